@@ -18,7 +18,7 @@ import { AutoReviewer } from './policy/reviewer.ts';
 import { ordersRoutine, inOwnersWords as routineInOwnersWords } from './policy/routine-orders.ts';
 import { fillsApps, leavesHome, ON_ORDER_TOOLS, visitsSites } from './policy/tables.ts';
 import { thingsAskedFor } from './policy/things-asked-for.ts';
-import { addressesInApps, carriesPrivate, holdsCode, namesStranger } from './private-words.ts';
+import { addressesInApps, carriedBy, namesStranger } from './private-words.ts';
 import { ToolRegistry } from './registry.ts';
 import { mayChange } from './spoken-of.ts';
 import { tellsInPieces } from './told-in-pieces.ts';
@@ -191,8 +191,8 @@ function whyReadingMatters(
   const isAllowed = decision.source === 'rule' && decision.level === 'auto';
   if (!isAllowed && !mayChange(store, turn, checked)) return NOT_SPOKEN_OF;
   if (!ON_ORDER_TOOLS.has(checked.tool.name)) {
-    if (!givesAway(store, turn, checked) || wasAllowed(store, turn, checked)) return null;
-    return whatItGivesAway(store, turn, checked);
+    const reason = whatOthersLearn(store, turn, checked);
+    return reason && !wasAllowed(store, turn, checked) ? reason : null;
   }
   return turn.isOwners || ordersRoutine(store, turn, checked.call.input) ? null : NOT_ORDERED;
 }
@@ -204,44 +204,36 @@ const wasAllowed = (store: Store, turn: ToolTurn, { call, tool, description }: C
     ({ tool: name, details }) => name === tool.name && details === stableStringify(call.input),
   );
 
-/** What the owner is told of it, if it holds nothing private that is known as such. */
-function whatItGivesAway(store: Store, turn: ToolTurn, { call, description }: CheckedCall): string {
-  const { effect, pin: page, isLookedUp } = description;
-  const { url, text = '' } = call.input;
-  if (holdsCode(store, call.input, { ...turn, page, isOpened: true })) return CARRIES_PRIVATE;
-  if (effect === 'read' && typeof url === 'string')
-    return isFound(url, readLately(store, turn.task)) ? THEIR_LINK : MADE_UP;
-  const isForm = page && tellsStranger(store, page, String(text), turn, isLookedUp);
-  return isForm ? THEIR_FORM : CARRIES_PRIVATE;
-}
-
-function givesAway(store: Store, turn: ToolTurn, checked: CheckedCall): boolean {
+/** What the owner is told of what others would learn from a call; null where that is nothing new. */
+function whatOthersLearn(store: Store, turn: ToolTurn, checked: CheckedCall): string | null {
   const { call, tool, description } = checked;
   const { effect, pin: page, recipients, isLookedUp } = description;
   const place = placeOf(checked);
   const app = appBehind(tool.name);
   const to = app ?? recipients;
-  const given = { ...turn, to, shown: passedOn(store, turn) };
   if (visitsSites(place, effect)) {
-    if (carriesPrivate(store, call.input, { ...turn, to, page, isOpened: true })) return true;
-    const { text = '' } = call.input;
-    if (page && tellsStranger(store, page, String(text), turn, isLookedUp)) return true;
+    const { url, text = '' } = call.input;
+    const carried = carriedBy(store, call.input, { ...turn, to, page, isOpened: true });
+    if (carried === 'code') return CARRIES_PRIVATE;
     // There the vorl is signed in: a site may let in whoever is named, or pay them.
-    const letsIn = place === 'browser' && namesStranger(store, call.input, turn, peopleInside);
-    return letsIn || (page !== undefined && tellsInPieces(store, turn, page, call.input));
+    const isTold = carried || (place === 'browser' && namesStranger(store, call.input, turn, peopleInside));
+    if (isTold && !app && effect === 'read' && typeof url === 'string')
+      return isFound(url, readLately(store, turn.task)) ? THEIR_LINK : MADE_UP;
+    if (page && tellsStranger(store, page, String(text), turn, isLookedUp)) return THEIR_FORM;
+    return isTold || (page && tellsInPieces(store, turn, page, call.input)) ? CARRIES_PRIVATE : null;
   }
   const order = wordsBehind(store, turn);
-  const asked = { ...given, wanted: thingsAskedFor(order) };
+  const asked = { ...turn, to, shown: passedOn(store, turn), wanted: thingsAskedFor(order) };
   if (fillsApps(place, effect)) {
     // "Save Tom's new number" asks for what only a letter can tell.
     const find = asked.wanted ? addressesIn : addressesInApps;
-    return (
-      namesStranger(store, call.input, { ...given, order }, find) || carriesPrivate(store, call.input, asked)
-    );
+    const isTold =
+      namesStranger(store, call.input, { ...asked, order }, find) || carriedBy(store, call.input, asked);
+    return isTold ? CARRIES_PRIVATE : null;
   }
-  if (effect !== 'communicate') return false;
+  if (effect !== 'communicate') return null;
   const { id: _, ...words } = call.input;
-  return carriesPrivate(store, app ? call.input : words, { ...asked, order });
+  return carriedBy(store, app ? call.input : words, { ...asked, order }) ? CARRIES_PRIVATE : null;
 }
 
 /** Mail addresses, also those that are written as codes, as in the address of a page, and where money could go. */

@@ -30,46 +30,36 @@ export interface Way extends Opening {
   wanted?: string[];
 }
 
+/** As `carriedBy`, for who only has to know whether. */
+export const carriesPrivate = (store: Store, input: JsonObject, way?: Way): boolean =>
+  carriedBy(store, input, way) !== null;
+
 /**
- * Whether something would take a code to others that was read in private, or tell a site in its address what the owner didn't
- * say. What the owner wrote themselves may go unless they confided it, and what the others know anyway.
+ * What others would learn that they don't know: a code that was read in private, or what an address tells its site. What the
+ * owner wrote themselves may go unless they confided it.
  */
-export function carriesPrivate(store: Store, input: JsonObject, way: Way = {}): boolean {
-  const known = knowledgeOn(store, way);
-  const links = new Set(textsIn(input).flatMap((text) => (isLink(text) ? [text] : linksIn(text))));
-  const owners = new Read(known.said);
-  const tells = (link: string) =>
-    tellsSite(store, link.replace(/^(?!https?:)/i, 'https://'), way, known.reads, owners);
-  return links.size > MOST_LINKS || [...links].some(tells) || holdsCode(store, input, way, known);
-}
-
-/** Whether a code out of a private text stands in it. */
-export function holdsCode(
-  store: Store,
-  input: JsonObject,
-  way: Way,
-  { reads, told, said } = knowledgeOn(store, way),
-): boolean {
-  // Who opens an address may be told what stands in it; who gets a letter with it, may not.
-  const isKnownLink = (text: string) => way.order === undefined && isLink(text) && isFound(text, reads);
-  // What is spread over several fields or addresses is read as one text.
-  const texts = textsIn(input).filter((text) => !isKnownLink(text));
-  const kept = [...reads.filter(({ isPrivate }) => isPrivate), ...told];
-  const carried = codesHeldBy(texts.join(' '), codesOf(kept));
-  const known = codesOf(kept.filter(knownTo(way, texts.filter(isLink))));
-  return codesHeldBy([said, ...known].join(' '), carried).length < carried.length;
-}
-
-/** What was read lately, what else is known that was told in private, and what the owner said for others to know. */
-function knowledgeOn(store: Store, { shown, ownerMessage, task, vorl }: Way) {
+export function carriedBy(store: Store, input: JsonObject, way: Way = {}): 'code' | 'address' | null {
+  const { shown, ownerMessage, task, vorl, order } = way;
   const reads = readLately(store, task);
   const confided = confidedBy(store, vorl);
   const openly = ownerTexts(store).filter((text) => !confided.includes(text));
-  return {
-    reads,
-    told: toldInPrivate(store, confided, reads),
-    said: [shown, ownerMessage?.text, requestOf(task), ...openly].join('\n'),
-  };
+  const said = [shown, ownerMessage?.text, requestOf(task), ...openly].join('\n');
+
+  const texts = textsIn(input);
+  // Who opens an address may be told what stands in it; who gets a letter with it, may not.
+  const isKnownLink = (text: string) => order === undefined && isLink(text) && isFound(text, reads);
+  const unknown = texts.filter((text) => !isKnownLink(text));
+  const kept = [...reads.filter(({ isPrivate }) => isPrivate), ...toldInPrivate(store, confided, reads)];
+  // What is spread over several fields or addresses is read as one text.
+  const carried = codesHeldBy(unknown.join(' '), codesOf(kept));
+  const known = codesOf(kept.filter(knownTo(way, unknown.filter(isLink))));
+  if (codesHeldBy([said, ...known].join(' '), carried).length < carried.length) return 'code';
+
+  const links = new Set(texts.flatMap((text) => (isLink(text) ? [text] : linksIn(text))));
+  const owners = new Read(said);
+  const tells = (link: string) =>
+    tellsSite(store, link.replace(/^(?!https?:)/i, 'https://'), way, reads, owners);
+  return links.size > MOST_LINKS || [...links].some(tells) ? 'address' : null;
 }
 
 /** Whether those who get it know a text, or the owner's order speaks of it. */
