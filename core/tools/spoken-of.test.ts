@@ -38,6 +38,9 @@ test.each([
   ['We need a new door', DOOR, true],
   ['warm up the car', 'My Car Start the climate', true],
   ['éteins la télé', 'TV Turn it on or off', true],
+  ['range les pubs', MAIL, true],
+  ['guarda el plan en mi carpeta', 'folder file write rename Documents', true],
+  ['Guarda la posta', MAIL, false],
   ['open a bug for the crash', 'Tracker Create an issue', true],
 ])('“%s” orders a change in “%s”: %s', (words, about, speaks) => {
   const ownerMessage = { text: words, vorlId: '', createdAt: '', data: {} } as Message;

@@ -23,12 +23,14 @@ const ANYTHING = wordSet(
 const KINDS = [
   `calendar calendars schedule event events appointment appointments meeting meetings kalender termin termine agenda calendrier calendario
   evento cita appuntamento compromisso afspraak`,
-  'inbox mailbox mail mails email emails newsletter newsletters postfach posteingang boite courriel correo posta buzon caixa postvak',
+  `inbox mailbox mail mails email emails newsletter newsletters ads adverts spam junk postfach posteingang werbung boite courriel pubs
+  publicite correo buzon bandeja publicidad posta pubblicita caixa arquiva publicidade postvak reclame`,
   `folder folders file files document documents documentos documenti dokumente pdf letter ordner datei dossier fichier carpeta archivo
   cartella pasta ficheiro map bestand`,
   'light lights lamp lamps licht lichter lampe luz luces luzes luce luci lumiere',
   `shopping groceries grocery einkaufsliste einkaufszettel courses compra compras spesa boodschappen boodschappenlijst`,
-  'thermostat temperature climate heating heizung chauffage calefaccion riscaldamento aquecimento verwarming warmer colder cooler',
+  `thermostat temperature climate heating heizung chauffage calefaccion riscaldamento aquecimento verwarming warmer colder cooler hot cold
+  freezing warm kalt froid chaud frio calor freddo caldo koud`,
   'task tasks todo todos reminder reminders aufgabe aufgaben tache taches tarea tareas tarefa tarefas taak taken',
   'note notes notebook page pages notiz notizen notas nota appunti notitie notities',
   'music song songs playlist play playback track volume musik lied lieder musique chanson musica cancion canzone muziek',
@@ -66,7 +68,8 @@ export function mayChange(store: Store, turn: OwnersTurn, { call, tool, descript
   const isAllowed = allowedIn(store, turn).some(isFor(description));
   const fields = appBehind(tool.name) && isRecord(tool.inputJsonSchema) && tool.inputJsonSchema.properties;
   const known = Object.entries(call.input).filter(([name]) => Object.hasOwn(Object(fields), name));
-  return isMeant || (things.length === 0 && isSpokenOf(owners.within)) || isAllowed || holdsOnly(said, known);
+  const isOwnWords = holdsOnly(said, owners.about, known);
+  return isMeant || (things.length === 0 && isSpokenOf(owners.within)) || isAllowed || isOwnWords;
 }
 
 /** "light.kitchen", but not "8a1f-cafe" */
@@ -121,8 +124,12 @@ const namesOneOf = (names: string[]) => (word: string) =>
       (name.length > 3 && word.startsWith(name) && word.length < name.length + 4),
   );
 
-/** Whether the app would learn nothing but the owner's own words: "We're out of eggs" lets "eggs" go on a list. */
-function holdsOnly(said: string[], fields: [string, unknown][]): boolean {
+/**
+ * Whether the app would learn nothing but the owner's own words: "We're out of eggs" lets "eggs" go on a list, and "Put on some
+ * jazz" has a player play its playlist "Jazz".
+ */
+function holdsOnly(said: string[], about: string, fields: [string, unknown][]): boolean {
   const words = thingsIn(JSON.stringify(fields.map(([, value]) => value))).filter((word) => !/\d/.test(word));
-  return words.length > 0 && words.every((word) => said.includes(word));
+  const own = words.filter((word) => said.includes(word));
+  return own.length > 0 && words.every((word) => own.includes(word) || speaksOf([word], about));
 }
