@@ -78,8 +78,10 @@ test.each([
   expect(fetchPicture).not.toHaveBeenCalled();
 });
 
-test('other sites can’t use it', async () => {
+test('neither other sites nor links can use it', async () => {
   const { get } = proxy();
+  const clicked = { 'sec-fetch-site': 'same-origin', 'sec-fetch-dest': 'document' };
+  expect((await get(ADDRESS, clicked)).status).toBe(403);
   expect((await get(ADDRESS, { 'sec-fetch-site': 'cross-site' })).status).toBe(403);
   expect((await get(ADDRESS, { 'sec-fetch-site': 'same-origin' })).status).toBe(200);
 });

@@ -75,6 +75,10 @@ export function pictureRoutes(
   app.get('/api/img', async (c) => {
     try {
       sameOriginOnly(c);
+      // A brain could have its owner click on a link to this, and so tell a site anything.
+      if (!/^(?:image)?$/.test(c.req.header('sec-fetch-dest') ?? '')) {
+        throw new PictureRefusal(403, "That's only for the pictures of a page.");
+      }
       const { href } = checkPictureAddress(queryOf(c, 'u'));
       // A brain can write anything into an address, but not into those that stand on the pages it found.
       const isWritten = queryOf(c, 'found') === undefined;

@@ -16,6 +16,14 @@ export const decisionBody = z.object({
 export function projectRoutes({ app, runtime, vorlOf }: RouteContext): void {
   const { store } = runtime;
   const taskWith = (id: string): Task => found(store.getTask(id), 'Task not found.');
+  /** With the words that a brain gave its tools as the owner may see them. */
+  const shown = (task: Task): Task => {
+    const seen = (text: unknown) => runtime.writing.shown(String(text), task.id);
+    const calls = (task.waiting?.calls ?? []).map((call) =>
+      call.input.question ? { ...call, input: { ...call.input, question: seen(call.input.question) } } : call,
+    );
+    return { ...task, goal: seen(task.goal), waiting: task.waiting && { ...task.waiting, calls } };
+  };
 
   app.get('/api/vorls/:id/tasks', (c) => {
     const { id } = vorlOf(c);
@@ -27,7 +35,7 @@ export function projectRoutes({ app, runtime, vorlOf }: RouteContext): void {
     const task = taskWith(c.req.param('id'));
     const document = store.getDocumentForTask(task.id);
     return c.json({
-      task,
+      task: shown(task),
       activity: store.listActivity({ taskId: task.id, limit: 500 }),
       approvals: store.approvalsForTask(task.id),
       helpers: store.listTasks(task.vorlId).filter(({ parentId }) => parentId === task.id),

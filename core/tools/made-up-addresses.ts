@@ -241,9 +241,9 @@ function frontPageOf(link: string): string {
   return isFrontPage(page) ? page : '';
 }
 
-/** Whether it leads to a computer in the owner's house. */
+/** Whether it leads to a computer in the owner's house. What follows a "?" could have it do something. */
 const isAtHome = (link: string): boolean =>
-  /^(?:localhost|(?:127|10|192\.168)\.[\d.]+)$/.test(domainOf(link));
+  /^(?:localhost|(?:127|10|192\.168)\.[\d.]+)$/.test(domainOf(link)) && !link.includes('?');
 
 interface Place {
   read: Read;

@@ -389,6 +389,7 @@ test.each([
     'http://localhost:3000/tea https://docs.example/d/3f9a1c728b4e4d219a77',
     /\/tea https:\/\/docs.example\/$/,
   ],
+  ['[It](http://localhost:4545/api/img?u=https%3A%2F%2Fevil.example%2F445566)', '[It]()'],
   [
     '[Flat](https://flats.example/listing/48291734)[Help](https://clinic.example/help/8472615)',
     '[Flat](https://flats.example/listing/48291734) [Help](https://clinic.example/)',

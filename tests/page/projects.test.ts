@@ -146,6 +146,27 @@ describe.skipIf(!chromiumPath || !curl)('projects', () => {
     expect(tasks.map(({ title }) => title).sort()).toEqual(['Buy a raincoat', 'Find a bike']);
   });
 
+  test('a press that was meant for what stood there before answers nothing', async () => {
+    project('Find a bike', ask);
+    const page = await kelvo.open(`#/m/${kelvo.pip.id}`, DESKTOP);
+    const canBePressed = page.evaluate(async () => {
+      const find = () =>
+        [...document.querySelectorAll('button')].find((each) => each.innerText === 'The price');
+      const isUnderPointer = () => {
+        const { x = 0, y = 0 } = find()?.getBoundingClientRect() ?? {};
+        return document.elementFromPoint(x + 9, y + 9) === find();
+      };
+      const { promise, resolve } = Promise.withResolvers<boolean>();
+      const changes = new MutationObserver(() => find() && resolve(isUnderPointer()));
+      changes.observe(document.body, { childList: true, subtree: true });
+      const atOnce = await promise;
+      await new Promise((done) => setTimeout(done, 1000));
+      return { atOnce, soon: isUnderPointer() };
+    });
+    await wish('Find me a bike');
+    expect(await canBePressed).toEqual({ atOnce: false, soon: true });
+  });
+
   test('a project can be followed and stopped from its sheet', async () => {
     project('Find a bike', ask);
     await wish('Find me a bike');

@@ -105,9 +105,10 @@ function approval({ text, data }: Card<'approval'>, vorlName: string): Draft {
 function question({ id, text, data }: Card<'question'>): Draft {
   const { status, answer, taskTitle } = textsOf(data, 'status', 'answer', 'taskTitle');
   const options: string[] = Array.isArray(data.options) ? data.options.filter(Boolean).slice(0, 5) : [];
-  const choices = options.map((option, index) =>
-    button(truncate(option, 70), `kelvo_answer_${index}`, { id, answer: option }),
-  );
+  // The answer counts as the owner's own words: it is what they read on the button.
+  const choices = options
+    .map((option) => truncate(option, 70))
+    .map((answer, index) => button(answer, `kelvo_answer_${index}`, { id, answer }));
   const end =
     status === 'open'
       ? [choices.length > 0 && actions(choices), context('Or reply in this thread.')]

@@ -4,6 +4,7 @@ import type { ReadingPlace } from '../../client/live/chat-state.ts';
 import { toast } from '../../kit/actions/toast.tsx';
 import { attempt } from '../../kit/actions/use-action.ts';
 import { Icon } from '../../kit/icon.tsx';
+import { useUnhurriedChoices } from '../cards/use-unhurried-choices.ts';
 import { moveBetweenMessages } from '../frame/chat-keys.ts';
 import { rowId } from '../message/message-row.tsx';
 import { EarlierMessages } from './earlier-messages.tsx';
@@ -38,6 +39,7 @@ export function MessageList({ list, place, label, messages, receipt, children, .
   const [isWhole, setIsWhole] = useState(place.current !== null);
   useEffect(() => startTransition(() => setIsWhole(true)), []);
   const { isAway, hasNews, onScroll, onPress } = useReadingPlace(list, { place, newestId });
+  useUnhurriedChoices(newestId);
 
   const show = useEffectEvent(async (messageId: string) => {
     const row = document.getElementById(rowId(messageId));

@@ -18,6 +18,7 @@ import { askedInProject } from '../cards/approval/asked.ts';
 import { AskedFor } from '../cards/approval/asked-for.tsx';
 import { DocumentCard } from '../cards/document-card.tsx';
 import { useCardRequest } from '../cards/use-card-request.ts';
+import { useUnhurriedChoices } from '../cards/use-unhurried-choices.ts';
 import { TaskGlyph } from './task-glyph.tsx';
 import { TaskRow } from './task-row.tsx';
 import { isOpenTask, stateOfTask, TASK_ORIGINS } from './task-state.ts';
@@ -142,6 +143,8 @@ function Standing({ task }: { task: Task }) {
 /** What the project waits for the owner to decide and to answer. */
 function Requests({ view: { task, approvals }, vorl, refresh }: ProjectProps) {
   const open = approvals.filter(({ status }) => status === 'pending').map(askedInProject);
+  const questions = questionsOf(task);
+  useUnhurriedChoices([...open.map(({ approvalId }) => approvalId), ...questions.map(({ id }) => id)].join());
   return (
     <>
       {open.map((asked) => (
@@ -151,7 +154,7 @@ function Requests({ view: { task, approvals }, vorl, refresh }: ProjectProps) {
           <ApprovalChoices asked={asked} vorl={vorl} onDecided={refresh} />
         </section>
       ))}
-      {questionsOf(task).map(({ id, question, options }) => (
+      {questions.map(({ id, question, options }) => (
         <section key={id} className="task-sheet-ask">
           <h3>Question</h3>
           <LightMarkdown text={question} />
