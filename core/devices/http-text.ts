@@ -1,3 +1,4 @@
+import { readStart } from '../foundation/read-start.ts';
 import { recordIn } from '../foundation/text/json.ts';
 
 export interface TextRequest {
@@ -15,10 +16,15 @@ export interface TextAnswer {
 /** How a device speaks to another, or to a service between them. Rejects when no whole answer comes in time. */
 export type HttpRequester = (url: string, request: TextRequest) => Promise<TextAnswer>;
 
+/** Several times the longest honest answer. A stranger's code can name a server that never stops. */
+const MOST_BYTES = 64_000_000;
+
 /** Follows no redirect: one could lead a request into the owner's network, or to Kelvo's own API. */
 export const fetchHttp: HttpRequester = async (url, { timeoutMs, ...request }) => {
   const answer = await fetch(url, { ...request, redirect: 'manual', signal: AbortSignal.timeout(timeoutMs) });
-  return { status: answer.status, text: await answer.text() };
+  const { bytes, isWhole } = await readStart(answer, MOST_BYTES);
+  if (!isWhole) throw new Error('That answer is too long.');
+  return { status: answer.status, text: new TextDecoder().decode(bytes) };
 };
 
 /** The sentence with which a request was refused, if the answer has one. */
