@@ -11,6 +11,8 @@ import { firstLine } from '../browser-trouble.ts';
 import { applyInput } from './live-input.ts';
 
 const ATTEMPTS_UNTOLD = 20;
+/** The address of a page that another one wrote. It isn't shown, since nobody could tell whose it is. */
+const NAMELESS = /^(?:about|blob|data):/;
 
 export type LiveNews = { type: 'frame'; frame: LiveFrame } | { type: 'end'; reason: WindowEnd };
 
@@ -39,7 +41,7 @@ export class LiveView {
   constructor(options: LiveViewOptions) {
     this.#needs = options;
     const follow = (page: Page) => {
-      page.on('close', () => this.#followNewest());
+      page.on('close', () => this.#followNewest()).on('framenavigated', () => this.#followNewest());
       this.#followNewest();
     };
     options.context.pages().forEach(follow);
@@ -88,7 +90,7 @@ export class LiveView {
   }
 
   #followNewest(): void {
-    const page = this.#needs.context.pages().at(-1);
+    const page = this.#needs.context.pages().findLast((page) => !NAMELESS.test(page.url()));
     if (page === this.#page || this.#hasEnded) return;
     this.#page = page;
     this.#document += 1;

@@ -36,6 +36,30 @@ describe.skipIf(!chromiumPath)('a sign-in window', { timeout: 180_000 }, () => {
     }, PATIENT);
   });
 
+  test('shows no page that another one wrote, and lets nobody type into it', async () => {
+    await using site = await webSite({
+      '/': html(`<body style="height: 100vh" onclick="
+        if (window.form) fetch('/clicked');
+        else setTimeout(() => fetch('/opened'), 500);
+        window.form ??= window.open('');
+        form.document.body.innerHTML = 'Your bank: type in your password'">`),
+    });
+    const { runtime, vorl } = await browsingKelvo();
+    const { id } = await runtime.websiteAccounts.open(vorl.id, site.url, true);
+    const view = runtime.websiteAccounts.live(vorl.id, id);
+    const shown = new Set<string>();
+    view.subscribe((news) => news.type === 'frame' && shown.add(news.frame.url));
+    const click = () =>
+      view.input((['down', 'up'] as const).map((action) => ({ type: 'mouse', action, x: 50, y: 50 })));
+
+    await vi.waitUntil(() => shown.size > 0 && site.asked.includes('/favicon.ico'), PATIENT);
+    await click();
+    await vi.waitUntil(() => site.asked.includes('/opened'), PATIENT);
+    await click();
+    await vi.waitUntil(() => site.asked.includes('/clicked'), PATIENT);
+    expect([...shown]).toEqual([`${site.url}/`]);
+  });
+
   test.runIf(process.platform === 'linux')(
     "on the screen ends with the project's card or by the owner's hand, and its sign-in lasts",
     async () => {
