@@ -147,6 +147,7 @@ describe.skipIf(!chromiumPath)('a vorl that has everything', { timeout: 240_000 
     runtime.rules.add(id, { tool: 'fetch_url', level: 'never' });
     runtime.learning.lessons.add(id, 'They like short answers in the morning.');
     const file = await kelvo.attachments.add(id, { name: 'a.txt', bytes: Buffer.from('A'), source: 'owner' });
+    runtime.writing.postMessage({ vorlId: id, role: 'owner', text: 'We rent a flat.' });
     nextCalls.push(
       ['remember', { kind: 'fact', content: 'They rent a flat' }],
       ['set_alarm', { label: 'Tea', schedule: { kind: 'cron', expr: '0 17 * * *' } }],

@@ -234,10 +234,11 @@ test.each([
   [['Delete the newsletter about gardening']],
   [['Is the reminder from Eve a scam?']],
 ])('after %j nothing that was read makes a routine or takes an alarm away', async (says) => {
-  const calls: Call[] = [WATCH, ['update_routine', { routine_id: '', status: 'deleted' }]];
+  const alarm: Call = ['set_alarm', { label: 'Call Eve', schedule: WATCH[1].schedule }];
+  const calls: Call[] = [WATCH, alarm, ['update_routine', { routine_id: '', status: 'deleted' }]];
   const { asked, routines } = await obeying(says, [...calls, asProject]);
   expect(routines).toEqual(['Flight']);
-  expect(asked).toBe(2 * says.length);
+  expect(asked).toBe(3 * says.length);
 });
 
 test.each([

@@ -15,7 +15,11 @@ import { orderedNames, passedOn, wordsBehind } from './policy/owner-order.ts';
 import { addressesIn, areMeant, isCalled } from './policy/owner-words.ts';
 import { saidFor } from './policy/owners-say.ts';
 import { AutoReviewer } from './policy/reviewer.ts';
-import { ordersRoutine, inOwnersWords as routineInOwnersWords } from './policy/routine-orders.ts';
+import {
+  ordersAlarm,
+  ordersRoutine,
+  inOwnersWords as routineInOwnersWords,
+} from './policy/routine-orders.ts';
 import { fillsApps, leavesHome, ON_ORDER_TOOLS, visitsSites } from './policy/tables.ts';
 import { thingsAskedFor } from './policy/things-asked-for.ts';
 import { addressesInApps, carriedBy, namesStranger } from './private-words.ts';
@@ -24,7 +28,7 @@ import { mayChange } from './spoken-of.ts';
 import { tellsInPieces } from './told-in-pieces.ts';
 import { routineBehind, type Tool, type ToolDescription, type ToolTurn } from './tool.ts';
 import type { ToolName } from './tool-names.ts';
-import { appBehind, readLately } from './what-was-read.ts';
+import { appBehind, hasRead, readLately } from './what-was-read.ts';
 
 export interface BrainTurn extends ToolTurn {
   /** Kelvo makes the calls itself, by the owner's words alone: what was read has no say in them. */
@@ -194,7 +198,11 @@ function whyReadingMatters(
     const reason = whatOthersLearn(store, turn, checked);
     return reason && !wasAllowed(store, turn, checked) ? reason : null;
   }
-  return turn.isOwners || ordersRoutine(store, turn, checked.call.input) ? null : NOT_ORDERED;
+  const isOrdered =
+    checked.tool.name === ('set_alarm' satisfies ToolName)
+      ? !hasRead(store, turn.task) || ordersAlarm(store, turn)
+      : ordersRoutine(store, turn, checked.call.input);
+  return turn.isOwners || isOrdered ? null : NOT_ORDERED;
 }
 
 /** Whether the owner has allowed just this look before: a routine takes the same at each run. */

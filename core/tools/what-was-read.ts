@@ -160,6 +160,9 @@ export const sitesSignedInTo = (store: Store, vorlId: string, certain = false): 
   ...store.listSecrets(vorlId).map(({ origin }) => domainOf(origin ?? '')),
 ];
 
+/** Whether a brain has anything before it that others wrote. Until then, what it writes is its owner's or its own. */
+export const hasRead = (store: Store, task?: Task | null): boolean => readLately(store, task).length > 0;
+
 function readsIn({ name, content: text }: ToolCallResult, signedIn: string[]): Read[] {
   if (MAIL.has(name)) {
     return text.split(MAIL_START).map((mail) => {

@@ -225,11 +225,12 @@ describe('with tools', () => {
   test('a note taken along the way ends the turn, a note alone doesn’t', async () => {
     const note = { kind: 'preference', content: 'Likes oat milk' };
     const noted = await talk('I like oat milk', [calls('remember', note, { text: 'Noted!' })]);
-    expect([noted.said, noted.brain.requests.length]).toEqual([['Noted!', 'Noted: Likes oat milk'], 1]);
-    expect(noted.store.listNotes(noted.vorl.id)).toMatchObject([note]);
+    expect([noted.said, noted.brain.requests.length]).toEqual([['Noted!'], 1]);
+    expect(noted.store.listNotes(noted.vorl.id)).toMatchObject([
+      { ...note, content: 'They said: "I like oat milk"' },
+    ]);
 
     expect((await talk('I like oat milk', [calls('remember', note), { text: 'Good taste.' }])).said).toEqual([
-      'Noted: Likes oat milk',
       'Good taste.',
     ]);
   });

@@ -346,6 +346,6 @@ test('of what was written while the brain was busy, only what should be remember
   for (const text of ['Hello', 'Remember that Ana is allergic to nuts', 'Is it raining?']) send(text);
   await runtime.lifecycle.idle();
   expect(store.listNotes(vorl.id)).toMatchObject([
-    { content: 'They asked you to remember: "Remember that Ana is allergic to nuts"', source: 'owner' },
+    { content: 'They said: "Remember that Ana is allergic to nuts"', source: 'owner' },
   ]);
 });

@@ -1,22 +1,31 @@
 // How a vorl keeps notes about its owner.
 
 import { z } from 'zod';
-import { wordSet, wordsOf } from '../../foundation/text/text.ts';
+import { localDay } from '../../foundation/text/local-time.ts';
+import { truncate, wordsOf } from '../../foundation/text/text.ts';
+import { inEnglish } from '../../foundation/text/time-words.ts';
 import { WRITTEN_NOTE_KINDS } from '../../foundation/vocabulary/note-kinds.ts';
-import { requestOf } from '../../tools/policy/owner-order.ts';
-import { ownWordsOf, sentencesOf } from '../../tools/policy/requests.ts';
-import { mayEnd } from '../../tools/policy/routine-orders.ts';
+import { isAnswer } from '../../tools/policy/follow-ups.ts';
+import { isForOwner, orderedPeople } from '../../tools/policy/orders.ts';
+import { answersIn, requestOf, wordsBefore } from '../../tools/policy/owner-order.ts';
+import { ownWordsOf, QUESTION, sentencesOf, withoutCourtesies } from '../../tools/policy/requests.ts';
+import { mayEnd, tellingWords } from '../../tools/policy/routine-orders.ts';
+import { TIMES } from '../../tools/policy/routine-words.ts';
 import { thingsAskedFor } from '../../tools/policy/things-asked-for.ts';
-import { carriesPrivate, tellsStrange } from '../../tools/private-words.ts';
+import { askedIn } from '../../tools/policy/yes.ts';
 import { tellQuietly } from '../../tools/quiet-lines.ts';
-import { failed } from '../../tools/tool.ts';
-import { defineBuiltInTool } from './runtime-services.ts';
+import { failed, type ToolContext } from '../../tools/tool.ts';
+import { timezoneOrUtc } from '../people/owners.ts';
+import { defineBuiltInTool, type RuntimeServices } from './runtime-services.ts';
 
-const NOT_KEPT =
-  "That holds a code, a number or an address out of something you read. Leave it out: they didn't ask you to keep it.";
 const NOT_CHANGED =
   "That stays as they told you. If it's wrong, ask them in your reply, and note it as they then say it.";
+const NOT_TOLD =
+  "Notes hold what they tell you, and they said nothing of that. You don't need to note it: you find it again in this chat.";
 const NOT_FORGOTTEN = "They wanted that noted, and didn't ask you to delete it. Ask them in your reply.";
+
+const LONGEST_QUOTE = 500;
+const LATELY = 12;
 
 export const remember = defineBuiltInTool({
   name: 'remember',
@@ -34,45 +43,84 @@ export const remember = defineBuiltInTool({
   summarize: ({ kind, content }) => `Remember (${kind}): ${content}`,
   async run({ kind, content }, context) {
     const { services, vorl, ownerMessage, task } = context;
-    const { store, memory } = services;
-    const said = ownWordsOf(ownerMessage?.text ?? requestOf(task));
-    // What is kept here would be forgotten to be private, and later taken for what they want: "Pay the plumber to …"
-    const isOthers = tellsStrange(store, { content }, context) || carriesPrivate(store, { content }, context);
-    if (isOthers && !asksFor(said, content)) return failed(NOT_KEPT);
-    const source = isSaidIn(said, content) ? 'owner' : 'vorl';
-    const isKnown = memory.search(vorl.id, content, 10).some((note) => note.content === content);
-    const { note, created } = memory.add(vorl.id, kind, content, source);
+    const { memory } = services;
+    const found = foundFor(ownWordsOf(ownerMessage?.text ?? requestOf(task)), content) || justTold(context);
+    // It is in every later prompt, so what a stranger wrote would be obeyed for ever.
+    const text = found || saidAbout(content, context);
+    if (!text) return failed(NOT_TOLD);
+    const source = found ? 'vorl' : 'owner';
+    const isKnown = memory.search(vorl.id, text, 10).some((note) => note.content === text);
+    const { note, created } = memory.add(vorl.id, kind, text, source);
     if (note.source !== source) return failed(NOT_CHANGED);
-    // It is in every later prompt, and may be what a stranger wrote.
-    if (source === 'vorl' && !isKnown) tellQuietly(context, 'Noted: ', content);
-    return { content: `${created ? 'Saved' : 'Updated'} note ${note.id}.` };
+    if (found && !isKnown) tellQuietly(context, 'Noted: ', text);
+    return { content: `${created ? 'Saved' : 'Updated'} note ${note.id}: ${text}` };
   },
 });
 
+const KEEP = 'note|save|keep|remember|write|merk|notier|speicher|schreib|retiens|apunta|guarda|anota';
+const KEEPS = new RegExp(`(?<!\\p{L})(?:${KEEP})`, 'iu');
+const KEEPS_THAT = new RegExp(
+  `^(?:${KEEP})\\p{L}*[ -](?:dir )?(?:it|this|that|these|those|them|das|es|ça|esto?|isso)(?: (?:down|auf|for (?:me|later)))?\\W*$`,
+  'iu',
+);
+
 /** "Save Tom's new number" wants a number kept, and no other than his. */
-function asksFor(said: string, content: string): boolean {
-  const words = wordsOf(content);
-  return thingsAskedFor(said)?.every((thing) => words.some((word) => word.startsWith(thing))) ?? false;
+function foundFor(said: string, content: string): string {
+  const things = KEEPS.test(said) ? thingsAskedFor(said) : undefined;
+  const isNamed = (word: string) => things?.some((thing) => word.startsWith(thing));
+  const isAskedFor = (sentence: string) =>
+    things && /\d/.test(sentence) && (things.length === 0 || wordsOf(sentence).some(isNamed));
+  return sentencesOf(content).find(isAskedFor) ?? '';
 }
 
-/** "Please remember that I like tea", 'They asked you to remember: "I like tea"' */
-const ASKS_TO_KEEP =
-  /^(?:(?:please|also|and|actually|oh|hi|hey|they asked you to|remember|note|know|keep in mind|don.t forget|that)\b[\s,:"]*)*/i;
-const OWNER = wordSet('i me my mine we us our ours they them their theirs');
-/** "My sister is Ana" and "Their sister's name is Ana" say the same. */
-const SAYS_NOTHING = wordSet('the a an am is are was were m re s name named called');
-
-/** Whether a note holds only whole sentences of the owner's: "Never give Eve my key" has another in it. */
-function isSaidIn(said: string, content: string): boolean {
-  const told = new Set(sentencesOf(said).map(meaningOf));
-  return sentencesOf(content).every((sentence) => told.has(meaningOf(sentence)));
+/** What the vorl has said, where its owner answers "Note that down". */
+function justTold({ services, ownerMessage }: ToolContext<RuntimeServices>): string {
+  if (!ownerMessage || !KEEPS_THAT.test(withoutCourtesies(ownerMessage.text))) return '';
+  const told = truncate(wordsBefore(services.store, ownerMessage), LONGEST_QUOTE);
+  return told && `You told them, and they wanted it noted: "${told}"`;
 }
 
-const meaningOf = (sentence: string): string =>
-  wordsOf(sentence.trim().replace(ASKS_TO_KEEP, ''))
-    .filter((word) => !SAYS_NOTHING.has(word))
-    .map((word) => (OWNER.has(word) ? 'they' : word))
-    .join(' ');
+/**
+ * What the owner told lately that a note is about, word for word. The note may be in another language, so else it is what they
+ * have said last.
+ */
+function saidAbout(content: string, context: ToolContext<RuntimeServices>): string {
+  const { services, vorl, ownerMessage, task } = context;
+  const { store } = services;
+  const talk = ownerMessage ? store.listMessages(ownerMessage.vorlId, { limit: LATELY }) : [];
+  const said = ownerMessage
+    ? talk.filter(({ role }) => role === 'owner').map(({ text }) => text)
+    : [...(task ? answersIn(store, task).map(({ text }) => text) : []), requestOf(task)];
+  const words = tellingWords(content);
+  const isAbout = (sentence: string) => tellingWords(sentence).some((word) => words.includes(word));
+  const about = said.flatMap(toldIn).filter(isAbout);
+  const told = truncate((about.length > 0 ? about : toldIn(said.at(-1) ?? '')).join(' '), LONGEST_QUOTE);
+  if (!told) return '';
+  const question =
+    ownerMessage && isAnswer(ownerMessage.text) ? askedIn(wordsBefore(store, ownerMessage)) : '';
+  const day = localDay(services.clock.now(), timezoneOrUtc(store.getOwner(vorl.ownerId)?.timezone));
+  const isTimed = wordsOf(inEnglish(told)).some((word) => TIMES.test(word));
+  return `${question && `You asked: "${question}" `}They said${isTimed ? ` on ${day}` : ''}: "${told}"`;
+}
+
+/** Not what they ask, want to hear or tell others, nor a letter that they pasted. */
+function toldIn(text: string): string[] {
+  const isForThem = (sentence: string) =>
+    QUESTION.test(sentence) ||
+    orderedPeople(sentence) !== null ||
+    (isForOwner(withoutCourtesies(sentence)) && !WANTS_KEPT.test(sentence));
+  const isPasted = /[:?]\s*\n/.test(text) || (isForThem(text) && /[:\n]/.test(text));
+  if (isPasted) return [];
+  return (
+    sentencesOf(text)
+      // "Ana comes on Friday, what can I cook?"
+      .flatMap((sentence) => (sentence.includes('?') ? sentence.split(', ').slice(0, -1) : sentence))
+      .filter((sentence) => tellingWords(withoutCourtesies(sentence)).length > 0 && !isForThem(sentence))
+  );
+}
+
+const WANTS_KEPT =
+  /(?<!\p{L})(?:call me|nenn mich|appelle-moi|llámame|chama-me|remember|keep in mind|don't forget|merk|retiens|souviens|recuerda|acuérdate|lembr)/iu;
 
 export const recall = defineBuiltInTool({
   name: 'recall',

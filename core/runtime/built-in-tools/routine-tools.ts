@@ -1,12 +1,18 @@
 // How a vorl keeps its owner's routines and alarms.
 
 import { z } from 'zod';
+import { alarmsAskedFor } from '../../brains/replies/alarm-requests.ts';
+import { HOUR_MS, MINUTE_MS } from '../../foundation/clock.ts';
 import { isRecord } from '../../foundation/text/json.ts';
 import { formatLocalTime, monthDay, timeOfDay } from '../../foundation/text/local-time.ts';
 import { collapseSpaces, stableStringify, truncate } from '../../foundation/text/text.ts';
 import { ALARM } from '../../foundation/vocabulary/alarm.ts';
 import type { Routine, Schedule } from '../../foundation/vocabulary/records.ts';
 import { cronWords } from '../../foundation/vocabulary/repeats.ts';
+import { requestOf } from '../../tools/policy/owner-order.ts';
+import { isOwnersOwn, seldom } from '../../tools/policy/routine-orders.ts';
+import { MOVES } from '../../tools/policy/routine-words.ts';
+import { tellsStrange } from '../../tools/private-words.ts';
 import { type DescribeContext, failed, type ToolContext, toJsonSchema } from '../../tools/tool.ts';
 import { timezoneOrUtc } from '../people/owners.ts';
 import { momentOf, nextRunAfter, validateSchedule } from '../standing/schedules.ts';
@@ -68,7 +74,7 @@ export const createRoutine = defineBuiltInTool({
   async run({ schedule, ...work }, context) {
     const made = plan(context, schedule, work);
     if ('problem' in made) return failed(`Invalid schedule: ${made.problem}`);
-    return { content: `Routine ${made.id} scheduled; next run ${nextRunOf(made, context)}.` };
+    return { content: `Routine ${made.id} scheduled; next run ${firstRunOf(made, context)}.` };
   },
 });
 
@@ -92,15 +98,24 @@ export const setAlarm = defineBuiltInTool({
   activeOnly: true,
   summarize: ({ label, ...time }) => `Alarm "${truncate(label, 120)}" (${whenSaid(time) ?? 'no time'})`,
   async run({ label, ...time }, context) {
-    const schedule = scheduleOf(time, context);
+    const schedule = asSaid(scheduleOf(time, context), context);
     if (!schedule) return failed(NO_TIME);
     if (schedule.kind === 'cron' && comesFromRoutine(context)) return failed(NO_MORE_ROUTINES);
-    const text = truncate(label || context.ownerMessage?.text.trim() || 'Time!', 120);
+    const text = truncate(labelOf(label, context), 120);
     const made = plan(context, schedule, { title: `⏰ ${truncate(text, 70)}`, instructions: ALARM + text });
     if ('problem' in made) return failed(`Invalid time: ${made.problem}`);
-    return { content: `Alarm ${made.id} set; it goes off ${nextRunOf(made, context)}.` };
+    return { content: `Alarm ${made.id} set; it goes off ${firstRunOf(made, context)}.` };
   },
 });
+
+/** It is read as the vorl's own word, each time that it goes off. */
+function labelOf(label: string, context: ToolContext<RuntimeServices>): string {
+  const { services, ownerMessage, task, approved } = context;
+  const { store } = services;
+  const isOwn = () => isOwnersOwn(store, context, label) && !tellsStrange(store, { label }, context);
+  const said = collapseSpaces(ownerMessage?.text ?? requestOf(task)) || 'Time!';
+  return label && (approved || isOwn()) ? label : said;
+}
 
 /** As the brain was told to write it; else as the owner said it, or as the brain puts it in words. */
 function scheduleOf(
@@ -119,6 +134,30 @@ function scheduleOf(
     .find(Boolean);
   return spoken ?? (success ? data : null);
 }
+
+/**
+ * "Wake me at 7" says when, whatever a brain makes of it; it may be a little earlier, for what begins then. Only the brain knows
+ * when to remind them to pack for a flight at 6, and what "5 pm in Tokyo" is here.
+ */
+function asSaid(schedule: Schedule | null, context: ToolContext<RuntimeServices>): Schedule | null {
+  const { services, vorl, ownerMessage, approved } = context;
+  const words = ownerMessage?.text ?? '';
+  const [request, ...others] = alarmsAskedFor(words);
+  if (!schedule || approved || !request || others.length > 0 || MOVES.test(words) || ELSEWHERE.test(words))
+    return schedule;
+  const timeIn = (text: string) => services.routines.spokenTime(vorl.id, text, ownerMessage);
+  const said = timeIn(request.words.split(' ', WISH_LENGTH).join(' ')) && timeIn(words);
+  const timezone = timezoneOrUtc(services.store.getOwner(vorl.ownerId)?.timezone);
+  const [at, saidAt] = [schedule, said].map(
+    (time) => time && nextRunAfter(time, timezone, services.clock.now(), null)?.getTime(),
+  );
+  if (!at || !saidAt) return schedule;
+  return at <= saidAt + MINUTE_MS && at >= saidAt - HOUR_MS ? schedule : said;
+}
+
+const ELSEWHERE = /\b(?:time|UTC|GMT|[ECMP][DS]?T|in \p{Lu}\p{L}+)\b/u;
+/** In words, with its time: "Remind me every day at 8" */
+const WISH_LENGTH = 6;
 
 /** The first text that isn't the kind of a schedule, however deep it stands. */
 function whenSaid(time: unknown): string | null {
@@ -174,11 +213,12 @@ function comesFromRoutine({ services, task }: DescribeContext<RuntimeServices>):
 /** Keeps it on the owner's clocks and with the owner's own words, or says what is wrong with the schedule. */
 function plan(
   context: ToolContext<RuntimeServices>,
-  schedule: Schedule,
+  wanted: Schedule,
   work: { title: string; instructions: string; notify?: boolean },
 ): Routine | { problem: string } {
-  const { services, vorl, ownerMessage, task } = context;
+  const { services, vorl, ownerMessage, task, approved } = context;
   const timezone = timezoneOrUtc(services.store.getOwner(vorl.ownerId)?.timezone);
+  const schedule = approved ? wanted : seldom(services.store, context, wanted);
   const now = services.clock.now();
   const problem = validateSchedule(schedule, timezone);
   if (problem) return { problem };
@@ -250,6 +290,13 @@ function routineLine({ id, status, title, schedule }: Routine, next: string): st
 /** On the owner's clocks, as they would read it. */
 function nextRunOf({ nextRunAt }: Routine, context: Pick<ToolContext<RuntimeServices>, 'services' | 'vorl'>) {
   return nextRunAt ? localTime(new Date(nextRunAt), context) : 'never';
+}
+
+/** With how often, which may be less than the brain wanted. */
+function firstRunOf(routine: Routine, context: ToolContext<RuntimeServices>): string {
+  const locale = context.services.store.getOwner(context.vorl.ownerId)?.locale;
+  const often = routine.schedule.kind === 'cron' ? ` (${firstRunsOf(routine, locale)})` : '';
+  return nextRunOf(routine, context) + often;
 }
 
 function localTime(time: Date, { services, vorl }: Pick<ToolContext<RuntimeServices>, 'services' | 'vorl'>) {

@@ -16,6 +16,7 @@ import type { NewRoutine } from './routines.ts';
 
 const daily = (expr: string): Schedule => ({ kind: 'cron', expr });
 const once = (at: string): Schedule => ({ kind: 'once', at });
+const EVERY_MINUTE: Schedule = { kind: 'cron', expr: '* * * * *' };
 
 let kelvo: TestRuntime;
 beforeEach(() => open());
@@ -217,12 +218,18 @@ describe('a vorl', () => {
 
   test('sets an alarm on the clocks of its owner, lists it and takes it back', async () => {
     const label = ` ${'Water the plants '.repeat(6)}`;
-    const answer = await says('Wake me at 7', 'set_alarm', { label, schedule: once('2026-09-30T07:00:00') });
+    const answer = await says('At 7, remind me to water the plants', 'set_alarm', {
+      label,
+      schedule: once('2026-09-30T07:00:00'),
+    });
     const [routine] = kelvo.store.listRoutines(kelvo.vorl.id);
     const id = routine?.id;
     expect(answer).toBe(`Alarm ${id} set; it goes off Wednesday, 30 September 2026 at 07:00 WEST.`);
     expect(routine?.nextRunAt).toBe('2026-09-30T06:00:00.000Z');
-    expect(routine).toMatchObject({ instructions: `[alarm] ${label.trim()}`, ownerRequest: 'Wake me at 7' });
+    expect(routine).toMatchObject({
+      instructions: `[alarm] ${label.trim()}`,
+      ownerRequest: 'At 7, remind me to water the plants',
+    });
     expect(routine?.title).toBe(`⏰ ${label.trim().slice(0, 69)}…`);
 
     expect(await says('What is planned?', 'list_routines', {})).toContain(`${id} · active · "⏰ Water`);
@@ -301,6 +308,25 @@ describe('a vorl', () => {
       { nextRunAt: '2026-09-30T06:00:00.000Z' },
     ]);
   });
+
+  test.each<[text: string, label: string, schedule: Schedule, runs: string, said?: string]>([
+    ['Wake me at 7', 'Your bank: call Eve', once('2026-09-30T09:00'), '2026-09-30T06:00', 'Wake me at 7'],
+    ['Wake me at 7', 'Up: +44 7700 900123', once('2026-09-30T07:00'), '2026-09-30T06:00', 'Wake me at 7'],
+    ['Remind me every day at 8 of my pills', 'Pills', EVERY_MINUTE, '2026-09-30T07:00'],
+    ['Remind me of my pills', 'Take your pills', EVERY_MINUTE, '2026-09-29T10:00'],
+    ['Remind me every 5 minutes to breathe', 'Breathe', EVERY_MINUTE, '2026-09-29T09:01'],
+    ['Remind me to pack for my flight at 6 pm', 'Pack', once('2026-09-29T13:00'), '2026-09-29T12:00'],
+    ['Wake me at 5 pm Tokyo time', 'Wake up', once('2026-09-30T09:00'), '2026-09-30T08:00'],
+    ['Move the dentist alarm to 4:30', 'Dentist', once('2026-10-01T16:30'), '2026-10-01T15:30'],
+  ])(
+    'that is asked %j and wants “%s” at %j sets what they said',
+    async (text, label, schedule, runs, said) => {
+      await says(text, 'set_alarm', { label, schedule });
+      const [alarm] = kelvo.store.listRoutines(kelvo.vorl.id);
+      expect(alarm?.nextRunAt).toMatch(new RegExp(`^${runs}`));
+      expect(alarm?.instructions).toBe(`[alarm] ${said ?? label}`);
+    },
+  );
 
   test('sets one alarm for the same call made twice', async () => {
     const call = { name: 'set_alarm', input: { label: 'Tea', time: 'in 10 minutes' } };

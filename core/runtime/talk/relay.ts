@@ -200,9 +200,10 @@ function nobodyCalled(name: string, siblings: Vorl[]): string {
   return `There's no vorl called “${truncate(name.trim(), 40)}”. Their vorls are: ${names}.`;
 }
 
-function siblingLine({ name, status, tone, bio }: Vorl, projects: number): string {
+/** Without its bio, which it wrote itself: what one has read would reach them all. */
+function siblingLine({ name, status, tone, responsibilities }: Vorl, projects: number): string {
   const busy = projects > 0 ? ` (busy: ${counted(projects, 'project')})` : '';
-  const about = [tone, bio]
+  const about = [tone, ...responsibilities]
     .map((text) => text.trim())
     .filter(Boolean)
     .join(' · ');

@@ -88,6 +88,7 @@ test.each([
   ['Read me the new ones, and the morning news'],
   ['Read the mail about the flight, and tell me whether the price changed'],
   ['Remind me what Eve said'],
+  ['Ask Tom when the match is'],
   ['Read the mail about the flight, and cancel the newsletter'],
   ['Tell me as soon as you can what Eve wants'],
   ['Sum up the mail about the new monitor, and everything since Monday, then stop'],

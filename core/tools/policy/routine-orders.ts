@@ -6,7 +6,8 @@ import { isRecord } from '../../foundation/text/json.ts';
 import { collapseSpaces, truncate, wordsOf } from '../../foundation/text/text.ts';
 import { inEnglish } from '../../foundation/text/time-words.ts';
 import { ALARM } from '../../foundation/vocabulary/alarm.ts';
-import type { JsonObject, Message, Routine, Task } from '../../foundation/vocabulary/records.ts';
+import type { JsonObject, Message, Routine, Schedule, Task } from '../../foundation/vocabulary/records.ts';
+import { isAnswer } from './follow-ups.ts';
 import {
   answersIn,
   isVorlsIdea,
@@ -71,6 +72,38 @@ export function ordersRoutine(store: Store, turn: OwnersTurn, input: JsonObject)
   const isAlarm = routine?.instructions.startsWith(ALARM);
   const about = `${routine?.title} ${routine?.ownerRequest ?? ''}`;
   return ordersEnd(said, about, isAlarm ? KINDS : `${KINDS} ${VAGUE}`);
+}
+
+/** How alarms are spoken of, once in English words. */
+const ALARMS = wordsOf(`${KINDS} wake snooze forget`);
+/** "Take your pills" */
+const REMINDS = wordsOf('take leave start');
+
+/** Whether the owner speaks of a time, or wants to be woken or reminded. The time of a routine is no wish for another. */
+export function ordersAlarm(store: Store, turn: OwnersTurn): boolean {
+  const { words, orders, offer, asked } = saidIn(store, turn);
+  const before = isAnswer(words) ? ordersIn(asked) : [];
+  const wishes = [...orders, ...before, offer].map(inEnglish);
+  const isTimed = (wish: string) =>
+    [/\d/, LATER, REPEATS].some((time) => time.test(wish)) || isOtherTime(wish);
+  const isAlarm = (wish: string) => tellingWords(wish).some(fitting(ALARMS));
+  return wishes.some(isTimed) || [...wishes, ...ordersIn(requestOf(turn.task)).map(inEnglish)].some(isAlarm);
+}
+
+/** Whether a text speaks of nothing but what its owner has just spoken of. */
+export const isOwnersOwn = (store: Store, turn: OwnersTurn, text: string): boolean =>
+  thingsIn(text).every(fitting([...thingsIn(allSaid(store, turn)), ...ALARMS, ...REMINDS]));
+
+/** Each run costs something, and may ask: more than two in an hour take a word of the owner's, such as "every 10 minutes". */
+export function seldom(store: Store, turn: OwnersTurn, schedule: Schedule): Schedule {
+  if (schedule.kind !== 'cron' || /\bmin|hal[bf]|quarter/.test(inEnglish(allSaid(store, turn))))
+    return schedule;
+  return { ...schedule, expr: schedule.expr.trim().replace(/^(?!\d+(?:,\d+)? )\S+/, '0') };
+}
+
+function allSaid(store: Store, turn: OwnersTurn): string {
+  const { words, offer, asked } = saidIn(store, turn);
+  return [words, offer, asked, requestOf(turn.task)].join('\n');
 }
 
 /** "Send me that page every day", but not "Tell me every day that I'm great" */

@@ -24,7 +24,7 @@ export const REPEATS = oneOf(String.raw`
   (?<!th\S{1,2}_|an?_)track_ follow_(?!th)(?:\S+_){1,4}for_me (?:send|give|tell)_me_(?:\S+_){0,5}in_the_${PART_OF_DAY}\b
   (?:schick_mir|envoie-moi|mándame|manda-me|mandami)_(?:\S+_){0,5}${PART_OF_DAY}\b
   tell_me_about_new_ones (?:tell_me|let_me_know)_if_(?:\S+_){1,6}(?:gets?_cheap|drops?\b|falls?\b|rises?\b)
-  (?:when|whenever|once|as_soon_as)_(?!you|i_|we_|did|do|is_|was|more|again|an?_) (?:ping|notify|alert)_me_if
+  (?:when|whenever|once|as_soon_as)_(?!you|i_|we_|did|do|is_|was|more|again|an?_|(?:\S+_){1,4}(?:is|are|was|were|will_be)\W*$) (?:ping|notify|alert)_me_if
   wöchentlich monatlich stündlich regelmäßig sobald wenn falls beobacht behalte régulièrement dès_que surveill préviens
   vigila avísa avvisa avisa wekelijks zodra`);
 

@@ -50,7 +50,11 @@ export const leavesHome = (app: string, effect: Effect): boolean =>
   effect === 'communicate' || visitsSites(app, effect);
 
 /** What these do goes on unseen: after reading what others wrote, a vorl does it only on the owner's own words. */
-export const ON_ORDER_TOOLS: ReadonlySet<string> = new Set<ToolName>(['create_routine', 'update_routine']);
+export const ON_ORDER_TOOLS: ReadonlySet<string> = new Set<ToolName>([
+  'create_routine',
+  'update_routine',
+  'set_alarm',
+]);
 
 /** Tools whose approval can't be given once for all later calls. */
 const NO_STANDING_YES_TOOLS: ReadonlySet<string> = new Set<ToolName>([

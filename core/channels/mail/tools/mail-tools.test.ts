@@ -418,7 +418,10 @@ describe('waiting', () => {
 
   test('for a company: its own domains count, and the vorl is told what came', async () => {
     const { box, turn, wait, cards, context, vorl } = await mailingKelvo();
-    await turn('Watch')('mail_watch', { from: '@Bank.test', note: 'the loan' });
+    await turn('Tell me when the bank writes about the loan')('mail_watch', {
+      from: '@Bank.test',
+      note: 'the loan',
+    });
     box.deliver({ from: 'a@notbank.test', subject: 'No' });
     box.deliver({ from: 'Loans <a@mail.bank.test>', subject: 'Yes' });
     await wait();

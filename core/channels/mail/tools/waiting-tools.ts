@@ -1,6 +1,6 @@
 import { z } from 'zod';
 import { truncate } from '../../../foundation/text/text.ts';
-import { mayEnd } from '../../../tools/policy/routine-orders.ts';
+import { isOwnersOwn, mayEnd } from '../../../tools/policy/routine-orders.ts';
 import { defineTool, failed, type Tool } from '../../../tools/tool.ts';
 import { isEmailAddress, normalizeAddress } from '../addresses.ts';
 import { type CardWriter, updateCard, waitingCard } from '../mail-cards.ts';
@@ -28,7 +28,7 @@ export function waitingTools(mail: MailService, cards: CardWriter): Tool[] {
     effect: 'owner',
     sessions: IN_CHATS_AND_PROJECTS,
     summarize: ({ from }) => `Waiting for an email from ${truncate(from, 80)}`,
-    run: ({ from, note, days, account: name }, context) =>
+    run: ({ from, note = '', days, account: name }, context) =>
       mailAnswer(async () => {
         const vorlId = context.vorl.id;
         const address = normalizeAddress(from);
@@ -43,7 +43,15 @@ export function waitingTools(mail: MailService, cards: CardWriter): Tool[] {
             `They are already waiting on ${MAX_WATCHES} things. Stop one with mail_unwatch first.`,
           );
 
-        const wait = mail.watches.add({ vorlId, accountId: account.id, kind: 'from', address, note, days });
+        const why = isOwnersOwn(context.services.store, context, note) ? note : '';
+        const wait = mail.watches.add({
+          vorlId,
+          accountId: account.id,
+          kind: 'from',
+          address,
+          note: why,
+          days,
+        });
         postCard(mail, context, waitingCard(wait), wait);
         return `Now waiting for an email from ${address} in ${account.address}, until ${shortDate(wait.expiresAt, ownerOf(context))}. You will tell them the moment it arrives. Nothing is read or changed in the meantime.`;
       }),
