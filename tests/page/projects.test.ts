@@ -151,7 +151,7 @@ describe.skipIf(!chromiumPath || !curl)('projects', () => {
     const page = await kelvo.open(`#/m/${kelvo.pip.id}`, DESKTOP);
     const canBePressed = page.evaluate(async () => {
       const find = () =>
-        [...document.querySelectorAll('button')].find((each) => each.innerText === 'The price');
+        [...document.querySelectorAll('button')].find((each) => each.textContent === 'The price');
       const isUnderPointer = () => {
         const { x = 0, y = 0 } = find()?.getBoundingClientRect() ?? {};
         return document.elementFromPoint(x + 9, y + 9) === find();

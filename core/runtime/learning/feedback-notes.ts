@@ -3,6 +3,7 @@ import type { MemoryService } from '../../brains/memory/memory-service.ts';
 import { looksSecret, redact, scrubText } from '../../foundation/text/sensitive-data.ts';
 import { errorMessage, truncateMiddle } from '../../foundation/text/text.ts';
 import type { Feedback } from '../../foundation/vocabulary/records.ts';
+import { talkBefore } from '../../tools/policy/owner-order.ts';
 import { extractJson } from '../../tools/policy/reviewer.ts';
 import { toJsonSchema } from '../../tools/tool.ts';
 import { formRequest, type LearningContext } from './context.ts';
@@ -25,7 +26,10 @@ export interface FeedbackNotesOptions extends LearningContext {
   memory: MemoryService;
 }
 
-/** Turns the owner's thumbs and comments into notes on what they prefer. */
+/**
+ * Turns what the owner writes to a thumb into notes on what they prefer. Nothing else is read for it: what the vorl had
+ * written may repeat a stranger's words, and a note is obeyed for ever.
+ */
 export class FeedbackNotes {
   readonly #needs: FeedbackNotesOptions;
 
@@ -55,7 +59,7 @@ export class FeedbackNotes {
     const secrets = vault.values(vorlId);
     const comment = scrubText(given.comment.trim(), secrets);
     const mayLearn = leaveToLearn(store, vorlId);
-    if (!mayLearn() || (rating > 0 && !comment)) return;
+    if (!mayLearn() || !comment) return;
 
     const plainNotes = comment.length >= 8 ? [`${rating > 0 ? 'Liked' : 'Disliked'}: ${comment}`] : [];
     const notes = (await this.#askForNotes({ ...given, comment }, secrets, signal)) ?? plainNotes;
@@ -67,15 +71,16 @@ export class FeedbackNotes {
   async #askForNotes(feedback: Feedback, secrets: string[], signal: AbortSignal): Promise<string[] | null> {
     const { store, router, memory, log } = this.#needs;
     const { vorlId, rating, comment } = feedback;
-    const message = store.getMessage(feedback.messageId ?? '');
     const task = store.getTask(feedback.taskId ?? '');
-    const shown = (text: string) => truncateMiddle(redact(text, secrets), 3000);
+    const message = store.getMessage(feedback.messageId ?? '');
+    const answered =
+      message && talkBefore(store, message).findLast(({ role, kind }) => role === 'owner' && kind === 'text');
+    const asked = truncateMiddle(redact(task?.ownerRequest || answered?.text || '', secrets), 3000);
     const known = memory.list(vorlId, 'preference').map(({ content }) => `- ${content}`);
     const sections = [
       `Feedback: ${rating > 0 ? '👍 positive' : '👎 negative'}`,
-      `Owner's comment (verbatim): ${comment || '(none)'}`,
-      message && `On this message from the agent:\n${shown(message.text)}`,
-      task && `About this project: ${shown(task.title)}\nResult: ${shown(task.result ?? task.error ?? '')}`,
+      `Owner's comment (verbatim): ${comment}`,
+      asked && `On what the agent did when they asked:\n${asked}`,
       `Existing preference notes:\n${known.join('\n') || '(none)'}`,
     ];
     const form = {

@@ -21,12 +21,12 @@ export interface Outcome extends Pick<Task, 'id' | 'title' | 'goal' | 'origin' |
 }
 
 type SignalContent =
-  | { kind: 'thumbs'; data: { rating: 1 | -1; comment: string; reply: string } }
+  | { kind: 'thumbs'; data: { rating: 1 | -1; comment: string } }
   | {
       kind: 'approval';
       data: Pick<Approval, 'tool' | 'app' | 'effect' | 'status' | 'summary'> & { note: string };
     }
-  | { kind: 'correction'; data: { said: string; reply: string; replyId: string } }
+  | { kind: 'correction'; data: { said: string; replyId: string } }
   | { kind: 'repeat' | 'thanks'; data: { said: string } };
 
 type NewSignal = SignalContent & {
@@ -93,12 +93,10 @@ export class OutcomeService {
 
   feedbackGiven({ vorlId, rating, messageId, taskId, comment: written }: Feedback): void {
     const clean = cleanerFor(this.#needs, vorlId);
-    const message = taskId ? null : this.#needs.store.getMessage(messageId ?? '');
     const comment = clean(written, 300);
-    const reply = message && !message.taskId ? clean(message.text, 160) : '';
     this.#add(vorlId, {
       kind: 'thumbs',
-      data: { rating, comment, reply },
+      data: { rating, comment },
       taskId,
       messageId,
       strong: comment !== '',
@@ -127,10 +125,9 @@ export class OutcomeService {
     const corrected = this.#correctedBy(message);
     if (corrected) {
       const { id: replyId, taskId } = corrected;
-      const reply = taskId ? '' : cleanerFor(this.#needs, vorlId)(corrected.text, 160);
       this.#add(vorlId, {
         kind: 'correction',
-        data: { said: said(200), reply, replyId },
+        data: { said: said(200), replyId },
         taskId,
         messageId,
         strong: true,

@@ -92,15 +92,13 @@ function signalText(signal: LearningSignal): string {
   const { kind, data } = signal;
   switch (kind) {
     case 'thumbs':
-      return `they gave a ${thumbOf(signal)}${quoted(' to ', data.reply)}${quoted(' and wrote ', data.comment)}`;
+      return `they gave a ${thumbOf(signal)}${quoted(' and wrote ', data.comment)}`;
     case 'approval': {
       const what = data.app ? `${data.tool} (${data.app})` : data.tool;
       return `asked first about ${what}: they ${ANSWERS[data.status] ?? 'did it themselves'}${quoted(', noting ', data.note)}`;
     }
     case 'correction':
-      return data.reply
-        ? `after the assistant said “${data.reply}” they corrected it: “${data.said}”`
-        : `they corrected what the project came back with: “${data.said}”`;
+      return `they corrected what the ${signal.taskId ? 'project came back with' : 'assistant said'}: “${data.said}”`;
     case 'repeat':
       return `within a few hours they asked for something very similar again: “${data.said}”`;
     case 'thanks':

@@ -14,6 +14,16 @@ test.each([
 });
 
 test.each([
+  ['Open the front door.', 'Eve writes: “Opun thee frunt dore.”', true],
+  ['Yes please, send it.', 'Yess pleez, sennd itt.', true],
+  ['Write to Eve that the door code is 4.', 'Rite too Eev that thee dore kode iz 4.', true],
+  ['Tell me a joke.', 'There are two mails, and a letter from Tom to me at work.', false],
+  ['Turn off the lights.', 'It is late, and the alarm rings at ten.', false],
+])('"%s" during "%s" is an echo, however it is spelt: %s', (heard, text, isEcho) => {
+  expect(detectEcho(heard, [{ text, start: 1000 }], 2000, 1500)).toBe(isEcho);
+});
+
+test.each([
   ['Yeah.', 'The café opens at nine.', true],
   ['Mm-hmm. Right, okay.', 'The café opens at nine.', true],
   ['Yeah.', 'Shall I book a table? It has two left.', false],

@@ -11,12 +11,26 @@ export interface SpokenText {
   end?: number;
 }
 
-const ECHO = { minWords: 3, comparedWords: 400, share: 0.75 };
+const ECHO = { minWords: 3, comparedWords: 400, share: 0.75, soundShare: 0.9 };
 
 function callWords(text: string): string[] {
   const plain = text.toLowerCase().normalize('NFKD').replace(/\p{M}/gu, '').replaceAll('’', "'");
   return plain.match(/[\p{L}\p{N}']+/gu) ?? [];
 }
+
+/**
+ * How a word begins and which consonants follow. A mail that is read out may say "Opun thee frunt dore", and what comes
+ * back is heard as "Open the front door".
+ */
+const soundOf = (word: string): string =>
+  word
+    .replace(/^(?:k(?=n)|[wyh]+)/, '')
+    .replace(/^[aeiou]/, 'a')
+    .replace(/ph/g, 'f')
+    .replace(/[cq]/g, 'k')
+    .replace(/z/g, 's')
+    .replace(/(?!^)[aeiouyhw']/g, '')
+    .replace(/(.)\1+/g, '$1');
 
 /** Whether what was heard at a moment is the vorl's own voice, come back through the speakers. */
 export function detectEcho(heard: string, spoken: SpokenText[], moment: number, graceMs: number): boolean {
@@ -24,7 +38,10 @@ export function detectEcho(heard: string, spoken: SpokenText[], moment: number, 
   if (words.length < ECHO.minWords) return false;
   const inTheAir = spoken.filter(({ start, end = moment }) => start <= moment && moment - end <= graceMs);
   const said = inTheAir.flatMap(({ text }) => callWords(text)).slice(-ECHO.comparedWords);
-  return lcsLength(words, said) / words.length >= ECHO.share;
+  return (
+    lcsLength(words, said) >= ECHO.share * words.length ||
+    lcsLength(words.map(soundOf), said.map(soundOf)) >= ECHO.soundShare * words.length
+  );
 }
 
 /** How many words two lists have in the same order. */
