@@ -108,7 +108,9 @@ test('corrections become a lesson in the next prompt, without any secret', async
   await kelvo.correctTwice();
   expect(kelvo.forms).toEqual([]);
   await kelvo.away();
-  expect(kelvo.forms).toEqual([expect.stringContaining('they corrected what the assistant said: “No, in euros. Use [removed]”')]);
+  expect(kelvo.forms).toEqual([
+    expect.stringContaining('they corrected what the assistant said: “No, in euros. Use [removed]”'),
+  ]);
   expect(kelvo.lessons()).toMatchObject([{ text: LESSON, from: 'from you correcting it in chat' }]);
 
   async function nextNote(): Promise<string> {

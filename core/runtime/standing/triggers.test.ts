@@ -48,6 +48,20 @@ test('one whose secret was sealed with a lost key fires for nobody', () => {
   }
 });
 
+test('who sends a flood holds up nothing else', async () => {
+  const brain = new ScriptedProvider({ replies: Array(21).fill('Done.') });
+  kelvo = testRuntime({ brain, config: { maxConcurrentTasks: 1 } });
+  trigger = addTrigger();
+  const fire = () => kelvo.runtime.triggers.fire(trigger.id, trigger.secret, 'Buy!');
+  for (let at = 0; at < 20; at++) fire();
+  expect(fire).toThrow('Send it again later.');
+  const wish = { vorlId: kelvo.vorl.id, title: 'Flat', goal: 'Find a flat', origin: 'owner' } as const;
+  kelvo.runtime.projects.begin(wish);
+  await kelvo.runtime.lifecycle.idle();
+  const firstTwo = brain.requests.slice(0, 2).map(({ transcript }) => JSON.stringify(transcript));
+  expect(firstTwo.join()).toContain('Find a flat');
+});
+
 test('what the caller sent goes with the vorl', () => {
   const { id } = kelvo.runtime.triggers.fire(trigger.id, trigger.secret, 'An order');
   kelvo.store.deleteVorlCascade(kelvo.vorl.id);

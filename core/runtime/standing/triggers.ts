@@ -6,11 +6,13 @@ import type { Store } from '../../foundation/storage/store.ts';
 import type { Vault } from '../../foundation/storage/vault.ts';
 import { redactSecrets } from '../../foundation/text/sensitive-data.ts';
 import { firstChars, truncate } from '../../foundation/text/text.ts';
+import { OPEN_STATUSES } from '../../foundation/vocabulary/project-statuses.ts';
 import type { Task, Trigger } from '../../foundation/vocabulary/records.ts';
 import type { Writing } from '../../foundation/writing.ts';
 import type { Projects } from '../work/projects.ts';
 
 const LONGEST_PAYLOAD = 20_000;
+const MOST_OPEN = 20;
 
 export interface NewTrigger {
   title: string;
@@ -75,6 +77,10 @@ export class Triggers {
     if (trigger.status !== 'active') throw new RuntimeError('This trigger is paused.', 409);
 
     const { vorlId, title, instructions } = trigger;
+    const open = store.listTasks(vorlId, { statuses: OPEN_STATUSES });
+    if (open.filter(({ originRef }) => originRef === triggerId).length >= MOST_OPEN)
+      throw new RuntimeError("There's too much of this to do already. Send it again later.", 429);
+
     // Blanked before it is cut: half a secret would no longer be found.
     const kept = firstChars(redactSecrets(payload, vault.values(vorlId)), LONGEST_PAYLOAD);
     return store.transaction(() => {

@@ -49,6 +49,8 @@ export interface ProjectsOptions {
   play: { onTaskCompleted(task: Task): void };
 }
 
+const TURNS: Partial<Record<Task['origin'], number>> = { routine: -1, trigger: 1 };
+
 /** Starts the vorls' projects, lets as many work at once as may, and sees each to its end. */
 export class Projects implements Service {
   readonly #needs: ProjectsOptions;
@@ -202,7 +204,7 @@ export class Projects implements Service {
 
   /**
    * The oldest first; a busy or paused vorl holds back no other. Runs of routines go before the rest and have a place more,
-   * since a warning can't wait until long projects end.
+   * since a warning can't wait until long projects end. What other systems start comes last: anybody may fill in a form.
    */
   #pick(): Task[] {
     const { store, config, state } = this.#needs;
@@ -213,7 +215,7 @@ export class Projects implements Service {
     const morePlaces = ({ origin }: Task) => (origin === 'routine' ? 1 : 0);
     const queued = store
       .tasksWithStatus(['queued'])
-      .sort((one, other) => morePlaces(other) - morePlaces(one));
+      .sort((one, other) => (TURNS[one.origin] ?? 0) - (TURNS[other.origin] ?? 0));
     for (const task of queued) {
       const busy = [...runningTasks.values(), ...picked];
       if (busy.length >= config.maxConcurrentTasks + morePlaces(task)) break;
