@@ -22,15 +22,18 @@ test.each([
   expect(speakOf([words], host)).toBe(speaks);
 });
 
+const ASKS = 'How much money do I have?';
+const SIGN_IN = 'Sign in with the saved login “Bank” on bank.example';
 test.each([
-  ['browser_click', 'approved', 'modify', 'Click “Basket” on bank.example', true],
-  ['browser_login', 'approved', 'modify', 'Sign in with the saved login “Bank” on bank.example', false],
-  ['browser_handoff', 'done_by_owner', 'security', 'Sign in to bank.example', false],
+  [ASKS, 'browser_click', 'approved', 'modify', 'Click “Basket” on bank.example', true],
+  [ASKS, 'browser_login', 'approved', 'modify', SIGN_IN, false],
+  [ASKS, 'browser_handoff', 'done_by_owner', 'security', 'Sign in to bank.example', false],
+  ['Order a new card for me', 'browser_login', 'approved', 'modify', SIGN_IN, true],
 ] as const)(
-  'after %s a project may look around there, and changes something only after a yes to that',
-  (tool, status, effect, summary, mayChange) => {
+  'asked “%s”, after %s a project may look around there, and changes something only on an order or after a yes to that',
+  (ownerRequest, tool, status, effect, summary, mayChange) => {
     const { addTask, store, vorl } = testRuntime();
-    const task = addTask({ id: 'task_money', ownerRequest: 'How much money do I have?' });
+    const task = addTask({ id: 'task_money', ownerRequest });
     const card = {
       id: 'apr_1',
       vorlId: vorl.id,

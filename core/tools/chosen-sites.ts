@@ -17,9 +17,12 @@ const OWN_PLACE = /^(?:m|app|my|mein|account|login|secure)\./;
 
 type Work = Pick<OwnersTurn, 'vorl' | 'task'>;
 
-/** Whether the owner orders something of a site, or has allowed a change there in this project. */
+/**
+ * Whether the owner orders something of a site, or has allowed a change there in this project. "Renew my library books" is an
+ * order to the site that they then let the vorl sign in to.
+ */
 export const hasChosen = (store: Store, turn: OwnersTurn, host: string): boolean =>
-  (orderedNow(saidFor(store, turn)).length > 0 && isSpokenOf(store, turn, host)) ||
+  (orderedNow(saidFor(store, turn)).length > 0 && isWanted(store, turn, host)) ||
   isAllowedAt(store, turn, host, isChange);
 
 /** Whether the owner wants to get to a site, if only to know something: "Is there oat milk at Rewe?", "Yes, take two" */

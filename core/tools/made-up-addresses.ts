@@ -49,7 +49,9 @@ export interface Opening extends Partial<OwnersTurn> {
 export function tellsSite(store: Store, link: string, turn: Opening, reads: Read[], said: Read): boolean {
   if (placesOf(link, [said]).some(({ isWhole }) => isWhole)) return false;
   const places = placesOf(link, reads);
-  if (places.some(({ read, words }) => read.isPrivate && CONFIRMS.test(words))) return true;
+  // "Cancel your booking here" says nothing of the site's front page.
+  const confirms = ({ read, words }: Place) => read.isPrivate && CONFIRMS.test(words);
+  if (!isFrontPage(link) && places.some(confirms)) return true;
 
   const saidLately = lately(store, turn);
   const found = places.filter(isOthers);
