@@ -234,15 +234,15 @@ function orderBehind({ store }: Pick<Needs, 'store'>, turn: OwnersTurn): Order |
 const quotedBy = (store: Needs['store'], { data }: Message): Message | null =>
   store.getMessage(quoteIn(data)?.id ?? '');
 
-/** Cards and projects may say something at any time, and it may be a stranger's: no draft, and no question of the vorl's. */
-const isTalk = ({ role, kind, taskId }: Message): boolean => role === 'vorl' && kind === 'text' && !taskId;
+/** What comes from cards, projects and public threads at any time may be a stranger's: no draft, and no question of the vorl's. */
+const isTalk = ({ role, kind, taskId, channel }: Message): boolean =>
+  role === 'vorl' && kind === 'text' && !taskId && !isSlackThread(channel);
 
 /** What "Yes" answers, and "it" means in "Send it to Ana": the vorl's words just before, in the same place. */
 export function wordsBefore(store: Needs['store'], answer: Message): string {
   // A notice may tell what the vorl noted beside its words.
   const last = quotedBy(store, answer) ?? talkBefore(store, answer).findLast(({ kind }) => kind !== 'notice');
-  if (!last || !isTalk(last)) return '';
-  if (last.channel !== answer.channel || isSlackThread(last.channel)) return '';
+  if (!last || !isTalk(last) || last.channel !== answer.channel) return '';
   // Neither the chat nor a voice tells all that follows where code begins.
   return heard(last).replace(/(```|~~~)[\s\S]*$/, '$1');
 }
