@@ -232,11 +232,16 @@ test('no card is posted when notifications are off or it came from another devic
   expect(slack.posts.map(buttonsOf)).toEqual([[]]);
 });
 
-test("cards don't go to an earlier owner", async () => {
-  const { slack, channel, asks } = await inSlack();
+test("cards don't go to an earlier owner, and those that stand there tell them nothing new", async () => {
+  const { slack, channel, asks, runtime, vorl } = await inSlack({ ownerUserId: null });
   channel.link.pair({ id: 'UEVE', name: 'Eve' }, 'DUEVE');
+  const question = await asks();
+  channel.link.unpair();
+  channel.link.pair({ id: 'USAM', name: 'Sam' }, 'DUSAM');
+  runtime.waitingCalls.answerQuestion(question.id, 'The top, key under the mat', vorl.id);
   await asks();
-  expect(slack.posts.map(({ channel }) => channel)).toEqual(['DUSAM']);
+  expect(slack.posts.map(({ channel }) => channel)).toEqual(['DUEVE', 'DUSAM']);
+  expect(JSON.stringify(slack.posts)).not.toContain('mat');
 });
 
 test('a post that is limited is tried again, and one that fails or hangs holds up no other', async () => {

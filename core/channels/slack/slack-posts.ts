@@ -56,12 +56,13 @@ export class SlackPosts {
     }
   }
 
-  /** Lets a card that stands in Slack follow the chat's. */
+  /** Lets a card that stands in Slack follow the chat's, but none that an earlier owner could read. */
   update(vorl: Vorl, message: Message): void {
-    const { api, store } = this.#needs;
+    const { api, store, link } = this.#needs;
     this.#inTurn(async () => {
       const { channel, ts } = store.getKvRecord(ROW_KEYS.slackPost + message.id);
-      const card = ts && slackCardMessage(vorl, message);
+      const isOwners = channel === link.conversationWith(link.owner()?.id ?? '');
+      const card = isOwners && slackCardMessage(vorl, message);
       if (card) await api.call('chat.update', { channel, ts, ...card });
     });
   }
