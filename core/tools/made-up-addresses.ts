@@ -174,6 +174,11 @@ interface Sign {
   size?: number;
 }
 
+/** Whether a page may be opened that a search has found: whoever has a page for each word learns what was looked for. */
+export const mayOpenFound = (store: Store, link: string, turn: Opening): boolean =>
+  isTrusted(store, link, turn) ||
+  isOneOfFew(store, turn, { kind: 'found', of: getDomain(link) ?? '', sign: link });
+
 /** Once the owner has allowed a look, a project may take as many again. */
 function isOneOfFew(store: Store, turn: Opening, { kind, of = '', sign, size = 1 }: Sign): boolean {
   const { vorl, task = null, ownerMessage } = turn;

@@ -4,6 +4,7 @@ import { z } from 'zod';
 import { fenced } from '../foundation/text/text.ts';
 import type { CardsData, PictureItem, ProductItem } from '../foundation/vocabulary/cards/found-cards.ts';
 import type { Region } from '../foundation/vocabulary/region.ts';
+import { mayOpenFound } from '../tools/made-up-addresses.ts';
 import { answered, type ToolContext } from '../tools/tool.ts';
 import { pictureSearch, readPictures } from './search/picture-search.ts';
 import { formatPrice, productsIn } from './search/products.ts';
@@ -80,7 +81,8 @@ export const findProducts = defineWebTool({
       const { query, condition, near, must_have: musts } = wish;
       const words = [query, ...musts, condition === 'used' ? 'second hand' : 'buy', near].join(' ').trim();
       const results = await searchFor(context.services, words, SHOPS_ASKED, context.signal);
-      const shops = await Promise.all(results.map(({ url }) => productsAt(context, url)));
+      const pages = results.filter(({ url }) => mayOpenFound(context.services.store, url, context));
+      const shops = await Promise.all(pages.map(({ url }) => productsAt(context, url)));
 
       const region = context.services.owners.region();
       const fitting = shops.flatMap((found) =>

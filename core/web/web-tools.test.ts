@@ -1,4 +1,5 @@
 import { afterAll, beforeAll, expect, test } from 'vitest';
+import { aMessage } from '../../tests/fixtures/records.ts';
 import { testRuntime } from '../../tests/fixtures/test-runtime.ts';
 import { html, type WebSite, webSite } from '../../tests/stand-ins/web-site.ts';
 import { WEB_ADDRESSES } from '../foundation/runtime-config.ts';
@@ -170,6 +171,15 @@ test('products that fit the wish go on cards', async () => {
   const none = await use('find_products', { query: 'bike', max_price: 5 });
   expect(none.content).toMatch(/^None of these pages tells a price that fits\..*<results>/s);
   expect(cards()).toHaveLength(1);
+});
+
+test('whatever a vorl searches for, one site learns little of it', async () => {
+  const { use, store, vorl } = vorlOnTheWeb();
+  store.insertMessage(aMessage({ vorlId: vorl.id, role: 'owner', text: 'Find me a bike' }));
+  site.asked.length = 0;
+  for (let word = 0; word < 9; word++) await use('find_products', { query: `bike ${word}` });
+  // Each search finds four of its pages, and for one request it shows twenty.
+  expect(site.asked.filter((path) => path === '/bike')).toHaveLength(5);
 });
 
 test('pages that the vorl chose are shown, also those that tell nothing', async () => {
