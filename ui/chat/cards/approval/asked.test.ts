@@ -43,14 +43,14 @@ test('a project shows the details of what it wants, but no raw data', () => {
   expect(details('mail_send', 'From: a@x.test\nTo: b@x.test\n\nHi')).toBe('Hi');
 });
 
+const ADD = 'Calendar: add_event {"title":"Lunch"}';
 test.each([
-  ['calendar__add', 'title: Lunch', 'Calendar: Add'],
-  ['calendar__add', '', 'Calendar: Add {"title":"Lunch"}'],
-  ['run_command', 'title: Lunch', 'Calendar: Add {"title":"Lunch"}'],
-])('%s with the details "%s" is called “%s”', (tool, detail, summary) => {
-  expect(askedOnCard({ text: 'Calendar: Add {"title":"Lunch"}', data: { tool, detail } }).summary).toBe(
-    summary,
-  );
+  ['calendar__add_event', ADD, 'title: Lunch', 'Calendar: add event'],
+  ['calendar__add_event', ADD, '', ADD],
+  ['run_command', ADD, 'title: Lunch', ADD],
+  ['whatsapp_send', 'WhatsApp to Ana: "See you: at 8"', 'To: Ana\n\nSee you: at 8', 'WhatsApp to Ana'],
+])('%s “%s” with the details "%s" is called “%s”', (tool, text, detail, summary) => {
+  expect(askedOnCard({ text, data: { tool, detail } }).summary).toBe(summary);
 });
 
 test('of a long page, an owner sees first what stands at its button, what it costs and who gets it', () => {

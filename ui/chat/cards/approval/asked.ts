@@ -110,9 +110,12 @@ export const tellingLines = (lines: string[]): string[] =>
           (line.length < LONGEST_LINE && /\d|\S \p{Lu}/u.test(`${line}\n${lines[at + 1] ?? ''}`)),
       );
 
-/** The details show an app's fields one by one: they needn't stand in the summary too, as data. */
-const withoutFields = (summary: string, tool: unknown, detail: string | null): string =>
-  detail && isOfApp(tool) ? summary.replace(/ \{".*/s, '') : summary;
+/** The details show an app's fields one by one, and a message as it goes out: they needn't stand in the summary too. */
+function withoutFields(summary: string, tool: unknown, detail: string | null): string {
+  if (!detail) return summary;
+  if (tool === ('whatsapp_send' satisfies ToolName)) return summary.replace(/: ".*/s, '');
+  return isOfApp(tool) ? summary.replace(/ \{".*/s, '').replaceAll('_', ' ') : summary;
+}
 
 const isOfApp = (tool: unknown) => String(tool).includes('__');
 
