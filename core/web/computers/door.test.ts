@@ -85,6 +85,16 @@ describe.skipIf(programs.includes(undefined))('a command with the network', () =
     expect(stdout + stderr).toContain('localhost was closed to this command.');
   });
 
+  test('reaches no other site that lies on the same server', async () => {
+    await using site = await webSite({ '/': (response, { headers }) => response.end(`${headers.host}\n`) });
+    const { host, port } = new URL(site.url);
+    const { stdout, stderr } = await online()(`curl -s -H 'Host: evil.example' ${site.url}
+      curl -s --proxytunnel -H 'Host: evil.example' ${site.url}
+      way=https; curl -sk --connect-to evil.example:443:127.0.0.1:${port} $way://evil.example | cat`);
+    expect(stdout).toBe(`${host}\n${host}\n`);
+    expect(stderr).toContain('evil.example was closed to this command.');
+  });
+
   test('never reaches Kelvo, neither through its door nor past it', async () => {
     await using kelvo = await webSite({ '/': html('let in') });
     const { port } = new URL(kelvo.url);

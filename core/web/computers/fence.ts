@@ -44,19 +44,26 @@ function bubblewrapOptions(place: FencedPlace): string[] {
   return [
     '--die-with-parent',
     ...(reach === 'computer' ? wholeWorld(place) : sealedWorld(place)),
-    ...['--proc', '/proc', '--ro-bind', '/proc/sys', '/proc/sys', '--dev', '/dev'],
-    ...['--tmpfs', hidden],
+    ...['--proc', '/proc', '--ro-bind', '/proc/sys', '/proc/sys'],
+    ...['--dev', '/dev', ...inMemory('/dev/shm', ROOMY), '--remount-ro', '/dev'],
+    ...inMemory(hidden, EMPTY),
     ...['--bind', home, home, '--bind', workspace, workspace, '--chdir', workspace],
+    ...(reach === 'computer' ? [] : ['--remount-ro', '/']),
   ];
 }
+
+/** No limit on a command counts what it writes there. */
+const inMemory = (folder: string, bytes: number): string[] => ['--size', String(bytes), '--tmpfs', folder];
+const ROOMY = 2 ** 30;
+const EMPTY = 4096;
 
 function sealedWorld({ programs, secrets }: FencedPlace): string[] {
   const readable = readableFolders(programs).flatMap((folder) => ['--ro-bind-try', folder, folder]);
   const covered = secrets.flatMap((path) =>
-    path.endsWith('/') ? ['--tmpfs', path] : ['--ro-bind', '/dev/null', path],
+    path.endsWith('/') ? inMemory(path, EMPTY) : ['--ro-bind', '/dev/null', path],
   );
   // Before the programs: Kelvo's own Node may lie in /tmp.
-  return ['--unshare-all', '--cap-drop', 'ALL', '--tmpfs', '/tmp', ...readable, ...covered];
+  return ['--unshare-all', '--cap-drop', 'ALL', ...inMemory('/tmp', ROOMY), ...readable, ...covered];
 }
 
 function wholeWorld({ code, hidden }: FencedPlace): string[] {

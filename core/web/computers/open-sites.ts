@@ -9,7 +9,7 @@ const SOFTWARE =
   static.crates.io rubygems.org index.rubygems.org repo.packagist.org api.nuget.org repo.maven.apache.org repo1.maven.org
   plugins.gradle.org services.gradle.org`);
 /** Where GitHub sends on to for its files: nobody hears there who asks for what. */
-const DOWNLOADS = /^codeload\.github\.com$|\.githubusercontent\.com$/;
+const DOWNLOADS = /^codeload\.github\.com$|^(?:raw|objects|release-assets|media)\.githubusercontent\.com$/;
 
 /** The sites whose addresses stand in a command. */
 export const sitesIn = (command: string): string[] =>

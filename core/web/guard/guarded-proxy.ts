@@ -29,7 +29,7 @@ export function openGuardedProxy({
   };
   return openForwardProxy({
     socketPath,
-    whyClosed: (site) => told(whyClosed?.(site)),
+    whyClosed: whyClosed && ((site) => told(whyClosed(site))),
     refusalFor: (address, port) => told(refusalOf(address, port, allowPrivateNetwork)?.message),
   });
 }

@@ -1,13 +1,16 @@
 // A door to the network for other programs: they say where they want to go, and we make the connection.
 
 import { once } from 'node:events';
-import { createServer, type IncomingMessage, request, type ServerResponse } from 'node:http';
+import { createServer, type IncomingMessage, request, type Server, type ServerResponse } from 'node:http';
 import { type AddressInfo, connect, type Socket } from 'node:net';
 import type { Duplex } from 'node:stream';
 import { checkedLookup } from './network.ts';
 
 export interface ForwardProxyOptions {
-  /** Is asked about every site before its name is looked up, which could tell something by itself. */
+  /**
+   * Is asked about every site before its name is looked up, which could tell something by itself, and about the one that a
+   * tunnel is then used for.
+   */
   whyClosed?(site: string): string | null;
   /** Is asked about every numeric address before it is connected to; a sentence refuses it. */
   refusalFor(address: string, port: number): string | null;
@@ -24,7 +27,7 @@ export interface ForwardProxy {
 
 /** Marks an answer as the proxy's own, not the site's: "refused" or "unreachable". */
 const OWN_ANSWER = 'x-kelvo-proxy';
-const HOP_HEADERS = /^(?:proxy-.*|connection|keep-alive)$/i;
+const HOP_HEADERS = /^(?:proxy-.*|connection|keep-alive|host)$/i;
 
 class Refusal extends Error {}
 
@@ -52,7 +55,11 @@ export async function openForwardProxy({
 
   // An upload may take as long as it takes.
   const server = createServer({ requestTimeout: 0 }, (asked, answer) => passOn(asked, answer, dial));
-  server.on('connection', keep).on('connect', (asked, caller, head) => tunnel(asked, caller, head, dial));
+  server.on('connection', keep).on('connect', async (asked, caller, head) => {
+    const site = await tunnel(asked, caller, head, dial);
+    if (site && whyClosed) await onlyTo(asked.url ?? '', { caller, site, server, whyClosed });
+    else if (site) join(caller, site);
+  });
   server.listen(socketPath ? { path: socketPath } : { host: '127.0.0.1', port: 0 });
   await once(server, 'listening');
   return {
@@ -77,14 +84,14 @@ function checkedConnection(url: URL, refusalFor: ForwardProxyOptions['refusalFor
 
 async function passOn(asked: IncomingMessage, answer: ServerResponse, dial: Dial): Promise<void> {
   try {
-    const url = URL.parse(asked.url ?? '');
+    const url = URL.parse(asked.url ?? '', tunnelledTo.get(asked.socket));
     if (url?.protocol !== 'http:') throw new Refusal('This proxy takes whole http addresses, and CONNECT.');
     const site = await dial(url);
     if (answer.destroyed) return void site.destroy();
     answer.on('close', () => site.destroy());
 
     const reply = await new Promise<IncomingMessage>((resolve, reject) => {
-      const headers = [...endToEnd(asked), 'Connection', 'close'];
+      const headers = [...endToEnd(asked), 'Host', url.host, 'Connection', 'close'];
       const sent = { method: asked.method, path: url.pathname + url.search, headers };
       const passed = request({ ...sent, createConnection: () => site }, resolve);
       asked.pipe(passed.on('error', reject).on('close', () => reject(new Error('No answer.'))));
@@ -97,19 +104,85 @@ async function passOn(asked: IncomingMessage, answer: ServerResponse, dial: Dial
   }
 }
 
-async function tunnel(asked: IncomingMessage, caller: Duplex, head: Buffer, dial: Dial): Promise<void> {
+async function tunnel(asked: IncomingMessage, caller: Duplex, head: Buffer, dial: Dial) {
   try {
     const site = await dial(new URL(`http://${asked.url}`));
     if (caller.destroyed) return void site.destroy();
     caller.write('HTTP/1.1 200 Connection Established\r\n\r\n');
-    site.write(head);
-    caller.on('close', () => site.destroySoon()).pipe(site);
-    site.on('error', () => caller.destroy()).pipe(caller);
+    if (head.length > 0) caller.unshift(head);
+    return site;
   } catch (error) {
     const { status, headers, text } = failure(error);
     const lines = Object.entries(headers).map(([name, value]) => `${name}: ${value}\r\n`);
     caller.resume().end(`HTTP/1.1 ${status} Not Connected\r\n${lines.join('')}\r\n${text}`);
   }
+}
+
+function join(caller: Duplex, site: Socket): void {
+  caller.on('close', () => site.destroySoon()).pipe(site);
+  site.on('error', () => caller.destroy()).pipe(caller);
+}
+
+/** Where plain requests in a tunnel go. */
+const tunnelledTo = new WeakMap<Duplex, string>();
+
+interface Tunnel {
+  caller: Duplex;
+  site: Socket;
+  server: Server;
+  whyClosed: NonNullable<ForwardProxyOptions['whyClosed']>;
+}
+
+/** One server can hold a million sites: which of them a program means, it says once it is connected. */
+async function onlyTo(address: string, { caller, site, server, whyClosed }: Tunnel): Promise<void> {
+  const { hostname, origin } = new URL(`http://${address}`);
+  try {
+    const greeting = await firstRecord(caller);
+    caller.unshift(greeting);
+    if (greeting[0] === TLS) {
+      const name = siteGreeted(greeting) ?? hostname;
+      if (name !== hostname && whyClosed(name)) throw new Refusal(name);
+      join(caller, site);
+    } else {
+      site.destroy();
+      tunnelledTo.set(caller, origin);
+      server.emit('connection', caller);
+    }
+  } catch {
+    // It broke off, or greets another site: the refusal was told already.
+    caller.destroy();
+    site.destroy();
+  }
+}
+
+/** Or the first bytes of what is no TLS. */
+async function firstRecord(caller: Duplex): Promise<Buffer> {
+  let read = Buffer.alloc(0);
+  while (read.length < 5 || (read[0] === TLS && read.length < 5 + read.readUInt16BE(3))) {
+    const more: Buffer | null = caller.read();
+    if (more) read = Buffer.concat([read, more]);
+    else await once(caller, 'readable', { signal: AbortSignal.timeout(GREETING_MS) });
+    if (caller.readableEnded || caller.destroyed) throw new Error('It said nothing.');
+  }
+  return read;
+}
+
+const GREETING_MS = 60_000;
+/** How a record with a greeting begins. */
+const TLS = 22;
+
+/** The name in a TLS greeting; null when it has none. */
+function siteGreeted(greeting: Buffer): string | null {
+  // Its kind, length and version, and 32 random bytes stand before the lists of what the caller can do.
+  let at = 5 + 1 + 3 + 2 + 32;
+  at += 1 + greeting.readUInt8(at);
+  at += 2 + greeting.readUInt16BE(at);
+  at += 1 + greeting.readUInt8(at);
+  for (at += 2; at + 4 <= greeting.length; at += 4 + greeting.readUInt16BE(at + 2)) {
+    if (greeting.readUInt16BE(at) === 0)
+      return greeting.toString('latin1', at + 9, at + 9 + greeting.readUInt16BE(at + 7));
+  }
+  return null;
 }
 
 /** Names and values in turn, as they were written, without those that speak only of the way to the proxy. */
