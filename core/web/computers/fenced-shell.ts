@@ -67,6 +67,8 @@ export class FencedShell {
   readonly #options: FencedShellOptions;
   #trial: Promise<boolean> | null = null;
   #fence: Promise<Fence> | null = null;
+  /** The last that had a workspace for itself, and all that came after it. */
+  readonly #turns = new Map<string, Record<'alone' | 'others', Promise<unknown> | null>>();
 
   constructor(options: FencedShellOptions) {
     this.#options = options;
@@ -91,6 +93,22 @@ export class FencedShell {
   /** A command with more than its workspace gets an empty home: settings that the vorl left could change what it does. */
   async run(script: string, run: ShellRun): Promise<ProgramOutcome> {
     const workspace = await pathBehindLinks(run.workspace);
+    return this.#inTurn(workspace, run.reach, () => this.#runIn(workspace, script, run));
+  }
+
+  /** What a command with the whole computer finds in its workspace was looked through, so nobody changes it meanwhile. */
+  #inTurn<Result>(workspace: string, reach: Reach, work: () => Promise<Result>): Promise<Result> {
+    const { alone, others } = this.#turns.get(workspace) ?? { alone: null, others: null };
+    const isAlone = reach === 'computer';
+    const result = Promise.allSettled(isAlone ? [alone, others] : [alone]).then(work);
+    const turns = isAlone
+      ? { alone: result, others: null }
+      : { alone, others: Promise.allSettled([others, result]) };
+    this.#turns.set(workspace, turns);
+    return result;
+  }
+
+  async #runIn(workspace: string, script: string, run: ShellRun): Promise<ProgramOutcome> {
     const runAt = (home: string) => this.#runAt(home, script, { ...run, workspace });
     if (run.reach === 'workspace') return runAt(workspace);
     const look = { workspace, reach: 'workspace', timeoutMs: TRIAL_MS, signal: run.signal } as const;

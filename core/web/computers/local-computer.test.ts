@@ -127,6 +127,20 @@ test.skipIf(!hasPrograms)(
       await run(`git -C here config --unset ${setting}`, 'workspace');
     }
     expect((await online()).exitCode).toBe(0);
+
+    // A submodule's files lie beside the folder with its settings.
+    const moveTo = (folder: string) => run(`git -C here config core.worktree ${folder}`, 'workspace');
+    await moveTo('..');
+    expect((await online()).exitCode).toBe(0);
+    await moveTo('/tmp');
+    expect((await online()).stderr).toContain('./here/.git/config sets core.worktree\n(Not run');
+    await run('git -C here config --unset core.worktree', 'workspace');
+
+    const [first] = await Promise.all([
+      run('[ -e swapped ] || sleep 0.5; ls swapped', 'computer'),
+      run('touch swapped', 'workspace'),
+    ]);
+    expect(first.stdout).toBe('');
   },
 );
 

@@ -3,11 +3,16 @@
 
 import { domainOf, wordSet } from '../../foundation/text/text.ts';
 
-/** Where software lies that others published. Some take more of it from anybody, so only what installs gets there. */
-const SOFTWARE =
-  wordSet(`registry.npmjs.org registry.yarnpkg.com pypi.org files.pythonhosted.org index.crates.io
-  static.crates.io rubygems.org index.rubygems.org repo.packagist.org api.nuget.org repo.maven.apache.org repo1.maven.org
-  plugins.gradle.org services.gradle.org`);
+/** Where each package manager finds its software. Some of these take more of it from anybody, so no other gets there. */
+const SOFTWARE: [manager: RegExp, sites: Set<string>][] = [
+  [/\b(?:np[mx]|pnp[mx]|yarn|bunx?|corepack)\b/, wordSet('registry.npmjs.org registry.yarnpkg.com')],
+  [/\b(?:gem|bundler?)\b/, wordSet('rubygems.org index.rubygems.org')],
+  [
+    /^/,
+    wordSet(`pypi.org files.pythonhosted.org index.crates.io static.crates.io repo.packagist.org api.nuget.org
+      repo.maven.apache.org repo1.maven.org plugins.gradle.org services.gradle.org`),
+  ],
+];
 /** Where GitHub sends on to for its files: nobody hears there who asks for what. */
 const DOWNLOADS = /^codeload\.github\.com$|^(?:raw|objects|release-assets|media)\.githubusercontent\.com$/;
 
@@ -18,6 +23,6 @@ export const sitesIn = (command: string): string[] =>
 /** Why a command gets to no such site; null for one that is open to it. */
 export function whyClosed(site: string, { command, installs }: { command: string; installs?: boolean }) {
   if (sitesIn(command).includes(site.replace(/^www\./, '')) || DOWNLOADS.test(site)) return null;
-  if (installs && SOFTWARE.has(site)) return null;
+  if (installs && SOFTWARE.some(([manager, sites]) => sites.has(site) && manager.test(command))) return null;
   return `${site} was closed to this command. If it needs that site, add its address, say as a comment: # https://${site}`;
 }

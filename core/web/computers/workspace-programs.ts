@@ -23,6 +23,7 @@ export const NO_WORKSPACE_PROGRAMS: Record<string, string> = {
   GIT_EDITOR: 'true',
   GIT_PAGER: 'cat',
   npm_config_ignore_scripts: 'true',
+  pnpm_config_ignore_pnpmfile: 'true',
   npm_config_git: 'git',
   npm_config_script_shell: 'sh',
   npm_config_node_options: '',
@@ -41,10 +42,17 @@ const PLAIN_SETTINGS = [
   'lfs\\.(repositoryformatversion|.*\\.(access|locksverify))',
 ].join('|');
 
-/** Lists each other setting of the repositories below, with its file. What they are called doesn't tell them from other folders. */
+/**
+ * Lists each other setting of the repositories below, with its file. What they are called doesn't tell them from other folders.
+ * The files of one that has its folder elsewhere would go there.
+ */
 export const FIND_GIT_SETTINGS = `
+find . >/dev/null 2>&1 || echo 'One of these folders is closed to a look.'
+is_here() { (cd "\${1%/*}" && cd "$2" && case $(pwd -P)/ in "$top"/*) ;; *) false ;; esac) 2>/dev/null; }
+top=$(pwd -P)
 find . -name config -print0 -o -name config.worktree -print0 2>/dev/null | while IFS= read -rd '' file; do
   [ -e "\${file%/*}/objects" ] || [ -e "\${file%/*}/HEAD" ] || continue
   git config --file "$file" --includes --name-only --list 2>/dev/null | grep -Eiv '^(${PLAIN_SETTINGS})$' |
     while read -r setting; do echo "$file sets $setting"; done
+  folder=$(git config --file "$file" core.worktree) && ! is_here "$file" "$folder" && echo "$file sets core.worktree"
 done`;
