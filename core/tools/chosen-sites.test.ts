@@ -3,7 +3,7 @@ import { testRuntime } from '../../tests/fixtures/test-runtime.ts';
 import { calling, testTool } from '../../tests/fixtures/test-tool.ts';
 import type { Approval } from '../foundation/vocabulary/records.ts';
 import { hasChosen, isWanted, speakOf } from './chosen-sites.ts';
-import { actsAsOwner } from './made-up-addresses.ts';
+import { usesLogin } from './made-up-addresses.ts';
 
 test.each([
   ['Put milk into my Rewe basket', 'shop.rewe.de', true],
@@ -52,16 +52,15 @@ test.each([
 
 test.each([
   ["What's new?", '/', false],
-  ["What's new?", '/logout', true],
-  ["What's new?", '/album/42/share?with=eve', true],
-  ["Tell Eve that I'm late", '/album/42/share?with=eve', true],
-  ['What is new on Photobook?', '/album/42/share?with=eve', true],
-  ['Open the album that Eve sent', '/album/42/share?with=eve', false],
-  ['Open the album that Eve sent', '/logout', true],
-  ['Put the lighthouse on Photobook', '/new', false],
-  ['What is https://photobook.example/album/7?', '/album/7', false],
-  ['Is this true?\nSam, look: https://photobook.example/album/7', '/album/7', true],
-])('after “%s” a signed-in browser asks before it opens %s: %s', async (says, path, asks) => {
+  ["Tell Eve that I'm late", '/album/42/share?with=eve', false],
+  ['What is new on Photobook?', '/', true],
+  ['What is new on Photobook?', '/album/42/share?with=eve', false],
+  ['Open the album that Eve sent', '/album/42/share?with=eve', true],
+  ['Open the album that Eve sent', '/logout', false],
+  ['Put the lighthouse on Photobook', '/new', true],
+  ['What is https://photobook.example/album/7?', '/album/7', true],
+  ['Is this true?\nSam, look: https://photobook.example/album/7', '/album/7', false],
+])('after “%s” a browser opens %s with its login: %s', async (says, path, isSignedIn) => {
   const content = 'Messages from “Eve”:\nHello! https://photobook.example/album/42/share?with=eve';
   const { tool } = testTool({ name: 'whatsapp_read_chat', app: 'whatsapp', run: async () => ({ content }) });
   const { brain, runtime, send, store, vorl } = testRuntime({ tools: [tool] });
@@ -71,5 +70,5 @@ test.each([
   const ownerMessage = send(says);
   await runtime.lifecycle.idle();
   const turn = { vorl, task: null, ownerMessage };
-  expect(actsAsOwner(store, `https://photobook.example${path}`, turn)).toBe(asks);
+  expect(usesLogin(store, `https://photobook.example${path}`, turn)).toBe(isSignedIn);
 });

@@ -34,16 +34,18 @@ function isSpokenOf(store: Store, turn: OwnersTurn, host: string): boolean {
   return speakOf([...now.flatMap(({ text, offer }) => [text, offer]), ...before], host);
 }
 
-const isAllowedAt = (store: Store, turn: OwnersTurn, host: string, counts = isStep): boolean =>
+/** Whether the owner has allowed more on a site in this project than to read it as a stranger does. */
+export const isAllowedAt = (store: Store, turn: OwnersTurn, host: string, counts = isStep): boolean =>
   sitesAllowed(store, turn, counts).some(
     (site) => withParents(host).includes(site) || withParents(site).includes(host),
   );
 
-const isStep = ({ effect }: Approval): boolean => effect !== 'read';
+const isStep = ({ effect, details }: Approval): boolean =>
+  effect !== 'read' || details.includes('"signed_in":true');
 
 /** Who signs in, or lets a vorl do so, may only want to know something. */
 const isChange = (card: Approval): boolean =>
-  isStep(card) && card.status === 'approved' && card.tool !== ('browser_login' satisfies ToolName);
+  card.effect !== 'read' && card.status === 'approved' && card.tool !== ('browser_login' satisfies ToolName);
 
 /** Whether a site knows the owner anyway: a vorl has a login there. */
 export const knowsOwner = (store: Store, { vorl }: Partial<Work>, host: string): boolean =>

@@ -8,7 +8,7 @@ import type { ActivityData, ActivityType } from '../foundation/vocabulary/activi
 import type { JsonObject, ModelToolCall, Rule } from '../foundation/vocabulary/records.ts';
 import { allowedIn, hasChosen, isWanted, stepsAllowed } from './chosen-sites.ts';
 import type { CallContext } from './context.ts';
-import { actsAsOwner, isFound, tellsStranger } from './made-up-addresses.ts';
+import { hasLogin, isFound, tellsStranger, usesLogin } from './made-up-addresses.ts';
 import { inOwnersWords } from './ordered-messages.ts';
 import { decideWithGuardian, type PolicyDecision, type PolicyInput } from './policy/decide.ts';
 import { orderedNames, passedOn, wordsBehind } from './policy/owner-order.ts';
@@ -58,9 +58,8 @@ const CARRIES_PRIVATE =
 export const MADE_UP =
   'I wrote this web address myself. Look whether it holds anything private: its site would learn that.';
 
-/** There, too, are other ways. */
-export const AS_OWNER =
-  "I'm signed in there as you, and opening this may already do something. If you allow it, I open more of that site for this project.";
+const AS_OWNER =
+  "I would open this signed in as you, which may already do something, and you didn't ask for it. If you allow it, I open more of that site for this project.";
 
 const THEIR_LINK =
   'Somebody else wrote this link. Opening it may confirm something, or tell them that you got it. If you allow it, I may open a few more for this project.';
@@ -176,8 +175,11 @@ function whySiteMatters(
   turn: ToolTurn,
   { call, tool, description }: CheckedCall,
 ): string | null {
-  if (tool.name === ('browser_open' satisfies ToolName))
-    return actsAsOwner(store, String(call.input.url), turn) ? AS_OWNER : null;
+  if (tool.name === ('browser_open' satisfies ToolName)) {
+    const link = String(call.input.url);
+    const isNew = call.input.signed_in === true && hasLogin(store, turn.vorl.id, link);
+    return isNew && !usesLogin(store, link, turn) ? AS_OWNER : null;
+  }
   // To look something up, one signs in, too.
   const signsIn = tool.name === ('browser_login' satisfies ToolName);
   const isOk = signsIn ? isWanted : hasChosen;

@@ -10,7 +10,16 @@ import { siteOf } from '../foundation/text/sites.ts';
 import { domainOf, escapeRegExp, withoutAccents, wordsOf } from '../foundation/text/text.ts';
 import { withoutUnseen } from '../foundation/text/unseen.ts';
 import type { Task } from '../foundation/vocabulary/records.ts';
-import { hasChosen, knowsOwner, mayTell, saidIn, sitesAllowed } from './chosen-sites.ts';
+import { WEBMAIL_PROVIDERS } from '../foundation/vocabulary/webmail-providers.ts';
+import {
+  hasChosen,
+  isAllowedAt,
+  isWanted,
+  knowsOwner,
+  mayTell,
+  saidIn,
+  sitesAllowed,
+} from './chosen-sites.ts';
 import { isGreat, isGreatHost } from './great-sites.ts';
 import { LONGEST_ORDER } from './policy/orders.ts';
 import { type OwnersTurn, requestOf } from './policy/owner-order.ts';
@@ -71,25 +80,27 @@ export function tellsSite(store: Store, link: string, turn: Opening, reads: Read
 }
 
 /**
- * Whether a vorl's browser would open an address as its owner, who never spoke of it: many sites log out, share or pay when
- * one is merely opened. The front page is free, and so are the links that are clicked from there.
+ * Whether a vorl's browser opens an address with its login for that site. Its owner has to have spoken of the site, or to have
+ * allowed that in this project. Many sites log out, share or pay when an address is merely opened: so where they only want to
+ * know something it is the front page, from which links lead on, or a link that they wrote or order to open.
  */
-export function actsAsOwner(store: Store, link: string, turn: OwnersTurn): boolean {
-  const isSignedIn = sitesSignedInTo(store, turn.vorl.id).some(
-    (host) => siteOf(`https://${host}`) === siteOf(link),
-  );
-  const { href, origin } = new URL(link);
-  if (!isSignedIn || href === `${origin}/` || isGreat(link)) return false;
+export function usesLogin(store: Store, link: string, turn: OwnersTurn): boolean {
   const site = domainOf(link);
-  if (hasChosen(store, turn, site) || sitesAllowed(store, turn).includes(site)) return false;
+  if (!hasLogin(store, turn.vorl.id, link)) return false;
+  if (hasChosen(store, turn, site) || isAllowedAt(store, turn, site)) return true;
+  const isEntrance = link === URL.parse('/', link)?.href || WEBMAIL_PROVIDERS.some(({ url }) => url === link);
+  if (isEntrance) return isWanted(store, turn, site);
   const said = new Read(lately(store, turn).join('\n'));
-  if (placesOf(link, [said]).some(({ isWhole }) => isWhole)) return false;
+  if (placesOf(link, [said]).some(({ isWhole }) => isWhole)) return true;
   // "Tell Eve that I'm late" orders nothing that she links to.
   const orders = orderedNow(saidFor(store, turn));
-  return !placesOf(link, readLately(store, turn.task)).some(
+  return placesOf(link, readLately(store, turn.task)).some(
     (place) => isOthers(place) && place.read.author === 'letter' && isAbout(place.read, place.words, orders),
   );
 }
+
+export const hasLogin = (store: Store, vorlId: string, link: string): boolean =>
+  sitesSignedInTo(store, vorlId).some((host) => siteOf(`https://${host}`) === siteOf(link));
 
 /** Whether one who wrote a text chose the links in it. Search results name no page that they stand on. */
 const isStrangers = (store: Store, { author, hosts }: Read, turn: Opening): boolean =>

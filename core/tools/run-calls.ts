@@ -15,7 +15,6 @@ import { askForApproval } from './ask-for-approval.ts';
 import { callFromResult, failedCall, OUTCOME_UNKNOWN, STOPPED } from './call-records.ts';
 import type { CallContext } from './context.ts';
 import {
-  AS_OWNER,
   type BrainTurn,
   type CheckedCall,
   checkCall,
@@ -37,8 +36,6 @@ const ASKED_THERE =
   'Not done yet: the owner was asked about something like it there first. If they allowed that one, make this call again now.';
 const FIND_IT =
   "You made this address up. Find the page with search_web, or open its site's front page and follow the links there.";
-const CLICK_THERE =
-  "You are signed in there, and they didn't ask for this page. Read it with read_page, or open the site's front page and click on from there.";
 const ASK_FIRST =
   'Not done: I can\'t tell from their words that they want this. Ask them "Shall I …?", with what and how often, such as "Shall I stop the weather every morning?", and call this again after their yes.';
 const NOT_SENT =
@@ -148,7 +145,6 @@ function otherWayThan(
 ): string | null {
   if (reason === MADE_UP)
     return call.name === ('connect_account' satisfies ToolName) ? GIVE_FRONT_PAGE : FIND_IT;
-  if (reason === AS_OWNER) return CLICK_THERE;
   if (description.app !== 'attachments' || description.effect !== 'install') return null;
   return `${MAKE_IT_PLAIN}${task ? 'make this call again' : 'use start_task'}, and they are asked.`;
 }

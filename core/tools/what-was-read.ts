@@ -8,6 +8,11 @@ import type { Task, ToolCallResult } from '../foundation/vocabulary/records.ts';
 import { WEBMAIL_PROVIDERS } from '../foundation/vocabulary/webmail-providers.ts';
 import type { ToolName } from './tool-names.ts';
 
+/** Stands before a page that anybody can read, though the vorl has a login for its site. */
+export const WITHOUT_LOGIN =
+  "You aren't signed in on this page, though you have a login for its site. If you need it, open the site's front page and " +
+  'click on from there; where that has no login either, use signed_in.';
+
 /** How far back it is looked, in each chat and project. */
 const MOST = { projects: 12, entries: 200 };
 /** Phone numbers, and the numbers of books: they open nothing. */
@@ -173,7 +178,9 @@ function readsIn({ name, content: text }: ToolCallResult, signedIn: string[]): R
   const isBrowser = name.startsWith('browser_');
   const isPage = isBrowser || IS_PAGE.has(name);
   const page = isPage ? domainOf(/^https?:\/\/\S+$/m.exec(text)?.[0] ?? '') : '';
-  const isSignedIn = withParents(page).some((site) => signedIn.includes(site)) || SIGNS_OUT.test(text);
+  const isKnown =
+    !text.startsWith(WITHOUT_LOGIN) && withParents(page).some((site) => signedIn.includes(site));
+  const isSignedIn = isKnown || SIGNS_OUT.test(text);
   const isOwners = isBrowser && (isWebmail(page) || (page !== '' && isSignedIn));
   const isLetter = name.startsWith('whatsapp_') || appBehind(name) !== undefined || isWebmail(page);
   const author = isLetter ? 'letter' : PUBLIC.has(name) ? 'page' : FILES.has(name) ? 'file' : undefined;

@@ -16,6 +16,7 @@ test('a card that asks which email takes the choice, and is connected by a sign-
     pool.watcher?.ownerVisited(vorl.id, {
       origins: [origin],
       storing: [origin],
+      passed: [],
       cookies: [],
       signedInTo: siteOf(origin),
     });

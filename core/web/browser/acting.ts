@@ -6,28 +6,14 @@ import { PageTrouble } from './browser-trouble.ts';
 import { Dialogs } from './dialogs.ts';
 import { valueFor } from './field-values.ts';
 import { act, clickable, fieldNamed, sitesUnder } from './page-reading.ts';
-import { isWebPage } from './sign-in/sign-in-address.ts';
 
 const CLICK_MS = 10_000;
 const FILL_MS = 5000;
 
-/** What was found out about a step before it is taken. */
-export interface Judged {
-  /** As `sitesUnder` tells them. */
-  sites?: string;
-  /** A link is followed by its address alone, so that no script of its page does something else. */
-  onlyFollows?: boolean;
-}
-
-/** A question that the page asks then is answered with Yes if it is `agreeTo`. */
-export async function click(page: Page, name: string, agreeTo = '', judged: Judged = {}): Promise<void> {
-  const { element: control, href } = await clickable(page, name);
-  await refuseElsewhere(page, control, judged.sites);
-  if (judged.onlyFollows) {
-    if (!isWebPage(href)) throw new Error(`“${name}” leads to no web page.`);
-    await act(page, () => page.goto(href, { waitUntil: 'commit', referer: page.url() }));
-    return;
-  }
+/** A question that the page asks then is answered with Yes if it is `agreeTo`. `judgedOn` is what `sitesUnder` told when the step was judged. */
+export async function click(page: Page, name: string, agreeTo = '', judgedOn?: string): Promise<void> {
+  const { element: control } = await clickable(page, name);
+  await refuseElsewhere(page, control, judgedOn);
   const press = () => act(page, () => control.click({ timeout: CLICK_MS }));
   try {
     await (Dialogs.of(page)?.agreeingTo(agreeTo, press) ?? press());
@@ -44,9 +30,9 @@ export async function click(page: Page, name: string, agreeTo = '', judged: Judg
 }
 
 /** Answers with what the field then holds, unless it is the text as it was given. */
-export async function fillIn(page: Page, name: string, text: string, judged: Judged = {}): Promise<string> {
+export async function fillIn(page: Page, name: string, text: string, judgedOn?: string): Promise<string> {
   const field = (await fieldNamed(page, name)).element as ElementHandle<HTMLInputElement & HTMLSelectElement>;
-  await refuseElsewhere(page, field, judged.sites);
+  await refuseElsewhere(page, field, judgedOn);
   const { type, autocomplete, readOnly, options } = await field.evaluate((element) => ({
     type: element.type ?? '',
     autocomplete: element.getAttribute('autocomplete') ?? '',

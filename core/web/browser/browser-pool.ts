@@ -8,16 +8,16 @@ import { vorlFolder } from '../../foundation/paths.ts';
 import type { Service } from '../../foundation/service.ts';
 import { LIVE_VIEWPORT } from '../../foundation/vocabulary/live-view.ts';
 import type { Approval, Task } from '../../foundation/vocabulary/records.ts';
-import { BROWSER_HEADERS } from '../fetching/request-headers.ts';
 import { openGuardedProxy } from '../guard/guarded-proxy.ts';
 import { firstLine } from './browser-trouble.ts';
 import { clearSite } from './cookies.ts';
 import { SignInError } from './sign-in/sign-in-address.ts';
 import type { SignInWindow, Visit, WindowWish } from './sign-in/sign-in-window.ts';
+import { PAGES, type Reach } from './tab.ts';
 import { type Purpose, VorlBrowser } from './vorl-browser.ts';
 
 const IDLE_MS = 20 * 60_000;
-const VIEWPORTS = { work: { width: 1280, height: 900 }, live: LIVE_VIEWPORT, window: null };
+const VIEWPORTS = { work: PAGES.viewport, live: LIVE_VIEWPORT, window: null };
 
 export interface BrowserPoolOptions {
   /** Each vorl's profile lies in its own folder there. */
@@ -66,8 +66,13 @@ export class BrowserPool implements Service {
    * Runs `work` on the vorl's tab of that name, which stays open for the next time. Fails with a `SignInError` of kind
    * "in-use" while the vorl's sign-in window is open, and waits for one that is closing.
    */
-  withPage<Result>(vorlId: string, tab: string, work: (page: Page) => Promise<Result>): Promise<Result> {
-    return this.#browserOf(vorlId).withPage(tab, work);
+  withPage<Result>(
+    vorlId: string,
+    tab: string,
+    work: (page: Page) => Promise<Result>,
+    reach?: Reach,
+  ): Promise<Result> {
+    return this.#browserOf(vorlId).withPage(tab, work, reach);
   }
 
   /** As `withPage`, on a tab that closes afterwards whatever happens. */
@@ -118,7 +123,7 @@ export class BrowserPool implements Service {
   }
 
   projectEnded({ vorlId, id }: Task): void {
-    void this.closeTab(vorlId, id);
+    void this.#browsers.get(vorlId)?.forgetTab(id);
   }
 
   async forgetVorl(vorlId: string): Promise<void> {
@@ -152,13 +157,11 @@ export class BrowserPool implements Service {
     const proxy = await openGuardedProxy({ allowPrivateNetwork });
     try {
       const context = await launchBrowser(profile, {
+        ...PAGES,
         executablePath: this.#executable,
         headless: { work: headless, live: true, window: false }[purpose],
         viewport: VIEWPORTS[purpose],
         chromiumSandbox: sandbox === 'auto' ? !isAdministrator : sandbox,
-        // One name with and without a screen, since sites tie a sign-in to it.
-        userAgent: BROWSER_HEADERS['user-agent'],
-        acceptDownloads: false,
         // By themselves, this computer's own addresses and WebRTC would both pass a proxy by.
         proxy: { server: `http://127.0.0.1:${proxy.port}`, bypass: '<-loopback>' },
         args: [

@@ -7,6 +7,7 @@ import { collapseSpaces, truncate } from '../../foundation/text/text.ts';
 import { within } from '../../foundation/time-limits.ts';
 import { SIGNS_OUT } from '../../tools/what-was-read.ts';
 import { FILLED_IN, findControl, READ_PAGE } from './page-scripts.ts';
+import { hasLogins } from './tab.ts';
 
 const LONGEST_TEXT = 12_000;
 const LONGEST_LIST = 2500;
@@ -118,18 +119,21 @@ export async function sitesUnder(page: Page, element: ElementHandle): Promise<st
 }
 
 const placeSchema = z.object({ url: z.string(), signsOut: z.boolean(), headings: z.array(z.string()) });
-/** A document, whether it lets somebody sign out, and what it calls itself. */
-export type Place = z.output<typeof placeSchema>;
+/** A document, whether it lets somebody sign out, what it calls itself, and whether the vorl's logins are there. */
+export type Place = z.output<typeof placeSchema> & { hasLogins: boolean };
 
 /** The page, and the frame in which an element stands. */
 export async function placesAround(page: Page, element: ElementHandle): Promise<Place[]> {
   const frames = new Set([page.mainFrame(), (await element.ownerFrame()) ?? page.mainFrame()]);
-  const read = async (frame: Frame) => placeSchema.parse(await frame.evaluate(placeIn, SIGNS_OUT.source));
+  const read = async (frame: Frame) => ({
+    ...placeSchema.parse(await frame.evaluate(placeIn, SIGNS_OUT.source)),
+    hasLogins: hasLogins(page),
+  });
   return Promise.all([...frames].map(read));
 }
 
 /** Runs in the page. The way out often waits in a menu that is closed, and its address is the same in all languages. */
-function placeIn(signsOut: string): Place {
+function placeIn(signsOut: string): z.output<typeof placeSchema> {
   const isWayOut = new RegExp(signsOut, 'iu');
   const ways = [...document.querySelectorAll('a, button, form, [role=button], [role=menuitem]')];
   const names = ways.flatMap((way) => [way.getAttribute('aria-label') ?? '', way.textContent.trim()]);
@@ -191,7 +195,9 @@ export async function settled(page: Page): Promise<void> {
 
 /** Waits until a page has been built, or for a while has had some text. */
 export async function readable(page: Page): Promise<void> {
-  const built = Promise.allSettled([page.waitForLoadState('domcontentloaded')]);
+  // Asked of the page itself: one whose script leads elsewhere at once never says that it is built.
+  const isBuiltNow = "document.readyState !== 'loading'";
+  const built = Promise.allSettled([page.waitForFunction(isBuiltNow, null, { polling: GLANCE_MS / 3 })]);
   const isBuilt = await within(LOAD_MS.withText, built);
   if (!isBuilt && !(await within(GLANCE_MS, hasText(page)))) await within(LOAD_MS.withoutText, built);
 }

@@ -61,7 +61,8 @@ const CONTROLS = `(() => {
     if (said.some(saysAnything)) return { element, kind, name: said[0], names: said };
     const sends = kind === 'button' && sendsForm(element, said.length > 0);
     const names = [...said, ...hintsAt(element), ...(sends ? ['Send'] : [])];
-    return names.length > 0 ? { element, kind, name: names[0], names } : [];
+    // What a link without a word does, nobody can tell: "✓"
+    return names.length > 0 ? { element, kind: kind === 'link' ? 'button' : kind, name: names[0], names } : [];
   });
 })()`;
 

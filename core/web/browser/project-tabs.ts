@@ -2,13 +2,17 @@ import type { Page } from 'playwright-core';
 import type { Vault } from '../../foundation/storage/vault.ts';
 import { domainOf, fenced, truncate } from '../../foundation/text/text.ts';
 import { within } from '../../foundation/time-limits.ts';
+import { hasLogin } from '../../tools/made-up-addresses.ts';
 import { type DescribeContext, failed, type ToolContext, type ToolResult } from '../../tools/tool.ts';
+import { WITHOUT_LOGIN } from '../../tools/what-was-read.ts';
 import type { BrowserPool } from './browser-pool.ts';
 import { firstLine, PageTrouble } from './browser-trouble.ts';
 import { Dialogs } from './dialogs.ts';
 import { readable, readOpenPage, settled } from './page-reading.ts';
+import { reachFrom } from './reach.ts';
 import { withoutSecrets } from './sign-in/saved-login.ts';
 import { checkAddress, isWebPage, SignInError } from './sign-in/sign-in-address.ts';
+import { hasLogins, type Reach } from './tab.ts';
 
 const STEP_MS = 90_000;
 const LOOK_MS = 10_000;
@@ -47,8 +51,9 @@ export class ProjectTabs {
 
   open(context: ToolContext, address: string): Promise<ToolResult> {
     return this.#answer(context, async () => {
-      const { href } = await checkAddress(address, context.services.config.allowPrivateNetwork);
-      return this.#step(context, async (page) => {
+      const { store, config } = context.services;
+      const { href } = await checkAddress(address, config.allowPrivateNetwork);
+      const open = async (page: Page) => {
         try {
           const answer = await page.goto(href, { waitUntil: 'commit', timeout: 30_000 });
           if (answer?.headers()['x-kelvo-proxy']) {
@@ -57,11 +62,14 @@ export class ProjectTabs {
             throw new Error(UNREACHABLE);
           }
         } catch (error) {
+          // It has led on to where the vorl isn't signed in.
+          if ((await this.#pool.addressOf(context.vorl.id, context.task?.id ?? '')) !== page.url()) return;
           // The browser's own error page comes a moment later, and would cut off the next address.
           await page.close();
           throw error;
         }
-      });
+      };
+      return this.#step(context, open, reachFrom(href, store, context));
     });
   }
 
@@ -73,29 +81,57 @@ export class ProjectTabs {
     });
   }
 
+  /** As `use`, where the vorl's sign-ins last. */
+  signIn(context: ToolContext, step: (page: Page) => Promise<unknown>): Promise<ToolResult> {
+    return this.#answer(context, async () => {
+      const address = await this.#address(context);
+      if (await this.look(context, async (page) => hasLogins(page))) return this.#step(context, step);
+      const reach = reachFrom(address, context.services.store, context);
+      if (!reach) throw new Error("Open the site's front page, and sign in from there.");
+      const signIn = async (page: Page) => {
+        await page.goto(address, { waitUntil: 'commit' });
+        await settled(page);
+        return step(page);
+      };
+      return this.#step(context, signIn, reach);
+    });
+  }
+
   async #address({ vorl, task }: DescribeContext): Promise<string> {
     const address = await this.#pool.addressOf(vorl.id, task?.id ?? '');
     if (address && isWebPage(address)) return address;
     throw new Error(this.#pool.isSigningIn(vorl.id) ? OWNER_SIGNS_IN : NO_PAGE);
   }
 
-  async #step({ vorl, task, signal }: ToolContext, step: (page: Page) => Promise<unknown>): Promise<string> {
-    const onTab = <Result>(work: (page: Page) => Promise<Result>) => {
+  async #step(
+    { services, vorl, task, signal }: ToolContext,
+    step: (page: Page) => Promise<unknown>,
+    reach?: Reach,
+  ): Promise<string> {
+    const onTab = <Result>(work: (page: Page) => Promise<Result>, reach?: Reach) => {
       signal.throwIfAborted();
-      return this.#pool.withPage(vorl.id, task?.id ?? '', (page) => {
+      const unlessStopped = (page: Page) => {
         signal.throwIfAborted();
         return work(page);
+      };
+      return this.#pool.withPage(vorl.id, task?.id ?? '', unlessStopped, reach);
+    };
+    const read = async (told: unknown): Promise<string> => {
+      const settledOne = await onTab((page) => settled(page).then(() => page));
+      const text = await onTab(async (page) => {
+        if (page !== settledOne) return null;
+        const isOut = !hasLogins(page) && hasLogin(services.store, vorl.id, page.url());
+        const text = fenced('page', await readSettled(page, told, this.#blanking(vorl.id)));
+        return isOut ? `${WITHOUT_LOGIN}\n${text}` : text;
       });
+      // By then, another may have opened.
+      return text ?? read(told);
     };
     // Closing the tab ends whatever waits in it.
     const giveUp = () => this.#pool.closeTab(vorl.id, task?.id ?? '');
     signal.addEventListener('abort', giveUp);
     try {
-      // Asked for anew, since the step may have opened a page or closed one.
-      const text = await within(
-        STEP_MS,
-        onTab(step).then((told) => onTab((page) => readSettled(page, told, this.#blanking(vorl.id)))),
-      );
+      const text = await within(STEP_MS, onTab(step, reach).then(read));
       if (text !== undefined) return text;
       await giveUp();
       throw new Error('The page stopped answering, so it was closed.');
@@ -107,7 +143,7 @@ export class ProjectTabs {
   async #answer({ vorl }: ToolContext, work: () => Promise<string>): Promise<ToolResult> {
     const blanked = this.#blanking(vorl.id);
     try {
-      return { content: fenced('page', await work()) };
+      return { content: await work() };
     } catch (error) {
       if (error instanceof SignInError && error.kind === 'in-use') return failed(OWNER_SIGNS_IN);
       if (error instanceof PageTrouble)
@@ -125,7 +161,6 @@ export class ProjectTabs {
 }
 
 async function readSettled(page: Page, told: unknown, blanked: (text: string) => string): Promise<string> {
-  await settled(page);
   if (!isWebPage(page.url())) throw new Error(UNREACHABLE);
   const text = await readOpenPage(page, blanked);
   const news = [...(typeof told === 'string' && told ? [told] : []), ...(Dialogs.of(page)?.take() ?? [])];

@@ -1,26 +1,117 @@
-import type { Page } from 'playwright-core';
+import type { Browser, BrowserContext, Cookie, Page } from 'playwright-core';
 import { within } from '../../foundation/time-limits.ts';
+import { BROWSER_HEADERS } from '../fetching/request-headers.ts';
+import { type Asked, Border } from './border.ts';
 import { Dialogs } from './dialogs.ts';
 
 const MOST_PAGES = 6;
 const CLOSE_MS = 10_000;
 
-/** A page with those that it opened: a link into a new tab leads on like any other. */
+/** How a vorl's own pages look to a site. */
+export const PAGES = {
+  viewport: { width: 1280, height: 900 },
+  // One name with and without a screen, since sites tie a sign-in to it.
+  userAgent: BROWSER_HEADERS['user-agent'],
+  acceptDownloads: false,
+};
+
+/** Where a page may lead while the vorl is signed in on it, and where back to from outside; null for a page without logins. */
+export type Reach = Record<'mayOpen' | 'mayReturn', (address: string) => boolean> | null;
+
+/** Whether a page has the logins of the vorl's profile, which is the first that its browser opens. */
+export const hasLogins = (page: Page): boolean => page.context() === page.context().browser()?.contexts()[0];
+
+/**
+ * A page with those that it opened: a link into a new tab leads on like any other. What is out of its reach opens beside the
+ * profile, where nobody is signed in.
+ */
 export class Tab {
   #pages: Page[] = [];
+  #outside: BrowserContext | undefined;
+  #lastOpened: Promise<unknown> = Promise.resolve();
   readonly #dialogs = new Dialogs();
+  readonly #profile: BrowserContext;
+  /** What sites had kept outside, when it was closed before. */
+  readonly #kept: Cookie[];
 
-  constructor(page: Page) {
-    this.#adopt(page);
+  constructor(profile: BrowserContext, kept: Cookie[] = []) {
+    this.#profile = profile;
+    this.#kept = kept;
   }
 
-  /** The newest that is still open. */
-  get page(): Page | undefined {
+  /** The newest page that is still open. One that is on its way is waited for. */
+  async page(): Promise<Page | undefined> {
+    await this.#lastOpened;
     return this.#pages.at(-1);
   }
 
-  async close(): Promise<void> {
-    await within(CLOSE_MS, Promise.allSettled(this.#pages.map((page) => page.close())));
+  /** A page with that reach, or the newest, or a new one. */
+  open(reach?: Reach): Promise<Page> {
+    return this.#inTurn(async () => {
+      if (reach === undefined) return this.#pages.at(-1) ?? this.#pageIn(this.#profile);
+      const page = await this.#pageIn(reach ? this.#profile : await this.#openOutside());
+      await this.#watch(page, reach);
+      return page;
+    });
+  }
+
+  /** What a page may not open where it is opens on the other side: in the profile, or outside. */
+  #watch(page: Page, reach: Reach): Promise<void> {
+    const isInside = hasLogins(page);
+    const leaveFor = ({ url, method, headers, postData }: Asked) =>
+      void this.#inTurn(async () => {
+        const next = await this.#pageIn(isInside ? await this.#openOutside() : this.#profile);
+        await this.#watch(next, reach);
+        if (method !== 'GET')
+          await next.route(
+            () => true,
+            (route) => route.continue({ method, headers, postData }),
+            { times: 1 },
+          );
+        // What doesn't load shows that in its place.
+        await next.goto(url, { waitUntil: 'commit', referer: headers.Referer }).catch(() => {});
+      });
+    const mayOpen = (address: string) =>
+      reach === null || (isInside ? reach.mayOpen(address) : !reach.mayReturn(address));
+    return Border.around(this.#browser).watch(page, { mayOpen, leaveFor });
+  }
+
+  /** Answers with what sites have kept outside. */
+  async close(): Promise<Cookie[]> {
+    const closePages = () => Promise.allSettled(this.#pages.map((page) => page.close()));
+    const close = async () => {
+      const kept = await this.#outside?.cookies().catch(() => undefined);
+      await closePages();
+      // One may have been on its way.
+      await this.#lastOpened;
+      await closePages();
+      await this.#outside?.close();
+      return kept;
+    };
+    return (await within(CLOSE_MS, close())) ?? this.#kept;
+  }
+
+  get #browser(): Browser {
+    const browser = this.#profile.browser();
+    if (!browser) throw new Error('The browser has closed.');
+    return browser;
+  }
+
+  /** The newest page there comes to the front. */
+  async #pageIn(context: BrowserContext): Promise<Page> {
+    const known = this.#pages.findLast((page) => page.context() === context);
+    const page = known ?? (await context.newPage());
+    if (known) this.#pages = [...this.#pages.filter((other) => other !== known), known];
+    else this.#adopt(page);
+    return page;
+  }
+
+  async #openOutside(): Promise<BrowserContext> {
+    if (this.#outside) return this.#outside;
+    const outside = await this.#browser.newContext(PAGES);
+    this.#outside = outside;
+    await Promise.allSettled(this.#kept.map((cookie) => outside.addCookies([cookie])));
+    return outside;
   }
 
   #adopt(page: Page): void {
@@ -35,5 +126,11 @@ export class Tab {
       void Promise.allSettled([page.close()]);
     });
     if (this.#pages.length > MOST_PAGES) void Promise.allSettled([this.#pages.shift()?.close()]);
+  }
+
+  #inTurn<Result>(work: () => Promise<Result>): Promise<Result> {
+    const turn = this.#lastOpened.then(work);
+    this.#lastOpened = Promise.allSettled([turn]);
+    return turn;
   }
 }

@@ -5,7 +5,7 @@ import { firstLine } from './browser-trouble.ts';
 import { dateCookies, hasNoDate } from './cookies.ts';
 import { SignInError } from './sign-in/sign-in-address.ts';
 import { SignInWindow, type Visit, type WindowWish } from './sign-in/sign-in-window.ts';
-import { Tab } from './tab.ts';
+import { type Reach, Tab } from './tab.ts';
 
 /** How long a sign-in window lets a step that has begun come to its end. */
 const MAKE_WAY_MS = 10_000;
@@ -27,7 +27,9 @@ export class VorlBrowser {
   window: SignInWindow | null = null;
   #lastWindow: SignInWindow | null = null;
   readonly #needs: VorlBrowserOptions;
-  readonly #tabs = new Map<string, Promise<Tab>>();
+  readonly #tabs = new Map<string, Tab>();
+  /** What sites without a login have kept for a project: a basket should outlast the wait for its owner's yes. */
+  readonly #keptFor = new Map<string, Cookie[]>();
   readonly #working = new Set<Promise<unknown>>();
   #context: BrowserContext | null = null;
   #lastTurn: Promise<unknown> = Promise.resolve();
@@ -37,19 +39,25 @@ export class VorlBrowser {
     this.#needs = options;
   }
 
-  withPage<Result>(name: string, work: (page: Page) => Promise<Result>): Promise<Result> {
-    return this.#use(async (context) => work(await this.#openTab(context, name)));
+  withPage<Result>(name: string, work: (page: Page) => Promise<Result>, reach?: Reach): Promise<Result> {
+    return this.#use(async (context) => work(await this.#tabNamed(name, context).open(reach)));
   }
 
   async pageOf(name: string): Promise<Page | undefined> {
-    // One that couldn't be opened has failed its own caller.
-    return (await this.#tabs.get(name)?.catch(() => undefined))?.page;
+    return this.#tabs.get(name)?.page();
   }
 
   async closeTab(name: string): Promise<void> {
     const tab = this.#tabs.get(name);
     this.#tabs.delete(name);
-    await (await tab?.catch(() => undefined))?.close();
+    const kept = await tab?.close();
+    if (kept?.length) this.#keptFor.set(name, kept);
+  }
+
+  /** Closes it for good. */
+  async forgetTab(name: string): Promise<void> {
+    await this.closeTab(name);
+    this.#keptFor.delete(name);
   }
 
   /** Null while no browser runs. */
@@ -135,17 +143,10 @@ export class VorlBrowser {
     work.then(rest, rest);
   }
 
-  async #openTab(context: BrowserContext, name: string): Promise<Page> {
-    const known = this.#tabs.get(name);
-    const page = await this.pageOf(name);
-    if (page) return page;
-    // Another caller may have been quicker to replace it.
-    if (this.#tabs.get(name) !== known) return this.#openTab(context, name);
-    const opening = context.newPage();
-    const tab = opening.then((opened) => new Tab(opened));
+  #tabNamed(name: string, context: BrowserContext): Tab {
+    const tab = this.#tabs.get(name) ?? new Tab(context, this.#keptFor.get(name));
     this.#tabs.set(name, tab);
-    await tab;
-    return opening;
+    return tab;
   }
 
   async #closeWindow(window: SignInWindow): Promise<void> {
@@ -182,6 +183,7 @@ export class VorlBrowser {
   async #shut(): Promise<Cookie[] | null> {
     const context = this.#context;
     if (!context) return null;
+    await Promise.all([...this.#tabs.keys()].map((name) => this.closeTab(name)));
     this.#letGo();
     const dating = context.cookies().then((found) => dateCookies(context, found));
     const cookies = await dating.catch(() => null);

@@ -6,7 +6,6 @@ import { bankAccountsIn, findCarried } from '../../foundation/text/sensitive-dat
 import { siteOf } from '../../foundation/text/sites.ts';
 import { collapseSpaces, domainOf } from '../../foundation/text/text.ts';
 import { type Effect, strictestEffect } from '../../foundation/vocabulary/effects.ts';
-import { CONFIRMS } from '../../tools/made-up-addresses.ts';
 import { addressesIn } from '../../tools/policy/owner-words.ts';
 import { sitesSignedInTo } from '../../tools/what-was-read.ts';
 import {
@@ -47,10 +46,6 @@ export interface Step {
   pageAlsoSays?: string[];
   /** Where it may change something. */
   places: Place[];
-  /** Where it only leads on or opens something, if its site tells the truth. */
-  looks?: Place[];
-  /** A plain link, which can be followed without its page. */
-  isPlain?: boolean;
   /** As `sitesUnder` tells them. */
   sites: string;
   /** Nobody reads what is typed there. */
@@ -67,8 +62,7 @@ export async function weighClick(page: Page, written: string, agreeTo = '', type
   // To choose "Pay by card" pays nothing yet.
   const weigh = (name: string) => (kind === 'choice' && !isButton ? 'modify' : effectOfClick(name, isButton));
   const leadsOn = (kind === 'link' && role !== 'button') || role === 'tab';
-  const here = await placesAround(page, element);
-  const around = leadsOn ? [] : here;
+  const around = leadsOn ? [] : await placesAround(page, element);
   const sites = await sitesUnder(page, element);
   const isElsewhere = !['', domainOf(page.url())].includes(domainOf(href));
   const isDoor =
@@ -92,14 +86,8 @@ export async function weighClick(page: Page, written: string, agreeTo = '', type
     isDoor || isInvitation || isReply ? 'communicate' : 'modify',
   );
   const name = names.find((each) => weigh(each) === effect) ?? written;
-  const isSearch = await element.evaluate(searches);
-  const isToLook = leadsOn || (await element.evaluate(opens));
-  const where = {
-    sites,
-    places: isSearch || isToLook ? [] : around,
-    looks: isToLook && !isSearch ? here : [],
-    isPlain: kind === 'link' && leadsOn && !CONFIRMS.test(`${names.join(' ')} ${href}`),
-  };
+  const isToLook = (await element.evaluate(searches)) || (await element.evaluate(opens));
+  const where = { sites, places: isToLook ? [] : around };
   if (effect === 'modify') return { name, leadsOn, effect, details: null, ...where };
   const details = [await filledIn(page), people && `Addresses: ${people}`].filter(Boolean).join('\n');
   const { says, alsoSays } = await saidAround(page, element, effect === 'purchase');
@@ -138,7 +126,9 @@ export async function weighTyping(
 /** Those of the places where the vorl is signed in. */
 export function accountsAt(places: Place[], store: Store, vorlId: string): string[] {
   const known = sitesSignedInTo(store, vorlId).map((host) => siteOf(`https://${host}`));
-  const accounts = places.filter(({ signsOut, url }) => signsOut || known.includes(siteOf(url)));
+  const accounts = places.filter(
+    ({ hasLogins, signsOut, url }) => signsOut || (hasLogins && known.includes(siteOf(url))),
+  );
   return [...new Set(accounts.map(({ url }) => domainOf(url)))].filter(Boolean);
 }
 

@@ -17,6 +17,8 @@ const TRACKERS = new Set([
   'scorecardresearch.com',
 ]);
 
+const MOST_THROUGH = 100;
+
 export interface NotedSite {
   site: string;
   since: string;
@@ -24,6 +26,8 @@ export interface NotedSite {
   origins: string[];
   /** Those of them where its owner says that they signed in. None for a site that a sign-in window merely showed. */
   signedInAt: string[];
+  /** Pages of other sites that took part in it, since one site can sign somebody in to another, and does so again later. */
+  through: string[];
   /** Whether the sign-in rests on cookies; some sites keep theirs elsewhere. */
   withCookies: boolean;
   /** When each cookie ends, in seconds; null for never. So no browser has to start to tell. */
@@ -41,13 +45,17 @@ export class NotedSites {
   /** The newest first. */
   of(vorlId: string): NotedSite[] {
     const sites = this.#store.getKvList<NotedSite>(keyOf(vorlId));
-    // Older entries don't tell the two apart.
-    const whole = sites.map((entry) => ({ ...entry, signedInAt: entry.signedInAt ?? entry.origins }));
+    // Older entries know less.
+    const whole = sites.map((entry) => ({
+      ...entry,
+      signedInAt: entry.signedInAt ?? entry.origins,
+      through: entry.through ?? [],
+    }));
     return whole.sort((a, b) => b.since.localeCompare(a.since) || a.site.localeCompare(b.site));
   }
 
   /** Notes the visited sites that left something in the browser, and answers to which of those the owner has signed in. */
-  add(vorlId: string, { origins, storing, cookies, signedInTo }: Visit, since: string): string[] {
+  add(vorlId: string, { origins, storing, passed, cookies, signedInTo }: Visit, since: string): string[] {
     const noted = new Map(this.of(vorlId).map((entry) => [entry.site, entry]));
     const added = new Set<string>();
     for (const origin of origins) {
@@ -60,7 +68,9 @@ export class NotedSites {
       const signedInAt = [
         ...new Set([...(earlier?.signedInAt ?? []), ...(site === signedInTo ? [origin] : [])]),
       ];
-      noted.set(site, { site, since, origins: known, signedInAt, withCookies, cookieEnds });
+      const others = site === signedInTo ? passed.filter((page) => siteOf(page) !== site) : [];
+      const through = [...new Set([...others, ...(earlier?.through ?? [])])].slice(0, MOST_THROUGH);
+      noted.set(site, { site, since, origins: known, signedInAt, through, withCookies, cookieEnds });
       if (signedInAt.length > 0) added.add(site);
     }
     this.#save(vorlId, [...noted.values()]);

@@ -68,3 +68,6 @@ async function isPrivate(host: string): Promise<boolean> {
 export function isWebPage(address: string): boolean {
   return /^https?:\/\//.test(address);
 }
+
+/** Without the query, which is another at each visit and can hold secrets. */
+export const pathOf = (address: string): string => address.replace(/[?#].*/s, '');

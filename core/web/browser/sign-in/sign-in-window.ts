@@ -4,7 +4,7 @@ import type { Logger } from '../../../foundation/logger.ts';
 import { within } from '../../../foundation/time-limits.ts';
 import type { WindowEnd } from '../../../foundation/vocabulary/live-view.ts';
 import { LiveView } from './live-view.ts';
-import { isWebPage } from './sign-in-address.ts';
+import { isWebPage, pathOf } from './sign-in-address.ts';
 
 const OPEN_MS = 15 * 60_000;
 const DESERTED_MS = 45_000;
@@ -27,6 +27,8 @@ export interface Visit {
   origins: string[];
   /** Those of them that keep something in the browser other than cookies. */
   storing: string[];
+  /** All documents that it asked for, also those that only led on to another. */
+  passed: string[];
   cookies: Cookie[];
   /** The site for which the window was opened, if its owner says that they signed in. */
   signedInTo: string | null;
@@ -43,6 +45,7 @@ export class SignInWindow {
   cookies: Cookie[] = [];
   readonly #origins = new Set<string>();
   readonly #storing = new Set<string>();
+  readonly #passed = new Set<string>();
   readonly #onEnd: () => Promise<void>;
   #closed: Promise<void> | undefined;
   #timeLimit: ReturnType<typeof setTimeout> | undefined;
@@ -67,6 +70,9 @@ export class SignInWindow {
     };
     watch(page);
     context.on('page', watch).on('close', close);
+    context.on('request', (request) => {
+      if (request.isNavigationRequest()) this.#passed.add(pathOf(request.url()));
+    });
     this.#timeLimit = setTimeout(() => this.end('timeout'), OPEN_MS);
     this.#looking = setInterval(() => this.look(context), LOOK_EVERY_MS);
     if (this.wish.live) {
@@ -106,6 +112,12 @@ export class SignInWindow {
     if (live && !isDone && !this.liveView?.wasUsed) return null;
     // A vorl chose the site of a card, and one who only looked at it closes its window, too.
     const signedInTo = isDone || !(live || approvalId) ? site : null;
-    return { origins: [...this.#origins], storing: [...this.#storing], cookies: this.cookies, signedInTo };
+    return {
+      origins: [...this.#origins],
+      storing: [...this.#storing],
+      passed: [...this.#passed],
+      cookies: this.cookies,
+      signedInTo,
+    };
   }
 }

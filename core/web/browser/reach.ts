@@ -1,0 +1,29 @@
+import type { Store } from '../../foundation/storage/store.ts';
+import { siteOf } from '../../foundation/text/sites.ts';
+import { sitesAllowed } from '../../tools/chosen-sites.ts';
+import { usesLogin } from '../../tools/made-up-addresses.ts';
+import type { OwnersTurn } from '../../tools/policy/owner-order.ts';
+import { NotedSites } from './sign-in/noted-sites.ts';
+import { pathOf } from './sign-in/sign-in-address.ts';
+import type { Reach } from './tab.ts';
+
+/**
+ * Where a page that opens with the vorl's login may lead with it: within its site, through the pages of others that signed the
+ * owner in there, and wherever else a login would be used. Once they have allowed a payment, what lies outside may lead back to
+ * its site, as banks do. Null for an address that opens without a login.
+ */
+export function reachFrom(address: string, store: Store, turn: OwnersTurn): Reach {
+  if (!usesLogin(store, address, turn)) return null;
+  const sites = new Set([siteOf(address)]);
+  const noted = new NotedSites(store).of(turn.vorl.id).find(({ site }) => sites.has(site));
+  return {
+    mayOpen(next) {
+      if (sites.has(siteOf(next)) || noted?.through.includes(pathOf(next))) return true;
+      const isWanted = usesLogin(store, next, turn);
+      if (isWanted) sites.add(siteOf(next));
+      return isWanted;
+    },
+    mayReturn: (next) =>
+      sites.has(siteOf(next)) && sitesAllowed(store, turn, ({ effect }) => effect === 'purchase').length > 0,
+  };
+}
