@@ -54,8 +54,8 @@ const WHY_NO_NETWORK =
   '(This command had no network. One gets it when its own text shows that it needs it, and the owner agrees.)';
 const WHY_NO_MORE =
   '(This command had the network through an HTTP proxy, its workspace and an empty home, nothing else of this computer. ' +
-  'One gets more, say a key or ssh, when its own text names it, and the owner agrees; one that runs a ' +
-  "language's package manager never does.)";
+  'One gets more, say a key or ssh, when its own text names it, and the owner agrees; one that also ' +
+  "runs a script, or a language's package manager, never does.)";
 
 const WHY_NOT_RUN =
   "(Not run: those settings of git could do more than the owner's card showed. Remove them first, with git config --unset.)";
