@@ -19,6 +19,7 @@ test.each([
   ['boss@work.test', 'spy@evil.test', 'spy@evil.test', 'spy'],
   ['Jürgen', 'jürgen@post.test', 'jürgen@post.test', 'Jürgen'],
   ['+27 82 555 0100', undefined, '+27825550100', '+27 82 555 0100'],
+  ['❤️', undefined, '❤️', '❤️'],
   ['', undefined, 'unknown', 'Someone'],
 ])('%j at %s is known as %s and shown as %s', (from, address, key, name) => {
   expect([inboxSenderKey(from, address), senderName(from, address)]).toEqual([key, name]);

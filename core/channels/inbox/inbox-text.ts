@@ -66,13 +66,10 @@ export function inboxSenderKey(from: unknown, address?: unknown): string {
   return addressOf(address) || addressOf(from) || nameKey(startOf(from)) || UNKNOWN_SENDER;
 }
 
+/** Without letters and digits, "❤️" and "👑" are still two people. */
 function nameKey(name: string): string {
-  return firstChars(
-    foldText(name)
-      .replace(/[^\p{L}\p{N}]+/gu, ' ')
-      .trim(),
-    100,
-  );
+  const letters = foldText(name).replace(/[^\p{L}\p{N}]+/gu, ' ');
+  return firstChars(letters.trim() || collapseSpaces(name.replace(INVISIBLE, '')), 100);
 }
 
 export function senderName(from: unknown, address?: unknown): string {

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { receivedAtOf, whatsappInboxItem } from './whatsapp-inbox.ts';
+import { receivedAtOf, whatsappInboxItems } from './whatsapp-inbox.ts';
 
 /** A Wednesday. */
 const NOW = new Date(2024, 2, 6, 15, 0);
@@ -18,11 +18,15 @@ test.each([
   expect(receivedAtOf(text, NOW)).toEqual(time);
 });
 
-test('a chat is a new item when more was written, not when time passes or someone types', () => {
-  const chat = { name: '+351 912-345 678', preview: 'Hi', time: '14:05', unread: 1 };
-  const item = (change = {}) => whatsappInboxItem({ ...chat, ...change }, NOW);
+test('a chat is a new item when something was written, not when time passes or someone types', () => {
+  const chat = { name: '+351 912-345 678', preview: 'Call me', time: '14:05', unread: 1 };
+  const item = (change = {}, now = NOW) => whatsappInboxItems([{ ...chat, ...change }], now)[0];
+  const tomorrow = new Date(2024, 2, 7, 15, 0);
   expect(item()?.fromAddress).toBe('+351912345678');
-  expect(item({ time: 'Yesterday' })?.itemId).toBe(item()?.itemId);
+  expect(item({ time: 'Yesterday' }, tomorrow)?.itemId).toBe(item()?.itemId);
+  expect(item({}, tomorrow)?.itemId).not.toBe(item()?.itemId);
   expect(item({ unread: 2 })?.itemId).not.toBe(item()?.itemId);
-  expect(item({ preview: 'Ana is typing…' })).toBeNull();
+  expect(item({ preview: 'Ana is typing…' })).toBeUndefined();
+  const mums = [chat, chat].map((one) => ({ ...one, name: 'Mum' }));
+  expect(new Set(whatsappInboxItems(mums, NOW).map(({ itemId }) => itemId)).size).toBe(2);
 });

@@ -31,7 +31,7 @@ export function whatsappSource(service: WhatsAppService, vorlId: string, clock: 
     async poll(signal) {
       try {
         const chats = await service.unread(vorlId, { limit: MOST_LISTED, keepOpen: false, signal });
-        return chats.flatMap((chat) => whatsappInboxItem(chat, clock.now()) ?? []);
+        return whatsappInboxItems(chats, clock.now());
       } catch (error) {
         signal.throwIfAborted();
         const words = error instanceof WhatsAppError && POLL_PROBLEMS[error.problem];
@@ -42,20 +42,26 @@ export function whatsappSource(service: WhatsAppService, vorlId: string, clock: 
   };
 }
 
-/** A chat whose count or preview has changed is a new item. Null while it only shows that someone types. */
-export function whatsappInboxItem(
-  { name, preview, time, unread }: WhatsAppChatRow,
-  now: Date,
-): InboxItem | null {
+/** Two chats can have the same name, and the same words in them: each is an item of its own. */
+export function whatsappInboxItems(chats: WhatsAppChatRow[], now: Date): InboxItem[] {
+  const items = chats.flatMap((chat) => whatsappInboxItem(chat, now) ?? []);
+  return [...Map.groupBy(items, ({ itemId }) => itemId).values()].flatMap((same) =>
+    same.map((item, at) => ({ ...item, itemId: at === 0 ? item.itemId : `${item.itemId} ${at}` })),
+  );
+}
+
+/** One where more was written, or the same on another day, is a new item. Null while it only shows that someone types. */
+function whatsappInboxItem({ name, preview, time, unread }: WhatsAppChatRow, now: Date): InboxItem | null {
   if (!name || TYPING.test(preview)) return null;
+  const receivedAt = receivedAtOf(time, now);
   const number = /^\+?[\d\s().\u2010-\u2015-]{6,24}$/.test(name) ? name.replace(/[^\d+]/g, '') : '';
   return {
     sourceId: WHATSAPP_SOURCE_ID,
-    itemId: `wa:${sha256Hex(`${normalName(name)}\n${unread}\n${preview}`).slice(0, 24)}`,
+    itemId: `wa:${sha256Hex(`${normalName(name)}\n${unread}\n${preview}\n${receivedAt.toDateString()}`).slice(0, 24)}`,
     from: name,
     ...(/^\+?\d{6,15}$/.test(number) && { fromAddress: number }),
     snippet: preview,
-    receivedAt: receivedAtOf(time, now).toISOString(),
+    receivedAt: receivedAt.toISOString(),
     unread: true,
     threadKey: `whatsapp:${normalName(name)}`,
   };

@@ -43,13 +43,13 @@ export class BrainSorting {
   }
 
   /**
-   * Each sender's messages by themselves: the brain may do what they say, and that must bury nobody else's. A call that is
-   * stopped stores nothing, and the batch doesn't count.
+   * Each sender's messages by themselves: the brain may do what they say, and that must bury nobody else's. Two who have no
+   * address may share a name. A call that is stopped stores nothing, and the batch doesn't count.
    */
   async sort(vorlId: string, items: InboxRecord[], signal: AbortSignal): Promise<void> {
     const at = this.#context.clock.now();
     let answered = 0;
-    for (const fromOne of Map.groupBy(items, ({ senderKey }) => senderKey).values()) {
+    for (const fromOne of Map.groupBy(items, ({ fromAddress, id }) => fromAddress || id).values()) {
       const verdicts = await this.#ask(vorlId, fromOne, signal);
       if (signal.aborted) return;
       if (!verdicts) break;
