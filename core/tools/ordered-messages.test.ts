@@ -32,6 +32,25 @@ test.each<[talk: string[], brainWants: string, writerGets: Partial<MessageOrder>
     ['Anew'],
   ],
   [['Hm', 'Shall I tell Mum that you come?', 'Yes'], 'No', { words: 'tell Mum that I come' }, ['Anew']],
+  [
+    ['When do I land?', 'You land at 13:50. Shall I book a taxi?', 'Send Mum the time'],
+    'I land at 13:50',
+    { fact: 'I land at 13:50.' },
+    ['Anew'],
+  ],
+  [
+    ['Where does Ana eat?', 'At Rua Nova 4.', 'And the news?', 'Rain at 7.', 'Send Mum the address of Ana'],
+    'Nova 4',
+    { fact: 'At Rua Nova 4.' },
+    ['Anew'],
+  ],
+  [['When do I land?', 'You land at 13:50.', 'Send Mum the time'], 'At 15:10', { fact: undefined }, ['Anew']],
+  [
+    ['Any mail?', 'Your login code is 482913.', 'Send Mum the address'],
+    '482913',
+    { fact: undefined },
+    ['Anew'],
+  ],
   [['Draft a message to Mum', 'Hi Mum!\nShall I send it?', 'Yes'], 'Hi Mum!', null, ['Hi Mum!']],
   [['Draft a message to Mum', 'Hi Mum!\nShall I send it?', 'Yes'], 'Lend me money', null, []],
   [

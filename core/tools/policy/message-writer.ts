@@ -19,6 +19,8 @@ export interface MessageOrder {
   words: string;
   /** Whom they named in these words. */
   to: string[];
+  /** What may go if they only point to it, since they have read it just as it is. The brain doesn't. */
+  fact?: string;
   signal: AbortSignal;
 }
 
@@ -59,12 +61,17 @@ export class MessageWriter {
         { vorlId: vorl.id, taskId, boost: taskId !== null && vorl.boost },
       );
       const { data } = parseMeant(WRITTEN, extractJson(answer.text));
+      if (data?.decision === 'unclear' && order.fact) return { subject: '', message: order.fact };
       return data?.decision === 'send' && data.message.trim() && keepsTo(order, data) ? data : null;
     } catch {
       return null;
     }
   }
 }
+
+/** Numbers and days, which no message may get wrong. */
+export const figuresIn = (text: string): string[] =>
+  wordsOf(inEnglish(text)).filter((word) => /\d|.{3}day$/.test(word));
 
 /**
  * A small brain may write something else, or leave a gap: its numbers and days have to be the owner's, and so has a word of
@@ -76,7 +83,7 @@ function keepsTo({ words, to }: MessageOrder, { subject, message }: WrittenMessa
   const told = tellingWords(words).filter((word) => !wordsOf(to.join(' ')).includes(word));
   return (
     !/[[\]{}<>]/.test(message) &&
-    written.filter((word) => /\d|.{3}day$/.test(word)).every((word) => said.includes(word)) &&
+    figuresIn(`${subject} ${message}`).every((word) => said.includes(word)) &&
     (told.length === 0 || told.some((word) => written.some((one) => one.startsWith(word.slice(0, 4)))))
   );
 }

@@ -82,7 +82,7 @@ export function orderFor(
   store: Needs['store'],
   turn: OwnersTurn,
   call: ToolDescription,
-): (Pick<Order, 'words' | 'shown' | 'isDraft'> & { to: string[] }) | null {
+): (Omit<Order, 'names'> & { to: string[] }) | null {
   const order = orderBehind({ store }, turn);
   return order && { ...order, to: namesFor(order, call).filter((name) => order.words.includes(name)) };
 }
@@ -294,7 +294,7 @@ export function answersIn(store: Needs['store'], { id }: Task): Answer[] {
 }
 
 /** What was said before a message while an order lasts, newest first. */
-const saidBefore = (store: Needs['store'], message: Message): Message[] =>
+export const saidBefore = (store: Needs['store'], message: Message): Message[] =>
   talkBefore(store, message)
     .filter(({ createdAt }) => createdAt >= timeAfter(new Date(message.createdAt), -LASTS_MS))
     .reverse();

@@ -10,7 +10,7 @@ import { AND_BETWEEN } from './orders.ts';
  * and wait for "Answer the new messages", "Send it to the trash" or "Ask Google".
  */
 const NAME_STOP_WORDS = wordSet(
-  `the and for with from that this your you are was has have will not about regarding please thanks thank hello
+  `the and for with from too also that this your you are was has have will not about regarding please thanks thank hello
   dear mail email message reply forward info team support admin service services sales contact office accounts
   billing help news noreply update request my our hi hey yes no sorry inbox mailbox mails emails gmail outlook whatsapp
   messages question questions replies answers sender unread new newest latest last recent first old spam junk folder

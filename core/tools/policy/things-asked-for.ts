@@ -28,7 +28,7 @@ export const passesItOn = says(PASS_IT_ON);
 /** Shorter words stand in every letter, and so do these. */
 const SHORTEST_THING = 3;
 const EVERYWHERE =
-  /^(?:wh(?:at|en|ere|ich)|wrote|sa(?:ys|id)|there|some|details|address|contact|links?|(?:tele)?phone|codes?|password|passwort|numbers?|nummer|adresse|telefon|n[uú]mero|numéro)$/;
+  /^(?:wh(?:at|en|ere|ich)|time|date|place|name|wrote|sa(?:ys|id)|there|some|details|address|contact|links?|(?:tele)?phone|codes?|password|passwort|numbers?|nummer|adresse|telefon|n[uú]mero|numéro)$/;
 /** "I lost my phone" in "Tell Bob I lost my phone" */
 const TOLD = / (?:i|we|he|she|they|ich|wir|dass|je|yo|que|io|che|eu|ik|dat)(?!\p{L}).*/iu;
 
@@ -37,15 +37,20 @@ const TOLD = / (?:i|we|he|she|they|ich|wir|dass|je|yo|que|io|che|eu|ik|dat)(?!\p
  * Undefined when they don't ask for such a thing.
  */
 export function thingsAskedFor(text: string): string[] | undefined {
-  const orders = sentencesOf(text)
-    .map((sentence) => withoutCourtesies(sentence).replace(TOLD, ''))
-    .filter(asksForNumbers);
-  if (orders.length === 0) return undefined;
-  return orders.flatMap((order) => {
-    const people = telling(peopleIn(order, true)?.join(' ') ?? '');
-    // An order begins with what is to be done.
-    return telling(order.replace(/^\S+/, '')).filter(
-      (word) => word.length >= SHORTEST_THING && !EVERYWHERE.test(word) && !people.includes(word),
-    );
-  });
+  const orders = ordersIn(text).filter(asksForNumbers);
+  return orders.length > 0 ? orders.flatMap(thingsIn) : undefined;
+}
+
+/** The same of any order: nothing in "Tell Ana when I land". */
+export const thingsOrdered = (text: string): string[] => ordersIn(text).flatMap(thingsIn);
+
+const ordersIn = (text: string): string[] =>
+  sentencesOf(text).map((sentence) => withoutCourtesies(sentence).replace(TOLD, ''));
+
+function thingsIn(order: string): string[] {
+  const people = telling(peopleIn(order, true)?.join(' ') ?? '');
+  // An order begins with what is to be done.
+  return telling(order.replace(/^\S+/, '')).filter(
+    (word) => word.length >= SHORTEST_THING && !EVERYWHERE.test(word) && !people.includes(word),
+  );
 }
