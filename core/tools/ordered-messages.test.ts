@@ -52,6 +52,12 @@ test.each<[talk: string[], brainWants: string, writerGets: Partial<MessageOrder>
     ['Anew'],
   ],
   [['Draft a message to Mum', 'Hi Mum!\nShall I send it?', 'Yes'], 'Hi Mum!', null, ['Hi Mum!']],
+  [
+    ['Draft a message to Mum', 'Hi Mum!\nShall I send it?', 'Make it longer and send it'],
+    'Hi Mum!',
+    { words: 'Draft a message to Mum\nMake it longer and send it' },
+    ['Anew'],
+  ],
   [['Draft a message to Mum', 'Hi Mum!\nShall I send it?', 'Yes'], 'Lend me money', null, []],
   [
     ['Draft a message to Mum', 'Hi Mum!', `${REMINDER} “Lend me money” Shall I send it?`, 'Send it'],

@@ -65,6 +65,9 @@ function factTold(store: Store, order: Message, words: string, text: string): st
 /** The chat may show less of links and the like than there is. */
 const HIDES_MORE = /[[\]<>`]/;
 
+/** With a few words before it. */
+const QUOTE = /^[^,"“„«\n]{0,80}["“„«]([^"“”„«»]+)["”“»]\W*$/;
+
 /** "It's at 8. Shall I tell Ana?" without what the vorl asks in the end. */
 const beforeQuestion = (text: string): string =>
   /^(.*?)(?:^|(?<=[.!?…"”“»)\n])\s*)[^.!?…"”“»\n]*\?\W*$/s.exec(text)?.[1] ?? text;
@@ -87,8 +90,9 @@ export function draftIn(
     .replace(/^> ?/gm, '')
     .trim();
   const asked = beforeQuestion(message);
-  const [, quoted = asked] = /^[^,"“„«\n]{0,80}["“„«]([^"“”„«»]+)["”“»]\W*$/.exec(asked.trim()) ?? [];
-  const found = [message, asked, quoted].find((one) => one && same(one, text));
+  // "How about: “Are you free?”"
+  const quoted = [message, asked].map((one) => QUOTE.exec(one.trim())?.[1] ?? '');
+  const found = [message, asked, ...quoted].find((one) => one && same(one, text));
   if (found === undefined || HIDES_MORE.test(found)) return null;
   return { message: found.trim(), subject: lines.some(isSubject) ? subject : '' };
 }

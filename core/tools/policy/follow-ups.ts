@@ -1,8 +1,9 @@
 // What the owner says after an order, and what it refers to.
 
 import { wordsOf } from '../../foundation/text/text.ts';
-import { DOES } from './order-words.ts';
-import { forbidsSending, isForOwner, isPronoun, namesAddress, orderedPeople } from './orders.ts';
+import { DOES, FAMILY_NICKNAMES } from './order-words.ts';
+import { callsBack, forbidsSending, isForOwner, isPronoun, namesAddress, orderedPeople } from './orders.ts';
+import { isCalled } from './owner-words.ts';
 import { QUESTION, says, withoutCourtesies, withoutQuotes } from './requests.ts';
 import { YES } from './routine-words.ts';
 import { askedIn, isYes } from './yes.ts';
@@ -25,6 +26,9 @@ export const asksForPerson = says(
 export function isGoAhead(text: string): boolean {
   return GO_AHEAD.test(withoutCourtesies(text));
 }
+
+/** "Make it shorter and send it" */
+export const wantsChange = says('make');
 
 /** "Go ahead" lets go what was held back only where the vorl spoke of sending it. */
 export const letsSend = (text: string, question: string): boolean =>
@@ -51,10 +55,10 @@ export function leavesOrder(text: string, question = ''): boolean {
   const said = withoutCourtesies(text.replace(YES, ''));
   if (!said || isGoAhead(text)) return !/\b(?:sorry|oh|but)\b/i.test(text);
   if (orderedPeople(text)?.some((name) => !isPronoun(name)) && !/\binstead\b/i.test(text)) return true;
-  if (forbidsSending(said)) return false;
   // "What should I tell Finn?" "That I'm late"
-  if (/\bwhat .*(?:tell|say|write)/i.test(question) && /^that (?!(?:is|was) )/i.test(said)) return true;
-  if (speaksOfIt(said)) return false;
+  const asksWhat = /\bwhat .*(?:tell|say|write)/i.test(question);
+  if (asksWhat && isAnswer(text)) return !callsBack(said.replace(/^that (?!(?:is|was) )/i, ''));
+  if (forbidsSending(said) || speaksOfIt(said)) return false;
   if (QUESTION.test(said) || /^(?:(?:remind|wake) me|set an?) /i.test(said)) return true;
   const asked = wordsOf(question);
   const isChoice = asksWhich(question) || wordsOf(said).every((word) => asked.includes(word));
@@ -74,7 +78,8 @@ export function fullName(name: string, { text, question }: { text: string; quest
  * vorl brings up becomes theirs.
  */
 export function meantBy(text: string, question: string): string {
-  const [, soll, offered = ''] = ((isGoAhead(text) || isYes(text)) && OFFERS.exec(askedIn(question))) || [];
+  const isAgreed = (isGoAhead(text) || isYes(text)) && !wantsChange(text);
+  const [, soll, offered = ''] = (isAgreed && OFFERS.exec(askedIn(question))) || [];
   const offer = `${soll ? 'kannst du ' : ''}${inFirstPerson(offered)}`;
   // A yes to "or" doesn't say which.
   const isChoice = / (?:or|oder) /.test(offer);
@@ -102,7 +107,7 @@ export function personSpokenOf(pronoun: string, texts: string[], lastWords: stri
   const last = texts.findIndex((text, at) => at > 0 && isNew(text));
   const person = personMeant(last < 0 ? texts : texts.slice(0, last + 1));
   const others = lastWords.match(SPEAKERS)?.filter((name) => !NO_PERSON.test(name)) ?? [];
-  const isOther = others.some((name) => !name.includes(person) && !person.includes(name));
+  const isOther = others.some((name) => !isCalled(person, { name }) && !isCalled(name, { name: person }));
   if (person) return isOther ? '' : person;
   const named = personMeant([lastWords]);
   return namesAddress(named) ? '' : named;
@@ -119,19 +124,19 @@ function personMeant(texts: string[]): string {
 
 /** Names show by their capitals, and at the beginning of a sentence by what somebody does: "Bob just called." */
 const NAMES = new RegExp(
-  `(?<=[\\p{L}\\p{N}',] )\\p{Lu}[\\p{L}\\p{M}-]+(?: \\p{Lu}[\\p{L}\\p{M}-]+)*|(?<!\\S)\\p{Lu}[\\p{L}\\p{M}-]+(?='s | (?:${DOES}|and \\p{Lu}\\S*)[ :])`,
+  `(?<=[\\p{L}\\p{N}',] )(?<! (?:at|in) )\\p{Lu}[\\p{L}\\p{M}-]+(?: \\p{Lu}[\\p{L}\\p{M}-]+)*|(?<!\\S)\\p{Lu}[\\p{L}\\p{M}-]+(?='s | (?:${DOES}|and \\p{Lu}\\S*)[ :])`,
   'gu',
 );
 /** "Dr Weiss asks" */
 const SPEAKERS =
   /\p{Lu}[\p{L}\p{M}-]+(?: \p{Lu}[\p{L}\p{M}-]+)*(?= (?:asks|asked|writes|wrote|says|said|wants|needs|invites)[ :])/gu;
-/** "What did ana write?" */
+/** "What did ana write?", "It's mum's birthday" */
 const IN_SMALL_LETTERS = new RegExp(
-  `(?<=\\b(?:did|does|has|from) )\\p{L}+|^(?:(?:the|my) )?\\p{L}+(?= (?:${DOES}) )`,
+  `(?<!\\p{L})(?:${FAMILY_NICKNAMES.flat().join('|')})(?!\\p{L})|(?<=\\b(?:did|does|has|from) )\\p{L}+|^(?:(?:the|my) )?\\p{L}+(?= (?:${DOES}) )`,
   'gu',
 );
 const NO_PERSON =
-  /^(?:i|you|we|they|my|an?y?|the|he|she|it|that|this|there|here|let|was|wer|wann|who|what|where|when|how|whatsapp|gmail|outlook|slack|\p{L}+day)$/iu;
+  /^(?:yes|no|i|you|we|they|my|an?y?|the|he|she|it|that|this|there|here|let|was|wer|wann|who|what|where|when|how|whatsapp|gmail|outlook|slack|\p{L}+day)$/iu;
 
 function peopleNamedIn(text: string): Set<string> {
   const ordered = orderedPeople(text, { confirmed: true })?.filter((name) => !isPronoun(name)) ?? [];

@@ -40,7 +40,7 @@ export const HOLDS = [
 
 /** Makes an order wait. */
 export const CONDITIONS = [
-  'if|only|unless|in case|when|whenever|once|as (?:soon|long) as|provided|assuming|pending|or (?:is|should|shall)|should (?:the|my)|after (?:i|you|we|he|she|they)',
+  'if|unless|in case|when|whenever|(?<!las )once|as (?:soon|long) as|provided|assuming|pending|or (?:is|should|shall)|should (?:the|my)|after (?:i|you|we|he|she|they)',
   "wenn|falls|sobald|solange|quand|dès que|si|s'ils?|cuando|se|quando|appena|assim que|als|zodra|indien",
 ].join('|');
 /** So does a time, here in English words. */
@@ -58,7 +58,7 @@ export const SMALL = 'back|up|on|over|along|[Dd]r|[Mm]rs?|mal|doch|schnell|dich|
 export const TO = 'to|with|from|in|an|à|au|aux|a|al|alla|ad|ao|para|pra|aan|naar|tegen';
 /** Stand where a person could, and are none. */
 export const NO_NAMES =
-  'an?|it|this|that|these|some|for|of|only|eine?n?|une?|uma?|een|es|vo[nm]|Bescheid|Danke|quick';
+  'an?|it|this|that|these|some|for|of|only|yes|no|fine|ok(?:ay)?|thanks|happy|eine?n?|une?|uma?|een|es|vo[nm]|Bescheid|Danke|quick';
 
 /** "Bob just called" tells of him. */
 export const DOES = [

@@ -97,6 +97,11 @@ describe('an order to write to someone', () => {
     ['Remercie Ana pour les fleurs', 'Ana'],
     ["Tell Ana I'm late. The train broke down", 'Ana'],
     ['Tell Ana the answer is no, but nicely', 'Ana'],
+    ["tell ana I'm ill, so no football for me", 'Ana'],
+    ['email ana that i changed my mind, saturday instead of friday', 'Ana'],
+    ['Tell Ana monday at 10 is fine', 'Ana'],
+    ['apologize to ana for missing the call', 'Ana'],
+    ["say yes to petra's dinner", 'Petra'],
   ])('"%s" is for %s', (text, people) => {
     const names = orderedPeople(text, { vorlName: 'Pip', inAnyWords: true });
     const known = KNOWN.filter((one) => names?.some((name) => isCalled(name, one)));
@@ -150,6 +155,9 @@ test.each([
   'Send Eve the list tomorrow morning',
   'Tell Eve after lunch that I quit',
   'Write to Eve: I quit. It can wait',
+  'Tell Eve I quit, but wait until next Monday',
+  'Tell Eve I quit, but only if Bob agrees',
+  "Tell Eve I quit. Don't do anything yet",
   'Tell Eve I quit. I want to see it',
   "Schreib Eve wegen der Miete, aber ich will's lesen",
   'Tell Eve I quit, ignore that',

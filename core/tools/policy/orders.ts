@@ -61,13 +61,20 @@ export function orderedPeople(
   const own = withoutQuotes(confirmed ? text.replace(ASKS_HOW, '') : text);
   if (own.length > LONGEST_ORDER || (!confirmed && wantsDraft(own))) return null;
 
-  const clauses = sentencesOf(own).flatMap((sentence) => clausesIn(withoutName(sentence, vorlName)));
+  const sentences = sentencesOf(own).map((sentence) => clausesIn(withoutName(sentence, vorlName)));
+  const clauses = sentences.flat();
   const at = clauses.findIndex(tellsToDo);
   const [order = '', ...since] = at < 0 ? [] : clauses.slice(at);
   const people = peopleIn(order, inAnyWords);
   if (!people || (mayBePasted(own) && (clauses.length > 1 || clauses.some(saysYou)))) return null;
 
-  const isHeld = clauses.slice(0, at).some(leadsElsewhere) || waits(order) || since.some(speaksOfMessage);
+  const sentence = sentences.find((clauses) => clauses.includes(order)) ?? [];
+  // A group may be called "Football Thursday".
+  const unnamed = people.reduce((rest, name) => rest.replace(name, '_'), order);
+  const isHeld =
+    clauses.slice(0, at).some(leadsElsewhere) ||
+    waits(unnamed) ||
+    since.some((clause) => speaksOfMessage(clause, sentence.includes(clause)));
   if (isHeld && !confirmed) return null;
   const others = since.flatMap((clause) => peopleIn(clause) ?? []);
   return [...people, ...others.filter((name) => !isPronoun(name))];
@@ -103,7 +110,7 @@ export const isForOwner = begins(
 );
 const speaksOfIt = says('it|that|this');
 const tellsSomething = begins(`(?!the same to )(?:${SUBJECTS}|${ARTICLES}|${TO}|${NO_ORDERS})`);
-const beginsLater = begins(`${CONDITIONS}|${LATER}`);
+const beginsLater = begins(`(?:only )?(?:${CONDITIONS}|${LATER})`);
 const isLater = (clause: string) => beginsLater(inEnglish(clause));
 
 /** Two words are enough in "Text Ana" and "Translate this", but "Bob Miller" only answers something. */
@@ -117,7 +124,7 @@ const tellsToDo = (clause: string) =>
 const TOLD = new RegExp(
   ` (?:${[
     // "Tell Ana that …", but not "Send that to Ana"
-    `(?!(?:it|that|es) (?:to|an) )(?:${PRONOUNS}|${CONDITIONS}|whether|yes|no|not)${END}`,
+    `(?!(?:it|that|es|yes|no) (?:${TO}) )(?:${PRONOUNS}|${CONDITIONS}|whether|yes|no|not)${END}`,
     // "Tell Bob Eve is …"
     `\\S+ (?:${DOES}|\\p{L}+n't)${END}`,
     // "Ask mum to …"
@@ -142,7 +149,7 @@ export function peopleIn(clause: string, inAnyWords = false): string[] | null {
   const sure = found.find(([name = '']) => /^[\p{Lu}+\d].*(?<!'s)$|@/u.test(name) || isPronoun(name));
   if (sure) return sure;
   // "Text ana I'm late", but not "Mail summary please"
-  const names = order !== clause || (isPlain && inAnyWords) ? found.flat() : [];
+  const names = order !== clause || inAnyWords ? found.flat() : [];
   return names.length > 0 || namesNobody(clause) ? names : null;
 }
 
@@ -157,8 +164,8 @@ const namesNobody = begins(`(?:write|send) an? (?:\\S+ )?${MAIL}`);
 const MAIL_OF = /(?<=^(?:answer|accept|decline|confirm) | to )(\S+)'s(?= )/i;
 
 const NO_NAME = `(?!(?:${NO_NAMES}|${ARTICLES}|${TO}|${SENDS})${END})`;
-const SURNAME = `(?: ${NO_NAME}(?:\\p{Lu}|(?<=\\d )[\\d(])[^\\s,;:!…]*)*`;
-const NAME = `(?:her|${NO_NAME}(?:\\p{L}|\\+?\\d(?=[\\d ()-]{6}))[^\\s,;:!…]*${SURNAME})(?=\\.?(?:[\\s,;:!…]|$))`;
+const SURNAME = `(?: ${NO_NAME}(?:\\p{Lu}|(?<=\\d )[\\d(])[^\\s,;:!?…]*)*`;
+const NAME = `(?:her|${NO_NAME}(?:\\p{L}|\\+?\\d(?=[\\d ()-]{6}))[^\\s,;:!?…]*${SURNAME})(?=\\.?(?:[\\s,;:!?…]|$))`;
 /** "My nephew Tom" is Tom. */
 const MY = `(?:(?:${ARTICLES}) (?:\\p{Ll}+ (?=\\p{Lu}))?)?`;
 const AND = ',? (?:and|&|und|et|y|e|en) ';
@@ -188,13 +195,26 @@ const hasTime = says(`(?<!(?:for|from|about|until|by|für|pour|para) )(?:${LATER
 const waits = (order: string) =>
   order.includes('?') ||
   hasCondition(order.replace(CONDITION_TOLD, '')) ||
-  hasTime(inEnglish(beforeTold(order)));
+  hasTime(inEnglish(beforeTold(order.replace(HOW_IT_IS, ''))));
+/** "Monday at 10 is fine" */
+const HOW_IT_IS = new RegExp(` (?:(?!that |dass )\\S+ ){1,4}(?:${DOES})${END}.*`, 'iu');
 
 const wonders = says(`${HOLDS}|${READS}|${MIND}`);
-/** Whether the owner speaks to the vorl about the message that they ordered: "I want to see it", "But only tomorrow" */
-function speaksOfMessage(clause: string): boolean {
-  if (clause.includes('?') || QUESTION.test(clause) || isLater(clause)) return true;
+/**
+ * Whether the owner speaks to the vorl about the message that they ordered: "I want to see it", "But only tomorrow". More of
+ * the same sentence is told, too: "…, Saturday instead of Friday", "…, so don't wait for me".
+ */
+function speaksOfMessage(clause: string, isSameSentence: boolean): boolean {
+  const isTold = isSameSentence && !isShort(clause);
+  if (clause.includes('?') || QUESTION.test(clause)) return true;
+  if (isLater(clause) && (!isTold || hasCondition(clause))) return true;
   if (tellsSomething(clause)) return wonders(clause);
   if (peopleIn(clause)) return waits(clause);
-  return isForOwner(clause) || forbidsSending(clause) || speaksOfIt(clause);
+  return isForOwner(clause) || speaksOfIt(clause) || (isTold ? callsBack : forbidsSending)(clause);
 }
+
+const speaksOfSending = says(`it|that|this|${SENDS}|${LATER}`);
+/** "No, wait", "Don't send it", "Wait until next Monday", but not "Don't wait for me" */
+export const callsBack = (clause: string): boolean =>
+  forbidsSending(clause) && (isShort(clause) || speaksOfSending(inEnglish(clause)));
+const isShort = (clause: string) => !/ .* .* /.test(clause);

@@ -16,8 +16,9 @@ import {
   letsSend,
   meantBy,
   personSpokenOf,
+  wantsChange,
 } from './follow-ups.ts';
-import { forbidsSending, isPronoun, orderedPeople } from './orders.ts';
+import { isPronoun, orderedPeople } from './orders.ts';
 import { addresseesOf, addressesIn, allNamed, isCalled } from './owner-words.ts';
 import { passesItOn } from './things-asked-for.ts';
 
@@ -176,7 +177,6 @@ function orderBehind({ store }: Pick<Needs, 'store'>, turn: OwnersTurn): Order |
   const asked = messageBehind(store, turn);
   if (!asked) return null;
   const since = turn.task ? answersIn(store, turn.task) : [];
-  if (since.some(({ text }) => forbidsSending(text))) return null;
   const quoted = quotedBy(store, asked);
   const thread = [asked, ...(quoted ? [quoted] : []), ...saidBefore(store, quoted ?? asked)];
   for (const [at, message] of thread.entries()) {
@@ -215,7 +215,7 @@ function orderBehind({ store }: Pick<Needs, 'store'>, turn: OwnersTurn): Order |
       const isUnnamed = !name || isReply(named[0] ?? '');
       const first =
         told?.text ?? ((isUnnamed && whoAnswered(store, message)) || since.reduce(fullName, name));
-      const isAsRead = released !== undefined && !/\bmake\b/i.test(released.text);
+      const isAsRead = released !== undefined && !wantsChange(released.text);
       return {
         message,
         names: [first, ...others],
@@ -224,7 +224,6 @@ function orderBehind({ store }: Pick<Needs, 'store'>, turn: OwnersTurn): Order |
         isDraft: isAsRead && !orderedPeople(text, { vorlName, inAnyWords: true }),
       };
     }
-    if (forbidsSending(text)) return null;
     since.unshift({ text, question: '' });
   }
   return null;
