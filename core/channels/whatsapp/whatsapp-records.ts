@@ -14,7 +14,7 @@ export interface WhatsAppSettings {
   muted: string[];
 }
 
-type Kept = 'settings' | 'seen' | 'sends' | 'strangers';
+type Kept = 'settings' | 'seen' | 'sends' | 'met';
 
 /** What is stored of a vorl's WhatsApp: its switch, the chats it saw lately, when it sent. No message is. */
 export class WhatsAppRecords {
@@ -61,18 +61,19 @@ export class WhatsAppRecords {
     this.#write(vorlId, 'sends', [...recentSends(this.sends(vorlId), now), now]);
   }
 
-  /** The chats in which the owner hadn't written when a message was to go there. */
-  strangers(vorlId: string): string[] {
-    return this.#store.getKvList(keyOf(vorlId, 'strangers')).map(String);
+  /** The chats to which a message was to go, and whether it did: its owner had to be asked first about the others. */
+  met(vorlId: string): Map<string, boolean> {
+    const met = this.#store.getKvRecord(keyOf(vorlId, 'met'));
+    return new Map(Object.entries(met).map(([name, isFriend]) => [name, isFriend === true]));
   }
 
-  noteStranger(vorlId: string, chat: string, isStranger: boolean): void {
-    const others = this.strangers(vorlId).filter((name) => name !== normalName(chat));
-    const strangers = isStranger ? [...others, normalName(chat)] : others;
-    this.#write(vorlId, 'strangers', strangers.slice(-MOST_SEEN));
+  noteMet(vorlId: string, chat: string, isFriend: boolean): void {
+    const others = [...this.met(vorlId)].filter(([name]) => name !== normalName(chat));
+    const met = [...others, [normalName(chat), isFriend] as const].slice(-MOST_SEEN);
+    this.#write(vorlId, 'met', Object.fromEntries(met));
   }
 
-  forget(vorlId: string, kept: Kept[] = ['settings', 'seen', 'sends', 'strangers']): void {
+  forget(vorlId: string, kept: Kept[] = ['settings', 'seen', 'sends', 'met']): void {
     for (const what of kept) this.#store.deleteKv(keyOf(vorlId, what));
   }
 

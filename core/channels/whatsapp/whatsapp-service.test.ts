@@ -98,12 +98,21 @@ describe.skipIf(!chromiumPath)('WhatsApp Web in a real browser', { timeout: 90_0
   test('unasked, nothing goes to a chat in which the owner has never written', async () => {
     const { whatsapp, send } = whatsappOn();
     const isStranger = () => whatsapp.isStranger(PIP, 'Bob');
-    await expect(send('Bob', 'Hello', false)).rejects.toThrow("hasn't written in “Bob” before");
+    await expect(send('Bob', 'Hello', false)).rejects.toThrow("haven't written in “Bob” yet");
     expect(isStranger()).toBe(true);
     await send('Bob');
     expect(isStranger()).toBe(false);
     await send('Ana', 'Hello', false);
     expect(site.done.sent.map(([chat]) => chat)).toEqual(['Bob', 'Ana']);
+  });
+
+  test('unasked, a group gets a message only under a name that its owner has said yes to', async () => {
+    const chats = ['Football', 'Mum'].map((name) => ({ name, from: 'Eve', messages: ['>Hello', 'Hi'] }));
+    const { send } = whatsappOn({ chats });
+    await send('Football');
+    await send('Football', 'Hello', false);
+    await expect(send('Mum', 'Hello', false)).rejects.toThrow('may mean another chat');
+    expect(site.done.sent.map(([chat]) => chat)).toEqual(['Football', 'Football']);
   });
 
   test('whom a name may mean is also known of a friend who is too far down for the list', async () => {

@@ -7,6 +7,7 @@ import { type SendLimits, sendWait, WHATSAPP_LIMITS } from './send-limits.ts';
 import { WhatsAppJobs, type WhatsAppJobsOptions } from './whatsapp-jobs.ts';
 import { WhatsAppRecords } from './whatsapp-records.ts';
 import {
+  type BeforeSend,
   NO_BROWSER,
   OPTIONAL,
   type PageCheck,
@@ -111,9 +112,9 @@ export class WhatsAppService implements Service {
     return this.#records.known(vorlId);
   }
 
-  /** Whether a message could have gone there, but for its owner having written nothing in that chat yet. */
+  /** Whether a message was to go there, and its owner has to be asked first. */
   isStranger(vorlId: string, chat: string): boolean {
-    return this.#records.strangers(vorlId).some((name) => sameLetters(name, chat));
+    return [...this.#records.met(vorlId)].some(([name, isFriend]) => !isFriend && sameLetters(name, chat));
   }
 
   /**
@@ -196,7 +197,7 @@ export class WhatsAppService implements Service {
 
   /**
    * Fails only while nothing can have gone out: whoever is told of a failure may try again. Only `toStrangers` it goes to a
-   * chat in which the owner hasn't written: anybody can call a group "Mum".
+   * chat in which the owner hasn't written, and for the first time to a group: its members can call it "Mum" at any time.
    */
   async send(
     vorlId: string,
@@ -256,12 +257,13 @@ export class WhatsAppService implements Service {
     };
     try {
       return await this.#jobsOf(vorlId).run('send', signal, (web, over) => {
-        const beforeSend = (hasWritten: boolean) => {
+        const beforeSend: BeforeSend = ({ hasWritten, isNamedByOthers }) => {
           over.throwIfAborted();
           this.canSend(vorlId, shownName, message);
-          const isStranger = !(hasWritten || toStrangers);
-          this.#records.noteStranger(vorlId, shownName, isStranger);
-          if (isStranger) throw new WhatsAppError('failed', notWrittenYet(shownName));
+          const hasMet = this.#records.met(vorlId).get(normalName(shownName)) === true;
+          const isFriend = toStrangers || (hasWritten && (hasMet || !isNamedByOthers));
+          this.#records.noteMet(vorlId, shownName, isFriend);
+          if (!isFriend) throw new WhatsAppError('failed', notMetYet(shownName));
           this.#records.markSeen(vorlId, [shownName]);
           this.#records.recordSend(vorlId);
           isEntered = true;
@@ -315,8 +317,8 @@ export class WhatsAppService implements Service {
   }
 }
 
-const notWrittenYet = (chat: string) =>
-  `Your owner hasn't written in ${named(chat)} before, so I didn't send it. Try once more, and they are asked first.`;
+const notMetYet = (chat: string) =>
+  `I haven't written in ${named(chat)} yet, and your owner may mean another chat, so I didn't send it. Try once more, and they are asked first.`;
 
 const sizeOf = (limit = 10) => clamp(Math.round(limit), 1, MOST_LISTED);
 

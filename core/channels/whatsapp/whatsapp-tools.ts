@@ -76,7 +76,7 @@ const sendTool = (service: WhatsAppService) =>
       const newChat =
         !isKnown && "New chat: I haven't read or messaged it lately, so check the name is the one you mean.";
       const warning = isStranger
-        ? "You haven't written in this chat before, so check that it is who you mean."
+        ? "You haven't written in this chat before, or others chose its name, so check that it is who you mean."
         : newChat;
       return {
         chat,
