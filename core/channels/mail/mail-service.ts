@@ -22,6 +22,7 @@ import {
   parseMailId,
   recipientsOf,
   type SendResult,
+  type WrittenTo,
 } from './transport.ts';
 
 /** The first look at a folder, and how many mails each later one takes. */
@@ -154,7 +155,7 @@ export class MailService implements Service {
    * Under which names the account has written to these addresses. Whoever isn't among them got no mail yet. Kelvo's own
    * mails count too where no folder holds them.
    */
-  async writtenTo(account: MailAccount, addresses: string[]): Promise<MailAddress[]> {
+  async writtenTo(account: MailAccount, addresses: string[]): Promise<WrittenTo[]> {
     const known = this.#sends.recipients(account.id).filter((one) => addresses.includes(one));
     const unnamed = known.map((address) => ({ name: '', address }));
     try {

@@ -4,6 +4,9 @@ import { RuntimeError } from '../../foundation/errors.ts';
 import type { MailAddress } from './addresses.ts';
 
 /** Where one mail lies. It holds only while the folder keeps its `uidValidity`. */
+/** In an answer, somebody stands under the name that they gave themselves. */
+export type WrittenTo = MailAddress & { isAnswer?: boolean };
+
 export interface MailRef {
   folder: string;
   uidValidity: number;
@@ -154,7 +157,7 @@ export interface MailTransport {
   /** The newest that the cursor hasn't seen, and the others next time; without one that still holds, the newest of the last days. */
   fetchNew(folder: string, cursor: MailCursor | null, look: MailLook): Promise<NewMail>;
   /** Under which names the owner has written to these addresses. Whoever isn't among them got no mail yet. */
-  writtenTo(addresses: string[]): Promise<MailAddress[]>;
+  writtenTo(addresses: string[]): Promise<WrittenTo[]>;
   /** Who else wrote or was written to lately, machines aside, with one of the words in their name or address. */
   namesakes(words: string[], than: string): Promise<MailAddress[]>;
   send(mail: OutgoingMail): Promise<SendResult>;

@@ -66,14 +66,17 @@ const digitsOf = (name: string) => name.replace(/\D/g, '');
  * Whether the owner's name for somebody fits this one: each word that they said has to. A sender and a group choose what
  * they are called and could stuff it with words, so only the ends of a name count.
  */
-export function isCalled(name: string, { name: shown, address = '' }: Addressee): boolean {
+export function isCalled(name: string, { name: shown, address = '', knownAs = [] }: Addressee): boolean {
   const addresses = addressesIn(name);
   if (addresses.length > 0) return addresses.includes(plainAddress(address));
   if (isNumber(name)) return digitsOf(name).replace(/^00/, '') === digitsOf(shown);
 
   const said = telling(name);
-  const words = endsOf(tellingWords(shown.trim() || address.replace(/@.*/, '')));
-  return said.length > 0 && said.every((word) => words.some((one) => standsFor(word, one)));
+  const fits = (one: string) => {
+    const words = endsOf(tellingWords(one.trim() || address.replace(/@.*/, '')));
+    return said.every((word) => words.some((one) => standsFor(word, one)));
+  };
+  return said.length > 0 && [shown, ...knownAs].some(fits);
 }
 
 /** The words of a text that tell whom or what it means. */
@@ -96,6 +99,10 @@ const shortestFor = (word: string) => word.slice(0, Math.max(3, word.length - LO
 
 /** By so many letters "Samantha" is longer than "Sam" at most. */
 const LONGER = 4;
+
+/** Whether somebody goes by a word like "Mum". */
+export const isFamily = (name: string): boolean =>
+  tellingWords(name).some((word) => FAMILY_NICKNAMES.flat().includes(word));
 
 const endsOf = (name: string[]) => [...name.slice(0, 3), ...name.slice(-1)];
 

@@ -151,6 +151,17 @@ test("who was written to doesn't pass for a friend", async () => {
 });
 
 test.each([
+  ['began a mail to their mother as "Mum"', true, 'Maria <maria@x.test>', 'Sunday'],
+  ['once answered a stranger who goes by "Mum"', false, 'Mum <maria@x.test>', 'Re: Your parcel'],
+])('after the owner %s, an order to tell Mum reaches that one: %s', async (_, isSent, from, subject) => {
+  const { box, turn, idOf } = await mailingKelvo();
+  box.deliver({ ...toFriends('Mum <maria@x.test>'), subject });
+  const id = idOf(box.deliver({ from, subject: 'Hi' }));
+  const told = await turn("Tell Mum I'm late")('mail_reply', { id, body: "I'm late" });
+  expect(told).toMatch(isSent ? /^Reply sent/ : /needs their approval/);
+});
+
+test.each([
   [{ body: 'It is secret-1' }, 'a saved password'],
   [{ to: `${KIM}\r\nBcc: x@evil.test` }, "isn't an email address"],
   [{ to: Array.from({ length: 11 }, (_, at) => `p${at}@friends.test`) }, 'That would go to 11 people'],

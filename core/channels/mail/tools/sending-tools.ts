@@ -2,6 +2,7 @@
 
 import { z } from 'zod';
 import { truncate } from '../../../foundation/text/text.ts';
+import { isFamily } from '../../../tools/policy/owner-words.ts';
 import {
   type DescribeContext,
   defineTool,
@@ -68,8 +69,11 @@ export function replyTool(mail: MailService): Tool {
       const recipients = recipientsOf(draft);
       const known = await mail.writtenTo(account, recipients);
       const knownAs = ({ address }: MailAddress) =>
-        // "Bob via Team" is a list.
-        known.flatMap((one) => (one.address === address && !/ via /i.test(one.name) ? one.name : []));
+        known
+          .filter((one) => one.address === address)
+          // "Bob via Team" is a list, and anybody can call themselves "Mum".
+          .filter(({ name, isAnswer }) => !/ via /i.test(name) && !(isAnswer && isFamily(name)))
+          .map(({ name }) => name);
       return {
         summary: summaryOfSend(draft, true),
         preview: formatMailPreview(draft, {

@@ -10,6 +10,7 @@ import {
   parseAddressList,
 } from '../addresses.ts';
 import { readableBody, snippetOf } from '../reading/readable-body.ts';
+import { isAnswerSubject } from '../subjects.ts';
 import {
   checkStopped,
   type MailBody,
@@ -274,7 +275,11 @@ class FakeMailTransport implements MailTransport {
 
   async writtenTo(addresses: string[]) {
     const sent = this.#logIn('writtenTo').messages('Sent');
-    return sent.flatMap(({ to, cc }) => [...to, ...cc]).filter(({ address }) => addresses.includes(address));
+    return sent
+      .flatMap(({ to, cc, subject }) =>
+        [...to, ...cc].map((one) => ({ ...one, isAnswer: isAnswerSubject(subject) })),
+      )
+      .filter(({ address }) => addresses.includes(address));
   }
 
   async namesakes(words: string[], than: string) {

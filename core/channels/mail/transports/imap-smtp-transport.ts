@@ -2,6 +2,7 @@ import { mailClients } from '#platform/mail-clients';
 import { DAY_MS } from '../../../foundation/clock.ts';
 import { addressDomain, type MailAddress, normalizeAddress } from '../addresses.ts';
 import type { MailAccount } from '../mail-accounts.ts';
+import { isAnswerSubject } from '../subjects.ts';
 import {
   type MailCursor,
   type MailFlags,
@@ -17,6 +18,7 @@ import {
   type OutgoingMail,
   recipientsOf,
   type SendResult,
+  type WrittenTo,
 } from '../transport.ts';
 import { destinationOf, folderByRole, pickFolder } from './folders.ts';
 import { type ImapSession, inSession } from './imap-session.ts';
@@ -139,12 +141,14 @@ export class ImapSmtpTransport implements MailTransport {
       const sent = folderByRole(await imap.folders(), 'sent');
       if (!sent) return [];
       const open = await imap.open(sent.path);
-      const people: MailAddress[] = [];
+      const people: WrittenTo[] = [];
       for (const address of addresses) {
         const found = await imap.uids({ or: [{ to: address }, { cc: address }] });
         // A machine may have answered while the owner was away, and "ana@x.test" stands in "susana@x.test" too.
         const mails = (await imap.heads(open, found.slice(-MOST_SENT))).map(newHeaderOf);
-        const recipients = mails.flatMap(({ autoReply, to, cc }) => (autoReply ? [] : [...to, ...cc]));
+        const recipients = mails.flatMap(({ autoReply, to, cc, subject }) =>
+          autoReply ? [] : [...to, ...cc].map((one) => ({ ...one, isAnswer: isAnswerSubject(subject) })),
+        );
         people.push(...recipients.filter((one) => one.address === address));
       }
       return people;
