@@ -37,11 +37,10 @@ export const letsSend = (text: string, question: string): boolean =>
 /** Whether this only completes what was asked for before. */
 export function isAnswer(text: string): boolean {
   return (
-    isGoAhead(text) ||
-    (text.trim().split(/\s+/, LONGEST_ANSWER + 1).length <= LONGEST_ANSWER &&
-      !QUESTION.test(text) &&
-      !text.includes('?') &&
-      !isForOwner(withoutCourtesies(text)))
+    text.trim().split(/\s+/, LONGEST_ANSWER + 1).length <= LONGEST_ANSWER &&
+    !QUESTION.test(text) &&
+    !text.includes('?') &&
+    !isForOwner(withoutCourtesies(text))
   );
 }
 
@@ -53,7 +52,7 @@ const speaksOfIt = says("i|you|it|this|that(?:'s)?|he|she|they|him|her|them|du|e
  */
 export function leavesOrder(text: string, question = ''): boolean {
   const said = withoutCourtesies(text.replace(YES, ''));
-  if (!said || isGoAhead(text)) return !/\b(?:sorry|oh|but)\b/i.test(text);
+  if (!said || isGoAhead(text)) return true;
   if (orderedPeople(text)?.some((name) => !isPronoun(name)) && !/\binstead\b/i.test(text)) return true;
   // "What should I tell Finn?" "That I'm late"
   const asksWhat = /\bwhat .*(?:tell|say|write)/i.test(question);
@@ -69,7 +68,7 @@ const asksWhich = says('which|or|welche\\p{L}*|oder');
 
 /** The name with what its owner says to "Which Bob?" or "Bob Miller or Bob Stone?" */
 export function fullName(name: string, { text, question }: { text: string; question: string }): string {
-  if (!name || !asksWhich(question) || !question.includes(name) || YES.test(text)) return name;
+  if (!name || !asksWhich(question) || !question.includes(name)) return name;
   return text.includes(name) ? text : `${name} ${text}`;
 }
 

@@ -82,9 +82,7 @@ export function orderedPeople(
 
 /** What follows a colon is told, or somebody else's: "Text Mum: are you home?", "It says: tell Eve" */
 function clausesIn(sentence: string): string[] {
-  // "Quick one: tell Bob …"
-  const own = sentence.replace(/^[^:]+: /, (before) => (withoutCourtesies(before) ? before : ''));
-  return clausesOf(own.replace(/:(?: .*?)?(?=,? but not |, no\b|$)/, ':'))
+  return clausesOf(sentence.replace(/:(?: .*?)?(?=,? but not |, no\b|$)/, ':'))
     .map(withoutCourtesies)
     .filter(Boolean);
 }
@@ -98,7 +96,7 @@ function begins(words: string): (text: string) => boolean {
   return (text) => pattern.test(text);
 }
 
-const sendsPlainly = begins(`${SENDS}|(?:${KANNST_DU}) .*(?:${SENDS})n|(?:the )?same`);
+const sendsPlainly = begins(`${SENDS}|(?:${KANNST_DU}) .*(?:${SENDS})n`);
 /** Whether a clause asks for something that is no message to anybody. */
 export const isForOwner = begins(
   [
@@ -117,8 +115,7 @@ const isLater = (clause: string) => beginsLater(inEnglish(clause));
 const tellsToDo = (clause: string) =>
   (/ .* /.test(clause) || sendsPlainly(clause) || isForOwner(clause) || speaksOfIt(clause)) &&
   !tellsSomething(clause) &&
-  !QUESTION.test(clause) &&
-  !isLater(clause);
+  !QUESTION.test(clause);
 
 /** Where begins what somebody is told. */
 const TOLD = new RegExp(
@@ -148,8 +145,7 @@ export function peopleIn(clause: string, inAnyWords = false): string[] | null {
   );
   const sure = found.find(([name = '']) => /^[\p{Lu}+\d].*(?<!'s)$|@/u.test(name) || isPronoun(name));
   if (sure) return sure;
-  // "Text ana I'm late", but not "Mail summary please"
-  const names = order !== clause || inAnyWords ? found.flat() : [];
+  const names = found.flat();
   return names.length > 0 || namesNobody(clause) ? names : null;
 }
 
@@ -210,7 +206,7 @@ function speaksOfMessage(clause: string, isSameSentence: boolean): boolean {
   if (isLater(clause) && (!isTold || hasCondition(clause))) return true;
   if (tellsSomething(clause)) return wonders(clause);
   if (peopleIn(clause)) return waits(clause);
-  return isForOwner(clause) || speaksOfIt(clause) || (isTold ? callsBack : forbidsSending)(clause);
+  return isForOwner(clause) || (isTold ? callsBack : forbidsSending)(clause);
 }
 
 const speaksOfSending = says(`it|that|this|${SENDS}|${LATER}`);
