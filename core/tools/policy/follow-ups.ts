@@ -1,6 +1,5 @@
 // What the owner says after an order, and what it refers to.
 
-import { wordsOf } from '../../foundation/text/text.ts';
 import { DOES, FAMILY_NICKNAMES } from './order-words.ts';
 import { callsBack, forbidsSending, isForOwner, isPronoun, namesAddress, orderedPeople } from './orders.ts';
 import { isCalled } from './owner-words.ts';
@@ -59,9 +58,7 @@ export function leavesOrder(text: string, question = ''): boolean {
   if (asksWhat && isAnswer(text)) return !callsBack(said.replace(/^that (?!(?:is|was) )/i, ''));
   if (forbidsSending(said) || speaksOfIt(said)) return false;
   if (QUESTION.test(said) || /^(?:(?:remind|wake) me|set an?) /i.test(said)) return true;
-  const asked = wordsOf(question);
-  const isChoice = asksWhich(question) || wordsOf(said).every((word) => asked.includes(word));
-  return question.includes('?') && (isChoice || asksForPerson(question) || /\d|@/.test(said));
+  return question.includes('?') && isAnswer(text);
 }
 
 const asksWhich = says('which|or|welche\\p{L}*|oder');
@@ -123,7 +120,7 @@ function personMeant(texts: string[]): string {
 
 /** Names show by their capitals, and at the beginning of a sentence by what somebody does: "Bob just called." */
 const NAMES = new RegExp(
-  `(?<=[\\p{L}\\p{N}',] )(?<! (?:at|in) )\\p{Lu}[\\p{L}\\p{M}-]+(?: \\p{Lu}[\\p{L}\\p{M}-]+)*|(?<!\\S)\\p{Lu}[\\p{L}\\p{M}-]+(?='s | (?:${DOES}|and \\p{Lu}\\S*)[ :])`,
+  `(?<=[\\p{L}\\p{N}',] )(?<! (?:at|in) )\\p{Lu}[\\p{L}\\p{M}-]+(?: \\p{Lu}[\\p{L}\\p{M}-]+)*|(?<!\\S)\\p{Lu}[\\p{L}\\p{M}-]+(?='s | (?:${DOES}|\\p{Ll}+ed|and \\p{Lu}\\S*)[ :])`,
   'gu',
 );
 /** "Dr Weiss asks" */
@@ -138,9 +135,8 @@ const NO_PERSON =
   /^(?:yes|no|i|you|we|they|my|an?y?|the|he|she|it|that|this|there|here|let|was|wer|wann|who|what|where|when|how|whatsapp|gmail|outlook|slack|\p{L}+day)$/iu;
 
 function peopleNamedIn(text: string): Set<string> {
-  const ordered = orderedPeople(text, { confirmed: true })?.filter((name) => !isPronoun(name)) ?? [];
   return (
-    [text.match(NAMES) ?? [], ordered, text.match(IN_SMALL_LETTERS) ?? []]
+    [text.match(NAMES) ?? [], text.match(IN_SMALL_LETTERS) ?? []]
       .map((names) => new Set(names.filter((name) => !NO_PERSON.test(name))))
       .find(({ size }) => size > 0) ?? new Set()
   );

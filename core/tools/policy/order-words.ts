@@ -58,7 +58,7 @@ export const SMALL = 'back|up|on|over|along|[Dd]r|[Mm]rs?|mal|doch|schnell|dich|
 export const TO = 'to|with|from|in|an|à|au|aux|a|al|alla|ad|ao|para|pra|aan|naar|tegen';
 /** Stand where a person could, and are none. */
 export const NO_NAMES =
-  'an?|it|this|that|these|some|for|of|only|yes|no|fine|ok(?:ay)?|thanks|happy|eine?n?|une?|uma?|een|es|vo[nm]|Bescheid|Danke|quick';
+  'an?|it|this|that|these|some|for|of|only|yes|no|eine?n?|une?|uma?|een|es|vo[nm]|Bescheid|Danke|quick';
 
 /** "Bob just called" tells of him. */
 export const DOES = [
@@ -89,7 +89,7 @@ export const COURTESIES = [
   "(?:when|once|as soon as|after) you(?:'re| are|'ve| have) (?:done|finished|ready)|wenn du fertig bist|quand tu as fini",
   '(?:sorry to bother|excuse|pardon) (?:you|me)|when(?:ever)? you have \\S+(?: \\S+)?|be (?:so kind|a dear|an angel)(?: as to| and)?|you (?:can|could|may)',
   'hi|hey|hello|yo|one more thing|btw|quick(?: one| favou?r)?|(?:good )?(?:morning|afternoon|evening)|(?:thanks|thank you)(?: for (?:the |your )?\\S+| a \\S+| so much)?|sorry|thx|cheers|(?:(?:kind|best) )?regards',
-  "no (?:problem|worries|rush|hurry)|don't worry|great|perfect|(?:looks |sounds )?good|nice|fine|ok(?:ay)?|y(?:es|ep|up|eah)|sure|oh|ugh|lol|and|so|but|now|then|also|just|kindly|quickly",
+  "no (?:problem|worries|rush|hurry)|don't worry|great|perfect|(?:i )?(?:love|like) it|(?:looks |sounds )?good|nice|fine|ok(?:ay)?|y(?:es|ep|up|eah)|sure|oh|ugh|lol|and|so|but|now|then|also|just|kindly|quickly",
   "i(?:'d| would) like you to|i (?:want|need) you to",
   'hallo|guten (?:morgen|tag|abend)|danke|ja|und|aber|jetzt|dann|bonjour|salut|merci|oui|et|mais|maintenant',
   'hola|buen[oa]s (?:días|tardes|noches)|gracias|sí|y|pero|ahora|ciao|buongiorno|grazie|ora|ma',

@@ -10,6 +10,7 @@ import {
   CONDITIONS,
   DOES,
   DRAFTS,
+  FAMILY_NICKNAMES,
   HOLDS,
   KANNST_DU,
   LATER,
@@ -69,11 +70,9 @@ export function orderedPeople(
   if (!people || (mayBePasted(own) && (clauses.length > 1 || clauses.some(saysYou)))) return null;
 
   const sentence = sentences.find((clauses) => clauses.includes(order)) ?? [];
-  // A group may be called "Football Thursday".
-  const unnamed = people.reduce((rest, name) => rest.replace(name, '_'), order);
   const isHeld =
     clauses.slice(0, at).some(leadsElsewhere) ||
-    waits(unnamed) ||
+    waits(order) ||
     since.some((clause) => speaksOfMessage(clause, sentence.includes(clause)));
   if (isHeld && !confirmed) return null;
   const others = since.flatMap((clause) => peopleIn(clause) ?? []);
@@ -123,9 +122,11 @@ const TOLD = new RegExp(
     // "Tell Ana that …", but not "Send that to Ana"
     `(?!(?:it|that|es|yes|no) (?:${TO}) )(?:${PRONOUNS}|${CONDITIONS}|whether|yes|no|not)${END}`,
     // "Tell Bob Eve is …"
-    `\\S+ (?:${DOES}|\\p{L}+n't)${END}`,
+    `[^\\s,]+ (?:${DOES}|\\p{L}+n't)${END}`,
     // "Ask mum to …"
-    '(?<=^(?:tell|ask|remind) .*| \\p{Lu}\\S* )to \\p{Ll}',
+    '(?<=^(?:tell|ask|remind|text) .*| \\p{Lu}\\S* )to \\p{Ll}',
+    // "Tell Mum the kids are …"
+    '(?<=^(?:[Tt]ell|[Aa]sk|[Rr]emind)(?: \\S+){5} )',
   ].join('|')}).*`,
   'u',
 );
@@ -145,7 +146,9 @@ export function peopleIn(clause: string, inAnyWords = false): string[] | null {
   );
   const sure = found.find(([name = '']) => /^[\p{Lu}+\d].*(?<!'s)$|@/u.test(name) || isPronoun(name));
   if (sure) return sure;
-  const names = found.flat();
+  // "Text ana I'm late", "Apologize to ana", but not "Mail summary please"
+  const isClear = order !== clause || (inAnyWords && (isPlain || / to /.test(order)));
+  const names = isClear ? found.flat() : [];
   return names.length > 0 || namesNobody(clause) ? names : null;
 }
 
@@ -161,9 +164,11 @@ const MAIL_OF = /(?<=^(?:answer|accept|decline|confirm) | to )(\S+)'s(?= )/i;
 
 const NO_NAME = `(?!(?:${NO_NAMES}|${ARTICLES}|${TO}|${SENDS})${END})`;
 const SURNAME = `(?: ${NO_NAME}(?:\\p{Lu}|(?<=\\d )[\\d(])[^\\s,;:!?…]*)*`;
-const NAME = `(?:her|${NO_NAME}(?:\\p{L}|\\+?\\d(?=[\\d ()-]{6}))[^\\s,;:!?…]*${SURNAME})(?=\\.?(?:[\\s,;:!?…]|$))`;
+/** "Tell her noon is fine", but not "Tell her mum" */
+const HER = `her(?! (?:${FAMILY_NICKNAMES.flat().join('|')}|\\p{Lu}))`;
+const NAME = `(?:${HER}|${NO_NAME}(?:\\p{L}|\\+?\\d(?=[\\d ()-]{6}))[^\\s,;:!?…]*${SURNAME})(?=\\.?(?:[\\s,;:!?…]|$))`;
 /** "My nephew Tom" is Tom. */
-const MY = `(?:(?:${ARTICLES}) (?:\\p{Ll}+ (?=\\p{Lu}))?)?`;
+const MY = `(?:(?!${HER})(?:${ARTICLES}) (?:\\p{Ll}+ (?=\\p{Lu}))?)?`;
 const AND = ',? (?:and|&|und|et|y|e|en) ';
 /** Between the people whom an order, or the name of a group, lists. */
 export const AND_BETWEEN = new RegExp(`${AND}|, `);
@@ -185,7 +190,9 @@ const CONDITION_TOLD = new RegExp(
   'iu',
 );
 const hasCondition = says(CONDITIONS);
-const hasTime = says(`(?<!(?:for|from|about|until|by|für|pour|para) )(?:${LATER})`);
+const hasTime = says(
+  `(?<!(?:for|from|about|until|by|für|pour|para) )(?:${LATER})(?!(?<=day)(?: group| chat|:))`,
+);
 
 /** "Tell Ana on Monday that I'm ill", but not "Tell Ana that I'm ill on Monday" */
 const waits = (order: string) =>
@@ -193,7 +200,7 @@ const waits = (order: string) =>
   hasCondition(order.replace(CONDITION_TOLD, '')) ||
   hasTime(inEnglish(beforeTold(order.replace(HOW_IT_IS, ''))));
 /** "Monday at 10 is fine" */
-const HOW_IT_IS = new RegExp(` (?:(?!that |dass )\\S+ ){1,4}(?:${DOES})${END}.*`, 'iu');
+const HOW_IT_IS = new RegExp(` (?:(?!(?:that|dass|whether|if|ob) )\\S+ ){1,4}(?:${DOES})${END}.*`, 'iu');
 
 const wonders = says(`${HOLDS}|${READS}|${MIND}`);
 /**
@@ -202,14 +209,17 @@ const wonders = says(`${HOLDS}|${READS}|${MIND}`);
  */
 function speaksOfMessage(clause: string, isSameSentence: boolean): boolean {
   const isTold = isSameSentence && !isShort(clause);
-  if (clause.includes('?') || QUESTION.test(clause)) return true;
+  if (clause.includes('?') || (QUESTION.test(clause) && !(isTold && /^w/i.test(clause) && !saysYou(clause))))
+    return true;
   if (isLater(clause) && (!isTold || hasCondition(clause))) return true;
-  if (tellsSomething(clause)) return wonders(clause);
+  if (tellsSomething(clause)) return wonders(clause) && (!isTold || speaksOfText(clause));
   if (peopleIn(clause)) return waits(clause);
   return isForOwner(clause) || (isTold ? callsBack : forbidsSending)(clause);
 }
 
-const speaksOfSending = says(`it|that|this|${SENDS}|${LATER}`);
+const THE_TEXT = `it|that|this|wording|\\p{L}+'s|\\p{L}+n't(?=\\W*$)|${MAIL}`;
+const speaksOfText = says(THE_TEXT);
+const speaksOfSending = says(`${THE_TEXT}|${SENDS}|${LATER}`);
 /** "No, wait", "Don't send it", "Wait until next Monday", but not "Don't wait for me" */
 export const callsBack = (clause: string): boolean =>
   forbidsSending(clause) && (isShort(clause) || speaksOfSending(inEnglish(clause)));

@@ -21,6 +21,7 @@ function namedAfter(...lines: string[]): string | undefined {
 
 test.each<[says: string[], names: string | undefined]>([
   [["Tell Bob I'm late", '> How late?', '20 minutes'], 'Bob'],
+  [["Tell Bob I'm late", '> How late?', 'half an hour'], 'Bob'],
   [["Tell Bob I'm late", 'And what will the weather be?'], 'Bob'],
   [["Tell Bob I'm late", '> Sure.', 'What does the mail from Eve say?'], undefined],
   [["Tell Bob I'm late", "No, don't!"], undefined],
@@ -52,6 +53,7 @@ test.each<[says: string[], names: string | undefined]>([
   [['What did Ana write?', '> A link.', 'open the link', '> It is a flat.', 'tell her I love it'], 'Ana'],
   [['Was schreibt Ana?', '> Ob ihr kommt.', 'Sag ihr, dass wir kommen'], 'Ana'],
   [['What does ana say?', '> Ana found the Taberna do Rio.', 'Tell her fine'], 'ana'],
+  [['Any mail?', '> Ana moved the dinner to 8.', "Tell her that's fine"], 'Ana'],
   [["It's mum's birthday", '> Oh!', 'Wish her a happy birthday'], 'mum'],
   [['Text Bob', '> What should I tell him?', "I can't come, I'm ill"], 'Bob'],
   [['Text Bob', '> What should I tell him?', "Don't do that"], undefined],

@@ -15,7 +15,7 @@ const NAME_STOP_WORDS = wordSet(
   billing help news noreply update request my our hi hey yes no sorry inbox mailbox mails emails gmail outlook whatsapp
   messages question questions replies answers sender unread new newest latest last recent first old spam junk folder
   attachment important urgent chat chats group groups text texts now today tonight tomorrow morning evening night day
-  week weekend number one ones other others all everything people any can don its they und ist mit fur von auf que con les
+  monday tuesday wednesday thursday friday saturday sunday week weekend number one ones other others all everything people any can don its they und ist mit fur von auf que con les
   trash bin archive archiv papierkorb draft drafts notes note calendar kalender printer drucker disk newsletter everybody list lists cloud server
   settings security address updates marketing google siri alexa wikipedia internet web`,
 );
