@@ -19,6 +19,10 @@ const NAMES_NO_SITE =
   'Write down the whole address of each site that this command needs, if need be as a comment, such as: git pull ' +
   '# https://github.com. No other is open to it, and the owner sees where it goes.';
 
+const HIDES_DEEDS =
+  "This needs the owner's own files or devices, and runs a script or a package beside: no card could show them what that " +
+  'does there. Do it in two commands: one of plain programs (cp, ping, ssh …), and one for the script, in your workspace.';
+
 export const runCommand = defineBuiltInTool({
   name: 'run_command',
   description:
@@ -35,7 +39,8 @@ export const runCommand = defineBuiltInTool({
   summarize: ({ command }) => writeCommandLine({ command, why: null }),
   describe({ command }, { services, vorl }) {
     const computer = services.computers.for(vorl.id);
-    const { effect, why, reach } = effectOn(computer, command);
+    const { effect, why, reach, hidesDeeds } = effectOn(computer, command);
+    if (hidesDeeds && computer.kind === 'local') throw new Error(HIDES_DEEDS);
     if (!why) return { effect, summary: writeCommandLine({ command, why }) };
     const isLedToSites = effect === 'communicate' && reach === 'network' && computer.kind === 'local';
     const sites = isLedToSites ? [...new Set(sitesIn(command))] : [];

@@ -12,6 +12,8 @@ export interface CommandEffect {
   why: string | null;
   /** What it may have of the computer when it runs. */
   reach: Reach;
+  /** It would need the whole computer, but runs something whose deeds its words don't tell: so it doesn't get it. */
+  hidesDeeds?: true;
 }
 
 const HARMLESS = anEffect('workspace', null, 'workspace');
@@ -125,7 +127,9 @@ export function commandEffect(
     }
   }
   const strongest = WEAKEST_FIRST.findLast((effect) => effects.includes(effect)) ?? HARMLESS;
-  return !isAllSeen && strongest.reach === 'computer' ? { ...strongest, reach: 'network' } : strongest;
+  return !isAllSeen && strongest.reach === 'computer'
+    ? { ...strongest, reach: 'network', hidesDeeds: true }
+    : strongest;
 }
 
 /** Whether nothing but the command's own words decides what a program does with the whole computer. */
