@@ -357,7 +357,7 @@ const IS_PROGRAM = /\.(?:exe|php|html?|aspx?|jsp|cgi|dll)$/;
 const SITE_NAME = '(?:[\\p{L}\\d-]+[.。])+\\p{L}{2,}';
 /** Where the name of a site may begin in an address, but not in ".../invoice.pdf" and "?mail=sam.rivers@mail.example". */
 const BEFORE_SITE = new RegExp(
-  `(?<=//)|(?<=[=\\\\]\\s*|:/?|/@)(?=${SITE_NAME}(?![\\p{L}\\d@-]))|(?<=[^/]/)(?=${SITE_NAME}/)`,
+  `(?<=//)|(?<=[=\\\\]\\s{0,9}|:/?|/@)(?=${SITE_NAME}(?![\\p{L}\\d@-]))|(?<=[^/]/)(?=${SITE_NAME}/)`,
   'u',
 );
 

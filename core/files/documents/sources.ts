@@ -14,18 +14,19 @@ export interface NamedSource {
   title?: string;
 }
 
-/** Pages by what names them in any spelling of their address, once with their query and once without. */
-export type OpenedPages = ReadonlySet<string>;
+/** The addresses of pages by what names them in any spelling, once with their query and once without. */
+export type OpenedPages = ReadonlyMap<string, string>;
 
 /** The pages in what the owner wrote, in what tools answered, and in the calls that got those answers. */
 export function pagesOpenedBy(store: Store, taskId: string): OpenedPages {
   const session = store.getSessionForTask(taskId);
-  const pages = new Set<string>();
+  const pages = new Map<string, string>();
   for (let epoch = 0; session && epoch <= session.epoch; epoch++) {
     for (const text of textsSeen(store.getTranscript(session.id, epoch))) {
       for (const [address] of text.matchAll(ADDRESS)) {
-        const page = pageOf(withoutPunctuation(address));
-        if (page) pages.add(page).add(withoutQuery(page));
+        const link = withoutPunctuation(address);
+        const page = pageOf(link);
+        if (page) pages.set(withoutQuery(page), withoutQuery(link)).set(page, link);
       }
     }
   }
@@ -40,9 +41,11 @@ export function keepOpenedSources(
   for (const source of sources ?? []) {
     const { url, title = '' }: NamedSource = typeof source === 'string' ? { url: source } : source;
     const page = pageOf(url.trim());
-    if (!page || !opened.has(page) || kept.has(page)) continue;
+    // What a brain puts behind it could tell the site anything.
+    const found = opened.get(page ?? '');
+    if (!page || !found || kept.has(page)) continue;
     const shownTitle = truncate(collapseSpaces(title) || domainOf(url.trim()), DOCUMENT_LIMITS.sourceTitle);
-    kept.set(page, { title: shownTitle, url: url.trim() });
+    kept.set(page, { title: shownTitle, url: found });
   }
   return [...kept.values()].slice(0, DOCUMENT_LIMITS.sources);
 }
@@ -72,7 +75,7 @@ function pageOf(address: string): string | null {
 }
 
 function withoutQuery(page: string): string {
-  return page.replace(/\?.*/s, '');
+  return page.replace(/[?#].*/s, '');
 }
 
 /** An address in a sentence or a Markdown link, without the marks behind it; brackets of its own stay. */

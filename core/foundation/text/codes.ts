@@ -6,6 +6,8 @@ const SHORTEST_NUMBER = 6;
 const SHORTEST_NAMED = 4;
 /** Shorter ones stand in many long numbers, so they have to stand by themselves. */
 const FOUND_WITHIN = 5;
+/** Who sends so much of a code has told it. */
+const TELLING = 24;
 
 /** Days, months, years from one to another, and times of day. */
 const DATES = new RegExp(
@@ -87,13 +89,16 @@ export function codesHeldBy(text: string, codes: string[]): string[] {
 
 /** Which of these codes a text holds. Both can have thousands, so the text is gone through once, and not for each. */
 function standingIn(text: string, codes: string[]): string[] {
-  const startOf = (code: string, at = 0) => code.slice(at, at + SHORTEST_NAMED);
-  const alike = Map.groupBy(codes, (code) => startOf(code));
+  const alike = Map.groupBy(codes, (code) => code.slice(0, TELLING));
+  const lengths = new Set([...alike.keys()].map(({ length }) => length));
   const found = new Set<string>();
-  for (let at = 0; at + SHORTEST_NAMED <= text.length; at++) {
-    for (const code of alike.get(startOf(text, at)) ?? []) if (text.startsWith(code, at)) found.add(code);
+  for (let at = 0; at < text.length; at++) {
+    for (const length of lengths) {
+      const start = text.slice(at, at + length);
+      if (start.length === length && alike.has(start)) found.add(start);
+    }
   }
-  return [...found];
+  return [...found].flatMap((start) => alike.get(start) ?? []);
 }
 
 /** "445 566", but not the "1234 14" of a flight and its day. */
