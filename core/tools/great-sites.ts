@@ -153,34 +153,6 @@ const GREAT = [
   api.frankfurter.dev boerse-frankfurt.de londonstockexchange.com brutto-netto-rechner.info zinsen-berechnen.de
   calculator.net thesalarycalculator.co.uk
 
-  samsung.com lg.com sony.com sony.co.uk sony.de philips.com philips.co.uk philips.de miele.com miele.co.uk miele.de
-  bosch-home.com bosch-home.co.uk siemens-home.bsh-group.com aeg.de aeg.co.uk hotpoint.co.uk dyson.com dyson.co.uk
-  dyson.de delonghi.com krups.de tefal.co.uk kitchenaid.com kaercher.com makita.de stihl.de worcester-bosch.co.uk
-  vaillant.co.uk vaillant.de viessmann.de hp.com support.hp.com dell.com lenovo.com support.lenovo.com asus.com
-  acer.com canon.co.uk canon.de epson.co.uk epson.de brother.co.uk brother.de logitech.com garmin.com fitbit.com
-  gopro.com sonos.com bose.com avm.de fritz.com nintendo.com nintendo.co.uk nintendo.de playstation.com xbox.com
-  lego.com playmobil.com volkswagen.de vw.com volkswagen.co.uk bmw.de bmw.co.uk mercedes-benz.de audi.de opel.de
-  ford.co.uk ford.de toyota.co.uk toyota.de renault.fr peugeot.fr citroen.fr seat.es skoda.co.uk skoda-auto.de
-  volvocars.com tesla.com hyundai.co.uk kia.com lowa.com salomon.com patagonia.com telekom.de vodafone.de
-  vodafone.co.uk vodafone.pt vodafone.es o2online.de o2.co.uk 1und1.de ee.co.uk three.co.uk bt.com virginmedia.com
-  sky.com giffgaff.com orange.fr orange.es free.fr sfr.fr bouyguestelecom.fr movistar.es meo.pt nos.pt vivo.com.br
-  claro.com.br tim.it kpn.com ziggo.nl a1.net magenta.at swisscom.ch verizon.com att.com t-mobile.com xfinity.com
-  tk.de aok.de barmer.de dak.de kkh.de ikk-classic.de oegk.at gesundheitskasse.at bupa.co.uk huk.de huk24.de
-  allianz.de thameswater.co.uk anglianwater.co.uk unitedutilities.com severntrent.co.uk yorkshirewater.com
-  britishgas.co.uk octopus.energy eonnext.com edfenergy.com scottishpower.co.uk edf.fr engie.fr edp.pt iberdrola.es
-  endesa.com enel.it eon.de vattenfall.de enbw.com
-
-  louvre.fr musee-orsay.fr centrepompidou.fr chateauversailles.fr britishmuseum.org nationalgallery.org.uk tate.org.uk
-  vam.ac.uk nhm.ac.uk sciencemuseum.org.uk iwm.org.uk rmg.co.uk hrp.org.uk kew.org zsl.org londonzoo.org
-  barbican.org.uk southbankcentre.co.uk royalalberthall.com nationaltheatre.org.uk roh.org.uk bfi.org.uk edfringe.com
-  nms.ac.uk moma.org metmuseum.org si.edu getty.edu museodelprado.es museoreinasofia.es guggenheim-bilbao.eus
-  sagradafamilia.org gulbenkian.pt serralves.pt casadamusica.com oceanario.pt rijksmuseum.nl vangoghmuseum.nl
-  concertgebouw.nl uffizi.it museivaticani.va teatroallascala.org smb.museum deutsches-museum.de elbphilharmonie.de
-  berliner-philharmoniker.de staatsoper-berlin.de staatsoper.de semperoper.de miniatur-wunderland.de europapark.de
-  khm.at albertina.at belvedere.at musikverein.at wiener-staatsoper.at schoenbrunn.at disneylandparis.com
-  legoland.co.uk altontowers.com earthquakes.bgs.ac.uk emsc-csem.org heavens-above.com rspb.org.uk nabu.de rhs.org.uk
-  allaboutbirds.org ebird.org wwf.org.uk woodlandtrust.org.uk
-
   eventim.de eventim.com ticketmaster.com ticketmaster.co.uk ticketmaster.de ticketmaster.fr ticketmaster.es
   ticketline.pt bol.pt songkick.com/search eventbrite.com/d eventbrite.co.uk/d eventbrite.de/d seetickets.com
   odeon.co.uk myvue.com cineworld.co.uk picturehouses.com cinemaxx.de cinestar.de kino.de allocine.fr filmstarts.de
