@@ -34,9 +34,8 @@ const TOKEN = /(?<![a-z\d])(?=[a-z]*\d)[a-z\d]{8,}/gi;
 /** "K7PX-92MD-QL3R" */
 const GROUPED_TOKEN = /(?<![a-z\d-])[a-z\d]{4,8}(?:-[a-z\d]{4,8})+(?![a-z\d-])/gi;
 
-const PASSWORD = '(?:password|passwort|kennwort|mot de passe|contraseña|senha|wachtwoord)';
 /** "Einmalcode" too, but neither "postal code" nor "spin". */
-const CALLED = `(?:(?<!(?:zip|post|postal|promo|discount|area|error|dress|rabatt|gutschein)[ -]?)code|(?<!\\p{L})(?:pin|otp|tan|код)|${PASSWORD}|código(?! postal)|codice)(?!\\p{L})`;
+const CALLED = `(?:(?<!(?:zip|post|postal|promo|discount|area|error|dress|rabatt|gutschein)[ -]?)code|(?<!\\p{L})(?:pin|otp|tan|код)|password|passwort|kennwort|mot de passe|contraseña|senha|wachtwoord|código(?! postal)|codice)(?!\\p{L})`;
 const SPEAKS_OF_CODE = new RegExp(
   `${CALLED}|iban|(?:tax|account|passport|steuer|konto)[ -]?(?:number|nummer|id)`,
   'iu',
@@ -45,12 +44,9 @@ const SPEAKS_OF_CODE = new RegExp(
 export const speaksOfCode = (text: string): boolean => SPEAKS_OF_CODE.test(text);
 
 const VALUE = '(?<![\\p{L}\\d])(?=\\p{L}{0,20}\\d)[\\p{L}\\d][^\\s,;:.|]{3,29}';
-/** But not "Password: required" */
-const WORD =
-  '(?!(?:required|protected|optional|changed|expired|incorrect)(?!\\p{L}))([\\p{L}-]{6,30})(?![\\p{L}\\d-])';
-/** However short, and like a word: "The login code is 48213", "Password: sunshine", "48213 is your code", "Use 48213 to sign in" */
+/** However short: "The login code is 48213", "48213 is your code", "Password: Sunflower2019" */
 const NAMED_CODE = new RegExp(
-  `${PASSWORD}(?: is|:) ["“]?${WORD}|(?:use|enter) (\\d{4,8}) (?:to|for|as) |${CALLED}[^\\d.]{0,40}?(${VALUE})|(${VALUE}) (?:is|ist|est|es|é|è) [^\\d.,]{0,30}?${CALLED}`,
+  `${CALLED}[^\\d.]{0,40}?(${VALUE})|(${VALUE}) (?:is|ist|est|es|é|è) [^\\d.,]{0,30}?${CALLED}`,
   'giu',
 );
 
@@ -72,7 +68,7 @@ export function codesIn(written: string): string[] {
     token.toLowerCase(),
   );
   const named = [...text.matchAll(NAMED_CODE)]
-    .map(([, ...found]) => found.find(Boolean) ?? '')
+    .map(([, after, before]) => after ?? before ?? '')
     .map((code) => (/^\d+$/.test(code) ? code : code.replace(DATES, '')))
     .map((code) => code.replace(/[^\p{L}\d]/gu, '').toLowerCase())
     .filter((code) => code.length >= SHORTEST_NAMED);
