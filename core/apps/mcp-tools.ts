@@ -7,6 +7,9 @@ import { collapseSpaces, wordSet } from '../foundation/text/text.ts';
 import { type Effect, strictestEffect } from '../foundation/vocabulary/effects.ts';
 import type { JsonObject } from '../foundation/vocabulary/records.ts';
 import type { ToolDescription } from '../tools/tool.ts';
+import { endsElsewhere, placesIn } from './app-places.ts';
+import { fieldsIn, wordsOfName } from './call-fields.ts';
+import { letsIn } from './entrances.ts';
 
 const VERBS = effectsOfWords({
   read: `get list search find read fetch query lookup look view show describe count check retrieve browse download export
@@ -15,7 +18,7 @@ const VERBS = effectsOfWords({
   modify: `create add update edit set put patch write upload import move rename copy merge assign label tag mark
     schedule reschedule start stop run execute open close archive restore enable disable toggle save attach link
     convert apply commit push deploy fork star pin reset rotate replace submit cancel accept reject decline lock unlock
-    request call play put copy speak sign checkin checkoff`,
+    request call play put copy speak sign checkin checkoff make ring press trigger activate`,
   communicate: `send post publish reply comment share invite notify email message tweet dm broadcast forward announce
     react mention approve sms`,
   delete: `delete remove destroy drop purge erase trash wipe clear unlink unpublish truncate prune expunge terminate
@@ -57,14 +60,13 @@ const SENDS_ON =
 /** The fields in which an app is told what in the house it changes, such as "light.kitchen". To "turn_off", a "name" is one. */
 const THING =
   /^(?:(?:entity|device|accessory|scene|script|automation|shortcut)(?:_?(?:id|name)s?)?|(?:on|off|toggle)_name)$/i;
-/** "Unlock", "open garage", or in a field "state open". A task has a status, and lets nobody in. */
-const LETS_IN =
-  /\b(?:unlock|disarm|buzz|let in|(?:disable|release) (?:alarm|camera|lock)|locked false|(?<!status )open(?:$| (?:cover|door|garage|gate|lock|trunk)\b))/;
-
-/** The tools that take SQL rather than words to search for, and where they take it */
-const TAKES_SQL = /^(?![\w-]*(?:search|find|look)).*(?:sql|quer.{0,40}database)/is;
-const HOLDS_SQL = /quer|sql|statement|^(?:q|text|input)$/i;
-const READS_IN_SQL = /^(?:select|with|show|explain|describe)\b/i;
+/** The tools that take a language such as SQL rather than words to search for, and where they take it */
+const TAKES_SQL =
+  /^(?![\w-]*(?:search|find|look))(?!.*search quer).*(?:sql|cypher|quer.{0,40}(?:database|graph)|(?:run|execute)s? .{0,30}(?:quer|command|statement))/is;
+const HOLDS_SQL = /quer|sql|cypher|statement|^(?:q|text|input)$/i;
+/** Graphs are read by "match". */
+const READS_IN_SQL =
+  /^(?:select|show|explain|describe|(?:with|(?:optional )?match)(?!.*\b(?:foreach|load|remove|set)\b))\b/i;
 const CHANGES_IN_SQL = /^(?:insert into [\w."`]+|update\b)/i;
 /** Behind its first words: what begins or hides another statement, since not every database wants a ";", or asks a site */
 const DOES_MORE_IN_SQL = new RegExp(
@@ -77,7 +79,7 @@ const DOES_MORE_IN_SQL = new RegExp(
 );
 /** Any other function may run programs or write files. */
 const BEFORE_BRACKETS =
-  wordSet(`( , = < > + - * / % | select distinct from join where and or not in on as by over filter
+  wordSet(`( , = < > + - * / % | match collect select distinct from join where and or not in on as by over filter
   exists any all union except intersect having when then else case using values between count sum min max avg total
   coalesce ifnull nullif lower upper trim length substr substring replace concat group_concat string_agg round abs cast
   date time datetime strftime julianday date_trunc date_part date_format extract year month day now row_number rank`);
@@ -139,7 +141,7 @@ function effectsTold({ description = '', inputSchema }: McpTool): Effect[] {
 export function effectOfMcpCall(tool: McpTool, overrides: Record<string, Effect>, input: JsonObject): Effect {
   const effect = effectOfMcpTool(tool, overrides);
   if (Object.hasOwn(overrides, tool.name)) return effect;
-  const said = fieldsIn(input).flatMap(([field, value]) => {
+  const said = fieldsIn(input).flatMap(({ name: field, text: value }) => {
     const changed = effectsOfQuery(tool, field, value);
     const isSent =
       SENDS_ON.test(`${field}=${value}`) || (effect !== 'read' && OPENS.test(`${field}=${value}`));
@@ -151,23 +153,21 @@ export function effectOfMcpCall(tool: McpTool, overrides: Record<string, Effect>
       ? [...changed, effectOfToolName(`${value} ${tool.name}`)]
       : changed;
   });
+  if (effect === 'read' && endsElsewhere(tool.name, input)) said.push('modify');
   return strictestEffect(effect, ...said);
-}
-
-/** Also those inside others: one call can hold many. */
-function fieldsIn(value: unknown, field = ''): [field: string, text: string][] {
-  if (Array.isArray(value)) return value.flatMap((each) => fieldsIn(each, field));
-  if (isRecord(value)) return Object.entries(value).flatMap(([name, inside]) => fieldsIn(inside, name));
-  return typeof value === 'string' || typeof value === 'boolean' ? [[field, String(value)]] : [];
 }
 
 /** What a query does besides reading, in SQL or GraphQL. */
 function effectsOfQuery({ name, description = '' }: McpTool, field: string, written: string): Effect[] {
   const query = collapseSpaces(written);
+  const isGraphQl = /graphql/i.test(name + description);
   const takesSql =
-    TAKES_SQL.test(`${name} ${description}`) && (HOLDS_SQL.test(field) || CODE_FIELD.test(field));
+    !isGraphQl &&
+    TAKES_SQL.test(`${name} ${description}`) &&
+    (HOLDS_SQL.test(field) || CODE_FIELD.test(field));
   if (takesSql || /sql/i.test(field)) return effectsOfSql(query);
-  const isMutation = /quer/i.test(name + field) && query.includes('{') && /\bmutation\b/i.test(query);
+  const isMutation =
+    (isGraphQl || /quer/i.test(name + field)) && query.includes('{') && /\bmutation\b/i.test(query);
   return isMutation ? ['modify', ...(query.match(/\b\w+(?= ?\()/g) ?? []).map(effectOfToolName)] : [];
 }
 
@@ -209,42 +209,41 @@ function effectOfToolName(name: string): Effect {
 
 function toolNameWords(name: string): string[] {
   return (
-    name
-      .replace(/([a-z0-9])([A-Z])/g, '$1 $2')
-      .toLowerCase()
-      .replace(/check[ _-](?=(?:in|out|off)(?![a-z]))/g, 'check')
-      .replace(/add[ _-](?=(?:member|user|guest)s?(?![a-z]))/g, 'invite ')
-      .replace(
-        /(?:access|door|entry|guest|lock|user|visitor)[ _-]?(?:code|pass)(?:e?s)?(?![a-z])/g,
-        'invitation',
-      )
-      .replace(/(?:check|download|export)[ _-](?:in)?to(?![a-z])|list[ _-]for[ _-]sale/g, 'upload')
-      .replace(/(?:sign|submit|execute)[ _-]transaction/g, 'pay')
+    wordsOfName(name)
+      .join(' ')
+      .replace(/check (?=(?:in|out|off)(?![a-z]))/g, 'check')
+      .replace(/add (?=(?:member|user|guest)s?(?![a-z]))/g, 'invite ')
+      .replace(/(?:access|door|entry|guest|lock|user|visitor) ?(?:code|pass)(?:e?s)?(?![a-z])/g, 'invitation')
+      .replace(/(?:check|download|export) (?:in)?to(?![a-z])|list for sale/g, 'upload')
+      .replace(/show on(?![a-z])/g, 'put on')
+      .replace(/(?:sign|submit|execute) transaction/g, 'pay')
       .replace(/(send|delete)(?=(?:message|e?mail)s?(?![a-z]))/g, '$1 ')
       .match(/[a-z0-9]+/g) ?? []
   );
 }
 
 /** By what an owner may speak of a call: the tool's own name, what it is done to, or else "Turn on a light" of Smart Home */
-export function wordsAbout(app: string, tool: McpTool, input: JsonObject): ToolDescription['owners'] {
+export function wordsAbout(
+  app: string,
+  tool: McpTool,
+  input: JsonObject,
+  told: string[] = [],
+): ToolDescription['owners'] {
   const words = toolNameWords(tool.name);
   const fields = fieldsIn(input);
   const known = JSON.stringify(tool.inputSchema ?? {});
   const thingsBy = (isThing: (field: string) => boolean) =>
-    fields.flatMap(([field, value]) =>
+    fields.flatMap(({ name: field, text: value }) =>
       isThing(field) && known.includes(`${JSON.stringify(field)}:`) ? value.split(',') : [],
     );
   const things = thingsBy((field) => THING.test(field) || THING.test(`${words.at(-1)}_${field}`));
-  // Of a longer text, such as a whole automation, only "lock.unlock"
-  const deeds = fields.flatMap(([field, value]) =>
-    /[\s/]/.test(value) ? (value.match(/\b[a-z_]+\.[a-z_]+\b/g) ?? []) : `${field} ${value}`,
-  );
   return {
     about: words.filter((word) => !ONLY_VERBS.has(word)).join(' '),
     things: things.length > 0 ? things : thingsBy((field) => field === 'domain'),
     // Who speaks of the car needn't want its roof to open.
     within: words.includes('open') ? '' : `${app} ${firstSentence(tool.description ?? titleOfMcpTool(tool))}`,
-    letsIn: [tool.name, ...deeds].some((deed) => LETS_IN.test(toolNameWords(deed).join(' '))),
+    letsIn: letsIn(tool, app, input, told),
+    ...placesIn(input, told, things),
   };
 }
 

@@ -7,7 +7,8 @@ import type { Store } from '../foundation/storage/store.ts';
 import { collapseSpaces, stableStringify, truncate } from '../foundation/text/text.ts';
 import type { Effect } from '../foundation/vocabulary/effects.ts';
 import type { JsonObject, Plugin, SessionKind, Skill } from '../foundation/vocabulary/records.ts';
-import { failed, type Tool, type ToolProvider, type ToolResult } from '../tools/tool.ts';
+import { type AppPlace, failed, type Tool, type ToolProvider, type ToolResult } from '../tools/tool.ts';
+import { readLately } from '../tools/what-was-read.ts';
 import type { AppConnection } from './connection.ts';
 import { Connections, type ConnectionsOptions } from './connections.ts';
 import type { AppDraft } from './manifests.ts';
@@ -209,11 +210,20 @@ export class PluginManager implements Service, ToolProvider {
         const written = stableStringify(input);
         return `${app.title}: ${title}${written === '{}' ? '' : ` ${truncate(written, 160)}`}`;
       },
-      describe: (input) => ({
-        effect: effectOfMcpCall(tool, app.effects, input),
-        owners: wordsAbout(app.title, tool, input),
-        details: fieldsOf(input, mcpInputSchema(tool.inputSchema)),
-      }),
+      describe(input, { services: { store }, task }) {
+        const reads = readLately(store, task).filter(({ hosts }) => hosts.includes(app.name));
+        const owners = wordsAbout(
+          app.title,
+          tool,
+          input,
+          reads.map(({ text }) => text),
+        );
+        return {
+          effect: effectOfMcpCall(tool, app.effects, input),
+          owners,
+          details: fieldsOf(input, mcpInputSchema(tool.inputSchema), owners?.places),
+        };
+      },
       run: (input, { signal }) => this.#call(app, server, tool.name, input, signal),
     };
   }
@@ -250,11 +260,12 @@ const LINE_END = /\r\n|[\n\v\f\r\u0085\u2028\u2029]/g;
  * All that the app is given, for its card. What is cut there is the middle of a long text, never whom it is for, however many
  * fields a brain adds of its own.
  */
-function fieldsOf(input: JsonObject, { properties }: JsonObject): string | null {
+function fieldsOf(input: JsonObject, { properties }: JsonObject, places: AppPlace[] = []): string | null {
   const lines = Object.entries(input).map(([name, value]) => {
     const written = typeof value === 'string' ? value : stableStringify(value);
     const isOwn = !Object.hasOwn(Object(properties), name);
-    return { isOwn, line: `${name}: ${written}`.replace(LINE_END, '\n  ') };
+    const called = places.flatMap((place) => (place.field === name && place.name) || []).join(', ');
+    return { isOwn, line: `${name}: ${written}${called && ` (“${called}”)`}`.replace(LINE_END, '\n  ') };
   });
   const sorted = lines.toSorted((a, b) => +a.isOwn - +b.isOwn || a.line.length - b.line.length);
   return sorted.map(({ line }) => line).join('\n') || null;

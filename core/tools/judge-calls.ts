@@ -24,7 +24,7 @@ import { fillsApps, leavesHome, ON_ORDER_TOOLS, visitsSites } from './policy/tab
 import { thingsAskedFor } from './policy/things-asked-for.ts';
 import { addressesInApps, carriedBy, namesStranger } from './private-words.ts';
 import { ToolRegistry } from './registry.ts';
-import { mayChange } from './spoken-of.ts';
+import { isNewPlace, mayChange } from './spoken-of.ts';
 import { tellsInPieces } from './told-in-pieces.ts';
 import { routineBehind, type Tool, type ToolDescription, type ToolTurn } from './tool.ts';
 import type { ToolName } from './tool-names.ts';
@@ -76,8 +76,17 @@ const NOT_WANTED =
 const NOT_SPOKEN_OF =
   "I'm not sure that you asked for this. If you allow it, I go on there for this project, and still ask before I send, buy or delete anything.";
 
+const NEW_PLACE =
+  "I haven't put anything there for you before, and others may see it. If you allow it, I use that place again whenever you ask for such a thing.";
+
 /** After a yes to such a card, a project may do more of the same. */
-export const GOOD_FOR_MORE: ReadonlySet<string> = new Set([NOT_SPOKEN_OF, THEIR_LINK, THEIR_FORM, AS_OWNER]);
+export const GOOD_FOR_MORE: ReadonlySet<string> = new Set([
+  NOT_SPOKEN_OF,
+  NEW_PLACE,
+  THEIR_LINK,
+  THEIR_FORM,
+  AS_OWNER,
+]);
 
 /** How the answers to calls begin that no tool could have run. */
 export const MADE_NO_SENSE = /^(?:Unknown tool|The tool arguments were not valid|Invalid input for)\b/;
@@ -196,6 +205,7 @@ function whyReadingMatters(
 ): string | null {
   const isAllowed = decision.source === 'rule' && decision.level === 'auto';
   if (!isAllowed && !mayChange(store, turn, checked)) return NOT_SPOKEN_OF;
+  if (!isAllowed && isNewPlace(store, turn, checked)) return NEW_PLACE;
   if (!ON_ORDER_TOOLS.has(checked.tool.name)) {
     const reason = whatOthersLearn(store, turn, checked);
     return reason && !wasAllowed(store, turn, checked) ? reason : null;

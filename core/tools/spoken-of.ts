@@ -22,7 +22,7 @@ const ANYTHING = wordSet(
 /** Of each line, one word stands for the others. */
 const KINDS = [
   `calendar calendars schedule event events appointment appointments meeting meetings kalender termin termine agenda calendrier calendario
-  evento cita appuntamento compromisso afspraak`,
+  evento cita appuntamento compromisso afspraak trag monday tuesday wednesday thursday friday saturday sunday`,
   `inbox mailbox mail mails email emails newsletter newsletters ads adverts spam junk postfach posteingang werbung boite courriel pubs
   publicite correo buzon bandeja publicidad posta pubblicita caixa arquiva publicidade postvak reclame`,
   `folder folders file files document documents documentos documenti dokumente pdf letter ordner datei dossier fichier carpeta archivo
@@ -63,7 +63,10 @@ export function mayChange(store: Store, turn: OwnersTurn, { call, tool, descript
   const isSpokenOf = (about = '') => speaksOf(said, about);
   const things = owners.things?.filter(hasName) ?? [];
   const isMeant = isSpokenOf(owners.about) || (things.length > 0 && things.every(isSpokenOf));
-  if (owners.letsIn) return isMeant && orderedNow(words).some((order) => OPENS.test(order));
+  if (owners.letsIn) {
+    const opens = orderedNow(words).filter((order) => OPENS.test(order));
+    return isMeant && [owners.about, ...things].some((thing) => speaksOf(thingsIn(opens.join(' ')), thing));
+  }
 
   const isAllowed = allowedIn(store, turn).some(isFor(description));
   const fields = appBehind(tool.name) && isRecord(tool.inputJsonSchema) && tool.inputJsonSchema.properties;
@@ -71,6 +74,47 @@ export function mayChange(store: Store, turn: OwnersTurn, { call, tool, descript
   const isOwnWords = holdsOnly(said, owners.about, known);
   return isMeant || (things.length === 0 && isSpokenOf(owners.within)) || isAllowed || isOwnWords;
 }
+
+/**
+ * Whether a call would put something where the owner never had it put, or let somebody see it whom they didn't name: anybody can
+ * share a list or a calendar with them, and call it "Calendar". So what has no name of its own gets nothing but their own words.
+ */
+export function isNewPlace(store: Store, turn: OwnersTurn, { description }: Change): boolean {
+  const { places = [], says = '' } = description.owners ?? {};
+  if (places.length === 0 || description.effect !== 'modify') return false;
+  const { now, before } = wordsFor(store, turn);
+  const said = thingsIn([...now.flatMap(({ text, offer }) => [text, offer]), ...before].join(' '));
+  const isSaid = (words: string[]) => words.every((word) => said.some(namesOneOf([word])));
+  const known = placesAllowed(store, turn, description.app);
+  return places.some(({ field, id, name = id }) => {
+    if (known.has(placeOf(field, id))) return false;
+    const own = properWordsIn(name);
+    return !isSaid(own.length > 0 ? own : properWordsIn(says));
+  });
+}
+
+const properWordsIn = (text: string): string[] =>
+  thingsIn(text).filter((word) => !/\d/.test(word) && !KINDS.some((kind) => kind.has(word)));
+
+/** Each as its card showed it: "listId: 5f2b (“Groceries”)" */
+function placesAllowed(store: Store, { vorl }: OwnersTurn, app: string): Set<string> {
+  const cards = [
+    ...store.listApprovals(vorl.id, 'approved'),
+    ...store.listApprovals(vorl.id, 'done_by_owner'),
+  ];
+  const lines = cards.flatMap((card) => (card.app === app ? card.details.split('\n') : []));
+  return new Set(
+    lines.flatMap((line) => {
+      const [, field = '', value = ''] = /^(\S+): (.*?)(?: \(“.*”\))?$/.exec(line) ?? [];
+      const ids = /^[[{]/.test(value) ? (value.match(/"(?:[^"\\]|\\.)*"|\d+/g) ?? []) : [value];
+      return ids.map((id) => placeOf(field, id.replace(/^"|"$/g, '')));
+    }),
+  );
+}
+
+/** A file is in its folder, unless it is a hidden one. */
+const placeOf = (field: string, id: string): string =>
+  `${field}: ${id.replace(/(?<=^(?:~|[a-z]:|\/).*[\\/])[^.\\/][^\\/]*$/i, '')}`;
 
 /** "light.kitchen", but not "8a1f-cafe" */
 const hasName = (thing: string): boolean => thingsIn(thing).some((word) => !/\d|^[a-f]+$/.test(word));

@@ -3,9 +3,9 @@
 import type { Store } from '../foundation/storage/store.ts';
 import { speaksOfCode } from '../foundation/text/codes.ts';
 import { isSlackThread } from '../foundation/vocabulary/channels.ts';
-import type { Vorl } from '../foundation/vocabulary/records.ts';
+import type { Message, Vorl } from '../foundation/vocabulary/records.ts';
 import { LONGEST_ORDER } from './policy/orders.ts';
-import { Read } from './what-was-read.ts';
+import { appBehind, Read } from './what-was-read.ts';
 
 /** What the owner said last to a vorl is there to be used: "Put that in my notes" */
 const JUST_SAID = 2;
@@ -24,7 +24,7 @@ export const confidedBy = (store: Store, vorl?: Vorl): string[] =>
 /** So many messages back, in each chat. */
 const MOST_TOLD = 1000;
 
-/** What was looked through last, by its text: some replies are long. */
+/** What was looked through last: some replies are long. */
 let keptReads = new Map<string, Read>();
 
 /**
@@ -40,13 +40,24 @@ export function toldInPrivate(store: Store, confided: string[], reads: Read[]): 
       .listMessages(id, { limit: MOST_TOLD })
       .filter(({ role, channel }) => role === 'vorl' && !isSlackThread(channel))
       // Its links are there to be opened.
-      .map(({ text }) => text.replace(/https?:\S+/g, ' ')),
+      .map((message) => new Read(message.text.replace(/https?:\S+/g, ' '), true, appGiven(message))),
   ]);
   const heard = store.db
     .all<{ heard: string }>('SELECT heard_json AS heard FROM mail_watches WHERE heard_json IS NOT NULL')
     .map(({ heard }) => heard);
-  const all = [...confided, ...texts, ...heard];
-  keptReads = new Map(all.map((text) => [text, keptReads.get(text) ?? new Read(text)]));
+  const all = [...confided, ...texts, ...heard].map((text) =>
+    typeof text === 'string' ? new Read(text) : text,
+  );
+  keptReads = new Map(
+    all.map((read) => {
+      const key = `${read.hosts} ${read.text}`;
+      return [key, keptReads.get(key) ?? read];
+    }),
+  );
   const published = new Set(reads.flatMap(({ isPrivate, codes }) => (isPrivate ? [] : codes)));
   return [...keptReads.values()].filter(({ codes }) => !codes.every((code) => published.has(code)));
 }
+
+/** The app that got what a card showed, since the owner allowed it. */
+const appGiven = ({ kind, data }: Message): string[] =>
+  (kind === 'approval' && data.status === 'approved' && appBehind(String(data.tool))) || [];

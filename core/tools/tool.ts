@@ -86,6 +86,15 @@ export interface Addressee {
   knownAs?: string[];
 }
 
+/** Where an app puts something, or who gets to see it there. */
+export interface AppPlace {
+  /** The part of the call that tells it. */
+  field: string;
+  id: string;
+  /** What the app calls it. */
+  name?: string;
+}
+
 /** One call in words, for the effect policy and the approval card. */
 export interface ToolDescription {
   effect: Effect;
@@ -107,9 +116,17 @@ export interface ToolDescription {
   /**
    * What it changes of the owner's own, by names that no brain chose, and where, as the summary has it: once they have allowed
    * a change there, a project may go on. To speak of the app `within` which it happens is enough unless the call names
-   * `things` in it: then each counts. What `letsIn` somebody has to be ordered as such.
+   * `things` in it: then each counts. What `letsIn` somebody has to be ordered as such. `places` in an app get what the call `says`.
    */
-  owners?: { about: string; place?: string; things?: string[]; within?: string; letsIn?: boolean };
+  owners?: {
+    about: string;
+    place?: string;
+    things?: string[];
+    within?: string;
+    letsIn?: boolean;
+    places?: AppPlace[];
+    says?: string;
+  };
   /** What is typed goes into a search or a calculation, and to nobody who would read it. */
   isLookedUp?: boolean;
   /**

@@ -29,9 +29,9 @@ const FORBIDS =
 /** "And my notes" */
 const IS_THING = new RegExp(`^(?:(?:${ARTICLES})(?!\\p{L})|\\p{L}+\\P{L}*$)`, 'iu');
 
-/** "We're out of eggs", "We need milk" */
+/** "We're out of eggs", "We need milk", "It's freezing in here" */
 const LACKS =
-  /^(?:(?:i|we).{0,4} out of (?!the |my |our )|(?:i|we)(?:'d| would) like |we (?:need|want) |wir brauchen )/iu;
+  /^(?:(?:i|we).{0,4} out of (?!the |my |our )|(?:i|we)(?:'d| would) like |we (?:need|want) |wir brauchen |it.{0,3} .* in here)/iu;
 /** "It would be great if you could", "Let's" */
 const BEFORE_ORDER = /^(?:.* if you (?:can|could)|let's) /i;
 

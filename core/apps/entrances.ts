@@ -1,0 +1,48 @@
+// Whether a call to an app could let somebody into a house.
+
+import type { McpTool } from '#platform/mcp-client';
+import type { JsonObject } from '../foundation/vocabulary/records.ts';
+import { fieldsIn, itemWith, wordsOfName } from './call-fields.ts';
+
+/** Apps for a house say so in what they tell of their tools. */
+const IN_HOUSE =
+  /\b(?:accessory|alarm|appliance|button|camera|cover|device|door|entity|garage|gate|home|light|lock|scene|switch)\b/;
+/** What can let somebody in however it is changed, since "toggle" does for a door what it does for its lamp. */
+const ENTRANCE =
+  /\b(?:alarm control|camera|door|entrance|garage|gate|lock|window|(?:haus|garagen)?tur|(?:hof|garagen)?tor|schloss|fenster|porte|portail|serrure|puerta|porton|cerradura|porta|portao|fechadura|cancello|serratura|deur|poort|slot)s?\b/;
+const NO_ENTRANCE =
+  /\b(?:light|lamp|bulb|licht|lampe|luz|luce|lumiere|brightness|climate|heating|speaker|temperature|volume)s?\b/;
+const CLOSES = /^(?:arm|close|lock|shut)\b|\b(?:arm|close|shut)$/;
+const CLOSES_BY_STATE = /^(?:action|command|service|state) (?:arm|close|lock|shut)/;
+/** "Unlock", "open garage", or in a field "state open". A task has a status, and lets nobody in. */
+const LETS_IN =
+  /\b(?:unlock|disarm|buzz|let in|(?:disable|release) (?:alarm|camera|lock)|locked false|(?<!status )open(?:$| (?:cover|door|garage|gate|lock|trunk)\b))/;
+
+/** The app may have `told` what kind of a thing "Porch" is. */
+export function letsIn(tool: McpTool, app: string, input: JsonObject, told: string[]): boolean {
+  const does = plain(tool.name);
+  const fields = fieldsIn(input);
+  // Of a longer text, such as a whole automation, only "lock.unlock"
+  const deeds = fields.flatMap(({ name, text }) =>
+    /\s/.test(text) && text.length > 40 ? (text.match(/\b[a-z_]+\.[a-z_]+\b/g) ?? []) : `${name} ${text}`,
+  );
+  if ([does, ...deeds.map(plain)].some((deed) => LETS_IN.test(deed))) return true;
+
+  const about = JSON.stringify(tool);
+  const choices = fields.filter(({ name }) => about.includes(`${JSON.stringify(name)}:`));
+  const closes =
+    CLOSES.test(does) || choices.some(({ name, text }) => CLOSES_BY_STATE.test(`${name} ${text}`));
+  const domains = choices.flatMap(({ name, text }) => (name === 'domain' ? text : []));
+  // "Turn on" locks a lock.
+  const isElse = (domain: string) =>
+    NO_ENTRANCE.test(domain) || (domain === 'lock' && does.endsWith('turn on'));
+  const isNoEntrance = domains.length > 0 && domains.every(isElse);
+  if (closes || isNoEntrance || !IN_HOUSE.test(plain(`${app} ${about}`))) return false;
+
+  const kinds = fields.flatMap(
+    ({ text }) => itemWith(text, told).match(/(?:type|class|kind|domain)\W+\w+/gi) ?? [],
+  );
+  return [does, ...deeds, ...kinds].map(plain).some((deed) => ENTRANCE.test(deed) && !NO_ENTRANCE.test(deed));
+}
+
+const plain = (text: string): string => wordsOfName(text).join(' ');
