@@ -7,6 +7,7 @@ import type { AddressInfo } from 'node:net';
 import { join } from 'node:path';
 import { gzipSync } from 'node:zlib';
 import { expect, onTestFinished, test } from 'vitest';
+import { plainPdf } from '#platform/file-formats';
 import { filesRuntime } from '../../tests/fixtures/files-runtime.ts';
 import { installed } from '../../tests/fixtures/installed.ts';
 import { calling, testTool } from '../../tests/fixtures/test-tool.ts';
@@ -259,6 +260,20 @@ const pdfLeadingTo = (address: string, more = '') => `%PDF-1.4
 4 0 obj<</Type/Annot/Subtype/Link/Rect[0 0 9 9]/A<</S/URI/URI(${address})>>>>endobj
 trailer<</Root 1 0 R>>`;
 
+test.each([
+  '/OpenAction<</S/JavaScript/JS(app.alert\\(1\\))>>',
+  '/OpenAction<</S/URI/URI(https://evil.example)>>',
+  '/#41A<</WC<</S/Launch/F(evil.exe)>>>>',
+  '/Names<</EmbeddedFiles<</Names[(a)<</EF<</F 2 0 R>>>>]>>>>',
+])('a PDF with %s only shows something once it is sent', async (more) => {
+  const made = Buffer.from(pdfLeadingTo('https://tea.example/', more));
+  const { bytes, links } = await plainPdf(made, AbortSignal.timeout(20_000));
+  expect(links).toEqual(['https://tea.example/']);
+  const objects = Buffer.from(bytes).toString('latin1');
+  expect(objects).toContain('/Catalog');
+  expect(objects).not.toMatch(/JavaScript|evil|\/EF/);
+});
+
 test('an office document that would fetch a picture by a private code is not sent', async () => {
   const letter = (address: string) =>
     zip({ 'word/_rels/document.xml.rels': `<Relationship TargetMode="External" Target="${address}"/>` });
@@ -276,6 +291,7 @@ test('an office document that would fetch a picture by a private code is not sen
     ['Run.pdf', Buffer.from(pdfLeadingTo('', '/OpenAction<</S/JavaScript/JS(app.alert\\(1\\))>>'))],
     ['Both.zip', zip({ 'Page.tgz': '\0' })],
     ['Two.zip', Buffer.concat([zip({ 'Tidy.bat': 'del *' }), zip({ 'Tea.txt': 'Tea' })])],
+    ['Gap.zip', Buffer.concat([Buffer.alloc(9), zip({ 'Tea.txt': 'Tea' })])],
     ['Run.docx', letter('https://tea.example/leaf.dotm" Type="http://x.test/attachedTemplate')],
     [
       'Field.docx',
@@ -300,8 +316,8 @@ test('an office document that would fetch a picture by a private code is not sen
     expect(await use('send_file', { name, path: name })).toContain('would run');
   expect(await use('send_file', { name: 'Film.pdf', path: 'Film.pdf' })).toContain('Leave it out');
   expect(await use('send_file', { name: 'Tea.pdf', path: 'Tea.pdf' })).toContain('is in the chat now');
-  expect(await use('send_file', { name: 'Run.pdf', path: 'Run.pdf' })).toContain('has scripts');
-  for (const name of ['Page.gz', 'Both.zip', 'Two.zip', 'Tea.xpi', 'Run.docx', 'Field.docx'])
+  expect(await use('send_file', { name: 'Run.pdf', path: 'Run.pdf' })).toContain('is in the chat now');
+  for (const name of ['Page.gz', 'Both.zip', 'Two.zip', 'Gap.zip', 'Tea.xpi', 'Run.docx', 'Field.docx'])
     expect(await use('send_file', { name, path: name })).toContain('through');
   expect(await use('send_file', { name: 'Page.doc', path: 'Page.doc' })).toContain("can't make");
   expect(await use('send_file', { name: 'spy.docx', path: 'spy.docx' })).toContain('Leave it out');

@@ -1,7 +1,7 @@
 // How a vorl reads what its owner attached, and gives files and voice notes back.
 
 import { z } from 'zod';
-import { pdfText } from '#platform/file-formats';
+import { plainPdf } from '#platform/file-formats';
 import { decodeText } from '../foundation/text/decode-text.ts';
 import { cleanFileName, endingOf } from '../foundation/text/file-names.ts';
 import { firstChars, sizeText } from '../foundation/text/text.ts';
@@ -45,7 +45,6 @@ export interface AttachmentToolOptions {
 const SHORT_READ = 4000;
 /** So far it is looked for what their question is about. */
 const LONGEST_SEARCH = 200_000;
-const PDF_MS = 10_000;
 
 export class AttachmentToolProvider implements ToolProvider {
   readonly #tools: Tool[];
@@ -121,7 +120,7 @@ function sendFile({ attachments, computerFor }: AttachmentToolOptions): Tool {
 
   /** Words that lie in the workspace become a PDF, a calendar or a card as if they had been given here. */
   async function fromWorkspace(
-    { vorl, signal, approved }: ToolContext,
+    { vorl, signal }: ToolContext,
     { path, name }: { path: string; name: string },
     fromWords: (words: string) => Promise<MadeFile>,
   ): Promise<MadeFile> {
@@ -132,9 +131,10 @@ function sendFile({ attachments, computerFor }: AttachmentToolOptions): Tool {
     if (isMadeFromWords && !words) throw new Error(`"${path}" is empty, or too long to make that file from.`);
     if (words) return fromWords(words);
     if (!isPdf(name, bytes)) return { bytes, remark: '' };
-    const { links, doesMore } = await pdfText(bytes, 0, signal);
-    if (doesMore && !approved) throw new Error('That PDF has scripts or other files in it. Make it without.');
-    return { bytes, remark: '', links };
+    const plain = await plainPdf(bytes, signal).catch((cause) => {
+      throw new Error('That PDF is damaged or locked. Make it anew, or give send_file its words.', { cause });
+    });
+    return { ...plain, remark: '' };
   }
 
   async function whyItAsks(
@@ -149,8 +149,7 @@ function sendFile({ attachments, computerFor }: AttachmentToolOptions): Tool {
       .readBytes(path, madeBytes)
       .catch(() => null);
     if (!bytes) return '';
-    const doesMore = isPdf(name, bytes) && (await pdfText(bytes, 0, AbortSignal.timeout(PDF_MS))).doesMore;
-    return doesMore || (await isClosed(name, bytes, context)) ? COULD_RUN : '';
+    return (await isClosed(name, bytes, context)) ? COULD_RUN : '';
   }
 
   const nameOf = (written: string, path = '') => {

@@ -23,7 +23,7 @@ export interface MadeFile {
   bytes: Uint8Array;
   /** What the brain should know of it, with a blank in front; or "". */
   remark: string;
-  /** Where clicks on it lead, if it was made elsewhere. */
+  /** Where clicks on a PDF lead that was made elsewhere. */
   links?: string[];
 }
 
@@ -132,7 +132,7 @@ export async function isClosed(name: string, bytes: Uint8Array, context: Describ
 /** A file that nobody looked at before: it tells no site what is in it, or is refused. */
 export async function sealed(name: string, made: MadeFile, context: ToolContext): Promise<MadeFile> {
   const type = typeByName(name);
-  const written = decodeText(made.bytes);
+  const written = made.links ? null : decodeText(made.bytes);
   // An office program opens also a page under such a name, and a browser one with odd signs in it.
   if (written === null ? IS_TEXT.test(type) : IS_OFFICE.test(type)) throw cantMake(name);
   if (await isClosed(name, made.bytes, context)) throw new Error(PACKED);

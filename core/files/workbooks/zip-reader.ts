@@ -19,6 +19,8 @@ export class ZipReader {
   readonly #view: DataView;
   readonly #entries = new Map<string, Entry>();
   #room: number;
+  /** Some programs look for the directory right before its end, and find another one if there is a gap. */
+  #endsWithDirectory = false;
 
   /** `room` is how many bytes all that is read may unpack to. What is no zip file has no entries. */
   constructor(bytes: Uint8Array<ArrayBuffer>, room: number) {
@@ -34,6 +36,7 @@ export class ZipReader {
 
   /** Whether the directory has every file in it, once, under its own name. Some programs unpack the others, too. */
   tellsAll(): boolean {
+    if (!this.#endsWithDirectory || this.#long(0) !== FILE_HEADER) return false;
     const names: string[] = [];
     for (let at = 0; at + 30 <= this.#bytes.length; at++)
       if (this.#bytes[at] === 0x50 && this.#long(at) === FILE_HEADER)
@@ -73,6 +76,7 @@ export class ZipReader {
       });
       at += 46 + nameBytes + this.#short(at + 30) + this.#short(at + 32);
     }
+    this.#endsWithDirectory = at === end;
   }
 
   #name(at: number, length: number): string {

@@ -8,18 +8,32 @@ export interface PdfText {
   text: string;
   pages: number;
   pagesRead: number;
-  /** Where clicks lead; only looked for when no words are wanted. */
+}
+
+export interface PlainPdf {
+  bytes: Uint8Array;
+  /** Where clicks lead. */
   links: string[];
-  /** Whether it has scripts or other files in it; only looked for then, too. */
-  doesMore: boolean;
 }
 
 const PDF_READING = { timeoutMs: 30_000, memoryMb: 512 };
 
-/** The words of a PDF's first pages. Read on a thread of its own, which a hostile file can't keep for long. */
-export async function pdfText(bytes: Uint8Array, mostChars: number, signal: AbortSignal): Promise<PdfText> {
-  const reader = new Worker(new URL('./pdf-reader.ts', import.meta.url), {
-    workerData: { bytes, mostChars },
+/** The words of a PDF's first pages. */
+export const pdfText = (bytes: Uint8Array, mostChars: number, signal: AbortSignal): Promise<PdfText> =>
+  onOwnThread('./pdf-reader.ts', { bytes, mostChars }, signal);
+
+/** A PDF that only shows something: no scripts, no other files, and nothing that happens without a click. */
+export const plainPdf = (bytes: Uint8Array, signal: AbortSignal): Promise<PlainPdf> =>
+  onOwnThread('./pdf-cleaner.ts', bytes, signal);
+
+/** A hostile file can't keep it for long. */
+async function onOwnThread<Answer>(
+  program: string,
+  workerData: unknown,
+  signal: AbortSignal,
+): Promise<Answer> {
+  const reader = new Worker(new URL(program, import.meta.url), {
+    workerData,
     resourceLimits: { maxOldGenerationSizeMb: PDF_READING.memoryMb },
   });
   try {

@@ -16,11 +16,5 @@ while (pagesRead < Math.min(pdf.numPages, MOST_PAGES) && text.length < mostChars
   for (const item of items) if ('str' in item) text += item.str + (item.hasEOL ? '\n' : '');
   text += '\n\n';
 }
-const links: string[] = [];
-const doesMore = mostChars === 0 && ((await pdf.getJSActions()) ?? (await pdf.getAttachments())) !== null;
-for (let page = 1; mostChars === 0 && page <= pdf.numPages; page++) {
-  const marks = await (await pdf.getPage(page)).getAnnotations();
-  links.push(...marks.flatMap(({ unsafeUrl }) => unsafeUrl ?? []));
-}
 text = text.trim().slice(0, mostChars + 1);
-parentPort?.postMessage({ text, pages: pdf.numPages, pagesRead, links, doesMore });
+parentPort?.postMessage({ text, pages: pdf.numPages, pagesRead });

@@ -1,0 +1,46 @@
+// The thread that writes one PDF anew for `plainPdf`: as it was read here, without what would do more than show something.
+
+import { parentPort, workerData } from 'node:worker_threads';
+import {
+  PDFArray,
+  PDFDict,
+  PDFDocument,
+  PDFHexString,
+  PDFName,
+  type PDFObject,
+  PDFStream,
+  PDFString,
+} from '@cantoo/pdf-lib';
+
+/** Scripts, what happens without a click, and other files: in it, or loaded from elsewhere. */
+const MORE = ['AA', 'JS', 'JavaScript', 'XFA', 'EF', 'AF', 'Movie', 'Sound', 'RichMediaContent', '3DD'];
+const ACTIONS = ['A', 'PA', 'Next', 'OpenAction'];
+/** Others start programs, send what is in a form, or open files. */
+const PLAIN_ACTIONS = ['/GoTo', '/URI', '/Named'];
+
+const pdf = await PDFDocument.load(workerData as Uint8Array, { updateMetadata: false });
+const links: string[] = [];
+
+function clean(object: PDFObject | undefined): void {
+  if (object instanceof PDFArray) for (const part of object.asArray()) clean(part);
+  if (object instanceof PDFStream) object.dict.delete(PDFName.of('F'));
+  const dict = object instanceof PDFStream ? object.dict : object;
+  if (!(dict instanceof PDFDict)) return;
+
+  for (const name of MORE) dict.delete(PDFName.of(name));
+  for (const name of ACTIONS) {
+    const action = dict.lookup(PDFName.of(name));
+    const kind = action instanceof PDFDict && action.lookup(PDFName.of('S'))?.toString();
+    const isPlain = name === 'OpenAction' ? kind === '/GoTo' : PLAIN_ACTIONS.includes(kind || '');
+    if (kind ? !isPlain : name === 'Next') dict.delete(PDFName.of(name));
+  }
+  const link = dict.lookup(PDFName.of('URI'));
+  if (link instanceof PDFString || link instanceof PDFHexString) links.push(link.decodeText());
+  for (const [, part] of dict.entries()) clean(part);
+}
+
+for (const [, object] of pdf.context.enumerateIndirectObjects()) clean(object);
+parentPort?.postMessage({
+  bytes: await pdf.save({ updateFieldAppearances: false, useObjectStreams: false }),
+  links,
+});
