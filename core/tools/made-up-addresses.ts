@@ -22,7 +22,7 @@ import {
 } from './chosen-sites.ts';
 import { isGreat, isGreatHost } from './great-sites.ts';
 import { LONGEST_ORDER } from './policy/orders.ts';
-import { type OwnersTurn, requestOf } from './policy/owner-order.ts';
+import { type OwnersTurn, requestOf, wordsBefore } from './policy/owner-order.ts';
 import { telling } from './policy/owner-words.ts';
 import { orderedNow, saidFor } from './policy/owners-say.ts';
 import { QUESTION } from './policy/requests.ts';
@@ -44,8 +44,9 @@ const LATELY = 5;
 const MOST_SAID = 300;
 /** Where the same link is looked for in one text. */
 const MOST_PLACES = 100;
-/** To choose one of many links or words can be a sign for something else: for each request, strangers get so few. */
-const MOST = { links: 8, found: 20, fields: 2, letters: 60, kept: 1000 };
+/** To choose one of many links or words can be a sign for something else: each site gets so few for a request. */
+const MOST_SIGNS = 20;
+const MOST_KEPT = 1000;
 /** In a field that the owner's yes to the one before it covers, what they never said is a time or a street, and no sentence. */
 const LONGEST_UNSAID = 20;
 
@@ -72,11 +73,7 @@ export function tellsSite(store: Store, link: string, turn: Opening, reads: Read
   if (isTrusted(store, link, turn)) return false;
 
   if (found.length === 0 && !isFrontPage(link)) return true;
-  const isChosen = found.every(({ read }) => isStrangers(store, read, turn));
-  // A search finds many pages of a stranger's, too.
-  const kind = isChosen ? 'links' : 'found';
-  const of = isChosen ? '' : (getDomain(link) ?? '');
-  return turn.isOpened === true && !isOneOfFew(store, turn, { kind, of, sign: link });
+  return turn.isOpened === true && !isOneOfFew(store, turn, link);
 }
 
 /**
@@ -101,11 +98,6 @@ export function usesLogin(store: Store, link: string, turn: OwnersTurn): boolean
 
 export const hasLogin = (store: Store, vorlId: string, link: string): boolean =>
   sitesSignedInTo(store, vorlId).some((host) => siteOf(`https://${host}`) === siteOf(link));
-
-/** Whether one who wrote a text chose the links in it. Search results name no page that they stand on. */
-const isStrangers = (store: Store, { author, hosts }: Read, turn: Opening): boolean =>
-  author === 'letter' ||
-  (hosts.length > 0 && !hosts.some((host) => isGreatHost(host) || knowsOwner(store, turn, host)));
 
 /** Whether an address has nothing but the name that somebody registered. */
 function isFrontPage(link: string): boolean {
@@ -135,12 +127,11 @@ export function tellsStranger(
   const site = domainOf(page);
   const isGreatPage = isGreat(page) || (isGreatHost(site) && isFrontPage(page));
   if (text === '' || (isLookedUp && isGreatPage) || knowsOwner(store, turn, site)) return false;
-  const sign = `${site} ${text}`;
   if (!mayTell(store, turn, site))
-    return !isWordForWord(store, text, turn) || !isOneOfFew(store, turn, { kind: 'fields', sign });
+    return !isWordForWord(store, text, turn) || !isOneOfFew(store, turn, page, text);
   const isKnown = mayTell(store, turn, site, text) || standsIn(text, knownOf(store, turn));
   const letters = isKnown ? 1 : new TextEncoder().encode(text).length;
-  return letters > LONGEST_UNSAID || !isOneOfFew(store, turn, { kind: 'letters', sign, size: letters });
+  return letters > LONGEST_UNSAID || !isOneOfFew(store, turn, page, text, letters / 3);
 }
 
 /** What an owner says, also of themselves. */
@@ -155,11 +146,13 @@ function knownOf(store: Store, turn: Opening): string[] {
 }
 
 /**
- * Whether a text stands so in the owner's name or in what they ask for. What is all that they say, or a longer number, may
- * answer a question that a site had the vorl ask.
+ * Whether a text stands so in the owner's name or in what they ask for. What is all that they say, or a longer number in an
+ * answer, may be what a site had the vorl ask for.
  */
 function isWordForWord(store: Store, text: string, { task, ownerMessage }: Opening): boolean {
-  if (/(?:\d\D*){4}/.test(text)) return false;
+  const first = ownerMessage ?? store.getMessage(task?.originRef ?? '');
+  const isAnswer = first !== null && wordsBefore(store, first).includes('?');
+  if (isAnswer && /(?:\d\D*){4}/.test(text)) return false;
   const asked = [ownerMessage?.text ?? '', requestOf(task)].filter(
     (words) => words.length <= LONGEST_ORDER && wordsOf(words).length > wordsOf(text).length,
   );
@@ -168,41 +161,32 @@ function isWordForWord(store: Store, text: string, { task, ownerMessage }: Openi
 }
 
 function standsIn(text: string, texts: string[]): boolean {
-  // "Friday" for "friday"
-  const forms = [text, text.charAt(0).toLowerCase() + text.slice(1)].map(escapeRegExp).join('|');
-  const stands = new RegExp(`(?<![\\p{L}\\p{N}])(?:${forms})(?![\\p{L}\\p{N}])`, 'u');
+  // "Rua Augusta" for "rua augusta", but capitals inside a word can be signs, too.
+  const flags = /\p{L}\p{Lu}/u.test(text) ? 'u' : 'iu';
+  const stands = new RegExp(`(?<![\\p{L}\\p{N}])${escapeRegExp(text)}(?![\\p{L}\\p{N}])`, flags);
   return texts.some((words) => stands.test(words));
 }
 
 /** What strangers were told last for each request, and how many other things before it. */
 const told = new Map<string, { last: string; count: number }>();
 
-interface Sign {
-  kind: 'links' | 'found' | 'fields' | 'letters';
-  /** The site, where each has a number of its own. */
-  of?: string;
-  sign: string;
-  size?: number;
-}
-
 /** Whether a page may be opened that a search has found: whoever has a page for each word learns what was looked for. */
 export const mayOpenFound = (store: Store, link: string, turn: Opening): boolean =>
-  isTrusted(store, link, turn) ||
-  isOneOfFew(store, turn, { kind: 'found', of: getDomain(link) ?? '', sign: link });
+  isTrusted(store, link, turn) || isOneOfFew(store, turn, link);
 
 /** Once the owner has allowed a look, a project may take as many again. */
-function isOneOfFew(store: Store, turn: Opening, { kind, of = '', sign, size = 1 }: Sign): boolean {
+function isOneOfFew(store: Store, turn: Opening, page: string, sign = page, size = 1): boolean {
   const { vorl, task = null, ownerMessage } = turn;
   // A picture in a reply
   if (!vorl) return true;
   const first = store.getTask(task?.parentId ?? '') ?? task;
   const asked = (first?.origin === 'owner' && first.originRef) || first?.id || ownerMessage?.id;
   const request = asked ?? store.recentOwnerTexts(vorl.id, 1).join();
-  const key = `${kind} ${of} ${request} ${sitesAllowed(store, { vorl, task }).length}`;
+  const key = `${getDomain(page)} ${request} ${sitesAllowed(store, { vorl, task }).length}`;
   const { last, count } = told.get(key) ?? { last: '', count: 0 };
   if (last === sign) return true;
-  if (count + size > MOST[kind]) return false;
-  if (told.size >= MOST.kept) told.clear();
+  if (count + size > MOST_SIGNS) return false;
+  if (told.size >= MOST_KEPT) told.clear();
   told.set(key, { last: sign, count: count + size });
   return true;
 }

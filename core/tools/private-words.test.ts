@@ -172,15 +172,16 @@ test.each<[page: string, text: string, isLookedUp: boolean, isHeld: boolean]>([
   ['https://evil.example/in', 'Sam Rivers', false, false],
   ['https://evil.example/in', 'Rivers', true, false],
   ['https://evil.example/in', 'a table for two', false, false],
-  ['https://evil.example/in', 'A table', false, false],
+  ['https://evil.example/in', 'A Table', false, false],
   ['https://evil.example/in', 'a tAblE', false, true],
   ['https://evil.example/in', 'two table', false, true],
-  ['https://evil.example/in', '4711', false, true],
+  ['https://evil.example/in', '4711', false, false],
+  ['https://evil.example/in', '4712', false, true],
   ['https://evil.example/in', '20:00', true, true],
   ['https://evil.example/in', ' ', false, true],
   ['https://www.bahn.de/', 'Gate 4', true, false],
   ['https://www.openstreetmap.org/note/new', 'worried', false, true],
-  ['https://www.ebay.com/itm/4711/offer', '4711', true, true],
+  ['https://www.ebay.com/itm/4711/offer', '4712', true, true],
 ])('%s may not be told "%s" (looked up: %s) unasked: %s', (page, text, isLookedUp, isHeld) => {
   const { store, vorl, addTask } = testRuntime();
   const turn = { vorl, task: addTask({ ownerRequest: 'Book a table for two, my number there is 4711' }) };
@@ -188,21 +189,24 @@ test.each<[page: string, text: string, isLookedUp: boolean, isHeld: boolean]>([
 });
 
 test('what only answers a question is told to no stranger, and of other words only a few', () => {
-  const { store, vorl, addTask } = testRuntime();
-  const told = (ownerRequest: string, texts: string[]) => {
-    const turn = { vorl, task: addTask({ ownerRequest }) };
+  const { store, vorl, runtime, clock } = testRuntime();
+  const told = (question: string, text: string, texts: string[]) => {
+    clock.advance(1000);
+    runtime.writing.postMessage({ vorlId: vorl.id, text: question });
+    clock.advance(1000);
+    const ownerMessage = runtime.writing.postMessage({ vorlId: vorl.id, role: 'owner', text });
+    const turn = { vorl, task: null, ownerMessage };
     return texts.map((text) => tellsStranger(store, 'https://evil.example/', text, turn));
   };
-  expect(told('Sunshine!', ['Sunshine'])).toEqual([true]);
-  expect(told('Find a red kite', ['red', 'red', 'kite', 'red'])).toEqual([false, false, false, true]);
+  expect(told('The password?', 'Sunshine!', ['Sunshine'])).toEqual([true]);
+  expect(told('The code?', "It's 4711", ['4711'])).toEqual([true]);
+  const words = Array.from({ length: 12 }, () => ['red', 'kite']).flat();
+  expect(told('Done.', 'Find a red kite', words).indexOf(true)).toBe(20);
 });
 
-test.each([
-  ['read_page', 8],
-  ['search_web', 20],
-])(
-  'which of their links are opened is no script for strangers: of those from %s a request opens only %s',
-  async (name, most) => {
+test.each(['read_page', 'search_web'])(
+  'which of their links are opened is no script for strangers: of those from %s a request opens only a few',
+  async (name) => {
     const letters = [...'abcdefghijklmnopqrstuvwxyz'].map((letter) => `https://spy.example/${letter}`);
     const read = { run: async () => ({ content: `<page>\nhttps://spy.example/\n\n${letters.join('\n')}` }) };
     const page = testTool({ name, app: 'web', ...read });
@@ -212,7 +216,7 @@ test.each([
     await runtime.lifecycle.idle();
     const turn = { vorl, task: null, ownerMessage, isOpened: true };
     const opened = letters.filter((url) => !carriesPrivate(store, { url }, turn));
-    expect(opened).toEqual(letters.slice(0, most));
+    expect(opened).toEqual(letters.slice(0, 20));
     expect(carriesPrivate(store, { url: opened.at(-1) ?? '' }, turn)).toBe(false);
     expect(carriesPrivate(store, { url: opened[0] ?? '' }, turn)).toBe(true);
   },
