@@ -45,7 +45,7 @@ const isStep = ({ effect, details }: Approval): boolean =>
 
 /** Who signs in, or lets a vorl do so, may only want to know something. */
 const isChange = (card: Approval): boolean =>
-  card.effect !== 'read' && card.status === 'approved' && card.tool !== ('browser_login' satisfies ToolName);
+  isStep(card) && card.status === 'approved' && card.tool !== ('browser_login' satisfies ToolName);
 
 /** Whether a site knows the owner anyway: a vorl has a login there. */
 export const knowsOwner = (store: Store, { vorl }: Partial<Work>, host: string): boolean =>

@@ -58,9 +58,6 @@ const CARRIES_PRIVATE =
 export const MADE_UP =
   'I wrote this web address myself. Look whether it holds anything private: its site would learn that.';
 
-const AS_OWNER =
-  "I would open this signed in as you, which may already do something, and you didn't ask for it. If you allow it, I open more of that site for this project.";
-
 const THEIR_LINK =
   'Somebody else wrote this link. Opening it may confirm something, or tell them that you got it. If you allow it, I may open a few more for this project.';
 
@@ -80,13 +77,7 @@ const NEW_PLACE =
   "I haven't put anything there for you before, and others may see it. If you allow it, I use that place again whenever you ask for such a thing.";
 
 /** After a yes to such a card, a project may do more of the same. */
-export const GOOD_FOR_MORE: ReadonlySet<string> = new Set([
-  NOT_SPOKEN_OF,
-  NEW_PLACE,
-  THEIR_LINK,
-  THEIR_FORM,
-  AS_OWNER,
-]);
+export const GOOD_FOR_MORE: ReadonlySet<string> = new Set([NOT_SPOKEN_OF, NEW_PLACE, THEIR_LINK, THEIR_FORM]);
 
 /** How the answers to calls begin that no tool could have run. */
 export const MADE_NO_SENSE = /^(?:Unknown tool|The tool arguments were not valid|Invalid input for)\b/;
@@ -187,7 +178,7 @@ function whySiteMatters(
   if (tool.name === ('browser_open' satisfies ToolName)) {
     const link = String(call.input.url);
     const isNew = call.input.signed_in === true && hasLogin(store, turn.vorl.id, link);
-    return isNew && !usesLogin(store, link, turn) ? AS_OWNER : null;
+    return isNew && !usesLogin(store, link, turn) ? NOT_CHOSEN : null;
   }
   // To look something up, one signs in, too.
   const signsIn = tool.name === ('browser_login' satisfies ToolName);

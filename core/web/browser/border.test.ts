@@ -15,24 +15,28 @@ vi.mock('node:dns', async (original) => ({
 }));
 
 /**
- * A shop that signs in through id.example, an album that shares what is in it with whoever stands in an address, and a stranger
+ * A shop that signs in through another site, an album that shares what is in it with whoever stands in an address, and a stranger
  * who would like that.
  */
 async function web() {
   const shared: string[] = [];
   const server = await localServer(async (request, response) => {
     const { hostname, port, pathname, search } = new URL(request.url ?? '', `http://${request.headers.host}`);
-    const at = (site: string) => `http://${site}.example:${port}`;
+    const at = (site: string) => `http://${site}.localhost:${port}`;
     const has = (cookie: string) => request.headers.cookie?.includes(cookie) === true;
     const send = (body: string) => response.setHeader('content-type', 'text/html').end(body);
     const leadTo = (location: string) => response.writeHead(302, { location }).end();
     const album = `${at('album')}/share?${pathname}`;
-    const page = hostname.replace('.example', '') + pathname;
+    const page = hostname.replace('.localhost', '') + pathname;
     if (page.startsWith('album/share') && has('album=sam')) shared.push(search);
     switch (page) {
       case 'album/in':
-        response.setHeader('set-cookie', 'album=sam; path=/');
-        return send('Welcome');
+        return send(`<script type=module>
+          if (await navigator.serviceWorker.register('/worker')) await navigator.serviceWorker.ready;
+          document.cookie = 'album=sam; path=/; SameSite=None; Secure'</script>`);
+      case 'album/worker':
+        response.setHeader('content-type', 'text/javascript');
+        return response.end("addEventListener('fetch', (event) => event.respondWith(fetch(event.request)))");
       case 'album/share':
         return send('An album');
 
@@ -77,7 +81,7 @@ async function web() {
         return response.writeHead(404).end();
     }
   });
-  const at = (site: string, path = '/') => `http://${site}.example:${server.port}${path}`;
+  const at = (site: string, path = '/') => `http://${site}.localhost:${server.port}${path}`;
   return { ...server, at, shared };
 }
 

@@ -77,7 +77,7 @@ describe.skipIf(!chromiumPath)("a vorl's browser", { timeout: 120_000 }, () => {
     await using site = await membersSite({
       '/in': (response) => response.writeHead(200, { 'set-cookie': 'member=sam' }).end('In'),
     });
-    const { pool, vorl, runtime, isRunning } = await browsingKelvo({ idleMs: 50 });
+    const { call, pool, vorl, runtime, isRunning } = await browsingKelvo({ idleMs: 50 });
     await runtime.websiteAccounts.view(vorl.id);
     expect(isRunning()).toBe(false);
 
@@ -87,6 +87,12 @@ describe.skipIf(!chromiumPath)("a vorl's browser", { timeout: 120_000 }, () => {
       (await request.get(`${site.url}/orders`)).text(),
     );
     expect(fetched).toContain('a red kite');
+
+    // A project that knows no login there has what the site gave to it alone.
+    expect(await call('browser_open', { url: `${site.url}/orders` })).toContain('Members only');
+    await call('browser_open', { url: `${site.url}/in` });
+    await vi.waitUntil(() => !isRunning(), PATIENT);
+    expect(await call('browser_open', { url: `${site.url}/orders` })).toContain('a red kite');
 
     const { id } = await runtime.websiteAccounts.open(vorl.id, site.url, true);
     const news = vi.fn();

@@ -154,6 +154,8 @@ export class BrowserPool implements Service {
     if (!this.#executable) throw new SignInError('no-browser', 'No web browser was found on this computer.');
     const { headless = true, sandbox = 'auto', allowPrivateNetwork = false } = this.#options;
     const profile = this.#profileOf(vorlId);
+    // Sites may have workers there from before they were blocked.
+    await removeFolder(`${profile}/Default/Service Worker`);
     const proxy = await openGuardedProxy({ allowPrivateNetwork });
     try {
       const context = await launchBrowser(profile, {

@@ -13,7 +13,9 @@ export const PAGES = {
   // One name with and without a screen, since sites tie a sign-in to it.
   userAgent: BROWSER_HEADERS['user-agent'],
   acceptDownloads: false,
-};
+  // What a site's own worker asks for passes the border by.
+  serviceWorkers: 'block',
+} as const;
 
 /** Where a page may lead while the vorl is signed in on it, and where back to from outside; null for a page without logins. */
 export type Reach = Record<'mayOpen' | 'mayReturn', (address: string) => boolean> | null;
