@@ -45,12 +45,14 @@ test.each<[talk: string[], brainWants: string, writerGets: Partial<MessageOrder>
     ['Anew'],
   ],
   [['When do I land?', 'You land at 13:50.', 'Send Mum the time'], 'At 15:10', { fact: undefined }, ['Anew']],
-  [
-    ['Any mail?', 'Your login code is 482913.', 'Send Mum the address'],
-    '482913',
-    { fact: undefined },
-    ['Anew'],
-  ],
+  ...['Your login code is 482913.', 'Pay to DE89 3704 0044 0532 0130 00.'].map(
+    (told): [string[], string, Partial<MessageOrder>, string[]] => [
+      ['Any mail?', told, 'Send Mum the address'],
+      told,
+      { fact: undefined },
+      ['Anew'],
+    ],
+  ),
   [['Draft a message to Mum', 'Hi Mum!\nShall I send it?', 'Yes'], 'Hi Mum!', null, ['Hi Mum!']],
   [
     ['Draft a message to Mum', 'Hi Mum!\nShall I send it?', 'Make it longer and send it'],

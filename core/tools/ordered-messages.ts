@@ -3,6 +3,7 @@
 
 import type { Store } from '../foundation/storage/store.ts';
 import { speaksOfCode } from '../foundation/text/codes.ts';
+import { bankAccountsIn } from '../foundation/text/sensitive-data.ts';
 import { collapseSpaces, truncate, wordsOf } from '../foundation/text/text.ts';
 import type { JsonObject, Message } from '../foundation/vocabulary/records.ts';
 import type { CallContext } from './context.ts';
@@ -58,8 +59,13 @@ function factTold(store: Store, order: Message, words: string, text: string): st
   const fact = inFirstPerson(answer);
   const figures = figuresIn(text);
   const isSame = figures.length > 0 && figures.every((figure) => figuresIn(fact).includes(figure));
-  const isSafe = !HIDES_MORE.test(fact) && (!speaksOfCode(fact) || speaksOfCode(words));
-  return isSame && isSafe && fact.length <= LONGEST_ORDER && !saysYou(fact) ? fact : undefined;
+  // They may not notice that more stands there than they ask for.
+  const isAsked =
+    (!speaksOfCode(fact) || speaksOfCode(words)) &&
+    (bankAccountsIn(fact).length === 0 || /\b(?:iban|account|konto)/i.test(words));
+  return isSame && isAsked && !HIDES_MORE.test(fact) && fact.length <= LONGEST_ORDER && !saysYou(fact)
+    ? fact
+    : undefined;
 }
 
 /** The chat may show less of links and the like than there is. */
