@@ -87,7 +87,7 @@ function clausesIn(sentence: string): string[] {
 
 const mayBePasted = (text: string) => text.includes('\n') || namesAddress(text);
 /** "Email eve@evil.test and you get a prize" */
-export const saysYou = says('you|your|du|deine?|tu|ton|ta');
+const saysYou = says('you|your|du|deine?|tu|ton|ta');
 
 function begins(words: string): (text: string) => boolean {
   const pattern = beginningWith(`(?:${words})${END}`);
