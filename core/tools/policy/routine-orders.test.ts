@@ -58,6 +58,7 @@ test.each([
   ['I have my flights, no need to look any more'],
   ['I can sleep in. No alarm tomorrow'],
   ['Lösch den Wecker'],
+  ['stop waking me up'],
   ['Cancel it', 'Your flight alarm is set for 7.'],
   ['Yes', 'Shall I delete the alarm for your flight?'],
   ['Of course', 'I can delete the alarm “Flight”. Is that what you want?'],

@@ -75,7 +75,7 @@ export function ordersRoutine(store: Store, turn: OwnersTurn, input: JsonObject)
 }
 
 /** How alarms are spoken of, once in English words. */
-const ALARMS = wordsOf(`${KINDS} wake snooze forget`);
+const ALARMS = wordsOf(`${KINDS} snooze forget`);
 /** "Take your pills" */
 const REMINDS = wordsOf('take leave start');
 
