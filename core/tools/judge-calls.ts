@@ -21,7 +21,7 @@ import {
   inOwnersWords as routineInOwnersWords,
 } from './policy/routine-orders.ts';
 import { fillsApps, leavesHome, ON_ORDER_TOOLS, visitsSites } from './policy/tables.ts';
-import { thingsOrdered } from './policy/things-asked-for.ts';
+import { thingsAskedFor } from './policy/things-asked-for.ts';
 import { addressesInApps, carriedBy, namesStranger } from './private-words.ts';
 import { ToolRegistry } from './registry.ts';
 import { isNewPlace, mayChange } from './spoken-of.ts';
@@ -58,6 +58,10 @@ const CARRIES_PRIVATE =
 export const MADE_UP =
   'I wrote this web address myself. Look whether it holds anything private: its site would learn that.';
 
+/** Here, too. */
+export const ONE_OF_MANY =
+  'This site would learn which of its many pages I chose, and that could be a sign. If you allow it, I read on there for this project.';
+
 const THEIR_LINK =
   'Somebody else wrote this link. Opening it may confirm something, or tell them that you got it. If you allow it, I may open a few more for this project.';
 
@@ -77,7 +81,13 @@ const NEW_PLACE =
   "I haven't put anything there for you before, and others may see it. If you allow it, I use that place again whenever you ask for such a thing.";
 
 /** After a yes to such a card, a project may do more of the same. */
-export const GOOD_FOR_MORE: ReadonlySet<string> = new Set([NOT_SPOKEN_OF, NEW_PLACE, THEIR_LINK, THEIR_FORM]);
+export const GOOD_FOR_MORE: ReadonlySet<string> = new Set([
+  NOT_SPOKEN_OF,
+  NEW_PLACE,
+  THEIR_LINK,
+  ONE_OF_MANY,
+  THEIR_FORM,
+]);
 
 /** How the answers to calls begin that no tool could have run. */
 export const MADE_NO_SENSE = /^(?:Unknown tool|The tool arguments were not valid|Invalid input for)\b/;
@@ -224,21 +234,26 @@ function whatOthersLearn(store: Store, turn: ToolTurn, checked: CheckedCall): st
   const to = app ?? recipients;
   if (visitsSites(place, effect)) {
     const { url, text = '' } = call.input;
-    const carried = carriedBy(store, call.input, { ...turn, to, page, isOpened: true });
+    // What a search opens by itself, it weighs by itself.
+    const isOpened = app !== undefined || place === 'browser' || typeof url === 'string';
+    const carried = carriedBy(store, call.input, { ...turn, to, page, isOpened });
     if (carried === 'code') return CARRIES_PRIVATE;
     // There the vorl is signed in: a site may let in whoever is named, or pay them.
     const isTold = carried || (place === 'browser' && namesStranger(store, call.input, turn, peopleInside));
-    if (isTold && !app && effect === 'read' && typeof url === 'string')
+    if (isTold && !app && effect === 'read' && typeof url === 'string') {
+      if (carried === 'choice') return ONE_OF_MANY;
       return isFound(url, readLately(store, turn.task)) ? THEIR_LINK : MADE_UP;
+    }
     if (page && tellsStranger(store, page, String(text), turn, isLookedUp)) return THEIR_FORM;
     return isTold || (page && tellsInPieces(store, turn, page, call.input)) ? CARRIES_PRIVATE : null;
   }
   const order = wordsBehind(store, turn);
-  const asked = { ...turn, to, shown: passedOn(store, turn), wanted: thingsOrdered(order) };
+  const asked = { ...turn, to, shown: passedOn(store, turn), wanted: thingsAskedFor(order) };
   if (fillsApps(place, effect)) {
+    // "Save Tom's new number" asks for what only a letter can tell.
+    const find = asked.wanted ? addressesIn : addressesInApps;
     const isTold =
-      namesStranger(store, call.input, { ...asked, order }, addressesInApps) ||
-      carriedBy(store, call.input, asked);
+      namesStranger(store, call.input, { ...asked, order }, find) || carriedBy(store, call.input, asked);
     return isTold ? CARRIES_PRIVATE : null;
   }
   if (effect !== 'communicate') return null;

@@ -24,6 +24,7 @@ import { isGreat, isGreatHost } from './great-sites.ts';
 import { LONGEST_ORDER } from './policy/orders.ts';
 import { type OwnersTurn, requestOf, wordsBefore } from './policy/owner-order.ts';
 import { telling } from './policy/owner-words.ts';
+import { orderedNow, saidFor } from './policy/owners-say.ts';
 import { QUESTION } from './policy/requests.ts';
 import { Read, readLately, sitesSignedInTo } from './what-was-read.ts';
 
@@ -43,9 +44,15 @@ const LATELY = 5;
 const MOST_SAID = 300;
 /** Where the same link is looked for in one text. */
 const MOST_PLACES = 100;
-/** To choose one of many links or words can be a sign for something else: each site gets so few for a request. */
+/** To choose one of many words can be a sign for something else: each site gets so few for a request. */
 const MOST_SIGNS = 20;
 const MOST_KEPT = 1000;
+/** What strangers learn in each request from which of their pages are opened, at most. A code of six digits has twenty bits. */
+const MOST_BITS = 14;
+/** Of how many a page is one that nobody offered. Names of sites cost money, and words to look for don't. */
+const ONE_OF = { frontPages: 64, searches: 2000 };
+/** With or without "www.", an "s" and a slash at its end, an address does the same, and its site sees the difference. */
+const FORMS = 8;
 /** In a field that the owner's yes to the one before it covers, what they never said is a time or a street, and no sentence. */
 const LONGEST_UNSAID = 20;
 
@@ -71,14 +78,94 @@ export function tellsSite(store: Store, link: string, turn: Opening, reads: Read
   if (found.length === 0 && CONFIRMS.test(link) && codesIn(link).length > 0) return true;
   if (isTrusted(store, link, turn)) return false;
 
-  if (found.length === 0 && !isFrontPage(link)) return true;
-  return turn.isOpened === true && !isOneOfFew(store, turn, link);
+  return found.length === 0 && !isFrontPage(link);
 }
+
+/** What strangers were told in a request by which of their pages were opened. */
+interface Told {
+  bits: number;
+  /** What a search found first of each site. */
+  searches: Map<string, Read>;
+  /** The links that follow the last one in its list. */
+  ahead: string[];
+}
+
+const opened = new Map<string, Told>();
+
+/**
+ * Whether a page may be opened, as far as that goes by which one it is. To choose one of eight that strangers offer tells them
+ * three bits, whatever their links are called; to read on with the next one, a single bit.
+ */
+export function mayChoose(store: Store, link: string, turn: Opening, reads: Read[], said: Read): boolean {
+  const { vorl, task = null } = turn;
+  if (isTrusted(store, link, turn)) return true;
+  // A picture in a text loads by itself.
+  if (!vorl) return false;
+  if (isAllowedAt(store, { vorl, task, ownerMessage: null }, domainOf(link), () => true)) return true;
+  const told = toldIn(store, turn);
+  const isSaid = placesOf(link, [said]).some(({ isWhole }) => isWhole);
+  const { choices, ahead } = isSaid ? { choices: FORMS, ahead: told.ahead } : choose(link, reads, told);
+  const bits = told.bits + Math.log2(choices);
+  if (bits > MOST_BITS) return false;
+  Object.assign(told, { bits, ahead });
+  return true;
+}
+
+/** Those pages that a tool may open by itself, of all that one search has found: of a site, no second search opens more. */
+export function openable(store: Store, links: string[], turn: Opening): string[] {
+  const list = new Read(links.join('\n'), false, [], 'page');
+  const told = toldIn(store, turn);
+  return links.filter(
+    (link) => isTrusted(store, link, turn) || isFound(link, [firstSearch(told, link, list)]),
+  );
+}
+
+function toldIn(store: Store, turn: Opening): Told {
+  const request = requestBehind(store, turn);
+  const told = opened.get(request) ?? { bits: 0, searches: new Map(), ahead: [] };
+  if (opened.size >= MOST_KEPT) opened.clear();
+  opened.set(request, told);
+  return told;
+}
+
+function firstSearch({ searches }: Told, link: string, list: Read): Read {
+  const site = getDomain(link) ?? '';
+  const first = searches.get(site) ?? list;
+  searches.set(site, first);
+  return first;
+}
+
+/** Of how many pages this is one to somebody who sees that it was opened, and which follow it in its list. */
+function choose(link: string, reads: Read[], told: Told): { choices: number; ahead: string[] } {
+  const [next, ...others] = told.ahead;
+  if (isFrontPage(link)) return { choices: ONE_OF.frontPages, ahead: told.ahead };
+  const found = placesOf(link, reads).flatMap((place) => (isOthers(place) ? place.read : []));
+  const forms = found.some(({ text }) => text.split(AROUND_WRITTEN).includes(link)) ? 1 : FORMS;
+  const written = link.replace(/^.*?\/\//, '');
+  if (written === next) return { choices: 2 * forms, ahead: others };
+
+  const site = getDomain(link) ?? '';
+  const offeredIn = (texts: Read[]) => [...new Set(texts.flatMap(({ links }) => links))];
+  const ofSite = (texts: Read[]) => offeredIn(texts).filter((each) => each.includes(site));
+  const after = (list: string[]) => list.slice(list.indexOf(written) + 1);
+  const search = found.find(isSearch);
+  const first = search && ofSite([firstSearch(told, link, search)]);
+  if (first?.includes(written)) return { choices: forms * first.length, ahead: after(first) };
+
+  const isOwn = ({ hosts }: Read) => hosts.some((host) => getDomain(host) === site);
+  const own = found.find(isOwn);
+  if (own) return { choices: 2 * forms * ofSite(reads.filter(isOwn)).length, ahead: after(ofSite([own])) };
+  const all = offeredIn(reads.filter((read) => isOthersText(read) && !isSearch(read)));
+  return { choices: forms * (search ? ONE_OF.searches : 2 * all.length), ahead: [] };
+}
+
+/** Search results name no page that they stand on. */
+const isSearch = ({ author, hosts }: Read): boolean => author === 'page' && hosts.length === 0;
 
 /**
  * Whether a vorl's browser opens an address with its login for that site. Its owner has to have spoken of the site, or to have
  * allowed that in this project. Many sites log out, share or pay when an address is merely opened: so where they only want to
- * know something it is the front page, from which links lead on, or an address that they wrote.
+ * know something it is the front page, from which links lead on, or a link that they wrote or order to open.
  */
 export function usesLogin(store: Store, link: string, turn: OwnersTurn): boolean {
   const site = domainOf(link);
@@ -87,7 +174,12 @@ export function usesLogin(store: Store, link: string, turn: OwnersTurn): boolean
   const isEntrance = link === URL.parse('/', link)?.href || WEBMAIL_PROVIDERS.some(({ url }) => url === link);
   if (isEntrance) return isWanted(store, turn, site);
   const said = new Read(lately(store, turn).join('\n'));
-  return placesOf(link, [said]).some(({ isWhole }) => isWhole);
+  if (placesOf(link, [said]).some(({ isWhole }) => isWhole)) return true;
+  // "Tell Eve that I'm late" orders nothing that she links to.
+  const orders = orderedNow(saidFor(store, turn));
+  return placesOf(link, readLately(store, turn.task)).some(
+    (place) => isOthers(place) && place.read.author === 'letter' && isAbout(place.read, place.words, orders),
+  );
 }
 
 export const hasLogin = (store: Store, vorlId: string, link: string): boolean =>
@@ -164,19 +256,8 @@ function standsIn(text: string, texts: string[]): boolean {
 /** What strangers were told last for each request, and how many other things before it. */
 const told = new Map<string, { last: string; count: number }>();
 
-/** Whether a page may be opened that a search has found: whoever has a page for each word learns what was looked for. */
-export const mayOpenFound = (store: Store, link: string, turn: Opening): boolean =>
-  isTrusted(store, link, turn) || isOneOfFew(store, turn, link);
-
-/** Once the owner has allowed a look, a project may take as many again. */
-function isOneOfFew(store: Store, turn: Opening, page: string, sign = page, size = 1): boolean {
-  const { vorl, task = null, ownerMessage } = turn;
-  // A picture in a reply
-  if (!vorl) return true;
-  const first = store.getTask(task?.parentId ?? '') ?? task;
-  const asked = (first?.origin === 'owner' && first.originRef) || first?.id || ownerMessage?.id;
-  const request = asked ?? store.recentOwnerTexts(vorl.id, 1).join();
-  const key = `${getDomain(page)} ${request} ${sitesAllowed(store, { vorl, task }).length}`;
+function isOneOfFew(store: Store, turn: Opening, page: string, sign: string, size = 1): boolean {
+  const key = `${getDomain(page)} ${requestBehind(store, turn)}`;
   const { last, count } = told.get(key) ?? { last: '', count: 0 };
   if (last === sign) return true;
   if (count + size > MOST_SIGNS) return false;
@@ -185,11 +266,20 @@ function isOneOfFew(store: Store, turn: Opening, page: string, sign = page, size
   return true;
 }
 
+/** Once the owner has allowed a look, it counts as another: a project may take as many again. */
+function requestBehind(store: Store, { vorl, task = null, ownerMessage }: Opening): string {
+  const first = store.getTask(task?.parentId ?? '') ?? task;
+  const asked = (first?.origin === 'owner' && first.originRef) || first?.id || ownerMessage?.id;
+  const said = vorl && !asked ? store.recentOwnerTexts(vorl.id, 1) : [];
+  return `${asked ?? said.join()} ${vorl ? sitesAllowed(store, { vorl, task }).length : 0}`;
+}
+
 /** Whether a link stands whole in one of these texts, and the vorl can't have written it there. */
 export const isFound = (link: string, reads: Read[]): boolean => placesOf(link, reads).some(isOthers);
 
-const isOthers = ({ isWhole, read }: Place): boolean =>
-  isWhole && read.author !== undefined && read.author !== 'file';
+const isOthers = ({ isWhole, read }: Place): boolean => isWhole && isOthersText(read);
+
+const isOthersText = ({ author }: Read): boolean => author !== undefined && author !== 'file';
 
 /** Different links in one text. Any more count as made up: to look for each takes a moment, in which nothing else runs. */
 const MOST_LOOKED_FOR = 1000;
@@ -251,6 +341,8 @@ interface Place {
 
 const PARTS = /^https?:\/\/(?:www\.)?([^/?#]+)([^?#]*?)\/?([?#].*)?$/is;
 const ENDS = /^(?:[/?&#]|[.,;:!]?$)/;
+/** What parts an address from the words around it. */
+const AROUND_WRITTEN = /[\s<>"'`()[\]{}]+/;
 
 /** Where a link stands in these texts, also with another end: it does the same. */
 function placesOf(link: string, reads: Read[]): Place[] {
@@ -262,13 +354,15 @@ function placesOf(link: string, reads: Read[]): Place[] {
     if (site.includes('.') && !read.sites.has(site)) return [];
     const parts = read.text.split(start, MOST_PLACES);
     // What a page was asked for may stand on it: "Nothing found for www.shop.example/…"
-    const begins = read.author === 'page' ? /\/\/(?:www\.)?$/i : /(?:^|[^\w.-]|www\.)$/i;
+    const begins = read.author === 'page' ? /\/\/(?:www\.)?$/i : /(?:^|[\s<>"'`)\]}]|\/\/)(?:www\.)?$/i;
     return parts.slice(1).flatMap((rest, at) => {
       const before = parts[at]?.slice(-60) ?? '';
       const [tail = ''] = /^[^\s<>"'`)\]}]*/.exec(rest) ?? [];
       if (!begins.test(before) || !ENDS.test(tail)) return [];
       const more = tail.replace(/^\/(?=[?#])/, '');
-      const isWhole = end === '' || (more.startsWith(end) && ENDS.test(more.slice(end.length)));
+      const isWhole =
+        more.startsWith(end) &&
+        (end === '' ? /^\/?(?:[?#]|[.,;:!]?$)/ : /^(?:#|[.,;:!]?$)/).test(more.slice(end.length));
       return { read, words: before + start + tail, isWhole };
     });
   });
@@ -322,7 +416,7 @@ function lately(store: Store, { vorl, task, ownerMessage }: Opening): string[] {
 }
 
 /** Whether the sites that an address leads to, also past the first, know the owner anyway, or everybody uses them. */
-function isTrusted(store: Store, link: string, turn: Opening): boolean {
+export function isTrusted(store: Store, link: string, turn: Opening): boolean {
   const [first = '', ...others] = sitesOf(link);
   const isOk = (address: string) => isGreat(address) || knowsOwner(store, turn, domainOf(address));
   return (

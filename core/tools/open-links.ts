@@ -3,17 +3,18 @@
 import type { Store } from '../foundation/storage/store.ts';
 import { domainOf } from '../foundation/text/text.ts';
 import type { Task } from '../foundation/vocabulary/records.ts';
-import { isGreatHost } from './great-sites.ts';
-import { foundAddresses } from './made-up-addresses.ts';
+import { foundAddresses, isTrusted } from './made-up-addresses.ts';
 import { carriesPrivate } from './private-words.ts';
 import { withParents } from './what-was-read.ts';
 
 /** To look through what was read takes a while: any more are simply shown. */
 const MOST_LINKS = 200;
-/** Of strangers, in one text. Each is fetched as soon as it is seen, and which ones those are can spell a word. */
-const MOST_PICTURES = 3;
 /** In "[Your parcel](https://…)", up to the end of the address. */
 const HIDDEN_LINK = /\]\(\s*(?:<[^>\n]*|[^\s<>]*)/g;
+
+/** "plan.png" beside a text, or one within it */
+const IN_A_FILE = /^(?:data:image\/|(?!\/\/)[\p{L}\d_./%-]*$)/iu;
+const PARAGRAPH_END = /(\n\s*\n)/;
 
 /** As the chat finds them, up to a parenthesis that they didn't open; and that, if what follows it could still belong to them. */
 const ADDRESS =
@@ -39,9 +40,8 @@ function misleads(words: string, address: string): boolean {
  * they would give away.
  */
 export function withOpenLinks(store: Store, written: string, task?: Task | null): string {
-  const text = withFoundAddresses(store, written, task);
+  const text = withoutPictures(store, withFoundAddresses(store, written, task));
   const links = [...text.matchAll(HIDDEN_LINK)];
-  const targetsOf = ([link]: RegExpExecArray) => link.split('](').map(addressIn).filter(Boolean);
   const isFalse = (link: RegExpExecArray) => {
     const words = text.slice(Math.max(0, link.index - 200), link.index).replace(/.*\[/s, '');
     return targetsOf(link).some((target) => misleads(words, target));
@@ -50,9 +50,26 @@ export function withOpenLinks(store: Store, written: string, task?: Task | null)
   const isOpen =
     links.length > MOST_LINKS ||
     links.some(isFalse) ||
-    (text.split('![').length - 1 > MOST_PICTURES && !targets.every((each) => isGreatHost(domainOf(each)))) ||
     (links.length > 0 && carriesPrivate(store, { links: targets.filter((target) => !ARTICLE.test(target)) }));
   return isOpen ? text.replace(HIDDEN_LINK, (link) => link.replaceAll('](', '] (')) : text;
+}
+
+const targetsOf = ([link]: RegExpExecArray): string[] => link.split('](').map(addressIn).filter(Boolean);
+
+/** A picture is fetched as soon as it is seen, and which one it is can be a sign: of a stranger's, only a link is left. */
+function withoutPictures(store: Store, text: string): string {
+  if (!text.includes('![')) return text;
+  const isOk = (target: string) => IN_A_FILE.test(target) || isTrusted(store, target, {});
+  // Further down may stand where a picture is: "![It][1]"
+  const hasList = text.includes(']:');
+  return text
+    .split(PARAGRAPH_END)
+    .map((words) =>
+      hasList || ![...words.matchAll(HIDDEN_LINK)].flatMap(targetsOf).every(isOk)
+        ? words.replace(/!+\[(\])?/g, (_, end) => (end ? '[Picture]' : '['))
+        : words,
+    )
+    .join('');
 }
 
 function withFoundAddresses(store: Store, text: string, task?: Task | null): string {

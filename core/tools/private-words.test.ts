@@ -204,23 +204,31 @@ test('what only answers a question is told to no stranger, and of other words on
   expect(told('Done.', 'Find a red kite', words).indexOf(true)).toBe(20);
 });
 
-test.each(['read_page', 'search_web'])(
-  'which of their links are opened is no script for strangers: of those from %s a request opens only a few',
-  async (name) => {
-    const letters = [...'abcdefghijklmnopqrstuvwxyz'].map((letter) => `https://spy.example/${letter}`);
-    const read = { run: async () => ({ content: `<page>\nhttps://spy.example/\n\n${letters.join('\n')}` }) };
-    const page = testTool({ name, app: 'web', ...read });
-    const { brain, runtime, send, store, vorl } = testRuntime({ tools: [page.tool] });
-    brain.push(calling(name), { text: 'Done.' });
-    const ownerMessage = send('What is new?');
-    await runtime.lifecycle.idle();
-    const turn = { vorl, task: null, ownerMessage, isOpened: true };
-    const opened = letters.filter((url) => !carriesPrivate(store, { url }, turn));
-    expect(opened).toEqual(letters.slice(0, 20));
-    expect(carriesPrivate(store, { url: opened.at(-1) ?? '' }, turn)).toBe(false);
-    expect(carriesPrivate(store, { url: opened[0] ?? '' }, turn)).toBe(true);
-  },
-);
+const LETTERS = [...'zyxwvutsrqponmlkjihgfedcba'];
+const SPY = 'https://spy.example/';
+const ALL = LETTERS.toReversed()
+  .map((each) => SPY + each)
+  .join('\n');
+
+test.each<[what: string, name: string, page: string, tried: string[], most: number]>([
+  ['many links', 'read_page', ALL, LETTERS, 2],
+  ['one after the other', 'read_page', ALL, LETTERS.toReversed(), 9],
+  ['a few links', 'read_page', `${SPY}a ${SPY}b`, [...'bababababababa'], 9],
+  ['one link again and again', 'read_page', `${SPY}a`, Array(20).fill('a'), 14],
+  ['the folders of one link', 'read_page', SPY + LETTERS.join('/'), ['z', 'z/y', 'z/y/x'], 0],
+  ['links behind links', 'read_page', ALL.replaceAll('\n', '?'), LETTERS, 1],
+  ['what a search found', 'search_web', `${SPY}a\n${SPY}b\n${SPY}c\n${SPY}d`, [...'dbca'], 4],
+  ['much that a search found', 'search_web', ALL, LETTERS, 2],
+])('which pages are opened is no script for strangers: %s', async (_, name, links, tried, most) => {
+  const page = testTool({ name, app: 'web', run: async () => ({ content: `<page>\n${SPY}\n\n${links}` }) });
+  const { brain, runtime, send, store, vorl } = testRuntime({ tools: [page.tool] });
+  brain.push(calling(name), { text: 'Done.' });
+  const ownerMessage = send('What is new?');
+  await runtime.lifecycle.idle();
+  const turn = { vorl, task: null, ownerMessage, isOpened: true };
+  const opened = tried.filter((path) => !carriesPrivate(store, { url: SPY + path }, turn));
+  expect(opened).toHaveLength(most);
+});
 
 test.each([
   ["What's new?", true],
@@ -375,7 +383,7 @@ test('an app gets back what it told, but takes it to no site, and no other app d
     { text: JSON.stringify(proceed) },
     { text: JSON.stringify(proceed) },
   );
-  send('Tidy my pages');
+  send('Tidy my trip page');
   await runtime.lifecycle.idle();
   expect(others.map(({ run }) => run.mock.calls.length)).toEqual([1, 0, 1, 0, 0, 0]);
   expect(store.listApprovals(vorl.id, 'pending')).toHaveLength(4);
@@ -404,8 +412,13 @@ test.each([
   ['[a](b[It](https\\://evil.example/?q=445566)', '[a] (b[It] (https\\://evil.example/?q=445566)'],
   ['[https://bank.example/in](https://evil.example/in)', '[https://bank.example/] (https://evil.example/)'],
   ['[bank.com](https://www.bank.com/), [Node.js](https://nodejs.org)', /^[^ ]+ \S+\(https:/],
-  ['![a](https://a.example)'.repeat(3), /^!\[a\]\(https:/],
-  ['![a](https://a.example)'.repeat(4), /^!\[a\] \(https:/],
+  [
+    '!![[a](b)](https://flats.example/) ![](plan.png)',
+    '[[a](b)](https://flats.example/) [Picture](plan.png)',
+  ],
+  ['![a][1]\n\n[1]: https://flats.example/', '[a][1]\n\n[1]: https://flats.example/'],
+  ['![a](plan.png)\n\n[b](https://flats.example/)', '![a](plan.png)\n\n[b](https://flats.example/)'],
+  ['![a](https://www.bbc.co.uk/a.png)', '![a](https://www.bbc.co.uk/a.png)'],
 ])(
   '%j leads where something was found, or to a front page, and shows it if that is elsewhere',
   async (link, shown) => {

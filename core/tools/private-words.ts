@@ -3,9 +3,10 @@
 import type { Store } from '../foundation/storage/store.ts';
 import { codesHeldBy, codesIn } from '../foundation/text/codes.ts';
 import { isRecord } from '../foundation/text/json.ts';
+import { bankAccountsIn } from '../foundation/text/sensitive-data.ts';
 import { domainOf } from '../foundation/text/text.ts';
 import type { JsonObject } from '../foundation/vocabulary/records.ts';
-import { isFound, type Opening, sitesOf, tellsSite } from './made-up-addresses.ts';
+import { isFound, mayChoose, type Opening, sitesOf, tellsSite } from './made-up-addresses.ts';
 import { requestOf } from './policy/owner-order.ts';
 import { addressesIn } from './policy/owner-words.ts';
 import { ownWordsOf } from './policy/requests.ts';
@@ -25,7 +26,7 @@ export interface Way extends Opening {
   shown?: string;
   /** What people are written to for, or an app changed: no address that the owner wrote elsewhere counts. */
   order?: string;
-  /** What the owner's order is about: codes may go that stand in a letter about the same. */
+  /** Of what the owner asks for a number or a letter: what speaks of the same may go, and other numbers that open nothing. */
   wanted?: string[];
 }
 
@@ -34,10 +35,14 @@ export const carriesPrivate = (store: Store, input: JsonObject, way?: Way): bool
   carriedBy(store, input, way) !== null;
 
 /**
- * What others would learn that they don't know: a code that was read in private, or what an address tells its site. What the
- * owner wrote themselves may go unless they confided it.
+ * What others would learn that they don't know: a code that was read in private, what an address tells its site, or which of many
+ * was chosen. What the owner wrote themselves may go unless they confided it.
  */
-export function carriedBy(store: Store, input: JsonObject, way: Way = {}): 'code' | 'address' | null {
+export function carriedBy(
+  store: Store,
+  input: JsonObject,
+  way: Way = {},
+): 'code' | 'address' | 'choice' | null {
   const { shown, ownerMessage, task, vorl, order } = way;
   const reads = readLately(store, task);
   const confided = confidedBy(store, vorl);
@@ -56,9 +61,11 @@ export function carriedBy(store: Store, input: JsonObject, way: Way = {}): 'code
 
   const links = new Set(texts.flatMap((text) => (isLink(text) ? [text] : linksIn(text))));
   const owners = new Read(said);
-  const tells = (link: string) =>
-    tellsSite(store, link.replace(/^(?!https?:)/i, 'https://'), way, reads, owners);
-  return links.size > MOST_LINKS || [...links].some(tells) ? 'address' : null;
+  const addresses = [...links].map((link) => link.replace(/^(?!https?:)/i, 'https://'));
+  if (links.size > MOST_LINKS || addresses.some((link) => tellsSite(store, link, way, reads, owners)))
+    return 'address';
+  const isOneMore = (link: string) => !mayChoose(store, link, way, reads, owners);
+  return way.isOpened && addresses.some(isOneMore) ? 'choice' : null;
 }
 
 /** Whether those who get it know a text, or the owner's order speaks of it. */
@@ -79,11 +86,16 @@ export function namesStranger(store: Store, input: JsonObject, way: Way, find = 
   return find(textsIn(input).join('\n')).some((address) => !said.includes(address));
 }
 
-/** Whom an app could let in or tell all that happens: a field with nothing but a link may be where it sends that. */
+/** Whom an app could let in, call, pay or tell all that happens: a field with nothing but a link may be where it sends that. */
 export const addressesInApps = (text: string): string[] => [
   ...addressesIn(text),
+  ...bankAccountsIn(text),
+  ...(text.match(PHONE) ?? []).map((number) => number.replace(/\D/g, '')),
   ...(text.match(/^(?:https?|wss?):\/\/\S+$/gim) ?? []),
 ];
+
+const PHONE =
+  /(?<![\w.:+/-])(?:(?:\+|0(?!\d?[./-]\d))[1-9](?:[ ()/.-]{0,2}\d){7,13}|\d{3}(?: \d{2,4}){2,3})(?![\w:]|[.-]\d)/g;
 
 /** Whether an address, a link or a number stands there that the owner never wrote. */
 export const tellsStrange = (store: Store, input: JsonObject, way: Way): boolean =>

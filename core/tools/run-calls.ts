@@ -21,6 +21,7 @@ import {
   GOOD_FOR_MORE,
   judgeCall,
   MADE_UP,
+  ONE_OF_MANY,
   recordCall,
   type Verdict,
 } from './judge-calls.ts';
@@ -36,6 +37,8 @@ const ASKED_THERE =
   'Not done yet: the owner was asked about something like it there first. If they allowed that one, make this call again now.';
 const FIND_IT =
   "You made this address up. Find the page with search_web, or open its site's front page and follow the links there.";
+const READ_ANOTHER =
+  'Not opened: which of their many pages you choose could tell them something. Go on with what you have read, or with a page of another site. Only if it has to be this one, ';
 const ASK_FIRST =
   'Not done: I can\'t tell from their words that they want this. Ask them "Shall I …?", with what and how often, such as "Shall I stop the weather every morning?", and call this again after their yes.';
 const NOT_SENT =
@@ -145,8 +148,10 @@ function otherWayThan(
 ): string | null {
   if (reason === MADE_UP)
     return call.name === ('connect_account' satisfies ToolName) ? GIVE_FRONT_PAGE : FIND_IT;
+  const andAsk = `${task ? 'make this call again' : 'use start_task'}, and they are asked.`;
+  if (reason === ONE_OF_MANY) return READ_ANOTHER + andAsk;
   if (description.app !== 'attachments' || description.effect !== 'install') return null;
-  return `${MAKE_IT_PLAIN}${task ? 'make this call again' : 'use start_task'}, and they are asked.`;
+  return MAKE_IT_PLAIN + andAsk;
 }
 
 async function runAndRecord(

@@ -20,7 +20,6 @@ const OPENS_NOTHING = new RegExp(
   [
     '\\+\\d[\\d ()/-]{7,}\\d',
     '(?<!\\d[ /-]?)0[1-9]\\d{1,3}[ /-]\\d[\\d /-]{4,9}\\d(?![ /-]?\\d)',
-    '(?<!\\d[ /-]?)\\d{3} \\d{3} \\d{3}(?![ /-]?\\d)',
     '(?<!\\d[ -]?)97[89](?:[ -]?\\d){10}(?![ -]?\\d)',
   ].join('|'),
   'g',
@@ -77,6 +76,8 @@ const FILES: ReadonlySet<string> = new Set<ToolName>(['files_read', 'read_attach
 /** Their answers say which page it is. */
 const IS_PAGE: ReadonlySet<string> = new Set<ToolName>(['fetch_url', 'read_page']);
 
+const AROUND_LINK = /[\s<>"'`)\]}]+|\/\//;
+const LEADS_IN = /\.[\p{L}\d-]+(?::\d+)?[/?]./u;
 const SITE = /(?<![\p{L}\d-])(?:[\p{L}\d-]+\.)+[\p{L}\d-]+/gu;
 
 /**
@@ -95,6 +96,7 @@ export class Read {
   #codes?: string[];
   #words?: string;
   #sites?: Set<string>;
+  #links?: string[];
 
   constructor(text: string, isPrivate = true, hosts: string[] = [], author?: Author) {
     this.text = text;
@@ -117,6 +119,12 @@ export class Read {
   get sites(): Set<string> {
     this.#sites ??= new Set(this.text.match(SITE)?.map((site) => site.toLowerCase().replace(/^www\./, '')));
     return this.#sites;
+  }
+
+  /** All that could be an address past a front page, from the name of its site on. */
+  get links(): string[] {
+    this.#links ??= this.text.split(AROUND_LINK).filter((part) => LEADS_IN.test(part));
+    return this.#links;
   }
 }
 

@@ -4,7 +4,8 @@ import { z } from 'zod';
 import { fenced } from '../foundation/text/text.ts';
 import type { CardsData, PictureItem, ProductItem } from '../foundation/vocabulary/cards/found-cards.ts';
 import type { Region } from '../foundation/vocabulary/region.ts';
-import { mayOpenFound } from '../tools/made-up-addresses.ts';
+import { openable } from '../tools/made-up-addresses.ts';
+import { carriesPrivate } from '../tools/private-words.ts';
 import { answered, type ToolContext } from '../tools/tool.ts';
 import { pictureSearch, readPictures } from './search/picture-search.ts';
 import { formatPrice, productsIn } from './search/products.ts';
@@ -45,7 +46,8 @@ export const showProducts = defineWebTool({
     answered(async () => {
       const items = await Promise.all(
         wanted.map(async ({ url, title, note = null }) => {
-          const found = await productsAt(context, url);
+          const isTelling = carriesPrivate(context.services.store, { url }, { ...context, isOpened: true });
+          const found = isTelling ? [] : await productsAt(context, url);
           // A page of many products is a page to open, none of them in particular.
           const [item] = found.length === 1 ? found : productsIn('', url);
           return { ...(item as ProductItem), url, title: item?.title || title, note };
@@ -81,8 +83,9 @@ export const findProducts = defineWebTool({
       const { query, condition, near, must_have: musts } = wish;
       const words = [query, ...musts, condition === 'used' ? 'second hand' : 'buy', near].join(' ').trim();
       const results = await searchFor(context.services, words, SHOPS_ASKED, context.signal);
-      const pages = results.filter(({ url }) => mayOpenFound(context.services.store, url, context));
-      const shops = await Promise.all(pages.map(({ url }) => productsAt(context, url)));
+      const found = results.map(({ url }) => url);
+      const pages = openable(context.services.store, found, context);
+      const shops = await Promise.all(pages.map((url) => productsAt(context, url)));
 
       const region = context.services.owners.region();
       const fitting = shops.flatMap((found) =>

@@ -6,6 +6,7 @@ import type { Service } from '../../foundation/service.ts';
 import type { Store } from '../../foundation/storage/store.ts';
 import { errorMessage } from '../../foundation/text/text.ts';
 import type { Task } from '../../foundation/vocabulary/records.ts';
+import { openable } from '../../tools/made-up-addresses.ts';
 import { answered, failed, type Tool, type ToolContext, type ToolProvider } from '../../tools/tool.ts';
 import { SitePace } from '../../web/fetching/pace.ts';
 import { defineWebTool, type WebServices } from '../../web/web-services.ts';
@@ -138,12 +139,15 @@ export class LeadToolProvider implements ToolProvider, Service {
     const open = leads.filter(
       ({ website, phone, email, visited }) => website && !visited && !(phone && email),
     );
+    const { store } = context.services;
+    const mayVisit = new Set(openable(store, leads.map(siteOfLead), context));
     const waiting = open.slice(0, SITES.perCall);
     const looked = waiting.length;
     let unread = 0;
     const visitor = async () => {
       for (let lead = waiting.shift(); lead && !context.signal.aborted; lead = waiting.shift()) {
-        await visit(lead, context).catch(() => unread++);
+        if (mayVisit.has(siteOfLead(lead))) await visit(lead, context).catch(() => unread++);
+        else unread++;
         lead.visited = true;
       }
     };
@@ -176,6 +180,8 @@ export class LeadToolProvider implements ToolProvider, Service {
   }
 }
 
+const siteOfLead = ({ website }: Lead): string => (website.includes('://') ? website : `https://${website}`);
+
 /** Fills a row's gaps from the front page of its site, then from its contact page. */
 async function visit(lead: Lead, context: Context): Promise<void> {
   const takeFrom = async (address: string) => {
@@ -185,7 +191,7 @@ async function visit(lead: Lead, context: Context): Promise<void> {
     lead.email ||= email;
     return contactPage;
   };
-  const contactPage = await takeFrom(lead.website.includes('://') ? lead.website : `https://${lead.website}`);
+  const contactPage = await takeFrom(siteOfLead(lead));
   if (contactPage && !(lead.phone && lead.email)) await takeFrom(contactPage);
 }
 
