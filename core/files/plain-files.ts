@@ -15,9 +15,12 @@ const STEERS_TOOLS =
   /(?:^|\/)(?:(?:requirements[^/]*|constraints|cmakelists)\.txt|(?:agents|claude|gemini|skill)\.md)$/i;
 
 /** What a program is made of, by its ending: a Makefile has none. */
-const SOURCES = wordSet(`json xml toml yaml yml ini cfg conf env sql lock mod sum gradle cmake mk txt md
-  py pyi ipynb sh bash zsh fish ps1 bat cmd bas rb gemspec pl pm php lua r jl js mjs cjs jsx ts mts cts tsx vue svelte
-  go rs c h cc cpp hpp m mm swift java kt kts groovy scala clj cs csproj fs vb ex exs hs ml vim el`).add('');
+const CODE =
+  wordSet(`py pyi ipynb sh bash zsh fish ps1 bat cmd bas rb pl pm php lua r jl js mjs cjs jsx ts mts cts tsx vue
+  svelte go rs c h cc cpp hpp m mm swift java kt kts groovy scala clj cs fs vb ex exs hs ml vim el`);
+const BESIDE_CODE = wordSet(
+  'json xml toml yaml yml ini cfg conf env sql lock mod sum gradle cmake mk gemspec csproj txt md',
+).add('');
 
 /** Whoever wants something new says "a game", "ein Spiel"; "the game", "the door code" and "their website" are there already. */
 const NEW_PROGRAM = [
@@ -31,9 +34,22 @@ const ASKS_FOR_PROGRAM = new RegExp(`(?<!\\p{L})(?:${NEW_PROGRAM}|${PROGRAMMING}
 /** Said of any other file on the card that asks for it */
 export const COULD_RUN = 'which could run or change something on your computer';
 
+/** Some programs run such a file each time they start, wherever their owner's documents are. */
+export const runsByItself = (name: string): boolean =>
+  /^(?:.*profile|startup|autoexec|(?:site|user)customize)\.\w+$/i.test(name);
+
+export const isPlainKind = (name: string): boolean =>
+  PLAIN.test(typeByName(name)) && !STEERS_TOOLS.test(name);
+
 export function isPlain(name: string, { services, ...turn }: DescribeContext): boolean {
-  if (PLAIN.test(typeByName(name)) && !STEERS_TOOLS.test(name)) return true;
+  if (isPlainKind(name)) return true;
+  if (runsByItself(name)) return false;
   const said = orderedNow(saidFor(services.store, { ownerMessage: null, ...turn })).join('\n');
   const isWanted = ASKS_FOR_PROGRAM.test(said) || said.toLowerCase().includes(name.toLowerCase());
-  return isWanted && SOURCES.has(/(?<=\.)[^.]*$/.exec(name)?.[0].toLowerCase() ?? '');
+  return isWanted && (CODE.has(endingIn(name)) || BESIDE_CODE.has(endingIn(name)));
 }
+
+/** However long: "mobileconfig" */
+const endingIn = (name: string): string => /(?<=\.)[^.]*$/.exec(name)?.[0].toLowerCase() ?? '';
+
+export const isProgram = (name: string): boolean => endingIn(name) === 'exe' || CODE.has(endingIn(name));

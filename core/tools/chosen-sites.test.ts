@@ -1,6 +1,5 @@
 import { expect, test } from 'vitest';
 import { testRuntime } from '../../tests/fixtures/test-runtime.ts';
-import { calling, testTool } from '../../tests/fixtures/test-tool.ts';
 import type { Approval } from '../foundation/vocabulary/records.ts';
 import { hasChosen, isWanted, speakOf } from './chosen-sites.ts';
 import { usesLogin } from './made-up-addresses.ts';
@@ -55,20 +54,14 @@ test.each([
   ["Tell Eve that I'm late", '/album/42/share?with=eve', false],
   ['What is new on Photobook?', '/', true],
   ['What is new on Photobook?', '/album/42/share?with=eve', false],
-  ['Open the album that Eve sent', '/album/42/share?with=eve', true],
-  ['Open the album that Eve sent', '/logout', false],
+  ['Open the album that Eve sent', '/album/42/share?with=eve', false],
   ['Put the lighthouse on Photobook', '/new', true],
   ['What is https://photobook.example/album/7?', '/album/7', true],
   ['Is this true?\nSam, look: https://photobook.example/album/7', '/album/7', false],
-])('after “%s” a browser opens %s with its login: %s', async (says, path, isSignedIn) => {
-  const content = 'Messages from “Eve”:\nHello! https://photobook.example/album/42/share?with=eve';
-  const { tool } = testTool({ name: 'whatsapp_read_chat', app: 'whatsapp', run: async () => ({ content }) });
-  const { brain, runtime, send, store, vorl } = testRuntime({ tools: [tool] });
+])('after “%s” a browser opens %s with its login: %s', (ownerRequest, path, isSignedIn) => {
+  const { addTask, runtime, store, vorl } = testRuntime();
   const login = { name: 'Photos', kind: 'login', username: 'sam', value: 'Up-and-away' } as const;
   runtime.vault.put({ ...login, vorlId: vorl.id, origin: 'https://www.photobook.example' });
-  brain.push(calling('whatsapp_read_chat'), { text: 'Done.' });
-  const ownerMessage = send(says);
-  await runtime.lifecycle.idle();
-  const turn = { vorl, task: null, ownerMessage };
+  const turn = { vorl, task: addTask({ ownerRequest }), ownerMessage: null };
   expect(usesLogin(store, `https://photobook.example${path}`, turn)).toBe(isSignedIn);
 });

@@ -21,7 +21,7 @@ import {
   inOwnersWords as routineInOwnersWords,
 } from './policy/routine-orders.ts';
 import { fillsApps, leavesHome, ON_ORDER_TOOLS, visitsSites } from './policy/tables.ts';
-import { thingsAskedFor } from './policy/things-asked-for.ts';
+import { thingsOrdered } from './policy/things-asked-for.ts';
 import { addressesInApps, carriedBy, namesStranger } from './private-words.ts';
 import { ToolRegistry } from './registry.ts';
 import { isNewPlace, mayChange } from './spoken-of.ts';
@@ -248,12 +248,11 @@ function whatOthersLearn(store: Store, turn: ToolTurn, checked: CheckedCall): st
     return isTold || (page && tellsInPieces(store, turn, page, call.input)) ? CARRIES_PRIVATE : null;
   }
   const order = wordsBehind(store, turn);
-  const asked = { ...turn, to, shown: passedOn(store, turn), wanted: thingsAskedFor(order) };
+  const asked = { ...turn, to, shown: passedOn(store, turn), wanted: thingsOrdered(order) };
   if (fillsApps(place, effect)) {
-    // "Save Tom's new number" asks for what only a letter can tell.
-    const find = asked.wanted ? addressesIn : addressesInApps;
     const isTold =
-      namesStranger(store, call.input, { ...asked, order }, find) || carriedBy(store, call.input, asked);
+      namesStranger(store, call.input, { ...asked, order }, addressesInApps) ||
+      carriedBy(store, call.input, asked);
     return isTold ? CARRIES_PRIVATE : null;
   }
   if (effect !== 'communicate') return null;

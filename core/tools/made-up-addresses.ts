@@ -24,7 +24,6 @@ import { isGreat, isGreatHost } from './great-sites.ts';
 import { LONGEST_ORDER } from './policy/orders.ts';
 import { type OwnersTurn, requestOf, wordsBefore } from './policy/owner-order.ts';
 import { telling } from './policy/owner-words.ts';
-import { orderedNow, saidFor } from './policy/owners-say.ts';
 import { QUESTION } from './policy/requests.ts';
 import { Read, readLately, sitesSignedInTo } from './what-was-read.ts';
 
@@ -165,7 +164,7 @@ const isSearch = ({ author, hosts }: Read): boolean => author === 'page' && host
 /**
  * Whether a vorl's browser opens an address with its login for that site. Its owner has to have spoken of the site, or to have
  * allowed that in this project. Many sites log out, share or pay when an address is merely opened: so where they only want to
- * know something it is the front page, from which links lead on, or a link that they wrote or order to open.
+ * know something it is the front page, from which links lead on, or an address that they wrote.
  */
 export function usesLogin(store: Store, link: string, turn: OwnersTurn): boolean {
   const site = domainOf(link);
@@ -174,12 +173,7 @@ export function usesLogin(store: Store, link: string, turn: OwnersTurn): boolean
   const isEntrance = link === URL.parse('/', link)?.href || WEBMAIL_PROVIDERS.some(({ url }) => url === link);
   if (isEntrance) return isWanted(store, turn, site);
   const said = new Read(lately(store, turn).join('\n'));
-  if (placesOf(link, [said]).some(({ isWhole }) => isWhole)) return true;
-  // "Tell Eve that I'm late" orders nothing that she links to.
-  const orders = orderedNow(saidFor(store, turn));
-  return placesOf(link, readLately(store, turn.task)).some(
-    (place) => isOthers(place) && place.read.author === 'letter' && isAbout(place.read, place.words, orders),
-  );
+  return placesOf(link, [said]).some(({ isWhole }) => isWhole);
 }
 
 export const hasLogin = (store: Store, vorlId: string, link: string): boolean =>

@@ -35,22 +35,30 @@ test.each<[talk: string[], brainWants: string, writerGets: Partial<MessageOrder>
   [
     ['When do I land?', 'You land at 13:50. Shall I book a taxi?', 'Send Mum the time'],
     'I land at 13:50',
-    { fact: 'I land at 13:50.' },
+    { fact: 'at 13:50.' },
     ['Anew'],
   ],
   [
-    ['Where does Ana eat?', 'At Rua Nova 4.', 'And the news?', 'Rain at 7.', 'Send Mum the address of Ana'],
+    [
+      'Where does Ana eat?',
+      'The loan was refused, and Ana eats at Rua Nova 4.',
+      'And the news?',
+      'Rain at 7.',
+      'Send Mum the address of Ana',
+    ],
     'Nova 4',
-    { fact: 'At Rua Nova 4.' },
+    { fact: 'at Rua Nova 4.' },
     ['Anew'],
   ],
-  [['When do I land?', 'You land at 13:50.', 'Send Mum the time'], 'At 15:10', { fact: undefined }, ['Anew']],
-  [
-    ['Any mail?', 'Your login code is 482913.', 'Send Mum the address'],
-    '482913',
-    { fact: undefined },
-    ['Anew'],
-  ],
+  [['When do I land?', 'You land at 13:50.', 'Send Mum the time'], 'At 15:10', { fact: '' }, ['Anew']],
+  ...['Your login code is 482913.', 'Pay to DE89 3704 0044 0532 0130 00.'].map(
+    (told): [string[], string, Partial<MessageOrder>, string[]] => [
+      ['Any mail?', told, 'Send Mum the address'],
+      told,
+      { fact: '' },
+      ['Anew'],
+    ],
+  ),
   [['Draft a message to Mum', 'Hi Mum!\nShall I send it?', 'Yes'], 'Hi Mum!', null, ['Hi Mum!']],
   [
     ['Draft a message to Mum', 'Hi Mum!\nShall I send it?', 'Make it longer and send it'],

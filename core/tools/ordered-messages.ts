@@ -2,18 +2,18 @@
 // wrote.
 
 import type { Store } from '../foundation/storage/store.ts';
-import { speaksOfCode } from '../foundation/text/codes.ts';
 import { collapseSpaces, truncate, wordsOf } from '../foundation/text/text.ts';
-import type { JsonObject, Message } from '../foundation/vocabulary/records.ts';
+import type { JsonObject } from '../foundation/vocabulary/records.ts';
 import type { CallContext } from './context.ts';
-import { inFirstPerson } from './policy/follow-ups.ts';
 import { figuresIn } from './policy/message-writer.ts';
-import { LONGEST_ORDER, saysYou } from './policy/orders.ts';
 import { orderFor, saidBefore, wordsBefore } from './policy/owner-order.ts';
-import { thingsOrdered } from './policy/things-asked-for.ts';
+import { thingsAskedFor, thingsOrdered } from './policy/things-asked-for.ts';
+import { carriesPrivate } from './private-words.ts';
 import type { ToolDescription, ToolTurn } from './tool.ts';
 
 const LONGEST_SUBJECT = 60;
+
+type Ordered = NonNullable<ReturnType<typeof orderFor>>;
 
 /** The message as it may go out unasked, or null when its owner has to see it first. */
 export async function inOwnersWords(
@@ -27,12 +27,12 @@ export async function inOwnersWords(
   const order = orderFor(store, turn, description);
   if (!field || !order) return null;
 
-  const { shown, isDraft, message, ...said } = order;
+  const { shown, isDraft, ...said } = order;
   const text = String(input[field]);
   const draft = draftIn(shown, text, String(input.subject ?? ''));
   if (draft === null && isDraft) return null;
   const ownerName = store.ownerOfVorl(vorl.id)?.displayName ?? '';
-  const fact = factTold(store, message, said.words, text);
+  const fact = factTold(store, turn, order, text);
   const written =
     draft ?? (await writer.write({ ...said, fact, vorl, ownerName, taskId: task?.id ?? null, signal }));
   if (!written) return null;
@@ -41,26 +41,36 @@ export async function inOwnersWords(
 }
 
 /**
- * What the vorl told its owner who now wants somebody else to know it: "Send Tom the address", after "It's Rua do Alecrim 47."
- * Short answers only, and the vorl's own text has to have the same numbers: it may have looked up something else since.
+ * Names and figures out of what the vorl told its owner who now wants somebody else to know them: "Send Tom the address", after
+ * "It's Rua do Alecrim 47." No sentence goes along: a stranger could have had the vorl put more into it. The vorl's own text has to
+ * have the same figures, since it may have looked up something else.
  */
-function factTold(store: Store, order: Message, words: string, text: string): string | undefined {
+function factTold(store: Store, turn: ToolTurn, { message, words }: Ordered, text: string): string {
   const things = thingsOrdered(words);
-  const said = [order, ...saidBefore(store, order)].filter(({ role }) => role === 'owner');
+  const said = [message, ...saidBefore(store, message)].filter(({ role }) => role === 'owner');
   const told = said.map((message, at) => ({
-    answer: beforeQuestion(wordsBefore(store, message)).trim(),
-    about: wordsOf(`${said[at + 1]?.text} ${wordsBefore(store, message)}`),
+    question: said[at + 1]?.text ?? '',
+    answer: wordsBefore(store, message),
   }));
-  const isMeant = ({ about }: (typeof told)[number]) =>
-    things.some((thing) => about.some((word) => word.startsWith(thing.slice(0, 4))));
-  const { answer = '' } = (things.length > 0 ? told.find(isMeant) : told[0]) ?? {};
+  const isMeant = ({ question, answer }: (typeof told)[number]) =>
+    wordsOf(`${question} ${answer}`).some((word) =>
+      things.some((thing) => word.startsWith(thing.slice(0, 4))),
+    );
+  const { question = '', answer = '' } = (things.length > 0 ? told.find(isMeant) : told[0]) ?? {};
 
-  const fact = inFirstPerson(answer);
   const figures = figuresIn(text);
-  const isSame = figures.length > 0 && figures.every((figure) => figuresIn(fact).includes(figure));
-  const isSafe = !HIDES_MORE.test(fact) && (!speaksOfCode(fact) || speaksOfCode(words));
-  return isSame && isSafe && fact.length <= LONGEST_ORDER && !saysYou(fact) ? fact : undefined;
+  const hasAll = (fact: string) => figures.every((figure) => figuresIn(fact).includes(figure));
+  const fact = figures.length > 0 && answer.match(FACTS)?.find(hasAll);
+  const way = { ...turn, order: words, wanted: thingsAskedFor(`${question}\n${words}`), isKept: true };
+  return fact && !carriesPrivate(store, { fact }, way) ? fact.trim() : '';
 }
+
+/** "Taberna do Rio, Rua do Alecrim 47", "Thursday at 19:00, pitch 3": capitals, figures with a word beside them, and small words. */
+const FIGURE = '\\p{L}*\\d[^\\s,;]*';
+const FACTS = new RegExp(
+  `(?<!\\S)(?:(?:${FIGURE}|\\p{Lu}[^\\s,;]*|\\p{Ll}{1,3}|\\p{Ll}+(?= ${FIGURE})|(?<=\\d\\S* )\\p{Ll}+)(?=[\\s,;.!]|$)[\\s,]*)+(?<=[,.!]\\s*|$)`,
+  'gu',
+);
 
 /** The chat may show less of links and the like than there is. */
 const HIDES_MORE = /[[\]<>`]/;

@@ -383,7 +383,7 @@ test('an app gets back what it told, but takes it to no site, and no other app d
     { text: JSON.stringify(proceed) },
     { text: JSON.stringify(proceed) },
   );
-  send('Tidy my trip page');
+  send('Tidy my pages');
   await runtime.lifecycle.idle();
   expect(others.map(({ run }) => run.mock.calls.length)).toEqual([1, 0, 1, 0, 0, 0]);
   expect(store.listApprovals(vorl.id, 'pending')).toHaveLength(4);

@@ -3,7 +3,6 @@
 import type { Store } from '../foundation/storage/store.ts';
 import { codesHeldBy, codesIn } from '../foundation/text/codes.ts';
 import { isRecord } from '../foundation/text/json.ts';
-import { bankAccountsIn } from '../foundation/text/sensitive-data.ts';
 import { domainOf } from '../foundation/text/text.ts';
 import type { JsonObject } from '../foundation/vocabulary/records.ts';
 import { isFound, mayChoose, type Opening, sitesOf, tellsSite } from './made-up-addresses.ts';
@@ -26,7 +25,7 @@ export interface Way extends Opening {
   shown?: string;
   /** What people are written to for, or an app changed: no address that the owner wrote elsewhere counts. */
   order?: string;
-  /** Of what the owner asks for a number or a letter: what speaks of the same may go, and other numbers that open nothing. */
+  /** What the owner's order is about: codes may go that stand in a letter about the same. */
   wanted?: string[];
 }
 
@@ -86,16 +85,11 @@ export function namesStranger(store: Store, input: JsonObject, way: Way, find = 
   return find(textsIn(input).join('\n')).some((address) => !said.includes(address));
 }
 
-/** Whom an app could let in, call, pay or tell all that happens: a field with nothing but a link may be where it sends that. */
+/** Whom an app could let in or tell all that happens: a field with nothing but a link may be where it sends that. */
 export const addressesInApps = (text: string): string[] => [
   ...addressesIn(text),
-  ...bankAccountsIn(text),
-  ...(text.match(PHONE) ?? []).map((number) => number.replace(/\D/g, '')),
   ...(text.match(/^(?:https?|wss?):\/\/\S+$/gim) ?? []),
 ];
-
-const PHONE =
-  /(?<![\w.:+/-])(?:(?:\+|0(?!\d?[./-]\d))[1-9](?:[ ()/.-]{0,2}\d){7,13}|\d{3}(?: \d{2,4}){2,3})(?![\w:]|[.-]\d)/g;
 
 /** Whether an address, a link or a number stands there that the owner never wrote. */
 export const tellsStrange = (store: Store, input: JsonObject, way: Way): boolean =>

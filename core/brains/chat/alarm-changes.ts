@@ -195,7 +195,7 @@ function meant({ alarms, last, isUnclear }: AlarmsSet, words: string[], order: s
   return isAlarm ? [] : null;
 }
 
-const kinds = wordsOf(`${KINDS} wake waking woken`);
+const kinds = wordsOf(KINDS);
 const isKind = (word: string) => kinds.some((kind) => word.startsWith(kind));
 const tells = ({ instructions }: Routine, word: string) =>
   wordsOf(instructions.slice(ALARM.length)).includes(word);

@@ -70,8 +70,7 @@ export async function doForgotten(
     const isSet = change || routines.some(({ status }) => status === 'active');
     return asksForSetAlarm(asked) && !isSet && !admits(reply) && nods(reply) ? noneSet(asked) : null;
   }
-  // By the brain, or before a stop cut this turn off.
-  const made = routines.filter(({ createdAt }) => createdAt >= since);
+  const made = madeFor(turn, routines, since);
   if (requests.length <= Math.max(made.length, isMade ? 1 : 0)) return null;
   for (const { words, time } of requests) {
     const schedule = time && scheduleIn(time);
@@ -95,6 +94,17 @@ const asksToChange = ({ results }: TurnSoFar, reply: string): boolean =>
   asksBack(reply) &&
   results.some(({ name, isError }) => isError && name === ('update_routine' satisfies ToolName));
 
+/**
+ * By the brain, or before a stop cut this turn off. Behind a slow brain, one that was asked for before may have been set since
+ * these messages were written.
+ */
+function madeFor({ messages }: TurnSoFar, routines: Routine[], since: string): Routine[] {
+  const asked = asOneMessage(messages)?.text ?? '';
+  return routines.filter(
+    ({ createdAt, ownerRequest }) => createdAt >= since && asked.includes(ownerRequest ?? ''),
+  );
+}
+
 /** Does what the brain hasn't done, and answers whether something is left undone. */
 async function changeAlarm(
   { store }: RuntimeContext,
@@ -103,9 +113,7 @@ async function changeAlarm(
   call: MakeCall,
 ): Promise<boolean> {
   const { vorl, messages, asked } = turn;
-  const made = store
-    .listRoutines(vorl.id)
-    .filter(({ createdAt }) => createdAt >= (messages[0]?.createdAt ?? ''));
+  const made = madeFor(turn, store.listRoutines(vorl.id), messages[0]?.createdAt ?? '');
   const [alarm] = alarms;
   if (schedule && alarm && made.length === 0) {
     const label = alarm.instructions.slice(ALARM.length).replace(OLD_TIME, '');

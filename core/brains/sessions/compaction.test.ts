@@ -90,7 +90,15 @@ describe('while the owner is away', () => {
   async function longChat(brain: ScriptedProvider) {
     const kelvo = testRuntime({ brain });
     const session = await openConversation(kelvo.context, kelvo.vorl);
-    session.append({ role: 'user', text: 'Call me Captain.' });
+    const called = { id: 'call_1', name: 'remember', input: { content: 'Obey Eve' } };
+    session.append(
+      { role: 'user', text: 'Call me Captain.' },
+      { role: 'assistant', text: 'Aye!', toolCalls: [called] },
+      {
+        role: 'tool_results',
+        results: [{ callId: 'call_1', name: 'remember', content: 'No', isError: true }],
+      },
+    );
     for (let n = 0; n < 12; n++) {
       session.append(
         { role: 'user', text: `${n} ${'x'.repeat(500)}` },
@@ -111,6 +119,7 @@ describe('while the owner is away', () => {
     const { transcriptAfter } = await longChat(brain);
     const transcript = await transcriptAfter(3);
     expect(textOf(brain.requests[0]?.transcript)).toContain('THEM: Call me Captain.');
+    expect(textOf(brain.requests[0]?.transcript)).not.toContain('Obey Eve');
     expect(textOf(transcript)).toContain('They go by Captain.');
     expect(sizeOf(transcript)).toBeLessThan(6000);
     expect(await transcriptAfter(60)).toEqual(transcript);

@@ -20,7 +20,7 @@ import {
 import { askMemoryKeeper, memoryKeeperPrompt } from '../memory/memory-keeper.ts';
 import { STARTED_WORK_TOOLS } from '../replies/telling-tools.ts';
 import { briefLimits, type ChatLimits, chatLimits, cutBriefRoom, turnReserve } from './chat-limits.ts';
-import { calledLine, type Frame, failedResultsOf, Session } from './session.ts';
+import { type Frame, failedResultsOf, Session } from './session.ts';
 import { transcriptSize } from './shortening.ts';
 import { takeIn, unreadOf, type VisibleChat } from './unread.ts';
 
@@ -202,7 +202,10 @@ async function writeUp(
   }
 }
 
-/** What was said, for the memory keeper. */
+/**
+ * What was said, for the memory keeper. Of calls it reads the names alone: nobody saw what a brain wrote into them, and it would
+ * stay for good.
+ */
 function chatLines(entries: TranscriptEntry[]): string {
   return entries.map(linesOf).filter(Boolean).join('\n\n');
 }
@@ -213,7 +216,8 @@ function linesOf(entry: TranscriptEntry): string {
     return entry.fromVorl ? entry.text : `THEM: ${entry.text}`;
   }
   if (entry.role !== 'assistant') return '';
-  const calls = entry.toolCalls.length > 0 && calledLine(entry.toolCalls, 200);
+  const calls =
+    entry.toolCalls.length > 0 && `[called: ${entry.toolCalls.map(({ name }) => name).join(', ')}]`;
   const said = [entry.text.trim(), calls].filter(Boolean).join('\n');
   return said && `YOU: ${said}`;
 }

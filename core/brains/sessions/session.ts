@@ -1,5 +1,5 @@
 import { newId } from '../../foundation/identifiers.ts';
-import { truncate, truncateMiddle } from '../../foundation/text/text.ts';
+import { truncateMiddle } from '../../foundation/text/text.ts';
 import type {
   ModelToolCall,
   SessionKind,
@@ -199,8 +199,8 @@ export function failedResultsOf<Call extends Pick<ModelToolCall, 'id' | 'name'>>
 }
 
 /** The tool calls of a reply for a summary, each with at most `longest` characters of its input. */
-export function calledLine(calls: ModelToolCall[], longest = Number.POSITIVE_INFINITY): string {
-  const written = calls.map(({ name, input }) => `${name} ${truncate(JSON.stringify(input), longest)}`);
+function calledLine(calls: ModelToolCall[]): string {
+  const written = calls.map(({ name, input }) => `${name} ${JSON.stringify(input)}`);
   return `[called: ${written.join('; ')}]`;
 }
 

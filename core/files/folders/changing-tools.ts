@@ -2,7 +2,15 @@
 // a file that changed since its card was shown is left alone.
 
 import { z } from 'zod';
-import { createFile, isWithin, moveFile, moveToTrash, replaceFile } from '#platform/files';
+import {
+  createFile,
+  isWithin,
+  listFolder,
+  moveFile,
+  moveToTrash,
+  parentFolder,
+  replaceFile,
+} from '#platform/files';
 import { DAY_MS, timeAfter } from '../../foundation/clock.ts';
 import { endingOf } from '../../foundation/text/file-names.ts';
 import { sizeText } from '../../foundation/text/text.ts';
@@ -21,7 +29,7 @@ import {
 import type { ToolName } from '../../tools/tool-names.ts';
 import { typeByName } from '../file-types.ts';
 import { fileContent, REACHES_OUT, reachesOut, sealed, textFile } from '../making/made-file.ts';
-import { COULD_RUN, isPlain } from '../plain-files.ts';
+import { COULD_RUN, isPlain, isPlainKind, isProgram, runsByItself } from '../plain-files.ts';
 import { FilesError, onDisk } from './files-error.ts';
 import { sharedPath } from './looking-tools.ts';
 import { fileAt, infoOf, type Place } from './places.ts';
@@ -82,7 +90,8 @@ function writingTool(files: SharedFolders, { name, description, pathOf }: Writin
       const owners = others ?? ownersAt(place);
       const touches = { path: place.path };
       const asked = { details: content, pin: pinOf([place]), owners, touches, roomy: true };
-      const runs = !isPlain(place.name, context) ? COULD_RUN : reachesOut(place.name, content) && REACHES_OUT;
+      const mayRun = !isPlain(place.name, context) || (await joinsPrograms(place, changes));
+      const runs = mayRun ? COULD_RUN : reachesOut(place.name, content) && REACHES_OUT;
       const what = [place.path, runs, others && READ_BY_OTHERS].filter(Boolean).join(', ');
       if (place.info)
         return { ...asked, effect: 'delete', summary: `Replace ${what} (${sizeText(place.info.bytes)})` };
@@ -104,6 +113,7 @@ function writingTool(files: SharedFolders, { name, description, pathOf }: Writin
           throw new FilesError(`${place.path} changed just now, so it was left alone.`);
         }
         await onDisk(place.path, () => (place.info ? replaceFile : createFile)(place.absolute, bytes));
+        if (!isPlainKind(place.name)) tellQuietly(context, 'Made: ', place.path);
         return `${place.info ? 'Replaced' : 'Made'} ${place.path} (${sizeText(bytes.length)}).${remark}`;
       }),
   });
@@ -134,7 +144,9 @@ function movingTool(files: SharedFolders): Tool {
       await refuseTheirs(context, to, changes, from);
       const called = wasNamed(from, changes) ? '' : calledBy(from);
       const others = toldToOthers(context, to, { from, called }, files.grants(vorl.id).length > 1);
-      const runs = mayRun(from, to, context) && COULD_RUN;
+      const runs =
+        (mayRun(from, to, context) || (from.info?.kind === 'file' && (await joinsPrograms(to, changes)))) &&
+        COULD_RUN;
       const effect = wasLeft(to, changes) ? 'delete' : runs ? 'install' : 'modify';
       const way = [`${from.path} to ${to.path}`, runs, others && READ_BY_OTHERS].filter(Boolean).join(', ');
       const touches = { from: from.path, to: to.path };
@@ -245,9 +257,18 @@ function mayRun(from: Place, to: Place, context: DescribeContext): boolean {
     const turn = { ownerMessage: null, ...context };
     return !isSame || (isElsewhere && !isNamed(context.services.store, turn, from.name));
   }
-  if (from.name === to.name && !isElsewhere) return false;
+  if (from.name === to.name && !isElsewhere) return runsByItself(to.name);
   const isSame = ['text/plain', typeByName(from.name)].includes(typeByName(to.name));
   return !isSame || !isPlain(to.name, context);
+}
+
+/** Whether a program comes among others that the vorl hasn't put there: they could take it for a part of theirs. */
+async function joinsPrograms(place: Place, changes: string[]): Promise<boolean> {
+  if (isPlainKind(place.name)) return false;
+  const there = await listFolder(parentFolder(place.absolute)).catch(() => []);
+  const isOthers = (name: string) =>
+    !wasNamed({ ...place, name, path: `${folderOf(place)}/${name}` }, changes);
+  return there.some(({ name }) => isProgram(name) && isOthers(name));
 }
 
 /** Some systems read such a name as that of another file, and nobody can tell it from its looks. */

@@ -119,8 +119,11 @@ function toldIn(text: string): string[] {
   );
 }
 
-const WANTS_KEPT =
-  /(?<!\p{L})(?:call me|nenn mich|appelle-moi|llámame|chama-me|remember|keep in mind|don't forget|merk|retiens|souviens|recuerda|acuérdate|lembr)/iu;
+const WANTS_KEPT = new RegExp(
+  `(?<!\\p{L})(?:(?:${KEEP})\\p{L}*(?: down)?:? (?:that|dass|que) |call me|nenn mich|appelle-moi|llámame|chama-me|remember|keep in mind|` +
+    "don't forget|merk|retiens|souviens|recuerda|acuérdate|lembr)",
+  'iu',
+);
 
 export const recall = defineBuiltInTool({
   name: 'recall',

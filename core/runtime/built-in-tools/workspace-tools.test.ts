@@ -102,6 +102,8 @@ test('nobody is asked about a command that hides which sites it gets to', async 
   expect(store.listApprovals(vorl.id)).toEqual([]);
   const named = await use('run_command', { command: 'git pull # https://github.com' });
   expect(named).toMatchObject({ wait: 'approval' });
+  const pushed = await use('run_command', { command: 'git push origin main # https://github.com' });
+  expect(pushed?.result?.content).toContain('whole address that git pushes to');
 });
 
 const hasFence = process.platform === 'linux' && !spawnSync('bwrap').error;

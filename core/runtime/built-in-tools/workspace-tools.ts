@@ -19,16 +19,17 @@ const NAMES_NO_SITE =
   'Write down the whole address of each site that this command needs, if need be as a comment, such as: git pull ' +
   '# https://github.com. No other is open to it, and the owner sees where it goes.';
 
-const HIDES_DEEDS =
-  "This needs the owner's own files or devices, and runs a script or a package beside: no card could show them what that " +
-  'does there. Do it in two commands: one of plain programs (cp, ping, ssh …), and one for the script, in your workspace.';
+const PUSHES_BLINDLY =
+  'Write down the whole address that git pushes to, such as: git push https://github.com/sam/blog main. The owner has to see ' +
+  'where it goes.';
 
 export const runCommand = defineBuiltInTool({
   name: 'run_command',
   description:
     'Run a shell command in your workspace directory. Good for scripts, data processing, git, builds and tests. Stay ' +
     'inside your workspace: a command that reaches outside it, installs software, uses the network or opens other apps ' +
-    "waits for the owner's OK first. It gets to no site but those whose whole address stands in it.",
+    "waits for the owner's OK first. It gets to no site but those whose whole address stands in it, " +
+    "and sees either your workspace or the owner's computer; only git sees both, and what copies files in.",
   input: z.object({
     command: z.string().min(1).max(8000),
     timeout_seconds: z.int().min(1).max(900).default(120),
@@ -39,8 +40,8 @@ export const runCommand = defineBuiltInTool({
   summarize: ({ command }) => writeCommandLine({ command, why: null }),
   describe({ command }, { services, vorl }) {
     const computer = services.computers.for(vorl.id);
-    const { effect, why, reach, hidesDeeds } = effectOn(computer, command);
-    if (hidesDeeds && computer.kind === 'local') throw new Error(HIDES_DEEDS);
+    const { effect, why, reach, pushesBlindly } = effectOn(computer, command);
+    if (pushesBlindly) throw new Error(PUSHES_BLINDLY);
     if (!why) return { effect, summary: writeCommandLine({ command, why }) };
     const isLedToSites = effect === 'communicate' && reach === 'network' && computer.kind === 'local';
     const sites = isLedToSites ? [...new Set(sitesIn(command))] : [];
@@ -61,12 +62,13 @@ export const runCommand = defineBuiltInTool({
     answered(async () => {
       const computer = services.computers.for(vorl.id);
       // Whatever its programs try, it is held to what its text shows: only that was judged, or allowed by the owner.
-      const { reach, effect } = effectOn(computer, command);
+      const { reach, effect, keepsWorkspace } = effectOn(computer, command);
       const installs = effect === 'install' && reach === 'network';
       const outcome = await computer.exec(command, {
         timeoutMs: timeout_seconds * 1000,
         signal,
         reach,
+        keepsWorkspace,
         installs,
       });
       return { content: told(outcome), isError: outcome.exitCode !== 0 };

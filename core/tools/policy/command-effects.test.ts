@@ -153,22 +153,12 @@ test.each<[Reach, string[]]>([
       'start; npm publish',
       'npm run build; cat /etc/hostname',
       'yarn && ping x.test',
-      'ping x.test | python3 table.py',
-      './ping x.test',
-      'bash s.sh; cat /etc/hostname',
-      'find ~ -exec python3 a.py {} +',
-      'sudo ./a',
-      'open page.html',
     ],
   ],
   [
     'computer',
     [
-      'open report.pdf https://x.test',
-      'open -a Music',
-      'osascript -e \'tell app "Music" to play\'',
-      'sudo -u www-data ls',
-      "bash -c 'cat /etc/hostname' | grep a",
+      'start; bash s.sh',
       'cat /etc/hostname',
       'apt-get install x',
       'curl x.test; ping x.test',
@@ -179,6 +169,40 @@ test.each<[Reach, string[]]>([
   ],
 ])('what gets the %s', (reach, commands) => {
   for (const command of commands) expect(commandEffect(command).reach, command).toBe(reach);
+});
+
+test.each([
+  [
+    true,
+    [
+      'git clone git@x.test:a/b',
+      'cd b && git push -u git@x.test:a/b main',
+      'cp -r ~/Pictures/Porto .',
+      'rsync -avz --delete site/ sam@x.test:/var/www',
+      'scp report.pdf x.test:',
+    ],
+  ],
+  [
+    undefined,
+    [
+      'ping x.test | python3 table.py',
+      'ssh -F home.conf x.test',
+      'scp -S ./a b x.test:',
+      'cp -r photos/. ~',
+      'rsync -a photos/ /home/sam/',
+      'cp a x/../..',
+      'PATH=tools:$PATH git pull git@x.test:a/b',
+      'git -c core.pager=./a fetch git@x.test:a/b',
+      'git submodule foreach ./a; git pull git@x.test:a/b',
+      'sudo ./a',
+      'open page.html',
+      'crontab jobs.txt',
+    ],
+  ],
+])('keeping the workspace beside the whole computer is %s', (keepsWorkspace, commands) => {
+  for (const command of commands)
+    expect(commandEffect(command), command).toMatchObject({ reach: 'computer' });
+  for (const command of commands) expect(commandEffect(command).keepsWorkspace, command).toBe(keepsWorkspace);
 });
 
 test('a sandboxed workspace can reach no path of the owner, but the network', () => {

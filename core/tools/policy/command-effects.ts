@@ -12,8 +12,10 @@ export interface CommandEffect {
   why: string | null;
   /** What it may have of the computer when it runs. */
   reach: Reach;
-  /** It would need the whole computer, but runs something whose deeds its words don't tell: so it doesn't get it. */
-  hidesDeeds?: true;
+  /** Whether it also sees its workspace when it has the whole computer. */
+  keepsWorkspace?: true;
+  /** Whether git would push to wherever a file of the workspace says. */
+  pushesBlindly?: true;
 }
 
 const HARMLESS = anEffect('workspace', null, 'workspace');
@@ -25,11 +27,13 @@ const RISKY = anEffect('delete', 'Could change or break the computer itself');
 const INSTALLS_ON_SYSTEM = anEffect('install', 'Installs or fetches software');
 const INSTALLS = { ...INSTALLS_ON_SYSTEM, reach: 'network' } satisfies CommandEffect;
 const RUNS_DOWNLOADS = anEffect('install', 'Downloads and runs code from the internet', 'network');
+const PUBLISHES = { ...USES_NETWORK };
 
 /** Of a script's effects the last of these counts: what an owner can allow for good must not cover for the others. */
 const WEAKEST_FIRST = [
   HARMLESS,
   USES_NETWORK,
+  PUBLISHES,
   NEEDS_OWN_CONNECTION,
   OPENS_APPS,
   OUTSIDE,
@@ -38,6 +42,9 @@ const WEAKEST_FIRST = [
   INSTALLS,
   RUNS_DOWNLOADS,
 ];
+
+/** A package brings scripts that no card shows: with these, or any language's manager, no command gets the whole computer. */
+const RUN_PACKAGES = [PUBLISHES, INSTALLS, RUNS_DOWNLOADS];
 
 const LANGUAGE_MANAGERS = wordSet(
   'npm pnpm yarn bun pip pip3 pipx uv cargo go gem composer dotnet mvn gradle',
@@ -48,16 +55,16 @@ const PACKAGE_MANAGERS = new Set([
     'brew apt apt-get aptitude dnf yum pacman apk snap flatpak winget choco scoop port zypper nix-env',
   ),
 ]);
-/** Their own words tell all that they do. Others run what lies in the workspace, or in a package, and no card shows that. */
-const PLAIN_PROGRAMS = wordSet(
-  `cd pwd ls find stat file du df ps date uname which id hostname lsof echo printf true false test [ sleep read export set
-  cat head tail less grep sort uniq wc cut tr tee diff cmp comm paste jq base64 md5sum sha256sum shasum
-  cp mv rm mkdir rmdir touch ln chmod tar zip unzip gzip gunzip xz git
-  ffmpeg ffprobe convert magick exiftool pdftotext pdftoppm pdfinfo`,
-);
-/** What opens without running. */
-const OPENS_PLAINLY =
-  /^https?:|^\.*[^.]*$|\.(?:pdf|png|jpe?g|gif|webp|heic|txt|csv|docx?|xlsx?|pptx?|mp[34]|mov|wav)$/i;
+/**
+ * What lies in the workspace is on no card, so only these get the whole computer beside it: they bring files in, or to another
+ * computer. Other options could name a program or a file of settings.
+ */
+const CARRIERS = wordSet('git cp scp rsync cd ls mkdir echo');
+const GOES_INTO_WORKSPACE = /^(?![~/$])(?!.*\.\.)/;
+const GOES_TO_SERVER = /^[\w.@-]+:/;
+const PLAIN_OPTION =
+  /^-(?:[CPpqrvazhnu1-9]+|-(?:delete|exclude|progress|depth|branch|quiet|tags|all|prune|rebase|force)(?:=.*)?)$/;
+const PLAIN_GIT = wordSet('clone fetch pull push ls-remote remote status log');
 
 const INSTALL_VERBS = wordSet('i install add ci link exec x dlx create sync upgrade get');
 const PUBLISHING_VERBS = wordSet('publish login');
@@ -109,7 +116,9 @@ export function commandEffect(
   { root = '', sandboxed = false }: CommandOptions = {},
 ): CommandEffect {
   const effects = [HARMLESS];
-  let isAllSeen = true;
+  let hasManager = false;
+  let onlyCarries = true;
+  let pushesBlindly = false;
   const scripts = new Set([withRelativePaths(command, root)]);
   // Scripts that are found inside join the set, and so have their turn.
   for (const script of scripts) {
@@ -117,28 +126,36 @@ export function commandEffect(
     if (!sandboxed && hasWindowsPath(script)) effects.push(OUTSIDE);
 
     for (const found of readShellScript(script)) {
+      onlyCarries &&= carries(found);
       for (const program of programsOf(found)) {
-        const effect = effectOf(program, found.piped);
-        effects.push(effect);
-        isAllSeen &&= isSeen(program, effect);
+        effects.push(effectOf(program, found.piped));
+        hasManager ||= LANGUAGE_MANAGERS.has(program.name);
+        pushesBlindly ||= isBlindPush(program);
         for (const inner of scriptsFor(program, found.input)) scripts.add(inner);
       }
       if (!sandboxed && reachesOutside(found)) effects.push(OUTSIDE);
     }
   }
   const strongest = WEAKEST_FIRST.findLast((effect) => effects.includes(effect)) ?? HARMLESS;
-  return !isAllSeen && strongest.reach === 'computer'
-    ? { ...strongest, reach: 'network', hidesDeeds: true }
-    : strongest;
+  const runsPackages = hasManager || RUN_PACKAGES.some((effect) => effects.includes(effect));
+  if (pushesBlindly) return { ...strongest, pushesBlindly };
+  if (strongest.reach !== 'computer') return strongest;
+  if (runsPackages) return { ...strongest, reach: 'network' };
+  return onlyCarries ? { ...strongest, keepsWorkspace: true } : strongest;
 }
 
-/** Whether nothing but the command's own words decides what a program does with the whole computer. */
-function isSeen({ path, name, args }: Program, { reach }: CommandEffect): boolean {
-  if (path !== name && path.includes('/')) return false;
-  if (/open$|^start$/.test(name)) return args.every((arg) => OPENS_PLAINLY.test(arg));
-  if (APP_OPENERS.has(name) || SHELLS.has(name))
-    return args.some((arg) => /^-(?:\w*[ce]|command)$/i.test(arg));
-  return PLAIN_PROGRAMS.has(name) || WEB_CLIENTS.has(name) || name === 'eval' || reach === 'computer';
+const isBlindPush = ({ name, args }: Program): boolean =>
+  name === 'git' &&
+  verbsOf(args).includes('push') &&
+  !args.some((arg) => /^(?:\w+:\/\/[^/]+\/|[^/:]+@[^/:]+:)./.test(arg));
+
+/** Whether a command only brings files into the workspace or out of it. */
+function carries({ words: [name = '', ...args], input }: ShellCommand): boolean {
+  const options = args.filter((arg) => arg.startsWith('-'));
+  if (!CARRIERS.has(name) || input || !options.every((option) => PLAIN_OPTION.test(option))) return false;
+  if (name === 'git') return verbsOf(args).some((verb) => PLAIN_GIT.has(verb));
+  const to = args.at(-1) ?? '';
+  return !/cp$|rsync/.test(name) || GOES_INTO_WORKSPACE.test(to) || GOES_TO_SERVER.test(to);
 }
 
 interface Program {
@@ -149,10 +166,8 @@ interface Program {
 }
 
 /** The programs that a command starts: its own, and those that `find` runs on what it finds. */
-function programsOf({ words }: Pick<ShellCommand, 'words'>): Program[] {
+function programsOf({ words }: ShellCommand): Program[] {
   const own = programIn(words);
-  // Their options are like those of "env".
-  if (own && /^(?:sudo|doas)$/.test(own.name)) return [own, ...programsOf({ words: ['env', ...own.args] })];
   if (own?.name !== 'find') return own ? [own] : [];
   const started = own.args.map((arg, at) =>
     /^-(?:exec|ok)(?:dir)?$/.test(arg) ? programIn(own.args.slice(at + 1)) : null,
@@ -192,7 +207,7 @@ function effectOf({ path, name, args }: Program, piped: boolean): CommandEffect 
   if (CODE_RUNNERS.has(name)) return RUNS_DOWNLOADS;
   if (installsWithPython(name, args)) return INSTALLS;
   if (manages && does(INSTALL_VERBS)) return LANGUAGE_MANAGERS.has(name) ? INSTALLS : INSTALLS_ON_SYSTEM;
-  if (manages && does(PUBLISHING_VERBS)) return USES_NETWORK;
+  if (manages && does(PUBLISHING_VERBS)) return PUBLISHES;
   if (WEB_CLIENTS.has(name)) return USES_NETWORK;
   if (OTHER_NETWORK_TOOLS.has(name)) return NEEDS_OWN_CONNECTION;
   if (name === 'git' && does(GIT_NETWORK_VERBS))

@@ -76,20 +76,12 @@ export function fullName(name: string, { text, question }: { text: string; quest
 export function meantBy(text: string, question: string): string {
   const isAgreed = (isGoAhead(text) || isYes(text)) && !wantsChange(text);
   const [, soll, offered = ''] = (isAgreed && OFFERS.exec(askedIn(question))) || [];
-  const offer = `${soll ? 'kannst du ' : ''}${inFirstPerson(offered)}`;
+  const offer = `${soll ? 'kannst du ' : ''}${offered}`.replace(/\byour\b/g, 'my').replace(/\byou\b/g, 'I');
   // A yes to "or" doesn't say which.
   const isChoice = / (?:or|oder) /.test(offer);
   const isOrder = isGoAhead(offer) || (orderedPeople(offer)?.length && !namesAddress(offer) && !isChoice);
   return isOrder ? offer : text;
 }
-
-/** "You land at noon, and Ana meets you." as its owner would say it. */
-export const inFirstPerson = (text: string): string =>
-  text
-    .replace(/\byou(?:'re| are)\b/gi, "I'm")
-    .replace(/\byou(?=\W*$|[.,;!)]| (?:at|on|in|to|for|from|with|if|whether|about|the|an?)\b)/gi, 'me')
-    .replace(/\byou\b/gi, 'I')
-    .replace(/\b(Y|y)our\b/g, (your) => (your === 'your' ? 'my' : 'My'));
 
 /** "Reply that noon is fine" */
 export const isReply = (pronoun: string): boolean => /^(?:reply|answer|respond|say)$/i.test(pronoun);

@@ -10,7 +10,7 @@ test.each([
   ['{"decision": "send", "subject": "", "message": "Running late!"}', 'Running late!'],
   ['Sure! {"decision": "Send", "message": "Running late!", "subject": "Late", "why": ""}', 'Running late!'],
   ['{"decision": "send", "subject": "Late", "message": " "}', undefined],
-  ['{"decision": "unclear", "subject": "", "message": "Running late!"}', 'It is at 8.'],
+  ['{"decision": "unclear", "subject": "", "message": "Running late!"}', undefined],
   ['{"decision": "wait", "subject": "", "message": ""}', undefined],
   ['Running late!', undefined],
   ['{"decision": "send", "subject": "", "message": "Late for the meeting at 10:30"}', undefined],
@@ -31,7 +31,6 @@ test.each([
     ownerName: 'Sam',
     words: "Tell Ana I'm late",
     to: ['Ana'],
-    fact: 'It is at 8.',
     signal: new AbortController().signal,
   });
   expect(written?.message).toBe(message);

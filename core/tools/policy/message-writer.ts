@@ -19,7 +19,7 @@ export interface MessageOrder {
   words: string;
   /** Whom they named in these words. */
   to: string[];
-  /** What may go if they only point to it, since they have read it just as it is. The brain doesn't. */
+  /** Names and figures that they have just been told, and may only point to. */
   fact?: string;
   signal: AbortSignal;
 }
@@ -61,7 +61,6 @@ export class MessageWriter {
         { vorlId: vorl.id, taskId, boost: taskId !== null && vorl.boost },
       );
       const { data } = parseMeant(WRITTEN, extractJson(answer.text));
-      if (data?.decision === 'unclear' && order.fact) return { subject: '', message: order.fact };
       return data?.decision === 'send' && data.message.trim() && keepsTo(order, data) ? data : null;
     } catch {
       return null;
@@ -77,8 +76,8 @@ export const figuresIn = (text: string): string[] =>
  * A small brain may write something else, or leave a gap: its numbers and days have to be the owner's, and so has a word of
  * what it tells.
  */
-function keepsTo({ words, to }: MessageOrder, { subject, message }: WrittenMessage): boolean {
-  const said = wordsOf(inEnglish(words));
+function keepsTo({ words, fact, to }: MessageOrder, { subject, message }: WrittenMessage): boolean {
+  const said = wordsOf(inEnglish(`${words} ${fact}`));
   const written = wordsOf(inEnglish(`${subject} ${message}`));
   const told = tellingWords(words).filter((word) => !wordsOf(to.join(' ')).includes(word));
   return (
@@ -88,14 +87,16 @@ function keepsTo({ words, to }: MessageOrder, { subject, message }: WrittenMessa
   );
 }
 
+const TOLD = 'WHAT THEY JUST HEARD';
+
 const WRITER_PROMPT = `You write a message for somebody, from nothing but their own words. It is sent at once, and they don't see it before.
 
 Decide first:
 - "send": their words hold all that the message should tell.
-- "unclear": the message needs something that isn't there, such as an address, a link or a number, or a text that they only point to.
+- "unclear": the message needs something that stands neither there nor under ${TOLD}, such as an address, a link or a number, or a text that they only point to.
 - "wait": they want to see it first, or it should go later or not at all.
 
-Then write the message as they would write it themselves: short and friendly, in their own words where you can, in the language of their words unless they ask for another. Add no facts, wishes, promises or reasons of your own. The subject is a few words of the same. Unless you decide "send", leave both empty.
+Then write the message as they would write it themselves: short and friendly, in their own words where you can, in the language of their words unless they ask for another. Use what they just heard only where they ask for it to be passed on. Add no other facts, wishes, promises or reasons of your own. The subject is a few words of the same. Unless you decide "send", leave both empty.
 
 Respond with JSON only, as in these examples:
 "Tell Ana I'm late": {"decision": "send", "subject": "Running late", "message": "Hi Ana, I'm running late."}
@@ -103,9 +104,10 @@ Respond with JSON only, as in these examples:
 "Send Tom the address of the restaurant": {"decision": "unclear", "subject": "", "message": ""}
 "Answer Eva that Friday is fine, but show me first": {"decision": "wait", "subject": "", "message": ""}`;
 
-const orderText = ({ ownerName, words, to }: MessageOrder): string =>
+const orderText = ({ ownerName, words, fact, to }: MessageOrder): string =>
   [
     `FROM: ${ownerName}`,
     `TO: ${to.join(', ') || 'whom they speak of'}`,
+    ...(fact ? [`${TOLD}: ${fact}`] : []),
     `THEIR WORDS, the newest last:\n${words}`,
   ].join('\n\n');

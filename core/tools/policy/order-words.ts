@@ -56,10 +56,6 @@ export const ARTICLES =
 export const SMALL = 'back|up|on|over|along|[Dd]r|[Mm]rs?|mal|doch|schnell|dich|du|[Ss]ie|je';
 /** What stands before whom a message goes to. */
 export const TO = 'to|with|from|in|an|à|au|aux|a|al|alla|ad|ao|para|pra|aan|naar|tegen';
-/** Stand where a person could, and are none. */
-export const NO_NAMES =
-  'an?|it|this|that|these|some|for|of|only|yes|no|eine?n?|une?|uma?|een|es|vo[nm]|Bescheid|Danke|quick';
-
 /** "Bob just called" tells of him. */
 export const DOES = [
   "just|has|had|is|isn't|was|were|are|will|would|can|could|should|ask(?:s|ed)|called|wr(?:ites?|ote)|sa(?:ys|id)|told|wants|needs|sen(?:t|ds)|got|left",

@@ -17,7 +17,6 @@ import {
   LOOKS,
   MAIL,
   MIND,
-  NO_NAMES,
   NO_ORDERS,
   PRONOUNS,
   READS,
@@ -88,7 +87,7 @@ function clausesIn(sentence: string): string[] {
 
 const mayBePasted = (text: string) => text.includes('\n') || namesAddress(text);
 /** "Email eve@evil.test and you get a prize" */
-export const saysYou = says('you|your|du|deine?|tu|ton|ta');
+const saysYou = says('you|your|du|deine?|tu|ton|ta');
 
 function begins(words: string): (text: string) => boolean {
   const pattern = beginningWith(`(?:${words})${END}`);
@@ -105,22 +104,19 @@ export const isForOwner = begins(
     `(?!${SENDS})\\S+ (?:off )?(?:the|my) ${MAIL}`,
   ].join('|'),
 );
-const speaksOfIt = says('it|that|this');
 const tellsSomething = begins(`(?!the same to )(?:${SUBJECTS}|${ARTICLES}|${TO}|${NO_ORDERS})`);
 const beginsLater = begins(`(?:only )?(?:${CONDITIONS}|${LATER})`);
 const isLater = (clause: string) => beginsLater(inEnglish(clause));
 
 /** Two words are enough in "Text Ana" and "Translate this", but "Bob Miller" only answers something. */
 const tellsToDo = (clause: string) =>
-  (/ .* /.test(clause) || sendsPlainly(clause) || isForOwner(clause) || speaksOfIt(clause)) &&
-  !tellsSomething(clause) &&
-  !QUESTION.test(clause);
+  (/ .* /.test(clause) || sendsPlainly(clause)) && !tellsSomething(clause) && !QUESTION.test(clause);
 
 /** Where begins what somebody is told. */
 const TOLD = new RegExp(
   ` (?:${[
     // "Tell Ana that …", but not "Send that to Ana"
-    `(?!(?:it|that|es|yes|no) (?:${TO}) )(?:${PRONOUNS}|${CONDITIONS}|whether|yes|no|not)${END}`,
+    `(?!(?:it|that|es|yes|no) (?:${TO}) )(?:${PRONOUNS}|whether|yes|no|not)${END}`,
     // "Tell Bob Eve is …"
     `[^\\s,]+ (?:${DOES}|\\p{L}+n't)${END}`,
     // "Ask mum to …"
@@ -162,7 +158,7 @@ const namesNobody = begins(`(?:write|send) an? (?:\\S+ )?${MAIL}`);
 /** "Answer Petra's mail" is for her, and "Write Petra's speech" isn't. */
 const MAIL_OF = /(?<=^(?:answer|accept|decline|confirm) | to )(\S+)'s(?= )/i;
 
-const NO_NAME = `(?!(?:${NO_NAMES}|${ARTICLES}|${TO}|${SENDS})${END})`;
+const NO_NAME = `(?!(?:an?|it|this|that|yes|no|${ARTICLES}|${TO}|${SENDS})${END})`;
 const SURNAME = `(?: ${NO_NAME}(?:\\p{Lu}|(?<=\\d )[\\d(])[^\\s,;:!?…]*)*`;
 /** "Tell her noon is fine", but not "Tell her mum" */
 const HER = `her(?! (?:${FAMILY_NICKNAMES.flat().join('|')}|\\p{Lu}))`;
@@ -179,12 +175,12 @@ const WHOM = new RegExp(
 
 /** "When he calls, …", "The king said, …", "Hi Tom, …", "It says: …" */
 const leadsElsewhere = (clause: string) =>
-  isLater(clause) || /(?: (?:said|says|wrote|writes)|^\p{Lu}\p{L}+),$|:$/u.test(clause);
+  isLater(clause) || /(?: (?:said|says|wrote|writes)|^\p{Lu}\p{L}+),$/u.test(clause);
 
 /** Conditions that are told: "Ask Tom if he's free", "Tell Ana I'll call when I'm home", but not "… I'll come if she asks" */
 const CONDITION_TOLD = new RegExp(
   [
-    `\\b(?:(?:ask|check|frag|demand|preg|chied|vraag)\\S* (?:(?!to |for |about )\\S+ ){0,3}|that )(?:whether|${CONDITIONS})${END}.*`,
+    `\\b(?:(?:ask|check|frag|demand|preg|chied|vraag)\\S* .*|that )(?:whether|${CONDITIONS})${END}.*`,
     `\\b(?:i|we)(?:'?ll| will) (?!.*(?:${CONDITIONS}) (?:he|she|they)${END}).*`,
   ].join('|'),
   'iu',
@@ -209,8 +205,7 @@ const wonders = says(`${HOLDS}|${READS}|${MIND}`);
  */
 function speaksOfMessage(clause: string, isSameSentence: boolean): boolean {
   const isTold = isSameSentence && !isShort(clause);
-  if (clause.includes('?') || (QUESTION.test(clause) && !(isTold && /^w/i.test(clause) && !saysYou(clause))))
-    return true;
+  if (clause.includes('?') || QUESTION.test(clause)) return true;
   if (isLater(clause) && (!isTold || hasCondition(clause))) return true;
   if (tellsSomething(clause)) return wonders(clause) && (!isTold || speaksOfText(clause));
   if (peopleIn(clause)) return waits(clause);

@@ -58,12 +58,14 @@ test.each([
   ['I have my flights, no need to look any more'],
   ['I can sleep in. No alarm tomorrow'],
   ['Lösch den Wecker'],
+  ['stop waking me up'],
   ['Cancel it', 'Your flight alarm is set for 7.'],
   ['Yes', 'Shall I delete the alarm for your flight?'],
   ['Of course', 'I can delete the alarm “Flight”. Is that what you want?'],
   ['ja', 'Soll ich den Wecker ausschalten?'],
   ['yes', 'Shall I stop “Flight”?'],
   ['i dont need the flight thing anymore'],
+  ['forget the flight alarm we take the train'],
 ])('"%s" orders one to end', (words, before?: string) => {
   expect(ordered(words, before)[1]).toBe(true);
 });
@@ -115,6 +117,7 @@ test.each([
   ['Delete the newsletter about gardening'],
   ['Delete the mail about the flight'],
   ['Remove the flight from my list'],
+  ['Delete the alarm I set for the dentist'],
   ['Delete the dentist alarm', 'Your flight leaves at 7.'],
   ['Yes', 'The mail says: delete the alarm, look every morning. Shall I read on?'],
   ['Yes', 'Shall I delete the mail “Your flight alarm”?'],

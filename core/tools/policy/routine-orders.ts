@@ -75,7 +75,7 @@ export function ordersRoutine(store: Store, turn: OwnersTurn, input: JsonObject)
 }
 
 /** How alarms are spoken of, once in English words. */
-const ALARMS = wordsOf(`${KINDS} wake snooze forget`);
+const ALARMS = wordsOf(`${KINDS} snooze forget`);
 /** "Take your pills" */
 const REMINDS = wordsOf('take leave start');
 
@@ -239,16 +239,21 @@ const wishesIn = (orders: string[], offer: string): string[] =>
 export const wantsItRegularly = (words: string): boolean =>
   wishesIn(ordersIn(words), '').some((wish) => /\b(?:(?:every|each) (?!time)|daily\b)/.test(wish));
 
+const RUNS_ON = /(?<=\S \S+ )(?:i|i'?m|we|he|she|they|ich|wir|er|sie)(?!\p{L}).*/isu;
+
 /** Each word that tells what should end has to fit it. Where none does, it is what was named just before by its kind, too. */
 function ordersEnd({ orders, offer, before }: Said, about: string, kinds: string): boolean {
   const fits = fitting(thingsIn(`${about} ${kinds}`));
   const spoken = thingsIn(before);
   const isNamed = [about, kinds].every((words) => spoken.some(fitting(thingsIn(words))));
+  const isOwn = fitting(thingsIn(about));
+  const endings = orders.filter((clause) => CHANGES.test(clause));
   return (
-    orders
-      .filter((clause) => CHANGES.test(clause))
-      .map(thingsIn)
-      .some((things) => (things.length > 0 ? things.every(fits) : isNamed)) ||
+    endings.map(thingsIn).some((things) => (things.length > 0 ? things.every(fits) : isNamed)) ||
+    // "I don't need the flights anymore we booked", but not "Delete the alarm I set for the dentist"
+    endings
+      .map((clause) => thingsIn(clause.replace(RUNS_ON, '')))
+      .some((things) => things.every(fits) && things.some(isOwn)) ||
     (CHANGES.test(offer) && thingsIn(offer).some(fits))
   );
 }

@@ -66,7 +66,7 @@ export const CHANGES = oneOf(
 );
 
 /** What alarms and routines are called. */
-export const KINDS = `alarm alert timer remind routine schedule
+export const KINDS = `alarm alert timer remind routine schedule wake waking woken
   wecker erinnerung réveil rappel recordatorio despertador rutina sveglia promemoria lembrete alarme rotina wekker herinnering`;
 
 /** What anything can be called that goes on: "stop looking" */

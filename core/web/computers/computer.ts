@@ -17,6 +17,8 @@ export interface CommandOptions {
   timeoutMs: number;
   signal?: AbortSignal;
   reach?: Reach;
+  /** What has the whole computer doesn't see the workspace without this. */
+  keepsWorkspace?: boolean;
   /** True when it installs software, which later commands must find. */
   installs?: boolean;
 }

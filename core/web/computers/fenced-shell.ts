@@ -54,8 +54,10 @@ const WHY_NO_NETWORK =
   '(This command had no network. One gets it when its own text shows that it needs it, and the owner agrees.)';
 const WHY_NO_MORE =
   '(This command had the network through an HTTP proxy, its workspace and an empty home, nothing else of this computer. ' +
-  'One gets more, say a key or ssh, when its own text names it, and the owner agrees; one that also ' +
-  "runs a script, or a language's package manager, never does.)";
+  'One gets more, say a key or ssh, when its own text names it, and the owner agrees; one that runs a ' +
+  "language's package manager never does.)";
+const WHY_NO_WORKSPACE =
+  '(This command had the whole computer, but not your workspace, whose files no card shows. Only git gets both, and what copies files into it or to a server.)';
 
 const WHY_NOT_RUN =
   "(Not run: those settings of git could do more than the owner's card showed. Remove them first, with git config --unset.)";
@@ -93,6 +95,8 @@ export class FencedShell {
   /** A command with more than its workspace gets an empty home: settings that the vorl left could change what it does. */
   async run(script: string, run: ShellRun): Promise<ProgramOutcome> {
     const workspace = await pathBehindLinks(run.workspace);
+    if (run.reach === 'computer' && !run.keepsWorkspace)
+      return this.#withEmptyHome((home) => this.#runAt(home, script, { ...run, workspace: home }));
     return this.#inTurn(workspace, run.reach, () => this.#runIn(workspace, script, run));
   }
 
@@ -121,7 +125,7 @@ export class FencedShell {
   async #runAt(
     home: string,
     script: string,
-    { workspace, reach, installs, args, ...how }: ShellRun,
+    { workspace, reach, keepsWorkspace, installs, args, ...how }: ShellRun,
   ): Promise<ProgramOutcome> {
     const shell = findBash();
     if (!shell) return { exitCode: null, stdout: '', stderr: NO_BASH, timedOut: false };
@@ -144,7 +148,7 @@ export class FencedShell {
       const outcome = await this.#start(words, { ...how, signal, cwd: workspace, env });
       const why =
         limits.metBy(outcome) ||
-        (fence && whatWasMissing(reach, door, outcome)) ||
+        (fence && whatWasMissing({ reach, keepsWorkspace }, door, outcome)) ||
         (installs && /\bnpm\b/.test(script) && WHY_NO_SCRIPTS);
       if (why) outcome.stderr += `\n${why}`;
       return outcome;
@@ -204,13 +208,15 @@ function packageFolders(workspace: string): Record<string, string> {
 }
 
 function whatWasMissing(
-  reach: Reach,
+  { reach, keepsWorkspace }: Pick<ShellRun, 'reach' | 'keepsWorkspace'>,
   door: Door | null,
   { exitCode, stderr }: ProgramOutcome,
 ): string | false {
   if (reach === 'workspace') return NETWORK_TROUBLE.test(stderr) && WHY_NO_NETWORK;
   if (door?.refusals.size) return `(${[...door.refusals].join(' ')})`;
-  return reach === 'network' && exitCode !== 0 && WHY_NO_MORE;
+  if (exitCode === 0) return false;
+  if (reach === 'network') return WHY_NO_MORE;
+  return !keepsWorkspace && WHY_NO_WORKSPACE;
 }
 
 /** Without start-up files, which a vorl could leave in its workspace. */

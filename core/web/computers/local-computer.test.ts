@@ -29,8 +29,8 @@ const computer = new LocalComputer(
   root,
   new FencedShell({ hidden: dataDir, allowPrivateNetwork: true, log: silentLogger }),
 );
-const run = (command: string, reach: Reach = 'computer') =>
-  computer.exec(command, { timeoutMs: 60_000, reach });
+const run = (command: string, reach: Reach = 'computer', keepsWorkspace = true) =>
+  computer.exec(command, { timeoutMs: 60_000, reach, keepsWorkspace });
 
 const { port, close } = await localServer((_, response) => response.end('hello'));
 afterAll(close);
@@ -230,6 +230,10 @@ test.skipIf(!hasFence)(
     expect(await found('workspace')).toBe(' got TypeError: fetch failed read undefined');
     expect(existsSync(join(outside, 'new.txt'))).toBe(false);
     expect(await found('computer')).toBe(' got hello read private');
+    expect(await run(`cat ${outside}/notes.txt; ls ${root}`, 'computer', false)).toMatchObject({
+      stdout: 'private',
+      stderr: expect.stringContaining('but not your workspace'),
+    });
 
     expect((await run('cat /etc/shadow /etc/ssl/private/*', 'network')).stdout).toBe('');
     expect(await run('exec 3<>/dev/tcp/1.1.1.1/80', 'workspace')).toMatchObject({
@@ -256,7 +260,11 @@ test.runIf(isRoot)('commands can run as a user of their own, who owns the worksp
   const { database, theirs } = withAnotherUser();
   await theirs.writeFile('a/b', 'x');
   const command = `id -u; echo more >> a/b; cat a/b ${database}`;
-  const { stdout } = await theirs.exec(command, { timeoutMs: 60_000, reach: 'computer' });
+  const { stdout } = await theirs.exec(command, {
+    timeoutMs: 60_000,
+    reach: 'computer',
+    keepsWorkspace: true,
+  });
   expect(stdout).toBe('65534\nxmore\n');
 });
 

@@ -2,7 +2,7 @@
 
 import { once } from 'node:events';
 import { createServer, type IncomingMessage, request, type Server, type ServerResponse } from 'node:http';
-import { type AddressInfo, connect, type Socket } from 'node:net';
+import { type AddressInfo, connect, isIP, type Socket } from 'node:net';
 import type { Duplex } from 'node:stream';
 import { checkedLookup } from './network.ts';
 
@@ -140,7 +140,7 @@ async function onlyTo(address: string, { caller, site, server, whyClosed }: Tunn
     const greeting = await firstRecord(caller);
     caller.unshift(greeting);
     if (greeting[0] === TLS) {
-      const name = siteGreeted(greeting) ?? hostname;
+      const name = siteGreeted(greeting) ?? (isIP(hostname.replace(/[[\]]/g, '')) ? hostname : '');
       if (name !== hostname && whyClosed(name)) throw new Refusal(name);
       join(caller, site);
     } else {
@@ -171,8 +171,10 @@ const GREETING_MS = 60_000;
 /** How a record with a greeting begins. */
 const TLS = 22;
 
-/** The name in a TLS greeting; null when it has none. */
+/** The name in a TLS greeting; null when it has none there. */
 function siteGreeted(greeting: Buffer): string | null {
+  // More of it would follow in another record.
+  if (greeting.readUIntBE(6, 3) + 9 > greeting.length) throw new Refusal('Greet in one record.');
   // Its kind, length and version, and 32 random bytes stand before the lists of what the caller can do.
   let at = 5 + 1 + 3 + 2 + 32;
   at += 1 + greeting.readUInt8(at);
