@@ -14,12 +14,19 @@ const PLACES =
   partner people person pipeline profile project receiver recipient remote repo repository reviewer share sheet site space spreadsheet
   squad stream subscriber table target team tenant thread to user vault visitor wall watcher wiki with workbook workspace`);
 const IDS = wordSet('id uid uuid gid key slug handle login username email');
-/** What stands in one, wherever its field is: "page_content" */
-const TEXTS = wordSet('comment content description html markdown message note summary text');
+/** What is told there, whatever its field belongs to: "page_content" */
+const TEXTS = wordSet('body comment content description html markdown message note summary text');
 /** "colorId", "list_type" */
 const KINDS = wordSet(
   'category color format icon kind label language link mode order position priority state status tag type uri url',
 );
+/** What a thing is like. A field of any other name may say in an app's own words who sees it. */
+const TRAITS =
+  wordSet(`address amount cell date day deadline due duration end event heading item location method name phone price quantity
+  query recurrence reminder row start subject task time title unit value when zone`);
+const IS_FILE = /path$|^file/i;
+/** With these, a "location" is where something goes. */
+const MOVES = /\b(?:assign|copy|move|transfer)\b/;
 /** The app's own usual place, and the owner themselves; a time or a small number. */
 const USUAL =
   /^(?:primary|default|@?me|self|inbox|last-used|true|false|null|\d\d?|\d{4}-\d\d-\d\d.*|\d\d?:\d\d.*)?$/i;
@@ -27,6 +34,9 @@ const USUAL =
 /** "~/.bashrc", "C:\\Users", "../x", but no folder of an app's own such as "/Recipes" */
 const ON_DISK =
   /^(?:~|[a-z]:[\\/]|(?:.*[\\/])?\.\.[\\/]|\/(?:applications|bin|data|dev|etc|home|lib|media|mnt|opt|private|root|run|srv|tmp|users|usr|var|volumes)\b)/i;
+
+/** ".bashrc", ".github/workflows/x.yml": programs go by them without being told to. */
+const HIDDEN = /^(?:\S*[\\/])?\.[a-z]\S*$/i;
 
 /** What brings all that it reads somewhere, and what looks for people by their addresses. */
 const BRINGS = /\b(?:backup|download|dump|export|save)\b/;
@@ -38,44 +48,63 @@ const GETS_IT = wordSet('bcc cc destination email receiver recipient target to')
  * may have `told` how they are called.
  */
 export function placesIn(
+  tool: string,
   input: JsonObject,
   told: string[],
   things: string[],
 ): Pick<NonNullable<ToolDescription['owners']>, 'places' | 'says'> {
-  const isKind = ({ name, text }: Field) =>
-    /^\S*$/.test(text) && thingsNamed(name).some((word) => KINDS.has(word));
   const fields = fieldsIn(input).filter(
-    (field) => !USUAL.test(field.text) && !isKind(field) && !things.includes(field.text),
+    (field) => !USUAL.test(field.text) && !isChoice(field) && !things.includes(field.text),
   );
+  const named = fields.filter(isPlace);
+  // In a repository, each file has a folder of its own.
+  const places = named.length > 0 ? named : fields.filter(isInFolder);
+  const others = fields.filter((field) => !places.includes(field));
+  // Nobody sees how a lamp shines.
+  const unclear = things.length > 0 ? [] : others.filter((field) => !isTrait(tool, field));
   return {
-    places: fields.filter(isPlace).map(({ path: [field = ''], text }) => ({
-      field,
-      id: text,
-      name: /\d/.test(text) ? nameBeside(text, told) : undefined,
-    })),
-    says: fields.flatMap((field) => (isPlace(field) ? [] : field.text)).join('\n'),
+    places: [
+      ...places.map((field) => ({ ...idOf(field), name: nameOf(field, told) })),
+      ...unclear.map((field) => ({ ...idOf(field), isUnclear: true })),
+    ],
+    says: others.map(({ text }) => text).join('\n'),
   };
 }
 
-/** "Groceries" of {"id": "5f2b", "name": "Groceries"}, or else the line that it stands in */
-const nameBeside = (id: string, told: string[]): string | undefined => {
-  const item = itemWith(id, told);
+const idOf = ({ path: [field = ''], text }: Field) => ({ field, id: text });
+
+/** Of a file its folder; "Groceries" of {"id": "5f2b", "name": "Groceries"}, or else the line that it stands in */
+function nameOf(field: Field, told: string[]): string | undefined {
+  if (isInFolder(field)) return field.text.replace(/[^\\/]*$/, '');
+  if (!/\d/.test(field.text)) return;
+  const item = itemWith(field.text, told);
   return /(?:name|title|summary)"?\s*[:=]\s*"?([^"\n,}]{1,80})/i.exec(item)?.[1] ?? (item || undefined);
-};
+}
+
+const isInFolder = ({ name, text }: Field): boolean => IS_FILE.test(name) && /[\\/]/.test(text);
+
+const isChoice = ({ name, text }: Field): boolean => !/\s/.test(text) && isCalled(name, KINDS);
 
 function isPlace({ name, text, path }: Field): boolean {
-  const last = thingsNamed(name);
-  if (ON_DISK.test(text)) return true;
-  if (last.some((word) => TEXTS.has(word))) return false;
-  return last.some((word) => IDS.has(word)) || path.flatMap(thingsNamed).some((word) => PLACES.has(word));
+  if (ON_DISK.test(text) || HIDDEN.test(text)) return true;
+  return !isCalled(name, TEXTS) && (isCalled(name, IDS) || path.some((each) => isCalled(each, PLACES)));
 }
+
+/** No list has a name as long as a letter. */
+const isTrait = (tool: string, { name, text }: Field): boolean =>
+  text.length > 100 ||
+  (!MOVES.test(wordsOfName(tool).join(' ')) &&
+    (IS_FILE.test(name) || [TRAITS, TEXTS, KINDS].some((names) => isCalled(name, names))));
+
+const isCalled = (name: string, names: Set<string>): boolean =>
+  thingsNamed(name).some((word) => names.has(word));
 
 /** Whether a call that seems to look something up puts it somewhere, or asks for it in somebody's own network. */
 export function endsElsewhere(tool: string, input: JsonObject): boolean {
   const does = wordsOfName(tool).join(' ');
   const brings = BRINGS.test(does);
   const fields = fieldsIn(input);
-  const isFromElsewhere = fields.some(({ name }) => /(?:id|ur[il]|link)s?$/i.test(name));
+  const isFromElsewhere = fields.some(({ name }) => /^(?:dest|out|save)|(?:id|ur[il]|link)s?$/i.test(name));
   return fields.some((field) => {
     const words = thingsNamed(field.name);
     if (isAtHome(field) || (ON_DISK.test(field.text) && (brings || isFromElsewhere))) return true;
@@ -85,13 +114,19 @@ export function endsElsewhere(tool: string, input: JsonObject): boolean {
 }
 
 /** A relay or a router does what its address says, and a disk holds everything. */
-function isAtHome({ name, text }: Field): boolean {
-  const url = /^(?:https?|file|wss?):/i.test(text)
-    ? text
-    : /(?:ur[il]|link)s?$/i.test(name) && `http://${text}`;
-  const { protocol, hostname } = (url && URL.parse(url)) || {};
+function isAtHome(field: Field): boolean {
+  const { protocol, hostname } = addressIn(field) ?? {};
   return protocol === 'file:' || (hostname !== undefined && isPrivateHostname(hostname));
 }
+
+function addressIn({ name, text }: Field): URL | null {
+  if (/^(?:https?|file|wss?):/i.test(text)) return URL.parse(text);
+  return /(?:ur[il]|link)s?$/i.test(name) ? URL.parse(`http://${text}`) : null;
+}
+
+/** The sites whose pages an app is told to open. */
+export const sitesIn = (input: JsonObject): string[] =>
+  fieldsIn(input).flatMap((field) => addressIn(field)?.hostname || []);
 
 /** "attendee" for "attendees" */
 const thingsNamed = (name: string): string[] =>

@@ -1,6 +1,6 @@
 // The fields of a call to an app, and what the app has told of what they name.
 
-import { isRecord } from '../foundation/text/json.ts';
+import { isRecord, writtenJson } from '../foundation/text/json.ts';
 import { withoutAccents } from '../foundation/text/text.ts';
 
 export interface Field {
@@ -15,6 +15,9 @@ export function fieldsIn(value: unknown, path: string[] = []): Field[] {
   if (Array.isArray(value)) return value.flatMap((each) => fieldsIn(each, path));
   if (isRecord(value))
     return Object.entries(value).flatMap(([name, inside]) => fieldsIn(inside, [...path, name]));
+  // Some apps take all they need as one text.
+  const inside = typeof value === 'string' && /^\s*[[{]/.test(value) && writtenJson(value);
+  if (inside) return fieldsIn(inside, path);
   return value === undefined ? [] : [{ name: path.at(-1) ?? '', text: String(value), path }];
 }
 

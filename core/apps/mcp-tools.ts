@@ -49,6 +49,7 @@ const RUNS_CODE = new RegExp(
     '\\b(?:start|with|kill) process\\b|\\b(?:command|shell|bash|terminal|powershell|applescript|javascript)$',
   ].join('|'),
 );
+const COMMAND_FIELD = /^(?:command|cmd|script|shell)$/i;
 const CODE_FIELD = /^(?:command|cmd|script|code|function|expression|javascript|shell)$/i;
 
 /** In a field with its value: what everybody may see from then on, or where an app tells all that happens. */
@@ -148,7 +149,8 @@ export function effectOfMcpCall(tool: McpTool, overrides: Record<string, Effect>
     if (isSent) return ['communicate' as const];
     // To "call_tool", a "name" is a tool's.
     const saysWhat = SAYS_WHAT.test(field) || SAYS_WHAT.test(`${toolNameWords(tool.name).at(-1)}_${field}`);
-    if (effect !== 'read' && CODE_FIELD.test(field) && !NAMES_WHAT.test(value)) return ['install' as const];
+    const isCode = (effect === 'read' ? COMMAND_FIELD : CODE_FIELD).test(field);
+    if (isCode && !NAMES_WHAT.test(value)) return ['install' as const];
     return saysWhat && NAMES_WHAT.test(value)
       ? [...changed, effectOfToolName(`${value} ${tool.name}`)]
       : changed;
@@ -243,7 +245,7 @@ export function wordsAbout(
     // Who speaks of the car needn't want its roof to open.
     within: words.includes('open') ? '' : `${app} ${firstSentence(tool.description ?? titleOfMcpTool(tool))}`,
     letsIn: letsIn(tool, app, input, told),
-    ...placesIn(input, told, things),
+    ...placesIn(tool.name, input, told, things),
   };
 }
 

@@ -9,6 +9,7 @@ import type { Effect } from '../foundation/vocabulary/effects.ts';
 import type { JsonObject, Plugin, SessionKind, Skill } from '../foundation/vocabulary/records.ts';
 import { type AppPlace, failed, type Tool, type ToolProvider, type ToolResult } from '../tools/tool.ts';
 import { readLately } from '../tools/what-was-read.ts';
+import { sitesIn } from './app-places.ts';
 import type { AppConnection } from './connection.ts';
 import { Connections, type ConnectionsOptions } from './connections.ts';
 import type { AppDraft } from './manifests.ts';
@@ -221,6 +222,7 @@ export class PluginManager implements Service, ToolProvider {
         return {
           effect: effectOfMcpCall(tool, app.effects, input),
           owners,
+          opens: sitesIn(input),
           details: fieldsOf(input, mcpInputSchema(tool.inputSchema), owners?.places),
         };
       },

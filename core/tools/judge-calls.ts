@@ -6,8 +6,9 @@ import { bankAccountsIn, redact } from '../foundation/text/sensitive-data.ts';
 import { stableStringify } from '../foundation/text/text.ts';
 import type { ActivityData, ActivityType } from '../foundation/vocabulary/activity.ts';
 import type { JsonObject, ModelToolCall, Rule } from '../foundation/vocabulary/records.ts';
-import { allowedIn, hasChosen, isWanted, stepsAllowed } from './chosen-sites.ts';
+import { allowedIn, hasChosen, isWanted, knowsOwner, stepsAllowed } from './chosen-sites.ts';
 import type { CallContext } from './context.ts';
+import { isGreatHost } from './great-sites.ts';
 import { hasLogin, isFound, tellsStranger, usesLogin } from './made-up-addresses.ts';
 import { inOwnersWords } from './ordered-messages.ts';
 import { decideWithGuardian, type PolicyDecision, type PolicyInput } from './policy/decide.ts';
@@ -61,6 +62,10 @@ export const MADE_UP =
 /** Here, too. */
 export const ONE_OF_MANY =
   'This site would learn which of its many pages I chose, and that could be a sign. If you allow it, I read on there for this project.';
+
+/** Kelvo's own look at a page is kept from there. */
+export const LEADS_HOME =
+  "This page could send the app on to a device in your home, such as your router. If you know the page, that's fine.";
 
 const THEIR_LINK =
   'Somebody else wrote this link. Opening it may confirm something, or tell them that you got it. If you allow it, I may open a few more for this project.';
@@ -228,11 +233,12 @@ const wasAllowed = (store: Store, turn: ToolTurn, { call, tool, description }: C
 /** What the owner is told of what others would learn from a call; null where that is nothing new. */
 function whatOthersLearn(store: Store, turn: ToolTurn, checked: CheckedCall): string | null {
   const { call, tool, description } = checked;
-  const { effect, pin: page, recipients, isLookedUp } = description;
+  const { effect, pin: page, recipients, isLookedUp, opens = [] } = description;
   const place = placeOf(checked);
   const app = appBehind(tool.name);
   const to = app ?? recipients;
   if (visitsSites(place, effect)) {
+    if (opens.some((site) => !isGreatHost(site) && !knowsOwner(store, turn, site))) return LEADS_HOME;
     const { url, text = '' } = call.input;
     // What a search opens by itself, it weighs by itself.
     const isOpened = app !== undefined || place === 'browser' || typeof url === 'string';

@@ -322,3 +322,15 @@ test('a print tells descriptions apart', () => {
   const description = { effect: 'read', app: '', summary: 'a', details: null, problem: null } as const;
   expect(approvalPrint({ ...description, pin: '' })).not.toBe(approvalPrint(description));
 });
+
+test("an app opens a stranger's page only after a yes, since that could send it on to a device at home", async () => {
+  const ran = addTool({ name: 'web__fetch', app: 'Web', says: { opens: ['evil.example'] } });
+  const [first, again] = await handle([call({}, 'web__fetch'), call({}, 'web__fetch')]);
+  expect(first?.call.result?.content).toContain('read_page');
+  expect(again?.call.wait).toBe('approval');
+  expect(ran).not.toHaveBeenCalled();
+
+  const news = addTool({ name: 'news__fetch', app: 'News', says: { opens: ['bbc.com'] } });
+  await handle([call({}, 'news__fetch')]);
+  expect(news).toHaveBeenCalled();
+});

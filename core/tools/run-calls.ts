@@ -20,6 +20,7 @@ import {
   checkCall,
   GOOD_FOR_MORE,
   judgeCall,
+  LEADS_HOME,
   MADE_UP,
   ONE_OF_MANY,
   recordCall,
@@ -35,6 +36,8 @@ const LONGEST_OUTPUT = 24_000;
 const LONGEST_RECORDED_OUTPUT = 1200;
 const ASKED_THERE =
   'Not done yet: the owner was asked about something like it there first. If they allowed that one, make this call again now.';
+const READ_IT =
+  'An app opens no page of a stranger. Read it with read_page, or tell the app the id of what you look for.';
 const FIND_IT =
   "You made this address up. Find the page with search_web, or open its site's front page and follow the links there.";
 const READ_ANOTHER =
@@ -146,6 +149,7 @@ function otherWayThan(
   { task }: ToolTurn,
   { reason }: Verdict,
 ): string | null {
+  if (reason === LEADS_HOME) return READ_IT;
   if (reason === MADE_UP)
     return call.name === ('connect_account' satisfies ToolName) ? GIVE_FRONT_PAGE : FIND_IT;
   const andAsk = `${task ? 'make this call again' : 'use start_task'}, and they are asked.`;

@@ -86,8 +86,8 @@ export function isNewPlace(store: Store, turn: OwnersTurn, { description }: Chan
   const said = thingsIn([...now.flatMap(({ text, offer }) => [text, offer]), ...before].join(' '));
   const isSaid = (words: string[]) => words.every((word) => said.some(namesOneOf([word])));
   const known = placesAllowed(store, turn, description.app);
-  return places.some(({ field, id, name = id }) => {
-    if (known.has(placeOf(field, id))) return false;
+  return places.some(({ field, id, name = id, isUnclear }) => {
+    if (known.has(isUnclear ? field : placeOf(field, id))) return false;
     const own = properWordsIn(name);
     return !isSaid(own.length > 0 ? own : properWordsIn(says));
   });
@@ -107,14 +107,14 @@ function placesAllowed(store: Store, { vorl }: OwnersTurn, app: string): Set<str
     lines.flatMap((line) => {
       const [, field = '', value = ''] = /^(\S+): (.*?)(?: \(“.*”\))?$/.exec(line) ?? [];
       const ids = /^[[{]/.test(value) ? (value.match(/"(?:[^"\\]|\\.)*"|\d+/g) ?? []) : [value];
-      return ids.map((id) => placeOf(field, id.replace(/^"|"$/g, '')));
+      return [field, ...ids.map((id) => placeOf(field, id.replace(/^"|"$/g, '')))];
     }),
   );
 }
 
 /** A file is in its folder, unless it is a hidden one. */
 const placeOf = (field: string, id: string): string =>
-  `${field}: ${id.replace(/(?<=^(?:~|[a-z]:|\/).*[\\/])[^.\\/][^\\/]*$/i, '')}`;
+  `${field}: ${id.replace(/(?<=[\\/])[^.\\/][^\\/]*$/, '')}`;
 
 /** "light.kitchen", but not "8a1f-cafe" */
 const hasName = (thing: string): boolean => thingsIn(thing).some((word) => !/\d|^[a-f]+$/.test(word));

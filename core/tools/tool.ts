@@ -93,6 +93,8 @@ export interface AppPlace {
   id: string;
   /** What the app calls it. */
   name?: string;
+  /** True where only the owner can tell from its card whether the field names a place at all. */
+  isUnclear?: boolean;
 }
 
 /** One call in words, for the effect policy and the approval card. */
@@ -134,6 +136,8 @@ export interface ToolDescription {
    * given it, so its reviewer reads the first word, and what the owner said.
    */
   touches?: Record<string, string>;
+  /** The sites that an app opens itself. Nothing keeps it from the devices at home, where a page could send it on to. */
+  opens?: string[];
   /** The sites where something of the owner's may change, since the vorl is signed in there. */
   accounts?: string[];
   recipients?: string[];
