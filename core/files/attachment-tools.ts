@@ -1,7 +1,7 @@
 // How a vorl reads what its owner attached, and gives files and voice notes back.
 
 import { z } from 'zod';
-import { plainPdf } from '#platform/file-formats';
+import { pdfText, plainPdf } from '#platform/file-formats';
 import { decodeText } from '../foundation/text/decode-text.ts';
 import { cleanFileName, endingOf } from '../foundation/text/file-names.ts';
 import { firstChars, sizeText } from '../foundation/text/text.ts';
@@ -21,6 +21,7 @@ import { type AttachmentStore, refOf } from './attachments.ts';
 import { excerptOf } from './excerpt.ts';
 import { readFileText, toldToBrain } from './file-text.ts';
 import {
+  addressesFetched,
   fileContent,
   isClosed,
   type MadeFile,
@@ -131,10 +132,14 @@ function sendFile({ attachments, computerFor }: AttachmentToolOptions): Tool {
     if (isMadeFromWords && !words) throw new Error(`"${path}" is empty, or too long to make that file from.`);
     if (words) return fromWords(words);
     if (!isPdf(name, bytes)) return { bytes, remark: '' };
-    const plain = await plainPdf(bytes, signal).catch((cause) => {
+    try {
+      const plain = await plainPdf(bytes, signal);
+      // Those who show it make links of the addresses in its text.
+      const { text } = await pdfText(plain.bytes, LONGEST_SEARCH, signal);
+      return { bytes: plain.bytes, remark: '', links: [...plain.links, ...addressesFetched('', text)] };
+    } catch (cause) {
       throw new Error('That PDF is damaged or locked. Make it anew, or give send_file its words.', { cause });
-    });
-    return { ...plain, remark: '' };
+    }
   }
 
   async function whyItAsks(

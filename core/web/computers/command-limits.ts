@@ -2,13 +2,14 @@
 
 import { freeBytes } from '#platform/files';
 import type { ProgramOutcome } from '#platform/processes';
-import { memoryBytes } from '#platform/system';
+import { freeMemoryBytes, memoryBytes } from '#platform/system';
 
 const MB = 2 ** 20;
 /** For each process of the command. */
 const MEMORY = Math.max(2048 * MB, memoryBytes / 2);
 const MOST_PROCESSES = 4096;
 const FREE_DISK = 1024 * MB;
+const FREE_MEMORY = 512 * MB;
 const LOOK_EVERY_MS = 1000;
 
 /** How programs tell that they got no more memory, no further process, or no larger file. */
@@ -20,11 +21,12 @@ const MAY_HAVE_MET_ONE =
   `(It may have met a limit: a command gets ${Math.round(MEMORY / 2 ** 30)} GB of memory, ` +
   `${MOST_PROCESSES} processes at a time, and the disk but for its last gigabyte.)`;
 const DISK_NEARLY_FULL = '(It was stopped: the disk was nearly full. Delete what you no longer need.)';
+const MEMORY_NEARLY_FULL = '(It was stopped: the memory was nearly full.)';
 
 export interface CommandLimits {
   /** Start the command with its limits set. Short of memory, the system ends it before anything else. */
   words: string[];
-  /** Aborted when the disk is nearly full. */
+  /** Aborted when the disk or the memory is nearly full. */
   signal: AbortSignal;
   /** What to tell of a command that met a limit. */
   metBy(outcome: ProgramOutcome): string | false;
@@ -36,9 +38,12 @@ export async function limitCommand(folder: string, shell: string): Promise<Comma
   const free = await freeBytes(folder);
   // On a disk that is nearly full already, half of the rest is the command's.
   const kept = Math.min(FREE_DISK, free / 2);
-  const diskFull = new AbortController();
+  const keptMemory = Math.min(FREE_MEMORY, freeMemoryBytes() / 2);
+  const full = new AbortController();
   const look = (left: number) => {
-    if (left < kept) diskFull.abort();
+    if (left < kept) full.abort(DISK_NEARLY_FULL);
+    // Some of what a program holds counts for none of its limits.
+    if (freeMemoryBytes() < keptMemory) full.abort(MEMORY_NEARLY_FULL);
   };
   // A command may remove its own folder, and then there is nothing to look at.
   const looking = setInterval(() => freeBytes(folder).then(look, () => {}), LOOK_EVERY_MS);
@@ -49,9 +54,9 @@ export async function limitCommand(folder: string, shell: string): Promise<Comma
   const script = `{ ${set} echo 1000 > /proc/self/oom_score_adj; } 2>/dev/null; exec "$@"`;
   return {
     words: [shell, '--noprofile', '--norc', '-c', script, 'bash'],
-    signal: diskFull.signal,
+    signal: full.signal,
     metBy({ exitCode, stderr }) {
-      if (diskFull.signal.aborted) return DISK_NEARLY_FULL;
+      if (full.signal.aborted) return String(full.signal.reason);
       if (!exitCode) return false;
       return (KILLED.includes(exitCode) || SIGNS.test(stderr)) && MAY_HAVE_MET_ONE;
     },

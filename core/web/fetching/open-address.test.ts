@@ -3,6 +3,7 @@ import { openAddress } from './open-address.ts';
 
 // Nothing here is on a public network, so one is acted.
 vi.mock('#platform/network', () => ({
+  isAtHome: () => false,
   leadsToKelvo: () => false,
   checkedFetch: (check: (address: string) => void) => async (address: string) => {
     const { hostname, pathname } = new URL(address);

@@ -185,8 +185,9 @@ export function removeFolder(path: string): Promise<void> {
 
 /** What is left of the disk that a folder lies on. */
 export async function freeBytes(folder: string): Promise<number> {
-  const { bavail, bsize } = await fs.statfs(folder);
-  return bavail * bsize;
+  const { bavail, bsize, files, ffree } = await fs.statfs(folder);
+  // Each file takes a place, too, where those are counted.
+  return bsize * (files > 0 ? Math.min(bavail, ffree) : bavail);
 }
 
 /** Null when there is no such file. */

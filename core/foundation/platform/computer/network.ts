@@ -71,6 +71,17 @@ export function isOwnAddress(address: string): boolean {
   return isIP(address) > 0 && thisComputer().check(address, familyOf(address));
 }
 
+/** Whether it is this computer or, with an IPv6 address, which is public in every house, one beside it. */
+export function isAtHome(address: string): boolean {
+  const list = thisComputer();
+  for (const own of Object.values(networkInterfaces()).flatMap((each = []) => each))
+    if (own.family === 'IPv6' && !own.internal) list.addSubnet(own.address, HOUSE_BITS, 'ipv6');
+  return isIP(address) > 0 && list.check(address, familyOf(address));
+}
+
+/** What a house gets at least, for all its networks. */
+const HOUSE_BITS = 56;
+
 /** Made anew each time, since networks come and go. The list also knows IPv4 addresses that are written as IPv6. */
 function thisComputer(): BlockList {
   const list = new BlockList();

@@ -35,7 +35,10 @@ function clean(object: PDFObject | undefined): void {
     if (kind ? !isPlain : name === 'Next') dict.delete(PDFName.of(name));
   }
   const link = dict.lookup(PDFName.of('URI'));
-  if (link instanceof PDFString || link instanceof PDFHexString) links.push(link.decodeText());
+  const address = link instanceof PDFString || link instanceof PDFHexString ? link.decodeText() : '';
+  // What is only the end of one can have its start elsewhere.
+  if (/^(?:https?|mailto|tel):/i.test(address)) links.push(address);
+  else dict.delete(PDFName.of('URI'));
   for (const [, part] of dict.entries()) clean(part);
 }
 

@@ -9,6 +9,10 @@ export const architecture: string = process.arch;
 
 export const memoryBytes = totalmem();
 
+/** What programs can still get. Only Linux tells that. */
+export const freeMemoryBytes = (): number =>
+  process.platform === 'linux' ? process.availableMemory() : Number.POSITIVE_INFINITY;
+
 /** Null on a phone, as is the temporary folder, and for a user without one, whom some containers send to "/". */
 export function homeFolder(): string | null {
   try {

@@ -7,4 +7,6 @@ export const checkedFetch: typeof computer.checkedFetch = () => async () => {
 
 export const leadsToKelvo: typeof computer.leadsToKelvo = () => false;
 
+export const isAtHome: typeof computer.isAtHome = () => false;
+
 export const addressesOf: typeof computer.addressesOf = async () => [];
