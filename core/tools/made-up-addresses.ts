@@ -276,7 +276,7 @@ const isOthers = ({ isWhole, read }: Place): boolean => isWhole && isOthersText(
 const isOthersText = ({ author }: Read): boolean => author !== undefined && author !== 'file';
 
 /** Different links in one text. Any more count as made up: to look for each takes a moment, in which nothing else runs. */
-const MOST_LOOKED_FOR = 1000;
+const MOST_LOOKED_FOR = 300;
 
 /**
  * What becomes of the addresses in a text that a vorl writes. Its owner may click on each: one that it made up leads to the

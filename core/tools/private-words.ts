@@ -14,7 +14,7 @@ import { Read, readLately } from './what-was-read.ts';
 
 const OWNER_MESSAGES = 30;
 /** Different ones in one text. To look where each leads takes a moment, in which nothing else runs. */
-const MOST_LINKS = 1000;
+const MOST_LINKS = 300;
 
 /** On which way something leaves. */
 export interface Way extends Opening {

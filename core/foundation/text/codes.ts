@@ -87,12 +87,11 @@ export function codesHeldBy(text: string, codes: string[]): string[] {
 function standingIn(text: string, codes: string[]): string[] {
   const alike = Map.groupBy(codes, (code) => code.slice(0, TELLING));
   const lengths = new Set([...alike.keys()].map(({ length }) => length));
+  const beginnings = new Set(codes.map((code) => code.slice(0, SHORTEST_NAMED)));
   const found = new Set<string>();
   for (let at = 0; at < text.length; at++) {
-    for (const length of lengths) {
-      const start = text.slice(at, at + length);
-      if (start.length === length && alike.has(start)) found.add(start);
-    }
+    if (!beginnings.has(text.slice(at, at + SHORTEST_NAMED))) continue;
+    for (const length of lengths) found.add(text.slice(at, at + length));
   }
   return [...found].flatMap((start) => alike.get(start) ?? []);
 }
