@@ -108,12 +108,22 @@ interface AlarmsSet {
   hasText: boolean;
 }
 
-function alarmsSet({ store }: RuntimeContext, { vorl, messages }: TurnSoFar): AlarmsSet {
+/**
+ * Whether an alarm was set for what this turn answers, by the brain or before a stop cut the turn off. Behind a slow brain, one
+ * that was asked for before may have been set since these messages were written.
+ */
+export function isSetFor({ messages }: TurnSoFar, { createdAt, ownerRequest }: Routine): boolean {
+  const asked = asOneMessage(messages)?.text ?? '';
+  return createdAt >= (messages[0]?.createdAt ?? '') && asked.includes(ownerRequest ?? '');
+}
+
+function alarmsSet({ store }: RuntimeContext, turn: TurnSoFar): AlarmsSet {
+  const { vorl, messages } = turn;
   const now = messages[0]?.createdAt ?? '';
   const alarms = store
     .listRoutines(vorl.id)
     .filter(({ status, instructions }) => status === 'active' && instructions.startsWith(ALARM))
-    .filter(({ createdAt }) => createdAt < now);
+    .filter((alarm) => !isSetFor(turn, alarm));
   const last = alarms.findLast(({ createdAt }) => createdAt >= timeAfter(new Date(now), -SPOKEN_OF_MS));
   const since = store
     .listMessages(vorl.id, { before: now, limit: 50 })

@@ -293,19 +293,26 @@ test('an alarm that the brain has set isn’t set again, nor one from before a s
   expect(store.listRoutines(vorl.id)).toHaveLength(1);
 });
 
-test('an alarm is set also where the one before was, behind a slow brain, only after it was asked for', async () => {
-  const more = ['Remind me at 5 to call Ana'];
-  const handler = () => {
-    for (const text of more.splice(0)) kelvo.send(text);
-    kelvo.clock.advance(1000);
-    return { text: 'Sure!' };
-  };
-  const kelvo = testRuntime({ brain: new ScriptedProvider({ handler }) });
-  kelvo.send('Wake me at 7');
-  await kelvo.runtime.lifecycle.idle();
-  const alarms = kelvo.store.listRoutines(kelvo.vorl.id).map(({ nextRunAt }) => nextRunAt?.slice(0, 16));
-  expect(alarms).toEqual(['2026-09-30T06:00', '2026-09-29T16:00']);
-});
+test.each([
+  ['Wake me at 7', 'Remind me at 5 to call Ana', ['2026-09-30T06:00', '2026-09-29T16:00']],
+  ['Timer 10 minutes for the pasta', 'make it 12', ['2026-09-29T09:12']],
+  ['Wake me at 7', 'Cancel that', []],
+])(
+  'after “%s” “%s” is understood also while a slow brain is still at the first',
+  async (first, then, left) => {
+    const more = [then];
+    const handler = () => {
+      for (const text of more.splice(0)) kelvo.send(text);
+      kelvo.clock.advance(1000);
+      return { text: 'Sure!' };
+    };
+    const kelvo = testRuntime({ brain: new ScriptedProvider({ handler }) });
+    kelvo.send(first);
+    await kelvo.runtime.lifecycle.idle();
+    const alarms = kelvo.store.listRoutines(kelvo.vorl.id).map(({ nextRunAt }) => nextRunAt?.slice(0, 16));
+    expect(alarms).toEqual(left);
+  },
+);
 
 test.each([
   'Remember that my sister is called Ana',

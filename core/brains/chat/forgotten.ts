@@ -14,7 +14,7 @@ import { alarmsAskedFor, asksForSetAlarm, noneSet, unchanged } from '../replies/
 import { asksToRemember } from '../replies/requests.ts';
 import { hasBegunProject, hasNoted, hasSetAlarm, type TurnSoFar } from '../replies/turn-so-far.ts';
 import { admits, answersQuestion, asksBack, nods } from '../replies/undone.ts';
-import { type AlarmChange, alarmChange } from './alarm-changes.ts';
+import { type AlarmChange, alarmChange, isSetFor } from './alarm-changes.ts';
 
 /** "At 7 am or 7 pm?" */
 const ASKS_WHICH = /(?:\d|\bam|morning) [^.!?\n]{0,80}\b(?:or|oder|ou|o) [^.!?\n]{0,80}\?/i;
@@ -51,9 +51,8 @@ export async function doForgotten(
   // "Cancel that and wake me at 8"
   if (change?.schedule !== undefined || left) return asksBack(reply) ? null : left;
 
-  const { text, since, times, corrections } = open ?? {
+  const { text, times, corrections } = open ?? {
     text: asked,
-    since: messages[0]?.createdAt ?? '',
     times: [],
     corrections: [],
   };
@@ -70,7 +69,7 @@ export async function doForgotten(
     const isSet = change || routines.some(({ status }) => status === 'active');
     return asksForSetAlarm(asked) && !isSet && !admits(reply) && nods(reply) ? noneSet(asked) : null;
   }
-  const made = madeFor(turn, routines, since);
+  const made = routines.filter((routine) => isSetFor(turn, routine));
   if (requests.length <= Math.max(made.length, isMade ? 1 : 0)) return null;
   for (const { words, time } of requests) {
     const schedule = time && scheduleIn(time);
@@ -94,17 +93,6 @@ const asksToChange = ({ results }: TurnSoFar, reply: string): boolean =>
   asksBack(reply) &&
   results.some(({ name, isError }) => isError && name === ('update_routine' satisfies ToolName));
 
-/**
- * By the brain, or before a stop cut this turn off. Behind a slow brain, one that was asked for before may have been set since
- * these messages were written.
- */
-function madeFor({ messages }: TurnSoFar, routines: Routine[], since: string): Routine[] {
-  const asked = asOneMessage(messages)?.text ?? '';
-  return routines.filter(
-    ({ createdAt, ownerRequest }) => createdAt >= since && asked.includes(ownerRequest ?? ''),
-  );
-}
-
 /** Does what the brain hasn't done, and answers whether something is left undone. */
 async function changeAlarm(
   { store }: RuntimeContext,
@@ -112,8 +100,8 @@ async function changeAlarm(
   { alarms, ends, schedule }: AlarmChange,
   call: MakeCall,
 ): Promise<boolean> {
-  const { vorl, messages, asked } = turn;
-  const made = madeFor(turn, store.listRoutines(vorl.id), messages[0]?.createdAt ?? '');
+  const { vorl, asked } = turn;
+  const made = store.listRoutines(vorl.id).filter((routine) => isSetFor(turn, routine));
   const [alarm] = alarms;
   if (schedule && alarm && made.length === 0) {
     const label = alarm.instructions.slice(ALARM.length).replace(OLD_TIME, '');
@@ -157,11 +145,11 @@ function openRequest({ store }: RuntimeContext, turn: TurnSoFar) {
   const corrections = later.map(({ text }) => text);
   const isSet = store
     .listRoutines(vorl.id)
-    .some(({ createdAt }) => request && createdAt >= request.createdAt && createdAt < now);
+    .some((routine) => request && routine.createdAt >= request.createdAt && !isSetFor(turn, routine));
   if (!request || isSet || !corrections.every(isOtherTime)) return null;
 
   const wish = asksForSetAlarm(request.text) ? 'Alarm' : request.text.replace(/[.!?\s]+$/, '');
   const [number] = /(?<![\d:.])\d+(?=\W*$)/.exec(asked) ?? [];
   const times = [asked, /time|tempo|minut/i.test(wish) ? `${number} minutes` : `at ${number}`, `at ${asked}`];
-  return { text: `${wish} ${asked}`, since: request.createdAt, times, corrections };
+  return { text: `${wish} ${asked}`, times, corrections };
 }

@@ -5,7 +5,6 @@ import { localDay } from '../../foundation/text/local-time.ts';
 import { truncate, wordsOf } from '../../foundation/text/text.ts';
 import { inEnglish } from '../../foundation/text/time-words.ts';
 import { WRITTEN_NOTE_KINDS } from '../../foundation/vocabulary/note-kinds.ts';
-import { isAnswer } from '../../tools/policy/follow-ups.ts';
 import { isForOwner, orderedPeople } from '../../tools/policy/orders.ts';
 import { answersIn, requestOf, wordsBefore } from '../../tools/policy/owner-order.ts';
 import { ownWordsOf, QUESTION, sentencesOf, withoutCourtesies } from '../../tools/policy/requests.ts';
@@ -26,6 +25,8 @@ const NOT_FORGOTTEN = "They wanted that noted, and didn't ask you to delete it. 
 
 const LONGEST_QUOTE = 500;
 const LATELY = 12;
+/** In words: "Earl Grey". A longer one tells what it is about. */
+const LONGEST_ANSWER = 4;
 
 export const remember = defineBuiltInTool({
   name: 'remember',
@@ -96,8 +97,8 @@ function saidAbout(content: string, context: ToolContext<RuntimeServices>): stri
   const about = said.flatMap(toldIn).filter(isAbout);
   const told = truncate((about.length > 0 ? about : toldIn(said.at(-1) ?? '')).join(' '), LONGEST_QUOTE);
   if (!told) return '';
-  const question =
-    ownerMessage && isAnswer(ownerMessage.text) ? askedIn(wordsBefore(store, ownerMessage)) : '';
+  const isShort = ownerMessage && wordsOf(ownerMessage.text).length <= LONGEST_ANSWER;
+  const question = isShort ? askedIn(wordsBefore(store, ownerMessage)) : '';
   const day = localDay(services.clock.now(), timezoneOrUtc(store.getOwner(vorl.ownerId)?.timezone));
   const isTimed = wordsOf(inEnglish(told)).some((word) => TIMES.test(word));
   return `${question && `You asked: "${question}" `}They said${isTimed ? ` on ${day}` : ''}: "${told}"`;
