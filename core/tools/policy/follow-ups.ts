@@ -9,7 +9,7 @@ import { askedIn, isYes } from './yes.ts';
 
 /** "Ok" and "thanks" may mean the draft, and not that it should go. */
 const GO_AHEAD =
-  /^(?:make (?:it|that) [^,.]+ and )?(?:send(?: it| that| the (?:e-?mail|message|reply|answer))?|go(?: ahead| for it)?|vas-y|do (?:it|that))(?: now| off| then)?[.!]*$/i;
+  /^(?:(?:no,? )?make (?:it|that) [^,.]+ and )?(?:send(?: it| that| the (?:e-?mail|message|reply|answer))?|go(?: ahead| for it)?|vas-y|do (?:it|that))(?: now| off| then)?[.!]*$/i;
 /** But not "Tom asks: shall I tell Ana?" */
 const OFFERS =
   /(?<!: ?|[\p{L}'])(?:(?:shall|should|can|may) I|(?:(?:do|would) you )?(?:want|like) me to|(soll) ich) ([^?]*)\?/iu;
@@ -91,6 +91,9 @@ export const isReply = (pronoun: string): boolean => /^(?:reply|answer|respond|s
  * last question, or for a reply the last wish, they spoke of something else.
  */
 export function personSpokenOf(pronoun: string, texts: string[], lastWords: string): string {
+  // "Ana can come, tell her"
+  const inThisMessage = personMeant(texts.slice(0, 1));
+  if (inThisMessage) return inThisMessage;
   const isNew = (text: string) => (isReply(pronoun) ? !isAnswer(text) : text.includes('?'));
   const last = texts.findIndex((text, at) => at > 0 && isNew(text));
   const person = personMeant(last < 0 ? texts : texts.slice(0, last + 1));
@@ -126,10 +129,13 @@ const IN_SMALL_LETTERS = new RegExp(
 const NO_PERSON =
   /^(?:yes|no|i|you|we|they|my|an?y?|the|he|she|it|that|this|there|here|let|was|wer|wann|who|what|where|when|how|whatsapp|gmail|outlook|slack|\p{L}+day)$/iu;
 
+const IN_ANY_WORDS = { inAnyWords: true };
+
 function peopleNamedIn(text: string): Set<string> {
   return (
-    [text.match(NAMES) ?? [], text.match(IN_SMALL_LETTERS) ?? []]
-      .map((names) => new Set(names.filter((name) => !NO_PERSON.test(name))))
+    // "Write something nice to ana"
+    [text.match(NAMES) ?? [], text.match(IN_SMALL_LETTERS) ?? [], orderedPeople(text, IN_ANY_WORDS) ?? []]
+      .map((names) => new Set(names.filter((name) => !NO_PERSON.test(name) && !isPronoun(name))))
       .find(({ size }) => size > 0) ?? new Set()
   );
 }

@@ -158,7 +158,7 @@ const namesNobody = begins(`(?:write|send) an? (?:\\S+ )?${MAIL}`);
 /** "Answer Petra's mail" is for her, and "Write Petra's speech" isn't. */
 const MAIL_OF = /(?<=^(?:answer|accept|decline|confirm) | to )(\S+)'s(?= )/i;
 
-const NO_NAME = `(?!(?:an?|it|this|that|yes|no|${ARTICLES}|${TO}|${SENDS})${END})`;
+const NO_NAME = `(?!(?:an?|it|this|that|something|yes|no|${ARTICLES}|${TO}|${SENDS})${END})`;
 const SURNAME = `(?: ${NO_NAME}(?:\\p{Lu}|(?<=\\d )[\\d(])[^\\s,;:!?…]*)*`;
 /** "Tell her noon is fine", but not "Tell her mum" */
 const HER = `her(?! (?:${FAMILY_NICKNAMES.flat().join('|')}|\\p{Lu}))`;
