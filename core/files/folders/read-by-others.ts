@@ -3,8 +3,7 @@
 import { fileInfo, fileName, isWithin, parentFolder } from '#platform/files';
 import { splitExtension } from '../../foundation/text/file-names.ts';
 import { wordSet } from '../../foundation/text/text.ts';
-import { carriesPrivate } from '../../tools/private-words.ts';
-import { isNamed } from '../../tools/spoken-of.ts';
+import { isNamed, thingsIn } from '../../tools/spoken-of.ts';
 import type { DescribeContext, ToolDescription } from '../../tools/tool.ts';
 import { typeByName } from '../file-types.ts';
 import { FilesError } from './files-error.ts';
@@ -32,7 +31,7 @@ type Thing = { content: string; from?: undefined } | { from: Place; called: stri
 
 /**
  * For what of it the owner has to be asked, since others could get what they didn't mean for them. They have to name a folder
- * that may be shared; and where it says so itself, also the file that is moved there, and no private text is written into it.
+ * that may be shared; and where it says so itself, also the file that is moved there, and a text is in their own words.
  */
 export function toldToOthers(
   { services: { store }, ...context }: DescribeContext,
@@ -48,7 +47,7 @@ export function toldToOthers(
   const mayBeShared = isShared || (isElsewhere && !USUAL.has(fileName(to.grant.path).toLowerCase()));
   // Under another name it would still be shared.
   const hidesIt = from?.info?.kind === 'folder' && SAYS_SHARED.test(from.name) && !isMeant(from.name);
-  const tells = () => (from ? !isMeant(thing.called) : carriesPrivate(store, thing, context));
+  const tells = () => !(from ? isMeant(thing.called) : thingsIn(thing.content).every(isMeant));
   if (!hidesIt && (!mayBeShared || (isMeant(folders) && !(isShared && tells())))) return undefined;
   const written = isShared ? to.path : `${to.grant.label}/`;
   return { about: '', place: from ? `${from.path} to ${to.path}` : written };

@@ -292,7 +292,7 @@ test.each([
     [],
   ],
   [
-    'Write the plan for Sunday into the folder with Bob',
+    'Write the plan for Sunday at ten into the folder with Bob',
     [written(`${BOB}/plan.md`, 'Sunday at ten'), written(`${BOB}/more.md`, 'The code is 445566')],
     ['plan.md'],
   ],
