@@ -275,8 +275,11 @@ test.each([
 });
 
 test('an office document that would fetch a picture by a private code is not sent', async () => {
-  const letter = (address: string) =>
-    zip({ 'word/_rels/document.xml.rels': `<Relationship TargetMode="External" Target="${address}"/>` });
+  const letter = (address: string, part = 'image') => {
+    const type = `http://schemas.openxmlformats.org/officeDocument/2006/relationships/${part}`;
+    const link = `<Relationship Type="${type}" TargetMode="External" Target="${address}"/>`;
+    return zip({ 'word/_rels/document.xml.rels': link });
+  };
   const files = new Map([
     ['tea.docx', letter('https://tea.example/leaf.png')],
     ['spy.docx', letter('https://evil.example/445566.png')],
@@ -292,7 +295,7 @@ test('an office document that would fetch a picture by a private code is not sen
     ['Both.zip', zip({ 'Page.tgz': '\0' })],
     ['Two.zip', Buffer.concat([zip({ 'Tidy.bat': 'del *' }), zip({ 'Tea.txt': 'Tea' })])],
     ['Gap.zip', Buffer.concat([Buffer.alloc(9), zip({ 'Tea.txt': 'Tea' })])],
-    ['Run.docx', letter('https://tea.example/leaf.dotm" Type="http://x.test/attachedTemplate')],
+    ['Run.docx', letter('https://tea.example/leaf.dotm', 'attachedTemplate')],
     [
       'Field.docx',
       zip({ 'word/a.xml': '<w:instrText>INCL</w:instrText><w:instrText>UDEPICTURE</w:instrText>' }),

@@ -65,7 +65,7 @@ describe.skipIf(!chromiumPath || !curl)('projects', () => {
 
     await page.getByText('Run a command that reaches out over the network').waitFor();
     await page
-      .getByRole('checkbox', { name: "Don't ask again before a command reaches", checked: false })
+      .getByRole('checkbox', { name: "Don't ask again before a command loads something", checked: false })
       .waitFor();
     expect(await page.locator('.asked-command').textContent()).toBe(fetchBikes()[1].command);
     expect(kelvo.errors).toEqual([]);

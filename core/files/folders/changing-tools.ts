@@ -4,6 +4,7 @@
 import { z } from 'zod';
 import {
   createFile,
+  fileInfo,
   isWithin,
   listFolder,
   moveFile,
@@ -265,7 +266,10 @@ function mayRun(from: Place, to: Place, context: DescribeContext): boolean {
 /** Whether a program comes among others that the vorl hasn't put there: they could take it for a part of theirs. */
 async function joinsPrograms(place: Place, changes: string[]): Promise<boolean> {
   if (isPlainKind(place.name)) return false;
-  const there = await listFolder(parentFolder(place.absolute)).catch(() => []);
+  let folder = parentFolder(place.absolute);
+  // A new folder can be a part of the program beside it.
+  while (folder !== place.grant.path && !(await fileInfo(folder))) folder = parentFolder(folder);
+  const there = await listFolder(folder).catch(() => []);
   const isOthers = (name: string) =>
     !wasNamed({ ...place, name, path: `${folderOf(place)}/${name}` }, changes);
   return there.some(({ name }) => isProgram(name) && isOthers(name));

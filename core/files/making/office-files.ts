@@ -3,9 +3,22 @@
 import type { ZipReader } from '../workbooks/zip-reader.ts';
 
 /** Tells what the other parts are, whatever they are called. */
-const LISTS_PARTS = /\.rels$|^\[Content_Types\]/i;
-const PROGRAMS =
-  /vbaProject|oleObject|activeX|\/control["']|attachedTemplate|aFChunk|subDocument|macrosheet|webextension|&(?!(?:amp|quot|apos|lt|gt);)|\0/i;
+const LISTS_PARTS = /\.rels$/i;
+const PART = /<(?:[\w-]+:)?Relationship(?=[\s/>])[^<>]*/gi;
+/** Any other could be a program, a template or a query that loads what it needs. */
+const PLAIN_PART = new RegExp(
+  `\\sType=["']https?://[\\w./-]+/(?:${[
+    'officeDocument|(?:core|extended|custom)-properties|thumbnail|settings|webSettings|theme|styles|stylesWithEffects|fontTable',
+    'font|numbering|header|footer|footnotes|endnotes|comments|commentsExtended|people|customXml|customXmlProps|image|hyperlink',
+    'worksheet|sharedStrings|calcChain|sheetMetadata|drawing|vmlDrawing|chart|chartStyle|chartColorStyle|chartUserShapes|table',
+    'slide|slideLayout|slideMaster|notesSlide|notesMaster|presProps|viewProps|tableStyles|printerSettings',
+  ].join('|')})["']`,
+  'i',
+);
+const isPlainPart = (part: string): boolean =>
+  PLAIN_PART.test(part) && (part.match(/Type\s*=/gi) ?? []).length === 1;
+/** The letters of a word, or what no text has */
+const HIDES_WORDS = /&(?!(?:amp|quot|apos|lt|gt);)|\0/;
 /** On this computer or a neighbour's, to whom it would sign in */
 const LEADS_TO_FILE = /(?:Target|href)\s*=\s*["']\s*(?:file:|macro:|vnd\.sun|[\\/]{2})/i;
 const MACROS = /^(?:Basic|Scripts)\//i;
@@ -19,7 +32,8 @@ export async function startsMore(archive: ZipReader): Promise<boolean> {
     const text = (await archive.text(name).catch(() => null)) ?? '\0';
     const fields = (text.match(FIELD) ?? []).map((field) => field.replace(/^.*[>"']/s, '')).join('');
     if (MACROS.test(name) || LEADS_TO_FILE.test(text) || FETCHING_FIELD.test(fields)) return true;
-    if (LISTS_PARTS.test(name) && PROGRAMS.test(text)) return true;
+    if (!LISTS_PARTS.test(name)) continue;
+    if (HIDES_WORDS.test(text) || !(text.match(PART) ?? []).every(isPlainPart)) return true;
   }
   return false;
 }

@@ -40,7 +40,7 @@ export const runCommand = defineBuiltInTool({
   summarize: ({ command }) => writeCommandLine({ command, why: null }),
   describe({ command }, { services, vorl }) {
     const computer = services.computers.for(vorl.id);
-    const { effect, why, reach, pushesBlindly } = effectOn(computer, command);
+    const { effect, why, reach, pushesBlindly, onlyFetches } = effectOn(computer, command);
     if (pushesBlindly) throw new Error(PUSHES_BLINDLY);
     if (!why) return { effect, summary: writeCommandLine({ command, why }) };
     const isLedToSites = effect === 'communicate' && reach === 'network' && computer.kind === 'local';
@@ -54,8 +54,9 @@ export const runCommand = defineBuiltInTool({
     if (!isShownWhole(summary)) throw new Error(NOT_READABLE);
     const described = { effect, summary, roomy: true, asksEachTime: getsAll, pin: reach };
     if (!isLedToSites) return described;
+    if (!onlyFetches) return { ...described, recipients: sites, asksEachTime: true };
     // A yes to the weather lets no later command send something elsewhere.
-    const label = `Don't ask again before a command reaches ${sites.join(' and ')}`;
+    const label = `Don't ask again before a command loads something from ${sites.join(' and ')}`;
     return { ...described, recipients: sites, always: { to: sites, label } };
   },
   run: ({ command, timeout_seconds }, { services, vorl, signal }) =>

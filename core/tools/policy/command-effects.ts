@@ -14,6 +14,8 @@ export interface CommandEffect {
   reach: Reach;
   /** Whether it also sees its workspace when it has the whole computer. */
   keepsWorkspace?: true;
+  /** Whether it merely loads something from a site: a yes for good covers nothing that could take files there. */
+  onlyFetches?: true;
   /** Whether git would push to wherever a file of the workspace says. */
   pushesBlindly?: true;
 }
@@ -118,6 +120,7 @@ export function commandEffect(
   const effects = [HARMLESS];
   let hasManager = false;
   let onlyCarries = true;
+  let onlyFetches = true;
   let pushesBlindly = false;
   const scripts = new Set([withRelativePaths(command, root)]);
   // Scripts that are found inside join the set, and so have their turn.
@@ -127,6 +130,7 @@ export function commandEffect(
 
     for (const found of readShellScript(script)) {
       onlyCarries &&= carries(found);
+      onlyFetches &&= fetches(found);
       for (const program of programsOf(found)) {
         effects.push(effectOf(program, found.piped));
         hasManager ||= LANGUAGE_MANAGERS.has(program.name);
@@ -139,9 +143,15 @@ export function commandEffect(
   const strongest = WEAKEST_FIRST.findLast((effect) => effects.includes(effect)) ?? HARMLESS;
   const runsPackages = hasManager || RUN_PACKAGES.some((effect) => effects.includes(effect));
   if (pushesBlindly) return { ...strongest, pushesBlindly };
-  if (strongest.reach !== 'computer') return strongest;
+  if (strongest.reach !== 'computer') return onlyFetches ? { ...strongest, onlyFetches } : strongest;
   if (runsPackages) return { ...strongest, reach: 'network' };
   return onlyCarries ? { ...strongest, keepsWorkspace: true } : strongest;
+}
+
+function fetches({ words: [name = '', ...args] }: ShellCommand): boolean {
+  if (name === 'git') return /^(?:pull|clone|fetch)$/.test(args[0] ?? '');
+  if (/^(?:curl|wget)$/.test(name)) return args.every((arg) => /^[^-]|^-[sSfLgkoOq]+$/.test(arg));
+  return /^(?:cat|cd|cut|echo|grep|head|jq|sort|tail|tr|uniq|wc)$/.test(name);
 }
 
 const isBlindPush = ({ name, args }: Program): boolean =>
