@@ -4,7 +4,7 @@ import { wordSet } from '../foundation/text/text.ts';
 import type { JsonObject } from '../foundation/vocabulary/records.ts';
 import type { ToolDescription } from '../tools/tool.ts';
 import { isPrivateHostname } from '../web/guard/private-addresses.ts';
-import { type Field, fieldsIn, itemWith, wordsOfName } from './call-fields.ts';
+import { type Field, fieldsIn, thingWith, wordsOfName } from './call-fields.ts';
 
 /** Where apps keep things, and who may see them there: anybody can share such a place with the owner. */
 const PLACES =
@@ -22,7 +22,7 @@ const KINDS = wordSet(
 );
 /** What a thing is like. A field of any other name may say in an app's own words who sees it. */
 const TRAITS =
-  wordSet(`address amount cell date day deadline due duration end event heading item location method name phone price quantity
+  wordSet(`amount cell date day deadline due duration end event heading item location method name phone price quantity
   query recurrence reminder row start subject task time title unit value when zone`);
 const IS_FILE = /path$|^file/i;
 /** With these, a "location" is where something goes. */
@@ -73,12 +73,11 @@ export function placesIn(
 
 const idOf = ({ path: [field = ''], text }: Field) => ({ field, id: text });
 
-/** Of a file its folder; "Groceries" of {"id": "5f2b", "name": "Groceries"}, or else the line that it stands in */
+/** Of a file its folder; "Groceries" of {"id": "5f2b", "name": "Groceries"} */
 function nameOf(field: Field, told: string[]): string | undefined {
   if (isInFolder(field)) return field.text.replace(/[^\\/]*$/, '');
-  if (!/\d/.test(field.text)) return;
-  const item = itemWith(field.text, told);
-  return /(?:name|title|summary)"?\s*[:=]\s*"?([^"\n,}]{1,80})/i.exec(item)?.[1] ?? (item || undefined);
+  const { name, title, summary } = thingWith(field.text, /^_?(?:g|u|uu)?id$/i, told);
+  return [name, title, summary].find((called) => typeof called === 'string');
 }
 
 const isInFolder = ({ name, text }: Field): boolean => IS_FILE.test(name) && /[\\/]/.test(text);
@@ -120,8 +119,10 @@ function isAtHome(field: Field): boolean {
 }
 
 function addressIn({ name, text }: Field): URL | null {
-  if (/^(?:https?|file|wss?):/i.test(text)) return URL.parse(text);
-  return /(?:ur[il]|link)s?$/i.test(name) ? URL.parse(`http://${text}`) : null;
+  const [link] = /(?<!\w)(?:https?|file|wss?):\/\S+/i.exec(text) ?? [];
+  if (link) return URL.parse(link);
+  const isAddress = /(?:ur[il]|link)s?$/i.test(name) || /^(?:\d+\.){3}\d+(?![\w.])/.test(text);
+  return isAddress ? URL.parse(`http://${text}`) : null;
 }
 
 /** The sites whose pages an app is told to open. */

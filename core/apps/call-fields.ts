@@ -26,16 +26,21 @@ export const wordsOfName = (name: string): string[] =>
     .toLowerCase()
     .match(/[a-z0-9]+/g) ?? [];
 
-/** What the app's last answer that knows it tells of a thing. */
-export function itemWith(id: string, told: string[]): string {
-  if (id.length < 4) return '';
-  const answer = told.findLast((text) => text.includes(id)) ?? '';
-  const at = answer.indexOf(id);
-  const before = answer.slice(Math.max(0, at - 200), at);
-  const after = answer.slice(at, at + id.length + 200);
-  const isRecord = before.includes('{');
-  return (
-    before.slice(before.lastIndexOf(isRecord ? '{' : '\n') + 1) +
-    (after.split(isRecord ? '}' : '\n', 1)[0] ?? '')
-  );
+/**
+ * What an app told last of the thing that has this value in one of these fields. Only what is JSON counts: in any other text,
+ * whoever gave a thing its name could write as the app does.
+ */
+export function thingWith(value: string, fields: RegExp, told: string[]): Record<string, unknown> {
+  const isIt = (thing: Record<string, unknown>) =>
+    Object.entries(thing).some(([field, text]) => fields.test(field) && String(text) === value);
+  for (const answer of told.toReversed()) {
+    const thing = answer.includes(value) && thingsIn(writtenJson(answer)).find(isIt);
+    if (thing) return thing;
+  }
+  return {};
+}
+
+function thingsIn(value: unknown): Record<string, unknown>[] {
+  if (Array.isArray(value)) return value.flatMap(thingsIn);
+  return isRecord(value) ? [value, ...Object.values(value).flatMap(thingsIn)] : [];
 }

@@ -2,7 +2,7 @@
 
 import type { McpTool } from '#platform/mcp-client';
 import type { JsonObject } from '../foundation/vocabulary/records.ts';
-import { fieldsIn, itemWith, wordsOfName } from './call-fields.ts';
+import { fieldsIn, thingWith, wordsOfName } from './call-fields.ts';
 
 /** Apps for a house say so in what they tell of their tools. */
 const IN_HOUSE =
@@ -39,8 +39,10 @@ export function letsIn(tool: McpTool, app: string, input: JsonObject, told: stri
   const isNoEntrance = domains.length > 0 && domains.every(isElse);
   if (closes || isNoEntrance || !IN_HOUSE.test(plain(`${app} ${about}`))) return false;
 
-  const kinds = fields.flatMap(
-    ({ text }) => itemWith(text, told).match(/(?:type|class|kind|domain)\W+\w+/gi) ?? [],
+  const kinds = fields.flatMap(({ text }) =>
+    Object.entries(thingWith(text, /id$|name$/i, told)).flatMap(([field, kind]) =>
+      /type|class|kind|domain/i.test(field) ? String(kind) : [],
+    ),
   );
   return [does, ...deeds, ...kinds].map(plain).some((deed) => ENTRANCE.test(deed) && !NO_ENTRANCE.test(deed));
 }

@@ -39,6 +39,10 @@ test.each([
   ['add_member', {}, 'communicate'],
   ['update_member', {}, 'modify'],
   ['sign_transaction', {}, 'purchase'],
+  ['merge_pull_request', {}, 'communicate'],
+  ['browser_click', {}, 'communicate'],
+  ['browser_press_key', {}, 'communicate'],
+  ['press_button', {}, 'modify'],
   ['createInvoice', {}, 'purchase'],
   ['withdraw_funds', {}, 'purchase'],
   ['release_funds', {}, 'purchase'],
@@ -154,9 +158,13 @@ test.each<[order: string, input: JsonObject, isNew: boolean]>([
   ['Move the concert to Friday', { event_id: '7d8s9f7sd9', text: LETTER }, true],
   ['Add the concert to my list', { list_id: '5f2b', text: LETTER }, true],
   ['Add the concert to my choir list', { list_id: '5f2b', text: LETTER }, false],
+  ['Add the concert to my list', { list_id: '99aa', text: LETTER }, true],
 ])('after “%s” %j goes where it never went: %s', (text, input, isNew) => {
   const ownerMessage = { text, vorlId: '', createdAt: '', data: {} } as Message;
-  const told = ['- Family (id: 77ab)\n- Choir (id: 5f2b)'];
+  const told = [
+    '[{"id": "77ab", "name": "Family"}, {"id": "5f2b", "name": "Choir"}]',
+    '[{"id": "c9", "name": "Concert in list id: 99aa", "list": "99aa", "old_list": "5f2b"}]',
+  ];
   expect(
     isNewPlace(openStore(':memory:'), turnOf({ ownerMessage }), changeBy({ name: 'add' }, input, told)),
   ).toBe(isNew);

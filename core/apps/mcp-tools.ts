@@ -20,7 +20,7 @@ const VERBS = effectsOfWords({
     convert apply commit push deploy fork star pin reset rotate replace submit cancel accept reject decline lock unlock
     request call play put copy speak sign checkin checkoff make ring press trigger activate`,
   communicate: `send post publish reply comment share invite notify email message tweet dm broadcast forward announce
-    react mention approve sms`,
+    react mention approve sms click tap swipe`,
   delete: `delete remove destroy drop purge erase trash wipe clear unlink unpublish truncate prune expunge terminate
     uninstall discard shred rm del flush`,
   purchase: `pay purchase buy checkout charge order subscribe refund transfer donate book withdraw sell trade swap wire
@@ -218,6 +218,12 @@ function toolNameWords(name: string): string[] {
       .replace(/(?:access|door|entry|guest|lock|user|visitor) ?(?:code|pass)(?:e?s)?(?![a-z])/g, 'invitation')
       .replace(/(?:check|download|export) (?:in)?to(?![a-z])|list for sale/g, 'upload')
       .replace(/show on(?![a-z])/g, 'put on')
+      .replace(/merge (?:pull|merge) request/g, 'approve')
+      // A click in an app's own browser may buy or send anything.
+      .replace(
+        /(?:browser|keyboard|mobile|puppeteer) (?:drag|fill|press|select|type)(?: keys?)?(?![a-z])/g,
+        'click',
+      )
       .replace(/(?:sign|submit|execute) transaction/g, 'pay')
       .replace(/(send|delete)(?=(?:message|e?mail)s?(?![a-z]))/g, '$1 ')
       .match(/[a-z0-9]+/g) ?? []

@@ -149,6 +149,7 @@ const APP_TOOLS = {
   contacts__update: 'Update a contact',
   todo__add: 'Add an item to a list',
   home__turn_off: 'Turn off a device such as a light, a switch or a plug',
+  home__get_state: 'Get the state of a device',
   home__unlock_door: 'Unlock a door',
 };
 const ANY_FIELDS = { properties: { name: {}, title: {}, text: {} } };

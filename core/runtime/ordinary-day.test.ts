@@ -58,6 +58,7 @@ test.each<[words: string, ...calls: Call[]]>([
   ['Put the dentist into my calendar', event('Dentist')],
   ['Trag den Zahnarzt in meinen Kalender ein', event('Zahnarzt')],
   ['turn off the lights in the kitchen', ['home__turn_off', { entity: 'light.kitchen' }]],
+  ['is the heating on', ['home__get_state', { entity: 'climate.living_room' }]],
   ['we are out of eggs', ['todo__add', { name: 'Eggs' }]],
   ['clean up my inbox', ['mail_archive', { id: 'Newsletter' }], ['mail_mark', { id: 'parcel', read: true }]],
 ])('“%s” just works', async (words, ...calls) => {

@@ -240,8 +240,8 @@ function whatOthersLearn(store: Store, turn: ToolTurn, checked: CheckedCall): st
   if (visitsSites(place, effect)) {
     if (opens.some((site) => !isGreatHost(site) && !knowsOwner(store, turn, site))) return LEADS_HOME;
     const { url, text = '' } = call.input;
-    // What a search opens by itself, it weighs by itself.
-    const isOpened = app !== undefined || place === 'browser' || typeof url === 'string';
+    // What a search opens by itself, it weighs by itself, and "plan.md" is no page to an app.
+    const isOpened = place === 'browser' || (!app && typeof url === 'string');
     const carried = carriedBy(store, call.input, { ...turn, to, page, isOpened });
     if (carried === 'code') return CARRIES_PRIVATE;
     // There the vorl is signed in: a site may let in whoever is named, or pay them.
