@@ -219,6 +219,7 @@ describe.skipIf(!chromiumPath)("a project's browser", { timeout: 120_000 }, () =
     const pages: Record<string, string> = {
       'https://grocer.example/': `<a href=/milk onclick="fetch('/let-al-in', { method: 'POST' })">Milk</a><a href=/al>✓</a>
         <b role=tab tabindex=0>Offers</b><i role=row tabindex=0>Al</i><form method=post><input type=search aria-label=Say></form>
+        <form><input name=q aria-label=Find><button>Go</button></form>
         <input type=search aria-label=Search><button>Looks right</button><label><input type=checkbox>Copy all</label>
         <select aria-label="Forward to"><option>-<option>Al</select><input aria-label=Note>`,
       'https://grocer.example/settings':
@@ -276,7 +277,14 @@ describe.skipIf(!chromiumPath)("a project's browser", { timeout: 120_000 }, () =
       ['Say', 'Hi'],
     ] as const)
       expect(await looking('grocer.example/', target, text), target).toMatch(/^apr_/);
-    for (const [target, text] of [['Milk'], ['Search', 'Milk'], ['Offers'], ['Al']] as const)
+    for (const [target, text] of [
+      ['Milk'],
+      ['Search', 'Milk'],
+      ['Find', 'Milk'],
+      ['Go'],
+      ['Offers'],
+      ['Al'],
+    ] as const)
       expect(await looking('grocer.example/', target, text), target).toBe(false);
 
     const [card] = store.listApprovals(vorl.id, 'pending');

@@ -134,7 +134,7 @@ export function accountsAt(places: Place[], store: Store, vorlId: string): strin
 
 /** Runs in the page. A search asks for a page, and sends none a form. */
 function searches(element: Element): boolean {
-  const search = 'input[type=search], [role=searchbox]';
+  const search = 'input[type=search], [role=searchbox], input[name=q], input[name=query], input[name=search]';
   const { form } = element as HTMLInputElement;
   if (form?.method === 'post') return false;
   // Some sites have a whole page in one form.
