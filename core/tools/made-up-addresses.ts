@@ -43,8 +43,6 @@ const LATELY = 5;
 const MOST_SAID = 300;
 /** Where the same link is looked for in one text. */
 const MOST_PLACES = 100;
-/** To choose one of many words can be a sign for something else: each site gets so few for a request. */
-const MOST_SIGNS = 20;
 const MOST_KEPT = 1000;
 /** What strangers learn in each request from which of their pages are opened, at most. A code of six digits has twenty bits. */
 const MOST_BITS = 14;
@@ -52,8 +50,8 @@ const MOST_BITS = 14;
 const ONE_OF = { frontPages: 64, searches: 2000 };
 /** With or without "www.", an "s" and a slash at its end, an address does the same, and its site sees the difference. */
 const FORMS = 8;
-/** In a field that the owner's yes to the one before it covers, what they never said is a time or a street, and no sentence. */
-const LONGEST_UNSAID = 20;
+/** In fields that the owner's yes to the one before them covers, what they never said is a time or a street, and no sentence. */
+const UNSAID = { longest: 20, most: 60 };
 
 export interface Opening extends Partial<OwnersTurn> {
   /** It is opened at once, and not only shown to somebody who may. */
@@ -208,10 +206,10 @@ export function tellsStranger(
   const isGreatPage = isGreat(page) || (isGreatHost(site) && isFrontPage(page));
   if (text === '' || (isLookedUp && isGreatPage) || knowsOwner(store, turn, site)) return false;
   if (!mayTell(store, turn, site))
-    return !isWordForWord(store, text, turn) || !isOneOfFew(store, turn, page, text);
+    return !isWordForWord(store, text, turn) || !isNew(store, turn, page, text);
   const isKnown = mayTell(store, turn, site, text) || standsIn(text, knownOf(store, turn));
-  const letters = isKnown ? 1 : new TextEncoder().encode(text).length;
-  return letters > LONGEST_UNSAID || !isOneOfFew(store, turn, page, text, letters / 3);
+  const letters = isKnown ? 0 : new TextEncoder().encode(text).length;
+  return letters > UNSAID.longest || !isNew(store, turn, page, text, letters);
 }
 
 /** What an owner says, also of themselves. */
@@ -247,16 +245,17 @@ function standsIn(text: string, texts: string[]): boolean {
   return texts.some((words) => stands.test(words));
 }
 
-/** What strangers were told last for each request, and how many other things before it. */
-const told = new Map<string, { last: string; count: number }>();
+/** What forms were told for each request, and how many letters of it their owner hadn't said. */
+const told = new Map<string, { words: string[]; unsaid: number }>();
 
-function isOneOfFew(store: Store, turn: Opening, page: string, sign: string, size = 1): boolean {
+/** Whether a site is told each word for the first time: as an alphabet, a few words are enough for any text. */
+function isNew(store: Store, turn: Opening, page: string, text: string, unsaid = 0): boolean {
   const key = `${getDomain(page)} ${requestBehind(store, turn)}`;
-  const { last, count } = told.get(key) ?? { last: '', count: 0 };
-  if (last === sign) return true;
-  if (count + size > MOST_SIGNS) return false;
+  const before = told.get(key) ?? { words: [], unsaid: 0 };
+  const words = wordsOf(text);
+  if (words.some((word) => before.words.includes(word)) || before.unsaid + unsaid > UNSAID.most) return false;
   if (told.size >= MOST_KEPT) told.clear();
-  told.set(key, { last: sign, count: count + size });
+  told.set(key, { words: [...before.words, ...words], unsaid: before.unsaid + unsaid });
   return true;
 }
 

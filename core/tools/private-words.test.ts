@@ -188,7 +188,7 @@ test.each<[page: string, text: string, isLookedUp: boolean, isHeld: boolean]>([
   expect(tellsStranger(store, page, text, turn, isLookedUp)).toBe(isHeld);
 });
 
-test('what only answers a question is told to no stranger, and of other words only a few', () => {
+test('what only answers a question is told to no stranger, and each of their other words once', () => {
   const { store, vorl, runtime, clock } = testRuntime();
   const told = (question: string, text: string, texts: string[]) => {
     clock.advance(1000);
@@ -200,8 +200,7 @@ test('what only answers a question is told to no stranger, and of other words on
   };
   expect(told('The password?', 'Sunshine!', ['Sunshine'])).toEqual([true]);
   expect(told('The code?', "It's 4711", ['4711'])).toEqual([true]);
-  const words = Array.from({ length: 12 }, () => ['red', 'kite']).flat();
-  expect(told('Done.', 'Find a red kite', words).indexOf(true)).toBe(20);
+  expect(told('Done.', 'Find a red kite', ['kite', 'red', 'kite'])).toEqual([false, false, true]);
 });
 
 const LETTERS = [...'zyxwvutsrqponmlkjihgfedcba'];
