@@ -1,10 +1,11 @@
 // How a vorl looks around in shared folders, and hands a file from there to its owner.
 
 import { z } from 'zod';
-import { fileInfo } from '#platform/files';
+import { fileInfo, fileName } from '#platform/files';
 import { fenced, sizeText } from '../../foundation/text/text.ts';
 import { answered, defineTool, type Tool } from '../../tools/tool.ts';
 import { readFileText, toldToBrain } from '../file-text.ts';
+import { COULD_RUN, isPlain } from '../plain-files.ts';
 import { type Entry, privatePlace } from './places.ts';
 import { holdsKey } from './private-places.ts';
 import { accessWords, type SharedFolders } from './shared-folders.ts';
@@ -83,7 +84,13 @@ export function lookingTools(files: SharedFolders): Tool[] {
       effect: 'owner',
       sessions,
       activeOnly: true,
-      summarize: ({ path }) => `Share ${path}`,
+      describe({ path }, context) {
+        const isSafe = isPlain(fileName(path), context);
+        return {
+          summary: `Share ${path}${isSafe ? '' : `, ${COULD_RUN}`}`,
+          ...(!isSafe && { effect: 'install' }),
+        };
+      },
       run: ({ path: written, note = '' }, { services, vorl, task }) =>
         answered(async () => {
           const { path, name, bytes, type } = await files.fileInfo(vorl.id, written);

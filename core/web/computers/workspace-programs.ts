@@ -37,7 +37,8 @@ const PLAIN_SETTINGS = [
   'core\\.(repositoryformatversion|filemode|bare|logallrefupdates|ignorecase|precomposeunicode|symlinks|autocrlf|eol|worktree)',
   'remote\\..*\\.(url|pushurl|fetch|push|tagopt|prune|mirror|promisor|partialclonefilter)',
   'submodule\\.(.*\\.)?(url|active|branch)',
-  '(branch|user|author|committer|init|pull|fetch|push|color|advice|extensions)\\..*',
+  '(branch|user|author|committer|init|pull|push|color|advice|extensions)\\..*',
+  'fetch\\.(prune|prunetags|parallel|output)',
   'merge\\.(ff|conflictstyle)',
   'lfs\\.(repositoryformatversion|.*\\.(access|locksverify))',
 ].join('|');
