@@ -2,6 +2,7 @@
 
 import { z } from 'zod';
 import { pdfText, plainPdf } from '#platform/file-formats';
+import { isTooLarge } from '../foundation/picture-size.ts';
 import { decodeText } from '../foundation/text/decode-text.ts';
 import { cleanFileName, endingOf } from '../foundation/text/file-names.ts';
 import { firstChars, sizeText } from '../foundation/text/text.ts';
@@ -65,6 +66,7 @@ export async function giveFile(
   { services, vorl, task }: ToolContext,
   { name, bytes, note = '' }: { name: string; bytes: Uint8Array; note?: string },
 ): Promise<string> {
+  if (isTooLarge(bytes)) throw new Error('That picture has too many dots to show. Make it smaller.');
   const limit = attachments.limits.madeBytes;
   const file = await attachments.add(vorl.id, { name, bytes, source: 'vorl', limit });
   services.store.transaction(() => {

@@ -1,3 +1,4 @@
+import { isTooLarge } from '../../foundation/picture-size.ts';
 import { readStart } from '../../foundation/read-start.ts';
 import { PrivateAddressError } from '../guard/private-addresses.ts';
 import { openAddress } from './open-address.ts';
@@ -66,6 +67,7 @@ async function readPicture(response: Response, url: URL, maxBytes: number): Prom
   if (bytes.length === 0) throw new PictureRefusal(502, 'The site sent an empty picture.');
   const type = pictureType(bytes);
   if (!type) throw new PictureRefusal(415, `That isn't really a picture of a kind I show (${SHOWN_KINDS}).`);
+  if (isTooLarge(bytes)) throw new PictureRefusal(413, 'That picture has too many dots to show.');
   return { url: url.href, type, bytes };
 }
 
