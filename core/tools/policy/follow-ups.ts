@@ -129,12 +129,11 @@ const IN_SMALL_LETTERS = new RegExp(
 const NO_PERSON =
   /^(?:yes|no|i|you|we|they|my|an?y?|the|he|she|it|that|this|there|here|let|was|wer|wann|who|what|where|when|how|whatsapp|gmail|outlook|slack|\p{L}+day)$/iu;
 
-const IN_ANY_WORDS = { inAnyWords: true };
-
 function peopleNamedIn(text: string): Set<string> {
+  // "Write something nice to ana"
+  const ordered = orderedPeople(text, { confirmed: true, inAnyWords: true }) ?? [];
   return (
-    // "Write something nice to ana"
-    [text.match(NAMES) ?? [], text.match(IN_SMALL_LETTERS) ?? [], orderedPeople(text, IN_ANY_WORDS) ?? []]
+    [text.match(NAMES) ?? [], ordered, text.match(IN_SMALL_LETTERS) ?? []]
       .map((names) => new Set(names.filter((name) => !NO_PERSON.test(name) && !isPronoun(name))))
       .find(({ size }) => size > 0) ?? new Set()
   );

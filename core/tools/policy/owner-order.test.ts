@@ -57,6 +57,7 @@ test.each<[says: string[], names: string | undefined]>([
   [['Was schreibt Ana?', '> Ob ihr kommt.', 'Sag ihr, dass wir kommen'], 'Ana'],
   [['What does ana say?', '> Ana found the Taberna do Rio.', 'Tell her fine'], 'ana'],
   [['Any mail?', '> Ana moved the dinner to 8.', "Tell her that's fine"], 'Ana'],
+  [['tell ana friday is fine', '> Done. See Settings → WhatsApp.', 'also tell her i bring wine'], 'ana'],
   [["It's mum's birthday", '> Oh!', 'Wish her a happy birthday'], 'mum'],
   [['Text Bob', '> What should I tell him?', "I can't come, I'm ill"], 'Bob'],
   [['Text Bob', '> What should I tell him?', "Don't do that"], undefined],
