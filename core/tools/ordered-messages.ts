@@ -60,17 +60,27 @@ function factTold(store: Store, turn: ToolTurn, { message, words }: Ordered, tex
 
   const figures = figuresIn(text);
   const hasAll = (fact: string) => figures.every((figure) => figuresIn(fact).includes(figure));
-  const fact = figures.length > 0 && answer.match(FACTS)?.find(hasAll);
+  const fact = figures.length > 0 && factsIn(answer).find(hasAll);
   const way = { ...turn, order: words, wanted: thingsAskedFor(`${question}\n${words}`), isKept: true };
   return fact && !carriesPrivate(store, { fact }, way) ? fact.trim() : '';
 }
 
-/** "Taberna do Rio, Rua do Alecrim 47", "Thursday at 19:00, pitch 3": capitals, figures with a word beside them, and small words. */
-const FIGURE = '\\p{L}*\\d[^\\s,;]*';
-const FACTS = new RegExp(
-  `(?<!\\S)(?:(?:${FIGURE}|\\p{Lu}[^\\s,;]*|\\p{Ll}{1,3}|\\p{Ll}+(?= ${FIGURE})|(?<=\\d\\S* )\\p{Ll}+)(?=[\\s,;.!]|$)[\\s,]*)+(?<=[,.!]\\s*|$)`,
-  'gu',
-);
+/**
+ * "Taberna do Rio, Rua do Alecrim 47", "Thursday at 19:00, pitch 3": words with a capital or a figure, those beside a figure, and
+ * small ones, up to a comma or the like.
+ */
+function factsIn(text: string): string[] {
+  const isPart = (word: string, at: number, all: string[]) =>
+    /^\P{L}*(?:\p{Lu}|\p{L}{1,3}(?!\p{L}))|\d/u.test(word) ||
+    /\d$/.test(all[at - 1] ?? '') ||
+    /\d/.test(all[at + 1] ?? '');
+  const words = text.split(/\s+/);
+  const runs = words
+    .map((word, at) => (isPart(word, at, words) ? word : '\n'))
+    .join(' ')
+    .split('\n');
+  return runs.map((run, at) => (at === runs.length - 1 ? run : (/^.*[.,;!?]/.exec(run)?.[0] ?? '')));
+}
 
 /** The chat may show less of links and the like than there is. */
 const HIDES_MORE = /[[\]<>`]/;

@@ -120,7 +120,7 @@ const NAMES = new RegExp(
 );
 /** "Dr Weiss asks" */
 const SPEAKERS =
-  /\p{Lu}[\p{L}\p{M}-]+(?: \p{Lu}[\p{L}\p{M}-]+)*(?= (?:asks|asked|writes|wrote|says|said|wants|needs|invites)[ :])/gu;
+  /(?<!\p{L})\p{Lu}[\p{L}\p{M}-]+(?: \p{Lu}[\p{L}\p{M}-]+)*(?= (?:asks|asked|writes|wrote|says|said|wants|needs|invites)[ :])/gu;
 /** "What did ana write?", "It's mum's birthday" */
 const IN_SMALL_LETTERS = new RegExp(
   `(?<!\\p{L})(?:${FAMILY_NICKNAMES.flat().join('|')})(?!\\p{L})|(?<=\\b(?:did|does|has|from) )\\p{L}+|^(?:(?:the|my) )?\\p{L}+(?= (?:${DOES}) )`,

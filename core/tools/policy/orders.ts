@@ -97,12 +97,8 @@ function begins(words: string): (text: string) => boolean {
 const sendsPlainly = begins(`${SENDS}|(?:${KANNST_DU}) .*(?:${SENDS})n`);
 /** Whether a clause asks for something that is no message to anybody. */
 export const isForOwner = begins(
-  [
-    // "Read …", "Give me …", "Kannst du Anas Mail vorlesen"
-    `${LOOKS}|\\S+(?:-moi| (?:(?:du|Sie|je) )?(?:me|us|mir|mich|uns))|.* (?:${READS})(?=\\W*$)`,
-    // "Pause the message to Ana"
-    `(?!${SENDS})\\S+ (?:off )?(?:the|my) ${MAIL}`,
-  ].join('|'),
+  // "Read …", "Give me …", "Kannst du Anas Mail vorlesen"
+  `${LOOKS}|\\S+(?:-moi| (?:(?:du|Sie|je) )?(?:me|us|mir|mich|uns))|.* (?:${READS})(?=\\W*$)`,
 );
 const tellsSomething = begins(`(?!the same to )(?:${SUBJECTS}|${ARTICLES}|${TO}|${NO_ORDERS})`);
 const beginsLater = begins(`(?:only )?(?:${CONDITIONS}|${LATER})`);

@@ -45,8 +45,6 @@ interface Needs {
 interface Answer {
   text: string;
   question: string;
-  /** The choices that came with the question. */
-  options?: string;
 }
 
 interface Order {
@@ -207,7 +205,7 @@ function orderBehind({ store }: Pick<Needs, 'store'>, turn: OwnersTurn): Order |
       );
       const isOpen = since
         .slice(released && since.indexOf(released) + 1)
-        .every(({ text, question, options = '' }) => leavesOrder(text, question + options));
+        .every(({ text, question }) => leavesOrder(text, question));
       if (!isOpen) return null;
       const told = since.findLast(
         ({ text, question }) => (!name || text.includes('@')) && asksForPerson(question),
@@ -287,8 +285,7 @@ export function callOff(store: Needs['store'], turn: OwnersTurn): void {
 export function answersIn(store: Needs['store'], { id }: Task): Answer[] {
   return store.cardsOfTask(id, 'question').flatMap(({ text, data }) => {
     const question = data.isGuess ? '' : text;
-    const options = [data.options].flat().join(' ');
-    return data.answer ? [{ text: meantBy(String(data.answer), question), question, options }] : [];
+    return data.answer ? [{ text: meantBy(String(data.answer), question), question }] : [];
   });
 }
 
