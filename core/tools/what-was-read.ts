@@ -10,8 +10,8 @@ import type { ToolName } from './tool-names.ts';
 
 /** Stands before a page that anybody can read, though the vorl has a login for its site. */
 export const WITHOUT_LOGIN =
-  "You aren't signed in on this page, though you have a login for its site. If you need it, open the site's front page and " +
-  'click on from there; where that has no login either, use signed_in.';
+  "You aren't signed in on this page. If this needs the account there, go on from the site's front page; if you aren't signed " +
+  'in there either, use browser_login on its sign-in page, or open the front page with signed_in.';
 
 /** How far back it is looked, in each chat and project. */
 const MOST = { projects: 12, entries: 200 };
