@@ -25,6 +25,7 @@ import { LONGEST_ORDER } from './policy/orders.ts';
 import { type OwnersTurn, requestOf, wordsBefore } from './policy/owner-order.ts';
 import { telling } from './policy/owner-words.ts';
 import { QUESTION } from './policy/requests.ts';
+import { namesOneOf } from './spoken-of.ts';
 import { Read, readLately, sitesSignedInTo } from './what-was-read.ts';
 
 /** In an address, or in the words of a link: it resets, confirms or ends something. */
@@ -366,22 +367,15 @@ const isRandom = (link: string): boolean =>
   codesIn(link).some((code) => /\D/.test(code)) || (link.match(/[a-z][A-Z]/g) ?? []).length > 2;
 
 /** Whether the owner's words name who wrote a letter, or what it or its link is about. */
-const isSpokenOf = (read: Read, words: string, said: string[]): boolean =>
-  tellingIn(said).some(
-    (word) => word.length > 2 && lineOf(read, /\bfrom:? ([^(\n]*)/i).some((one) => isAlike(word, one)),
-  ) || isAbout(read, words, said);
-
-function isAbout(read: Read, words: string, said: string[]): boolean {
-  const about = [...lineOf(read, /\bsubject:? (.*)/i), ...wordsOf(withoutAddresses(words))];
-  return tellingIn(said).some(
-    (word) => word.length > 4 && !ASKS.test(word) && about.some((one) => isAlike(word, one)),
-  );
+function isSpokenOf({ text }: Read, words: string, said: string[]): boolean {
+  const naming = (line: RegExp, more = '') =>
+    namesOneOf(wordsOf(withoutAddresses(`${line.exec(text.slice(0, 600))?.[1] ?? ''} ${more}`)));
+  const isSender = naming(/\bfrom:? ([^(\n]*)/i);
+  const isTopic = naming(/\bsubject:? (.*)/i, words);
+  return said
+    .flatMap((each) => telling(withoutAddresses(each)))
+    .some((word) => isSender(word) || (word.length > 4 && !ASKS.test(word) && isTopic(word)));
 }
-
-const tellingIn = (said: string[]): string[] => said.flatMap((each) => telling(withoutAddresses(each)));
-
-const lineOf = ({ text }: Read, start: RegExp): string[] =>
-  wordsOf(withoutAddresses(start.exec(text.slice(0, 600))?.[1] ?? ''));
 
 /** They stand beside many a link. */
 const ASKS = /^(?:click|check|confirm|follow|visit|where|which|there|could|would|should|offne|klick|ouvre)/;
@@ -389,12 +383,6 @@ const ASKS = /^(?:click|check|confirm|follow|visit|where|which|there|could|would
 /** "booking" for "https://www.booking.com" */
 const withoutAddresses = (text: string): string =>
   withoutAccents(text).replace(/https?:\/\/(?:www\.)?|\.\p{L}{2,}(?![\p{L}.])/giu, ' ');
-
-/** "allotment" and "allotments" */
-const isAlike = (word: string, other: string) =>
-  word === other ||
-  (word.length > 3 && other.startsWith(word)) ||
-  (other.length > 3 && word.startsWith(other));
 
 /** What the owner said last to this vorl, or asked the project for, without what they pasted. */
 function lately(store: Store, { vorl, task, ownerMessage }: Opening): string[] {

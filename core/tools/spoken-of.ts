@@ -160,7 +160,7 @@ export function speaksOf(said: string[], about: string): boolean {
 }
 
 /** "Lights" for "light", but not "homework" for "home" */
-const namesOneOf = (names: string[]) => (word: string) =>
+export const namesOneOf = (names: string[]) => (word: string) =>
   names.some(
     (name) =>
       word === name ||
