@@ -36,7 +36,7 @@ const ON_DISK =
   /^(?:~|[a-z]:[\\/]|(?:.*[\\/])?\.\.[\\/]|\/(?:applications|bin|data|dev|etc|home|lib|media|mnt|opt|private|root|run|srv|tmp|users|usr|var|volumes)\b)/i;
 
 /** ".bashrc", ".github/workflows/x.yml": programs go by them without being told to. */
-const HIDDEN = /^(?:\S*[\\/])?\.[a-z]\S*$/i;
+const HIDDEN = /(?:^|[\\/])\.[a-z]/i;
 
 /** What brings all that it reads somewhere, and what looks for people by their addresses. */
 const BRINGS = /\b(?:backup|download|dump|export|save)\b/;
@@ -85,7 +85,7 @@ const isInFolder = ({ name, text }: Field): boolean => IS_FILE.test(name) && /[\
 const isChoice = ({ name, text }: Field): boolean => !/\s/.test(text) && isCalled(name, KINDS);
 
 function isPlace({ name, text, path }: Field): boolean {
-  if (ON_DISK.test(text) || HIDDEN.test(text)) return true;
+  if (ON_DISK.test(text) || (!/\s/.test(text) && HIDDEN.test(text))) return true;
   return !isCalled(name, TEXTS) && (isCalled(name, IDS) || path.some((each) => isCalled(each, PLACES)));
 }
 

@@ -15,10 +15,12 @@ export function fieldsIn(value: unknown, path: string[] = []): Field[] {
   if (Array.isArray(value)) return value.flatMap((each) => fieldsIn(each, path));
   if (isRecord(value))
     return Object.entries(value).flatMap(([name, inside]) => fieldsIn(inside, [...path, name]));
-  // Some apps take all they need as one text.
-  const inside = typeof value === 'string' && /^\s*[[{]/.test(value) && writtenJson(value);
+  const name = path.at(-1) ?? '';
+  // Some apps take all they need as one text. A file's own is no more than that.
+  const isWhole = typeof value === 'string' && /^\s*[[{]/.test(value) && !/content|text/i.test(name);
+  const inside = isWhole && writtenJson(value);
   if (inside) return fieldsIn(inside, path);
-  return value === undefined ? [] : [{ name: path.at(-1) ?? '', text: String(value), path }];
+  return value === undefined ? [] : [{ name, text: String(value), path }];
 }
 
 export const wordsOfName = (name: string): string[] =>

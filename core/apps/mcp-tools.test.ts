@@ -109,6 +109,7 @@ test.each<[order: string, tool: string, input: JsonObject, mayChange: boolean]>(
   ['Open the blinds', 'open_cover', { entity_id: 'cover.blinds' }, true],
   ['Open the blinds', 'open_cover', { entity_id: 'cover.garage_door' }, false],
   ['Heat the smart home up', 'open_sunroof', {}, false],
+  ['Remind me to turn off the lights', 'turn_off', { entity_id: 'light.hall' }, false],
   ['Add eggs to my list', 'turn_on', { entity: 'eggs', name: 'Gate' }, false],
   ['Turn on the garage light', 'toggle', { name: 'Garage light' }, true],
   ['Turn on the garage light', 'toggle', { name: 'Garage' }, false],

@@ -45,6 +45,9 @@ const KINDS = [
 const OPENS =
   /^(?:\S+ ){0,2}(?:unlock|(?:re)?open|disarm|let .* in(?!\p{L})|öffne|ouvr|déverr|abr[aei]|desbloq|apri|sblocc|destranc|ontgrendel|(?:mach|sperr|schließ).* auf(?!\p{L}))/iu;
 
+/** "Remind me to call the bank" asks for nothing at the bank. */
+const REMINDS = /^(?:\S+ ){0,2}(?:remind|erinner|rappelle|recu[eé]rd|lembra|ricorda|herinner).*/iu;
+
 interface Change {
   call: { input: JsonObject };
   tool: Tool;
@@ -142,7 +145,8 @@ function wordsFor(store: Store, turn: OwnersTurn): Said {
 
 /** What the owner orders and says yes to is about. */
 function thingsFor(said: Said): string[] {
-  const now = thingsIn(orderedNow(said).join(' '));
+  const orders = orderedNow(said).map((order) => order.replace(REMINDS, 'reminder calendar'));
+  const now = thingsIn(orders.join(' '));
   // "Put the dentist into my calendar", "And the flight"
   return now.length > 0 ? [...now, ...thingsIn(ordersIn(said.before.at(-1) ?? '').join(' '))] : [];
 }
