@@ -68,6 +68,7 @@ test.each<[words: string, ...calls: Call[]]>([
 test.each<[owner: string, vorl: string, words: string, ...calls: Call[]]>([
   ["What's in the news?", 'The budget passed.', 'Do that every day from now on', routine('News')],
   ['I always miss when Ana writes', 'Shall I look every hour and tell you?', 'yes do that', routine('Ana')],
+  ['turn off the kitchen light', 'Off!', 'and the bedroom', ['home__turn_off', { entity: 'light.bedroom' }]],
   ['are the flats still on', 'Yes. Shall I stop the flat listings?', 'yes please', end('Flat listings')],
   ['where is the restaurant?', 'Rua do Alecrim 47.', 'send that to tom', reply('Tom', 'Rua do Alecrim 47')],
   [

@@ -145,11 +145,16 @@ function wordsFor(store: Store, turn: OwnersTurn): Said {
 
 /** What the owner orders and says yes to is about. */
 function thingsFor(said: Said): string[] {
+  const more = said.now.flatMap(({ text }) => MORE.exec(text)?.[1] ?? []);
   const orders = orderedNow(said).map((order) => order.replace(REMINDS, 'reminder calendar'));
-  const now = thingsIn(orders.join(' '));
+  const now = thingsIn([...orders, ...more].join(' '));
   // "Put the dentist into my calendar", "And the flight"
-  return now.length > 0 ? [...now, ...thingsIn(ordersIn(said.before.at(-1) ?? '').join(' '))] : [];
+  const before = thingsIn(ordersIn(said.before.at(-1) ?? '').join(' '));
+  return now.length > 0 && (more.length === 0 || before.length > 0) ? [...now, ...before] : [];
 }
+
+/** "And the bedroom" goes on from the order before it. */
+const MORE = /^(?:and|also|und|auch|et|aussi|y|también|e|também) ((?:\S+ )?[^\s?]+)$/iu;
 
 export const thingsIn = (text: string): string[] =>
   wordsOf(withoutAccents(text.replaceAll('_', ' '))).filter(
