@@ -123,7 +123,7 @@ const SPEAKERS =
   /(?<!\p{L})\p{Lu}[\p{L}\p{M}-]+(?: \p{Lu}[\p{L}\p{M}-]+)*(?= (?:asks|asked|writes|wrote|says|said|wants|needs|invites)[ :])/gu;
 /** "What did ana write?", "It's mum's birthday" */
 const IN_SMALL_LETTERS = new RegExp(
-  `(?<!\\p{L})(?:${FAMILY_NICKNAMES.flat().join('|')})(?!\\p{L})|(?<=\\b(?:did|does|has|from) )\\p{L}+|^(?:(?:the|my) )?\\p{L}+(?= (?:${DOES}) )`,
+  `(?<!\\p{L})(?:${FAMILY_NICKNAMES.flat().join('|')})(?!\\p{L})|(?<=\\b(?:did|does|has|from) )\\p{L}+|(?<!\\p{L})\\p{L}+(?='s \\p{L})|^(?:(?:the|my) )?\\p{L}+(?= (?:${DOES}) )`,
   'gu',
 );
 const NO_PERSON =

@@ -58,7 +58,7 @@ export const SMALL = 'back|up|on|over|along|[Dd]r|[Mm]rs?|mal|doch|schnell|dich|
 export const TO = 'to|with|from|in|an|à|au|aux|a|al|alla|ad|ao|para|pra|aan|naar|tegen';
 /** "Bob just called" tells of him. */
 export const DOES = [
-  "just|has|had|is|isn't|was|were|are|will|would|can|could|should|ask(?:s|ed)|called|wr(?:ites?|ote)|sa(?:ys|id)|told|wants|needs|sen(?:t|ds)|got|left",
+  "just|did|has|had|is|isn't|was|were|are|will|would|can|could|should|ask(?:s|ed)|called|wr(?:ites?|ote)|sa(?:ys|id)|told|wants|needs|sen(?:t|ds)|got|left",
   'gave|made|forwarded|looks|sounds|works|starts|goes|hat|ist|fragt|schreibt|schrieb|sagt|meinte?|braucht|veut|quiere|dice|dijo|chiede|vuole|quer|disse',
 ].join('|');
 export const PRONOUNS = [

@@ -58,6 +58,8 @@ test.each<[says: string[], names: string | undefined]>([
   [['What does ana say?', '> Ana found the Taberna do Rio.', 'Tell her fine'], 'ana'],
   [['Any mail?', '> Ana moved the dinner to 8.', "Tell her that's fine"], 'Ana'],
   [['tell ana friday is fine', '> Done. See Settings → WhatsApp.', 'also tell her i bring wine'], 'ana'],
+  [["What's in ana's mail?", '> She found the Taberna do Rio.', 'Tell her I come'], 'ana'],
+  [['Who wrote?', '> Tom did: are you in?', 'tell him yes'], 'Tom'],
   [["It's mum's birthday", '> Oh!', 'Wish her a happy birthday'], 'mum'],
   [['Text Bob', '> What should I tell him?', "I can't come, I'm ill"], 'Bob'],
   [['Text Bob', '> What should I tell him?', "Don't do that"], undefined],
