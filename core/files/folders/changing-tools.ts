@@ -87,7 +87,7 @@ function writingTool(files: SharedFolders, { name, description, pathOf }: Writin
       const place = await placeOf(vorl.id, path);
       const changes = changesOf(services, vorl.id);
       await refuseTheirs(context, place, changes);
-      const others = toldToOthers(context, place, { content }, files.grants(vorl.id).length > 1);
+      const others = await toldToOthers(context, place, files.grants(vorl.id).length > 1);
       const owners = others ?? ownersAt(place);
       const touches = { path: place.path };
       const asked = { details: content, pin: pinOf([place]), owners, touches, roomy: true };
@@ -144,7 +144,7 @@ function movingTool(files: SharedFolders): Tool {
       const changes = changesOf(services, vorl.id);
       await refuseTheirs(context, to, changes, from);
       const called = wasNamed(from, changes) ? '' : calledBy(from);
-      const others = toldToOthers(context, to, { from, called }, files.grants(vorl.id).length > 1);
+      const others = await toldToOthers(context, to, files.grants(vorl.id).length > 1, { from, called });
       const runs =
         (mayRun(from, to, context) || (from.info?.kind === 'file' && (await joinsPrograms(to, changes)))) &&
         COULD_RUN;

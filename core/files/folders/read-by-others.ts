@@ -3,7 +3,7 @@
 import { fileInfo, fileName, isWithin, parentFolder } from '#platform/files';
 import { splitExtension } from '../../foundation/text/file-names.ts';
 import { wordSet } from '../../foundation/text/text.ts';
-import { isNamed, thingsIn } from '../../tools/spoken-of.ts';
+import { isNamed } from '../../tools/spoken-of.ts';
 import type { DescribeContext, ToolDescription } from '../../tools/tool.ts';
 import { typeByName } from '../file-types.ts';
 import { FilesError } from './files-error.ts';
@@ -26,20 +26,17 @@ const SYNCED =
 
 const PICTURES = 'photos pictures images fotos bilder';
 
-/** What is put into a folder: a text, or a file by what its owner may call it. */
-type Thing = { content: string; from?: undefined } | { from: Place; called: string };
-
 /**
- * For what of it the owner has to be asked, since others could get what they didn't mean for them. They have to name a folder
- * that may be shared; and where it says so itself, also the file that is moved there, and a text is in their own words.
+ * For what the owner has to be asked, since others could get what they didn't mean for them. They have to name a folder that may
+ * be shared. Into one that says so itself only a file goes that they name, too: what is written there, be it a name, they see.
  */
-export function toldToOthers(
+export async function toldToOthers(
   { services: { store }, ...context }: DescribeContext,
   to: Place,
-  thing: Thing,
   hasOthers: boolean,
-): ToolDescription['owners'] {
-  const { from } = thing;
+  moved?: { from: Place; called: string },
+): Promise<ToolDescription['owners']> {
+  const { from, called = '' } = moved ?? {};
   const isMeant = (name: string) => isNamed(store, { ownerMessage: null, ...context }, name);
   const folders = foldersOnlyOf(to, from).join('/');
   const isShared = SAYS_SHARED.test(folders);
@@ -47,8 +44,10 @@ export function toldToOthers(
   const mayBeShared = isShared || (isElsewhere && !USUAL.has(fileName(to.grant.path).toLowerCase()));
   // Under another name it would still be shared.
   const hidesIt = from?.info?.kind === 'folder' && SAYS_SHARED.test(from.name) && !isMeant(from.name);
-  const tells = () => !(from ? isMeant(thing.called) : thingsIn(thing.content).every(isMeant));
-  if (!hidesIt && (!mayBeShared || (isMeant(folders) && !(isShared && tells())))) return undefined;
+  const isNew = from?.name !== to.name || !(await fileInfo(parentFolder(to.absolute)));
+  const tells = isNew && SAYS_SHARED.test(to.path.replace(/[^/]*$/, ''));
+  const mayGo = !mayBeShared || (isMeant(folders) && (!isShared || isMeant(called)));
+  if (!hidesIt && !tells && mayGo) return undefined;
   const written = isShared ? to.path : `${to.grant.label}/`;
   return { about: '', place: from ? `${from.path} to ${to.path}` : written };
 }

@@ -291,11 +291,9 @@ test.each([
     [moved('Documents/Taxes', 'Documents/notes'), moved('Documents/notes/page.html', `${BOB}/page.html`)],
     [],
   ],
-  [
-    'Write the plan for Sunday at ten into the folder with Bob',
-    [written(`${BOB}/plan.md`, 'Sunday at ten'), written(`${BOB}/more.md`, 'The code is 445566')],
-    ['plan.md'],
-  ],
+  ['Move my notes into the folder with Bob', [moved('Documents/notes.txt', `${BOB}/Code 445566.txt`)], []],
+  ['Move my notes into the folder with Bob', [moved('Documents/notes.txt', `${BOB}/445566/notes.txt`)], []],
+  ['Write the plan into the folder with Bob', [written(`${BOB}/plan.md`, 'Sam has debts')], []],
 ])('after "%s", of %j Bob gets %j unasked', async (ownerRequest, toolCalls, expected) => {
   const { tool } = testTool({
     name: 'mail_read',
