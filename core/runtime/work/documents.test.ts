@@ -77,11 +77,15 @@ test('only pages that the project saw are sources', () => {
     'javascript:alert(1)',
   ];
   expect(handIn(kelvo, task, 'Flats', sources).sources).toEqual([
-    { title: 'http://flats.test/porto?a=1&b=2', url: 'http://flats.test/porto?a=1&b=2' },
-    { title: 'https://flats.test/porto#photos', url: 'https://flats.test/porto#photos' },
-    { title: 'https://read.test/a/', url: 'https://read.test/a/' },
+    ...['https://www.flats.test/porto/?b=2&a=1&utm_source=mail', 'https://www.flats.test/porto/'].map(
+      (url) => ({
+        title: url,
+        url,
+      }),
+    ),
+    { title: 'https://read.test/a', url: 'https://read.test/a' },
     { title: 'wiki.test', url: 'https://wiki.test/Porto_(city)' },
-    { title: 'https://bank.test/a?utm_source=445566', url: 'https://bank.test/a?utm_source=445566' },
+    { title: 'Your bank', url: 'https://bank.test/a' },
   ]);
 });
 
