@@ -32,28 +32,24 @@ let keptReads = new Map<string, Read>();
  * instructions, what they told their owners, and how the mail begins that they waited for.
  */
 export function toldInPrivate(store: Store, confided: string[], reads: Read[]): Read[] {
-  const texts = store.listVorls().flatMap(({ id, instructions, bio }) => [
+  const vorls = store.listVorls();
+  const noted = vorls.flatMap(({ id, instructions, bio }) => [
     instructions,
     bio,
     ...store.listNotes(id).map(({ content }) => content),
-    ...store
-      .listMessages(id, { limit: MOST_TOLD })
-      .filter(({ role, channel }) => role === 'vorl' && !isSlackThread(channel))
-      // Its links are there to be opened.
-      .map((message) => new Read(message.text.replace(/https?:\S+/g, ' '), true, appGiven(message))),
   ]);
   const heard = store.db
     .all<{ heard: string }>('SELECT heard_json AS heard FROM mail_watches WHERE heard_json IS NOT NULL')
     .map(({ heard }) => heard);
-  const all = [...confided, ...texts, ...heard].map((text) =>
-    typeof text === 'string' ? new Read(text) : text,
-  );
-  keptReads = new Map(
-    all.map((read) => {
-      const key = `${read.hosts} ${read.text}`;
-      return [key, keptReads.get(key) ?? read];
-    }),
-  );
+  const told = vorls
+    .flatMap(({ id }) => store.listMessages(id, { limit: MOST_TOLD }))
+    .filter(({ role, channel }) => role === 'vorl' && !isSlackThread(channel))
+    // Its links are there to be opened.
+    .map((message) => new Read(message.text.replace(/https?:\S+/g, ' '), true, appGiven(message)));
+
+  const all = [...told, ...[...confided, ...noted, ...heard].map((text) => new Read(text))];
+  const keyOf = ({ hosts, text }: Read) => `${hosts} ${text}`;
+  keptReads = new Map(all.map((read) => [keyOf(read), keptReads.get(keyOf(read)) ?? read]));
   const published = new Set(reads.flatMap(({ isPrivate, codes }) => (isPrivate ? [] : codes)));
   return [...keptReads.values()].filter(({ codes }) => !codes.every((code) => published.has(code)));
 }
