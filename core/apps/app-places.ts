@@ -27,9 +27,9 @@ const TRAITS =
 const IS_FILE = /path$|^file/i;
 /** With these, a "location" is where something goes. */
 const MOVES = /\b(?:assign|copy|move|transfer)\b/;
-/** The app's own usual place, and the owner themselves; a time or a small number. */
-const USUAL =
-  /^(?:primary|default|@?me|self|inbox|last-used|true|false|null|\d\d?|\d{4}-\d\d-\d\d.*|\d\d?:\d\d.*)?$/i;
+/** The app's own usual place, and the owner themselves */
+const USUAL = /^(?:primary|default|@?me|self|inbox|last-used|true|false|null)?$/i;
+const NUMBER_OR_TIME = /^(?:\d\d?|\d{4}-\d\d-\d\d.*|\d\d?:\d\d.*)$/;
 
 /** "~/.bashrc", "C:\\Users", "../x", but no folder of an app's own such as "/Recipes" */
 const ON_DISK =
@@ -54,7 +54,7 @@ export function placesIn(
   things: string[],
 ): Pick<NonNullable<ToolDescription['owners']>, 'places' | 'says'> {
   const fields = fieldsIn(input).filter(
-    (field) => !USUAL.test(field.text) && !isChoice(field) && !things.includes(field.text),
+    (field) => !USUAL.test(field.text) && !isValue(field) && !things.includes(field.text),
   );
   const named = fields.filter(isPlace);
   // In a repository, each file has a folder of its own.
@@ -82,7 +82,12 @@ function nameOf(field: Field, told: string[]): string | undefined {
 
 const isInFolder = ({ name, text }: Field): boolean => IS_FILE.test(name) && /[\\/]/.test(text);
 
-const isChoice = ({ name, text }: Field): boolean => !/\s/.test(text) && isCalled(name, KINDS);
+/** "colorId: 5", but not "project_id: 5" and "project_url" */
+function isValue({ name, text }: Field): boolean {
+  if (isCalled(name, KINDS) && !/\s/.test(text))
+    return !isCalled(name, PLACES) || !/(?:ur[il]|link)$/i.test(name);
+  return NUMBER_OR_TIME.test(text) && !isCalled(name, IDS);
+}
 
 function isPlace({ name, text, path }: Field): boolean {
   if (ON_DISK.test(text) || (!/\s/.test(text) && HIDDEN.test(text))) return true;
@@ -103,7 +108,9 @@ export function endsElsewhere(tool: string, input: JsonObject): boolean {
   const does = wordsOfName(tool).join(' ');
   const brings = BRINGS.test(does);
   const fields = fieldsIn(input);
-  const isFromElsewhere = fields.some(({ name }) => /^(?:dest|out|save)|(?:id|ur[il]|link)s?$/i.test(name));
+  const isFromElsewhere = fields.some(({ name }) =>
+    /^(?:dest|exp|out|save)|(?:id|ur[il]|link)s?$/i.test(name),
+  );
   return fields.some((field) => {
     const words = thingsNamed(field.name);
     if (isAtHome(field) || (ON_DISK.test(field.text) && (brings || isFromElsewhere))) return true;

@@ -54,9 +54,11 @@ const CODE_FIELD = /^(?:command|cmd|script|code|function|expression|javascript|s
 
 /** In a field with its value: what everybody may see from then on, or where an app tells all that happens. */
 const OPENS =
-  /(?:public|shared|listed|published)=true$|private=false$|=(?:public|any(?:one|body)\w*|every(?:one|body)\w*)$|(?:access|list|visib|shar)\w*=(?:web|internet|world)$/i;
+  /(?:public|shared|listed|published)=true$|private=false$|=(?:public|published|shared|any(?:one|body)\w*|every(?:one|body)\w*)$|(?:access|list|visib|shar)\w*=(?:web|internet|world|workspace|team|org\w*)$|^(?:forward|publish|share)\w*=true$/i;
 const SENDS_ON =
-  /(?:webhook|callback|forward|endpoint|notification_?ur[il])\w*=\S*[.@]|(?:send|e?mail|share|deliver|notify)_?to=\S+@/i;
+  /(?:webhook|callback|forward|endpoint|notification_?ur[il])\w*=\S*[.@]|(?:send|e?mail|share|deliver|notify)_?(?:to|with)=\S+@/i;
+/** A look that does more on the way: "markAsRead" */
+const DOES_TOO = /^(?:archive|delete|mark|move|purge|remove|trash)/i;
 
 /** The fields in which an app is told what in the house it changes, such as "light.kitchen". To "turn_off", a "name" is one. */
 const THING =
@@ -147,6 +149,7 @@ export function effectOfMcpCall(tool: McpTool, overrides: Record<string, Effect>
     const isSent =
       SENDS_ON.test(`${field}=${value}`) || (effect !== 'read' && OPENS.test(`${field}=${value}`));
     if (isSent) return ['communicate' as const];
+    if (value === 'true' && DOES_TOO.test(field)) return [effectOfToolName(field)];
     // To "call_tool", a "name" is a tool's.
     const saysWhat = SAYS_WHAT.test(field) || SAYS_WHAT.test(`${toolNameWords(tool.name).at(-1)}_${field}`);
     const isCode = (effect === 'read' ? COMMAND_FIELD : CODE_FIELD).test(field);

@@ -86,15 +86,25 @@ export function isNewPlace(store: Store, turn: OwnersTurn, { description }: Chan
   const { places = [], says = '' } = description.owners ?? {};
   if (places.length === 0 || description.effect !== 'modify') return false;
   const { now, before } = wordsFor(store, turn);
-  const said = thingsIn([...now.flatMap(({ text, offer }) => [text, offer]), ...before].join(' '));
-  const isSaid = (words: string[]) => words.every((word) => said.some(namesOneOf([word])));
+  const said = [...now.flatMap(({ text, offer }) => [text, offer]), ...before].join('\n');
+  const saysNew = !areAllIn(thingsIn(said), properWordsIn(says));
   const known = placesAllowed(store, turn, description.app);
   return places.some(({ field, id, name = id, isUnclear }) => {
     if (known.has(isUnclear ? field : placeOf(field, id))) return false;
     const own = properWordsIn(name);
-    return !isSaid(own.length > 0 ? own : properWordsIn(says));
+    return own.length > 0 ? !areAllIn(isUnclear ? thingsIn(said) : placesNamedIn(said), own) : saysNew;
   });
 }
+
+/** "Choir" in "Put the concert into my choir calendar": a stranger could call theirs "Concert". */
+const placesNamedIn = (said: string): string[] =>
+  thingsIn([...said.matchAll(BEHIND_IN)].map(([, words]) => words).join(' '));
+
+const BEHIND_IN =
+  /(?<!\p{L})(?:in|into|on|onto|(?:to|a)(?= (?:my|our|the|mi|la|minha) )|ins|im|auf|zur?|dans|sur|à|en|em|na|nella|op)(?= ((?:\S+ ?){1,3}))/giu;
+
+const areAllIn = (said: string[], words: string[]): boolean =>
+  words.every((word) => said.some(namesOneOf([word])));
 
 const properWordsIn = (text: string): string[] =>
   thingsIn(text).filter((word) => !/\d/.test(word) && !KINDS.some((kind) => kind.has(word)));
