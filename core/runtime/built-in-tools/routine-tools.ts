@@ -112,10 +112,17 @@ export const setAlarm = defineBuiltInTool({
 function labelOf(label: string, context: ToolContext<RuntimeServices>): string {
   const { services, ownerMessage, task, approved } = context;
   const { store } = services;
-  const isOwn = () => isOwnersOwn(store, context, label) && !tellsStrange(store, { label }, context);
-  const said = collapseSpaces(ownerMessage?.text ?? requestOf(task)) || 'Time!';
-  return label && (approved || isOwn()) ? label : said;
+  const said = collapseSpaces(ownerMessage?.text ?? requestOf(task));
+  const isOwn = () =>
+    (isOwnersOwn(store, context, label) || (label.length <= LONGEST_FOUND && SEVERAL.test(said))) &&
+    !tellsStrange(store, { label }, context);
+  return (label && (approved || isOwn()) ? label : said) || 'Time!';
 }
+
+/** "Set reminders for all the deadlines in that letter": what they are for stands only there. */
+const SEVERAL =
+  /(?<!\p{L})(?:reminders|alarms|erinnerungen|rappels|alarmes|recordatorios|alarmas|lembretes|promemoria)(?!\p{L})/iu;
+const LONGEST_FOUND = 40;
 
 /** As the brain was told to write it; else as the owner said it, or as the brain puts it in words. */
 function scheduleOf(

@@ -316,6 +316,12 @@ describe('a vorl', () => {
     ['Remind me of my pills', 'Take your pills', EVERY_MINUTE, '2026-09-29T10:00'],
     ['Remind me every 5 minutes to breathe', 'Breathe', EVERY_MINUTE, '2026-09-29T09:01'],
     ['Remind me to pack for my flight at 6 pm', 'Pack', once('2026-09-29T13:00'), '2026-09-29T12:00'],
+    [
+      'Set reminders for the deadlines in that letter',
+      'Tax return',
+      once('2026-10-09T09:00'),
+      '2026-10-09T08:00',
+    ],
     ['Wake me at 5 pm Tokyo time', 'Wake up', once('2026-09-30T09:00'), '2026-09-30T08:00'],
     ['Move the dentist alarm to 4:30', 'Dentist', once('2026-10-01T16:30'), '2026-10-01T15:30'],
   ])(
