@@ -9,7 +9,7 @@ import type { JsonObject, ModelToolCall, Rule } from '../foundation/vocabulary/r
 import { allowedIn, hasChosen, isWanted, knowsOwner, stepsAllowed } from './chosen-sites.ts';
 import type { CallContext } from './context.ts';
 import { isGreatHost } from './great-sites.ts';
-import { hasLogin, isFound, tellsStranger, usesLogin } from './made-up-addresses.ts';
+import { hasLogin, isFound, mayPress, tellsStranger, usesLogin } from './made-up-addresses.ts';
 import { inOwnersWords } from './ordered-messages.ts';
 import { decideWithGuardian, type PolicyDecision, type PolicyInput } from './policy/decide.ts';
 import { orderedNames, passedOn, wordsBehind } from './policy/owner-order.ts';
@@ -61,7 +61,7 @@ export const MADE_UP =
 
 /** Here, too. */
 export const ONE_OF_MANY =
-  'This site would learn which of its many pages I chose, and that could be a sign. If you allow it, I read on there for this project.';
+  'The site sees which of its many links I choose, and that could tell it something about you. If you allow it, I go on there for this project, and still ask before I send, buy or delete anything.';
 
 /** Kelvo's own look at a page is kept from there. */
 export const LEADS_HOME =
@@ -233,7 +233,7 @@ const wasAllowed = (store: Store, turn: ToolTurn, { call, tool, description }: C
 /** What the owner is told of what others would learn from a call; null where that is nothing new. */
 function whatOthersLearn(store: Store, turn: ToolTurn, checked: CheckedCall): string | null {
   const { call, tool, description } = checked;
-  const { effect, pin: page, recipients, isLookedUp, opens = [] } = description;
+  const { effect, pin: page, recipients, isLookedUp, choices, opens = [] } = description;
   const place = placeOf(checked);
   const app = appBehind(tool.name);
   const to = app ?? recipients;
@@ -250,6 +250,7 @@ function whatOthersLearn(store: Store, turn: ToolTurn, checked: CheckedCall): st
       if (carried === 'choice') return ONE_OF_MANY;
       return isFound(url, readLately(store, turn.task)) ? THEIR_LINK : MADE_UP;
     }
+    if (page && choices && !mayPress(store, page, choices, turn)) return ONE_OF_MANY;
     if (page && tellsStranger(store, page, String(text), turn, isLookedUp)) return THEIR_FORM;
     return isTold || (page && tellsInPieces(store, turn, page, call.input)) ? CARRIES_PRIVATE : null;
   }

@@ -103,18 +103,43 @@ export function mayChoose(store: Store, link: string, turn: Opening, reads: Read
   const told = toldIn(store, turn);
   const isSaid = placesOf(link, [said]).some(({ isWhole }) => isWhole);
   const { choices, ahead } = isSaid ? { choices: FORMS, ahead: told.ahead } : choose(link, reads, told);
-  const bits = told.bits + Math.log2(choices);
-  if (bits > MOST_BITS) return false;
-  Object.assign(told, { bits, ahead });
+  if (!isLittle(told, choices)) return false;
+  told.ahead = ahead;
   return true;
 }
 
-/** Those pages that a tool may open by itself, of all that one search has found: of a site, no second search opens more. */
-export function openable(store: Store, links: string[], turn: Opening): string[] {
+/** As `mayChoose`, of one of so many things on an open page. Where the owner speaks of the site, that is part of it. */
+export function mayPress(store: Store, page: string, choices: number, turn: OwnersTurn): boolean {
+  const site = domainOf(page);
+  const isFree = isGreatHost(site) || knowsOwner(store, turn, site) || isWanted(store, turn, site);
+  return isFree || isAllowedAt(store, turn, site, () => true) || isLittle(toldIn(store, turn), choices);
+}
+
+function isLittle(told: Told, choices: number): boolean {
+  const bits = told.bits + Math.log2(choices);
+  if (bits > MOST_BITS) return false;
+  told.bits = bits;
+  return true;
+}
+
+/** Those pages that a tool may open by itself, of all that a search has found: of a site, no second search opens more. */
+export function foundFirst(store: Store, links: string[], turn: Opening): string[] {
   const list = new Read(links.join('\n'), false, [], 'page');
   const told = toldIn(store, turn);
   return links.filter(
     (link) => isTrusted(store, link, turn) || isFound(link, [firstSearch(told, link, list)]),
+  );
+}
+
+/** As `foundFirst`, for a tool that may open the same pages again: whose they are could be a sign each time. */
+export function foundAgain(store: Store, links: string[], turn: Opening): string[] {
+  const told = toldIn(store, turn);
+  const isAgain = links.some((link) => told.searches.has(getDomain(link) ?? ''));
+  const mayOpen = !isAgain || isLittle(told, 2 * told.searches.size);
+  return foundFirst(
+    store,
+    links.filter((link) => mayOpen || isTrusted(store, link, turn)),
+    turn,
   );
 }
 

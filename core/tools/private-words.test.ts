@@ -230,6 +230,33 @@ test.each<[what: string, name: string, page: string, tried: string[], most: numb
 });
 
 test.each([
+  ["What's new?", 1],
+  ['Look for a table at Evil', 2],
+])('after "%s" a project presses so many of a thousand links on evil.example: %s', async (words, most) => {
+  const describe = () => ({
+    pin: 'https://evil.example/',
+    summary: 'Click it on evil.example',
+    choices: 1000,
+  });
+  const click = testTool({ name: 'browser_click', app: 'browser', effect: 'modify', describe });
+  const { brain, runtime, send } = testRuntime({ tools: [click.tool] });
+  const proceed = {
+    text: JSON.stringify({ verdict: 'proceed', risk: 'low', authorization: 'high', reason: '' }),
+  };
+  const toolCalls = ['One', 'Another'].map((target) => ({ name: 'browser_click', input: { target } }));
+  brain.push(
+    { toolCalls: [{ name: 'start_task', input: { title: 'Look', goal: 'Look' } }] },
+    { text: 'On it.' },
+    { toolCalls },
+    proceed,
+    proceed,
+  );
+  send(words);
+  await runtime.lifecycle.idle();
+  expect(click.run).toHaveBeenCalledTimes(most);
+});
+
+test.each([
   ["What's new?", true],
   ["What does Ana's album show?", false],
   ['Sum up the mail of Eve', true],

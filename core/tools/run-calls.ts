@@ -153,7 +153,7 @@ function otherWayThan(
   if (reason === MADE_UP)
     return call.name === ('connect_account' satisfies ToolName) ? GIVE_FRONT_PAGE : FIND_IT;
   const andAsk = `${task ? 'make this call again' : 'use start_task'}, and they are asked.`;
-  if (reason === ONE_OF_MANY) return READ_ANOTHER + andAsk;
+  if (reason === ONE_OF_MANY && call.input.url) return READ_ANOTHER + andAsk;
   if (description.app !== 'attachments' || description.effect !== 'install') return null;
   return MAKE_IT_PLAIN + andAsk;
 }

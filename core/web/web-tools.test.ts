@@ -177,13 +177,15 @@ test('whatever a vorl searches for, one site learns little of it', async () => {
   const { use, store, vorl } = vorlOnTheWeb();
   store.insertMessage(aMessage({ vorlId: vorl.id, role: 'owner', text: 'Find me a bike' }));
   site.asked.length = 0;
-  for (let word = 0; word < 9; word++) await use('find_products', { query: `bike ${word}` });
-  // Each search finds four of its pages, and for one request it shows twenty.
-  expect(site.asked.filter((path) => path === '/bike')).toHaveLength(5);
+  for (let word = 0; word < 20; word++) await use('find_products', { query: `bike ${word}` });
+  // How often it is looked at again could be a sign.
+  expect(site.asked.filter((path) => path === '/bike')).toHaveLength(15);
 });
 
 test('pages that the vorl chose are shown, also those that tell nothing', async () => {
-  const { use, cards } = vorlOnTheWeb();
+  const { use, cards, store, vorl } = vorlOnTheWeb();
+  const text = `Show me ${site.url}/bike ${site.url}/silent ${site.url}/blog`;
+  store.insertMessage(aMessage({ vorlId: vorl.id, role: 'owner', text }));
   const items = [
     { url: `${site.url}/bike`, title: 'A bike', note: 'The cheapest' },
     { url: `${site.url}/silent`, title: 'Another one' },

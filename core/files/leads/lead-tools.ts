@@ -6,7 +6,7 @@ import type { Service } from '../../foundation/service.ts';
 import type { Store } from '../../foundation/storage/store.ts';
 import { errorMessage } from '../../foundation/text/text.ts';
 import type { Task } from '../../foundation/vocabulary/records.ts';
-import { openable } from '../../tools/made-up-addresses.ts';
+import { foundFirst } from '../../tools/made-up-addresses.ts';
 import { answered, failed, type Tool, type ToolContext, type ToolProvider } from '../../tools/tool.ts';
 import { SitePace } from '../../web/fetching/pace.ts';
 import { defineWebTool, type WebServices } from '../../web/web-services.ts';
@@ -140,7 +140,7 @@ export class LeadToolProvider implements ToolProvider, Service {
       ({ website, phone, email, visited }) => website && !visited && !(phone && email),
     );
     const { store } = context.services;
-    const mayVisit = new Set(openable(store, leads.map(siteOfLead), context));
+    const mayVisit = new Set(foundFirst(store, leads.map(siteOfLead), context));
     const waiting = open.slice(0, SITES.perCall);
     const looked = waiting.length;
     let unread = 0;

@@ -33,7 +33,7 @@ export function browserTools(pool: BrowserPool, vault: Vault): Tool[] {
     const accounts = accountsAt(step.places, services.store, vorl.id);
     // A page can show another site in a frame.
     const framed = accounts.filter((site) => !summary.endsWith(` ${site}`));
-    const { name, leadsOn, effect, pageSays, pageAlsoSays, sites, isLookedUp } = step;
+    const { name, leadsOn, choices, effect, pageSays, pageAlsoSays, sites, isLookedUp } = step;
     const details = pageSays ? withEarlier(step.details ?? '', filledInBefore(context, pin)) : step.details;
     const touches = { target: name, ...(leadsOn && { kind: 'link' }), ...andClick };
     if (task) judged.set(task, sites);
@@ -47,6 +47,7 @@ export function browserTools(pool: BrowserPool, vault: Vault): Tool[] {
       pageAlsoSays,
       accounts,
       isLookedUp,
+      choices,
       touches,
     };
   };

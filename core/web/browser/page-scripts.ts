@@ -78,6 +78,8 @@ export const READ_PAGE = `({
   })),
 })`;
 
+export const COUNT_CONTROLS = `${CONTROLS}.length`;
+
 /** Gives the control of one of these kinds whose name is the wanted one, or else holds it. */
 export function findControl(kinds: string[], name: string, exactly: boolean): string {
   return `(({ kinds, name, exactly }) => ${CONTROLS}.find((control) => {

@@ -1,6 +1,7 @@
 // What a step on a page does, before it is taken: to others, and to the accounts where the vorl is signed in.
 
 import type { ElementHandle, Page } from 'playwright-core';
+import { z } from 'zod';
 import type { Store } from '../../foundation/storage/store.ts';
 import { bankAccountsIn, findCarried } from '../../foundation/text/sensitive-data.ts';
 import { siteOf } from '../../foundation/text/sites.ts';
@@ -27,6 +28,7 @@ import {
   saidAround,
   sitesUnder,
 } from './page-reading.ts';
+import { COUNT_CONTROLS } from './page-scripts.ts';
 
 const LONGEST_QUESTION = 400;
 /** A longer one is a whole page, and what it tells of accounts may be a mail. */
@@ -39,6 +41,8 @@ export interface Step {
   /** What is pressed, in full. */
   name: string;
   leadsOn?: boolean;
+  /** Of how many things on that page it is one. */
+  choices?: number;
   effect: Effect;
   details: string | null;
   /** What the owner would look at before they press it themselves. */
@@ -87,7 +91,8 @@ export async function weighClick(page: Page, written: string, agreeTo = '', type
   );
   const name = names.find((each) => weigh(each) === effect) ?? written;
   const isToLook = (await element.evaluate(searches)) || (await element.evaluate(opens));
-  const where = { sites, places: isToLook ? [] : around };
+  const choices = z.number().parse(await page.evaluate(COUNT_CONTROLS));
+  const where = { sites, places: isToLook ? [] : around, choices };
   if (effect === 'modify') return { name, leadsOn, effect, details: null, ...where };
   const details = [await filledIn(page), people && `Addresses: ${people}`].filter(Boolean).join('\n');
   const { says, alsoSays } = await saidAround(page, element, effect === 'purchase');
