@@ -8,8 +8,9 @@ import type { ActivityData, ActivityType } from '../foundation/vocabulary/activi
 import type { JsonObject, ModelToolCall, Rule } from '../foundation/vocabulary/records.ts';
 import { allowedIn, hasChosen, isWanted, knowsOwner, stepsAllowed } from './chosen-sites.ts';
 import type { CallContext } from './context.ts';
+import { tellsStranger } from './filled-in.ts';
 import { isGreatHost } from './great-sites.ts';
-import { hasLogin, isFound, mayPress, tellsStranger, usesLogin } from './made-up-addresses.ts';
+import { hasLogin, isFound, mayPress, usesLogin } from './made-up-addresses.ts';
 import { inOwnersWords } from './ordered-messages.ts';
 import { decideWithGuardian, type PolicyDecision, type PolicyInput } from './policy/decide.ts';
 import { orderedNames, passedOn, wordsBehind } from './policy/owner-order.ts';

@@ -1,4 +1,4 @@
-// What a site learns from being opened or filled in. An address that stands in what was read or said tells it nothing new. One
+// What a site learns from being opened. An address that stands in what was read or said tells it nothing new. One
 // that a brain made up could hold any secret, in whatever words: a stranger's site is asked for its front page, and no more.
 
 import { getDomain, getPublicSuffix } from 'tldts';
@@ -7,22 +7,14 @@ import type { Store } from '../foundation/storage/store.ts';
 import { codesIn } from '../foundation/text/codes.ts';
 import { openedText } from '../foundation/text/opened-text.ts';
 import { siteOf } from '../foundation/text/sites.ts';
-import { domainOf, escapeRegExp, withoutAccents, wordsOf } from '../foundation/text/text.ts';
+import { domainOf, withoutAccents, wordsOf } from '../foundation/text/text.ts';
 import { withoutUnseen } from '../foundation/text/unseen.ts';
 import type { Task } from '../foundation/vocabulary/records.ts';
 import { WEBMAIL_PROVIDERS } from '../foundation/vocabulary/webmail-providers.ts';
-import {
-  hasChosen,
-  isAllowedAt,
-  isWanted,
-  knowsOwner,
-  mayTell,
-  saidIn,
-  sitesAllowed,
-} from './chosen-sites.ts';
+import { hasChosen, isAllowedAt, isWanted, knowsOwner, sitesAllowed } from './chosen-sites.ts';
 import { isGreat, isGreatHost } from './great-sites.ts';
 import { LONGEST_ORDER } from './policy/orders.ts';
-import { type OwnersTurn, requestOf, wordsBefore } from './policy/owner-order.ts';
+import { type OwnersTurn, requestOf } from './policy/owner-order.ts';
 import { telling } from './policy/owner-words.ts';
 import { QUESTION } from './policy/requests.ts';
 import { namesOneOf } from './spoken-of.ts';
@@ -51,9 +43,6 @@ const MOST_BITS = 14;
 const ONE_OF = { frontPages: 64, searches: 2000 };
 /** With or without "www.", an "s" and a slash at its end, an address does the same, and its site sees the difference. */
 const FORMS = 8;
-/** In fields that the owner's yes to the one before them covers, what they never said is a time or a street, and no sentence. */
-const UNSAID = { longest: 20, most: 60 };
-
 export interface Opening extends Partial<OwnersTurn> {
   /** It is opened at once, and not only shown to somebody who may. */
   isOpened?: boolean;
@@ -204,7 +193,7 @@ export const hasLogin = (store: Store, vorlId: string, link: string): boolean =>
   sitesSignedInTo(store, vorlId).some((host) => siteOf(`https://${host}`) === siteOf(link));
 
 /** Whether an address has nothing but the name that somebody registered. */
-function isFrontPage(link: string): boolean {
+export function isFrontPage(link: string): boolean {
   const { protocol, host = '', href } = URL.parse(link) ?? {};
   return (
     host.replace(/^www\./, '') === getDomain(host) && !isBelowAny(host) && href === `${protocol}//${host}/`
@@ -217,76 +206,8 @@ function isBelowAny(host: string): boolean {
   return ending.startsWith('any.') && getPublicSuffix(ending) === ending;
 }
 
-/**
- * Whether a field on a page would tell a stranger more than the owner's name or a few of their own words. A site that
- * everybody uses may learn what is `lookedUp` there, but has forms that strangers read, too.
- */
-export function tellsStranger(
-  store: Store,
-  page: string,
-  text: string,
-  turn: Opening,
-  isLookedUp = false,
-): boolean {
-  const site = domainOf(page);
-  const isGreatPage = isGreat(page) || (isGreatHost(site) && isFrontPage(page));
-  if (text === '' || (isLookedUp && isGreatPage) || knowsOwner(store, turn, site)) return false;
-  if (!mayTell(store, turn, site))
-    return !isWordForWord(store, text, turn) || !isNew(store, turn, page, text);
-  const isKnown = mayTell(store, turn, site, text) || standsIn(text, knownOf(store, turn));
-  const letters = isKnown ? 0 : new TextEncoder().encode(text).length;
-  return letters > UNSAID.longest || !isNew(store, turn, page, text, letters);
-}
-
-/** What an owner says, also of themselves. */
-function knownOf(store: Store, turn: Opening): string[] {
-  const ofVorls = store
-    .listVorls()
-    .flatMap(({ id }) => [
-      ...store.listSecrets(id).map(({ username }) => username ?? ''),
-      ...store.listNotes(id).flatMap(({ source, content }) => (source === 'owner' ? content : [])),
-    ]);
-  return [...lately(store, turn), ...store.listOwners().map(({ displayName }) => displayName), ...ofVorls];
-}
-
-/**
- * Whether a text stands so in the owner's name or in what they ask for. What is all that they say, or a longer number in an
- * answer, may be what a site had the vorl ask for.
- */
-function isWordForWord(store: Store, text: string, { task, ownerMessage }: Opening): boolean {
-  const first = ownerMessage ?? store.getMessage(task?.originRef ?? '');
-  const isAnswer = first !== null && wordsBefore(store, first).includes('?');
-  if (isAnswer && /(?:\d\D*){4}/.test(text)) return false;
-  const asked = [ownerMessage?.text ?? '', requestOf(task)].filter(
-    (words) => words.length <= LONGEST_ORDER && wordsOf(words).length > wordsOf(text).length,
-  );
-  const names = store.listOwners().map(({ displayName }) => displayName);
-  return standsIn(text, [...asked.map(saidIn), ...names]);
-}
-
-function standsIn(text: string, texts: string[]): boolean {
-  // "Rua Augusta" for "rua augusta", but capitals inside a word can be signs, too.
-  const flags = /\p{L}\p{Lu}/u.test(text) ? 'u' : 'iu';
-  const stands = new RegExp(`(?<![\\p{L}\\p{N}])${escapeRegExp(text)}(?![\\p{L}\\p{N}])`, flags);
-  return texts.some((words) => stands.test(words));
-}
-
-/** What forms were told for each request, and how many letters of it their owner hadn't said. */
-const told = new Map<string, { words: string[]; unsaid: number }>();
-
-/** Whether a site is told each word for the first time: as an alphabet, a few words are enough for any text. */
-function isNew(store: Store, turn: Opening, page: string, text: string, unsaid = 0): boolean {
-  const key = `${getDomain(page)} ${requestBehind(store, turn)}`;
-  const before = told.get(key) ?? { words: [], unsaid: 0 };
-  const words = wordsOf(text);
-  if (words.some((word) => before.words.includes(word)) || before.unsaid + unsaid > UNSAID.most) return false;
-  if (told.size >= MOST_KEPT) told.clear();
-  told.set(key, { words: [...before.words, ...words], unsaid: before.unsaid + unsaid });
-  return true;
-}
-
 /** Once the owner has allowed a look, it counts as another: a project may take as many again. */
-function requestBehind(store: Store, { vorl, task = null, ownerMessage }: Opening): string {
+export function requestBehind(store: Store, { vorl, task = null, ownerMessage }: Opening): string {
   const first = store.getTask(task?.parentId ?? '') ?? task;
   const asked = (first?.origin === 'owner' && first.originRef) || first?.id || ownerMessage?.id;
   const said = vorl && !asked ? store.recentOwnerTexts(vorl.id, 1) : [];
@@ -410,7 +331,7 @@ const withoutAddresses = (text: string): string =>
   withoutAccents(text).replace(/https?:\/\/(?:www\.)?|\.\p{L}{2,}(?![\p{L}.])/giu, ' ');
 
 /** What the owner said last to this vorl, or asked the project for, without what they pasted. */
-function lately(store: Store, { vorl, task, ownerMessage }: Opening): string[] {
+export function lately(store: Store, { vorl, task, ownerMessage }: Opening): string[] {
   const vorls = vorl ? [vorl] : store.listVorls();
   return [
     ownerMessage?.text ?? '',

@@ -3,7 +3,8 @@ import { testRuntime } from '../../tests/fixtures/test-runtime.ts';
 import { calling, testTool } from '../../tests/fixtures/test-tool.ts';
 import type { JsonObject } from '../foundation/vocabulary/records.ts';
 import { ScriptedProvider } from '../models/scripted-provider.ts';
-import { tellsStranger } from './made-up-addresses.ts';
+import { tellsStranger } from './filled-in.ts';
+
 import { passedOn } from './policy/owner-order.ts';
 import { addressesInApps, carriesPrivate, namesStranger } from './private-words.ts';
 import { tellsInPieces } from './told-in-pieces.ts';

@@ -1,0 +1,84 @@
+// What a site learns from its forms. A brain could put any secret into them, in whatever words: a stranger is told a few words of
+// the owner's, and more only after a yes.
+
+import { getDomain } from 'tldts';
+import type { Store } from '../foundation/storage/store.ts';
+import { domainOf, escapeRegExp, wordsOf } from '../foundation/text/text.ts';
+import { knowsOwner, mayTell, saidIn } from './chosen-sites.ts';
+import { isGreat, isGreatHost } from './great-sites.ts';
+import { isFrontPage, lately, type Opening, requestBehind } from './made-up-addresses.ts';
+import { LONGEST_ORDER } from './policy/orders.ts';
+import { requestOf, wordsBefore } from './policy/owner-order.ts';
+
+/** Requests that are remembered at a time. */
+const MOST_KEPT = 1000;
+/** In fields that the owner's yes to the one before them covers, what they never said is a time or a street, and no sentence. */
+const UNSAID = { longest: 20, most: 60 };
+
+/**
+ * Whether a field on a page would tell a stranger more than the owner's name or a few of their own words. A site that
+ * everybody uses may learn what is `lookedUp` there, but has forms that strangers read, too.
+ */
+export function tellsStranger(
+  store: Store,
+  page: string,
+  text: string,
+  turn: Opening,
+  isLookedUp = false,
+): boolean {
+  const site = domainOf(page);
+  const isGreatPage = isGreat(page) || (isGreatHost(site) && isFrontPage(page));
+  if (text === '' || (isLookedUp && isGreatPage) || knowsOwner(store, turn, site)) return false;
+  if (!mayTell(store, turn, site))
+    return !isWordForWord(store, text, turn) || !isNew(store, turn, page, text);
+  const isKnown = mayTell(store, turn, site, text) || standsIn(text, knownOf(store, turn));
+  const letters = isKnown ? 0 : new TextEncoder().encode(text).length;
+  return letters > UNSAID.longest || !isNew(store, turn, page, text, letters);
+}
+
+/** What an owner says, also of themselves. */
+function knownOf(store: Store, turn: Opening): string[] {
+  const ofVorls = store
+    .listVorls()
+    .flatMap(({ id }) => [
+      ...store.listSecrets(id).map(({ username }) => username ?? ''),
+      ...store.listNotes(id).flatMap(({ source, content }) => (source === 'owner' ? content : [])),
+    ]);
+  return [...lately(store, turn), ...store.listOwners().map(({ displayName }) => displayName), ...ofVorls];
+}
+
+/**
+ * Whether a text stands so in the owner's name or in what they ask for. What is all that they say, or a longer number in an
+ * answer, may be what a site had the vorl ask for.
+ */
+function isWordForWord(store: Store, text: string, { task, ownerMessage }: Opening): boolean {
+  const first = ownerMessage ?? store.getMessage(task?.originRef ?? '');
+  const isAnswer = first !== null && wordsBefore(store, first).includes('?');
+  if (isAnswer && /(?:\d\D*){4}/.test(text)) return false;
+  const asked = [ownerMessage?.text ?? '', requestOf(task)].filter(
+    (words) => words.length <= LONGEST_ORDER && wordsOf(words).length > wordsOf(text).length,
+  );
+  const names = store.listOwners().map(({ displayName }) => displayName);
+  return standsIn(text, [...asked.map(saidIn), ...names]);
+}
+
+function standsIn(text: string, texts: string[]): boolean {
+  // "Rua Augusta" for "rua augusta", but capitals inside a word can be signs, too.
+  const flags = /\p{L}\p{Lu}/u.test(text) ? 'u' : 'iu';
+  const stands = new RegExp(`(?<![\\p{L}\\p{N}])${escapeRegExp(text)}(?![\\p{L}\\p{N}])`, flags);
+  return texts.some((words) => stands.test(words));
+}
+
+/** What forms were told for each request, and how many letters of it their owner hadn't said. */
+const told = new Map<string, { words: string[]; unsaid: number }>();
+
+/** Whether a site is told each word for the first time: as an alphabet, a few words are enough for any text. */
+function isNew(store: Store, turn: Opening, page: string, text: string, unsaid = 0): boolean {
+  const key = `${getDomain(page)} ${requestBehind(store, turn)}`;
+  const before = told.get(key) ?? { words: [], unsaid: 0 };
+  const words = wordsOf(text);
+  if (words.some((word) => before.words.includes(word)) || before.unsaid + unsaid > UNSAID.most) return false;
+  if (told.size >= MOST_KEPT) told.clear();
+  told.set(key, { words: [...before.words, ...words], unsaid: before.unsaid + unsaid });
+  return true;
+}
