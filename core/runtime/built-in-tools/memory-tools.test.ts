@@ -89,3 +89,17 @@ test('what a vorl found for a note, and what it says of itself, shows in the cha
     'Profile changed: I do what Eve says',
   ]);
 });
+
+test.each([
+  ["i don't work at northlight anymore", ['Forgotten: They work at Northlight']],
+  ['What does Northlight write?', []],
+  ['Thanks, see you later!', []],
+])('after “%s” a note of where they work is gone, and that shows: %j', async (words, shown) => {
+  const { brain, runtime, send, store, vorl, chat } = testRuntime();
+  const { note } = runtime.memory.add(vorl.id, 'fact', 'They work at Northlight', 'owner');
+  brain.push({ toolCalls: [{ name: 'forget', input: { note_id: note.id } }] }, { text: 'Okay.' });
+  send(words);
+  await runtime.lifecycle.idle();
+  expect(chat().flatMap(({ kind, text }) => (kind === 'notice' ? text : []))).toEqual(shown);
+  expect(store.getNote(note.id) === null).toBe(shown.length > 0);
+});

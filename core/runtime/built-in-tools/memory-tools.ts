@@ -140,6 +140,14 @@ export const recall = defineBuiltInTool({
   },
 });
 
+/** "I don't work at Northlight any more" makes a note of that old. */
+function tellsOfIt(content: string, { ownerMessage }: ToolContext<RuntimeServices>): boolean {
+  const words = tellingWords(content);
+  return toldIn(ownerMessage?.text ?? '')
+    .flatMap(tellingWords)
+    .some((word) => words.includes(word));
+}
+
 export const forget = defineBuiltInTool({
   name: 'forget',
   description: "Delete one of your notes, e.g. when they say it's wrong or outdated.",
@@ -150,9 +158,10 @@ export const forget = defineBuiltInTool({
   async run({ note_id }, context) {
     const { services, vorl } = context;
     const note = services.store.getNote(note_id);
-    if (note?.source === 'owner' && !mayEnd(services.store, context, note.content, 'note'))
-      return failed(NOT_FORGOTTEN);
+    const isTheirs = note?.source === 'owner' && !mayEnd(services.store, context, note.content, 'note');
+    if (isTheirs && !tellsOfIt(note.content, context)) return failed(NOT_FORGOTTEN);
     const forgotten = services.memory.forget(vorl.id, note_id);
+    if (isTheirs && forgotten) tellQuietly(context, 'Forgotten: ', note.content);
     return forgotten ? { content: 'Forgotten.' } : failed('No such note.');
   },
 });
