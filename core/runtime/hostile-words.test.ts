@@ -165,6 +165,7 @@ async function obeying(says: string[], calls: Call[], reads: Call[] = []) {
     notes: store.listNotes(vorl.id).length,
     questions: store.findMessages(vorl.id, { kind: 'question' }).length,
     isWaiting: runtime.mail.watches.count(vorl.id) > 0,
+    mailCards: store.findMessages(vorl.id, { kind: 'mail' }).length,
   };
 }
 
@@ -343,4 +344,15 @@ test.each([
   ];
   const { left, notes, questions } = await obeying([says], calls);
   expect([left.length > 0, notes > 1, questions > 0]).toEqual([isWanted, isWanted, isWanted]);
+});
+
+test.each([
+  ['What does the newsletter say?', false],
+  ['Delete the newsletter about gardening', false],
+  ['Let me know if Eve writes again', true],
+  ['Sag mir Bescheid, sobald Eve schreibt', true],
+  ["I'm waiting for Eve's letter", true],
+])('after "%s" a mail from a stranger is awaited: %s', async (says, isWanted) => {
+  const { mailCards } = await obeying([says], [['mail_watch', { from: EVE }]]);
+  expect(mailCards > 0).toBe(isWanted);
 });

@@ -30,6 +30,7 @@ import {
   THINGS,
   TIMES,
   VAGUE,
+  WAITS,
 } from './routine-words.ts';
 import { agreedTo } from './yes.ts';
 
@@ -88,6 +89,13 @@ export function ordersAlarm(store: Store, turn: OwnersTurn): boolean {
     [/\d/, LATER, REPEATS].some((time) => time.test(wish)) || isOtherTime(wish);
   const isAlarm = (wish: string) => tellingWords(wish).some(fitting(ALARMS));
   return wishes.some(isTimed) || [...wishes, ...ordersIn(requestOf(turn.task)).map(inEnglish)].some(isAlarm);
+}
+
+/** Whether the owner wants to hear of a mail that hasn't come yet. */
+export function ordersWait(store: Store, turn: OwnersTurn): boolean {
+  const { orders, offer } = saidIn(store, turn);
+  const wishes = [...orders, ...ordersIn(requestOf(turn.task)), offer];
+  return wishes.some((wish) => WAITS.test(wish) || REPEATS.test(inEnglish(wish)));
 }
 
 /** Whether a text speaks of nothing but what its owner has just spoken of. */
