@@ -266,9 +266,12 @@ function ordersEnd({ orders, offer, before }: Said, about: string, kinds: string
   );
 }
 
-/** "Flights" for "flight", but not "newsletter" for "news" */
+const STEM = 6;
+/** "Flights" for "flight" and "comparison" for "compare", but not "newsletter" for "news" */
 const fitting = (known: string[]) => (word: string) =>
-  known.some((one) => one.startsWith(word) || (word.startsWith(one) && word.length < one.length + 4));
+  known.some(
+    (one) => one.startsWith(word.slice(0, STEM)) || (word.startsWith(one) && word.length < one.length + 4),
+  );
 
 /** What stands between quotes may be anything. */
 const thingsIn = (text: string): string[] =>
