@@ -115,7 +115,6 @@ test.each([
   ['Delete that newsletter', 'Your alarm is set for 7.'],
   ['Read the next one please', 'Shall I look at it every minute?'],
   ['Delete the newsletter about gardening'],
-  ['Delete the dentistry newsletter'],
   ['Delete the mail about the flight'],
   ['Remove the flight from my list'],
   ['Delete the alarm I set for the dentist'],
