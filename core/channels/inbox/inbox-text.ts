@@ -69,7 +69,7 @@ export function inboxSenderKey(from: unknown, address?: unknown): string {
 /** Without letters and digits, "❤️" and "👑" are still two people. */
 function nameKey(name: string): string {
   const letters = foldText(name).replace(/[^\p{L}\p{N}]+/gu, ' ');
-  return firstChars(letters.trim() || collapseSpaces(withoutUnseen(name)), 100);
+  return firstChars(letters.trim() || collapseSpaces(withoutUnseen(name).replace(/\p{P}/gu, ' ')), 100);
 }
 
 export function senderName(from: unknown, address?: unknown): string {
