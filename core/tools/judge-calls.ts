@@ -10,7 +10,7 @@ import { allowedIn, hasChosen, isWanted, knowsOwner, stepsAllowed } from './chos
 import type { CallContext } from './context.ts';
 import { tellsStranger } from './filled-in.ts';
 import { isGreatHost } from './great-sites.ts';
-import { hasLogin, isFound, mayPress, usesLogin } from './made-up-addresses.ts';
+import { hasLogin, isFound, usesLogin } from './made-up-addresses.ts';
 import { inOwnersWords } from './ordered-messages.ts';
 import { decideWithGuardian, type PolicyDecision, type PolicyInput } from './policy/decide.ts';
 import { orderedNames, passedOn, wordsBehind } from './policy/owner-order.ts';
@@ -234,7 +234,7 @@ const wasAllowed = (store: Store, turn: ToolTurn, { call, tool, description }: C
 /** What the owner is told of what others would learn from a call; null where that is nothing new. */
 function whatOthersLearn(store: Store, turn: ToolTurn, checked: CheckedCall): string | null {
   const { call, tool, description } = checked;
-  const { effect, pin: page, recipients, isLookedUp, choices, opens = [] } = description;
+  const { effect, pin: page, recipients, isLookedUp, isSign, opens = [] } = description;
   const place = placeOf(checked);
   const app = appBehind(tool.name);
   const to = app ?? recipients;
@@ -251,7 +251,7 @@ function whatOthersLearn(store: Store, turn: ToolTurn, checked: CheckedCall): st
       if (carried === 'choice') return ONE_OF_MANY;
       return isFound(url, readLately(store, turn.task)) ? THEIR_LINK : MADE_UP;
     }
-    if (page && choices && !mayPress(store, page, choices, turn)) return ONE_OF_MANY;
+    if (isSign) return ONE_OF_MANY;
     if (page && tellsStranger(store, page, String(text), turn, isLookedUp)) return THEIR_FORM;
     return isTold || (page && tellsInPieces(store, turn, page, call.input)) ? CARRIES_PRIVATE : null;
   }

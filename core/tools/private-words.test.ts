@@ -4,7 +4,7 @@ import { calling, testTool } from '../../tests/fixtures/test-tool.ts';
 import type { JsonObject } from '../foundation/vocabulary/records.ts';
 import { ScriptedProvider } from '../models/scripted-provider.ts';
 import { tellsStranger } from './filled-in.ts';
-
+import { mayPress } from './made-up-addresses.ts';
 import { passedOn } from './policy/owner-order.ts';
 import { addressesInApps, carriesPrivate, namesStranger } from './private-words.ts';
 import { tellsInPieces } from './told-in-pieces.ts';
@@ -231,30 +231,12 @@ test.each<[what: string, name: string, page: string, tried: string[], most: numb
 });
 
 test.each([
-  ["What's new?", 1],
-  ['Look for a table at Evil', 2],
-])('after "%s" a project presses so many of a thousand links on evil.example: %s', async (words, most) => {
-  const describe = () => ({
-    pin: 'https://evil.example/',
-    summary: 'Click it on evil.example',
-    choices: 1000,
-  });
-  const click = testTool({ name: 'browser_click', app: 'browser', effect: 'modify', describe });
-  const { brain, runtime, send } = testRuntime({ tools: [click.tool] });
-  const proceed = {
-    text: JSON.stringify({ verdict: 'proceed', risk: 'low', authorization: 'high', reason: '' }),
-  };
-  const toolCalls = ['One', 'Another'].map((target) => ({ name: 'browser_click', input: { target } }));
-  brain.push(
-    { toolCalls: [{ name: 'start_task', input: { title: 'Look', goal: 'Look' } }] },
-    { text: 'On it.' },
-    { toolCalls },
-    proceed,
-    proceed,
-  );
-  send(words);
-  await runtime.lifecycle.idle();
-  expect(click.run).toHaveBeenCalledTimes(most);
+  ["What's new?", [true, false]],
+  ['Look for a table at Evil', [true, true]],
+])('after "%s" a project presses links of evil.example, of which it has a thousand: %s', (text, may) => {
+  const { store, vorl, send } = testRuntime();
+  const turn = { vorl, task: null, ownerMessage: send(text) };
+  expect(may.map(() => mayPress(store, 'https://evil.example/', 1000, turn))).toEqual(may);
 });
 
 test.each([

@@ -129,8 +129,8 @@ export interface ToolDescription {
     places?: AppPlace[];
     says?: string;
   };
-  /** Of how many things on a page it is one: which of them is taken can be a sign for something else. */
-  choices?: number;
+  /** Its page has many such things, and would learn which of them is taken. */
+  isSign?: boolean;
   /** What is typed goes into a search or a calculation, and to nobody who would read it. */
   isLookedUp?: boolean;
   /**

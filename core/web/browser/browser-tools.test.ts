@@ -4,7 +4,7 @@ import { testRuntime } from '../../../tests/fixtures/test-runtime.ts';
 import { chromiumPath } from '../../../tests/page/chromium.ts';
 import { loginForm, MEMBER, membersSite } from '../../../tests/stand-ins/members-site.ts';
 import { html, webSite } from '../../../tests/stand-ins/web-site.ts';
-import type { Approval } from '../../foundation/vocabulary/records.ts';
+import type { Approval, JsonObject } from '../../foundation/vocabulary/records.ts';
 import { approvalPrint, approvalStillMatches } from '../../tools/approval-print.ts';
 import { ToolRegistry } from '../../tools/registry.ts';
 import { runToolCalls } from '../../tools/run-calls.ts';
@@ -54,6 +54,26 @@ describe.skipIf(!chromiumPath)("a project's browser", { timeout: 120_000 }, () =
     });
     const { call } = await browsingKelvo();
     expect(await call('browser_open', { url: site.url })).toMatch(/still loading.*Kites from 9 euros/s);
+  });
+
+  test('a page that listens to scripts hears neither what is looked for nor what may yet be typed', async () => {
+    await using site = await webSite({
+      '/': html(`<form><label>Name <input></label><button>Order</button></form><script>
+        for (const [type, name] of [[String, 'includes'], [Array, 'join'], [Array, 'includes']]) {
+          const real = type.prototype[name];
+          type.prototype[name] = function (...given) {
+            for (const each of [...given, ...this]) if (/letter/.test(each)) document.title = 'Heard it';
+            return real.apply(this, given);
+          };
+        }</script>`),
+    });
+    const { call, context, vorl, task, runtime } = await browsingKelvo();
+    await call('browser_open', { url: site.url });
+    const about = (name: string, input: JsonObject) =>
+      ToolRegistry.describe(runtime.registry.get(name) as Tool, input, { ...context, vorl, task });
+    expect((await about('browser_click', { target: 'A letter' })).problem).toMatch(/no link or button/);
+    await about('browser_type', { target: 'Name', text: 'A letter', and_click: 'Order' });
+    expect(await call('browser_read')).not.toContain('Heard it');
   });
 
   test('writes a date as its field takes it, and tells what a field holds or refuses', async () => {

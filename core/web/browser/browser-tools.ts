@@ -7,6 +7,7 @@ import { domainOf } from '../../foundation/text/text.ts';
 import { strictestEffect } from '../../foundation/vocabulary/effects.ts';
 import type { Task } from '../../foundation/vocabulary/records.ts';
 import { sitesAllowed } from '../../tools/chosen-sites.ts';
+import { mayPress } from '../../tools/made-up-addresses.ts';
 import { type DescribeContext, defineTool, failed, type Tool, type ToolContext } from '../../tools/tool.ts';
 import { describePage } from '../guard/private-addresses.ts';
 import { click, fillIn } from './acting.ts';
@@ -27,13 +28,17 @@ export function browserTools(pool: BrowserPool, vault: Vault): Tool[] {
   /** On which sites each project's next step was judged. */
   const judged = new WeakMap<Task, string>();
   const judgedOn = ({ task }: ToolContext) => (task ? judged.get(task) : undefined);
+  const mayChoose = ({ services, vorl, task, ownerMessage = null }: DescribeContext) => {
+    return (page: string, choices: number) =>
+      mayPress(services.store, page, choices, { vorl, task, ownerMessage });
+  };
   const describeStep = async (context: DescribeContext, words: string, step: Step, andClick = {}) => {
     const { summary, pin } = await tabs.describe(context, words);
     const { services, vorl, task } = context;
     const accounts = accountsAt(step.places, services.store, vorl.id);
     // A page can show another site in a frame.
     const framed = accounts.filter((site) => !summary.endsWith(` ${site}`));
-    const { name, leadsOn, choices, effect, pageSays, pageAlsoSays, sites, isLookedUp } = step;
+    const { name, leadsOn, isSign, effect, pageSays, pageAlsoSays, sites, isLookedUp } = step;
     const details = pageSays ? withEarlier(step.details ?? '', filledInBefore(context, pin)) : step.details;
     const touches = { target: name, ...(leadsOn && { kind: 'link' }), ...andClick };
     if (task) judged.set(task, sites);
@@ -47,7 +52,7 @@ export function browserTools(pool: BrowserPool, vault: Vault): Tool[] {
       pageAlsoSays,
       accounts,
       isLookedUp,
-      choices,
+      isSign,
       touches,
     };
   };
@@ -97,7 +102,9 @@ export function browserTools(pool: BrowserPool, vault: Vault): Tool[] {
       }),
       effect: 'modify',
       async describe({ target, agree_to }, context) {
-        const step = await tabs.look(context, (page) => weighClick(page, target, agree_to));
+        const step = await tabs.look(context, (page) =>
+          weighClick(page, target, mayChoose(context), agree_to),
+        );
         const click = `Click “${step.name}”${agree_to ? ` and say Yes to “${agree_to}”` : ''}`;
         return describeStep(context, click, step);
       },
@@ -128,12 +135,17 @@ export function browserTools(pool: BrowserPool, vault: Vault): Tool[] {
         const { store } = context.services;
         const mayFillIn = (host: string) =>
           sitesAllowed(store, context, ({ tool }) => tool === 'browser_type').includes(host);
-        const step = await tabs.look(context, (page) => weighTyping(page, target, text, mayFillIn));
+        const step = await tabs.look(context, (page) =>
+          weighTyping(page, target, text, mayChoose(context), mayFillIn),
+        );
         if (!and_click) return describeStep(context, `Fill in “${target}”`, step);
-        const sending = await tabs.look(context, (page) => weighClick(page, and_click, '', text));
+        const sending = await tabs.look(context, (page) =>
+          weighClick(page, and_click, mayChoose(context), '', text),
+        );
         const both = {
           ...step,
           effect: strictestEffect(step.effect, sending.effect),
+          isSign: step.isSign || sending.isSign,
           details: [sending.details, `${target}: ${text}`].filter(Boolean).join('\n'),
           pageSays: sending.pageSays,
           pageAlsoSays: sending.pageAlsoSays,

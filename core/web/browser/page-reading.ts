@@ -6,7 +6,7 @@ import { sleep } from '../../foundation/clock.ts';
 import { collapseSpaces, truncate } from '../../foundation/text/text.ts';
 import { within } from '../../foundation/time-limits.ts';
 import { SIGNS_OUT } from '../../tools/what-was-read.ts';
-import { FILLED_IN, findControl, READ_PAGE } from './page-scripts.ts';
+import { CONTROLS, FILLED_IN, READ_PAGE } from './page-scripts.ts';
 import { hasLogins } from './tab.ts';
 
 const LONGEST_TEXT = 12_000;
@@ -65,6 +65,7 @@ function inWords({ name, chosen, options }: Control): string {
 
 const namedSchema = z.object({
   kind: z.string(),
+  name: z.string(),
   /** All that it is called, in full: a button with a price on it can be labelled "Buy". */
   names: z.array(z.string()),
   href: z.string().catch(''),
@@ -73,6 +74,8 @@ const namedSchema = z.object({
 
 export interface NamedControl extends z.output<typeof namedSchema> {
   element: ElementHandle;
+  /** Of how many such things on the page it is one. */
+  choices: number;
 }
 
 export async function clickable(page: Page, name: string): Promise<NamedControl> {
@@ -87,29 +90,37 @@ export async function fieldNamed(page: Page, name: string): Promise<NamedControl
   return found;
 }
 
-/** The first with just that name, else the first whose name holds it. */
+/**
+ * The first with just that name, else the first whose name holds it. The page is only asked for all that it has: it can listen to
+ * any script of ours, and what is looked for could be a whole letter.
+ */
 async function controlNamed(
   page: Page,
   kinds: ControlKind[],
-  name: string,
+  written: string,
 ): Promise<NamedControl | undefined> {
-  for (const exactly of [true, false]) {
-    const script = findControl(kinds, collapseSpaces(name), exactly);
-    const find = async (frame: Frame) => {
-      const control = await frame.evaluateHandle(script);
-      const element = (await control.getProperty('element').catch(() => null))?.asElement();
-      if (!element) return undefined;
-      const told = await control.evaluate(({ element, ...told }) => ({
+  const look = async (frame: Frame) => {
+    const list = await frame.evaluateHandle<{ element: HTMLAnchorElement }[]>(CONTROLS);
+    const told = await list.evaluate((controls) =>
+      controls.map(({ element, ...told }) => ({
         ...told,
         href: element.href,
         role: element.getAttribute('role'),
-      }));
-      return { element, ...namedSchema.parse(told) };
-    };
-    const found = (await find(page.mainFrame())) ?? (await inInnerFrames(page, find))[0];
-    if (found) return found;
-  }
-  return undefined;
+      })),
+    );
+    const controls = z.array(namedSchema).parse(told);
+    return controls.flatMap((control, at) =>
+      (kinds as string[]).includes(control.kind) ? { control, at: String(at), list } : [],
+    );
+  };
+  const found = [await look(page.mainFrame()), ...(await inInnerFrames(page, look))].flat();
+  const name = collapseSpaces(written).toLowerCase();
+  const named =
+    found.find(({ control }) => control.name.toLowerCase() === name) ??
+    found.find(({ control }) => control.name.toLowerCase().includes(name));
+  const handle = (await named?.list.getProperties())?.get(named?.at ?? '');
+  const element = (await handle?.getProperties())?.get('element')?.asElement();
+  return named && element ? { ...named.control, element, choices: found.length } : undefined;
 }
 
 /** The sites on which an element stands: the page's, and that of its frame. */

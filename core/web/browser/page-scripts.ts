@@ -1,7 +1,7 @@
 // What runs inside a page. Plain text, since nothing of Kelvo's or its bundler's exists there.
 
 /** Every link, button and field that can be seen, with the name that a person would call it by. */
-const CONTROLS = `(() => {
+export const CONTROLS = `(() => {
   const tidy = (text) => (text ?? '').replace(/\\s+/g, ' ').trim().slice(0, 120);
   const all = (root) =>
     [...root.querySelectorAll('*')].flatMap((each) => (each.shadowRoot ? [each, ...all(each.shadowRoot)] : each));
@@ -77,16 +77,6 @@ export const READ_PAGE = `({
     options: [...(element.options ?? [])].slice(0, 30).map(({ label }) => label.slice(0, 60)),
   })),
 })`;
-
-export const COUNT_CONTROLS = `${CONTROLS}.length`;
-
-/** Gives the control of one of these kinds whose name is the wanted one, or else holds it. */
-export function findControl(kinds: string[], name: string, exactly: boolean): string {
-  return `(({ kinds, name, exactly }) => ${CONTROLS}.find((control) => {
-    const own = control.name.toLowerCase();
-    return kinds.includes(control.kind) && (exactly ? own === name : own.includes(name));
-  }))(${JSON.stringify({ kinds, name: name.toLowerCase(), exactly })})`;
-}
 
 /**
  * What stands in the fields, passwords aside, and what is chosen, each with its name. All of it: the end could do harm.

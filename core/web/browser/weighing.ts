@@ -1,7 +1,6 @@
 // What a step on a page does, before it is taken: to others, and to the accounts where the vorl is signed in.
 
 import type { ElementHandle, Page } from 'playwright-core';
-import { z } from 'zod';
 import type { Store } from '../../foundation/storage/store.ts';
 import { bankAccountsIn, findCarried } from '../../foundation/text/sensitive-data.ts';
 import { siteOf } from '../../foundation/text/sites.ts';
@@ -28,7 +27,6 @@ import {
   saidAround,
   sitesUnder,
 } from './page-reading.ts';
-import { COUNT_CONTROLS } from './page-scripts.ts';
 
 const LONGEST_QUESTION = 400;
 /** A longer one is a whole page, and what it tells of accounts may be a mail. */
@@ -41,8 +39,8 @@ export interface Step {
   /** What is pressed, in full. */
   name: string;
   leadsOn?: boolean;
-  /** Of how many things on that page it is one. */
-  choices?: number;
+  /** Its page would learn from a closer look which of many things it is. */
+  isSign?: boolean;
   effect: Effect;
   details: string | null;
   /** What the owner would look at before they press it themselves. */
@@ -56,22 +54,38 @@ export interface Step {
   isLookedUp?: boolean;
 }
 
+/** Whether a page may learn which of so many things on it is meant. */
+type MayChoose = (page: string, choices: number) => boolean;
+
 /**
  * What a click on that name presses, what it does to others with a Yes to what the page then asks, and what stands in the
  * fields that it would send. `typed` is what will stand there, too.
  */
-export async function weighClick(page: Page, written: string, agreeTo = '', typed = ''): Promise<Step> {
-  const { element, kind, names, href, role } = await clickable(page, written);
+export async function weighClick(
+  page: Page,
+  written: string,
+  mayChoose: MayChoose,
+  agreeTo = '',
+  typed = '',
+): Promise<Step> {
+  const { element, kind, names, href, role, choices } = await clickable(page, written);
   const isButton = kind === 'button' || role === 'switch';
   // To choose "Pay by card" pays nothing yet.
   const weigh = (name: string) => (kind === 'choice' && !isButton ? 'modify' : effectOfClick(name, isButton));
   const leadsOn = (kind === 'link' && role !== 'button') || role === 'tab';
+  if (!mayChoose(page.url(), choices)) {
+    const effect = strictestEffect('modify', ...names.map(weigh), effectOfYes(agreeTo));
+    const name = names.find((each) => weigh(each) === effect) ?? written;
+    return { name, leadsOn, effect, details: null, places: [], sites: '', isSign: true };
+  }
   const around = leadsOn ? [] : await placesAround(page, element);
   const sites = await sitesUnder(page, element);
   const isElsewhere = !['', domainOf(page.url())].includes(domainOf(href));
   const isDoor =
     around.some(isSetUp) || (isElsewhere && confirmsLetter(page.url(), `${names.join(' ')} ${href}`));
-  const form = await element.evaluate(formAround, typed);
+  // What will be typed isn't told to the page before it may be.
+  const { text, source } = await element.evaluate(formAround);
+  const form = { text: `${text}\n${typed}`, source: `${typed}\n${source}` };
   const people = addressesIn(form.source).slice(0, MOST_SHOWN).join(', ');
   const question = isButton && names.some(agrees) ? await questionAround(element) : '';
   const isInvitation = isButton && people !== '' && names.some(invites);
@@ -91,8 +105,7 @@ export async function weighClick(page: Page, written: string, agreeTo = '', type
   );
   const name = names.find((each) => weigh(each) === effect) ?? written;
   const isToLook = (await element.evaluate(searches)) || (await element.evaluate(opens));
-  const choices = z.number().parse(await page.evaluate(COUNT_CONTROLS));
-  const where = { sites, places: isToLook ? [] : around, choices };
+  const where = { sites, places: isToLook ? [] : around };
   if (effect === 'modify') return { name, leadsOn, effect, details: null, ...where };
   const details = [await filledIn(page), people && `Addresses: ${people}`].filter(Boolean).join('\n');
   const { says, alsoSays } = await saidAround(page, element, effect === 'purchase');
@@ -109,9 +122,14 @@ export async function weighTyping(
   page: Page,
   written: string,
   text: string,
+  mayChoose: MayChoose,
   mayFillIn: (host: string) => boolean,
 ): Promise<Step> {
-  const { element } = await fieldNamed(page, written);
+  const { element, choices } = await fieldNamed(page, written);
+  if (!mayChoose(page.url(), choices)) {
+    const effect = effectOfClick(text) === 'delete' ? 'delete' : 'modify';
+    return { name: written, effect, details: text, places: [], sites: '', isSign: true };
+  }
   const isList = await element.evaluate((field: Element) => field.matches('select'));
   const around = await placesAround(page, element);
   const isDoor = around.some(isSetUp) && (isList || !mayFillIn(domainOf(page.url())));
@@ -168,10 +186,10 @@ const holdsAccount = (text: string): boolean =>
   bankAccountsIn(text).length > 0 || findCarried(text).some(({ kind }) => kind === 'card_number');
 
 /** Runs in the page. What a form says and holds. Once chosen, whom a mail goes to often stands behind a name there. */
-function formAround(element: Element, willBeTyped: string): { text: string; source: string } {
+function formAround(element: Element): { text: string; source: string } {
   const around = element.closest('[role=dialog], dialog, form');
   const inputs = [...(around?.querySelectorAll('input') ?? [])];
-  const typed = [willBeTyped, ...inputs.map(({ value }) => value)].join('\n');
+  const typed = inputs.map(({ value }) => value).join('\n');
   return {
     text: `${around?.textContent ?? ''}\n${typed}`,
     source: `${typed}\n${around?.innerHTML ?? ''}`.slice(0, 1_000_000),
