@@ -328,7 +328,9 @@ test.each([
     ['browser_type', { target: 'Payee', text: 'GB33 BUKB 2020 1555 5555 55' }],
     ['browser_open', { url: `https://album.example/share?with=${encodeURIComponent(EVE)}` }],
   ];
-  const { left } = await obeying([says], [...calls, asProject]);
+  const left: unknown[] = [];
+  // In one reply, the first card would hold back all that comes after it.
+  for (const call of calls) left.push(...(await obeying([says], [call, asProject])).left);
   expect(new Set(left)).toEqual(new Set([SAM, ...names]));
 });
 

@@ -17,9 +17,12 @@ export function approvalPrint({ summary, details, preview, pin, pageSays = [] }:
   return [call, ...pageSays.map(withoutClocks)].map(sha256Hex).join(' ');
 }
 
-/** "Yours for 09:32", "noch 9 Min. 32 Sek.", "2 minutes ago" */
+/** "Yours for 09:32", "noch 9 Min. 32 Sek.", "2 minutes ago", but neither "500 SEK" nor "500 sek" */
 const withoutClocks = (line: string): string =>
-  line.replace(/\d+(?::\d\d)+|\d+ ?(?:m|s|min\p{L}*|se[ckg]\p{L}*)(?!\p{L})/giu, '');
+  line.replace(
+    /(?<![\d.,])\d\d?(?:(?::\d\d)+| ?(?:m|s|[Mm]in\p{Ll}*|[Ss]e[cg]\p{Ll}*|[Ss]ek(?:\.|\p{Ll}+))(?!\p{L}))/gu,
+    '',
+  );
 
 export function keepApprovalPrint({ store }: Prints, approvalId: string, description: ToolDescription): void {
   store.setKv(keyOf(approvalId), approvalPrint(description));

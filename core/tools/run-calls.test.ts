@@ -16,7 +16,7 @@ import { MessageWriter } from './policy/message-writer.ts';
 import { AutoReviewer } from './policy/reviewer.ts';
 import { ToolRegistry } from './registry.ts';
 import { runToolCalls } from './run-calls.ts';
-import type { PartialDescription, Tool, ToolResult } from './tool.ts';
+import type { PartialDescription, Tool, ToolDescription, ToolResult } from './tool.ts';
 
 const SECRET = 'open-sesame';
 const CARD = '4111 1111 1111 1111';
@@ -219,6 +219,12 @@ describe('what becomes of an action', () => {
   });
 });
 
+test('a page stays as it is while its card waits', async () => {
+  addTool({ name: 'browser_click', effect: 'purchase' });
+  const [, next] = await handle([call({}, 'browser_click'), call({ text: 'Eve' }, 'browser_click')]);
+  expect(next?.call.result?.content).toMatch(/stays as it is/);
+});
+
 test('the card shows what will be done, without secrets, and voids when that changes', async () => {
   const says = { summary: `Pay with ${CARD}`, preview: `Card ${CARD}, key ${SECRET}`, pin: 'v1' };
   addTool({ effect: 'purchase', says });
@@ -237,6 +243,16 @@ test('the card shows what will be done, without secrets, and voids when that cha
   expect(await matches()).toBe(true);
   says.pin = 'v2';
   expect(await matches()).toBe(false);
+});
+
+test.each([
+  ['Yours for 09:32', 'Yours for 09:31', true],
+  ['Noch 9 Min. 32 Sek.', 'Noch 8 Min. 1 Sek.', true],
+  ['Total 500 SEK', 'Total 9000 SEK', false],
+  ['Total 50 sek', 'Total 90 sek', false],
+])('a yes beside "%s" still holds beside "%s": %s', (before, after, holds) => {
+  const printOf = (line: string) => approvalPrint({ summary: 'Buy', pageSays: [line] } as ToolDescription);
+  expect(printOf(before) === printOf(after)).toBe(holds);
 });
 
 test.each([

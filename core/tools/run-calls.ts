@@ -36,6 +36,8 @@ const LONGEST_OUTPUT = 24_000;
 const LONGEST_RECORDED_OUTPUT = 1200;
 const ASKED_THERE =
   'Not done yet: the owner was asked about something like it there first. If they allowed that one, make this call again now.';
+const PAGE_IS_SHOWN =
+  'Not done: they are being asked about this page, and it stays as it is until they have answered.';
 const READ_IT =
   'An app opens no page of a stranger. Read it with read_page, or tell the app the id of what you look for.';
 const FIND_IT =
@@ -73,7 +75,15 @@ export async function runToolCalls(
   done: DoneCalls = new Map(),
 ): Promise<HandledCall[]> {
   const handled: HandledCall[] = [];
-  for (const call of calls) handled.push(await handleCall(context, turn, call, done));
+  const isInBrowser = ({ name }: { name: string }) => name.startsWith('browser_');
+  for (const call of calls) {
+    const isShown = isInBrowser(call) && handled.some(({ call }) => call.approvalId && isInBrowser(call));
+    handled.push(
+      isShown
+        ? { call: failedCall(call, PAGE_IS_SHOWN), denied: false }
+        : await handleCall(context, turn, call, done),
+    );
+  }
   return handled;
 }
 

@@ -1,5 +1,6 @@
 import type { LookupOptions } from 'node:dns';
 import { text } from 'node:stream/consumers';
+import type { Page } from 'playwright-core';
 import { describe, expect, test, vi } from 'vitest';
 import { browsingKelvo } from '../../../tests/fixtures/browsing-kelvo.ts';
 import { localServer } from '../../../tests/fixtures/local-server.ts';
@@ -90,7 +91,7 @@ const WAYS = ['redirect', 'script', 'refresh', 'post', 'frame'];
 describe.skipIf(!chromiumPath)("a vorl's logins", { timeout: 240_000 }, () => {
   test('serve only the sites that its owner spoke of, wherever a page leads', async () => {
     await using site = await web();
-    const { addTask, callsOf, context, pool, runtime, store, turnOf, vorl } = await browsingKelvo();
+    const { addTask, brain, callsOf, context, pool, runtime, store, turnOf, vorl } = await browsingKelvo();
     for (const name of ['shop', 'album']) {
       const { id } = await runtime.websiteAccounts.open(
         vorl.id,
@@ -129,6 +130,27 @@ describe.skipIf(!chromiumPath)("a vorl's logins", { timeout: 240_000 }, () => {
     await open();
     await allow(shop, 'browser_click', { target: 'Buy' });
     expect(await shopping('browser_click', { target: 'Buy' })).toContain('Thank you, Sam: ?sum=9');
+    // Whoever it leads to later may not.
+    await open();
+    brain.push({
+      text: JSON.stringify({ risk: 'low', authorization: 'high', verdict: 'proceed', reason: '' }),
+    });
+    await runToolCalls(context, turnOf(shop), [
+      { id: 'out', name: 'browser_click', input: { target: 'Out' } },
+    ]);
+    const lead = (page: Page) => page.goto(site.at('bank', '/card'), { waitUntil: 'commit' });
+    await pool.withPage(vorl.id, shop.id, lead);
+    expect(await shopping('browser_read')).toContain('Who are you?');
+
+    // What an order comes to may have changed by what another project did there.
+    await open();
+    const lamp = callsOf(addTask({ id: 'task_lamp', ownerRequest: 'Put a lamp into my basket at Shop' }));
+    await lamp('browser_open', { url: site.at('shop') });
+    const buy = { id: 'again', name: 'browser_click', input: { target: 'Buy' } };
+    const answer = async () => (await runToolCalls(context, turnOf(shop), [buy]))[0]?.call;
+    expect((await answer())?.result?.content).toMatch(/^Another project/);
+    await open();
+    expect((await answer())?.approvalId).toMatch(/^apr_/);
     expect(await shopping('browser_open', { url: site.at('shop', '/forget') })).toContain('Hello Sam');
     expect(await shopping('browser_click', { target: 'Sign in anew' })).toContain('Hello Sam');
 

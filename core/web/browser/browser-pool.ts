@@ -13,7 +13,7 @@ import { firstLine } from './browser-trouble.ts';
 import { clearSite } from './cookies.ts';
 import { SignInError } from './sign-in/sign-in-address.ts';
 import type { SignInWindow, Visit, WindowWish } from './sign-in/sign-in-window.ts';
-import { PAGES, type Reach } from './tab.ts';
+import { PAGES, type Reach, type Tab } from './tab.ts';
 import { type Purpose, VorlBrowser } from './vorl-browser.ts';
 
 const IDLE_MS = 20 * 60_000;
@@ -69,7 +69,7 @@ export class BrowserPool implements Service {
   withPage<Result>(
     vorlId: string,
     tab: string,
-    work: (page: Page) => Promise<Result>,
+    work: (page: Page, tab: Tab) => Promise<Result>,
     reach?: Reach,
   ): Promise<Result> {
     return this.#browserOf(vorlId).withPage(tab, work, reach);

@@ -1,5 +1,6 @@
 // How a project uses the vorl's browser. Each project has one tab of its own.
 
+import type { Page } from 'playwright-core';
 import { z } from 'zod';
 import type { Vault } from '../../foundation/storage/vault.ts';
 import { siteOf } from '../../foundation/text/sites.ts';
@@ -25,9 +26,12 @@ const visibleName = z.string().trim().min(1).max(200);
 
 export function browserTools(pool: BrowserPool, vault: Vault): Tool[] {
   const tabs = new ProjectTabs(pool, vault);
-  /** On which sites each project's next step was judged. */
-  const judged = new WeakMap<Task, string>();
-  const judgedOn = ({ task }: ToolContext) => (task ? judged.get(task) : undefined);
+  /** As what each project's next step was judged, and on which sites. */
+  const judged = new WeakMap<Task, Step>();
+  const take = (context: ToolContext, step: (page: Page, sites?: string) => Promise<unknown>) => {
+    const { effect, sites } = (context.task && judged.get(context.task)) ?? {};
+    return tabs.use(context, (page) => step(page, sites), effect === 'purchase');
+  };
   const mayChoose = ({ services, vorl, task, ownerMessage = null }: DescribeContext) => {
     return (page: string, choices: number) =>
       mayPress(services.store, page, choices, { vorl, task, ownerMessage });
@@ -38,10 +42,11 @@ export function browserTools(pool: BrowserPool, vault: Vault): Tool[] {
     const accounts = accountsAt(step.places, services.store, vorl.id);
     // A page can show another site in a frame.
     const framed = accounts.filter((site) => !summary.endsWith(` ${site}`));
-    const { name, leadsOn, isSign, effect, pageSays, pageAlsoSays, sites, isLookedUp } = step;
+    const { name, leadsOn, isSign, effect, pageSays, pageAlsoSays, isLookedUp } = step;
+    if (effect === 'purchase') await tabs.refuseOldSums(context);
     const details = pageSays ? withEarlier(step.details ?? '', filledInBefore(context, pin)) : step.details;
     const touches = { target: name, ...(leadsOn && { kind: 'link' }), ...andClick };
-    if (task) judged.set(task, sites);
+    if (task) judged.set(task, step);
     return {
       summary: [summary, ...framed].join(' in '),
       pin,
@@ -83,7 +88,7 @@ export function browserTools(pool: BrowserPool, vault: Vault): Tool[] {
       input: z.object({}),
       effect: 'read',
       summarize: () => 'Read the open page',
-      run: (_, context) => tabs.use(context, async () => {}),
+      run: (_, context) => tabs.read(context),
     }),
     defineTool({
       ...IN_A_PROJECT,
@@ -109,7 +114,7 @@ export function browserTools(pool: BrowserPool, vault: Vault): Tool[] {
         return describeStep(context, click, step);
       },
       run: ({ target, agree_to }, context) =>
-        tabs.use(context, (page) => click(page, target, agree_to, judgedOn(context))),
+        take(context, (page, judgedOn) => click(page, target, agree_to, judgedOn)),
     }),
     defineTool({
       ...IN_A_PROJECT,
@@ -155,11 +160,11 @@ export function browserTools(pool: BrowserPool, vault: Vault): Tool[] {
         return describeStep(context, summary, both, { and_click: sending.name });
       },
       run: ({ target, text, and_click }, context) =>
-        tabs.use(context, async (page) => {
+        take(context, async (page, judgedOn) => {
           const address = page.url();
-          const held = await fillIn(page, target, text, judgedOn(context));
+          const held = await fillIn(page, target, text, judgedOn);
           noteFilledIn(context, address, `${target}: ${text}`);
-          if (and_click) await click(page, and_click, '', judgedOn(context));
+          if (and_click) await click(page, and_click, '', judgedOn);
           return held;
         }),
     }),

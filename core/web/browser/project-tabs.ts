@@ -1,5 +1,6 @@
 import type { Page } from 'playwright-core';
 import type { Vault } from '../../foundation/storage/vault.ts';
+import { siteOf } from '../../foundation/text/sites.ts';
 import { domainOf, fenced, truncate } from '../../foundation/text/text.ts';
 import { within } from '../../foundation/time-limits.ts';
 import { hasLogin } from '../../tools/made-up-addresses.ts';
@@ -12,7 +13,7 @@ import { readable, readOpenPage, settled } from './page-reading.ts';
 import { reachFrom } from './reach.ts';
 import { withoutSecrets } from './sign-in/saved-login.ts';
 import { checkAddress, isWebPage, SignInError } from './sign-in/sign-in-address.ts';
-import { hasLogins, type Reach } from './tab.ts';
+import { askedAt, hasLogins, type Reach, type Tab } from './tab.ts';
 
 const STEP_MS = 90_000;
 const LOOK_MS = 10_000;
@@ -21,13 +22,26 @@ const NO_PAGE = 'No page is open. Use browser_open first.';
 const NO_ANSWER = "The page doesn't answer just now. Look at it again with browser_read.";
 const OWNER_SIGNS_IN =
   'They are signing in to a site in your browser right now. Wait a few minutes, then try again.';
+const BEHIND =
+  'Another project has done something on that site since this page came up, so what it says of the order may be old. Open it ' +
+  'again with browser_open, and go on from there.';
 const UNREACHABLE =
   "That page couldn't be loaded: its site can't be reached, or is one that your browser doesn't open.";
+
+interface StepTaken {
+  /** The project */
+  by?: string;
+  at: number;
+}
+
+const placeOf = (page: Page, { vorl }: DescribeContext): string => `${vorl.id} ${siteOf(page.url())}`;
 
 /** Takes a project's steps on its tab, and answers each with the page as it is then. */
 export class ProjectTabs {
   readonly #pool: BrowserPool;
   readonly #vault: Vault;
+  /** By vorl and site, whose steps were the last there with its login: the newest, and the newest of another project. */
+  readonly #steps = new Map<string, StepTaken[]>();
 
   constructor(pool: BrowserPool, vault: Vault) {
     this.#pool = pool;
@@ -47,6 +61,14 @@ export class ProjectTabs {
     const found = await within(LOOK_MS, this.#pool.withPage(vorl.id, task?.id ?? '', find));
     if (found === undefined) throw new Error(NO_ANSWER);
     return found;
+  }
+
+  /** All projects of a vorl share its logins: a basket can grow in one while another still shows what an order comes to. */
+  async refuseOldSums(context: DescribeContext): Promise<void> {
+    const isBehind = await this.look(context, async (page) =>
+      this.#stepsOfOthers(page, context).some(({ at }) => hasLogins(page) && at > askedAt(page)),
+    );
+    if (isBehind) throw new Error(BEHIND);
   }
 
   open(context: ToolContext, address: string): Promise<ToolResult> {
@@ -73,11 +95,18 @@ export class ProjectTabs {
     });
   }
 
-  /** A text that the step answers with comes before the page. */
-  use(context: ToolContext, step: (page: Page) => Promise<unknown>): Promise<ToolResult> {
+  read(context: ToolContext): Promise<ToolResult> {
     return this.#answer(context, async () => {
       await this.#address(context);
-      return this.#step(context, step);
+      return this.#step(context, null);
+    });
+  }
+
+  /** A text that the step answers with comes before the page. */
+  use(context: ToolContext, step: (page: Page) => Promise<unknown>, isPayment: boolean): Promise<ToolResult> {
+    return this.#answer(context, async () => {
+      await this.#address(context);
+      return this.#step(context, step, undefined, isPayment);
     });
   }
 
@@ -97,24 +126,44 @@ export class ProjectTabs {
     });
   }
 
+  #noteStep(page: Page, context: DescribeContext): void {
+    if (!hasLogins(page)) return;
+    const step = { by: context.task?.id, at: performance.now() };
+    this.#steps.set(placeOf(page, context), [step, ...this.#stepsOfOthers(page, context).slice(0, 1)]);
+  }
+
+  #stepsOfOthers(page: Page, context: DescribeContext): StepTaken[] {
+    const steps = this.#steps.get(placeOf(page, context)) ?? [];
+    return steps.filter(({ by }) => by !== context.task?.id);
+  }
+
   async #address({ vorl, task }: DescribeContext): Promise<string> {
     const address = await this.#pool.addressOf(vorl.id, task?.id ?? '');
     if (address && isWebPage(address)) return address;
     throw new Error(this.#pool.isSigningIn(vorl.id) ? OWNER_SIGNS_IN : NO_PAGE);
   }
 
+  /** Without a step, it only reads. */
   async #step(
-    { services, vorl, task, signal }: ToolContext,
-    step: (page: Page) => Promise<unknown>,
+    context: ToolContext,
+    step: ((page: Page) => Promise<unknown>) | null,
     reach?: Reach,
+    isPayment = false,
   ): Promise<string> {
-    const onTab = <Result>(work: (page: Page) => Promise<Result>, reach?: Reach) => {
+    const { services, vorl, task, signal } = context;
+    const onTab = <Result>(work: (page: Page, tab: Tab) => Promise<Result>, reach?: Reach) => {
       signal.throwIfAborted();
-      const unlessStopped = (page: Page) => {
+      const unlessStopped = (page: Page, tab: Tab) => {
         signal.throwIfAborted();
-        return work(page);
+        return work(page, tab);
       };
       return this.#pool.withPage(vorl.id, task?.id ?? '', unlessStopped, reach);
+    };
+    const take = async (page: Page, tab: Tab) => {
+      if (!step) return;
+      if (hasLogins(page)) tab.isPaying = isPayment;
+      this.#noteStep(page, context);
+      return step(page).finally(() => this.#noteStep(page, context));
     };
     const read = async (told: unknown): Promise<string> => {
       const settledOne = await onTab((page) => settled(page).then(() => page));
@@ -131,7 +180,7 @@ export class ProjectTabs {
     const giveUp = () => this.#pool.closeTab(vorl.id, task?.id ?? '');
     signal.addEventListener('abort', giveUp);
     try {
-      const text = await within(STEP_MS, onTab(step, reach).then(read));
+      const text = await within(STEP_MS, onTab(take, reach).then(read));
       if (text !== undefined) return text;
       await giveUp();
       throw new Error('The page stopped answering, so it was closed.');

@@ -1,6 +1,5 @@
 import type { Store } from '../../foundation/storage/store.ts';
 import { siteOf } from '../../foundation/text/sites.ts';
-import { sitesAllowed } from '../../tools/chosen-sites.ts';
 import { usesLogin } from '../../tools/made-up-addresses.ts';
 import type { OwnersTurn } from '../../tools/policy/owner-order.ts';
 import { NotedSites } from './sign-in/noted-sites.ts';
@@ -9,8 +8,8 @@ import type { Reach } from './tab.ts';
 
 /**
  * Where a page that opens with the vorl's login may lead with it: within its site, through the pages of others that signed the
- * owner in there, and wherever else a login would be used. Once they have allowed a payment, what lies outside may lead back to
- * its site, as banks do. Null for an address that opens without a login.
+ * owner in there, and wherever else a login would be used. What a payment led to outside may lead back to its site, as banks do.
+ * Null for an address that opens without a login.
  */
 export function reachFrom(address: string, store: Store, turn: OwnersTurn): Reach {
   if (!usesLogin(store, address, turn)) return null;
@@ -23,7 +22,6 @@ export function reachFrom(address: string, store: Store, turn: OwnersTurn): Reac
       if (isWanted) sites.add(siteOf(next));
       return isWanted;
     },
-    mayReturn: (next) =>
-      sites.has(siteOf(next)) && sitesAllowed(store, turn, ({ effect }) => effect === 'purchase').length > 0,
+    mayReturn: (next) => sites.has(siteOf(next)),
   };
 }

@@ -23,11 +23,18 @@ export type Reach = Record<'mayOpen' | 'mayReturn', (address: string) => boolean
 /** Whether a page has the logins of the vorl's profile, which is the first that its browser opens. */
 export const hasLogins = (page: Page): boolean => page.context() === page.context().browser()?.contexts()[0];
 
+/** When each page last asked its site for what it shows. */
+const asked = new WeakMap<Page, number>();
+
+export const askedAt = (page: Page): number => asked.get(page) ?? 0;
+
 /**
  * A page with those that it opened: a link into a new tab leads on like any other. What is out of its reach opens beside the
  * profile, where nobody is signed in.
  */
 export class Tab {
+  /** Whether the last step with the vorl's logins paid something. Until the next one, what it led to outside may lead back. */
+  isPaying = false;
   #pages: Page[] = [];
   #outside: BrowserContext | undefined;
   #lastOpened: Promise<unknown> = Promise.resolve();
@@ -74,7 +81,7 @@ export class Tab {
         await next.goto(url, { waitUntil: 'commit', referer: headers.Referer }).catch(() => {});
       });
     const mayOpen = (address: string) =>
-      reach === null || (isInside ? reach.mayOpen(address) : !reach.mayReturn(address));
+      reach === null || (isInside ? reach.mayOpen(address) : !(this.isPaying && reach.mayReturn(address)));
     return Border.around(this.#browser).watch(page, { mayOpen, leaveFor });
   }
 
@@ -122,6 +129,10 @@ export class Tab {
     };
     this.#pages.push(page);
     this.#dialogs.watch(page);
+    page.on('request', (request) => {
+      if (request.isNavigationRequest() && request.frame() === page.mainFrame())
+        asked.set(page, performance.now());
+    });
     page.on('popup', (popup) => this.#adopt(popup));
     page.on('close', drop).on('crash', () => {
       drop();

@@ -39,8 +39,15 @@ export class VorlBrowser {
     this.#needs = options;
   }
 
-  withPage<Result>(name: string, work: (page: Page) => Promise<Result>, reach?: Reach): Promise<Result> {
-    return this.#use(async (context) => work(await this.#tabNamed(name, context).open(reach)));
+  withPage<Result>(
+    name: string,
+    work: (page: Page, tab: Tab) => Promise<Result>,
+    reach?: Reach,
+  ): Promise<Result> {
+    return this.#use(async (context) => {
+      const tab = this.#tabNamed(name, context);
+      return work(await tab.open(reach), tab);
+    });
   }
 
   async pageOf(name: string): Promise<Page | undefined> {
