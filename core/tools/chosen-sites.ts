@@ -89,11 +89,11 @@ export function allowedIn(store: Store, { vorl, task }: Work): Approval[] {
   ].filter(({ taskId }) => workOf(store.getTask(taskId)) === workOf(task));
 }
 
-/** The changes that the owner has allowed in a project, each by its tool and where it was taken. */
+/** The changes that the owner has allowed in a project, each by its tool and where it was taken. To buy once is none. */
 export const stepsAllowed = (store: Store, turn: Work): string[] => [
   ...new Set(
     allowedIn(store, turn)
-      .filter(isChange)
+      .filter((card) => isChange(card) && card.effect === 'modify')
       .map((card) => [card.tool, 'in', card.app, ...sitesOn(card)].join(' ')),
   ),
 ];

@@ -246,7 +246,8 @@ function whatOthersLearn(store: Store, turn: ToolTurn, checked: CheckedCall): st
     const carried = carriedBy(store, call.input, { ...turn, to, page, isOpened });
     if (carried === 'code') return CARRIES_PRIVATE;
     // There the vorl is signed in: a site may let in whoever is named, or pay them.
-    const isTold = carried || (place === 'browser' && namesStranger(store, call.input, turn, peopleInside));
+    const isTold =
+      carried || (place === 'browser' && namesStranger(store, call.input, turn, peopleIn(call.input)));
     if (isTold && !app && effect === 'read' && typeof url === 'string') {
       if (carried === 'choice') return ONE_OF_MANY;
       return isFound(url, readLately(store, turn.task)) ? THEIR_LINK : MADE_UP;
@@ -268,11 +269,24 @@ function whatOthersLearn(store: Store, turn: ToolTurn, checked: CheckedCall): st
   return carriedBy(store, app ? call.input : words, { ...asked, order }) ? CARRIES_PRIVATE : null;
 }
 
-/** Mail addresses, also those that are written as codes, as in the address of a page, and where money could go. */
-function peopleInside(text: string): string[] {
-  const opened = openedText(text);
-  return [...addressesIn(opened), ...bankAccountsIn(opened)];
+/**
+ * Mail addresses, also those that are written as codes, as in the address of a page, and where money could go; and in the field
+ * for it a phone number, to which a site may send its codes.
+ */
+function peopleIn({ target }: JsonObject): (text: string) => string[] {
+  const isPhone = PHONE.test(String(target));
+  return (text) => {
+    const opened = openedText(text);
+    const numbers = isPhone ? (opened.match(/\d[\d ()./-]{5,}\d/g) ?? []) : [];
+    return [
+      ...addressesIn(opened),
+      ...bankAccountsIn(opened),
+      ...numbers.map((number) => number.replace(/\D/g, '').slice(-7)),
+    ];
+  };
 }
+
+const PHONE = /phone|mobile|mobil|handy|telefon|teléfono|móvil|celular|portable|cellulare/i;
 
 /** The app as the policy knows it. One that was added by hand may call itself "mail", like Kelvo's own. */
 const placeOf = ({ tool, description }: CheckedCall): string =>

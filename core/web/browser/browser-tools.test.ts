@@ -313,9 +313,11 @@ describe.skipIf(!chromiumPath)("a project's browser", { timeout: 120_000 }, () =
     expect(await project('And at my grocer?')('grocer.example/', 'Note', 'Hi')).toMatch(/^apr_/);
 
     const shopping = project('Put milk into my grocer basket');
-    for (const target of ['Looks right', 'Offers', '✓'])
+    for (const target of ['Go', 'Offers', '✓'])
       expect(await shopping('grocer.example/', target), target).toBe(false);
     for (const [url, target, text] of [
+      // It could accept an offer.
+      ['grocer.example/', 'Looks right'],
       ['grocer.example/partner', 'Copy all'],
       ['grocer.example/settings', 'Copy all'],
       ['grocer.example/settings', 'Note', 'Hi'],

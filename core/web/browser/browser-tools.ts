@@ -4,11 +4,12 @@ import type { Page } from 'playwright-core';
 import { z } from 'zod';
 import type { Vault } from '../../foundation/storage/vault.ts';
 import { siteOf } from '../../foundation/text/sites.ts';
-import { domainOf } from '../../foundation/text/text.ts';
+import { domainOf, wordsOf } from '../../foundation/text/text.ts';
 import { strictestEffect } from '../../foundation/vocabulary/effects.ts';
 import type { Task } from '../../foundation/vocabulary/records.ts';
 import { sitesAllowed } from '../../tools/chosen-sites.ts';
 import { mayPress } from '../../tools/made-up-addresses.ts';
+import { saidFor } from '../../tools/policy/owners-say.ts';
 import { type DescribeContext, defineTool, failed, type Tool, type ToolContext } from '../../tools/tool.ts';
 import { describePage } from '../guard/private-addresses.ts';
 import { click, fillIn } from './acting.ts';
@@ -18,7 +19,8 @@ import { ProjectTabs } from './project-tabs.ts';
 import { loginFor, submitLogin, weighLogin } from './sign-in/saved-login.ts';
 import { checkAddress } from './sign-in/sign-in-address.ts';
 import { suggestedPlace } from './sign-in/suggested-site.ts';
-import { accountsAt, type Step, weighClick, weighTyping } from './weighing.ts';
+import { isUsualPress } from './usual-presses.ts';
+import { accountsAt, type Leave, type Step, weighClick, weighTyping } from './weighing.ts';
 
 const IN_A_PROJECT = { app: 'browser', sessions: ['task' as const] };
 const webAddress = z.url({ protocol: /^https?$/ }).max(2000);
@@ -32,9 +34,15 @@ export function browserTools(pool: BrowserPool, vault: Vault): Tool[] {
     const { effect, sites } = (context.task && judged.get(context.task)) ?? {};
     return tabs.use(context, (page) => step(page, sites), effect === 'purchase');
   };
-  const mayChoose = ({ services, vorl, task, ownerMessage = null }: DescribeContext) => {
-    return (page: string, choices: number) =>
-      mayPress(services.store, page, choices, { vorl, task, ownerMessage });
+  const leaveIn = (context: DescribeContext): Leave => {
+    const { services, ...turn } = { ownerMessage: null, ...context };
+    const { now, before } = saidFor(services.store, turn);
+    const said = wordsOf([...now.flatMap(({ text, offer }) => [text, offer]), ...before].join('\n'));
+    return {
+      mayChoose: (page, choices) => mayPress(services.store, page, choices, turn),
+      isUsual: (name, places) =>
+        accountsAt(places, services.store, turn.vorl.id).length === 0 || isUsualPress(name, said),
+    };
   };
   const describeStep = async (context: DescribeContext, words: string, step: Step, andClick = {}) => {
     const { summary, pin } = await tabs.describe(context, words);
@@ -107,9 +115,7 @@ export function browserTools(pool: BrowserPool, vault: Vault): Tool[] {
       }),
       effect: 'modify',
       async describe({ target, agree_to }, context) {
-        const step = await tabs.look(context, (page) =>
-          weighClick(page, target, mayChoose(context), agree_to),
-        );
+        const step = await tabs.look(context, (page) => weighClick(page, target, leaveIn(context), agree_to));
         const click = `Click “${step.name}”${agree_to ? ` and say Yes to “${agree_to}”` : ''}`;
         return describeStep(context, click, step);
       },
@@ -141,11 +147,11 @@ export function browserTools(pool: BrowserPool, vault: Vault): Tool[] {
         const mayFillIn = (host: string) =>
           sitesAllowed(store, context, ({ tool }) => tool === 'browser_type').includes(host);
         const step = await tabs.look(context, (page) =>
-          weighTyping(page, target, text, mayChoose(context), mayFillIn),
+          weighTyping(page, target, text, leaveIn(context).mayChoose, mayFillIn),
         );
         if (!and_click) return describeStep(context, `Fill in “${target}”`, step);
         const sending = await tabs.look(context, (page) =>
-          weighClick(page, and_click, mayChoose(context), '', text),
+          weighClick(page, and_click, leaveIn(context), '', text),
         );
         const both = {
           ...step,

@@ -52,7 +52,7 @@ const PAID =
 /** "Subscribe" without a price is mostly for a newsletter. */
 const SUBSCRIBES = wordSet('subscribe abonnieren abonner suscribirme suscribirse assinar abbonati abonneren');
 
-const PRICE = /\p{Sc} ?\d|\d ?(?:\p{Sc}|(?:euros?|dollars?|pounds?|EUR|USD|GBP|CHF|kr|zł)(?!\p{L}))/iu;
+export const PRICE = /\p{Sc} ?\d|\d ?(?:\p{Sc}|(?:euros?|dollars?|pounds?|EUR|USD|GBP|CHF|kr|zł)(?!\p{L}))/iu;
 /** "•••• 1234", "Visa ending in 1234" */
 const SAVED_CARD = /[•*·…x] ?\d{4}(?!\d)|(?:end|termin|eindig)\p{L}*(?: \p{L}+){1,2} \d{4}(?!\d)/iu;
 

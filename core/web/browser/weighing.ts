@@ -57,6 +57,13 @@ export interface Step {
 /** Whether a page may learn which of so many things on it is meant. */
 type MayChoose = (page: string, choices: number) => boolean;
 
+/** What the owner lets their vorl do by itself. */
+export interface Leave {
+  mayChoose: MayChoose;
+  /** Whether a button of that name does only what they expect, where they have an account. */
+  isUsual(name: string, places: Place[]): boolean;
+}
+
 /**
  * What a click on that name presses, what it does to others with a Yes to what the page then asks, and what stands in the
  * fields that it would send. `typed` is what will stand there, too.
@@ -64,7 +71,7 @@ type MayChoose = (page: string, choices: number) => boolean;
 export async function weighClick(
   page: Page,
   written: string,
-  mayChoose: MayChoose,
+  { mayChoose, isUsual }: Leave,
   agreeTo = '',
   typed = '',
 ): Promise<Step> {
@@ -96,15 +103,16 @@ export async function weighClick(
     isButton &&
     ((form.text.length < LONGEST_FORM && holdsAccount(form.text)) ||
       names.some((each) => paysBeside(each, beside)));
+  const isToLook = (await element.evaluate(searches)) || (await element.evaluate(opens));
+  const isUnclear = isButton && !isToLook && !names.some((each) => isUsual(each, around));
   const effect = strictestEffect(
     isPayment ? 'purchase' : 'modify',
     ...names.map(weigh),
     effectOfYes(agreeTo),
     effectOfYes(question),
-    isDoor || isInvitation || isReply ? 'communicate' : 'modify',
+    isDoor || isInvitation || isReply || isUnclear ? 'communicate' : 'modify',
   );
   const name = names.find((each) => weigh(each) === effect) ?? written;
-  const isToLook = (await element.evaluate(searches)) || (await element.evaluate(opens));
   const where = { sites, places: isToLook ? [] : around };
   if (effect === 'modify') return { name, leadsOn, effect, details: null, ...where };
   const details = [await filledIn(page), people && `Addresses: ${people}`].filter(Boolean).join('\n');

@@ -1,0 +1,70 @@
+// Which buttons a vorl presses unasked where it is signed in. What pays, accepts or ends something has a thousand names, so
+// this knows the others: those that an owner expects on the way to what they ordered.
+
+import { wordSet, wordsOf } from '../../foundation/text/text.ts';
+import { PRICE } from './click-effects.ts';
+
+const USUAL =
+  wordSet(`add put to into in on of the a an my your this these all more less new it and or for with by from up down out not
+  basket cart bag trolley list lists favourites favorites favourite favorite wishlist watchlist wish watch calendar collection
+  save search find go filter filters sort apply next back previous prev continue close dismiss show hide view see open menu
+  expand collapse select choose pick edit change update done ok okay skip later got understand thanks play pause stop
+  increase decrease quantity plus minus clear reset refresh reload print copy download zoom translate load results
+  checkout cookies essential necessary only reject login log create write compose note draft submit
+  today tomorrow morning afternoon evening am pm day week month size color colour seat window aisle delivery pickup collect
+
+  hinzufügen in den die das zu zur zum auf von mit und oder alle mehr weniger neu neue neuer neues mein meine warenkorb einkaufswagen
+  merkliste merken wunschliste liste favoriten kalender speichern sichern suchen finden filtern filter sortieren anwenden weiter
+  zurück schließen anzeigen ansehen öffnen menü auswählen wählen bearbeiten ändern aktualisieren fertig überspringen später
+  verstanden abspielen menge drucken kopieren herunterladen übersetzen kasse anmelden erstellen schreiben notiz entwurf ablehnen
+  heute morgen vormittag nachmittag abend tag woche monat größe farbe platz fenster gang lieferung abholung
+
+  ajouter au aux à le la les un une des du de et ou tous tout toutes plus moins nouveau nouvelle mon ma mes panier liste favoris
+  souhaits calendrier agenda enregistrer sauvegarder rechercher chercher filtrer filtres trier appliquer suivant précédent retour
+  continuer fermer afficher voir ouvrir choisir sélectionner modifier changer terminé passer quantité imprimer copier télécharger
+  traduire caisse connexion connecter créer écrire refuser note brouillon taille couleur place fenêtre couloir livraison retrait
+
+  añadir agregar al el los las un una unos y o todo todos más menos nuevo nueva mi mis carrito cesta lista favoritos deseos
+  calendario guardar buscar filtrar filtros ordenar aplicar siguiente anterior atrás continuar cerrar mostrar ver abrir elegir
+  seleccionar editar cambiar hecho omitir cantidad imprimir copiar descargar traducir iniciar sesión crear escribir rechazar nota
+  borrador talla tamaño color asiento ventana pasillo entrega recogida
+
+  adicionar ao os as um uma e ou tudo mais menos novo nova meu minha meus carrinho cesto saco lista desejos calendário guardar
+  salvar pesquisar procurar filtrar ordenar aplicar seguinte próximo anterior voltar fechar ver abrir escolher selecionar editar
+  mudar alterar concluído ignorar quantidade imprimir copiar baixar traduzir entrar criar escrever recusar rascunho
+  tamanho cor lugar janela corredor entrega recolha
+
+  aggiungi al alla alle il lo gli un uno una e o tutto tutti più meno nuovo nuova mio mia carrello lista preferiti desideri
+  calendario salva cerca trova filtra ordina applica avanti indietro precedente successivo continua chiudi mostra vedi apri scegli
+  seleziona modifica cambia fatto salta quantità stampa copia scarica traduci accedi crea scrivi rifiuta nota bozza taglia colore
+  posto finestrino corridoio consegna ritiro
+
+  toevoegen aan het een en of alles meer minder nieuw nieuwe mijn winkelwagen mandje winkelmand lijst favorieten verlanglijst agenda
+  opslaan bewaren zoeken zoek filteren sorteren toepassen volgende vorige terug doorgaan sluiten tonen bekijken openen kiezen
+  selecteren bewerken wijzigen klaar overslaan aantal afdrukken kopiëren downloaden vertalen inloggen maken schrijven weigeren
+  notitie concept maat kleur plaats raam gangpad bezorging afhalen`);
+
+/** An owner says "Renueva mis libros", and the library's button "Renew all". */
+const SAME_DEED = [
+  /^(?:renew|extend|verläng|renouv|prolong|renuev|renov|rinnov|verleng)/,
+  /^(?:book|reserv|buch|réserv|prenot|boek)/,
+  /^(?:cancel|stornier|kündig|résili|annul|anul|disdi|opzeg|afzeg)/,
+  /^(?:accept|annehm|nimm|accett|aceit|acept|aanvaard)/,
+  /^(?:sell|verkauf|vend|vende|verkop|verkoop)/,
+  /^(?:join|beitret|rejoin|rejoign|unirme|únete|unisc|juntar|deelnem)/,
+];
+
+/** Also as languages bend their words: "reserva" and "reservar" */
+const isAlike = (word: string, said: string): boolean =>
+  word === said ||
+  (word.length > 3 && said.length > 3 && word.slice(0, -2).startsWith(said.slice(0, 4))) ||
+  SAME_DEED.some((deed) => deed.test(word) && deed.test(said));
+
+/** Whether all that a button's name says is usual, or its deed is what the owner said. */
+export function isUsualPress(name: string, said: string[]): boolean {
+  const words = wordsOf(name).filter((word) => word.length > 1 && !/\d/.test(word));
+  const isSaid = (word = '') => said.some((one) => isAlike(word, one));
+  if (PRICE.test(name)) return false;
+  const [deed = ''] = words;
+  return (!USUAL.has(deed) && isSaid(deed)) || words.every((word) => USUAL.has(word) || isSaid(word));
+}
