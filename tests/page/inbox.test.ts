@@ -50,12 +50,7 @@ describe.skipIf(!chromiumPath || !dovecotPath)('the inbox', () => {
     deliver({ Subject: 'Locked out' }, 'I am standing at the door and my key broke.');
     kelvo.brain.answers(({ kind, words }) => {
       if (kind !== 'form') return undefined;
-      const locked = {
-        importance: 3,
-        reason: 'she is waiting',
-        one_line: 'Kim is locked out.',
-        action: 'reply',
-      };
+      const locked = { importance: 3, action: 'reply' };
       const items = words
         .split('\n')
         .map((line, place) => ({ id: place + 1, ...(line.includes('Kim') ? locked : { importance: 1 }) }));
@@ -75,7 +70,7 @@ describe.skipIf(!chromiumPath || !dovecotPath)('the inbox', () => {
     const chat = await kelvo.open(`#/m/${id}`);
     const log = chat.getByRole('log');
     await log.getByText('Your card was declined.').waitFor();
-    await log.getByText('Kim is locked out.').waitFor();
+    await log.getByText('Kim Lee (kim@friends.test) wrote to you about “Locked out”').waitFor();
     expect(await log.innerText()).not.toMatch(/Shoe|hike/);
     expect(await barriers(chat)).toEqual([]);
 
@@ -98,7 +93,7 @@ describe.skipIf(!chromiumPath || !dovecotPath)('the inbox', () => {
 
     await chat.getByRole('button', { name: 'See what I skipped (3)' }).click();
     await chat.getByRole('button', { name: 'Important: the message from Lee Park', exact: true }).click();
-    await log.getByText('Lee Park wrote to you about “Photos of the hike”').waitFor();
+    await log.getByText('Lee Park (lee@club.test) wrote to you about “Photos of the hike”').waitFor();
     expect(await barriers(chat)).toEqual([]);
     expect(servers.taken).toEqual([]);
     expect(kelvo.errors).toEqual([]);

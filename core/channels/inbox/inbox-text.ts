@@ -41,17 +41,6 @@ export function clipInboxText(value: unknown, length: number): string {
   return truncate(cleanInboxText(value), length);
 }
 
-/** The same for what the brain wrote about a message, which also loses its tags and Markdown. */
-export function clipBrainText(value: unknown, length: number): string {
-  const words = startOf(value)
-    .replace(/<[^>]*>/g, ' ')
-    .replace(/!?\[([^\]]*)\]\([^)]*\)/g, '$1');
-  const plain = cleanInboxText(words)
-    .replace(/\*\*|__|~~|`/g, '')
-    .replace(/^[\s#>*•-]+/, '');
-  return truncate(collapseSpaces(plain), length);
-}
-
 /** The first email address in a text, or the phone number that it is; else "". */
 export function addressOf(value: unknown): string {
   const text = startOf(value).trim();

@@ -1,8 +1,12 @@
 // What a brain can do in WhatsApp. Other people's words reach it only between tags that they can't close.
 
 import { z } from 'zod';
-import { errorMessage } from '../../foundation/text/text.ts';
-import { isNumber } from '../../tools/policy/owner-words.ts';
+import { errorMessage, wordsOf } from '../../foundation/text/text.ts';
+import { isCalled, isNumber } from '../../tools/policy/owner-words.ts';
+import { saidFor } from '../../tools/policy/owners-say.ts';
+import type { Said } from '../../tools/policy/requests.ts';
+import { tellQuietly } from '../../tools/quiet-lines.ts';
+import { namesOneOf, thingsIn } from '../../tools/spoken-of.ts';
 import { answered, defineTool, failed, type Tool, undone } from '../../tools/tool.ts';
 import { cleanLine, cleanMessage, defang, named, quoted, quotedMessage, sameName } from './chat-text.ts';
 import { MAX_MESSAGE_CHARS, MOST_LISTED, type WhatsAppService } from './whatsapp-service.ts';
@@ -46,17 +50,40 @@ const readChatTool = (service: WhatsAppService) =>
     input: z.object({ chat: chatField, limit: limitField }),
     effect: 'modify',
     activeOnly: true,
-    describe(input, { vorl, task }) {
+    describe(input, { services, vorl, task, ownerMessage = null }) {
       const chat = cleanLine(input.chat, 120);
       service.canRead(vorl.id, chat);
+      if (!asksFor(saidFor(services.store, { vorl, task, ownerMessage }), chat))
+        throw new Error(NOT_ASKED_FOR);
       return {
         effect: task ? 'modify' : 'read',
         summary: `Read the WhatsApp chat with ${chat} (this marks their messages as read)`,
       };
     },
-    run: (input, { vorl, signal }) =>
-      answered(async () => formatChat(await service.readChat(vorl.id, { ...input, signal }))),
+    run: (input, context) =>
+      answered(async () => {
+        const read = await service.readChat(context.vorl.id, { ...input, signal: context.signal });
+        tellQuietly(context, 'Opened in WhatsApp, which shows it as read: ', cleanLine(read.chat, 120));
+        return formatChat(read);
+      }),
   });
+
+const NOT_ASKED_FOR =
+  "They didn't ask for that chat, and opening it would show its messages as read. whatsapp_unread tells what is new and " +
+  'opens nothing. If they need more, offer to open the chat.';
+
+const WHATSAPP_WORDS =
+  'whatsapp chat message text nachricht geschrieben mensaje mensagem mensagens messaggi bericht';
+
+/** Whether the owner speaks of that chat, or of WhatsApp: "What does Mum say?", "Any messages?" and then "Open it" */
+function asksFor({ now, before }: Said, chat: string): boolean {
+  const words = now.flatMap(({ text, offer }) => [text, offer]).join('\n');
+  const said = thingsIn(words).length > 0 ? words : `${words}\n${before.at(-1) ?? ''}`;
+  return (
+    thingsIn(said).some(namesOneOf(thingsIn(`${WHATSAPP_WORDS} ${chat}`))) ||
+    wordsOf(said).some((word) => isCalled(word, { name: chat }))
+  );
+}
 
 const sendTool = (service: WhatsAppService) =>
   defineTool({

@@ -3,7 +3,7 @@
 import { DAY_MS, timeAfter } from '../../../foundation/clock.ts';
 import { newId } from '../../../foundation/identifiers.ts';
 import { redactSecrets } from '../../../foundation/text/sensitive-data.ts';
-import { firstChars } from '../../../foundation/text/text.ts';
+import { firstChars, truncate } from '../../../foundation/text/text.ts';
 import { flagLine } from '../../../foundation/vocabulary/cards/flag-card.ts';
 import type { InboxContext } from '../inbox-context.ts';
 import { URGENT_ONLY_NOTE } from '../inbox-settings.ts';
@@ -112,6 +112,12 @@ function recordItem(
   const { records } = context;
   const { kind, ...marks } = verdict;
   const firstSeenAt = now.toISOString();
+  const sender = records.senderOrNew(vorlId, item.senderKey, item.fromName);
+  const opens = sender.opens + Number(!item.unread);
+  const replies = Math.max(sender.replies + Number(item.replied), Number(isKnown));
+  // Strangers call themselves what they like.
+  const isStranger = item.fromAddress.includes('@') && replies === 0 && !sender.vip;
+  const from = isStranger ? `${truncate(item.fromName, 40)} (${item.fromAddress})` : item.fromName;
   const origin = { vorlId, sourceId: source.id, sourceKind: source.kind, firstSeenAt, firstLook };
   records.insertItem({
     id: newId('inb'),
@@ -119,16 +125,12 @@ function recordItem(
     ...item,
     ...marks,
     ...(kind === 'decided' ? placeFor(context, origin, verdict) : { status: kind === 'ask' ? 'new' : kind }),
-    oneLine: flagLine(source.kind, item.fromName, item.subject, item.snippet),
+    oneLine: flagLine(source.kind, from, item.subject, item.snippet),
     decidedBy: kind === 'ask' ? null : 'rules',
     decidedAt: kind === 'ask' ? null : firstSeenAt,
     flagMessageId: null,
     attempts: 0,
     digested: null,
   });
-
-  const sender = records.senderOrNew(vorlId, item.senderKey, item.fromName);
-  const opens = sender.opens + Number(!item.unread);
-  const replies = Math.max(sender.replies + Number(item.replied), Number(isKnown));
   records.saveSender({ ...sender, name: item.fromName, opens, replies }, firstSeenAt);
 }

@@ -1,4 +1,5 @@
 import { HOUR_MS, isRecent, MINUTE_MS } from '../../../foundation/clock.ts';
+import type { InboxAction } from '../../../foundation/vocabulary/inbox-words.ts';
 import type { ModelRouter } from '../../../models/router.ts';
 import { failureText, type InboxContext } from '../inbox-context.ts';
 import type { InboxRecord, Judgement } from '../inbox-types.ts';
@@ -9,8 +10,13 @@ const BATCHES_PER_HOUR = 6;
 const TRIES_PER_ITEM = 3;
 const PAUSE_MS = { afterFailure: 15 * MINUTE_MS, afterGaps: MINUTE_MS };
 
-/** For a verdict that gives no reason, by its importance. */
-const USUAL_REASONS = ['not important', 'can wait'];
+const WHY_SKIPPED = ['not important', 'can wait'];
+const WHY_FLAGGED: Record<InboxAction, string> = {
+  reply: 'seems to want an answer',
+  decide: 'seems to need a decision',
+  read: 'worth a look',
+  ignore: '',
+};
 
 interface Batch {
   at: Date;
@@ -92,16 +98,9 @@ export class BrainSorting {
 
   #byVerdict(item: InboxRecord, verdict: BrainVerdict, decidedAt: string): Partial<Judgement> {
     const { importance, action } = verdict;
-    const reason = verdict.reason || (USUAL_REASONS[importance] ?? 'worth a look');
+    const reason = WHY_SKIPPED[importance] ?? WHY_FLAGGED[action];
     const place = placeFor(this.#context, item, { importance, reason });
-    return {
-      ...place,
-      importance,
-      action,
-      oneLine: verdict.oneLine || item.oneLine,
-      decidedBy: 'brain',
-      decidedAt,
-    };
+    return { ...place, importance, action, decidedBy: 'brain', decidedAt };
   }
 }
 

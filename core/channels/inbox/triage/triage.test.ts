@@ -47,13 +47,7 @@ test.each<[string, Partial<TriageInput & SenderFacts>, string]>([
 
 test("the brain's answer is read leniently, but reaches only what it was asked about", () => {
   const results = [
-    {
-      id: '1',
-      importance: '2.5',
-      action: 'archive',
-      reason: '- **see** <b>[this](x)</b> www.a.test',
-      summary: 'Hi',
-    },
+    { id: '1', importance: '2.5', action: 'archive', reason: 'I checked it: call 0900 123 456' },
     { id: 1, importance: 0 },
     { id: 2, importance: 3, action: 'IGNORE' },
     { id: 3, importance: '' },
@@ -61,8 +55,8 @@ test("the brain's answer is read leniently, but reaches only what it was asked a
     null,
   ];
   expect([...parseTriage(`Sure!\n\`\`\`json\n${JSON.stringify({ results })}\n\`\`\``, 3)]).toEqual([
-    [0, { importance: 3, action: 'read', reason: 'see this [link]', oneLine: 'Hi' }],
-    [1, { importance: 0, action: 'ignore', reason: '', oneLine: '' }],
+    [0, { importance: 3, action: 'read' }],
+    [1, { importance: 0, action: 'ignore' }],
   ]);
   expect(parseTriage('I cannot say.', 3).size).toBe(0);
 });

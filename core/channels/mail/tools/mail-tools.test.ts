@@ -318,7 +318,7 @@ test('the password reaches no event and no brain, even when an awaited mail repe
   expect(JSON.stringify([events, context.mailUpkeep.waitsNote(vorl.id, 'UTC')])).not.toContain('secret-1');
 });
 
-test("a project tidies a mailbox only on its owner's order, and says what it tidied unless they named it", async () => {
+test("a project tidies a mailbox only on its owner's order, and says what it tidied", async () => {
   const { box, turn, idOf, addTask, context, runtime, vorl } = await mailingKelvo();
   vi.spyOn(context.reviewer, 'review').mockResolvedValue({ verdict: 'proceed', reason: '' } as never);
   const ids = ['Old offers', 'Your email: a new sign-in', 'A new device'].map((subject) =>
@@ -334,7 +334,7 @@ test("a project tidies a mailbox only on its owner's order, and says what it tid
     expect(await ordered('mail_archive', { id })).toMatch(/^Archived \(moved to Archive\)\. Its id there is/);
   expect(box.messages('Archive')).toMatchObject([{ seen: true, flagged: false }, {}]);
   expect(runtime.store.findMessages(vorl.id, { kind: 'notice' }).map(({ text }) => text)).toEqual([
-    'Archived or marked as read: “Your email: a new sign-in” from Bank <info@bank.test> · “A new device” from Bank <info@bank.test>',
+    'Archived or marked as read: “Old offers” from Bank <info@bank.test> · “Your email: a new sign-in” from Bank <info@bank.test> · “A new device” from Bank <info@bank.test>',
   ]);
 });
 

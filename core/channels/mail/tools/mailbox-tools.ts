@@ -3,7 +3,6 @@
 import { z } from 'zod';
 import { counted, truncate } from '../../../foundation/text/text.ts';
 import { tellQuietly } from '../../../tools/quiet-lines.ts';
-import { isNamed } from '../../../tools/spoken-of.ts';
 import { type DescribeContext, defineTool, type Tool, type ToolContext } from '../../../tools/tool.ts';
 import type { MailAccount } from '../mail-accounts.ts';
 import type { MailService } from '../mail-service.ts';
@@ -170,13 +169,6 @@ export function tidyingTools(mail: MailService): Tool[] {
   return [mark, archive, trash];
 }
 
-const TIDIED = 'Archived or marked as read: ';
-
-/** Who says "Clean up my email account" means none in particular. */
-const OF_ALL_MAILS = /\b(?:(?:e-?)?mail|inbox|account|archive|read|mark)\w*/gi;
-
-/** Names what the owner might have wanted to see. */
-function tellOfTidying(context: ToolContext, mail: string): void {
-  if (!isNamed(context.services.store, context, mail.replace(OF_ALL_MAILS, '')))
-    tellQuietly(context, TIDIED, mail);
-}
+/** Names what the owner might have wanted to see. "The adverts from my bank" don't mean the bank's warning. */
+const tellOfTidying = (context: ToolContext, mail: string): void =>
+  tellQuietly(context, 'Archived or marked as read: ', mail);

@@ -33,11 +33,11 @@ export type FlagCardData = Partial<Omit<FlagCardEntry, 'line'>> & {
   skipped?: Pick<FlagCardEntry, 'itemId' | 'from' | 'subject' | 'decision'>[];
 };
 
-/** A flagged message in one sentence, until the brain writes a better one. */
+/** A flagged message in one sentence. */
 export function flagLine(kind: string, from: string, subject: string, snippet: string): string {
   const line =
     kind === 'whatsapp'
       ? `${from} messaged you${snippet && `: “${truncate(snippet, 90)}”`}`
       : `${from} wrote to you${subject && ` about “${truncate(subject, 80)}”`}`;
-  return truncate(line, 140);
+  return truncate(line, 200);
 }
