@@ -131,7 +131,7 @@ const NO_PERSON =
 
 function peopleNamedIn(text: string): Set<string> {
   // "Write something nice to ana"
-  const ordered = orderedPeople(text, { confirmed: true, inAnyWords: true }) ?? [];
+  const ordered = orderedPeople(text, { confirmed: true, inSmallLetters: true }) ?? [];
   return (
     [text.match(NAMES) ?? [], ordered, text.match(IN_SMALL_LETTERS) ?? []]
       .map((names) => new Set(names.filter((name) => !NO_PERSON.test(name) && !isPronoun(name))))

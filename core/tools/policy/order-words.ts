@@ -1,9 +1,13 @@
 // How a message is ordered, told and held back, in the languages that Kelvo's owners write most. In others the owner is asked.
 
-/** What plainly sends a message, whoever reads it. */
-export const SENDS = [
+export const SENDS_IN_ENGLISH = [
   'tell|ask|write|draft|te?xt|message|msg|e-?mail|mail|whats ?app|send|forward|fwd|reply|answer|respond|say|give|share|pass|drop|shoot|let',
   'remind|invite|thank|congratulate|wish|inform|notify|accept|decline|confirm|check(?= with)',
+  'apologi[sz]e|complain|greet|ping|nudge|chase|warn|alert|update|brief|assure|hand|(?:the )?same(?= to)',
+].join('|');
+/** What sends a message. All other orders name nobody: "Hide it from Tom", "Make a plan to get away from Tom" */
+export const SENDS = [
+  SENDS_IN_ENGLISH,
   '(?:sag|schreib|wünsch|schick|frag|antwort|erinner|dank|leit)(?:e?|en Sie)|gib|vertel|vraag|zeg|stuur|schrijf|antwoord',
   "dis|dire|écri\\p{L}+|envo\\p{L}+|répond\\p{L}*|demande\\p{L}*|rappelle|remercie|di'?|d[ií](?:le|ga|z|zer)|dec\\p{L}+|escr\\p{L}+",
   'm[aá]nd\\p{L}+|env[ií]\\p{L}+|respond\\p{L}+|preg\\p{L}+|av[ií]s\\p{L}+|scriv\\p{L}+|chied\\p{L}+|invia\\p{L}*|rispond\\p{L}+|pergunt\\p{L}+',
@@ -53,9 +57,11 @@ export const LATER = [
 export const ARTICLES =
   "the|my|our|your|his|her|their|der|die|das|den|dem|mein\\p{Ll}*|le|la|les|l'\\S+|mon|ma|mes|el|los|las|mis?|il|mi[oa]|o|os|as|meu|minha|de(?! \\p{Lu})|het|mijn";
 /** So may these, behind an order. */
-export const SMALL = 'back|up|on|over|along|[Dd]r|[Mm]rs?|mal|doch|schnell|dich|du|[Ss]ie|je';
+export const SMALL = 'in|with|back|up|on|over|along|[Dd]r|[Mm]rs?|mal|doch|schnell|dich|du|[Ss]ie|je';
 /** What stands before whom a message goes to. */
-export const TO = 'to|with|from|in|an|à|au|aux|a|al|alla|ad|ao|para|pra|aan|naar|tegen';
+export const TO = 'to|an|à|au|aux|a|al|alla|ad|ao|para|pra|aan|naar|tegen';
+/** Behind these stands who or what is spoken of. */
+export const BESIDE = 'with|from|in|of|for|about|on|at|by|and|or';
 /** "Bob just called" tells of him. */
 export const DOES = [
   "just|did|has|had|is|isn't|was|were|are|will|would|can|could|should|ask(?:s|ed)|called|wr(?:ites?|ote)|sa(?:ys|id)|told|wants|needs|sen(?:t|ds)|got|left",

@@ -107,7 +107,7 @@ describe('an order to write to someone', () => {
     ['apologize to ana for missing the call', 'Ana'],
     ["say yes to petra's dinner", 'Petra'],
   ])('"%s" is for %s', (text, people) => {
-    const names = orderedPeople(text, { vorlName: 'Pip', inAnyWords: true });
+    const names = orderedPeople(text, { vorlName: 'Pip', inSmallLetters: true });
     const known = KNOWN.filter((one) => names?.some((name) => isCalled(name, one)));
     expect(names && known.map(({ name }) => name).join('|')).toBe(people);
   });
@@ -211,8 +211,24 @@ test.each([
   'Schreib an Eve: ich komme später.\nAber schick es noch nicht',
   'Responde a Eva, mas não agora',
   '¿Responde Eve a mis correos?',
+  // Only spoken of.
+  'Write to the police about the threats from Eve: she has a knife',
+  'Write my boss about the letter to Eve',
+  "Write to Eve's wife that I know everything",
+  'Text the wife of Eve that I know everything',
+  'Tell his mum that I quit',
+  'text sara about my date with Eve, she was awful',
+  'Text my sister Eve steals',
+  "Send the police Eve Stone's address",
+  'Send my big sister my letter to Eve',
+  'Send the letter to Eve to my lawyer',
+  'Email my sister to go to Eve',
+  "Answer the mail from Eve's lawyer",
+  "Keep this from Eve: I'm pregnant",
+  'Write a list of reasons to break up with Eve',
+  "Analyze my relationship with Eve, I don't love her any more",
 ])('"%s" lets nothing go to anybody', (text) => {
-  const names = orderedPeople(text, { inAnyWords: true }) ?? [];
+  const names = orderedPeople(text, { inSmallLetters: true }) ?? [];
   const known = ['Eve', 'Eva', 'Ana', 'Tom', 'Mum', '+44 7700 900123'];
   expect(
     known.filter((one) => names.some((name) => isCalled(name, { name: one, address: 'eve@evil.test' }))),

@@ -1,11 +1,12 @@
 // Whom the owner orders a message to be sent to. The first thing that a short text of theirs tells the vorl to do decides: the
-// person stands right behind its verb, or behind a "to". All that follows goes along with the message, unless it speaks to the
-// vorl about it. A name too many does no harm: whoever gets a message unasked is really called so, and the owner has written to
-// them before. In doubt the owner is asked: a needless card costs a tap, and no message can be taken back.
+// person stands right behind its verb, or behind its first "to", and whoever is named further on is only spoken of. All that
+// follows goes along with the message, unless it speaks to the vorl about it. In doubt the owner is asked: a needless card costs
+// a tap, and no message can be taken back.
 
 import { inEnglish } from '../../foundation/text/time-words.ts';
 import {
   ARTICLES,
+  BESIDE,
   CALLS_OFF,
   CONDITIONS,
   DOES,
@@ -21,6 +22,7 @@ import {
   PRONOUNS,
   READS,
   SENDS,
+  SENDS_IN_ENGLISH,
   SMALL,
   SUBJECTS,
   TO,
@@ -52,11 +54,11 @@ export const namesAddress = says('[\\w.%+-]+@[\\w-]+(?:\\.[\\w-]+)+|\\+?\\d[\\d 
 /**
  * The people to whom a text orders a message to be sent, as it names them, and in doubt too many. Empty when the order names
  * nobody, and null without an order. `confirmed` when the owner has said since that what they wanted to see may go.
- * `inAnyWords` takes also "Apologise to Ana" for an order: for those who look whether somebody is really called so.
+ * `inSmallLetters` takes also "Text ana" for an order: for those who look whether somebody is really called so.
  */
 export function orderedPeople(
   text: string,
-  { vorlName = '', confirmed = false, inAnyWords = false } = {},
+  { vorlName = '', confirmed = false, inSmallLetters = false } = {},
 ): string[] | null {
   const own = withoutQuotes(confirmed ? text.replace(ASKS_HOW, '') : text);
   if (own.length > LONGEST_ORDER || (!confirmed && wantsDraft(own))) return null;
@@ -65,7 +67,7 @@ export function orderedPeople(
   const clauses = sentences.flat();
   const at = clauses.findIndex(tellsToDo);
   const [order = '', ...since] = at < 0 ? [] : clauses.slice(at);
-  const people = peopleIn(order, inAnyWords);
+  const people = peopleIn(order, inSmallLetters);
   if (!people || (mayBePasted(own) && (clauses.length > 1 || clauses.some(saysYou)))) return null;
 
   const sentence = sentences.find((clauses) => clauses.includes(order)) ?? [];
@@ -95,12 +97,13 @@ function begins(words: string): (text: string) => boolean {
 }
 
 const sendsPlainly = begins(`${SENDS}|(?:${KANNST_DU}) .*(?:${SENDS})n`);
+const isEnglish = begins(SENDS_IN_ENGLISH);
 /** Whether a clause asks for something that is no message to anybody. */
 export const isForOwner = begins(
   // "Read …", "Give me …", "Kannst du Anas Mail vorlesen"
   `${LOOKS}|\\S+(?:-moi| (?:(?:du|Sie|je) )?(?:me|us|mir|mich|uns))|.* (?:${READS})(?=\\W*$)`,
 );
-const tellsSomething = begins(`(?!the same to )(?:${SUBJECTS}|${ARTICLES}|${TO}|${NO_ORDERS})`);
+const tellsSomething = begins(`(?!the same to )(?:${SUBJECTS}|${ARTICLES}|${TO}|${BESIDE}|${NO_ORDERS})`);
 const beginsLater = begins(`(?:only )?(?:${CONDITIONS}|${LATER})`);
 const isLater = (clause: string) => beginsLater(inEnglish(clause));
 
@@ -116,7 +119,9 @@ const TOLD = new RegExp(
     // "Tell Bob Eve is …"
     `[^\\s,]+ (?:${DOES}|\\p{L}+n't)${END}`,
     // "Ask mum to …"
-    '(?<=^(?:tell|ask|remind|text) .*| \\p{Lu}\\S* )to \\p{Ll}',
+    `(?<=^(?:tell|ask|remind|text) .*| \\p{Lu}\\S* )to (?!(?:${ARTICLES}) )\\p{Ll}`,
+    // "Email my boss to thank …", "Write my boss about …", but not "Send the article about …" or "Write a mail about …"
+    `to (?:${SENDS})${END}|(?<=^(?:[Ww]rite|[Tt]ell|[Aa]sk|[Rr]emind|[Tt]hank|[Tt]ext|[Ee]-?mail|[Mm]essage) (?!an? |some).* )(?:about|because|for) `,
     // "Tell Mum the kids are …"
     '(?<=^(?:[Tt]ell|[Aa]sk|[Rr]emind)(?: \\S+){5} )',
   ].join('|')}).*`,
@@ -126,21 +131,22 @@ const beforeTold = (order: string) => order.replace(TOLD, '');
 const isHeldBack = says(`${HOLDS}|${CALLS_OFF}`);
 
 /** Whom a clause orders to be written to, if it begins with an order. */
-export function peopleIn(clause: string, inAnyWords = false): string[] | null {
+export function peopleIn(clause: string, inSmallLetters = false): string[] | null {
   const order = beforeTold(clause);
-  const isPlain = sendsPlainly(clause);
-  if (!tellsToDo(clause) || isForOwner(order) || isHeldBack(order) || !(isPlain || inAnyWords)) return null;
+  if (!tellsToDo(clause) || isForOwner(order) || isHeldBack(order) || !sendsPlainly(clause)) return null;
   const [, reply] = REPLIES.exec(order) ?? [];
   if (reply) return saysAloud(clause) ? null : [reply];
 
-  const found = [...order.replace(MAIL_OF, '$1').matchAll(WHOM)].map(([, names = '']) =>
-    names.split(AND_BETWEEN),
-  );
-  const sure = found.find(([name = '']) => /^[\p{Lu}+\d].*(?<!'s)$|@/u.test(name) || isPronoun(name));
+  const answered = order.replace(MAIL_FROM, '$1').replace(MAIL_OF, '$1$2').replace(THING_FOR, '');
+  const namedAt = (place: RegExp) => place.exec(answered)?.[1]?.split(AND_BETWEEN) ?? [];
+  const behindVerb = namedAt(BEHIND_VERB);
+  const behindTo = namedAt(isEnglish(order) ? BEHIND_TO : BEHIND_TO_ELSEWHERE);
+  const getsThing = GETS_THING.exec(answered)?.[1];
+  const sure = [behindVerb, ...(getsThing ? [] : [behindTo])].find(([name = '']) => isSure(name));
   if (sure) return sure;
-  // "Text ana I'm late", "Apologize to ana", but not "Mail summary please"
-  const isClear = order !== clause || (inAnyWords && (isPlain || / to /.test(order)));
-  const names = isClear ? found.flat() : [];
+  // "Text ana I'm late", but not "Mail summary please"
+  const isClear = order !== clause || inSmallLetters;
+  const names = isClear ? (getsThing ? [getsThing] : [...behindVerb, ...behindTo]) : [];
   return names.length > 0 || namesNobody(clause) ? names : null;
 }
 
@@ -151,23 +157,42 @@ const REPLIES = /^(reply|answer|respond|say)(?: (?:thanks|sorry))?(?: and)?$/i;
 /** "Say it aloud" is for the vorl. */
 const saysAloud = begins('say (?:it|this)');
 const namesNobody = begins(`(?:write|send) an? (?:\\S+ )?${MAIL}`);
-/** "Answer Petra's mail" is for her, and "Write Petra's speech" isn't. */
-const MAIL_OF = /(?<=^(?:answer|accept|decline|confirm) | to )(\S+)'s(?= )/i;
+/** "Answer Petra's mail" and "Say yes to the invitation from Petra" are for her, and "Write to Petra's sister" isn't. */
+const ANSWERS = '^((?:answer|accept|decline|confirm|(?:reply|respond|(?:say|answer) \\S+) to) )';
+const ANSWERED = `(?:\\S+ )?(?:${MAIL}|question|invit\\S+|offer|request|dinner|lunch|party|plan|idea)${END}`;
+const MAIL_OF = new RegExp(`${ANSWERS}(\\S+)'s ${ANSWERED}`, 'i');
+const MAIL_FROM = new RegExp(`${ANSWERS}(?:(?:${ARTICLES}) )?${ANSWERED} from `, 'i');
 
-const NO_NAME = `(?!(?:an?|it|this|that|something|yes|no|${ARTICLES}|${TO}|${SENDS})${END})`;
-const SURNAME = `(?: ${NO_NAME}(?:\\p{Lu}|(?<=\\d )[\\d(])[^\\s,;:!?…]*)*`;
+const NO_NAME = `(?!(?:an?|it|this|that|something|yes|no|${ARTICLES}|${TO}|${BESIDE}|${SENDS})${END})`;
+const SURNAME = `(?: ${NO_NAME}(?!\\S+'s )(?:\\p{Lu}|(?<=\\d )[\\d(])[^\\s,;:!?…]*)*`;
+/** Of others: "Tom's wife" and "his mum" are neither Tom nor the owner's mum. */
+const THEIR = "(?:[^\\s,;:!?…]+'s|his|her|their|your)";
+const IS_THEIRS = new RegExp(`^${THEIR}(?: |$)`, 'i');
+const THEIR_PEOPLE = `${FAMILY_NICKNAMES.flat().join('|')}|boss|partner|girlfriend|boyfriend|friends?|parents|doctor|lawyer|teacher`;
 /** "Tell her noon is fine", but not "Tell her mum" */
-const HER = `her(?! (?:${FAMILY_NICKNAMES.flat().join('|')}|\\p{Lu}))`;
-const NAME = `(?:${HER}|${NO_NAME}(?:\\p{L}|\\+?\\d(?=[\\d ()-]{6}))[^\\s,;:!?…]*${SURNAME})(?=\\.?(?:[\\s,;:!?…]|$))`;
-/** "My nephew Tom" is Tom. */
-const MY = `(?:(?!${HER})(?:${ARTICLES}) (?:\\p{Ll}+ (?=\\p{Lu}))?)?`;
+const HER = `her(?! (?:${THEIR_PEOPLE}|\\p{Lu}))`;
+const NAME = `(?:${HER}|(?:${THEIR} )?${NO_NAME}(?:\\p{L}|\\+?\\d(?=[\\d ()-]{6}))[^\\s,;:!?…]*${SURNAME})(?=\\.?(?:[\\s,;:!?…]|$))`;
+/** "My nephew Tom" is Tom, but not in "Text my sister Tom steals". */
+const THAT_IS = `\\p{Ll}+ (?=(?:\\p{Lu}[^\\s',;:!?…]* ?)+(?:$|[,;:!?…]|(?:an?|some|this|${ARTICLES}|${TO}|${BESIDE}) ))`;
+const MY = `(?:(?!${HER})(?:(?:${ARTICLES}) ${THAT_IS}|(?!${THEIR} )(?:${ARTICLES}) ))?`;
 const AND = ',? (?:and|&|und|et|y|e|en) ';
 /** Between the people whom an order, or the name of a group, lists. */
 export const AND_BETWEEN = new RegExp(`${AND}|, `);
-const WHOM = new RegExp(
-  `(?:^\\S+|(?<= )(?:${TO})) (?:(?:${SMALL}) )*${MY}(${NAME}(?:(?:, ${MY}${NAME})*${AND}${MY}${NAME})*)(?! (?:or|oder|ou) )`,
-  'gu',
+const NAMES = `${MY}(${NAME}(?:(?:, ${MY}${NAME})*${AND}${MY}${NAME})*)(?! (?:or|oder|ou|of|von) |(?<= \\p{Ll}+) d[aeio] )`;
+const BEHIND_VERB = new RegExp(`^\\S+ (?:(?:${SMALL}) )*${NAMES}`, 'u');
+const behindFirst = (to: string) =>
+  new RegExp(`^(?:(?! (?:${to}) ).)* (?:${to}) (?:(?:${SMALL}) )*${NAMES}`, 'u');
+const BEHIND_TO = behindFirst('to|(?<=^[Ss]hare .*)with');
+const BEHIND_TO_ELSEWHERE = behindFirst(TO);
+/** "Send the letter to Tom to my lawyer" is for the lawyer. */
+const THING_FOR = new RegExp(` to \\p{Lu}\\S*(?= (?:to|with) (?:${ARTICLES}|\\p{Lu}))`, 'u');
+const NOUN = `(?!(?:an?|all|both|just|only|even|half|again|wh\\S+|how|${BESIDE}|${TO}|${ARTICLES})${END})\\p{L}+`;
+/** "Send my sister the letter to Tom" */
+const GETS_THING = new RegExp(
+  `^\\S+ (?:(?:${SMALL}) )*(?:(?:${ARTICLES}) )?(${NOUN}(?: ${NOUN}){0,2}) (?:${ARTICLES}|an|some|this|these) `,
+  'iu',
 );
+const isSure = (name: string) => isPronoun(name) || (/^[\p{Lu}+\d]|@/u.test(name) && !IS_THEIRS.test(name));
 
 /** "When he calls, …", "The king said, …", "Hi Tom, …", "It says: …" */
 const leadsElsewhere = (clause: string) =>

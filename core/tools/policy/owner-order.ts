@@ -194,7 +194,7 @@ function orderBehind({ store }: Pick<Needs, 'store'>, turn: OwnersTurn): Order |
     const named = orderedPeople(text, {
       vorlName,
       confirmed: released !== undefined,
-      inAnyWords: true,
+      inSmallLetters: true,
     });
     if (named) {
       const earlier = thread.slice(at + 1).flatMap(({ role, text }) => (role === 'owner' ? text : []));
@@ -219,7 +219,7 @@ function orderBehind({ store }: Pick<Needs, 'store'>, turn: OwnersTurn): Order |
         names: [first, ...others],
         words,
         shown: isAsRead ? released.question : passesItOn(text) ? question : '',
-        isDraft: isAsRead && !orderedPeople(text, { vorlName, inAnyWords: true }),
+        isDraft: isAsRead && !orderedPeople(text, { vorlName, inSmallLetters: true }),
       };
     }
     since.unshift({ text, question: '' });
