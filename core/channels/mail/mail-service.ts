@@ -52,7 +52,10 @@ interface WaitsLook {
   cursor: MailCursor;
 }
 
-export type MailServiceOptions = Omit<ConnectedAccountsOptions, 'records' | 'sends'>;
+export type MailServiceOptions = Omit<ConnectedAccountsOptions, 'records' | 'sends'> & {
+  /** What those are called whom the owner also has in other chats. */
+  namesInChats?(vorlId: string): string[];
+};
 
 /** The only road from Kelvo to a mailbox. */
 export class MailService implements Service {
@@ -181,6 +184,10 @@ export class MailService implements Service {
       this.#needs.log.warn("couldn't check who else goes by a name", { error: errorMessage(error) });
       return null;
     }
+  }
+
+  namesInChats(vorlId: string): MailAddress[] {
+    return (this.#needs.namesInChats?.(vorlId) ?? []).map((name) => ({ name, address: '' }));
   }
 
   /** Without those that are on their way just now: of them it will be known whether they went out. */

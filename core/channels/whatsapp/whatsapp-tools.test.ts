@@ -10,6 +10,7 @@ test.each([
   ['What does my mother say?', 'Mum', true],
   ['What did Jo write?', 'Jo', true],
   ['Any new messages?', 'Mum', true],
+  ["Good morning! What's new?", 'Mum', true],
 ])('%s: may the chat with %s be opened? %s', async (says, name, isOpened) => {
   const opened: string[] = [];
   const service: Partial<WhatsAppService> = {

@@ -4,7 +4,7 @@ import { z } from 'zod';
 import { errorMessage, wordsOf } from '../../foundation/text/text.ts';
 import { isCalled, isNumber } from '../../tools/policy/owner-words.ts';
 import { saidFor } from '../../tools/policy/owners-say.ts';
-import type { Said } from '../../tools/policy/requests.ts';
+import { type Said, withoutCourtesies } from '../../tools/policy/requests.ts';
 import { tellQuietly } from '../../tools/quiet-lines.ts';
 import { namesOneOf, thingsIn } from '../../tools/spoken-of.ts';
 import { answered, defineTool, failed, type Tool, undone } from '../../tools/tool.ts';
@@ -75,11 +75,13 @@ const NOT_ASKED_FOR =
 const WHATSAPP_WORDS =
   'whatsapp chat message text nachricht geschrieben mensaje mensagem mensagens messaggi bericht';
 
-/** Whether the owner speaks of that chat, or of WhatsApp: "What does Mum say?", "Any messages?" and then "Open it" */
+/** Whether the owner speaks of that chat or of WhatsApp, or of nothing in particular: "What's new?", "Open it" */
 function asksFor({ now, before }: Said, chat: string): boolean {
-  const words = now.flatMap(({ text, offer }) => [text, offer]).join('\n');
-  const said = thingsIn(words).length > 0 ? words : `${words}\n${before.at(-1) ?? ''}`;
+  const words = withoutCourtesies(now.flatMap(({ text, offer }) => [text, offer]).join('\n'));
+  const pointsNowhere = thingsIn(words).length === 0;
+  const said = pointsNowhere ? `${words}\n${before.at(-1) ?? ''}` : words;
   return (
+    (pointsNowhere && words.includes('?')) ||
     thingsIn(said).some(namesOneOf(thingsIn(`${WHATSAPP_WORDS} ${chat}`))) ||
     wordsOf(said).some((word) => isCalled(word, { name: chat }))
   );

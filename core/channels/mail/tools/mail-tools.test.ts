@@ -153,11 +153,25 @@ test("who was written to doesn't pass for a friend", async () => {
 test.each([
   ['began a mail to their mother as "Mum"', true, 'Maria <maria@x.test>', 'Sunday'],
   ['once answered a stranger who goes by "Mum"', false, 'Mum <maria@x.test>', 'Re: Your parcel'],
+  ['took an invitation of a stranger who goes by "Mum"', false, 'Mum <maria@x.test>', 'Accepted: Dinner'],
 ])('after the owner %s, an order to tell Mum reaches that one: %s', async (_, isSent, from, subject) => {
   const { box, turn, idOf } = await mailingKelvo();
   box.deliver({ ...toFriends('Mum <maria@x.test>'), subject });
   const id = idOf(box.deliver({ from, subject: 'Hi' }));
   const told = await turn("Tell Mum I'm late")('mail_reply', { id, body: "I'm late" });
+  expect(told).toMatch(isSent ? /^Reply sent/ : /needs their approval/);
+});
+
+test.each([
+  ['Tell Ana that the key is under the mat', 'Re: Your bike', false],
+  ['Mail Ana that the key is under the mat', 'Re: Your bike', true],
+  ['Tell Ana that the key is under the mat', 'Barbecue', true],
+])('with another Ana in WhatsApp, "%s" reaches the one who got “%s”: %s', async (words, subject, isSent) => {
+  const { box, turn, idOf, runtime } = await mailingKelvo();
+  runtime.whatsapp.knownChats = () => ['Ana'];
+  box.deliver({ ...toFriends('Ana <ana@x.test>'), subject });
+  const id = idOf(box.deliver({ from: 'Ana <ana@x.test>', subject: 'Hi' }));
+  const told = await turn(words)('mail_reply', { id, body: 'Under the mat' });
   expect(told).toMatch(isSent ? /^Reply sent/ : /needs their approval/);
 });
 

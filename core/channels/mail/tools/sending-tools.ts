@@ -2,6 +2,7 @@
 
 import { z } from 'zod';
 import { truncate } from '../../../foundation/text/text.ts';
+import { wordsBehind } from '../../../tools/policy/owner-order.ts';
 import { isFamily } from '../../../tools/policy/owner-words.ts';
 import {
   type DescribeContext,
@@ -83,7 +84,14 @@ export function replyTool(mail: MailService): Tool {
         recipients,
         asksEachTime: isSecondOfRun(mail, context, draft),
         answering: [...plan.to, ...plan.cc].map((one) => ({ ...one, knownAs: knownAs(one) })),
-        namesakes: (words, { address = '' }) => mail.namesakes(context.vorl.id, words, address),
+        namesakes: async (words, { address = '' }) => {
+          const others = await mail.namesakes(context.vorl.id, words, address);
+          const wroteFirst = known.some((one) => one.address === address && !one.isAnswer);
+          return (
+            others &&
+            (wroteFirst || asksForMail(context) ? others : [...others, ...mail.namesInChats(context.vorl.id)])
+          );
+        },
         ...(plan.replyingTo && {
           always: offerAlways('replies', [person.address], context),
         }),
@@ -143,6 +151,10 @@ export function sendTool(mail: MailService): Tool {
       mailAnswer(async () => send(mail, context, prepare(context.vorl.id, input), false)),
   });
 }
+
+/** "Tell Ana" may mean the one in their chats, and not a stranger whose mail they once answered. */
+const asksForMail = ({ services, vorl, task, ownerMessage = null }: DescribeContext): boolean =>
+  /mail/i.test(wordsBehind(services.store, { vorl, task, ownerMessage }));
 
 const notesOnStrangers = (recipients: string[], known: MailAddress[]): string[] =>
   recipients

@@ -10,7 +10,7 @@ import {
   parseAddressList,
 } from '../addresses.ts';
 import { readableBody, snippetOf } from '../reading/readable-body.ts';
-import { isAnswerSubject } from '../subjects.ts';
+import { isAnswerTo } from '../subjects.ts';
 import {
   checkStopped,
   type MailBody,
@@ -276,9 +276,10 @@ class FakeMailTransport implements MailTransport {
   async writtenTo(addresses: string[]) {
     const sent = this.#logIn('writtenTo').messages('Sent');
     return sent
-      .flatMap(({ to, cc, subject }) =>
-        [...to, ...cc].map((one) => ({ ...one, isAnswer: isAnswerSubject(subject) })),
-      )
+      .flatMap((mail) => {
+        const isAnswer = isAnswerTo({ ...mail, ...threadFacts(mail) });
+        return [...mail.to, ...mail.cc].map((one) => ({ ...one, isAnswer }));
+      })
       .filter(({ address }) => addresses.includes(address));
   }
 

@@ -2,7 +2,7 @@ import { mailClients } from '#platform/mail-clients';
 import { DAY_MS } from '../../../foundation/clock.ts';
 import { addressDomain, type MailAddress, normalizeAddress } from '../addresses.ts';
 import type { MailAccount } from '../mail-accounts.ts';
-import { isAnswerSubject } from '../subjects.ts';
+import { isAnswerTo } from '../subjects.ts';
 import {
   type MailCursor,
   type MailFlags,
@@ -146,8 +146,10 @@ export class ImapSmtpTransport implements MailTransport {
         const found = await imap.uids({ or: [{ to: address }, { cc: address }] });
         // A machine may have answered while the owner was away, and "ana@x.test" stands in "susana@x.test" too.
         const mails = (await imap.heads(open, found.slice(-MOST_SENT))).map(newHeaderOf);
-        const recipients = mails.flatMap(({ autoReply, to, cc, subject }) =>
-          autoReply ? [] : [...to, ...cc].map((one) => ({ ...one, isAnswer: isAnswerSubject(subject) })),
+        const recipients = mails.flatMap((mail) =>
+          mail.autoReply
+            ? []
+            : [...mail.to, ...mail.cc].map((one) => ({ ...one, isAnswer: isAnswerTo(mail) })),
         );
         people.push(...recipients.filter((one) => one.address === address));
       }
