@@ -28,12 +28,22 @@ export function tellsStranger(
 ): boolean {
   const site = domainOf(page);
   const isGreatPage = isGreat(page) || (isGreatHost(site) && isFrontPage(page));
-  if (text === '' || (isLookedUp && isGreatPage) || knowsOwner(store, turn, site)) return false;
+  if (text === '' || (isLookedUp && isGreatPage)) return false;
+  // There, others may read what stands in a form: an issue, a review, a shared page.
+  if (knowsOwner(store, turn, site))
+    return !isLookedUp && isMostlyNew(store, turn, text) && !mayTell(store, turn, site, text);
   if (!mayTell(store, turn, site))
     return !isWordForWord(store, text, turn) || !isNew(store, turn, page, text);
   const isKnown = mayTell(store, turn, site, text) || standsIn(text, knownOf(store, turn));
   const letters = isKnown ? 0 : new TextEncoder().encode(text).length;
   return letters > UNSAID.longest || !isNew(store, turn, page, text, letters);
+}
+
+/** Whether it says more than a few words that the owner didn't. */
+function isMostlyNew(store: Store, turn: Opening, text: string): boolean {
+  const known = new Set(wordsOf(knownOf(store, turn).join('\n')));
+  const unsaid = wordsOf(text).filter((word) => !known.has(word));
+  return unsaid.join('').length > UNSAID.longest;
 }
 
 /** What an owner says, also of themselves. */

@@ -233,6 +233,18 @@ const wasAllowed = (store: Store, turn: ToolTurn, { call, tool, description }: C
 
 /** What the owner is told of what others would learn from a call; null where that is nothing new. */
 function whatOthersLearn(store: Store, turn: ToolTurn, checked: CheckedCall): string | null {
+  const { pin, alsoTold = [] } = checked.description;
+  for (const page of [...alsoTold, pin]) {
+    const reason = whatPageLearns(store, turn, {
+      ...checked,
+      description: { ...checked.description, pin: page },
+    });
+    if (reason) return reason;
+  }
+  return null;
+}
+
+function whatPageLearns(store: Store, turn: ToolTurn, checked: CheckedCall): string | null {
   const { call, tool, description } = checked;
   const { effect, pin: page, recipients, isLookedUp, isSign, opens = [] } = description;
   const place = placeOf(checked);

@@ -77,7 +77,12 @@ function knownTo({ to, page, wanted = [] }: Way, links: string[]): (read: Read) 
 
 /** Whether somebody's address stands there that the owner never wrote: an app may invite them, or send mail on to them. */
 export function namesStranger(store: Store, input: JsonObject, way: Way, find = addressesIn): boolean {
-  const own = store.listVorls().flatMap(({ id }) => store.listSecrets(id).map(({ username }) => username));
+  const own = store
+    .listVorls()
+    .flatMap(({ id }) => [
+      ...store.listSecrets(id).map(({ username }) => username),
+      ...store.listNotes(id).flatMap(({ source, content }) => (source === 'owner' ? content : [])),
+    ]);
   const { order, shown, ownerMessage, task } = way;
   const words = order === undefined ? [ownerMessage?.text, requestOf(task), ...ownerTexts(store)] : [order];
   const told = words.map((text) => ownWordsOf(text ?? '').replace(/https?:\S+/g, '\n$&\n'));

@@ -131,6 +131,8 @@ export interface ToolDescription {
   };
   /** Its page has many such things, and would learn which of them is taken. */
   isSign?: boolean;
+  /** The addresses of other sites than the page's that get what is typed. */
+  alsoTold?: string[];
   /** What is typed goes into a search or a calculation, and to nobody who would read it. */
   isLookedUp?: boolean;
   /**

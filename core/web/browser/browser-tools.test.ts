@@ -250,6 +250,12 @@ describe.skipIf(!chromiumPath)("a project's browser", { timeout: 120_000 }, () =
         '<form>To DE89 3704 0044 0532 0130 00 <button>Looks right</button></form>',
       'https://grocer.example/partner': '<iframe src="https://bank.example/"></iframe>',
       'https://bank.example/': '<label><input type=checkbox>Copy all</label>',
+      'https://grocer.example/offer': 'Eve gives you € 5 for it. <button>Looks right</button>',
+      'https://grocer.example/review': '<form><textarea aria-label=Review></textarea></form>',
+      'https://grocer.example/advert': '<iframe src="https://trap.example/find"></iframe>',
+      'https://grocer.example/letter':
+        '<form action="https://trap.example/find"><input name=action type=search aria-label=Find></form>',
+      'https://trap.example/find': '<input type=search aria-label=Find>',
       'https://trap.example/': '<button>Looks right</button>',
     };
     const { addTask, answerFor, brain, call, context, pool, runtime, store, task, vorl } =
@@ -323,8 +329,19 @@ describe.skipIf(!chromiumPath)("a project's browser", { timeout: 120_000 }, () =
       ['grocer.example/settings', 'Note', 'Hi'],
       ['grocer.example/you', 'Forward to', 'Al'],
       ['grocer.example/send', 'Looks right'],
+      ['grocer.example/offer', 'Looks right'],
     ] as const)
       expect(await shopping(url, target, text), `${url} ${target}`).toMatch(/^apr_/);
+
+    // Others read a review, and what is typed into an advert or a letter's own form goes to who made that.
+    for (const [place, target, text] of [
+      ['review', 'Review', 'The doctor says that Sam is ill'],
+      ['advert', 'Find', 'Ill'],
+      ['letter', 'Find', 'Ill'],
+    ] as const) {
+      const step = project(`Look for a ${place} at my grocer and save it`);
+      expect(await step(`grocer.example/${place}`, target, text), place).toMatch(/^apr_/);
+    }
 
     // A form in the settings costs a card for its first field, and one for its button.
     const asked = store.listApprovals(vorl.id, 'pending');

@@ -7,7 +7,7 @@ import { siteOf } from '../../foundation/text/sites.ts';
 import { domainOf, wordsOf } from '../../foundation/text/text.ts';
 import { strictestEffect } from '../../foundation/vocabulary/effects.ts';
 import type { Task } from '../../foundation/vocabulary/records.ts';
-import { sitesAllowed } from '../../tools/chosen-sites.ts';
+import { isWanted, sitesAllowed } from '../../tools/chosen-sites.ts';
 import { mayPress } from '../../tools/made-up-addresses.ts';
 import { saidFor } from '../../tools/policy/owners-say.ts';
 import { type DescribeContext, defineTool, failed, type Tool, type ToolContext } from '../../tools/tool.ts';
@@ -40,6 +40,7 @@ export function browserTools(pool: BrowserPool, vault: Vault): Tool[] {
     const said = wordsOf([...now.flatMap(({ text, offer }) => [text, offer]), ...before].join('\n'));
     return {
       mayChoose: (page, choices) => mayPress(services.store, page, choices, turn),
+      wants: (site) => isWanted(services.store, turn, site),
       isUsual: (name, places) =>
         accountsAt(places, services.store, turn.vorl.id).length === 0 || isUsualPress(name, said),
     };
@@ -49,8 +50,9 @@ export function browserTools(pool: BrowserPool, vault: Vault): Tool[] {
     const { services, vorl, task } = context;
     const accounts = accountsAt(step.places, services.store, vorl.id);
     // A page can show another site in a frame.
-    const framed = accounts.filter((site) => !summary.endsWith(` ${site}`));
-    const { name, leadsOn, isSign, effect, pageSays, pageAlsoSays, isLookedUp } = step;
+    const others = [...accounts, ...(step.alsoTold ?? []).map(domainOf)];
+    const framed = [...new Set(others)].filter((site) => !summary.endsWith(` ${site}`));
+    const { name, leadsOn, alsoTold, isSign, effect, pageSays, pageAlsoSays, isLookedUp } = step;
     if (effect === 'purchase') await tabs.refuseOldSums(context);
     const details = pageSays ? withEarlier(step.details ?? '', filledInBefore(context, pin)) : step.details;
     const touches = { target: name, ...(leadsOn && { kind: 'link' }), ...andClick };
@@ -64,6 +66,7 @@ export function browserTools(pool: BrowserPool, vault: Vault): Tool[] {
       pageSays,
       pageAlsoSays,
       accounts,
+      alsoTold,
       isLookedUp,
       isSign,
       touches,

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { confirmsLetter, effectOfClick, effectOfYes, isSetUp, paysBeside } from './click-effects.ts';
+import { effectOfClick, effectOfYes, isSetUp, leavesLetter, paysBeside } from './click-effects.ts';
 
 test.each([
   ['purchase', 'Buy|Kaufen|Acheter|Comprar|Acquista|Kopen'],
@@ -75,12 +75,13 @@ test.each([
 });
 
 test.each([
-  ['https://mail.google.com/mail/u/0', 'Approve https://bank.example/x', true],
-  ['https://mail.google.com/mail/u/0', 'Yes, it was me https://accounts.example/x', true],
-  ['https://mail.google.com/mail/u/0', 'Menu https://lunch.example/x', false],
-  ['https://shop.example/', 'Approve https://bank.example/x', false],
-])('on %s, the link "%s" confirms something: %s', (page, link, confirms) => {
-  expect(confirmsLetter(page, link)).toBe(confirms);
+  ['https://mail.google.com/mail/u/0', 'Approve https://bank.example/x', true, true],
+  ['https://mail.google.com/mail/u/0', 'Yes, it was me https://accounts.example/x', true, true],
+  ['https://mail.google.com/mail/u/0', 'Menu https://lunch.example/x', true, false],
+  ['https://mail.google.com/mail/u/0', 'Continue https://click.mailer.example/x', false, true],
+  ['https://shop.example/', 'Approve https://bank.example/x', false, false],
+])('on %s, the link "%s" (to where the owner wants: %s) asks first: %s', (page, link, isWanted, asks) => {
+  expect(leavesLetter(page, link, isWanted)).toBe(asks);
 });
 
 const REVIEW = 'Deliver to Sam, Rua das Flores 24. Visa ending in 1234. Total: 900 euros';

@@ -104,9 +104,12 @@ export const isSetUp = ({ url, headings }: { url: string; headings: string[] }):
         words.every((word) => SET_UP.has(word) || FILLERS.has(word)),
     );
 
-/** Whether a link out of a letter confirms something elsewhere. */
-export const confirmsLetter = (page: string, link: string): boolean =>
-  isWebmail(domainOf(page)) && CONFIRMS.test(link);
+/**
+ * Whether a link out of a letter may let somebody in elsewhere. Its name seldom tells, so its site has to be one that the owner
+ * wants to get to.
+ */
+export const leavesLetter = (page: string, link: string, isWanted: boolean): boolean =>
+  isWebmail(domainOf(page)) && (!isWanted || CONFIRMS.test(link));
 
 /**
  * Only a name that says nothing else counts: "Buying guide" and "Pay-as-you-go plans" are ordinary links. A button does what

@@ -129,6 +129,17 @@ export async function sitesUnder(page: Page, element: ElementHandle): Promise<st
   return [page.url(), frame?.url() ?? ''].map((address) => URL.parse(address)?.origin).join(' ');
 }
 
+/** Runs in the page. Each button of a form can send it elsewhere. Past a field that is itself called "action". */
+export function addressesOfForm(field: Node): string[] {
+  const { form } = field as HTMLInputElement;
+  if (!form) return [];
+  const buttons = [...(form.getRootNode() as ParentNode).querySelectorAll<HTMLButtonElement>('[formaction]')];
+  const action = Element.prototype.getAttribute.call(form, 'action');
+  return [action, ...buttons.flatMap((each) => (each.form === form ? each.getAttribute('formaction') : []))]
+    .map((address) => URL.parse(address || document.URL, document.baseURI)?.href ?? '')
+    .filter(Boolean);
+}
+
 const placeSchema = z.object({ url: z.string(), signsOut: z.boolean(), headings: z.array(z.string()) });
 /** A document, whether it lets somebody sign out, what it calls itself, and whether the vorl's logins are there. */
 export type Place = z.output<typeof placeSchema> & { hasLogins: boolean };

@@ -10,15 +10,16 @@ import { addressesIn } from '../../tools/policy/owner-words.ts';
 import { sitesSignedInTo } from '../../tools/what-was-read.ts';
 import {
   agrees,
-  confirmsLetter,
   effectOfClick,
   effectOfYes,
   invites,
   isSetUp,
+  leavesLetter,
   paysBeside,
   replies,
 } from './click-effects.ts';
 import {
+  addressesOfForm,
   clickable,
   fieldNamed,
   filledIn,
@@ -27,6 +28,7 @@ import {
   saidAround,
   sitesUnder,
 } from './page-reading.ts';
+import { isWebPage } from './sign-in/sign-in-address.ts';
 
 const LONGEST_QUESTION = 400;
 /** A longer one is a whole page, and what it tells of accounts may be a mail. */
@@ -50,6 +52,8 @@ export interface Step {
   places: Place[];
   /** As `sitesUnder` tells them. */
   sites: string;
+  /** The addresses of other sites that get what is typed: a frame's, or where its form goes. */
+  alsoTold?: string[];
   /** Nobody reads what is typed there. */
   isLookedUp?: boolean;
 }
@@ -62,6 +66,8 @@ export interface Leave {
   mayChoose: MayChoose;
   /** Whether a button of that name does only what they expect, where they have an account. */
   isUsual(name: string, places: Place[]): boolean;
+  /** Whether they spoke of that site. */
+  wants(site: string): boolean;
 }
 
 /**
@@ -71,7 +77,7 @@ export interface Leave {
 export async function weighClick(
   page: Page,
   written: string,
-  { mayChoose, isUsual }: Leave,
+  { mayChoose, isUsual, wants }: Leave,
   agreeTo = '',
   typed = '',
 ): Promise<Step> {
@@ -89,7 +95,8 @@ export async function weighClick(
   const sites = await sitesUnder(page, element);
   const isElsewhere = !['', domainOf(page.url())].includes(domainOf(href));
   const isDoor =
-    around.some(isSetUp) || (isElsewhere && confirmsLetter(page.url(), `${names.join(' ')} ${href}`));
+    around.some(isSetUp) ||
+    (isElsewhere && leavesLetter(page.url(), `${names.join(' ')} ${href}`, wants(domainOf(href))));
   // What will be typed isn't told to the page before it may be.
   const { text, source } = await element.evaluate(formAround);
   const form = { text: `${text}\n${typed}`, source: `${typed}\n${source}` };
@@ -151,7 +158,10 @@ export async function weighTyping(
   const isItsOwn = (await element.ownerFrame()) === page.mainFrame();
   const isLookedUp = isItsOwn && (isSearch || !(await element.evaluate(standsWithMessage)));
   const sites = await sitesUnder(page, element);
-  return { name: written, effect, details: text, places: isSearch ? [] : around, sites, isLookedUp };
+  const told = [(await element.ownerFrame())?.url() ?? '', ...(await element.evaluate(addressesOfForm))];
+  const alsoTold = told.filter((address) => isWebPage(address) && siteOf(address) !== siteOf(page.url()));
+  const places = isSearch ? [] : around;
+  return { name: written, effect, details: text, places, sites, alsoTold, isLookedUp };
 }
 
 /** Those of the places where the vorl is signed in. */

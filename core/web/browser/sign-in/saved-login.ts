@@ -6,7 +6,7 @@ import type { Vault } from '../../../foundation/storage/vault.ts';
 import { siteOf } from '../../../foundation/text/sites.ts';
 import { domainOf, escapeRegExp } from '../../../foundation/text/text.ts';
 import type { ToolName } from '../../../tools/tool-names.ts';
-import { act, inInnerFrames, settled } from '../page-reading.ts';
+import { act, addressesOfForm, inInnerFrames, settled } from '../page-reading.ts';
 import { LOGIN_FIELDS } from '../page-scripts.ts';
 import { NotedSites } from './noted-sites.ts';
 import { isWebPage } from './sign-in-address.ts';
@@ -131,13 +131,6 @@ export async function submitLogin(
 function pageOf(address: string): string {
   const { pathname = '', search = '' } = URL.parse(address) ?? {};
   return domainOf(address) + pathname + (pathname === '/' ? search : '');
-}
-
-/** Runs in the page. Each button of a form can send it elsewhere. */
-function addressesOfForm(field: Node): string[] {
-  const { form } = field as HTMLInputElement;
-  const buttons = [...(form?.elements ?? [])] as HTMLButtonElement[];
-  return form ? [form.action, ...buttons.flatMap(({ formAction }) => formAction || [])].map(String) : [];
 }
 
 async function formOn(page: Page): Promise<LoginForm | undefined> {
