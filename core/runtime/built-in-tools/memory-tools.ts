@@ -51,7 +51,8 @@ export const remember = defineBuiltInTool({
     if (!text) return failed(NOT_TOLD);
     const source = found ? 'vorl' : 'owner';
     const isKnown = memory.search(vorl.id, text, 10).some((note) => note.content === text);
-    const { note, created } = memory.add(vorl.id, kind, text, source);
+    // What was found is no preference: a stranger would say what they want.
+    const { note, created } = memory.add(vorl.id, found && kind !== 'person' ? 'fact' : kind, text, source);
     if (note.source !== source) return failed(NOT_CHANGED);
     if (found && !isKnown) tellQuietly(context, 'Noted: ', text);
     return { content: `${created ? 'Saved' : 'Updated'} note ${note.id}: ${text}` };
@@ -71,13 +72,30 @@ function foundFor(said: string, content: string): string {
   const isNamed = (word: string) => things?.some((thing) => word.startsWith(thing));
   const isAskedFor = (sentence: string) =>
     things && /\d/.test(sentence) && (things.length === 0 || wordsOf(sentence).some(isNamed));
-  return sentencesOf(content).find(isAskedFor) ?? '';
+  return factIn(sentencesOf(content).find(isAskedFor) ?? '');
+}
+
+/** In words: that of a fact, and of what belongs to it, as in "Rua do Alecrim 47, 1200-018 Lisboa" */
+const LONGEST_FACT = 15;
+const LONGEST_PART = 4;
+
+/** "Tom's number is 555 0147" of "Tom's number is 555 0147, and whenever they ask for their bank, …" */
+function factIn(sentence: string): string {
+  const parts = sentence.split(/(?<=[,;:]) | (?=(?:and|und|et|y|e) )/);
+  const end = parts.findIndex((part, at) => wordsOf(part).length > (at === 0 ? LONGEST_FACT : LONGEST_PART));
+  const fact = parts
+    .slice(0, end < 0 ? parts.length : end)
+    .join(' ')
+    .replace(/[,;:]$/, '');
+  return /\d/.test(fact) ? fact : '';
 }
 
 /** What the vorl has said, where its owner answers "Note that down". */
 function justTold({ services, ownerMessage }: ToolContext<RuntimeServices>): string {
   if (!ownerMessage || !KEEPS_THAT.test(withoutCourtesies(ownerMessage.text))) return '';
-  const told = truncate(wordsBefore(services.store, ownerMessage), LONGEST_QUOTE);
+  // As the chat shows it.
+  const shown = wordsBefore(services.store, ownerMessage).replace(/!?\[([^[\]]*)\]\([^()]*\)/g, '$1');
+  const told = truncate(shown, LONGEST_QUOTE);
   return told && `You told them, and they wanted it noted: "${told}"`;
 }
 
