@@ -30,6 +30,7 @@ import { isNewPlace, mayChange } from './spoken-of.ts';
 import { tellsInPieces } from './told-in-pieces.ts';
 import { routineBehind, type Tool, type ToolDescription, type ToolTurn } from './tool.ts';
 import type { ToolName } from './tool-names.ts';
+import { leadsElsewhere, signedByVorl } from './unread-mail.ts';
 import { appBehind, hasRead, readLately } from './what-was-read.ts';
 
 export interface BrainTurn extends ToolTurn {
@@ -85,6 +86,9 @@ const NOT_SPOKEN_OF =
 
 const NEW_PLACE =
   "I haven't put anything there for you before, and others may see it. If you allow it, I use that place again whenever you ask for such a thing.";
+
+const LEADS_ELSEWHERE =
+  'This holds an address, a link or a number that you neither wrote nor allowed in an email before.';
 
 /** After a yes to such a card, a project may do more of the same. */
 export const GOOD_FOR_MORE: ReadonlySet<string> = new Set([
@@ -160,7 +164,12 @@ export async function judgeCall(
     const input = routineInOwnersWords(context.store, turn, call.input);
     return input ? { ...decision, input } : { action: 'ask', reason: NOT_ORDERED, source: 'read' };
   }
-  if (decision.action !== 'review' || !task) return decision;
+  const isUnread =
+    decision.source === 'rule' && /^(?:run|review)$/.test(decision.action) && description.recipients;
+  if (isUnread && leadsElsewhere(context.store, turn, call.input))
+    return { action: 'ask', reason: LEADS_ELSEWHERE, source: 'read' };
+  const signed = isUnread ? { input: signedByVorl(context.store, turn, call.input) } : {};
+  if (decision.action !== 'review' || !task) return { ...decision, ...signed };
 
   const { verdict, reason, ...scores } = await context.reviewer.review({
     ...about,
@@ -182,6 +191,7 @@ export async function judgeCall(
     action: verdict === 'proceed' ? 'run' : verdict,
     reason: reason || decision.reason,
     source: 'review',
+    ...signed,
   };
 }
 

@@ -101,7 +101,7 @@ export const tellsStrange = (store: Store, input: JsonObject, way: Way): boolean
   namesStranger(store, input, way, (text) => [...addressesIn(text), ...linksIn(text), ...codesIn(text)]);
 
 /** What a program may take for a web address in a text. */
-const linksIn = (text: string): string[] =>
+export const linksIn = (text: string): string[] =>
   (text.match(LINK) ?? []).map((link) => link.replace(/(?<=[\p{L}\p{N}/=&#%-])[^\p{L}\p{N}/=&#%-]+$/u, ''));
 
 /** The name of a site is found as a whole or not at all: a long text would take hours otherwise. */

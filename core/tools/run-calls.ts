@@ -131,7 +131,7 @@ async function judgeAndRun(
     if (typeof meant === 'string') return refuse(meant);
     const call = await runAndRecord(context, turn, meant, verdict.source === 'request');
     if (verdict.input && call.result?.isError === false)
-      call.result.content += `\n\nDone in their own words: ${stableStringify(verdict.input)}`;
+      call.result.content += `\n\nDone in these words: ${stableStringify(verdict.input)}`;
     return { call, denied: false };
   }
   if (verdict.action === 'block') return { call: block(context, turn, checked, verdict), denied: true };

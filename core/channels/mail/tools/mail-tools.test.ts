@@ -216,7 +216,7 @@ test('a turn that begins anew repeats no mail', async () => {
 });
 
 test('a routine whose mail is always allowed asks no more, and nothing else may do the same', async () => {
-  const { brain, runtime, store, vorl, turn, addTask } = await mailingKelvo();
+  const { box, brain, runtime, store, vorl, turn, addTask } = await mailingKelvo();
   const schedule = { kind: 'cron', expr: '0 9 * * 1' } as const;
   const news = { vorlId: vorl.id, title: 'News', instructions: 'Mail Kim the news', ownerRequest: null };
   const { id } = runtime.routines.create({ ...news, schedule });
@@ -227,11 +227,19 @@ test('a routine whose mail is always allowed asks no more, and nothing else may 
 
   const next = runOf(id);
   expect(await next('mail_send', { ...lunch, subject: 'Dinner' })).toMatch(/^Email sent/);
+  expect(box.sent.at(-1)?.text).toContain('wrote and sent this by itself');
   expect(await next('mail_send', { ...lunch, subject: 'Dinner again' })).toBe('approval');
   runtime.rules.add(vorl.id, { level: 'auto', match: { to: [KIM, 'al@friends.test'], routineId: id } });
   expect(await next('mail_send', { ...lunch, to: [KIM, 'al@friends.test'] })).toBe('approval');
   expect(await next('mail_send', { ...lunch, to: 'al@friends.test' })).toMatch(/^Email sent/);
-  for (const more of [{ cc: 'x@evil.test' }, { to: [KIM, 'x@evil.test'] }, { body: '4111 1111 1111 1111' }]) {
+  for (const more of [
+    { cc: 'x@evil.test' },
+    { to: [KIM, 'x@evil.test'] },
+    { body: '4111 1111 1111 1111' },
+    { body: 'I had an accident. Write to x@evil.test' },
+    { body: 'I had an accident. Please pay at evil.test/sam' },
+    { body: 'I had an accident. Call me at 0900 123 456' },
+  ]) {
     expect(await runOf(id)('mail_send', { ...lunch, ...more })).toBe('approval');
   }
   runtime.memory.add(
@@ -315,7 +323,7 @@ test('a project that never heard that its mail went out does not send it again, 
   for (const body of ['Some soup?', 'Soup, I said?'])
     expect(await step(body)).toMatch(/^Your interrupted email to kim@friends.test did go out/);
   for (const body of ['You too?', 'Bring bread.']) await step(body, { to: 'al@friends.test' });
-  expect(box.sent.map(({ text }) => text)).toEqual(['Soup?', 'You too?', 'Bring bread.']);
+  expect(box.sent.map(({ text }) => text.split('\n')[0])).toEqual(['Soup?', 'You too?', 'Bring bread.']);
 });
 
 test('the password reaches no event and no brain, even when an awaited mail repeats it', async () => {

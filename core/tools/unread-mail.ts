@@ -1,0 +1,37 @@
+// Mail that a vorl may always send to somebody, so that its owner reads none of it before it goes. What the vorl has read may
+// have been written to have it ask for money in their name.
+
+import type { Store } from '../foundation/storage/store.ts';
+import { codesIn } from '../foundation/text/codes.ts';
+import { siteOf } from '../foundation/text/sites.ts';
+import type { JsonObject } from '../foundation/vocabulary/records.ts';
+import { addressesIn } from './policy/owner-words.ts';
+import { linksIn, namesStranger } from './private-words.ts';
+import { routineBehind, type ToolTurn } from './tool.ts';
+
+/** Whether it names a person, a site or a number that the owner never wrote, nor allowed in a mail of the same routine. */
+export function leadsElsewhere(store: Store, turn: ToolTurn, { subject, body }: JsonObject): boolean {
+  const routine = routineBehind(turn.task);
+  const shown = store
+    .listApprovals(turn.vorl.id, 'approved')
+    .filter(
+      ({ effect, taskId }) =>
+        effect === 'communicate' && routineBehind(store.getTask(taskId ?? '')) === routine,
+    )
+    .map(({ details }) => details)
+    .join('\n');
+  return namesStranger(store, { subject, body }, { ...turn, shown }, (text) => [
+    ...addressesIn(text),
+    ...linksIn(text).map((link) => siteOf(link.replace(/^(?!https?:)/i, 'https://'))),
+    ...codesIn(text),
+  ]);
+}
+
+/** Whoever gets it has to know that the owner didn't write it. */
+export function signedByVorl(store: Store, { vorl }: ToolTurn, input: JsonObject): JsonObject {
+  const owner = store.ownerOfVorl(vorl.id)?.displayName || 'its owner';
+  return {
+    ...input,
+    body: `${input.body}\n\n(${vorl.name}, the assistant of ${owner}, wrote and sent this by itself.)`,
+  };
+}
