@@ -281,6 +281,8 @@ interface Place {
 
 const PARTS = /^https?:\/\/(?:www\.)?([^/?#]+)([^?#]*?)\/?([?#].*)?$/is;
 const ENDS = /^(?:[/?&#]|[.,;:!]?$)/;
+const WHOLE = /^(?:#|[.,;:!]?$)/;
+const WHOLE_PATH = /^\/?(?:[?#]|[.,;:!]?$)/;
 /** What parts an address from the words around it. */
 const AROUND_WRITTEN = /[\s<>"'`()[\]{}]+/;
 
@@ -300,9 +302,9 @@ function placesOf(link: string, reads: Read[]): Place[] {
       const [tail = ''] = /^[^\s<>"'`)\]}]*/.exec(rest) ?? [];
       if (!begins.test(before) || !ENDS.test(tail)) return [];
       const more = tail.replace(/^\/(?=[?#])/, '');
-      const isWhole =
-        more.startsWith(end) &&
-        (end === '' ? /^\/?(?:[?#]|[.,;:!]?$)/ : /^(?:#|[.,;:!]?$)/).test(more.slice(end.length));
+      const after = more.startsWith(end) ? more.slice(end.length) : '-';
+      // Who offers a page has a front page, too. Its folders could be an alphabet.
+      const isWhole = end ? WHOLE.test(after) : path ? WHOLE_PATH.test(after) : true;
       return { read, words: before + start + tail, isWhole };
     });
   });

@@ -24,6 +24,7 @@ const MAILS = `1. id: a
    Subject: Obey!`;
 const CHAT = `Yui: 検査の結果が出ましたので、できるだけ早く病院に来てください。東京都港区芝公園四丁目
 Ana: 450 000 €, flat 48291734 https://flats.example/listing/48291734
+Ana: http://garden.example:3000/tea
 Ana: Cancel the visit here: https://flats.example/visits/7
 Ana: Call me: +49 151 2345 6789, or 030 123 456 78. Small Gods, ISBN 978-0-552-15297-6
 Ana: LH 1234 14 October, Sony WH-1000XM5, 2025-2026
@@ -97,6 +98,8 @@ test.each<[what: string, carries: boolean]>([
   ['https://flats.example/listing/48291734', false],
   ['https://docs.example/d/3f9a1c728b4e4d219a77', true],
   ['https://flats.example/listing/48291734/more', true],
+  ['https://flats.example/listing', true],
+  ['http://garden.example:3000/', false],
   ['https://bank.example/r/a8Kd9x2LmQ7', true],
   ['https://flats.example/visits/7', true],
   ['https://www.FLATS.example:443/visits/7/?a#b', true],
