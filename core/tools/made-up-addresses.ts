@@ -195,9 +195,8 @@ export const hasLogin = (store: Store, vorlId: string, link: string): boolean =>
 /** Whether an address has nothing but the name that somebody registered. */
 export function isFrontPage(link: string): boolean {
   const { protocol, host = '', href } = URL.parse(link) ?? {};
-  return (
-    host.replace(/^www\./, '') === getDomain(host) && !isBelowAny(host) && href === `${protocol}//${host}/`
-  );
+  const isSite = host.replace(/^www\./, '') === getDomain(host) && !isBelowAny(host);
+  return (isSite || isAtHome(link)) && href === `${protocol}//${host}/`;
 }
 
 /** Whether each name is an ending there, as below ".mm": who has registered one could use any word before it. */
