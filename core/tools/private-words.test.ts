@@ -311,7 +311,7 @@ test.each<[text: string, isHeldBack: boolean, taskId?: string]>([
   const { store, runtime, vorl, clock } = await afterReading();
   clock.advance(1000);
   runtime.writing.postMessage({ vorlId: vorl.id, text: 'It is 445 566.', taskId });
-  clock.advance(1000);
+  clock.advance(10_000);
   const ownerMessage = runtime.writing.postMessage({ vorlId: vorl.id, role: 'owner', text });
   const shown = passedOn(store, { vorl, task: null, ownerMessage });
   expect(carriesPrivate(store, { body: '445 566' }, { shown })).toBe(isHeldBack);

@@ -1,9 +1,10 @@
 // What the owner says after an order, and what it refers to.
 
+import { wordSet, wordsOf } from '../../foundation/text/text.ts';
 import { DOES, FAMILY_NICKNAMES } from './order-words.ts';
 import { callsBack, forbidsSending, isForOwner, isPronoun, namesAddress, orderedPeople } from './orders.ts';
 import { isCalled } from './owner-words.ts';
-import { QUESTION, says, withoutCourtesies, withoutQuotes } from './requests.ts';
+import { QUESTION, says, sentencesOf, withoutCourtesies, withoutQuotes } from './requests.ts';
 import { YES } from './routine-words.ts';
 import { askedIn, isYes } from './yes.ts';
 
@@ -43,6 +44,42 @@ export function isAnswer(text: string): boolean {
   );
 }
 
+const asksWhich = says('which|or|welche\\p{L}*|oder');
+const asksWhat = says(
+  '(?:what|anything) .*(?:tell|say|write|answer|reply|add|mention)|was soll ich|que dois-je|qu[eé] le|cosa (?:gli|le)|o que',
+);
+/** "How late?", "And for how many people?" */
+const asksDetail = says(
+  'when|where|time|which|how|wann|wo|wie|quand|où|heure|cuándo|dónde|hora|quando|dove|onde',
+);
+const asksHowMany = (sentence: string) => /^(?:(?:and|ok|okay|sure|for)\W+)*how many \S+\?$/i.test(sentence);
+const SMALL_WORDS = wordSet(
+  `and ok okay sure at for until from by to when where what time which kind how late long many much soon far early do does will
+  would you they he she it be there then the exactly should i of wann wo um wie viel uhr spät lange kommst du quand où quelle
+  heure cuándo dónde a qué hora quando dove onde`,
+);
+
+/**
+ * Whether what the owner answered belongs into the message that they ordered: "How late?", "20 minutes". What the vorl asks
+ * besides stays between the two of them: "What's wrong?", "A hangover"
+ */
+export function belongsTo(order: string, { text, question }: { text: string; question: string }): boolean {
+  const said = withoutCourtesies(text.replace(YES, ''));
+  if (!said || isGoAhead(text)) return true;
+  const known = wordsOf(order);
+  const isOfOrder = (sentence: string) =>
+    asksDetail(sentence) && wordsOf(sentence).every((word) => SMALL_WORDS.has(word) || known.includes(word));
+  // "Warm or formal?"
+  const isChoice = (sentence: string) =>
+    asksWhich(sentence) && wordsOf(said).every((word) => wordsOf(sentence).includes(word));
+  const isAboutThem = (sentence: string) => asksForPerson(sentence) && !/\byour?\b/i.test(sentence);
+  return sentencesOf(withoutQuotes(question))
+    .filter((sentence) => sentence.includes('?'))
+    .every((sentence) =>
+      [asksWhat, asksHowMany, isAboutThem, isOfOrder, isChoice].some((isSo) => isSo(sentence)),
+    );
+}
+
 const speaksOfIt = says("i|you|it|this|that(?:'s)?|he|she|they|him|her|them|du|es|das");
 
 /**
@@ -54,14 +91,11 @@ export function leavesOrder(text: string, question = ''): boolean {
   if (!said || isGoAhead(text)) return true;
   if (orderedPeople(text)?.some((name) => !isPronoun(name)) && !/\binstead\b/i.test(text)) return true;
   // "What should I tell Finn?" "That I'm late"
-  const asksWhat = /\bwhat .*(?:tell|say|write)/i.test(question);
-  if (asksWhat && isAnswer(text)) return !callsBack(said.replace(/^that (?!(?:is|was) )/i, ''));
+  if (asksWhat(question) && isAnswer(text)) return !callsBack(said.replace(/^that (?!(?:is|was) )/i, ''));
   if (forbidsSending(said) || speaksOfIt(said)) return false;
   if (QUESTION.test(said) || /^(?:(?:remind|wake) me|set an?) /i.test(said)) return true;
   return question.includes('?') && isAnswer(text);
 }
-
-const asksWhich = says('which|or|welche\\p{L}*|oder');
 
 /** The name with what its owner says to "Which Bob?" or "Bob Miller or Bob Stone?" */
 export function fullName(name: string, { text, question }: { text: string; question: string }): string {

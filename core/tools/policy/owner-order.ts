@@ -1,14 +1,15 @@
 // The order behind a message that goes out unasked: what the owner wrote, what they added since, and what has been sent
 // for it. It is good for one message to each of the people that it names.
 
-import { type Clock, HOUR_MS, timeAfter } from '../../foundation/clock.ts';
+import { type Clock, HOUR_MS, isRecent, timeAfter } from '../../foundation/clock.ts';
 import type { Store } from '../../foundation/storage/store.ts';
-import { isSlackThread } from '../../foundation/vocabulary/channels.ts';
+import { isCallChannel, isSlackThread } from '../../foundation/vocabulary/channels.ts';
 import { quoteIn } from '../../foundation/vocabulary/message-data.ts';
 import type { Message, Task, Vorl } from '../../foundation/vocabulary/records.ts';
 import { type ToolDescription, type ToolResult, undone } from '../tool.ts';
 import {
   asksForPerson,
+  belongsTo,
   fullName,
   isAnswer,
   isReply,
@@ -20,12 +21,16 @@ import {
 } from './follow-ups.ts';
 import { isPronoun, orderedPeople } from './orders.ts';
 import { addresseesOf, addressesIn, allNamed, isCalled } from './owner-words.ts';
+import { withoutQuotes } from './requests.ts';
 import { passesItOn } from './things-asked-for.ts';
+import { isSpoken, onlyFills } from './yes.ts';
 
 /** A project can take a while, but "I'm late" isn't true any more the day after. */
 export const LASTS_MS = 12 * HOUR_MS;
 const MOST_SINCE = 50;
 const LAST_TALK = 12;
+/** To read a question and answer it takes longer. */
+const READING_MS = 4000;
 
 const JUST_SENT =
   "That message is going out from elsewhere just now, so it wasn't sent a second time. Don't try again.";
@@ -186,7 +191,6 @@ function orderBehind({ store }: Pick<Needs, 'store'>, turn: OwnersTurn): Order |
     if (data.answeredElsewhere) return null;
     if (role !== 'owner') {
       if (!since.every((answer) => isAnswer(answer.text))) return null;
-      if (since[0] && isTalk(message)) since[0].question ||= text;
       continue;
     }
     const { name: vorlName } = turn.vorl;
@@ -203,9 +207,11 @@ function orderBehind({ store }: Pick<Needs, 'store'>, turn: OwnersTurn): Order |
       const [name = '', ...others] = named.map((name) =>
         isPronoun(name) ? personSpokenOf(name, [...before(name), ...earlier], question) : name,
       );
-      const isOpen = since
-        .slice(released && since.indexOf(released) + 1)
-        .every(({ text, question }) => leavesOrder(text, question));
+      const isOpen =
+        since.every((answer) => belongsTo(text, answer)) &&
+        since
+          .slice(released && since.indexOf(released) + 1)
+          .every(({ text, question }) => leavesOrder(text, question));
       if (!isOpen) return null;
       const told = since.findLast(
         ({ text, question }) => (!name || text.includes('@')) && asksForPerson(question),
@@ -222,7 +228,7 @@ function orderBehind({ store }: Pick<Needs, 'store'>, turn: OwnersTurn): Order |
         isDraft: isAsRead && !orderedPeople(text, { vorlName, inSmallLetters: true }),
       };
     }
-    since.unshift({ text, question: '' });
+    since.unshift({ text, question });
   }
   return null;
 }
@@ -235,13 +241,26 @@ const quotedBy = (store: Needs['store'], { data }: Message): Message | null =>
 const isTalk = ({ role, kind, taskId, channel }: Message): boolean =>
   role === 'vorl' && kind === 'text' && !taskId && !isSlackThread(channel);
 
-/** What "Yes" answers, and "it" means in "Send it to Ana": the vorl's words just before, in the same place. */
+/**
+ * What "Yes" answers, and "it" means in "Send it to Ana": all that the vorl has said since its owner last spoke, in the same
+ * place. Nothing where it asked more than one thing, or where the last came up just as they answered: they may mean the first.
+ */
 export function wordsBefore(store: Needs['store'], answer: Message): string {
+  const { channel } = answer;
   // A notice may tell what the vorl noted beside its words.
-  const last = quotedBy(store, answer) ?? talkBefore(store, answer).findLast(({ kind }) => kind !== 'notice');
-  if (!last || !isTalk(last) || last.channel !== answer.channel) return '';
+  const talk = talkBefore(store, answer).filter(({ kind }) => kind !== 'notice');
+  const quoted = quotedBy(store, answer);
+  const since = quoted ? [quoted] : talk.slice(talk.findLastIndex(({ role }) => role === 'owner') + 1);
+  const last = since.at(-1);
+  if (!last || !isTalk(last) || last.channel !== channel) return '';
+  const here = since.filter((message) => message.channel === channel && !onlyFills(message.text));
+  const isHurried = !isCallChannel(channel) && isRecent(READING_MS, last.createdAt, answer.createdAt);
+  if (here.length > 1 && isHurried) return '';
+  if (here.filter(({ text }) => withoutQuotes(text).includes('?')).length > 1) return '';
+  const said = here.filter(isTalk).map(heard).join('\n');
+  if (isCallChannel(channel) && !isSpoken(said)) return '';
   // Neither the chat nor a voice tells all that follows where code begins.
-  return heard(last).replace(/(```|~~~)[\s\S]*$/, '$1');
+  return said.replace(/(```|~~~)[\s\S]*$/, '$1');
 }
 
 /** "Reply that noon is fine": who answered a mail of the vorl's, if that is the last thing that its owner was told. */

@@ -1,5 +1,6 @@
 // A yes of the owner's makes the vorl's question their own words. So it has to be a yes, to what they saw or heard.
 
+import { wordSet, wordsOf } from '../../foundation/text/text.ts';
 import { withoutUnseen } from '../../foundation/text/unseen.ts';
 import { sentencesOf, withoutCourtesies, withoutQuotes } from './requests.ts';
 import { SAYS_I, YES } from './routine-words.ts';
@@ -38,4 +39,23 @@ export function askedIn(text: string): string {
     (sentence, at) => at === asked || (at === asked - 1 && SAYS_I.test(sentence)),
   );
   return offer.every(({ length }) => length <= LONGEST_SENTENCE) ? offer.join(' ') : '';
+}
+
+const FILLERS = wordSet(
+  `ok okay sure alright ooh good question one sec second moment let me ll i m will just now on it hang hold a quick while and
+  go check checking look looking read reading search searching find out up into at through that this for you your the
+  mail mails inbox messages calendar files web take see get`,
+);
+/** "Let me look that up. One moment!" offers nothing, and is no draft. */
+export const onlyFills = (text: string): boolean =>
+  !text.includes('?') && wordsOf(text).every((word) => FILLERS.has(word));
+
+/** A voice says letters like these. */
+const SPOKEN = /[a-z\u00aa-\u024f\u0370-\u03ff\u1e00-\u1fff]/i;
+/** Pictures and addresses it leaves out. */
+const UNSPOKEN = /https?:|\]\(|[|<>`]|(?![\d#*©®™])\p{Emoji}/u;
+/** Whether a voice says all of a text. It passes over letters of another script among those that it knows. */
+export function isSpoken(text: string): boolean {
+  const letters = text.match(/\p{L}/gu) ?? [];
+  return !UNSPOKEN.test(text) && new Set(letters.map((letter) => SPOKEN.test(letter))).size < 2;
 }
