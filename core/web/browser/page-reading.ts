@@ -27,13 +27,16 @@ const LISTS = {
 };
 type ControlKind = keyof typeof LISTS;
 
+/** The words beside a thing, if others have its name. */
+const row = z.string().max(60).optional();
+
 /** A page can answer anything, even to a script of ours. */
 const frameSchema = z.object({
   title: z.string(),
   text: z.string(),
   isLoading: z.boolean(),
   controls: z.array(
-    z.object({ kind: z.string(), name: z.string(), chosen: z.boolean(), options: z.array(z.string()) }),
+    z.object({ kind: z.string(), name: z.string(), row, chosen: z.boolean(), options: z.array(z.string()) }),
   ),
 });
 type Control = z.output<typeof frameSchema>['controls'][number];
@@ -48,24 +51,45 @@ export async function readOpenPage(page: Page, blanked: (text: string) => string
   // Blanked first: half a secret is found no more.
   const cut = (text: string, longest: number) => truncate(blanked(text), longest);
   const text = frames.map((frame) => frame.text.trim()).join('\n\n');
-  const controls = frames.flatMap((frame) => frame.controls);
+  const controls = toldApart(frames.flatMap((frame) => frame.controls));
   const lists = Object.entries(LISTS).flatMap(([kind, heading]) => {
-    const names = new Set(controls.filter((control) => control.kind === kind).map(inWords));
-    return names.size > 0 ? `${heading}: ${cut([...names].join(' | '), LONGEST_LIST)}` : [];
+    const listed = controls.filter((control) => control.kind === kind);
+    // What a long list repeats in each row is cut first.
+    const names = [...listed.filter(({ apart }) => !apart), ...listed.filter(({ apart }) => apart)].map(
+      inWords,
+    );
+    return names.length > 0 ? `${heading}: ${cut(names.join(' | '), LONGEST_LIST)}` : [];
   });
   const loading = main.isLoading && 'This page is still loading. browser_read shows what has come since.';
   const parts = [cut(page.url(), 2000), cut(main.title, 300), loading, cut(text, LONGEST_TEXT), ...lists];
   return parts.filter(Boolean).join('\n\n');
 }
 
-function inWords({ name, chosen, options }: Control): string {
-  if (options.length > 0) return `${name} (one of: ${options.join(', ')})`;
-  return chosen ? `${name} (ticked)` : name;
+function inWords({ called, chosen, options }: Control & { called: string }): string {
+  if (options.length > 0) return `${called} (one of: ${options.join(', ')})`;
+  return chosen ? `${called} (ticked)` : called;
+}
+
+/** Calls each thing on a page by a name that no other has: "Delete (Test album)", or at worst "Delete (2 of 3)" */
+function toldApart<Named extends { kind: string; name: string; row?: string | undefined }>(
+  controls: Named[],
+): (Named & { called: string; apart: string })[] {
+  const isField = ({ kind }: Named) => kind === 'field' || kind === 'password';
+  const keyOf = (control: Named) => `${isField(control)} ${control.name} ${control.row}`.toLowerCase();
+  const alike = Map.groupBy(controls, keyOf);
+  return controls.map((control) => {
+    const same = alike.get(keyOf(control)) ?? [];
+    const place = same.length > 1 && `${same.indexOf(control) + 1} of ${same.length}`;
+    const words = [control.row, place].filter(Boolean).join(', ');
+    const apart = words && ` (${words})`;
+    return { ...control, apart, called: control.name + apart };
+  });
 }
 
 const namedSchema = z.object({
   kind: z.string(),
   name: z.string(),
+  row,
   /** All that it is called, in full: a button with a price on it can be labelled "Buy". */
   names: z.array(z.string()),
   href: z.string().catch(''),
@@ -74,6 +98,8 @@ const namedSchema = z.object({
 
 export interface NamedControl extends z.output<typeof namedSchema> {
   element: ElementHandle;
+  /** What follows its name where others have it, too: " (Test album)" */
+  apart: string;
   /** Of how many such things on the page it is one. */
   choices: number;
 }
@@ -91,7 +117,7 @@ export async function fieldNamed(page: Page, name: string): Promise<NamedControl
 }
 
 /**
- * The first with just that name, else the first whose name holds it. The page is only asked for all that it has: it can listen to
+ * The one with just that name, else the one whose name holds it. The page is only asked for all that it has: it can listen to
  * any script of ours, and what is looked for could be a whole letter.
  */
 async function controlNamed(
@@ -110,17 +136,25 @@ async function controlNamed(
     );
     const controls = z.array(namedSchema).parse(told);
     return controls.flatMap((control, at) =>
-      (kinds as string[]).includes(control.kind) ? { control, at: String(at), list } : [],
+      (kinds as string[]).includes(control.kind) ? { ...control, at: String(at), list } : [],
     );
   };
-  const found = [await look(page.mainFrame()), ...(await inInnerFrames(page, look))].flat();
+  const found = toldApart([await look(page.mainFrame()), ...(await inInnerFrames(page, look))].flat());
   const name = collapseSpaces(written).toLowerCase();
-  const named =
-    found.find(({ control }) => control.name.toLowerCase() === name) ??
-    found.find(({ control }) => control.name.toLowerCase().includes(name));
+  const fits = [
+    found.filter(({ called }) => called.toLowerCase() === name),
+    found.filter((each) => each.name.toLowerCase() === name),
+    found.filter(({ called }) => called.toLowerCase().includes(name)),
+  ];
+  const [named, another] = fits.find(({ length }) => length > 0) ?? [];
+  if (another)
+    throw new Error(
+      `“${written}” fits more than one thing on the page. Take the whole name of the one that you mean, with the words in ` +
+        'brackets, as browser_read lists it.',
+    );
   const handle = (await named?.list.getProperties())?.get(named?.at ?? '');
   const element = (await handle?.getProperties())?.get('element')?.asElement();
-  return named && element ? { ...named.control, element, choices: found.length } : undefined;
+  return named && element ? { ...named, element, choices: found.length } : undefined;
 }
 
 /** The sites on which an element stands: the page's, and that of its frame. */

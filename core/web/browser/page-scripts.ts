@@ -53,7 +53,7 @@ export const CONTROLS = `(() => {
   // A picture or a sign mostly sends its form. The cross of a window is a mere button.
   const sendsForm = ({ form, type }, isSign) =>
     Boolean(form) && !(isSign && type === 'button') && (form.method === 'post' || form.querySelector('textarea') !== null);
-  return all(document).flatMap((element) => {
+  const found = all(document).flatMap((element) => {
     const kind = kindOf(element);
     const isUsable = kind && !element.disabled && element.checkVisibility({ visibilityProperty: true });
     if (!isUsable) return [];
@@ -64,15 +64,51 @@ export const CONTROLS = `(() => {
     // What a link without a word does, nobody can tell: "✓"
     return names.length > 0 ? { element, kind: kind === 'link' ? 'button' : kind, name: names[0], names } : [];
   });
+  const ways = new Set();
+  const isNew = (way) => !ways.has(way) && ways.add(way);
+  const controls = found.filter(({ kind, name, element }) => kind !== 'link' || isNew(name + ' ' + element.href));
+  // Of things with one name, each is known by the words of its row: the largest box that holds no other of them.
+  const boxesAround = (element) => {
+    const boxes = [];
+    for (let box = element.parentNode ?? element.host; box; box = box.parentNode ?? box.host) boxes.push(box);
+    return boxes;
+  };
+  const isAge = (text) => /^(\\p{L}+ )*\\d+ ?([smhd]|sec|sek|min|hour|day)\\p{L}*\\.?( ago)?$/iu.test(text);
+  const wordsIn = (box, name) => {
+    let words = '';
+    const texts = document.createTreeWalker(box, NodeFilter.SHOW_TEXT);
+    while (words.length < 60 && texts.nextNode()) {
+      const { data, parentElement } = texts.currentNode;
+      const isShown = parentElement?.checkVisibility({ visibilityProperty: true }) &&
+        !parentElement.closest('button, [role=button], option, textarea, [contenteditable=true]');
+      const text = isShown ? tidy(data) : '';
+      if (saysAnything(text) && text !== name && !isAge(text)) words += ' ' + text;
+    }
+    return words.trim().slice(0, 60);
+  };
+  const sameNames = Map.groupBy(controls, ({ kind, name }) =>
+    (kind === 'field' || kind === 'password') + name.toLowerCase());
+  for (const same of sameNames.values()) {
+    if (same.length === 1) continue;
+    const boxes = same.map(({ element }) => boxesAround(element));
+    const held = new Map();
+    for (const box of boxes.flat()) held.set(box, (held.get(box) ?? 0) + 1);
+    same.forEach((control, at) => {
+      const own = boxes[at].filter((box) => held.get(box) === 1).reverse();
+      control.row = own.map((box) => wordsIn(box, control.name)).find(Boolean);
+    });
+  }
+  return controls;
 })()`;
 
 export const READ_PAGE = `({
   title: document.title.slice(0, 300),
   text: (document.body?.innerText ?? '').slice(0, 40000),
   isLoading: document.readyState === 'loading',
-  controls: ${CONTROLS}.slice(0, 1000).map(({ element, kind, name }) => ({
+  controls: ${CONTROLS}.slice(0, 1000).map(({ element, kind, name, row }) => ({
     kind,
     name,
+    row,
     chosen: element.checked === true || element.ariaChecked === 'true',
     options: [...(element.options ?? [])].slice(0, 30).map(({ label }) => label.slice(0, 60)),
   })),

@@ -81,15 +81,16 @@ export async function weighClick(
   agreeTo = '',
   typed = '',
 ): Promise<Step> {
-  const { element, kind, names, href, role, choices } = await clickable(page, written);
+  const { element, kind, names, href, role, choices, ...control } = await clickable(page, written);
   const isButton = kind === 'button' || role === 'switch';
   // To choose "Pay by card" pays nothing yet.
   const weigh = (name: string) => (kind === 'choice' && !isButton ? 'modify' : effectOfClick(name, isButton));
+  const nameFor = (effect: Effect) =>
+    (names.find((each) => weigh(each) === effect) ?? control.name) + control.apart;
   const leadsOn = (kind === 'link' && role !== 'button') || role === 'tab';
   if (!mayChoose(page.url(), choices)) {
     const effect = strictestEffect('modify', ...names.map(weigh), effectOfYes(agreeTo));
-    const name = names.find((each) => weigh(each) === effect) ?? written;
-    return { name, leadsOn, effect, details: null, places: [], sites: '', isSign: true };
+    return { name: nameFor(effect), leadsOn, effect, details: null, places: [], sites: '', isSign: true };
   }
   const around = leadsOn ? [] : await placesAround(page, element);
   const sites = await sitesUnder(page, element);
@@ -119,7 +120,7 @@ export async function weighClick(
     effectOfYes(question),
     isDoor || isInvitation || isReply || isUnclear ? 'communicate' : 'modify',
   );
-  const name = names.find((each) => weigh(each) === effect) ?? written;
+  const name = nameFor(effect);
   const where = { sites, places: isToLook ? [] : around };
   if (effect === 'modify') return { name, leadsOn, effect, details: null, ...where };
   const details = [await filledIn(page), people && `Addresses: ${people}`].filter(Boolean).join('\n');
