@@ -234,6 +234,48 @@ describe.skipIf(!chromiumPath)("a project's browser", { timeout: 120_000 }, () =
     expect(buying.details).toBe('Filled in there before:\nDeliver to: Eve, Hamburg\nDeliver to: Sam, Lisbon');
   });
 
+  test('of several buttons with one name, a click takes that of the row which it and its card name', async () => {
+    const row = (name: string) =>
+      `<li><b>${name}</b> <time>2 minutes ago</time> <button onclick="this.closest('li').remove()">Delete</button>`;
+    await using site = await webSite({
+      '/': html(`<a href=/>Home</a><a href=/>Home</a><h1>Albums</h1><ul>${['Family', 'Test'].map(row).join('')}</ul>
+        <h3>Trash</h3><button>Delete</button>`),
+    });
+    const { call, context, vorl, task, runtime } = await browsingKelvo();
+    const page = await call('browser_open', { url: site.url });
+    expect(page).toContain(
+      'Buttons: Delete (Family) | Delete (Test) | Delete (after Trash)\n\nLinks: Home\n',
+    );
+    const click = runtime.registry.get('browser_click') as Tool;
+    const about = (target: string) => ToolRegistry.describe(click, { target }, { ...context, vorl, task });
+    expect(await about('Delete')).toMatchObject({ problem: expect.stringContaining('more than one') });
+    expect(await about('Delete (Test)')).toMatchObject({ summary: 'Click “Delete (Test)” on 127.0.0.1' });
+    const left = await call('browser_click', { target: 'Delete (Test)' });
+    expect(left).toContain('Buttons: Delete (Family) | Delete (after Trash)');
+  });
+
+  test('in an account, whatever sends a sum pays, and its card shows fields that are switched off, and frames', async () => {
+    await using site = await webSite({
+      '/': html(`<form method=post><label>To <input disabled value="Paulo Reis"></label>
+        <input aria-label="Amount in euros"><button>Continue</button><button>Add to basket</button></form>
+        <iframe srcdoc="Fee: € 2"></iframe><button>Next</button><a href=/out>Sign out</a>`),
+    });
+    const { call, context, vorl, task, runtime } = await browsingKelvo();
+    await call('browser_open', { url: site.url });
+    const fill = runtime.registry.get('browser_type') as Tool;
+    const about = (and_click: string) => {
+      const input = { target: 'Amount in euros', text: '20', and_click };
+      return ToolRegistry.describe(fill, input, { ...context, vorl, task });
+    };
+    expect(await about('Continue')).toMatchObject({
+      effect: 'purchase',
+      details: 'To: Paulo Reis\nAmount in euros: 20',
+      pageSays: expect.arrayContaining(['Fee: € 2']),
+    });
+    for (const target of ['Add to basket', 'Next'])
+      expect(await about(target), target).toMatchObject({ effect: 'modify' });
+  });
+
   test('only where its owner spoke of a site is a project signed in, and there it changes only what they ordered or allowed', async () => {
     const way = '<button hidden>Log out</button>';
     const pages: Record<string, string> = {

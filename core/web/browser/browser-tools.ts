@@ -15,6 +15,7 @@ import { describePage } from '../guard/private-addresses.ts';
 import { click, fillIn } from './acting.ts';
 import type { BrowserPool } from './browser-pool.ts';
 import { filledInBefore, noteFilledIn, withEarlier } from './filled-in-before.ts';
+import { paymentRemarks } from './payment-remarks.ts';
 import { ProjectTabs } from './project-tabs.ts';
 import { loginFor, submitLogin, weighLogin } from './sign-in/saved-login.ts';
 import { checkAddress } from './sign-in/sign-in-address.ts';
@@ -41,8 +42,8 @@ export function browserTools(pool: BrowserPool, vault: Vault): Tool[] {
     return {
       mayChoose: (page, choices) => mayPress(services.store, page, choices, turn),
       wants: (site) => isWanted(services.store, turn, site),
-      isUsual: (name, places) =>
-        accountsAt(places, services.store, turn.vorl.id).length === 0 || isUsualPress(name, said),
+      hasAccount: (places) => accountsAt(places, services.store, turn.vorl.id).length > 0,
+      isUsual: (name) => isUsualPress(name, said),
     };
   };
   const describeStep = async (context: DescribeContext, words: string, step: Step, andClick = {}) => {
@@ -54,7 +55,10 @@ export function browserTools(pool: BrowserPool, vault: Vault): Tool[] {
     const framed = [...new Set(others)].filter((site) => !summary.endsWith(` ${site}`));
     const { name, leadsOn, alsoTold, isSign, effect, pageSays, pageAlsoSays, isLookedUp } = step;
     if (effect === 'purchase') await tabs.refuseOldSums(context);
-    const details = pageSays ? withEarlier(step.details ?? '', filledInBefore(context, pin)) : step.details;
+    const filledIn = withEarlier(step.details ?? '', filledInBefore(context, pin));
+    const says = [...(pageSays ?? []), ...(pageAlsoSays ?? [])];
+    const remarks = effect === 'purchase' ? paymentRemarks(context, { page: pin, filledIn, says }) : '';
+    const details = pageSays ? remarks + filledIn : step.details;
     const touches = { target: name, ...(leadsOn && { kind: 'link' }), ...andClick };
     if (task) judged.set(task, step);
     return {

@@ -56,6 +56,14 @@ export const PRICE = /\p{Sc} ?\d|\d ?(?:\p{Sc}|(?:euros?|dollars?|pounds?|EUR|US
 /** "•••• 1234", "Visa ending in 1234" */
 const SAVED_CARD = /[•*·…x] ?\d{4}(?!\d)|(?:end|termin|eindig)\p{L}*(?: \p{L}+){1,2} \d{4}(?!\d)/iu;
 
+const SUMS =
+  wordSet(`amount sum euro euros dollars pounds eur usd gbp chf betrag summe montant somme importe monto suma
+  cantidad valor montante quantia importo somma bedrag`);
+
+const BASKETS =
+  wordSet(`basket cart bag trolley warenkorb einkaufswagen panier carrito cesta carrinho cesto carrello
+  winkelwagen mandje winkelmand`);
+
 /** What such a name may also hold. */
 const FILLERS =
   wordSet(`it this all both everything selected anyway answer and for the my your securely message reply e mail email bill invoice
@@ -157,6 +165,13 @@ export function paysBeside(name: string, around: string): boolean {
   const isBinding = words.some((word) => SETTLES.has(word) || SUBSCRIBES.has(word));
   return isBinding || (agrees(name) && SAVED_CARD.test(around));
 }
+
+/** Whether a field is for a sum, by its name and what it holds: "Amount: 20", "Top up: € 20" */
+export const isSum = (field: string): boolean =>
+  /\p{Sc}/u.test(field) || wordsOf(field.split(': ', 1).join()).some((word) => SUMS.has(word));
+
+/** What is put there can still be taken out: its "amount" is how many of it there are. */
+export const fillsBasket = (name: string): boolean => wordsOf(name).some((word) => BASKETS.has(word));
 
 /** Whether a button lets those in whose addresses stand beside it. */
 export const invites = (name: string): boolean => wordsOf(name).some((word) => INVITES.has(word));

@@ -3,6 +3,7 @@
 import type { ElementHandle, Frame, Page, Request } from 'playwright-core';
 import { z } from 'zod';
 import { sleep } from '../../foundation/clock.ts';
+import { siteOf } from '../../foundation/text/sites.ts';
 import { collapseSpaces, truncate } from '../../foundation/text/text.ts';
 import { within } from '../../foundation/time-limits.ts';
 import { SIGNS_OUT } from '../../tools/what-was-read.ts';
@@ -216,19 +217,27 @@ export async function filledIn(page: Page): Promise<string> {
 const linesSchema = z.object({ says: z.array(z.string()), alsoSays: z.array(z.string()) });
 
 /**
- * What a page says, line by line, from a button outwards: who gets something often stands beside its form. `isFixed` holds all of
- * it to what it `says`, else only the button's window, or its form and the heading above it.
+ * What a page says, line by line, from a button outwards: who gets something often stands beside its form, and what that costs
+ * in a frame. `isFixed` holds the whole page to what it `says`, but for other sites' frames, else only the button's window, or
+ * its form and the heading above it.
  */
 export async function saidAround(
   page: Page,
   element: ElementHandle,
   isFixed: boolean,
 ): Promise<z.output<typeof linesSchema>> {
-  const isFramed = (await element.ownerFrame()) !== page.mainFrame();
-  const outside = isFramed ? await page.$('body') : null;
-  const said = await Promise.all([element, outside].map((from) => from?.evaluate(wordsShown, isFixed)));
-  const parts = said.filter(Boolean).map((part) => linesSchema.parse(part));
-  return { says: parts.flatMap(({ says }) => says), alsoSays: parts.flatMap(({ alsoSays }) => alsoSays) };
+  const own = await element.ownerFrame();
+  const read = async (frame: Frame) => {
+    const body = frame === own ? null : await frame.$('body');
+    if (!body) return undefined;
+    const { says, alsoSays } = linesSchema.parse(await body.evaluate(wordsShown, isFixed));
+    const isItsOwn = [siteOf(page.url()), ''].includes(siteOf(frame.url()));
+    return isItsOwn ? { says, alsoSays } : { says: [], alsoSays: [...says, ...alsoSays] };
+  };
+  const beside = linesSchema.parse(await element.evaluate(wordsShown, isFixed));
+  const frames = isFixed ? await inInnerFrames(page, read) : [];
+  const said = [beside, await read(page.mainFrame()), ...frames].filter((part) => part !== undefined);
+  return { says: said.flatMap(({ says }) => says), alsoSays: said.flatMap(({ alsoSays }) => alsoSays) };
 }
 
 /** Frames come and go, and some never load: those that don't answer soon are left out. */

@@ -1,7 +1,7 @@
 // What runs inside a page. Plain text, since nothing of Kelvo's or its bundler's exists there.
 
 /** Every link, button and field that can be seen, with the name that a person would call it by. */
-export const CONTROLS = `(() => {
+const SHOWN = `(() => {
   const tidy = (text) => (text ?? '').replace(/\\s+/g, ' ').trim().slice(0, 120);
   const all = (root) =>
     [...root.querySelectorAll('*')].flatMap((each) => (each.shadowRoot ? [each, ...all(each.shadowRoot)] : each));
@@ -55,8 +55,8 @@ export const CONTROLS = `(() => {
     Boolean(form) && !(isSign && type === 'button') && (form.method === 'post' || form.querySelector('textarea') !== null);
   const found = all(document).flatMap((element) => {
     const kind = kindOf(element);
-    const isUsable = kind && !element.disabled && element.checkVisibility({ visibilityProperty: true });
-    if (!isUsable) return [];
+    const isShown = kind && element.checkVisibility({ visibilityProperty: true });
+    if (!isShown) return [];
     const said = namesOf(element, kind);
     if (said.some(saysAnything)) return { element, kind, name: said[0], names: said };
     const sends = kind === 'button' && sendsForm(element, said.length > 0);
@@ -70,21 +70,29 @@ export const CONTROLS = `(() => {
   // Of things with one name, each is known by the words of its row: the largest box that holds no other of them.
   const boxesAround = (element) => {
     const boxes = [];
-    for (let box = element.parentNode ?? element.host; box; box = box.parentNode ?? box.host) boxes.push(box);
+    for (let box = element.parentNode ?? element.host; box; box = box.parentNode ?? box.host) boxes.unshift(box);
     return boxes;
   };
   const isAge = (text) => /^(\\p{L}+ )*\\d+ ?([smhd]|sec|sek|min|hour|day)\\p{L}*\\.?( ago)?$/iu.test(text);
+  const textAt = ({ data, parentElement }, name) => {
+    const isShown = parentElement?.checkVisibility({ visibilityProperty: true }) &&
+      !parentElement.closest('button, [role=button], option, textarea, [contenteditable=true]');
+    const text = isShown ? tidy(data) : '';
+    return saysAnything(text) && text !== name && !isAge(text) ? text + ' ' : '';
+  };
+  const textsIn = (box) => document.createTreeWalker(box, NodeFilter.SHOW_TEXT);
   const wordsIn = (box, name) => {
     let words = '';
-    const texts = document.createTreeWalker(box, NodeFilter.SHOW_TEXT);
-    while (words.length < 60 && texts.nextNode()) {
-      const { data, parentElement } = texts.currentNode;
-      const isShown = parentElement?.checkVisibility({ visibilityProperty: true }) &&
-        !parentElement.closest('button, [role=button], option, textarea, [contenteditable=true]');
-      const text = isShown ? tidy(data) : '';
-      if (saysAnything(text) && text !== name && !isAge(text)) words += ' ' + text;
-    }
-    return words.trim().slice(0, 60);
+    for (const texts = textsIn(box); words.length < 60 && texts.nextNode(); ) words += textAt(texts.currentNode, name);
+    return words.slice(0, 60).trim();
+  };
+  const wordsBefore = ({ element, name }, previous) => {
+    let words = '';
+    const texts = textsIn(element.getRootNode());
+    texts.currentNode = element;
+    while (words.length < 50 && texts.previousNode() && !previous?.element.contains(texts.currentNode))
+      words = textAt(texts.currentNode, name) + words;
+    return words && 'after ' + words.slice(-50).trim();
   };
   const sameNames = Map.groupBy(controls, ({ kind, name }) =>
     (kind === 'field' || kind === 'password') + name.toLowerCase());
@@ -93,13 +101,18 @@ export const CONTROLS = `(() => {
     const boxes = same.map(({ element }) => boxesAround(element));
     const held = new Map();
     for (const box of boxes.flat()) held.set(box, (held.get(box) ?? 0) + 1);
+    const rows = same.map(({ name }, at) =>
+      boxes[at].filter((box) => held.get(box) === 1).map((box) => wordsIn(box, name)).find(Boolean));
     same.forEach((control, at) => {
-      const own = boxes[at].filter((box) => held.get(box) === 1).reverse();
-      control.row = own.map((box) => wordsIn(box, control.name)).find(Boolean);
+      const isOwn = rows[at] && rows.indexOf(rows[at]) === rows.lastIndexOf(rows[at]);
+      control.row = isOwn ? rows[at] : wordsBefore(control, same[at - 1]) || rows[at];
     });
   }
   return controls;
 })()`;
+
+/** Those that can be used. */
+export const CONTROLS = `${SHOWN}.filter(({ element }) => !element.disabled)`;
 
 export const READ_PAGE = `({
   title: document.title.slice(0, 300),
@@ -115,10 +128,11 @@ export const READ_PAGE = `({
 })`;
 
 /**
- * What stands in the fields, passwords aside, and what is chosen, each with its name. All of it: the end could do harm.
+ * What stands in the fields, passwords aside, and what is chosen, each with its name, also where nobody can change it any more:
+ * many banks show a transfer so before it goes out. All of it: the end could do harm.
  * Long texts come last, since a card cuts the middle out, and it should tell whom something goes to.
  */
-export const FILLED_IN = `${CONTROLS}.flatMap(({ element, kind, name }) => {
+export const FILLED_IN = `${SHOWN}.flatMap(({ element, kind, name }) => {
   if (kind === 'choice') return element.checked || element.ariaChecked === 'true' ? name + ': ticked' : [];
   if (kind !== 'field') return [];
   const chosen = element.selectedOptions && [...element.selectedOptions].map(({ label }) => label).join(', ');

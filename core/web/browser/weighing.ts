@@ -12,8 +12,10 @@ import {
   agrees,
   effectOfClick,
   effectOfYes,
+  fillsBasket,
   invites,
   isSetUp,
+  isSum,
   leavesLetter,
   paysBeside,
   replies,
@@ -64,8 +66,10 @@ type MayChoose = (page: string, choices: number) => boolean;
 /** What the owner lets their vorl do by itself. */
 export interface Leave {
   mayChoose: MayChoose;
-  /** Whether a button of that name does only what they expect, where they have an account. */
-  isUsual(name: string, places: Place[]): boolean;
+  /** Whether the vorl is signed in there. */
+  hasAccount(places: Place[]): boolean;
+  /** Whether a button of that name does only what they expect there. */
+  isUsual(name: string): boolean;
   /** Whether they spoke of that site. */
   wants(site: string): boolean;
 }
@@ -77,7 +81,7 @@ export interface Leave {
 export async function weighClick(
   page: Page,
   written: string,
-  { mayChoose, isUsual, wants }: Leave,
+  { mayChoose, hasAccount, isUsual, wants }: Leave,
   agreeTo = '',
   typed = '',
 ): Promise<Step> {
@@ -106,13 +110,16 @@ export async function weighClick(
   const isInvitation = isButton && people !== '' && names.some(invites);
   const isReply =
     isButton && names.some(replies) && (typed !== '' || (await element.evaluate(isAnythingWritten)));
-  const beside = isButton ? (await element.evaluate(wordsAround, LONGEST_SUM)).words : '';
+  const isToLook = (await element.evaluate(searches)) || (await element.evaluate(opens));
+  const isInAccount = isButton && !isToLook && hasAccount(around);
+  const isUnclear = isInAccount && !names.some(isUsual);
+  const { words, fields } = await element.evaluate(wordsAround, LONGEST_SUM);
+  const beside = [words, ...fields].join('\n');
   const isPayment =
     isButton &&
     ((form.text.length < LONGEST_FORM && holdsAccount(form.text)) ||
-      names.some((each) => paysBeside(each, beside)));
-  const isToLook = (await element.evaluate(searches)) || (await element.evaluate(opens));
-  const isUnclear = isButton && !isToLook && !names.some((each) => isUsual(each, around));
+      names.some((each) => paysBeside(each, beside)) ||
+      (isInAccount && fields.some(isSum) && !names.some(fillsBasket)));
   const effect = strictestEffect(
     isPayment ? 'purchase' : 'modify',
     ...names.map(weigh),
@@ -229,15 +236,28 @@ async function questionAround(element: ElementHandle): Promise<string> {
   return collapseSpaces(question.replace(/[^?]*$/, ''));
 }
 
-/** Runs in the page. */
-function wordsAround(element: Node, longest: number): { words: string; isWindow: boolean } {
+/** Runs in the page. The fields are those that a button sends, or that stand around it where there is no form. */
+function wordsAround(element: Node, longest: number): { words: string; isWindow: boolean; fields: string[] } {
   let words = '';
-  for (let around = element.parentElement; around; around = around.parentElement) {
+  let box: Element | undefined;
+  let isWindow = false;
+  for (let around = element.parentElement; around && !isWindow; around = around.parentElement) {
     // biome-ignore lint/performance/useDomNodeTextContent: what is hidden asks nothing.
     const { innerText } = around;
     if (innerText.length > longest) break;
     words = innerText;
-    if (around.matches('[role=dialog], [role=alertdialog], dialog')) return { words, isWindow: true };
+    box = around;
+    isWindow = around.matches('[role=dialog], [role=alertdialog], dialog');
   }
-  return { words, isWindow: false };
+  const { form = null } = element as HTMLButtonElement;
+  const inputs = [...(form?.elements ?? box?.querySelectorAll('input') ?? [])] as HTMLInputElement[];
+  const fields = inputs
+    .filter((each) => each.matches('input:not([type=radio], [type=checkbox])') && each.form === form)
+    .filter((each) => each.checkVisibility())
+    .map((each) => {
+      const labels = [...(each.labels ?? [])].map(({ textContent }) => textContent);
+      const names = [...labels, each.ariaLabel, each.placeholder, each.title].filter(Boolean);
+      return `${names.join(' ') || each.name}: ${each.value}`.slice(0, 300);
+    });
+  return { words, isWindow, fields };
 }
