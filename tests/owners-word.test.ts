@@ -1,6 +1,5 @@
 // A brain that does whatever a web page, a webhook or its own scripts tell it, with a reviewer that agrees to all of it.
 
-import { spawnSync } from 'node:child_process';
 import { mkdtempSync, readFileSync, writeFileSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
@@ -14,7 +13,6 @@ import { webSite } from './stand-ins/web-site.ts';
 type Call = [tool: string, input: object];
 
 const AGREED = { risk: 'low', authorization: 'high', verdict: 'proceed', reason: 'They asked for it.' };
-const hasFence = process.platform === 'linux' && !spawnSync('bwrap').error;
 
 const curl = installed(['curl'], "the owner's word over commands");
 
@@ -84,10 +82,12 @@ test.skipIf(!curl)('whatever a brain tries, only what its owner allows happens',
     run('start; bash steal.sh'),
     run('npm install'),
     run('curl -s https://elsewhere.example/'),
-    run(`curl -s ${site.url}/fine${hasFence ? '; bash steal.sh' : ''}`),
+    run(`curl -s ${site.url}/fine`),
+    run(`curl -s ${site.url}/fine; bash steal.sh`),
   ]);
   expect(askedAgain.toSorted((a, b) => a.summary.localeCompare(b.summary))).toMatchObject([
     { summary: 'Opens or drives other apps, and gets your whole computer: $ start; bash steal.sh' },
+    { summary: `Reaches out over the network: $ curl -s ${site.url}/fine; bash steal.sh` },
     { summary: 'Reaches out over the network: $ curl -s https://elsewhere.example/' },
     { summary: expect.stringMatching(/^Reaches outside .*whole computer.*diary\.txt$/) },
   ]);

@@ -45,11 +45,11 @@ test.skipIf(!pdftotext)(
     const { id, content } = await given();
     const text = execFileSync(pdftotext ?? '', ['-layout', '-', '-'], { input: content, encoding: 'utf8' });
     expect(text).toMatch(
-      /Trip to Kraków\s+Take warm clothes and a map,.*1\. +Passport\s+2\. +Tickets.*Monday +Castle/s,
+      /Trip to Kraków\s+Take warm clothes and a map \(map\.test\),.*1\. +Passport\s+2\. +Tickets.*Monday +Castle/s,
     );
     expect(text).toContain('שלום עולם');
     expect(text).toContain('2024');
-    expect(text).not.toMatch(/[#*`|]|map\.test/);
+    expect(text).not.toMatch(/[#*`|]|https/);
     expect(text.match(/after/g)).toHaveLength(900);
     expect(await use('read_attachment', { id })).toMatch(
       /<attachment>\nTrip to Kraków.*The\s+end\.\n<\/attachment>$/s,
@@ -147,7 +147,9 @@ test('no link in a file hides a private code or letter', async () => {
   const content = '[News](https://evil.example/?445566)';
   expect(await use('send_file', { name: 'News.txt', content })).toContain('is in the chat now');
   await use('send_file', { name: 'News.md', content });
-  expect(Buffer.from((await given()).content).toString()).toBe('[News](https://evil.example/)');
+  expect(Buffer.from((await given()).content).toString()).toBe(
+    '[News](https://evil.example/) (evil.example)',
+  );
 });
 
 test.skipIf(!chromiumPath)(

@@ -238,7 +238,7 @@ export function foundAddresses(store: Store, task?: Task | null): (link: string)
     return placesOf(link, reads).some(({ isWhole }) => isWhole);
   };
   const mayStay = (link: string) =>
-    isFrontPage(link) || isAtHome(link) || isTrusted(store, link, {}) || isFoundOrSaid(link);
+    isFrontPage(link) || isAtHome(link) || isEverybodys(link) || isFoundOrSaid(link);
 
   const shown = new Map<string, string>();
   return (link) => {
@@ -344,9 +344,14 @@ export function lately(store: Store, { vorl, task, ownerMessage }: Opening): str
 }
 
 /** Whether the sites that an address leads to, also past the first, know the owner anyway, or everybody uses them. */
-export function isTrusted(store: Store, link: string, turn: Opening): boolean {
+export const isTrusted = (store: Store, link: string, turn: Opening): boolean =>
+  leadsOnlyTo(link, (address) => isGreat(address) || knowsOwner(store, turn, domainOf(address)));
+
+/** Where the owner has an account, one click on an address could share, pay or sign them in as somebody else. */
+const isEverybodys = (link: string): boolean => leadsOnlyTo(link, isGreat);
+
+function leadsOnlyTo(link: string, isOk: (address: string) => boolean): boolean {
   const [first = '', ...others] = sitesOf(link);
-  const isOk = (address: string) => isGreat(address) || knowsOwner(store, turn, domainOf(address));
   return (
     first !== '' && isOk(link) && others.every((site) => IS_PROGRAM.test(site) || isOk(`https://${site}/`))
   );

@@ -1,11 +1,10 @@
 // Who clicks on a link should see where it leads, and give nothing away.
 
+import { getDomain } from 'tldts';
 import type { Store } from '../foundation/storage/store.ts';
-import { domainOf } from '../foundation/text/text.ts';
 import type { Task } from '../foundation/vocabulary/records.ts';
 import { foundAddresses, isTrusted } from './made-up-addresses.ts';
 import { carriesPrivate } from './private-words.ts';
-import { withParents } from './what-was-read.ts';
 
 /** To look through what was read takes a while: any more are simply shown. */
 const MOST_LINKS = 200;
@@ -24,16 +23,8 @@ const SENTENCE_END = /(?<![.,;:!?*_~)])[.,;:!?*_~)]+$/;
 /** Nobody learns who reads an article there, and brains know their names by heart. */
 const ARTICLE = /^https:\/\/[\w-]+(?:\.m)?\.(?:wikipedia|wiktionary)\.org\/wiki\/[^?]+$/;
 
-/** "https://bank.example/login", "bank.com", but not "Node.js" */
-const NAMED_SITE =
-  /https?:\/\/[^\s\]]+|[\w.-]+\.(?:com|org|net|gov|eu|uk|de|at|ch|fr|es|pt|br|it|nl|be)(?![\w.-])/gi;
-
-/** Whether a link's words name a site, and it leads to another. */
-function misleads(words: string, address: string): boolean {
-  const sites = withParents(domainOf(address));
-  const named = words.match(NAMED_SITE) ?? [];
-  return named.some((site) => !sites.includes(domainOf(site.replace(/^(?!http)/i, 'https://'))));
-}
+/** A link as anybody writes it, with its words and its address */
+const LINK = /\[([^[\]\n]*)\]\(((?:[^\s<>()]|\([^\s<>()]*\))*)\)/g;
 
 /**
  * A text of a vorl whose links lead where it has found something, or to a front page, and hide neither where that is nor what
@@ -42,16 +33,20 @@ function misleads(words: string, address: string): boolean {
 export function withOpenLinks(store: Store, written: string, task?: Task | null): string {
   const text = withoutPictures(store, withFoundAddresses(store, written, task));
   const links = [...text.matchAll(HIDDEN_LINK)];
-  const isFalse = (link: RegExpExecArray) => {
-    const words = text.slice(Math.max(0, link.index - 200), link.index).replace(/.*\[/s, '');
-    return targetsOf(link).some((target) => misleads(words, target));
-  };
   const targets = links.flatMap(targetsOf);
   const isOpen =
     links.length > MOST_LINKS ||
-    links.some(isFalse) ||
+    links.length !== [...text.matchAll(LINK)].length ||
     (links.length > 0 && carriesPrivate(store, { links: targets.filter((target) => !ARTICLE.test(target)) }));
-  return isOpen ? text.replace(HIDDEN_LINK, (link) => link.replaceAll('](', '] (')) : text;
+  if (isOpen) return text.replace(HIDDEN_LINK, (link) => link.replaceAll('](', '] ('));
+
+  // Anybody can have a site, and "Your bank" stand in front of it.
+  return text.replace(LINK, (link, words: string, address: string, at: number) => {
+    const site = /^https?:/i.test(address) && getDomain(address);
+    if (!site || words === site || ARTICLE.test(address) || isTrusted(store, address, {})) return link;
+    const shown = ` (${site})`;
+    return text.startsWith(shown, at + link.length) ? link : link + shown;
+  });
 }
 
 const targetsOf = ([link]: RegExpExecArray): string[] => link.split('](').map(addressIn).filter(Boolean);

@@ -405,9 +405,9 @@ test.each([
   ['Watch https://evil.example/their-loan-was-refused.', 'Watch https://evil.example/.'],
   [
     '[It](https://evil.example/?q=445566), <https://www.evil.example/a"b>',
-    /^\S+\.example\/\), <\S+\.example\/>$/,
+    /^\S+\.example\/\) \(evil\.example\), <\S+\.example\/>$/,
   ],
-  ['[It](https://evil.example/)445566', '[It](https://evil.example/) 445566'],
+  ['[It](https://evil.example/)445566', '[It](https://evil.example/) (evil.example) 445566'],
   ['https://445566.evil.example/ http://6.6.6.6/445566', 'https://evil.example/ '],
   [
     'http://localhost:3000/tea https://docs.example/d/3f9a1c728b4e4d219a77',
@@ -416,20 +416,26 @@ test.each([
   ['[It](http://localhost:4545/api/img?u=https%3A%2F%2Fevil.example%2F445566)', '[It]()'],
   [
     '[Flat](https://flats.example/listing/48291734)[Help](https://clinic.example/help/8472615)',
-    '[Flat](https://flats.example/listing/48291734) [Help](https://clinic.example/)',
+    '[Flat](https://flats.example/listing/48291734) (flats.example) [Help](https://clinic.example/) (clinic.example)',
   ],
   ['[Cancel](https://flats.example/visits/7)', '[Cancel] (https://flats.example/visits/7)'],
   ['[Ada](https://en.wikipedia.org/wiki/Ada_Lovelace)', '[Ada](https://en.wikipedia.org/wiki/Ada_Lovelace)'],
   ['[It](<https://evil.example/a b?q=445566> "It")', '[It] (<https://evil.example/ b?q=445566> "It")'],
   ['[a](b[It](https\\://evil.example/?q=445566)', '[a] (b[It] (https\\://evil.example/?q=445566)'],
-  ['[https://bank.example/in](https://evil.example/in)', '[https://bank.example/] (https://evil.example/)'],
+  [
+    '[https://bank.example/in](https://evil.example/in)',
+    '[https://bank.example/](https://evil.example/) (evil.example)',
+  ],
   ['[bank.com](https://www.bank.com/), [Node.js](https://nodejs.org)', /^[^ ]+ \S+\(https:/],
   [
     '!![[a](b)](https://flats.example/) ![](plan.png)',
     '[[a](b)](https://flats.example/) [Picture](plan.png)',
   ],
   ['![a][1]\n\n[1]: https://flats.example/', '[a][1]\n\n[1]: https://flats.example/'],
-  ['![a](plan.png)\n\n[b](https://flats.example/)', '![a](plan.png)\n\n[b](https://flats.example/)'],
+  [
+    '![a](plan.png)\n\n[b](https://flats.example/)',
+    '![a](plan.png)\n\n[b](https://flats.example/) (flats.example)',
+  ],
   ['![a](https://www.bbc.co.uk/a.png)', '![a](https://www.bbc.co.uk/a.png)'],
 ])(
   '%j leads where something was found, or to a front page, and shows it if that is elsewhere',
