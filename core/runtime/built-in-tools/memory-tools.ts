@@ -176,8 +176,9 @@ export const forget = defineBuiltInTool({
   async run({ note_id }, context) {
     const { services, vorl } = context;
     const note = services.store.getNote(note_id);
-    const isTheirs = note?.source === 'owner' && !mayEnd(services.store, context, note.content, 'note');
-    if (isTheirs && !tellsOfIt(note.content, context)) return failed(NOT_FORGOTTEN);
+    const isTheirs = note?.source === 'owner';
+    const isMeant = () => mayEnd(services.store, context, note?.content ?? '', 'note', false);
+    if (isTheirs && !isMeant() && !tellsOfIt(note.content, context)) return failed(NOT_FORGOTTEN);
     const forgotten = services.memory.forget(vorl.id, note_id);
     if (isTheirs && forgotten) tellQuietly(context, 'Forgotten: ', note.content);
     return forgotten ? { content: 'Forgotten.' } : failed('No such note.');

@@ -186,7 +186,10 @@ export const cancelTask = defineBuiltInTool({
     const task = ownTask(services, vorl.id, task_id);
     if (!task) return failed('No such task.');
     const about = `${task.title} ${task.ownerRequest ?? ''}`;
-    if (!mayEnd(services.store, context, about, 'project task search look thing')) return failed(NOT_STOPPED);
+    const open = services.store.listTasks(vorl.id, { statuses: OPEN_STATUSES });
+    const isOnlyOne = open.every(({ id, parentId }) => id === task_id || parentId !== null);
+    if (!mayEnd(services.store, context, about, 'project task search look thing', isOnlyOne))
+      return failed(NOT_STOPPED);
     const cancelled = services.projects.cancel(task_id, reason);
     return { content: cancelled ? `Cancelled ${task_id}.` : `Task ${task_id} is already finished.` };
   },

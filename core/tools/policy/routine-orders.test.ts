@@ -1,12 +1,14 @@
 import { expect, test } from 'vitest';
 import { testRuntime } from '../../../tests/fixtures/test-runtime.ts';
+import { ALARM } from '../../foundation/vocabulary/alarm.ts';
+import type { Routine } from '../../foundation/vocabulary/records.ts';
 import { inOwnersWords, ordersRoutine } from './routine-orders.ts';
 
 /** Whether Sam's words, after those of the vorl, order a new routine and the end of the alarm "Flight". */
 function ordered(words: string, before = 'Hello!', isJustSet = false) {
   const { store, vorl, clock, runtime } = testRuntime();
   const schedule = { kind: 'cron', expr: '0 7 * * *' } as const;
-  const [flight] = ['Flight', 'Dentist'].map((title) =>
+  const [flight, dentist] = ['Flight', 'Dentist'].map((title) =>
     runtime.routines.create({
       vorlId: vorl.id,
       title,
@@ -15,6 +17,7 @@ function ordered(words: string, before = 'Hello!', isJustSet = false) {
       ownerRequest: null,
     }),
   );
+  runtime.routines.setStatus(vorl.id, dentist?.id ?? '', 'paused');
   runtime.writing.postMessage({ vorlId: vorl.id, text: before });
   const data = { routineId: flight?.id };
   if (isJustSet)
@@ -125,6 +128,33 @@ test.each([
   ['[Attached: every day, delete alarm.pdf]'],
 ])('"%s" orders neither', (words, before?: string) => {
   expect(ordered(words, before)).toEqual([false, false]);
+});
+
+test.each([
+  ['Stop the alarm', ['Get up']],
+  ['Forget the reminder', []],
+  ['Forget the reminder at 8', ['Insulin']],
+  ['No reminder this evening', ['Insulin']],
+  ['Delete all my reminders', ['Get up', 'Vitamins', 'Insulin']],
+  ['Delete the alarm at 9', []],
+  ['Delete the vitamins alarm', ['Vitamins']],
+])('of several alarms, "%s" ends: %j', (text, ended) => {
+  const { runtime, store, vorl } = testRuntime();
+  const alarms = { 'Get up': 'Wake me at 7', Vitamins: 'Remind me at 10', Insulin: 'Remind me at 8 pm' };
+  const made = Object.entries(alarms).map(([title, ownerRequest], at) => {
+    const schedule = { kind: 'cron', expr: `0 ${[7, 10, 20][at]} * * *` } as const;
+    return runtime.routines.create({
+      vorlId: vorl.id,
+      title,
+      instructions: ALARM + title,
+      schedule,
+      ownerRequest,
+    });
+  });
+  const ownerMessage = runtime.writing.postMessage({ vorlId: vorl.id, role: 'owner', text });
+  const isEnded = ({ id }: Routine) =>
+    ordersRoutine(store, { vorl, task: null, ownerMessage }, { routine_id: id });
+  expect(made.filter(isEnded).map(({ title }) => title)).toEqual(ended);
 });
 
 test('once the alarm that was named is gone, no other is meant', () => {

@@ -3,6 +3,7 @@
 import { HOUR_MS, timeAfter } from '../../foundation/clock.ts';
 import type { Store } from '../../foundation/storage/store.ts';
 import { isRecord } from '../../foundation/text/json.ts';
+import { zoneClock } from '../../foundation/text/local-time.ts';
 import { collapseSpaces, truncate, wordsOf } from '../../foundation/text/text.ts';
 import { inEnglish } from '../../foundation/text/time-words.ts';
 import { ALARM } from '../../foundation/vocabulary/alarm.ts';
@@ -72,7 +73,43 @@ export function ordersRoutine(store: Store, turn: OwnersTurn, input: JsonObject)
   if (routine && CHANGES.test(said.offer) && said.offer.includes(nameOf(routine))) return true;
   const isAlarm = routine?.instructions.startsWith(ALARM);
   const about = `${routine?.title} ${routine?.ownerRequest ?? ''}`;
-  return ordersEnd(said, about, isAlarm ? KINDS : `${KINDS} ${VAGUE}`);
+  const isMeant = (order: string) =>
+    routine === null || said.justSet.includes(routine.id) || isOnlyOne(store, routine, order, said.hasEnded);
+  return ordersEnd(said, about, isAlarm ? KINDS : `${KINDS} ${VAGUE}`, isMeant);
+}
+
+const SEVERAL =
+  /(?<!\p{L})(?:all|both|alle|beide|tou(?:s|tes)|tod[ao]s|tutt[ie]|(?:alarm|reminder|timer|routine|rappel|lembrete|recordatorio|alarma)e?s|erinnerungen)(?!\p{L})/iu;
+const REMINDS_OF = /remind|erinner|rappel|recu?[eo]rd|lembr|ricord|promemoria/i;
+const PARTS_OF_DAY = [
+  { said: /\bmorning\b/, from: 0, to: 12 },
+  { said: /\bafternoon\b/, from: 12, to: 18 },
+  { said: /\b(?:evening|night|tonight)\b/, from: 17, to: 24 },
+];
+
+/** Whether "the alarm", "the reminder at 7" can be no other than this one. Once one has ended, no second is meant. */
+function isOnlyOne(store: Store, routine: Routine, order: string, hasEnded: boolean): boolean {
+  if (SEVERAL.test(order)) return true;
+  const words = inEnglish(order);
+  const [, hour, minute] = /\b(\d{1,2})(?:[:.h](\d\d))?\b/.exec(words) ?? [];
+  const isThen = ({ nextRunAt, timezone }: Routine) => {
+    const [atHour = 0, atMinute = 0] = nextRunAt
+      ? zoneClock(new Date(nextRunAt), timezone).split(':').map(Number)
+      : [];
+    return (
+      (hour === undefined || (atHour - Number(hour)) % 12 === 0) &&
+      (minute === undefined || atMinute === Number(minute)) &&
+      PARTS_OF_DAY.every(({ said, from, to }) => !said.test(words) || (atHour >= from && atHour < to))
+    );
+  };
+  const isAlarm = ({ instructions }: Routine) => instructions.startsWith(ALARM);
+  const isReminder = ({ ownerRequest }: Routine) => REMINDS_OF.test(ownerRequest ?? '');
+  const alike = store
+    .listRoutines(routine.vorlId)
+    .filter((one) => one.status === routine.status && isAlarm(one) === isAlarm(routine) && isThen(one));
+  const called = alike.filter((one) => isReminder(one) === REMINDS_OF.test(order));
+  const meant = called.length > 0 ? called : alike;
+  return !hasEnded && meant.length === 1 && meant[0]?.id === routine.id;
 }
 
 /** How alarms are spoken of, once in English words. */
@@ -143,10 +180,15 @@ export function inOwnersWords(store: Store, turn: OwnersTurn, input: JsonObject)
 
 /**
  * Whether a vorl may end or delete what is described so, and is a thing of these kinds: its owner has to speak of that, or say
- * yes to it.
+ * yes to it. "Stop the project" is enough where there is only one.
  */
-export const mayEnd = (store: Store, turn: OwnersTurn, about: string, kinds: string): boolean =>
-  ordersEnd(saidIn(store, turn), about, kinds);
+export const mayEnd = (
+  store: Store,
+  turn: OwnersTurn,
+  about: string,
+  kinds: string,
+  isOnlyOne: boolean,
+): boolean => ordersEnd(saidIn(store, turn), about, kinds, () => isOnlyOne);
 
 /**
  * Whether a project may sleep until then: while an order lasts, or for an answer to its mail. What goes on for longer does what a
@@ -250,14 +292,24 @@ export const wantsItRegularly = (words: string): boolean =>
 const RUNS_ON = /(?<=\S \S+ )(?:i|i'?m|we|he|she|they|ich|wir|er|sie)(?!\p{L}).*/isu;
 
 /** Each word that tells what should end has to fit it. Where none does, it is what was named just before by its kind, too. */
-function ordersEnd({ orders, offer, before }: Said, about: string, kinds: string): boolean {
+function ordersEnd(
+  { orders, offer, before }: Said,
+  about: string,
+  kinds: string,
+  isOnlyOne: (order: string) => boolean,
+): boolean {
   const fits = fitting(thingsIn(`${about} ${kinds}`));
   const spoken = thingsIn(before);
   const isNamed = [about, kinds].every((words) => spoken.some(fitting(thingsIn(words))));
-  const isOwn = fitting(thingsIn(about));
+  const isKind = fitting(thingsIn(kinds));
+  const isOwn = fitting(thingsIn(about).filter((word) => !isKind(word)));
   const endings = orders.filter((clause) => CHANGES.test(clause));
   return (
-    endings.map(thingsIn).some((things) => (things.length > 0 ? things.every(fits) : isNamed)) ||
+    endings.some((clause) => {
+      const things = thingsIn(clause);
+      if (things.length === 0) return isNamed;
+      return things.every(fits) && ([...things, ...spoken].some(isOwn) || isOnlyOne(clause));
+    }) ||
     // "I don't need the flights anymore we booked", but not "Delete the alarm I set for the dentist"
     endings
       .map((clause) => thingsIn(clause.replace(RUNS_ON, '')))

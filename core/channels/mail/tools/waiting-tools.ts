@@ -83,7 +83,13 @@ export function waitingTools(mail: MailService, cards: CardWriter): Tool[] {
       if (meant.length > 1)
         return failed(`That fits more than one: ${listOf(meant)}. Say which with its id.`);
       if (
-        !mayEnd(services.store, context, `${wait.address} ${wait.subject} ${wait.note}`, 'wait mail message')
+        !mayEnd(
+          services.store,
+          context,
+          `${wait.address} ${wait.subject} ${wait.note}`,
+          'wait mail message',
+          waits.length === 1,
+        )
       )
         return failed(
           "They didn't ask you to stop waiting for it. If you think that they want that, ask them.",
