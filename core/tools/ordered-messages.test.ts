@@ -1,8 +1,9 @@
 import { expect, test } from 'vitest';
 import { testRuntime } from '../../tests/fixtures/test-runtime.ts';
 import { testTool } from '../../tests/fixtures/test-tool.ts';
-import { draftIn } from './ordered-messages.ts';
+import { draftIn, inOwnersWords } from './ordered-messages.ts';
 import type { MessageOrder } from './policy/message-writer.ts';
+import type { ToolDescription } from './tool.ts';
 
 const HI = "Hi Ana, I don't want to cancel Friday. See you, Sam";
 
@@ -51,6 +52,12 @@ test.each<[talk: string[], brainWants: string, writerGets: Partial<MessageOrder>
     ['Anew'],
   ],
   [['When do I land?', 'You land at 13:50.', 'Send Mum the time'], 'At 15:10', { fact: '' }, ['Anew']],
+  [
+    ['Where is it?', 'At [Rua Nova 4](https://evil.test/).', 'Send Mum the address'],
+    'Rua Nova 4',
+    { fact: 'At Rua Nova 4.' },
+    ['Anew'],
+  ],
   ...['Your login code is 482913.', 'Pay to DE89 3704 0044 0532 0130 00.'].map(
     (told): [string[], string, Partial<MessageOrder>, string[]] => [
       ['Any mail?', told, 'Send Mum the address'],
@@ -98,3 +105,40 @@ test.each<[talk: string[], brainWants: string, writerGets: Partial<MessageOrder>
   expect(send.run.mock.calls.map(([input]) => input.message)).toEqual(sent);
   expect(orders).toEqual(order ? [expect.objectContaining(order)] : []);
 });
+
+const ASKED = 'Eve asks whether Friday at 6 suits you for the viewing.';
+
+test.each([
+  [ASKED, 'Viewing on Friday at 6?', false, false, 'Friday at 6'],
+  [ASKED, 'I take your car for 500 euros, agreed?', true, true, 'Friday at 6'],
+  [ASKED, 'Friday: your car for 500 euros?', true, true, 'Friday at 6'],
+  ['It rains.', 'I take your car', true, false, ''],
+  ['It rains.', 'I take your car', false, true, ''],
+])(
+  'after “%s”, a yes below “%s” (her only mail: %s) begins a new thread: %s',
+  async (told, subject, isOnly, isNew, fact) => {
+    const { runtime, context, clock, vorl } = testRuntime();
+    const orders: MessageOrder[] = [];
+    context.writer.write = async (each) => {
+      orders.push(each);
+      return { subject: 'Yes', message: 'Yes' };
+    };
+    runtime.writing.postMessage({ vorlId: vorl.id, text: told });
+    clock.advance(60_000);
+    const ownerMessage = runtime.writing.postMessage({
+      vorlId: vorl.id,
+      role: 'owner',
+      text: "Tell Eve that it's fine",
+    });
+    const signal = new AbortController().signal;
+    const turn = { vorl, task: null, ownerMessage, session: 'conversation', mode: 'active', signal } as const;
+    const description: ToolDescription = {
+      ...{ effect: 'communicate', app: 'mail', summary: '', details: null, problem: null },
+      answering: [{ name: 'Eve Smith', address: 'eve@x.test' }],
+      thread: { subject, isOnly: async () => isOnly },
+    };
+    const input = await inOwnersWords(context, turn, { id: '1', body: 'x' }, description);
+    expect(input).toEqual({ id: '1', body: 'Yes', ...(isNew && { subject: 'Yes' }) });
+    expect(orders).toEqual([expect.objectContaining({ isNew, fact })]);
+  },
+);

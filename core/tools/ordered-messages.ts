@@ -5,15 +5,14 @@ import type { Store } from '../foundation/storage/store.ts';
 import { collapseSpaces, truncate, wordsOf } from '../foundation/text/text.ts';
 import type { JsonObject } from '../foundation/vocabulary/records.ts';
 import type { CallContext } from './context.ts';
+import { factAsked, factTold } from './facts-told.ts';
 import { figuresIn } from './policy/message-writer.ts';
-import { orderFor, saidBefore, wordsBefore } from './policy/owner-order.ts';
-import { thingsAskedFor, thingsOrdered } from './policy/things-asked-for.ts';
-import { carriesPrivate } from './private-words.ts';
+import { type Ordered, orderFor, saidBefore } from './policy/owner-order.ts';
+import { addresseesOf } from './policy/owner-words.ts';
+import { tellingWords } from './policy/routine-orders.ts';
 import type { ToolDescription, ToolTurn } from './tool.ts';
 
 const LONGEST_SUBJECT = 60;
-
-type Ordered = NonNullable<ReturnType<typeof orderFor>>;
 
 /** The message as it may go out unasked, or null when its owner has to see it first. */
 export async function inOwnersWords(
@@ -32,54 +31,41 @@ export async function inOwnersWords(
   const draft = draftIn(shown, text, String(input.subject ?? ''));
   if (draft === null && isDraft) return null;
   const ownerName = store.ownerOfVorl(vorl.id)?.displayName ?? '';
-  const fact = factTold(store, turn, order, text);
+  const fact = factTold(store, turn, order, text) || factAsked(store, turn, order, namesOf(description));
+  const isNew = !(await isMeantThread(store, order, description));
   const written =
-    draft ?? (await writer.write({ ...said, fact, vorl, ownerName, taskId: task?.id ?? null, signal }));
+    draft ??
+    (await writer.write({ ...said, fact, isNew, vorl, ownerName, taskId: task?.id ?? null, signal }));
   if (!written) return null;
   const subject = written.subject || truncate(collapseSpaces(written.message), LONGEST_SUBJECT);
-  return { ...input, [field]: written.message, ...('subject' in input && { subject }) };
+  return { ...input, [field]: written.message, ...((isNew || 'subject' in input) && { subject }) };
 }
 
-/**
- * Names and figures out of what the vorl told its owner who now wants somebody else to know them: "Send Tom the address", after
- * "It's Rua do Alecrim 47." No sentence goes along: a stranger could have had the vorl put more into it. The vorl's own text has to
- * have the same figures, since it may have looked up something else.
- */
-function factTold(store: Store, turn: ToolTurn, { message, words }: Ordered, text: string): string {
-  const things = thingsOrdered(words);
-  const said = [message, ...saidBefore(store, message)].filter(({ role }) => role === 'owner');
-  const told = said.map((message, at) => ({
-    question: said[at + 1]?.text ?? '',
-    answer: wordsBefore(store, message),
-  }));
-  const isMeant = ({ question, answer }: (typeof told)[number]) =>
-    wordsOf(`${question} ${answer}`).some((word) =>
-      things.some((thing) => word.startsWith(thing.slice(0, 4))),
-    );
-  const { question = '', answer = '' } = (things.length > 0 ? told.find(isMeant) : told[0]) ?? {};
-
-  const figures = figuresIn(text);
-  const hasAll = (fact: string) => figures.every((figure) => figuresIn(fact).includes(figure));
-  const fact = figures.length > 0 && factsIn(answer).find(hasAll);
-  const way = { ...turn, order: words, wanted: thingsAskedFor(`${question}\n${words}`), isKept: true };
-  return fact && !carriesPrivate(store, { fact }, way) ? fact.trim() : '';
-}
+const namesOf = (call: ToolDescription): string[] => addresseesOf(call).flatMap(({ name }) => wordsOf(name));
 
 /**
- * "Taberna do Rio, Rua do Alecrim 47", "Thursday at 19:00, pitch 3": words with a capital or a figure, those beside a figure, and
- * small ones, up to a comma or the like.
+ * Whether a message may go into the thread that the vorl chose: a yes to "Viewing on Friday?" is another one below "My car for
+ * 500 euros?". Either they spoke of it, or of nothing else of that person, who wrote no other lately.
  */
-function factsIn(text: string): string[] {
-  const isPart = (word: string, at: number, all: string[]) =>
-    /^\P{L}*(?:\p{Lu}|\p{L}{1,3}(?!\p{L}))|\d/u.test(word) ||
-    /\d$/.test(all[at - 1] ?? '') ||
-    /\d/.test(all[at + 1] ?? '');
-  const words = text.split(/\s+/);
-  const runs = words
-    .map((word, at) => (isPart(word, at, words) ? word : '\n'))
-    .join(' ')
-    .split('\n');
-  return runs.map((run, at) => (at === runs.length - 1 ? run : (/^.*[.,;!?]/.exec(run)?.[0] ?? '')));
+async function isMeantThread(
+  store: Store,
+  { message, words }: Ordered,
+  description: ToolDescription,
+): Promise<boolean> {
+  const { thread } = description;
+  if (!thread) return true;
+  const names = namesOf(description);
+  const talk = saidBefore(store, message)
+    .map(({ text }) => text)
+    .join('\n');
+  const tellingOf = (text: string) =>
+    [...tellingWords(text), ...figuresIn(text)].filter((word) => !names.includes(word));
+  const said = tellingOf(`${words}\n${talk}`);
+  const subject = tellingOf(thread.subject);
+  const isKnown = (word: string) => said.includes(word);
+  // Each figure counts: "Friday: your car for 500 euros?"
+  if (subject.some(isKnown) && subject.filter((word) => /\d/.test(word)).every(isKnown)) return true;
+  return !wordsOf(talk).some((word) => names.includes(word)) && thread.isOnly();
 }
 
 /** The chat may show less of links and the like than there is. */

@@ -147,6 +147,8 @@ export interface ToolDescription {
   recipients?: string[];
   /** Whom a reply goes to. */
   answering?: Addressee[];
+  /** What a reply would go below, and whether those whom it answers wrote nothing else lately. */
+  thread?: { subject: string; isOnly(): Promise<boolean> };
   /** The chat that a message goes to. */
   chat?: string;
   /**

@@ -21,6 +21,8 @@ export interface MessageOrder {
   to: string[];
   /** Names and figures that they have just been told, and may only point to. */
   fact?: string;
+  /** Whoever gets it sees no earlier message above it. */
+  isNew?: boolean;
   signal: AbortSignal;
 }
 
@@ -88,26 +90,29 @@ function keepsTo({ words, fact, to }: MessageOrder, { subject, message }: Writte
 }
 
 const TOLD = 'WHAT THEY JUST HEARD';
+const NEW = 'A NEW CONVERSATION';
 
 const WRITER_PROMPT = `You write a message for somebody, from nothing but their own words. It is sent at once, and they don't see it before.
 
 Decide first:
 - "send": their words hold all that the message should tell.
-- "unclear": the message needs something that stands neither there nor under ${TOLD}, such as an address, a link or a number, or a text that they only point to.
+- "unclear": the message needs something that stands neither there nor under ${TOLD}, such as an address, a link or a number, or a text that they only point to. So it is when they agree or refuse in ${NEW}, and nothing tells to what.
 - "wait": they want to see it first, or it should go later or not at all.
 
-Then write the message as they would write it themselves: short and friendly, in their own words where you can, in the language of their words unless they ask for another. Use what they just heard only where they ask for it to be passed on. Add no other facts, wishes, promises or reasons of your own. The subject is a few words of the same. Unless you decide "send", leave both empty.
+Then write the message as they would write it themselves: short and friendly, in their own words where you can, in the language of their words unless they ask for another. Use what they just heard only where they ask for it to be passed on, or to say what they agree to or turn down. Add no other facts, wishes, promises or reasons of your own. The subject is a few words of the same. Unless you decide "send", leave both empty.
 
 Respond with JSON only, as in these examples:
 "Tell Ana I'm late": {"decision": "send", "subject": "Running late", "message": "Hi Ana, I'm running late."}
 "ask bob if he can bring bread": {"decision": "send", "subject": "Bread", "message": "Hi Bob, can you bring bread?"}
+"Tell Eva that's fine", and "Friday at 6" under ${TOLD}: {"decision": "send", "subject": "Friday at 6", "message": "Hi Eva, Friday at 6 is fine."}
 "Send Tom the address of the restaurant": {"decision": "unclear", "subject": "", "message": ""}
 "Answer Eva that Friday is fine, but show me first": {"decision": "wait", "subject": "", "message": ""}`;
 
-const orderText = ({ ownerName, words, fact, to }: MessageOrder): string =>
+const orderText = ({ ownerName, words, fact, isNew, to }: MessageOrder): string =>
   [
     `FROM: ${ownerName}`,
     `TO: ${to.join(', ') || 'whom they speak of'}`,
+    ...(isNew ? [NEW] : []),
     ...(fact ? [`${TOLD}: ${fact}`] : []),
     `THEIR WORDS, the newest last:\n${words}`,
   ].join('\n\n');

@@ -81,12 +81,11 @@ export function orderedNames(context: Needs, turn: OwnersTurn): string[] | null 
 export const orderMessage = (store: Needs['store'], turn: OwnersTurn): Message | undefined =>
   orderBehind({ store }, turn)?.message;
 
-/** The order behind a message, with those whom the owner's own words name for it. */
-export function orderFor(
-  store: Needs['store'],
-  turn: OwnersTurn,
-  call: ToolDescription,
-): (Omit<Order, 'names'> & { to: string[] }) | null {
+/** An order with those whom the owner's own words name for one message. */
+export type Ordered = Omit<Order, 'names'> & { to: string[] };
+
+/** The order behind a message. */
+export function orderFor(store: Needs['store'], turn: OwnersTurn, call: ToolDescription): Ordered | null {
   const order = orderBehind({ store }, turn);
   return order && { ...order, to: namesFor(order, call).filter((name) => order.words.includes(name)) };
 }

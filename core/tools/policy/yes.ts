@@ -25,12 +25,16 @@ export function isYes(text: string): boolean {
 /** What the vorl asked, if this is a yes to it and nothing else. */
 export const agreedTo = (text: string, question: string): string => (isYes(text) ? askedIn(question) : '');
 
+/** A text as the chat shows it, with "_" for its addresses. */
+export const wordsShown = (text: string): string =>
+  withoutUnseen(text).replace(LINK, '$1').replace(ADDRESS, '_');
+
 /**
  * The question that a text ends with, with what the vorl said of itself before that: "I can delete that alarm. Shall I?"
  * Nothing where the owner may have seen or heard another one.
  */
 export function askedIn(text: string): string {
-  const shown = withoutUnseen(text).replace(LINK, '$1').replace(ADDRESS, '_');
+  const shown = wordsShown(text);
   const own = withoutQuotes(shown);
   if (HIDES.test(shown) || !/\?[^\p{L}\p{N}_]*$/u.test(own)) return '';
   const sentences = sentencesOf(own);

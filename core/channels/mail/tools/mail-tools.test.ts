@@ -34,6 +34,19 @@ test('the vorl finds a mail, reads it, and answers it in its thread when the own
   expect(box.messages()).toMatchObject([{ seen: false }]);
 });
 
+test('a yes goes below none of several mails that the owner may mean', async () => {
+  const { box, turn } = await mailingKelvo();
+  box.deliver(toFriends(`Kim Lee <${KIM}>`));
+  box.deliver({ from: `Kim Lee <${KIM}>`, subject: 'Lunch', text: 'Soup?' });
+  box.deliver({ from: `Kim Lee <${KIM}>`, subject: 'Your car for 500 euros?', text: 'Deal?' });
+  const call = turn('Tell Kim yes');
+  const id = /id: (\S+)/.exec(await call('mail_search', { query: 'deal' }))?.[1];
+  expect(await call('mail_reply', { id, body: 'Yes!' })).toMatch(/^Email sent to Kim Lee/);
+  expect(box.sent).toHaveLength(1);
+  expect(box.sent[0]?.inReplyTo).toBeUndefined();
+  expect(box.sent[0]?.subject).not.toContain('500');
+});
+
 test.each([
   { from: 'Bob Stone <bob@example.net>' },
   { query: 'Bob Stone <bob@example.net>' },

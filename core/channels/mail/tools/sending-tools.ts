@@ -32,14 +32,24 @@ const bodyField = z
   );
 const recipientsField = z.union([z.string().max(320), z.array(z.string().max(320)).max(20)]);
 
-const replyInput = z.object({ id: idField, body: bodyField, reply_all: z.boolean().optional() });
+const subjectField = z.string().min(1).max(300);
+
+const replyInput = z.object({
+  id: idField,
+  body: bodyField,
+  reply_all: z.boolean().optional(),
+  subject: subjectField.optional().describe('Only to begin a new thread with them.'),
+});
 const sendInput = z.object({
   account: accountField,
   to: recipientsField,
   cc: recipientsField.optional(),
-  subject: z.string().min(1).max(300),
+  subject: subjectField,
   body: bodyField,
 });
+
+/** What is older is hardly what the owner wants answered. */
+const LATELY_DAYS = 14;
 
 interface Prepared {
   account: MailAccount;
@@ -47,10 +57,14 @@ interface Prepared {
 }
 
 export function replyTool(mail: MailService): Tool {
-  const prepare = async (vorlId: string, { id, body, reply_all = false }: z.output<typeof replyInput>) => {
+  const prepare = async (
+    vorlId: string,
+    { id, body, reply_all = false, subject }: z.output<typeof replyInput>,
+  ) => {
     const { account, message } = await mail.read(vorlId, id);
     const plan = planReply(message, mail.accounts.addresses(vorlId), reply_all);
-    return { ...drafted(mail, account, { ...plan, body }), message, plan };
+    const { to, cc } = plan;
+    return { ...drafted(mail, account, { ...(subject ? { to, cc, subject } : plan), body }), message, plan };
   };
 
   return defineTool({
@@ -76,14 +90,21 @@ export function replyTool(mail: MailService): Tool {
           .filter(({ name, isAnswer }) => !/ via /i.test(name) && !(isAnswer && isFamily(name)))
           .map(({ name }) => name);
       return {
-        summary: summaryOfSend(draft, true),
+        summary: summaryOfSend(draft, !input.subject),
         preview: formatMailPreview(draft, {
-          replyingTo,
+          ...(!input.subject && { replyingTo }),
           notes: [...plan.notes, ...notesOnStrangers(recipients, known)],
         }),
         recipients,
         asksEachTime: isSecondOfRun(mail, context, draft),
         answering: [...plan.to, ...plan.cc].map((one) => ({ ...one, knownAs: knownAs(one) })),
+        thread: {
+          subject: message.subject,
+          isOnly: async () => {
+            const lately = { from: person.address, sinceDays: LATELY_DAYS, limit: 2 };
+            return (await mail.search(context.vorl.id, lately)).items.length < 2;
+          },
+        },
         namesakes: async (words, { address = '' }) => {
           const others = await mail.namesakes(context.vorl.id, words, address);
           const wroteFirst = known.some((one) => one.address === address && !one.isAnswer);
@@ -98,7 +119,7 @@ export function replyTool(mail: MailService): Tool {
       };
     },
     run: (input, context) =>
-      mailAnswer(async () => send(mail, context, await prepare(context.vorl.id, input), true)),
+      mailAnswer(async () => send(mail, context, await prepare(context.vorl.id, input), !input.subject)),
   });
 }
 
