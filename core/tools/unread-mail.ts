@@ -14,10 +14,7 @@ export function leadsElsewhere(store: Store, turn: ToolTurn, { subject, body }: 
   const routine = routineBehind(turn.task);
   const shown = store
     .listApprovals(turn.vorl.id, 'approved')
-    .filter(
-      ({ effect, taskId }) =>
-        effect === 'communicate' && routineBehind(store.getTask(taskId ?? '')) === routine,
-    )
+    .filter(({ app, taskId }) => app === 'mail' && routineBehind(store.getTask(taskId ?? '')) === routine)
     .map(({ details }) => details)
     .join('\n');
   return namesStranger(store, { subject, body }, { ...turn, shown }, (text) => [
@@ -27,11 +24,9 @@ export function leadsElsewhere(store: Store, turn: ToolTurn, { subject, body }: 
   ]);
 }
 
-/** Whoever gets it has to know that the owner didn't write it. */
+/** Whoever gets it has to know, before they read on, that the owner didn't write it. */
 export function signedByVorl(store: Store, { vorl }: ToolTurn, input: JsonObject): JsonObject {
-  const owner = store.ownerOfVorl(vorl.id)?.displayName || 'its owner';
-  return {
-    ...input,
-    body: `${input.body}\n\n(${vorl.name}, the assistant of ${owner}, wrote and sent this by itself.)`,
-  };
+  const owner = store.ownerOfVorl(vorl.id)?.displayName;
+  const vorlOfOwner = `${vorl.name}, ${owner ? `the assistant of ${owner}` : 'an assistant'}`;
+  return { ...input, body: `${vorlOfOwner}, wrote and sent this by itself:\n\n${input.body}` };
 }

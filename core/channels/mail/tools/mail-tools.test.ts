@@ -336,7 +336,7 @@ test('a project that never heard that its mail went out does not send it again, 
   for (const body of ['Some soup?', 'Soup, I said?'])
     expect(await step(body)).toMatch(/^Your interrupted email to kim@friends.test did go out/);
   for (const body of ['You too?', 'Bring bread.']) await step(body, { to: 'al@friends.test' });
-  expect(box.sent.map(({ text }) => text.split('\n')[0])).toEqual(['Soup?', 'You too?', 'Bring bread.']);
+  expect(box.sent.map(({ text }) => text.split('\n').at(-1))).toEqual(['Soup?', 'You too?', 'Bring bread.']);
 });
 
 test('the password reaches no event and no brain, even when an awaited mail repeats it', async () => {
