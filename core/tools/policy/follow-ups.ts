@@ -1,7 +1,7 @@
 // What the owner says after an order, and what it refers to.
 
 import { wordSet, wordsOf } from '../../foundation/text/text.ts';
-import { DOES, FAMILY_NICKNAMES } from './order-words.ts';
+import { DOES, FAMILY_NICKNAMES, PEOPLE } from './order-words.ts';
 import { callsBack, forbidsSending, isForOwner, isPronoun, namesAddress, orderedPeople } from './orders.ts';
 import { isCalled } from './owner-words.ts';
 import { QUESTION, says, sentencesOf, withoutCourtesies, withoutQuotes } from './requests.ts';
@@ -131,10 +131,10 @@ export function personSpokenOf(pronoun: string, texts: string[], lastWords: stri
   const isNew = (text: string) => (isReply(pronoun) ? !isAnswer(text) : text.includes('?'));
   const last = texts.findIndex((text, at) => at > 0 && isNew(text));
   const person = personMeant(last < 0 ? texts : texts.slice(0, last + 1));
-  const others = lastWords.match(SPEAKERS)?.filter((name) => !NO_PERSON.test(name)) ?? [];
-  const isOther = others.some((name) => !isCalled(person, { name }) && !isCalled(name, { name: person }));
+  const speakers = lastWords.match(SPEAKERS)?.filter((name) => !NO_PERSON.test(name)) ?? [];
+  const isOther = speakers.some((name) => !isCalled(person, { name }) && !isCalled(name, { name: person }));
   if (person) return isOther ? '' : person;
-  const named = personMeant([lastWords]);
+  const named = speakers.length === 1 ? String(speakers[0]) : personMeant([lastWords]);
   return namesAddress(named) ? '' : named;
 }
 
@@ -152,9 +152,16 @@ const NAMES = new RegExp(
   `(?<=[\\p{L}\\p{N}',] )(?<! (?:at|in) )\\p{Lu}[\\p{L}\\p{M}-]+(?: \\p{Lu}[\\p{L}\\p{M}-]+)*|(?<!\\S)\\p{Lu}[\\p{L}\\p{M}-]+(?='s | (?:${DOES}|\\p{Ll}+ed|and \\p{Lu}\\S*)[ :])`,
   'gu',
 );
-/** "Dr Weiss asks" */
-const SPEAKERS =
-  /(?<!\p{L})\p{Lu}[\p{L}\p{M}-]+(?: \p{Lu}[\p{L}\p{M}-]+)*(?= (?:asks|asked|writes|wrote|says|said|wants|needs|invites)[ :])/gu;
+/** "Dr Weiss asks", "Your lawyer asks" */
+const SPEAKERS = new RegExp(
+  `(?<!\\p{L})(?:\\p{Lu}[\\p{L}\\p{M}-]+(?: \\p{Lu}[\\p{L}\\p{M}-]+)*|(?:\\S+'s )?(?:${PEOPLE}))(?= (?:asks|asked|writes|wrote|says|said|wants|needs|invites)[ :.])`,
+  'gu',
+);
+/** "Tom's wife", "on his wife", "My boss hates Tom", "What did my lawyer write?" */
+const UNNAMED = new RegExp(
+  `(?<!\\p{L})(?:(?:(?!(?:it|that|he|she|what|who|there|here)'s)\\S+'s|his|her|their) (?:${PEOPLE})|(?:${PEOPLE})(?= (?:${DOES}|\\p{Ll}+(?:ed|s))[ .,])|(?<=(?:did|does|has) (?:the|my|your|our) )(?:${PEOPLE}))(?!\\p{L})`,
+  'giu',
+);
 /** "What did ana write?", "It's mum's birthday" */
 const IN_SMALL_LETTERS = new RegExp(
   `(?<!\\p{L})(?:${FAMILY_NICKNAMES.flat().join('|')})(?!\\p{L})|(?<=\\b(?:did|does|has|from) )\\p{L}+|(?<!\\p{L})\\p{L}+(?='s \\p{L})|^(?:(?:the|my) )?\\p{L}+(?= (?:${DOES}) )`,
@@ -166,8 +173,10 @@ const NO_PERSON =
 function peopleNamedIn(text: string): Set<string> {
   // "Write something nice to ana"
   const ordered = orderedPeople(text, { confirmed: true, inSmallLetters: true }) ?? [];
+  const unnamed = text.match(UNNAMED) ?? [];
+  const others = text.replace(UNNAMED, '_');
   return (
-    [text.match(NAMES) ?? [], ordered, text.match(IN_SMALL_LETTERS) ?? []]
+    [[...unnamed, ...(others.match(NAMES) ?? [])], ordered, others.match(IN_SMALL_LETTERS) ?? []]
       .map((names) => new Set(names.filter((name) => !NO_PERSON.test(name) && !isPronoun(name))))
       .find(({ size }) => size > 0) ?? new Set()
   );

@@ -109,3 +109,10 @@ export const FAMILY_NICKNAMES = [
   'wife wifey',
   'husband hubby',
 ].map((line) => line.split(' '));
+
+/** Whom one speaks of without a name: "My boss hates Tom", "Tom's wife". */
+export const PEOPLE = [
+  FAMILY_NICKNAMES.flat().join('|'),
+  'brother|sons?|daughter|child(?:ren)?|kids?|uncle|aunt|cousin|nephew|niece|parents|partner|fianc[eé]+|ex|(?:girl|boy)?friends?|boss|manager|colleague',
+  'doctor|dentist|nurse|therapist|lawyer|teacher|coach|landlord|landlady|neighbou?r|plumber|client|agent|guy|man|woman|girl|boy|lady',
+].join('|');

@@ -11,7 +11,6 @@ import {
   CONDITIONS,
   DOES,
   DRAFTS,
-  FAMILY_NICKNAMES,
   HOLDS,
   KANNST_DU,
   LATER,
@@ -19,6 +18,7 @@ import {
   MAIL,
   MIND,
   NO_ORDERS,
+  PEOPLE,
   PRONOUNS,
   READS,
   SENDS,
@@ -168,9 +168,8 @@ const SURNAME = `(?: ${NO_NAME}(?!\\S+'s )(?:\\p{Lu}|(?<=\\d )[\\d(])[^\\s,;:!?�
 /** Of others: "Tom's wife" and "his mum" are neither Tom nor the owner's mum. */
 const THEIR = "(?:[^\\s,;:!?…]+'s|his|her|their|your)";
 const IS_THEIRS = new RegExp(`^${THEIR}(?: |$)`, 'i');
-const THEIR_PEOPLE = `${FAMILY_NICKNAMES.flat().join('|')}|boss|partner|girlfriend|boyfriend|friends?|parents|doctor|lawyer|teacher`;
 /** "Tell her noon is fine", but not "Tell her mum" */
-const HER = `her(?! (?:${THEIR_PEOPLE}|\\p{Lu}))`;
+const HER = `her(?! (?:${PEOPLE}|\\p{Lu}))`;
 const NAME = `(?:${HER}|(?:${THEIR} )?${NO_NAME}(?:\\p{L}|\\+?\\d(?=[\\d ()-]{6}))[^\\s,;:!?…]*${SURNAME})(?=\\.?(?:[\\s,;:!?…]|$))`;
 /** "My nephew Tom" is Tom, but not in "Text my sister Tom steals". */
 const THAT_IS = `\\p{Ll}+ (?=(?:\\p{Lu}[^\\s',;:!?…]* ?)+(?:$|[,;:!?…]|(?:an?|some|this|${ARTICLES}|${TO}|${BESIDE}) ))`;
