@@ -2,7 +2,7 @@
 
 import { withoutAccents, wordSet, wordsOf } from '../../foundation/text/text.ts';
 import type { Addressee, ToolDescription } from '../tool.ts';
-import { FAMILY_NICKNAMES } from './order-words.ts';
+import { FAMILY_NICKNAMES, PEOPLE } from './order-words.ts';
 import { AND_BETWEEN } from './orders.ts';
 
 /**
@@ -100,9 +100,9 @@ const shortestFor = (word: string) => word.slice(0, Math.max(3, word.length - LO
 /** By so many letters "Samantha" is longer than "Sam" at most. */
 const LONGER = 4;
 
-/** Whether somebody goes by a word like "Mum". */
-export const isFamily = (name: string): boolean =>
-  tellingWords(name).some((word) => FAMILY_NICKNAMES.flat().includes(word));
+/** Whether somebody goes by a word like "Mum" or "Boss", as anybody could. */
+export const isRole = (name: string): boolean => tellingWords(name).some((word) => ROLE.test(word));
+const ROLE = new RegExp(`^(?:${PEOPLE})$`);
 
 const endsOf = (name: string[]) => [...name.slice(0, 3), ...name.slice(-1)];
 

@@ -3,7 +3,7 @@
 import { z } from 'zod';
 import { truncate } from '../../../foundation/text/text.ts';
 import { wordsBehind } from '../../../tools/policy/owner-order.ts';
-import { isFamily } from '../../../tools/policy/owner-words.ts';
+import { isRole } from '../../../tools/policy/owner-words.ts';
 import {
   type DescribeContext,
   defineTool,
@@ -87,7 +87,7 @@ export function replyTool(mail: MailService): Tool {
         known
           .filter((one) => one.address === address)
           // "Bob via Team" is a list, and anybody can call themselves "Mum".
-          .filter(({ name, isAnswer }) => !/ via /i.test(name) && !(isAnswer && isFamily(name)))
+          .filter(({ name, isAnswer }) => !/ via /i.test(name) && !(isAnswer && isRole(name)))
           .map(({ name }) => name);
       return {
         summary: summaryOfSend(draft, !input.subject),
