@@ -137,10 +137,15 @@ function sendFile({ attachments, computerFor }: AttachmentToolOptions): Tool {
     try {
       const plain = await plainPdf(bytes, signal);
       // Those who show it make links of the addresses in its text.
-      const { text } = await pdfText(plain.bytes, LONGEST_SEARCH, signal);
-      return { bytes: plain.bytes, remark: '', links: [...plain.links, ...addressesFetched('', text)] };
+      const { text, pages, pagesRead } = await pdfText(plain.bytes, LONGEST_SEARCH, signal);
+      if (pagesRead < pages || text.length > LONGEST_SEARCH)
+        throw new Error('It is too long to look through.');
+      const words = text.replace(/(?<![\w@./-])www\./gi, 'https://www.');
+      return { bytes: plain.bytes, remark: '', links: [...plain.links, ...addressesFetched('', words)] };
     } catch (cause) {
-      throw new Error('That PDF is damaged or locked. Make it anew, or give send_file its words.', { cause });
+      throw new Error('That PDF is damaged, locked or too long. Make it anew, or give send_file its words.', {
+        cause,
+      });
     }
   }
 

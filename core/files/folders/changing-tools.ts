@@ -11,6 +11,7 @@ import {
   moveToTrash,
   parentFolder,
   replaceFile,
+  resolvePath,
 } from '#platform/files';
 import { DAY_MS, timeAfter } from '../../foundation/clock.ts';
 import { endingOf } from '../../foundation/text/file-names.ts';
@@ -40,6 +41,9 @@ import type { SharedFolders } from './shared-folders.ts';
 /** In which it is looked for what was moved. */
 const MOST_STEPS = 2000;
 const CHANGING: ReadonlySet<string> = new Set<ToolName>(['files_move', 'files_write', 'make_pdf']);
+
+/** Looked through before one is moved with all in it */
+const MOST_FOLDERS = 200;
 
 const READ_BY_OTHERS = 'where others may read it';
 
@@ -145,9 +149,9 @@ function movingTool(files: SharedFolders): Tool {
       await refuseTheirs(context, to, changes, from);
       const called = wasNamed(from, changes) ? '' : calledBy(from);
       const others = await toldToOthers(context, to, files.grants(vorl.id).length > 1, { from, called });
-      const runs =
-        (mayRun(from, to, context) || (from.info?.kind === 'file' && (await joinsPrograms(to, changes)))) &&
-        COULD_RUN;
+      const bringsProgram =
+        from.info?.kind === 'folder' ? await startsByItself(from) : await joinsPrograms(to, changes);
+      const runs = (mayRun(from, to, context) || bringsProgram) && COULD_RUN;
       const effect = wasLeft(to, changes) ? 'delete' : runs ? 'install' : 'modify';
       const way = [`${from.path} to ${to.path}`, runs, others && READ_BY_OTHERS].filter(Boolean).join(', ');
       const touches = { from: from.path, to: to.path };
@@ -261,6 +265,18 @@ function mayRun(from: Place, to: Place, context: DescribeContext): boolean {
   if (from.name === to.name && !isElsewhere) return runsByItself(to.name);
   const isSame = ['text/plain', typeByName(from.name)].includes(typeByName(to.name));
   return !isSame || !isPlain(to.name, context);
+}
+
+/** Whether a folder brings along what a program runs at each start, if only it lies in the right place. */
+async function startsByItself({ absolute }: Place): Promise<boolean> {
+  const folders = [absolute];
+  for (const folder of folders) {
+    for (const { name, kind } of await listFolder(folder).catch(() => [])) {
+      if (runsByItself(name)) return true;
+      if (kind === 'folder' && folders.length < MOST_FOLDERS) folders.push(resolvePath(folder, name));
+    }
+  }
+  return false;
 }
 
 /** Whether a program comes among others that the vorl hasn't put there: they could take it for a part of theirs. */

@@ -1,7 +1,8 @@
-import { makeTemporaryFolder, realPath, removeFolder } from '#platform/files';
+import { isWithin, makeTemporaryFolder, realPath, removeFolder, resolvePath } from '#platform/files';
 import { findBash, type ProgramOptions, type ProgramOutcome, runProgram } from '#platform/processes';
 import { codeFolder, operatingSystem, programPath } from '#platform/system';
 import type { Logger } from '../../foundation/logger.ts';
+import { whereItLeads } from '../../foundation/paths.ts';
 import { errorMessage } from '../../foundation/text/text.ts';
 import type { Reach } from '../../foundation/vocabulary/effects.ts';
 import { limitCommand } from './command-limits.ts';
@@ -119,7 +120,25 @@ export class FencedShell {
     const found = await this.#runAt(workspace, FIND_GIT_SETTINGS, look);
     if (found.timedOut) return found;
     if (found.stdout) return { exitCode: 1, stdout: '', stderr: found.stdout + WHY_NOT_RUN, timedOut: false };
+    const out = run.reach === 'computer' && (await this.#linkOut(workspace, look));
+    if (out)
+      return {
+        exitCode: 1,
+        stdout: '',
+        stderr: `(Not run: ${out} leads out of the workspace.)`,
+        timedOut: false,
+      };
     return this.#withEmptyHome(runAt);
+  }
+
+  /** A link in the workspace through which files could be copied to or from anywhere; the system's own programs are fine. */
+  async #linkOut(workspace: string, look: ShellRun): Promise<string | undefined> {
+    const { stdout } = await this.#runAt(workspace, 'find . -type l', look);
+    for (const link of stdout.split('\n').filter(Boolean)) {
+      const end = await whereItLeads(resolvePath(workspace, link));
+      if (!end || !(isWithin(end, workspace) || /^\/(?:usr|bin|lib|opt|nix)\//.test(end))) return link;
+    }
+    return undefined;
   }
 
   async #runAt(

@@ -54,6 +54,7 @@ test('files are written, listed and read, folders made on the way', async () => 
     { path: 'list/deep', type: 'dir', size: 0 },
     { path: 'list/deep/er', type: 'dir', size: 0 },
   ]);
+  await run('rm list/link', 'workspace');
   await expect(computer.readFile('list/none')).rejects.toThrow('There\'s no file "list/none"');
   await expect(computer.listFiles('none', 1)).rejects.toThrow('There\'s no folder "none"');
 });
@@ -69,6 +70,9 @@ test('no path and no link leads a file operation out of the workspace', async ()
   await expect(computer.writeFile('folder/new/x', '')).rejects.toThrow('resolves outside the workspace');
   await expect(computer.writeFile('dangling', '')).rejects.toThrow('resolves outside the workspace');
   expect(existsSync(join(outside, 'new.txt'))).toBe(false);
+  // No command gets a way out through them either, if it sees both sides.
+  expect((await run('cp -r folder/. .')).stderr).toContain('leads out of the workspace');
+  await run('rm folder dangling', 'workspace');
 });
 
 test('a pipe is neither read nor written, which could take for ever', async () => {
@@ -136,11 +140,10 @@ test.skipIf(!hasPrograms)(
     expect((await online()).stderr).toContain('./here/.git/config sets core.worktree\n(Not run');
     await run('git -C here config --unset core.worktree', 'workspace');
 
-    const [first] = await Promise.all([
-      run('[ -e swapped ] || sleep 0.5; ls swapped', 'computer'),
-      run('touch swapped', 'workspace'),
-    ]);
-    expect(first.stdout).toBe('');
+    const alone = run('touch begun; sleep 0.5; ls swapped', 'computer');
+    await vi.waitUntil(() => existsSync(join(root, 'begun')), 30_000);
+    await run('touch swapped', 'workspace');
+    expect((await alone).stdout).toBe('');
   },
 );
 
