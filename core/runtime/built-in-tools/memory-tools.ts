@@ -11,7 +11,7 @@ import { ownWordsOf, QUESTION, sentencesOf, withoutCourtesies } from '../../tool
 import { mayEnd, tellingWords } from '../../tools/policy/routine-orders.ts';
 import { TIMES } from '../../tools/policy/routine-words.ts';
 import { thingsAskedFor } from '../../tools/policy/things-asked-for.ts';
-import { askedIn } from '../../tools/policy/yes.ts';
+import { askedIn, withoutLinks } from '../../tools/policy/yes.ts';
 import { tellQuietly } from '../../tools/quiet-lines.ts';
 import { failed, type ToolContext } from '../../tools/tool.ts';
 import { timezoneOrUtc } from '../people/owners.ts';
@@ -93,9 +93,7 @@ function factIn(sentence: string): string {
 /** What the vorl has said, where its owner answers "Note that down". */
 function justTold({ services, ownerMessage }: ToolContext<RuntimeServices>): string {
   if (!ownerMessage || !KEEPS_THAT.test(withoutCourtesies(ownerMessage.text))) return '';
-  // As the chat shows it.
-  const shown = wordsBefore(services.store, ownerMessage).replace(/!?\[([^[\]]*)\]\([^()]*\)/g, '$1');
-  const told = truncate(shown, LONGEST_QUOTE);
+  const told = truncate(withoutLinks(wordsBefore(services.store, ownerMessage)), LONGEST_QUOTE);
   return told && `You told them, and they wanted it noted: "${told}"`;
 }
 

@@ -26,9 +26,11 @@ export function isYes(text: string): boolean {
 /** What the vorl asked, if this is a yes to it and nothing else. */
 export const agreedTo = (text: string, question: string): string => (isYes(text) ? askedIn(question) : '');
 
-/** A text as the chat shows it, with "_" for its addresses. */
-export const wordsShown = (text: string): string =>
-  withoutUnseen(text).replace(LINK, '$1').replace(ADDRESS, '_');
+/** A text as the chat shows it, without what stands behind its links. */
+export const withoutLinks = (text: string): string => withoutUnseen(text).replace(LINK, '$1');
+
+/** The same with "_" for its addresses. */
+export const wordsShown = (text: string): string => withoutLinks(text).replace(ADDRESS, '_');
 
 /**
  * The question that a text ends with, with what the vorl said of itself before that: "I can delete that alarm. Shall I?"
