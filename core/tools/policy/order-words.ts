@@ -1,17 +1,21 @@
 // How a message is ordered, told and held back, in the languages that Kelvo's owners write most. In others the owner is asked.
 
-export const SENDS_IN_ENGLISH = [
+export const SENDS_ELSEWHERE = [
+  '(?:sag|schreib|wünsch|schick|send|frag|antwort|erinner|dank|leit|teil|bitt|gratulier|informier|bestätig)(?:e?|en Sie)|gib|vertel|vraag|zeg|stuur|schrijf|antwoord|bedank|herinner|feliciteer',
+  "dis|dire|écri\\p{L}+|envo\\p{L}+|répond\\p{L}*|demande\\p{L}*|rappelle|remercie|préviens|félicite|informe|propose|di'?|d[ií](?:le|ga|z|zer)|dec\\p{L}+|escr\\p{L}+",
+  'm[aá]nd\\p{L}+|env[ií]\\p{L}+|respond\\p{L}+|preg\\p{L}+|av[ií]s\\p{L}+|scriv\\p{L}+|chied\\p{L}+|invia\\p{L}*|rispond\\p{L}+|pergunt\\p{L}+',
+  // But not "Cuentame", which is for the owner.
+  '(?!\\p{L}*(?:me|mi)(?!\\p{L}))(?:cont[eé]st|agrad[eé]c|felicit|recuerd|recu[eé]rd|ricord|ringrazi|avvis|lembr|convid)\\p{L}+|(?:invit|inform|confirm)a',
+].join('|');
+/** What sends a message. */
+export const SENDS = [
   'tell|ask|write|draft|te?xt|message|msg|e-?mail|mail|whats ?app|send|forward|fwd|reply|answer|respond|say|give|share|pass|drop|shoot|let',
   'remind|invite|thank|congratulate|wish|inform|notify|accept|decline|confirm|check(?= with)',
-  'apologi[sz]e|complain|greet|ping|nudge|chase|warn|alert|update|brief|assure|hand|(?:the )?same(?= to)',
+  SENDS_ELSEWHERE,
 ].join('|');
-/** What sends a message. All other orders name nobody: "Hide it from Tom", "Make a plan to get away from Tom" */
-export const SENDS = [
-  SENDS_IN_ENGLISH,
-  '(?:sag|schreib|wünsch|schick|frag|antwort|erinner|dank|leit)(?:e?|en Sie)|gib|vertel|vraag|zeg|stuur|schrijf|antwoord',
-  "dis|dire|écri\\p{L}+|envo\\p{L}+|répond\\p{L}*|demande\\p{L}*|rappelle|remercie|di'?|d[ií](?:le|ga|z|zer)|dec\\p{L}+|escr\\p{L}+",
-  'm[aá]nd\\p{L}+|env[ií]\\p{L}+|respond\\p{L}+|preg\\p{L}+|av[ií]s\\p{L}+|scriv\\p{L}+|chied\\p{L}+|invia\\p{L}*|rispond\\p{L}+|pergunt\\p{L}+',
-].join('|');
+/** So does this at the beginning of an order. All others name nobody: "Hide it from Tom", "Make a plan to get away from Tom" */
+export const TURNS_TO =
+  'apologi[sz]e|complain|greet|ping|nudge|chase|warn|alert|update|brief|(?:re)?assure|promise|offer|hand(?= (?:my|the|this|it|over))|post(?= in)|(?:get back|reach out|(?:the )?same)(?= to)';
 
 /** What the owner does with a message before it goes. */
 export const READS =

@@ -22,10 +22,11 @@ import {
   PRONOUNS,
   READS,
   SENDS,
-  SENDS_IN_ENGLISH,
+  SENDS_ELSEWHERE,
   SMALL,
   SUBJECTS,
   TO,
+  TURNS_TO,
 } from './order-words.ts';
 import {
   beginningWith,
@@ -96,8 +97,8 @@ function begins(words: string): (text: string) => boolean {
   return (text) => pattern.test(text);
 }
 
-const sendsPlainly = begins(`${SENDS}|(?:${KANNST_DU}) .*(?:${SENDS})n`);
-const isEnglish = begins(SENDS_IN_ENGLISH);
+const sendsPlainly = begins(`${SENDS}|${TURNS_TO}|(?:${KANNST_DU}) .*(?:${SENDS})n`);
+const isForeign = begins(SENDS_ELSEWHERE);
 /** Whether a clause asks for something that is no message to anybody. */
 export const isForOwner = begins(
   // "Read …", "Give me …", "Kannst du Anas Mail vorlesen"
@@ -140,7 +141,7 @@ export function peopleIn(clause: string, inSmallLetters = false): string[] | nul
   const answered = order.replace(MAIL_FROM, '$1').replace(MAIL_OF, '$1$2').replace(THING_FOR, '');
   const namedAt = (place: RegExp) => place.exec(answered)?.[1]?.split(AND_BETWEEN) ?? [];
   const behindVerb = namedAt(BEHIND_VERB);
-  const behindTo = namedAt(isEnglish(order) ? BEHIND_TO : BEHIND_TO_ELSEWHERE);
+  const behindTo = namedAt(isForeign(order) ? BEHIND_TO_ELSEWHERE : BEHIND_TO);
   const getsThing = GETS_THING.exec(answered)?.[1];
   const sure = [behindVerb, ...(getsThing ? [] : [behindTo])].find(([name = '']) => isSure(name));
   if (sure) return sure;
