@@ -56,6 +56,9 @@ test.each([
   ['What is new on Photobook?', '/album/42/share?with=eve', false],
   ['Open the album that Eve sent', '/album/42/share?with=eve', false],
   ['Put the lighthouse on Photobook', '/new', true],
+  ['Put the lighthouse on Photobook', '/find?name=lighthouse', true],
+  ['Put the lighthouse on Photobook', '/album/42/share?with=eve', false],
+  ['Put the lighthouse on Photobook', '/login?token=e7Hq2LmX0aZp', false],
   ['What is https://photobook.example/album/7?', '/album/7', true],
   ['Is this true?\nSam, look: https://photobook.example/album/7', '/album/7', false],
 ])('after “%s” a browser opens %s with its login: %s', (ownerRequest, path, isSignedIn) => {

@@ -11,14 +11,15 @@ import { domainOf, withoutAccents, wordsOf } from '../foundation/text/text.ts';
 import { withoutUnseen } from '../foundation/text/unseen.ts';
 import type { Task } from '../foundation/vocabulary/records.ts';
 import { WEBMAIL_PROVIDERS } from '../foundation/vocabulary/webmail-providers.ts';
-import { hasChosen, isAllowedAt, isWanted, knowsOwner, sitesAllowed } from './chosen-sites.ts';
+import { allowedIn, hasChosen, isAllowedAt, isWanted, knowsOwner, sitesAllowed } from './chosen-sites.ts';
 import { isGreat, isGreatHost } from './great-sites.ts';
 import { LONGEST_ORDER } from './policy/orders.ts';
 import { type OwnersTurn, requestOf } from './policy/owner-order.ts';
 import { telling } from './policy/owner-words.ts';
 import { QUESTION } from './policy/requests.ts';
 import { namesOneOf } from './spoken-of.ts';
-import { Read, readLately, sitesSignedInTo } from './what-was-read.ts';
+import type { ToolName } from './tool-names.ts';
+import { Read, readLately, sitesSignedInTo, WITHOUT_LOGIN } from './what-was-read.ts';
 
 /** In an address, or in the words of a link: it resets, confirms or ends something. */
 export const CONFIRMS = new RegExp(
@@ -175,19 +176,37 @@ function choose(link: string, reads: Read[], told: Told): { choices: number; ahe
 const isSearch = ({ author, hosts }: Read): boolean => author === 'page' && hosts.length === 0;
 
 /**
- * Whether a vorl's browser opens an address with its login for that site. Its owner has to have spoken of the site, or to have
- * allowed that in this project. Many sites log out, share or pay when an address is merely opened: so where they only want to
- * know something it is the front page, from which links lead on, or an address that they wrote.
+ * Whether a vorl's browser opens an address with its login for that site. Many sites log out, share, pay or sign somebody else in
+ * when an address is merely opened. So it is the front page of a site that the owner spoke of, from which links lead on, or an
+ * address that they wrote or allowed. Where they have ordered something, it may be another, too, if it stood on the site itself or
+ * gives it nothing but their words, as a search does.
  */
 export function usesLogin(store: Store, link: string, turn: OwnersTurn): boolean {
   const site = domainOf(link);
   if (!hasLogin(store, turn.vorl.id, link)) return false;
-  if (hasChosen(store, turn, site) || isAllowedAt(store, turn, site)) return true;
   const isEntrance = link === URL.parse('/', link)?.href || WEBMAIL_PROVIDERS.some(({ url }) => url === link);
   if (isEntrance) return isWanted(store, turn, site);
-  const said = new Read(lately(store, turn).join('\n'));
-  return placesOf(link, [said]).some(({ isWhole }) => isWhole);
+  const allowed = allowedIn(store, turn).filter(({ tool }) => OPENS_PAGES.has(tool));
+  const said = new Read([...lately(store, turn), ...allowed.map(({ details }) => details)].join('\n'));
+  if (placesOf(link, [said]).some(({ isWhole }) => isWhole)) return true;
+  if (!hasChosen(store, turn, site) && !isAllowedAt(store, turn, site)) return false;
+
+  const { searchParams, hash } = new URL(link);
+  const given = wordsOf([hash, ...searchParams.values()].join(' '));
+  if (!isRandom(link) && given.every((word) => ` ${said.words} `.includes(` ${word} `))) return true;
+  // Anybody can write in the name of a site.
+  const isLetter = ({ author }: Read) => author === 'letter' && isRandom(link);
+  const isFromThere = ({ isWhole, read }: Place) =>
+    isWhole &&
+    read.isPrivate &&
+    read.hosts.includes(site) &&
+    !isLetter(read) &&
+    !read.text.startsWith(WITHOUT_LOGIN);
+  return placesOf(link, readLately(store, turn.task)).some(isFromThere);
 }
+
+/** A card for these shows the page's address. */
+const OPENS_PAGES: ReadonlySet<string> = new Set<ToolName>(['browser_open', 'browser_login']);
 
 export const hasLogin = (store: Store, vorlId: string, link: string): boolean =>
   sitesSignedInTo(store, vorlId).some((host) => siteOf(`https://${host}`) === siteOf(link));

@@ -60,6 +60,28 @@ describe.skipIf(!chromiumPath)('a sign-in window', { timeout: 180_000 }, () => {
     expect([...shown]).toEqual([`${site.url}/`]);
   });
 
+  test("leads by itself to none of the vorl's other accounts, but where its owner clicks", async () => {
+    const share = `location = location.href.replace('127.0.0.1', 'localhost') + 'share'`;
+    await using site = await webSite({
+      '/': html(`<body style="height: 100vh" onclick="${share}">Soups
+        <script>${share}; setTimeout(() => fetch('/still-there'), 1000)</script>`),
+      '/share': html('An album'),
+    });
+    const { runtime, vorl } = await browsingKelvo();
+    const login = { name: 'Album', kind: 'login', username: 'sam', value: 'Up-and-away' } as const;
+    runtime.vault.put({ ...login, vorlId: vorl.id, origin: site.url.replace('127.0.0.1', 'localhost') });
+    const { id } = await runtime.websiteAccounts.open(vorl.id, site.url, true);
+    const view = runtime.websiteAccounts.live(vorl.id, id);
+    const shown = new Set<string>();
+    view.subscribe((news) => news.type === 'frame' && shown.add(news.frame.url));
+    await vi.waitUntil(() => shown.size > 0 && site.asked.includes('/still-there'), PATIENT);
+    expect(site.asked).not.toContain('/share');
+    await vi.waitFor(async () => {
+      await view.input((['down', 'up'] as const).map((action) => ({ type: 'mouse', action, x: 50, y: 50 })));
+      expect(site.asked).toContain('/share');
+    }, PATIENT);
+  });
+
   test.runIf(process.platform === 'linux')(
     "on the screen ends with the project's card or by the owner's hand, and its sign-in lasts",
     async () => {

@@ -3,6 +3,7 @@ import { newId } from '../../../foundation/identifiers.ts';
 import type { Logger } from '../../../foundation/logger.ts';
 import { within } from '../../../foundation/time-limits.ts';
 import type { WindowEnd } from '../../../foundation/vocabulary/live-view.ts';
+import { Border } from '../border.ts';
 import { LiveView } from './live-view.ts';
 import { isWebPage, pathOf } from './sign-in-address.ts';
 
@@ -14,6 +15,8 @@ const HAS_STORED = '(async () => localStorage.length > 0 || (await indexedDB.dat
 export interface WindowWish {
   url: URL;
   site: string;
+  /** Whether its page may lead there before anybody has used the window. */
+  mayLeadTo(address: string): boolean;
   /** Streamed into the chat, not shown on this computer's screen. */
   live: boolean;
   startedAt: string;
@@ -76,7 +79,12 @@ export class SignInWindow {
     this.#timeLimit = setTimeout(() => this.end('timeout'), OPEN_MS);
     this.#looking = setInterval(() => this.look(context), LOOK_EVERY_MS);
     if (this.wish.live) {
-      this.liveView = new LiveView({ context, log, desertedMs: DESERTED_MS, onDeserted: close });
+      const view = new LiveView({ context, log, desertedMs: DESERTED_MS, onDeserted: close });
+      this.liveView = view;
+      // It can open by itself, and has all that the vorl is signed in to.
+      const mayOpen = (address: string) => view.wasUsed || this.wish.mayLeadTo(address);
+      const browser = context.browser();
+      if (browser) await Border.around(browser).watch(page, { mayOpen, leaveFor: () => {} });
     }
     // The window itself tells the owner of a page that doesn't load.
     page.goto(this.wish.url.href, { waitUntil: 'commit', timeout: 0 }).catch(() => {});

@@ -6,11 +6,12 @@ import { siteOf } from '../../../foundation/text/sites.ts';
 import { counted } from '../../../foundation/text/text.ts';
 import type { LiveInputEvent } from '../../../foundation/vocabulary/live-view.ts';
 import { pendingCallsOf } from '../../../foundation/vocabulary/waiting-on.ts';
+import { hasLogin } from '../../../tools/made-up-addresses.ts';
 import type { ToolName } from '../../../tools/tool-names.ts';
 import type { BrowserPool } from '../browser-pool.ts';
 import type { LiveView } from './live-view.ts';
 import { type NotedSite, NotedSites } from './noted-sites.ts';
-import { checkAddress, SignInError, type SignInTarget } from './sign-in-address.ts';
+import { checkAddress, pathOf, SignInError, type SignInTarget } from './sign-in-address.ts';
 import type { SignInWindow } from './sign-in-window.ts';
 import { suggestedPlace } from './suggested-site.ts';
 
@@ -126,11 +127,15 @@ export class WebsiteAccounts implements Service {
 
   /** Opens a sign-in window: streamed when `live`, else on this computer's screen. */
   async open(vorlId: string, address: string, live = false, approvalId?: string): Promise<OpenedWindow> {
-    const { config, clock } = this.#needs;
+    const { config, clock, store } = this.#needs;
     const url = await checkAddress(address, config.allowPrivateNetwork);
+    const site = siteOf(url.href);
+    const through = this.#sites.of(vorlId).flatMap((noted) => noted.through);
     const wish = {
       url,
-      site: siteOf(url.href),
+      site,
+      mayLeadTo: (next: string) =>
+        siteOf(next) === site || !hasLogin(store, vorlId, next) || through.includes(pathOf(next)),
       live,
       approvalId,
       startedAt: clock.now().toISOString(),
