@@ -45,6 +45,9 @@ const CHANGING: ReadonlySet<string> = new Set<ToolName>(['files_move', 'files_wr
 /** Looked through before one is moved with all in it */
 const MOST_FOLDERS = 200;
 
+const OLD_ONE = ' The old one is in the trash.';
+const IS_TEXT = /^text\/|json|xml/;
+
 const READ_BY_OTHERS = 'where others may read it';
 
 export function changingTools(files: SharedFolders): Tool[] {
@@ -98,8 +101,13 @@ function writingTool(files: SharedFolders, { name, description, pathOf }: Writin
       const mayRun = !isPlain(place.name, context) || (await joinsPrograms(place, changes));
       const runs = mayRun ? COULD_RUN : reachesOut(place.name, content) && REACHES_OUT;
       const what = [place.path, runs, others && READ_BY_OTHERS].filter(Boolean).join(', ');
-      if (place.info)
-        return { ...asked, effect: 'delete', summary: `Replace ${what} (${sizeText(place.info.bytes)})` };
+      if (place.info) {
+        const { bytes } = place.info;
+        // A brain that has read only a part of it writes no more.
+        const isShorter = IS_TEXT.test(typeByName(place.name)) && content.length < bytes * 0.8;
+        const by = isShorter ? ` with a shorter text (${sizeText(content.length)})` : '';
+        return { ...asked, effect: 'delete', summary: `Replace ${what} (${sizeText(bytes)})${by}` };
+      }
       if (wasLeft(place, changes))
         return { ...asked, effect: 'delete', summary: `Replace ${what}, which was moved away` };
       return { ...asked, effect: runs ? 'install' : 'modify', summary: `Make ${what}` };
@@ -119,7 +127,7 @@ function writingTool(files: SharedFolders, { name, description, pathOf }: Writin
         }
         await onDisk(place.path, () => (place.info ? replaceFile : createFile)(place.absolute, bytes));
         if (!isPlainKind(place.name)) tellQuietly(context, 'Made: ', place.path);
-        return `${place.info ? 'Replaced' : 'Made'} ${place.path} (${sizeText(bytes.length)}).${remark}`;
+        return `${place.info ? 'Replaced' : 'Made'} ${place.path} (${sizeText(bytes.length)}).${remark}${place.info ? OLD_ONE : ''}`;
       }),
   });
 }

@@ -188,7 +188,7 @@ describe('what takes something away, or would run when opened, waits for the own
       path: 'Documents/notes.txt',
       content: 'Tea',
     });
-    expect(approval).toMatchObject({ effect: 'delete', summary: 'Replace Documents/notes.txt (21 B)' });
+    expect(approval).toMatchObject({ effect: 'delete', summary: 'Replace Documents/notes.txt (21 B) with a shorter text (3 B)' });
     if (change) fs.writeFileSync(at('Documents/notes.txt'), change);
     await approve();
     expect(read('Documents/notes.txt')).toBe(expected);

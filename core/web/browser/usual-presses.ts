@@ -60,11 +60,9 @@ const isAlike = (word: string, said: string): boolean =>
   (word.length > 3 && said.length > 3 && word.slice(0, -2).startsWith(said.slice(0, 4))) ||
   SAME_DEED.some((deed) => deed.test(word) && deed.test(said));
 
-/** Whether all that a button's name says is usual, or its deed is what the owner said. */
+/** Whether all that a button's name says is usual, or what the owner said: "Cancel" alone could end a contract. */
 export function isUsualPress(name: string, said: string[]): boolean {
   const words = wordsOf(name).filter((word) => word.length > 1 && !/\d/.test(word));
   const isSaid = (word = '') => said.some((one) => isAlike(word, one));
-  if (PRICE.test(name)) return false;
-  const [deed = ''] = words;
-  return (!USUAL.has(deed) && isSaid(deed)) || words.every((word) => USUAL.has(word) || isSaid(word));
+  return !PRICE.test(name) && words.every((word) => USUAL.has(word) || isSaid(word));
 }

@@ -116,7 +116,7 @@ export async function createFile(path: string, content: Uint8Array): Promise<voi
   }
 }
 
-/** Keeps the file's permissions, and its old content when the new can't be written whole. */
+/** Keeps the file's permissions. The old one goes to the trash, once the new one is written whole. */
 export async function replaceFile(path: string, content: Uint8Array): Promise<void> {
   await fs.access(path, constants.W_OK);
   const { mode } = await fs.stat(path);
@@ -124,6 +124,7 @@ export async function replaceFile(path: string, content: Uint8Array): Promise<vo
   try {
     await fs.writeFile(beside, content, { flag: 'wx', mode, flush: true });
     await fs.chmod(beside, mode);
+    await moveToTrash([path]);
     await fs.rename(beside, path);
   } finally {
     await removeFile(beside);
