@@ -1,7 +1,8 @@
 import { execFileSync } from 'node:child_process';
 import * as fs from 'node:fs';
+import { tmpdir } from 'node:os';
 import { dirname, join } from 'node:path';
-import { describe, expect, test, vi } from 'vitest';
+import { describe, expect, test } from 'vitest';
 import { codeFolder } from '#platform/system';
 import { createApp } from '../../../api/app.ts';
 import { filesRuntime } from '../../../tests/fixtures/files-runtime.ts';
@@ -26,6 +27,12 @@ const FILES = {
   'Documents/backup': '-----BEGIN OPENSSH PRIVATE KEY-----\nSECRET',
 };
 const LINKS = { out: '..', 'out.txt': '../outside.txt', dangling: '../new.txt', 'plain.txt': '.env' };
+
+// The system's trash is looked for once.
+process.env.XDG_DATA_HOME = fs.mkdtempSync(join(tmpdir(), 'kelvo-trash-'));
+const TRASH = `${process.env.XDG_DATA_HOME}/Trash/files`;
+const trashed = () =>
+  fs.existsSync(TRASH) ? fs.readdirSync(TRASH).map((name) => fs.readFileSync(join(TRASH, name), 'utf8')) : [];
 
 async function setUp(access = 'readwrite', tools: Tool[] = []) {
   const kelvo = filesRuntime({ tools });
@@ -188,7 +195,10 @@ describe('what takes something away, or would run when opened, waits for the own
       path: 'Documents/notes.txt',
       content: 'Tea',
     });
-    expect(approval).toMatchObject({ effect: 'delete', summary: 'Replace Documents/notes.txt (21 B) with a shorter text (3 B)' });
+    expect(approval).toMatchObject({
+      effect: 'delete',
+      summary: 'Replace Documents/notes.txt (21 B) with a shorter text (3 B)',
+    });
     if (change) fs.writeFileSync(at('Documents/notes.txt'), change);
     await approve();
     expect(read('Documents/notes.txt')).toBe(expected);
@@ -259,14 +269,15 @@ describe('what takes something away, or would run when opened, waits for the own
     'removed files lie in the trash, and only those named',
     async () => {
       const paths = ['Documents/*.txt', 'Documents/Taxes/page.html'];
-      const { approval, approve, at, read } = await asked('files_delete', { paths });
-      vi.stubEnv('XDG_DATA_HOME', at('.data'));
+      const { approval, approve, read } = await asked('files_delete', { paths });
+      const before = trashed();
       expect(approval?.summary).toBe(`Move to the trash: ${paths.join(', ')} (2 files)`);
       await approve();
-      const trashed = fs
-        .readdirSync(at('.data/Trash/files'))
-        .map((name) => read(`.data/Trash/files/${name}`));
-      expect(trashed.sort()).toEqual(['<p>Hi', 'star']);
+      expect(
+        trashed()
+          .filter((text) => !before.includes(text))
+          .sort(),
+      ).toEqual(['<p>Hi', 'star']);
       expect(read('Documents/notes.txt')).toContain('Milk');
     },
   );
