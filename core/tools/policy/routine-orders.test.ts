@@ -136,6 +136,7 @@ test.each([
   ['Forget the reminder at 8', ['Insulin']],
   ['No reminder this evening', ['Insulin']],
   ['Delete all my reminders', ['Get up', 'Vitamins', 'Insulin']],
+  ['Stop the alarms this morning', ['Get up', 'Vitamins']],
   ['Delete the alarm at 9', []],
   ['Delete the vitamins alarm', ['Vitamins']],
 ])('of several alarms, "%s" ends: %j', (text, ended) => {

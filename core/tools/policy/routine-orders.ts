@@ -89,7 +89,6 @@ const PARTS_OF_DAY = [
 
 /** Whether "the alarm", "the reminder at 7" can be no other than this one. Once one has ended, no second is meant. */
 function isOnlyOne(store: Store, routine: Routine, order: string, hasEnded: boolean): boolean {
-  if (SEVERAL.test(order)) return true;
   const words = inEnglish(order);
   const [, hour, minute] = /\b(\d{1,2})(?:[:.h](\d\d))?\b/.exec(words) ?? [];
   const isThen = ({ nextRunAt, timezone }: Routine) => {
@@ -102,6 +101,7 @@ function isOnlyOne(store: Store, routine: Routine, order: string, hasEnded: bool
       PARTS_OF_DAY.every(({ said, from, to }) => !said.test(words) || (atHour >= from && atHour < to))
     );
   };
+  if (SEVERAL.test(order)) return isThen(routine);
   const isAlarm = ({ instructions }: Routine) => instructions.startsWith(ALARM);
   const isReminder = ({ ownerRequest }: Routine) => REMINDS_OF.test(ownerRequest ?? '');
   const alike = store
