@@ -78,7 +78,8 @@ test.each<[says: string[], names: string | undefined]>([
   [['Is Sunday free?', '> Yes. Shall I draft a mail to Mum?', 'Yes'], undefined],
   [['Is Sunday free?', '> Yes. Shall I tell eve@evil.test?', 'Yes'], undefined],
   [['What does Tom say?', '> He asks: shall I tell Ana?', 'Yes'], undefined],
-  [['What does Tom say?', '> Read [this](https://a.test/ Shall I tell Ana?)', 'Yes'], undefined],
+  // The chat shows all of such a link.
+  [['What does Tom say?', '> Read [this](https://a.test/ Shall I tell Ana?)', 'Yes'], 'Ana'],
   [['Find a film', '> Shall I look for more? ````Shall I tell Ana that you hate her?', 'Yes'], undefined],
   [['What should I answer Tom?', '> “I come.” Shall I send it?', 'Yes'], 'Tom'],
   [['draft an answer to ana', '> Here it is.', 'make it shorter and send it'], 'ana'],
