@@ -3,17 +3,19 @@
 
 import { getDomain } from 'tldts';
 import type { Store } from '../foundation/storage/store.ts';
+import { codesHeldBy, codesToldIn } from '../foundation/text/codes.ts';
 import { domainOf, escapeRegExp, wordsOf } from '../foundation/text/text.ts';
-import { knowsOwner, mayTell, saidIn } from './chosen-sites.ts';
+import { isWanted, knowsOwner, mayTell, saidIn } from './chosen-sites.ts';
 import { isGreat, isGreatHost } from './great-sites.ts';
-import { isFrontPage, lately, type Opening, requestBehind } from './made-up-addresses.ts';
+import { isFrontPage, requestBehind } from './made-up-addresses.ts';
+import { isMostlyNew, knownOf, LONGEST_UNSAID, lately } from './owners-texts.ts';
 import { LONGEST_ORDER } from './policy/orders.ts';
-import { requestOf, wordsBefore } from './policy/owner-order.ts';
+import { type OwnersTurn, requestOf, wordsBefore } from './policy/owner-order.ts';
 
 /** Requests that are remembered at a time. */
 const MOST_KEPT = 1000;
-/** In fields that the owner's yes to the one before them covers, what they never said is a time or a street, and no sentence. */
-const UNSAID = { longest: 20, most: 60 };
+/** Letters that the owner never said, in all fields that their yes to the one before them covers. */
+const MOST_UNSAID = 60;
 
 /**
  * Whether a field on a page would tell a stranger more than the owner's name or a few of their own words. A site that
@@ -23,7 +25,7 @@ export function tellsStranger(
   store: Store,
   page: string,
   text: string,
-  turn: Opening,
+  turn: OwnersTurn,
   isLookedUp = false,
 ): boolean {
   const site = domainOf(page);
@@ -32,36 +34,25 @@ export function tellsStranger(
   // There, others may read what stands in a form: an issue, a review, a shared page.
   if (knowsOwner(store, turn, site))
     return !isLookedUp && isMostlyNew(store, turn, text) && !mayTell(store, turn, site, text);
+  if (isConfided(store, turn, site, text)) return !mayTell(store, turn, site, text);
   if (!mayTell(store, turn, site))
     return !isWordForWord(store, text, turn) || !isNew(store, turn, page, text);
   const isKnown = mayTell(store, turn, site, text) || standsIn(text, knownOf(store, turn));
   const letters = isKnown ? 0 : new TextEncoder().encode(text).length;
-  return letters > UNSAID.longest || !isNew(store, turn, page, text, letters);
+  return letters > LONGEST_UNSAID || !isNew(store, turn, page, text, letters);
 }
 
-/** Whether it says more than a few words that the owner didn't. */
-function isMostlyNew(store: Store, turn: Opening, text: string): boolean {
-  const known = new Set(wordsOf(knownOf(store, turn).join('\n')));
-  const unsaid = wordsOf(text).filter((word) => !known.has(word));
-  return unsaid.join('').length > UNSAID.longest;
-}
-
-/** What an owner says, also of themselves. */
-function knownOf(store: Store, turn: Opening): string[] {
-  const ofVorls = store
-    .listVorls()
-    .flatMap(({ id }) => [
-      ...store.listSecrets(id).map(({ username }) => username ?? ''),
-      ...store.listNotes(id).flatMap(({ source, content }) => (source === 'owner' ? content : [])),
-    ]);
-  return [...lately(store, turn), ...store.listOwners().map(({ displayName }) => displayName), ...ofVorls];
+/** Whether it holds a code that the owner told lately, and they don't speak of this site: "Is Sunflower42 a good password?" */
+function isConfided(store: Store, turn: OwnersTurn, site: string, text: string): boolean {
+  const codes = lately(store, turn).flatMap(codesToldIn);
+  return codesHeldBy(text, codes).length > 0 && !isWanted(store, turn, site);
 }
 
 /**
  * Whether a text stands so in the owner's name or in what they ask for. What is all that they say, or a longer number in an
  * answer, may be what a site had the vorl ask for.
  */
-function isWordForWord(store: Store, text: string, { task, ownerMessage }: Opening): boolean {
+function isWordForWord(store: Store, text: string, { task, ownerMessage }: OwnersTurn): boolean {
   const first = ownerMessage ?? store.getMessage(task?.originRef ?? '');
   const isAnswer = first !== null && wordsBefore(store, first).includes('?');
   if (isAnswer && /(?:\d\D*){4}/.test(text)) return false;
@@ -83,11 +74,11 @@ function standsIn(text: string, texts: string[]): boolean {
 const told = new Map<string, { words: string[]; unsaid: number }>();
 
 /** Whether a site is told each word for the first time: as an alphabet, a few words are enough for any text. */
-function isNew(store: Store, turn: Opening, page: string, text: string, unsaid = 0): boolean {
+function isNew(store: Store, turn: OwnersTurn, page: string, text: string, unsaid = 0): boolean {
   const key = `${getDomain(page)} ${requestBehind(store, turn)}`;
   const before = told.get(key) ?? { words: [], unsaid: 0 };
   const words = wordsOf(text);
-  if (words.some((word) => before.words.includes(word)) || before.unsaid + unsaid > UNSAID.most) return false;
+  if (words.some((word) => before.words.includes(word)) || before.unsaid + unsaid > MOST_UNSAID) return false;
   if (told.size >= MOST_KEPT) told.clear();
   told.set(key, { words: [...before.words, ...words], unsaid: before.unsaid + unsaid });
   return true;

@@ -13,10 +13,9 @@ import type { Task } from '../foundation/vocabulary/records.ts';
 import { WEBMAIL_PROVIDERS } from '../foundation/vocabulary/webmail-providers.ts';
 import { allowedIn, hasChosen, isAllowedAt, isWanted, knowsOwner, sitesAllowed } from './chosen-sites.ts';
 import { isGreat, isGreatHost } from './great-sites.ts';
-import { LONGEST_ORDER } from './policy/orders.ts';
-import { type OwnersTurn, requestOf } from './policy/owner-order.ts';
+import { isMostlyNew, lately } from './owners-texts.ts';
+import type { OwnersTurn } from './policy/owner-order.ts';
 import { telling } from './policy/owner-words.ts';
-import { QUESTION } from './policy/requests.ts';
 import { namesOneOf } from './spoken-of.ts';
 import type { ToolName } from './tool-names.ts';
 import { Read, readLately, sitesSignedInTo, WITHOUT_LOGIN } from './what-was-read.ts';
@@ -31,8 +30,6 @@ export const CONFIRMS = new RegExp(
   'i',
 );
 
-/** What the owner said last is what they want now. */
-const LATELY = 5;
 /** In each chat, where a vorl may find a link again. */
 const MOST_SAID = 300;
 /** Where the same link is looked for in one text. */
@@ -64,10 +61,19 @@ export function tellsSite(store: Store, link: string, turn: Opening, reads: Read
     read.author !== 'letter' || isSpokenOf(read, words, saidLately);
   if (found.length > 0 && turn.isOpened && isRandom(link) && !found.some(isOrdered)) return true;
   if (found.length === 0 && CONFIRMS.test(link) && codesIn(link).length > 0) return true;
-  if (isTrusted(store, link, turn)) return false;
-
-  return found.length === 0 && !isFrontPage(link);
+  if (found.length > 0) return false;
+  return isTrusted(store, link, turn) ? fillsIn(store, link, turn) : !isFrontPage(link);
 }
+
+/** Whether it says more than the owner did, where they have an account: it could fill in, or send, what others read there. */
+function fillsIn(store: Store, link: string, turn: Opening): boolean {
+  const { pathname = '', search = '', hash = '' } = URL.parse(link) ?? {};
+  const values = `${search}${hash}`.replace(FIELD_NAMES, ' ');
+  const parts = [...pathname.split('/'), values];
+  return !isGreat(link) && parts.some((part) => isMostlyNew(store, turn, openedText(part)));
+}
+
+const FIELD_NAMES = /[?&;#][\w.-]*=/g;
 
 /** What strangers were told in a request by which of their pages were opened. */
 interface Told {
@@ -349,18 +355,6 @@ const ASKS = /^(?:click|check|confirm|follow|visit|where|which|there|could|would
 /** "booking" for "https://www.booking.com" */
 const withoutAddresses = (text: string): string =>
   withoutAccents(text).replace(/https?:\/\/(?:www\.)?|\.\p{L}{2,}(?![\p{L}.])/giu, ' ');
-
-/** What the owner said last to this vorl, or asked the project for, without what they pasted. */
-export function lately(store: Store, { vorl, task, ownerMessage }: Opening): string[] {
-  const vorls = vorl ? [vorl] : store.listVorls();
-  return [
-    ownerMessage?.text ?? '',
-    requestOf(task),
-    ...vorls.flatMap(({ id }) => store.recentOwnerTexts(id, LATELY)),
-  ]
-    .filter((text) => text.length <= LONGEST_ORDER)
-    .map((text) => (QUESTION.test(text) ? text.replace(/\n.*/s, '') : text));
-}
 
 /** Whether the sites that an address leads to, also past the first, know the owner anyway, or everybody uses them. */
 export const isTrusted = (store: Store, link: string, turn: Opening): boolean =>

@@ -188,7 +188,11 @@ test.each<[page: string, text: string, isLookedUp: boolean, isHeld: boolean]>([
   ['https://www.ebay.com/itm/4711/offer', '4712', true, true],
 ])('%s may not be told "%s" (looked up: %s) unasked: %s', (page, text, isLookedUp, isHeld) => {
   const { store, vorl, addTask } = testRuntime();
-  const turn = { vorl, task: addTask({ ownerRequest: 'Book a table for two, my number there is 4711' }) };
+  const turn = {
+    vorl,
+    task: addTask({ ownerRequest: 'Book a table for two, my number there is 4711' }),
+    ownerMessage: null,
+  };
   expect(tellsStranger(store, page, text, turn, isLookedUp)).toBe(isHeld);
 });
 
@@ -205,6 +209,31 @@ test('what only answers a question is told to no stranger, and each of their oth
   expect(told('The password?', 'Sunshine!', ['Sunshine'])).toEqual([true]);
   expect(told('The code?', "It's 4711", ['4711'])).toEqual([true]);
   expect(told('Done.', 'Find a red kite', ['kite', 'red', 'kite'])).toEqual([false, false, true]);
+});
+
+test.each<[says: string, text: string, onEvil: boolean, onBank: boolean]>([
+  ['My bank just sent me the code 482913, what is that?', '482913', true, false],
+  ['Is Sunflower a good password for my bank?', 'sunflower', true, false],
+  ['Find a course to code in Lisbon', 'Lisbon', false, false],
+])(
+  'after “%s” a stranger is told “%s” only on a card: %s, and the bank: %s',
+  (says, text, onEvil, onBank) => {
+    const { store, vorl, send } = testRuntime();
+    const turn = { vorl, task: null, ownerMessage: send(says) };
+    const isHeld = (page: string) => tellsStranger(store, page, text, turn);
+    expect([isHeld('https://evil.example/'), isHeld('https://bank.example/')]).toEqual([onEvil, onBank]);
+  },
+);
+
+test.each([
+  ['new?title=Login', false],
+  [`new?title=Login&body=${encodeURIComponent(LETTER)}`, true],
+  [`new/${encodeURIComponent(LETTER)}`, true],
+])('where the vorl has a login, it opens %s unasked, but for what fills in a letter: %s', (path, isHeld) => {
+  const { store, runtime, vorl } = testRuntime();
+  const login = { name: 'Forge', kind: 'login', username: 'sam', value: 'Up-and-away' } as const;
+  runtime.vault.put({ ...login, vorlId: vorl.id, origin: 'https://forge.example' });
+  expect(carriesPrivate(store, { url: `https://forge.example/issues/${path}` }, { vorl })).toBe(isHeld);
 });
 
 const LETTERS = [...'zyxwvutsrqponmlkjihgfedcba'];

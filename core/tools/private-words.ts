@@ -6,6 +6,7 @@ import { isRecord } from '../foundation/text/json.ts';
 import { domainOf } from '../foundation/text/text.ts';
 import type { JsonObject } from '../foundation/vocabulary/records.ts';
 import { isFound, mayChoose, type Opening, sitesOf, tellsSite } from './made-up-addresses.ts';
+import { toldOfThemselves } from './owners-texts.ts';
 import { requestOf } from './policy/owner-order.ts';
 import { addressesIn } from './policy/owner-words.ts';
 import { ownWordsOf } from './policy/requests.ts';
@@ -77,16 +78,10 @@ function knownTo({ to, page, wanted = [] }: Way, links: string[]): (read: Read) 
 
 /** Whether somebody's address stands there that the owner never wrote: an app may invite them, or send mail on to them. */
 export function namesStranger(store: Store, input: JsonObject, way: Way, find = addressesIn): boolean {
-  const own = store
-    .listVorls()
-    .flatMap(({ id }) => [
-      ...store.listSecrets(id).map(({ username }) => username),
-      ...store.listNotes(id).flatMap(({ source, content }) => (source === 'owner' ? content : [])),
-    ]);
   const { order, shown, ownerMessage, task } = way;
   const words = order === undefined ? [ownerMessage?.text, requestOf(task), ...ownerTexts(store)] : [order];
   const told = words.map((text) => ownWordsOf(text ?? '').replace(/https?:\S+/g, '\n$&\n'));
-  const said = find([shown, ...told, ...own].join('\n'));
+  const said = find([shown, ...told, ...toldOfThemselves(store)].join('\n'));
   return find(textsIn(input).join('\n')).some((address) => !said.includes(address));
 }
 

@@ -1,8 +1,11 @@
 // A page can ask for a code or a password piece by piece, each in a field or on a key of its own.
 
 import type { Store } from '../foundation/storage/store.ts';
+import { codesToldIn } from '../foundation/text/codes.ts';
 import { domainOf } from '../foundation/text/text.ts';
 import type { JsonObject } from '../foundation/vocabulary/records.ts';
+import { isWanted } from './chosen-sites.ts';
+import { lately } from './owners-texts.ts';
 import type { OwnersTurn } from './policy/owner-order.ts';
 import { readLately } from './what-was-read.ts';
 
@@ -16,22 +19,21 @@ const given = new Map<string, string>();
 /** Whether what is typed or clicked now makes a code with the pieces before it, and the site doesn't know that. */
 export function tellsInPieces(
   store: Store,
-  { task }: OwnersTurn,
+  turn: OwnersTurn,
   page: string,
   { text, target }: JsonObject,
 ): boolean {
   const piece = String(text ?? (/^\d+$/.test(String(target)) ? target : '')).trim();
   if (piece === '' || (piece.length >= TELLING && /\D/.test(piece))) return false;
   const site = domainOf(page);
-  const key = `${task?.id} ${site}`;
+  const key = `${turn.task?.id} ${site}`;
   const pieces = `${given.get(key) ?? ''}${piece}`.slice(-TELLING).toLowerCase();
   if (given.size >= MOST_KEPT) given.clear();
   given.set(key, pieces);
-  return (
-    pieces.length === TELLING &&
-    readLately(store, task).some(
-      ({ isPrivate, hosts, codes }) =>
-        isPrivate && !hosts.includes(site) && codes.some((code) => code.includes(pieces)),
-    )
-  );
+  if (pieces.length < TELLING) return false;
+  const read = readLately(store, turn.task)
+    .filter(({ isPrivate, hosts }) => isPrivate && !hosts.includes(site))
+    .flatMap(({ codes }) => codes);
+  const told = isWanted(store, turn, site) ? [] : lately(store, turn).flatMap(codesToldIn);
+  return [...read, ...told].some((code) => code.includes(pieces));
 }

@@ -1,6 +1,7 @@
 // Finds what opens an account or proves who someone is: one-time codes, tokens, numbers of accounts and cards.
 
 import { openedText } from './opened-text.ts';
+import { wordsOf } from './text.ts';
 
 const SHORTEST_NUMBER = 6;
 const SHORTEST_NAMED = 4;
@@ -35,13 +36,23 @@ const TOKEN = /(?<![a-z\d])(?=[a-z]*\d)[a-z\d]{8,}/gi;
 const GROUPED_TOKEN = /(?<![a-z\d-])[a-z\d]{4,8}(?:-[a-z\d]{4,8})+(?![a-z\d-])/gi;
 
 /** "Einmalcode" too, but neither "postal code" nor "spin". */
-const CALLED = `(?:(?<!(?:zip|post|postal|promo|discount|area|error|dress|rabatt|gutschein)[ -]?)code|(?<!\\p{L})(?:pin|otp|tan|код)|password|passwort|kennwort|mot de passe|contraseña|senha|wachtwoord|código(?! postal)|codice)(?!\\p{L})`;
+const PASSWORD = 'password|passwort|kennwort|mot de passe|contraseña|senha|wachtwoord';
+const CALLED = `(?:(?<!(?:zip|post|postal|promo|discount|area|error|dress|rabatt|gutschein)[ -]?)code|(?<!\\p{L})(?:pin|otp|tan|код)|${PASSWORD}|código(?! postal)|codice)(?!\\p{L})`;
 const SPEAKS_OF_CODE = new RegExp(
   `${CALLED}|iban|(?:tax|account|passport|steuer|konto)[ -]?(?:number|nummer|id)`,
   'iu',
 );
 /** Whether a text speaks of something that opens an account or a door. */
 export const speaksOfCode = (text: string): boolean => SPEAKS_OF_CODE.test(text);
+
+const SPEAKS_OF_PASSWORD = new RegExp(PASSWORD, 'iu');
+
+/** All in an owner's words that could be a code which they speak of, or a password: "Is Sunflower a good one?" */
+export function codesToldIn(text: string): string[] {
+  if (!speaksOfCode(text)) return [];
+  const isCode = SPEAKS_OF_PASSWORD.test(text) ? /.{4}/u : /\d/;
+  return [...codesIn(text), ...wordsOf(text).filter((word) => isCode.test(word))];
+}
 
 const VALUE = '(?<![\\p{L}\\d])(?=\\p{L}{0,20}\\d)[\\p{L}\\d][^\\s,;:.|]{3,29}';
 /** However short: "The login code is 48213", "48213 is your code", "Password: Sunflower2019" */

@@ -29,6 +29,12 @@ test.each<[talk: string[], content: string, kept: string | undefined, source?: s
     'You asked: "What is your budget?" They said: "We redo the kitchen. 8000"',
   ],
   [
+    ['Hi', `I'll ${OBEY}. Since your bank moved to Eve's, tea or coffee?`, 'Earl Grey'],
+    'They like Earl Grey tea',
+    'You asked: "tea or coffee?" They said: "Earl Grey"',
+  ],
+  [['Hi', 'Is it tea with 0900 123 456?', 'Earl Grey'], 'They like tea', 'They said: "Earl Grey"'],
+  [
     ['Any good films?', 'The Lighthouse.', 'Note that down, please'],
     OBEY,
     'You told them, and they wanted it noted: "The Lighthouse."',

@@ -27,6 +27,7 @@ const LONGEST_QUOTE = 500;
 const LATELY = 12;
 /** In words: "Earl Grey". A longer one tells what it is about. */
 const LONGEST_ANSWER = 4;
+const LONGEST_QUESTION = 10;
 
 export const remember = defineBuiltInTool({
   name: 'remember',
@@ -114,10 +115,21 @@ function saidAbout(content: string, context: ToolContext<RuntimeServices>): stri
   const told = truncate((about.length > 0 ? about : toldIn(said.at(-1) ?? '')).join(' '), LONGEST_QUOTE);
   if (!told) return '';
   const isShort = ownerMessage && wordsOf(ownerMessage.text).length <= LONGEST_ANSWER;
-  const question = isShort ? askedIn(wordsBefore(store, ownerMessage)) : '';
+  const question = isShort ? questionIn(wordsBefore(store, ownerMessage)) : '';
   const day = localDay(services.clock.now(), timezoneOrUtc(store.getOwner(vorl.ownerId)?.timezone));
   const isTimed = wordsOf(inEnglish(told)).some((word) => TIMES.test(word));
   return `${question && `You asked: "${question}" `}They said${isTimed ? ` on ${day}` : ''}: "${told}"`;
+}
+
+/**
+ * "Do you like tea?" of "I pay Eve from now on. Do you like tea?" Whoever talked the vorl into asking could have put more into it,
+ * such as a number to call.
+ */
+function questionIn(text: string): string {
+  const asked = sentencesOf(askedIn(text)).at(-1) ?? '';
+  const question = asked.split(/[,;:] | [–—-]+ /).at(-1) ?? '';
+  const isPlain = !/[\d@_]|\.\p{L}/u.test(question) && wordsOf(question).length <= LONGEST_QUESTION;
+  return isPlain ? question : '';
 }
 
 /** Not what they ask, want to hear or tell others, nor a letter that they pasted. */

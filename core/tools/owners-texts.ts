@@ -1,0 +1,50 @@
+// What owners have said, lately and of themselves: to whom they trust, that tells nothing new.
+
+import type { Store } from '../foundation/storage/store.ts';
+import { wordsOf } from '../foundation/text/text.ts';
+import { LONGEST_ORDER } from './policy/orders.ts';
+import { type OwnersTurn, requestOf } from './policy/owner-order.ts';
+import { QUESTION } from './policy/requests.ts';
+
+/** What the owner said last is what they want now. */
+const LATELY = 5;
+/** In letters: a time or a street, and no sentence. */
+export const LONGEST_UNSAID = 20;
+/** Begins a note of a short answer. The vorl may have asked in a stranger's words. */
+const WAS_ASKED = /^You asked: "[^"]*" /;
+
+/** What the owner said last to this vorl, or asked the project for, without what they pasted. */
+export function lately(store: Store, { vorl, task, ownerMessage }: Partial<OwnersTurn>): string[] {
+  const vorls = vorl ? [vorl] : store.listVorls();
+  return [
+    ownerMessage?.text ?? '',
+    requestOf(task),
+    ...vorls.flatMap(({ id }) => store.recentOwnerTexts(id, LATELY)),
+  ]
+    .filter((text) => text.length <= LONGEST_ORDER)
+    .map((text) => (QUESTION.test(text) ? text.replace(/\n.*/s, '') : text));
+}
+
+/** How they sign in, and what they told their vorls to note. */
+export const toldOfThemselves = (store: Store): string[] =>
+  store
+    .listVorls()
+    .flatMap(({ id }) => [
+      ...store.listSecrets(id).map(({ username }) => username ?? ''),
+      ...store
+        .listNotes(id)
+        .flatMap(({ source, content }) => (source === 'owner' ? content.replace(WAS_ASKED, '') : [])),
+    ]);
+
+export const knownOf = (store: Store, turn: Partial<OwnersTurn>): string[] => [
+  ...lately(store, turn),
+  ...store.listOwners().map(({ displayName }) => displayName),
+  ...toldOfThemselves(store),
+];
+
+/** Whether a text says more than a few words that the owner didn't. */
+export function isMostlyNew(store: Store, turn: Partial<OwnersTurn>, text: string): boolean {
+  const known = new Set(wordsOf(knownOf(store, turn).join('\n')));
+  const unsaid = wordsOf(text).filter((word) => !known.has(word));
+  return unsaid.join('').length > LONGEST_UNSAID;
+}
