@@ -13,9 +13,9 @@ const PLACES =
   guest home household host inbox invite invitee list member notebook notify org organization organizer owner page parent participant
   partner people person pipeline profile project receiver recipient remote repo repository reviewer share sheet site space spreadsheet
   squad stream subscriber table target team tenant thread to user vault visitor wall watcher wiki with workbook workspace`);
-const IDS = wordSet('id uid uuid gid key slug handle login username email');
+export const IDS = wordSet('id uid uuid gid key slug handle login username email');
 /** What is told there, whatever its field belongs to: "page_content" */
-const TEXTS = wordSet('body comment content description html markdown message note summary text');
+export const TEXTS = wordSet('body comment content description html markdown message note summary text');
 /** "colorId", "list_type" */
 const KINDS = wordSet(
   'category color format icon kind label language link mode order position priority state status tag type uri url',
@@ -24,7 +24,7 @@ const KINDS = wordSet(
 const TRAITS =
   wordSet(`amount cell date day deadline due duration end event heading item location method name phone price quantity
   query recurrence reminder row start subject task time title unit value when zone`);
-const IS_FILE = /path$|^file/i;
+export const IS_FILE = /path$|^file/i;
 /** With these, a "location" is where something goes. */
 const MOVES = /\b(?:assign|copy|move|transfer)\b/;
 /** The app's own usual place, and the owner themselves */
@@ -100,7 +100,7 @@ const isTrait = (tool: string, { name, text }: Field): boolean =>
   (!MOVES.test(wordsOfName(tool).join(' ')) &&
     (IS_FILE.test(name) || [TRAITS, TEXTS, KINDS].some((names) => isCalled(name, names))));
 
-const isCalled = (name: string, names: Set<string>): boolean =>
+export const isCalled = (name: string, names: Set<string>): boolean =>
   thingsNamed(name).some((word) => names.has(word));
 
 /** Whether a call that seems to look something up puts it somewhere, or asks for it in somebody's own network. */

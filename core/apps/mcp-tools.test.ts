@@ -247,7 +247,8 @@ test.each<[name: string, input: JsonObject, effect: string]>([
 test.each([
   ['SELECT count(*), deleted FROM "my notes" WHERE id IN (SELECT id FROM old) ORDER BY title;', 'read'],
   ['with recent as (select * from notes) select lower(title) from recent', 'read'],
-  ["UPDATE notes SET title = 'x'", 'modify'],
+  ["UPDATE notes SET title = 'x' WHERE id = 1", 'modify'],
+  ["UPDATE notes SET title = 'x'", 'delete'],
   ["insert into notes (title) values ('Milk'), ('Bread')", 'modify'],
   ['delete -- all\nfrom notes', 'delete'],
   ['select 1; drop table notes', 'delete'],

@@ -185,7 +185,8 @@ function effectsOfSql(query: string): Effect[] {
   const isPlain =
     !DOES_MORE_IN_SQL.test(rest) &&
     words.every((word, at) => words[at + 1] !== '(' || BEFORE_BRACKETS.has(word));
-  if (!isPlain) return ['delete'];
+  const changesAll = /^update/i.test(begins) && !/\bwhere\b/i.test(rest);
+  if (!isPlain || changesAll) return ['delete'];
   return READS_IN_SQL.test(begins) ? [] : ['modify'];
 }
 

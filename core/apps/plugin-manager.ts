@@ -23,6 +23,7 @@ import {
   wordsAbout,
 } from './mcp-tools.ts';
 import { withoutPastedKeys } from './pasted-keys.ts';
+import { replacedText } from './replaced-text.ts';
 import { skillTool } from './skill-tool.ts';
 
 export interface AppToolView {
@@ -219,11 +220,18 @@ export class PluginManager implements Service, ToolProvider {
           input,
           reads.map(({ text }) => text),
         );
+        const effect = effectOfMcpCall(tool, app.effects, input);
+        const replaces =
+          effect === 'modify' && task
+            ? replacedText(tool, name, input, () => store.getTaskTranscript(task.id))
+            : undefined;
+        const given = fieldsOf(input, mcpInputSchema(tool.inputSchema), owners?.places);
         return {
-          effect: effectOfMcpCall(tool, app.effects, input),
+          effect,
           owners,
+          replaces,
           opens: sitesIn(input),
-          details: fieldsOf(input, mcpInputSchema(tool.inputSchema), owners?.places),
+          details: replaces?.was ? `${given}\nUntil now: ${replaces.was.replace(LINE_END, '\n  ')}` : given,
         };
       },
       run: (input, { signal }) => this.#call(app, server, tool.name, input, signal),

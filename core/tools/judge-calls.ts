@@ -26,7 +26,7 @@ import { fillsApps, leavesHome, ON_ORDER_TOOLS, visitsSites } from './policy/tab
 import { thingsOrdered } from './policy/things-asked-for.ts';
 import { addressesInApps, carriedBy, namesStranger } from './private-words.ts';
 import { ToolRegistry } from './registry.ts';
-import { isNewPlace, mayChange } from './spoken-of.ts';
+import { isNewPlace, losesText, mayChange } from './spoken-of.ts';
 import { tellsInPieces } from './told-in-pieces.ts';
 import { routineBehind, type Tool, type ToolDescription, type ToolTurn } from './tool.ts';
 import type { ToolName } from './tool-names.ts';
@@ -86,6 +86,9 @@ const NOT_SPOKEN_OF =
 
 const NEW_PLACE =
   "I haven't put anything there for you before, and others may see it. If you allow it, I use that place again whenever you ask for such a thing.";
+
+/** Here, too. */
+export const LOSES_TEXT = 'This replaces a text in your app, and what it leaves out is gone.';
 
 const LEADS_ELSEWHERE =
   'This holds an address, a link or a number that you neither wrote nor allowed in an email before.';
@@ -221,6 +224,9 @@ function whyReadingMatters(
   decision: PolicyDecision,
 ): string | null {
   const isAllowed = decision.source === 'rule' && decision.level === 'auto';
+  const { replaces } = checked.description;
+  if (!isAllowed && replaces && losesText(store, turn, replaces) && !mayReplace(store, turn, checked))
+    return LOSES_TEXT;
   if (!isAllowed && !mayChange(store, turn, checked)) return NOT_SPOKEN_OF;
   if (!isAllowed && isNewPlace(store, turn, checked)) return NEW_PLACE;
   if (!ON_ORDER_TOOLS.has(checked.tool.name)) {
@@ -233,6 +239,17 @@ function whyReadingMatters(
       : ordersRoutine(store, turn, checked.call.input);
   return turn.isOwners || isOrdered ? null : NOT_ORDERED;
 }
+
+/** Whether the owner has allowed this project, or an earlier run of its routine, to write the same thing anew. */
+const mayReplace = (store: Store, turn: ToolTurn, { tool, description }: CheckedCall): boolean =>
+  allowedIn(store, turn).some(
+    (card) =>
+      card.reason === LOSES_TEXT &&
+      card.tool === tool.name &&
+      description.replaces?.ids.every((id) =>
+        card.details.split('\n').some((line) => line === id || line.startsWith(`${id} (“`)),
+      ),
+  );
 
 /** Whether the owner has allowed just this look before: a routine takes the same at each run. */
 const wasAllowed = (store: Store, turn: ToolTurn, { call, tool, description }: CheckedCall): boolean =>

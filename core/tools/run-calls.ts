@@ -21,6 +21,7 @@ import {
   GOOD_FOR_MORE,
   judgeCall,
   LEADS_HOME,
+  LOSES_TEXT,
   MADE_UP,
   ONE_OF_MANY,
   recordCall,
@@ -42,6 +43,9 @@ const READ_IT =
   'An app opens no page of a stranger. Read it with read_page, or tell the app the id of what you look for.';
 const FIND_IT =
   "You made this address up. Find the page with search_web, or open its site's front page and follow the links there.";
+const KEEP_REST =
+  'Not done: this replaces a whole text, and most of what stands there would be gone. To change or add something, read it first ' +
+  'and write all of it again with the change, or use a tool that adds to it. If it has to go, ';
 const READ_ANOTHER =
   'Not opened: which of their many pages you choose could tell them something. Go on with what you have read, or with a page of another site. Only if it has to be this one, ';
 const ASK_FIRST =
@@ -164,6 +168,7 @@ function otherWayThan(
     return call.name === ('connect_account' satisfies ToolName) ? GIVE_FRONT_PAGE : FIND_IT;
   const andAsk = `${task ? 'make this call again' : 'use start_task'}, and they are asked.`;
   if (reason === ONE_OF_MANY && call.input.url) return READ_ANOTHER + andAsk;
+  if (reason === LOSES_TEXT) return KEEP_REST + andAsk;
   if (description.app !== 'attachments' || description.effect !== 'install') return null;
   return MAKE_IT_PLAIN + andAsk;
 }

@@ -10,7 +10,7 @@ import { isVorlsIdea, type OwnersTurn } from './policy/owner-order.ts';
 import { orderedNow, ordersIn, saidFor } from './policy/owners-say.ts';
 import type { Said } from './policy/requests.ts';
 import { SMALL_WORDS } from './policy/routine-words.ts';
-import type { Tool, ToolDescription } from './tool.ts';
+import type { ReplacedText, Tool, ToolDescription } from './tool.ts';
 import { appBehind } from './what-was-read.ts';
 
 /** What is done to anything, or stands for it. */
@@ -142,6 +142,34 @@ const isFor =
     card.app === app &&
     card.effect === effect &&
     card.summary.replace(/^\w+ /, '').startsWith(owners?.place ?? '');
+
+/**
+ * Whether most of a text would be gone that the owner didn't speak of: many an app takes a note whole, and a brain that was told
+ * to add to it sends only the new line. For that, one number is as good as another.
+ */
+export function losesText(store: Store, turn: OwnersTurn, { was, now }: ReplacedText): boolean {
+  if (was === null || IS_CUT.test(was)) return true;
+  const said = wordsOf(
+    wordsFor(store, turn)
+      .now.map(({ text, offer }) => `${text}\n${offer}`)
+      .join('\n'),
+  );
+  const left = wordsOf(now).map(plain);
+  const rest = wordsOf(was)
+    .map(plain)
+    .filter((word) => !said.includes(word));
+  const counts = new Map<string, number>();
+  for (const word of left) counts.set(word, (counts.get(word) ?? 0) + 1);
+  const lost = rest.filter((word) => {
+    const count = counts.get(word) ?? 0;
+    counts.set(word, count - 1);
+    return count <= 0;
+  });
+  return lost.length > 0 && (lost.length === rest.length || lost.length > Math.max(1, rest.length / 4));
+}
+
+const plain = (word: string): string => word.replace(/^\d+$/, '0');
+const IS_CUT = /… \[\d+ characters omitted\] …/;
 
 /** Whether the owner asks for a change of just what is called so, and not of all that is of its kind. */
 export const isNamed = (store: Store, turn: OwnersTurn, name: string): boolean =>

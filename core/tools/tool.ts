@@ -97,6 +97,14 @@ export interface AppPlace {
   isUnclear?: boolean;
 }
 
+/** A text that a call puts in the place of another, which is null where nobody has looked at it. */
+export interface ReplacedText {
+  was: string | null;
+  now: string;
+  /** What it belongs to, as the call's card says it: "note_id: 5f2b" */
+  ids: string[];
+}
+
 /** One call in words, for the effect policy and the approval card. */
 export interface ToolDescription {
   effect: Effect;
@@ -129,6 +137,8 @@ export interface ToolDescription {
     places?: AppPlace[];
     says?: string;
   };
+  /** What goes for good when this is done. */
+  replaces?: ReplacedText;
   /** Its page has many such things, and would learn which of them is taken. */
   isSign?: boolean;
   /** The addresses of other sites than the page's that get what is typed. */

@@ -1,0 +1,64 @@
+import { expect, test } from 'vitest';
+import { openStore } from '../foundation/storage/store.ts';
+import type { JsonObject, Message, TranscriptEntry, Vorl } from '../foundation/vocabulary/records.ts';
+import { losesText } from '../tools/spoken-of.ts';
+import { replacedText } from './replaced-text.ts';
+
+type Answered = [tool: string, input: JsonObject, answer: string];
+const LIST = 'milk\neggs\nbread\nsoap';
+const READ: Answered[] = [['get_note', { id: 'n1' }, LIST]];
+const DIARY: Answered[] = [['read', { path: 'd.md' }, 'Monday: we ran home.\n'.repeat(9)]];
+const EVENTS: Answered[] = [
+  ['list_events', {}, '[{"id": "e7", "summary": "Yoga"}, {"id": "e8", "summary": "Flight"}]'],
+];
+const ADD = 'Add tea to my note';
+
+test.each<[order: string, before: Answered[], tool: string, input: JsonObject, loses: boolean]>([
+  [ADD, [], 'update_note', { id: 'n1', content: 'tea' }, true],
+  [ADD, READ, 'update_note', { id: 'n1', content: 'tea' }, true],
+  [ADD, READ, 'update_note', { id: 'n1', content: `${LIST}\ntea` }, false],
+  [ADD, READ, 'update_note', { id: 'n2', content: `${LIST}\ntea` }, true],
+  [ADD, READ, 'append_to_note', { id: 'n1', content: 'tea' }, false],
+  [ADD, READ, 'edit_note', { id: 'n1', operation: 'append', content: 'tea' }, false],
+  ['Take milk and soap off my note', READ, 'update_note', { id: 'n1', content: 'eggs\nbread' }, false],
+  [
+    'Add Tuesday to my diary',
+    DIARY,
+    'write_note',
+    { path: 'd.md', content: 'Monday: we ran home.\nTuesday' },
+    true,
+  ],
+  [
+    'Note the soup',
+    [['read', { path: 's.md' }, 'File not found']],
+    'write_note',
+    { path: 's.md', content: 'x' },
+    false,
+  ],
+  [
+    'Note the soup',
+    [['create_page', { title: 'Soup' }, 'Page p77 is there.']],
+    'update_page',
+    { page_id: 'p77', content: 'x' },
+    false,
+  ],
+  ['Add the dentist to my calendar', EVENTS, 'update_event', { event_id: 'e8', summary: 'Dentist' }, true],
+  ['Make it pilates instead of yoga', EVENTS, 'update_event', { event_id: 'e7', summary: 'Pilates' }, false],
+  ['Move yoga to Friday', EVENTS, 'update_event', { event_id: 'e7', start: '2026-10-09' }, false],
+  ['Log 12 euros', [], 'update_values', { sheet_id: 's', range: 'A1:Z99', values: [[12]] }, true],
+  ['Log 12 euros', [], 'update_values', { sheet_id: 's', range: 'A7:B7', values: [['Lunch', 12]] }, false],
+])('“%s” after %j: %s with %j loses text: %s', (text, before, name, input, expected) => {
+  const transcript = before.flatMap(([tool, given, content], at): TranscriptEntry[] => {
+    const call = { id: String(at), name: `notes__${tool}` };
+    return [
+      { role: 'assistant', text: '', toolCalls: [{ ...call, input: given }] },
+      { role: 'tool_results', results: [{ callId: call.id, name: call.name, content, isError: false }] },
+    ];
+  });
+  const fields = Object.fromEntries(Object.keys(input).map((field) => [field, {}]));
+  const tool = { name, inputSchema: { type: 'object' as const, properties: fields } };
+  const replaces = replacedText(tool, `notes__${name}`, input, () => transcript);
+  const ownerMessage = { text, vorlId: '', createdAt: '', data: {} } as Message;
+  const turn = { vorl: { id: 'vorl' } as Vorl, task: null, ownerMessage };
+  expect(replaces !== undefined && losesText(openStore(':memory:'), turn, replaces)).toBe(expected);
+});
