@@ -104,8 +104,8 @@ export const COURTESIES = [
 
 /** Words of one line stand for the same person. */
 export const FAMILY_NICKNAMES = [
-  'mom mum mommy mummy mama mamma maman mutti mae mother mam ma mommie',
-  'dad daddy dada papa pa pops father',
+  'mom mum mommy mummy mama mamma maman madre mutti mutter mae moeder mother mam ma mommie',
+  'dad daddy dada papa padre vater pai vader pa pops father',
   'bro brother bruh bruv boet',
   'sis sister sissy',
   'gran granny grandma grandmother nan nana nanna gogo ouma oumie',
