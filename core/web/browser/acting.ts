@@ -10,13 +10,17 @@ import { act, clickable, fieldNamed, sitesUnder } from './page-reading.ts';
 const CLICK_MS = 10_000;
 const FILL_MS = 5000;
 
-/** A question that the page asks then is answered with Yes if it is `agreeTo`. `judgedOn` is what `sitesUnder` told when the step was judged. */
-export async function click(page: Page, name: string, agreeTo = '', judgedOn?: string): Promise<void> {
-  const { element: control } = await clickable(page, name);
+/**
+ * Gives the whole name of what it pressed. A question that the page asks then is answered with Yes if it is `agreeTo`.
+ * `judgedOn` is what `sitesUnder` told when the step was judged.
+ */
+export async function click(page: Page, name: string, agreeTo = '', judgedOn?: string): Promise<string> {
+  const { element: control, name: called, apart } = await clickable(page, name);
   await refuseElsewhere(page, control, judgedOn);
   const press = () => act(page, () => control.click({ timeout: CLICK_MS }));
   try {
     await (Dialogs.of(page)?.agreeingTo(agreeTo, press) ?? press());
+    return called + apart;
   } catch (error) {
     const cover = await whatCovers(control).catch(() => null);
     if (cover === null && /timeout/i.test(errorMessage(error)))

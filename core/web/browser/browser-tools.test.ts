@@ -231,7 +231,9 @@ describe.skipIf(!chromiumPath)("a project's browser", { timeout: 120_000 }, () =
       await call('browser_type', { target: 'Deliver to', text });
     await call('browser_click', { target: 'Next' });
     const buying = await ToolRegistry.describe(click, { target: 'Buy now' }, { ...context, ...scope });
-    expect(buying.details).toBe('Filled in there before:\nDeliver to: Eve, Hamburg\nDeliver to: Sam, Lisbon');
+    expect(buying.details).toBe(
+      'Filled in there before:\nDeliver to: Eve, Hamburg\nDeliver to: Sam, Lisbon\n\nPressed on the way here: “Next”',
+    );
   });
 
   test('of several buttons with one name, a click takes that of the row which it and its card name', async () => {
@@ -250,14 +252,15 @@ describe.skipIf(!chromiumPath)("a project's browser", { timeout: 120_000 }, () =
     const about = (target: string) => ToolRegistry.describe(click, { target }, { ...context, vorl, task });
     expect(await about('Delete')).toMatchObject({ problem: expect.stringContaining('more than one') });
     expect(await about('Delete (Test)')).toMatchObject({ summary: 'Click “Delete (Test)” on 127.0.0.1' });
+    expect(await about('Delete (Trash)')).toMatchObject({ summary: expect.stringContaining('after Trash') });
     const left = await call('browser_click', { target: 'Delete (Test)' });
     expect(left).toContain('Buttons: Delete (Family) | Delete (after Trash)');
   });
 
   test('in an account, whatever sends a sum pays, and its card shows fields that are switched off, and frames', async () => {
     await using site = await webSite({
-      '/': html(`<form method=post><label>To <input disabled value="Paulo Reis"></label>
-        <input aria-label="Amount in euros"><button>Continue</button><button>Add to basket</button></form>
+      '/': html(`<form method=post><b>To</b><input disabled value="Paulo Reis">
+        <label>Max price (€) <input></label><input aria-label="Amount in euros"><button>Continue</button><button>Add to basket</button></form>
         <iframe srcdoc="Fee: € 2"></iframe><button>Next</button><a href=/out>Sign out</a>`),
     });
     const { call, context, vorl, task, runtime } = await browsingKelvo();

@@ -14,7 +14,7 @@ import { type DescribeContext, defineTool, failed, type Tool, type ToolContext }
 import { describePage } from '../guard/private-addresses.ts';
 import { click, fillIn } from './acting.ts';
 import type { BrowserPool } from './browser-pool.ts';
-import { filledInBefore, noteFilledIn, withEarlier } from './filled-in-before.ts';
+import { filledInBefore, noteFilledIn, pressedBefore, withEarlier } from './filled-in-before.ts';
 import { paymentRemarks } from './payment-remarks.ts';
 import { ProjectTabs } from './project-tabs.ts';
 import { loginFor, submitLogin, weighLogin } from './sign-in/saved-login.ts';
@@ -57,8 +57,11 @@ export function browserTools(pool: BrowserPool, vault: Vault): Tool[] {
     if (effect === 'purchase') await tabs.refuseOldSums(context);
     const filledIn = withEarlier(step.details ?? '', filledInBefore(context, pin));
     const says = [...(pageSays ?? []), ...(pageAlsoSays ?? [])];
-    const remarks = effect === 'purchase' ? paymentRemarks(context, { page: pin, filledIn, says }) : '';
-    const details = pageSays ? remarks + filledIn : step.details;
+    const known =
+      effect === 'purchase'
+        ? paymentRemarks(context, { page: pin, filledIn, says }) + filledIn + pressedBefore(context, pin)
+        : filledIn;
+    const details = pageSays ? known.trim() : step.details;
     const touches = { target: name, ...(leadsOn && { kind: 'link' }), ...andClick };
     if (task) judged.set(task, step);
     return {
@@ -127,7 +130,7 @@ export function browserTools(pool: BrowserPool, vault: Vault): Tool[] {
         return describeStep(context, click, step);
       },
       run: ({ target, agree_to }, context) =>
-        take(context, (page, judgedOn) => click(page, target, agree_to, judgedOn)),
+        take(context, (page, judgedOn) => press(context, page, target, judgedOn, agree_to)),
     }),
     defineTool({
       ...IN_A_PROJECT,
@@ -177,7 +180,7 @@ export function browserTools(pool: BrowserPool, vault: Vault): Tool[] {
           const address = page.url();
           const held = await fillIn(page, target, text, judgedOn);
           noteFilledIn(context, address, `${target}: ${text}`);
-          if (and_click) await click(page, and_click, '', judgedOn);
+          if (and_click) await press(context, page, and_click, judgedOn);
           return held;
         }),
     }),
@@ -229,4 +232,16 @@ export function browserTools(pool: BrowserPool, vault: Vault): Tool[] {
       run: async () => failed('Only they can sign in there.'),
     }),
   ];
+}
+
+async function press(
+  context: ToolContext,
+  page: Page,
+  target: string,
+  judgedOn?: string,
+  agreeTo?: string,
+): Promise<void> {
+  const address = page.url();
+  const pressed = await click(page, target, agreeTo, judgedOn);
+  noteFilledIn(context, address, pressed, true);
 }

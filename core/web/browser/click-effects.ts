@@ -60,6 +60,9 @@ const SUMS =
   wordSet(`amount sum euro euros dollars pounds eur usd gbp chf betrag summe montant somme importe monto suma
   cantidad valor montante quantia importo somma bedrag`);
 
+/** With these, a field asks only what something may cost: "Max price (€)" */
+const LIMITS = wordSet('price preis prix precio preço prezzo prijs max min maximum minimum');
+
 const BASKETS =
   wordSet(`basket cart bag trolley warenkorb einkaufswagen panier carrito cesta carrinho cesto carrello
   winkelwagen mandje winkelmand`);
@@ -167,8 +170,11 @@ export function paysBeside(name: string, around: string): boolean {
 }
 
 /** Whether a field is for a sum, by its name and what it holds: "Amount: 20", "Top up: € 20" */
-export const isSum = (field: string): boolean =>
-  /\p{Sc}/u.test(field) || wordsOf(field.split(': ', 1).join()).some((word) => SUMS.has(word));
+export function isSum(field: string): boolean {
+  const words = wordsOf(field.split(': ', 1).join());
+  const isMoney = /\p{Sc}/u.test(field) || words.some((word) => SUMS.has(word));
+  return isMoney && !words.some((word) => LIMITS.has(word));
+}
 
 /** What is put there can still be taken out: its "amount" is how many of it there are. */
 export const fillsBasket = (name: string): boolean => wordsOf(name).some((word) => BASKETS.has(word));

@@ -4,7 +4,7 @@ import type { ElementHandle, Frame, Page, Request } from 'playwright-core';
 import { z } from 'zod';
 import { sleep } from '../../foundation/clock.ts';
 import { siteOf } from '../../foundation/text/sites.ts';
-import { collapseSpaces, truncate } from '../../foundation/text/text.ts';
+import { collapseSpaces, truncate, wordsOf } from '../../foundation/text/text.ts';
 import { within } from '../../foundation/time-limits.ts';
 import { SIGNS_OUT } from '../../tools/what-was-read.ts';
 import { CONTROLS, FILLED_IN, READ_PAGE } from './page-scripts.ts';
@@ -146,16 +146,29 @@ async function controlNamed(
     found.filter(({ called }) => called.toLowerCase() === name),
     found.filter((each) => each.name.toLowerCase() === name),
     found.filter(({ called }) => called.toLowerCase().includes(name)),
+    // A long list is cut, so a brain may know only what the page's text says of a row.
+    found.filter((each) => isOfRow(name, each)),
   ];
   const [named, another] = fits.find(({ length }) => length > 0) ?? [];
   if (another)
     throw new Error(
-      `“${written}” fits more than one thing on the page. Take the whole name of the one that you mean, with the words in ` +
-        'brackets, as browser_read lists it.',
+      `“${written}” fits more than one thing on the page. Take the whole name of the one that you mean, as browser_read lists ` +
+        'it, or add words of its row in brackets.',
     );
   const handle = (await named?.list.getProperties())?.get(named?.at ?? '');
   const element = (await handle?.getProperties())?.get('element')?.asElement();
   return named && element ? { ...named, element, choices: found.length } : undefined;
+}
+
+/** "delete (album)" for "Delete (Test album)" */
+function isOfRow(written: string, { name, apart }: { name: string; apart: string }): boolean {
+  const start = `${name.toLowerCase()} (`;
+  const row = wordsOf(apart);
+  return (
+    apart !== '' &&
+    written.startsWith(start) &&
+    wordsOf(written.slice(start.length)).every((word) => row.includes(word))
+  );
 }
 
 /** The sites on which an element stands: the page's, and that of its frame. */

@@ -60,7 +60,10 @@ const SHOWN = `(() => {
     const said = namesOf(element, kind);
     if (said.some(saysAnything)) return { element, kind, name: said[0], names: said };
     const sends = kind === 'button' && sendsForm(element, said.length > 0);
-    const names = [...said, ...hintsAt(element), ...(sends ? ['Send'] : [])];
+    // Many fields have their name merely before them.
+    const before = tidy(element.previousElementSibling?.innerText).slice(0, 40);
+    const hints = [kind === 'field' && saysAnything(before) && before, ...hintsAt(element), kind === 'field' && 'Field'];
+    const names = [...said, ...hints, sends && 'Send'].filter(Boolean);
     // What a link without a word does, nobody can tell: "✓"
     return names.length > 0 ? { element, kind: kind === 'link' ? 'button' : kind, name: names[0], names } : [];
   });

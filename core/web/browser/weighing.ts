@@ -128,13 +128,13 @@ export async function weighClick(
     isDoor || isInvitation || isReply || isUnclear ? 'communicate' : 'modify',
   );
   const name = nameFor(effect);
-  const where = { sites, places: isToLook ? [] : around };
-  if (effect === 'modify') return { name, leadsOn, effect, details: null, ...where };
+  const where = { name, leadsOn, sites, places: isToLook ? [] : around };
+  if (effect === 'modify') return { effect, details: null, ...where };
   const details = [await filledIn(page), people && `Addresses: ${people}`].filter(Boolean).join('\n');
   const { says, alsoSays } = await saidAround(page, element, effect === 'purchase');
   const isTold = says.join(' ').includes(question);
   const pageSays = isTold ? says : [question, ...says];
-  return { name, leadsOn, effect, details, pageSays, pageAlsoSays: alsoSays, ...where };
+  return { effect, details, pageSays, pageAlsoSays: alsoSays, ...where };
 }
 
 /**
@@ -250,14 +250,22 @@ function wordsAround(element: Node, longest: number): { words: string; isWindow:
     isWindow = around.matches('[role=dialog], [role=alertdialog], dialog');
   }
   const { form = null } = element as HTMLButtonElement;
-  const inputs = [...(form?.elements ?? box?.querySelectorAll('input') ?? [])] as HTMLInputElement[];
+  const inputs = [...(form?.elements ?? box?.querySelectorAll('input, select') ?? [])] as HTMLInputElement[];
   const fields = inputs
-    .filter((each) => each.matches('input:not([type=radio], [type=checkbox])') && each.form === form)
+    .filter((each) => each.matches('select, input:not([type=radio], [type=checkbox])') && each.form === form)
     .filter((each) => each.checkVisibility())
     .map((each) => {
-      const labels = [...(each.labels ?? [])].map(({ textContent }) => textContent);
-      const names = [...labels, each.ariaLabel, each.placeholder, each.title].filter(Boolean);
-      return `${names.join(' ') || each.name}: ${each.value}`.slice(0, 300);
+      const { labels, ariaLabel, placeholder, title, name, value } = each;
+      // "Amount" and "€" often merely stand beside a field. What has a digit there is a price.
+      const beside = [each.previousElementSibling, each.nextElementSibling]
+        .filter((one) => ((one as HTMLLabelElement | null)?.control ?? each) === each)
+        .map((one) => one?.textContent.trim() ?? '')
+        .filter((text) => text.length < 40 && !/\d/.test(text));
+      const names = [...(labels ?? [])].map(({ textContent }) => textContent);
+      return `${[...names, ariaLabel, placeholder, title, name, ...beside].join(' ')}: ${value}`.slice(
+        0,
+        300,
+      );
     });
   return { words, isWindow, fields };
 }
