@@ -110,9 +110,14 @@ function standsFor(word: string, name: string): boolean {
   if (word === name) return true;
   const family = FAMILY_NICKNAMES.find((names) => names.includes(name));
   if (family) return family.includes(word);
-  if (name.startsWith(word)) return word.length >= 3;
-  return word.startsWith(name) && name.length >= 3 && word.length - name.length <= LONGER;
+  const [short = '', long = ''] = word.length < name.length ? [word, name] : [name, word];
+  const isShortForm =
+    short.length >= 3 && long.startsWith(short) && !IS_OTHER.test(`${short} ${long.slice(short.length)}`);
+  return isShortForm && word.length - name.length <= LONGER;
 }
+
+/** "Paul a", "Joseph ine", "Tom s" and "Maria nne": who is called so isn't the one whose name it begins with. */
+const IS_OTHER = / (?:s|[aeo]|i[aeo]|in[ae]|[eo]tt[ae]|ell[ae])$|a /;
 
 /** The words for comparing names: lower case, without accents. */
 function plainWords(text: string): string[] {
