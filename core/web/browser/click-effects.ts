@@ -5,6 +5,7 @@ import { domainOf, wordSet, wordsOf } from '../../foundation/text/text.ts';
 import type { Effect } from '../../foundation/vocabulary/effects.ts';
 import { CONFIRMS } from '../../tools/made-up-addresses.ts';
 import { isWebmail } from '../../tools/what-was-read.ts';
+import { PRICE } from './prices.ts';
 
 const PAYS =
   wordSet(`buy purchase pay transfer withdraw donate spenden donner donar doar dona doneren kaufen bestellen bezahlen zahlen überweisen zahlungspflichtig kostenpflichtig
@@ -32,7 +33,7 @@ const INVITES =
 const REPLIES = wordSet('reply antworten répondre responder rispondi beantwoorden');
 
 const AGREES =
-  wordSet(`ok okay yes ja oui sí si sim sure confirm continue proceed bestätigen fortfahren weiter confirmer continuer
+  wordSet(`ok okay yes done ja oui sí si sim sure confirm continue proceed bestätigen fortfahren weiter confirmer continuer
   confirmar continuar conferma continua bevestigen doorgaan`);
 
 /** What pays only together with a word of the next list, or beside a price: "Confirm transfer", "Order now", "Renew". */
@@ -52,7 +53,6 @@ const PAID =
 /** "Subscribe" without a price is mostly for a newsletter. */
 const SUBSCRIBES = wordSet('subscribe abonnieren abonner suscribirme suscribirse assinar abbonati abonneren');
 
-export const PRICE = /\p{Sc} ?\d|\d ?(?:\p{Sc}|(?:euros?|dollars?|pounds?|EUR|USD|GBP|CHF|kr|zł)(?!\p{L}))/iu;
 /** "•••• 1234", "Visa ending in 1234" */
 const SAVED_CARD = /[•*·…x] ?\d{4}(?!\d)|(?:end|termin|eindig)\p{L}*(?: \p{L}+){1,2} \d{4}(?!\d)/iu;
 
@@ -172,7 +172,7 @@ export function paysBeside(name: string, around: string): boolean {
 /** Whether a field is for a sum, by its name and what it holds: "Amount: 20", "Top up: € 20" */
 export function isSum(field: string): boolean {
   const words = wordsOf(field.split(': ', 1).join());
-  const isMoney = /\p{Sc}/u.test(field) || words.some((word) => SUMS.has(word));
+  const isMoney = /\p{Sc}/u.test(field) || PRICE.test(field) || words.some((word) => SUMS.has(word));
   return isMoney && !words.some((word) => LIMITS.has(word));
 }
 

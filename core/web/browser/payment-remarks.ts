@@ -5,7 +5,8 @@ import { domainOf } from '../../foundation/text/text.ts';
 import { namesStranger } from '../../tools/private-words.ts';
 import type { DescribeContext } from '../../tools/tool.ts';
 import { type Read, readLately } from '../../tools/what-was-read.ts';
-import { isSum, PRICE } from './click-effects.ts';
+import { isSum } from './click-effects.ts';
+import { PRICE } from './prices.ts';
 
 const MOST_ORIGINS = 3;
 

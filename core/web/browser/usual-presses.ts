@@ -2,7 +2,7 @@
 // this knows the others: those that an owner expects on the way to what they ordered.
 
 import { wordSet, wordsOf } from '../../foundation/text/text.ts';
-import { PRICE } from './click-effects.ts';
+import { PRICE } from './prices.ts';
 
 const USUAL =
   wordSet(`add put to into in on of the a an my your this these all more less new it and or for with by from up down out not
