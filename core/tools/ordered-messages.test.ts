@@ -112,7 +112,9 @@ test.each([
   [ASKED, 'Viewing on Friday at 6?', false, false, 'Friday at 6'],
   [ASKED, 'I take your car for 500 euros, agreed?', true, true, 'Friday at 6'],
   [ASKED, 'Friday: your car for 500 euros?', true, true, 'Friday at 6'],
-  ['It rains.', 'I take your car', true, false, ''],
+  [ASKED, 'Your car', true, false, 'Friday at 6'],
+  [ASKED, 'Your car', false, true, 'Friday at 6'],
+  ['It rains.', 'I take your car for 500 euros', true, false, ''],
   ['It rains.', 'I take your car', false, true, ''],
 ])(
   'after “%s”, a yes below “%s” (her only mail: %s) begins a new thread: %s',

@@ -45,7 +45,7 @@ const namesOf = (call: ToolDescription): string[] => addresseesOf(call).flatMap(
 
 /**
  * Whether a message may go into the thread that the vorl chose: a yes to "Viewing on Friday?" is another one below "My car for
- * 500 euros?". Either they spoke of it, or of nothing else of that person, who wrote no other lately.
+ * 500 euros?". Either they spoke of it, or that person wrote no other lately, and what they were told of them fits.
  */
 async function isMeantThread(
   store: Store,
@@ -63,9 +63,10 @@ async function isMeantThread(
   const said = tellingOf(`${words}\n${talk}`);
   const subject = tellingOf(thread.subject);
   const isKnown = (word: string) => said.includes(word);
-  // Each figure counts: "Friday: your car for 500 euros?"
-  if (subject.some(isKnown) && subject.filter((word) => /\d/.test(word)).every(isKnown)) return true;
-  return !wordsOf(talk).some((word) => names.includes(word)) && thread.isOnly();
+  const hasNewFigure = !subject.filter((word) => /\d/.test(word)).every(isKnown);
+  if (!hasNewFigure && subject.some(isKnown)) return true;
+  const spokeOfThem = wordsOf(talk).some((word) => names.includes(word));
+  return !(hasNewFigure && spokeOfThem) && thread.isOnly();
 }
 
 /** The chat may show less of links and the like than there is. */

@@ -12,7 +12,7 @@ const SAYS_MORE = /\?|(?=[^\0-\u1fff])\p{L}/u;
 const LINK = /(?<!!)\[([^[\]]+)\]\(https?:\/\/[^\s()<>]+\)(?: \([^\s()]+\))?/g;
 const ADDRESS = /https?:\/\/\S*/g;
 /** Begins what the chat or a voice may leave out: code, a tag, a picture or an unusual link. */
-const HIDES = /```|~~~|\] ?\(|<[/a-z]/i;
+const HIDES = /```|~~~|\]\(|<[/a-z]/i;
 const LONGEST_SENTENCE = 200;
 
 /** "Yes please", "OK, do it", but not "OK, what's the weather?" */

@@ -18,6 +18,7 @@ import { sentCard, toWhomAndWhat } from '../mail-cards.ts';
 import type { MailService } from '../mail-service.ts';
 import { countText } from '../plain-lines.ts';
 import { formatMailDate, senderText, shortDate, subjectText } from '../reading/email-as-text.ts';
+import { bareSubject } from '../subjects.ts';
 import { MailProblem, type OutgoingMail, recipientsOf } from '../transport.ts';
 import { accountField, IN_CHATS_AND_PROJECTS, idField, mailAnswer, ownerOf, postCard } from './mail-tool.ts';
 import { callKey, keysUsedIn, wentOutUnheard } from './once-only.ts';
@@ -50,6 +51,7 @@ const sendInput = z.object({
 
 /** What is older is hardly what the owner wants answered. */
 const LATELY_DAYS = 14;
+const MOST_LATELY = 10;
 
 interface Prepared {
   account: MailAccount;
@@ -101,8 +103,10 @@ export function replyTool(mail: MailService): Tool {
         thread: {
           subject: message.subject,
           isOnly: async () => {
-            const lately = { from: person.address, sinceDays: LATELY_DAYS, limit: 2 };
-            return (await mail.search(context.vorl.id, lately)).items.length < 2;
+            const lately = { from: person.address, sinceDays: LATELY_DAYS, limit: MOST_LATELY };
+            const { items, notes } = await mail.search(context.vorl.id, lately);
+            const threads = new Set(items.map(({ header }) => bareSubject(header.subject)));
+            return threads.size < 2 && notes.length === 0;
           },
         },
         namesakes: async (words, { address = '' }) => {
