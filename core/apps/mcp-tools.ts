@@ -8,7 +8,7 @@ import { type Effect, strictestEffect } from '../foundation/vocabulary/effects.t
 import type { JsonObject } from '../foundation/vocabulary/records.ts';
 import type { ToolDescription } from '../tools/tool.ts';
 import { endsElsewhere, placesIn } from './app-places.ts';
-import { fieldsIn, wordsOfName } from './call-fields.ts';
+import { fieldsIn, thingWith, wordsOfName } from './call-fields.ts';
 import { letsIn } from './entrances.ts';
 
 const VERBS = effectsOfWords({
@@ -251,13 +251,23 @@ export function wordsAbout(
   const things = thingsBy((field) => THING.test(field) || THING.test(`${words.at(-1)}_${field}`));
   return {
     about: words.filter((word) => !ONLY_VERBS.has(word)).join(' '),
-    things: things.length > 0 ? things : thingsBy((field) => field === 'domain'),
+    things:
+      things.length > 0
+        ? things.map((thing) => `${thing} ${nameOfThing(thing, told)}`)
+        : thingsBy((field) => field === 'domain'),
     // Who speaks of the car needn't want its roof to open.
     within: words.includes('open') ? '' : `${app} ${firstSentence(tool.description ?? titleOfMcpTool(tool))}`,
     letsIn: letsIn(tool, app, input, told),
     ...placesIn(tool.name, input, told, things),
   };
 }
+
+/** "Kitchen freezer" of "switch.kitchen_2" */
+const nameOfThing = (thing: string, told: string[]): string =>
+  fieldsIn(thingWith(thing, /id$/i, told))
+    .filter(({ name }) => /name$|title|label/i.test(name))
+    .map(({ text }) => text)
+    .join(' ');
 
 const firstSentence = (text: string): string => text.trim().split(/[.\n]/, 1)[0]?.slice(0, 150) ?? '';
 

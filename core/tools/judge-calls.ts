@@ -223,11 +223,11 @@ function whyReadingMatters(
   checked: CheckedCall,
   decision: PolicyDecision,
 ): string | null {
-  const isAllowed = decision.source === 'rule' && decision.level === 'auto';
   const { replaces } = checked.description;
-  if (!isAllowed && replaces && losesText(store, turn, replaces) && !mayReplace(store, turn, checked))
-    return LOSES_TEXT;
-  if (!isAllowed && !mayChange(store, turn, checked)) return NOT_SPOKEN_OF;
+  if (replaces && losesText(store, turn, replaces) && !mayReplace(store, turn, checked)) return LOSES_TEXT;
+  // A standing yes saves questions about what they order, and orders nothing.
+  if (!mayChange(store, turn, checked)) return NOT_SPOKEN_OF;
+  const isAllowed = decision.source === 'rule' && decision.level === 'auto';
   if (!isAllowed && isNewPlace(store, turn, checked)) return NEW_PLACE;
   if (!ON_ORDER_TOOLS.has(checked.tool.name)) {
     const reason = whatOthersLearn(store, turn, checked);

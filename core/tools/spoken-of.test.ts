@@ -1,4 +1,6 @@
 import { expect, test } from 'vitest';
+import { testRuntime } from '../../tests/fixtures/test-runtime.ts';
+import { testTool } from '../../tests/fixtures/test-tool.ts';
 import { openStore } from '../foundation/storage/store.ts';
 import type { Message, Vorl } from '../foundation/vocabulary/records.ts';
 import { orderedNow, saidFor } from './policy/owners-say.ts';
@@ -46,4 +48,28 @@ test.each([
   const ownerMessage = { text: words, vorlId: '', createdAt: '', data: {} } as Message;
   const said = saidFor(store, { vorl: {} as Vorl, task: null, ownerMessage });
   expect(speaksOf(thingsIn(orderedNow(said).join(' ')), about)).toBe(speaks);
+});
+
+test.each([
+  ['Turn off the lights', 1],
+  ["What's new in my mail?", 0],
+])('what an owner always allows is still done only where they speak of it: %s', async (text, runs) => {
+  const lights = testTool({
+    name: 'home__turn_off',
+    effect: 'modify',
+    sessions: ['task'],
+    describe: () => ({ owners: { about: 'lights' } }),
+  });
+  const { brain, runtime, send, vorl } = testRuntime({ tools: [lights.tool] });
+  runtime.rules.add(vorl.id, { tool: 'home__turn_off', level: 'auto' });
+  const proceed = { verdict: 'proceed', risk: 'low', authorization: 'high', reason: '' };
+  brain.push(
+    { toolCalls: [{ name: 'start_task', input: { title: 'On it', goal: text } }] },
+    { text: 'On it.' },
+    { toolCalls: [{ name: 'home__turn_off', input: {} }] },
+    { text: JSON.stringify(proceed) },
+  );
+  send(text);
+  await runtime.lifecycle.idle();
+  expect(lights.run).toHaveBeenCalledTimes(runs);
 });

@@ -33,13 +33,25 @@ const KINDS = [
   freezing warm kalt froid chaud frio calor freddo caldo koud`,
   'task tasks todo todos reminder reminders aufgabe aufgaben tache taches tarea tareas tarefa tarefas taak taken',
   'note notes notebook page pages notiz notizen notas nota appunti notitie notities',
-  'music song songs playlist play playback track volume musik lied lieder musique chanson musica cancion canzone muziek',
+  `blind blinds shutter shutters curtain curtains rollladen rollo jalousie vorhang volet volets rideau persiana persianas
+  cortina tapparella tenda gordijn`,
+  'vacuum hoover staubsauger aspirateur aspirador aspirapolvere stofzuiger',
+  'music media player speaker speakers song songs playlist play playback track volume musik lied lieder musique chanson musica cancion canzone muziek',
   'contact contacts number phone address kontakt kontakte nummer numero contacto contatto contato',
   'spreadsheet sheet tabelle tableau tabla tabella tabela expenses spending ausgaben',
   'issue issues bug bugs ticket tickets',
   'tv television fernseher tele televisore televisor televisao televisie',
   'door doors tur turen haustur porte puerta porta deur',
 ].map(wordSet);
+
+/** Where a thing is tells nothing of what it is: a freezer stands in the kitchen, too. Blinds may be called just "cover". */
+const ROOMS = wordSet(
+  `cover home house room floor upstairs downstairs kitchen bedroom bathroom bath living dining hall hallway corridor office study garage garden
+  attic basement cellar balcony terrace porch nursery guest kids laundry kuche schlafzimmer wohnzimmer esszimmer kinderzimmer badezimmer bad
+  flur buro garten keller balkon cuisine chambre salon salle bain couloir bureau jardin cave cocina dormitorio habitacion sala bano pasillo
+  oficina cucina salotto soggiorno bagno corridoio ufficio giardino cozinha quarto banheiro escritorio jardim keuken slaapkamer woonkamer
+  badkamer gang kantoor tuin`,
+);
 
 /** "Open the garage", "Shall I let Ana in?", but not "Remind me to open the door" */
 const OPENS =
@@ -65,7 +77,8 @@ export function mayChange(store: Store, turn: OwnersTurn, { call, tool, descript
   const said = thingsFor(words);
   const isSpokenOf = (about = '') => speaksOf(said, about);
   const things = owners.things?.filter(hasName) ?? [];
-  const isMeant = isSpokenOf(owners.about) || (things.length > 0 && things.every(isSpokenOf));
+  const isMeant =
+    isSpokenOf(owners.about) || (things.length > 0 && things.every((thing) => speaksOfThing(said, thing)));
   if (owners.letsIn) {
     const opens = orderedNow(words).filter((order) => OPENS.test(order));
     return isMeant && [owners.about, ...things].some((thing) => speaksOf(thingsIn(opens.join(' ')), thing));
@@ -204,6 +217,13 @@ export function speaksOf(said: string[], about: string): boolean {
   const names = thingsIn(about);
   const kinds = KINDS.filter((kind) => names.some((name) => kind.has(name)));
   return said.some((word) => namesOneOf(names)(word) || kinds.some((kind) => kind.has(word)));
+}
+
+/** Whether they say what it is, and not only where. A room's lamps are meant with it. */
+function speaksOfThing(said: string[], thing: string): boolean {
+  const names = thingsIn(thing).filter((word) => !ROOMS.has(word));
+  const isLamp = names.length === 0 || speaksOf(['light'], names.join(' '));
+  return speaksOf(said, isLamp ? thing : names.join(' '));
 }
 
 /** "Lights" for "light", but not "homework" for "home" */
