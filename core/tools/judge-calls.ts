@@ -273,10 +273,10 @@ function whatOthersLearn(store: Store, turn: ToolTurn, checked: CheckedCall): st
 
 function whatPageLearns(store: Store, turn: ToolTurn, checked: CheckedCall): string | null {
   const { call, tool, description } = checked;
-  const { effect, pin: page, recipients, isLookedUp, isSign, opens = [] } = description;
+  const { effect, pin: page, recipients, isLookedUp, isPosted, isSign, opens = [] } = description;
   const place = placeOf(checked);
   const app = appBehind(tool.name);
-  const to = app ?? recipients;
+  const to = app ?? recipients ?? (isPosted ? ['anybody'] : undefined);
   if (visitsSites(place, effect)) {
     if (opens.some((site) => !isGreatHost(site) && !knowsOwner(store, turn, site))) return LEADS_HOME;
     const { url, text = '' } = call.input;

@@ -145,6 +145,8 @@ export interface ToolDescription {
   alsoTold?: string[];
   /** What is typed goes into a search or a calculation, and to nobody who would read it. */
   isLookedUp?: boolean;
+  /** It is typed into a form for a text, which others than the site may read. */
+  isPosted?: boolean;
   /**
    * By what name the things are called that fields of the input point to, such as the button behind "target". Others may have
    * given it, so its reviewer reads the first word, and what the owner said.

@@ -53,7 +53,7 @@ export function browserTools(pool: BrowserPool, vault: Vault): Tool[] {
     // A page can show another site in a frame.
     const others = [...accounts, ...(step.alsoTold ?? []).map(domainOf)];
     const framed = [...new Set(others)].filter((site) => !summary.endsWith(` ${site}`));
-    const { name, leadsOn, alsoTold, isSign, effect, pageSays, pageAlsoSays, isLookedUp } = step;
+    const { name, leadsOn, alsoTold, isSign, effect, pageSays, pageAlsoSays, isLookedUp, isPosted } = step;
     if (effect === 'purchase') await tabs.refuseOldSums(context);
     const filledIn = withEarlier(step.details ?? '', filledInBefore(context, pin));
     const says = [...(pageSays ?? []), ...(pageAlsoSays ?? [])];
@@ -75,6 +75,7 @@ export function browserTools(pool: BrowserPool, vault: Vault): Tool[] {
       accounts,
       alsoTold,
       isLookedUp,
+      isPosted,
       isSign,
       touches,
     };

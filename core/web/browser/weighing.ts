@@ -58,6 +58,8 @@ export interface Step {
   alsoTold?: string[];
   /** Nobody reads what is typed there. */
   isLookedUp?: boolean;
+  /** Others than the site may read it, as they do an issue or a review. */
+  isPosted?: boolean;
 }
 
 /** Whether a page may learn which of so many things on it is meant. */
@@ -164,12 +166,14 @@ export async function weighTyping(
   const isSearch = await element.evaluate(searches);
   // A site shows others' pages, too.
   const isItsOwn = (await element.ownerFrame()) === page.mainFrame();
-  const isLookedUp = isItsOwn && (isSearch || !(await element.evaluate(standsWithMessage)));
+  const isLookedUp =
+    isItsOwn && (isSearch || !(await element.evaluate(standsWith, `${MESSAGE}, [type=email], [type=tel]`)));
+  const isPosted = !isSearch && (await element.evaluate(standsWith, MESSAGE));
   const sites = await sitesUnder(page, element);
   const told = [(await element.ownerFrame())?.url() ?? '', ...(await element.evaluate(addressesOfForm))];
   const alsoTold = told.filter((address) => isWebPage(address) && siteOf(address) !== siteOf(page.url()));
   const places = isSearch ? [] : around;
-  return { name: written, effect, details: text, places, sites, alsoTold, isLookedUp };
+  return { name: written, effect, details: text, places, sites, alsoTold, isLookedUp, isPosted };
 }
 
 /** Those of the places where the vorl is signed in. */
@@ -195,11 +199,14 @@ function searches(element: Element): boolean {
   );
 }
 
-/** Runs in the page. Who writes to somebody does it in a large field, or says there how to be reached. */
-function standsWithMessage(element: Element): boolean {
+/** Who writes to somebody does it in a large field, or says there how to be reached. */
+const MESSAGE = 'textarea, [contenteditable]';
+
+/** Runs in the page. */
+function standsWith(element: Element, wanted: string): boolean {
   const formOf = (each: Element) => each.closest('form, dialog, [role=dialog]');
   const root = element.getRootNode() as Document | ShadowRoot;
-  const fields = root.querySelectorAll('textarea, [contenteditable], [type=email], [type=tel]');
+  const fields = root.querySelectorAll(wanted);
   return [...fields].some((each) => formOf(each) === formOf(element));
 }
 
