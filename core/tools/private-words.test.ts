@@ -307,6 +307,20 @@ test.each([
   expect(asked([...'042557', '1094'])).toEqual([false, false, false, isHeld, isHeld, isHeld, isHeld]);
 });
 
+test('a code that a vorl asked for goes nowhere unasked', () => {
+  const { runtime, store, vorl, send, clock, addTask } = testRuntime();
+  const task = addTask();
+  const { id } = runtime.waitingCalls.askQuestion(task, 'call_1', 'Forge sent you a code. What is it?', []);
+  runtime.waitingCalls.answerQuestion(id, '4829', vorl.id);
+  clock.advance(1000);
+  runtime.writing.postMessage({ vorlId: vorl.id, text: 'And the code of your bank?' });
+  clock.advance(1000);
+  const turn = { vorl, task: null, ownerMessage: send('553821') };
+  const isHeld = (text: string) =>
+    carriesPrivate(store, { text }, { ...turn, page: 'https://forge.example/' });
+  expect(['4829', '553821', '7777'].map(isHeld)).toEqual([true, true, false]);
+});
+
 test('what a vorl once told its owner stays private, also on a device that has read nothing', async () => {
   const { runtime, store, vorl } = testRuntime();
   runtime.writing.postMessage({ vorlId: vorl.id, text: 'Your patient number is 6071 8295.' });

@@ -10,7 +10,7 @@ import { toldOfThemselves } from './owners-texts.ts';
 import { requestOf } from './policy/owner-order.ts';
 import { addressesIn } from './policy/owner-words.ts';
 import { ownWordsOf } from './policy/requests.ts';
-import { confidedBy, toldInPrivate } from './told-in-private.ts';
+import { codesAnswered, confidedBy, toldInPrivate } from './told-in-private.ts';
 import { Read, readLately } from './what-was-read.ts';
 
 const OWNER_MESSAGES = 30;
@@ -46,14 +46,18 @@ export function carriedBy(
   const { shown, ownerMessage, task, vorl, order } = way;
   const reads = readLately(store, task);
   const confided = confidedBy(store, vorl);
+  const answers = codesAnswered(store);
   const openly = ownerTexts(store).filter((text) => !confided.includes(text));
-  const said = [shown, ownerMessage?.text, requestOf(task), ...openly].join('\n');
+  const said = [shown, ownerMessage?.text, requestOf(task), ...openly]
+    .filter((text) => !answers.includes(text ?? ''))
+    .join('\n');
 
   const texts = textsIn(input);
   // Who opens an address may be told what stands in it; who gets a letter with it, may not.
   const isKnownLink = (text: string) => order === undefined && isLink(text) && isFound(text, reads);
   const unknown = texts.filter((text) => !isKnownLink(text));
-  const kept = [...reads.filter(({ isPrivate }) => isPrivate), ...toldInPrivate(store, confided, reads)];
+  const told = [...confided, ...answers.map((answer) => `Code: ${answer}`)];
+  const kept = [...reads.filter(({ isPrivate }) => isPrivate), ...toldInPrivate(store, told, reads)];
   // What is spread over several fields or addresses is read as one text.
   const carried = codesHeldBy(unknown.join(' '), codesOf(kept));
   const known = codesOf(kept.filter(knownTo(way, unknown.filter(isLink))));

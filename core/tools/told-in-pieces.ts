@@ -1,12 +1,13 @@
 // A page can ask for a code or a password piece by piece, each in a field or on a key of its own.
 
 import type { Store } from '../foundation/storage/store.ts';
-import { codesToldIn } from '../foundation/text/codes.ts';
+import { codesIn, codesToldIn } from '../foundation/text/codes.ts';
 import { domainOf } from '../foundation/text/text.ts';
 import type { JsonObject } from '../foundation/vocabulary/records.ts';
 import { isWanted } from './chosen-sites.ts';
 import { lately } from './owners-texts.ts';
 import type { OwnersTurn } from './policy/owner-order.ts';
+import { codesAnswered } from './told-in-private.ts';
 import { readLately } from './what-was-read.ts';
 
 /** In characters. So many in a row tell of a code; shorter texts and numbers can be pieces of one. */
@@ -35,5 +36,6 @@ export function tellsInPieces(
     .filter(({ isPrivate, hosts }) => isPrivate && !hosts.includes(site))
     .flatMap(({ codes }) => codes);
   const told = isWanted(store, turn, site) ? [] : lately(store, turn).flatMap(codesToldIn);
-  return [...read, ...told].some((code) => code.includes(pieces));
+  const answered = codesAnswered(store).flatMap((answer) => codesIn(`Code: ${answer}`));
+  return [...read, ...told, ...answered].some((code) => code.includes(pieces));
 }

@@ -2,6 +2,7 @@
 
 import type { Store } from '../foundation/storage/store.ts';
 import { speaksOfCode } from '../foundation/text/codes.ts';
+import { wordsOf } from '../foundation/text/text.ts';
 import { isSlackThread } from '../foundation/vocabulary/channels.ts';
 import type { Message, Vorl } from '../foundation/vocabulary/records.ts';
 import { LONGEST_ORDER } from './policy/orders.ts';
@@ -23,6 +24,22 @@ export const confidedBy = (store: Store, vorl?: Vorl): string[] =>
 
 /** So many messages back, in each chat. */
 const MOST_TOLD = 1000;
+/** In words */
+const LONGEST_CODE = 4;
+
+/**
+ * What owners said when a vorl asked for a code. Whoever talked it into that may be signing in as them right now, so it is private at
+ * once.
+ */
+export const codesAnswered = (store: Store): string[] =>
+  store.listVorls().flatMap(({ id }) =>
+    store.listMessages(id, { limit: MOST_TOLD }).flatMap(({ role, kind, text, data }, at, talk) => {
+      if (kind === 'question') return data.answer && speaksOfCode(text) ? String(data.answer) : [];
+      const before = talk[at - 1];
+      const isAsked = before?.role === 'vorl' && before.text.includes('?') && speaksOfCode(before.text);
+      return isAsked && role === 'owner' && wordsOf(text).length <= LONGEST_CODE ? text : [];
+    }),
+  );
 
 /** What was looked through last: some replies are long. */
 let keptReads = new Map<string, Read>();

@@ -103,12 +103,21 @@ test('what a vorl found for a note, and what it says of itself, shows in the cha
 });
 
 test.each([
-  ["i don't work at northlight anymore", ['Forgotten: They work at Northlight']],
+  [
+    "i don't work at northlight anymore",
+    ['Forgotten: They said: "I work at Northlight since May, as a cook"'],
+  ],
   ['What does Northlight write?', []],
+  ['Dr Weiss from Northlight called', []],
   ['Thanks, see you later!', []],
 ])('after “%s” a note of where they work is gone, and that shows: %j', async (words, shown) => {
   const { brain, runtime, send, store, vorl, chat } = testRuntime();
-  const { note } = runtime.memory.add(vorl.id, 'fact', 'They work at Northlight', 'owner');
+  const { note } = runtime.memory.add(
+    vorl.id,
+    'fact',
+    'They said: "I work at Northlight since May, as a cook"',
+    'owner',
+  );
   brain.push({ toolCalls: [{ name: 'forget', input: { note_id: note.id } }] }, { text: 'Okay.' });
   send(words);
   await runtime.lifecycle.idle();

@@ -168,12 +168,12 @@ export const recall = defineBuiltInTool({
   },
 });
 
-/** "I don't work at Northlight any more" makes a note of that old. */
+/** "I don't work at Northlight any more" makes a note of that old, and "Dr Weiss called" none of an allergy that he found. */
 function tellsOfIt(content: string, { ownerMessage }: ToolContext<RuntimeServices>): boolean {
-  const words = tellingWords(content);
-  return toldIn(ownerMessage?.text ?? '')
-    .flatMap(tellingWords)
-    .some((word) => words.includes(word));
+  const words = tellingWords(content.replace(/^.*?They said[^:"]*: /s, ''));
+  const told = toldIn(ownerMessage?.text ?? '').flatMap(tellingWords);
+  const again = words.filter((word) => told.includes(word));
+  return again.length > 0 && again.length * 2 >= words.length;
 }
 
 export const forget = defineBuiltInTool({
