@@ -277,6 +277,9 @@ describe.skipIf(!chromiumPath)("a project's browser", { timeout: 120_000 }, () =
     });
     for (const target of ['Add to basket', 'Next'])
       expect(await about(target), target).toMatchObject({ effect: 'modify' });
+    // Once a sum was given, the button that pays it may stand on any page.
+    await call('browser_type', { target: 'Amount in euros', text: '20' });
+    expect(await about('Next')).toMatchObject({ effect: 'purchase' });
   });
 
   test('only where its owner spoke of a site is a project signed in, and there it changes only what they ordered or allowed', async () => {

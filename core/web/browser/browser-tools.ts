@@ -14,7 +14,7 @@ import { type DescribeContext, defineTool, failed, type Tool, type ToolContext }
 import { describePage } from '../guard/private-addresses.ts';
 import { click, fillIn } from './acting.ts';
 import type { BrowserPool } from './browser-pool.ts';
-import { filledInBefore, noteFilledIn, pressedBefore, withEarlier } from './filled-in-before.ts';
+import { filledInBefore, gaveSum, noteFilledIn, pressedBefore, withEarlier } from './filled-in-before.ts';
 import { paymentRemarks } from './payment-remarks.ts';
 import { ProjectTabs } from './project-tabs.ts';
 import { loginFor, submitLogin, weighLogin } from './sign-in/saved-login.ts';
@@ -43,6 +43,7 @@ export function browserTools(pool: BrowserPool, vault: Vault): Tool[] {
       mayChoose: (page, choices) => mayPress(services.store, page, choices, turn),
       wants: (site) => isWanted(services.store, turn, site),
       hasAccount: (places) => accountsAt(places, services.store, turn.vorl.id).length > 0,
+      gaveSum: (page) => gaveSum(context, page),
       isUsual: (name) => isUsualPress(name, said),
     };
   };

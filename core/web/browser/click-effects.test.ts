@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { effectOfClick, effectOfYes, isSetUp, leavesLetter, paysBeside } from './click-effects.ts';
+import { effectOfClick, effectOfYes, isSetUp, isSum, leavesLetter, paysBeside } from './click-effects.ts';
 
 test.each([
   ['purchase', 'Buy|Kaufen|Acheter|Comprar|Acquista|Kopen'],
@@ -92,4 +92,14 @@ test.each([
   ['Confirm|Book|Continue', 'Tuesday at 9, for 2 people, call 555 1234', false],
 ])('%s beside "%s" pays: %s', (names, around, pays) => {
   for (const name of names.split('|')) expect(paysBeside(name, around), name).toBe(pays);
+});
+
+test.each([
+  ['Amount: 20', true],
+  ['Top up: 500 kr', true],
+  ['Betrag (€): ', true],
+  ['Max price (€): 20', false],
+  ['Subject: The amount of € 20', false],
+])('the field "%s" is for a sum: %s', (field, is) => {
+  expect(isSum(field)).toBe(is);
 });

@@ -58,7 +58,7 @@ const SAVED_CARD = /[•*·…x] ?\d{4}(?!\d)|(?:end|termin|eindig)\p{L}*(?: \p{
 
 const SUMS =
   wordSet(`amount sum euro euros dollars pounds eur usd gbp chf betrag summe montant somme importe monto suma
-  cantidad valor montante quantia importo somma bedrag`);
+  valor montante quantia importo somma bedrag`);
 
 /** With these, a field asks only what something may cost: "Max price (€)" */
 const LIMITS = wordSet('price preis prix precio preço prezzo prijs max min maximum minimum');
@@ -169,10 +169,15 @@ export function paysBeside(name: string, around: string): boolean {
   return isBinding || (agrees(name) && SAVED_CARD.test(around));
 }
 
-/** Whether a field is for a sum, by its name and what it holds: "Amount: 20", "Top up: € 20" */
+/** Whether nothing but a sum stands there: "US$ 5000", "20 euros" */
+export const isBareSum = (text: string): boolean =>
+  PRICE.test(text) && text.replace(PRICE, '').replace(/\P{L}/gu, '').length < 3;
+
+/** Whether a field is for a sum, by its name or what it holds: "Amount: 20", "Top up: € 20" */
 export function isSum(field: string): boolean {
-  const words = wordsOf(field.split(': ', 1).join());
-  const isMoney = /\p{Sc}/u.test(field) || PRICE.test(field) || words.some((word) => SUMS.has(word));
+  const [name = '', ...held] = field.split(': ');
+  const words = wordsOf(name);
+  const isMoney = /\p{Sc}/u.test(name) || words.some((word) => SUMS.has(word)) || isBareSum(held.join(': '));
   return isMoney && !words.some((word) => LIMITS.has(word));
 }
 

@@ -5,6 +5,7 @@ import { ROW_KEYS } from '../../foundation/storage/row-keys.ts';
 import { siteOf } from '../../foundation/text/sites.ts';
 import { collapseSpaces, truncate } from '../../foundation/text/text.ts';
 import type { DescribeContext } from '../../tools/tool.ts';
+import { isBareSum, isSum } from './click-effects.ts';
 
 const MOST_KEPT = 100;
 const LONGEST = 300;
@@ -40,6 +41,12 @@ export function pressedBefore(context: DescribeContext, address: string): string
   const names = pressed.slice(0, MOST_PRESSED).map(({ words }) => `“${words}”`);
   return names.length > 0 ? `\n\nPressed on the way here: ${names.reverse().join(', ')}` : '';
 }
+
+/** Whether a sum was typed or chosen there: whatever button comes then may be the one that pays it. */
+export const gaveSum = (context: DescribeContext, address: string): boolean =>
+  allFilledIn(context).some(
+    ({ site, words, isPressed }) => site === siteOf(address) && (isPressed ? isBareSum(words) : isSum(words)),
+  );
 
 /** What stands in the fields of a page, and below it what no longer does. */
 export function withEarlier(now: string, before: string[]): string {

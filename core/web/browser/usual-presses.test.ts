@@ -16,6 +16,7 @@ test.each([
   ['Renueva mis libros de la biblioteca', 'Renew all', true],
   ['Cancel my yoga booking on Monday', 'Cancel booking|Cancel', true],
   ['Cancel my yoga class on Monday', 'Cancel membership|Cancel all orders', false],
+  ['Book me into yoga on Monday', 'Book my mat', true],
   ['Book me into yoga on Monday', 'Cancel booking', false],
 ])('after "%s" the buttons %s are usual: %s', (said, names, isUsual) => {
   for (const name of names.split('|')) expect(isUsualPress(name, wordsOf(said)), name).toBe(isUsual);

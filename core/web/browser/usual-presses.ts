@@ -45,9 +45,10 @@ const USUAL =
   notitie concept maat kleur plaats raam gangpad bezorging afhalen`);
 
 /** An owner says "Renueva mis libros", and the library's button "Renew all". */
+const BOOKS = /^(?:book|reserv|buch|réserv|prenot|boek)/;
 const SAME_DEED = [
+  BOOKS,
   /^(?:renew|extend|verläng|renouv|prolong|renuev|renov|rinnov|verleng)/,
-  /^(?:book|reserv|buch|réserv|prenot|boek)/,
   /^(?:cancel|stornier|kündig|résili|annul|anul|disdi|opzeg|afzeg)/,
   /^(?:accept|annehm|nimm|accett|aceit|acept|aanvaard)/,
   /^(?:sell|verkauf|vend|vende|verkop|verkoop)/,
@@ -60,9 +61,13 @@ const isAlike = (word: string, said: string): boolean =>
   (word.length > 3 && said.length > 3 && word.slice(0, -2).startsWith(said.slice(0, 4))) ||
   SAME_DEED.some((deed) => deed.test(word) && deed.test(said));
 
-/** Whether all that a button's name says is usual, or what the owner said: "Cancel" alone could end a contract. */
+/**
+ * Whether all that a button's name says is usual, or what the owner said: "Cancel" alone could end a contract. What is booked can
+ * be cancelled, so it may go by any name: "Book my mat"
+ */
 export function isUsualPress(name: string, said: string[]): boolean {
   const words = wordsOf(name).filter((word) => word.length > 1 && !/\d/.test(word));
   const isSaid = (word = '') => said.some((one) => isAlike(word, one));
-  return !PRICE.test(name) && words.every((word) => USUAL.has(word) || isSaid(word));
+  const isBooked = BOOKS.test(words[0] ?? '') && isSaid(words[0]);
+  return !PRICE.test(name) && (isBooked || words.every((word) => USUAL.has(word) || isSaid(word)));
 }

@@ -70,6 +70,8 @@ export interface Leave {
   mayChoose: MayChoose;
   /** Whether the vorl is signed in there. */
   hasAccount(places: Place[]): boolean;
+  /** Whether the project has said there how much is to be paid. */
+  gaveSum(page: string): boolean;
   /** Whether a button of that name does only what they expect there. */
   isUsual(name: string): boolean;
   /** Whether they spoke of that site. */
@@ -83,7 +85,7 @@ export interface Leave {
 export async function weighClick(
   page: Page,
   written: string,
-  { mayChoose, hasAccount, isUsual, wants }: Leave,
+  { mayChoose, hasAccount, gaveSum, isUsual, wants }: Leave,
   agreeTo = '',
   typed = '',
 ): Promise<Step> {
@@ -121,7 +123,7 @@ export async function weighClick(
     isButton &&
     ((form.text.length < LONGEST_FORM && holdsAccount(form.text)) ||
       names.some((each) => paysBeside(each, beside)) ||
-      (isInAccount && fields.some(isSum) && !names.some(fillsBasket)));
+      (isInAccount && (fields.some(isSum) || gaveSum(page.url())) && !names.some(fillsBasket)));
   const effect = strictestEffect(
     isPayment ? 'purchase' : 'modify',
     ...names.map(weigh),
