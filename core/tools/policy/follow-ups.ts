@@ -138,11 +138,13 @@ export function personSpokenOf(pronoun: string, texts: string[], lastWords: stri
   return namesAddress(named) ? '' : named;
 }
 
+/** Looking for names takes long in a row of signs that somebody pasted. */
+const LONGEST_TEXT = 2000;
+
 /** The only one who is named in the first of these texts that names anybody; "" when that isn't clear. */
 function personMeant(texts: string[]): string {
   const people = texts
-    .map(withoutQuotes)
-    .map(peopleNamedIn)
+    .map((text) => peopleNamedIn(withoutQuotes(text.slice(0, LONGEST_TEXT))))
     .find(({ size }) => size > 0);
   return people?.size === 1 ? ([...people][0] as string) : '';
 }

@@ -94,6 +94,14 @@ test.each<[says: string[], names: string | undefined]>([
   expect(namedAfter(...says)).toBe(names);
 });
 
+test.each(["'a ", '12.50;'])('a pasted row of "%s" is looked through at once', (sign) => {
+  const start = process.threadCpuUsage();
+  expect(
+    namedAfter('Ana called.', `Sum this up: ${sign.repeat(30_000)}`, '> Done.', "Tell her I'm late"),
+  ).toBe('');
+  expect(process.threadCpuUsage(start).user / 1000).toBeLessThan(1500);
+});
+
 test.each<[where: string, about: Partial<NewMessage<'text'>>, isOrder: boolean]>([
   ['in the chat', {}, true],
   ['while they may have answered another one', {}, false],
