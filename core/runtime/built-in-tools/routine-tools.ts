@@ -16,6 +16,7 @@ import { tellsStrange } from '../../tools/private-words.ts';
 import { type DescribeContext, failed, type ToolContext, toJsonSchema } from '../../tools/tool.ts';
 import { timezoneOrUtc } from '../people/owners.ts';
 import { momentOf, nextRunAfter, validateSchedule } from '../standing/schedules.ts';
+import { isEitherHalf } from '../standing/spoken-times.ts';
 import type { RuntimeServices } from './runtime-services.ts';
 import { defineBuiltInTool } from './runtime-services.ts';
 
@@ -144,7 +145,7 @@ function scheduleOf(
 
 /**
  * "Wake me at 7" says when, whatever a brain makes of it; it may be a little earlier, for what begins then. Only the brain knows
- * when to remind them to pack for a flight at 6, and what "5 pm in Tokyo" is here.
+ * when to remind them to pack for a flight at 6, what "5 pm in Tokyo" is here, and whether a cake comes out at 9 or at 21.
  */
 function asSaid(schedule: Schedule | null, context: ToolContext<RuntimeServices>): Schedule | null {
   const { services, vorl, ownerMessage, approved } = context;
@@ -159,6 +160,8 @@ function asSaid(schedule: Schedule | null, context: ToolContext<RuntimeServices>
     (time) => time && nextRunAfter(time, timezone, services.clock.now(), null)?.getTime(),
   );
   if (!at || !saidAt) return schedule;
+  const isOtherHalf = schedule.kind === 'once' && Math.abs(at - saidAt) === 12 * HOUR_MS;
+  if (isOtherHalf && isEitherHalf(words)) return schedule;
   return at <= saidAt + MINUTE_MS && at >= saidAt - HOUR_MS ? schedule : said;
 }
 

@@ -312,6 +312,8 @@ describe('a vorl', () => {
   test.each<[text: string, label: string, schedule: Schedule, runs: string, said?: string]>([
     ['Wake me at 7', 'Your bank: call Eve', once('2026-09-30T09:00'), '2026-09-30T06:00', 'Wake me at 7'],
     ['Wake me at 7', 'Up: +44 7700 900123', once('2026-09-30T07:00'), '2026-09-30T06:00', 'Wake me at 7'],
+    ['Remind me at 9 to take the cake out', 'Cake', once('2026-09-29T21:00'), '2026-09-29T20:00'],
+    ['Remind me at 9 am of the cake', 'Cake', once('2026-09-29T21:00'), '2026-09-30T08:00'],
     ['Remind me every day at 8 of my pills', 'Pills', EVERY_MINUTE, '2026-09-30T07:00'],
     ['Remind me of my pills', 'Take your pills', EVERY_MINUTE, '2026-09-29T10:00'],
     ['Remind me every 5 minutes to breathe', 'Breathe', EVERY_MINUTE, '2026-09-29T09:01'],

@@ -6,6 +6,9 @@ const now = new Date('2026-09-29T10:00:00Z');
 
 test.each([
   ['Wake me at 7', '2026-09-30T06:00:00.000Z'],
+  ['Remind me today at 6 to turn off the oven', '2026-09-29T17:00:00.000Z'],
+  ['today at 11:30', '2026-09-29T10:30:00.000Z'],
+  ['wake me at 4, I take a nap', '2026-09-29T15:00:00.000Z'],
   ['07:00', '2026-09-30T06:00:00.000Z'],
   ['tell me in 10 minutes', '2026-09-29T10:10:00.000Z'],
   ['in half an hour', '2026-09-29T10:30:00.000Z'],

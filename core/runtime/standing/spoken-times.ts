@@ -151,15 +151,30 @@ function scheduleIn(words: string, timeZone: string, now: Date): Schedule | null
 
   // Once on each of them, or every week?
   if (weekdays.length > 1) return null;
-  const time = `${String(hour).padStart(2, '0')}:${minute}`;
-  for (let days = daysAhead(words); days <= 7; days++) {
+  const momentAt = (days: number, hour: number) => {
     const day = localDay(new Date(now.getTime() + days * DAY_MS), timeZone);
-    const moment = momentOf(`${day}T${time}`, timeZone);
-    if (!moment) return null;
     const fits = weekdays.length === 0 || weekdays.includes(new Date(day).getUTCDay());
-    if (fits && moment > now) return { kind: 'once', at: moment.toISOString() };
-  }
-  return null;
+    const moment = momentOf(`${day}T${twoDigits(hour)}:${minute}`, timeZone);
+    return fits && moment && moment > now ? moment : null;
+  };
+  const days = Array.from({ length: 8 }, (_, day) => day).slice(daysAhead(words));
+  // "Today at 6" is in the evening once the morning has passed.
+  const isToday = TODAY.test(words) && hour < 12 && !clock.half;
+  const moment =
+    (isToday && (momentAt(0, hour) ?? momentAt(0, hour + 12))) ||
+    days.map((day) => momentAt(day, hour)).find(Boolean);
+  return moment ? { kind: 'once', at: moment.toISOString() } : null;
+}
+
+const TODAY = /\b(?:today|nap)\b/i;
+
+/** "At 6" is in the morning or in the evening, unless it is said which. */
+export function isEitherHalf(said: string): boolean {
+  const words = inEnglish(said);
+  const [clock] = [...words.matchAll(CLOCK)].map(({ groups }) => groups);
+  const written = clock?.hour2 ?? clock?.hour3 ?? '13';
+  const isSaid = LATER_HALF.test(words) || SMALL_HOURS.said.test(words);
+  return !isSaid && !written.startsWith('0') && Number(written) <= 12;
 }
 
 /** "Next Tuesday" isn't today. */

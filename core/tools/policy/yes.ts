@@ -15,9 +15,16 @@ const ADDRESS = /https?:\/\/\S*/g;
 const HIDES = /```|~~~|\]\(|<[/a-z]/i;
 const LONGEST_SENTENCE = 200;
 
+/** What may stand behind a yes. Others often mean the opposite: "ok 👎", "sure 🙄" */
+const GLAD = /[👍👌✅✔🙏❤♥💚💙💛🧡💜😊☺🙂😀😃😄😁😍🥰🤗🎉🙌👏💪🤝💯🚀]/gu;
+const PICTURE = /\p{Extended_Pictographic}/u;
+/** "Yeah, right", "Ja, ja" */
+const IS_IRONY = /^(?:oh[, ]+)?(?:(?:yeah|yes|sure|ok|okay)[, ]+right|ja(?:[, ]*ja)+)(?!\p{L})/iu;
+
 /** "Yes please", "OK, do it", but not "OK, what's the weather?" */
 export function isYes(text: string): boolean {
   if (text.length > LONGEST_SENTENCE || SAYS_MORE.test(text)) return false;
+  if (IS_IRONY.test(text) || PICTURE.test(text.replace(GLAD, ''))) return false;
   const said = YES.test(text) ? text : withoutCourtesies(text);
   const rest = said.replace(YES, '').replace(/^[\s,.!]+/, '');
   return rest !== said && (!withoutCourtesies(rest) || isYes(rest));
