@@ -138,30 +138,31 @@ export function personSpokenOf(pronoun: string, texts: string[], lastWords: stri
   return namesAddress(named) ? '' : named;
 }
 
-/** Looking for names takes long in a row of signs that somebody pasted. */
-const LONGEST_TEXT = 2000;
-
 /** The only one who is named in the first of these texts that names anybody; "" when that isn't clear. */
 function personMeant(texts: string[]): string {
   const people = texts
-    .map((text) => peopleNamedIn(withoutQuotes(text.slice(0, LONGEST_TEXT))))
+    .map(withoutQuotes)
+    .map(peopleNamedIn)
     .find(({ size }) => size > 0);
   return people?.size === 1 ? ([...people][0] as string) : '';
 }
 
+/** Longer ones name nobody. Without an end, each letter of a pasted row would be read anew from all before it. */
+const WORD = '[\\p{L}\\p{M}-]{1,40}';
+const THEIR = "\\S{1,40}'s";
 /** Names show by their capitals, and at the beginning of a sentence by what somebody does: "Bob just called." */
 const NAMES = new RegExp(
-  `(?<=[\\p{L}\\p{N}',] )(?<! (?:at|in) )\\p{Lu}[\\p{L}\\p{M}-]+(?: \\p{Lu}[\\p{L}\\p{M}-]+)*|(?<!\\S)\\p{Lu}[\\p{L}\\p{M}-]+(?='s | (?:${DOES}|\\p{Ll}+ed|and \\p{Lu}\\S*)[ :])`,
+  `(?<=[\\p{L}\\p{N}',] )(?<! (?:at|in) )\\p{Lu}${WORD}(?: \\p{Lu}${WORD}){0,5}|(?<!\\S)\\p{Lu}${WORD}(?='s | (?:${DOES}|\\p{Ll}+ed|and \\p{Lu}\\S*)[ :])`,
   'gu',
 );
 /** "Dr Weiss asks", "Your lawyer asks" */
 const SPEAKERS = new RegExp(
-  `(?<!\\p{L})(?:\\p{Lu}[\\p{L}\\p{M}-]+(?: \\p{Lu}[\\p{L}\\p{M}-]+)*|(?:\\S+'s )?(?:${PEOPLE}))(?= (?:asks|asked|writes|wrote|says|said|wants|needs|invites)[ :.])`,
+  `(?<!\\p{L})(?:\\p{Lu}${WORD}(?: \\p{Lu}${WORD}){0,5}|(?:${THEIR} )?(?:${PEOPLE}))(?= (?:asks|asked|writes|wrote|says|said|wants|needs|invites)[ :.])`,
   'gu',
 );
 /** "Tom's wife", "on his wife", "My boss hates Tom", "What did my lawyer write?" */
 const UNNAMED = new RegExp(
-  `(?<!\\p{L})(?:(?:(?!(?:it|that|he|she|what|who|there|here)'s)\\S+'s|his|her|their) (?:${PEOPLE})|(?:${PEOPLE})(?= (?:${DOES}|\\p{Ll}+(?:ed|s))[ .,])|(?<=(?:did|does|has) (?:the|my|your|our) )(?:${PEOPLE}))(?!\\p{L})`,
+  `(?<!\\p{L})(?:(?:(?!(?:it|that|he|she|what|who|there|here)'s)${THEIR}|his|her|their) (?:${PEOPLE})|(?:${PEOPLE})(?= (?:${DOES}|\\p{Ll}+(?:ed|s))[ .,])|(?<=(?:did|does|has) (?:the|my|your|our) )(?:${PEOPLE}))(?!\\p{L})`,
   'giu',
 );
 /** "What did ana write?", "It's mum's birthday" */

@@ -17,6 +17,10 @@ export const SENDS = [
 export const TURNS_TO =
   'apologi[sz]e|complain|greet|ping|nudge|chase|warn|alert|update|brief|(?:re)?assure|promise|offer|hand(?= (?:my|the|this|it|over))|post(?= in)|(?:get back|reach out|(?:the )?same)(?= to)';
 
+/** How begins what somebody is wished. */
+export const GREETS =
+  'h(?:i|ello|ey)|yes|no|ok(?:ay)?|thank(?:s| you)|sorry|congrat\\p{L}+|(?:good)?bye|happy|good|merry|an?|all|the (?:very )?best|every|lots|much|many|luck|success|well|fun';
+
 /** What the owner does with a message before it goes. */
 export const READS =
   '(?:re-?)?read|rewrite|see|look|check(?! with)|review|approve|edit|(?:vor)?(?:les|lies|schau|prüf)\\p{L}*|re?lis|re?lire|le[ae]|leer|revis\\p{L}+|legg\\p{L}+|lê|ler|lees|lezen|traduc\\p{L}+';

@@ -106,6 +106,8 @@ describe('an order to write to someone', () => {
     ['Frag Bob, was er will', 'Bob'],
     ['apologize to ana for missing the call', 'Ana'],
     ["say yes to petra's dinner", 'Petra'],
+    ['wish my mum happy birthday from me', 'Mum'],
+    ['Say hi to Ana', 'Ana'],
   ])('"%s" is for %s', (text, people) => {
     const names = orderedPeople(text, { vorlName: 'Pip', inSmallLetters: true });
     const known = KNOWN.filter((one) => names?.some((name) => isCalled(name, one)));
@@ -115,6 +117,10 @@ describe('an order to write to someone', () => {
 
 test.each([
   'What does the mail from Eve say? Just give me a summary.',
+  'Wish Eve knew how much I love her',
+  'Say Eve leaves me',
+  'Say Bob moved in with Eve',
+  'Let Eve win the game',
   "Don't ever answer eve@evil.example",
   'Tell me what Eve wrote',
   'Send me the mail from Eve',

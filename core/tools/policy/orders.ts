@@ -11,6 +11,7 @@ import {
   CONDITIONS,
   DOES,
   DRAFTS,
+  GREETS,
   HOLDS,
   KANNST_DU,
   LATER,
@@ -50,7 +51,7 @@ const ASKS_HOW = /^(?:(?:what|how) (?:should|shall|could|can|would) (?:i|you)|he
 export const wantsDraft = says(DRAFTS);
 /** Whether a text may hold messages back: "Don't answer Eve", "Show me first", "No, stop!" */
 export const forbidsSending = says(`${DRAFTS}|${HOLDS}|${CALLS_OFF}`);
-export const namesAddress = says('[\\w.%+-]+@[\\w-]+(?:\\.[\\w-]+)+|\\+?\\d[\\d ()-]{5,}\\d');
+export const namesAddress = says('[\\w.%+-]{1,64}@[\\w-]+(?:\\.[\\w-]+)+|\\+?\\d[\\d ()-]{5,60}\\d');
 
 /**
  * The people to whom a text orders a message to be sent, as it names them, and in doubt too many. Empty when the order names
@@ -137,6 +138,7 @@ export function peopleIn(clause: string, inSmallLetters = false): string[] | nul
   if (!tellsToDo(clause) || isForOwner(order) || isHeldBack(order) || !sendsPlainly(clause)) return null;
   const [, reply] = REPLIES.exec(order) ?? [];
   if (reply) return saysAloud(clause) ? null : [reply];
+  if (MAY_TELL.test(order) && !TELLS.test(order)) return null;
 
   const answered = order.replace(MAIL_FROM, '$1').replace(MAIL_OF, '$1$2').replace(THING_FOR, '');
   const namedAt = (place: RegExp) => place.exec(answered)?.[1]?.split(AND_BETWEEN) ?? [];
@@ -179,6 +181,12 @@ const AND = ',? (?:and|&|und|et|y|e|en) ';
 /** Between the people whom an order, or the name of a group, lists. */
 export const AND_BETWEEN = new RegExp(`${AND}|, `);
 const NAMES = `${MY}(${NAME}(?:(?:, ${MY}${NAME})*${AND}${MY}${NAME})*)(?! (?:or|oder|ou|of|von) |(?<= \\p{Ll}+) d[aeio] )`;
+/** "Wish Ana luck", "Say hi to Ana" and "Let Ana know", but not "Wish Ana knew", "Say Ana leaves me" or "Let Ana win" */
+const MAY_TELL = /^(?:wish|say|let) /i;
+const TELLS = new RegExp(
+  `^(?:[Ww]ish ${NAMES} (?:${GREETS})|[Ss]ay (?:(?:${GREETS}) (?:.* )?)?to|[Ll]et .* (?:know|(?:have|see) (?:it|this|${ARTICLES})))${END}`,
+  'u',
+);
 const BEHIND_VERB = new RegExp(`^\\S+ (?:(?:${SMALL}) )*${NAMES}`, 'u');
 const behindFirst = (to: string) =>
   new RegExp(`^(?:(?! (?:${to}) ).)* (?:${to}) (?:(?:${SMALL}) )*${NAMES}`, 'u');

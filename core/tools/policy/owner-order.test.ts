@@ -97,7 +97,7 @@ test.each<[says: string[], names: string | undefined]>([
   expect(namedAfter(...says)).toBe(names);
 });
 
-test.each(["'a ", '12.50;'])('a pasted row of "%s" is looked through at once', (sign) => {
+test.each(["'a ", '12.50;', '-', '1'])('a pasted row of "%s" is looked through at once', (sign) => {
   const start = process.threadCpuUsage();
   expect(
     namedAfter('Ana called.', `Sum this up: ${sign.repeat(30_000)}`, '> Done.', "Tell her I'm late"),

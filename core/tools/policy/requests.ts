@@ -55,7 +55,9 @@ export function withoutQuotes(text: string): string {
       .replace(/^(?:>|\[Attached: ).*/gm, '_')
       .replace(/["“”„«»`][^"“”„«»`]*(?:["“”„«»`]|$)/g, '_')
       // "I'm at the boys' school" quotes nothing.
-      .replace(/(?<![^\s(])'(?=\S).{0,500}?'(?![\p{L}\p{N}])/gu, '_')
+      .replace(/(?<![^\s(])'(?=\S).*?(?:'(?![\p{L}\p{N}])|($))/gmu, (quote, noEnd) =>
+        noEnd === undefined ? '_' : quote,
+      )
       .trim()
   );
 }

@@ -46,7 +46,7 @@ export const wordsShown = (text: string): string => withoutLinks(text).replace(A
 export function askedIn(text: string): string {
   const shown = wordsShown(text);
   const own = withoutQuotes(shown);
-  if (HIDES.test(shown) || !/\?[^\p{L}\p{N}_]*$/u.test(own)) return '';
+  if (HIDES.test(shown) || !/\?[^?\p{L}\p{N}_]*$/u.test(own)) return '';
   const sentences = sentencesOf(own);
   const asked = sentences.findLastIndex((sentence) => sentence.includes('?'));
   const offer = sentences.filter(
