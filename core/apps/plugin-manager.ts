@@ -222,7 +222,7 @@ export class PluginManager implements Service, ToolProvider {
         );
         const effect = effectOfMcpCall(tool, app.effects, input);
         const replaces =
-          effect === 'modify' && task
+          effect === 'modify' && task && !owners?.things?.length
             ? replacedText(tool, name, input, () => store.getTaskTranscript(task.id))
             : undefined;
         const given = fieldsOf(input, mcpInputSchema(tool.inputSchema), owners?.places);

@@ -9,21 +9,30 @@ import { appBehind } from '../tools/what-was-read.ts';
 import { IDS, IS_FILE, isCalled, TEXTS } from './app-places.ts';
 import { type Field, fieldsIn, thingWith, wordsOfName } from './call-fields.ts';
 
-const REPLACES = wordSet(
-  'change edit modify overwrite patch put rename replace rewrite set update upsert write',
+/** Whatever else is done to a thing with an id or a path may put the new text in the place of the old. */
+const KEEPS = wordSet(
+  'add append close comment complete copy duplicate finish insert move prepend rename reply stop',
 );
-const WRITES = new Set([...REPLACES, 'create']);
-const ADDS = wordSet('add append create insert new prepend');
-/** Who names a part leaves the rest: "old_text", "operation: append". */
-const NAMES_PART = /^(?:after|append|before|find|heading|insert|line|match|old|position|prepend|search)/i;
+const CREATES = wordSet('capture create draft generate import log make new plan record schedule start track');
+/** What has only a name is mostly new. */
+const REPLACES = wordSet(
+  'change edit modify overwrite patch put replace rewrite set store sync update upsert write',
+);
+/** Who names a part leaves the rest: "old_text", "operation: append". A branch keeps what was there. */
+const NAMES_PART =
+  /^(?:after|append|before|branch$|children|column$|find|heading|insert|line|match|old|position|prepend|row$|search)/i;
 const ADDS_TO = /^(?:add|append|insert|prepend)$/i;
 /** In these, a thing has its name, or the call says which one it means. */
 const NAMES = wordSet('name subject summary title');
-const MANY_CELLS = /^(?:cells|data|rows|values)$/i;
+const CELLS = /^(?:cells|data|rows|values?)$/i;
+/** Said beside a change, such as that of a task or a file */
+const REMARKS = /comment|message/i;
+const CELL = /^(?:cells?|range)$/i;
 /** "B4", "Sheet1!A5:C5" */
 const ONE_ROW = /^(?:.*!)?\$?[a-z]+\$?(\d+)(?::\$?[a-z]+\$?\1)?$/i;
 const NOTHING_THERE =
   /\b(?:not (?:be )?(?:found|exist)|no such|no \w+ (?:at|found|named|with)|doesn['’]t exist|enoent|404)\b/i;
+const LISTS = wordSet('find list search tree');
 
 interface Answered {
   call: ModelToolCall;
@@ -38,15 +47,15 @@ export function replacedText(
   input: JsonObject,
   transcript: () => TranscriptEntry[],
 ): ReplacedText | undefined {
-  const known = JSON.stringify(tool.inputSchema ?? {});
-  const fields = fieldsIn(input).filter((field) => known.includes(`${JSON.stringify(field.name)}:`));
+  const fields = fieldsIn(input);
   const { ids, texts } = partsOf(fields);
-  const does = [...wordsOfName(tool.name), ...fields.flatMap(({ text }) => (REPLACES.has(text) ? text : []))];
-  const isPart = fields.some(
-    (field) =>
-      NAMES_PART.test(field.name) || (!texts.includes(field) && ADDS_TO.test(field.text)) || isOneRow(field),
-  );
-  if (isPart || ids.length === 0 || texts.length === 0 || !does.some((word) => REPLACES.has(word))) return;
+  const does = wordsOfName(tool.name.replace(/set(?=_?(?:alarm|reminder|timer))/i, 'create'));
+  const isDone = (words: Set<string>) => does.some((word) => words.has(word));
+  const creates = isDone(CREATES) && !isDone(REPLACES) && !/overwrit|replac/i.test(tool.description ?? '');
+  // Of two events with one name, none is lost.
+  const isNew = !ids.some(isFile) && (creates || (!ids.some(isId) && !isDone(REPLACES)));
+  const isFree = isDone(KEEPS) || isNew || namesPart(tool, fields, texts);
+  if (isFree || ids.length === 0 || texts.length === 0) return;
 
   const thing = { now: writtenIn(texts), ids: ids.map((id) => `${id.name}: ${id.text}`) };
   const answers = answersOf(transcript(), name);
@@ -55,23 +64,51 @@ export function replacedText(
     const was = textIn(answer, ids, texts);
     if (was !== undefined) return { was, ...thing };
   }
-  // An app that is told to create what isn't there yet
-  return does.includes('create') ? undefined : { was: null, ...thing };
+  return creates || isMissing(answers, ids) ? undefined : { was: null, ...thing };
 }
 
+/** A field that the app doesn't know may say anything. */
+function namesPart({ inputSchema }: McpTool, fields: Field[], texts: Field[]): boolean {
+  if (texts.length > 0 && texts.every(({ path }) => path.some((name) => NAMES_PART.test(name)))) return true;
+  const known = JSON.stringify(inputSchema ?? {});
+  return fields
+    .filter(({ name }) => known.includes(`${JSON.stringify(name)}:`))
+    .some(
+      (field) =>
+        NAMES_PART.test(field.name) ||
+        (!texts.includes(field) && ADDS_TO.test(field.text)) ||
+        (CELL.test(field.name) && ONE_ROW.test(field.text)),
+    );
+}
+
+/** Which thing a call means, and what it writes there: in "note: Shopping, text: milk" the first says which. */
 function partsOf(fields: Field[]): { ids: Field[]; texts: Field[] } {
-  const isId = ({ name }: Field) => isCalled(name, IDS) || /^(?:number|range)$/i.test(name);
-  const isFile = ({ name }: Field) => IS_FILE.test(name) && !isCalled(name, TEXTS);
-  const ids = fields.filter((field) => isId(field) || isFile(field));
+  const ids = fields.filter((field) => !field.path.includes('parent') && (isId(field) || isFile(field)));
   const others = fields.filter((field) => !ids.includes(field));
   const names = others.filter(({ name }) => NAMES.has(name.toLowerCase()));
   const texts = others.filter(
-    (field) => !names.includes(field) && (isCalled(field.name, TEXTS) || MANY_CELLS.test(field.name)),
+    ({ name }) =>
+      !NAMES.has(name.toLowerCase()) && !REMARKS.test(name) && (isCalled(name, TEXTS) || CELLS.test(name)),
   );
-  return ids.length > 0 ? { ids, texts: [...texts, ...names] } : { ids: names, texts };
+  if (ids.length > 0) return { ids, texts: [...texts, ...names] };
+  return names.length > 0 ? { ids: names, texts } : { ids: texts.slice(0, 1), texts: texts.slice(1) };
 }
 
-const isOneRow = ({ name, text }: Field): boolean => /^range$/i.test(name) && ONE_ROW.test(text);
+const isId = ({ name }: Field): boolean => isCalled(name, IDS) || /^(?:number|range)$/i.test(name);
+const isFile = ({ name }: Field): boolean => IS_FILE.test(name) && !isCalled(name, TEXTS);
+
+/** An id is given to what is there. What has only a name or a path is new if the app has listed others and not that. */
+const isMissing = (answers: Answered[], ids: Field[]): boolean =>
+  !ids.some((id) => isId(id)) &&
+  answers.some((answer) => !answer.isError && does(answer.call, LISTS)) &&
+  !ids.map(shortName).some((name) => answers.some(({ content }) => content.toLowerCase().includes(name)));
+
+/** "soup" of "Recipes/Soup.md" */
+const shortName = ({ text }: Field): string =>
+  text
+    .replace(/^.*[\\/]/, '')
+    .replace(/\.\w+$/, '')
+    .toLowerCase();
 
 const writtenIn = (fields: Field[]): string => fields.map(({ text }) => text).join('\n');
 
@@ -93,7 +130,7 @@ function hasMade({ call, content, isError }: Answered, ids: Field[]): boolean {
   const told = new Set(content.match(/[\w/-]+(?:\.[\w/-]+)*/g));
   return (
     !isError &&
-    does(call, ADDS) &&
+    does(call, CREATES) &&
     ids.every(({ text }) => told.has(text)) &&
     !ids.some(({ text }) => given.includes(text))
   );
@@ -106,8 +143,9 @@ const does = ({ name }: ModelToolCall, words: Set<string>): boolean =>
 function textIn({ call, content, isError }: Answered, ids: Field[], texts: Field[]): string | undefined {
   const given = fieldsIn(call.input);
   const isAbout = ids.every((id) => given.some(({ text }) => text === id.text));
-  if (does(call, WRITES)) return isAbout && !isError ? writtenIn(partsOf(given).texts) : undefined;
-  if (does(call, ADDS)) return undefined;
+  if (does(call, KEEPS)) return undefined;
+  if (does(call, REPLACES) || does(call, CREATES))
+    return isAbout && !isError ? writtenIn(partsOf(given).texts) : undefined;
 
   for (const { text } of ids) {
     const thing = thingWith(text, /id$|^(?:key|number|path)$/i, [content]);

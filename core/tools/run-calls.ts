@@ -44,8 +44,8 @@ const READ_IT =
 const FIND_IT =
   "You made this address up. Find the page with search_web, or open its site's front page and follow the links there.";
 const KEEP_REST =
-  'Not done: this replaces a whole text, and most of what stands there would be gone. To change or add something, read it first ' +
-  'and write all of it again with the change, or use a tool that adds to it. If it has to go, ';
+  'Not done: this may replace a whole text, and most of what stands there would be gone. To change or add something, read it first ' +
+  'and write all of it again with the change, or use a tool that adds to it. For something new, list first what is there. If it has to go, ';
 const READ_ANOTHER =
   'Not opened: which of their many pages you choose could tell them something. Go on with what you have read, or with a page of another site. Only if it has to be this one, ';
 const ASK_FIRST =
@@ -141,7 +141,9 @@ async function judgeAndRun(
   if (verdict.action === 'block') return { call: block(context, turn, checked, verdict), denied: true };
   const otherWay = otherWayThan(checked, turn, verdict);
   if (otherWay) {
-    const thing = stableStringify([checked.call.name, checked.call.input.url ?? checked.call.input.name]);
+    const { call, description } = checked;
+    const which = call.input.url ?? call.input.name ?? description.replaces?.ids;
+    const thing = stableStringify([call.name, which]);
     const isTriedAgain = done.has(thing);
     const refused = refuse(otherWay);
     done.set(thing, refused.call);
