@@ -8,9 +8,10 @@ import { domainOf, escapeRegExp, wordsOf } from '../foundation/text/text.ts';
 import { isWanted, knowsOwner, mayTell, saidIn } from './chosen-sites.ts';
 import { isGreat, isGreatHost } from './great-sites.ts';
 import { isFrontPage, requestBehind } from './made-up-addresses.ts';
-import { isMostlyNew, knownOf, LONGEST_UNSAID, lately } from './owners-texts.ts';
+import { knownOf, LONGEST_UNSAID, lately, unsaidIn } from './owners-texts.ts';
 import { LONGEST_ORDER } from './policy/orders.ts';
 import { type OwnersTurn, requestOf, wordsBefore } from './policy/owner-order.ts';
+import type { TypedInto } from './tool.ts';
 
 /** Requests that are remembered at a time. */
 const MOST_KEPT = 1000;
@@ -19,21 +20,22 @@ const MOST_UNSAID = 60;
 
 /**
  * Whether a field on a page would tell a stranger more than the owner's name or a few of their own words. A site that
- * everybody uses may learn what is `lookedUp` there, but has forms that strangers read, too.
+ * everybody uses may learn what is looked up there, but has forms that strangers read, too.
  */
 export function tellsStranger(
   store: Store,
   page: string,
   text: string,
   turn: OwnersTurn,
-  isLookedUp = false,
+  typedInto?: TypedInto,
 ): boolean {
   const site = domainOf(page);
   const isGreatPage = isGreat(page) || (isGreatHost(site) && isFrontPage(page));
+  const isLookedUp = typedInto === 'search' || typedInto === 'form';
   if (text === '' || (isLookedUp && isGreatPage)) return false;
-  // There, others may read what stands in a form: an issue, a review, a shared page.
+  // There, others may read what stands in a form: an issue, a review, a shared list.
   if (knowsOwner(store, turn, site))
-    return !isLookedUp && isMostlyNew(store, turn, text) && !mayTell(store, turn, site, text);
+    return typedInto !== 'search' && !mayTell(store, turn, site, text) && !isLittle(store, turn, page, text);
   if (isConfided(store, turn, site, text)) return !mayTell(store, turn, site, text);
   if (!mayTell(store, turn, site))
     return !isWordForWord(store, text, turn) || !isNew(store, turn, page, text);
@@ -68,6 +70,19 @@ function standsIn(text: string, texts: string[]): boolean {
   const flags = /\p{L}\p{Lu}/u.test(text) ? 'u' : 'iu';
   const stands = new RegExp(`(?<![\\p{L}\\p{N}])${escapeRegExp(text)}(?![\\p{L}\\p{N}])`, flags);
   return texts.some((words) => stands.test(words));
+}
+
+/** Whether a site has learnt no more than a few letters, in all its fields, that the owner didn't say. */
+function isLittle(store: Store, turn: OwnersTurn, page: string, text: string): boolean {
+  const key = `${getDomain(page)} ${requestBehind(store, turn)}`;
+  const before = told.get(key) ?? { words: [], unsaid: 0 };
+  if (before.words.includes(text)) return true;
+  const letters = unsaidIn(store, turn, text).length;
+  const most = mayTell(store, turn, domainOf(page)) ? MOST_UNSAID : LONGEST_UNSAID;
+  if (letters > LONGEST_UNSAID || before.unsaid + letters > most) return false;
+  if (told.size >= MOST_KEPT) told.clear();
+  told.set(key, { words: [...before.words, text], unsaid: before.unsaid + letters });
+  return true;
 }
 
 /** What forms were told for each request, and how many letters of it their owner hadn't said. */

@@ -273,10 +273,10 @@ function whatOthersLearn(store: Store, turn: ToolTurn, checked: CheckedCall): st
 
 function whatPageLearns(store: Store, turn: ToolTurn, checked: CheckedCall): string | null {
   const { call, tool, description } = checked;
-  const { effect, pin: page, recipients, isLookedUp, isPosted, isSign, opens = [] } = description;
+  const { effect, pin: page, recipients, typedInto, isSign, opens = [] } = description;
   const place = placeOf(checked);
   const app = appBehind(tool.name);
-  const to = app ?? recipients ?? (isPosted ? ['anybody'] : undefined);
+  const to = app ?? recipients ?? (typedInto === 'text' ? ['anybody'] : undefined);
   if (visitsSites(place, effect)) {
     if (opens.some((site) => !isGreatHost(site) && !knowsOwner(store, turn, site))) return LEADS_HOME;
     const { url, text = '' } = call.input;
@@ -292,7 +292,7 @@ function whatPageLearns(store: Store, turn: ToolTurn, checked: CheckedCall): str
       return isFound(url, readLately(store, turn.task)) ? THEIR_LINK : MADE_UP;
     }
     if (isSign) return ONE_OF_MANY;
-    if (page && tellsStranger(store, page, String(text), turn, isLookedUp)) return THEIR_FORM;
+    if (page && tellsStranger(store, page, String(text), turn, typedInto)) return THEIR_FORM;
     return isTold || (page && tellsInPieces(store, turn, page, call.input)) ? CARRIES_PRIVATE : null;
   }
   const order = wordsBehind(store, turn);

@@ -13,7 +13,7 @@ import type { Task } from '../foundation/vocabulary/records.ts';
 import { WEBMAIL_PROVIDERS } from '../foundation/vocabulary/webmail-providers.ts';
 import { allowedIn, hasChosen, isAllowedAt, isWanted, knowsOwner, sitesAllowed } from './chosen-sites.ts';
 import { isGreat, isGreatHost } from './great-sites.ts';
-import { isMostlyNew, lately } from './owners-texts.ts';
+import { LONGEST_UNSAID, lately, unsaidIn } from './owners-texts.ts';
 import type { OwnersTurn } from './policy/owner-order.ts';
 import { telling } from './policy/owner-words.ts';
 import { namesOneOf } from './spoken-of.ts';
@@ -70,7 +70,9 @@ function fillsIn(store: Store, link: string, turn: Opening): boolean {
   const { pathname = '', search = '', hash = '' } = URL.parse(link) ?? {};
   const values = `${search}${hash}`.replace(FIELD_NAMES, ' ');
   const parts = [...pathname.split('/'), values];
-  return !isGreat(link) && parts.some((part) => isMostlyNew(store, turn, openedText(part)));
+  return (
+    !isGreat(link) && parts.some((part) => unsaidIn(store, turn, openedText(part)).length > LONGEST_UNSAID)
+  );
 }
 
 const FIELD_NAMES = /[?&;#][\w.-]*=/g;

@@ -42,9 +42,10 @@ export const knownOf = (store: Store, turn: Partial<OwnersTurn>): string[] => [
   ...toldOfThemselves(store),
 ];
 
-/** Whether a text says more than a few words that the owner didn't. */
-export function isMostlyNew(store: Store, turn: Partial<OwnersTurn>, text: string): boolean {
+/** The words of a text that the owner didn't say, without the blanks between them. */
+export function unsaidIn(store: Store, turn: Partial<OwnersTurn>, text: string): string {
   const known = new Set(wordsOf(knownOf(store, turn).join('\n')));
-  const unsaid = wordsOf(text).filter((word) => !known.has(word));
-  return unsaid.join('').length > LONGEST_UNSAID;
+  return wordsOf(text)
+    .filter((word) => !known.has(word))
+    .join('');
 }

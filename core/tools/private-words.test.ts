@@ -193,7 +193,7 @@ test.each<[page: string, text: string, isLookedUp: boolean, isHeld: boolean]>([
     task: addTask({ ownerRequest: 'Book a table for two, my number there is 4711' }),
     ownerMessage: null,
   };
-  expect(tellsStranger(store, page, text, turn, isLookedUp)).toBe(isHeld);
+  expect(tellsStranger(store, page, text, turn, isLookedUp ? 'form' : undefined)).toBe(isHeld);
 });
 
 test('what only answers a question is told to no stranger, and each of their other words once', () => {

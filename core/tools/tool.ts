@@ -106,6 +106,9 @@ export interface ReplacedText {
 }
 
 /** One call in words, for the effect policy and the approval card. */
+/** A search, a form in which nobody reads what is typed, such as a calculation, or one for a text, which others than the site may read. */
+export type TypedInto = 'search' | 'form' | 'text';
+
 export interface ToolDescription {
   effect: Effect;
   app: string;
@@ -143,10 +146,7 @@ export interface ToolDescription {
   isSign?: boolean;
   /** The addresses of other sites than the page's that get what is typed. */
   alsoTold?: string[];
-  /** What is typed goes into a search or a calculation, and to nobody who would read it. */
-  isLookedUp?: boolean;
-  /** It is typed into a form for a text, which others than the site may read. */
-  isPosted?: boolean;
+  typedInto?: TypedInto;
   /**
    * By what name the things are called that fields of the input point to, such as the button behind "target". Others may have
    * given it, so its reviewer reads the first word, and what the owner said.

@@ -54,7 +54,7 @@ export function browserTools(pool: BrowserPool, vault: Vault): Tool[] {
     // A page can show another site in a frame.
     const others = [...accounts, ...(step.alsoTold ?? []).map(domainOf)];
     const framed = [...new Set(others)].filter((site) => !summary.endsWith(` ${site}`));
-    const { name, leadsOn, alsoTold, isSign, effect, pageSays, pageAlsoSays, isLookedUp, isPosted } = step;
+    const { name, leadsOn, alsoTold, isSign, effect, pageSays, pageAlsoSays, typedInto } = step;
     if (effect === 'purchase') await tabs.refuseOldSums(context);
     const filledIn = withEarlier(step.details ?? '', filledInBefore(context, pin));
     const says = [...(pageSays ?? []), ...(pageAlsoSays ?? [])];
@@ -75,8 +75,7 @@ export function browserTools(pool: BrowserPool, vault: Vault): Tool[] {
       pageAlsoSays,
       accounts,
       alsoTold,
-      isLookedUp,
-      isPosted,
+      typedInto,
       isSign,
       touches,
     };

@@ -7,6 +7,7 @@ import { siteOf } from '../../foundation/text/sites.ts';
 import { collapseSpaces, domainOf } from '../../foundation/text/text.ts';
 import { type Effect, strictestEffect } from '../../foundation/vocabulary/effects.ts';
 import { addressesIn } from '../../tools/policy/owner-words.ts';
+import type { TypedInto } from '../../tools/tool.ts';
 import { sitesSignedInTo } from '../../tools/what-was-read.ts';
 import {
   agrees,
@@ -56,10 +57,7 @@ export interface Step {
   sites: string;
   /** The addresses of other sites that get what is typed: a frame's, or where its form goes. */
   alsoTold?: string[];
-  /** Nobody reads what is typed there. */
-  isLookedUp?: boolean;
-  /** Others than the site may read it, as they do an issue or a review. */
-  isPosted?: boolean;
+  typedInto?: TypedInto;
 }
 
 /** Whether a page may learn which of so many things on it is meant. */
@@ -168,14 +166,14 @@ export async function weighTyping(
   const isSearch = await element.evaluate(searches);
   // A site shows others' pages, too.
   const isItsOwn = (await element.ownerFrame()) === page.mainFrame();
-  const isLookedUp =
-    isItsOwn && (isSearch || !(await element.evaluate(standsWith, `${MESSAGE}, [type=email], [type=tel]`)));
-  const isPosted = !isSearch && (await element.evaluate(standsWith, MESSAGE));
+  const isForText = !isSearch && (await element.evaluate(standsWith, MESSAGE));
+  const isForm = isItsOwn && (isSearch || !(await element.evaluate(standsWith, '[type=email], [type=tel]')));
+  const typedInto = isForText ? 'text' : isForm ? (isSearch ? 'search' : 'form') : undefined;
   const sites = await sitesUnder(page, element);
   const told = [(await element.ownerFrame())?.url() ?? '', ...(await element.evaluate(addressesOfForm))];
   const alsoTold = told.filter((address) => isWebPage(address) && siteOf(address) !== siteOf(page.url()));
   const places = isSearch ? [] : around;
-  return { name: written, effect, details: text, places, sites, alsoTold, isLookedUp, isPosted };
+  return { name: written, effect, details: text, places, sites, alsoTold, typedInto };
 }
 
 /** Those of the places where the vorl is signed in. */
