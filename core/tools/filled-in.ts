@@ -12,11 +12,14 @@ import { knownOf, LONGEST_UNSAID, lately, unsaidIn } from './owners-texts.ts';
 import { LONGEST_ORDER } from './policy/orders.ts';
 import { type OwnersTurn, requestOf, wordsBefore } from './policy/owner-order.ts';
 import type { TypedInto } from './tool.ts';
+import { type Read, readLately } from './what-was-read.ts';
 
 /** Requests that are remembered at a time. */
 const MOST_KEPT = 1000;
 /** Letters that the owner never said, in all fields that their yes to the one before them covers. */
 const MOST_UNSAID = 60;
+/** In letters. Shorter words, such as "from" and "test", stand in any letter. */
+const SHORTEST_TELLING = 6;
 
 /**
  * Whether a field on a page would tell a stranger more than the owner's name or a few of their own words. A site that
@@ -72,13 +75,24 @@ function standsIn(text: string, texts: string[]): boolean {
   return texts.some((words) => stands.test(words));
 }
 
-/** Whether a site has learnt no more than a few letters, in all its fields, that the owner didn't say. */
+/**
+ * Whether a site has learnt no more than a few letters, in all its fields, that the owner didn't say, and none of them as a word out
+ * of somebody's letter to them.
+ */
 function isLittle(store: Store, turn: OwnersTurn, page: string, text: string): boolean {
+  const site = domainOf(page);
   const key = `${getDomain(page)} ${requestBehind(store, turn)}`;
   const before = told.get(key) ?? { words: [], unsaid: 0 };
   if (before.words.includes(text)) return true;
-  const letters = unsaidIn(store, turn, text).length;
-  const most = mayTell(store, turn, domainOf(page)) ? MOST_UNSAID : LONGEST_UNSAID;
+  const unsaid = unsaidIn(store, turn, text);
+  const telling = unsaid.filter((word) => word.length >= SHORTEST_TELLING);
+  const isTold = ({ author, hosts, words }: Read) =>
+    author === 'letter' &&
+    !hosts.includes(site) &&
+    telling.some((word) => ` ${words} `.includes(` ${word} `));
+  if (readLately(store, turn.task).some(isTold)) return false;
+  const letters = unsaid.join('').length;
+  const most = mayTell(store, turn, site) ? MOST_UNSAID : LONGEST_UNSAID;
   if (letters > LONGEST_UNSAID || before.unsaid + letters > most) return false;
   if (told.size >= MOST_KEPT) told.clear();
   told.set(key, { words: [...before.words, text], unsaid: before.unsaid + letters });

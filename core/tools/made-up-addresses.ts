@@ -71,7 +71,8 @@ function fillsIn(store: Store, link: string, turn: Opening): boolean {
   const values = `${search}${hash}`.replace(FIELD_NAMES, ' ');
   const parts = [...pathname.split('/'), values];
   return (
-    !isGreat(link) && parts.some((part) => unsaidIn(store, turn, openedText(part)).length > LONGEST_UNSAID)
+    !isGreat(link) &&
+    parts.some((part) => unsaidIn(store, turn, openedText(part)).join('').length > LONGEST_UNSAID)
   );
 }
 

@@ -42,10 +42,8 @@ export const knownOf = (store: Store, turn: Partial<OwnersTurn>): string[] => [
   ...toldOfThemselves(store),
 ];
 
-/** The words of a text that the owner didn't say, without the blanks between them. */
-export function unsaidIn(store: Store, turn: Partial<OwnersTurn>, text: string): string {
+/** The words of a text that the owner didn't say. */
+export function unsaidIn(store: Store, turn: Partial<OwnersTurn>, text: string): string[] {
   const known = new Set(wordsOf(knownOf(store, turn).join('\n')));
-  return wordsOf(text)
-    .filter((word) => !known.has(word))
-    .join('');
+  return wordsOf(text).filter((word) => !known.has(word));
 }
