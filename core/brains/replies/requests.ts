@@ -59,18 +59,6 @@ export const asksForWork = begins(
   '(?:find|research|look (?:up|into|for)|search|check|compare|book|order|buy|plan|prepare|organi[sz]e|sort|monitor|track|investigate|arrange|get me(?! up)|build|put together|figure out)(?!.*\\?)|(?:did|have) you (?:start|beg[iu]n|find|found)\\w*',
 );
 
-/** What no vorl can do by talking: it takes an app, a page or a device. Alarms, and what it keeps itself, are another matter. */
-export const asksForDeed = begins(
-  '(?!.*(?:alarm|timer|reminder|wecker|réveil|despertador|sveglia|project|routine|joke|story|poem))(?:' +
-    [
-      'pay(?! attention)|(?:un)?lock|(?:turn|switch) .*(?:on|off|up|down)|cancel(?= (?:my|the|our))|order(?! (?:of|these|them))|book(?! (?:about|club|idea|recommend|review|tip))|buy|reserve|renew|transfer|unsubscribe',
-      '(?:put|add|enter|move) .* (?:in|into|on|to) (?:my|our|the) \\S*(?:calendar|list|basket|cart|sheet)',
-      '(?:bezahl|überweis|kündig|stornier|bestell|buch|kauf)e?|(?:schalt|mach|schließ|sperr|trag)e? .* (?:an|aus|zu|ab|ein)(?=\\W*$)',
-      'paie|verrouille|annule|commande|réserve|achète|éteins|allume|paga|cancela|reserva|compra|apaga|enciende|spegni|accendi|prenota|annulla|ordina|tranca|encomenda',
-    ].join('|') +
-    ')',
-);
-
 export const asksWhetherSent = begins(
   '(?:did|have) you (?:already )?(?:(?:sen[dt]|e-?mail|text|message|forward)\\w*|(?:tell|told)(?! (?:me|us|any))|(?:write|written|repl(?:y|ied)) to|let \\S+ know)|(?:is|was|has) (?:\\S+ ){1,3}sent(?=\\W*$| (?:yet|to))|' +
     'hast du .*(?:geschickt|gesendet|geschrieben|bescheid)|(?:as-tu|tu as) .*(?:envoyé|écrit|répondu)|(?:has )?(?:envi|mand|escri)\\w+(?:aste|iste|ado|ito)',

@@ -8,12 +8,10 @@ import { isAnswer, isGoAhead } from '../../tools/policy/follow-ups.ts';
 import { forbidsSending, peopleIn } from '../../tools/policy/orders.ts';
 import { orderedNames, wordsBehind } from '../../tools/policy/owner-order.ts';
 import { wantsItRegularly } from '../../tools/policy/routine-orders.ts';
-import { thingsIn } from '../../tools/spoken-of.ts';
 import type { RuntimeContext } from '../context.ts';
 import { asOneMessage } from '../prompts/owner-message.ts';
 import { asksForAlarm } from './alarm-requests.ts';
 import {
-  asksForDeed,
   asksForProject,
   asksForWork,
   asksToWrite,
@@ -40,18 +38,11 @@ const NOT_STARTED: Undone = {
   doIt: "They want you to do something that nothing is running for: you haven't started a project. If it takes more than a few seconds (browsing, researching, making or changing something in one of their accounts), call start_task now with a self-contained goal that says what done looks like. If you can't do it, say so plainly. Never say you're on it, that it'll be ready soon, or that you'll ping them, unless you've really started it.",
   denial: "I haven't started on that yet. Tell me to go ahead and I'll start it now.",
 };
-const NOT_DONE: Undone = {
-  doIt: `${NOT_STARTED.doIt} Nothing of theirs was switched, changed, ordered or paid.`,
-  denial:
-    "That isn't done yet: I haven't switched, changed, ordered or paid anything. Tell me to go ahead and I'll start on it now.",
-};
 const NOT_SET_UP: Undone = {
   doIt: "They want that at regular times, and no routine is set. Call create_routine now, with a title, instructions and a schedule. If they named no time, choose one and tell them. Never say that it's set up unless it is.",
   denial: "I haven't set that up yet. Tell me at what time you want it, and I'll try again.",
 };
 const NOTHING_SENT_NOTE = 'Nothing was actually sent: no email or message went out from this project.';
-const NOTHING_DONE_NOTE =
-  'Nothing was actually switched, changed, ordered or paid: this project only looked things up.';
 const NOTHING_SET_NOTE = 'No alarm or reminder was actually set by this project.';
 
 const LONGEST_QUESTION = 300;
@@ -84,8 +75,6 @@ export function leftUndone(context: RuntimeContext, turn: TurnSoFar, reply: stri
   if (hasBegunProject(turn) || asksBack(text) || (wantsWords(asked) && !nods(text))) return null;
   if (ordersMessage(context, turn)) return hasSentSince(context, turn) ? null : NOTHING_SENT;
   if (asksForProject(asked)) return NOT_STARTED;
-  if (asksForDeed(asked) && nods(text) && claims(text, asked))
-    return hasDoneSince(context, turn) ? null : NOT_DONE;
   const isWorking = hasBegunWork(turn) || projects.length > 0;
   const [lastWords = ''] = /[^.!?…\n]*[.!\s]*$/.exec(beforeQuestion(text).told) ?? [];
   const isPromised = SAYS_SO.test(lastWords) || AGREES.test(text);
@@ -93,15 +82,6 @@ export function leftUndone(context: RuntimeContext, turn: TurnSoFar, reply: stri
   if (wantsItRegularly(asked) && !asksForAlarm(asked)) return hasSetAlarm(turn) ? null : NOT_SET_UP;
   return asksForWork(asked) && !isWorking ? NOT_STARTED : null;
 }
-
-/** "Paid!", "It's in your calendar": it says of what they ordered how that is now. */
-const claims = (text: string, asked: string): boolean =>
-  SAYS_SO.test(text) ||
-  AGREES.test(text) ||
-  /^\W*(?:\w+ed|paid|bought)\b/i.test(text) ||
-  thingsIn(text).some((word) =>
-    thingsIn(requests(asked).join(' ')).some((thing) => word.slice(0, 4) === thing.slice(0, 4)),
-  );
 
 /** "I can't send it", "No, there is none" */
 export const admits = (reply: string) => ADMITS.test(plain(reply));
@@ -140,11 +120,6 @@ function hasSentSince({ store, clock }: RuntimeContext, { vorl, messages }: Turn
   return callsSince(store, vorl.id, timeAfter(asked, -ago)).some(isSending);
 }
 
-function hasDoneSince({ store, clock }: RuntimeContext, { vorl, messages }: TurnSoFar): boolean {
-  const since = messages[0]?.createdAt ?? clock.now().toISOString();
-  return callsSince(store, vorl.id, since).some(({ data }) => data.effect !== 'read');
-}
-
 /** A project's last words, with a note for each thing that it was asked to do and nobody did. */
 export function withMissingWork({ store }: Pick<RuntimeContext, 'store'>, task: Task, text: string): string {
   const { vorlId, originRef, ownerRequest, goal, createdAt } = task;
@@ -152,15 +127,11 @@ export function withMissingWork({ store }: Pick<RuntimeContext, 'store'>, task: 
   const asked = [ownerRequest ?? '', goal];
   const notes = [
     asked.some(asksToWrite) && !done.some(isSending) && NOTHING_SENT_NOTE,
-    asked.some(asksForDeed) && !done.some(isDeed) && !isDoneByOwner(store, task) && NOTHING_DONE_NOTE,
     asked.some(asksForAlarm) && !done.some(setsAlarm) && NOTHING_SET_NOTE,
   ];
   return [text.trimEnd(), ...notes].filter(Boolean).join('\n\n');
 }
 
 const setsAlarm = ({ data }: Activity) => ALARM_TOOLS.has(String(data.tool));
-const isDeed = ({ data }: Activity) => data.effect !== 'read' && data.effect !== 'owner';
-const isDoneByOwner = (store: RuntimeContext['store'], { id, vorlId }: Task) =>
-  store.listApprovals(vorlId, 'done_by_owner').some(({ taskId }) => taskId === id);
 const isSending = ({ data }: Activity) =>
   SENDING_TOOLS.has(String(data.tool)) || data.effect === 'communicate';
