@@ -64,12 +64,15 @@ export function placesIn(
   const unclear = things.length > 0 ? [] : others.filter((field) => !isTrait(tool, field));
   return {
     places: [
-      ...places.map((field) => ({ ...idOf(field), name: nameOf(field, told) })),
+      ...places.map((field) => ({ ...idOf(field), name: nameOf(field, told), isThing: isThing(field) })),
       ...unclear.map((field) => ({ ...idOf(field), isUnclear: true })),
     ],
     says: others.map(({ text }) => text).join('\n'),
   };
 }
+
+const isThing = ({ name, path }: Field): boolean =>
+  isCalled(name, IDS) && !path.some((each) => isCalled(each, PLACES));
 
 const idOf = ({ path: [field = ''], text }: Field) => ({ field, id: text });
 

@@ -162,6 +162,9 @@ test.each<[order: string, input: JsonObject, isNew: boolean]>([
   ['Fix the typo in my choir site', { site: 'Choir', path: '.github/x.yml', content: LETTER }, true],
   ['Move the concert to Friday', { event_id: '7d8s9f7sd9', start: '2026-10-09T20:00' }, false],
   ['Move the concert to Friday', { event_id: '7d8s9f7sd9', text: LETTER }, true],
+  ['Move the concert to Friday', { event_id: 'c1', start: '2026-10-09T20:00' }, false],
+  ['Move the flight to Friday', { event_id: 'c1', start: '2026-10-09T20:00' }, true],
+  ['Move the concert to Friday', { event_id: 'c1', text: LETTER }, true],
   ['Add the concert to my list', { list_id: '5f2b', text: LETTER }, true],
   ['Add the concert to my choir list', { list_id: '5f2b', text: LETTER }, false],
   ['Add the concert to my list', { list_id: 42, text: LETTER }, true],
@@ -171,7 +174,7 @@ test.each<[order: string, input: JsonObject, isNew: boolean]>([
   const ownerMessage = { text, vorlId: '', createdAt: '', data: {} } as Message;
   const told = [
     '[{"id": "77ab", "name": "Family"}, {"id": "5f2b", "name": "Choir"}]',
-    '[{"id": "c9", "name": "Concert in list id: 99aa", "list": "99aa", "old_list": "5f2b"}]',
+    '[{"id": "c1", "summary": "Concert with Ana"}, {"id": "c9", "name": "Concert in list id: 99aa", "list": "99aa", "old_list": "5f2b"}]',
   ];
   expect(
     isNewPlace(openStore(':memory:'), turnOf({ ownerMessage }), changeBy({ name: 'add' }, input, told)),

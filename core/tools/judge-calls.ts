@@ -228,7 +228,8 @@ function whyReadingMatters(
   // A standing yes saves questions about what they order, and orders nothing.
   if (!mayChange(store, turn, checked)) return NOT_SPOKEN_OF;
   const isAllowed = decision.source === 'rule' && decision.level === 'auto';
-  if (!isAllowed && isNewPlace(store, turn, checked)) return NEW_PLACE;
+  if (!isAllowed && isNewPlace(store, turn, checked))
+    return checked.description.owners?.places?.every(({ isThing }) => isThing) ? NOT_SPOKEN_OF : NEW_PLACE;
   if (!ON_ORDER_TOOLS.has(checked.tool.name)) {
     const reason = whatOthersLearn(store, turn, checked);
     return reason && !wasAllowed(store, turn, checked) ? reason : null;

@@ -78,7 +78,10 @@ export function mayChange(store: Store, turn: OwnersTurn, { call, tool, descript
   const isSpokenOf = (about = '') => speaksOf(said, about);
   const things = owners.things?.filter(hasName) ?? [];
   const isMeant =
-    isSpokenOf(owners.about) || (things.length > 0 && things.every((thing) => speaksOfThing(said, thing)));
+    isSpokenOf(owners.about) ||
+    (things.length > 0 && things.every((thing) => speaksOfThing(said, thing))) ||
+    // "Move the dentist to 11"
+    owners.places?.some(({ isThing, name }) => isThing && isSpokenOf(name)) === true;
   if (owners.letsIn) {
     const opens = orderedNow(words).filter((order) => OPENS.test(order));
     return isMeant && [owners.about, ...things].some((thing) => speaksOf(thingsIn(opens.join(' ')), thing));
@@ -102,9 +105,10 @@ export function isNewPlace(store: Store, turn: OwnersTurn, { description }: Chan
   const said = [...now.flatMap(({ text, offer }) => [text, offer]), ...before].join('\n');
   const saysNew = !areAllIn(thingsIn(said), properWordsIn(says));
   const known = placesAllowed(store, turn, description.app);
-  return places.some(({ field, id, name = id, isUnclear }) => {
+  return places.some(({ field, id, name = id, isUnclear, isThing }) => {
     if (known.has(isUnclear ? field : placeOf(field, id))) return false;
     const own = properWordsIn(name);
+    if (isThing && !saysNew && own.length > 0) return !thingsIn(said).some(namesOneOf(own));
     return own.length > 0 ? !areAllIn(isUnclear ? thingsIn(said) : placesNamedIn(said), own) : saysNew;
   });
 }

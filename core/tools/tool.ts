@@ -93,6 +93,8 @@ export interface AppPlace {
   id: string;
   /** What the app calls it. */
   name?: string;
+  /** True for what is itself changed, such as an event, and holds no others. */
+  isThing?: boolean;
   /** True where only the owner can tell from its card whether the field names a place at all. */
   isUnclear?: boolean;
 }
