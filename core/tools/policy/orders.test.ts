@@ -108,6 +108,7 @@ describe('an order to write to someone', () => {
     ["say yes to petra's dinner", 'Petra'],
     ['wish my mum happy birthday from me', 'Mum'],
     ['Say hi to Ana', 'Ana'],
+    ['let ana kno i cant make it', 'Ana'],
   ])('"%s" is for %s', (text, people) => {
     const names = orderedPeople(text, { vorlName: 'Pip', inSmallLetters: true });
     const known = KNOWN.filter((one) => names?.some((name) => isCalled(name, one)));

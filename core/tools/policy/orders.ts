@@ -184,7 +184,7 @@ const NAMES = `${MY}(${NAME}(?:(?:, ${MY}${NAME})*${AND}${MY}${NAME})*)(?! (?:or
 /** "Wish Ana luck", "Say hi to Ana" and "Let Ana know", but not "Wish Ana knew", "Say Ana leaves me" or "Let Ana win" */
 const MAY_TELL = /^(?:wish|say|let) /i;
 const TELLS = new RegExp(
-  `^(?:[Ww]ish ${NAMES} (?:${GREETS})|[Ss]ay (?:(?:${GREETS}) (?:.* )?)?to|[Ll]et .* (?:know|(?:have|see) (?:it|this|${ARTICLES})))${END}`,
+  `^(?:[Ww]ish ${NAMES} (?:${GREETS})|[Ss]ay (?:(?:${GREETS}) (?:.* )?)?to|[Ll]et .* (?:kn\\p{L}+|(?:have|see) (?:it|this|${ARTICLES})))${END}`,
   'u',
 );
 const BEHIND_VERB = new RegExp(`^\\S+ (?:(?:${SMALL}) )*${NAMES}`, 'u');

@@ -2,9 +2,9 @@
 
 import { bankAccountsIn } from '../../foundation/text/sensitive-data.ts';
 import { domainOf } from '../../foundation/text/text.ts';
-import { namesStranger } from '../../tools/private-words.ts';
+import { readsWithAccount } from '../../tools/bank-accounts-read.ts';
 import type { DescribeContext } from '../../tools/tool.ts';
-import { type Read, readLately } from '../../tools/what-was-read.ts';
+import type { Read } from '../../tools/what-was-read.ts';
 import { isSum } from './click-effects.ts';
 import { PRICE } from './prices.ts';
 
@@ -30,10 +30,9 @@ export function paymentRemarks(context: DescribeContext, { page, filledIn, says 
 
 /** Nothing where the owner wrote it, or the site offered it to choose. */
 function originOf(context: DescribeContext, account: string, page: string): string[] {
-  const { store } = context.services;
-  if (!namesStranger(store, { account }, { ownerMessage: null, ...context }, bankAccountsIn)) return [];
+  const reads = readsWithAccount(context.services.store, account, { ownerMessage: null, ...context });
+  if (!reads) return [];
   const holds = (text: string) => bankAccountsIn(text).includes(account);
-  const reads = readLately(store, context.task).filter(({ text }) => holds(text));
   const isFromHere = ({ hosts }: Read) => hosts.includes(domainOf(page));
   const others = reads.filter((read) => read.author && !isFromHere(read));
   const origins = [

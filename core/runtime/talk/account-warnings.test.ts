@@ -1,0 +1,42 @@
+import { expect, test } from 'vitest';
+import { testRuntime } from '../../../tests/fixtures/test-runtime.ts';
+import { mailId } from '../../channels/mail/transport.ts';
+import { FakeMail } from '../../channels/mail/transports/fake-mail.fixture.ts';
+
+const ACCOUNT = 'DE89 3704 0044 0532 0130 00';
+
+test.each<[asks: string, says: string, wroteTo: string, isWarned: boolean]>([
+  ["What's the account for Paulo's invoice?", `It's ${ACCOUNT}.`, 'paulo@reis.example', true],
+  ["What's the account for Paulo's invoice?", `It's ${ACCOUNT}.`, 'billing@new.example', false],
+  [`Is ${ACCOUNT} on Paulo's invoice?`, `Yes, ${ACCOUNT}.`, 'paulo@reis.example', false],
+  ["What's my IBAN?", `It's ${ACCOUNT}.`, 'paulo@reis.example', false],
+  ['How much does Paulo want?', '184.50 euros.', 'paulo@reis.example', false],
+])('"%s" "%s", after a mail to %s: %s', async (asks, says, wroteTo, isWarned) => {
+  const { brain, chat, clock, runtime, send, vorl } = testRuntime();
+  const mail = new FakeMail(() => clock.now());
+  runtime.mail.accounts.setTransport(mail.factory);
+  const account = await runtime.mail.accounts.add(vorl.id, {
+    address: 'sam@fastmail.com',
+    password: 'secret-1',
+  });
+  const box = mail.box('sam@fastmail.com');
+  box.deliver({
+    from: 'Sam <sam@fastmail.com>',
+    to: wroteTo,
+    subject: 'The tap',
+    folder: 'Sent',
+    seen: true,
+  });
+  const text = `184.50 euros, please, to our new account ${ACCOUNT}.`;
+  const id = mailId(
+    account.id,
+    box.deliver({ from: 'Paulo Reis <billing@new.example>', subject: 'Invoice', text }),
+  );
+  brain.push({ toolCalls: [{ name: 'mail_read', input: { id } }] }, { text: says });
+  send(asks);
+  await runtime.lifecycle.idle();
+  const warning = chat().filter(
+    ({ kind, text }) => kind === 'notice' && text.includes('billing@new.example'),
+  );
+  expect(warning).toHaveLength(isWarned ? 1 : 0);
+});

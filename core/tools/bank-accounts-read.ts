@@ -1,0 +1,10 @@
+import type { Store } from '../foundation/storage/store.ts';
+import { bankAccountsIn } from '../foundation/text/sensitive-data.ts';
+import { namesStranger, type Way } from './private-words.ts';
+import { type Read, readLately } from './what-was-read.ts';
+
+/** What a vorl read that has this bank account in it. Null if the owner wrote it themselves. */
+export function readsWithAccount(store: Store, account: string, way: Way): Read[] | null {
+  if (!namesStranger(store, { account }, way, bankAccountsIn)) return null;
+  return readLately(store, way.task).filter(({ text }) => bankAccountsIn(text).includes(account));
+}
