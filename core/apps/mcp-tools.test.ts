@@ -214,6 +214,9 @@ function changeBy(tool: McpTool, input: JsonObject, told: string[] = []) {
 
 test.each<[name: string, input: JsonObject, effect: string]>([
   ['manage_issue', { action: 'delete' }, 'delete'],
+  ['update_event', { event_id: '1', status: 'cancelled' }, 'delete'],
+  ['update_file', { file_id: '1', in_trash: true }, 'delete'],
+  ['list_events', { status: 'cancelled' }, 'read'],
   ['manage_issue', { action: 'get', title: 'Delete it' }, 'modify'],
   ['http_request', { method: 'DELETE' }, 'delete'],
   ['query', { query: 'delete from my phone' }, 'read'],
@@ -256,6 +259,8 @@ test.each([
   ['with recent as (select * from notes) select lower(title) from recent', 'read'],
   ["UPDATE notes SET title = 'x' WHERE id = 1", 'modify'],
   ["UPDATE notes SET title = 'x'", 'delete'],
+  ["UPDATE notes SET content = 'milk' WHERE id = 1", 'delete'],
+  ["UPDATE notes SET content = content || ', milk' WHERE id = 1", 'modify'],
   ["insert into notes (title) values ('Milk'), ('Bread')", 'modify'],
   ['delete -- all\nfrom notes', 'delete'],
   ['select 1; drop table notes', 'delete'],

@@ -57,6 +57,8 @@ const OPENS =
   /(?:public|shared|listed|published)=true$|private=false$|=(?:public|published|shared|any(?:one|body)\w*|every(?:one|body)\w*)$|(?:access|list|visib|shar)\w*=(?:web|internet|world|workspace|team|org\w*)$|^(?:forward|publish|share)\w*=true$/i;
 const SENDS_ON =
   /(?:webhook|callback|forward|endpoint|notification_?ur[il])\w*=\S*[.@]|(?:send|e?mail|share|deliver|notify)_?(?:to|with)=\S+@/i;
+/** An event that is cancelled is gone, whatever the call is named. */
+const REMOVES = /^(?:status|state)=(?:cancel|delet|remov|trash)|(?:^|_)(?:deleted|trash(?:ed)?)=true$/i;
 /** A look that does more on the way: "markAsRead" */
 const DOES_TOO = /^(?:archive|delete|mark|move|purge|remove|trash)/i;
 
@@ -80,6 +82,9 @@ const DOES_MORE_IN_SQL = new RegExp(
   ].join('|'),
   'i',
 );
+/** "set content = 'milk'", but not "set content = content || ', milk'" */
+const REPLACES_TEXT =
+  /\b(body|content|description|html|markdown|notes?|text)["`\]]?\s*=(?!\s*(?:["`[]?\1|concat|replace)\b)/i;
 /** Any other function may run programs or write files. */
 const BEFORE_BRACKETS =
   wordSet(`( , = < > + - * / % | match collect select distinct from join where and or not in on as by over filter
@@ -149,6 +154,7 @@ export function effectOfMcpCall(tool: McpTool, overrides: Record<string, Effect>
     const isSent =
       SENDS_ON.test(`${field}=${value}`) || (effect !== 'read' && OPENS.test(`${field}=${value}`));
     if (isSent) return ['communicate' as const];
+    if (effect !== 'read' && REMOVES.test(`${field}=${value}`)) return ['delete' as const];
     if (value === 'true' && DOES_TOO.test(field)) return [effectOfToolName(field)];
     // To "call_tool", a "name" is a tool's.
     const saysWhat = SAYS_WHAT.test(field) || SAYS_WHAT.test(`${toolNameWords(tool.name).at(-1)}_${field}`);
@@ -185,8 +191,9 @@ function effectsOfSql(query: string): Effect[] {
   const isPlain =
     !DOES_MORE_IN_SQL.test(rest) &&
     words.every((word, at) => words[at + 1] !== '(' || BEFORE_BRACKETS.has(word));
-  const changesAll = /^update/i.test(begins) && !/\bwhere\b/i.test(rest);
-  if (!isPlain || changesAll) return ['delete'];
+  const [set = '', condition] = rest.split(/\bwhere\b/i);
+  const losesText = /^update/i.test(begins) && (condition === undefined || REPLACES_TEXT.test(set));
+  if (!isPlain || losesText) return ['delete'];
   return READS_IN_SQL.test(begins) ? [] : ['modify'];
 }
 
@@ -222,6 +229,10 @@ function toolNameWords(name: string): string[] {
       .replace(/(?:access|door|entry|guest|lock|user|visitor) ?(?:code|pass)(?:e?s)?(?![a-z])/g, 'invitation')
       .replace(/(?:check|download|export) (?:in)?to(?![a-z])|list for sale/g, 'upload')
       .replace(/show on(?![a-z])/g, 'put on')
+      .replace(
+        /(?:close|deactivate) account|factory reset|format (?:card|dis[ck]|drive)|restore backup/g,
+        'wipe',
+      )
       .replace(/merge (?:pull|merge) request/g, 'approve')
       // A click in an app's own browser may buy or send anything.
       .replace(
