@@ -20,7 +20,7 @@ import { ProjectTabs } from './project-tabs.ts';
 import { loginFor, submitLogin, weighLogin } from './sign-in/saved-login.ts';
 import { checkAddress } from './sign-in/sign-in-address.ts';
 import { suggestedPlace } from './sign-in/suggested-site.ts';
-import { isUsualPress } from './usual-presses.ts';
+import { isOtherMeant, isUsualPress } from './usual-presses.ts';
 import { accountsAt, type Leave, type Step, weighClick, weighTyping } from './weighing.ts';
 
 const IN_A_PROJECT = { app: 'browser', sessions: ['task' as const] };
@@ -44,7 +44,8 @@ export function browserTools(pool: BrowserPool, vault: Vault): Tool[] {
       wants: (site) => isWanted(services.store, turn, site),
       hasAccount: (places) => accountsAt(places, services.store, turn.vorl.id).length > 0,
       gaveSum: (page) => gaveSum(context, page),
-      isUsual: (name) => isUsualPress(name, said),
+      isUsual: (name, row, otherRows) =>
+        isUsualPress(name, said) && (isUsualPress(name, []) || !isOtherMeant(row, otherRows, said)),
     };
   };
   const describeStep = async (context: DescribeContext, words: string, step: Step, andClick = {}) => {

@@ -101,6 +101,8 @@ export interface NamedControl extends z.output<typeof namedSchema> {
   element: ElementHandle;
   /** What follows its name where others have it, too: " (Test album)" */
   apart: string;
+  /** The same of those others. */
+  otherRows: string[];
   /** Of how many such things on the page it is one. */
   choices: number;
 }
@@ -157,7 +159,9 @@ async function controlNamed(
     );
   const handle = (await named?.list.getProperties())?.get(named?.at ?? '');
   const element = (await handle?.getProperties())?.get('element')?.asElement();
-  return named && element ? { ...named, element, choices: found.length } : undefined;
+  if (!named || !element) return undefined;
+  const others = found.filter((each) => each !== named && each.name === named.name);
+  return { ...named, element, otherRows: others.map(({ apart }) => apart), choices: found.length };
 }
 
 /** "delete (album)" for "Delete (Test album)" */

@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest';
 import { wordsOf } from '../../foundation/text/text.ts';
-import { isUsualPress } from './usual-presses.ts';
+import { isOtherMeant, isUsualPress } from './usual-presses.ts';
 
 test.each([
   [
@@ -20,4 +20,12 @@ test.each([
   ['Book me into yoga on Monday', 'Cancel booking', false],
 ])('after "%s" the buttons %s are usual: %s', (said, names, isUsual) => {
   for (const name of names.split('|')) expect(isUsualPress(name, wordsOf(said)), name).toBe(isUsual);
+});
+
+test.each([
+  ['Cancel my dentist appointment', 'Eye surgery', ['Dentist, at 10'], true],
+  ['Cancel my dentist appointment', 'Dentist, at 10', ['Eye surgery'], false],
+  ['Book a yoga class this week', 'Yoga on Thursday', ['Yoga on Monday', 'Judo'], false],
+])('after "%s" the row "%s" isn’t the one that is meant beside %j: %s', (said, row, others, isOther) => {
+  expect(isOtherMeant(row, others, wordsOf(said))).toBe(isOther);
 });

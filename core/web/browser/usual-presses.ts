@@ -71,3 +71,11 @@ export function isUsualPress(name: string, said: string[]): boolean {
   const isBooked = BOOKS.test(words[0] ?? '') && isSaid(words[0]);
   return !PRICE.test(name) && (isBooked || words.every((word) => USUAL.has(word) || isSaid(word)));
 }
+
+/** Whether another row has more of what the owner said, as "Dentist" has and "Eye surgery" hasn't after "Cancel the dentist". */
+export function isOtherMeant(row: string, otherRows: string[], said: string[]): boolean {
+  const telling = said.filter((word) => word.length > 1 && !USUAL.has(word));
+  const saidIn = (words: string) =>
+    telling.filter((one) => wordsOf(words).some((word) => isAlike(word, one))).length;
+  return otherRows.some((other) => saidIn(other) > saidIn(row));
+}

@@ -70,8 +70,8 @@ export interface Leave {
   hasAccount(places: Place[]): boolean;
   /** Whether the project has said there how much is to be paid. */
   gaveSum(page: string): boolean;
-  /** Whether a button of that name does only what they expect there. */
-  isUsual(name: string): boolean;
+  /** Whether a button of that name does only what they expect there, in that row and not in another. */
+  isUsual(name: string, row: string, otherRows: string[]): boolean;
   /** Whether they spoke of that site. */
   wants(site: string): boolean;
 }
@@ -114,7 +114,7 @@ export async function weighClick(
     isButton && names.some(replies) && (typed !== '' || (await element.evaluate(isAnythingWritten)));
   const isToLook = (await element.evaluate(searches)) || (await element.evaluate(opens));
   const isInAccount = isButton && !isToLook && hasAccount(around);
-  const isUnclear = isInAccount && !names.some(isUsual);
+  const isUnclear = isInAccount && !names.some((each) => isUsual(each, control.apart, control.otherRows));
   const { words, fields } = await element.evaluate(wordsAround, LONGEST_SUM);
   const beside = [words, ...fields].join('\n');
   const isPayment =
