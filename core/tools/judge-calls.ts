@@ -3,7 +3,7 @@
 import type { Store } from '../foundation/storage/store.ts';
 import { openedText } from '../foundation/text/opened-text.ts';
 import { bankAccountsIn, redact } from '../foundation/text/sensitive-data.ts';
-import { stableStringify } from '../foundation/text/text.ts';
+import { stableStringify, truncate } from '../foundation/text/text.ts';
 import type { ActivityData, ActivityType } from '../foundation/vocabulary/activity.ts';
 import type { JsonObject, ModelToolCall, Rule } from '../foundation/vocabulary/records.ts';
 import { allowedIn, hasChosen, isWanted, knowsOwner, stepsAllowed } from './chosen-sites.ts';
@@ -23,6 +23,7 @@ import {
   inOwnersWords as routineInOwnersWords,
 } from './policy/routine-orders.ts';
 import { fillsApps, leavesHome, ON_ORDER_TOOLS, visitsSites } from './policy/tables.ts';
+import { takenBackBy } from './policy/taken-back.ts';
 import { thingsOrdered } from './policy/things-asked-for.ts';
 import { addressesInApps, carriedBy, namesStranger } from './private-words.ts';
 import { ToolRegistry } from './registry.ts';
@@ -160,7 +161,9 @@ export async function judgeCall(
   }
   if (decision.action === 'run' || decision.action === 'review') {
     const reason =
-      whyReadingMatters(context, turn, checked, decision) ?? whySiteMatters(context, turn, checked);
+      whyReadingMatters(context, turn, checked, decision) ??
+      whySiteMatters(context, turn, checked) ??
+      whyWordsSinceMatter(context, turn, checked);
     if (reason) return { action: 'ask', reason, source: 'read' };
   }
   if (tool.name === ('create_routine' satisfies ToolName) && decision.action === 'run') {
@@ -215,6 +218,23 @@ function whySiteMatters(
   if (description.accounts?.every((site) => isOk(store, turn, site)) !== false) return null;
   return signsIn ? NOT_WANTED : NOT_CHOSEN;
 }
+
+/** Why the owner is asked because of what they wrote while the project was at work. A yes since then was to that. */
+function whyWordsSinceMatter(
+  { store }: CallContext,
+  turn: ToolTurn,
+  { description }: CheckedCall,
+): string | null {
+  const { effect, owners, accounts = [] } = description;
+  if (effect !== 'modify' || !(owners || accounts.length > 0)) return null;
+  const message = takenBackBy(store, turn);
+  const isAllowed = allowedIn(store, turn).some(
+    ({ decidedAt }) => String(decidedAt) > String(message?.createdAt),
+  );
+  return message && !isAllowed ? `You wrote since then: “${truncate(message.text, LONGEST_QUOTE)}”` : null;
+}
+
+const LONGEST_QUOTE = 100;
 
 /** Why the owner is asked because of what the vorl has read: it may have been talked into this, or give it away. */
 function whyReadingMatters(

@@ -8,6 +8,7 @@ import { OPEN_STATUSES } from '../../foundation/vocabulary/project-statuses.ts';
 import type { Task } from '../../foundation/vocabulary/records.ts';
 import { talkBefore } from '../../tools/policy/owner-order.ts';
 import { mayEnd, maySleep } from '../../tools/policy/routine-orders.ts';
+import { stops } from '../../tools/policy/taken-back.ts';
 import { namesStranger } from '../../tools/private-words.ts';
 import { failed } from '../../tools/tool.ts';
 import { timezoneOrUtc } from '../people/owners.ts';
@@ -188,8 +189,10 @@ export const cancelTask = defineBuiltInTool({
     const about = `${task.title} ${task.ownerRequest ?? ''}`;
     const open = services.store.listTasks(vorl.id, { statuses: OPEN_STATUSES });
     const isOnlyOne = open.every(({ id, parentId }) => id === task_id || parentId !== null);
-    if (!mayEnd(services.store, context, about, 'project task search look thing', isOnlyOne))
-      return failed(NOT_STOPPED);
+    const isMeant =
+      mayEnd(services.store, context, about, 'project task search look thing', isOnlyOne) ||
+      (isOnlyOne && stops(context.ownerMessage?.text ?? ''));
+    if (!isMeant) return failed(NOT_STOPPED);
     const cancelled = services.projects.cancel(task_id, reason);
     return { content: cancelled ? `Cancelled ${task_id}.` : `Task ${task_id} is already finished.` };
   },

@@ -1,0 +1,21 @@
+import { expect, test } from 'vitest';
+import { testRuntime } from '../../../tests/fixtures/test-runtime.ts';
+import { takenBackBy } from './taken-back.ts';
+
+test.each<[since: string[], by: string | undefined]>([
+  [["> I'm on it.", "Stop! Don't cancel it", "> Okay, I won't."], "Stop! Don't cancel it"],
+  [["> I'm on it.", 'Forget it, I keep the yoga class', 'Good night'], 'Forget it, I keep the yoga class'],
+  [["> I'm on it.", 'Sorry, Thursday!'], 'Sorry, Thursday!'],
+  [['> Shall I cancel the yoga class now?', 'No'], 'No'],
+  [["> I'm on it. Anything else?", 'No', 'What is the weather?', 'Put milk on my list, too'], undefined],
+])('a project to cancel a yoga class is taken back in %j by: %s', (since, by) => {
+  const { runtime, store, vorl, clock, send, addTask } = testRuntime();
+  const ownerRequest = 'Cancel my yoga class';
+  const task = addTask({ ownerRequest, origin: 'owner', originRef: send(ownerRequest).id });
+  for (const line of since) {
+    clock.advance(1000);
+    const role = line.startsWith('>') ? 'vorl' : 'owner';
+    runtime.writing.postMessage({ vorlId: vorl.id, role, text: line.replace(/^> /, '') });
+  }
+  expect(takenBackBy(store, { task })?.text).toBe(by);
+});
