@@ -8,6 +8,7 @@ import { type Said, withoutCourtesies } from '../../tools/policy/requests.ts';
 import { tellQuietly } from '../../tools/quiet-lines.ts';
 import { namesOneOf, thingsIn } from '../../tools/spoken-of.ts';
 import { answered, defineTool, failed, type Tool, undone } from '../../tools/tool.ts';
+import { NO_FILES, promisesFile } from '../no-files.ts';
 import { cleanLine, cleanMessage, defang, named, quoted, quotedMessage, sameName } from './chat-text.ts';
 import { MAX_MESSAGE_CHARS, MOST_LISTED, type WhatsAppService } from './whatsapp-service.ts';
 import type { WhatsAppChatRead, WhatsAppChatRow, WhatsAppSent } from './whatsapp-types.ts';
@@ -99,6 +100,7 @@ const sendTool = (service: WhatsAppService) =>
     describe(input, { vorl }) {
       const chat = cleanLine(input.chat, 120);
       const message = cleanMessage(input.message);
+      if (promisesFile(message)) throw new Error(NO_FILES);
       service.canSend(vorl.id, chat, message);
       const isKnown = service.knownChats(vorl.id).some((name) => sameName(name, chat));
       const isStranger = service.isStranger(vorl.id, chat);
@@ -117,6 +119,7 @@ const sendTool = (service: WhatsAppService) =>
       };
     },
     async run({ chat, message }, { services, vorl, signal, approved }) {
+      if (promisesFile(message)) return undone(NO_FILES);
       let sent: WhatsAppSent;
       try {
         // By its number, a chat goes only where the owner wrote that.

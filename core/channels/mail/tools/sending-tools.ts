@@ -12,6 +12,7 @@ import {
   type ToolContext,
   type ToolDescription,
 } from '../../../tools/tool.ts';
+import { NO_FILES, promisesFile } from '../../no-files.ts';
 import { formatAddressList, type MailAddress, parseAddressList } from '../addresses.ts';
 import type { MailAccount } from '../mail-accounts.ts';
 import { sentCard, toWhomAndWhat } from '../mail-cards.ts';
@@ -204,6 +205,7 @@ function drafted(
   content: Omit<Parameters<typeof buildOutgoing>[0], 'from'>,
 ): Prepared {
   mail.assertCanSend(account);
+  if (promisesFile(content.body)) throw new MailProblem(NO_FILES);
   const draft = buildOutgoing({ ...content, from: { name: account.displayName, address: account.address } });
   if (mail.containsSecret(account.vorlId, draft.text, draft.subject))
     throw new MailProblem("That email would include a saved password or key, so I won't send it.");
