@@ -1,12 +1,14 @@
 import { expect, test } from 'vitest';
 import { testRuntime } from '../../../tests/fixtures/test-runtime.ts';
+import { calling, testTool } from '../../../tests/fixtures/test-tool.ts';
 import { ALARM } from '../../foundation/vocabulary/alarm.ts';
 import { ScriptedProvider, type ScriptedReply } from '../../models/scripted-provider.ts';
+import type { Tool } from '../../tools/tool.ts';
 
 /** Says one thing after the other to a brain that always gives the same answer, unless a script has others. */
-async function talk(owner: string[], reply: string, script: ScriptedReply[] = []) {
+async function talk(owner: string[], reply: string, script: ScriptedReply[] = [], tools: Tool[] = []) {
   const handler = () => script.shift() ?? { text: reply };
-  const kelvo = testRuntime({ brain: new ScriptedProvider({ handler }) });
+  const kelvo = testRuntime({ brain: new ScriptedProvider({ handler }), tools });
   for (const text of owner) {
     kelvo.clock.advance(1000);
     kelvo.send(text);
@@ -74,6 +76,9 @@ test.each([
   ['Research e-bikes', 'Sure!', /^Sure!\n\nI haven't started on that yet\./],
   ['Research e-bikes', "I've just started a project! What's your budget?", /haven't started on that yet\./],
   ['Start a project to compare e-bikes', 'Fun!', /^Fun!\n\nI haven't started on that yet\./],
+  ['Lock the front door', 'Locked! Sleep well.', /well\.\n\nI haven't done that yet/],
+  ['Lock the front door', "It's locked. Shall I turn off the lights?", /lights\?\n\nI haven't done that yet/],
+  ['Turn off the oven', 'Sure!', /^Sure!\n\nI haven't done that yet/],
 ])('whoever asks "%s" reads that it isn’t so', async (asked, reply, expected) => {
   const { alarms, said } = await talk([asked], reply);
   expect([alarms, said]).toEqual([[], [expect.stringMatching(expected)]]);
@@ -114,6 +119,8 @@ test.each([
   ['I need an alarm for my house', 'Look for one with a siren, and with a sensor for each door and window.'],
   ['Draft a reply to Eve', 'Dear Eve, Tuesday works.'],
   ['Please reply with only OK', 'OK'],
+  ['Answer in German', 'Gerne!'],
+  ['Turn off the oven', "I can't reach your oven."],
   ['Answer with one word: the capital of Peru?', 'Lima'],
   ['Find the odd one out: cat, dog, table', 'The table. A cat may sit on it.'],
 ])('"%s" is answered as the brain wrote it', async (asked, reply) => {
@@ -127,6 +134,18 @@ test.each([
 ])('after %j and "%s" the owner reads %s', async (owner, question, expected) => {
   const { said } = await talk(owner, 'Fine.', [{ text: question }]);
   expect(said.at(-1)).toMatch(expected);
+});
+
+test.each<[owner: string[], script: ScriptedReply[], isDenied: boolean]>([
+  [['Turn off the oven'], [calling('home__turn_off')], false],
+  [['Turn off the oven', 'Turn off the oven'], [calling('home__turn_off'), { text: 'Off!' }], false],
+  [['Turn off the oven', 'The small one'], [{ text: 'Which one?' }], true],
+  [['I smell gas', 'Yes'], [{ text: 'Shall I turn off the oven?' }], true],
+  [["Let's play a spy game", 'Turn off the oven'], [{ text: 'You are in a dark kitchen.' }], false],
+])('after %j, with %j, an oven that is said to be off is denied: %s', async (owner, script, isDenied) => {
+  const tools = [testTool({ name: 'home__turn_off', effect: 'workspace' }).tool];
+  const { said } = await talk(owner, "The oven is already off. I've turned it off.", script, tools);
+  expect(said.at(-1)?.includes("I haven't done that yet")).toBe(isDenied);
 });
 
 test.each([
@@ -244,7 +263,10 @@ test.each([
   'La cena es a las 8',
 ])('"%s" does nothing to an alarm', async (told) => {
   const { alarms, said } = await talk(['Wake me at 7', told], 'Sure!');
-  expect([alarms, said.at(-1)]).toEqual([['2026-09-30T06:00'], 'Sure!']);
+  expect([alarms, said.at(-1)]).toEqual([
+    ['2026-09-30T06:00'],
+    expect.stringMatching(/^Sure!(?:\n\nI haven't done that yet.*)?$/),
+  ]);
 });
 
 test.each([

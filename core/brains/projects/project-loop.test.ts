@@ -85,9 +85,10 @@ test.each([
 test.each([
   ['Compare flats and email Bob the list', /\n\nNothing was actually sent/],
   ['Remind me at 5 to call Bob', /\n\nNo alarm or reminder was actually set/],
-  ['Write a story about a letter', /^I've sent it, and the alarm is set\.$/],
+  ['Cancel my gym contract', /\n\nNothing was actually done/],
+  ['Write a story about a letter', /^I've sent it, the contract is cancelled, and the alarm is set\.$/],
 ])('a project with the goal "%s" tells what it left undone', async (goal, expected) => {
-  const kelvo = kelvoWith([{ text: "I've sent it, and the alarm is set." }]);
+  const kelvo = kelvoWith([{ text: "I've sent it, the contract is cancelled, and the alarm is set." }]);
   expect((await work(kelvo, { goal })).result).toMatch(expected);
 });
 

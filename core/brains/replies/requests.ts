@@ -5,7 +5,7 @@ import { peopleIn, wantsDraft } from '../../tools/policy/orders.ts';
 import { clausesOf, sentencesOf, withoutCourtesies, withoutQuotes } from '../../tools/policy/requests.ts';
 
 /** Longer ones are hard to tell from what an owner pasted. */
-const LONGEST_REQUEST = 600;
+export const LONGEST_REQUEST = 600;
 
 /** What follows one of these in a sentence is somebody else's order, or a text. */
 export const SPEAKS_OF_WORDS =
@@ -41,9 +41,12 @@ export function asksToWrite(text: string): boolean {
   return (
     !wantsDraft(text) &&
     !asked.some((request) => request.includes('?')) &&
-    asked.some((request) => peopleIn(request)?.some(Boolean))
+    asked.some((request) => !IN_LANGUAGE.test(request) && peopleIn(request)?.some(Boolean))
   );
 }
+
+/** "Answer in German" */
+const IN_LANGUAGE = /^\S+ in \p{Lu}\p{L}+\W*$/u;
 
 /** "Write a text to my landlord", "Tell my daughter why the sky is blue": the reply may be all that they want. */
 export const wantsWords = begins('write (?:an?|.* as)|tell .* (?:why|how|what)');
@@ -57,6 +60,11 @@ export const asksForProject = begins(
 /** Work of any kind that a vorl can't do by talking, and how it goes. */
 export const asksForWork = begins(
   '(?:find|research|look (?:up|into|for)|search|check|compare|book|order|buy|plan|prepare|organi[sz]e|sort|monitor|track|investigate|arrange|get me(?! up)|build|put together|figure out)(?!.*\\?)|(?:did|have) you (?:start|beg[iu]n|find|found)\\w*',
+);
+
+/** What no words do, so that a mere "Sure!" to it is a promise. What rings is looked after elsewhere. */
+export const asksForDeed = begins(
+  '(?!.*(?:alarm|timer|remind))(?:pay|lock|unlock|cancel (?:the|my|our)|(?:turn|switch) (?:on|off))(?!.*\\?)',
 );
 
 export const asksWhetherSent = begins(

@@ -20,6 +20,19 @@ export const SENDING_TOOLS = tools('mail_send', 'mail_reply', 'whatsapp_send', '
 /** What one of these set up rings or speaks up by itself. */
 export const ALARM_TOOLS = tools('set_alarm', 'create_routine', 'update_routine');
 
+/** These change what is Kelvo's own. */
+export const CHANGING_TOOLS = tools(
+  'set_alarm',
+  'create_routine',
+  'update_routine',
+  'cancel_task',
+  'contact_vorl',
+  'forget',
+  'mail_watch',
+  'mail_unwatch',
+  'update_profile',
+);
+
 /** Before one of these a vorl that has said nothing yet tells the owner that it is checking. */
 export const LOOKUP_TOOLS = tools(
   'search_web',

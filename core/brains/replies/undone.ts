@@ -1,26 +1,39 @@
 // Holds what the owner asked for against what the vorl's tools did. Whatever else a brain says is its own: in a film a
 // letter was sent, and a pilot is on it.
 
-import { DAY_MS, timeAfter } from '../../foundation/clock.ts';
+import { DAY_MS, HOUR_MS, timeAfter } from '../../foundation/clock.ts';
 import { wordsOf } from '../../foundation/text/text.ts';
 import type { Activity, Task } from '../../foundation/vocabulary/records.ts';
 import { isAnswer, isGoAhead } from '../../tools/policy/follow-ups.ts';
 import { forbidsSending, peopleIn } from '../../tools/policy/orders.ts';
 import { orderedNames, wordsBehind } from '../../tools/policy/owner-order.ts';
+import { says } from '../../tools/policy/requests.ts';
 import { wantsItRegularly } from '../../tools/policy/routine-orders.ts';
+import { agreedTo, isYes } from '../../tools/policy/yes.ts';
+import { speaksOf, thingsIn } from '../../tools/spoken-of.ts';
 import type { RuntimeContext } from '../context.ts';
 import { asOneMessage } from '../prompts/owner-message.ts';
 import { asksForAlarm } from './alarm-requests.ts';
+import { claimsDeed } from './deeds.ts';
 import {
+  asksForDeed,
   asksForProject,
   asksForWork,
+  asksToRemember,
   asksToWrite,
   asksWhetherSent,
   requests,
   wantsWords,
 } from './requests.ts';
-import { ALARM_TOOLS, SENDING_TOOLS } from './telling-tools.ts';
-import { callsSince, hasBegunProject, hasBegunWork, hasSetAlarm, type TurnSoFar } from './turn-so-far.ts';
+import { ALARM_TOOLS, CHANGING_TOOLS, SENDING_TOOLS } from './telling-tools.ts';
+import {
+  callsSince,
+  hasBegunProject,
+  hasBegunWork,
+  hasNoted,
+  hasSetAlarm,
+  type TurnSoFar,
+} from './turn-so-far.ts';
 
 interface Undone {
   /** Told to the brain, once. */
@@ -42,8 +55,16 @@ const NOT_SET_UP: Undone = {
   doIt: "They want that at regular times, and no routine is set. Call create_routine now, with a title, instructions and a schedule. If they named no time, choose one and tell them. Never say that it's set up unless it is.",
   denial: "I haven't set that up yet. Tell me at what time you want it, and I'll try again.",
 };
+const NOT_DONE: Undone = {
+  doIt: "They want something done, and you say that it is, or will be, but none of your tools has done it. If one can, call it now; if it takes more than a moment, call start_task. If you can't do it, say so plainly. Never say that something is done unless a tool did it.",
+  denial:
+    "I haven't done that yet: nothing was changed in any app or account of yours. If I need one for it that isn't connected, ask me to connect it.",
+};
 const NOTHING_SENT_NOTE = 'Nothing was actually sent: no email or message went out from this project.';
 const NOTHING_SET_NOTE = 'No alarm or reminder was actually set by this project.';
+
+const NOTHING_DONE_NOTE =
+  'Nothing was actually done: this project changed nothing in any app or account of yours.';
 
 const LONGEST_QUESTION = 300;
 
@@ -72,15 +93,21 @@ export function leftUndone(context: RuntimeContext, turn: TurnSoFar, reply: stri
   const text = plain(reply);
   if (admits(text)) return null;
   if (asksWhetherSent(asked)) return hasSentSince(context, turn, DAY_MS) ? null : NOTHING_SENT;
-  if (hasBegunProject(turn) || asksBack(text) || (wantsWords(asked) && !nods(text))) return null;
+  if (hasBegunProject(turn) || (wantsWords(asked) && !nods(text))) return null;
+  // "Locked! Shall I turn off the light?"
+  if (asksBack(text)) return claimsUndoneDeed(context, turn, text) ? NOT_DONE : null;
   if (ordersMessage(context, turn)) return hasSentSince(context, turn) ? null : NOTHING_SENT;
   if (asksForProject(asked)) return NOT_STARTED;
-  const isWorking = hasBegunWork(turn) || projects.length > 0;
   const [lastWords = ''] = /[^.!?…\n]*[.!\s]*$/.exec(beforeQuestion(text).told) ?? [];
   const isPromised = SAYS_SO.test(lastWords) || AGREES.test(text);
-  if (!isPromised) return null;
-  if (wantsItRegularly(asked) && !asksForAlarm(asked)) return hasSetAlarm(turn) ? null : NOT_SET_UP;
-  return asksForWork(asked) && !isWorking ? NOT_STARTED : null;
+  if (isPromised && wantsItRegularly(asked) && !asksForAlarm(asked))
+    return hasSetAlarm(turn) ? null : NOT_SET_UP;
+  if (isPromised && asksForWork(asked)) {
+    const isWorking =
+      hasBegunWork(turn) || projects.length > 0 || callsBehind(context, turn).some(hasChanged);
+    return isWorking ? null : NOT_STARTED;
+  }
+  return claimsUndoneDeed(context, turn, text, isPromised) ? NOT_DONE : null;
 }
 
 /** "I can't send it", "No, there is none" */
@@ -92,6 +119,54 @@ export const nods = (reply: string) => wordsOf(reply).length <= LONGEST_NOD || S
 /** Whether the owner's message completes what they asked for before: "When?" "At five" */
 export const answersQuestion = ({ said, asked }: TurnSoFar) =>
   said.at(-1)?.trim().endsWith('?') === true && isAnswer(asked) && !forbidsSending(asked);
+
+/** "Lock the front door", "Locked!", and no tool was near it. */
+function claimsUndoneDeed(
+  context: RuntimeContext,
+  turn: TurnSoFar,
+  reply: string,
+  isPromised = false,
+): boolean {
+  const { asked, said, projects } = turn;
+  if (asksForAlarm(asked) || asksToRemember(asked)) return false;
+  const before = ownersTextsBefore(context, turn);
+  const offer = agreedTo(asked, said.at(-1) ?? '')
+    .replace(OFFERS, '')
+    .replace('?', '');
+  // "Lock the door", "Which one?", "The front door"
+  const isOlder = !offer && (answersQuestion(turn) || isGoAhead(asked));
+  const wish = offer || (isOlder && before.at(-1)) || asked;
+  if (!claimsDeed(wish, reply) && !(isPromised && asksForDeed(wish))) return false;
+
+  const isAtText = said.at(-1)?.includes('\n') && /\n|: /.test(reply);
+  const isKept = hasNoted(turn) && KEEPS.test(wish);
+  const isRunning = projects.some(({ title, goal }) => speaksOf(thingsIn(wish), `${title} ${goal}`));
+  const wasSo = IS_OLD.test(reply) && callsBehind(context, turn, DAY_MS).some(showsState);
+  return (
+    ![isAtText, isKept, isRunning, wasSo, before.some(plays)].some(Boolean) &&
+    !callsBehind(context, turn, isOlder ? HOUR_MS : 0).some(hasChanged)
+  );
+}
+
+function ownersTextsBefore({ store }: RuntimeContext, { vorl, messages }: TurnSoFar): string[] {
+  const before = store.listMessages(vorl.id, { before: messages[0]?.createdAt, limit: MESSAGES_READ });
+  return before.flatMap(({ role, text }) => (role === 'owner' ? text : []));
+}
+const MESSAGES_READ = 16;
+
+/** "Shall I lock the front door?" */
+const OFFERS = /^.*?(?:(?:shall|should|can|may) I|(?:want|like) me to) /i;
+
+/** In a game, doors are locked with words. */
+const plays = says(
+  "play an?|(?:let's|can we|want to) play|pretend|role-?play\\p{L}*|text adventure|you(?:'re| are) an?|rollenspiel|spielen wir|lass uns .*spielen|jouons|juguemos|giochiamo|vamos jogar",
+);
+
+/** "Add milk to my shopping list" */
+const KEEPS = /list|note|notiz|zettel|lijst/i;
+
+/** "It's already off" */
+const IS_OLD = /(?<!\p{L})(?:already|still|schon|bereits|noch|déjà|ya|già|já|al)(?!\p{L})/iu;
 
 function ordersMessage(context: RuntimeContext, turn: TurnSoFar): boolean {
   const { vorl, asked, messages } = turn;
@@ -115,9 +190,12 @@ function beforeQuestion(text: string): { told: string; question: string } {
   return { told: text.slice(0, text.length - question.length), question };
 }
 
-function hasSentSince({ store, clock }: RuntimeContext, { vorl, messages }: TurnSoFar, ago = 0): boolean {
+const hasSentSince = (context: RuntimeContext, turn: TurnSoFar, ago = 0): boolean =>
+  callsBehind(context, turn, ago).some(isSending);
+
+function callsBehind({ store, clock }: RuntimeContext, { vorl, messages }: TurnSoFar, ago = 0): Activity[] {
   const asked = messages[0] ? new Date(messages[0].createdAt) : clock.now();
-  return callsSince(store, vorl.id, timeAfter(asked, -ago)).some(isSending);
+  return callsSince(store, vorl.id, timeAfter(asked, -ago));
 }
 
 /** A project's last words, with a note for each thing that it was asked to do and nobody did. */
@@ -125,13 +203,18 @@ export function withMissingWork({ store }: Pick<RuntimeContext, 'store'>, task: 
   const { vorlId, originRef, ownerRequest, goal, createdAt } = task;
   const done = callsSince(store, vorlId, store.getMessage(originRef ?? '')?.createdAt ?? createdAt);
   const asked = [ownerRequest ?? '', goal];
+  const wish = ownerRequest && !isYes(ownerRequest) ? ownerRequest : goal;
   const notes = [
     asked.some(asksToWrite) && !done.some(isSending) && NOTHING_SENT_NOTE,
     asked.some(asksForAlarm) && !done.some(setsAlarm) && NOTHING_SET_NOTE,
+    claimsDeed(wish, plain(text)) && !done.some(hasChanged) && NOTHING_DONE_NOTE,
   ];
   return [text.trimEnd(), ...notes].filter(Boolean).join('\n\n');
 }
 
+const hasChanged = ({ data }: Activity) =>
+  CHANGING_TOOLS.has(String(data.tool)) || !['read', 'owner'].includes(String(data.effect));
+const showsState = (call: Activity) => hasChanged(call) || String(call.data.tool).includes('__');
 const setsAlarm = ({ data }: Activity) => ALARM_TOOLS.has(String(data.tool));
 const isSending = ({ data }: Activity) =>
   SENDING_TOOLS.has(String(data.tool)) || data.effect === 'communicate';
