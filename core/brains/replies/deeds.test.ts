@@ -12,6 +12,7 @@ const CLAIMS = linesOf(`
   Pay the electricity bill | Paid! €84.20 went out today.
   Cancel my gym contract | It's cancelled, you won't be charged again.
   Put the dentist on Friday at 10 into my calendar | It's in your calendar.
+  Add milk to the shopping list | Milk is on the list.
   Order more cat food | Ordered, it comes on Thursday.
   Turn off the oven | It's off.
   Can you turn off the lights? | Lights out!
@@ -36,6 +37,10 @@ const TALK = linesOf(`
   Turn off the oven | You have to turn off the oven yourself.
   Should I lock the door? | Yes, lock it.
   I locked the door | The door is locked, so sleep well!
+  Errand 11 | Done.
+  Rent paid | The rent is paid.
+  Dentist on Friday | The dentist is on Friday.
+  While there was room | You said that there was room.
   Booked the flights | The flights are booked, how exciting!
   My boss said to close the office early | The office closed early? Lucky you!
   Don't lock the door | The door isn't locked.

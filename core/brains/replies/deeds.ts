@@ -2,7 +2,7 @@
 // out otherwise: whoever wants a joke hears one, and not "Your joke is told".
 
 import { withoutAccents, wordSet, wordsOf } from '../../foundation/text/text.ts';
-import { NO_ORDERS } from '../../tools/policy/order-words.ts';
+import { ARTICLES, BESIDE, CONDITIONS, KANNST_DU, NO_ORDERS } from '../../tools/policy/order-words.ts';
 import { ordersIn } from '../../tools/policy/owners-say.ts';
 import { beginningWith, END, says } from '../../tools/policy/requests.ts';
 import { KINDS as RINGS, SMALL_WORDS, TIMES } from '../../tools/policy/routine-words.ts';
@@ -34,10 +34,14 @@ const IS_OTHERWISE = says(
   "\\p{L}+n't|no|not|never|nothing|cannot|nicht|nichts|kein\\p{L}*|pas|rien|nada|não|non|niet|geen|can|could|should|have to|need to|must",
 );
 const LEADS_ELSEWHERE = beginningWith(
-  `\\W*(?:here(?:'s)?|hier|voici|aquí|ecco|aqui|to|if|when|before|once|let's|zum|um|wenn|pour|si|para|per|se|om|als)${END}`,
+  `\\W*(?:here(?:'s)?|hier|voici|aquí|ecco|aqui|to|if|when|before|once|let's|zum|um|wenn|pour|si|para|per|se|om|als|you(?! (?:are|will|have)))${END}`,
 );
 const SPEAKS_OF_ITSELF = says("i'll|i will|i'm|i am|ich|je|ik");
 
+/** "Lock the door", "Turn off the oven", "Buy two tickets", but not "Rent paid" or "Dentist on Friday" */
+const HAS_VERB = beginningWith(
+  `(?:add|buy|cancel|delete|lock|order|pay|put|renew|send|switch|turn|unlock|überweise?)${END}|\\S+ (?:(?:away|back|down|off|on|out|up) )?(?:${ARTICLES}|me|an?|some|more|all|both|\\d+|two|three|four|ein\\p{L}*|mehr|mich|mir|une?|una?|des|du|más|uma?|een|de|meer)${END}|(?:${KANNST_DU})${END}`,
+);
 /** How the vorl talks and thinks is up to itself: "Keep it short", "Call me Sam", "Close your eyes". */
 const IS_FOR_WORDS = beginningWith(
   `(?:be|call|choose|enjoy|forget|hold|keep|learn|meet|pick|roll|say|speak|talk|think|use|wish|denk|vergiss|wähle?|pens[ae]|piensa|\\S+ (?:it|this|that|me(?! (?:an?|up|in|out|off) )|your|yourself|dein\\p{L}*|ton|ta|tes|tus?))${END}`,
@@ -50,7 +54,7 @@ const SPEAKS_OF_WORDS = says(
   'sa(?:id|ys)|(?:word|sentence|paragraph|verse|line|text|title|topic|subject|joke|emoji|point|tone|question|answer|eye|system|quiz|poem|song|report|document|article|essay|letter)s?|stor(?:y|ies)|augen|yeux|ojos|occhi|olhos|ogen',
 );
 const TELLS = beginningWith(
-  `(?:${NO_ORDERS}|hab|bin|bought|built|found|got|lost|made|paid|sent|sold|won)${END}`,
+  `(?:${NO_ORDERS}|${BESIDE}|${CONDITIONS}|while|back|one|two|three|after|before|until|since|without|as|like|hab|bin|bought|built|found|got|lost|made|paid|sent|sold|won)${END}`,
 );
 /** Kelvo looks after alarms elsewhere. A house has others. */
 const RINGS_ITSELF = new RegExp(
@@ -73,7 +77,7 @@ export function claimsDeed(asked: string, reply: string): boolean {
 }
 
 const isDeed = (order: string): boolean =>
-  order.includes(' ') &&
+  HAS_VERB.test(order) &&
   ![IS_FOR_WORDS, MAKES_WORDS, TELLS].some((others) => others.test(order)) &&
   !SPEAKS_OF_WORDS(order.replace(/^\S+/, '')) &&
   !RINGS_ITSELF.test(order);
@@ -90,8 +94,10 @@ function tellsAsDone(order: string, clause: string): boolean {
     return isFact && words.length > 1 && words.some((word) => WAYS.has(word) && goesThatWay(order, word));
 
   const isVerb = (word: string) => isFormOf(verb, word);
+  // "Coffee time", "Done!"
+  const isLong = things.length > 1;
   const isDone = (word: string) =>
-    DONE.has(withoutAccents(word)) || (word !== verb && !word.endsWith('ing') && isVerb(word));
+    (isLong && DONE.has(withoutAccents(word))) || (word !== verb && !word.endsWith('ing') && isVerb(word));
   const isThing = (word: string) => things.some((thing) => isTelling(thing) && isFormOf(thing, word));
   return (
     (isFact || told.some(isDone) || SPEAKS_OF_ITSELF(clause)) &&
