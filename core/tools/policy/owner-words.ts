@@ -4,6 +4,7 @@ import { withoutAccents, wordSet, wordsOf } from '../../foundation/text/text.ts'
 import type { Addressee, ToolDescription } from '../tool.ts';
 import { FAMILY_NICKNAMES, PEOPLE } from './order-words.ts';
 import { AND_BETWEEN } from './orders.ts';
+import { isShortFor, shortestFor } from './short-names.ts';
 
 /**
  * Words that never name anyone. Most are how one speaks of mail and chats: a stranger could call themselves or a group so,
@@ -72,9 +73,11 @@ export function isCalled(name: string, { name: shown, address = '', knownAs = []
   if (isNumber(name)) return digitsOf(name).replace(/^00/, '') === digitsOf(shown);
 
   const said = telling(name);
+  const isRole = said.every(isPlainRole);
   const fits = (one: string) => {
-    const words = endsOf(tellingWords(one.trim() || address.replace(/@.*/, '')));
-    return said.every((word) => words.some((one) => standsFor(word, one)));
+    const words = tellingWords(one.trim() || address.replace(/@.*/, ''));
+    const telling = isRole ? byRole(words) : endsOf(words);
+    return said.every((word) => telling.some((one) => standsFor(word, one)));
   };
   return said.length > 0 && [shown, ...knownAs].some(fits);
 }
@@ -94,15 +97,18 @@ function spellingsOf(name: string, { name: shown }: Addressee): string[] {
   return [...new Set([shortestFor(longest), ...written, ...family])];
 }
 
-/** The least that somebody can be called whom this word means. */
-const shortestFor = (word: string) => word.slice(0, Math.max(3, word.length - LONGER));
-
-/** By so many letters "Samantha" is longer than "Sam" at most. */
-const LONGER = 4;
-
 /** Whether somebody goes by a word like "Mum" or "Boss", as anybody could. */
 export const isRole = (name: string): boolean => tellingWords(name).some((word) => ROLE.test(word));
 const ROLE = new RegExp(`^(?:${PEOPLE})$`);
+
+/** Many may be in one group: "Building neighbours" */
+const isPlainRole = (word: string) => ROLE.test(word) && !/(?:[^s]s|ren)$/.test(word);
+
+/** "My boss" is "Boss Ana", but not "Hugo Boss", and "my mum" is neither "Leo's mum" nor "Mama Leo". */
+function byRole(name: string[]): string[] {
+  const isFamily = FAMILY_NICKNAMES.some((names) => names.includes(name[0] ?? ''));
+  return isFamily && !name.every((word) => ROLE.test(word)) ? [] : name.slice(0, 1);
+}
 
 const endsOf = (name: string[]) => [...name.slice(0, 3), ...name.slice(-1)];
 
@@ -110,14 +116,8 @@ function standsFor(word: string, name: string): boolean {
   if (word === name) return true;
   const family = FAMILY_NICKNAMES.find((names) => names.includes(name));
   if (family) return family.includes(word);
-  const [short = '', long = ''] = word.length < name.length ? [word, name] : [name, word];
-  const isShortForm =
-    short.length >= 3 && long.startsWith(short) && !IS_OTHER.test(`${short} ${long.slice(short.length)}`);
-  return isShortForm && word.length - name.length <= LONGER;
+  return isShortFor(word, name) || isShortFor(name, word);
 }
-
-/** "Paul a", "Joseph ine", "Tom s" and "Maria nne": who is called so isn't the one whose name it begins with. */
-const IS_OTHER = / (?:s|[aeo]|i[aeo]|in[ae]|[eo]tt[ae]|ell[ae])$|a /;
 
 /** The words for comparing names: lower case, without accents. */
 function plainWords(text: string): string[] {
