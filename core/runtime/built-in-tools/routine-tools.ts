@@ -6,6 +6,7 @@ import { HOUR_MS, MINUTE_MS } from '../../foundation/clock.ts';
 import { isRecord } from '../../foundation/text/json.ts';
 import { formatLocalTime, monthDay, timeOfDay } from '../../foundation/text/local-time.ts';
 import { collapseSpaces, stableStringify, truncate } from '../../foundation/text/text.ts';
+import { inEnglish } from '../../foundation/text/time-words.ts';
 import { ALARM } from '../../foundation/vocabulary/alarm.ts';
 import type { Routine, Schedule } from '../../foundation/vocabulary/records.ts';
 import { cronWords } from '../../foundation/vocabulary/repeats.ts';
@@ -73,7 +74,7 @@ export const createRoutine = defineBuiltInTool({
     };
   },
   async run({ schedule, ...work }, context) {
-    const made = plan(context, schedule, work);
+    const made = plan(context, repeatedAsSaid(schedule, context) ?? schedule, work);
     if ('problem' in made) return failed(`Invalid schedule: ${made.problem}`);
     return { content: `Routine ${made.id} scheduled; next run ${firstRunOf(made, context)}.` };
   },
@@ -99,7 +100,8 @@ export const setAlarm = defineBuiltInTool({
   activeOnly: true,
   summarize: ({ label, ...time }) => `Alarm "${truncate(label, 120)}" (${whenSaid(time) ?? 'no time'})`,
   async run({ label, ...time }, context) {
-    const schedule = asSaid(scheduleOf(time, context), context);
+    const wanted = scheduleOf(time, context);
+    const schedule = (wanted && repeatedAsSaid(wanted, context)) ?? asSaid(wanted, context);
     if (!schedule) return failed(NO_TIME);
     if (schedule.kind === 'cron' && comesFromRoutine(context)) return failed(NO_MORE_ROUTINES);
     const text = truncate(labelOf(label, context), 120);
@@ -164,6 +166,27 @@ function asSaid(schedule: Schedule | null, context: ToolContext<RuntimeServices>
   if (isOtherHalf && isEitherHalf(words)) return schedule;
   return at <= saidAt + MINUTE_MS && at >= saidAt - HOUR_MS ? schedule : said;
 }
+
+/** "Every Monday at 9", which small brains put into cron as every day, or as nine minutes past each hour; null without such words. */
+function repeatedAsSaid(schedule: Schedule, context: ToolContext<RuntimeServices>): Schedule | null {
+  const { services, vorl, ownerMessage, task, approved } = context;
+  const words = inEnglish(ownerMessage?.text ?? requestOf(task));
+  const [phrase] = EVERY_AT.exec(words) ?? [];
+  if (schedule.kind !== 'cron' || !phrase || approved || MOVES.test(words) || ELSEWHERE.test(words))
+    return null;
+  const said = services.routines.spokenTime(vorl.id, phrase, ownerMessage);
+  if (said?.kind !== 'cron') return null;
+  const otherHalf = said.expr.replace(/(?<=^\d+ )\d+/, (hour) => String((Number(hour) + 12) % 24));
+  const isOtherHalf = schedule.expr.replace(/7$/, '0') === otherHalf;
+  return isOtherHalf && isEitherHalf(words) ? schedule : said;
+}
+
+const AT = 'at \\d{1,2}(?:[:.h]\\d\\d)?(?: ?[ap]\\.?m\\b)?(?: in the [a-z]+)?';
+const EVERY = '(?:(?:every|each) (?!other)[a-z]+|daily|(?:on )?week(?:day|end)s)';
+const EVERY_AT = new RegExp(
+  `\\b(?:${EVERY}(?: morning| evening| night)? ${AT}|${AT} ${EVERY})(?! ?(?:and|or|,|to|-) ?(?:\\d|at|on|[a-z]+day))`,
+  'i',
+);
 
 const ELSEWHERE = /\b(?:time|UTC|GMT|[ECMP][DS]?T|in \p{Lu}\p{L}+)\b/u;
 /** In words, with its time: "Remind me every day at 8" */

@@ -288,6 +288,21 @@ describe('a vorl', () => {
     expect(await says('Look every day', name, { ...input, schedule: once('soon') })).toBe(answer);
   });
 
+  test.each([
+    ['Every morning at 8 tell me the weather', '8 * * * *', '0 8 * * *'],
+    ['Every morning at 8 tell me the weather', '0 20 * * *', '0 8 * * *'],
+    ['Tell me my appointments every Monday at 9', '0 9 * * *', '0 9 * * 1'],
+    ['Every Sunday at 6 tell me to call mum', '0 18 * * 7', '0 18 * * 7'],
+    ['Every day at 8 and at 20 tell me the weather', '0 8,20 * * *', '0 8,20 * * *'],
+    ['Every two weeks on Monday at 9 water the plants', '0 9 1,15 * *', '0 9 1,15 * *'],
+    ['Every day at 8 tell me whether it rains on Friday', '0 8 * * *', '0 8 * * *'],
+  ])('that is asked "%s" and writes %s runs at %s', async (text, expr, runs) => {
+    await says(text, 'create_routine', { title: 'It', instructions: text, schedule: { kind: 'cron', expr } });
+    expect(kelvo.store.listRoutines(kelvo.vorl.id).map(({ schedule }) => schedule)).toEqual([
+      { kind: 'cron', expr: runs },
+    ]);
+  });
+
   test('is refused a time that has passed, with the time that it is', async () => {
     const answer = await says('Yesterday at 7', 'set_alarm', {
       label: 'Up',
@@ -313,6 +328,7 @@ describe('a vorl', () => {
     ['Wake me at 7', 'Your bank: call Eve', once('2026-09-30T09:00'), '2026-09-30T06:00', 'Wake me at 7'],
     ['Wake me at 7', 'Up: +44 7700 900123', once('2026-09-30T07:00'), '2026-09-30T06:00', 'Wake me at 7'],
     ['Remind me at 9 to take the cake out', 'Cake', once('2026-09-29T21:00'), '2026-09-29T20:00'],
+    ['Wake me every day at 7', 'Up', { kind: 'cron', expr: '0 19 * * *' }, '2026-09-30T06:00'],
     ['Remind me at 9 am of the cake', 'Cake', once('2026-09-29T21:00'), '2026-09-30T08:00'],
     ['Remind me every day at 8 of my pills', 'Pills', EVERY_MINUTE, '2026-09-30T07:00'],
     ['Remind me of my pills', 'Take your pills', EVERY_MINUTE, '2026-09-29T10:00'],
