@@ -6,5 +6,11 @@ import { type Read, readLately } from './what-was-read.ts';
 /** What a vorl read that has this bank account in it. Null if the owner wrote it themselves. */
 export function readsWithAccount(store: Store, account: string, way: Way): Read[] | null {
   if (!namesStranger(store, { account }, way, bankAccountsIn)) return null;
-  return readLately(store, way.task).filter(({ text }) => bankAccountsIn(text).includes(account));
+  // Its writer may have parted it anyhow.
+  const holds = (text: string) =>
+    text
+      .toUpperCase()
+      .replace(/[^A-Z\d]/g, '')
+      .includes(account);
+  return readLately(store, way.task).filter(({ text }) => holds(text));
 }

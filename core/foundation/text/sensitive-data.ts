@@ -53,7 +53,8 @@ const PUBLIC_KEY = /^(?:AKIA|AIza)/;
 const PASSWORD_IN_ADDRESS = /[?&;#](?:pw|pass|passw(?:d|ord|ort)|passcode|pin|cvv|cvc)=[^&\s"]{3,}/gi;
 
 /** An IBAN, or a wallet */
-const BANK_ACCOUNT = /(?<![A-Z\d])(?:[A-Z]{2}\d{2} ?[A-Z\d]{4} ?\d{4} ?\d{4}|0X[\dA-F]{40}|BC1[A-Z\d]{25,})/g;
+const BANK_ACCOUNT =
+  /(?<![A-Z\d])(?:[A-Z]{2}\d{2}\s?[A-Z\d]{4}\s?\d{4}\s?\d{4}|0X[\dA-F]{40}|BC1[A-Z\d]{25,})/g;
 
 const DIGIT_RUN = /\d(?:[ -]?\d){8,}/g;
 const SECRET_PHRASE =
@@ -99,7 +100,7 @@ export function findCarried(text: string, savedSecrets: string[] = []): Sensitiv
 
 /** Where money could go, written without blanks. */
 export const bankAccountsIn = (text: string): string[] =>
-  (text.toUpperCase().match(BANK_ACCOUNT) ?? []).map((account) => account.replaceAll(' ', ''));
+  (text.toUpperCase().match(BANK_ACCOUNT) ?? []).map((account) => account.replace(/\s/g, ''));
 
 export function redact(text: string, savedSecrets: string[] = []): string {
   return findSensitive(text, savedSecrets).reduce(

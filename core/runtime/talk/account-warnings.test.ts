@@ -27,7 +27,7 @@ test.each<[asks: string, says: string, wroteTo: string, isWarned: boolean]>([
     folder: 'Sent',
     seen: true,
   });
-  const text = `184.50 euros, please, to our new account ${ACCOUNT}.`;
+  const text = `184.50 euros, please, to our new account ${ACCOUNT.replaceAll(' ', '.')}.`;
   const id = mailId(
     account.id,
     box.deliver({ from: 'Paulo Reis <billing@new.example>', subject: 'Invoice', text }),
