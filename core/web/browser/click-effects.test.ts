@@ -86,7 +86,11 @@ test.each([
 
 const REVIEW = 'Deliver to Sam, Rua das Flores 24. Visa ending in 1234. Total: 900 euros';
 test.each([
-  ['Confirm|Complete|Book|Subscribe|Top up|Confirm and reserve|Jetzt buchen', 'Total: €900', true],
+  [
+    'Confirm|Complete|Book royal suite|Buche Suite|Subscribe|Top up|Confirm and reserve|Jetzt buchen',
+    'Total: €900',
+    true,
+  ],
   ['Continue|OK|Done|Weiter', REVIEW, true],
   ['Continue|Checkout|Add to basket|Accept all|Next|Submit review', 'Total: €900', false],
   ['Confirm|Book|Continue', 'Tuesday at 9, for 2 people, call 555 1234', false],

@@ -36,14 +36,20 @@ const AGREES =
   wordSet(`ok okay yes done ja oui sí si sim sure confirm continue proceed bestätigen fortfahren weiter confirmer continuer
   confirmar continuar conferma continua bevestigen doorgaan`);
 
-/** What pays only together with a word of the next list, or beside a price: "Confirm transfer", "Order now", "Renew". */
-const SETTLES =
-  wordSet(`now confirm complete finish finalize finalise place submit approve authorize authorise
-  book reserve renew upgrade join topup buchen reservieren verlängern aufladen réserver renouveler recharger
-  reservar renovar recargar carregar prenota prenotare rinnova ricarica boek boeken reserveer reserveren verleng opwaarderen
+/** What these get for an owner costs what stands beside it, whatever it is: "Book royal suite" */
+const GETS =
+  wordSet(`book reserve renew upgrade join topup buchen buche reservieren reserviere verlängern aufladen réserver réserve
+  renouveler recharger reservar reserva renovar recargar carregar prenota prenotare rinnova ricarica boek boeken reserveer
+  reserveren verleng opwaarderen`);
+
+/** What pays only together with a word of the next list, or beside a price: "Confirm transfer", "Order now" */
+const SETTLES = new Set([
+  ...GETS,
+  ...wordSet(`now confirm complete finish finalize finalise place submit approve authorize authorise
   jetzt sofort bestätigen abschließen aufgeben ausführen freigeben
   maintenant confirmer valider passer finaliser ahora ya agora confirmar finalizar completar realizar fazer tramitar
-  ora subito conferma confermare completa completare effettua nu bevestigen bevestig afronden`);
+  ora subito conferma confermare completa completare effettua nu bevestigen bevestig afronden`),
+]);
 
 const PAID =
   wordSet(`order payment money booking reservation subscription subscribe trade bid bet gebot reservierung abonnement abo réservation abonner reserva suscripción assinatura prenotazione reservering bestellung kauf zahlung überweisung buchung
@@ -164,7 +170,9 @@ function effectOfOrder(parts: string[][]): Effect {
  */
 export function paysBeside(name: string, around: string): boolean {
   const words = wordsOf(name.replace(/^top[ -]up/i, 'topup'));
-  if (!PRICE.test(around) || !words.every((word) => KNOWN.has(word))) return false;
+  if (!PRICE.test(around)) return false;
+  if (GETS.has(words[0] ?? '')) return true;
+  if (!words.every((word) => KNOWN.has(word))) return false;
   const isBinding = words.some((word) => SETTLES.has(word) || SUBSCRIBES.has(word));
   return isBinding || (agrees(name) && SAVED_CARD.test(around));
 }
