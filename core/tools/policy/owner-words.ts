@@ -4,7 +4,7 @@ import { withoutAccents, wordSet, wordsOf } from '../../foundation/text/text.ts'
 import type { Addressee, ToolDescription } from '../tool.ts';
 import { FAMILY_NICKNAMES, PEOPLE } from './order-words.ts';
 import { AND_BETWEEN } from './orders.ts';
-import { isShortFor, shortestFor } from './short-names.ts';
+import { isShortFor } from './short-names.ts';
 
 /**
  * Words that never name anyone. Most are how one speaks of mail and chats: a stranger could call themselves or a group so,
@@ -89,12 +89,12 @@ export function telling(name: string): string[] {
   return names.length > 0 ? names : words;
 }
 
-/** The words by which somebody of that name can be found, as they may be written: "mum" also as "Mom", "Daniel" as "Dan". */
+/** The words by which somebody of that name can be found, as they may be written: "mum" also as "Mom", "Jose" as "José". */
 function spellingsOf(name: string, { name: shown }: Addressee): string[] {
   const [longest = ''] = telling(name).toSorted((a, b) => b.length - a.length);
   const written = wordsOf(`${name} ${shown}`).filter((word) => standsFor(longest, plainWords(word).join('')));
   const family = FAMILY_NICKNAMES.find((names) => names.includes(longest)) ?? [];
-  return [...new Set([shortestFor(longest), ...written, ...family])];
+  return [...new Set([longest.slice(0, 3), ...written, ...family])];
 }
 
 /** Whether somebody goes by a word like "Mum" or "Boss", as anybody could. */

@@ -24,7 +24,3 @@ const SHORT_FORMS = wordSet(
 
 export const isShortFor = (short: string, name: string): boolean =>
   name.startsWith(short) && SHORT_FORMS.has(`${short}|${name.slice(short.length)}`);
-
-/** The least that somebody of this name can be called: "Dan" for Daniel. */
-export const shortestFor = (name: string): string =>
-  [3, 4, 5].map((at) => name.slice(0, at)).find((short) => isShortFor(short, name)) ?? name;
