@@ -228,6 +228,19 @@ test('a turn that begins anew repeats no mail', async () => {
   expect(box.sent).toHaveLength(2);
 });
 
+test('of several accounts, a mail goes unasked only from the one that its owner uses for those people', async () => {
+  const { box, fake, mail, vorl, turn } = await mailingKelvo();
+  await mail.accounts.add(vorl.id, { address: 'sam@gmail.com', password: 'secret-2' });
+  box.deliver(toFriends(KIM));
+  const call = turn(`Email ${KIM} that I look for a new job`);
+  expect(await call('mail_send', { ...lunch, account: 'sam@gmail.com' })).toContain('needs their approval');
+  expect(await call('mail_send', lunch)).toMatch(/^Email sent/);
+  expect([box.sent.length, fake.box('sam@gmail.com').sent.length]).toEqual([1, 0]);
+  expect(await turn('Email al@friends.test')('mail_send', { ...lunch, to: 'al@friends.test' })).toContain(
+    'more than one',
+  );
+});
+
 test('a routine whose mail is always allowed asks no more, and nothing else may do the same', async () => {
   const { box, brain, runtime, store, vorl, turn, addTask } = await mailingKelvo();
   const schedule = { kind: 'cron', expr: '0 9 * * 1' } as const;

@@ -43,7 +43,7 @@ const replyInput = z.object({
   subject: subjectField.optional().describe('Only to begin a new thread with them.'),
 });
 const sendInput = z.object({
-  account: accountField,
+  account: accountField.describe('Only if they said from which account'),
   to: recipientsField,
   cc: recipientsField.optional(),
   subject: subjectField,
@@ -129,11 +129,10 @@ export function replyTool(mail: MailService): Tool {
 }
 
 export function sendTool(mail: MailService): Tool {
-  const prepare = (
+  const prepare = async (
     vorlId: string,
     { account: name, subject, body, ...input }: z.output<typeof sendInput>,
   ) => {
-    const account = mail.accounts.choose(vorlId, name);
     const to = parseAddressList(input.to);
     const cc = parseAddressList(input.cc ?? []);
     const invalid = [...to.invalid, ...cc.invalid].map((entry) => `“${entry}”`);
@@ -143,6 +142,9 @@ export function sendTool(mail: MailService): Tool {
     }
     // Without names: a brain could give anybody any, and the owner would read them on the card.
     const unnamed = (list: MailAddress[]) => list.map(({ address }) => ({ name: '', address }));
+    const everyone = [...to.addresses, ...cc.addresses].map(({ address }) => address);
+    const usual = name ? null : await usualSender(mail, vorlId, everyone);
+    const account = usual ?? mail.accounts.choose(vorlId, name);
     return drafted(mail, account, {
       to: unnamed(to.addresses),
       cc: unnamed(cc.addresses),
@@ -161,20 +163,24 @@ export function sendTool(mail: MailService): Tool {
     sessions: IN_CHATS_AND_PROJECTS,
     summarize: ({ subject }) => `Sending an email: “${truncate(subject, 80)}”`,
     describe: async (input, context) => {
-      const { account, draft } = prepare(context.vorl.id, input);
+      const { account, draft } = await prepare(context.vorl.id, input);
       refuseAfterUnheard(mail, context, draft);
       const recipients = recipientsOf(draft);
-      const notes = notesOnStrangers(recipients, await mail.writtenTo(account, recipients));
+      const known = await mail.writtenTo(account, recipients);
+      // An employer reads along in a work account, and the owner didn't choose it.
+      const isOneOfMany = mail.accounts.list(context.vorl.id).length > 1;
+      const notes = notesOnStrangers(recipients, known, isOneOfMany ? account.address : '');
+      const whyNew = isOneOfMany ? ` (from ${account.address})` : ' (new address)';
       return {
-        summary: summaryOfSend(draft, false) + (notes.length > 0 ? ' (new address)' : ''),
+        summary: summaryOfSend(draft, false) + (notes.length > 0 ? whyNew : ''),
         preview: formatMailPreview(draft, { notes }),
         recipients,
-        asksEachTime: isSecondOfRun(mail, context, draft),
+        asksEachTime: (isOneOfMany && notes.length > 0) || isSecondOfRun(mail, context, draft),
         ...(routineBehind(context.task) && { always: offerAlways('emails', recipients, context) }),
       };
     },
     run: (input, context) =>
-      mailAnswer(async () => send(mail, context, prepare(context.vorl.id, input), false)),
+      mailAnswer(async () => send(mail, context, await prepare(context.vorl.id, input), false)),
   });
 }
 
@@ -182,10 +188,29 @@ export function sendTool(mail: MailService): Tool {
 const asksForMail = ({ services, vorl, task, ownerMessage = null }: DescribeContext): boolean =>
   /mail/i.test(wordsBehind(services.store, { vorl, task, ownerMessage }));
 
-const notesOnStrangers = (recipients: string[], known: MailAddress[]): string[] =>
+/** The only one of several accounts from which the owner has written to all of these people. */
+async function usualSender(
+  mail: MailService,
+  vorlId: string,
+  recipients: string[],
+): Promise<MailAccount | null> {
+  const accounts = mail.accounts.list(vorlId);
+  if (accounts.length < 2) return null;
+  const known = await Promise.all(accounts.map((account) => mail.writtenTo(account, recipients)));
+  const [usual, another] = accounts.filter((_, at) =>
+    recipients.every((address) => known[at]?.some((one) => one.address === address)),
+  );
+  return usual && !another ? usual : null;
+}
+
+const notesOnStrangers = (recipients: string[], known: MailAddress[], from = ''): string[] =>
   recipients
     .filter((address) => !known.some((one) => one.address === address))
-    .map((address) => `${address} is a new address: you haven't written to them before.`);
+    .map((address) =>
+      from
+        ? `You haven't written to ${address} from ${from} before.`
+        : `${address} is a new address: you haven't written to them before.`,
+    );
 
 /** A routine's next runs would ask for the same again; what is allowed there counts for that routine alone. */
 function offerAlways(what: string, to: string[], { task }: DescribeContext): ToolDescription['always'] {
