@@ -6,7 +6,6 @@ import { HOUR_MS, MINUTE_MS } from '../../foundation/clock.ts';
 import { isRecord } from '../../foundation/text/json.ts';
 import { formatLocalTime, monthDay, timeOfDay } from '../../foundation/text/local-time.ts';
 import { collapseSpaces, stableStringify, truncate } from '../../foundation/text/text.ts';
-import { inEnglish } from '../../foundation/text/time-words.ts';
 import { ALARM } from '../../foundation/vocabulary/alarm.ts';
 import type { Routine, Schedule } from '../../foundation/vocabulary/records.ts';
 import { cronWords } from '../../foundation/vocabulary/repeats.ts';
@@ -16,8 +15,8 @@ import { MOVES } from '../../tools/policy/routine-words.ts';
 import { tellsStrange } from '../../tools/private-words.ts';
 import { type DescribeContext, failed, type ToolContext, toJsonSchema } from '../../tools/tool.ts';
 import { timezoneOrUtc } from '../people/owners.ts';
-import { momentOf, nextRunAfter, validateSchedule } from '../standing/schedules.ts';
-import { isEitherHalf } from '../standing/spoken-times.ts';
+import { momentOf, nextRunAfter, runsWith, validateSchedule } from '../standing/schedules.ts';
+import { isEitherHalf, repeatedTime } from '../standing/spoken-times.ts';
 import type { RuntimeServices } from './runtime-services.ts';
 import { defineBuiltInTool } from './runtime-services.ts';
 
@@ -74,7 +73,8 @@ export const createRoutine = defineBuiltInTool({
     };
   },
   async run({ schedule, ...work }, context) {
-    const made = plan(context, repeatedAsSaid(schedule, context) ?? schedule, work);
+    const when = schedule.kind === 'cron' ? repeatedAsSaid(schedule, wordsOf(context), context) : schedule;
+    const made = plan(context, when, work);
     if ('problem' in made) return failed(`Invalid schedule: ${made.problem}`);
     return { content: `Routine ${made.id} scheduled; next run ${firstRunOf(made, context)}.` };
   },
@@ -100,8 +100,7 @@ export const setAlarm = defineBuiltInTool({
   activeOnly: true,
   summarize: ({ label, ...time }) => `Alarm "${truncate(label, 120)}" (${whenSaid(time) ?? 'no time'})`,
   async run({ label, ...time }, context) {
-    const wanted = scheduleOf(time, context);
-    const schedule = (wanted && repeatedAsSaid(wanted, context)) ?? asSaid(wanted, context);
+    const schedule = asSaid(scheduleOf(time, context), context);
     if (!schedule) return failed(NO_TIME);
     if (schedule.kind === 'cron' && comesFromRoutine(context)) return failed(NO_MORE_ROUTINES);
     const text = truncate(labelOf(label, context), 120);
@@ -111,11 +110,15 @@ export const setAlarm = defineBuiltInTool({
   },
 });
 
+/** In the chat, or what a project was begun with. */
+const wordsOf = ({ ownerMessage, task }: ToolContext<RuntimeServices>) =>
+  ownerMessage?.text ?? requestOf(task);
+
 /** It is read as the vorl's own word, each time that it goes off. */
 function labelOf(label: string, context: ToolContext<RuntimeServices>): string {
-  const { services, ownerMessage, task, approved } = context;
+  const { services, approved } = context;
   const { store } = services;
-  const said = collapseSpaces(ownerMessage?.text ?? requestOf(task));
+  const said = collapseSpaces(wordsOf(context));
   const isOwn = () =>
     (isOwnersOwn(store, context, label) || (label.length <= LONGEST_FOUND && SEVERAL.test(said))) &&
     !tellsStrange(store, { label }, context);
@@ -151,12 +154,14 @@ function scheduleOf(
  */
 function asSaid(schedule: Schedule | null, context: ToolContext<RuntimeServices>): Schedule | null {
   const { services, vorl, ownerMessage, approved } = context;
+  if (!ownerMessage && schedule?.kind === 'cron') return repeatedAsSaid(schedule, wordsOf(context), context);
   const words = ownerMessage?.text ?? '';
   const [request, ...others] = alarmsAskedFor(words);
   if (!schedule || approved || !request || others.length > 0 || MOVES.test(words) || ELSEWHERE.test(words))
     return schedule;
   const timeIn = (text: string) => services.routines.spokenTime(vorl.id, text, ownerMessage);
   const said = timeIn(request.words.split(' ', WISH_LENGTH).join(' ')) && timeIn(words);
+  if (said?.kind === 'cron') return repeatedAsSaid(schedule, request.words, context);
   const timezone = timezoneOrUtc(services.store.getOwner(vorl.ownerId)?.timezone);
   const [at, saidAt] = [schedule, said].map(
     (time) => time && nextRunAfter(time, timezone, services.clock.now(), null)?.getTime(),
@@ -167,26 +172,23 @@ function asSaid(schedule: Schedule | null, context: ToolContext<RuntimeServices>
   return at <= saidAt + MINUTE_MS && at >= saidAt - HOUR_MS ? schedule : said;
 }
 
-/** "Every Monday at 9", which small brains put into cron as every day, or as nine minutes past each hour; null without such words. */
-function repeatedAsSaid(schedule: Schedule, context: ToolContext<RuntimeServices>): Schedule | null {
-  const { services, vorl, ownerMessage, task, approved } = context;
-  const words = inEnglish(ownerMessage?.text ?? requestOf(task));
-  const [phrase] = EVERY_AT.exec(words) ?? [];
-  if (schedule.kind !== 'cron' || !phrase || approved || MOVES.test(words) || ELSEWHERE.test(words))
-    return null;
-  const said = services.routines.spokenTime(vorl.id, phrase, ownerMessage);
-  if (said?.kind !== 'cron') return null;
-  const otherHalf = said.expr.replace(/(?<=^\d+ )\d+/, (hour) => String((Number(hour) + 12) % 24));
-  const isOtherHalf = schedule.expr.replace(/7$/, '0') === otherHalf;
-  return isOtherHalf && isEitherHalf(words) ? schedule : said;
+/** "Every Monday at 9" is neither 9 past each hour nor every day, though "every Sunday at 6" may be in the evening. */
+function repeatedAsSaid(wanted: Schedule, order: string, context: ToolContext<RuntimeServices>): Schedule {
+  const { services, vorl, ownerMessage, approved } = context;
+  const timeIn = (words: string) => services.routines.spokenTime(vorl.id, words, ownerMessage);
+  const said = timeIn(repeatedTime(order));
+  if (approved || said?.kind !== 'cron' || MOVES.test(order.split(/\d/, 1).join())) return wanted;
+  // "Every day at 8 tell me what's on tonight" has another time in it.
+  const whole = timeIn(wordsOf(context));
+  if (whole?.kind !== 'cron' || whole.expr !== said.expr) return wanted;
+  const timezone = timezoneOrUtc(services.store.getOwner(vorl.ownerId)?.timezone);
+  const inEvening = said.expr.replace(/(?<=^\d+ )(?:\d|1[01])\b/, (hour) => String(Number(hour) + 12));
+  const meant = isEitherHalf(order) ? [said.expr, inEvening] : [said.expr];
+  const isMeant = meant.some((expr) =>
+    runsWith(wanted, { kind: 'cron', expr }, timezone, services.clock.now()),
+  );
+  return isMeant ? wanted : said;
 }
-
-const AT = 'at \\d{1,2}(?:[:.h]\\d\\d)?(?: ?[ap]\\.?m\\b)?(?: in the [a-z]+)?';
-const EVERY = '(?:(?:every|each) (?!other)[a-z]+|daily|(?:on )?week(?:day|end)s)';
-const EVERY_AT = new RegExp(
-  `\\b(?:${EVERY}(?: morning| evening| night)? ${AT}|${AT} ${EVERY})(?! ?(?:and|or|,|to|-) ?(?:\\d|at|on|[a-z]+day))`,
-  'i',
-);
 
 const ELSEWHERE = /\b(?:time|UTC|GMT|[ECMP][DS]?T|in \p{Lu}\p{L}+)\b/u;
 /** In words, with its time: "Remind me every day at 8" */

@@ -296,6 +296,11 @@ describe('a vorl', () => {
     ['Every day at 8 and at 20 tell me the weather', '0 8,20 * * *', '0 8,20 * * *'],
     ['Every two weeks on Monday at 9 water the plants', '0 9 1,15 * *', '0 9 1,15 * *'],
     ['Every day at 8 tell me whether it rains on Friday', '0 8 * * *', '0 8 * * *'],
+    ['Every weekday at 8 tell me the weather in Lisbon', '8 * * * *', '0 8 * * 1-5'],
+    ['Every weekday at 8 tell me the weather', '30 7 * * MON-FRI', '30 7 * * MON-FRI'],
+    ['Every morning at 8 on school days tell me the weather', '0 8 * * 1-5', '0 8 * * 1-5'],
+    ['Every morning at 8 in Tokyo tell me the weather', '0 0 * * *', '0 0 * * *'],
+    ['Every hour look whether my flight at 8 is late', '0 * * * *', '0 * * * *'],
   ])('that is asked "%s" and writes %s runs at %s', async (text, expr, runs) => {
     await says(text, 'create_routine', { title: 'It', instructions: text, schedule: { kind: 'cron', expr } });
     expect(kelvo.store.listRoutines(kelvo.vorl.id).map(({ schedule }) => schedule)).toEqual([
@@ -351,6 +356,14 @@ describe('a vorl', () => {
       expect(alarm?.instructions).toBe(`[alarm] ${said ?? label}`);
     },
   );
+
+  test.each([
+    ['Remind me every Sunday at 6 to call mum', '0 18 * * 7', '0 18 * * 7'],
+    ['Wake me every weekday at 6', '0 18 * * *', '0 6 * * 1-5'],
+  ])('that is asked “%s” and writes %s rings at %s', async (text, expr, rings) => {
+    await says(text, 'set_alarm', { label: 'Now', schedule: { kind: 'cron', expr } });
+    expect(kelvo.store.listRoutines(kelvo.vorl.id)).toMatchObject([{ schedule: { expr: rings } }]);
+  });
 
   test('sets one alarm for the same call made twice', async () => {
     const call = { name: 'set_alarm', input: { label: 'Tea', time: 'in 10 minutes' } };

@@ -1,4 +1,5 @@
 import { Cron } from 'croner';
+import { HOUR_MS } from '../../foundation/clock.ts';
 import { errorMessage } from '../../foundation/text/text.ts';
 import type { Schedule } from '../../foundation/vocabulary/records.ts';
 
@@ -23,6 +24,22 @@ export function nextRunAfter(
 ): Date | null {
   if (schedule.kind === 'cron') return nextCronRun(schedule.expr, timeZone, after);
   return lastRunAt ? null : momentOf(schedule.at, timeZone);
+}
+
+/** Enough to tell each day from each weekday, and a week from a month. */
+const RUNS_COMPARED = 7;
+
+/** Whether one runs just as often as the other, at the same times or up to an hour earlier. */
+export function runsWith(schedule: Schedule, other: Schedule, timeZone: string, now: Date): boolean {
+  if (schedule.kind === 'once' || validateSchedule(schedule, timeZone)) return false;
+  let otherAt = nextRunAfter(other, timeZone, now, null);
+  let at = otherAt && new Date(otherAt.getTime() - HOUR_MS - 1);
+  for (let run = 0; run < RUNS_COMPARED; run++) {
+    at = at && nextRunAfter(schedule, timeZone, at, null);
+    if (!at || !otherAt || at > otherAt || at.getTime() < otherAt.getTime() - HOUR_MS) return false;
+    otherAt = nextRunAfter(other, timeZone, otherAt, null);
+  }
+  return true;
 }
 
 const ISO_TIME =

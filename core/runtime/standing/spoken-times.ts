@@ -177,6 +177,18 @@ export function isEitherHalf(said: string): boolean {
   return !isSaid && !written.startsWith('0') && Number(written) <= 12;
 }
 
+const DAYS = '(?:(?:sun|mon|tues|wednes|thurs|fri|satur|week)?day|weekend|morning|afternoon|evening|night)s?';
+const OFTEN = `(?:(?:every|each)(?: (?:single|l[eo]s|[ao]s))? ${DAYS}|daily|weekdays|weekends)`;
+const TIMED =
+  '(?:at )?\\d{1,2}(?:[:.h]\\d\\d)?(?: ?[ap]\\.?m\\b)?(?: in the (?:morning|afternoon|evening)| at night)?';
+const OFTEN_TIMED = new RegExp(
+  `\\b(?:${OFTEN}(?:,? (?:and|on|in|the|${DAYS}))*,? ${TIMED}|${TIMED},? ${OFTEN}(?:(?:,| and|, and) ${DAYS})*)` +
+    '(?![\\w:.]\\w| (?:in|on|if|when|while|during|from) [a-z]| (?:\\S+ )?(?:time|utc|gmt|[ecmp][ds]?t)\\b)',
+);
+
+/** "Every morning at 8" in "Every morning at 8 tell me what's on", but not in "every morning at 8 in Tokyo" or "on school days" */
+export const repeatedTime = (said: string): string => OFTEN_TIMED.exec(inEnglish(said))?.[0] ?? '';
+
 /** "Next Tuesday" isn't today. */
 const daysAhead = (words: string) =>
   words.includes(IN_TWO_DAYS) ? 2 : /\b(?:tomorrow|next [a-z]+day)\b/i.test(words) ? 1 : 0;
