@@ -1,6 +1,7 @@
 import { expect, test } from 'vitest';
 import { testRuntime } from '../../../tests/fixtures/test-runtime.ts';
 import { calling, testTool } from '../../../tests/fixtures/test-tool.ts';
+import { DAY_MS } from '../../foundation/clock.ts';
 import { ALARM } from '../../foundation/vocabulary/alarm.ts';
 import { ScriptedProvider, type ScriptedReply } from '../../models/scripted-provider.ts';
 import type { Tool } from '../../tools/tool.ts';
@@ -126,6 +127,19 @@ test.each([
 ])('"%s" is answered as the brain wrote it', async (asked, reply) => {
   const { alarms, said, brain } = await talk([asked], reply);
   expect([alarms, said, brain.requests.length]).toEqual([[], [reply], 1]);
+});
+
+test.each([
+  ['Did you write to Ana?', 'Yes, on Tuesday.'],
+  ['Did you write to Bob?', /Nothing has been sent\./],
+])('"%s" is held against what the chat shows, however old that is', async (asked, reply) => {
+  const brain = new ScriptedProvider({ handler: () => ({ text: 'Yes, on Tuesday.' }) });
+  const { runtime, vorl, clock, send, chat } = testRuntime({ brain });
+  runtime.writing.postMessage({ vorlId: vorl.id, kind: 'mail', text: 'Sent to Ana <ana@x.test> — “Hi”' });
+  clock.advance(9 * DAY_MS);
+  send(asked);
+  await runtime.lifecycle.idle();
+  expect(chat().at(-1)?.text).toEqual(typeof reply === 'string' ? reply : expect.stringMatching(reply));
 });
 
 test.each([

@@ -92,7 +92,8 @@ export function leftUndone(context: RuntimeContext, turn: TurnSoFar, reply: stri
   const { asked, projects } = turn;
   const text = plain(reply);
   if (admits(text)) return null;
-  if (asksWhetherSent(asked)) return hasSentSince(context, turn, DAY_MS) ? null : NOTHING_SENT;
+  if (asksWhetherSent(asked))
+    return hasSentSince(context, turn, DAY_MS) || showsSent(context, turn) ? null : NOTHING_SENT;
   if (hasBegunProject(turn) || (wantsWords(asked) && !nods(text))) return null;
   // "Locked! Shall I turn off the light?"
   if (asksBack(text)) return claimsUndoneDeed(context, turn, text) ? NOT_DONE : null;
@@ -192,6 +193,19 @@ function beforeQuestion(text: string): { told: string; question: string } {
 
 const hasSentSince = (context: RuntimeContext, turn: TurnSoFar, ago = 0): boolean =>
   callsBehind(context, turn, ago).some(isSending);
+
+/** Whether the chat shows, however long ago, that something went to whom they ask about. */
+function showsSent({ store }: RuntimeContext, { vorl, asked }: TurnSoFar): boolean {
+  const words = wordsOf(asked);
+  const cards = (['mail', 'notice'] as const).flatMap((kind) => store.findMessages(vorl.id, { kind }));
+  const addressees = cards
+    .flatMap(({ text }) => SENT.exec(text)?.[1] ?? [])
+    .map((name) => wordsOf(name).filter((word) => word.length > 2));
+  const isNamed = addressees.some((names) => names.some((name) => words.includes(name)));
+  return isNamed || (addressees.length > 0 && words.length < 5);
+}
+
+const SENT = /^(?:Replied|Sent|WhatsApp) to ([^—:]*)/;
 
 function callsBehind({ store, clock }: RuntimeContext, { vorl, messages }: TurnSoFar, ago = 0): Activity[] {
   const asked = messages[0] ? new Date(messages[0].createdAt) : clock.now();
