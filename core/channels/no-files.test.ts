@@ -7,7 +7,7 @@ test.each([
     true,
   ],
   [
-    'I have read the attached lease, and it is fine.|Is the file attached?|Here is the form: https://forms.example/7|I am very attached to Rex|Here is my address: Rua Augusta 7|I send you the contract tomorrow|The report is late',
+    'I have read the attached lease, and it is fine.|Is the file attached?|Here is the form: https://forms.example/7|I am very attached to Rex|Here is my address: Rua Augusta 7|I send you the contract tomorrow|The report is late|Here is my report: five hours on Monday.',
     false,
   ],
 ])('that a file comes with it, is said by %s: %s', (texts, isSaid) => {
