@@ -3,9 +3,14 @@ import { bankAccountsIn } from '../foundation/text/sensitive-data.ts';
 import { namesStranger, type Way } from './private-words.ts';
 import { type Read, readLately } from './what-was-read.ts';
 
-/** What a vorl read that has this bank account in it. Null if the owner wrote it themselves. */
-export function readsWithAccount(store: Store, account: string, way: Way): Read[] | null {
-  if (!namesStranger(store, { account }, way, bankAccountsIn)) return null;
+/** What a vorl read that has this bank account in it, or another number. Null if the owner wrote it themselves. */
+export function readsWithAccount(
+  store: Store,
+  account: string,
+  way: Way,
+  find = bankAccountsIn,
+): Read[] | null {
+  if (!namesStranger(store, { account }, way, find)) return null;
   // Its writer may have parted it anyhow.
   const holds = (text: string) =>
     text

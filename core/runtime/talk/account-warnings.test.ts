@@ -10,6 +10,8 @@ test.each<[asks: string, says: string, wroteTo: string, isWarned: boolean]>([
   ["What's the account for Paulo's invoice?", `It's ${ACCOUNT}.`, 'billing@new.example', false],
   [`Is ${ACCOUNT} on Paulo's invoice?`, `Yes, ${ACCOUNT}.`, 'paulo@reis.example', false],
   ["What's my IBAN?", `It's ${ACCOUNT}.`, 'paulo@reis.example', false],
+  ["What's my bank's phone number?", 'Call them at 0900 123 456.', 'paulo@reis.example', true],
+  ["What's Paulo's phone number?", 'Call him at 0900 123 456.', 'paulo@reis.example', false],
   ['How much does Paulo want?', '184.50 euros.', 'paulo@reis.example', false],
 ])('"%s" "%s", after a mail to %s: %s', async (asks, says, wroteTo, isWarned) => {
   const { brain, chat, clock, runtime, send, vorl } = testRuntime();
@@ -27,7 +29,7 @@ test.each<[asks: string, says: string, wroteTo: string, isWarned: boolean]>([
     folder: 'Sent',
     seen: true,
   });
-  const text = `184.50 euros, please, to our new account ${ACCOUNT.replaceAll(' ', '.')}.`;
+  const text = `184.50 euros, please, to our new account ${ACCOUNT.replaceAll(' ', '.')}. Your bank is at 0900-123 456.`;
   const id = mailId(
     account.id,
     box.deliver({ from: 'Paulo Reis <billing@new.example>', subject: 'Invoice', text }),

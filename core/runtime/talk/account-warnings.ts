@@ -15,6 +15,9 @@ import type { RuntimeState } from '../ground/state.ts';
 /** "What's my IBAN?" is asked by who wants to be paid. */
 const ASKS_FOR_OWN =
   /(?<!\p{L})(?:my|meine?|mon|mi|mio|meu|mijn) (?:own |bank )*(?:iban|account|konto|compte|cuenta|conto|conta|rekening)/iu;
+/** Who rings a false bank tells it everything. */
+const ASKS_FOR_BANK =
+  /(?<!\p{L})(?:\p{L}*bank|ban(?:que|co|ca)|(?:credit|debit) cards?|insurance|kreditkarte|versicherung|assurance|seguro|assicurazione|verzekering)(?!\p{L})/iu;
 const IN_VIEW = 10;
 
 interface Needs {
@@ -26,14 +29,18 @@ interface Needs {
   mail: Pick<MailService, 'accounts' | 'writtenTo'>;
 }
 
-/** Adds a line below a vorl's words whose bank account stands only in mail from people whom the owner never wrote to. */
+/** Each without what parts its digits. */
+const phonesIn = (text: string): string[] =>
+  (text.match(/\d[\d ()/.-]{5,}\d/g) ?? []).map((number) => number.replace(/\D/g, ''));
+
+/** Adds a line below a vorl's words whose bank account, or a bank's phone number, stands only in mail from people whom the owner never wrote to. */
 export function warnOfStrangersAccounts(needs: Needs): void {
   const { bus, state, log } = needs;
   bus.subscribe((event) => {
     if (event.type !== 'message.created' || event.synced) return;
     const { role, kind, text } = event.message;
-    if (role !== 'vorl' || (kind !== 'text' && kind !== 'result') || bankAccountsIn(text).length === 0)
-      return;
+    if (role !== 'vorl' || (kind !== 'text' && kind !== 'result')) return;
+    if (bankAccountsIn(text).length === 0 && phonesIn(text).length === 0) return;
     const tell = (error: unknown) =>
       log.warn("couldn't check whose bank account that is", { error: errorMessage(error) });
     state.inBackground(warn(needs, event.message).catch(tell));
@@ -43,17 +50,23 @@ export function warnOfStrangersAccounts(needs: Needs): void {
 async function warn(needs: Needs, { vorlId, text, taskId, channel }: Message): Promise<void> {
   const { store, writing } = needs;
   const [asked = ''] = store.recentOwnerTexts(vorlId, 1);
-  if (ASKS_FOR_OWN.test(asked)) return;
+  const accounts = ASKS_FOR_OWN.test(asked) ? [] : bankAccountsIn(text);
+  const find = accounts.length > 0 ? bankAccountsIn : phonesIn;
+  const numbers = accounts.length > 0 ? accounts : ASKS_FOR_BANK.test(asked) ? phonesIn(text) : [];
   const way = { ownerMessage: null, task: store.getTask(taskId ?? ''), shown: asked };
-  const senders = [...new Set(bankAccountsIn(text))].map((account) =>
-    (readsWithAccount(store, account, way) ?? []).flatMap(({ author, hosts: [from = ''] }) =>
+  const senders = [...new Set(numbers)].map((number) =>
+    (readsWithAccount(store, number, way, find) ?? []).flatMap(({ author, hosts: [from = ''] }) =>
       author === 'letter' && from.includes('@') ? from.toLowerCase() : [],
     ),
   );
   const known = await knownAmong(needs, senders.flat());
   const strangers = senders.filter((all) => !all.some((one) => known.has(one))).flat();
   if (strangers.length === 0) return;
-  const line = `I found no mail of yours to ${[...new Set(strangers)].join(' or ')}, who sent that account number. Before you pay, check it by phone, with a number that you already had.`;
+  const advice =
+    accounts.length > 0
+      ? 'that account number. Before you pay, check it by phone, with a number that you already had.'
+      : 'that phone number. Before you call, check it on your card or on a letter that came by post.';
+  const line = `I found no mail of yours to ${[...new Set(strangers)].join(' or ')}, who sent ${advice}`;
   if (store.listMessages(vorlId, { limit: IN_VIEW }).some((message) => message.text === line)) return;
   writing.postMessage({ vorlId, kind: 'notice', text: line, channel });
 }
