@@ -20,7 +20,7 @@ import { ProjectTabs } from './project-tabs.ts';
 import { loginFor, submitLogin, weighLogin } from './sign-in/saved-login.ts';
 import { checkAddress } from './sign-in/sign-in-address.ts';
 import { suggestedPlace } from './sign-in/suggested-site.ts';
-import { isOtherMeant, isUsualPress } from './usual-presses.ts';
+import { isUsualPress } from './usual-presses.ts';
 import { accountsAt, type Leave, type Step, weighClick, weighTyping } from './weighing.ts';
 
 const IN_A_PROJECT = { app: 'browser', sessions: ['task' as const] };
@@ -38,14 +38,16 @@ export function browserTools(pool: BrowserPool, vault: Vault): Tool[] {
   const leaveIn = (context: DescribeContext): Leave => {
     const { services, ...turn } = { ownerMessage: null, ...context };
     const { now, before } = saidFor(services.store, turn);
-    const said = wordsOf([...now.flatMap(({ text, offer }) => [text, offer]), ...before].join('\n'));
+    const said = {
+      now: now.flatMap(({ text, offer }) => wordsOf(`${text}\n${offer}`)),
+      before: before.flatMap(wordsOf),
+    };
     return {
       mayChoose: (page, choices) => mayPress(services.store, page, choices, turn),
       wants: (site) => isWanted(services.store, turn, site),
       hasAccount: (places) => accountsAt(places, services.store, turn.vorl.id).length > 0,
       gaveSum: (page) => gaveSum(context, page),
-      isUsual: (name, row, otherRows) =>
-        isUsualPress(name, said) && (isUsualPress(name, []) || !isOtherMeant(row, otherRows, said)),
+      isUsual: (name, row, otherRows) => isUsualPress(name, said, row, otherRows),
     };
   };
   const describeStep = async (context: DescribeContext, words: string, step: Step, andClick = {}) => {

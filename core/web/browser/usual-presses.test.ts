@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest';
 import { wordsOf } from '../../foundation/text/text.ts';
-import { isOtherMeant, isUsualPress } from './usual-presses.ts';
+import { isUsualPress } from './usual-presses.ts';
 
 test.each([
   [
@@ -15,17 +15,28 @@ test.each([
   ],
   ['Renueva mis libros de la biblioteca', 'Renew all', true],
   ['Cancel my yoga booking on Monday', 'Cancel booking|Cancel', true],
-  ['Cancel my yoga class on Monday', 'Cancel membership|Cancel all orders', false],
+  ['Cancel my yoga class on Monday', 'Cancel membership|Cancel all classes', false],
   ['Book me into yoga on Monday', 'Book my mat', true],
   ['Book me into yoga on Monday', 'Cancel booking', false],
 ])('after "%s" the buttons %s are usual: %s', (said, names, isUsual) => {
-  for (const name of names.split('|')) expect(isUsualPress(name, wordsOf(said)), name).toBe(isUsual);
+  for (const name of names.split('|'))
+    expect(isUsualPress(name, { now: wordsOf(said), before: [] }), name).toBe(isUsual);
 });
 
 test.each([
-  ['Cancel my dentist appointment', 'Eye surgery', ['Dentist, at 10'], true],
-  ['Cancel my dentist appointment', 'Dentist, at 10', ['Eye surgery'], false],
-  ['Book a yoga class this week', 'Yoga on Thursday', ['Yoga on Monday', 'Judo'], false],
-])('after "%s" the row "%s" isn’t the one that is meant beside %j: %s', (said, row, others, isOther) => {
-  expect(isOtherMeant(row, others, wordsOf(said))).toBe(isOther);
+  ['Cancel my dentist appointment', 'Cancel', 'Dentist, 9:00', ['Eye surgery', 'Dentist, 9:00']],
+  ['Cancel my dentist appointment', 'Cancel', undefined, ['Eye surgery', 'Skin check']],
+  ['Cancel yoga on Friday', 'Cancel', 'Yoga, Fri 9 Oct', ['Yoga, Mon 5 Oct', 'Yoga, Fri 9 Oct']],
+  ['Cancel yoga', 'Cancel', undefined, ['Yoga, Mon 5 Oct', 'Yoga, Fri 9 Oct']],
+  ["Accept Ana's invitation", 'Accept', 'Ana', ['Eve', 'Ana']],
+  ['Put the lamp into my basket', 'Add to basket', 'any', ['Lamp', 'Lantern']],
+  ['Renew my library books', 'Renew', 'any', ['The Tin Drum', 'Slow Cooking']],
+  ['Book me a haircut with Ana', 'Book', 'Ana', ['Tom', 'Ana']],
+  ['Book me into yoga tomorrow', 'Book', 'any', ['Monday 18:30', 'Tuesday 20:00']],
+])('after "%s" the usual "%s" is that of the row %s', (said, name, usual, rows) => {
+  for (const row of rows) {
+    const otherRows = rows.filter((other) => other !== row);
+    const isUsual = isUsualPress(name, { now: wordsOf(said), before: ['eye', 'surgery'] }, row, otherRows);
+    expect(isUsual, row).toBe(usual === 'any' || usual === row);
+  }
 });

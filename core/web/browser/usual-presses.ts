@@ -5,7 +5,7 @@ import { wordSet, wordsOf } from '../../foundation/text/text.ts';
 import { PRICE } from './prices.ts';
 
 const USUAL =
-  wordSet(`add put to into in on of the a an my your this these all more less new it and or for with by from up down out not
+  wordSet(`add put to into in on at of the a an me my your this these all more less new it and or for with by from up down out not
   basket cart bag trolley list lists favourites favorites favourite favorite wishlist watchlist wish watch calendar collection
   save search find go filter filters sort apply next back previous prev continue close dismiss show hide view see open menu
   expand collapse select choose pick edit change update done ok okay skip later got understand thanks play pause stop
@@ -13,7 +13,7 @@ const USUAL =
   checkout cookies essential necessary only reject login log create write compose note draft submit
   today tomorrow morning afternoon evening am pm day week month size color colour seat window aisle delivery pickup collect
 
-  hinzufügen in den die das zu zur zum auf von mit und oder alle mehr weniger neu neue neuer neues mein meine warenkorb einkaufswagen
+  hinzufügen in im am um bei den dem der die das zu zur zum auf von mit und oder alle mehr weniger neu neue neuer neues mein meine warenkorb einkaufswagen
   merkliste merken wunschliste liste favoriten kalender speichern sichern suchen finden filtern filter sortieren anwenden weiter
   zurück schließen anzeigen ansehen öffnen menü auswählen wählen bearbeiten ändern aktualisieren fertig überspringen später
   verstanden abspielen menge drucken kopieren herunterladen übersetzen kasse anmelden erstellen schreiben notiz entwurf ablehnen
@@ -44,38 +44,56 @@ const USUAL =
   selecteren bewerken wijzigen klaar overslaan aantal afdrukken kopiëren downloaden vertalen inloggen maken schrijven weigeren
   notitie concept maat kleur plaats raam gangpad bezorging afhalen`);
 
+const ALL = wordSet('all alle alles tous tout toutes todo todos tudo tutto tutti');
+
 /** An owner says "Renueva mis libros", and the library's button "Renew all". */
 const BOOKS = /^(?:book|reserv|buch|réserv|prenot|boek)/;
+const RENEWS = /^(?:renew|extend|verläng|renouv|prolong|renuev|renov|rinnov|verleng)/;
 const SAME_DEED = [
   BOOKS,
-  /^(?:renew|extend|verläng|renouv|prolong|renuev|renov|rinnov|verleng)/,
+  RENEWS,
   /^(?:cancel|stornier|kündig|résili|annul|anul|disdi|opzeg|afzeg)/,
   /^(?:accept|annehm|nimm|accett|aceit|acept|aanvaard)/,
   /^(?:sell|verkauf|vend|vende|verkop|verkoop)/,
   /^(?:join|beitret|rejoin|rejoign|unirme|únete|unisc|juntar|deelnem)/,
 ];
 
-/** Also as languages bend their words: "reserva" and "reservar" */
+/** Also as languages bend their words, "reserva" and "reservar", and "Fri" for "Friday" */
 const isAlike = (word: string, said: string): boolean =>
   word === said ||
   (word.length > 3 && said.length > 3 && word.slice(0, -2).startsWith(said.slice(0, 4))) ||
+  (word.length < 4 && /(?:day|tag)$/.test(said) && said.startsWith(word)) ||
   SAME_DEED.some((deed) => deed.test(word) && deed.test(said));
 
-/**
- * Whether all that a button's name says is usual, or what the owner said: "Cancel" alone could end a contract. What is booked can
- * be cancelled, so it may go by any name: "Book my mat"
- */
-export function isUsualPress(name: string, said: string[]): boolean {
-  const words = wordsOf(name).filter((word) => word.length > 1 && !/\d/.test(word));
-  const isSaid = (word = '') => said.some((one) => isAlike(word, one));
-  const isBooked = BOOKS.test(words[0] ?? '') && isSaid(words[0]);
-  return !PRICE.test(name) && (isBooked || words.every((word) => USUAL.has(word) || isSaid(word)));
+/** All words of the owner's order, and of what they wrote before it. */
+export interface SaidWords {
+  now: string[];
+  before: string[];
 }
 
-/** Whether another row has more of what the owner said, as "Dentist" has and "Eye surgery" hasn't after "Cancel the dentist". */
-export function isOtherMeant(row: string, otherRows: string[], said: string[]): boolean {
-  const telling = said.filter((word) => word.length > 1 && !USUAL.has(word));
-  const saidIn = (words: string) =>
-    telling.filter((one) => wordsOf(words).some((word) => isAlike(word, one))).length;
-  return otherRows.some((other) => saidIn(other) > saidIn(row));
+/**
+ * Whether all that a button's name says is usual, or what the owner said: "Cancel" alone could end a contract. Then it
+ * has to stand in the row that their order speaks of most. What is booked can be cancelled, so it may go by any name: "Book my mat"
+ */
+export function isUsualPress(
+  name: string,
+  { now, before }: SaidWords,
+  row = '',
+  otherRows: string[] = [],
+): boolean {
+  const words = wordsOf(name).filter((word) => word.length > 1 && !/\d/.test(word));
+  const isSaid = (word: string) => [...now, ...before].some((one) => isAlike(word, one));
+  const deed = words.find((word) => !USUAL.has(word));
+  if (PRICE.test(name) || !deed) return !PRICE.test(name);
+  const isHarmless = BOOKS.test(deed) || RENEWS.test(deed);
+  const isFree = (word: string) => USUAL.has(word) && (isHarmless || !ALL.has(word));
+  const isBooked = BOOKS.test(words[0] ?? '') && isSaid(deed);
+  if (!isBooked && !words.every((word) => isFree(word) || isSaid(word))) return false;
+  const ordered = now.filter((word) => word.length > 1 && !USUAL.has(word));
+  const fitOf = (written: string) => {
+    const there = wordsOf(written);
+    return ordered.filter((one) => there.some((word) => isAlike(word, one))).length;
+  };
+  const best = Math.max(...otherRows.map(fitOf));
+  return isHarmless ? fitOf(row) >= best : fitOf(row) > best;
 }
