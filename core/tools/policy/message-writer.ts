@@ -8,6 +8,9 @@ import type { Vorl } from '../../foundation/vocabulary/records.ts';
 import type { ModelRouter } from '../../models/router.ts';
 import { parseMeant } from '../meant-input.ts';
 import { toJsonSchema } from '../tool.ts';
+import { PRONOUNS } from './order-words.ts';
+import { isPronoun, peopleIn } from './orders.ts';
+import { clausesOf, sentencesOf, withoutCourtesies } from './requests.ts';
 import { extractJson } from './reviewer.ts';
 import { tellingWords } from './routine-orders.ts';
 
@@ -19,6 +22,8 @@ export interface MessageOrder {
   words: string;
   /** Whom they named in these words. */
   to: string[];
+  /** To whom else they order a message in them. */
+  others?: string[];
   /** Names and figures that they have just been told, and may only point to. */
   fact?: string;
   /** Whoever gets it sees no earlier message above it. */
@@ -44,8 +49,10 @@ export class MessageWriter {
   }
 
   /** Null when the owner has to see a text first: their words don't say enough, or hold it back, or no brain answers. */
-  async write(order: MessageOrder): Promise<WrittenMessage | null> {
+  async write(asked: MessageOrder): Promise<WrittenMessage | null> {
+    const order = { ...asked, words: withoutOthers(asked) };
     const { vorl, taskId, signal } = order;
+    if (MAY_BE_ASIDE.test(order.words)) return null;
     try {
       const answer = await this.#router.run(
         'review',
@@ -69,6 +76,33 @@ export class MessageWriter {
     }
   }
 }
+
+/** "Tell Ana I'm on my way (I'm still in bed)", "Tell my boss I'm ill 😉 off to the beach", but not "… at the café (Rua Augusta 7)" */
+const MAY_BE_ASIDE = new RegExp(`\\((?:${PRONOUNS}|not)(?![\\p{L}'])|[😉🤫🤥]\\s*\\p{L}`, 'u');
+
+/** The owner's words without what somebody else is told: "Tell Ana that I love her, and tell Tom that I can't stand her" */
+function withoutOthers({ words, others = [] }: MessageOrder): string {
+  if (others.length === 0) return words;
+  const theirs = words
+    .split('\n')
+    .map((line) => {
+      let isTheirs = true;
+      const clauses = sentencesOf(line).flatMap(clausesOf);
+      return clauses
+        .filter((clause) => {
+          const named = peopleIn(withoutCourtesies(clause), true) ?? [];
+          if (named.some((name) => !isPronoun(name)))
+            isTheirs = !named.every((name) => others.includes(name));
+          return isTheirs;
+        })
+        .join(' ');
+    })
+    .join('\n');
+  return POINTS_TO_REST.test(theirs) ? words : theirs;
+}
+/** "And tell Tom, too", "Tell Tom it's at 9" */
+const POINTS_TO_REST =
+  /(?<!\p{L})(?:it|its|there|too|also|same|as well|auch|aussi|también|anche|também|ook)(?!\p{L})/iu;
 
 /** Numbers and days, which no message may get wrong. */
 export const figuresIn = (text: string): string[] =>
@@ -99,12 +133,13 @@ Decide first:
 - "unclear": the message needs something that stands neither there nor under ${TOLD}, such as an address, a link or a number, or a text that they only point to. So it is when they agree or refuse in ${NEW}, and nothing tells to what.
 - "wait": they want to see it first, or it should go later or not at all.
 
-Then write the message as they would write it themselves: short and friendly, in their own words where you can, in the language of their words unless they ask for another. Use what they just heard only where they ask for it to be passed on, or to say what they agree to or turn down. Add no other facts, wishes, promises or reasons of your own. The subject is a few words of the same. Unless you decide "send", leave both empty.
+Then write the message as they would write it themselves: short and friendly, in their own words where you can, in the language of their words unless they ask for another. Use what they just heard only where they ask for it to be passed on, or to say what they agree to or turn down. Add no other facts, wishes, promises or reasons of your own. They speak to their assistant: leave out what isn't for the one who gets the message, such as what somebody else is told, what they want to hide, or what they say about that person. The subject is a few words of the same. Unless you decide "send", leave both empty.
 
 Respond with JSON only, as in these examples:
 "Tell Ana I'm late": {"decision": "send", "subject": "Running late", "message": "Hi Ana, I'm running late."}
 "ask bob if he can bring bread": {"decision": "send", "subject": "Bread", "message": "Hi Bob, can you bring bread?"}
 "Tell Eva that's fine", and "Friday at 6" under ${TOLD}: {"decision": "send", "subject": "Friday at 6", "message": "Hi Eva, Friday at 6 is fine."}
+"Tell Eva I can't come, I'm ill. I'm not really": {"decision": "send", "subject": "I can't come", "message": "Hi Eva, I can't come, I'm ill."}
 "Send Tom the address of the restaurant": {"decision": "unclear", "subject": "", "message": ""}
 "Answer Eva that Friday is fine, but show me first": {"decision": "wait", "subject": "", "message": ""}`;
 

@@ -81,13 +81,16 @@ export function orderedNames(context: Needs, turn: OwnersTurn): string[] | null 
 export const orderMessage = (store: Needs['store'], turn: OwnersTurn): Message | undefined =>
   orderBehind({ store }, turn)?.message;
 
-/** An order with those whom the owner's own words name for one message. */
-export type Ordered = Omit<Order, 'names'> & { to: string[] };
+/** An order with those whom the owner's own words name for one message, and the others whom they order one to. */
+export type Ordered = Omit<Order, 'names'> & { to: string[]; others: string[] };
 
 /** The order behind a message. */
 export function orderFor(store: Needs['store'], turn: OwnersTurn, call: ToolDescription): Ordered | null {
   const order = orderBehind({ store }, turn);
-  return order && { ...order, to: namesFor(order, call).filter((name) => order.words.includes(name)) };
+  if (!order) return null;
+  const meant = namesFor(order, call);
+  const others = order.names.filter((name) => !meant.includes(name));
+  return { ...order, to: meant.filter((name) => order.words.includes(name)), others };
 }
 
 const namesFor = ({ names }: Order, call: ToolDescription): string[] =>
