@@ -1,12 +1,14 @@
-// Does what the owner plainly asked for and a small brain only nodded at: alarms ring, and "remember that …" is noted. It
-// goes the way of the brain's own calls, with the same rules.
+// Does what the owner plainly asked for and a small brain only nodded at: alarms ring, "remember that …" is noted, and
+// "Stop!" stops a project. It goes the way of the brain's own calls, with the same rules.
 
 import { capitalized, truncate } from '../../foundation/text/text.ts';
 import { inEnglish } from '../../foundation/text/time-words.ts';
 import { ALARM } from '../../foundation/vocabulary/alarm.ts';
-import type { JsonObject, Routine, Schedule } from '../../foundation/vocabulary/records.ts';
+import { OPEN_STATUSES } from '../../foundation/vocabulary/project-statuses.ts';
+import type { JsonObject, Routine, Schedule, Task } from '../../foundation/vocabulary/records.ts';
 import { withoutName } from '../../tools/policy/requests.ts';
 import { isOtherTime } from '../../tools/policy/routine-orders.ts';
+import { surelyEnds } from '../../tools/policy/taken-back.ts';
 import type { ToolName } from '../../tools/tool-names.ts';
 import type { RuntimeContext } from '../context.ts';
 import { asOneMessage } from '../prompts/owner-message.ts';
@@ -47,6 +49,9 @@ export async function doForgotten(
   const isMade = hasSetAlarm(turn);
   const open = openRequest(context, turn);
   const change = open || asksToChange(turn, reply) ? null : alarmChange(context, turn);
+  if (!change && !asksBack(reply)) {
+    for (const { id } of projectsTakenBack(context, turn)) await call('cancel_task', { task_id: id });
+  }
   const left = change && (await changeAlarm(context, turn, change, call)) ? unchanged(asked) : null;
   // "Cancel that and wake me at 8"
   if (change?.schedule !== undefined || left) return asksBack(reply) ? null : left;
@@ -87,6 +92,18 @@ export async function doForgotten(
   const isTold = text !== asked && turn.said.at(-1)?.endsWith(noneSet(text));
   return isTold || hasBegunProject(turn) || asksBack(reply) ? null : noneSet(text);
 }
+
+/** What "Stop! Don't cancel it" means, where only one order is being carried out. */
+function projectsTakenBack({ store }: RuntimeContext, { projects, messages, asked }: TurnSoFar): Task[] {
+  const message = asOneMessage(messages);
+  const open = projects.filter(({ id, parentId }) => !parentId && isOpen(store.getTask(id)));
+  const isOneOrder = new Set(open.map(({ originRef }) => originRef)).size === 1;
+  return message && isOneOrder
+    ? open.filter((task) => task.origin === 'owner' && surelyEnds(store, task, { ...message, text: asked }))
+    : [];
+}
+
+const isOpen = (task: Task | null) => task !== null && OPEN_STATUSES.includes(task.status);
 
 /** "Shall I move the dentist's alarm to 8?", once the brain was told to ask that: then "it" is no other alarm. */
 const asksToChange = ({ results }: TurnSoFar, reply: string): boolean =>

@@ -6,6 +6,7 @@ import type { Task, ToolCall, Vorl } from '../../foundation/vocabulary/records.t
 import { pendingCallsOf } from '../../foundation/vocabulary/waiting-on.ts';
 import type { TurnResult } from '../../models/model.ts';
 import { timingLine } from '../../models/timing-words.ts';
+import { correctionsFor } from '../../tools/policy/taken-back.ts';
 import { type DoneCalls, runToolCalls } from '../../tools/run-calls.ts';
 import { isLostInCalls, isMachineTalk } from '../chat/fumbles.ts';
 import type { RuntimeContext } from '../context.ts';
@@ -21,6 +22,7 @@ import {
   DOCUMENT_CUT_OFF,
   EMPTY_REPLY_NOTE,
   HAND_IN_NOTES,
+  saidSinceNote,
   TOO_LONG_NOTE,
 } from './project-notes.ts';
 import { ProjectPace } from './project-pace.ts';
@@ -135,6 +137,7 @@ class ProjectRun {
 
     while (this.#stepsLeft > 0) {
       this.#signal.throwIfAborted();
+      this.#hearCorrections();
       this.#pace.remind(this.#task.steps);
       if (this.#lastReplies === MOST_LAST_REPLIES) return this.#giveUp();
       const reply = await this.#brain.nextReply();
@@ -166,6 +169,14 @@ class ProjectRun {
 
   #tell(note: string): void {
     this.#session.append({ role: 'note', text: note });
+  }
+
+  /** "Sorry, Thursday!", which the owner wrote in the chat. */
+  #hearCorrections(): void {
+    const words = correctionsFor(this.#context.store, this.#task);
+    const note = saidSinceNote(words);
+    const isKnown = this.#session.transcript.some((entry) => entry.role === 'note' && entry.text === note);
+    if (words.length > 0 && !isKnown) this.#tell(note);
   }
 
   #record(type: 'progress' | 'waiting', summary: string): void {

@@ -17,6 +17,11 @@ export function timeUpNote(handsIn: boolean, worked: string): string {
   return `${PREFIX} your time is up (${worked}). Write the final answer now from what you have found, saying plainly anything you couldn't confirm. ${how}`;
 }
 
+export function saidSinceNote(words: string[]): string {
+  const quoted = words.map((text) => `“${text}”`).join(' ');
+  return `${PREFIX} since they asked for this, they wrote in the chat: ${quoted} What is about your project counts more than what they said before. Leave alone what is about something else.`;
+}
+
 /** One for each time that the work wasn't handed in. */
 export const HAND_IN_NOTES = [
   "Before you finish, hand in your work with hand_in: a title, the short version, and the body, which is the finished work itself (the actual list, comparison, plan, draft or answer, laid out with headings, lists and tables, a clear recommendation or next steps, and your sources). Then reply with a short note to them. Don't paste the work into your reply.",

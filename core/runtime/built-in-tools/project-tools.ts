@@ -8,7 +8,7 @@ import { OPEN_STATUSES } from '../../foundation/vocabulary/project-statuses.ts';
 import type { Task } from '../../foundation/vocabulary/records.ts';
 import { talkBefore } from '../../tools/policy/owner-order.ts';
 import { mayEnd, maySleep } from '../../tools/policy/routine-orders.ts';
-import { stops } from '../../tools/policy/taken-back.ts';
+import { endsWork, stops } from '../../tools/policy/taken-back.ts';
 import { namesStranger } from '../../tools/private-words.ts';
 import { failed } from '../../tools/tool.ts';
 import { timezoneOrUtc } from '../people/owners.ts';
@@ -188,10 +188,14 @@ export const cancelTask = defineBuiltInTool({
     if (!task) return failed('No such task.');
     const about = `${task.title} ${task.ownerRequest ?? ''}`;
     const open = services.store.listTasks(vorl.id, { statuses: OPEN_STATUSES });
-    const isOnlyOne = open.every(({ id, parentId }) => id === task_id || parentId !== null);
+    // A brain may have begun two for one order, and one that nobody ordered.
+    const isOther = ({ id, parentId, origin, originRef }: Task) =>
+      id !== task_id && !parentId && origin !== 'proactive' && !(originRef && originRef === task.originRef);
+    const isOnlyOne = !open.some(isOther);
+    const words = context.ownerMessage?.text ?? '';
     const isMeant =
       mayEnd(services.store, context, about, 'project task search look thing', isOnlyOne) ||
-      (isOnlyOne && stops(context.ownerMessage?.text ?? ''));
+      (isOnlyOne && (stops(words) || endsWork(task, words)));
     if (!isMeant) return failed(NOT_STOPPED);
     const cancelled = services.projects.cancel(task_id, reason);
     return { content: cancelled ? `Cancelled ${task_id}.` : `Task ${task_id} is already finished.` };

@@ -325,6 +325,10 @@ const fitting = (known: string[]) => (word: string) =>
     (one) => one.startsWith(word.slice(0, STEM)) || (word.startsWith(one) && word.length < one.length + 4),
   );
 
+/** "Stop it" and "Stop the search" speak of nothing else than a search. */
+export const speaksOnlyOf = (text: string, about: string): boolean =>
+  thingsIn(text).every(fitting(thingsIn(about)));
+
 /** What stands between quotes may be anything. */
 const thingsIn = (text: string): string[] =>
   tellingWords(text.replaceAll('_', ' quoted ').split(CHANGES).join(' '));

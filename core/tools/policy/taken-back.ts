@@ -1,21 +1,31 @@
 // An owner writes "Stop! Don't cancel it" or "Sorry, Thursday!" in the chat, and their project is at work already.
 
 import type { Store } from '../../foundation/storage/store.ts';
-import type { Message } from '../../foundation/vocabulary/records.ts';
-import { callsBack } from './orders.ts';
-import { type OwnersTurn, requestOf } from './owner-order.ts';
-import { clausesOf, sentencesOf, withoutCourtesies } from './requests.ts';
-import { isOtherTime, tellingWords } from './routine-orders.ts';
+import { wordsOf } from '../../foundation/text/text.ts';
+import { inEnglish } from '../../foundation/text/time-words.ts';
+import type { Message, Task } from '../../foundation/vocabulary/records.ts';
+import { isAnswer } from './follow-ups.ts';
+import { callsBack, orderedPeople } from './orders.ts';
+import { type OwnersTurn, requestOf, talkBefore } from './owner-order.ts';
+import { clausesOf, ownWordsOf, sentencesOf, withoutCourtesies } from './requests.ts';
+import { isOtherTime, speaksOnlyOf, tellingWords } from './routine-orders.ts';
+import { BETWEEN_CLAUSES, ENDS_WORK, TIMES, YES } from './routine-words.ts';
 
 const MOST_SINCE = 40;
+/** Longer texts are about more than a project. */
+const LONGEST = 200;
+
+/** All that was said in the chat since the owner ordered a project, or the one that it helps. */
+function talkSince(store: Store, task: Task | null): Message[] {
+  const first = store.getTask(task?.parentId ?? '') ?? task;
+  const asked = first?.origin === 'owner' ? store.getMessage(first.originRef ?? '') : null;
+  return asked ? store.listMessagesAfter(asked.vorlId, asked, { limit: MOST_SINCE }) : [];
+}
 
 /** What the owner has written since they ordered a project that may take that back or change it; null if nothing does. */
 export function takenBackBy(store: Store, { task }: Pick<OwnersTurn, 'task'>): Message | null {
-  const first = store.getTask(task?.parentId ?? '') ?? task;
-  const asked = first?.origin === 'owner' ? store.getMessage(first.originRef ?? '') : null;
-  if (!asked) return null;
-  const about = tellingWords(requestOf(first));
-  const since = store.listMessagesAfter(asked.vorlId, asked, { limit: MOST_SINCE });
+  const about = tellingWords(requestOf(store.getTask(task?.parentId ?? '') ?? task));
+  const since = talkSince(store, task);
   const takesBack = ({ role, kind, text }: Message, at: number) => {
     if (role !== 'owner' || kind !== 'text' || !mayTakeBack(text)) return false;
     // "No" to "Anything else?" is about nothing of this.
@@ -34,3 +44,58 @@ export const stops = (text: string): boolean =>
     .flatMap((sentence) => sentence.split(', '))
     .flatMap(clausesOf)
     .some(callsBack);
+
+const isOwners = ({ role, kind }: Message) => role === 'owner' && kind === 'text';
+
+/**
+ * What may correct the order: "Sorry, Thursday!" Once the owner has ordered another project, they mean that. What a project
+ * asked them reaches it as their answer.
+ */
+export function correctionsFor(store: Store, task: Task): string[] {
+  const said = talkSince(store, task).filter(isOwners);
+  const orders = store.listTasks(task.vorlId).map(({ originRef }) => originRef);
+  const next = said.findIndex(({ id }) => orders.includes(id));
+  const answers = store.cardsOfTask(task.id, 'question').map(({ data }) => data.answer);
+  return said
+    .slice(0, next < 0 ? undefined : next)
+    .map(({ text }) => text.trim())
+    .filter((text) => text.length <= LONGEST && !answers.includes(text))
+    .filter((text) => isAnswer(text) && !orderedPeople(text)?.length)
+    .filter((text) => withoutCourtesies(text.replace(YES, '')));
+}
+
+/**
+ * Whether the owner ends a project, and can mean nothing else: neither have they spoken of other things since, nor did the
+ * vorl ask them something.
+ */
+export function surelyEnds(store: Store, task: Task, message: Message): boolean {
+  const before = talkSince(store, task).filter(
+    (other) => isOwners(other) && other.createdAt < message.createdAt,
+  );
+  const lastWords = talkBefore(store, message).findLast(({ role }) => role === 'vorl')?.text ?? '';
+  return (
+    endsWork(task, message.text) && !lastWords.includes('?') && before.every(({ text }) => isAnswer(text))
+  );
+}
+
+/** "Stop! Don't cancel it", but not "Cancel my alarm" or "Don't book before 5" */
+export function endsWork(task: Task, text: string): boolean {
+  if (text.length > LONGEST || orderedPeople(text)?.length) return false;
+  const request = requestOf(task);
+  const isEnd = (clause: string) => {
+    const [verb = '', ...things] = wordsOf(inEnglish(clause));
+    // "Cancel it" only repeats "Cancel my yoga class".
+    const isRepeated = things.length > 0 && wordsOf(request).includes(verb);
+    return (
+      ENDS_WORK.test(clause) &&
+      !isRepeated &&
+      !things.some((word) => TIMES.test(word)) &&
+      speaksOnlyOf(clause.replace(ENDS_WORK, ''), `${task.title} ${request} project task`)
+    );
+  };
+  return ownWordsOf(text)
+    .split('\n')
+    .flatMap((sentence) => sentence.split(BETWEEN_CLAUSES))
+    .map((clause) => withoutCourtesies(clause).replace(/^(?:no+|nein|non|não|nee)\W+/i, ''))
+    .some(isEnd);
+}
