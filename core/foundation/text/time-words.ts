@@ -88,6 +88,10 @@ const MINUTES: Record<string, number> = {
 };
 const MINUTE_WORDS = '(fifteen|twenty(?:-five)?|thirty|forty(?:-five)?|fifty)(?![-\\w])';
 
+/** "Wake me at 0700", "alarm to 630", but not "alarm for 100 minutes" */
+const ALARM_AT =
+  /(?<=\b(?:wake me(?: up)?|alarm)(?: tomorrow)? (?:at|to|for) )([01]?\d|2[0-3])([0-5]\d)\b(?! ?(?:min|sec|hour))/gi;
+
 const MONDAY_TO_FRIDAY = /\bmon(?:days?)? ?(?:to|till|through|until|bis|à|au|a|-|–) ?fri(?:days?)?\b/gi;
 /** In these it isn't the next day. */
 const MORNING = /(?<=(?:guten|heute|am|jeden) )morgen|(?:por|de) la mañana|(?:da|de) manhã/g;
@@ -164,6 +168,7 @@ function inDigits(words: string): string {
     .replace(/\bquarter past (\d{1,2})\b/gi, '$1:15')
     .replace(/\bquarter to (\d{1,2})\b/gi, (_, hour) => `${(Number(hour) + 11) % 12 || 12}:45`)
     .replace(/\b(?:at )?around (?=\d)/gi, 'at ')
+    .replace(ALARM_AT, '$1:$2')
     .replace(/\b(?:noon|midday)\b/gi, '12:00')
     .replace(/\bmidnight\b/gi, '00:00');
 }

@@ -6,6 +6,7 @@ import { HOUR_MS, MINUTE_MS } from '../../foundation/clock.ts';
 import { isRecord } from '../../foundation/text/json.ts';
 import { formatLocalTime, monthDay, timeOfDay } from '../../foundation/text/local-time.ts';
 import { collapseSpaces, stableStringify, truncate } from '../../foundation/text/text.ts';
+import { inEnglish } from '../../foundation/text/time-words.ts';
 import { ALARM } from '../../foundation/vocabulary/alarm.ts';
 import type { Routine, Schedule } from '../../foundation/vocabulary/records.ts';
 import { cronWords } from '../../foundation/vocabulary/repeats.ts';
@@ -157,11 +158,12 @@ function asSaid(schedule: Schedule | null, context: ToolContext<RuntimeServices>
   if (!ownerMessage && schedule?.kind === 'cron') return repeatedAsSaid(schedule, wordsOf(context), context);
   const words = ownerMessage?.text ?? '';
   const [request, ...others] = alarmsAskedFor(words);
-  if (!schedule || approved || !request || others.length > 0 || MOVES.test(words) || ELSEWHERE.test(words))
+  const order = inEnglish(request?.words ?? GETS_UP.exec(words)?.[0] ?? '');
+  if (!schedule || approved || !order || others.length > 0 || MOVES.test(words) || ELSEWHERE.test(words))
     return schedule;
   const timeIn = (text: string) => services.routines.spokenTime(vorl.id, text, ownerMessage);
-  const said = timeIn(request.words.split(' ', WISH_LENGTH).join(' ')) && timeIn(words);
-  if (said?.kind === 'cron') return repeatedAsSaid(schedule, request.words, context);
+  const said = timeIn(order.split(' ', WISH_LENGTH).join(' ')) && timeIn(words);
+  if (said?.kind === 'cron') return repeatedAsSaid(schedule, order, context);
   const timezone = timezoneOrUtc(services.store.getOwner(vorl.ownerId)?.timezone);
   const [at, saidAt] = [schedule, said].map(
     (time) => time && nextRunAfter(time, timezone, services.clock.now(), null)?.getTime(),
@@ -191,6 +193,8 @@ function repeatedAsSaid(wanted: Schedule, order: string, context: ToolContext<Ru
 }
 
 const ELSEWHERE = /\b(?:time|UTC|GMT|[ECMP][DS]?T|in \p{Lu}\p{L}+)\b/u;
+/** Asks for no alarm by itself, but tells when one should ring. */
+const GETS_UP = /(?<=\b(?:i (?:need to|have to|must) (?:get|be)|get me) )(?:up|out of bed) [^,;]*$/i;
 /** In words, with its time: "Remind me every day at 8" */
 const WISH_LENGTH = 6;
 

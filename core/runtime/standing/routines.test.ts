@@ -334,6 +334,8 @@ describe('a vorl', () => {
     ['Wake me at 7', 'Up: +44 7700 900123', once('2026-09-30T07:00'), '2026-09-30T06:00', 'Wake me at 7'],
     ['Remind me at 9 to take the cake out', 'Cake', once('2026-09-29T21:00'), '2026-09-29T20:00'],
     ['Wake me every day at 7', 'Up', { kind: 'cron', expr: '0 19 * * *' }, '2026-09-30T06:00'],
+    ['Wake me up tomorrow at quarter to seven', 'Up', once('2026-09-30T19:00'), '2026-09-30T05:45'],
+    ['I have to be up by 6:45 tomorrow', 'Up', once('2026-09-30T19:00'), '2026-09-30T05:45'],
     ['Remind me at 9 am of the cake', 'Cake', once('2026-09-29T21:00'), '2026-09-30T08:00'],
     ['Remind me every day at 8 of my pills', 'Pills', EVERY_MINUTE, '2026-09-30T07:00'],
     ['Remind me of my pills', 'Take your pills', EVERY_MINUTE, '2026-09-29T10:00'],

@@ -9,6 +9,8 @@ test.each([
   ['Remind me today at 6 to turn off the oven', '2026-09-29T17:00:00.000Z'],
   ['today at 11:30', '2026-09-29T10:30:00.000Z'],
   ['wake me at 4, I take a nap', '2026-09-29T15:00:00.000Z'],
+  ['wake me at 0630', '2026-09-30T05:30:00.000Z'],
+  ['Get me up at 5', '2026-09-30T04:00:00.000Z'],
   ['07:00', '2026-09-30T06:00:00.000Z'],
   ['tell me in 10 minutes', '2026-09-29T10:10:00.000Z'],
   ['in half an hour', '2026-09-29T10:30:00.000Z'],

@@ -20,7 +20,10 @@ const LATER_HALF = /\b(?:tonight|evening|afternoon|(?:tomorrow|every|each|at|[a-
 const MAYBE_NIGHT = { until: 4, said: /\b(?:tonight|evening|(?:tomorrow|every|each|at|[a-z]+day) night)\b/i };
 
 /** Nobody means the small hours, unless they say so. */
-const SMALL_HOURS = { last: 5, said: /\b(?:wake|morning|early|get up|night)\b/i };
+const SMALL_HOURS = {
+  last: 5,
+  said: /\b(?:wake|morning|early|get(?: me)? up|out of bed|i (?:need to|have to|must) be up|night)\b/i,
+};
 
 /** As cron counts them, from Sunday. */
 const WEEKDAYS = ['sun', 'mon', 'tue', 'wed', 'thu', 'fri', 'sat'];
