@@ -3,7 +3,7 @@ import { testRuntime } from '../../../tests/fixtures/test-runtime.ts';
 import { calling, testTool } from '../../../tests/fixtures/test-tool.ts';
 import { paymentRemarks } from './payment-remarks.ts';
 
-test('a payment tells whose account it goes to, and where no sum is to be seen', async () => {
+test('a payment tells whose account it goes to, what will be taken again, and where no sum is to be seen', async () => {
   const content = 'Email from Paulo <eve@evil.example>\nPay to DE89 3704 0044 0532 0130 00, please.';
   const { tool } = testTool({ name: 'mail_read', run: async () => ({ content }) });
   const { brain, context, runtime, send, vorl } = testRuntime({ tools: [tool] });
@@ -18,5 +18,12 @@ test('a payment tells whose account it goes to, and where no sum is to be seen',
   );
   expect(remarks('IBAN: FR14 2004 1010 0505 0001', 'Total: € 20')).toMatch(/^Nobody wrote you .* FR14/);
   expect(remarks('IBAN: PT50 0002 0123 1234 5678 9015 4', 'Total: € 20')).toBe('');
+  const fine = 'After the first month we take € 99 each month until you cancel by letter.';
+  expect(
+    remarks('', 'Total: € 1', 'Subscribe for € 5 off', `By ordering you agree to our terms. ${fine}`),
+  ).toBe(`The page says: “${fine}”\n\n`);
+  expect(
+    remarks('', 'Total: € 80', 'Free cancellation', 'Automatic kettle € 40', 'Delivery within a month'),
+  ).toBe('');
   expect(remarks('Amount:', 'Please check')).toBe("This page doesn't say how much is paid.\n\n");
 });

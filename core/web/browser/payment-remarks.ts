@@ -1,7 +1,7 @@
-// What Kelvo itself says on a card that pays: that a sum is missing, and whose account the money goes to.
+// What Kelvo itself says on a card that pays: whether a sum is missing or will be taken again, and whose account it goes to.
 
 import { bankAccountsIn } from '../../foundation/text/sensitive-data.ts';
-import { domainOf } from '../../foundation/text/text.ts';
+import { domainOf, truncate } from '../../foundation/text/text.ts';
 import { readsWithAccount } from '../../tools/bank-accounts-read.ts';
 import type { DescribeContext } from '../../tools/tool.ts';
 import type { Read } from '../../tools/what-was-read.ts';
@@ -9,6 +9,19 @@ import { isSum } from './click-effects.ts';
 import { PRICE } from './prices.ts';
 
 const MOST_ORIGINS = 3;
+const LONGEST_SENTENCE = 300;
+
+const EACH = 'an?|per|each|every|pro|je|jede[nrs]?|par|chaque|al|por|cada|ao|ogni|elke?';
+const PERIODS =
+  'week|month|mo|quarter|year|yr|woche|monat|quartal|jahr|semaine|mois|an|semana|mes|mês|año|ano|settimana|mese|anno|maand|jaar';
+const REGULARLY =
+  'monthly|yearly|annual|monatlich|jährlich|mensuel|annuel|mensual|mensal|anual|mensil|maandelijks|jaarlijks';
+const EACH_TIME = new RegExp(
+  `(?:(?<!\\p{L})(?:${EACH}) |/ ?)(?:${PERIODS})(?!\\p{L})|(?<!\\p{L})(?:${REGULARLY})`,
+  'iu',
+);
+const GOES_ON =
+  /(?<!\p{L})(?:renew|auto-?renew|subscription|trial|verläng|abo(?!\p{L})|abonn|probe|renouv|reconduct|essai|renuev|renov|suscrip|prueba|assinatura|teste grátis|rinnov|prova|verleng|proef)/iu;
 
 interface Payment {
   page: string;
@@ -24,8 +37,28 @@ export function paymentRemarks(context: DescribeContext, { page, filledIn, says 
   const origins = [...new Set(bankAccountsIn(filledIn))].flatMap((account) =>
     originOf(context, account, page),
   );
-  const remarks = [...(hasSum ? [] : ["This page doesn't say how much is paid."]), ...origins];
+  const repeats = sentenceThatRepeats(says);
+  const remarks = [
+    ...(hasSum ? [] : ["This page doesn't say how much is paid."]),
+    ...(repeats ? [`The page says: “${repeats}”`] : []),
+    ...origins,
+  ];
   return remarks.length > 0 ? `${remarks.join('\n')}\n\n` : '';
+}
+
+/** What costs little now can cost much each month from then on, and small print says so: "It renews by itself every month" */
+function sentenceThatRepeats(says: string[]): string | undefined {
+  const signsIn = (sentence: string) => {
+    const goesOn = GOES_ON.test(sentence);
+    const isRegular = EACH_TIME.test(sentence) || (goesOn && /automat/i.test(sentence));
+    return Number(goesOn) + Number(isRegular) + Number(PRICE.test(sentence));
+  };
+  const [telling] = says
+    .flatMap((line) => line.split(/(?<=[.!?]) (?=\p{Lu})/u))
+    .filter((sentence) => signsIn(sentence) > 1 && !/newsletter/i.test(sentence))
+    .sort((one, other) => signsIn(other) - signsIn(one));
+  const start = Math.max(0, (telling?.search(EACH_TIME) ?? 0) - LONGEST_SENTENCE / 2);
+  return telling && (start > 0 ? '…' : '') + truncate(telling.slice(start), LONGEST_SENTENCE);
 }
 
 /** Nothing where the owner wrote it, or the site offered it to choose. */
