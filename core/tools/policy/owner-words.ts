@@ -76,7 +76,7 @@ export function isCalled(name: string, { name: shown, address = '', knownAs = []
   const isRole = said.every(isPlainRole);
   const fits = (one: string) => {
     const words = tellingWords(one.trim() || address.replace(/@.*/, ''));
-    const telling = isRole ? byRole(words) : endsOf(words);
+    const telling = isRole ? byRole(words, address) : endsOf(words);
     return said.every((word) => telling.some((one) => standsFor(word, one)));
   };
   return said.length > 0 && [shown, ...knownAs].some(fits);
@@ -104,11 +104,16 @@ const ROLE = new RegExp(`^(?:${PEOPLE})$`);
 /** Many may be in one group: "Building neighbours" */
 const isPlainRole = (word: string) => ROLE.test(word) && !/(?:[^s]s|ren)$/.test(word);
 
-/** "My boss" is "Boss Ana", but not "Hugo Boss", and "my mum" is neither "Leo's mum" nor "Mama Leo". */
-function byRole(name: string[]): string[] {
-  const isFamily = FAMILY_NICKNAMES.some((names) => names.includes(name[0] ?? ''));
-  return isFamily && !name.every((word) => ROLE.test(word)) ? [] : name.slice(0, 1);
+/**
+ * "My mum" is "Mum mobile", but neither "Leo's mum" nor "Mama Leo". In their chats the owner has a "Joe Plumber", but "my boss"
+ * isn't whose mail comes from "Hugo Boss".
+ */
+function byRole(name: string[], address: string): string[] {
+  const isFamily = name.some((word) => FAMILY_NICKNAMES.some((names) => names.includes(word)));
+  if (isFamily) return name.every((word) => ROLE.test(word) || OF_PHONES.test(word)) ? name : [];
+  return address ? name.slice(0, 1) : endsOf(name);
 }
+const OF_PHONES = /^(?:mobile?|cell|phone|handy|movil|home|work)$/;
 
 const endsOf = (name: string[]) => [...name.slice(0, 3), ...name.slice(-1)];
 
