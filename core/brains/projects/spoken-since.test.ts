@@ -61,6 +61,11 @@ test.each([
   expect(await order([YOGA], text)).toMatchObject({ pressed: 0, cards: 0, projects: ['cancelled'] });
 });
 
+test('"Never mind" ends no project once they have talked of something else', async () => {
+  for (const said of [['Who sang Hurt? Never mind'], ['I need a name for my cat', 'Never mind']])
+    expect(await order([YOGA], ...said)).toMatchObject({ projects: ['completed'] });
+});
+
 test('of two projects "Stop it!" ends neither', async () => {
   const { projects } = await order([YOGA, 'Book a table at Taverny'], 'Stop it!');
   expect(projects).toEqual(['completed', 'completed']);

@@ -7,7 +7,7 @@ import type { Message, Task } from '../../foundation/vocabulary/records.ts';
 import { isAnswer } from './follow-ups.ts';
 import { callsBack, orderedPeople } from './orders.ts';
 import { type OwnersTurn, requestOf, talkBefore } from './owner-order.ts';
-import { clausesOf, ownWordsOf, sentencesOf, withoutCourtesies } from './requests.ts';
+import { clausesOf, ownWordsOf, QUESTION, sentencesOf, withoutCourtesies } from './requests.ts';
 import { isOtherTime, speaksOnlyOf, tellingWords } from './routine-orders.ts';
 import { BETWEEN_CLAUSES, ENDS_WORK, TIMES, YES } from './routine-words.ts';
 
@@ -61,12 +61,12 @@ export function correctionsFor(store: Store, task: Task): string[] {
     .map(({ text }) => text.trim())
     .filter((text) => text.length <= LONGEST && !answers.includes(text))
     .filter((text) => isAnswer(text) && !orderedPeople(text)?.length)
-    .filter((text) => withoutCourtesies(text.replace(YES, '')));
+    .filter((text) => !isCourtesy(text));
 }
 
 /**
  * Whether the owner ends a project, and can mean nothing else: neither have they spoken of other things since, nor did the
- * vorl ask them something.
+ * vorl ask them something. "Who sang that? Never mind" is about a song.
  */
 export function surelyEnds(store: Store, task: Task, message: Message): boolean {
   const before = talkSince(store, task).filter(
@@ -74,9 +74,14 @@ export function surelyEnds(store: Store, task: Task, message: Message): boolean 
   );
   const lastWords = talkBefore(store, message).findLast(({ role }) => role === 'vorl')?.text ?? '';
   return (
-    endsWork(task, message.text) && !lastWords.includes('?') && before.every(({ text }) => isAnswer(text))
+    endsWork(task, message.text) &&
+    !sentencesOf(message.text).some((sentence) => QUESTION.test(sentence)) &&
+    !lastWords.includes('?') &&
+    before.every(({ text }) => isCourtesy(text) || mayTakeBack(text))
   );
 }
+
+const isCourtesy = (text: string): boolean => withoutCourtesies(text.replace(YES, '')) === '';
 
 /** "Stop! Don't cancel it", but not "Cancel my alarm" or "Don't book before 5" */
 export function endsWork(task: Task, text: string): boolean {
