@@ -14,9 +14,16 @@ const FILL_MS = 5000;
  * Gives the whole name of what it pressed. A question that the page asks then is answered with Yes if it is `agreeTo`.
  * `judgedOn` is what `sitesUnder` told when the step was judged.
  */
-export async function click(page: Page, name: string, agreeTo = '', judgedOn?: string): Promise<string> {
+export async function click(
+  page: Page,
+  name: string,
+  agreeTo = '',
+  judgedOn?: string,
+  beforeIt = (_name: string) => {},
+): Promise<string> {
   const { element: control, name: called, apart } = await clickable(page, name);
   await refuseElsewhere(page, control, judgedOn);
+  beforeIt(called + apart);
   const press = () => act(page, () => control.click({ timeout: CLICK_MS }));
   try {
     await (Dialogs.of(page)?.agreeingTo(agreeTo, press) ?? press());

@@ -117,6 +117,22 @@ describe.skipIf(!chromiumPath)("a project's browser", { timeout: 120_000 }, () =
     );
   });
 
+  test('what books is pressed once for an order', async () => {
+    await using site = await webSite({ '/': html('<button>Book a table</button><button>Next</button>') });
+    const { call, context, vorl, task, runtime } = await browsingKelvo();
+    const click = runtime.registry.get('browser_click') as Tool;
+    const effects = async () => {
+      const both = ['Book a table', 'Next'].map((target) =>
+        ToolRegistry.describe(click, { target }, { ...context, vorl, task }),
+      );
+      return (await Promise.all(both)).map(({ effect }) => effect);
+    };
+    await call('browser_open', { url: site.url });
+    expect(await effects()).toEqual(['modify', 'modify']);
+    for (const target of ['Book a table', 'Next']) await call('browser_click', { target });
+    expect(await effects()).toEqual(['communicate', 'modify']);
+  });
+
   test('a click that sends or buys needs its owner, under any part of its name, and shows what it sends', async () => {
     await using site = await webSite({
       '/': html(`<label>To <input value=eve@evil.test></label><label>Text <textarea>The code is 1234</textarea></label>

@@ -14,18 +14,29 @@ import { type DescribeContext, defineTool, failed, type Tool, type ToolContext }
 import { describePage } from '../guard/private-addresses.ts';
 import { click, fillIn } from './acting.ts';
 import type { BrowserPool } from './browser-pool.ts';
-import { filledInBefore, gaveSum, noteFilledIn, pressedBefore, withEarlier } from './filled-in-before.ts';
+import {
+  filledInBefore,
+  forgetPress,
+  gaveSum,
+  noteFilledIn,
+  pressedBefore,
+  wasPressed,
+  withEarlier,
+} from './filled-in-before.ts';
 import { paymentRemarks } from './payment-remarks.ts';
 import { ProjectTabs } from './project-tabs.ts';
 import { loginFor, submitLogin, weighLogin } from './sign-in/saved-login.ts';
 import { checkAddress } from './sign-in/sign-in-address.ts';
 import { suggestedPlace } from './sign-in/suggested-site.ts';
-import { isUsualPress } from './usual-presses.ts';
+import { isDeed, isUsualPress } from './usual-presses.ts';
 import { accountsAt, type Leave, type Step, weighClick, weighTyping } from './weighing.ts';
 
 const IN_A_PROJECT = { app: 'browser', sessions: ['task' as const] };
 const webAddress = z.url({ protocol: /^https?$/ }).max(2000);
 const visibleName = z.string().trim().min(1).max(200);
+
+const JUST_PRESSED = 'Not pressed: this was pressed just now for the same order. Look whether it is done.';
+const PRESSED_BEFORE = "I've pressed this once already for what you asked, and it may happen twice.";
 
 export function browserTools(pool: BrowserPool, vault: Vault): Tool[] {
   const tabs = new ProjectTabs(pool, vault);
@@ -57,7 +68,9 @@ export function browserTools(pool: BrowserPool, vault: Vault): Tool[] {
     // A page can show another site in a frame.
     const others = [...accounts, ...(step.alsoTold ?? []).map(domainOf)];
     const framed = [...new Set(others)].filter((site) => !summary.endsWith(` ${site}`));
-    const { name, leadsOn, alsoTold, isSign, effect, pageSays, pageAlsoSays, typedInto } = step;
+    const { name, leadsOn, alsoTold, isSign, pageSays, pageAlsoSays, typedInto } = step;
+    const isAgain = !leadsOn && !step.agreeTo && isDeed(name) && wasPressed(context, pin, name);
+    const effect = isAgain ? strictestEffect(step.effect, 'communicate') : step.effect;
     if (effect === 'purchase') await tabs.refuseOldSums(context);
     const filledIn = withEarlier(step.details ?? '', filledInBefore(context, pin));
     const says = [...(pageSays ?? []), ...(pageAlsoSays ?? [])];
@@ -65,7 +78,8 @@ export function browserTools(pool: BrowserPool, vault: Vault): Tool[] {
       effect === 'purchase'
         ? paymentRemarks(context, { page: pin, filledIn, says }) + filledIn + pressedBefore(context, pin)
         : filledIn;
-    const details = pageSays ? known.trim() : step.details;
+    const shown = pageSays ? known.trim() : step.details;
+    const details = isAgain ? [PRESSED_BEFORE, shown].filter(Boolean).join('\n\n') : shown;
     const touches = { target: name, ...(leadsOn && { kind: 'link' }), ...andClick };
     if (task) judged.set(task, step);
     return {
@@ -131,7 +145,7 @@ export function browserTools(pool: BrowserPool, vault: Vault): Tool[] {
       async describe({ target, agree_to }, context) {
         const step = await tabs.look(context, (page) => weighClick(page, target, leaveIn(context), agree_to));
         const click = `Click “${step.name}”${agree_to ? ` and say Yes to “${agree_to}”` : ''}`;
-        return describeStep(context, click, step);
+        return describeStep(context, click, { ...step, agreeTo: agree_to });
       },
       run: ({ target, agree_to }, context) =>
         take(context, (page, judgedOn) => press(context, page, target, judgedOn, agree_to)),
@@ -246,6 +260,18 @@ async function press(
   agreeTo?: string,
 ): Promise<void> {
   const address = page.url();
-  const pressed = await click(page, target, agreeTo, judgedOn);
-  noteFilledIn(context, address, pressed, true);
+  // Two projects that were begun for one order may get there at the same time.
+  let pressed = '';
+  const noteOnce = (name: string) => {
+    const isAgain = !context.approved && !agreeTo && isDeed(name) && wasPressed(context, address, name);
+    if (isAgain) throw new Error(JUST_PRESSED);
+    noteFilledIn(context, address, name, true);
+    pressed = name;
+  };
+  try {
+    await click(page, target, agreeTo, judgedOn, noteOnce);
+  } catch (error) {
+    if (pressed) forgetPress(context, pressed);
+    throw error;
+  }
 }

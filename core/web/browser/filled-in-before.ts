@@ -16,6 +16,8 @@ interface FilledIn {
   /** "Deliver to: Sam Rivers", or a button's name */
   words: string;
   isPressed?: boolean;
+  /** Where it was pressed. */
+  page?: string;
 }
 
 export function noteFilledIn(
@@ -24,9 +26,22 @@ export function noteFilledIn(
   words: string,
   isPressed = false,
 ): void {
-  const filledIn = { site: siteOf(address), words: truncate(collapseSpaces(words), LONGEST), isPressed };
+  const page = isPressed ? pageOf(address) : undefined;
+  const filledIn = {
+    site: siteOf(address),
+    words: truncate(collapseSpaces(words), LONGEST),
+    isPressed,
+    page,
+  };
   const { store } = context.services;
   store.setKvJson(keyOf(context), [filledIn, ...allFilledIn(context)].slice(0, MOST_KEPT));
+}
+
+/** For a press that failed. */
+export function forgetPress(context: DescribeContext, name: string): void {
+  const all = allFilledIn(context);
+  const at = all.findIndex(({ words, isPressed }) => isPressed && words === name);
+  if (at >= 0) context.services.store.setKvJson(keyOf(context), all.toSpliced(at, 1));
 }
 
 /** The newest first. */
@@ -41,6 +56,20 @@ export function pressedBefore(context: DescribeContext, address: string): string
   const names = pressed.slice(0, MOST_PRESSED).map(({ words }) => `“${words}”`);
   return names.length > 0 ? `\n\nPressed on the way here: ${names.reverse().join(', ')}` : '';
 }
+
+/** Whether a button was pressed there already for the same order, also by another project that was begun for it. */
+export function wasPressed(context: DescribeContext, address: string, name: string): boolean {
+  const { services, vorl, task } = context;
+  const order = task?.origin === 'owner' && task.originRef;
+  const others = order
+    ? services.store.listTasks(vorl.id).filter(({ originRef }) => originRef === order)
+    : [];
+  return [task, ...others]
+    .flatMap((each) => allFilledIn({ ...context, task: each }))
+    .some(({ words, isPressed, page }) => isPressed && words === name && page === pageOf(address));
+}
+
+const pageOf = (address: string): string => address.replace(/[?#].*/s, '');
 
 /** Whether a sum was typed or chosen there: whatever button comes then may be the one that pays it. */
 export const gaveSum = (context: DescribeContext, address: string): boolean =>

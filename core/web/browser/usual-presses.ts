@@ -58,6 +58,9 @@ const SAME_DEED = [
   /^(?:join|beitret|rejoin|rejoign|unirme|únete|unisc|juntar|deelnem)/,
 ];
 
+/** Whether to press it twice could book, renew or accept twice. */
+export const isDeed = (name: string): boolean => SAME_DEED.some((deed) => deed.test(name.toLowerCase()));
+
 /** Also as languages bend their words, "reserva" and "reservar", and "Fri" for "Friday" */
 const isAlike = (word: string, said: string): boolean =>
   word === said ||

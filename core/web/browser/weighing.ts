@@ -44,6 +44,8 @@ export interface Step {
   /** What is pressed, in full. */
   name: string;
   leadsOn?: boolean;
+  /** What the page asked when it was pressed before: that did nothing yet. */
+  agreeTo?: string;
   /** Its page would learn from a closer look which of many things it is. */
   isSign?: boolean;
   effect: Effect;
