@@ -72,6 +72,7 @@ const TALK = linesOf(`
   Research e-bikes | The research on e-bikes is done.
   Plan my weekend in Rome | Your weekend in Rome is planned!
   Update the report with new prices | The report is updated.
+  Open the video that mum sent | The video is open.
   Set a timer for 5 minutes | The timer is set.
   Schlaf gut | Schlaf du auch gut!
   Vergiss die letzte Frage | Schon vergessen.

@@ -48,7 +48,7 @@ const IS_FOR_WORDS = beginningWith(
 );
 /** What comes of these can be read: "Your weekend is planned" stands above the plan. */
 const MAKES_WORDS = beginningWith(
-  `(?:write|draft|plan|research|create|design|prepare|build|compose|collect|gather|investigate|analy[sz]e|review|monitor|track|explore|evaluate|(?:put|work|figure) (?:together|out)|make(?! an? (?:\\S+ )?(?:appointment|booking|payment|reservation|transfer))|mache? (?:mir )?ein\\p{L}*|schreibe?|plane?|erstelle?|entwirf|recherchiere?|sammle|écris|rédige|planifie|crée|prépare|fais|escribe|planifica|crea|prepara|haz|investiga|scrivi|pianifica|fai|escreve|planeia|cria|faz|pesquisa|schrijf|maak)${END}`,
+  `(?:write|draft|plan|research|create|design|prepare|build|compose|collect|gather|investigate|analy[sz]e|review|monitor|track|explore|evaluate|(?:put|work|figure) (?:together|out)|open .*(?:album|article|chat|file|folder|link|mail|page|site|tab|video|website)s?|make(?! an? (?:\\S+ )?(?:appointment|booking|payment|reservation|transfer))|mache? (?:mir )?ein\\p{L}*|schreibe?|plane?|erstelle?|entwirf|recherchiere?|sammle|écris|rédige|planifie|crée|prépare|fais|escribe|planifica|crea|prepara|haz|investiga|scrivi|pianifica|fai|escreve|planeia|cria|faz|pesquisa|schrijf|maak)${END}`,
 );
 const SPEAKS_OF_WORDS = says(
   'sa(?:id|ys)|(?:word|sentence|paragraph|verse|line|text|title|topic|subject|joke|emoji|point|tone|question|answer|eye|system|quiz|poem|song|report|document|article|essay|letter)s?|stor(?:y|ies)|augen|yeux|ojos|occhi|olhos|ogen',

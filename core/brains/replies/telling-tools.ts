@@ -20,7 +20,7 @@ export const SENDING_TOOLS = tools('mail_send', 'mail_reply', 'whatsapp_send', '
 /** What one of these set up rings or speaks up by itself. */
 export const ALARM_TOOLS = tools('set_alarm', 'create_routine', 'update_routine');
 
-/** These change what is Kelvo's own. */
+/** These change what is Kelvo's own, or give the owner something. */
 export const CHANGING_TOOLS = tools(
   'set_alarm',
   'create_routine',
@@ -30,6 +30,8 @@ export const CHANGING_TOOLS = tools(
   'forget',
   'mail_watch',
   'mail_unwatch',
+  'send_file',
+  'send_voice_note',
   'update_profile',
 );
 

@@ -11,6 +11,7 @@ import { says } from '../../tools/policy/requests.ts';
 import { wantsItRegularly } from '../../tools/policy/routine-orders.ts';
 import { agreedTo, isYes } from '../../tools/policy/yes.ts';
 import { speaksOf, thingsIn } from '../../tools/spoken-of.ts';
+import type { ToolName } from '../../tools/tool-names.ts';
 import type { RuntimeContext } from '../context.ts';
 import { asOneMessage } from '../prompts/owner-message.ts';
 import { asksForAlarm } from './alarm-requests.ts';
@@ -26,14 +27,7 @@ import {
   wantsWords,
 } from './requests.ts';
 import { ALARM_TOOLS, CHANGING_TOOLS, SENDING_TOOLS } from './telling-tools.ts';
-import {
-  callsSince,
-  hasBegunProject,
-  hasBegunWork,
-  hasNoted,
-  hasSetAlarm,
-  type TurnSoFar,
-} from './turn-so-far.ts';
+import { callsSince, hasBegunProject, hasBegunWork, hasSetAlarm, type TurnSoFar } from './turn-so-far.ts';
 
 interface Undone {
   /** Told to the brain, once. */
@@ -140,12 +134,11 @@ function claimsUndoneDeed(
   if (!claimsDeed(wish, reply) && !(isPromised && asksForDeed(wish))) return false;
 
   const isAtText = said.at(-1)?.includes('\n') && /\n|: /.test(reply);
-  const isKept = hasNoted(turn) && KEEPS.test(wish);
   const isRunning = projects.some(({ title, goal }) => speaksOf(thingsIn(wish), `${title} ${goal}`));
   const wasSo = IS_OLD.test(reply) && callsBehind(context, turn, DAY_MS).some(showsState);
   return (
-    ![isAtText, isKept, isRunning, wasSo, before.some(plays)].some(Boolean) &&
-    !callsBehind(context, turn, isOlder ? HOUR_MS : 0).some(hasChanged)
+    ![isAtText, isRunning, wasSo, before.some(plays)].some(Boolean) &&
+    !callsBehind(context, turn, isOlder ? HOUR_MS : 0).some(isBehind(wish))
   );
 }
 
@@ -162,9 +155,6 @@ const OFFERS = /^.*?(?:(?:shall|should|can|may) I|(?:want|like) me to) /i;
 const plays = says(
   "play an?|(?:let's|can we|want to) play|pretend|role-?play\\p{L}*|text adventure|you(?:'re| are) an?|rollenspiel|spielen wir|lass uns .*spielen|jouons|juguemos|giochiamo|vamos jogar",
 );
-
-/** "Add milk to my shopping list" */
-const KEEPS = /list|note|notiz|zettel|lijst/i;
 
 /** "It's already off" */
 const IS_OLD = /(?<!\p{L})(?:already|still|schon|bereits|noch|déjà|ya|già|já|al)(?!\p{L})/iu;
@@ -221,13 +211,17 @@ export function withMissingWork({ store }: Pick<RuntimeContext, 'store'>, task: 
   const notes = [
     asked.some(asksToWrite) && !done.some(isSending) && NOTHING_SENT_NOTE,
     asked.some(asksForAlarm) && !done.some(setsAlarm) && NOTHING_SET_NOTE,
-    claimsDeed(wish, plain(text)) && !done.some(hasChanged) && NOTHING_DONE_NOTE,
+    claimsDeed(wish, plain(text)) && !done.some(isBehind(wish)) && NOTHING_DONE_NOTE,
   ];
   return [text.trimEnd(), ...notes].filter(Boolean).join('\n\n');
 }
 
 const hasChanged = ({ data }: Activity) =>
   CHANGING_TOOLS.has(String(data.tool)) || !['read', 'owner'].includes(String(data.effect));
+/** "Add milk to my shopping list" may only take a note. */
+const isBehind = (wish: string) => (call: Activity) =>
+  hasChanged(call) || (call.data.tool === ('remember' satisfies ToolName) && KEEPS.test(wish));
+const KEEPS = /list|note|notiz|zettel|lijst/i;
 const showsState = (call: Activity) => hasChanged(call) || String(call.data.tool).includes('__');
 const setsAlarm = ({ data }: Activity) => ALARM_TOOLS.has(String(data.tool));
 const isSending = ({ data }: Activity) =>
