@@ -25,6 +25,8 @@ const WORDS: Record<string, string> = {
   wake: 'weck wecke wecken réveille réveille-moi réveiller despiértame despierta despertar despertarme acorda acorde acorda-me acorde-me acordar acordar-me',
   later: 'später',
   earlier: 'früher',
+  weekday: 'workday werktag',
+  weekdays: 'workdays werktags werktage',
   every: 'jeden jede chaque tous toutes cada todos todas ogni tutti tutte elke iedere',
   daily: 'täglich dagelijks',
   week: 'woche semaine semana settimana',

@@ -19,6 +19,7 @@ const TIME = `(?:${DAY}|day|${PART_OF_DAY}|weekday|weekend|minute|hour|week|mont
 export const REPEATS = oneOf(String.raw`
   (?:every|each|(?:once|twice|times)_an?)_(?:(?!time)\S+_)?${TIME} (?:on|in_the)_(?:${DAY}|weekday|weekend|${PART_OF_DAY})s\b
   (?:\S+s_an?|per|par|pro|por)_(?:day|week|month)\b ${DAY}(?:s|_${PART_OF_DAY}s)\b
+  weekdays_at\b (?:first|last|\d+\w\w)_of_(?:the|each|every)_month\b
   daily weekly monthly hourly nightly regularly an?_(?:\S+_)?routine\b from_now_on
   monitor_(?:the|this|that|my|it) keep_(?:an_eye|me_(?:posted|informed|up|in)|check|watch|track) watch_(?:for|out|the|my)_
   (?<!th\S{1,2}_|an?_)track_ follow_(?!th)(?:\S+_){1,4}for_me (?:send|give|tell)_me_(?:\S+_){0,5}in_the_${PART_OF_DAY}\b
