@@ -118,19 +118,23 @@ describe.skipIf(!chromiumPath)("a project's browser", { timeout: 120_000 }, () =
   });
 
   test('what books is pressed once for an order', async () => {
-    await using site = await webSite({ '/': html('<button>Book a table</button><button>Next</button>') });
+    const form = '<form method=post><button>Book a table</button></form>';
+    await using site = await webSite({
+      '/': html(`${form}<button>Book a class</button><button>Next</button>`),
+    });
     const { call, context, vorl, task, runtime } = await browsingKelvo();
     const click = runtime.registry.get('browser_click') as Tool;
     const effects = async () => {
-      const both = ['Book a table', 'Next'].map((target) =>
+      const all = ['Book a table', 'Book a class', 'Next'].map((target) =>
         ToolRegistry.describe(click, { target }, { ...context, vorl, task }),
       );
-      return (await Promise.all(both)).map(({ effect }) => effect);
+      return (await Promise.all(all)).map(({ effect }) => effect);
     };
     await call('browser_open', { url: site.url });
-    expect(await effects()).toEqual(['modify', 'modify']);
-    for (const target of ['Book a table', 'Next']) await call('browser_click', { target });
-    expect(await effects()).toEqual(['communicate', 'modify']);
+    expect(await effects()).toEqual(['modify', 'modify', 'modify']);
+    for (const target of ['Book a table', 'Book a class', 'Next']) await call('browser_click', { target });
+    // The class only opened something.
+    expect(await effects()).toEqual(['communicate', 'modify', 'modify']);
   });
 
   test('a click that sends or buys needs its owner, under any part of its name, and shows what it sends', async () => {

@@ -1,6 +1,6 @@
 // How a project uses the vorl's browser. Each project has one tab of its own.
 
-import type { Page } from 'playwright-core';
+import type { Page, Request } from 'playwright-core';
 import { z } from 'zod';
 import type { Vault } from '../../foundation/storage/vault.ts';
 import { siteOf } from '../../foundation/text/sites.ts';
@@ -19,6 +19,7 @@ import {
   forgetPress,
   gaveSum,
   noteFilledIn,
+  notePressedInVain,
   pressedBefore,
   wasPressed,
   withEarlier,
@@ -268,10 +269,22 @@ async function press(
     noteFilledIn(context, address, name, true);
     pressed = name;
   };
+  let hasSent = false;
+  const notice = (request: Request) => {
+    const isToItself = request.method() !== 'GET' && siteOf(request.url()) === siteOf(address);
+    hasSent ||= request.isNavigationRequest() || (isToItself && request.resourceType() !== 'ping');
+  };
+  const opened = () => {
+    hasSent = true;
+  };
+  page.on('request', notice).on('popup', opened);
   try {
     await click(page, target, agreeTo, judgedOn, noteOnce);
+    if (!hasSent) notePressedInVain(context, pressed);
   } catch (error) {
-    if (pressed) forgetPress(context, pressed);
+    if (pressed && !hasSent) forgetPress(context, pressed);
     throw error;
+  } finally {
+    page.off('request', notice).off('popup', opened);
   }
 }

@@ -6,6 +6,7 @@ import { siteOf } from '../../foundation/text/sites.ts';
 import { collapseSpaces, truncate } from '../../foundation/text/text.ts';
 import type { DescribeContext } from '../../tools/tool.ts';
 import { isBareSum, isSum } from './click-effects.ts';
+import { isSameDeed } from './usual-presses.ts';
 
 const MOST_KEPT = 100;
 const LONGEST = 300;
@@ -16,7 +17,7 @@ interface FilledIn {
   /** "Deliver to: Sam Rivers", or a button's name */
   words: string;
   isPressed?: boolean;
-  /** Where it was pressed. */
+  /** Where it was pressed, if that did anything. */
   page?: string;
 }
 
@@ -44,6 +45,14 @@ export function forgetPress(context: DescribeContext, name: string): void {
   if (at >= 0) context.services.store.setKvJson(keyOf(context), all.toSpliced(at, 1));
 }
 
+/** For one that told its site nothing: it only opened a window that asks again, or a field was still empty. */
+export function notePressedInVain(context: DescribeContext, name: string): void {
+  const all = allFilledIn(context).map((each) =>
+    each.isPressed && each.words === name ? { ...each, page: undefined } : each,
+  );
+  context.services.store.setKvJson(keyOf(context), all);
+}
+
 /** The newest first. */
 export const filledInBefore = (context: DescribeContext, address: string): string[] =>
   allFilledIn(context).flatMap(({ site, words, isPressed }) =>
@@ -66,7 +75,7 @@ export function wasPressed(context: DescribeContext, address: string, name: stri
     : [];
   return [task, ...others]
     .flatMap((each) => allFilledIn({ ...context, task: each }))
-    .some(({ words, isPressed, page }) => isPressed && words === name && page === pageOf(address));
+    .some(({ words, isPressed, page }) => isPressed && isSameDeed(words, name) && page === pageOf(address));
 }
 
 const pageOf = (address: string): string => address.replace(/[?#].*/s, '');

@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest';
 import { wordsOf } from '../../foundation/text/text.ts';
-import { isUsualPress } from './usual-presses.ts';
+import { isSameDeed, isUsualPress } from './usual-presses.ts';
 
 test.each([
   [
@@ -39,4 +39,13 @@ test.each([
     const isUsual = isUsualPress(name, { now: wordsOf(said), before: ['eye', 'surgery'] }, row, otherRows);
     expect(isUsual, row).toBe(usual === 'any' || usual === row);
   }
+});
+
+test.each([
+  ['Book (20:00)', 'Book (20:30)', true],
+  ['Cancel (Ana)', 'Cancel', true],
+  ['Cancel (Ana)', 'Cancel (Bob)', false],
+  ['Renew (Soups)', 'Renew', false],
+])('after "%s", "%s" does the same again: %s', (one, other, is) => {
+  expect(isSameDeed(one, other)).toBe(is);
 });

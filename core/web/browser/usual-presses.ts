@@ -61,6 +61,17 @@ const SAME_DEED = [
 /** Whether to press it twice could book, renew or accept twice. */
 export const isDeed = (name: string): boolean => SAME_DEED.some((deed) => deed.test(name.toLowerCase()));
 
+/**
+ * Whether one button does what another did. "Book (20:30)" after "Book (20:00)" is a second table, and where "Cancel" stands alone
+ * after "Cancel (Ana)", it is another's. But "Cancel (Bob)" may have been ordered, too.
+ */
+export function isSameDeed(one: string, other: string): boolean {
+  const [name = '', otherName] = [one, other].map((each) => each.replace(/ \(.*/s, '').toLowerCase());
+  const isAlone = [one, other].some((each) => each.length === name.length);
+  const isForAnyRow = BOOKS.test(name) || (isAlone && !RENEWS.test(name));
+  return one === other || (name === otherName && isForAnyRow);
+}
+
 /** Also as languages bend their words, "reserva" and "reservar", and "Fri" for "Friday" */
 const isAlike = (word: string, said: string): boolean =>
   word === said ||
