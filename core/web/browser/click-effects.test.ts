@@ -99,6 +99,14 @@ test.each([
 });
 
 test.each([
+  ['Confirm', REVIEW, true],
+  ['Confirm', 'Total: €900', false],
+  ['Book', REVIEW, false],
+])('the link %s beside "%s" pays: %s', (name, around, pays) => {
+  expect(paysBeside(name, around, false)).toBe(pays);
+});
+
+test.each([
   ['Amount: 20', true],
   ['Top up: 500 kr', true],
   ['Betrag (€): ', true],

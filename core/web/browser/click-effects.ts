@@ -166,9 +166,10 @@ function effectOfOrder(parts: string[][]): Effect {
 
 /**
  * Whether a button pays what stands beside it. "Continue" does so only where a card has been chosen: before that, it leads on
- * to where an address or a card is filled in.
+ * to where an address or a card is filled in. So does a link, which else only shows more: "Book"
  */
-export function paysBeside(name: string, around: string): boolean {
+export function paysBeside(name: string, around: string, isButton = true): boolean {
+  if (!isButton && !(agrees(name) && SAVED_CARD.test(around))) return false;
   const words = wordsOf(name.replace(/^top[ -]up/i, 'topup'));
   if (!PRICE.test(around)) return false;
   if (GETS.has(words[0] ?? '')) return true;

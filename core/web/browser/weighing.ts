@@ -120,10 +120,10 @@ export async function weighClick(
   const { words, fields } = await element.evaluate(wordsAround, LONGEST_SUM);
   const beside = [words, ...fields].join('\n');
   const isPayment =
-    isButton &&
-    ((form.text.length < LONGEST_FORM && holdsAccount(form.text)) ||
-      names.some((each) => paysBeside(each, beside)) ||
-      (isInAccount && (fields.some(isSum) || gaveSum(page.url())) && !names.some(fillsBasket)));
+    ((isButton || kind === 'link') && names.some((each) => paysBeside(each, beside, isButton))) ||
+    (isButton &&
+      ((form.text.length < LONGEST_FORM && holdsAccount(form.text)) ||
+        (isInAccount && (fields.some(isSum) || gaveSum(page.url())) && !names.some(fillsBasket))));
   const effect = strictestEffect(
     isPayment ? 'purchase' : 'modify',
     ...names.map(weigh),
