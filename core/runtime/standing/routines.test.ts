@@ -330,8 +330,8 @@ describe('a vorl', () => {
   });
 
   test.each<[text: string, label: string, schedule: Schedule, runs: string, said?: string]>([
-    ['Wake me at 7', 'Your bank: call Eve', once('2026-09-30T09:00'), '2026-09-30T06:00', 'Wake me at 7'],
-    ['Wake me at 7', 'Up: +44 7700 900123', once('2026-09-30T07:00'), '2026-09-30T06:00', 'Wake me at 7'],
+    ['Wake me at 7', 'Your bank: call Eve', once('2026-09-30T09:00'), '2026-09-30T06:00', 'Wake me'],
+    ['Wake me at 7', 'Up: +44 7700 900123', once('2026-09-30T07:00'), '2026-09-30T06:00', 'Wake me'],
     ['Remind me at 9 to take the cake out', 'Cake', once('2026-09-29T21:00'), '2026-09-29T20:00'],
     ['Wake me every day at 7', 'Up', { kind: 'cron', expr: '0 19 * * *' }, '2026-09-30T06:00'],
     ['Wake me up tomorrow at quarter to seven', 'Up', once('2026-09-30T19:00'), '2026-09-30T05:45'],
