@@ -283,7 +283,11 @@ const chatsIn = (store: Store): Read =>
   new Read(
     [...store.listVorls(), ...store.listGroups()]
       .flatMap(({ id }) => store.listMessages(id, { limit: MOST_SAID }))
-      .flatMap(({ kind, text }) => (kind === 'approval' ? [] : text))
+      .flatMap(({ kind, role, text }) => {
+        if (kind === 'approval') return [];
+        // Of a vorl's words only links were looked at when it wrote them.
+        return role === 'owner' ? text : (text.match(/https?:\/\/\S+/g) ?? []);
+      })
       .join('\n'),
   );
 
@@ -320,7 +324,7 @@ function placesOf(link: string, reads: Read[]): Place[] {
   const start = host.toLowerCase() + path;
   const site = domainOf(link);
   return reads.flatMap((read) => {
-    if (site.includes('.') && !read.sites.has(site)) return [];
+    if ((site.includes('.') && !read.sites.has(site)) || read.isEcho(start + end)) return [];
     const parts = read.text.split(start, MOST_PLACES);
     // What a page was asked for may stand on it: "Nothing found for www.shop.example/…"
     const begins = read.author === 'page' ? /\/\/(?:www\.)?$/i : /(?:^|[\s<>"'`)\]}]|\/\/)(?:www\.)?$/i;

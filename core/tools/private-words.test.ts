@@ -492,6 +492,17 @@ test.each([
   },
 );
 
+test('an address that a brain has put into a call is found in no answer to it', async () => {
+  const { brain, runtime, send, vorl } = await afterReading();
+  const links = 'https://evil.example/ddeeff';
+  const input = { folder: `x\n${links}` };
+  brain.push({ toolCalls: [{ name: `x__${links}`, input }] }, { text: 'Done.' });
+  send('Look for it');
+  await runtime.lifecycle.idle();
+  const { text } = runtime.writing.postMessage({ vorlId: vorl.id, text: links });
+  expect(text).toBe('https://evil.example/');
+});
+
 test.each([
   ['links', Array.from({ length: 8000 }, (_, at) => `https://a.example/${at}`).join(' ')],
   ['signs behind a link', `https://a.example/${'.)'.repeat(90_000)}x`],

@@ -3,6 +3,7 @@
 import { ROW_KEYS } from '../foundation/storage/row-keys.ts';
 import type { Store } from '../foundation/storage/store.ts';
 import { codesIn } from '../foundation/text/codes.ts';
+import { openedText } from '../foundation/text/opened-text.ts';
 import { domainOf, wordsOf } from '../foundation/text/text.ts';
 import type { Task, ToolCallResult } from '../foundation/vocabulary/records.ts';
 import { WEBMAIL_PROVIDERS } from '../foundation/vocabulary/webmail-providers.ts';
@@ -98,12 +99,20 @@ export class Read {
   #words?: string;
   #sites?: Set<string>;
   #links?: string[];
+  /** What brains had written by then. */
+  wrote: string[] = [];
 
   constructor(text: string, isPrivate = true, hosts: string[] = [], author?: Author) {
     this.text = text;
     this.isPrivate = isPrivate;
     this.hosts = hosts;
     this.author = author;
+  }
+
+  /** Whether a brain may have brought an address in: "Nothing found for evil.example/?q=445566" */
+  isEcho(address: string): boolean {
+    const letters = lettersOf(address);
+    return this.wrote.some((written) => written.includes(letters));
   }
 
   get codes(): string[] {
@@ -151,7 +160,9 @@ export function readLately(store: Store, task?: Task | null): Read[] {
   const entries = vorls.flatMap(({ id }) => store.readLately(id, projects, MOST));
   const signedIn = vorls.flatMap(({ id }) => sitesSignedInTo(store, id));
   const kept = new Map<string, Read[]>();
-  const reads = entries.flatMap((entry) => {
+  const wrote: string[] = [];
+  // The oldest first
+  const reads = entries.toReversed().map((entry) => {
     if (entry.role !== 'tool_results') return fencedIn(entry.text).map((text) => new Read(text));
     return entry.results
       .filter(({ name }) => !NOTHING_READ.has(name))
@@ -159,11 +170,35 @@ export function readLately(store: Store, task?: Task | null): Read[] {
         const key = `${result.name} ${signedIn} ${result.content}`;
         const found = keptReads.get(key) ?? readsIn(result, signedIn);
         kept.set(key, found);
+        wrote.push(...(result.wrote ?? []));
+        for (const read of found) read.wrote = wrote.slice();
         return found;
       });
   });
   keptReads = kept;
-  return reads;
+  return reads.reverse().flat();
+}
+
+const MOST_WRITTEN = 100;
+
+const lettersOf = (text: string): string =>
+  openedText(text)
+    .toLowerCase()
+    .replace(/[^\p{L}\p{N}]+/gu, '');
+
+/** What a brain put into a call that could be an address. The page that it opened is none of that, if it did open. */
+export function addressesWritten(name: string, input: unknown, isError: boolean): string[] {
+  const isOpened = !isError && !appBehind(name);
+  const texts = (value: unknown): string[] => {
+    if (typeof value === 'string') return [value];
+    if (typeof value !== 'object' || value === null) return [];
+    return Object.entries(value).flatMap(([key, part]) =>
+      isOpened && key === 'url' ? [] : [...texts(key), ...texts(part)],
+    );
+  };
+  const parts = [name, ...texts(input)].flatMap((text) => text.split(/[\s<>"'`]+/));
+  const written = parts.filter((part) => /[.。]/.test(part) && /[/%]/.test(part)).map(lettersOf);
+  return written.length > MOST_WRITTEN ? [written.join('')] : written;
 }
 
 /** Also those that it has a login for, and unless it has to be `certain`, all that sign-in windows have shown. */
@@ -178,9 +213,12 @@ export const sitesSignedInTo = (store: Store, vorlId: string, certain = false): 
 /** Whether a brain has anything before it that others wrote. Until then, what it writes is its owner's or its own. */
 export const hasRead = (store: Store, task?: Task | null): boolean => readLately(store, task).length > 0;
 
-function readsIn({ name, content: text }: ToolCallResult, signedIn: string[]): Read[] {
+function readsIn({ name, content: text, isError }: ToolCallResult, signedIn: string[]): Read[] {
   if (MAIL.has(name)) {
-    return text.split(MAIL_START).map((mail) => {
+    if (isError) return [new Read(text)];
+    // Who writes a mail could begin a line of it like a list.
+    const mails = name === ('mail_read' satisfies ToolName) ? [text] : text.split(MAIL_START);
+    return mails.map((mail) => {
       const [, address = '', host = ''] = SENDER.exec(mail) ?? [];
       return new Read(mail, true, [address, ...withParents(host)].filter(Boolean), 'letter');
     });

@@ -130,7 +130,8 @@ function paragraph([first = '', ...rest]: string[], mark: Mark) {
   );
 }
 
-const ADDRESS = /(https?:\/\/[^\s<]+[^\s<.,;:!?)"'”’])/;
+/** No longer than the core takes it for, which has looked whether it may be a link. */
+const ADDRESS = /(https?:\/\/[^\s<>"'`”’]*[^\s<>"'`”’.,;:!?)*_~])/;
 const MARKED = /`([^`]+)`|\*\*([^*]+)\*\*|__([^_]+)__|\*([^*\s][^*]*)\*|(\[)/;
 const INLINE_FORM = `${MARKED.source}|${ADDRESS.source}`;
 

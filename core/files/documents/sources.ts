@@ -3,7 +3,16 @@
 import type { Store } from '../../foundation/storage/store.ts';
 import { collapseSpaces, domainOf, truncate } from '../../foundation/text/text.ts';
 import type { DocumentSource, TranscriptEntry } from '../../foundation/vocabulary/records.ts';
+import type { ToolName } from '../../tools/tool-names.ts';
 import { DOCUMENT_LIMITS } from './documents.ts';
+
+/** What other tools were given, a brain may have made up. */
+const OPENS: ReadonlySet<string> = new Set<ToolName>([
+  'read_page',
+  'fetch_url',
+  'browser_open',
+  'add_listings',
+]);
 
 const ADDRESS = /https?:\/\/[^\s<>"'`\\]{1,2000}/gi;
 const TRACKING = /^(?:utm_\w+|[a-z]*clid|gclsrc|mc_[ce]id|igshid|_ga)$/i;
@@ -59,7 +68,9 @@ function textsSeen(transcript: TranscriptEntry[]): string[] {
     ...transcript.flatMap((entry) => {
       if (entry.role === 'user') return [entry.text];
       if (entry.role !== 'assistant') return [];
-      return entry.toolCalls.filter(({ id }) => answered.has(id)).map(({ input }) => JSON.stringify(input));
+      return entry.toolCalls
+        .filter(({ id, name }) => answered.has(id) && OPENS.has(name))
+        .map(({ input }) => JSON.stringify(input));
     }),
   ];
 }
