@@ -5,7 +5,12 @@ import type { Store } from '../foundation/storage/store.ts';
 import { codesIn } from '../foundation/text/codes.ts';
 import { openedText } from '../foundation/text/opened-text.ts';
 import { domainOf, wordsOf } from '../foundation/text/text.ts';
-import type { Task, ToolCallResult } from '../foundation/vocabulary/records.ts';
+import type {
+  AssistantEntry,
+  Task,
+  ToolCallResult,
+  TranscriptEntry,
+} from '../foundation/vocabulary/records.ts';
 import { WEBMAIL_PROVIDERS } from '../foundation/vocabulary/webmail-providers.ts';
 import type { ToolName } from './tool-names.ts';
 
@@ -99,7 +104,8 @@ export class Read {
   #words?: string;
   #sites?: Set<string>;
   #links?: string[];
-  /** What brains had written by then. */
+  #letters?: string;
+  /** What brains wrote before anybody else did. */
   wrote: string[] = [];
 
   constructor(text: string, isPrivate = true, hosts: string[] = [], author?: Author) {
@@ -113,6 +119,11 @@ export class Read {
   isEcho(address: string): boolean {
     const letters = lettersOf(address);
     return this.wrote.some((written) => written.includes(letters));
+  }
+
+  get letters(): string {
+    this.#letters ??= lettersOf(this.text);
+    return this.#letters;
   }
 
   get codes(): string[] {
@@ -160,9 +171,8 @@ export function readLately(store: Store, task?: Task | null): Read[] {
   const entries = vorls.flatMap(({ id }) => store.readLately(id, projects, MOST));
   const signedIn = vorls.flatMap(({ id }) => sitesSignedInTo(store, id));
   const kept = new Map<string, Read[]>();
-  const wrote: string[] = [];
-  // The oldest first
-  const reads = entries.toReversed().map((entry) => {
+  const wrote = store.getKvList<string>(WRITTEN);
+  const reads = entries.flatMap((entry) => {
     if (entry.role !== 'tool_results') return fencedIn(entry.text).map((text) => new Read(text));
     return entry.results
       .filter(({ name }) => !NOTHING_READ.has(name))
@@ -170,35 +180,55 @@ export function readLately(store: Store, task?: Task | null): Read[] {
         const key = `${result.name} ${signedIn} ${result.content}`;
         const found = keptReads.get(key) ?? readsIn(result, signedIn);
         kept.set(key, found);
-        wrote.push(...(result.wrote ?? []));
-        for (const read of found) read.wrote = wrote.slice();
+        if (!SEARCHES.has(result.name)) for (const read of found) read.wrote = wrote;
         return found;
       });
   });
   keptReads = kept;
-  return reads.reverse().flat();
+  return reads;
 }
 
-const MOST_WRITTEN = 100;
+/** In the key-value table, for all vorls. */
+const WRITTEN = 'addresses-written';
+const MOST_WRITTEN = 3000;
+/** These find what is there, and repeat nothing. */
+const SEARCHES: ReadonlySet<string> = new Set<ToolName>(['search_web', 'find_images', 'find_products']);
 
-const lettersOf = (text: string): string =>
-  openedText(text)
-    .toLowerCase()
-    .replace(/[^\p{L}\p{N}]+/gu, '');
+const lettersOf = (text: string): string => text.toLowerCase().replace(/[^\p{L}\p{N}]+/gu, '');
 
-/** What a brain put into a call that could be an address. The page that it opened is none of that, if it did open. */
-export function addressesWritten(name: string, input: unknown, isError: boolean): string[] {
-  const isOpened = !isError && !appBehind(name);
-  const texts = (value: unknown): string[] => {
+/** Keeps each address that a brain writes and has read nowhere: a site, an app or Kelvo itself may repeat it. */
+export function noteWritten(store: Store, task: Task | null, entries: TranscriptEntry[]): void {
+  const written = entries.flatMap((entry) => (entry.role === 'assistant' ? addressesIn(entry) : []));
+  if (written.length === 0) return;
+  const known = store.getKvList<string>(WRITTEN);
+  const reads = readLately(store, task);
+  const isNew = (letters: string) =>
+    !known.includes(letters) && !reads.some((read) => read.letters.includes(letters));
+  const madeUp = written.filter(isNew);
+  if (madeUp.length > 0) store.setKv(WRITTEN, JSON.stringify([...known, ...madeUp].slice(-MOST_WRITTEN)));
+}
+
+/** Of a page that it wants to open without the site: it may guess one, and find it then. */
+function addressesIn({ text, toolCalls }: AssistantEntry): string[] {
+  const textsIn = (value: unknown, isOwn: boolean): string[] => {
     if (typeof value === 'string') return [value];
     if (typeof value !== 'object' || value === null) return [];
     return Object.entries(value).flatMap(([key, part]) =>
-      isOpened && key === 'url' ? [] : [...texts(key), ...texts(part)],
+      isOwn && key === 'url'
+        ? [String(part).replace(/^\s*https?:\/\/[^/?#]*/i, '')]
+        : [key, ...textsIn(part, isOwn)],
     );
   };
-  const parts = [name, ...texts(input)].flatMap((text) => text.split(/[\s<>"'`]+/));
-  const written = parts.filter((part) => /[.。]/.test(part) && /[/%]/.test(part)).map(lettersOf);
-  return written.length > MOST_WRITTEN ? [written.join('')] : written;
+  const called = toolCalls.flatMap(({ name, input }) => [name, ...textsIn(input, !appBehind(name))]);
+  return (
+    [text, ...called]
+      .flatMap((each) => each.normalize('NFKC').split(/\s+/))
+      .filter((part) => /[.。%].*[/?#%]|[/?#%].*[.。%]/.test(part))
+      // A site may leave out tags, or show what they stand for.
+      .flatMap((part) => [part, openedText(part)])
+      .flatMap((part) => [part, part.replace(/<[^>]*>/g, '')])
+      .map(lettersOf)
+  );
 }
 
 /** Also those that it has a login for, and unless it has to be `certain`, all that sign-in windows have shown. */
@@ -231,7 +261,16 @@ function readsIn({ name, content: text, isError }: ToolCallResult, signedIn: str
   const isSignedIn = isKnown || SIGNS_OUT.test(text);
   const isOwners = isBrowser && (isWebmail(page) || (page !== '' && isSignedIn));
   const isLetter = name.startsWith('whatsapp_') || appBehind(name) !== undefined || isWebmail(page);
-  const author = isLetter ? 'letter' : PUBLIC.has(name) ? 'page' : FILES.has(name) ? 'file' : undefined;
+  const isOwnError = isError && appBehind(name) === undefined;
+  const author = isOwnError
+    ? undefined
+    : isLetter
+      ? 'letter'
+      : PUBLIC.has(name)
+        ? 'page'
+        : FILES.has(name)
+          ? 'file'
+          : undefined;
   const isPrivate = !PUBLIC.has(name) || isOwners;
   return [new Read(text, isPrivate, appBehind(name) ?? (page ? [page] : []), author)];
 }

@@ -47,10 +47,7 @@ test.each([
   ['[](https://a.test/b) [z](https://)', `[](${link('https://a.test/b', 'a.test/b')}) [z](https://)`],
   ['(see “https://a.test/b”).', `(see “${link('https://a.test/b', 'a.test/b')}”).`],
   ['<img src=x onerror=alert(1)>', '&lt;img src=x onerror=alert(1)&gt;'],
-  [
-    'https://a.test/"onclick="x',
-    link('https://a.test/&quot;onclick=&quot;x', 'a.test/&quot;onclick=&quot;x'),
-  ],
+  ['https://a.test/"onclick="x', `${link('https://a.test/', 'a.test/')}&quot;onclick=&quot;x`],
 ])('%j becomes words', (text, html) => {
   expect(render(text)).toBe(p(html));
 });

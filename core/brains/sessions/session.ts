@@ -10,7 +10,7 @@ import type {
 } from '../../foundation/vocabulary/records.ts';
 import type { TurnResult } from '../../models/model.ts';
 import type { RouteOptions } from '../../models/router.ts';
-import { addressesWritten } from '../../tools/what-was-read.ts';
+import { noteWritten } from '../../tools/what-was-read.ts';
 import type { RuntimeContext } from '../context.ts';
 import { type ChatMemory, memoryBriefOf, WORK_SUMMARY_HEADING } from '../memory/memory-brief.ts';
 import { entrySize, inShort, transcriptSize } from './shortening.ts';
@@ -81,6 +81,7 @@ export class Session {
   append(...entries: TranscriptEntry[]): void {
     if (entries.length === 0) return;
     const { store, clock } = this.#context;
+    noteWritten(store, store.getTask(this.#record.taskId ?? ''), entries);
     store.appendTranscript(this.#record.id, this.#record.epoch, entries, clock.now().toISOString());
     this.#transcript = [...this.#transcript, ...entries];
   }
@@ -177,12 +178,12 @@ export class Session {
 
 /** What became of the calls, as the brain reads it. */
 export function toolResultsOf(calls: ToolCall[]): ToolCallResult[] {
-  return calls.map(({ id, name, input, result }) => {
-    const isError = result?.isError ?? true;
-    const wrote = addressesWritten(name, input, isError);
-    const content = result?.content ?? '(no result)';
-    return { callId: id, name, content, isError, ...(wrote.length > 0 && { wrote }) };
-  });
+  return calls.map(({ id, name, result }) => ({
+    callId: id,
+    name,
+    content: result?.content ?? '(no result)',
+    isError: result?.isError ?? true,
+  }));
 }
 
 /** Answers calls that never ran, or whose end nobody saw: a brain refuses to go on while one is open. */

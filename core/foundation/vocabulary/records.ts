@@ -348,8 +348,6 @@ export interface ToolCallResult {
   name: string;
   content: string;
   isError: boolean;
-  /** Addresses that the brain itself had put into the call: an answer may repeat them. */
-  wrote?: string[];
 }
 
 export interface TranscriptImage {
