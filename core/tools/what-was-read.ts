@@ -7,6 +7,7 @@ import { openedText } from '../foundation/text/opened-text.ts';
 import { domainOf, wordsOf } from '../foundation/text/text.ts';
 import type {
   AssistantEntry,
+  SessionRecord,
   Task,
   ToolCallResult,
   TranscriptEntry,
@@ -171,7 +172,7 @@ export function readLately(store: Store, task?: Task | null): Read[] {
   const entries = vorls.flatMap(({ id }) => store.readLately(id, projects, MOST));
   const signedIn = vorls.flatMap(({ id }) => sitesSignedInTo(store, id));
   const kept = new Map<string, Read[]>();
-  const wrote = store.getKvList<string>(WRITTEN);
+  const wrote = vorls.flatMap(({ id }) => store.getKvList<string>(ROW_KEYS.madeUp + id));
   const reads = entries.flatMap((entry) => {
     if (entry.role !== 'tool_results') return fencedIn(entry.text).map((text) => new Read(text));
     return entry.results
@@ -188,8 +189,6 @@ export function readLately(store: Store, task?: Task | null): Read[] {
   return reads;
 }
 
-/** In the key-value table, for all vorls. */
-const WRITTEN = 'addresses-written';
 const MOST_WRITTEN = 3000;
 /** These find what is there, and repeat nothing. */
 const SEARCHES: ReadonlySet<string> = new Set<ToolName>(['search_web', 'find_images', 'find_products']);
@@ -197,15 +196,20 @@ const SEARCHES: ReadonlySet<string> = new Set<ToolName>(['search_web', 'find_ima
 const lettersOf = (text: string): string => text.toLowerCase().replace(/[^\p{L}\p{N}]+/gu, '');
 
 /** Keeps each address that a brain writes and has read nowhere: a site, an app or Kelvo itself may repeat it. */
-export function noteWritten(store: Store, task: Task | null, entries: TranscriptEntry[]): void {
+export function noteWritten(
+  store: Store,
+  { vorlId, taskId }: SessionRecord,
+  entries: TranscriptEntry[],
+): void {
   const written = entries.flatMap((entry) => (entry.role === 'assistant' ? addressesIn(entry) : []));
   if (written.length === 0) return;
-  const known = store.getKvList<string>(WRITTEN);
-  const reads = readLately(store, task);
+  const key = ROW_KEYS.madeUp + vorlId;
+  const known = store.getKvList<string>(key);
+  const reads = readLately(store, store.getTask(taskId ?? ''));
   const isNew = (letters: string) =>
     !known.includes(letters) && !reads.some((read) => read.letters.includes(letters));
   const madeUp = written.filter(isNew);
-  if (madeUp.length > 0) store.setKv(WRITTEN, JSON.stringify([...known, ...madeUp].slice(-MOST_WRITTEN)));
+  if (madeUp.length > 0) store.setKvJson(key, [...known, ...madeUp].slice(-MOST_WRITTEN));
 }
 
 /** Of a page that it wants to open without the site: it may guess one, and find it then. */

@@ -81,7 +81,7 @@ export class Session {
   append(...entries: TranscriptEntry[]): void {
     if (entries.length === 0) return;
     const { store, clock } = this.#context;
-    noteWritten(store, store.getTask(this.#record.taskId ?? ''), entries);
+    noteWritten(store, this.#record, entries);
     store.appendTranscript(this.#record.id, this.#record.epoch, entries, clock.now().toISOString());
     this.#transcript = [...this.#transcript, ...entries];
   }
