@@ -201,14 +201,14 @@ export function noteWritten(
   { vorlId, taskId }: SessionRecord,
   entries: TranscriptEntry[],
 ): void {
-  const written = entries.flatMap((entry) => (entry.role === 'assistant' ? addressesIn(entry) : []));
-  if (written.length === 0) return;
+  const written = new Set(entries.flatMap((entry) => (entry.role === 'assistant' ? addressesIn(entry) : [])));
+  if (written.size === 0) return;
   const key = ROW_KEYS.madeUp + vorlId;
   const known = store.getKvList<string>(key);
+  for (const letters of known) written.delete(letters);
+  if (written.size === 0) return;
   const reads = readLately(store, store.getTask(taskId ?? ''));
-  const isNew = (letters: string) =>
-    !known.includes(letters) && !reads.some((read) => read.letters.includes(letters));
-  const madeUp = written.filter(isNew);
+  const madeUp = [...written].filter((letters) => !reads.some((read) => read.letters.includes(letters)));
   if (madeUp.length > 0) store.setKvJson(key, [...known, ...madeUp].slice(-MOST_WRITTEN));
 }
 
