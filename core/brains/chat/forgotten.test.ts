@@ -77,7 +77,8 @@ test.each([
   ['Research e-bikes', 'Sure!', /^Sure!\n\nI haven't started on that yet\./],
   ['Research e-bikes', "I've just started a project! What's your budget?", /haven't started on that yet\./],
   ['Start a project to compare e-bikes', 'Fun!', /^Fun!\n\nI haven't started on that yet\./],
-  ['Lock the front door', 'Locked! Sleep well.', /well\.\n\nI haven't done that yet/],
+  ['Unlock the front door', "It's open! Come in.", /in\.\n\nI haven't done that yet/],
+  ['Cancel my gym contract', 'All sorted!', /sorted!\n\nI haven't done that yet/],
   ['Lock the front door', "It's locked. Shall I turn off the lights?", /lights\?\n\nI haven't done that yet/],
   ['Turn off the oven', 'Sure!', /^Sure!\n\nI haven't done that yet/],
 ])('whoever asks "%s" reads that it isn’t so', async (asked, reply, expected) => {
@@ -122,6 +123,7 @@ test.each([
   ['Please reply with only OK', 'OK'],
   ['Answer in German', 'Gerne!'],
   ['Turn off the oven', "I can't reach your oven."],
+  ['Cancel my gym contract', 'You have two. Which one shall I cancel?'],
   ['Answer with one word: the capital of Peru?', 'Lima'],
   ['Find the odd one out: cat, dog, table', 'The table. A cat may sit on it.'],
 ])('"%s" is answered as the brain wrote it', async (asked, reply) => {

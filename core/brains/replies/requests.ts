@@ -62,11 +62,6 @@ export const asksForWork = begins(
   '(?:find|research|look (?:up|into|for)|search|check|compare|book|order|buy|plan|prepare|organi[sz]e|sort|monitor|track|investigate|arrange|get me(?! up)|build|put together|figure out)(?!.*\\?)|(?:did|have) you (?:start|beg[iu]n|find|found)\\w*',
 );
 
-/** What no words do, so that a mere "Sure!" to it is a promise. What rings is looked after elsewhere. */
-export const asksForDeed = begins(
-  '(?!.*(?:alarm|timer|remind))(?:pay|lock|unlock|cancel (?:the|my|our)|(?:turn|switch) (?:on|off))(?!.*\\?)',
-);
-
 export const asksWhetherSent = begins(
   '(?:did|have) you (?:already )?(?:(?:sen[dt]|e-?mail|text|message|forward)\\w*|(?:tell|told)(?! (?:me|us|any))|(?:write|written|repl(?:y|ied)) to|let \\S+ know)|(?:is|was|has) (?:\\S+ ){1,3}sent(?=\\W*$| (?:yet|to))|' +
     'hast du .*(?:geschickt|gesendet|geschrieben|bescheid)|(?:as-tu|tu as) .*(?:envoyé|écrit|répondu)|(?:has )?(?:envi|mand|escri)\\w+(?:aste|iste|ado|ito)',

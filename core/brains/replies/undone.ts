@@ -15,12 +15,10 @@ import type { ToolName } from '../../tools/tool-names.ts';
 import type { RuntimeContext } from '../context.ts';
 import { asOneMessage } from '../prompts/owner-message.ts';
 import { asksForAlarm } from './alarm-requests.ts';
-import { claimsDeed } from './deeds.ts';
+import { ordersDeed } from './deeds.ts';
 import {
-  asksForDeed,
   asksForProject,
   asksForWork,
-  asksToRemember,
   asksToWrite,
   asksWhetherSent,
   requests,
@@ -50,7 +48,7 @@ const NOT_SET_UP: Undone = {
   denial: "I haven't set that up yet. Tell me at what time you want it, and I'll try again.",
 };
 const NOT_DONE: Undone = {
-  doIt: "They want something done, and you say that it is, or will be, but none of your tools has done it. If one can, call it now; if it takes more than a moment, call start_task. If you can't do it, say so plainly. Never say that something is done unless a tool did it.",
+  doIt: "They want something done, and none of your tools has done it. If one can, call it now; if it takes more than a moment, call start_task. If you can't do it, say so plainly. Never say that something is done unless a tool did it.",
   denial:
     "I haven't done that yet: nothing was changed in any app or account of yours. If I need one for it that isn't connected, ask me to connect it.",
 };
@@ -76,7 +74,7 @@ const SMALL_TALK =
   /\b(?:how(?:'s| is| was| are| did)|else|wie (?:war|geht|läuft)|sonst noch|ça va|autre chose|qué tal|cómo (?:est|te|va)|algo más|como (?:est|foi|vai)|mais alguma)/i;
 
 const ADMITS =
-  /^\W*(?:no|nope|not yet|none|sorry|nein|non|não)\b(?! (?:problem|worries))|\bI (?:(?:can|could|have|did|wo)n't|don't have|cannot|have not|did not)\b|\b(?:not|isn't|aren't) (?:\w+ )?(?:connected|set|sent|able)\b|\bno (?:alarm|timer|reminder)|\bich (?:kann|konnte|habe) [^.!?]{0,80}\bnicht\b|\bje n(?:e|'ai)\b|\bno (?:puedo|he|hay)\b|\bnão (?:posso|consigo|há)\b/i;
+  /^\W*(?:no|nope|not yet|none|sorry|nein|non|não)\b(?! (?:problem|worries))|\bI (?:(?:ca|could|have|did|wo)n't|don't have|cannot|have not|did not)\b|\b(?:not|isn't|aren't) (?:\w+ )?(?:connected|set|sent|able)\b|\bno (?:alarm|timer|reminder)|\bich (?:kann|konnte|habe) [^.!?]{0,80}\bnicht\b|\bje n(?:e|'ai)\b|\bno (?:puedo|he|hay)\b|\bnão (?:posso|consigo|há)\b/i;
 
 /** Some brains write curly apostrophes. */
 const plain = (reply: string) => reply.replaceAll('’', "'").trim();
@@ -89,10 +87,11 @@ export function leftUndone(context: RuntimeContext, turn: TurnSoFar, reply: stri
   if (asksWhetherSent(asked))
     return hasSentSince(context, turn, DAY_MS) || showsSent(context, turn) ? null : NOTHING_SENT;
   if (hasBegunProject(turn) || (wantsWords(asked) && !nods(text))) return null;
-  // "Locked! Shall I turn off the light?"
-  if (asksBack(text)) return claimsUndoneDeed(context, turn, text) ? NOT_DONE : null;
+  if (asksBack(text)) return null;
   if (ordersMessage(context, turn)) return hasSentSince(context, turn) ? null : NOTHING_SENT;
   if (asksForProject(asked)) return NOT_STARTED;
+  const wish = wishBehind(context, turn);
+  if (ordersDeed(wish)) return isUnderWay(context, turn, wish, text) ? null : NOT_DONE;
   const [lastWords = ''] = /[^.!?…\n]*[.!\s]*$/.exec(beforeQuestion(text).told) ?? [];
   const isPromised = SAYS_SO.test(lastWords) || AGREES.test(text);
   if (isPromised && wantsItRegularly(asked) && !asksForAlarm(asked))
@@ -102,7 +101,7 @@ export function leftUndone(context: RuntimeContext, turn: TurnSoFar, reply: stri
       hasBegunWork(turn) || projects.length > 0 || callsBehind(context, turn).some(hasChanged);
     return isWorking ? null : NOT_STARTED;
   }
-  return claimsUndoneDeed(context, turn, text, isPromised) ? NOT_DONE : null;
+  return null;
 }
 
 /** "I can't send it", "No, there is none" */
@@ -115,30 +114,27 @@ export const nods = (reply: string) => wordsOf(reply).length <= LONGEST_NOD || S
 export const answersQuestion = ({ said, asked }: TurnSoFar) =>
   said.at(-1)?.trim().endsWith('?') === true && isAnswer(asked) && !forbidsSending(asked);
 
-/** "Lock the front door", "Locked!", and no tool was near it. */
-function claimsUndoneDeed(
-  context: RuntimeContext,
-  turn: TurnSoFar,
-  reply: string,
-  isPromised = false,
-): boolean {
-  const { asked, said, projects } = turn;
-  if (asksForAlarm(asked) || asksToRemember(asked)) return false;
-  const before = ownersTextsBefore(context, turn);
+/** What the owner wants, which an answer or a yes only completes: "Lock the door", "Which one?", "The front door" */
+function wishBehind(context: RuntimeContext, turn: TurnSoFar): string {
+  const { asked, said } = turn;
   const offer = agreedTo(asked, said.at(-1) ?? '')
     .replace(OFFERS, '')
     .replace('?', '');
-  // "Lock the door", "Which one?", "The front door"
-  const isOlder = !offer && (answersQuestion(turn) || isGoAhead(asked));
-  const wish = offer || (isOlder && before.at(-1)) || asked;
-  if (!claimsDeed(wish, reply) && !(isPromised && asksForDeed(wish))) return false;
+  if (offer) return offer;
+  const completes = answersQuestion(turn) || isGoAhead(asked);
+  return (completes && ownersTextsBefore(context, turn).at(-1)) || asked;
+}
 
-  const isAtText = said.at(-1)?.includes('\n') && /\n|: /.test(reply);
-  const isRunning = projects.some(({ title, goal }) => speaksOf(thingsIn(wish), `${title} ${goal}`));
-  const wasSo = IS_OLD.test(reply) && callsBehind(context, turn, DAY_MS).some(showsState);
+/** Whether a tool did it or a project is at it, or it was so already, or all of it takes place in a text or a game. */
+function isUnderWay(context: RuntimeContext, turn: TurnSoFar, wish: string, reply: string): boolean {
+  const { asked, said, projects } = turn;
+  const isOlder = wish !== asked;
   return (
-    ![isAtText, isRunning, wasSo, before.some(plays)].some(Boolean) &&
-    !callsBehind(context, turn, isOlder ? HOUR_MS : 0).some(isBehind(wish))
+    callsBehind(context, turn, isOlder ? HOUR_MS : 0).some(isBehind(wish)) ||
+    projects.some(({ title, goal }) => speaksOf(thingsIn(wish), `${title} ${goal}`)) ||
+    (IS_OLD.test(reply) && callsBehind(context, turn, DAY_MS).some(showsState)) ||
+    (said.at(-1)?.includes('\n') === true && /\n|: /.test(reply)) ||
+    ownersTextsBefore(context, turn).some(plays)
   );
 }
 
@@ -170,11 +166,15 @@ function ordersMessage(context: RuntimeContext, turn: TurnSoFar): boolean {
   );
 }
 
-/** "Sure! How late will you be?", but not "Will do! Is there much traffic?" or "Sure! How was your day?" */
+/** "Sure! How late will you be?", but not "It's locked. Is there much traffic?" or "Sure! How was your day?" */
 export function asksBack(reply: string): boolean {
   const { told, question } = beforeQuestion(plain(reply));
-  return question !== '' && !SMALL_TALK.test(question) && !SAYS_SO.test(told);
+  return question !== '' && !SMALL_TALK.test(question) && !SAYS_SO.test(told) && !IS_SO.test(told);
 }
+
+/** "Booked.", "It's open!", "Alles bezahlt." */
+const IS_SO =
+  /(?:(?<!inde)ed|paid|bought|shut|on|off|open|set|(?<!\p{L})\p{L}*ge\p{L}+(?:t|en)|bezahlt|aus|zu|auf|ée?|[aiu]d[oa]s?)[.!]\s*$/iu;
 
 function beforeQuestion(text: string): { told: string; question: string } {
   const question = /[^.!?\n]*\?\W*$/.exec(text.slice(-LONGEST_QUESTION))?.[0] ?? '';
@@ -211,7 +211,7 @@ export function withMissingWork({ store }: Pick<RuntimeContext, 'store'>, task: 
   const notes = [
     asked.some(asksToWrite) && !done.some(isSending) && NOTHING_SENT_NOTE,
     asked.some(asksForAlarm) && !done.some(setsAlarm) && NOTHING_SET_NOTE,
-    claimsDeed(wish, plain(text)) && !done.some(isBehind(wish)) && NOTHING_DONE_NOTE,
+    ordersDeed(wish) && !admits(text) && !done.some(isBehind(wish)) && NOTHING_DONE_NOTE,
   ];
   return [text.trimEnd(), ...notes].filter(Boolean).join('\n\n');
 }
