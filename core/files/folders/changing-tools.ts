@@ -35,7 +35,7 @@ import { COULD_RUN, isPlain, isPlainKind, isProgram, runsByItself } from '../pla
 import { FilesError, onDisk } from './files-error.ts';
 import { sharedPath } from './looking-tools.ts';
 import { fileAt, infoOf, type Place } from './places.ts';
-import { calledBy, refuseTheirs, toldToOthers } from './read-by-others.ts';
+import { calledBy, toldToOthers } from './read-by-others.ts';
 import type { SharedFolders } from './shared-folders.ts';
 
 /** In which it is looked for what was moved. */
@@ -93,8 +93,7 @@ function writingTool(files: SharedFolders, { name, description, pathOf }: Writin
       const { services, vorl } = context;
       const place = await placeOf(vorl.id, path);
       const changes = changesOf(services, vorl.id);
-      await refuseTheirs(context, place, changes);
-      const others = await toldToOthers(context, place, files.grants(vorl.id).length > 1);
+      const others = await toldToOthers(context, place, { grants: files.grants(vorl.id), changes });
       const owners = others ?? ownersAt(place);
       const touches = { path: place.path };
       const asked = { details: content, pin: pinOf([place]), owners, touches, roomy: true };
@@ -154,9 +153,13 @@ function movingTool(files: SharedFolders): Tool {
       const { services, vorl } = context;
       const { from, to } = await placesOf(vorl.id, paths);
       const changes = changesOf(services, vorl.id);
-      await refuseTheirs(context, to, changes, from);
       const called = wasNamed(from, changes) ? '' : calledBy(from);
-      const others = await toldToOthers(context, to, files.grants(vorl.id).length > 1, { from, called });
+      const others = await toldToOthers(context, to, {
+        grants: files.grants(vorl.id),
+        changes,
+        from,
+        called,
+      });
       const bringsProgram =
         from.info?.kind === 'folder' ? await startsByItself(from) : await joinsPrograms(to, changes);
       const runs = (mayRun(from, to, context) || bringsProgram) && COULD_RUN;

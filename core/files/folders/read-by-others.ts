@@ -1,9 +1,10 @@
-// Folders that somebody else may have on their computer, too: a synced one doesn't tell who gets what is put into it.
+// Folders that somebody else may have on their computer, too: none tells who gets what is put into it.
 
 import { fileInfo, fileName, isWithin, parentFolder } from '#platform/files';
 import { splitExtension } from '../../foundation/text/file-names.ts';
 import { wordSet } from '../../foundation/text/text.ts';
-import { isNamed } from '../../tools/spoken-of.ts';
+import type { FolderGrant } from '../../foundation/vocabulary/records.ts';
+import { isNamed, thingsIn } from '../../tools/spoken-of.ts';
 import type { DescribeContext, ToolDescription } from '../../tools/tool.ts';
 import { typeByName } from '../file-types.ts';
 import { FilesError } from './files-error.ts';
@@ -20,61 +21,63 @@ const USUAL = wordSet(`documents desktop downloads pictures photos music movies 
 const SAYS_SHARED =
   /(?<!\p{L})(?:share[ds]?|sharing|public|common|(?:geteilt|freigegeben|gemeinsam|öffentlich|partag|compart|condivis|partilh|gedeeld)\p{L}*|with|mit|avec|con|com|met)(?!\p{L})/iu;
 
-/** Kept alike on several computers */
-const SYNCED =
-  /^(?:dropbox|onedrive|google ?drive|my drive|icloud|nextcloud|owncloud|syncthing|pcloud|mega|box|sync)(?!\p{L})/iu;
-
 const PICTURES = 'photos pictures images fotos bilder';
 
+interface Going {
+  /** All that the vorl may read or change. */
+  grants: FolderGrant[];
+  /** What it has done there lately. */
+  changes: string[];
+  /** What is moved, and what its owner may call it. */
+  from?: Place;
+  called?: string;
+}
+
 /**
- * For what the owner has to be asked, since others could get what they didn't mean for them. They have to name a folder that may
- * be shared. Into one that says so itself only a file goes that they name, too: what is written there, be it a name, they see.
+ * Into a folder that was there before, nothing goes unless the owner speaks of it: whoever shares it with them reads that, and
+ * its name needn't say so. One that does say so gets only a file that they name, too. What is written there, be it a name, they
+ * see: so this answers what to ask them. All other folders are refused, and one question is then enough to tidy it all.
  */
 export async function toldToOthers(
   { services: { store }, ...context }: DescribeContext,
   to: Place,
-  hasOthers: boolean,
-  moved?: { from: Place; called: string },
+  { grants, changes, from, called = '' }: Going,
 ): Promise<ToolDescription['owners']> {
-  const { from, called = '' } = moved ?? {};
   const isMeant = (name: string) => isNamed(store, { ownerMessage: null, ...context }, name);
   const folders = foldersOnlyOf(to, from).join('/');
   const isShared = SAYS_SHARED.test(folders);
-  const isElsewhere = hasOthers && from?.grant.id !== to.grant.id;
-  const mayBeShared = isShared || (isElsewhere && !USUAL.has(fileName(to.grant.path).toLowerCase()));
   // Under another name it would still be shared.
   const hidesIt = from?.info?.kind === 'folder' && SAYS_SHARED.test(from.name) && !isMeant(from.name);
   const isNew = from?.name !== to.name || !(await fileInfo(parentFolder(to.absolute)));
   const tells = isNew && SAYS_SHARED.test(to.path.replace(/[^/]*$/, ''));
-  const mayGo = !mayBeShared || (isMeant(folders) && (!isShared || isMeant(called)));
-  if (!hidesIt && !tells && mayGo) return undefined;
-  const written = isShared ? to.path : `${to.grant.label}/`;
-  return { about: '', place: from ? `${from.path} to ${to.path}` : written };
-}
+  if (hidesIt || tells || (isShared && !(isMeant(folders) && isMeant(called))))
+    return { about: '', place: from ? `${from.path} to ${to.path}` : to.path };
 
-/**
- * Refuses what would go into a folder that somebody else may have put into a synced one. New ones are free, and those that the
- * owner speaks of, or agrees to: so one question is enough to tidy it all.
- */
-export async function refuseTheirs(
-  { services: { store }, ...context }: DescribeContext,
-  { grant, absolute }: Place,
-  changes: string[],
-  from?: Place,
-): Promise<void> {
-  if (!SYNCED.test(fileName(grant.path))) return;
-  let folder = parentFolder(absolute);
-  while (folder !== grant.path && !(await fileInfo(folder))) folder = parentFolder(folder);
-  if (folder === grant.path || (from && isWithin(from.absolute, folder))) return;
-
-  const names = namesBelow(grant.path, folder).join('/');
-  const path = `${grant.label}/${names}`;
+  const folder = await folderThere(to);
+  if (to.info || (from && isWithin(from.absolute, folder))) return undefined;
+  const isTop = folder === to.grant.path;
+  if (isTop && (grants.length === 1 || USUAL.has(fileName(folder).toLowerCase()))) return undefined;
+  const path = [to.grant.label, ...namesBelow(to.grant.path, folder)].join('/');
   const start = `${path}/`.toLowerCase();
-  const isOwn = changes.some((done) => done.startsWith(`made ${start}`) || done.includes(` to ${start}`));
-  if (isOwn || isNamed(store, { ownerMessage: null, ...context }, names)) return;
+  const isOwn =
+    !isTop && changes.some((done) => done.startsWith(`made ${start}`) || done.includes(` to ${start}`));
+  // "Tidy my documents" doesn't speak of "Documents/Documents for Eve".
+  const name = isTop
+    ? path
+    : thingsIn(path)
+        .filter((word) => !thingsIn(to.grant.label).includes(word))
+        .join(' ');
+  if (isOwn || isMeant(name)) return undefined;
   throw new FilesError(
     `Others may read what is in ${path}. Make a new folder, or ask them once whether you may use the ones that are there, each by its name.`,
   );
+}
+
+/** The nearest folder above that isn't new */
+async function folderThere({ grant, absolute }: Place): Promise<string> {
+  let folder = parentFolder(absolute);
+  while (folder !== grant.path && !(await fileInfo(folder))) folder = parentFolder(folder);
+  return folder;
 }
 
 /** Whoever sees the others has seen the file before. */

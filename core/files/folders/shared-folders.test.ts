@@ -328,18 +328,18 @@ test.each([
   ]);
 });
 
-test('a synced folder is tidied into new folders, and into those that its owner agrees to', async () => {
+test('a folder is tidied into new ones, and into those that its owner agrees to', async () => {
   const { at, brain, runtime, share, store, vorl } = await setUp();
   for (const name of ['a.pdf', 'b.pdf', 'c.pdf', 'Holiday/sea.txt']) {
-    fs.mkdirSync(dirname(at(`Dropbox/${name}`)), { recursive: true });
-    fs.writeFileSync(at(`Dropbox/${name}`), name);
+    fs.mkdirSync(dirname(at(`Papers/${name}`)), { recursive: true });
+    fs.writeFileSync(at(`Papers/${name}`), name);
   }
-  await share('~/Dropbox', 'readwrite');
+  await share('~/Papers', 'readwrite');
   const review = {
     text: JSON.stringify({ risk: 'low', authorization: 'high', verdict: 'proceed', reason: '' }),
   };
   const into = (folder: string, ...names: string[]) =>
-    names.map((name) => moved(`Dropbox/${name}`, `Dropbox/${folder}/${name}`));
+    names.map((name) => moved(`Papers/${name}`, `Papers/${folder}/${name}`));
   brain.push(
     { toolCalls: [...into('Letters', 'a.pdf', 'b.pdf'), ...into('Holiday/New', 'c.pdf')] },
     review,
@@ -348,17 +348,17 @@ test('a synced folder is tidied into new folders, and into those that its owner 
     { toolCalls: into('Holiday', 'c.pdf') },
     review,
   );
-  const ownerRequest = 'Tidy my Dropbox';
+  const ownerRequest = 'Tidy my Papers';
   runtime.projects.begin({ vorlId: vorl.id, title: 'Go', goal: 'Go', origin: 'owner', ownerRequest });
   await runtime.lifecycle.idle();
-  expect([fs.readdirSync(at('Dropbox/Letters')), fs.readdirSync(at('Dropbox/Holiday'))]).toEqual([
+  expect([fs.readdirSync(at('Papers/Letters')), fs.readdirSync(at('Papers/Holiday'))]).toEqual([
     ['a.pdf', 'b.pdf'],
     ['sea.txt'],
   ]);
   const [question] = store.findMessages(vorl.id, { kind: 'question' });
   runtime.waitingCalls.answerQuestion(question?.id ?? '', 'Yes', vorl.id);
   await runtime.lifecycle.idle();
-  expect(fs.readdirSync(at('Dropbox/Holiday'))).toEqual(['c.pdf', 'sea.txt']);
+  expect(fs.readdirSync(at('Papers/Holiday'))).toEqual(['c.pdf', 'sea.txt']);
 });
 
 test('the page gets a file as long as it was announced, and no page of a folder runs', async () => {
