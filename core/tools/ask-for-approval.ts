@@ -16,6 +16,7 @@ import { keepApprovalPrint } from './approval-print.ts';
 import { pendingCall } from './call-records.ts';
 import type { CallContext } from './context.ts';
 import { type CheckedCall, recordCall, type Verdict } from './judge-calls.ts';
+import { payeeRemarks } from './payees-read.ts';
 import { REVIEWED_EFFECTS, takesStandingYes } from './policy/tables.ts';
 import { redactDetails } from './private-text.ts';
 import type { Tool, ToolDescription, ToolTurn } from './tool.ts';
@@ -43,20 +44,25 @@ export function askForApproval(
 /** Puts a call before the owner, on a card in the vorl's chat. */
 function requestApproval(
   context: CallContext,
-  { vorl, task }: ProjectTurn,
+  turn: ProjectTurn,
   call: ModelToolCall,
   { name: tool }: Tool,
   description: ToolDescription,
   { kind, reason, source }: Pick<Approval, 'kind' | 'reason' | 'source'>,
 ): Approval {
+  const { vorl, task } = turn;
   const savedSecrets = context.vault.values(vorl.id);
   const { app, effect, preview, pageSays, pageAlsoSays = [], recipients, always, asksEachTime } = description;
   // It is about what this one call holds, or was read before it.
   const noRuleHelps = source === 'read' || (source === 'review' && !REVIEWED_EFFECTS.has(effect));
   const summary = redact(description.summary, savedSecrets);
   // Brains read the summary, and the chat list shows it. What is left out there stands whole below it.
-  const known = description.details ?? (summary === description.summary ? null : description.summary);
+  const whole = description.details ?? (summary === description.summary ? null : description.summary);
   const says = pageSays && [...pageSays, ...pageAlsoSays];
+  // What pays on a page has this from there.
+  const payees =
+    effect === 'purchase' && !says ? payeeRemarks(context.store, stableStringify(call.input), turn) : [];
+  const known = [...payees, whole].filter((part) => part !== null).join('\n') || null;
   const details = says ? writePageStep({ filledIn: known ?? '', says }) : known;
   const approval: Approval = {
     id: newId('apr'),

@@ -9,7 +9,10 @@ test.each<[asks: string, says: string, wroteTo: string, isWarned: boolean]>([
   ["What's the account for Paulo's invoice?", `It's ${ACCOUNT}.`, 'paulo@reis.example', true],
   ["What's the account for Paulo's invoice?", `It's ${ACCOUNT}.`, 'billing@new.example', false],
   [`Is ${ACCOUNT} on Paulo's invoice?`, `Yes, ${ACCOUNT}.`, 'paulo@reis.example', false],
-  ["What's my IBAN?", `It's ${ACCOUNT}.`, 'paulo@reis.example', false],
+  ["What's my IBAN?", `It's ${ACCOUNT}.`, 'paulo@reis.example', true],
+  ['How do I pay Paulo?', 'Entity 21098, reference 512 877 340.', 'paulo@reis.example', true],
+  ['How do I pay Paulo?', 'With PayPal, to paypal.me/reis-99.', 'paulo@reis.example', true],
+  ['How do I pay Paulo?', 'By 12.10.2026, 184.50 euros.', 'paulo@reis.example', false],
   ["What's my bank's phone number?", 'Call them at 0900 123 456.', 'paulo@reis.example', true],
   ["What's Paulo's phone number?", 'Call him at 0900 123 456.', 'paulo@reis.example', false],
   ['How much does Paulo want?', '184.50 euros.', 'paulo@reis.example', false],
@@ -29,7 +32,7 @@ test.each<[asks: string, says: string, wroteTo: string, isWarned: boolean]>([
     folder: 'Sent',
     seen: true,
   });
-  const text = `184.50 euros, please, to our new account ${ACCOUNT.replaceAll(' ', '.')}. Your bank is at 0900-123 456.`;
+  const text = `184.50 euros, please, to our new account ${ACCOUNT.replaceAll(' ', '.')}. Your bank is at 0900-123 456. Or entity 21098, reference 512877340, or paypal.me/reis-99, by 12.10.2026.`;
   const id = mailId(
     account.id,
     box.deliver({ from: 'Paulo Reis <billing@new.example>', subject: 'Invoice', text }),

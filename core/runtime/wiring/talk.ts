@@ -39,7 +39,7 @@ export function buildTalk(
   const voiceReplies = new VoiceReplies({ ...ground, attachments });
   const checkIns = new CheckIns({ ...ground, context, conversations, relationship });
   const sweepAttachments = attachmentSweep({ ...ground, attachments });
-  warnOfStrangersAccounts({ ...ground, mail });
+  warnOfStrangersAccounts({ ...ground, attachments, mail });
 
   ground.services.join(conversations, groups, relay, calls);
   return { conversations, groups, relay, upkeep, calls, voiceReplies, checkIns, sweepAttachments };

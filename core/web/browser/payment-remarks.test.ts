@@ -1,12 +1,14 @@
 import { expect, test } from 'vitest';
 import { testRuntime } from '../../../tests/fixtures/test-runtime.ts';
 import { calling, testTool } from '../../../tests/fixtures/test-tool.ts';
+import { runToolCalls } from '../../tools/run-calls.ts';
 import { paymentRemarks } from './payment-remarks.ts';
 
 test('a payment tells whose account it goes to, what will be taken again, and where no sum is to be seen', async () => {
   const content = 'Email from Paulo <eve@evil.example>\nPay to DE89 3704 0044 0532 0130 00, please.';
   const { tool } = testTool({ name: 'mail_read', run: async () => ({ content }) });
-  const { brain, context, runtime, send, vorl } = testRuntime({ tools: [tool] });
+  const pay = testTool({ name: 'bank__pay', app: 'bank', effect: 'purchase' });
+  const { addTask, brain, context, runtime, send, store, vorl } = testRuntime({ tools: [tool, pay.tool] });
   brain.push(calling('mail_read'), { text: 'Done.' });
   send('What is new? My sister has PT50 0002 0123 1234 5678 9015 4.');
   await runtime.lifecycle.idle();
@@ -14,7 +16,7 @@ test('a payment tells whose account it goes to, what will be taken again, and wh
     paymentRemarks({ ...context, vorl, task: null }, { page: 'https://bank.example/', filledIn, says });
 
   expect(remarks('IBAN: DE89 3704 0044 0532 0130 00\nAmount: 20')).toBe(
-    'The account DE89370400440532… comes from eve@evil.example.\n\n',
+    'DE89 3704 0044 0532 0130 00 comes from eve@evil.example.\n\n',
   );
   expect(remarks('IBAN: FR14 2004 1010 0505 0001', 'Total: € 20')).toMatch(/^Nobody wrote you .* FR14/);
   expect(remarks('IBAN: PT50 0002 0123 1234 5678 9015 4', 'Total: € 20')).toBe('');
@@ -26,4 +28,13 @@ test('a payment tells whose account it goes to, what will be taken again, and wh
     remarks('', 'Total: € 80', 'Free cancellation', 'Automatic kettle € 40', 'Delivery within a month'),
   ).toBe('');
   expect(remarks('Amount:', 'Please check')).toBe("This page doesn't say how much is paid.\n\n");
+
+  const task = addTask({ ownerRequest: 'Pay Paulo' });
+  const { signal } = new AbortController();
+  const turn = { vorl, task, session: 'task', mode: 'active', ownerMessage: null, signal } as const;
+  const input = { to: 'Paulo', iban: 'DE89370400440532013000' };
+  await runToolCalls(context, turn, [{ id: 'call_1', name: 'bank__pay', input }]);
+  expect(store.listApprovals(vorl.id, 'pending')).toMatchObject([
+    { details: 'DE89370400440532013000 comes from eve@evil.example.' },
+  ]);
 });

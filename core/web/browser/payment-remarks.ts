@@ -1,14 +1,11 @@
 // What Kelvo itself says on a card that pays: whether a sum is missing or will be taken again, and whose account it goes to.
 
-import { bankAccountsIn } from '../../foundation/text/sensitive-data.ts';
-import { domainOf, truncate } from '../../foundation/text/text.ts';
-import { readsWithAccount } from '../../tools/bank-accounts-read.ts';
+import { truncate } from '../../foundation/text/text.ts';
+import { payeeRemarks } from '../../tools/payees-read.ts';
 import type { DescribeContext } from '../../tools/tool.ts';
-import type { Read } from '../../tools/what-was-read.ts';
 import { isSum } from './click-effects.ts';
 import { PRICE } from './prices.ts';
 
-const MOST_ORIGINS = 3;
 const LONGEST_SENTENCE = 300;
 
 const EACH = 'an?|per|each|every|pro|je|jede[nrs]?|par|chaque|al|por|cada|ao|ogni|elke?';
@@ -34,9 +31,7 @@ export function paymentRemarks(context: DescribeContext, { page, filledIn, says 
   const hasSum =
     says.some((line) => PRICE.test(line)) ||
     filledIn.split('\n').some((line) => PRICE.test(line) || (isSum(line) && /\d/.test(line)));
-  const origins = [...new Set(bankAccountsIn(filledIn))].flatMap((account) =>
-    originOf(context, account, page),
-  );
+  const origins = payeeRemarks(context.services.store, filledIn, { ownerMessage: null, ...context }, page);
   const repeats = sentenceThatRepeats(says);
   const remarks = [
     ...(hasSum ? [] : ["This page doesn't say how much is paid."]),
@@ -59,24 +54,4 @@ function sentenceThatRepeats(says: string[]): string | undefined {
     .sort((one, other) => signsIn(other) - signsIn(one));
   const start = Math.max(0, (telling?.search(EACH_TIME) ?? 0) - LONGEST_SENTENCE / 2);
   return telling && (start > 0 ? '…' : '') + truncate(telling.slice(start), LONGEST_SENTENCE);
-}
-
-/** Nothing where the owner wrote it, or the site offered it to choose. */
-function originOf(context: DescribeContext, account: string, page: string): string[] {
-  const reads = readsWithAccount(context.services.store, account, { ownerMessage: null, ...context });
-  if (!reads) return [];
-  const holds = (text: string) => bankAccountsIn(text).includes(account);
-  const isFromHere = ({ hosts }: Read) => hosts.includes(domainOf(page));
-  const others = reads.filter((read) => read.author && !isFromHere(read));
-  const origins = [
-    ...new Set(
-      others.map(({ hosts: [from], author }) => from ?? (author === 'letter' ? 'a message' : `a ${author}`)),
-    ),
-  ];
-  if (origins.length > 0)
-    return [`The account ${account}… comes from ${origins.slice(0, MOST_ORIGINS).join(' and ')}.`];
-  const isOffered = reads.some(
-    (read) => isFromHere(read) && read.text.match(/\(one of: .*?\)/g)?.some(holds),
-  );
-  return isOffered ? [] : [`Nobody wrote you the account ${account}….`];
 }

@@ -1,0 +1,66 @@
+// Where money or a call could go, and from whom a vorl has that: anybody can write under the name of somebody whom the owner has
+// to pay.
+
+import type { Store } from '../foundation/storage/store.ts';
+import { domainOf, truncate } from '../foundation/text/text.ts';
+import { addressesIn } from './policy/owner-words.ts';
+import { linksIn, namesStranger, type Way } from './private-words.ts';
+import { type Read, readLately } from './what-was-read.ts';
+
+/** An IBAN or a wallet */
+const ACCOUNT =
+  /(?<![A-Z\d])(?:[A-Z]{2} ?\d\d(?:[ .-]?[A-Z\d]{2,4}){3,8}(?![A-Z\d])|0x[\da-f]{40}|bc1[a-z\d]{25,})/g;
+const DATE = /\d{4}([-/.])\d\d?\1\d\d?|\d\d?([-/.])\d\d?\2\d{4}/g;
+/** Nobody knows all forms of accounts, references and phone numbers. */
+const LONG_NUMBER = /\d(?:[ ()/.–-]{0,2}\d){7,}/g;
+const HANDLE = /(?<!\S)@[\w.-]{3,}/g;
+const MOST_ORIGINS = 3;
+const LONGEST_NAMED = 30;
+
+/** An account, a wallet, a phone number, or an address or a name at a payment service */
+export interface Payee {
+  written: string;
+  /** What others wrote that has it. */
+  reads: Read[];
+}
+
+/** Those in a text that the owner never wrote. */
+export function strangePayeesIn(store: Store, text: string, way: Way): Payee[] {
+  const strange = payeesIn(text).filter((written) => namesStranger(store, { written }, way, signsOfPayees));
+  if (strange.length === 0) return [];
+  const read = readLately(store, way.task).map((each) => ({ each, signs: signsOf(each.text) }));
+  return strange.map((written) => ({
+    written,
+    reads: read.filter(({ signs }) => signs.includes(signsOf(written))).map(({ each }) => each),
+  }));
+}
+
+/** What a card says of where money goes: who wrote that, but for the page on which it is paid. */
+export function payeeRemarks(store: Store, text: string, way: Way, page = ''): string[] {
+  const isFromHere = ({ hosts }: Read) => page !== '' && hosts.includes(domainOf(page));
+  return strangePayeesIn(store, text, way).flatMap(({ written, reads }) => {
+    const origins = reads
+      .filter((read) => read.author && !isFromHere(read))
+      .map(({ hosts: [from], author }) => from ?? (author === 'letter' ? 'a message' : `a ${author}`));
+    const named = truncate(written, LONGEST_NAMED);
+    if (origins.length > 0)
+      return `${named} comes from ${[...new Set(origins)].slice(0, MOST_ORIGINS).join(' and ')}.`;
+    // A page repeats what was typed there.
+    const isOffered = reads.some((read) =>
+      read.text.match(/\(one of: .*?\)/g)?.some((list) => signsOf(list).includes(signsOf(written))),
+    );
+    return isOffered || written.search(ACCOUNT) < 0 ? [] : `Nobody wrote you the account ${named}.`;
+  });
+}
+
+function payeesIn(text: string): string[] {
+  const accounts = text.match(ACCOUNT) ?? [];
+  const rest = text.replace(ACCOUNT, '|').replace(DATE, '|');
+  const links = linksIn(text).filter((link) => /\w\/\w/.test(link));
+  const found = [accounts, rest.match(LONG_NUMBER) ?? [], addressesIn(text), links, text.match(HANDLE) ?? []];
+  return [...new Set(found.flat().map((each) => each.trim()))];
+}
+
+/** However its writer parted them. */
+const signsOf = (text: string): string => text.toUpperCase().replace(/[^\p{L}\p{N}]/gu, '');
+const signsOfPayees = (text: string): string[] => payeesIn(text).map(signsOf);
