@@ -7,6 +7,7 @@ import { type Ordered, saidBefore, wordsBefore } from './policy/owner-order.ts';
 import { says, sentencesOf } from './policy/requests.ts';
 import { thingsAskedFor, thingsOrdered } from './policy/things-asked-for.ts';
 import { wordsShown } from './policy/yes.ts';
+import { strangePayeesIn } from './payees-read.ts';
 import { carriesPrivate } from './private-words.ts';
 import type { ToolTurn } from './tool.ts';
 
@@ -32,7 +33,9 @@ export function factTold(store: Store, turn: ToolTurn, { message, words }: Order
   const hasAll = (fact: string) => figures.every((figure) => figuresIn(fact).includes(figure));
   const fact = figures.length > 0 && factsIn(wordsShown(answer)).find(hasAll);
   const way = { ...turn, order: words, wanted: thingsAskedFor(`${question}\n${words}`), isKept: true };
-  return fact && !carriesPrivate(store, { fact }, way) ? fact.trim() : '';
+  // The owner may take an account for theirs, or a friend's, that somebody merely wrote to them.
+  const isOthers = strangePayeesIn(store, fact || '', turn).some(({ reads }) => reads.length > 0);
+  return fact && !isOthers && !carriesPrivate(store, { fact }, way) ? fact.trim() : '';
 }
 
 /**
