@@ -2,12 +2,12 @@
 
 import type { Store } from '../foundation/storage/store.ts';
 import { wordsOf } from '../foundation/text/text.ts';
+import { strangePayeesIn } from './payees-read.ts';
 import { figuresIn } from './policy/message-writer.ts';
 import { type Ordered, saidBefore, wordsBefore } from './policy/owner-order.ts';
 import { says, sentencesOf } from './policy/requests.ts';
 import { thingsAskedFor, thingsOrdered } from './policy/things-asked-for.ts';
 import { wordsShown } from './policy/yes.ts';
-import { strangePayeesIn } from './payees-read.ts';
 import { carriesPrivate } from './private-words.ts';
 import type { ToolTurn } from './tool.ts';
 
