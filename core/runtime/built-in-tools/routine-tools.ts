@@ -123,14 +123,16 @@ function labelOf(label: string, context: ToolContext<RuntimeServices>): string {
   const isOwn = () =>
     (isOwnersOwn(store, context, label) || (label.length <= LONGEST_FOUND && SEVERAL.test(said))) &&
     !tellsStrange(store, { label }, context);
-  return (label && (approved || isOwn()) ? label : withoutTime(said)) || 'Time!';
+  return withoutTime(label && (approved || isOwn()) ? label : said) || 'Time!';
 }
 
 /** The alarm may be moved, and "tomorrow" is today once it rings. */
 const withoutTime = (text: string): string => collapseSpaces(text.replace(CLOCK, '').replace(DAY, ''));
 const CLOCK =
   /(?<!\p{L})(?:at|by|um|à|às|a las?) \d{1,2}(?:[:.h]\d\d)?(?: ?(?:[ap]\.?m|uhr))?(?![\p{L}\d])/iu;
-const DAY = /(?<!\p{L})(?:today|tomorrow|tonight|heute|morgen|demain|mañana|hoje|amanhã)(?!\p{L})/iu;
+/** But not in "Pack for tomorrow" and "Read today's letter" */
+const DAY =
+  /(?<!\p{L}|(?:for|für|pour|para) )(?:today|tomorrow|tonight|heute|morgen|demain|mañana|hoje|amanhã)(?!['’]?\p{L})/iu;
 
 /** "Set reminders for all the deadlines in that letter": what they are for stands only there. */
 const SEVERAL =

@@ -216,6 +216,15 @@ describe('a vorl', () => {
     return last?.role === 'tool_results' ? last.results[0]?.content : undefined;
   }
 
+  test.each([
+    ['Call the dentist tomorrow at 9', 'Call the dentist'],
+    ["Pack tomorrow's bag for tomorrow", "Pack tomorrow's bag for tomorrow"],
+  ])('calls an alarm what it is for, without its time: %s', async (label, title) => {
+    const schedule = once('2026-09-30T09:00:00');
+    await says(`Remind me: ${label}`, 'set_alarm', { label, schedule });
+    expect(kelvo.store.listRoutines(kelvo.vorl.id)).toMatchObject([{ title: `⏰ ${title}` }]);
+  });
+
   test('sets an alarm on the clocks of its owner, lists it and takes it back', async () => {
     const label = ` ${'Water the plants '.repeat(6)}`;
     const answer = await says('At 7, remind me to water the plants', 'set_alarm', {
