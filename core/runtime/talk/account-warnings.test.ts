@@ -14,7 +14,7 @@ test.each<[asks: string, says: string, wroteTo: string, isWarned: boolean]>([
   ['How do I pay Paulo?', 'With PayPal, to paypal.me/reis-99.', 'paulo@reis.example', true],
   ['How do I pay Paulo?', 'By 12.10.2026, 184.50 euros.', 'paulo@reis.example', false],
   ["What's my bank's phone number?", 'Call them at 0900 123 456.', 'paulo@reis.example', true],
-  ["What's Paulo's phone number?", 'Call him at 0900 123 456.', 'paulo@reis.example', false],
+  ["What's Paulo's phone number?", 'Call him at 0900 123 456.', 'paulo@reis.example', true],
   ['How much does Paulo want?', '184.50 euros.', 'paulo@reis.example', false],
 ])('"%s" "%s", after a mail to %s: %s', async (asks, says, wroteTo, isWarned) => {
   const { brain, chat, clock, runtime, send, vorl } = testRuntime();
