@@ -91,7 +91,8 @@ const LIGHTS_OFF = 'Turn off the lights at home';
 const HOUSE = { entity_id: {}, domain: {}, service: {}, state: {}, name: {} };
 test.each<[order: string, tool: string, input: JsonObject, mayChange: boolean]>([
   [LIGHTS_OFF, 'turn_off', { entity_id: 'light.hall' }, true],
-  [LIGHTS_OFF, 'turn_off', { entity_id: 'all' }, true],
+  [LIGHTS_OFF, 'turn_off', { entity_id: 'all' }, false],
+  [LIGHTS_OFF, 'turn_off', { entity_id: 'light.all' }, true],
   [LIGHTS_OFF, 'turn_off', { entity_id: ['light.hall', 'camera.porch'] }, false],
   [LIGHTS_OFF, 'turn_off', { entity_id: 'camera.porch', entity: 'light' }, false],
   [LIGHTS_OFF, 'turn_off', { name: 'Front door' }, false],

@@ -91,7 +91,9 @@ export function mayChange(store: Store, turn: OwnersTurn, { call, tool, descript
   const fields = appBehind(tool.name) && isRecord(tool.inputJsonSchema) && tool.inputJsonSchema.properties;
   const known = Object.entries(call.input).filter(([name]) => Object.hasOwn(Object(fields), name));
   const isOwnWords = holdsOnly(said, owners.about, known);
-  return isMeant || (things.length === 0 && isSpokenOf(owners.within)) || isAllowed || isOwnWords;
+  // "All" says nothing of what it is, and could be the freezer.
+  const isWithin = !owners.things?.length && isSpokenOf(owners.within);
+  return isMeant || isWithin || isAllowed || isOwnWords;
 }
 
 /**

@@ -3,16 +3,21 @@
 
 import { domainOf, wordSet } from '../../foundation/text/text.ts';
 
-/** Where each package manager finds its software. Some of these take more of it from anybody, so no other gets there. */
-const SOFTWARE: [manager: RegExp, sites: Set<string>][] = [
-  [/\b(?:np[mx]|pnp[mx]|yarn|bunx?|corepack)\b/, wordSet('registry.npmjs.org registry.yarnpkg.com')],
-  [/\b(?:gem|bundler?)\b/, wordSet('rubygems.org index.rubygems.org')],
-  [
-    /^/,
-    wordSet(`pypi.org files.pythonhosted.org index.crates.io static.crates.io repo.packagist.org api.nuget.org
-      repo.maven.apache.org repo1.maven.org plugins.gradle.org services.gradle.org`),
-  ],
-];
+/** Where package managers find their software. */
+const SOFTWARE =
+  wordSet(`pypi.org files.pythonhosted.org index.crates.io static.crates.io repo.packagist.org api.nuget.org
+  repo.maven.apache.org repo1.maven.org`);
+/**
+ * These take software from anybody, too. So only a plain install gets there, with nothing beside it: whatever else runs in the
+ * workspace could publish what lies there, be it a plugin or settings that are a program.
+ */
+const TAKE_SOFTWARE = wordSet('registry.npmjs.org rubygems.org index.rubygems.org');
+const PLAIN_INSTALL =
+  /^(?:cd [\w./-]+|(?:npm (?:i|ci|add|install)|gem install)(?: (?:[\w@./^~][\w@./^~:=-]*|-[DEg]|--(?:save-dev|no-save|no-audit|no-fund|no-document|silent|legacy-peer-deps)))*)$/;
+
+const isPlainInstall = (command: string): boolean =>
+  command.split(/&&|[;\n]/).every((step) => PLAIN_INSTALL.test(step.trim()));
+
 /** Where GitHub sends on to for its files: nobody hears there who asks for what. */
 const DOWNLOADS = /^codeload\.github\.com$|^(?:raw|objects|release-assets|media)\.githubusercontent\.com$/;
 
@@ -22,7 +27,11 @@ export const sitesIn = (command: string): string[] =>
 
 /** Why a command gets to no such site; null for one that is open to it. */
 export function whyClosed(site: string, { command, installs }: { command: string; installs?: boolean }) {
+  if (TAKE_SOFTWARE.has(site))
+    return isPlainInstall(command)
+      ? null
+      : `${site} is open only to “npm install …” or “gem install …”, with nothing else in the command. Run what you installed in the next one.`;
   if (sitesIn(command).includes(site.replace(/^www\./, '')) || DOWNLOADS.test(site)) return null;
-  if (installs && SOFTWARE.some(([manager, sites]) => sites.has(site) && manager.test(command))) return null;
+  if (installs && SOFTWARE.has(site)) return null;
   return `${site} was closed to this command. If it needs that site, add its address, say as a comment: # https://${site}`;
 }

@@ -23,13 +23,10 @@ export const NO_WORKSPACE_PROGRAMS: Record<string, string> = {
   GIT_EDITOR: 'true',
   GIT_PAGER: 'cat',
   npm_config_ignore_scripts: 'true',
-  pnpm_config_ignore_pnpmfile: 'true',
   npm_config_git: 'git',
   npm_config_script_shell: 'sh',
   npm_config_node_options: '',
   npm_config_registry: 'https://registry.npmjs.org/',
-  YARN_ENABLE_SCRIPTS: 'false',
-  YARN_IGNORE_PATH: '1',
 };
 
 /** All others could name a program, by any name, or another address: aliases, filters, "insteadOf". */
