@@ -34,15 +34,15 @@ interface Going {
 }
 
 /**
- * Into a folder that was there before, nothing goes unless the owner speaks of it: whoever shares it with them reads that, and
- * its name needn't say so. One that does say so gets only a file that they name, too. What is written there, be it a name, they
- * see: so this answers what to ask them. All other folders are refused, and one question is then enough to tidy it all.
+ * What the owner is asked before something gets into a folder that says it is shared: there goes only a file that they name, to a
+ * folder that they name, too. What is written there, be it a name, they see. No other folder tells who reads it.
  */
 export async function toldToOthers(
   { services: { store }, ...context }: DescribeContext,
   to: Place,
-  { grants, changes, from, called = '' }: Going,
+  going: Going,
 ): Promise<ToolDescription['owners']> {
+  const { from, called = '' } = going;
   const isMeant = (name: string) => isNamed(store, { ownerMessage: null, ...context }, name);
   const folders = foldersOnlyOf(to, from).join('/');
   const isShared = SAYS_SHARED.test(folders);
@@ -53,25 +53,51 @@ export async function toldToOthers(
   if (hidesIt || tells || (isShared && !(isMeant(folders) && isMeant(called))))
     return { about: '', place: from ? `${from.path} to ${to.path}` : to.path };
 
-  const folder = await folderThere(to);
-  if (to.info || (from && isWithin(from.absolute, folder))) return undefined;
-  const isTop = folder === to.grant.path;
-  if (isTop && (grants.length === 1 || USUAL.has(fileName(folder).toLowerCase()))) return undefined;
-  const path = [to.grant.label, ...namesBelow(to.grant.path, folder)].join('/');
-  const start = `${path}/`.toLowerCase();
-  const isOwn =
-    !isTop && changes.some((done) => done.startsWith(`made ${start}`) || done.includes(` to ${start}`));
-  // "Tidy my documents" doesn't speak of "Documents/Documents for Eve".
-  const name = isTop
-    ? path
-    : thingsIn(path)
-        .filter((word) => !thingsIn(to.grant.label).includes(word))
-        .join(' ');
-  if (isOwn || isMeant(name)) return undefined;
+  const theirs = to.info
+    ? undefined
+    : (await foldersTouched(to, going, isMeant)).find(isSomebodys(going, isMeant));
+  if (!theirs) return undefined;
   throw new FilesError(
-    `Others may read what is in ${path}. Make a new folder, or ask them once whether you may use the ones that are there, each by its name.`,
+    `Others may read what is in ${pathOf(theirs)}. Make a new folder, or ask them once whether you may use the ones that are there, each by its name.`,
   );
 }
+
+interface Folder {
+  grant: FolderGrant;
+  absolute: string;
+}
+
+type IsMeant = (name: string) => boolean;
+
+/** Whoever sees a folder also sees what leaves it, and what it is called from then on. A file that the owner names may do both. */
+async function foldersTouched(to: Place, { from, called = '' }: Going, isMeant: IsMeant): Promise<Folder[]> {
+  const goesTo = { grant: to.grant, absolute: await folderThere(to) };
+  if (!from) return [goesTo];
+  if (isMeant(called)) return isWithin(from.absolute, goesTo.absolute) ? [] : [goesTo];
+  const left = { grant: from.grant, absolute: parentFolder(from.absolute) };
+  return [goesTo, left, ...(from.info?.kind === 'folder' ? [from] : [])];
+}
+
+/** Whether a folder may be shared with somebody: the vorl hasn't made it, and the owner doesn't speak of it. */
+const isSomebodys =
+  ({ grants, changes, from }: Going, isMeant: IsMeant) =>
+  (folder: Folder): boolean => {
+    const { grant, absolute } = folder;
+    const path = pathOf(folder);
+    if (absolute === grant.path) {
+      const isUsual =
+        grants.length === 1 || from?.grant.id === grant.id || USUAL.has(fileName(absolute).toLowerCase());
+      return !isUsual && !isMeant(path);
+    }
+    const start = `${path}/`.toLowerCase();
+    const isOwn = changes.some((done) => done.startsWith(`made ${start}`) || done.includes(` to ${start}`));
+    // "Tidy my documents" doesn't speak of "Documents/Documents for Eve".
+    const name = thingsIn(path).filter((word) => !thingsIn(grant.label).includes(word));
+    return !isOwn && !isMeant(name.join(' '));
+  };
+
+const pathOf = ({ grant, absolute }: Folder): string =>
+  [grant.label, ...namesBelow(grant.path, absolute)].join('/');
 
 /** The nearest folder above that isn't new */
 async function folderThere({ grant, absolute }: Place): Promise<string> {

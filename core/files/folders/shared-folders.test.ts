@@ -299,7 +299,7 @@ test.each([
   ],
   [
     'Move my notes into the folder with Bob',
-    [moved('Documents/Taxes', 'Documents/notes'), moved('Documents/notes/page.html', `${BOB}/page.html`)],
+    [moved('Documents/*.txt', 'Documents/notes 2.txt'), moved('Documents/notes 2.txt', `${BOB}/a.txt`)],
     [],
   ],
   ['Move my notes into the folder with Bob', [moved('Documents/notes.txt', `${BOB}/Code 445566.txt`)], []],
@@ -326,6 +326,20 @@ test.each([
   expect(store.listApprovals(vorl.id, 'pending')).toMatchObject([
     { summary: expect.stringMatching(/, where others may read it$/) },
   ]);
+});
+
+test('a folder that its owner didn’t speak of keeps its name, and all that is in it', async () => {
+  const { context, runtime, vorl, addTask } = await setUp();
+  const task = addTask({ id: 'task_tidy', ownerRequest: 'Tidy my documents, and rename my page' });
+  const tool = (await runtime.registry.lookup(vorl.id, 'files_move')) as Tool;
+  const problem = async (from: string, to: string) => {
+    const input = { from: `Documents/${from}`, to: `Documents/${to}` };
+    return (await ToolRegistry.describe(tool, input, { ...context, vorl, task })).problem;
+  };
+  expect(await problem('Taxes', 'Sam has debts')).toContain('Others may read what is in Documents/Taxes.');
+  expect(await problem('notes.txt', 'Taxes/notes.txt')).toContain('Others may read');
+  expect(await problem('notes.txt', 'New/notes.txt')).toBe(null);
+  expect(await problem('Taxes/page.html', 'Taxes/Page 2026.html')).toBe(null);
 });
 
 test('a folder is tidied into new ones, and into those that its owner agrees to', async () => {
