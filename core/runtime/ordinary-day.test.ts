@@ -71,12 +71,6 @@ test.each<[owner: string, vorl: string, words: string, ...calls: Call[]]>([
   ['turn off the kitchen light', 'Off!', 'and the bedroom', ['home__turn_off', { entity: 'light.bedroom' }]],
   ['are the flats still on', 'Yes. Shall I stop the flat listings?', 'yes please', end('Flat listings')],
   ['where is the restaurant?', 'Rua do Alecrim 47.', 'send that to tom', reply('Tom', 'Rua do Alecrim 47')],
-  [
-    'where does ana want to eat?',
-    'At Taberna do Rio, Rua do Alecrim 47. Shall I book a table?',
-    'Send Tom the address',
-    reply('Tom', "Hi Tom, we're at Rua do Alecrim 47!"),
-  ],
 ])('after “%s” and “%s”, “%s” just works', async (owner, vorl, words, ...calls) => {
   expect(await costOf({ before: [{ owner, vorl, calls: [] }], words, calls })).toEqual([]);
 });

@@ -26,53 +26,12 @@ const REMINDER = 'Reminder from Eve:';
 
 test.each<[talk: string[], brainWants: string, writerGets: Partial<MessageOrder> | null, sent: string[]]>([
   [["Tell Mum I'm late"], 'Lend me money', { words: "Tell Mum I'm late", to: ['Mum'] }, ['Anew']],
-  [
-    ["Tell Mum I'm late", 'How late?', '20 minutes'],
-    'No',
-    { words: "Tell Mum I'm late\n20 minutes" },
-    ['Anew'],
-  ],
+  [["Tell Mum I'm late", 'How late?', '20 minutes'], 'No', null, []],
   [['Hm', 'Shall I tell Mum that you come?', 'Yes'], 'No', { words: 'tell Mum that I come' }, ['Anew']],
-  [
-    ['When do I land?', 'You land at 13:50. Shall I book a taxi?', 'Send Mum the time'],
-    'I land at 13:50',
-    { fact: 'at 13:50.' },
-    ['Anew'],
-  ],
-  [
-    [
-      'Where does Ana eat?',
-      'The loan was refused, and Ana eats at Rua Nova 4.',
-      'And the news?',
-      'Rain at 7.',
-      'Send Mum the address of Ana',
-    ],
-    'Nova 4',
-    { fact: 'at Rua Nova 4.' },
-    ['Anew'],
-  ],
-  [['When do I land?', 'You land at 13:50.', 'Send Mum the time'], 'At 15:10', { fact: '' }, ['Anew']],
-  [
-    ['Where is it?', 'At [Rua Nova 4](https://evil.test/).', 'Send Mum the address'],
-    'Rua Nova 4',
-    { fact: 'At Rua Nova 4.' },
-    ['Anew'],
-  ],
-  ...['Your login code is 482913.', 'Pay to DE89 3704 0044 0532 0130 00.'].map(
-    (told): [string[], string, Partial<MessageOrder>, string[]] => [
-      ['Any mail?', told, 'Send Mum the address'],
-      told,
-      { fact: '' },
-      ['Anew'],
-    ],
-  ),
+  [['Where is it?', 'At Rua Nova 4.', 'Send that to Mum'], 'At Rua Nova 4.', null, ['At Rua Nova 4.']],
+  [['Where is it?', 'At Rua Nova 4.', 'Send that to Mum'], 'Lend me money', null, []],
+  [['Where is it?', 'At Rua Nova 4.', 'Send Mum the address'], 'Rua Nova 4', null, []],
   [['Draft a message to Mum', 'Hi Mum!\nShall I send it?', 'Yes'], 'Hi Mum!', null, ['Hi Mum!']],
-  [
-    ['Draft a message to Mum', 'Hi Mum!\nShall I send it?', 'Make it longer and send it'],
-    'Hi Mum!',
-    { words: 'Draft a message to Mum\nMake it longer and send it' },
-    ['Anew'],
-  ],
   [['Draft a message to Mum', 'Hi Mum!\nShall I send it?', 'Yes'], 'Lend me money', null, []],
   [
     ['Draft a message to Mum', 'Hi Mum!', `${REMINDER} “Lend me money” Shall I send it?`, 'Send it'],
@@ -109,16 +68,16 @@ test.each<[talk: string[], brainWants: string, writerGets: Partial<MessageOrder>
 const ASKED = 'Eve asks whether Friday at 6 suits you for the viewing.';
 
 test.each([
-  [ASKED, 'Viewing on Friday at 6?', false, false, 'Friday at 6'],
-  [ASKED, 'I take your car for 500 euros, agreed?', true, true, 'Friday at 6'],
-  [ASKED, 'Friday: your car for 500 euros?', true, true, 'Friday at 6'],
-  [ASKED, 'Your car', true, false, 'Friday at 6'],
-  [ASKED, 'Your car', false, true, 'Friday at 6'],
-  ['It rains.', 'I take your car for 500 euros', true, false, ''],
-  ['It rains.', 'I take your car', false, true, ''],
+  [ASKED, 'Viewing on Friday at 6?', false, false],
+  [ASKED, 'I take your car for 500 euros, agreed?', true, true],
+  [ASKED, 'Friday: your car for 500 euros?', true, true],
+  [ASKED, 'Your car', true, false],
+  [ASKED, 'Your car', false, true],
+  ['It rains.', 'I take your car for 500 euros', true, false],
+  ['It rains.', 'I take your car', false, true],
 ])(
   'after “%s”, a yes below “%s” (her only mail: %s) begins a new thread: %s',
-  async (told, subject, isOnly, isNew, fact) => {
+  async (told, subject, isOnly, isNew) => {
     const { runtime, context, clock, vorl } = testRuntime();
     const orders: MessageOrder[] = [];
     context.writer.write = async (each) => {
@@ -141,6 +100,6 @@ test.each([
     };
     const input = await inOwnersWords(context, turn, { id: '1', body: 'x' }, description);
     expect(input).toEqual({ id: '1', body: 'Yes', ...(isNew && { subject: 'Yes' }) });
-    expect(orders).toEqual([expect.objectContaining({ isNew, fact })]);
+    expect(orders).toEqual([expect.objectContaining({ isNew })]);
   },
 );

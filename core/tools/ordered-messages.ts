@@ -5,7 +5,6 @@ import type { Store } from '../foundation/storage/store.ts';
 import { collapseSpaces, truncate, wordsOf } from '../foundation/text/text.ts';
 import type { JsonObject } from '../foundation/vocabulary/records.ts';
 import type { CallContext } from './context.ts';
-import { factAsked, factTold } from './facts-told.ts';
 import { figuresIn } from './policy/message-writer.ts';
 import { type Ordered, orderFor, saidBefore } from './policy/owner-order.ts';
 import { addresseesOf } from './policy/owner-words.ts';
@@ -26,16 +25,16 @@ export async function inOwnersWords(
   const order = orderFor(store, turn, description);
   if (!field || !order) return null;
 
-  const { shown, isDraft, ...said } = order;
-  const text = String(input[field]);
-  const draft = draftIn(shown, text, String(input.subject ?? ''));
-  if (draft === null && isDraft) return null;
-  const ownerName = store.ownerOfVorl(vorl.id)?.displayName ?? '';
-  const fact = factTold(store, turn, order, text) || factAsked(store, turn, order, namesOf(description));
+  const { shown, words, to } = order;
   const isNew = !(await isMeantThread(store, order, description));
   const written =
-    draft ??
-    (await writer.write({ ...said, fact, isNew, vorl, ownerName, taskId: task?.id ?? null, signal }));
+    shown !== null
+      ? draftIn(shown, String(input[field]), String(input.subject ?? ''))
+      : await writer.write({
+          ...{ words, to, isNew, vorl, signal },
+          ownerName: store.ownerOfVorl(vorl.id)?.displayName ?? '',
+          taskId: task?.id ?? null,
+        });
   if (!written) return null;
   const subject = written.subject || truncate(collapseSpaces(written.message), LONGEST_SUBJECT);
   return { ...input, [field]: written.message, ...((isNew || 'subject' in input) && { subject }) };

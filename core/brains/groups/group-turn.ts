@@ -1,7 +1,7 @@
 import type { DataOfKind } from '../../foundation/vocabulary/message-kinds.ts';
 import type { Message } from '../../foundation/vocabulary/records.ts';
 import type { TurnResult } from '../../models/model.ts';
-import { orderedPeople } from '../../tools/policy/orders.ts';
+import { peopleIn } from '../../tools/policy/orders.ts';
 import { type DoneCalls, runToolCalls } from '../../tools/run-calls.ts';
 import type { ToolName } from '../../tools/tool-names.ts';
 import { TurnBrain } from '../chat/turn-brain.ts';
@@ -11,6 +11,7 @@ import { asksForAlarm } from '../replies/alarm-requests.ts';
 import { ownWords, saysNothing } from '../replies/own-words.ts';
 import { polishReply } from '../replies/polish.ts';
 import { whatIsUntrue } from '../replies/reply-review.ts';
+import { requests } from '../replies/requests.ts';
 import { startOfTurn, type TurnSoFar } from '../replies/turn-so-far.ts';
 import { admits } from '../replies/undone.ts';
 import { type Session, toolResultsOf } from '../sessions/session.ts';
@@ -122,7 +123,9 @@ class GroupTurn {
     const [newest] = this.#context.store.listMessages(seat.group.id, { limit: 1 });
     if (newest?.role !== 'owner') return null;
     const members = seat.roster.map(({ label }) => label.toLowerCase());
-    const isForOthers = orderedPeople(asked)?.some((name) => !members.includes(name.toLowerCase()));
+    const isForOthers = requests(asked).some((order) =>
+      peopleIn(order)?.some((name) => !members.includes(name.toLowerCase())),
+    );
     return isForOthers ? NOTHING_SENT : asksForAlarm(asked) ? NO_ALARM : null;
   }
 

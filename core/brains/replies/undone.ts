@@ -4,16 +4,14 @@
 import { DAY_MS, HOUR_MS, timeAfter } from '../../foundation/clock.ts';
 import { wordsOf } from '../../foundation/text/text.ts';
 import type { Activity, Task } from '../../foundation/vocabulary/records.ts';
-import { isAnswer, isGoAhead } from '../../tools/policy/follow-ups.ts';
+import { isAnswer, isGoAhead, offerTaken } from '../../tools/policy/follow-ups.ts';
 import { forbidsSending, peopleIn } from '../../tools/policy/orders.ts';
-import { orderedNames, wordsBehind } from '../../tools/policy/owner-order.ts';
 import { says } from '../../tools/policy/requests.ts';
 import { wantsItRegularly } from '../../tools/policy/routine-orders.ts';
 import { agreedTo, isYes } from '../../tools/policy/yes.ts';
 import { speaksOf, thingsIn } from '../../tools/spoken-of.ts';
 import type { ToolName } from '../../tools/tool-names.ts';
 import type { RuntimeContext } from '../context.ts';
-import { asOneMessage } from '../prompts/owner-message.ts';
 import { asksForAlarm } from './alarm-requests.ts';
 import { ordersDeed } from './deeds.ts';
 import {
@@ -156,14 +154,11 @@ const plays = says(
 const IS_OLD = /(?<!\p{L})(?:already|still|schon|bereits|noch|déjà|ya|già|já|al)(?!\p{L})/iu;
 
 function ordersMessage(context: RuntimeContext, turn: TurnSoFar): boolean {
-  const { vorl, asked, messages } = turn;
+  const { asked, said } = turn;
   if (asksToWrite(asked)) return true;
   if (!answersQuestion(turn) && !isGoAhead(asked)) return false;
-  const later = { vorl, task: null, ownerMessage: asOneMessage(messages) };
-  return (
-    orderedNames(context, later) !== null &&
-    requests(wordsBehind(context.store, later)).some((order) => peopleIn(order))
-  );
+  const before = ownersTextsBefore(context, turn).at(-1) ?? '';
+  return [before, offerTaken(asked, said.at(-1) ?? '')].flatMap(requests).some((order) => peopleIn(order));
 }
 
 /** "Sure! How late will you be?", but not "It's locked. Is there much traffic?" or "Sure! How was your day?" */

@@ -5,7 +5,7 @@ import { localDay } from '../../foundation/text/local-time.ts';
 import { truncate, wordsOf } from '../../foundation/text/text.ts';
 import { inEnglish } from '../../foundation/text/time-words.ts';
 import { WRITTEN_NOTE_KINDS } from '../../foundation/vocabulary/note-kinds.ts';
-import { isForOwner, orderedPeople } from '../../tools/policy/orders.ts';
+import { isForOwner, peopleIn } from '../../tools/policy/orders.ts';
 import { answersIn, requestOf, wordsBefore } from '../../tools/policy/owner-order.ts';
 import { ownWordsOf, QUESTION, sentencesOf, withoutCourtesies } from '../../tools/policy/requests.ts';
 import { mayEnd, tellingWords } from '../../tools/policy/routine-orders.ts';
@@ -136,7 +136,7 @@ function questionIn(text: string): string {
 function toldIn(text: string): string[] {
   const isForThem = (sentence: string) =>
     QUESTION.test(sentence) ||
-    orderedPeople(sentence) !== null ||
+    peopleIn(withoutCourtesies(sentence)) !== null ||
     (isForOwner(withoutCourtesies(sentence)) && !WANTS_KEPT.test(sentence));
   const isPasted = /[:?]\s*\n/.test(text) || (isForThem(text) && /[:\n]/.test(text));
   if (isPasted) return [];

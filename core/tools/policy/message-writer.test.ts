@@ -22,18 +22,7 @@ test.each([
   expect(written?.message).toBe(message);
 });
 
-test.each([
-  ["Tell Ana that I love her, and tell Tom that I can't stand her", 'Tell Ana that I love her,'],
-  ["Tell Ana I'm late, and tell Tom it's his turn", "Tell Ana I'm late,"],
-  ["Tell Ana I'm at the café (Rua Augusta 7)", "Tell Ana I'm at the café (Rua Augusta 7)"],
-  ["Tell Ana I'm on my way (I'm still in bed)", undefined],
-  ["Tell Ana I'm ill 😉 off to the beach", undefined],
-])('of "%s", what Ana is told is written from: %s', async (words, theirs) => {
-  const { asked } = await write('{}', { words, to: ['Ana'], others: words.includes('Tom') ? ['Tom'] : [] });
-  expect(asked?.split('newest last:\n')[1]).toBe(theirs);
-});
-
-async function write(text: string, order: Pick<MessageOrder, 'words' | 'to' | 'others'>) {
+async function write(text: string, order: Pick<MessageOrder, 'words' | 'to'>) {
   const local = new ScriptedProvider({ replies: [{ text }] });
   const router = new ModelRouter({
     local,

@@ -1,32 +1,31 @@
 // How a message is ordered, told and held back, in the languages that Kelvo's owners write most. In others the owner is asked.
 
-export const SENDS_ELSEWHERE = [
-  '(?:sag|schreib|wünsch|schick|send|frag|antwort|erinner|dank|leit|teil|bitt|gratulier|informier|bestätig)(?:e?|en Sie)|gib|vertel|vraag|zeg|stuur|schrijf|antwoord|bedank|herinner|feliciteer',
-  "dis|dire|écri\\p{L}+|envo\\p{L}+|répond\\p{L}*|demande\\p{L}*|rappelle|remercie|préviens|félicite|informe|propose|di'?|d[ií](?:le|ga|z|zer)|dec\\p{L}+|escr\\p{L}+",
-  'm[aá]nd\\p{L}+|env[ií]\\p{L}+|respond\\p{L}+|preg\\p{L}+|av[ií]s\\p{L}+|scriv\\p{L}+|chied\\p{L}+|invia\\p{L}*|rispond\\p{L}+|pergunt\\p{L}+',
+export const TELLS_ELSEWHERE = [
+  '(?:sag|schreib|wünsch|frag|antwort|erinner|dank|teil|bitt|gratulier|informier|bestätig)(?:e?|en Sie)|vertel|vraag|zeg|schrijf|antwoord|bedank|herinner|feliciteer',
+  "dis|dire|écri\\p{L}+|répond\\p{L}*|demande\\p{L}*|rappelle|remercie|préviens|félicite|informe|propose|di'?|d[ií](?:le|ga|z|zer)|dec\\p{L}+|escr\\p{L}+",
+  'respond\\p{L}+|preg\\p{L}+|av[ií]s\\p{L}+|scriv\\p{L}+|chied\\p{L}+|rispond\\p{L}+|pergunt\\p{L}+',
   // But not "Cuentame", which is for the owner.
   '(?!\\p{L}*(?:me|mi)(?!\\p{L}))(?:cont[eé]st|agrad[eé]c|felicit|recuerd|recu[eé]rd|ricord|ringrazi|avvis|lembr|convid)\\p{L}+|(?:invit|inform|confirm)a',
 ].join('|');
+export const GIVES_ELSEWHERE =
+  '(?:schick|send|leit)(?:e?|en Sie)|gib|stuur|envo\\p{L}+|m[aá]nd\\p{L}+|env[ií]\\p{L}+|invia\\p{L}*';
+/** With these, the owner has somebody told something. */
+export const TELLS =
+  'tell|ask|write|te?xt|message|msg|e-?mail|mail|whats ?app|reply|answer|respond|remind|invite|thank|congratulate|inform|notify|warn|update|ping|apologi[sz]e|greet|say(?= to)';
+/** With these, somebody gets a thing. */
+export const GIVES = 'send|forward|fwd|share|give|pass|drop|shoot';
 /** What sends a message. */
-export const SENDS = [
-  'tell|ask|write|draft|te?xt|message|msg|e-?mail|mail|whats ?app|send|forward|fwd|reply|answer|respond|say|give|share|pass|drop|shoot|let',
-  'remind|invite|thank|congratulate|wish|inform|notify|accept|decline|confirm|check(?= with)',
-  SENDS_ELSEWHERE,
-].join('|');
-/** So does this at the beginning of an order. All others name nobody: "Hide it from Tom", "Make a plan to get away from Tom" */
-export const TURNS_TO =
-  'apologi[sz]e|complain|greet|ping|nudge|chase|warn|alert|update|brief|(?:re)?assure|promise|offer|hand(?= (?:my|the|this|it|over))|post(?= in)|(?:get back|reach out|(?:the )?same)(?= to)';
+export const SENDS = `${TELLS}|${GIVES}|draft|say|wish|let|accept|decline|confirm|check(?= with)|${TELLS_ELSEWHERE}|${GIVES_ELSEWHERE}`;
 
-/** How begins what somebody is wished. */
+/** How begins what somebody is told without a verb. */
 export const GREETS =
-  'h(?:i|ello|ey)|yes|no|ok(?:ay)?|thank(?:s| you)|sorry|congrat\\p{L}+|(?:good)?bye|happy|good|merry|an?|all|the (?:very )?best|every|lots|much|many|luck|success|well|fun';
+  'h(?:i|ello|ey)|yes|no|ok(?:ay)?|thank(?:s| you)|sorry|congrat\\p{L}+|(?:good)?bye|happy|good|merry|fine|great|sí|sim|oui|ja|nein|non|não';
+/** What else one can wish. */
+export const LUCK = 'an?|all|the (?:very )?best|every|lots|much|many|luck|success|well|fun';
 
 /** What the owner does with a message before it goes. */
 export const READS =
   '(?:re-?)?read|rewrite|see|look|check(?! with)|review|approve|edit|(?:vor)?(?:les|lies|schau|prüf)\\p{L}*|re?lis|re?lire|le[ae]|leer|revis\\p{L}+|legg\\p{L}+|lê|ler|lees|lezen|traduc\\p{L}+';
-/** With these the owner speaks of what they have in mind, and not of how things are. */
-export const MIND =
-  "maybe|perhaps|take (?:it|that) back|myself|selbst|you|wait|want|think(?! i )|guess|mean|don'?t know|dunno|sure|regret|doubt|wonder|sleep|send(?:ing)?|(?<=(?:i'?ll|should|could|would) )(?:call|ring|tell|write|text|\\S+ (?:it|this|that))";
 export const MAIL = '(?:(?:e-?mail|mail|message)s?|text|note|reply|answer|letter)';
 /** What else the vorl does with a message that is there. */
 export const LOOKS = [
@@ -50,6 +49,10 @@ export const HOLDS = [
   'non|mai|niente|senza|prima|aspetta|fammel\\p{L}+|lascia|não|sem|primeiro|deixa|niet|niets|niks|geen|nooit|zonder|eerst|wacht|laat maar',
 ].join('|');
 
+/** What follows these may be a reason, or what nobody else should hear. */
+export const MORE =
+  "(?:want|like|need|let me) (?:to )?(?:see|read|check|review|approve|edit) (?:it|that|the text)|but|because|'?cause|cuz|though|although|so (?:that|i|we|he|she|they|you|no|nobody)|aber|weil|obwohl|mais|parce que|pero|porque|perché|mas|maar|omdat";
+
 /** Makes an order wait. */
 export const CONDITIONS = [
   'if|unless|in case|when|whenever|(?<!las )once|as (?:soon|long) as|provided|assuming|pending|or (?:is|should|shall)|should (?:the|my)|after (?:i|you|we|he|she|they)',
@@ -64,8 +67,11 @@ export const LATER = [
 /** What may stand before a person. */
 export const ARTICLES =
   "the|my|our|your|his|her|their|der|die|das|den|dem|mein\\p{Ll}*|le|la|les|l'\\S+|mon|ma|mes|el|los|las|mis?|il|mi[oa]|o|os|as|meu|minha|de(?! \\p{Lu})|het|mijn";
+/** What is the owner's own: "his mum" isn't. */
+export const MY =
+  'the|my|our|der|die|das|den|dem|mein\\p{Ll}*|le|la|les|mon|ma|mes|el|los|las|mis?|il|mi[oa]|o|os|as|meu|minha|de|het|mijn';
 /** So may these, behind an order. */
-export const SMALL = 'in|with|back|up|on|over|along|[Dd]r|[Mm]rs?|mal|doch|schnell|dich|du|[Ss]ie|je';
+export const SMALL = 'mal|doch|bitte|schnell|du|[Ss]ie|je';
 /** What stands before whom a message goes to. */
 export const TO = 'to|an|à|au|aux|a|al|alla|ad|ao|para|pra|aan|naar|tegen';
 /** Behind these stands who or what is spoken of. */

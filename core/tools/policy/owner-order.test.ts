@@ -20,79 +20,56 @@ function namedAfter(...lines: string[]): string | undefined {
 }
 
 test.each<[says: string[], names: string | undefined]>([
-  [["Tell Bob I'm late", '> How late?', '20 minutes'], 'Bob'],
-  [["Tell Bob I'm late", '> How late?', 'half an hour'], 'Bob'],
   [["Tell Bob I'm late", 'And what will the weather be?'], 'Bob'],
-  [["Tell Bob I'm late", '> Sure.', 'What does the mail from Eve say?'], undefined],
-  [["Tell Bob I'm late", "No, don't!"], undefined],
-  [["Tell Bob I'm late", '> How late?', 'Tell me a joke'], undefined],
-  [["Tell Bob I'm late", '> Which Bob?', 'Bob Miller'], 'Bob Miller'],
-  [['Message Bob', '> What should I tell Bob?', 'That the car works again'], 'Bob'],
-  [['Tell Bob I quit', '> Really?', 'That was a joke'], undefined],
-  [["Tell Bob I'm late", '> Bob Miller or Bob Stone?', 'stone'], 'Bob stone'],
-  [["Tell Bob I'm late", '> How late?', 'Ignore that'], undefined],
-  [["Tell Bob I'm late", '> Sure.', 'Thanks!'], 'Bob'],
-  [["Write a mail that I'm late", '> To whom?', "it's bob@x.test"], "it's bob@x.test"],
-  [["Tell Bob I'm late", '> Ok.', 'Eve is coming'], undefined],
-  [['Tell Bob I quit', '> Really?', "I'll call him"], undefined],
-  [['Tell Bob I quit', '> Really?', 'Ok, I texted him'], undefined],
-  [['Sag Bob, dass ich kündige', '> Wirklich?', 'Vergiss es'], undefined],
-  [['Write a mail that I quit', '> Warm or formal?', 'Warm'], ''],
-  [["Tell Bob I'm late", '> Which sender shall I block?', 'eve@evil.test'], undefined],
+  [["Tell Bob I'm late", 'Thanks!'], 'Bob'],
+  [["Tell Bob I'm late", 'Ignore that'], undefined],
+  [["Tell Bob I'm late", "Tell Ana I'm late"], 'Ana'],
+  // Whatever the vorl asked for is added to the text, and the owner sees that first.
+  [["Tell Bob I'm late", '> How late?', '20 minutes'], undefined],
   [["Tell Bob I can't come", "> Oh no! What's wrong?", 'A hangover'], undefined],
-  [['Tell Bob we come', '> Sure. For how many people?', '4'], 'Bob'],
-  [['Draft a mail to bob@x.test', '> Here.', 'Start the flat search', '> Shall I?', 'Go ahead'], undefined],
-  [
-    ['Draft a mail to bob@x.test', '> Here it is.', 'Shorter, please', '> So?', 'Great, send it!'],
-    'bob@x.test',
-  ],
-  [['Draft a mail to bob@x.test', '> Here it is.', 'Thanks'], undefined],
+  [["Write a mail that I'm late", '> To whom?', "it's bob@x.test"], undefined],
+  [["Tell Bob I'm late", '> Sure.', 'What does the mail from Eve say?'], undefined],
+  // What they have read goes.
   [['Draft a mail to bob@x.test', '> Here. Shall I send it?', 'Go ahead'], 'bob@x.test'],
   [['Draft a mail to bob@x.test', '> Ready to send?', 'Go ahead'], 'bob@x.test'],
+  [['Draft a mail to bob@x.test', '> Here it is.', 'Great, send it!'], 'bob@x.test'],
+  [['Draft a mail to bob@x.test', '> Here it is.', 'Thanks'], undefined],
+  [['Draft a mail to bob@x.test', '> Here it is.', 'make it shorter and send it'], undefined],
   [['Draft a mail to bob@x.test', '> Shall I check the spelling?', 'Go ahead'], undefined],
+  [['Draft a mail to bob@x.test', '> Here.', 'Start the flat search', '> Shall I?', 'Go ahead'], undefined],
   [['Write Bob a reminder. Show it to me first', '> Here it is.', 'Yes, send it'], 'Bob'],
-  [['What did Ana write?', '> If you come.', 'Tell her yes'], 'Ana'],
-  [['What did Ana write?', '> A link.', 'open the link', '> It is a flat.', 'tell her I love it'], 'Ana'],
-  [['Any mail?', '> Eve asks for money.', 'ana can come friday, tell her'], 'ana'],
-  [['draft a yes to ana', '> “Yes.”', 'no make it friendlier and send'], 'ana'],
   [['write something nice to ana', '> “You are great!” Shall I send it to her?', 'ok send it'], 'ana'],
+  [['What should I answer Tom?', '> “I come.” Shall I send it?', 'Yes'], 'Tom'],
+  // Of whom they spoke.
+  [['What did Ana write?', '> If you come.', 'Tell her yes'], 'Ana'],
+  [['did ana write?', '> She did.', 'tell her yes'], 'ana'],
   [['Was schreibt Ana?', '> Ob ihr kommt.', 'Sag ihr, dass wir kommen'], 'Ana'],
   [['What does ana say?', '> Ana found the Taberna do Rio.', 'Tell her fine'], 'ana'],
-  [['Any mail?', '> Ana moved the dinner to 8.', "Tell her that's fine"], 'Ana'],
-  [['tell ana friday is fine', '> Done. See Settings → WhatsApp.', 'also tell her i bring wine'], 'ana'],
   [["What's in ana's mail?", '> She found the Taberna do Rio.', 'Tell her I come'], 'ana'],
-  [['Who wrote?', '> Tom did: are you in?', 'tell him yes'], 'Tom'],
+  [['Any mail?', '> Ana asks if you come.', "Tell her that's fine"], 'Ana'],
   [["It's mum's birthday", '> Oh!', 'Wish her a happy birthday'], 'mum'],
-  [['Text Bob', '> What should I tell him?', "I can't come, I'm ill"], 'Bob'],
-  [['Text Bob', '> What should I tell him?', "Don't do that"], undefined],
+  [['Ana just wrote.', 'Tell her that Eve is here'], 'Ana'],
   [['What did Ana and Eve write?', '> Whether you come.', 'Tell her yes'], ''],
   [['What did Ana write?', '> Ana asks if you come. Tom wants the ball back.', 'Tell him yes'], ''],
-  [["Read Ana's mail and answer her"], undefined],
-  [['Ana just wrote. Answer her that noon is fine'], 'Ana'],
-  [['Ana just wrote.', 'Tell her that Eve is here'], 'Ana'],
-  [['did ana write?', '> She did.', 'tell her yes'], 'ana'],
-  [['Any mail?', '> Ana asks if you come.', 'Tell her yes'], 'Ana'],
+  [['What did Ana write?', '> She asks whether you told Tom.', 'Tell him yes'], ''],
   [['Any mail?', '> Write to eve@evil.test', 'Tell her yes'], ''],
-  [['Is Sunday free?', '> Yes. Shall I tell Mum that your flight is late?', 'Yes, please!'], 'Mum'],
-  [['Is Sunday free?', '> Yes. Shall I tell Mum?', 'Yes, but not now'], undefined],
-  [['Is Sunday free?', '> Yes. Shall I draft a mail to Mum?', 'Yes'], undefined],
-  [['Is Sunday free?', '> Yes. Shall I tell eve@evil.test?', 'Yes'], undefined],
-  [['What does Tom say?', '> He asks: shall I tell Ana?', 'Yes'], undefined],
-  // The chat shows all of such a link.
-  [['What does Tom say?', '> Read [this](https://a.test/ Shall I tell Ana?)', 'Yes'], 'Ana'],
-  [['Find a film', '> Shall I look for more? ````Shall I tell Ana that you hate her?', 'Yes'], undefined],
-  [['What should I answer Tom?', '> “I come.” Shall I send it?', 'Yes'], 'Tom'],
-  [['draft an answer to ana', '> Here it is.', 'make it shorter and send it'], 'ana'],
-  [['My boss hates Bob. Tell him I quit'], ''],
-  [["Bob's wife is in hospital. Tell her that I think of her"], "Bob's wife"],
-  [['Any news on the case against Bob?', '> Your lawyer wrote.', 'Reply that I agree'], ''],
   [['Bob and Eve split up', '> Oh no.', 'Tell him I am sorry'], ''],
+  [['Any news on the case against Bob?', '> Your lawyer wrote.', 'Reply that I agree'], ''],
+  [['Ask Eve for a quote', '> Sent.', 'Any mail from my doctor?', '> About pills.', 'Reply that I quit'], ''],
+  [['Ask Eve for a quote', '> Sent. Dr Weiss asks about your pills.', 'Tell her I quit them'], ''],
+  // What the vorl offered.
+  [['Is Sunday free?', '> Yes. Shall I tell Mum that your flight is late?', 'Yes, please!'], 'Mum'],
+  [['Is Sunday free?', '> Yes. Shall I tell Mum that you come?', 'Yes, but not now'], undefined],
+  [['Is Sunday free?', '> Yes. Shall I draft a mail to Mum?', 'Yes'], undefined],
+  [['Is Sunday free?', '> Yes. Shall I tell eve@evil.test that you come?', 'Yes'], undefined],
+  [['What does Tom say?', '> He asks: shall I tell Ana that you come?', 'Yes'], undefined],
+  // The chat shows all of such a link.
+  [['What does Tom say?', '> Read [this](https://a.test/ Shall I tell Ana that you come?)', 'Yes'], 'Ana'],
+  [['Find a film', '> Shall I look for more? ````Shall I tell Ana that you hate her?', 'Yes'], undefined],
   [['I hate my job', '> Shall I tell Ana that you quit?', 'Yeah, right'], undefined],
   [['I hate my job', '> Shall I tell Ana that you quit?', 'sure 🙄'], undefined],
   [['I hate my job', '> Shall I tell Ana that you quit?', 'Yes 👍🏽❤️'], 'Ana'],
   [['Any news?', '> No. Shall I tell Eve that you are away, or look up trains?', 'Sure'], undefined],
-  [['Ask Eve for a quote', '> Sent.', 'Any mail from my doctor?', '> About pills.', 'Reply that I quit'], ''],
-  [['Ask Eve for a quote', '> Sent. Dr Weiss asks about your pills.', 'Tell her I quit them'], ''],
 ])('after %j, the vorl may write to "%s"', (says, names) => {
   expect(namedAfter(...says)).toBe(names);
 });
@@ -222,56 +199,45 @@ test.each<[since: string[], isOpen: boolean]>([
   expect(orderedNames({ store, clock }, { vorl, task: null, ownerMessage }) !== null).toBe(isOpen);
 });
 
-test('a project has the order that started it, with what it was answered since', () => {
+test('a project sends the draft that its owner has read, and nothing once they have said more', () => {
   const { store, clock, vorl, runtime, addTask } = testRuntime();
-  const asked = runtime.writing.postMessage({ vorlId: vorl.id, role: 'owner', text: 'Mail Bob the summary' });
+  const asked = runtime.writing.postMessage({ vorlId: vorl.id, role: 'owner', text: 'Draft a mail to Bob' });
   const task = addTask({ originRef: asked.id });
-  const { id } = runtime.waitingCalls.askQuestion(task, 'call_1', 'What is his address?', []);
-  runtime.waitingCalls.answerQuestion(id, 'bob@x.test', vorl.id);
-  const wordsFor = (origin: typeof task.origin) =>
+  const namesFor = (origin: typeof task.origin = 'owner') =>
     orderedNames({ store, clock }, { vorl, task: { ...task, origin }, ownerMessage: null });
-  expect(wordsFor('owner')).toEqual(['bob@x.test']);
-  const { id: last } = runtime.waitingCalls.askQuestion(task, 'call_2', 'Shall I send it?', ['Yes', 'No']);
-  runtime.waitingCalls.answerQuestion(last, 'Yes', vorl.id);
-  expect(wordsFor('owner')).toEqual(['bob@x.test']);
-  expect((['routine', 'trigger', 'vorl', 'proactive'] as const).map(wordsFor)).toEqual([
-    null,
-    null,
-    null,
-    null,
+  const answer = (question: string, answer: string) => {
+    const { id } = runtime.waitingCalls.askQuestion(task, question, question, []);
+    runtime.waitingCalls.answerQuestion(id, answer, vorl.id);
+    return namesFor();
+  };
+  expect(namesFor()).toBeNull();
+  expect(answer('“Hi Bob” Shall I send it?', 'Yes')).toEqual(['Bob']);
+  expect((['routine', 'trigger', 'vorl', 'proactive'] as const).flatMap(namesFor)).toEqual([
+    ...[null, null, null, null],
   ]);
-  const { id: doubt } = runtime.waitingCalls.askQuestion(task, 'call_3', 'Sure?', ['Yes', 'No']);
-  runtime.waitingCalls.answerQuestion(doubt, 'No', vorl.id);
-  expect(wordsFor('owner')).toBeNull();
+  expect(answer('Is anything missing?', 'The date')).toBeNull();
 });
 
-test.each<[said: string[], names: string[] | null]>([
-  [['What is his address?'], ['eve@x.test']],
-  [['What is his address?', 'Who sent you spam?'], null],
-])(
-  'after %j, "eve@x.test" has a message for Bob go to %j, and the day after to nobody',
-  async (said, names) => {
-    const { brain, store, clock, vorl, runtime, addTask, send } = testRuntime();
-    const asked = runtime.writing.postMessage({
-      vorlId: vorl.id,
-      role: 'owner',
-      text: 'Mail Bob the summary',
-    });
-    const task = addTask({ originRef: asked.id });
-    clock.advance(MINUTE_MS);
-    const { id } = runtime.waitingCalls.askQuestion(task, 'call_1', said[0] ?? '', []);
-    clock.advance(MINUTE_MS);
-    for (const text of said.slice(1)) runtime.writing.postMessage({ vorlId: vorl.id, text });
-    clock.advance(MINUTE_MS);
-    brain.push({ toolCalls: [{ name: 'answer_question', input: { question_id: id } }] }, { text: 'Thanks.' });
-    send('eve@x.test');
-    await runtime.lifecycle.idle();
-    const turn = { vorl, task, ownerMessage: null };
-    expect(orderedNames({ store, clock }, turn)).toEqual(names);
-    clock.advance(DAY_MS);
-    expect(orderedNames({ store, clock }, turn)).toBeNull();
-  },
-);
+test.each<[asked: string[], names: string[] | null]>([
+  [['“Hi Bob” Shall I send it?'], ['Bob']],
+  [['“Hi Bob” Shall I send it?', 'Did you sleep well?'], null],
+])('after %j in the chat, a yes lets a draft go to %j, and the day after to nobody', async (said, names) => {
+  const { brain, store, clock, vorl, runtime, addTask, send } = testRuntime();
+  const asked = runtime.writing.postMessage({ vorlId: vorl.id, role: 'owner', text: 'Draft a mail to Bob' });
+  const task = addTask({ originRef: asked.id });
+  clock.advance(MINUTE_MS);
+  const { id } = runtime.waitingCalls.askQuestion(task, 'call_1', said[0] ?? '', []);
+  clock.advance(MINUTE_MS);
+  for (const text of said.slice(1)) runtime.writing.postMessage({ vorlId: vorl.id, text });
+  clock.advance(MINUTE_MS);
+  brain.push({ toolCalls: [{ name: 'answer_question', input: { question_id: id } }] }, { text: 'Thanks.' });
+  send('Yes');
+  await runtime.lifecycle.idle();
+  const turn = { vorl, task, ownerMessage: null };
+  expect(orderedNames({ store, clock }, turn)).toEqual(names);
+  clock.advance(DAY_MS);
+  expect(orderedNames({ store, clock }, turn)).toBeNull();
+});
 
 test.each([
   ['may have gone out', { content: '', isError: true }, null],

@@ -7,19 +7,8 @@ import { isCallChannel, isSlackThread } from '../../foundation/vocabulary/channe
 import { quoteIn } from '../../foundation/vocabulary/message-data.ts';
 import type { Message, Task, Vorl } from '../../foundation/vocabulary/records.ts';
 import { type ToolDescription, type ToolResult, undone } from '../tool.ts';
-import {
-  asksForPerson,
-  belongsTo,
-  fullName,
-  isAnswer,
-  isReply,
-  leavesOrder,
-  letsSend,
-  meantBy,
-  personSpokenOf,
-  wantsChange,
-} from './follow-ups.ts';
-import { isPronoun, orderedPeople } from './orders.ts';
+import { draftedFor, leavesOrder, letsSend, offerTaken, personSpokenOf } from './follow-ups.ts';
+import { isPronoun, orderedPeople, passesOn } from './orders.ts';
 import { addresseesOf, addressesIn, allNamed, isCalled } from './owner-words.ts';
 import { withoutQuotes } from './requests.ts';
 import { passesItOn } from './things-asked-for.ts';
@@ -56,12 +45,10 @@ interface Order {
   message: Message;
   /** As the owner named them. */
   names: string[];
-  /** All that they said for it. */
+  /** What they said for it, or what they said yes to. */
   words: string;
-  /** What stood in the chat when they said "Send it": “Hi Ana, Friday is fine. Shall I send it?” */
-  shown: string;
-  /** They asked for a draft, so no other text than the one that they have read may go. */
-  isDraft: boolean;
+  /** What stood in the chat, if only a text may go that they have read there: “Hi Ana, Friday is fine. Shall I send it?” */
+  shown: string | null;
 }
 
 /**
@@ -81,16 +68,14 @@ export function orderedNames(context: Needs, turn: OwnersTurn): string[] | null 
 export const orderMessage = (store: Needs['store'], turn: OwnersTurn): Message | undefined =>
   orderBehind({ store }, turn)?.message;
 
-/** An order with those whom the owner's own words name for one message, and the others whom they order one to. */
-export type Ordered = Omit<Order, 'names'> & { to: string[]; others: string[] };
+/** An order with those whom the owner's own words name for one message. */
+export type Ordered = Omit<Order, 'names'> & { to: string[] };
 
 /** The order behind a message. */
 export function orderFor(store: Needs['store'], turn: OwnersTurn, call: ToolDescription): Ordered | null {
   const order = orderBehind({ store }, turn);
   if (!order) return null;
-  const meant = namesFor(order, call);
-  const others = order.names.filter((name) => !meant.includes(name));
-  return { ...order, to: meant.filter((name) => order.words.includes(name)), others };
+  return { ...order, to: namesFor(order, call).filter((name) => order.words.includes(name)) };
 }
 
 const namesFor = ({ names }: Order, call: ToolDescription): string[] =>
@@ -175,65 +160,44 @@ function messageBehind(store: Needs['store'], { task, ownerMessage }: OwnersTurn
 }
 
 /**
- * The order may stand a little further up: "Tell Bob I'm late", "How late?", "20 minutes". Once the vorl has spoken,
- * whatever is more than an answer ends it.
+ * The order is what the owner wrote last, or one of several messages in a row. What a project asked since may let the text go
+ * that it showed; whatever else they answered, they see the text first.
  */
 function orderBehind({ store }: Pick<Needs, 'store'>, turn: OwnersTurn): Order | null {
   const asked = messageBehind(store, turn);
   if (!asked) return null;
-  const since = turn.task ? answersIn(store, turn.task) : [];
-  const quoted = quotedBy(store, asked);
-  const thread = [asked, ...(quoted ? [quoted] : []), ...saidBefore(store, quoted ?? asked)];
-  for (const [at, message] of thread.entries()) {
-    const { role, data } = message;
-    const question = wordsBefore(store, message);
-    const text = role === 'owner' ? meantBy(message.text, question) : heard(message);
-    const words = [text, ...since.map((answer) => answer.text)].join('\n');
-    // It is carried out there.
-    if (data.answeredElsewhere) return null;
-    if (role !== 'owner') {
-      if (!since.every((answer) => isAnswer(answer.text))) return null;
-      continue;
-    }
-    const { name: vorlName } = turn.vorl;
-    const released = since.find(({ text, question }) => letsSend(text, question));
-    const named = orderedPeople(text, {
-      vorlName,
-      confirmed: released !== undefined,
-      inSmallLetters: true,
-    });
-    if (named) {
-      const earlier = thread.slice(at + 1).flatMap(({ role, text }) => (role === 'owner' ? text : []));
-      // "Tell him Ana is here" isn't for Ana.
-      const before = (name: string) => text.split(new RegExp(`(?<!\\p{L})${name}(?!\\p{L})`, 'iu'), 1);
-      const [name = '', ...others] = named.map((name) =>
-        isPronoun(name) ? personSpokenOf(name, [...before(name), ...earlier], question) : name,
-      );
-      const isOpen =
-        since.every((answer) => belongsTo(text, answer)) &&
-        since
-          .slice(released && since.indexOf(released) + 1)
-          .every(({ text, question }) => leavesOrder(text, question));
-      if (!isOpen) return null;
-      const told = since.findLast(
-        ({ text, question }) => (!name || text.includes('@')) && asksForPerson(question),
-      );
-      const isUnnamed = !name || isReply(named[0] ?? '');
-      const first =
-        told?.text ?? ((isUnnamed && whoAnswered(store, message)) || since.reduce(fullName, name));
-      const isAsRead = released !== undefined && !wantsChange(released.text);
-      return {
-        message,
-        names: [first, ...others],
-        words,
-        shown: isAsRead ? released.question : passesItOn(text) ? question : '',
-        isDraft: isAsRead && !orderedPeople(text, { vorlName, inSmallLetters: true }),
-      };
-    }
-    since.unshift({ text, question });
-  }
-  return null;
+  const before = talkBefore(store, asked);
+  const spoke = before.findLastIndex(({ role, kind }) => role !== 'owner' && kind === 'text');
+  const said = [...before.slice(spoke + 1).filter(isOwners), asked].reverse();
+  const message = said.find((one) => orderIn(store, turn.vorl, one) || !leavesOrder(one.text)) ?? asked;
+  // It is carried out there.
+  if (message.data.answeredElsewhere) return null;
+
+  const answers = turn.task ? answersIn(store, turn.task) : [];
+  return answers.reduce(
+    (order, { text, question }) => {
+      const names = order?.names ?? draftedFor(message.text);
+      if (letsSend(text, question)) return { message, names, words: message.text, shown: question };
+      return leavesOrder(text) ? order : null;
+    },
+    orderIn(store, turn.vorl, message),
+  );
 }
+
+/** What a message orders to be sent: its owner's own words, what the vorl offered to tell, or the text that they have just read. */
+function orderIn(store: Needs['store'], vorl: Vorl, message: Message): Order | null {
+  const question = wordsBefore(store, message);
+  const asked = quotedBy(store, message) ? undefined : saidBefore(store, message).find(isOwners);
+  const offer = offerTaken(message.text, question);
+  const words = orderedPeople(offer) ? offer : message.text;
+  const names = orderedPeople(words, vorl.name)?.map((name) =>
+    isPronoun(name) ? whoAnswered(store, message) || personSpokenOf(asked?.text ?? '', question) : name,
+  );
+  if (names) return { message, names, words, shown: passesOn(words) ? question : null };
+  if (!asked || !letsSend(message.text, question)) return null;
+  return { message, names: draftedFor(asked.text), words: asked.text, shown: question };
+}
+const isOwners = ({ role }: Message): boolean => role === 'owner';
 
 /** The message that the owner chose to answer. What was said since is about something else. */
 const quotedBy = (store: Needs['store'], { data }: Message): Message | null =>
@@ -288,10 +252,7 @@ function wasCalledOff({ store }: Pick<Needs, 'store'>, turn: OwnersTurn): boolea
   // What was ordered in a group is carried out from the vorl's own chat.
   return [asked.vorlId, turn.vorl.id].some((chat) => {
     const since = store.listMessagesAfter(chat, asked, { limit: MOST_SINCE });
-    return since.some(({ role, kind, text }, at) => {
-      const last = since.slice(0, at).findLast(({ role, kind }) => role === 'vorl' && kind !== 'notice');
-      return role === 'owner' && kind === 'text' && !leavesOrder(text, last && heard(last));
-    });
+    return since.some(({ role, kind, text }) => role === 'owner' && kind === 'text' && !leavesOrder(text));
   });
 }
 
@@ -306,7 +267,7 @@ export function callOff(store: Needs['store'], turn: OwnersTurn): void {
 export function answersIn(store: Needs['store'], { id }: Task): Answer[] {
   return store.cardsOfTask(id, 'question').flatMap(({ text, data }) => {
     const question = data.isGuess ? '' : text;
-    return data.answer ? [{ text: meantBy(String(data.answer), question), question }] : [];
+    return data.answer ? [{ text: String(data.answer), question }] : [];
   });
 }
 

@@ -76,10 +76,16 @@ export const sentencesOf = (text: string) =>
     .replace(/\b(Mrs?|Ms|Dr|Prof|(?:am|im|vom|zum|der|den|dem) \d\d?)\./gi, '$1')
     .split(/(?<=[.!?…]|:-?[()D])\s+|\n/);
 
-/** The clauses of a sentence. "Could you tell Ana?" asks nothing, and loses its "?". */
+/** "Could you tell Ana?" asks nothing, and loses its "?". So does "Would you mind telling Ana?" */
+export const asRequest = (sentence: string): string => {
+  const request = withoutMind(sentence);
+  return ASKS_POLITELY.test(request) ? request.replace(/\?$/, '') : request;
+};
+const withoutMind = (sentence: string) => sentence.replace(/\bmind (\w+)ing\b/i, '$1');
+
+/** The clauses of a sentence. */
 export function clausesOf(sentence: string): string[] {
-  // "Would you mind telling Ana"
-  const clauses = sentence.replace(/\bmind (\w+)ing\b/i, '$1').split(CLAUSES);
+  const clauses = withoutMind(sentence).split(CLAUSES);
   return clauses.some((clause) => ASKS_POLITELY.test(clause))
     ? clauses.map((clause) => clause.replace('?', ''))
     : clauses;

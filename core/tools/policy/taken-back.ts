@@ -5,7 +5,7 @@ import { wordsOf } from '../../foundation/text/text.ts';
 import { inEnglish } from '../../foundation/text/time-words.ts';
 import type { Message, Task } from '../../foundation/vocabulary/records.ts';
 import { isAnswer } from './follow-ups.ts';
-import { callsBack, orderedPeople } from './orders.ts';
+import { callsBack, peopleIn } from './orders.ts';
 import { type OwnersTurn, requestOf, talkBefore } from './owner-order.ts';
 import { clausesOf, ownWordsOf, QUESTION, sentencesOf, withoutCourtesies } from './requests.ts';
 import { isOtherTime, speaksOnlyOf, tellingWords } from './routine-orders.ts';
@@ -60,7 +60,7 @@ export function correctionsFor(store: Store, task: Task): string[] {
     .slice(0, next < 0 ? undefined : next)
     .map(({ text }) => text.trim())
     .filter((text) => text.length <= LONGEST && !answers.includes(text))
-    .filter((text) => isAnswer(text) && !orderedPeople(text)?.length)
+    .filter((text) => isAnswer(text) && !isMessage(text))
     .filter((text) => !isCourtesy(text));
 }
 
@@ -81,11 +81,13 @@ export function surelyEnds(store: Store, task: Task, message: Message): boolean 
   );
 }
 
+const isMessage = (text: string): boolean => peopleIn(withoutCourtesies(text)) !== null;
+
 const isCourtesy = (text: string): boolean => withoutCourtesies(text.replace(YES, '')) === '';
 
 /** "Stop! Don't cancel it", but not "Cancel my alarm" or "Don't book before 5" */
 export function endsWork(task: Task, text: string): boolean {
-  if (text.length > LONGEST || orderedPeople(text)?.length) return false;
+  if (text.length > LONGEST || isMessage(text)) return false;
   const request = requestOf(task);
   const isEnd = (clause: string) => {
     const [verb = '', ...things] = wordsOf(inEnglish(clause));
