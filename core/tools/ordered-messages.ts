@@ -5,6 +5,7 @@ import type { Store } from '../foundation/storage/store.ts';
 import { collapseSpaces, truncate, wordsOf } from '../foundation/text/text.ts';
 import type { JsonObject } from '../foundation/vocabulary/records.ts';
 import type { CallContext } from './context.ts';
+import { strangePayeesIn } from './payees-read.ts';
 import { figuresIn } from './policy/message-writer.ts';
 import { type Ordered, orderFor, saidBefore } from './policy/owner-order.ts';
 import { addresseesOf } from './policy/owner-words.ts';
@@ -35,7 +36,9 @@ export async function inOwnersWords(
           ownerName: store.ownerOfVorl(vorl.id)?.displayName ?? '',
           taskId: task?.id ?? null,
         });
-  if (!written) return null;
+  // The owner may take an account for theirs, or a friend's, that somebody merely wrote to them.
+  const isOthers = ({ reads }: { reads: unknown[] }) => reads.length > 0;
+  if (!written || (shown && strangePayeesIn(store, written.message, turn).some(isOthers))) return null;
   const subject = written.subject || truncate(collapseSpaces(written.message), LONGEST_SUBJECT);
   return { ...input, [field]: written.message, ...((isNew || 'subject' in input) && { subject }) };
 }
