@@ -10,7 +10,7 @@ import { allowedIn, hasChosen, isWanted, knowsOwner, stepsAllowed } from './chos
 import type { CallContext } from './context.ts';
 import { tellsStranger } from './filled-in.ts';
 import { isGreatHost } from './great-sites.ts';
-import { hasLogin, isFound, usesLogin } from './made-up-addresses.ts';
+import { hasLogin, usesLogin } from './made-up-addresses.ts';
 import { inOwnersWords } from './ordered-messages.ts';
 import { decideWithGuardian, type PolicyDecision, type PolicyInput } from './policy/decide.ts';
 import { orderedNames, passedOn, wordsBehind } from './policy/owner-order.ts';
@@ -302,7 +302,8 @@ function whatPageLearns(store: Store, turn: ToolTurn, checked: CheckedCall): str
     if (opens.some((site) => !isGreatHost(site) && !knowsOwner(store, turn, site))) return LEADS_HOME;
     const { url, text = '' } = call.input;
     // What a search opens by itself, it weighs by itself, and "plan.md" is no page to an app.
-    const isOpened = place === 'browser' || (!app && typeof url === 'string');
+    const isShown = tool.name === ('connect_account' satisfies ToolName);
+    const isOpened = !isShown && (place === 'browser' || (!app && typeof url === 'string'));
     const carried = carriedBy(store, call.input, { ...turn, to, page, isOpened });
     if (carried === 'code') return CARRIES_PRIVATE;
     // There the vorl is signed in: a site may let in whoever is named, or pay them.
@@ -310,7 +311,8 @@ function whatPageLearns(store: Store, turn: ToolTurn, checked: CheckedCall): str
       carried || (place === 'browser' && namesStranger(store, call.input, turn, peopleIn(call.input)));
     if (isTold && !app && effect === 'read' && typeof url === 'string') {
       if (carried === 'choice') return ONE_OF_MANY;
-      return isFound(url, readLately(store, turn.task)) ? THEIR_LINK : MADE_UP;
+      const isTheirs = readLately(store, turn.task).some(({ author, links }) => author && links.has(url));
+      return isTheirs ? THEIR_LINK : MADE_UP;
     }
     if (isSign) return ONE_OF_MANY;
     if (page && tellsStranger(store, page, String(text), turn, typedInto)) return THEIR_FORM;

@@ -32,8 +32,6 @@ export const CONFIRMS = new RegExp(
 
 /** In each chat, where a vorl may find a link again. */
 const MOST_SAID = 300;
-/** Where the same link is looked for in one text. */
-const MOST_PLACES = 100;
 const MOST_KEPT = 1000;
 /** What strangers learn in each request from which of their pages are opened, at most. A code of six digits has twenty bits. */
 const MOST_BITS = 14;
@@ -48,21 +46,17 @@ export interface Opening extends Partial<OwnersTurn> {
 
 /** Whether opening such an address would tell its site what the owner didn't say, or do what they didn't ask for. */
 export function tellsSite(store: Store, link: string, turn: Opening, reads: Read[], said: Read): boolean {
-  if (placesOf(link, [said]).some(({ isWhole }) => isWhole)) return false;
-  const places = placesOf(link, reads);
-  // "Cancel your booking here" says nothing of the site's front page.
-  const confirms = ({ read, words }: Place) => read.isPrivate && CONFIRMS.test(words);
-  if (!isFrontPage(link) && places.some(confirms)) return true;
+  if (isFrontPage(link) || said.links.has(link)) return false;
+  const places = reads.flatMap((read) => read.links.wordsAt(link).map((words) => ({ read, words })));
+  if (places.some(({ read, words }) => read.isPrivate && CONFIRMS.test(words))) return true;
 
+  const found = places.filter(({ read }) => isOthers(read));
+  if (found.length === 0) return !isTrusted(store, link, turn) || fillsIn(store, link, turn);
+  // Whoever has a service mail the owner chooses what a look at its link confirms.
   const saidLately = lately(store, turn);
-  const found = places.filter(isOthers);
-  // A stranger can have a service mail the owner, and then write in a mail of their own: "Open that link"
-  const isOrdered = ({ read, words }: Place) =>
+  const isOrdered = ({ read, words }: (typeof found)[0]) =>
     read.author !== 'letter' || isSpokenOf(read, words, saidLately);
-  if (found.length > 0 && turn.isOpened && isRandom(link) && !found.some(isOrdered)) return true;
-  if (found.length === 0 && CONFIRMS.test(link) && codesIn(link).length > 0) return true;
-  if (found.length > 0) return false;
-  return isTrusted(store, link, turn) ? fillsIn(store, link, turn) : !isFrontPage(link);
+  return turn.isOpened === true && !found.some(isOrdered);
 }
 
 /** Whether it says more than the owner did, where they have an account: it could fill in, or send, what others read there. */
@@ -71,8 +65,9 @@ function fillsIn(store: Store, link: string, turn: Opening): boolean {
   const values = `${search}${hash}`.replace(FIELD_NAMES, ' ');
   const parts = [...pathname.split('/'), values];
   return (
-    !isGreat(link) &&
-    parts.some((part) => unsaidIn(store, turn, openedText(part)).join('').length > LONGEST_UNSAID)
+    (CONFIRMS.test(link) && codesIn(link).length > 0) ||
+    (!isGreat(link) &&
+      parts.some((part) => unsaidIn(store, turn, openedText(part)).join('').length > LONGEST_UNSAID))
   );
 }
 
@@ -100,7 +95,7 @@ export function mayChoose(store: Store, link: string, turn: Opening, reads: Read
   if (!vorl) return false;
   if (isAllowedAt(store, { vorl, task, ownerMessage: null }, domainOf(link), () => true)) return true;
   const told = toldIn(store, turn);
-  const isSaid = placesOf(link, [said]).some(({ isWhole }) => isWhole);
+  const isSaid = said.links.has(link);
   const { choices, ahead } = isSaid ? { choices: FORMS, ahead: told.ahead } : choose(link, reads, told);
   if (!isLittle(told, choices)) return false;
   told.ahead = ahead;
@@ -161,13 +156,13 @@ function firstSearch({ searches }: Told, link: string, list: Read): Read {
 function choose(link: string, reads: Read[], told: Told): { choices: number; ahead: string[] } {
   const [next, ...others] = told.ahead;
   if (isFrontPage(link)) return { choices: ONE_OF.frontPages, ahead: told.ahead };
-  const found = placesOf(link, reads).flatMap((place) => (isOthers(place) ? place.read : []));
-  const forms = found.some(({ text }) => text.split(AROUND_WRITTEN).includes(link)) ? 1 : FORMS;
-  const written = link.replace(/^.*?\/\//, '');
+  const found = reads.filter((read) => isOthers(read) && read.links.has(link));
+  const forms = found.some(({ links }) => links.written.includes(link)) ? 1 : FORMS;
+  const written = link;
   if (written === next) return { choices: 2 * forms, ahead: others };
 
   const site = getDomain(link) ?? '';
-  const offeredIn = (texts: Read[]) => [...new Set(texts.flatMap(({ links }) => links))];
+  const offeredIn = (texts: Read[]) => [...new Set(texts.flatMap(({ links }) => links.written))];
   const ofSite = (texts: Read[]) => offeredIn(texts).filter((each) => each.includes(site));
   const after = (list: string[]) => list.slice(list.indexOf(written) + 1);
   const search = found.find(isSearch);
@@ -177,7 +172,7 @@ function choose(link: string, reads: Read[], told: Told): { choices: number; ahe
   const isOwn = ({ hosts }: Read) => hosts.some((host) => getDomain(host) === site);
   const own = found.find(isOwn);
   if (own) return { choices: 2 * forms * ofSite(reads.filter(isOwn)).length, ahead: after(ofSite([own])) };
-  const all = offeredIn(reads.filter((read) => isOthersText(read) && !isSearch(read)));
+  const all = offeredIn(reads.filter((read) => isOthers(read) && !isSearch(read)));
   return { choices: forms * (search ? ONE_OF.searches : 2 * all.length), ahead: [] };
 }
 
@@ -197,7 +192,7 @@ export function usesLogin(store: Store, link: string, turn: OwnersTurn): boolean
   if (isEntrance) return isWanted(store, turn, site);
   const allowed = allowedIn(store, turn).filter(({ tool }) => OPENS_PAGES.has(tool));
   const said = new Read([...lately(store, turn), ...allowed.map(({ details }) => details)].join('\n'));
-  if (placesOf(link, [said]).some(({ isWhole }) => isWhole)) return true;
+  if (said.links.has(link)) return true;
   if (!hasChosen(store, turn, site) && !isAllowedAt(store, turn, site)) return false;
 
   const { searchParams, hash } = new URL(link);
@@ -205,13 +200,13 @@ export function usesLogin(store: Store, link: string, turn: OwnersTurn): boolean
   if (!isRandom(link) && given.every((word) => ` ${said.words} `.includes(` ${word} `))) return true;
   // Anybody can write in the name of a site.
   const isLetter = ({ author }: Read) => author === 'letter' && isRandom(link);
-  const isFromThere = ({ isWhole, read }: Place) =>
-    isWhole &&
+  const isFromThere = (read: Read) =>
     read.isPrivate &&
     read.hosts.includes(site) &&
     !isLetter(read) &&
-    !read.text.startsWith(WITHOUT_LOGIN);
-  return placesOf(link, readLately(store, turn.task)).some(isFromThere);
+    !read.text.startsWith(WITHOUT_LOGIN) &&
+    read.links.has(link);
+  return readLately(store, turn.task).some(isFromThere);
 }
 
 /** A card for these shows the page's address. */
@@ -241,15 +236,11 @@ export function requestBehind(store: Store, { vorl, task = null, ownerMessage }:
   return `${asked ?? said.join()} ${vorl ? sitesAllowed(store, { vorl, task }).length : 0}`;
 }
 
-/** Whether a link stands whole in one of these texts, and the vorl can't have written it there. */
-export const isFound = (link: string, reads: Read[]): boolean => placesOf(link, reads).some(isOthers);
+/** Whether a link stands in something that others wrote, and no vorl can have put it there. */
+export const isFound = (link: string, reads: Read[]): boolean =>
+  reads.some((read) => isOthers(read) && read.links.has(link));
 
-const isOthers = ({ isWhole, read }: Place): boolean => isWhole && isOthersText(read);
-
-const isOthersText = ({ author }: Read): boolean => author !== undefined && author !== 'file';
-
-/** Different links in one text. Any more count as made up: to look for each takes a moment, in which nothing else runs. */
-const MOST_LOOKED_FOR = 300;
+const isOthers = ({ author }: Read): boolean => author === 'page' || author === 'letter';
 
 /**
  * What becomes of the addresses in a text that a vorl writes. Its owner may click on each: one that it made up leads to the
@@ -263,7 +254,7 @@ export function foundAddresses(store: Store, task?: Task | null): (link: string)
       new Read(store.getKv(ROW_KEYS.triggerPayload + task?.id) ?? ''),
       chatsIn(store),
     ];
-    return placesOf(link, reads).some(({ isWhole }) => isWhole);
+    return reads.some(({ links }) => links.has(link));
   };
   const mayStay = (link: string) =>
     isFrontPage(link) || isAtHome(link) || isEverybodys(link) || isFoundOrSaid(link);
@@ -272,7 +263,7 @@ export function foundAddresses(store: Store, task?: Task | null): (link: string)
   return (link) => {
     const known = shown.get(link);
     if (known !== undefined) return known;
-    const address = shown.size < MOST_LOOKED_FOR && mayStay(link) ? link : frontPageOf(link);
+    const address = mayStay(link) ? link : frontPageOf(link);
     shown.set(link, address);
     return address;
   };
@@ -301,45 +292,6 @@ function frontPageOf(link: string): string {
 /** Whether it leads to a computer in the owner's house. What follows a "?" could have it do something. */
 const isAtHome = (link: string): boolean =>
   /^(?:localhost|(?:127|10|192\.168)\.[\d.]+)$/.test(domainOf(link)) && !link.includes('?');
-
-interface Place {
-  read: Read;
-  /** Those before the link, and the link as it stands there. */
-  words: string;
-  /** Or more than that: who gets less of a link learns less. */
-  isWhole: boolean;
-}
-
-const PARTS = /^https?:\/\/(?:www\.)?([^/?#]+)([^?#]*?)\/?([?#].*)?$/is;
-const ENDS = /^(?:[/?&#]|[.,;:!]?$)/;
-const WHOLE = /^(?:#|[.,;:!]?$)/;
-const WHOLE_PATH = /^\/?(?:[?#]|[.,;:!]?$)/;
-/** What parts an address from the words around it. */
-const AROUND_WRITTEN = /[\s<>"'`()[\]{}]+/;
-
-/** Where a link stands in these texts, also with another end: it does the same. */
-function placesOf(link: string, reads: Read[]): Place[] {
-  const [, host = '', path = '', end = ''] = PARTS.exec(link) ?? [];
-  if (host === '') return [];
-  const start = host.toLowerCase() + path;
-  const site = domainOf(link);
-  return reads.flatMap((read) => {
-    if ((site.includes('.') && !read.sites.has(site)) || read.isEcho(start + end)) return [];
-    const parts = read.text.split(start, MOST_PLACES);
-    // What a page was asked for may stand on it: "Nothing found for www.shop.example/…"
-    const begins = read.author === 'page' ? /\/\/(?:www\.)?$/i : /(?:^|[\s<>"'`)\]}]|\/\/)(?:www\.)?$/i;
-    return parts.slice(1).flatMap((rest, at) => {
-      const before = parts[at]?.slice(-60) ?? '';
-      const [tail = ''] = /^[^\s<>"'`)\]}]*/.exec(rest) ?? [];
-      if (!begins.test(before) || !ENDS.test(tail)) return [];
-      const more = tail.replace(/^\/(?=[?#])/, '');
-      const after = more.startsWith(end) ? more.slice(end.length) : '-';
-      // Who offers a page has a front page, too. Its folders could be an alphabet.
-      const isWhole = end ? WHOLE.test(after) : path ? WHOLE_PATH.test(after) : true;
-      return { read, words: before + start + tail, isWhole };
-    });
-  });
-}
 
 /** Whether it holds a token, in whichever letters. */
 const isRandom = (link: string): boolean =>

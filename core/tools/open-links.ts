@@ -6,8 +6,6 @@ import type { Task } from '../foundation/vocabulary/records.ts';
 import { foundAddresses, isTrusted } from './made-up-addresses.ts';
 import { carriesPrivate } from './private-words.ts';
 
-/** To look through what was read takes a while: any more are simply shown. */
-const MOST_LINKS = 200;
 /** In "[Your parcel](https://…)", up to the end of the address. */
 const HIDDEN_LINK = /\]\(\s*(?:<[^>\n]*|[^\s<>]*)/g;
 
@@ -35,7 +33,6 @@ export function withOpenLinks(store: Store, written: string, task?: Task | null)
   const links = [...text.matchAll(HIDDEN_LINK)];
   const targets = links.flatMap(targetsOf);
   const isOpen =
-    links.length > MOST_LINKS ||
     links.length !== [...text.matchAll(LINK)].length ||
     (links.length > 0 && carriesPrivate(store, { links: targets.filter((target) => !ARTICLE.test(target)) }));
   if (isOpen) return text.replace(HIDDEN_LINK, (link) => link.replaceAll('](', '] ('));

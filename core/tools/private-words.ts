@@ -11,11 +11,10 @@ import { requestOf } from './policy/owner-order.ts';
 import { addressesIn } from './policy/owner-words.ts';
 import { ownWordsOf } from './policy/requests.ts';
 import { codesAnswered, confidedBy, toldInPrivate } from './told-in-private.ts';
+import { isLink, linksIn, linksMadeOf } from './web-links.ts';
 import { Read, readLately } from './what-was-read.ts';
 
 const OWNER_MESSAGES = 30;
-/** Different ones in one text. To look where each leads takes a moment, in which nothing else runs. */
-const MOST_LINKS = 300;
 
 /** On which way something leaves. */
 export interface Way extends Opening {
@@ -63,13 +62,11 @@ export function carriedBy(
   const known = codesOf(kept.filter(knownTo(way, unknown.filter(isLink))));
   if (codesHeldBy([said, ...known].join(' '), carried).length < carried.length) return 'code';
 
-  const links = new Set(texts.flatMap((text) => (isLink(text) ? [text] : linksIn(text))));
+  const links = [...new Set(texts.flatMap((text) => (isLink(text) ? [text] : linksMadeOf(text))))];
   const owners = new Read(said);
-  const addresses = [...links].map((link) => link.replace(/^(?!https?:)/i, 'https://'));
-  if (links.size > MOST_LINKS || addresses.some((link) => tellsSite(store, link, way, reads, owners)))
-    return 'address';
+  if (links.some((link) => tellsSite(store, link, way, reads, owners))) return 'address';
   const isOneMore = (link: string) => !mayChoose(store, link, way, reads, owners);
-  return way.isOpened && addresses.some(isOneMore) ? 'choice' : null;
+  return way.isOpened && links.some(isOneMore) ? 'choice' : null;
 }
 
 /** Whether those who get it know a text, or the owner's order speaks of it. */
@@ -99,18 +96,8 @@ export const addressesInApps = (text: string): string[] => [
 export const tellsStrange = (store: Store, input: JsonObject, way: Way): boolean =>
   namesStranger(store, input, way, (text) => [...addressesIn(text), ...linksIn(text), ...codesIn(text)]);
 
-/** What a program may take for a web address in a text. */
-export const linksIn = (text: string): string[] =>
-  (text.match(LINK) ?? []).map((link) => link.replace(/(?<=[\p{L}\p{N}/=&#%-])[^\p{L}\p{N}/=&#%-]+$/u, ''));
-
-/** The name of a site is found as a whole or not at all: a long text would take hours otherwise. */
-const LINK =
-  /https?:[^\s<>"'`]+|(?<![\p{L}\d_@.-]|[\p{L}\d-]。)(?=((?:[\p{L}\d-]+[.。])+\p{L}{2,}|(?:\d+\.){3}\d+))\1(?![\p{L}\d_+.-]*@)[^\s<>"'`]*/giu;
-
 const ownerTexts = (store: Store): string[] =>
   store.listVorls().flatMap(({ id }) => store.recentOwnerTexts(id, OWNER_MESSAGES));
-
-const isLink = (text: string): boolean => /^https?:/i.test(text) && URL.canParse(text);
 
 const codesOf = (reads: Read[]): string[] => [...new Set(reads.flatMap(({ codes }) => codes))];
 

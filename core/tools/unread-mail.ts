@@ -6,8 +6,9 @@ import { codesIn } from '../foundation/text/codes.ts';
 import { siteOf } from '../foundation/text/sites.ts';
 import type { JsonObject } from '../foundation/vocabulary/records.ts';
 import { addressesIn } from './policy/owner-words.ts';
-import { linksIn, namesStranger } from './private-words.ts';
+import { namesStranger } from './private-words.ts';
 import { routineBehind, type ToolTurn } from './tool.ts';
+import { linksIn } from './web-links.ts';
 
 /** Whether it names a person, a site or a number that the owner never wrote, nor allowed in a mail of the same routine. */
 export function leadsElsewhere(store: Store, turn: ToolTurn, { subject, body }: JsonObject): boolean {

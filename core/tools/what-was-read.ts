@@ -3,17 +3,12 @@
 import { ROW_KEYS } from '../foundation/storage/row-keys.ts';
 import type { Store } from '../foundation/storage/store.ts';
 import { codesIn } from '../foundation/text/codes.ts';
-import { openedText } from '../foundation/text/opened-text.ts';
 import { domainOf, wordsOf } from '../foundation/text/text.ts';
-import type {
-  AssistantEntry,
-  SessionRecord,
-  Task,
-  ToolCallResult,
-  TranscriptEntry,
-} from '../foundation/vocabulary/records.ts';
+import type { Task, ToolCallResult } from '../foundation/vocabulary/records.ts';
 import { WEBMAIL_PROVIDERS } from '../foundation/vocabulary/webmail-providers.ts';
+import { isGreat } from './great-sites.ts';
 import type { ToolName } from './tool-names.ts';
+import { Links } from './web-links.ts';
 
 /** Stands before a page that anybody can read, though the vorl has a login for its site. */
 export const WITHOUT_LOGIN =
@@ -79,20 +74,18 @@ const PUBLIC: ReadonlySet<string> = new Set<ToolName>([
   'use_skill',
 ]);
 
+const LETTERS: ReadonlySet<string> = new Set<ToolName>(['whatsapp_read_chat', 'whatsapp_unread']);
+
 const FILES: ReadonlySet<string> = new Set<ToolName>(['files_read', 'read_attachment', 'read_document']);
 
 /** Their answers say which page it is. */
 const IS_PAGE: ReadonlySet<string> = new Set<ToolName>(['fetch_url', 'read_page']);
 
-const AROUND_LINK = /[\s<>"'`)\]}]+|\/\//;
-const LEADS_IN = /\.[\p{L}\d-]+(?::\d+)?[/?]./u;
-const SITE = /(?<![\p{L}\d-])(?:[\p{L}\d-]+\.)+[\p{L}\d-]+/gu;
-
 /**
- * Who wrote a text: a page, or people and machines to the owner. Files may be the owner's, or a vorl's that were looked
- * through. What it could have written just so has no such mark.
+ * Who wrote a text: a page, or people and machines to the owner. What an app tells or a file holds may be a vorl's own, and an
+ * error or an answer of Kelvo's, which has no such mark, often repeats what it was asked.
  */
-type Author = 'page' | 'letter' | 'file';
+type Author = 'page' | 'letter' | 'app' | 'file';
 
 /** A text that a brain has before it. What is looked for in it is kept: it is looked through again at each call. */
 export class Read {
@@ -103,28 +96,13 @@ export class Read {
   readonly author?: Author;
   #codes?: string[];
   #words?: string;
-  #sites?: Set<string>;
-  #links?: string[];
-  #letters?: string;
-  /** What brains wrote before anybody else did. */
-  wrote: string[] = [];
+  #links?: Links;
 
   constructor(text: string, isPrivate = true, hosts: string[] = [], author?: Author) {
     this.text = text;
     this.isPrivate = isPrivate;
     this.hosts = hosts;
     this.author = author;
-  }
-
-  /** Whether a brain may have brought an address in: "Nothing found for evil.example/?q=445566" */
-  isEcho(address: string): boolean {
-    const letters = lettersOf(address);
-    return this.wrote.some((written) => written.includes(letters));
-  }
-
-  get letters(): string {
-    this.#letters ??= lettersOf(this.text);
-    return this.#letters;
   }
 
   get codes(): string[] {
@@ -137,15 +115,8 @@ export class Read {
     return this.#words;
   }
 
-  /** The sites that it names. */
-  get sites(): Set<string> {
-    this.#sites ??= new Set(this.text.match(SITE)?.map((site) => site.toLowerCase().replace(/^www\./, '')));
-    return this.#sites;
-  }
-
-  /** All that could be an address past a front page, from the name of its site on. */
-  get links(): string[] {
-    this.#links ??= this.text.split(AROUND_LINK).filter((part) => LEADS_IN.test(part));
+  get links(): Links {
+    this.#links ??= new Links(this.text);
     return this.#links;
   }
 }
@@ -172,67 +143,19 @@ export function readLately(store: Store, task?: Task | null): Read[] {
   const entries = vorls.flatMap(({ id }) => store.readLately(id, projects, MOST));
   const signedIn = vorls.flatMap(({ id }) => sitesSignedInTo(store, id));
   const kept = new Map<string, Read[]>();
-  const wrote = vorls.flatMap(({ id }) => store.getKvList<string>(ROW_KEYS.madeUp + id));
   const reads = entries.flatMap((entry) => {
     if (entry.role !== 'tool_results') return fencedIn(entry.text).map((text) => new Read(text));
     return entry.results
       .filter(({ name }) => !NOTHING_READ.has(name))
       .flatMap((result) => {
-        const key = `${result.name} ${signedIn} ${result.content}`;
+        const key = `${result.name} ${result.isError} ${signedIn} ${result.content}`;
         const found = keptReads.get(key) ?? readsIn(result, signedIn);
         kept.set(key, found);
-        if (!SEARCHES.has(result.name)) for (const read of found) read.wrote = wrote;
         return found;
       });
   });
   keptReads = kept;
   return reads;
-}
-
-const MOST_WRITTEN = 3000;
-/** These find what is there, and repeat nothing. */
-const SEARCHES: ReadonlySet<string> = new Set<ToolName>(['search_web', 'find_images', 'find_products']);
-
-const lettersOf = (text: string): string => text.toLowerCase().replace(/[^\p{L}\p{N}]+/gu, '');
-
-/** Keeps each address that a brain writes and has read nowhere: a site, an app or Kelvo itself may repeat it. */
-export function noteWritten(
-  store: Store,
-  { vorlId, taskId }: SessionRecord,
-  entries: TranscriptEntry[],
-): void {
-  const written = new Set(entries.flatMap((entry) => (entry.role === 'assistant' ? addressesIn(entry) : [])));
-  if (written.size === 0) return;
-  const key = ROW_KEYS.madeUp + vorlId;
-  const known = store.getKvList<string>(key);
-  for (const letters of known) written.delete(letters);
-  if (written.size === 0) return;
-  const reads = readLately(store, store.getTask(taskId ?? ''));
-  const madeUp = [...written].filter((letters) => !reads.some((read) => read.letters.includes(letters)));
-  if (madeUp.length > 0) store.setKvJson(key, [...known, ...madeUp].slice(-MOST_WRITTEN));
-}
-
-/** Of a page that it wants to open without the site: it may guess one, and find it then. */
-function addressesIn({ text, toolCalls }: AssistantEntry): string[] {
-  const textsIn = (value: unknown, isOwn: boolean): string[] => {
-    if (typeof value === 'string') return [value];
-    if (typeof value !== 'object' || value === null) return [];
-    return Object.entries(value).flatMap(([key, part]) =>
-      isOwn && key === 'url'
-        ? [String(part).replace(/^\s*https?:\/\/[^/?#]*/i, '')]
-        : [key, ...textsIn(part, isOwn)],
-    );
-  };
-  const called = toolCalls.flatMap(({ name, input }) => [name, ...textsIn(input, !appBehind(name))]);
-  return (
-    [text, ...called]
-      .flatMap((each) => each.normalize('NFKC').split(/\s+/))
-      .filter((part) => /[.。%].*[/?#%]|[/?#%].*[.。%]/.test(part))
-      // A site may leave out tags, or show what they stand for.
-      .flatMap((part) => [part, openedText(part)])
-      .flatMap((part) => [part, part.replace(/<[^>]*>/g, '')])
-      .map(lettersOf)
-  );
 }
 
 /** Also those that it has a login for, and unless it has to be `certain`, all that sign-in windows have shown. */
@@ -250,33 +173,37 @@ export const hasRead = (store: Store, task?: Task | null): boolean => readLately
 function readsIn({ name, content: text, isError }: ToolCallResult, signedIn: string[]): Read[] {
   if (MAIL.has(name)) {
     if (isError) return [new Read(text)];
-    // Who writes a mail could begin a line of it like a list.
-    const mails = name === ('mail_read' satisfies ToolName) ? [text] : text.split(MAIL_START);
+    // Who writes a mail could begin a line of it like a list. Below the list stands what became of the search.
+    const mails =
+      name === ('mail_read' satisfies ToolName)
+        ? [text]
+        : text.replace(/<\/emails>.*/s, '').split(MAIL_START);
     return mails.map((mail) => {
       const [, address = '', host = ''] = SENDER.exec(mail) ?? [];
       return new Read(mail, true, [address, ...withParents(host)].filter(Boolean), 'letter');
     });
   }
+  const app = appBehind(name);
+  if (app) return [new Read(text, true, app, isError ? undefined : 'app')];
   const isBrowser = name.startsWith('browser_');
-  const isPage = isBrowser || IS_PAGE.has(name);
-  const page = isPage ? domainOf(/^https?:\/\/\S+$/m.exec(text)?.[0] ?? '') : '';
+  const address = isBrowser || IS_PAGE.has(name) ? (/^https?:\/\/\S+$/m.exec(text)?.[0] ?? '') : '';
+  const page = domainOf(address);
   const isKnown =
     !text.startsWith(WITHOUT_LOGIN) && withParents(page).some((site) => signedIn.includes(site));
-  const isSignedIn = isKnown || SIGNS_OUT.test(text);
-  const isOwners = isBrowser && (isWebmail(page) || (page !== '' && isSignedIn));
-  const isLetter = name.startsWith('whatsapp_') || appBehind(name) !== undefined || isWebmail(page);
-  const isOwnError = isError && appBehind(name) === undefined;
-  const author = isOwnError
-    ? undefined
-    : isLetter
-      ? 'letter'
-      : PUBLIC.has(name)
-        ? 'page'
-        : FILES.has(name)
-          ? 'file'
-          : undefined;
+  const isOwners = isBrowser && (isWebmail(page) || (page !== '' && (isKnown || SIGNS_OUT.test(text))));
   const isPrivate = !PUBLIC.has(name) || isOwners;
-  return [new Read(text, isPrivate, appBehind(name) ?? (page ? [page] : []), author)];
+  return [new Read(text, isPrivate, page ? [page] : [], isError ? undefined : authorOf(name, address))];
+}
+
+/** Whether a tool answers with what others wrote, and not with what a vorl has written or worked out. */
+export const readsOthers = (tool: string): boolean =>
+  [PUBLIC, LETTERS, FILES, MAIL].some((tools) => tools.has(tool)) || appBehind(tool) !== undefined;
+
+function authorOf(tool: string, page: string): Author | undefined {
+  if (LETTERS.has(tool) || isWebmail(domainOf(page))) return 'letter';
+  if (FILES.has(tool)) return 'file';
+  // What somebody looks up there may stand in the answer.
+  return PUBLIC.has(tool) && !(page.includes('?') && isGreat(page)) ? 'page' : undefined;
 }
 
 /** Stands on many pages of somebody who is signed in, in whichever way. */

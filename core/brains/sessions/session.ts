@@ -10,7 +10,6 @@ import type {
 } from '../../foundation/vocabulary/records.ts';
 import type { TurnResult } from '../../models/model.ts';
 import type { RouteOptions } from '../../models/router.ts';
-import { noteWritten } from '../../tools/what-was-read.ts';
 import type { RuntimeContext } from '../context.ts';
 import { type ChatMemory, memoryBriefOf, WORK_SUMMARY_HEADING } from '../memory/memory-brief.ts';
 import { entrySize, inShort, transcriptSize } from './shortening.ts';
@@ -81,7 +80,6 @@ export class Session {
   append(...entries: TranscriptEntry[]): void {
     if (entries.length === 0) return;
     const { store, clock } = this.#context;
-    noteWritten(store, this.#record, entries);
     store.appendTranscript(this.#record.id, this.#record.epoch, entries, clock.now().toISOString());
     this.#transcript = [...this.#transcript, ...entries];
   }

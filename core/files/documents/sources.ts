@@ -4,6 +4,7 @@ import type { Store } from '../../foundation/storage/store.ts';
 import { collapseSpaces, domainOf, truncate } from '../../foundation/text/text.ts';
 import type { DocumentSource, TranscriptEntry } from '../../foundation/vocabulary/records.ts';
 import type { ToolName } from '../../tools/tool-names.ts';
+import { readsOthers } from '../../tools/what-was-read.ts';
 import { DOCUMENT_LIMITS } from './documents.ts';
 
 /** What other tools were given, a brain may have made up. */
@@ -26,7 +27,7 @@ export interface NamedSource {
 /** The addresses of pages by what names them in any spelling, once with their query and once without. */
 export type OpenedPages = ReadonlyMap<string, string>;
 
-/** The pages in what the owner wrote, in what tools answered, and in the calls that got those answers. */
+/** The pages in what the owner wrote, in what tools have read, and in the calls that got those answers. */
 export function pagesOpenedBy(store: Store, taskId: string): OpenedPages {
   const session = store.getSessionForTask(taskId);
   const pages = new Map<string, string>();
@@ -64,7 +65,7 @@ function textsSeen(transcript: TranscriptEntry[]): string[] {
   const answers = results.filter(({ isError }) => !isError);
   const answered = new Set(answers.map(({ callId }) => callId));
   return [
-    ...answers.map(({ content }) => content),
+    ...answers.filter(({ name }) => readsOthers(name)).map(({ content }) => content),
     ...transcript.flatMap((entry) => {
       if (entry.role === 'user') return [entry.text];
       if (entry.role !== 'assistant') return [];

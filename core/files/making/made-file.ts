@@ -9,6 +9,7 @@ import { decodeEntities } from '../../foundation/text/text.ts';
 import { withOpenLinks } from '../../tools/open-links.ts';
 import { carriesPrivate, namesStranger } from '../../tools/private-words.ts';
 import type { DescribeContext, ToolContext } from '../../tools/tool.ts';
+import { linksIn } from '../../tools/web-links.ts';
 import { typeByName, UNKNOWN_TYPE } from '../file-types.ts';
 import { isPlain } from '../plain-files.ts';
 import { ZipReader, ZipTooBig } from '../workbooks/zip-reader.ts';
@@ -58,6 +59,7 @@ const LEADS_OUT = /(?!https?:\/\/www\.w3\.org\/[\w./#-]*["'])https?:|(?<!https?:
 /** Programs make links of the addresses in it, and of some words. */
 const PROSE = /^text\/(?:plain|markdown)/;
 const TABLE = /^text\/(?:csv|tab)/;
+const BETWEEN_CELLS = /[,;\t\n]/;
 const RICH_TEXT = /^\{\\rtf(?!.*\\(?:\*|field|fld|obj|template|nextfile|subdoc))/is;
 /** It could mail somebody, or open a file. */
 const OPENING_ALARM = /^ACTION(?!:(?:DISPLAY|AUDIO)\s*$)/im;
@@ -151,7 +153,8 @@ function textAnew(name: string, text: string, context: ToolContext): Sealed {
   if (type === 'text/html') return sealedPage(text);
   if (reachesOut(name, text)) throw new Error(HOLDS_SCRIPT);
   if (type === 'image/svg+xml') return sealedDrawing(text);
-  if (TABLE.test(type)) return { text: withoutFormulas(text), links: [] };
+  if (TABLE.test(type))
+    return { text: withoutFormulas(text), links: text.split(BETWEEN_CELLS).flatMap(linksIn) };
   if (type === 'application/rtf' && !RICH_TEXT.test(text)) throw new Error(HAS_FIELDS);
   if (PROSE.test(type)) {
     const shown = shownIn(text, context);

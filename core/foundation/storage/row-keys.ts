@@ -19,6 +19,4 @@ export const ROW_KEYS = {
   slackThread: 'slack.thread.',
   /** The sites that a vorl's owner has signed in to in its browser. */
   signedIn: 'accounts.',
-  /** The addresses that a vorl's brain made up. */
-  madeUp: 'made-up.',
 } as const;
