@@ -4,7 +4,8 @@
 import type { Store } from '../foundation/storage/store.ts';
 import { domainOf, truncate } from '../foundation/text/text.ts';
 import { addressesIn } from './policy/owner-words.ts';
-import { linksIn, namesStranger, type Way } from './private-words.ts';
+import { namesStranger, type Way } from './private-words.ts';
+import { linksIn } from './web-links.ts';
 import { type Read, readLately } from './what-was-read.ts';
 
 /** An IBAN or a wallet */

@@ -91,7 +91,7 @@ function callsBehind({ store }: Needs, { vorlId, taskId }: Message): string[] {
   return entries
     .slice(Math.max(since, 0))
     .flatMap((entry) => (entry.role === 'assistant' ? entry.toolCalls : []))
-    .map(({ input }) => JSON.stringify(input));
+    .map(({ input: { id: _, ...words } }) => JSON.stringify(words));
 }
 
 /** An invoice may hold what the vorl's words leave out. */
