@@ -1,10 +1,10 @@
 // Where a call to an app puts something, and who gets to see it there. That goes by its fields: "export" can end anywhere.
 
-import { wordSet } from '../foundation/text/text.ts';
+import { wordSet, wordsOf } from '../foundation/text/text.ts';
 import type { JsonObject } from '../foundation/vocabulary/records.ts';
-import type { ToolDescription } from '../tools/tool.ts';
+import type { AppPlace } from '../tools/tool.ts';
 import { isPrivateHostname } from '../web/guard/private-addresses.ts';
-import { type Field, fieldsIn, thingWith, wordsOfName } from './call-fields.ts';
+import { type Field, fieldsIn, hasValue, thingsTold, thingWith, wordsOfName } from './call-fields.ts';
 
 /** Where apps keep things, and who may see them there: anybody can share such a place with the owner. */
 const PLACES =
@@ -52,7 +52,7 @@ export function placesIn(
   input: JsonObject,
   told: string[],
   things: string[],
-): Pick<NonNullable<ToolDescription['owners']>, 'places' | 'says'> {
+): { places: AppPlace[]; says: string } {
   const fields = fieldsIn(input).filter(
     (field) => !USUAL.test(field.text) && !isValue(field) && !things.includes(field.text),
   );
@@ -64,8 +64,13 @@ export function placesIn(
   const unclear = things.length > 0 ? [] : others.filter((field) => !isTrait(tool, field));
   return {
     places: [
-      ...places.map((field) => ({ ...idOf(field), name: nameOf(field, told), isThing: isThing(field) })),
-      ...unclear.map((field) => ({ ...idOf(field), isUnclear: true })),
+      ...places.map((field) => ({ ...placeOf(field, told), isThing: isThing(field) })),
+      ...unclear.map(({ path, text }) => ({
+        field: path[0] ?? '',
+        key: path.join('.'),
+        name: text,
+        isUnclear: true,
+      })),
     ],
     says: others.map(({ text }) => text).join('\n'),
   };
@@ -74,14 +79,27 @@ export function placesIn(
 const isThing = ({ name, path }: Field): boolean =>
   isCalled(name, IDS) && !path.some((each) => isCalled(each, PLACES));
 
-const idOf = ({ path: [field = ''], text }: Field) => ({ field, id: text });
-
-/** Of a file its folder; "Groceries" of {"id": "5f2b", "name": "Groceries"} */
-function nameOf(field: Field, told: string[]): string | undefined {
-  if (isInFolder(field)) return field.text.replace(/[^\\/]*$/, '');
-  const { name, title, summary } = thingWith(field.text, /^_?(?:g|u|uu)?id$/i, told);
-  return [name, title, summary].find((called) => typeof called === 'string');
+/** Of a file its folder, unless it is a hidden one; "Groceries" of {"id": "5f2b", "name": "Groceries"} */
+function placeOf(field: Field, told: string[]): AppPlace {
+  const { path, text } = field;
+  const folder = text.replace(/(?<=[\\/])[^.\\/][^\\/]*$/, '');
+  const place = { field: path[0] ?? '', key: `${path.join('.')}: ${folder}` };
+  if (isInFolder(field)) return { ...place, name: text.replace(/[^\\/]*$/, '') };
+  const called = nameIn(thingWith(text, IS_ID, told));
+  if (called === undefined) return { ...place, name: text };
+  const others = thingsTold(told, called).filter(
+    (thing) => isSame(nameIn(thing), called) && !hasValue(thing, IS_ID, text),
+  );
+  return { ...place, name: called, isOneOfSeveral: others.length > 0 };
 }
+
+const IS_ID = /^_?(?:g|u|uu)?id$/i;
+
+const nameIn = ({ name, title, summary }: Record<string, unknown>): string | undefined =>
+  [name, title, summary].find((called) => typeof called === 'string');
+
+const isSame = (name: string | undefined, other: string): boolean =>
+  name !== undefined && wordsOf(name).join(' ') === wordsOf(other).join(' ');
 
 const isInFolder = ({ name, text }: Field): boolean => IS_FILE.test(name) && /[\\/]/.test(text);
 

@@ -32,15 +32,15 @@ export const wordsOfName = (name: string): string[] =>
  * What an app told last of the thing that has this value in one of these fields. Only what is JSON counts: in any other text,
  * whoever gave a thing its name could write as the app does.
  */
-export function thingWith(value: string, fields: RegExp, told: string[]): Record<string, unknown> {
-  const isIt = (thing: Record<string, unknown>) =>
-    Object.entries(thing).some(([field, text]) => fields.test(field) && String(text) === value);
-  for (const answer of told.toReversed()) {
-    const thing = answer.includes(value) && thingsIn(writtenJson(answer)).find(isIt);
-    if (thing) return thing;
-  }
-  return {};
-}
+export const thingWith = (value: string, fields: RegExp, told: string[]): Record<string, unknown> =>
+  thingsTold(told, value).find((thing) => hasValue(thing, fields, value)) ?? {};
+
+export const hasValue = (thing: Record<string, unknown>, fields: RegExp, value: string): boolean =>
+  Object.entries(thing).some(([field, text]) => fields.test(field) && String(text) === value);
+
+/** All things of the answers in which a text stands, the latest answer first */
+export const thingsTold = (told: string[], text: string): Record<string, unknown>[] =>
+  told.toReversed().flatMap((answer) => (answer.includes(text) ? thingsIn(writtenJson(answer)) : []));
 
 function thingsIn(value: unknown): Record<string, unknown>[] {
   if (Array.isArray(value)) return value.flatMap(thingsIn);

@@ -1,12 +1,13 @@
 // What an MCP server's tools are to Kelvo: their names, what they count as, and their answers as text.
 
 import type { McpTool } from '#platform/mcp-client';
+import { withoutFormulas } from '../files/making/tables.ts';
 import { sha256Hex } from '../foundation/crypto.ts';
 import { isRecord } from '../foundation/text/json.ts';
 import { collapseSpaces, wordSet } from '../foundation/text/text.ts';
 import { type Effect, strictestEffect } from '../foundation/vocabulary/effects.ts';
 import type { JsonObject } from '../foundation/vocabulary/records.ts';
-import type { ToolDescription } from '../tools/tool.ts';
+import type { AppPlace, ToolDescription } from '../tools/tool.ts';
 import { endsElsewhere, placesIn } from './app-places.ts';
 import { fieldsIn, thingWith, wordsOfName } from './call-fields.ts';
 import { letsIn } from './entrances.ts';
@@ -58,7 +59,10 @@ const OPENS =
 const SENDS_ON =
   /(?:webhook|callback|forward|endpoint|notification_?ur[il])\w*=\S*[.@]|(?:send|e?mail|share|deliver|notify)_?(?:to|with)=\S+@/i;
 /** An event that is cancelled is gone, whatever the call is named. */
-const REMOVES = /^(?:status|state)=(?:cancel|delet|remov|trash)|(?:^|_)(?:deleted|trash(?:ed)?)=true$/i;
+const REMOVES =
+  /^(?:status|state)=(?:cancel|delet|remov|trash)|(?:^|_)(?:deleted|trash(?:ed)?)=true$|^(?!remove|from)\w*=\W*(?:bin|deleted(?: items)?|junk|spam|trash)$/i;
+/** A table works it out, and may load an address with what stands in other cells. */
+const CALLS_FUNCTION = /(?:^|[,;|\t\n"'])\s*[=+@-][^,;\n]*[\p{L}\d]\(/u;
 /** A look that does more on the way: "markAsRead" */
 const DOES_TOO = /^(?:archive|delete|mark|move|purge|remove|trash)/i;
 
@@ -153,7 +157,8 @@ export function effectOfMcpCall(tool: McpTool, overrides: Record<string, Effect>
     const changed = effectsOfQuery(tool, field, value);
     const isSent =
       SENDS_ON.test(`${field}=${value}`) || (effect !== 'read' && OPENS.test(`${field}=${value}`));
-    if (isSent) return ['communicate' as const];
+    const isFormula = CALLS_FUNCTION.test(value) && withoutFormulas(value) !== value;
+    if (isSent || (effect !== 'read' && isFormula)) return ['communicate' as const];
     if (effect !== 'read' && REMOVES.test(`${field}=${value}`)) return ['delete' as const];
     if (value === 'true' && DOES_TOO.test(field)) return [effectOfToolName(field)];
     // To "call_tool", a "name" is a tool's.
@@ -245,13 +250,10 @@ function toolNameWords(name: string): string[] {
   );
 }
 
+type OwnersOfCall = NonNullable<ToolDescription['owners']> & { things: string[]; places: AppPlace[] };
+
 /** By what an owner may speak of a call: the tool's own name, what it is done to, or else "Turn on a light" of Smart Home */
-export function wordsAbout(
-  app: string,
-  tool: McpTool,
-  input: JsonObject,
-  told: string[] = [],
-): ToolDescription['owners'] {
+export function wordsAbout(app: string, tool: McpTool, input: JsonObject, told: string[] = []): OwnersOfCall {
   const words = toolNameWords(tool.name);
   const fields = fieldsIn(input);
   const known = JSON.stringify(tool.inputSchema ?? {});

@@ -1,16 +1,18 @@
 // Whether an owner's own order speaks of what a call would change in an app, a mailbox or a folder of theirs. What a brain
 // writes into the call proves nothing: only what the app, the mail or the file is called does, and words of the owner's alone.
 
+import { ROW_KEYS } from '../foundation/storage/row-keys.ts';
 import type { Store } from '../foundation/storage/store.ts';
 import { isRecord } from '../foundation/text/json.ts';
 import { withoutAccents, wordSet, wordsOf } from '../foundation/text/text.ts';
-import type { Approval, JsonObject } from '../foundation/vocabulary/records.ts';
+import { inEnglish } from '../foundation/text/time-words.ts';
+import type { Approval, JsonObject, Vorl } from '../foundation/vocabulary/records.ts';
 import { allowedIn } from './chosen-sites.ts';
 import { isVorlsIdea, type OwnersTurn } from './policy/owner-order.ts';
 import { orderedNow, ordersIn, saidFor } from './policy/owners-say.ts';
 import type { Said } from './policy/requests.ts';
-import { SMALL_WORDS } from './policy/routine-words.ts';
-import type { ReplacedText, Tool, ToolDescription } from './tool.ts';
+import { SMALL_WORDS, TIMES } from './policy/routine-words.ts';
+import type { AppPlace, ReplacedText, Tool, ToolDescription } from './tool.ts';
 import { appBehind } from './what-was-read.ts';
 
 /** What is done to anything, or stands for it. */
@@ -77,6 +79,8 @@ export function mayChange(store: Store, turn: OwnersTurn, { call, tool, descript
   const said = thingsFor(words);
   const isSpokenOf = (about = '') => speaksOf(said, about);
   const things = owners.things?.filter(hasName) ?? [];
+  const isTimed = words.now.some(({ text, offer }) => namesTime(`${text} ${offer}`));
+  if (owners.isLate && (owners.letsIn || !isTimed)) return false;
   const isMeant =
     isSpokenOf(owners.about) ||
     (things.length > 0 && things.every((thing) => speaksOfThing(said, thing))) ||
@@ -96,6 +100,9 @@ export function mayChange(store: Store, turn: OwnersTurn, { call, tool, descript
   return isMeant || isWithin || isAllowed || isOwnWords;
 }
 
+const namesTime = (text: string): boolean =>
+  wordsOf(inEnglish(text)).some((word) => /\d/.test(word) || TIMES.test(word));
+
 /**
  * Whether a call would put something where the owner never had it put, or let somebody see it whom they didn't name: anybody can
  * share a list or a calendar with them, and call it "Calendar". So what has no name of its own gets nothing but their own words.
@@ -106,9 +113,11 @@ export function isNewPlace(store: Store, turn: OwnersTurn, { description }: Chan
   const { now, before } = wordsFor(store, turn);
   const said = [...now.flatMap(({ text, offer }) => [text, offer]), ...before].join('\n');
   const saysNew = !areAllIn(thingsIn(said), properWordsIn(says));
-  const known = placesAllowed(store, turn, description.app);
-  return places.some(({ field, id, name = id, isUnclear, isThing }) => {
-    if (known.has(isUnclear ? field : placeOf(field, id))) return false;
+  const known = placesAllowed(store, turn.vorl.id);
+  return places.some((place) => {
+    const { name, isUnclear, isThing, isOneOfSeveral } = place;
+    if (keysOf(description.app, [place]).every((key) => known.includes(key))) return false;
+    if (isOneOfSeveral) return true;
     const own = properWordsIn(name);
     if (isThing && !saysNew && own.length > 0) return !thingsIn(said).some(namesOneOf(own));
     return own.length > 0 ? !areAllIn(isUnclear ? thingsIn(said) : placesNamedIn(said), own) : saysNew;
@@ -128,25 +137,20 @@ const areAllIn = (said: string[], words: string[]): boolean =>
 const properWordsIn = (text: string): string[] =>
   thingsIn(text).filter((word) => !/\d/.test(word) && !KINDS.some((kind) => kind.has(word)));
 
-/** Each as its card showed it: "listId: 5f2b (“Groceries”)" */
-function placesAllowed(store: Store, { vorl }: OwnersTurn, app: string): Set<string> {
-  const cards = [
-    ...store.listApprovals(vorl.id, 'approved'),
-    ...store.listApprovals(vorl.id, 'done_by_owner'),
-  ];
-  const lines = cards.flatMap((card) => (card.app === app ? card.details.split('\n') : []));
-  return new Set(
-    lines.flatMap((line) => {
-      const [, field = '', value = ''] = /^(\S+): (.*?)(?: \(“.*”\))?$/.exec(line) ?? [];
-      const ids = /^[[{]/.test(value) ? (value.match(/"(?:[^"\\]|\\.)*"|\d+/g) ?? []) : [value];
-      return [field, ...ids.map((id) => placeOf(field, id.replace(/^"|"$/g, '')))];
-    }),
-  );
-}
+const MOST_PLACES = 1000;
 
-/** A file is in its folder, unless it is a hidden one. */
-const placeOf = (field: string, id: string): string =>
-  `${field}: ${id.replace(/(?<=[\\/])[^.\\/][^\\/]*$/, '')}`;
+const placesAllowed = (store: Store, vorlId: string): string[] =>
+  store.getKvList<string>(ROW_KEYS.placesAllowed + vorlId);
+
+const keysOf = (app: string, places: AppPlace[]): string[] => places.map(({ key }) => `${app} ${key}`);
+
+/** Keeps where the owner has allowed that something is put. */
+export function rememberPlaces(store: Store, { id }: Vorl, app: string, places: AppPlace[]): void {
+  const known = placesAllowed(store, id);
+  const added = keysOf(app, places).filter((key) => !known.includes(key));
+  if (added.length > 0)
+    store.setKvJson(ROW_KEYS.placesAllowed + id, [...known, ...added].slice(-MOST_PLACES));
+}
 
 /** "light.kitchen", but not "8a1f-cafe" */
 const hasName = (thing: string): boolean => thingsIn(thing).some((word) => !/\d|^[a-f]+$/.test(word));

@@ -90,9 +90,12 @@ export interface Addressee {
 export interface AppPlace {
   /** The part of the call that tells it. */
   field: string;
-  id: string;
-  /** What the app calls it. */
-  name?: string;
+  /** By which it is known again: that part down to its last field, with what stands there. */
+  key: string;
+  /** What the app calls it, or what stands there. */
+  name: string;
+  /** True where the app told of another one of that name: anybody can share a second "Family" with the owner. */
+  isOneOfSeveral?: boolean;
   /** True for what is itself changed, such as an event, and holds no others. */
   isThing?: boolean;
   /** True where only the owner can tell from its card whether the field names a place at all. */
@@ -139,6 +142,8 @@ export interface ToolDescription {
     things?: string[];
     within?: string;
     letsIn?: boolean;
+    /** True where it happens in the house, and long after the project began. */
+    isLate?: boolean;
     places?: AppPlace[];
     says?: string;
   };

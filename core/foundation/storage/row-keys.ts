@@ -19,4 +19,6 @@ export const ROW_KEYS = {
   slackThread: 'slack.thread.',
   /** The sites that a vorl's owner has signed in to in its browser. */
   signedIn: 'accounts.',
+  /** Where a vorl's owner let it put something in an app. */
+  placesAllowed: 'places.',
 } as const;
