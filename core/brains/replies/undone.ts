@@ -164,9 +164,15 @@ function ordersMessage(context: RuntimeContext, turn: TurnSoFar): boolean {
 /** "Sure! How late will you be?", but not "It's locked. Is there much traffic?" or "Sure! How was your day?" */
 export function asksBack(reply: string): boolean {
   const { told, question } = beforeQuestion(plain(reply));
-  return question !== '' && !SMALL_TALK.test(question) && !SAYS_SO.test(told) && !IS_SO.test(told);
+  return (
+    question !== '' &&
+    !SMALL_TALK.test(question) &&
+    !SAYS_SO.test(told) &&
+    !IS_SO.test(told.slice(-LONGEST_CLAIM))
+  );
 }
 
+const LONGEST_CLAIM = 60;
 /** "Booked.", "It's open!", "Alles bezahlt." */
 const IS_SO =
   /(?:(?<!inde)ed|paid|bought|shut|on|off|open|set|(?<!\p{L})\p{L}*ge\p{L}+(?:t|en)|bezahlt|aus|zu|auf|ée?|[aiu]d[oa]s?)[.!]\s*$/iu;

@@ -171,3 +171,23 @@ export const LOGIN_FIELDS = `(() => {
   };
   return { user, password, fillIn };
 })()`;
+
+/**
+ * Keeps a page from being pressed within half a second after it came up: the second half of a double click would press
+ * "Allow" there, which nobody has seen yet.
+ */
+export const UNNOTICED = `(() => {
+  let shownAt = document.visibilityState === 'visible' ? 0 : Infinity;
+  document.addEventListener('visibilitychange', () => {
+    shownAt = document.visibilityState === 'visible' ? performance.now() : Infinity;
+  });
+  const hold = (event) => {
+    if (event.type === 'keydown' && event.key !== 'Enter' && event.key !== ' ') return;
+    const [painted] = performance.getEntriesByType('paint');
+    if (painted && performance.now() - Math.max(shownAt, painted.startTime) > 500) return;
+    event.preventDefault();
+    event.stopImmediatePropagation();
+  };
+  for (const type of ['pointerdown', 'mousedown', 'touchstart', 'pointerup', 'mouseup', 'touchend', 'click', 'keydown'])
+    window.addEventListener(type, hold, { capture: true, passive: false });
+})()`;

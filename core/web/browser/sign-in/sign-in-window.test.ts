@@ -1,14 +1,17 @@
 import { mkdtempDisposable, readFile, writeFile } from 'node:fs/promises';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
+import { chromium, type Page } from 'playwright-core';
 import { describe, expect, onTestFinished, test, vi } from 'vitest';
 import { browsingKelvo } from '../../../../tests/fixtures/browsing-kelvo.ts';
 import { aNote } from '../../../../tests/fixtures/records.ts';
 import { chromiumPath } from '../../../../tests/page/chromium.ts';
 import { membersSite } from '../../../../tests/stand-ins/members-site.ts';
 import { html, webSite } from '../../../../tests/stand-ins/web-site.ts';
+import { silentLogger } from '../../../foundation/logger.ts';
 import { knowsOwner } from '../../../tools/chosen-sites.ts';
 import { checkAddress } from './sign-in-address.ts';
+import { SignInWindow } from './sign-in-window.ts';
 
 const PATIENT = { timeout: 60_000 };
 
@@ -80,6 +83,41 @@ describe.skipIf(!chromiumPath)('a sign-in window', { timeout: 180_000 }, () => {
       await view.input((['down', 'up'] as const).map((action) => ({ type: 'mouse', action, x: 50, y: 50 })));
       expect(site.asked).toContain('/share');
     }, PATIENT);
+  });
+
+  test('on the screen lets nobody press with a double click what has just come up', async () => {
+    await using site = await webSite({
+      '/': html(`<body style="height: 100vh" onpointerdown="location = '/share'">Soups`),
+      '/share': html(
+        `<body style="height: 100vh" onclick="window.presses = (window.presses ?? 0) + 1">Allow`,
+      ),
+    });
+    await using browser = await chromium.launch({
+      executablePath: chromiumPath,
+      chromiumSandbox: process.getuid?.() !== 0,
+    });
+    const context = await browser.newContext();
+    // So that a slow computer is no slow owner.
+    await context.addInitScript('performance.now = () => (window.isLater ? 1e6 : 0)');
+    const wish = { url: new URL(site.url), site: '', live: false, startedAt: '', mayLeadTo: () => true };
+    const window = new SignInWindow(wish, async () => {});
+    onTestFinished(() => window.end('done'));
+    await window.show(context, silentLogger);
+    const [page] = context.pages() as [Page];
+    const isShown = () => page.waitForFunction("performance.getEntriesByType('paint').length > 0");
+    const clickLater = async () => {
+      await page.evaluate('isLater = true');
+      await page.mouse.click(50, 50);
+    };
+    await page.waitForURL(site.url);
+    await isShown();
+    await clickLater();
+    await page.waitForURL('**/share');
+    await isShown();
+    await page.mouse.click(50, 50);
+    expect(await page.evaluate('window.presses')).toBeUndefined();
+    await clickLater();
+    expect(await page.evaluate('window.presses')).toBe(1);
   });
 
   test.runIf(process.platform === 'linux')(

@@ -4,6 +4,7 @@ import type { Logger } from '../../../foundation/logger.ts';
 import { within } from '../../../foundation/time-limits.ts';
 import type { WindowEnd } from '../../../foundation/vocabulary/live-view.ts';
 import { Border } from '../border.ts';
+import { UNNOTICED } from '../page-scripts.ts';
 import { LiveView } from './live-view.ts';
 import { isWebPage, pathOf } from './sign-in-address.ts';
 
@@ -61,6 +62,8 @@ export class SignInWindow {
   }
 
   async show(context: BrowserContext, log: Logger): Promise<void> {
+    // What is streamed into the chat is guarded there.
+    if (!this.wish.live) await context.addInitScript(UNNOTICED);
     const page = context.pages()[0] ?? (await context.newPage());
     if (this.endedBy) return;
     const close = () => void this.end('closed');
