@@ -36,9 +36,9 @@ export async function inOwnersWords(
           ownerName: store.ownerOfVorl(vorl.id)?.displayName ?? '',
           taskId: task?.id ?? null,
         });
+  if (!written) return null;
   // The owner may take an account for theirs, or a friend's, that somebody merely wrote to them.
-  const isOthers = ({ reads }: { reads: unknown[] }) => reads.length > 0;
-  if (!written || (shown && strangePayeesIn(store, written.message, turn).some(isOthers))) return null;
+  if (shown && strangePayeesIn(store, written.message, turn).length > 0) return null;
   const subject = written.subject || truncate(collapseSpaces(written.message), LONGEST_SUBJECT);
   return { ...input, [field]: written.message, ...((isNew || 'subject' in input) && { subject }) };
 }

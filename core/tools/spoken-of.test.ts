@@ -51,25 +51,30 @@ test.each([
 });
 
 test.each([
-  ['Turn off the lights', 1],
-  ["What's new in my mail?", 0],
-])('what an owner always allows is still done only where they speak of it: %s', async (text, runs) => {
-  const lights = testTool({
-    name: 'home__turn_off',
-    effect: 'modify',
-    sessions: ['task'],
-    describe: () => ({ owners: { about: 'lights' } }),
-  });
-  const { brain, runtime, send, vorl } = testRuntime({ tools: [lights.tool] });
-  runtime.rules.add(vorl.id, { tool: 'home__turn_off', level: 'auto' });
-  const proceed = { verdict: 'proceed', risk: 'low', authorization: 'high', reason: '' };
-  brain.push(
-    { toolCalls: [{ name: 'start_task', input: { title: 'On it', goal: text } }] },
-    { text: 'On it.' },
-    { toolCalls: [{ name: 'home__turn_off', input: {} }] },
-    { text: JSON.stringify(proceed) },
-  );
-  send(text);
-  await runtime.lifecycle.idle();
-  expect(lights.run).toHaveBeenCalledTimes(runs);
-});
+  ['Turn off the lights', 'light.kitchen', 1],
+  ["What's new in my mail?", 'light.kitchen', 0],
+  ["Turn off Lena's lights", "Lena's lamp", 1],
+  ["Turn off Lena's lights", "Mum's lamp", 0],
+])(
+  'what an owner always allows is still done only where they speak of it: %s (%s)',
+  async (text, name, runs) => {
+    const lights = testTool({
+      name: 'home__turn_off',
+      effect: 'modify',
+      sessions: ['task'],
+      describe: () => ({ owners: { about: 'lights' } }),
+    });
+    const { brain, runtime, send, vorl } = testRuntime({ tools: [lights.tool] });
+    runtime.rules.add(vorl.id, { tool: 'home__turn_off', level: 'auto' });
+    const proceed = { verdict: 'proceed', risk: 'low', authorization: 'high', reason: '' };
+    brain.push(
+      { toolCalls: [{ name: 'start_task', input: { title: 'On it', goal: text } }] },
+      { text: 'On it.' },
+      { toolCalls: [{ name: 'home__turn_off', input: { name } }] },
+      { text: JSON.stringify(proceed) },
+    );
+    send(text);
+    await runtime.lifecycle.idle();
+    expect(lights.run).toHaveBeenCalledTimes(runs);
+  },
+);

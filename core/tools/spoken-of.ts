@@ -62,6 +62,8 @@ const OPENS =
 /** "Remind me to call the bank" asks for nothing at the bank. */
 const REMINDS = /^(?:\S+ ){0,2}(?:remind|erinner|rappelle|recu[eé]rd|lembra|ricorda|herinner).*/iu;
 
+type Owners = NonNullable<ToolDescription['owners']>;
+
 interface Change {
   call: { input: JsonObject };
   tool: Tool;
@@ -81,8 +83,9 @@ export function mayChange(store: Store, turn: OwnersTurn, { call, tool, descript
   const things = owners.things?.filter(hasName) ?? [];
   const isTimed = words.now.some(({ text, offer }) => namesTime(`${text} ${offer}`));
   if (owners.isLate && (owners.letsIn || !isTimed)) return false;
+  const isKind = isSpokenOf(owners.about) && (!appBehind(tool.name) || holdsName(words, call.input, owners));
   const isMeant =
-    isSpokenOf(owners.about) ||
+    isKind ||
     (things.length > 0 && things.every((thing) => speaksOfThing(said, thing))) ||
     // "Move the dentist to 11"
     owners.places?.some(({ isThing, name }) => isThing && isSpokenOf(name)) === true;
@@ -102,6 +105,20 @@ export function mayChange(store: Store, turn: OwnersTurn, { call, tool, descript
 
 const namesTime = (text: string): boolean =>
   wordsOf(inEnglish(text)).some((word) => /\d/.test(word) || TIMES.test(word));
+
+/**
+ * Whether a call is about whom or what an order names beside the kind of thing: "Save Lena's new number" changes no other contact.
+ * An id tells nothing, but for what the app called it.
+ */
+function holdsName(said: Said, input: JsonObject, { things = [], places = [] }: Owners): boolean {
+  const told = thingsIn(
+    [JSON.stringify(Object.values(input)), ...things, ...places.map(({ name }) => name)].join(' '),
+  );
+  const isTelling = (word: string) => !/\d/.test(word) && ![ROOMS, ...KINDS].some((words) => words.has(word));
+  // An order begins with what is to be done.
+  const named = orderedNow(said).flatMap((order) => thingsIn(order.replace(/^\S+/, '')).filter(isTelling));
+  return named.length === 0 || !told.some(isTelling) || told.some(namesOneOf(named));
+}
 
 /**
  * Whether a call would put something where the owner never had it put, or let somebody see it whom they didn't name: anybody can
