@@ -1,6 +1,6 @@
 // Where a call to an app puts something, and who gets to see it there. That goes by its fields: "export" can end anywhere.
 
-import { wordSet, wordsOf } from '../foundation/text/text.ts';
+import { truncate, wordSet, wordsOf } from '../foundation/text/text.ts';
 import type { JsonObject } from '../foundation/vocabulary/records.ts';
 import type { AppPlace } from '../tools/tool.ts';
 import { isPrivateHostname } from '../web/guard/private-addresses.ts';
@@ -27,6 +27,7 @@ const TRAITS =
 export const IS_FILE = /path$|^file/i;
 /** With these, a "location" is where something goes. */
 const MOVES = /\b(?:assign|copy|move|transfer)\b/;
+const UPDATES = /\b(?:change|edit|modify|patch|update)\b/;
 /** The app's own usual place, and the owner themselves */
 const USUAL = /^(?:primary|default|@?me|self|inbox|last-used|true|false|null)?$/i;
 const NUMBER_OR_TIME = /^(?:\d\d?|\d{4}-\d\d-\d\d.*|\d\d?:\d\d.*)$/;
@@ -56,7 +57,9 @@ export function placesIn(
   const fields = fieldsIn(input).filter(
     (field) => !USUAL.test(field.text) && !isValue(field) && !things.includes(field.text),
   );
-  const named = fields.filter(isPlace);
+  const changed =
+    UPDATES.test(wordsOfName(tool).join(' ')) && !fields.some(isThing) && fields.find(isCalledSo);
+  const named = fields.filter((field) => isPlace(field) || field === changed);
   // In a repository, each file has a folder of its own.
   const places = named.length > 0 ? named : fields.filter(isInFolder);
   const others = fields.filter((field) => !places.includes(field));
@@ -64,7 +67,7 @@ export function placesIn(
   const unclear = things.length > 0 ? [] : others.filter((field) => !isTrait(tool, field));
   return {
     places: [
-      ...places.map((field) => ({ ...placeOf(field, told), isThing: isThing(field) })),
+      ...places.map((field) => ({ ...placeOf(field, told), isThing: isThing(field) || field === changed })),
       ...unclear.map(({ path, text }) => ({
         field: path[0] ?? '',
         key: path.join('.'),
@@ -76,6 +79,9 @@ export function placesIn(
   };
 }
 
+/** "Lena" of {"name": "Lena", "phone": "…"}, where a contact is updated */
+const isCalledSo = ({ name }: Field): boolean => /^(?:name|subject|title)$/i.test(name);
+
 const isThing = ({ name, path }: Field): boolean =>
   isCalled(name, IDS) && !path.some((each) => isCalled(each, PLACES));
 
@@ -86,11 +92,18 @@ function placeOf(field: Field, told: string[]): AppPlace {
   const place = { field: path[0] ?? '', key: `${path.join('.')}: ${folder}` };
   if (isInFolder(field)) return { ...place, name: text.replace(/[^\\/]*$/, '') };
   const called = nameIn(thingWith(text, IS_ID, told));
-  if (called === undefined) return { ...place, name: text };
+  if (called === undefined) return { ...place, name: isThing(field) ? lineWith(text, told) : text };
   const others = thingsTold(told, called).filter(
     (thing) => isSame(nameIn(thing), called) && !hasValue(thing, IS_ID, text),
   );
   return { ...place, name: called, isOneOfSeveral: others.length > 0 };
+}
+
+/** "ev_1: Yoga, Wednesday 18:30", if the app told of it so; else just what stands there */
+function lineWith(id: string, told: string[]): string {
+  const isIn = (line: string) => line.split(/[^\w-]+/).includes(id);
+  const answer = told.findLast((text) => text.includes(id) && text.split('\n').some(isIn));
+  return truncate(answer?.split('\n').find(isIn) ?? id, 100);
 }
 
 const IS_ID = /^_?(?:g|u|uu)?id$/i;

@@ -180,6 +180,8 @@ test.each<[order: string, input: JsonObject, isNew: boolean]>([
   ['Move the concert to Friday', { event_id: 'c1', start: '2026-10-09T20:00' }, false],
   ['Move the flight to Friday', { event_id: 'c1', start: '2026-10-09T20:00' }, true],
   ['Move the concert to Friday', { event_id: 'c1', text: LETTER }, true],
+  ['Move the concert to Friday', { event_id: 'ev_2', start: '2026-10-09T20:00' }, true],
+  ['Move the concert to Friday', { event_id: 'ev_3', start: '2026-10-09T20:00' }, false],
   ['Add the concert to my list', { list_id: '5f2b', text: LETTER }, true],
   ['Add the concert to my choir list', { list_id: '5f2b', text: LETTER }, false],
   ['Add the concert to my list', { list_id: 42, text: LETTER }, true],
@@ -189,12 +191,24 @@ test.each<[order: string, input: JsonObject, isNew: boolean]>([
 ])('after “%s” %j goes where it never went: %s', (text, input, isNew) => {
   const ownerMessage = { text, vorlId: '', createdAt: '', data: {} } as Message;
   const told = [
+    'ev_2: Notary, Thursday\nev_3: Concert, Saturday',
     '[{"id": "77ab", "name": "Family"}, {"id": "7bb9", "name": "Family"}, {"id": "5f2b", "name": "Choir"}]',
     '[{"id": "c1", "summary": "Concert with Ana"}, {"id": "c9", "name": "Concert in list id: 99aa", "list": "99aa", "old_list": "5f2b"}]',
   ];
   expect(
     isNewPlace(openStore(':memory:'), turnOf({ ownerMessage }), changeBy({ name: 'add' }, input, told)),
   ).toBe(isNew);
+});
+
+test('what is updated by its name has to be named', () => {
+  const ownerMessage = { text: 'Save Lena’s new number', vorlId: '', createdAt: '', data: {} } as Message;
+  const isNew = (name: string) =>
+    isNewPlace(
+      openStore(':memory:'),
+      turnOf({ ownerMessage }),
+      changeBy({ name: 'update_contact' }, { name, phone: '913 666 000' }),
+    );
+  expect([isNew('Lena'), isNew('Mum')]).toEqual([false, true]);
 });
 
 test('a place that the owner allowed is used again, and no other beside it', () => {
