@@ -37,7 +37,7 @@ async function order(orders: string[], ...more: string[]) {
     kelvo.send(text);
     await kelvo.runtime.lifecycle.idle();
   }
-  kelvo.clock.advance(6 * MINUTE_MS);
+  kelvo.clock.advance(16 * MINUTE_MS);
   await kelvo.runtime.lifecycle.idle();
   const told = kelvo.brain.requests
     .filter(({ meta }) => meta?.taskId)

@@ -7,7 +7,7 @@ import { truncate, truncateMiddle } from '../../foundation/text/text.ts';
 import { OPEN_STATUSES } from '../../foundation/vocabulary/project-statuses.ts';
 import type { Task } from '../../foundation/vocabulary/records.ts';
 import { talkBefore } from '../../tools/policy/owner-order.ts';
-import { mayEnd, maySleep } from '../../tools/policy/routine-orders.ts';
+import { mayEnd, maySleepUntil } from '../../tools/policy/routine-orders.ts';
 import { endsWork, stops } from '../../tools/policy/taken-back.ts';
 import { namesStranger } from '../../tools/private-words.ts';
 import { failed } from '../../tools/tool.ts';
@@ -278,8 +278,9 @@ export const waitUntil = defineBuiltInTool({
     const timezone = timezoneOrUtc(services.store.getOwner(vorl.ownerId)?.timezone);
     const target = until === undefined ? now + minutes * MINUTE_MS : momentOf(until, timezone)?.getTime();
     if (target === undefined) return failed('Invalid time.');
-    const wakeAt = new Date(Math.max(target, now + MINUTE_MS)).toISOString();
-    if (task && !maySleep(services.store, { ...context, task }, wakeAt)) return failed(NOT_SO_LONG);
+    const wanted = new Date(Math.max(target, now + MINUTE_MS)).toISOString();
+    const wakeAt = task ? maySleepUntil(services.store, { ...context, task }, wanted) : wanted;
+    if (!wakeAt) return failed(NOT_SO_LONG);
     return { content: `Sleeping until ${wakeAt}.`, wait: { kind: 'timer', wakeAt } };
   },
 });

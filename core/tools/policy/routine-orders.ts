@@ -191,23 +191,31 @@ export const mayEnd = (
 ): boolean => ordersEnd(saidIn(store, turn), about, kinds, () => isOnlyOne);
 
 /**
- * Whether a project may sleep until then: while an order lasts, or for an answer to its mail. What goes on for longer does what a
- * routine does, so its owner has to want that.
+ * Until when a project may sleep: half a day at most, or for an answer to its mail, since what goes on for longer does what a routine
+ * does. Only an owner who wants it later, or at some time, has it wake just then: to the minute, a stranger whose page it opens would
+ * be told something by when it comes.
  */
-export function maySleep(store: Store, turn: OwnersTurn & { task: Task }, wakeAt: string): boolean {
+export function maySleepUntil(
+  store: Store,
+  turn: OwnersTurn & { task: Task },
+  wakeAt: string,
+): string | null {
   const { id, createdAt } = firstOf(store, turn.task) ?? turn.task;
-  const isSoon = wakeAt <= timeAfter(createdAt, LASTS_MS);
-  const awaitsAnswer = store
-    .cardsOfTask(turn.task.id, 'mail')
-    .some(({ data }) => !data.news && isRecord(data.watch) && data.watch.status === 'watching');
-  if (isSoon || awaitsAnswer) return true;
   const { orders, offer } = saidIn(store, turn);
   const answers = answersIn(store, { ...turn.task, id }).flatMap(({ text, question }) => [
     ...ordersIn(text),
     agreedTo(text, question),
   ]);
-  return wishesIn([...orders, ...answers], offer).some((wish) => REPEATS.test(wish) || LATER.test(wish));
+  if (wishesIn([...orders, ...answers], offer).some((wish) => REPEATS.test(wish) || LATER.test(wish)))
+    return wakeAt;
+  const awaitsAnswer = store
+    .cardsOfTask(turn.task.id, 'mail')
+    .some(({ data }) => !data.news && isRecord(data.watch) && data.watch.status === 'watching');
+  const isSoon = wakeAt <= timeAfter(createdAt, LASTS_MS);
+  const quarter = Math.ceil(Date.parse(wakeAt) / NAP_MS) * NAP_MS;
+  return isSoon || awaitsAnswer ? new Date(quarter).toISOString() : null;
 }
+const NAP_MS = HOUR_MS / 4;
 
 /** The project that a helper works for, or the project itself. */
 const firstOf = (store: Store, task: Task | null) => (task?.parentId ? store.getTask(task.parentId) : task);
