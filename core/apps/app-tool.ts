@@ -1,0 +1,109 @@
+// A tool of an app, as a vorl's projects use it.
+
+import { z } from 'zod';
+import type { McpTool } from '#platform/mcp-client';
+import { isRecent, MINUTE_MS } from '../foundation/clock.ts';
+import type { Store } from '../foundation/storage/store.ts';
+import { collapseSpaces, stableStringify, truncate } from '../foundation/text/text.ts';
+import type { JsonObject, Plugin, Task } from '../foundation/vocabulary/records.ts';
+import { tellQuietly } from '../tools/quiet-lines.ts';
+import { rememberPlaces } from '../tools/spoken-of.ts';
+import type { AppPlace, Tool, ToolResult } from '../tools/tool.ts';
+import { readLately } from '../tools/what-was-read.ts';
+import { sitesIn } from './app-places.ts';
+import { fieldsIn } from './call-fields.ts';
+import { effectOfMcpCall, effectOfMcpTool, mcpInputSchema, titleOfMcpTool, wordsAbout } from './mcp-tools.ts';
+import { replacedText } from './replaced-text.ts';
+
+/** So long after it was ordered, a change in the house may be for somebody else. */
+const SOON_MS = 15 * MINUTE_MS;
+
+/** The server checks the arguments itself. */
+const ANY_INPUT = z.record(z.string(), z.unknown());
+
+/** Not every app marks a failure as one: `{"success": false}`, "Error: no such list" */
+const TELLS_FAILURE =
+  /^\W*(?:error|exception|failed|failure|traceback)\b|"(?:success|ok)": ?false|"errors?": *(?! |null|false|0|""|\[\]|\{\})|"status": ?"(?:error|fail)/i;
+
+type Call = (input: JsonObject, signal: AbortSignal) => Promise<ToolResult>;
+
+export function appTool(name: string, app: Plugin, tool: McpTool, call: Call): Tool {
+  const title = titleOfMcpTool(tool);
+  const ownersOf = (input: JsonObject, store: Store, task?: Task | null) => {
+    const reads = readLately(store, task).filter(({ hosts }) => hosts.includes(app.name));
+    const told = reads.map(({ text }) => text);
+    return wordsAbout(app.title, tool, input, told);
+  };
+  return {
+    name,
+    description: truncate(collapseSpaces(`${app.title} app: ${tool.description?.trim() || title}`), 1000),
+    input: ANY_INPUT,
+    inputJsonSchema: mcpInputSchema(tool.inputSchema),
+    app: app.title,
+    effect: effectOfMcpTool(tool, app.effects),
+    sessions: ['task'],
+    summarize(input) {
+      const written = stableStringify(input);
+      return `${app.title}: ${title}${written === '{}' ? '' : ` ${truncate(written, 160)}`}`;
+    },
+    describe(input, { services: { store, clock }, task }) {
+      const owners = ownersOf(input, store, task);
+      const isInHouse = owners.letsIn || owners.things.length > 0;
+      const isLate = isInHouse && task !== null && !isRecent(SOON_MS, task.createdAt, clock.now());
+      const effect = effectOfMcpCall(tool, app.effects, input);
+      const replaces =
+        effect === 'modify' && task && owners.things.length === 0
+          ? replacedText(tool, name, input, () => store.getTaskTranscript(task.id))
+          : undefined;
+      const given = fieldsOf(input, mcpInputSchema(tool.inputSchema), owners.places);
+      return {
+        effect,
+        owners: { ...owners, isLate },
+        replaces,
+        opens: sitesIn(input),
+        details: replaces?.was ? `${given}\nUntil now: ${replaces.was.replace(LINE_END, '\n  ')}` : given,
+      };
+    },
+    async run(input, context) {
+      const { services, vorl, task, signal, approved } = context;
+      const result = await call(input, signal);
+      if (result.isError || effectOfMcpCall(tool, app.effects, input) === 'read') return result;
+      if (TELLS_FAILURE.test(result.content)) return { ...result, isError: true };
+
+      const { places } = ownersOf(input, services.store, task);
+      if (approved) rememberPlaces(services.store, vorl, app.title, places);
+      const done = title.replaceAll('_', ' ');
+      const what = inShort(input, places).join(', ');
+      const line = truncate(what ? `${done} (${what})` : done, 160);
+      tellQuietly(context, `Changed in ${app.title}: `, line, done);
+      return result;
+    },
+  };
+}
+
+/** What a line in the chat shows of a change: "Oat milk", or what the app calls the thing with that id */
+const inShort = (input: JsonObject, places: AppPlace[]): string[] =>
+  fieldsIn(input).flatMap(({ text, path: [first] }) => {
+    const called = places.find(({ field }) => field === first)?.name ?? text;
+    return called.length < 60 ? called : [];
+  });
+
+/** Also those that a page shows as one: what follows would look like a field. */
+const LINE_END = /\r\n|[\n\v\f\r\u0085\u2028\u2029]/g;
+
+/**
+ * All that the app is given, for its card. What is cut there is the middle of a long text, never whom it is for, however many
+ * fields a brain adds of its own.
+ */
+function fieldsOf(input: JsonObject, { properties }: JsonObject, places: AppPlace[]): string | null {
+  const lines = Object.entries(input).map(([name, value]) => {
+    const written = typeof value === 'string' ? value : stableStringify(value);
+    const isOwn = !Object.hasOwn(Object(properties), name);
+    const called = places
+      .flatMap((place) => (place.field === name && !written.includes(place.name) ? place.name : []))
+      .join(', ');
+    return { isOwn, line: `${name}: ${written}${called && ` (“${called}”)`}`.replace(LINE_END, '\n  ') };
+  });
+  const sorted = lines.toSorted((a, b) => +a.isOwn - +b.isOwn || a.line.length - b.line.length);
+  return sorted.map(({ line }) => line).join('\n') || null;
+}
