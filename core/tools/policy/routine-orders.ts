@@ -66,16 +66,14 @@ export function ordersRoutine(store: Store, turn: OwnersTurn, input: JsonObject)
   if (input.routine_id === undefined) return ordersNew(store, said, input);
   if (origin === 'routine' && originRef === input.routine_id) return ENDS_ITSELF.test(ownerRequest ?? '');
   const routine = store.getRoutine(String(input.routine_id));
-  // "Cancel that", "No, make it 6:30"
-  const isCorrected = (order: string) =>
-    thingsIn(order).length === 0 && (CHANGES.test(order) || isOtherTime(order));
-  if (said.justSet.includes(input.routine_id) && said.orders.some(isCorrected)) return true;
-  if (routine && CHANGES.test(said.offer) && said.offer.includes(nameOf(routine))) return true;
-  const isAlarm = routine?.instructions.startsWith(ALARM);
-  const about = `${routine?.title} ${routine?.ownerRequest ?? ''}`;
-  const isMeant = (order: string) =>
-    routine === null || said.justSet.includes(routine.id) || isOnlyOne(store, routine, order, said.hasEnded);
-  return ordersEnd(said, about, isAlarm ? KINDS : `${KINDS} ${VAGUE}`, isMeant);
+  const isJustSet = said.justSet.includes(input.routine_id);
+  return isChanged(said, {
+    name: routine ? nameOf(routine) : '',
+    about: `${routine?.title} ${routine?.ownerRequest ?? ''}`,
+    kinds: routine?.instructions.startsWith(ALARM) ? KINDS : `${KINDS} ${VAGUE}`,
+    isJustSet,
+    isOnlyOne: (order) => !routine || isJustSet || isOnlyOne(store, routine, order, said.hasEnded),
+  });
 }
 
 const SEVERAL =
@@ -188,7 +186,7 @@ export const mayEnd = (
   about: string,
   kinds: string,
   isOnlyOne: boolean,
-): boolean => ordersEnd(saidIn(store, turn), about, kinds, () => isOnlyOne);
+): boolean => isChanged(saidIn(store, turn), { about, kinds, isOnlyOne: () => isOnlyOne });
 
 /**
  * Until when a project may sleep: half a day at most, or for an answer to its mail, since what goes on for longer does what a routine
@@ -297,33 +295,44 @@ const wishesIn = (orders: string[], offer: string): string[] =>
 export const wantsItRegularly = (words: string): boolean =>
   wishesIn(ordersIn(words), '').some((wish) => /\b(?:(?:every|each) (?!time)|daily\b)/.test(wish));
 
+/** "I don't need the flights anymore we booked" */
 const RUNS_ON = /(?<=\S \S+ )(?:i|i'?m|we|he|she|they|ich|wir|er|sie)(?!\p{L}).*/isu;
+const timesIn = (text: string): string[] => text.match(/\d{1,2}[:.h]\d\d/g) ?? [];
 
-/** Each word that tells what should end has to fit it. Where none does, it is what was named just before by its kind, too. */
-function ordersEnd(
+interface Thing {
+  name?: string;
+  about: string;
+  kinds: string;
+  isJustSet?: boolean;
+  isOnlyOne: (order: string) => boolean;
+}
+
+/**
+ * Whether the owner orders this to end or to change, or says yes to that. Their order speaks of nothing else, and names it by a word
+ * of its own. Where it says only of what kind it is, or "it", they have just spoken of that, or there is no other.
+ */
+function isChanged(
   { orders, offer, before }: Said,
-  about: string,
-  kinds: string,
-  isOnlyOne: (order: string) => boolean,
+  { name = '', about, kinds, isJustSet = false, isOnlyOne }: Thing,
 ): boolean {
-  const fits = fitting(thingsIn(`${about} ${kinds}`));
-  const spoken = thingsIn(before);
-  const isNamed = [about, kinds].every((words) => spoken.some(fitting(thingsIn(words))));
   const isKind = fitting(thingsIn(kinds));
   const isOwn = fitting(thingsIn(about).filter((word) => !isKind(word)));
-  const endings = orders.filter((clause) => CHANGES.test(clause));
-  return (
-    endings.some((clause) => {
-      const things = thingsIn(clause);
-      if (things.length === 0) return isNamed;
-      return things.every(fits) && ([...things, ...spoken].some(isOwn) || isOnlyOne(clause));
-    }) ||
-    // "I don't need the flights anymore we booked", but not "Delete the alarm I set for the dentist"
-    endings
-      .map((clause) => thingsIn(clause.replace(RUNS_ON, '')))
-      .some((things) => things.every(fits) && things.some(isOwn)) ||
-    (CHANGES.test(offer) && thingsIn(offer).some(fits))
-  );
+  const fits = (word: string) => isKind(word) || isOwn(word);
+  const spoken = thingsIn(before);
+  const isNamed =
+    (spoken.some(isOwn) && spoken.some(isKind)) ||
+    timesIn(before).some((time) => timesIn(about).includes(time));
+  const isMeant = (order: string) => {
+    const named = thingsIn(order.replace(RUNS_ON, ''));
+    if (named.some(isOwn) && named.every(fits)) return true;
+    const things = thingsIn(order);
+    if (things.length === 0) return isJustSet || isNamed;
+    return things.every(fits) && (spoken.some(isOwn) || isOnlyOne(order));
+  };
+  const isOrder = (clause: string) => CHANGES.test(clause) || (isJustSet && isOtherTime(clause));
+  const isOffered =
+    CHANGES.test(offer) && (thingsIn(offer).some(fits) || (name !== '' && offer.includes(name)));
+  return isOffered || orders.filter(isOrder).some(isMeant);
 }
 
 const STEM = 6;
