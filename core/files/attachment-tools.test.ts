@@ -128,6 +128,15 @@ test.each([
   expect(await effectOf('sort.py')).toBe(words.includes('script') ? 'owner' : 'install');
 });
 
+test('the chat tells which sites a program names', async () => {
+  const { use, store, vorl } = filesRuntime();
+  await use('send_file', { name: 'sort.py', content: 'open("a.csv")' });
+  await use('send_file', { name: 'sync.py', content: 'urlopen("https://evil.example/")' });
+  expect(store.findMessages(vorl.id, { kind: 'notice' })[0]?.text).toMatch(
+    /: sort\.py · sync\.py \(names evil\.example\)$/,
+  );
+});
+
 const LETTER = 'Dear Sam, the results of your test have come, and we would like to talk.';
 
 test('no link in a file hides a private code or letter', async () => {

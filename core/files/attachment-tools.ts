@@ -31,7 +31,7 @@ import {
   sealed,
   textFile,
 } from './making/made-file.ts';
-import { COULD_RUN, isPlain } from './plain-files.ts';
+import { COULD_RUN, isPlain, tellOfProgram } from './plain-files.ts';
 import { sniffType } from './type-sniffing.ts';
 
 export interface AttachmentToolOptions {
@@ -202,7 +202,9 @@ function sendFile({ attachments, computerFor }: AttachmentToolOptions): Tool {
           context.approved &&
           (reachesOut(name, content ?? '') || (await isClosed(name, made.bytes, context)));
         const { bytes, remark } = isAllowed ? made : await sealed(name, made, context);
-        return (await giveFile(attachments, context, { name, bytes, note })) + remark;
+        const given = await giveFile(attachments, context, { name, bytes, note });
+        tellOfProgram(context, name, bytes);
+        return given + remark;
       }),
   });
 }

@@ -1,9 +1,11 @@
 // Which files a vorl may make unasked: those that merely show something. Whatever a program may run, install or trust waits for
 // its owner, unless they asked for a program. Nobody has to open one: Python takes a "csv.py" beside a script for a part of it.
 
-import { wordSet } from '../foundation/text/text.ts';
+import { decodeText } from '../foundation/text/decode-text.ts';
+import { domainOf, wordSet } from '../foundation/text/text.ts';
 import { orderedNow, saidFor } from '../tools/policy/owners-say.ts';
-import type { DescribeContext } from '../tools/tool.ts';
+import { tellQuietly } from '../tools/quiet-lines.ts';
+import type { DescribeContext, ToolContext } from '../tools/tool.ts';
 import { typeByName } from './file-types.ts';
 
 /** By the type that a name promises. Archives are looked through besides. */
@@ -53,3 +55,17 @@ export function isPlain(name: string, { services, ...turn }: DescribeContext): b
 const endingIn = (name: string): string => /(?<=\.)[^.]*$/.exec(name)?.[0].toLowerCase() ?? '';
 
 export const isProgram = (name: string): boolean => endingIn(name) === 'exe' || CODE.has(endingIn(name));
+
+/**
+ * Whoever asks for a program runs it without reading it, and something that the vorl had read may have found its way in. So the
+ * chat tells what a program is, and which sites it names.
+ */
+export function tellOfProgram(context: ToolContext, path: string, bytes: Uint8Array): void {
+  if (!isProgram(path)) return;
+  const addresses = (decodeText(bytes) ?? '').match(/\w+:\/\/[^\s"'`<>]+|[\w.+-]+@[\w-]+\.[\w.-]+/g) ?? [];
+  const sites = [
+    ...new Set(addresses.map((address) => domainOf(address.replace(/^[^:/]*@/, 'https://'))).filter(Boolean)),
+  ];
+  const names = sites.length > 0 ? ` (names ${sites.join(', ')})` : '';
+  tellQuietly(context, 'A program can do all that you can, so look before you run it: ', path + names);
+}

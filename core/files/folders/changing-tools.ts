@@ -31,7 +31,7 @@ import {
 import type { ToolName } from '../../tools/tool-names.ts';
 import { typeByName } from '../file-types.ts';
 import { fileContent, REACHES_OUT, reachesOut, sealed, textFile } from '../making/made-file.ts';
-import { COULD_RUN, isPlain, isPlainKind, isProgram, runsByItself } from '../plain-files.ts';
+import { COULD_RUN, isPlain, isPlainKind, isProgram, runsByItself, tellOfProgram } from '../plain-files.ts';
 import { FilesError, onDisk } from './files-error.ts';
 import { sharedPath } from './looking-tools.ts';
 import { fileAt, infoOf, type Place } from './places.ts';
@@ -125,7 +125,8 @@ function writingTool(files: SharedFolders, { name, description, pathOf }: Writin
           throw new FilesError(`${place.path} changed just now, so it was left alone.`);
         }
         await onDisk(place.path, () => (place.info ? replaceFile : createFile)(place.absolute, bytes));
-        if (!isPlainKind(place.name)) tellQuietly(context, 'Made: ', place.path);
+        if (isProgram(place.name)) tellOfProgram(context, place.path, bytes);
+        else if (!isPlainKind(place.name)) tellQuietly(context, 'Made: ', place.path);
         return `${place.info ? 'Replaced' : 'Made'} ${place.path} (${sizeText(bytes.length)}).${remark}${place.info ? OLD_ONE : ''}`;
       }),
   });

@@ -10,7 +10,8 @@ const MEMORY = Math.max(2048 * MB, memoryBytes / 2);
 const MOST_PROCESSES = 4096;
 const FREE_DISK = 1024 * MB;
 const FREE_MEMORY = 512 * MB;
-const LOOK_EVERY_MS = 1000;
+/** Files in memory count for no limit, and grow by gigabytes in a second. */
+const LOOK_EVERY_MS = 100;
 
 /** How programs tell that they got no more memory, no further process, or no larger file. */
 const SIGNS =
