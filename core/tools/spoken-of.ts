@@ -117,7 +117,7 @@ function holdsName(said: Said, input: JsonObject, { things = [], places = [] }: 
   const isTelling = (word: string) => !/\d/.test(word) && ![ROOMS, ...KINDS].some((words) => words.has(word));
   // An order begins with what is to be done.
   const named = orderedNow(said).flatMap((order) => thingsIn(order.replace(/^\S+/, '')).filter(isTelling));
-  return named.length === 0 || !told.some(isTelling) || told.some(namesOneOf(named));
+  return named.length === 0 || told.some(namesOneOf(named));
 }
 
 /**

@@ -69,16 +69,19 @@ export function updateCard({ store, writing }: CardWriter, watch: MailWatch): vo
 }
 
 function heardCard(watch: MailWatch, mail: HeardMail): MailCard {
-  const sender = clipLine(mail.from, 60);
+  // Anybody can go by the name of who is awaited.
+  const { from, fromAddress } = mail;
+  const isAwaited = watch.kind === 'from' || fromAddress === watch.address;
+  const address = fromAddress === from ? null : fromAddress;
+  const sender = clipLine(from, 60) + (isAwaited || !address ? '' : ` (${clipLine(address, 60)})`);
   const subject = clipLine(watch.kind === 'reply' ? watch.subject : mail.subject, 80);
   const answered = mail.automated
     ? `An automatic message came back from ${sender} about “${subject}”`
     : `${sender} replied to “${subject}”`;
   const text = watch.kind === 'from' ? `${sender} wrote to you — “${subject}”` : answered;
-  const isFromThem = watch.kind === 'reply' && mail.fromAddress === watch.address;
   return card(text, {
     news: watch.kind,
-    from: isFromThem ? watch.address : undefined,
+    from: watch.kind === 'reply' && isAwaited ? watch.address : undefined,
     subject,
     heard: mail,
     ...whyOf(watch),

@@ -388,7 +388,11 @@ test("a project tidies a mailbox only on its owner's order, and says what it tid
 
 describe('waiting', () => {
   test.each<[what: string, mail: Partial<FakeDelivery>, isAnswer: boolean]>([
-    ['anyone in its thread', { from: 'al@friends.test', references: ['<SENT-1@example.com>'] }, true],
+    [
+      'anyone in its thread',
+      { from: `${KIM} <al@friends.test>`, references: ['<SENT-1@example.com>'] },
+      true,
+    ],
     ['its recipient under its subject', { from: KIM, subject: 'RE: Fwd:  lunch' }, true],
     ['someone else under its subject', { from: 'al@friends.test', subject: 'Re: Lunch' }, false],
     ['the owner', { from: SAM, references: ['<sent-1@example.com>'] }, false],
@@ -402,6 +406,8 @@ describe('waiting', () => {
       ? [{ watch: { status: 'heard' } }, { news: 'reply' }]
       : [{ watch: { status: 'watching' } }];
     expect(cards().map(({ data }) => data)).toMatchObject(expected);
+    // Anybody can go by the name of who was written to.
+    if (mail.references && isAnswer) expect(cards().at(-1)?.text).toContain('(al@friends.test) replied');
   });
 
   test('the mail that the vorl answered is no answer to its reply', async () => {
