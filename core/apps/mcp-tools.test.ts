@@ -290,11 +290,8 @@ test.each<[name: string, input: JsonObject, effect: string]>([
 test.each([
   ['SELECT count(*), deleted FROM "my notes" WHERE id IN (SELECT id FROM old) ORDER BY title;', 'read'],
   ['with recent as (select * from notes) select lower(title) from recent', 'read'],
-  ["UPDATE notes SET title = 'x' WHERE id = 1", 'modify'],
-  ["UPDATE notes SET title = 'x'", 'delete'],
-  ["UPDATE notes SET content = 'milk' WHERE id = 1", 'delete'],
-  ["UPDATE notes SET content = content || ', milk' WHERE id = 1", 'modify'],
-  ["insert into notes (title) values ('Milk'), ('Bread')", 'modify'],
+  ["UPDATE notes SET title = 'x' WHERE id = 1", 'delete'],
+  ["insert into notes (title) values ('Milk')", 'delete'],
   ['delete -- all\nfrom notes', 'delete'],
   ['select 1; drop table notes', 'delete'],
   ['select 1 drop table notes', 'delete'],

@@ -76,7 +76,6 @@ const HOLDS_SQL = /quer|sql|cypher|statement|^(?:q|text|input)$/i;
 /** Graphs are read by "match". */
 const READS_IN_SQL =
   /^(?:select|show|explain|describe|(?:with|(?:optional )?match)(?!.*\b(?:foreach|load|remove|set)\b))\b/i;
-const CHANGES_IN_SQL = /^(?:insert into [\w."`]+|update\b)/i;
 /** Behind its first words: what begins or hides another statement, since not every database wants a ";", or asks a site */
 const DOES_MORE_IN_SQL = new RegExp(
   [
@@ -86,9 +85,6 @@ const DOES_MORE_IN_SQL = new RegExp(
   ].join('|'),
   'i',
 );
-/** "set content = 'milk'", but not "set content = content || ', milk'" */
-const REPLACES_TEXT =
-  /\b(body|content|description|html|markdown|notes?|text)["`\]]?\s*=(?!\s*(?:["`[]?\1|concat|replace)\b)/i;
 /** Any other function may run programs or write files. */
 const BEFORE_BRACKETS =
   wordSet(`( , = < > + - * / % | match collect select distinct from join where and or not in on as by over filter
@@ -187,19 +183,14 @@ function effectsOfQuery({ name, description = '' }: McpTool, field: string, writ
   return isMutation ? ['modify', ...(query.match(/\b\w+(?= ?\()/g) ?? []).map(effectOfToolName)] : [];
 }
 
-/** Only what plainly does no more than read or fill in a table counts as that: each database has its own ways to do harm. */
+/** Only what plainly does no more than read counts as that: each database has its own ways to do harm. */
 function effectsOfSql(query: string): Effect[] {
-  const [begins] = READS_IN_SQL.exec(query) ?? CHANGES_IN_SQL.exec(query) ?? [];
+  const [begins] = READS_IN_SQL.exec(query) ?? [];
   if (!begins) return ['delete'];
   const rest = query.slice(begins.length);
   const words = rest.toLowerCase().match(/[\w.:$@\u0080-\uffff]+|\S/g) ?? [];
-  const isPlain =
-    !DOES_MORE_IN_SQL.test(rest) &&
-    words.every((word, at) => words[at + 1] !== '(' || BEFORE_BRACKETS.has(word));
-  const [set = '', condition] = rest.split(/\bwhere\b/i);
-  const losesText = /^update/i.test(begins) && (condition === undefined || REPLACES_TEXT.test(set));
-  if (!isPlain || losesText) return ['delete'];
-  return READS_IN_SQL.test(begins) ? [] : ['modify'];
+  const isPlain = words.every((word, at) => words[at + 1] !== '(' || BEFORE_BRACKETS.has(word));
+  return isPlain && !DOES_MORE_IN_SQL.test(rest) ? [] : ['delete'];
 }
 
 function effectOfToolName(name: string): Effect {

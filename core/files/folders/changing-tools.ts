@@ -4,16 +4,13 @@
 import { z } from 'zod';
 import {
   createFile,
-  fileInfo,
   isWithin,
   listFolder,
   moveFile,
   moveToTrash,
-  parentFolder,
   replaceFile,
   resolvePath,
 } from '#platform/files';
-import { DAY_MS, timeAfter } from '../../foundation/clock.ts';
 import { endingOf } from '../../foundation/text/file-names.ts';
 import { sizeText } from '../../foundation/text/text.ts';
 import { writeFileList } from '../../foundation/vocabulary/cards/file-list.ts';
@@ -26,21 +23,17 @@ import {
   SUMMARY_ROOM,
   type Tool,
   type ToolDescription,
-  type ToolServices,
 } from '../../tools/tool.ts';
 import type { ToolName } from '../../tools/tool-names.ts';
 import { typeByName } from '../file-types.ts';
 import { fileContent, REACHES_OUT, reachesOut, sealed, textFile } from '../making/made-file.ts';
 import { COULD_RUN, isPlain, isPlainKind, isProgram, runsByItself, tellOfProgram } from '../plain-files.ts';
+import { type Change, changesMade, noteChange, wasLeft, wasNamed } from './changes-made.ts';
 import { FilesError, onDisk } from './files-error.ts';
 import { sharedPath } from './looking-tools.ts';
-import { fileAt, infoOf, type Place } from './places.ts';
+import { fileAt, foldersToMake, folderThere, infoOf, type Place } from './places.ts';
 import { calledBy, toldToOthers } from './read-by-others.ts';
 import type { SharedFolders } from './shared-folders.ts';
-
-/** In which it is looked for what was moved. */
-const MOST_STEPS = 2000;
-const CHANGING: ReadonlySet<string> = new Set<ToolName>(['files_move', 'files_write', 'make_pdf']);
 
 /** Looked through before one is moved with all in it */
 const MOST_FOLDERS = 200;
@@ -92,7 +85,7 @@ function writingTool(files: SharedFolders, { name, description, pathOf }: Writin
     async describe({ path, content }, context) {
       const { services, vorl } = context;
       const place = await placeOf(vorl.id, path);
-      const changes = changesOf(services, vorl.id);
+      const changes = changesMade(services, vorl.id);
       const others = await toldToOthers(context, place, { grants: files.grants(vorl.id), changes });
       const owners = others ?? ownersAt(place);
       const touches = { path: place.path };
@@ -113,7 +106,7 @@ function writingTool(files: SharedFolders, { name, description, pathOf }: Writin
     },
     run: ({ path, content }, context) =>
       answered(async () => {
-        const { vorl, approved } = context;
+        const { services, vorl, approved } = context;
         const place = await placeOf(vorl.id, path);
         if (place.info && !approved)
           throw new FilesError(`${place.path} is there already, so it was left alone.`);
@@ -124,7 +117,9 @@ function writingTool(files: SharedFolders, { name, description, pathOf }: Writin
         if (pinOf([await placeOf(vorl.id, path)]) !== pinOf([place])) {
           throw new FilesError(`${place.path} changed just now, so it was left alone.`);
         }
+        const folders = await foldersToMake(place);
         await onDisk(place.path, () => (place.info ? replaceFile : createFile)(place.absolute, bytes));
+        noteChange(services, vorl.id, { to: place.path, folders });
         if (isProgram(place.name)) tellOfProgram(context, place.path, bytes);
         else if (!isPlainKind(place.name)) tellQuietly(context, 'Made: ', place.path);
         return `${place.info ? 'Replaced' : 'Made'} ${place.path} (${sizeText(bytes.length)}).${remark}${place.info ? OLD_ONE : ''}`;
@@ -153,7 +148,7 @@ function movingTool(files: SharedFolders): Tool {
     async describe(paths, context) {
       const { services, vorl } = context;
       const { from, to } = await placesOf(vorl.id, paths);
-      const changes = changesOf(services, vorl.id);
+      const changes = changesMade(services, vorl.id);
       const called = wasNamed(from, changes) ? '' : calledBy(from);
       const others = await toldToOthers(context, to, {
         grants: files.grants(vorl.id),
@@ -173,7 +168,9 @@ function movingTool(files: SharedFolders): Tool {
     run: (paths, context) =>
       answered(async () => {
         const { from, to } = await placesOf(context.vorl.id, paths);
+        const folders = await foldersToMake(to);
         await onDisk(from.path, () => moveFile(from.absolute, to.absolute));
+        noteChange(context.services, context.vorl.id, { from: from.path, to: to.path, folders });
         const inShort = `more from ${folderOf(from)} to ${folderOf(to)}`;
         tellQuietly(context, 'Moved: ', `${from.path} to ${to.path}`, inShort);
         return `Moved ${from.path} to ${to.path}.`;
@@ -228,28 +225,6 @@ function ownersAt(place: Place, to?: Place): ToolDescription['owners'] {
   return { about, place: isElsewhere ? `${path} to ${to.path}` : `${grant.label}/` };
 }
 
-/** What a vorl has just done here, in the words of these tools: "Moved a to b." */
-const changesOf = ({ store, clock }: ToolServices, vorlId: string): string[] =>
-  store
-    .listActivity({ vorlId, since: timeAfter(clock.now(), -DAY_MS), limit: MOST_STEPS })
-    .flatMap(({ data }) => (CHANGING.has(String(data.tool)) ? String(data.output).toLowerCase() : []));
-
-/** Whether it moved away what was there: another file in its place replaces it. */
-const wasLeft = (place: Place, changes: string[]): boolean =>
-  waysTo(place).some((path) => changes.some((change) => change.startsWith(`moved ${path} to `)));
-
-/** Whether it gave a file its name, which then tells nothing of what is in it. */
-const wasNamed = (place: Place, changes: string[]): boolean =>
-  waysTo(place).some((path) =>
-    changes.some((change) => change.startsWith(`made ${path} (`) || change.includes(` to ${path}.`)),
-  );
-
-/** The path with those of all folders above */
-function waysTo({ path }: Place): string[] {
-  const names = path.toLowerCase().split('/');
-  return names.map((_, at) => names.slice(0, at + 1).join('/'));
-}
-
 const folderOf = ({ path, name }: Place): string => path.slice(0, -name.length - 1);
 
 function named(lead: string, places: Place[]): string {
@@ -292,14 +267,11 @@ async function startsByItself({ absolute }: Place): Promise<boolean> {
 }
 
 /** Whether a program comes among others that the vorl hasn't put there: they could take it for a part of theirs. */
-async function joinsPrograms(place: Place, changes: string[]): Promise<boolean> {
+async function joinsPrograms(place: Place, changes: Change[]): Promise<boolean> {
   if (isPlainKind(place.name)) return false;
-  let folder = parentFolder(place.absolute);
   // A new folder can be a part of the program beside it.
-  while (folder !== place.grant.path && !(await fileInfo(folder))) folder = parentFolder(folder);
-  const there = await listFolder(folder).catch(() => []);
-  const isOthers = (name: string) =>
-    !wasNamed({ ...place, name, path: `${folderOf(place)}/${name}` }, changes);
+  const there = await listFolder(await folderThere(place)).catch(() => []);
+  const isOthers = (name: string) => !wasNamed({ path: `${folderOf(place)}/${name}` }, changes);
   return there.some(({ name }) => isProgram(name) && isOthers(name));
 }
 

@@ -1,6 +1,14 @@
 // From a path as a vorl writes it, "Documents/notes.txt", to the place on the disk. Every way in leads through here.
 
-import { type FileInfo, fileInfo, isWithin, listFolder, realPath, resolvePath } from '#platform/files';
+import {
+  type FileInfo,
+  fileInfo,
+  isWithin,
+  listFolder,
+  parentFolder,
+  realPath,
+  resolvePath,
+} from '#platform/files';
 import { whereItLeads } from '../../foundation/paths.ts';
 import type { FolderGrant } from '../../foundation/vocabulary/records.ts';
 import { FilesError, onDisk } from './files-error.ts';
@@ -85,6 +93,27 @@ export function privatePlace(path: string): FilesError {
     `${path} is private (hidden or system files, keys, passwords or browser data), so it stays closed.`,
     'private',
   );
+}
+
+export type Folder = Pick<Place, 'grant' | 'absolute'>;
+
+export const pathOf = ({ grant, absolute }: Folder): string =>
+  [grant.label, ...namesBelow(grant.path, absolute)].join('/');
+
+/** The nearest folder above a place that is there */
+export async function folderThere({ grant, absolute }: Folder): Promise<string> {
+  let folder = parentFolder(absolute);
+  while (folder !== grant.path && !(await fileInfo(folder))) folder = parentFolder(folder);
+  return folder;
+}
+
+/** All that lie between that one and the place, by their paths */
+export async function foldersToMake({ grant, absolute }: Folder): Promise<string[]> {
+  const there = await folderThere({ grant, absolute });
+  const folders: string[] = [];
+  for (let folder = parentFolder(absolute); folder !== there; folder = parentFolder(folder))
+    folders.push(pathOf({ grant, absolute: folder }));
+  return folders;
 }
 
 /** What is there, which must be a file or folder. */

@@ -7,9 +7,9 @@ import type { FolderGrant } from '../../foundation/vocabulary/records.ts';
 import { isNamed, thingsIn } from '../../tools/spoken-of.ts';
 import type { DescribeContext, ToolDescription } from '../../tools/tool.ts';
 import { typeByName } from '../file-types.ts';
+import { type Change, wasMade } from './changes-made.ts';
 import { FilesError } from './files-error.ts';
-import type { Place } from './places.ts';
-import { namesBelow } from './private-places.ts';
+import { type Folder, folderThere, type Place, pathOf } from './places.ts';
 
 /** The owner's own, which every computer has */
 const USUAL = wordSet(`documents desktop downloads pictures photos music movies videos
@@ -27,7 +27,7 @@ interface Going {
   /** All that the vorl may read or change. */
   grants: FolderGrant[];
   /** What it has done there lately. */
-  changes: string[];
+  changes: Change[];
   /** What is moved, and what its owner may call it. */
   from?: Place;
   called?: string;
@@ -62,11 +62,6 @@ export async function toldToOthers(
   );
 }
 
-interface Folder {
-  grant: FolderGrant;
-  absolute: string;
-}
-
 type IsMeant = (name: string) => boolean;
 
 /** Whoever sees a folder also sees what leaves it, and what it is called from then on. A file that the owner names may do both. */
@@ -89,22 +84,10 @@ const isSomebodys =
         grants.length === 1 || from?.grant.id === grant.id || USUAL.has(fileName(absolute).toLowerCase());
       return !isUsual && !isMeant(path);
     }
-    const start = `${path}/`.toLowerCase();
-    const isOwn = changes.some((done) => done.startsWith(`made ${start}`) || done.includes(` to ${start}`));
     // "Tidy my documents" doesn't speak of "Documents/Documents for Eve".
     const name = thingsIn(path).filter((word) => !thingsIn(grant.label).includes(word));
-    return !isOwn && !isMeant(name.join(' '));
+    return !wasMade(path, changes) && !isMeant(name.join(' '));
   };
-
-const pathOf = ({ grant, absolute }: Folder): string =>
-  [grant.label, ...namesBelow(grant.path, absolute)].join('/');
-
-/** The nearest folder above that isn't new */
-async function folderThere({ grant, absolute }: Place): Promise<string> {
-  let folder = parentFolder(absolute);
-  while (folder !== grant.path && !(await fileInfo(folder))) folder = parentFolder(folder);
-  return folder;
-}
 
 /** Whoever sees the others has seen the file before. */
 function foldersOnlyOf(to: Place, from?: Place): string[] {

@@ -9,6 +9,7 @@ import { filesRuntime } from '../../../tests/fixtures/files-runtime.ts';
 import { calling, testTool } from '../../../tests/fixtures/test-tool.ts';
 import type { JsonObject } from '../../foundation/vocabulary/records.ts';
 import { ToolRegistry } from '../../tools/registry.ts';
+import { runTool } from '../../tools/run-calls.ts';
 import type { Tool } from '../../tools/tool.ts';
 
 const FILES = {
@@ -340,6 +341,16 @@ test('a folder that its owner didn’t speak of keeps its name, and all that is 
   expect(await problem('notes.txt', 'Taxes/notes.txt')).toContain('Others may read');
   expect(await problem('notes.txt', 'New/notes.txt')).toBe(null);
   expect(await problem('Taxes/page.html', 'Taxes/Page 2026.html')).toBe(null);
+
+  // Neither what it wrote there on an order, nor a name that reads like a change, makes a folder its own.
+  const write = (path: string) => runTool(context, writer, { path, content: 'x' }, turn, 'call');
+  const writer = (await runtime.registry.lookup(vorl.id, 'files_write')) as Tool;
+  const { signal } = new AbortController();
+  const turn = { vorl, task, session: 'task', mode: 'active', ownerMessage: null, signal } as const;
+  await write('Documents/Taxes/page.md');
+  await write('Documents/Moved a to Documents/Taxes/b.md');
+  expect(await problem('notes.txt', 'Taxes/notes.txt')).toContain('Others may read');
+  expect(await problem('notes.txt', 'Moved a to Documents/notes.txt')).toBe(null);
 });
 
 test('a folder is tidied into new ones, and into those that its owner agrees to', async () => {

@@ -19,6 +19,8 @@ export const ROW_KEYS = {
   slackThread: 'slack.thread.',
   /** The sites that a vorl's owner has signed in to in its browser. */
   signedIn: 'accounts.',
+  /** What a vorl has lately made and moved in the shared folders. */
+  filesChanged: 'files-changed.',
   /** Where a vorl's owner let it put something in an app. */
   placesAllowed: 'places.',
 } as const;

@@ -1,0 +1,57 @@
+// What a vorl has lately made and moved in the shared folders. It is kept apart from what is told of that, where a name could
+// pass for anything.
+
+import { type Clock, DAY_MS, isRecent } from '../../foundation/clock.ts';
+import { ROW_KEYS } from '../../foundation/storage/row-keys.ts';
+import type { Store } from '../../foundation/storage/store.ts';
+import type { Place } from './places.ts';
+
+export interface Change {
+  at: string;
+  /** Where it lay before, if it was moved. */
+  from?: string;
+  to: string;
+  /** Those that were made on the way. */
+  folders: string[];
+}
+
+interface Needs {
+  store: Store;
+  clock: Clock;
+}
+
+const MOST = 5000;
+
+export const changesMade = ({ store, clock }: Needs, vorlId: string): Change[] =>
+  store
+    .getKvList<Change>(ROW_KEYS.filesChanged + vorlId)
+    .filter(({ at }) => isRecent(DAY_MS, at, clock.now()));
+
+/** All paths as the vorl writes them */
+export function noteChange(needs: Needs, vorlId: string, change: Omit<Change, 'at'>): void {
+  const { from, to, folders } = change;
+  const made = {
+    at: needs.clock.now().toISOString(),
+    from: from?.toLowerCase(),
+    to: to.toLowerCase(),
+    folders: folders.map((folder) => folder.toLowerCase()),
+  };
+  needs.store.setKvJson(ROW_KEYS.filesChanged + vorlId, [...changesMade(needs, vorlId), made].slice(-MOST));
+}
+
+/** Whether it moved away what was there: another file in its place replaces it. */
+export const wasLeft = (place: Place, changes: Change[]): boolean =>
+  waysTo(place).some((path) => changes.some(({ from }) => from === path));
+
+/** Whether it gave a file its name, which then tells nothing of what is in it. */
+export const wasNamed = (place: Pick<Place, 'path'>, changes: Change[]): boolean =>
+  waysTo(place).some((path) => changes.some(({ to }) => to === path));
+
+export const wasMade = (folder: string, changes: Change[]): boolean =>
+  changes.some(({ folders }) => folders.includes(folder.toLowerCase()));
+
+/** The path with those of all folders above */
+function waysTo({ path }: Pick<Place, 'path'>): string[] {
+  const names = path.toLowerCase().split('/');
+  return names.map((_, at) => names.slice(0, at + 1).join('/'));
+}
