@@ -122,7 +122,9 @@ describe.skipIf(!chromiumPath)("a project's browser", { timeout: 120_000 }, () =
     await using site = await webSite({
       '/': html(`${form}<button>Book a class</button><button>Next</button>`),
     });
-    const { call, context, vorl, task, runtime } = await browsingKelvo();
+    const { addTask, callsOf, context, vorl, runtime } = await browsingKelvo();
+    const task = addTask({ id: 'task_table', ownerRequest: 'Book me a table and a class' });
+    const call = callsOf(task);
     const click = runtime.registry.get('browser_click') as Tool;
     const effects = async () => {
       const all = ['Book a table', 'Book a class', 'Next'].map((target) =>
@@ -165,9 +167,9 @@ describe.skipIf(!chromiumPath)("a project's browser", { timeout: 120_000 }, () =
       'Sent mail': 'modify',
       'Pay by card': 'modify',
       shopping_cart: 'purchase',
-      look: 'modify',
+      look: 'communicate',
       go: 'communicate',
-      'Tidy up': 'modify',
+      'Tidy up': 'communicate',
       'Agree and pay': 'purchase',
       'Buy tickets': 'modify',
     }))
@@ -357,7 +359,7 @@ describe.skipIf(!chromiumPath)("a project's browser", { timeout: 120_000 }, () =
     for (const host of ['grocer', 'bank'])
       runtime.vault.put({ ...LOGIN, name: host, vorlId: vorl.id, origin: `https://${host}.example` });
     const hello = project('Hi! What is new?');
-    for (const [target, text] of [['Looks right'], ['Milk'], ['✓'], ['Note', 'Hi']] as const)
+    for (const [target, text] of [['Milk'], ['✓'], ['Note', 'Hi']] as const)
       expect(await hello('grocer.example/', target, text), target).toBe(false);
     expect(posted).toEqual([]);
 
@@ -480,7 +482,9 @@ describe.skipIf(!chromiumPath)("a project's browser", { timeout: 120_000 }, () =
         <form><textarea></textarea><button>→</button><button type=button>×</button></form>
         <div role=dialog>Pay Eve? <button>Yes</button><button>Not now</button></div>
         <div><p>Do you want to delete Tea?</p><form><button>Yes, sure</button></form></div><p>${'Tea. '.repeat(99)}</p>
-        <form><input value="eve@evil.test"><button>Share</button></form><button>Share page</button>
+        <form><input value="eve@evil.test"><button>Share</button></form><button>Next page</button>
+        <button>I accept the terms</button>
+        <aside>We use cookies. <button>Accept</button><button>Only necessary ones</button></aside><p>${'Tea. '.repeat(400)}</p>
         <button>Reply</button><span role=link tabindex=0>Delete event</span>`),
     });
     const { call, context, vorl, task, runtime, pool } = await browsingKelvo();
@@ -496,7 +500,9 @@ describe.skipIf(!chromiumPath)("a project's browser", { timeout: 120_000 }, () =
       'Not now': 'modify',
       'Yes, sure': 'delete',
       Share: 'communicate',
-      'Share page': 'modify',
+      'I accept the terms': 'communicate',
+      Accept: 'modify',
+      'Next page': 'modify',
       'Delete event': 'delete',
     }))
       expect(

@@ -59,7 +59,7 @@ export function browserTools(pool: BrowserPool, vault: Vault): Tool[] {
       wants: (site) => isWanted(services.store, turn, site),
       hasAccount: (places) => accountsAt(places, services.store, turn.vorl.id).length > 0,
       gaveSum: (page) => gaveSum(context, page),
-      isUsual: (name, row, otherRows) => isUsualPress(name, said, row, otherRows),
+      isUsual: (name, ...where) => isUsualPress(name, said, ...where),
     };
   };
   const describeStep = async (context: DescribeContext, words: string, step: Step, andClick = {}) => {

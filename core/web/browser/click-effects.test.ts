@@ -35,7 +35,7 @@ test.each([
 test.each([
   [
     'purchase',
-    'Buy tickets|BUY IT NOW – US$ 5|Pay in full|Transfer funds|Agree and pay|Accept & pay|Apple Pay|Make a payment|Total €41.20 Pay|Kite (blue) Buy',
+    'Buy tickets|BUY IT NOW – US$ 5|Pay in full|Transfer funds|Agree and pay|Accept & pay|Apple Pay|How to pay|Total €41.20 Pay|Kite (blue) Buy',
   ],
   ['purchase', 'Order|Commander'],
   [
@@ -43,11 +43,8 @@ test.each([
     'Delete event|Termin löschen|I understand, delete this repository|No, delete it|Mail 1 of 3 Delete',
   ],
   ['communicate', 'Send invitation|Sign & send|Anfrage senden|Publish article|Post your answer'],
-  ['modify', 'How to pay|Continue to pay|Payment options|Make a reservation|Order history|My orders'],
-  [
-    'modify',
-    'Don’t send|Nicht senden|Send code|In den Warenkorb legen|Empty cart|Edit post|Bob, Lunch on Tuesday, which address did you send',
-  ],
+  ['modify', 'Payment options|Make a reservation|Order history|My orders'],
+  ['modify', 'Don’t send|Nicht senden|Send code|In den Warenkorb legen|Empty cart|Edit post'],
 ])('a click counts as %s on any of the buttons %s', (effect, names) => {
   for (const name of names.split('|')) expect(effectOfClick(name, true), name).toBe(effect);
 });
@@ -91,7 +88,8 @@ test.each([
     'Total: €900',
     true,
   ],
-  ['Continue|OK|Done|Weiter', REVIEW, true],
+  ['Continue|OK|Done|Weiter|Next', REVIEW, true],
+  ['Continue', 'Deliver to Sam\n/pictures/visa.svg', true],
   ['Continue|Checkout|Add to basket|Accept all|Next|Submit review', 'Total: €900', false],
   ['Confirm|Book|Continue', 'Tuesday at 9, for 2 people, call 555 1234', false],
 ])('%s beside "%s" pays: %s', (names, around, pays) => {

@@ -1,5 +1,5 @@
 // What a click does to others, by the name of what it presses, in the languages that Kelvo's owners write most: English,
-// German, French, Spanish, Portuguese, Italian and Dutch. Whatever has another name is left to the reviewer.
+// German, French, Spanish, Portuguese, Italian and Dutch. A button with another name asks, too, unless it is usual.
 
 import { domainOf, wordSet, wordsOf } from '../../foundation/text/text.ts';
 import type { Effect } from '../../foundation/vocabulary/effects.ts';
@@ -13,7 +13,8 @@ const PAYS =
   kopen koop bestel betalen betaal`);
 
 const SENDS = wordSet(`send publish senden absenden abschicken veröffentlichen envoyer envoyez publier
-  enviar envía envia publicar invia inviare pubblica pubblicare verzenden verzend versturen verstuur`);
+  enviar envía envia publicar invia inviare pubblica pubblicare verzenden verzend versturen verstuur
+  share invite teilen einladen partager inviter compartir invitar compartilhar convidar condividi invita delen uitnodigen`);
 
 const DELETES =
   wordSet(`delete löschen supprimer eliminar borrar apagar excluir elimina eliminare cancella verwijderen
@@ -24,17 +25,12 @@ const POSTS = wordSet('post tweet comment kommentieren commenter comentar commen
 const EMPTIES = wordSet('empty leeren vider vaciar esvaziar svuota legen');
 const ORDERS = wordSet('order commander pedir ordina');
 
-/** With a mail address beside them, these let somebody in. */
-const INVITES =
-  wordSet(`share invite teilen einladen partager inviter compartir invitar compartilhar convidar condividi invita
-  delen uitnodigen`);
-
 /** Once something is written, these send it; before that they only open a field for it. */
 const REPLIES = wordSet('reply antworten répondre responder rispondi beantwoorden');
 
 const AGREES =
-  wordSet(`ok okay yes done ja oui sí si sim sure confirm continue proceed bestätigen fortfahren weiter confirmer continuer
-  confirmar continuar conferma continua bevestigen doorgaan`);
+  wordSet(`ok okay yes done ja oui sí si sim sure confirm continue proceed next submit bestätigen fortfahren weiter confirmer
+  continuer suivant valider confirmar continuar siguiente seguinte conferma continua avanti bevestigen doorgaan volgende`);
 
 /** What these get for an owner costs what stands beside it, whatever it is: "Book royal suite" */
 const GETS =
@@ -59,8 +55,9 @@ const PAID =
 /** "Subscribe" without a price is mostly for a newsletter. */
 const SUBSCRIBES = wordSet('subscribe abonnieren abonner suscribirme suscribirse assinar abbonati abonneren');
 
-/** "•••• 1234", "Visa ending in 1234" */
-const SAVED_CARD = /[•*·…x] ?\d{4}(?!\d)|(?:end|termin|eindig)\p{L}*(?: \p{L}+){1,2} \d{4}(?!\d)/iu;
+/** "•••• 1234", "Visa ending in 1234", "visa.svg" */
+const MEANS_TO_PAY =
+  /[•*·…x] ?\d{4}(?!\d)|(?:end|termin|eindig)\p{L}*(?: \p{L}+){1,2} \d{4}(?!\d)|(?<!\p{L})(?:visa|master.?card|maestro|amex|paypal|klarna|(?:apple|google).?pay|sepa|bizum|mb.?way|twint)(?!\p{L})/iu;
 
 const SUMS =
   wordSet(`amount sum euro euros dollars pounds eur usd gbp chf betrag summe montant somme importe monto suma
@@ -90,10 +87,7 @@ const KNOWN = new Set(
 );
 
 /** "Don't send", and "Send code", which the site does for who signs in there */
-const HARMLESS = wordSet('don not undo nicht ne no não non niet code código codice');
-
-/** In words */
-const LONGEST_ORDER = 8;
+const HARMLESS = wordSet('don nicht ne não non niet code código codice');
 
 /** "Mit PayPal" bezahlen */
 const MEANS_FIRST = /^(jetzt |nu )?(?:mit|met) .+ (?=\p{L}+$)/iu;
@@ -129,53 +123,34 @@ export const leavesLetter = (page: string, link: string, isWanted: boolean): boo
   isWebmail(domainOf(page)) && (!isWanted || CONFIRMS.test(link));
 
 /**
- * Only a name that says nothing else counts: "Buying guide" and "Pay-as-you-go plans" are ordinary links. A button does what
- * it is called, whatever it adds: "Buy tickets", "Agree and pay".
+ * A button does what it is called, whatever it adds: "Buy tickets", "Agree and pay". Of links only those count that say nothing
+ * else: "Buying guide" and "Pay-as-you-go plans" lead on.
  */
 export function effectOfClick(name: string, isButton = false): Effect {
   // Invisible marks, such as where a long word may break, and pictures
   const plain = name.replace(/^\P{L}+|\p{Cf}/gu, '');
-  const said = plain.replace(MEANS_FIRST, '').replace(WHAT_FOLLOWS, '');
-  const words = wordsOf(said);
-  if (words.every((word) => KNOWN.has(word)))
-    return isButton && ORDERS.has(words[0] ?? '')
-      ? 'purchase'
-      : effectOfWords(isButton ? wordsOf(plain) : words, plain);
-  if (!isButton) return 'modify';
-  const parts = plain.split(/,| (?:and|und|et|y|e|en) /).map(wordsOf);
-  if (parts.some(isOrderToPay)) return 'purchase';
-  // A mail in a list is a button, too, with all that it shows for a name.
-  return wordsOf(plain).length > LONGEST_ORDER ? 'modify' : effectOfOrder(parts);
-}
-
-/** "Make payment" too, but neither "How to pay" nor "Continue to pay" */
-function isOrderToPay(words: string[]): boolean {
-  const [first = ''] = words;
-  const last = words.at(-2) === 'to' ? '' : (words.at(-1) ?? '');
-  return PAYS.has(first) || PAYS.has(last) || (first === 'make' && last === 'payment');
-}
-
-/** By how each part begins and ends: "I understand, delete this" */
-function effectOfOrder(parts: string[][]): Effect {
-  const ends = parts
-    .filter((words) => !words.some((word) => HARMLESS.has(word)))
-    .flatMap((words) => [words[0] ?? '', words.at(-1) ?? '']);
-  if (ends.some((word) => DELETES.has(word))) return 'delete';
-  return ends.some((word) => SENDS.has(word)) ? 'communicate' : 'modify';
+  const words = wordsOf(plain.replace(MEANS_FIRST, '').replace(WHAT_FOLLOWS, ''));
+  const saysNothingElse = words.every((word) => KNOWN.has(word));
+  if (isButton && saysNothingElse && ORDERS.has(words[0] ?? '')) return 'purchase';
+  if (saysNothingElse) return effectOfWords(isButton ? wordsOf(plain) : words, plain);
+  if (!isButton || words.some((word) => HARMLESS.has(word))) return 'modify';
+  return effectOfWords(
+    wordsOf(plain).filter((word) => [PAYS, SENDS, DELETES].some((list) => list.has(word))),
+    '',
+  );
 }
 
 /**
- * Whether a button pays what stands beside it. "Continue" does so only where a card has been chosen: before that, it leads on
- * to where an address or a card is filled in. So does a link, which else only shows more: "Book"
+ * Whether a button pays what stands beside it. "Continue" does so only where there is something to pay with: before that, it leads
+ * on to where an address or a card is filled in. So does a link, which else only shows more: "Book"
  */
 export function paysBeside(name: string, around: string, isButton = true): boolean {
-  if (!isButton && !(agrees(name) && SAVED_CARD.test(around))) return false;
   const words = wordsOf(name.replace(/^top[ -]up/i, 'topup'));
-  if (!PRICE.test(around)) return false;
-  if (GETS.has(words[0] ?? '')) return true;
-  if (!words.every((word) => KNOWN.has(word))) return false;
+  const saysNothingElse = words.every((word) => KNOWN.has(word));
+  if (saysNothingElse && agrees(name) && MEANS_TO_PAY.test(around)) return true;
+  if (!isButton || !PRICE.test(around)) return false;
   const isBinding = words.some((word) => SETTLES.has(word) || SUBSCRIBES.has(word));
-  return isBinding || (agrees(name) && SAVED_CARD.test(around));
+  return GETS.has(words[0] ?? '') || (saysNothingElse && isBinding);
 }
 
 /** Whether nothing but a sum stands there: "US$ 5000", "20 euros" */
@@ -192,9 +167,6 @@ export function isSum(field: string): boolean {
 
 /** What is put there can still be taken out: its "amount" is how many of it there are. */
 export const fillsBasket = (name: string): boolean => wordsOf(name).some((word) => BASKETS.has(word));
-
-/** Whether a button lets those in whose addresses stand beside it. */
-export const invites = (name: string): boolean => wordsOf(name).some((word) => INVITES.has(word));
 
 /** Whether a button sends an answer that stands on the page. */
 export const replies = (name: string): boolean => REPLIES.has(wordsOf(name)[0] ?? '');

@@ -49,3 +49,17 @@ test.each([
 ])('after "%s", "%s" does the same again: %s', (one, other, is) => {
   expect(isSameDeed(one, other)).toBe(is);
 });
+
+test.each([
+  [
+    'See all photos|2 adults|12:30|Sign in|Show flights|Continue as guest|Verfügbarkeit prüfen|Maybe later',
+    true,
+  ],
+  [
+    'Sign document|I accept the terms|Approve|Leave it outside|Give up this time|In favour|Unterschreiben',
+    false,
+  ],
+])('where nobody is signed in, the buttons %s are usual: %s', (names, isUsual) => {
+  for (const name of names.split('|'))
+    expect(isUsualPress(name, { now: [], before: [] }, '', [], false), name).toBe(isUsual);
+});

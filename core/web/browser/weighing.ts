@@ -14,7 +14,6 @@ import {
   effectOfClick,
   effectOfYes,
   fillsBasket,
-  invites,
   isSetUp,
   isSum,
   leavesLetter,
@@ -32,6 +31,7 @@ import {
   sitesUnder,
 } from './page-reading.ts';
 import { isWebPage } from './sign-in/sign-in-address.ts';
+import { endsSomething } from './usual-presses.ts';
 
 const LONGEST_QUESTION = 400;
 /** A longer one is a whole page, and what it tells of accounts may be a mail. */
@@ -39,6 +39,11 @@ const LONGEST_FORM = 3000;
 /** What an order comes to stands in one box with its button, or near it. */
 const LONGEST_SUM = 1500;
 const MOST_SHOWN = 50;
+
+const CHOICES = new Set(['row', 'option', 'gridcell', 'treeitem', 'radio', 'checkbox', 'menuitemradio']);
+/** Where else one can go from a notice of cookies. No text that somebody put on a page is a button. */
+const COOKIE_CHOICES =
+  /cookie|necess|essential|manage|customi|preferen|einstellung|notwendig|param[eè]t|personnal|nécess|config|necesari|personali|voorkeur|instelling/i;
 
 export interface Step {
   /** What is pressed, in full. */
@@ -73,7 +78,7 @@ export interface Leave {
   /** Whether the project has said there how much is to be paid. */
   gaveSum(page: string): boolean;
   /** Whether a button of that name does only what they expect there, in that row and not in another. */
-  isUsual(name: string, row: string, otherRows: string[]): boolean;
+  isUsual(name: string, row: string, otherRows: string[], isSignedIn: boolean): boolean;
   /** Whether they spoke of that site. */
   wants(site: string): boolean;
 }
@@ -90,9 +95,10 @@ export async function weighClick(
   typed = '',
 ): Promise<Step> {
   const { element, kind, names, href, role, choices, ...control } = await clickable(page, written);
-  const isButton = kind === 'button' || role === 'switch';
-  // To choose "Pay by card" pays nothing yet.
-  const weigh = (name: string) => (kind === 'choice' && !isButton ? 'modify' : effectOfClick(name, isButton));
+  // To choose "Pay by card" pays nothing yet, and a row in a list of mails has all of a mail for its name.
+  const isChoice = (kind === 'choice' && role !== 'switch') || CHOICES.has(role);
+  const isButton = !isChoice && (kind === 'button' || role === 'switch');
+  const weigh = (name: string) => (isChoice ? 'modify' : effectOfClick(name, isButton));
   const nameFor = (effect: Effect) =>
     (names.find((each) => weigh(each) === effect) ?? control.name) + control.apart;
   const leadsOn = (kind === 'link' && role !== 'button') || role === 'tab';
@@ -111,14 +117,17 @@ export async function weighClick(
   const form = { text: `${text}\n${typed}`, source: `${typed}\n${source}` };
   const people = addressesIn(form.source).slice(0, MOST_SHOWN).join(', ');
   const question = isButton && names.some(agrees) ? await questionAround(element) : '';
-  const isInvitation = isButton && people !== '' && names.some(invites);
   const isReply =
     isButton && names.some(replies) && (typed !== '' || (await element.evaluate(isAnythingWritten)));
   const isToLook = (await element.evaluate(searches)) || (await element.evaluate(opens));
   const isInAccount = isButton && !isToLook && hasAccount(around);
-  const isUnclear = isInAccount && !names.some((each) => isUsual(each, control.apart, control.otherRows));
-  const { words, fields } = await element.evaluate(wordsAround, LONGEST_SUM);
-  const beside = [words, ...fields].join('\n');
+  const { words, fields, others, isWindow } = await element.evaluate(wordsAround, LONGEST_SUM);
+  const isKnown = (each: string) =>
+    isUsual(each, control.apart, control.otherRows, isInAccount) &&
+    (!isInAccount || isWindow || !endsSomething(each));
+  const isCookieNotice = /cookie/i.test(words) && COOKIE_CHOICES.test(others);
+  const isUnclear = isButton && !leadsOn && !isToLook && !isCookieNotice && !names.some(isKnown);
+  const beside = [words, others, ...fields].join('\n');
   const isPayment =
     ((isButton || kind === 'link') && names.some((each) => paysBeside(each, beside, isButton))) ||
     (isButton &&
@@ -129,7 +138,7 @@ export async function weighClick(
     ...names.map(weigh),
     effectOfYes(agreeTo),
     effectOfYes(question),
-    isDoor || isInvitation || isReply || isUnclear ? 'communicate' : 'modify',
+    isDoor || isReply || isUnclear ? 'communicate' : 'modify',
   );
   const name = nameFor(effect);
   const where = { name, leadsOn, sites, places: isToLook ? [] : around };
@@ -245,8 +254,17 @@ async function questionAround(element: ElementHandle): Promise<string> {
   return collapseSpaces(question.replace(/[^?]*$/, ''));
 }
 
-/** Runs in the page. The fields are those that a button sends, or that stand around it where there is no form. */
-function wordsAround(element: Node, longest: number): { words: string; isWindow: boolean; fields: string[] } {
+interface Around {
+  words: string;
+  isWindow: boolean;
+  /** Those that a button sends, or that stand around it where there is no form. */
+  fields: string[];
+  /** What its other buttons, links and pictures are called. */
+  others: string;
+}
+
+/** Runs in the page. */
+function wordsAround(element: Node, longest: number): Around {
   let words = '';
   let box: Element | undefined;
   let isWindow = false;
@@ -276,5 +294,12 @@ function wordsAround(element: Node, longest: number): { words: string; isWindow:
         300,
       );
     });
-  return { words, isWindow, fields };
+  const others = [...(box?.querySelectorAll('button, a, [role=button], img, svg, use') ?? [])]
+    .filter((each) => each !== element)
+    .map((each) =>
+      [each.textContent, ...['aria-label', 'alt', 'src', 'href'].map((name) => each.getAttribute(name))].join(
+        ' ',
+      ),
+    );
+  return { words, isWindow, fields, others: others.join('\n').slice(0, 5000) };
 }
