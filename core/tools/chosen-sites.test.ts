@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest';
 import { testRuntime } from '../../tests/fixtures/test-runtime.ts';
 import type { Approval } from '../foundation/vocabulary/records.ts';
-import { hasChosen, isWanted, speakOf } from './chosen-sites.ts';
+import { hasChosen, isWanted, sitesAllowed, speakOf } from './chosen-sites.ts';
 import { usesLogin } from './made-up-addresses.ts';
 
 test.each([
@@ -48,6 +48,32 @@ test.each([
     expect([isWanted, hasChosen].map((is) => is(store, turn, 'www.bank.example'))).toEqual([true, mayChange]);
   },
 );
+
+test('a yes to an address is none to a site that is quoted in it', () => {
+  const { addTask, store, vorl } = testRuntime();
+  const task = addTask({ ownerRequest: 'Order my coffee' });
+  const url = 'https://coffee.example/?r="https://bank.example/';
+  const card = {
+    id: 'apr_1',
+    vorlId: vorl.id,
+    taskId: task.id,
+    callId: 'a',
+    app: 'browser',
+    tool: 'browser_open',
+  };
+  const rest = {
+    kind: 'ask',
+    effect: 'read',
+    summary: '',
+    reason: '',
+    source: 'read',
+    note: null,
+    status: 'approved',
+  };
+  const details = JSON.stringify({ signed_in: true, url });
+  store.insertApproval({ ...card, ...rest, details, createdAt: '', decidedAt: null } as Approval);
+  expect(sitesAllowed(store, { vorl, task })).toEqual(['coffee.example']);
+});
 
 test.each([
   ["What's new?", '/', false],

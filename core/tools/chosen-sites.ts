@@ -3,6 +3,7 @@
 
 import { parse } from 'tldts';
 import type { Store } from '../foundation/storage/store.ts';
+import { writtenJson } from '../foundation/text/json.ts';
 import { domainOf, wordsOf } from '../foundation/text/text.ts';
 import type { Approval, Task } from '../foundation/vocabulary/records.ts';
 import { WEBMAIL_PROVIDERS } from '../foundation/vocabulary/webmail-providers.ts';
@@ -100,7 +101,11 @@ export const stepsAllowed = (store: Store, turn: Work): string[] => [
 
 /** The sites on a card: it shows the address that is opened, and the summary of a step ends with where it is taken. */
 function sitesOn({ app, effect, summary, details }: Approval): string[] {
-  if (effect === 'read') return (details.match(/(?<=")https?:[^\s"]+/g) ?? []).map(domainOf);
+  // What is quoted within an address is no site that they allowed.
+  if (effect === 'read')
+    return Object.values(Object(writtenJson(details)))
+      .flat()
+      .flatMap((value) => (/^https?:/i.test(String(value)) ? domainOf(String(value)) : []));
   return app === 'browser' ? summary.replace(/.*”/s, '').split(' ') : [];
 }
 
