@@ -12,6 +12,9 @@ const RETRY_AFTER_MS = 60_000;
 const LISTING_GAP_MS = 1000;
 const MOST_TOOLS = 500;
 const MOST_PAGES = 100;
+/** In characters, of one and of all that an app lists: each goes to a brain. */
+const LARGEST_TOOL = 50_000;
+const LONGEST_LIST = 400_000;
 const KEPT_ERROR_OUTPUT = 2000;
 
 export interface AppConnectionOptions {
@@ -169,9 +172,14 @@ export class AppConnection {
 async function listTools(client: McpClient, signal: AbortSignal): Promise<McpTool[]> {
   const tools = new Map<string, McpTool>();
   let cursor: string | undefined;
-  for (let pages = 0; pages < MOST_PAGES && tools.size < MOST_TOOLS; pages++) {
+  let room = LONGEST_LIST;
+  for (let pages = 0; pages < MOST_PAGES && tools.size < MOST_TOOLS && room > 0; pages++) {
     const page = await client.listTools(cursor, signal);
-    for (const tool of page.tools.slice(0, MOST_TOOLS)) tools.set(tool.name, tool);
+    for (const tool of page.tools.slice(0, MOST_TOOLS)) {
+      const { length } = JSON.stringify(tool);
+      room -= length;
+      if (length < LARGEST_TOOL && room > 0) tools.set(tool.name, tool);
+    }
     cursor = page.nextCursor;
     if (!cursor) break;
   }

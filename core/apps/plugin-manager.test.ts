@@ -180,6 +180,14 @@ describe('apps', { timeout: 60_000 }, () => {
     expect((await use('demo__fine')).content).toBe('Fine.');
   });
 
+  test('an app is held to a list of tools that a brain can read', async () => {
+    const { tools: all } = await withApps().add(unrulyApp().config);
+    expect(all.map(({ name }) => name)).toEqual(expect.arrayContaining(['fine', 'refuse']));
+    expect(all.filter(({ name }) => name.includes('!'))).toEqual([]);
+    const { tools: endless } = await withApps().add(unrulyApp('endless').config);
+    expect(endless.length).toBeLessThan(60);
+  });
+
   test('a call that reports progress outlasts the time that a silent one gets', async () => {
     const { add, find, runtime } = withApps();
     await add({ command: process.execPath, args: [EXAMPLE_APP] });
