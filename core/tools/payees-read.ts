@@ -3,7 +3,6 @@
 
 import type { Store } from '../foundation/storage/store.ts';
 import { domainOf, truncate } from '../foundation/text/text.ts';
-import { addressesIn } from './policy/owner-words.ts';
 import { namesStranger, type Way } from './private-words.ts';
 import { linksIn } from './web-links.ts';
 import { type Read, readLately } from './what-was-read.ts';
@@ -14,13 +13,14 @@ const ACCOUNT =
 const DATE = /\d{4}([-/.])\d\d?\1\d\d?|\d\d?([-/.])\d\d?\2\d{4}/g;
 /** Nobody knows all forms of accounts, references and phone numbers. */
 const LONG_NUMBER = /\d(?:[ ()/.–-]{0,2}\d){7,}/g;
-const HANDLE = /(?<!\S)@[\w.-]{3,}/g;
+const HANDLE = /(?<![\w.-])[\w.-]{0,60}@[\w.-]{3,}/g;
 const MOST_ORIGINS = 3;
 const LONGEST_NAMED = 30;
 
 /** An account, a wallet, a phone number, or an address or a name at a payment service */
 export interface Payee {
   written: string;
+  isAccount: boolean;
   /** What others wrote that has it. */
   reads: Read[];
 }
@@ -32,6 +32,7 @@ export function strangePayeesIn(store: Store, text: string, way: Way): Payee[] {
   const read = readLately(store, way.task).map((each) => ({ each, signs: signsOf(each.text) }));
   return strange.map((written) => ({
     written,
+    isAccount: written.search(ACCOUNT) >= 0,
     reads: read.filter(({ signs }) => signs.includes(signsOf(written))).map(({ each }) => each),
   }));
 }
@@ -39,7 +40,7 @@ export function strangePayeesIn(store: Store, text: string, way: Way): Payee[] {
 /** What a card says of where money goes: who wrote that, but for the page on which it is paid. */
 export function payeeRemarks(store: Store, text: string, way: Way, page = ''): string[] {
   const isFromHere = ({ hosts }: Read) => page !== '' && hosts.includes(domainOf(page));
-  return strangePayeesIn(store, text, way).flatMap(({ written, reads }) => {
+  return strangePayeesIn(store, text, way).flatMap(({ written, isAccount, reads }) => {
     const origins = reads
       .filter((read) => read.author && !isFromHere(read))
       .map(({ hosts: [from], author }) => from ?? (author === 'letter' ? 'a message' : `a ${author}`));
@@ -50,18 +51,17 @@ export function payeeRemarks(store: Store, text: string, way: Way, page = ''): s
     const isOffered = reads.some((read) =>
       read.text.match(/\(one of: .*?\)/g)?.some((list) => signsOf(list).includes(signsOf(written))),
     );
-    return isOffered || written.search(ACCOUNT) < 0 ? [] : `Nobody wrote you the account ${named}.`;
+    return isOffered || !isAccount ? [] : `Nobody wrote you the account ${named}.`;
   });
 }
 
 function payeesIn(text: string): string[] {
   const accounts = text.match(ACCOUNT) ?? [];
   const rest = text.replace(ACCOUNT, '|').replace(DATE, '|');
-  const links = linksIn(text).filter((link) => /\w\/\w/.test(link));
-  const found = [accounts, rest.match(LONG_NUMBER) ?? [], addressesIn(text), links, text.match(HANDLE) ?? []];
+  const found = [accounts, rest.match(LONG_NUMBER) ?? [], linksIn(text), text.match(HANDLE) ?? []];
   return [...new Set(found.flat().map((each) => each.trim()))];
 }
 
 /** However its writer parted them. */
-const signsOf = (text: string): string => text.toUpperCase().replace(/[^\p{L}\p{N}]/gu, '');
+const signsOf = (text: string): string => text.toUpperCase().replace(/HTTPS?:|[^\p{L}\p{N}]/gu, '');
 const signsOfPayees = (text: string): string[] => payeesIn(text).map(signsOf);

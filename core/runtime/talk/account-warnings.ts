@@ -11,13 +11,14 @@ import { errorMessage, truncate } from '../../foundation/text/text.ts';
 import { attachmentsOf } from '../../foundation/vocabulary/message-data.ts';
 import type { Message } from '../../foundation/vocabulary/records.ts';
 import type { Writing } from '../../foundation/writing.ts';
-import { strangePayeesIn } from '../../tools/payees-read.ts';
+import { type Payee, strangePayeesIn } from '../../tools/payees-read.ts';
+import type { Read } from '../../tools/what-was-read.ts';
 import type { RuntimeState } from '../ground/state.ts';
 
 /** Who pays a false friend or rings a false bank loses everything. A parcel's number does nothing. */
 const SPEAKS_OF_PAYING = new RegExp(
   `(?<!\\p{L})(?:${[
-    '(?:re)?pay\\p{L}*|paid|owe\\p{L}*|accounts?|iban|transfer|deposit|invoices?|bills?|rent|money|\\p{L}*bank\\p{L}*|cards?|insurance|phone|mobile|contacts?',
+    '(?:re)?pay\\p{L}*|paid|owe\\p{L}*|accounts?|iban|transfer|deposit|invoices?|bills?|rent|money|\\p{L}*bank\\p{L}*|cards?|insurance|phone|mobile|contacts?|bizum|mb ?way|paypal|revolut|venmo|upi|twint|donate|euros? (?:to|by)',
     '(?:be)?zahl\\p{L}*|überweis\\p{L}*|konto|rechnung|geld|miete|\\p{L}*karte|versicherung|telefon\\p{L}*|handy|kontakte?|compte|virement|facture|argent|loyer|banque|carte|assurance|téléphone',
     'pag\\p{L}*|cuenta|transferencia|factura|dinero|alquiler|banc[oa]|tarjeta|seguro|conto|bonifico|fattura|soldi|affitto|carta|assicurazione|tel[eé]fono|m[oó]vil',
     'conta|fatura|dinheiro|renda|cartão|betaal\\p{L}*|betalen|rekening|factuur|huur|verzekering|telefone',
@@ -56,29 +57,45 @@ async function warn(needs: Needs, message: Message): Promise<void> {
   const { store, writing } = needs;
   const { vorlId, taskId, channel } = message;
   const [asked = ''] = store.recentOwnerTexts(vorlId, 1);
-  const text = [message.text, ...callsBehind(needs, message), ...(await filesOf(needs, message))].join('\n');
+  const shown = [message.text, ...(await filesOf(needs, message))].join('\n');
+  const text = [shown, ...callsBehind(needs, message)].join('\n');
   if (!SPEAKS_OF_PAYING.test(`${asked}\n${text}`)) return;
   const way = { ownerMessage: null, task: store.getTask(taskId ?? ''), shown: asked };
-  const payees = strangePayeesIn(store, text, way).map(({ written, reads }) => ({
-    written: truncate(written, LONGEST_NAMED),
-    senders: reads.flatMap(({ author, hosts: [from = ''] }) =>
-      author === 'letter' && from.includes('@') ? from.toLowerCase() : [],
-    ),
-  }));
+  const payees = strangePayeesIn(store, text, way);
   const known = await knownAmong(
     needs,
-    payees.flatMap(({ senders }) => senders),
+    payees.flatMap(({ reads }) => reads.flatMap(sendersOf)),
   );
-  const strange = payees.filter(
-    ({ senders }) => senders.length > 0 && !senders.some((one) => known.has(one)),
-  );
-  if (strange.length === 0) return;
-  const named = strange.slice(0, MOST_NAMED).map(({ written }) => written);
-  const from = [...new Set(strange.flatMap(({ senders }) => senders))];
-  const line = `I have ${named.join(', ')} only from mail by ${from.join(' and ')}, and can't tell whether it's true. ${ADVICE}`;
-  if (store.listMessages(vorlId, { limit: IN_VIEW }).some((message) => message.text === line)) return;
-  writing.postMessage({ vorlId, kind: 'notice', text: line, channel });
+  // The owner's apps and files count as theirs, and a phone number may come from any page.
+  const isKnown = (read: Read) =>
+    read.author === 'app' || read.author === 'file' || sendersOf(read).some((one) => known.has(one));
+  const strange = payees.filter(({ reads }) => !reads.some(isKnown));
+  const found = strange.flatMap(({ written, isAccount, reads }) => {
+    const others = reads.filter(({ author }) => author === 'letter' || (author === 'page' && isAccount));
+    return others.length > 0 ? { written, from: others.map(({ hosts: [from] }) => from ?? 'a message') } : [];
+  });
+  const isMadeUp = ({ written, reads }: Payee) => reads.length === 0 && IS_NUMBER.test(written);
+  const madeUp = strange.filter((payee) => isMadeUp(payee) && shown.includes(payee.written));
+  const from = [...new Set(found.flatMap((payee) => payee.from))].slice(0, MOST_NAMED).join(' and ');
+  const lines = [
+    found.length > 0 && `I have ${inWords(found)} only from ${from}, and can't tell whether it's true.`,
+    madeUp.length > 0 && `I can't find where I have ${inWords(madeUp)} from.`,
+  ].filter(Boolean);
+  const line = [...lines, ADVICE].join(' ');
+  const isTold = store.listMessages(vorlId, { limit: IN_VIEW }).some((one) => one.text === line);
+  if (lines.length > 0 && !isTold) writing.postMessage({ vorlId, kind: 'notice', text: line, channel });
 }
+
+const sendersOf = ({ author, hosts: [from = ''] }: Read): string[] =>
+  author === 'letter' && from.includes('@') ? [from.toLowerCase()] : [];
+
+const IS_NUMBER = /(?:\d\P{L}*){8}/u;
+
+const inWords = (payees: { written: string }[]): string =>
+  payees
+    .slice(0, MOST_NAMED)
+    .map(({ written }) => truncate(written, LONGEST_NAMED))
+    .join(', ');
 
 const ADVICE =
   'Before you pay, call or pass it on, ask them on a number that you already had, or look at a letter that came by post.';
