@@ -108,7 +108,7 @@ function callsBehind({ store }: Needs, { vorlId, taskId }: Message): string[] {
   return entries
     .slice(Math.max(since, 0))
     .flatMap((entry) => (entry.role === 'assistant' ? entry.toolCalls : []))
-    .map(({ input: { id: _, ...words } }) => JSON.stringify(words));
+    .map(({ input: { id: _, url: __, ...words } }) => JSON.stringify(words));
 }
 
 /** An invoice may hold what the vorl's words leave out. */
