@@ -49,7 +49,7 @@ export function appTool(name: string, app: Plugin, tool: McpTool, call: Call): T
     describe(input, { services: { store, clock }, task }) {
       const owners = ownersOf(input, store, task);
       const isInHouse = owners.letsIn || owners.things.length > 0;
-      const isLate = isInHouse && task !== null && !isRecent(SOON_MS, task.createdAt, clock.now());
+      const isLate = isInHouse && task !== null && !isRecent(SOON_MS, orderedAt(store, task), clock.now());
       const effect = effectOfMcpCall(tool, app.effects, input);
       const replaces =
         effect === 'modify' && task && owners.things.length === 0
@@ -79,6 +79,13 @@ export function appTool(name: string, app: Plugin, tool: McpTool, call: Call): T
       return result;
     },
   };
+}
+
+/** When the owner said what a project is for, or what it helps with; a run of a routine is ordered as it begins. */
+function orderedAt(store: Store, task: Task): string | null {
+  const first = store.getTask(task.parentId ?? '') ?? task;
+  const isPassedOn = first.origin === 'vorl';
+  return store.getMessage(first.originRef ?? '')?.createdAt ?? (isPassedOn ? null : first.createdAt);
 }
 
 /** What a line in the chat shows of a change: "Oat milk", or what the app calls the thing with that id */
