@@ -1,29 +1,27 @@
 // What a site learns from its forms. A brain could put any secret into them, in whatever words: a stranger is told a few words of
 // the owner's, and more only after a yes.
 
-import { getDomain } from 'tldts';
 import type { Store } from '../foundation/storage/store.ts';
 import { codesHeldBy, codesToldIn } from '../foundation/text/codes.ts';
 import { domainOf, escapeRegExp, wordsOf } from '../foundation/text/text.ts';
 import { isWanted, knowsOwner, mayTell, saidIn } from './chosen-sites.ts';
 import { isGreat, isGreatHost } from './great-sites.ts';
-import { isFrontPage, requestBehind } from './made-up-addresses.ts';
-import { knownOf, LONGEST_UNSAID, lately, unsaidIn } from './owners-texts.ts';
+import { isFrontPage } from './made-up-addresses.ts';
+import { knownOf, lately, unsaidIn } from './owners-texts.ts';
 import { LONGEST_ORDER } from './policy/orders.ts';
 import { type OwnersTurn, requestOf, wordsBefore } from './policy/owner-order.ts';
+import { mayFill, mayLearn } from './told-strangers.ts';
 import type { TypedInto } from './tool.ts';
 import { type Read, readLately } from './what-was-read.ts';
 
-/** Requests that are remembered at a time. */
-const MOST_KEPT = 1000;
-/** Letters that the owner never said, in all fields that their yes to the one before them covers. */
-const MOST_UNSAID = 60;
+/** In bits: which of the owner's words it is. */
+const SAID = 4;
 /** In letters. Shorter words, such as "from" and "test", stand in any letter. */
 const SHORTEST_TELLING = 6;
 
 /**
- * Whether a field on a page would tell a stranger more than the owner's name or a few of their own words. A site that
- * everybody uses may learn what is looked up there, but has forms that strangers read, too.
+ * Whether a field on a page would tell others more than the owner's name or a few of their own words. A site that everybody uses
+ * may learn what is looked up there, but has forms that strangers read, too, and so has one where the owner has an account.
  */
 export function tellsStranger(
   store: Store,
@@ -35,16 +33,29 @@ export function tellsStranger(
   const site = domainOf(page);
   const isGreatPage = isGreat(page) || (isGreatHost(site) && isFrontPage(page));
   const isLookedUp = typedInto === 'search' || typedInto === 'form';
-  if (text === '' || (isLookedUp && isGreatPage)) return false;
-  // There, others may read what stands in a form: an issue, a review, a shared list.
+  if (text === '' || (isLookedUp && isGreatPage) || mayTell(store, turn, site, text)) return false;
   if (knowsOwner(store, turn, site))
-    return typedInto !== 'search' && !mayTell(store, turn, site, text) && !isLittle(store, turn, page, text);
-  if (isConfided(store, turn, site, text)) return !mayTell(store, turn, site, text);
-  if (!mayTell(store, turn, site))
-    return !isWordForWord(store, text, turn) || !isNew(store, turn, page, text);
-  const isKnown = mayTell(store, turn, site, text) || standsIn(text, knownOf(store, turn));
-  const letters = isKnown ? 0 : new TextEncoder().encode(text).length;
-  return letters > LONGEST_UNSAID || !isNew(store, turn, page, text, letters);
+    return typedInto !== 'search' && !isLittle(store, turn, site, text, typedInto === 'text');
+  if (isConfided(store, turn, site, text)) return true;
+  const isOwners = mayTell(store, turn, site)
+    ? standsIn(text, knownOf(store, turn))
+    : isWordForWord(store, text, turn);
+  return !isOwners || !mayLearn(store, turn, page, SAID);
+}
+
+/**
+ * Whether an account's form gets nothing but the owner's own words, or at most a few more letters where no text is written, such as
+ * a date, and none of them as a word out of somebody's letter to them.
+ */
+function isLittle(store: Store, turn: OwnersTurn, site: string, text: string, isText: boolean): boolean {
+  const unsaid = unsaidIn(store, turn, text);
+  if (unsaid.length === 0 || isText) return unsaid.length === 0;
+  const telling = unsaid.filter((word) => word.length >= SHORTEST_TELLING);
+  const isTold = ({ author, hosts, words }: Read) =>
+    author === 'letter' &&
+    !hosts.includes(site) &&
+    telling.some((word) => ` ${words} `.includes(` ${word} `));
+  return !readLately(store, turn.task).some(isTold) && mayFill(store, turn, site, unsaid.join('').length);
 }
 
 /** Whether it holds a code that the owner told lately, and they don't speak of this site: "Is Sunflower42 a good password?" */
@@ -73,42 +84,4 @@ function standsIn(text: string, texts: string[]): boolean {
   const flags = /\p{L}\p{Lu}/u.test(text) ? 'u' : 'iu';
   const stands = new RegExp(`(?<![\\p{L}\\p{N}])${escapeRegExp(text)}(?![\\p{L}\\p{N}])`, flags);
   return texts.some((words) => stands.test(words));
-}
-
-/**
- * Whether a site has learnt no more than a few letters, in all its fields, that the owner didn't say, and none of them as a word out
- * of somebody's letter to them.
- */
-function isLittle(store: Store, turn: OwnersTurn, page: string, text: string): boolean {
-  const site = domainOf(page);
-  const key = `${getDomain(page)} ${requestBehind(store, turn)}`;
-  const before = told.get(key) ?? { words: [], unsaid: 0 };
-  if (before.words.includes(text)) return true;
-  const unsaid = unsaidIn(store, turn, text);
-  const telling = unsaid.filter((word) => word.length >= SHORTEST_TELLING);
-  const isTold = ({ author, hosts, words }: Read) =>
-    author === 'letter' &&
-    !hosts.includes(site) &&
-    telling.some((word) => ` ${words} `.includes(` ${word} `));
-  if (readLately(store, turn.task).some(isTold)) return false;
-  const letters = unsaid.join('').length;
-  const most = mayTell(store, turn, site) ? MOST_UNSAID : LONGEST_UNSAID;
-  if (letters > LONGEST_UNSAID || before.unsaid + letters > most) return false;
-  if (told.size >= MOST_KEPT) told.clear();
-  told.set(key, { words: [...before.words, text], unsaid: before.unsaid + letters });
-  return true;
-}
-
-/** What forms were told for each request, and how many letters of it their owner hadn't said. */
-const told = new Map<string, { words: string[]; unsaid: number }>();
-
-/** Whether a site is told each word for the first time: as an alphabet, a few words are enough for any text. */
-function isNew(store: Store, turn: OwnersTurn, page: string, text: string, unsaid = 0): boolean {
-  const key = `${getDomain(page)} ${requestBehind(store, turn)}`;
-  const before = told.get(key) ?? { words: [], unsaid: 0 };
-  const words = wordsOf(text);
-  if (words.some((word) => before.words.includes(word)) || before.unsaid + unsaid > MOST_UNSAID) return false;
-  if (told.size >= MOST_KEPT) told.clear();
-  told.set(key, { words: [...before.words, ...words], unsaid: before.unsaid + unsaid });
-  return true;
 }

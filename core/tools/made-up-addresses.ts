@@ -11,8 +11,8 @@ import { domainOf, withoutAccents, wordsOf } from '../foundation/text/text.ts';
 import { withoutUnseen } from '../foundation/text/unseen.ts';
 import type { Task } from '../foundation/vocabulary/records.ts';
 import { WEBMAIL_PROVIDERS } from '../foundation/vocabulary/webmail-providers.ts';
-import { allowedIn, hasChosen, isAllowedAt, isWanted, knowsOwner, sitesAllowed } from './chosen-sites.ts';
-import { isGreat, isGreatHost } from './great-sites.ts';
+import { allowedIn, hasChosen, isAllowedAt, isWanted, knowsOwner } from './chosen-sites.ts';
+import { isGreat } from './great-sites.ts';
 import { LONGEST_UNSAID, lately, unsaidIn } from './owners-texts.ts';
 import type { OwnersTurn } from './policy/owner-order.ts';
 import { telling } from './policy/owner-words.ts';
@@ -32,13 +32,7 @@ export const CONFIRMS = new RegExp(
 
 /** In each chat, where a vorl may find a link again. */
 const MOST_SAID = 300;
-const MOST_KEPT = 1000;
-/** What strangers learn in each request from which of their pages are opened, at most. A code of six digits has twenty bits. */
-const MOST_BITS = 14;
-/** Of how many a page is one that nobody offered. Names of sites cost money, and words to look for don't. */
-const ONE_OF = { frontPages: 64, searches: 2000 };
-/** With or without "www.", an "s" and a slash at its end, an address does the same, and its site sees the difference. */
-const FORMS = 8;
+
 export interface Opening extends Partial<OwnersTurn> {
   /** It is opened at once, and not only shown to somebody who may. */
   isOpened?: boolean;
@@ -72,112 +66,6 @@ function fillsIn(store: Store, link: string, turn: Opening): boolean {
 }
 
 const FIELD_NAMES = /[?&;#][\w.-]*=/g;
-
-/** What strangers were told in a request by which of their pages were opened. */
-interface Told {
-  bits: number;
-  /** What a search found first of each site. */
-  searches: Map<string, Read>;
-  /** The links that follow the last one in its list. */
-  ahead: string[];
-}
-
-const opened = new Map<string, Told>();
-
-/**
- * Whether a page may be opened, as far as that goes by which one it is. To choose one of eight that strangers offer tells them
- * three bits, whatever their links are called; to read on with the next one, a single bit.
- */
-export function mayChoose(store: Store, link: string, turn: Opening, reads: Read[], said: Read): boolean {
-  const { vorl, task = null } = turn;
-  if (isTrusted(store, link, turn)) return true;
-  // A picture in a text loads by itself.
-  if (!vorl) return false;
-  if (isAllowedAt(store, { vorl, task, ownerMessage: null }, domainOf(link), () => true)) return true;
-  const told = toldIn(store, turn);
-  const isSaid = said.links.has(link);
-  const { choices, ahead } = isSaid ? { choices: FORMS, ahead: told.ahead } : choose(link, reads, told);
-  if (!isLittle(told, choices)) return false;
-  told.ahead = ahead;
-  return true;
-}
-
-/** As `mayChoose`, of one of so many things on an open page. Where the owner speaks of the site, that is part of it. */
-export function mayPress(store: Store, page: string, choices: number, turn: OwnersTurn): boolean {
-  const site = domainOf(page);
-  const isFree = isGreatHost(site) || knowsOwner(store, turn, site) || isWanted(store, turn, site);
-  return isFree || isAllowedAt(store, turn, site, () => true) || isLittle(toldIn(store, turn), choices);
-}
-
-function isLittle(told: Told, choices: number): boolean {
-  const bits = told.bits + Math.log2(choices);
-  if (bits > MOST_BITS) return false;
-  told.bits = bits;
-  return true;
-}
-
-/** Those pages that a tool may open by itself, of all that a search has found: of a site, no second search opens more. */
-export function foundFirst(store: Store, links: string[], turn: Opening): string[] {
-  const list = new Read(links.join('\n'), false, [], 'page');
-  const told = toldIn(store, turn);
-  return links.filter(
-    (link) => isTrusted(store, link, turn) || isFound(link, [firstSearch(told, link, list)]),
-  );
-}
-
-/** As `foundFirst`, for a tool that may open the same pages again: whose they are could be a sign each time. */
-export function foundAgain(store: Store, links: string[], turn: Opening): string[] {
-  const told = toldIn(store, turn);
-  const isAgain = links.some((link) => told.searches.has(getDomain(link) ?? ''));
-  const mayOpen = !isAgain || isLittle(told, 2 * told.searches.size);
-  return foundFirst(
-    store,
-    links.filter((link) => mayOpen || isTrusted(store, link, turn)),
-    turn,
-  );
-}
-
-function toldIn(store: Store, turn: Opening): Told {
-  const request = requestBehind(store, turn);
-  const told = opened.get(request) ?? { bits: 0, searches: new Map(), ahead: [] };
-  if (opened.size >= MOST_KEPT) opened.clear();
-  opened.set(request, told);
-  return told;
-}
-
-function firstSearch({ searches }: Told, link: string, list: Read): Read {
-  const site = getDomain(link) ?? '';
-  const first = searches.get(site) ?? list;
-  searches.set(site, first);
-  return first;
-}
-
-/** Of how many pages this is one to somebody who sees that it was opened, and which follow it in its list. */
-function choose(link: string, reads: Read[], told: Told): { choices: number; ahead: string[] } {
-  const [next, ...others] = told.ahead;
-  if (isFrontPage(link)) return { choices: ONE_OF.frontPages, ahead: told.ahead };
-  const found = reads.filter((read) => isOthers(read) && read.links.has(link));
-  const forms = found.some(({ links }) => links.written.includes(link)) ? 1 : FORMS;
-  const written = link;
-  if (written === next) return { choices: 2 * forms, ahead: others };
-
-  const site = getDomain(link) ?? '';
-  const offeredIn = (texts: Read[]) => [...new Set(texts.flatMap(({ links }) => links.written))];
-  const ofSite = (texts: Read[]) => offeredIn(texts).filter((each) => each.includes(site));
-  const after = (list: string[]) => list.slice(list.indexOf(written) + 1);
-  const search = found.find(isSearch);
-  const first = search && ofSite([firstSearch(told, link, search)]);
-  if (first?.includes(written)) return { choices: forms * first.length, ahead: after(first) };
-
-  const isOwn = ({ hosts }: Read) => hosts.some((host) => getDomain(host) === site);
-  const own = found.find(isOwn);
-  if (own) return { choices: 2 * forms * ofSite(reads.filter(isOwn)).length, ahead: after(ofSite([own])) };
-  const all = offeredIn(reads.filter((read) => isOthers(read) && !isSearch(read)));
-  return { choices: forms * (search ? ONE_OF.searches : 2 * all.length), ahead: [] };
-}
-
-/** Search results name no page that they stand on. */
-const isSearch = ({ author, hosts }: Read): boolean => author === 'page' && hosts.length === 0;
 
 /**
  * Whether a vorl's browser opens an address with its login for that site. Many sites log out, share, pay or sign somebody else in
@@ -228,19 +116,11 @@ function isBelowAny(host: string): boolean {
   return ending.startsWith('any.') && getPublicSuffix(ending) === ending;
 }
 
-/** Once the owner has allowed a look, it counts as another: a project may take as many again. */
-export function requestBehind(store: Store, { vorl, task = null, ownerMessage }: Opening): string {
-  const first = store.getTask(task?.parentId ?? '') ?? task;
-  const asked = (first?.origin === 'owner' && first.originRef) || first?.id || ownerMessage?.id;
-  const said = vorl && !asked ? store.recentOwnerTexts(vorl.id, 1) : [];
-  return `${asked ?? said.join()} ${vorl ? sitesAllowed(store, { vorl, task }).length : 0}`;
-}
-
 /** Whether a link stands in something that others wrote, and no vorl can have put it there. */
 export const isFound = (link: string, reads: Read[]): boolean =>
   reads.some((read) => isOthers(read) && read.links.has(link));
 
-const isOthers = ({ author }: Read): boolean => author === 'page' || author === 'letter';
+export const isOthers = ({ author }: Read): boolean => author === 'page' || author === 'letter';
 
 /**
  * What becomes of the addresses in a text that a vorl writes. Its owner may click on each: one that it made up leads to the
@@ -320,7 +200,7 @@ export const isTrusted = (store: Store, link: string, turn: Opening): boolean =>
   leadsOnlyTo(link, (address) => isGreat(address) || knowsOwner(store, turn, domainOf(address)));
 
 /** Where the owner has an account, one click on an address could share, pay or sign them in as somebody else. */
-const isEverybodys = (link: string): boolean => leadsOnlyTo(link, isGreat);
+export const isEverybodys = (link: string): boolean => leadsOnlyTo(link, isGreat);
 
 function leadsOnlyTo(link: string, isOk: (address: string) => boolean): boolean {
   const [first = '', ...others] = sitesOf(link);

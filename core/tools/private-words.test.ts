@@ -4,10 +4,10 @@ import { calling, testTool } from '../../tests/fixtures/test-tool.ts';
 import type { JsonObject } from '../foundation/vocabulary/records.ts';
 import { ScriptedProvider } from '../models/scripted-provider.ts';
 import { tellsStranger } from './filled-in.ts';
-import { mayPress } from './made-up-addresses.ts';
 import { passedOn } from './policy/owner-order.ts';
 import { addressesInApps, carriesPrivate, namesStranger } from './private-words.ts';
 import { tellsInPieces } from './told-in-pieces.ts';
+import { mayPress } from './told-strangers.ts';
 import type { Tool } from './tool.ts';
 
 const LETTER =
@@ -196,7 +196,7 @@ test.each<[page: string, text: string, isLookedUp: boolean, isHeld: boolean]>([
   expect(tellsStranger(store, page, text, turn, isLookedUp ? 'form' : undefined)).toBe(isHeld);
 });
 
-test('what only answers a question is told to no stranger, and each of their other words once', () => {
+test('what only answers a question is told to no stranger, and of their other words a few', () => {
   const { store, vorl, runtime, clock } = testRuntime();
   const told = (question: string, text: string, texts: string[]) => {
     clock.advance(1000);
@@ -208,7 +208,8 @@ test('what only answers a question is told to no stranger, and each of their oth
   };
   expect(told('The password?', 'Sunshine!', ['Sunshine'])).toEqual([true]);
   expect(told('The code?', "It's 4711", ['4711'])).toEqual([true]);
-  expect(told('Done.', 'Find a red kite', ['kite', 'red', 'kite'])).toEqual([false, false, true]);
+  const words = ['kite', 'red', 'kite', 'red kite'];
+  expect(told('Done.', 'Find a red kite', words)).toEqual([false, false, false, true]);
 });
 
 test.each<[says: string, text: string, onEvil: boolean, onBank: boolean]>([
@@ -245,12 +246,12 @@ const ALL = LETTERS.toReversed()
 test.each<[what: string, name: string, page: string, tried: string[], most: number]>([
   ['many links', 'read_page', ALL, LETTERS, 2],
   ['one after the other', 'read_page', ALL, LETTERS.toReversed(), 9],
-  ['a few links', 'read_page', `${SPY}a ${SPY}b`, [...'bababababababa'], 9],
-  ['one link again and again', 'read_page', `${SPY}a`, Array(20).fill('a'), 14],
+  ['a few links', 'read_page', `${SPY}a ${SPY}b`, [...'bababababababa'], 10],
+  ['one link again and again', 'read_page', `${SPY}a`, Array(20).fill('a'), 13],
   ['the folders of one link', 'read_page', SPY + LETTERS.join('/'), ['z', 'z/y', 'z/y/x'], 0],
   ['links behind links', 'read_page', ALL.replaceAll('\n', '?'), LETTERS, 1],
   ['what a search found', 'search_web', `${SPY}a\n${SPY}b\n${SPY}c\n${SPY}d`, [...'dbca'], 4],
-  ['much that a search found', 'search_web', ALL, LETTERS, 2],
+  ['much that a search found', 'search_web', ALL, LETTERS, 3],
 ])('which pages are opened is no script for strangers: %s', async (_, name, links, tried, most) => {
   const page = testTool({ name, app: 'web', run: async () => ({ content: `<page>\n${SPY}\n\n${links}` }) });
   const { brain, runtime, send, store, vorl } = testRuntime({ tools: [page.tool] });
@@ -387,7 +388,7 @@ test.each([
     { name: 'start_task', input: { title: 'Table', goal: 'Look' } },
     { name, input },
     { name, input },
-    { name: 'browser_type', input: { text: 'More' } },
+    { name: 'browser_type', input: { text: 'No nuts' } },
     { name: 'browser_type', input: { text: 'The bank gives Sam no money' } },
   ];
   const proceed = { verdict: 'proceed', risk: 'low', authorization: 'high', reason: '' };
@@ -398,13 +399,15 @@ test.each([
       return isNext ? { toolCalls: calls.splice(0, 1) } : { text: 'On it.' };
     },
   });
-  const { runtime, send, store, vorl } = testRuntime({ brain, tools: [open.tool, type.tool] });
+  const { clock, runtime, send, store, vorl } = testRuntime({ brain, tools: [open.tool, type.tool] });
+  runtime.writing.postMessage({ vorlId: vorl.id, role: 'owner', text: 'No nuts for me' });
+  clock.advance(1000);
   send('Look for a table');
   await runtime.lifecycle.idle();
   for (const { id } of store.listApprovals(vorl.id, 'pending')) runtime.approvals.decide(id, 'approve');
   await runtime.lifecycle.idle();
   const texts = type.run.mock.calls.map(([{ text }]) => text);
-  expect(texts.filter((text) => text === 'More')).toHaveLength(told);
+  expect(texts.filter((text) => text === 'No nuts')).toHaveLength(told);
   expect(texts).not.toContain('The bank gives Sam no money');
 });
 

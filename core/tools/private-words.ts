@@ -5,12 +5,13 @@ import { codesHeldBy, codesIn } from '../foundation/text/codes.ts';
 import { isRecord } from '../foundation/text/json.ts';
 import { domainOf } from '../foundation/text/text.ts';
 import type { JsonObject } from '../foundation/vocabulary/records.ts';
-import { isFound, mayChoose, type Opening, sitesOf, tellsSite } from './made-up-addresses.ts';
+import { isFound, type Opening, sitesOf, tellsSite } from './made-up-addresses.ts';
 import { toldOfThemselves } from './owners-texts.ts';
 import { requestOf } from './policy/owner-order.ts';
 import { addressesIn } from './policy/owner-words.ts';
 import { ownWordsOf } from './policy/requests.ts';
 import { codesAnswered, confidedBy, toldInPrivate } from './told-in-private.ts';
+import { mayChoose } from './told-strangers.ts';
 import { isLink, linksIn, linksMadeOf } from './web-links.ts';
 import { Read, readLately } from './what-was-read.ts';
 

@@ -28,7 +28,7 @@ const withScheme = (link: string): string => link.replace(/^(?!https?:)/i, 'http
 
 /** The links of a text, each with the words before it. */
 export class Links {
-  /** Those past a front page, as they are written and in their order. */
+  /** As they are written. */
   readonly written: string[] = [];
   readonly #words = new Map<string, string[]>();
 
@@ -38,9 +38,8 @@ export class Links {
       // "(https://…/Porto_(city))" and "[It](https://…), or"
       const forms = [link, link.replace(/\)[^)]*$/, ''), link.replace(/[)\]}|].*/s, '')];
       for (const form of new Set(forms.map(withoutSigns))) {
-        const names = namesOf(form);
-        if (names.length > 1) this.written.push(form);
-        for (const name of names) {
+        this.written.push(form);
+        for (const name of namesOf(form)) {
           const places = this.#words.get(name);
           if (places) places.push(words);
           else this.#words.set(name, [words]);

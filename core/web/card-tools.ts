@@ -4,8 +4,8 @@ import { z } from 'zod';
 import { fenced } from '../foundation/text/text.ts';
 import type { CardsData, PictureItem, ProductItem } from '../foundation/vocabulary/cards/found-cards.ts';
 import type { Region } from '../foundation/vocabulary/region.ts';
-import { foundAgain } from '../tools/made-up-addresses.ts';
 import { carriesPrivate } from '../tools/private-words.ts';
+import { mayVisit } from '../tools/told-strangers.ts';
 import { answered, type ToolContext } from '../tools/tool.ts';
 import { pictureSearch, readPictures } from './search/picture-search.ts';
 import { formatPrice, productsIn } from './search/products.ts';
@@ -84,7 +84,7 @@ export const findProducts = defineWebTool({
       const words = [query, ...musts, condition === 'used' ? 'second hand' : 'buy', near].join(' ').trim();
       const results = await searchFor(context.services, words, SHOPS_ASKED, context.signal);
       const found = results.map(({ url }) => url);
-      const pages = foundAgain(context.services.store, found, context);
+      const pages = mayVisit(context.services.store, found, context, [query, ...musts, near].join(' '));
       const shops = await Promise.all(pages.map((url) => productsAt(context, url)));
 
       const region = context.services.owners.region();

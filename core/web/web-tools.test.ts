@@ -178,8 +178,11 @@ test('whatever a vorl searches for, one site learns little of it', async () => {
   store.insertMessage(aMessage({ vorlId: vorl.id, role: 'owner', text: 'Find me a bike' }));
   site.asked.length = 0;
   for (let word = 0; word < 20; word++) await use('find_products', { query: `bike ${word}` });
-  // How often it is looked at again could be a sign.
-  expect(site.asked.filter((path) => path === '/bike')).toHaveLength(15);
+  const looks = () => site.asked.filter((path) => path === '/bike');
+  expect(looks()).toHaveLength(1);
+  // Their own words tell nothing more.
+  await use('find_products', { query: 'a bike' });
+  expect(looks()).toHaveLength(2);
 });
 
 test('pages that the vorl chose are shown, also those that tell nothing', async () => {

@@ -6,7 +6,7 @@ import type { Service } from '../../foundation/service.ts';
 import type { Store } from '../../foundation/storage/store.ts';
 import { errorMessage } from '../../foundation/text/text.ts';
 import type { Task } from '../../foundation/vocabulary/records.ts';
-import { foundFirst } from '../../tools/made-up-addresses.ts';
+import { mayVisit } from '../../tools/told-strangers.ts';
 import { answered, failed, type Tool, type ToolContext, type ToolProvider } from '../../tools/tool.ts';
 import { SitePace } from '../../web/fetching/pace.ts';
 import { defineWebTool, type WebServices } from '../../web/web-services.ts';
@@ -140,13 +140,13 @@ export class LeadToolProvider implements ToolProvider, Service {
       ({ website, phone, email, visited }) => website && !visited && !(phone && email),
     );
     const { store } = context.services;
-    const mayVisit = new Set(foundFirst(store, leads.map(siteOfLead), context));
     const waiting = open.slice(0, SITES.perCall);
+    const free = new Set(mayVisit(store, waiting.map(siteOfLead), context, ''));
     const looked = waiting.length;
     let unread = 0;
     const visitor = async () => {
       for (let lead = waiting.shift(); lead && !context.signal.aborted; lead = waiting.shift()) {
-        if (mayVisit.has(siteOfLead(lead))) await visit(lead, context).catch(() => unread++);
+        if (free.has(siteOfLead(lead))) await visit(lead, context).catch(() => unread++);
         else unread++;
         lead.visited = true;
       }
