@@ -40,6 +40,8 @@ export const connectAccount = defineBuiltInTool({
       .trim()
       .min(1)
       .max(2000)
+      // It is judged as it will be opened.
+      .transform((url) => (/^[a-z][a-z\d+.-]*:\/\//i.test(url) ? url : `https://${url}`))
       .optional()
       .describe('For a website: its front page, e.g. https://web.whatsapp.com'),
   }),
