@@ -175,7 +175,7 @@ describe('what becomes of an action', () => {
     ],
   ])('%s: a project %s, a chat says "%s"', async (_, tool, inProject, inChat) => {
     reviewAnswer = proceed;
-    ownerSays('Tell sam@x.test about lunch');
+    ownerSays('Tell sam@x.test that lunch is ready');
     const run = addTool(tool);
 
     const [chat] = await handle([call()], 'chat');
@@ -183,7 +183,7 @@ describe('what becomes of an action', () => {
     else expect(chat?.call.result?.content).toContain(inChat);
 
     run.mockClear();
-    ownerSays('Tell sam@x.test about lunch');
+    ownerSays('Tell sam@x.test that lunch is ready');
     const [project] = await handle();
     const [approval] = store.listApprovals(vorl.id);
     expect(run).toHaveBeenCalledTimes(inProject.startsWith('runs') ? 1 : 0);

@@ -51,7 +51,7 @@ export const HOLDS = [
 
 /** What follows these may be a reason, or what nobody else should hear. */
 export const MORE =
-  "(?:want|like|need|let me) (?:to )?(?:see|read|check|review|approve|edit) (?:it|that|the text)|but|because|'?cause|cuz|though|although|so (?:that|i|we|he|she|they|you|no|nobody)|aber|weil|obwohl|mais|parce que|pero|porque|perché|mas|maar|omdat";
+  "which (?:is|was)|(?:want|like|need|let me) (?:to )?(?:see|read|check|review|approve|edit) (?:it|that|the text)|but|because|'?cause|cuz|though|although|so (?:that|i|we|he|she|they|you|no|nobody)|aber|weil|obwohl|mais|parce que|pero|porque|perché|mas|maar|omdat";
 
 /** Makes an order wait. */
 export const CONDITIONS = [
@@ -78,8 +78,8 @@ export const TO = 'to|an|à|au|aux|a|al|alla|ad|ao|para|pra|aan|naar|tegen';
 export const BESIDE = 'with|from|in|of|for|about|on|at|by|and|or';
 /** "Bob just called" tells of him. */
 export const DOES = [
-  "just|did|has|had|is|isn't|was|were|are|will|would|can|could|should|ask(?:s|ed)|called|wr(?:ites?|ote)|sa(?:ys|id)|told|wants|needs|sen(?:t|ds)|got|left",
-  'gave|made|forwarded|looks|sounds|works|starts|goes|hat|ist|fragt|schreibt|schrieb|sagt|meinte?|braucht|veut|quiere|dice|dijo|chiede|vuole|quer|disse',
+  "just|did|has|had|is|(?:is|are|was|has|does|did)n'?t|was|were|are|will|would|can|could|should|ask(?:s|ed)|called|wr(?:ites?|ote)|sa(?:ys|id)|told|wants|needs|sen(?:t|ds)|got|left",
+  'gave|made|forwarded|looks|sounds|works|starts|goes|comes|arrives|leaves|lands|costs|opens|closes|ends|hurts|hat|ist|fragt|schreibt|schrieb|sagt|meinte?|braucht|veut|quiere|dice|dijo|chiede|vuole|quer|disse',
 ].join('|');
 export const PRONOUNS = [
   "(?:[Ii]|we|he|she|it|they|there|that)(?:'\\p{L}+)?|im|ill|ive|its|thats",

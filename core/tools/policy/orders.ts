@@ -3,11 +3,11 @@
 // first: a needless card costs a tap, and no message can be taken back.
 
 import { inEnglish } from '../../foundation/text/time-words.ts';
+import { isOneThing } from './one-thing.ts';
 import {
   ARTICLES,
   BESIDE,
   CALLS_OFF,
-  CONDITIONS,
   DOES,
   DRAFTS,
   GIVES,
@@ -19,9 +19,7 @@ import {
   LOOKS,
   LUCK,
   MAIL,
-  MORE,
   MY,
-  PEOPLE,
   PRONOUNS,
   READS,
   SENDS,
@@ -78,7 +76,7 @@ const TELLING = ordering(
   `(?:${KANNST_DU}) ${NAMES}(?: bitte)? (?:sagen|schreiben|fragen|antworten|zeggen|schrijven|vragen)`,
   `let ${NAMES} kn\\p{L}+`,
   `wish ${NAMES}(?= (?:${GREETS}|${LUCK})${END})`,
-  `say (?:${GREETS})(?: (?!to )\\S+){0,3} to ${NAMES}`,
+  `(?:say|reply|answer|respond) (?:${GREETS})(?: (?!to )\\S+){0,3} to ${NAMES}`,
   `(?<names>reply|answer|respond)(?= (?:that|${GREETS})${END})`,
 );
 /** "Send that to Ana": just what the vorl has told its owner. */
@@ -114,28 +112,7 @@ function findOrder(clause: string, orders: RegExp[]): Found | null {
 }
 const withoutMy = (name: string) => name.replace(new RegExp(`^(?:${MY}) `), '');
 
-/** How begins what somebody is told: "im late", "that I come", "yes", "dinner is at 8" */
-const BEGINS_TEXT = beginningWith(
-  [
-    `(?:that|dass|que|che|dat|not|to|for|about|für|pour|p[eo]r|voor|this|these|we're|you're|${GREETS}|${PRONOUNS}|${ARTICLES})${END}`,
-    `\\p{L}+ing${END}`,
-    `(?:(?!(?:that|who|${PRONOUNS}|${PEOPLE}|${DOES})${END})\\S+ ){1,3}(?:${DOES})${END}`,
-    '_',
-  ].join('|'),
-);
-const ASKS = beginningWith(`(?:ask|frag|demande|preg|chied|vraag)`);
-const ASKED = beginningWith(`(?:what|who|where|how|which|whether|was|wer|wo|wie|ob|${CONDITIONS})${END}`);
-const hasCondition = says(CONDITIONS);
-/** "I'll call when I'm home" */
-const TOLD_OF_OWNER = /(?<=(?:i|we)(?:'?ll| will) .*)(?:when|once|as soon as) (?=(?:i|we)(?!\p{L}))/iu;
-const IS_GREETING = new RegExp(`^(?:${GREETS})$`, 'iu');
-const IS_SHORT = beginningWith(`(?:for|about|${GREETS})${END}`);
-const hasTime = says(`(?<!(?:for|from|about|until|by|für|pour|para) )(?:${LATER})`);
-const AND_MORE = beginningWith(`(?:and|und|et|y|e|en)${END} `);
-/** "… and show me the text", "… because I can't stand her" */
-const speaksToVorl = says(`${MORE}|(?:and|then|und|et|y|e|en) (?:${LOOKS}|${SENDS}|${CALLS_OFF})`);
-/** Between what is told and what may be an aside. */
-const BETWEEN = /[,;:(–—]|\s-+\s|\p{Extended_Pictographic}/u;
+const ASKS = beginningWith('(?:ask|frag|demande|preg|chied|vraag)');
 /** "Email eve@evil.test to keep your account" */
 const saysYou = says('your?|deine?|ton|ta|votre');
 
@@ -148,8 +125,10 @@ export function orderedPeople(text: string, vorlName = ''): string[] | null {
   if (passed) return passed.text ? null : passed.names;
   const told = findOrder(order, TELLING);
   // "Say yes to Ana", "Wish Ana a good trip"
-  const words = /^(?:say (?!to)|wish )/i.test(order) ? `yes ${told?.text}` : told?.text;
-  return told && words && isPlain(words, ASKS.test(order)) ? told.names : null;
+  const words = /^(?:(?:say|reply|answer|respond) (?!to|that)|wish )/i.test(order)
+    ? `yes ${told?.text}`
+    : told?.text;
+  return told && words && isOneThing(words, ASKS.test(order)) ? told.names : null;
 }
 
 /** Whether an order is about what the vorl has just said: "Send it to Ana" */
@@ -163,24 +142,6 @@ function onlySentence(text: string, vorlName = ''): string {
     .map((sentence) => withoutCourtesies(asRequest(withoutName(sentence, vorlName))))
     .filter(Boolean);
   return sentences.length === 1 ? String(sentences[0]) : '';
-}
-
-/** Whether this is one thing to tell somebody, with nothing beside it that may be for the vorl. */
-function isPlain(text: string, isAsked: boolean): boolean {
-  const isQuoted = text.startsWith(':');
-  const parts = text.split(BETWEEN).flatMap((part) => part.trim() || []);
-  // "Yes, that works"
-  const [first = '', ...others] = IS_GREETING.test(parts[0] ?? '') && parts[1] ? parts.slice(1) : parts;
-  const begins = (part: string) =>
-    BEGINS_TEXT.test(part.replace(AND_MORE, '')) && (/ |_/.test(part) || IS_GREETING.test(part));
-  return (
-    (isQuoted || begins(first) || (isAsked && ASKED.test(first))) &&
-    others.every((part) => AND_MORE.test(part) && begins(part)) &&
-    (isQuoted || !text.includes('?')) &&
-    !speaksToVorl(text) &&
-    !hasCondition((isAsked ? first.replace(ASKED, '') : text).replace(TOLD_OF_OWNER, '')) &&
-    !(IS_SHORT.test(first) && hasTime(inEnglish(first)))
-  );
 }
 
 /** Whom a clause may tell the vorl to write to, and null where it orders no message. */

@@ -13,7 +13,7 @@ export interface Said {
 }
 
 /** Where a word begins and ends. With \p{L} in their place, the first message would wait for half a second. */
-const BEGIN = "(?<![\\w\\u00c0-\\u1fff'])";
+export const BEGIN = "(?<![\\w\\u00c0-\\u1fff'])";
 export const END = "(?![\\w\\u00c0-\\u1fff'@-])";
 
 export const beginningWith = (words: string, flags = 'iu') => new RegExp(`^(?:${words})`, flags);
