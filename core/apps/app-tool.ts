@@ -12,8 +12,9 @@ import type { AppPlace, Tool, ToolResult } from '../tools/tool.ts';
 import { readLately } from '../tools/what-was-read.ts';
 import { sitesIn } from './app-places.ts';
 import { fieldsIn } from './call-fields.ts';
-import { effectOfMcpCall, effectOfMcpTool, mcpInputSchema, titleOfMcpTool, wordsAbout } from './mcp-tools.ts';
+import { mcpInputSchema, titleOfMcpTool, wordsAbout } from './mcp-tools.ts';
 import { replacedText } from './replaced-text.ts';
+import { effectOfMcpCall, effectOfMcpTool } from './tool-effects.ts';
 
 /** So long after it was ordered, a change in the house may be for somebody else. */
 const SOON_MS = 15 * MINUTE_MS;

@@ -23,6 +23,8 @@ export function fieldsIn(value: unknown, path: string[] = []): Field[] {
   return value === undefined ? [] : [{ name, text: String(value), path }];
 }
 
+export const firstSentence = (text: string): string => text.trim().split(/[.\n]/, 1)[0]?.slice(0, 150) ?? '';
+
 export const wordsOfName = (name: string): string[] =>
   withoutAccents(name.replace(/([a-z0-9])([A-Z])/g, '$1 $2'))
     .toLowerCase()

@@ -10,9 +10,10 @@ import { appTool } from './app-tool.ts';
 import type { AppConnection } from './connection.ts';
 import { Connections, type ConnectionsOptions } from './connections.ts';
 import type { AppDraft } from './manifests.ts';
-import { effectOfMcpTool, renderToolResult, titleOfMcpTool, toolNameFor } from './mcp-tools.ts';
+import { renderToolResult, titleOfMcpTool, toolNameFor } from './mcp-tools.ts';
 import { withoutPastedKeys } from './pasted-keys.ts';
 import { skillTool } from './skill-tool.ts';
+import { effectOfMcpTool } from './tool-effects.ts';
 
 export interface AppToolView {
   /** The server's own name for it. */

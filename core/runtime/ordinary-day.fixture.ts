@@ -3,7 +3,8 @@
 
 import { testRuntime } from '../../tests/fixtures/test-runtime.ts';
 import { testTool } from '../../tests/fixtures/test-tool.ts';
-import { effectOfMcpTool, wordsAbout } from '../apps/mcp-tools.ts';
+import { wordsAbout } from '../apps/mcp-tools.ts';
+import { effectOfMcpTool } from '../apps/tool-effects.ts';
 import { mailId } from '../channels/mail/transport.ts';
 import { FakeMail } from '../channels/mail/transports/fake-mail.fixture.ts';
 import { MINUTE_MS } from '../foundation/clock.ts';

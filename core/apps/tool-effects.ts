@@ -1,0 +1,231 @@
+// What a tool of an app counts as: by its name, by what it says of itself, and by the fields of a call.
+
+import type { McpTool } from '#platform/mcp-client';
+import { withoutFormulas } from '../files/making/tables.ts';
+import { isRecord } from '../foundation/text/json.ts';
+import { collapseSpaces, wordSet } from '../foundation/text/text.ts';
+import { type Effect, strictestEffect } from '../foundation/vocabulary/effects.ts';
+import type { JsonObject } from '../foundation/vocabulary/records.ts';
+import { endsElsewhere } from './app-places.ts';
+import { fieldsIn, firstSentence, wordsOfName } from './call-fields.ts';
+
+const VERBS = effectsOfWords({
+  read: `get list search find read fetch query lookup look view show describe count check retrieve browse download export
+    preview inspect summarize analyze validate explain compare calculate estimate diff whoami status info
+    translate detect scrape geocode`,
+  modify: `create add update edit set put patch write upload import move rename copy merge assign label tag mark
+    schedule reschedule start stop run execute open close archive restore enable disable toggle save attach link
+    convert apply commit push deploy fork star pin reset rotate replace submit cancel accept reject decline lock unlock
+    request call play put copy speak sign checkin checkoff make ring press trigger activate`,
+  communicate: `send post publish reply comment share invite notify email message tweet dm broadcast forward announce
+    react mention approve sms click tap swipe`,
+  delete: `delete remove destroy drop purge erase trash wipe clear unlink unpublish truncate prune expunge terminate
+    uninstall discard shred rm del flush`,
+  purchase: `pay purchase buy checkout charge order subscribe refund transfer donate book withdraw sell trade swap wire
+    reserve rent hire bet spend invest settle tip deposit`,
+  security: 'grant revoke authorize',
+  install: 'install',
+});
+
+/** What follows one of these is a thing: "get order", "get update". Other words for reading can be things too: "list delete". */
+const ONLY_READS = wordSet('get read find fetch show describe retrieve');
+/** No things, wherever else they stand */
+export const ONLY_VERBS =
+  wordSet(`create add update write rename execute restore enable disable replace submit send publish notify delete remove
+  destroy purge erase wipe truncate pay withdraw donate revoke authorize`);
+
+/** The fields in which an app that does several things with one tool is told which, such as "http_method". */
+const SAYS_WHAT =
+  /^(?:http_?)?(?:action|operation|op|command|cmd|method|verb|intent|mutation|tool|function)(?:_?(?:name|slug))?$/i;
+/** A few words, but not how a reminder comes */
+const NAMES_WHAT = /^(?!(?:email|sms)$)\w+(?:\W{1,2}\w+){0,3}$/i;
+
+/** Runs whatever it is given, and apps have no fence. What such a tool may be called beside that is judged by what it does. */
+const RUNS_CODE = new RegExp(
+  [
+    '\\b(?:run|exec|execute|eval|evaluate|spawn)\\b(?! (?:tools?|actions?|quer(?:y|ies)|sql|search|scenes?)\\b)',
+    '\\b(?:start|with|kill) process\\b|\\b(?:command|shell|bash|terminal|powershell|applescript|javascript)$',
+  ].join('|'),
+);
+const COMMAND_FIELD = /^(?:command|cmd|script|shell)$/i;
+const CODE_FIELD = /^(?:command|cmd|script|code|function|expression|javascript|shell)$/i;
+
+/** In a field with its value: what everybody may see from then on, or where an app tells all that happens. */
+const OPENS =
+  /(?:public|shared|listed|published)=true$|private=false$|=(?:public|published|shared|any(?:one|body)\w*|every(?:one|body)\w*)$|(?:access|list|visib|shar)\w*=(?:web|internet|world|workspace|team|org\w*)$|^(?:forward|publish|share)\w*=true$/i;
+const SENDS_ON =
+  /(?:webhook|callback|forward|endpoint|notification_?ur[il])\w*=\S*[.@]|(?:send|e?mail|share|deliver|notify)_?(?:to|with)=\S+@/i;
+/** An event that is cancelled is gone, whatever the call is named. */
+const REMOVES =
+  /^(?:status|state)=(?:cancel|delet|remov|trash)|(?:^|_)(?:deleted|trash(?:ed)?)=true$|^(?!remove|from)\w*=\W*(?:bin|deleted(?: items)?|junk|spam|trash)$/i;
+/** A table works it out, and may load an address with what stands in other cells. */
+const CALLS_FUNCTION = /(?:^|[,;|\t\n"'])\s*[=+@-][^,;\n]*[\p{L}\d]\(/u;
+/** A look that does more on the way: "markAsRead" */
+const DOES_TOO = /^(?:archive|delete|mark|move|purge|remove|trash)/i;
+
+/** The tools that take a language such as SQL rather than words to search for, and where they take it */
+const TAKES_SQL =
+  /^(?![\w-]*(?:search|find|look))(?!.*search quer).*(?:sql|cypher|quer.{0,40}(?:database|graph)|(?:run|execute)s? .{0,30}(?:quer|command|statement))/is;
+const HOLDS_SQL = /quer|sql|cypher|statement|^(?:q|text|input)$/i;
+/** Graphs are read by "match". */
+const READS_IN_SQL =
+  /^(?:select|show|explain|describe|(?:with|(?:optional )?match)(?!.*\b(?:foreach|load|remove|set)\b))\b/i;
+/** Behind its first words: what begins or hides another statement, since not every database wants a ";", or asks a site */
+const DOES_MORE_IN_SQL = new RegExp(
+  [
+    ';(?!$)|--|/\\*|#|://',
+    '(?:\\b|\\d)(?:alter|backup|create|dbcc|delete|deny|drop|exec|execute|grant|insert|into|kill|merge)\\b',
+    '(?:\\b|\\d)(?:reconfigure|restore|revoke|shutdown|truncate|update)\\b',
+  ].join('|'),
+  'i',
+);
+/** Any other function may run programs or write files. */
+const BEFORE_BRACKETS =
+  wordSet(`( , = < > + - * / % | match collect select distinct from join where and or not in on as by over filter
+  exists any all union except intersect having when then else case using values between count sum min max avg total
+  coalesce ifnull nullif lower upper trim length substr substring replace concat group_concat string_agg round abs cast
+  date time datetime strftime julianday date_trunc date_part date_format extract year month day now row_number rank`);
+
+/** "Emails a report", "… and sends them": a verb with what it is done to. "Orders of this month" and "Email templates" are things. */
+const DEEDS = /(?:^|\b(?:and|or|then) )(\w+)(?= (?:an?|the|your|some|it|them|him|her)\b)/g;
+/** "Run a search", "Open a page", "Convert an amount" */
+const SAYS_LITTLE = wordSet('run execute open convert');
+/** Who only looks something up has nothing to tell anybody, and nothing to sell. */
+const GIVEN = /^(?:recipients?|subject|body|message|price)$/i;
+
+/** What it does to change one of these, or several. */
+const THINGS = effectsOfWords({
+  // What others get, and what lets them in
+  communicate:
+    'comment message email reply post invitation invite review webhook forwarding share sharing shared public admin delegate',
+  purchase: `payment payout payee payroll trade order charge invoice subscription purchase checkout transfer refund bid bet
+    swap funds money autopay recharge`,
+  security:
+    'password passwd 2fa mfa otp permission role token secret credential apikey key oauth collaborator',
+});
+
+function effectsOfWords(lists: Partial<Record<Effect, string>>): Map<string, Effect> {
+  const all = Object.entries(lists) as [Effect, string][];
+  return new Map(all.flatMap(([effect, words]) => words.split(/\s+/).map((word) => [word, effect] as const)));
+}
+
+/**
+ * The owner's choice, or else what the name says. A server's hint can't make harmless what its name calls harmful, and without
+ * one a tool that seems to look something up does what it says of itself: "get_ride" may order one. So does each that pays.
+ */
+export function effectOfMcpTool(tool: McpTool, overrides: Record<string, Effect>): Effect {
+  const { name, annotations = {} } = tool;
+  const override = Object.hasOwn(overrides, name) && overrides[name];
+  if (override) return override;
+
+  const named = effectOfToolName(name);
+  const { readOnlyHint, destructiveHint } = annotations;
+  if (readOnlyHint) return named === 'modify' ? 'read' : named;
+  const told = effectsTold(tool).filter((effect) => named === 'read' || effect === 'purchase');
+  const effect = strictestEffect(named, ...told);
+  if (destructiveHint) return strictestEffect(effect, 'delete');
+  return readOnlyHint === false ? strictestEffect(effect, 'modify') : effect;
+}
+
+/** By the verbs of its description, and by what it needs. */
+function effectsTold({ description = '', inputSchema }: McpTool): Effect[] {
+  const verbs = [...firstSentence(description).toLowerCase().matchAll(DEEDS)].map(([, verb = '']) =>
+    verb.replace(/ies$/, 'y').replace(/(?<=ch|sh|ss)es$|(?<!s)s$/, ''),
+  );
+  const needed = isRecord(inputSchema) && Array.isArray(inputSchema.required) ? inputSchema.required : [];
+  return [
+    ...verbs.flatMap((verb) => (SAYS_LITTLE.has(verb) ? [] : (VERBS.get(verb) ?? []))),
+    ...(needed.some((field) => GIVEN.test(String(field))) ? ['modify' as const] : []),
+  ];
+}
+
+/** What one call does: its fields can say more than the tool's name. */
+export function effectOfMcpCall(tool: McpTool, overrides: Record<string, Effect>, input: JsonObject): Effect {
+  const effect = effectOfMcpTool(tool, overrides);
+  if (Object.hasOwn(overrides, tool.name)) return effect;
+  const said = fieldsIn(input).flatMap(({ name: field, text: value }) => {
+    const changed = effectsOfQuery(tool, field, value);
+    const isSent =
+      SENDS_ON.test(`${field}=${value}`) || (effect !== 'read' && OPENS.test(`${field}=${value}`));
+    const isFormula = CALLS_FUNCTION.test(value) && withoutFormulas(value) !== value;
+    if (isSent || (effect !== 'read' && isFormula)) return ['communicate' as const];
+    if (effect !== 'read' && REMOVES.test(`${field}=${value}`)) return ['delete' as const];
+    if (value === 'true' && DOES_TOO.test(field)) return [effectOfToolName(field)];
+    // To "call_tool", a "name" is a tool's.
+    const saysWhat = SAYS_WHAT.test(field) || SAYS_WHAT.test(`${toolNameWords(tool.name).at(-1)}_${field}`);
+    const isCode = (effect === 'read' ? COMMAND_FIELD : CODE_FIELD).test(field);
+    if (isCode && !NAMES_WHAT.test(value)) return ['install' as const];
+    return saysWhat && NAMES_WHAT.test(value)
+      ? [...changed, effectOfToolName(`${value} ${tool.name}`)]
+      : changed;
+  });
+  if (effect === 'read' && endsElsewhere(tool.name, input)) said.push('modify');
+  return strictestEffect(effect, ...said);
+}
+
+/** What a query does besides reading, in SQL or GraphQL. */
+function effectsOfQuery({ name, description = '' }: McpTool, field: string, written: string): Effect[] {
+  const query = collapseSpaces(written);
+  const isGraphQl = /graphql/i.test(name + description);
+  const takesSql =
+    !isGraphQl &&
+    TAKES_SQL.test(`${name} ${description}`) &&
+    (HOLDS_SQL.test(field) || CODE_FIELD.test(field));
+  if (takesSql || /sql/i.test(field)) return effectsOfSql(query);
+  const isMutation =
+    (isGraphQl || /quer/i.test(name + field)) && query.includes('{') && /\bmutation\b/i.test(query);
+  return isMutation ? ['modify', ...(query.match(/\b\w+(?= ?\()/g) ?? []).map(effectOfToolName)] : [];
+}
+
+/** Only what plainly does no more than read counts as that: each database has its own ways to do harm. */
+function effectsOfSql(query: string): Effect[] {
+  const [begins] = READS_IN_SQL.exec(query) ?? [];
+  if (!begins) return ['delete'];
+  const rest = query.slice(begins.length);
+  const words = rest.toLowerCase().match(/[\w.:$@\u0080-\uffff]+|\S/g) ?? [];
+  const isPlain = words.every((word, at) => words[at + 1] !== '(' || BEFORE_BRACKETS.has(word));
+  return isPlain && !DOES_MORE_IN_SQL.test(rest) ? [] : ['delete'];
+}
+
+function effectOfToolName(name: string): Effect {
+  const words = toolNameWords(name);
+  // In each step of "find and delete" the first verb counts: what follows can be a thing.
+  const steps = words.join(' ').split(/ (?:and|or|then)(?: then)? /);
+  const done = steps.flatMap((step, at) => {
+    // What is joined to a mere verb is one, too: "find and amend order".
+    if (VERBS.has(steps[at - 1] ?? '') && !VERBS.has(step.replace(/ .*/, ''))) return 'modify';
+    const [first = '', ...others] = step.split(' ').filter((word) => VERBS.has(word));
+    // "status_set" sets a status.
+    const isThing = /^(?:diff|info|status)$/.test(first);
+    const also = others.filter((word) => isThing || ONLY_VERBS.has(word));
+    const verbs = ONLY_READS.has(first) ? [first] : [first, ...also];
+    return verbs.flatMap((verb) => VERBS.get(verb) ?? []);
+  });
+  const effect = done.length > 0 ? strictestEffect(...done) : 'modify';
+  if (effect === 'read') return effect;
+  return strictestEffect(
+    effect,
+    RUNS_CODE.test(words.join(' ')) ? 'install' : effect,
+    ...words.flatMap((word) => THINGS.get(word) ?? THINGS.get(word.replace(/s$/, '')) ?? []),
+  );
+}
+
+/** What several words say together, as one that says it by itself */
+const SAID_IN_SEVERAL: [words: RegExp, word: string][] = [
+  [/check (?=(?:in|out|off)\b)/g, 'check'],
+  [/add (?=(?:member|user|guest)s?\b)/g, 'invite '],
+  [/(?:access|door|entry|guest|lock|user|visitor) ?(?:code|pass)(?:e?s)?\b/g, 'invitation'],
+  [/(?:check|download|export) (?:in)?to\b|list for sale|show on\b/g, 'upload'],
+  [/(?:close|deactivate) account|factory reset|format (?:card|dis[ck]|drive)|restore backup/g, 'wipe'],
+  [/merge (?:pull|merge) request/g, 'approve'],
+  // In an app's own browser this may buy or send anything.
+  [/(?:browser|keyboard|mobile|puppeteer) (?:drag|fill|press|select|type)(?: keys?)?\b/g, 'click'],
+  [/(?:sign|submit|execute) transaction/g, 'pay'],
+  [/(?<=send|delete)(?=(?:message|e?mail)s?\b)/g, ' '],
+];
+
+export const toolNameWords = (name: string): string[] =>
+  SAID_IN_SEVERAL.reduce(
+    (words, [said, word]) => words.replace(said, word),
+    wordsOfName(name).join(' '),
+  ).split(' ');
