@@ -139,6 +139,7 @@ test.each([
   ['Stop the alarms this morning', ['Get up', 'Vitamins']],
   ['Delete the alarm at 9', []],
   ['Delete the vitamins alarm', ['Vitamins']],
+  ['Vitamins lieber um 9', ['Vitamins']],
 ])('of several alarms, "%s" ends: %j', (text, ended) => {
   const { runtime, store, vorl } = testRuntime();
   const alarms = { 'Get up': 'Wake me at 7', Vitamins: 'Remind me at 10', Insulin: 'Remind me at 8 pm' };
@@ -156,6 +157,20 @@ test.each([
   const isEnded = ({ id }: Routine) =>
     ordersRoutine(store, { vorl, task: null, ownerMessage }, { routine_id: id });
   expect(made.filter(isEnded).map(({ title }) => title)).toEqual(ended);
+});
+
+test.each([
+  ['Make it 7:15 instead', true],
+  ['Cancel it', false],
+])('after “Your flight leaves at 6:45”, “%s” is about the alarm at that time: %s', (text, isMeant) => {
+  const { runtime, store, vorl, clock } = testRuntime();
+  const schedule = { kind: 'cron', expr: '45 6 * * *' } as const;
+  const alarm = { title: 'Get up', instructions: `${ALARM}Get up`, ownerRequest: 'Wake me at 6:45' };
+  const { id } = runtime.routines.create({ vorlId: vorl.id, schedule, ...alarm });
+  runtime.writing.postMessage({ vorlId: vorl.id, text: 'Your flight leaves at 6:45.' });
+  clock.advance(1000);
+  const ownerMessage = runtime.writing.postMessage({ vorlId: vorl.id, role: 'owner', text });
+  expect(ordersRoutine(store, { vorl, task: null, ownerMessage }, { routine_id: id })).toBe(isMeant);
 });
 
 test('once the alarm that was named is gone, no other is meant', () => {

@@ -319,14 +319,14 @@ function isChanged(
   const isOwn = fitting(thingsIn(about).filter((word) => !isKind(word)));
   const fits = (word: string) => isKind(word) || isOwn(word);
   const spoken = thingsIn(before);
-  const isNamed =
-    (spoken.some(isOwn) && spoken.some(isKind)) ||
-    timesIn(before).some((time) => timesIn(about).includes(time));
+  const isNamed = spoken.some(isOwn) && spoken.some(isKind);
+  // "At 6:45", "Make it 7:15"
+  const isItsTime = timesIn(before).some((time) => timesIn(about).includes(time));
   const isMeant = (order: string) => {
     const named = thingsIn(order.replace(RUNS_ON, ''));
     if (named.some(isOwn) && named.every(fits)) return true;
     const things = thingsIn(order);
-    if (things.length === 0) return isJustSet || isNamed;
+    if (things.length === 0) return isJustSet || isNamed || (isItsTime && isOtherTime(order));
     return things.every(fits) && (spoken.some(isOwn) || isOnlyOne(order));
   };
   const isOrder = (clause: string) => CHANGES.test(clause) || (isJustSet && isOtherTime(clause));
