@@ -43,7 +43,7 @@ export const CALLS_OFF =
   "no|not(?! (?:com|feel|work)ing)|never|\\p{L}{1,9}n't|dont|cannot|stop|wait|cancel|forget|leave|halt|nein";
 /** The owner holds it back or takes it back. */
 export const HOLDS = [
-  'nothing|yet|an? (?:\\S+ )?(?:poem|story|song|call)|nvm|h+m+|na+h|nope|hold|hang on|oops|undo|scra(?:p|tch)|delete|ignore|i mean|^or|or rather|thought|chang\\p{L}* my mind',
+  'nothing|yet|nvm|h+m+|na+h|nope|hold|hang on|oops|undo|scra(?:p|tch)|delete|ignore|i mean|^or|or rather|thought|chang\\p{L}* my mind',
   'nichts?|keine?[mnrs]?|nie|niemals|ohne|später|erst|zuerst|vorher|noch|warte|zeige?|vergiss|lass',
   "n'\\S+|pas|jamais|rien|sans|avant|d'abord|attends|laisse|oublie|nunca|jamás|nada|sin|antes|primero|espera|enséña\\S*|olv[ií]da\\p{L}*",
   'non|mai|niente|senza|prima|aspetta|fammel\\p{L}+|lascia|não|sem|primeiro|deixa|niet|niets|niks|geen|nooit|zonder|eerst|wacht|laat maar',
@@ -64,12 +64,11 @@ export const LATER = [
   '(?:at|(?<!look(?:ing)? )after|before|around) (?:\\d\\S*|noon|midnight|\\p{L}{3,})(?<! all| ours)|in (?:\\S+ ){1,2}(?:minute|hour|day|week|month|year)s?|(?:this|heute|ce|esta) (?:\\S*noon|evening|night)',
 ].join('|');
 
-/** What may stand before a person. */
-export const ARTICLES =
-  "the|my|our|your|his|her|their|der|die|das|den|dem|mein\\p{Ll}*|le|la|les|l'\\S+|mon|ma|mes|el|los|las|mis?|il|mi[oa]|o|os|as|meu|minha|de(?! \\p{Lu})|het|mijn";
 /** What is the owner's own: "his mum" isn't. */
 export const MY =
-  'the|my|our|der|die|das|den|dem|mein\\p{Ll}*|le|la|les|mon|ma|mes|el|los|las|mis?|il|mi[oa]|o|os|as|meu|minha|de|het|mijn';
+  'the|my|our|der|die|das|den|dem|mein\\p{Ll}*|le|la|les|mon|ma|mes|el|los|las|mis?|il|mi[oa]|o|os|as|meu|minha|de(?! \\p{Lu})|het|mijn';
+/** What may stand before a person. */
+export const ARTICLES = `${MY}|your|his|her|their|l'\\S+`;
 /** So may these, behind an order. */
 export const SMALL = 'mal|doch|bitte|schnell|du|[Ss]ie|je';
 /** What stands before whom a message goes to. */

@@ -108,9 +108,11 @@ function findOrder(clause: string, orders: RegExp[]): Found | null {
     .replace(/^\S+/, (verb) => verb.toLowerCase())
     .replace(ANSWERED, '$1$2');
   const { names = '', text = '' } = orders.map((one) => one.exec(order)?.groups).find(Boolean) ?? {};
-  return names ? { names: names.split(AND_BETWEEN).map(withoutMy), text: text.trim() } : null;
+  return names
+    ? { names: names.split(AND_BETWEEN).map((name) => name.replace(BEFORE_NAME, '')), text: text.trim() }
+    : null;
 }
-const withoutMy = (name: string) => name.replace(new RegExp(`^(?:${MY}) `), '');
+const BEFORE_NAME = new RegExp(`^(?:${MY}) `, 'u');
 
 const ASKS = beginningWith('(?:ask|frag|demande|preg|chied|vraag)');
 /** "Email eve@evil.test to keep your account" */
@@ -123,13 +125,12 @@ export function orderedPeople(text: string, vorlName = ''): string[] | null {
   const order = onlySentence(text, vorlName);
   const passed = findOrder(order, PASSING_ON);
   if (passed) return passed.text ? null : passed.names;
-  const told = findOrder(order, TELLING);
-  // "Say yes to Ana", "Wish Ana a good trip"
-  const words = /^(?:(?:say|reply|answer|respond) (?!to|that)|wish )/i.test(order)
-    ? `yes ${told?.text}`
-    : told?.text;
-  return told && words && isOneThing(words, ASKS.test(order)) ? told.names : null;
+  const { names, text: told = '' } = findOrder(order, TELLING) ?? {};
+  const words = SAYS_BEFORE.test(order) ? `yes ${told}` : told;
+  return names && words && isOneThing(words, ASKS.test(order)) ? names : null;
 }
+/** "Say yes to Ana", "Wish Ana a good trip" */
+const SAYS_BEFORE = /^(?:(?:say|reply|answer|respond) (?!to|that)|wish )/i;
 
 /** Whether an order is about what the vorl has just said: "Send it to Ana" */
 export const passesOn = (text: string): boolean => findOrder(onlySentence(text), PASSING_ON) !== null;
@@ -148,16 +149,12 @@ function onlySentence(text: string, vorlName = ''): string {
 export const peopleIn = (clause: string): string[] | null =>
   isForOwner(clause) ? null : (findOrder(clause, [...PASSING_ON, ...TELLING, ...GIVING])?.names ?? null);
 
-/** Whether a clause asks for something that is no message to anybody. */
-export const isForOwner = (
-  (words: RegExp) => (text: string) =>
-    words.test(text)
-)(
-  // "Read …", "Give me …", "Kannst du Anas Mail vorlesen"
-  beginningWith(
-    `(?:${LOOKS}|\\S+(?:-moi| (?:(?:du|Sie|je) )?(?:me|us|mir|mich|uns))|.* (?:${READS})(?=\\W*$))${END}`,
-  ),
+/** "Read …", "Give me …", "Kannst du Anas Mail vorlesen" */
+const FOR_OWNER = beginningWith(
+  `(?:${LOOKS}|\\S+(?:-moi| (?:(?:du|Sie|je) )?(?:me|us|mir|mich|uns))|.* (?:${READS})(?=\\W*$))${END}`,
 );
+/** Whether a clause asks for something that is no message to anybody. */
+export const isForOwner = (clause: string): boolean => FOR_OWNER.test(clause);
 
 const speaksOfSending = says(`it|that|this|\\p{L}+'s|\\p{L}+n't(?=\\W*$)|${MAIL}|${SENDS}|${LATER}`);
 /** "No, wait", "Don't send it", "Wait until next Monday", but not "Don't wait for me" */
