@@ -4,6 +4,7 @@ import { z } from 'zod';
 import type { McpTool } from '#platform/mcp-client';
 import { isRecent, MINUTE_MS } from '../foundation/clock.ts';
 import type { Store } from '../foundation/storage/store.ts';
+import { changedLines } from '../foundation/text/changed-lines.ts';
 import { collapseSpaces, stableStringify, truncate } from '../foundation/text/text.ts';
 import type { JsonObject, Plugin, Task } from '../foundation/vocabulary/records.ts';
 import { tellQuietly } from '../tools/quiet-lines.ts';
@@ -62,7 +63,7 @@ export function appTool(name: string, app: Plugin, tool: McpTool, call: Call): T
         owners: { ...owners, isLate },
         replaces,
         opens: sitesIn(input),
-        details: replaces?.was ? `${given}\nUntil now: ${replaces.was.replace(LINE_END, '\n  ')}` : given,
+        details: replaces?.was ? `${given}\n${changedLines(replaces.was, replaces.now)}` : given,
       };
     },
     async run(input, context) {

@@ -11,6 +11,8 @@ import {
   replaceFile,
   resolvePath,
 } from '#platform/files';
+import { changedLines } from '../../foundation/text/changed-lines.ts';
+import { decodeText } from '../../foundation/text/decode-text.ts';
 import { endingOf } from '../../foundation/text/file-names.ts';
 import { sizeText } from '../../foundation/text/text.ts';
 import { writeFileList } from '../../foundation/vocabulary/cards/file-list.ts';
@@ -39,6 +41,7 @@ import type { SharedFolders } from './shared-folders.ts';
 const MOST_FOLDERS = 200;
 
 const OLD_ONE = ' The old one is in the trash.';
+const LONGEST_COMPARED = 200_000;
 const IS_TEXT = /^text\/|json|xml/;
 
 const READ_BY_OTHERS = 'where others may read it';
@@ -75,6 +78,11 @@ function writingTool(files: SharedFolders, { name, description, pathOf }: Writin
     else refuseOddName(place);
     return place;
   };
+  /** Null for what is no text, or too long to compare. */
+  const textAt = async (vorlId: string, { name, path, info }: Place) => {
+    if (!IS_TEXT.test(typeByName(name)) || (info?.bytes ?? 0) > LONGEST_COMPARED) return null;
+    return decodeText(await new Response((await files.openRead(vorlId, path)).body).bytes());
+  };
   return defineTool({
     name,
     description,
@@ -98,7 +106,9 @@ function writingTool(files: SharedFolders, { name, description, pathOf }: Writin
         // A brain that has read only a part of it writes no more.
         const isShorter = IS_TEXT.test(typeByName(place.name)) && content.length < bytes * 0.8;
         const by = isShorter ? ` with a shorter text (${sizeText(content.length)})` : '';
-        return { ...asked, effect: 'delete', summary: `Replace ${what} (${sizeText(bytes)})${by}` };
+        const was = await textAt(vorl.id, place);
+        const details = was === null ? content : `${changedLines(was, content)}\n\nAll of it:\n${content}`;
+        return { ...asked, details, effect: 'delete', summary: `Replace ${what} (${sizeText(bytes)})${by}` };
       }
       if (wasLeft(place, changes))
         return { ...asked, effect: 'delete', summary: `Replace ${what}, which was moved away` };

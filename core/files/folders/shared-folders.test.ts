@@ -199,6 +199,7 @@ describe('what takes something away, or would run when opened, waits for the own
     expect(approval).toMatchObject({
       effect: 'delete',
       summary: 'Replace Documents/notes.txt (21 B) with a shorter text (3 B)',
+      details: '− Milk </file> and eggs\n+ Tea\n\nAll of it:\nTea',
     });
     if (change) fs.writeFileSync(at('Documents/notes.txt'), change);
     await approve();
