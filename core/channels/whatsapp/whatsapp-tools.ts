@@ -7,6 +7,7 @@ import { saidFor } from '../../tools/policy/owners-say.ts';
 import { type Said, withoutCourtesies } from '../../tools/policy/requests.ts';
 import { tellQuietly } from '../../tools/quiet-lines.ts';
 import { namesOneOf, thingsIn } from '../../tools/spoken-of.ts';
+import { mayLearn } from '../../tools/told-strangers.ts';
 import { answered, type DescribeContext, defineTool, failed, type Tool, undone } from '../../tools/tool.ts';
 import { NO_FILES, promisesFile } from '../no-files.ts';
 import { cleanLine, cleanMessage, defang, named, quoted, quotedMessage, sameName } from './chat-text.ts';
@@ -68,7 +69,10 @@ function readChatTool(service: WhatsAppService) {
       if (!isMeant(chat) && !asksForNews(said)) throw new Error(NOT_ASKED_FOR);
       const { chats } = openedFor(context);
       const isAgain = chats.some((name) => sameName(name, chat));
-      if (!isAgain && !isNext(chat, chats, await service.unread(vorl.id), isMeant)) throw new Error(NOT_NEXT);
+      const isLater = !isAgain && !isNext(chat, chats, await service.unread(vorl.id), isMeant);
+      const mayTell = () =>
+        mayLearn(services.store, { vorl, task, ownerMessage }, READ_MARKS, BITS_OF_OPENING);
+      if (isLater || !(isAgain || isMeant(chat) || mayTell())) throw new Error(NOT_NEXT);
       return {
         effect: task ? 'modify' : 'read',
         summary: `Read the WhatsApp chat with ${chat} (this marks their messages as read)`,
@@ -86,6 +90,9 @@ function readChatTool(service: WhatsAppService) {
 }
 
 const MOST_OPENED = 5;
+/** Up to how many were opened, for each of them. It is counted by the day, like what is learnt from pages. */
+const BITS_OF_OPENING = 0.5;
+const READ_MARKS = 'https://read-marks.invalid/';
 
 /**
  * Who wrote sees that it was read. Somebody in twenty groups of theirs could be told a code by which of them are opened: so it is
