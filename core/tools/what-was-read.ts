@@ -170,7 +170,7 @@ export const sitesSignedInTo = (store: Store, vorlId: string, certain = false): 
 /** Whether a brain has anything before it that others wrote. Until then, what it writes is its owner's or its own. */
 export const hasRead = (store: Store, task?: Task | null): boolean => readLately(store, task).length > 0;
 
-function readsIn({ name, content: text, isError }: ToolCallResult, signedIn: string[]): Read[] {
+export function readsIn({ name, content: text, isError }: ToolCallResult, signedIn: string[]): Read[] {
   if (MAIL.has(name)) {
     if (isError) return [new Read(text)];
     // Who writes a mail could begin a line of it like a list. Below the list stands what became of the search.

@@ -12,7 +12,7 @@ import { isLostInCalls, isMachineTalk } from '../chat/fumbles.ts';
 import type { RuntimeContext } from '../context.ts';
 import { offers } from '../prompts/prompt-texts.ts';
 import { withMissingWork } from '../replies/undone.ts';
-import { failedResultsOf, type Session, toolResultsOf } from '../sessions/session.ts';
+import { failedResultsOf, type Session } from '../sessions/session.ts';
 import { ProjectBrain } from './project-brain.ts';
 import { finishTask, ProjectFailed } from './project-end.ts';
 import {
@@ -26,7 +26,7 @@ import {
   TOO_LONG_NOTE,
 } from './project-notes.ts';
 import { ProjectPace } from './project-pace.ts';
-import { askedToThink, openTaskSession, resumeTask } from './project-session.ts';
+import { askedToThink, openTaskSession, resumeTask, takeAnswers } from './project-session.ts';
 
 const MOST_CUT_OFFS = 5;
 
@@ -255,7 +255,7 @@ class ProjectRun {
       this.#wait(calls);
       return true;
     }
-    this.#session.append({ role: 'tool_results', results: toolResultsOf(calls) });
+    takeAnswers(this.#context, this.#session, task, calls);
     this.#stopAfterRefusals();
     if (isLostInCalls(this.#session.transcript, MOST_SENSELESS_ROUNDS))
       throw new ProjectFailed(LOST_IN_CALLS);

@@ -4,17 +4,19 @@ import { HAND_IN, producesDocument } from '../../files/documents/documents.ts';
 import { ROW_KEYS } from '../../foundation/storage/row-keys.ts';
 import type { Store } from '../../foundation/storage/store.ts';
 import { collapseSpaces, truncate } from '../../foundation/text/text.ts';
-import type { Task, Vorl } from '../../foundation/vocabulary/records.ts';
+import type { Task, ToolCall, Vorl } from '../../foundation/vocabulary/records.ts';
 import { OUTCOME_UNKNOWN } from '../../tools/call-records.ts';
+import { beginOpen, goalOfOpen, isOwners, noteAnswers } from '../../tools/knows-private.ts';
 import { ToolRegistry } from '../../tools/registry.ts';
 import type { ToolName } from '../../tools/tool-names.ts';
 import { openTasksOf } from '../chat/chat-note.ts';
 import type { RuntimeContext } from '../context.ts';
 import { briefLessons } from '../memory/lessons.ts';
-import { MemoryService } from '../memory/memory-service.ts';
+import { type MemoryContext, MemoryService } from '../memory/memory-service.ts';
 import { formatTaskBrief, systemPrompt } from '../prompts/project-prompt.ts';
 import { foldersLine } from '../prompts/prompt-texts.ts';
 import { type Frame, failedResultsOf, Session, toolResultsOf } from '../sessions/session.ts';
+import { openGoal } from './open-goal.ts';
 
 /** How far up from a helper the owner's own request is looked for. */
 const MOST_PARENTS = 4;
@@ -43,7 +45,9 @@ export async function openTaskSession(context: RuntimeContext, task: Task, vorl:
   if (stored) return Session.load(context, stored);
 
   const frame = await taskFrame(context, task, vorl);
+  const goal = openGoal(context.store, task);
   return context.store.transaction(() => {
+    if (goal !== null) beginOpen(context.store, task, goal);
     const session = Session.create(context, { vorlId: vorl.id, taskId: task.id, kind: 'task', ...frame });
     session.append({ role: 'user', text: taskBrief(context, task, vorl) });
     return session;
@@ -56,12 +60,25 @@ export function resumeTask(context: RuntimeContext, session: Session, task: Task
   if (task.waiting) {
     const { calls } = task.waiting;
     context.store.transaction(() => {
-      session.append({ role: 'tool_results', results: toolResultsOf(calls) });
+      takeAnswers(context, session, task, calls);
       context.projects.save({ ...task, waiting: null });
     });
   } else if (last?.role === 'assistant' && last.toolCalls.length > 0) {
     session.append(failedResultsOf(last.toolCalls, OUTCOME_UNKNOWN));
   }
+}
+
+export function takeAnswers(
+  { store }: RuntimeContext,
+  session: Session,
+  task: Task,
+  calls: ToolCall[],
+): void {
+  const results = toolResultsOf(calls);
+  store.transaction(() => {
+    noteAnswers(store, task, results);
+    session.append({ role: 'tool_results', results });
+  });
 }
 
 export async function taskFrame(context: RuntimeContext, task: Task, vorl: Vorl): Promise<Frame> {
@@ -87,22 +104,31 @@ export async function taskFrame(context: RuntimeContext, task: Task, vorl: Vorl)
 export function taskBrief(context: RuntimeContext, task: Task, vorl: Vorl): string {
   const { store, clock, memory, plugins } = context;
   const owner = store.getOwner(vorl.ownerId);
-  const about = `${task.title} ${task.goal}`;
+  const ownersGoal = goalOfOpen(store, task);
+  const about = ownersGoal ?? `${task.title} ${task.goal}`;
+  const notes = memory.contextFor(vorl.id, about);
   const folders = task.mode === 'active' ? store.listFolderGrants(vorl.id) : [];
   return formatTaskBrief({
     task,
+    ownersGoal,
     now: clock.now(),
     timezone: owner?.timezone || 'UTC',
     locale: owner?.locale ?? null,
     originLabel: originLabel(store, task),
     payload: store.getKv(ROW_KEYS.triggerPayload + task.id),
-    memory: MemoryService.format(memory.contextFor(vorl.id, about)),
+    memory: MemoryService.format(ownersGoal === null ? notes : ownersNotes(notes)),
     lessons: task.origin === 'proactive' ? '' : briefLessons(store, vorl.id, about),
-    otherTasks: openTasksOf(context, vorl.id),
+    // Brains named them.
+    otherTasks: ownersGoal === null ? openTasksOf(context, vorl.id) : [],
     ...plugins.catalog(vorl.id),
     folders: folders.length > 0 ? foldersLine(folders, 'use') : null,
   });
 }
+
+const ownersNotes = ({ preferences, relevant }: MemoryContext): MemoryContext => ({
+  preferences: preferences.filter(isOwners),
+  relevant: relevant.filter(isOwners),
+});
 
 /** How the project came about, when the owner didn't ask for it just now. */
 function originLabel(store: Store, { vorlId, parentId, origin, originRef }: Task): string | null {

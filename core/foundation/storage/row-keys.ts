@@ -11,6 +11,8 @@ export const ROW_KEYS = {
   /** What a project filled in on web pages, the newest first. */
   filledIn: 'filled-in.',
   triggerPayload: 'trigger-payload:',
+  /** What a project is asked for that began without anything private in view. */
+  openProject: 'open-project:',
   approvalPrint: 'approval-print.',
   answeredMail: 'mail.answered.',
   relayedLately: 'relay:',

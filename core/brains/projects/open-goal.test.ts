@@ -1,0 +1,121 @@
+import { expect, test } from 'vitest';
+import { testRuntime } from '../../../tests/fixtures/test-runtime.ts';
+import { testTool } from '../../../tests/fixtures/test-tool.ts';
+import { MINUTE_MS } from '../../foundation/clock.ts';
+import type { JsonObject } from '../../foundation/vocabulary/records.ts';
+import { ScriptedProvider, type ScriptedReply } from '../../models/scripted-provider.ts';
+import { knowsPrivate } from '../../tools/knows-private.ts';
+
+type Begun = [title: string, goal: string];
+type Turn = [said: string, answer: string, ...projects: Begun[]];
+
+const call = (name: string, input: JsonObject = {}) => ({ name, input });
+const begin = (tool: string, begun: Begun[]) => ({
+  toolCalls: begun.map(([title, goal]) => call(tool, { title, goal })),
+});
+
+/** What brains read of these projects' goals in a chat that knows a letter of Ana's. */
+async function talk(turns: Turn[], steps: ScriptedReply[] = []) {
+  const read = testTool({ name: 'read_letters', effect: 'read' });
+  read.run.mockResolvedValue({ content: 'Ana: dinner at Taberna Azul? The code for the door is 445566.' });
+  const plan: ScriptedReply[] = [{ toolCalls: [call('read_letters')] }, { text: 'Morning!' }];
+  const briefs = new Map<string, string>();
+  const kelvo = testRuntime({
+    tools: [read.tool],
+    brain: new ScriptedProvider({
+      handler: ({ meta, transcript: [first] }) => {
+        if (!meta?.taskId) return plan.shift() ?? { text: 'Okay!' };
+        if (!briefs.has(meta.taskId) && first?.role === 'user')
+          briefs.set(meta.taskId, first.text.split(/\n\n(?=Your notes|You're a helper)/)[0] ?? '');
+        return (briefs.size === 1 && steps.shift()) || { text: 'Here it is.' };
+      },
+    }),
+  });
+  for (const [said, answer, ...begun] of [['Good morning', ''] as Turn, ...turns]) {
+    if (begun.length > 0) plan.push(begin('start_task', begun));
+    if (answer) plan.push({ text: answer });
+    kelvo.send(said);
+    await kelvo.runtime.lifecycle.idle();
+    kelvo.clock.advance(MINUTE_MS);
+  }
+  const tasks = kelvo.store.listTasks(kelvo.vorl.id).reverse();
+  return {
+    goals: [...briefs.values()].map((brief) => brief.replace(/^.*\n\n/, '')),
+    knows: tasks.map((task) => knowsPrivate(kelvo.store, { task })),
+  };
+}
+
+test.each<[Turn[], string[]]>([
+  [
+    [['Find me a soup recipe', 'On it', ['Soup', 'Open the quad quint sext soup']]],
+    ['Find me a soup recipe'],
+  ],
+  [
+    [
+      [
+        "Find me a soup recipe and tell me what's new in my mail",
+        'On it',
+        ['Soup recipe', 'A quick soup recipe'],
+      ],
+    ],
+    ['this part of it: “Find me a soup recipe”'],
+  ],
+  [
+    [
+      ["I'd love to go to Oslo", 'When, and for how long?'],
+      ['4 nights in March, under 600', 'Nice. Want me to look for flights and a hotel?'],
+      ['yes please', 'On it!', ['Trip to Oslo', 'Flights and a hotel in Oslo for 4 nights in March']],
+    ],
+    ['flights, hotel', 'love to go to Oslo', '4 nights in March, under 600'],
+  ],
+])('%j: the project reads its owner’s words, and nothing that a brain wrote', async (turns, words) => {
+  const { goals, knows } = await talk(turns);
+  for (const word of words) expect(goals[0]).toContain(word);
+  expect(goals[0]).not.toMatch(/quad|quick|Want me|Project:/);
+  expect(knows).toEqual([false]);
+});
+
+test.each<[string, Turn[]]>([
+  [
+    'the name of a place in a letter',
+    [['Find out whether they have vegan food', 'OK', ['Vegan food', 'Does Taberna Azul have vegan food?']]],
+  ],
+  [
+    'which idea of the vorl’s it is',
+    [
+      ['What could I cook?', 'Lentil stew, or a leek pie.'],
+      ['Find me a recipe for the second one', 'OK', ['Leek pie', 'Find a recipe for leek pie']],
+    ],
+  ],
+  ['a long letter', [[`What is this? ${'Dear Sam, '.repeat(50)}`, 'OK', ['Letter', 'Look into the letter']]]],
+])('a project that needs %s gets it, and counts as one that knows private things', async (_, turns) => {
+  const { goals, knows } = await talk(turns);
+  expect(goals[0]).toContain(turns.at(-1)?.[2]?.[1]);
+  expect(knows).toEqual([true]);
+});
+
+test('who has read a letter hands the rest on in the owner’s words, three times at most', async () => {
+  const hand: Begun = ['Soup', 'Open the quad quint sext soup'];
+  const { goals, knows } = await talk(
+    [['Find me a soup recipe', 'On it', hand]],
+    [
+      { toolCalls: [call('read_letters')] },
+      begin(
+        'delegate',
+        ['A', 'B', 'C'].map((title) => [title, hand[1]]),
+      ),
+    ],
+  );
+  expect(goals.map((goal) => goal.includes('quad'))).toEqual([false, false, false, true]);
+  expect(knows).toEqual([true, false, false, true]);
+});
+
+test('what a project writes before it has read anything private, its helpers read', async () => {
+  const hand: Begun = ['Soup', 'Look for leek soups'];
+  const { goals, knows } = await talk(
+    [['Find me a soup recipe', 'On it', hand]],
+    [begin('delegate', [hand])],
+  );
+  expect(goals[1]).toContain('Look for leek soups');
+  expect(knows).toEqual([false, false]);
+});
