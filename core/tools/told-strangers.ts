@@ -6,6 +6,7 @@ import type { Store } from '../foundation/storage/store.ts';
 import { domainOf } from '../foundation/text/text.ts';
 import { isAllowedAt, isWanted, knowsOwner, sitesAllowed } from './chosen-sites.ts';
 import { isGreatHost } from './great-sites.ts';
+import { knowsPrivate } from './knows-private.ts';
 import { isEverybodys, isFrontPage, isOthers, type Opening } from './made-up-addresses.ts';
 import { LONGEST_UNSAID, unsaidIn } from './owners-texts.ts';
 import type { OwnersTurn } from './policy/owner-order.ts';
@@ -39,7 +40,7 @@ export function mayChoose(store: Store, link: string, turn: Opening, reads: Read
   const host = domainOf(link);
   const isInAccount = ({ isPrivate, hosts, links }: Read) =>
     isPrivate && hosts.includes(host) && links.has(link);
-  if (isEverybodys(link)) return true;
+  if (isEverybodys(link) || (turn.vorl && !knowsPrivate(store, turn))) return true;
   if (knowsOwner(store, turn, host) && (isFrontPage(link) || reads.some(isInAccount))) return true;
   const { opened } = toldToday(store);
   const { bits, together = bits } = costOf(link, reads, said, opened);
@@ -67,6 +68,7 @@ export function mayVisit(store: Store, links: string[], turn: Opening, words: st
 
 /** Notes that the site of a page learns so much more, unless that is too much. One that the owner speaks of may. */
 export function mayLearn(store: Store, turn: Opening, page: string, bits: number, together = bits): boolean {
+  if (!knowsPrivate(store, turn)) return true;
   const { vorl, task = null, ownerMessage = null } = turn;
   const host = domainOf(page);
   if (vorl) {
