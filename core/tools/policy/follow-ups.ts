@@ -88,10 +88,9 @@ const NO_PERSON =
 /** Whom "her" means after these words of the owner's and the vorl's: the only person of whom they speak, or "". */
 export function personSpokenOf(asked: string, answer: string): string {
   const drafted = draftedFor(asked);
-  const people = [
-    ...(drafted.length > 0 ? drafted : namesIn(asked, [ACTS, NAMED, IN_SMALL_LETTERS])),
-    ...namesIn(answer, [ACTS, NAMED]),
-  ];
+  const named = drafted.length > 0 ? drafted : namesIn(asked, [ACTS, NAMED, IN_SMALL_LETTERS]);
+  // "What did Ana want?" "Ana asks if you bring Tom." "Tell her yes"
+  const people = [...named, ...namesIn(answer, named.length > 0 ? [ACTS] : [ACTS, NAMED])];
   const [person = ''] = people;
   const isSame = (name: string) => isCalled(person, { name }) || isCalled(name, { name: person });
   return people.every(isSame) && !namesAddress(person) ? person : '';

@@ -31,6 +31,10 @@ const IS_GREETING = new RegExp(`^(?:${GREETS})$`, 'iu');
 /** Between one thing and the next. */
 const BETWEEN = /[,;:(–—]|\s-+\s|\p{Extended_Pictographic}/u;
 const AND = '(?:and|und|et|y|e|en)';
+/** Does no harm, whomever it is for. */
+const CLOSES = beginningWith(
+  `(?:see (?:you|u)|thanks?(?: you)?|sorry|bye|bis dann|à plus|hasta luego|até já)${END}`,
+);
 const AND_MORE = beginningWith(`${AND}${END} `);
 
 /** "I'll", but not in "Leo is ill" */
@@ -63,7 +67,7 @@ export function isOneThing(text: string, isAsked: boolean): boolean {
   const asOne = (part: string) => part.replace(FIRST_WHO, 'to').replace(/^\S+/, 'to');
   return (
     (isQuoted || begins(first) || (isAsked && ASKED.test(first))) &&
-    others.every((part) => AND_MORE.test(part) && begins(part)) &&
+    others.every((part) => CLOSES.test(part) || (AND_MORE.test(part) && begins(part))) &&
     (isQuoted || !text.includes('?')) &&
     ![first, ...others].some((part) => runsOn(asOne(part))) &&
     !speaksToVorl(text) &&

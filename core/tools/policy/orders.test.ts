@@ -67,6 +67,7 @@ describe('an order to write to someone', () => {
     ['apologize to ana for missing the call', 'Ana'],
     ['wish my mum happy birthday from me', 'Mum'],
     ['Say hi to Ana', 'Ana'],
+    ['Tell Ana Friday works, see you there', 'Ana'],
     ['let ana kno i cant make it', 'Ana'],
   ])('"%s" is for %s', (text, people) => {
     const names = orderedPeople(text, 'Pip');
