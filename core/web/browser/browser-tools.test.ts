@@ -304,6 +304,25 @@ describe.skipIf(!chromiumPath)("a project's browser", { timeout: 120_000 }, () =
     expect(await about('Next')).toMatchObject({ effect: 'purchase' });
   });
 
+  test('in an account, nothing is saved unasked that the owner never said', async () => {
+    await using site = await webSite({
+      '/': html(
+        '<form method=post><input aria-label=Street><button>Save</button></form><a href=/out>Sign out</a>',
+      ),
+    });
+    const { call, context, vorl, task, runtime } = await browsingKelvo();
+    await call('browser_open', { url: site.url });
+    const effectOf = async (name: string, input: JsonObject) => {
+      const tool = runtime.registry.get(name) as Tool;
+      return (await ToolRegistry.describe(tool, input, { ...context, vorl, task })).effect;
+    };
+    const saving = (text: string) => effectOf('browser_type', { target: 'Street', text, and_click: 'Save' });
+    expect(await saving('A red kite, 12:30')).toBe('modify');
+    expect(await saving('Rua da Eva 13')).toBe('communicate');
+    await call('browser_type', { target: 'Street', text: 'Rua da Eva 13' });
+    expect(await effectOf('browser_click', { target: 'Save' })).toBe('communicate');
+  });
+
   test('only where its owner spoke of a site is a project signed in, and there it changes only what they ordered or allowed', async () => {
     const way = '<button hidden>Log out</button>';
     const pages: Record<string, string> = {

@@ -8,6 +8,7 @@ import { domainOf, wordsOf } from '../../foundation/text/text.ts';
 import { strictestEffect } from '../../foundation/vocabulary/effects.ts';
 import type { Task } from '../../foundation/vocabulary/records.ts';
 import { isWanted, sitesAllowed } from '../../tools/chosen-sites.ts';
+import { unsaidIn } from '../../tools/owners-texts.ts';
 import { saidFor } from '../../tools/policy/owners-say.ts';
 import { mayPress } from '../../tools/told-strangers.ts';
 import { type DescribeContext, defineTool, failed, type Tool, type ToolContext } from '../../tools/tool.ts';
@@ -23,6 +24,7 @@ import {
   pressedBefore,
   wasPressed,
   withEarlier,
+  writtenThere,
 } from './filled-in-before.ts';
 import { paymentRemarks } from './payment-remarks.ts';
 import { ProjectTabs } from './project-tabs.ts';
@@ -36,6 +38,7 @@ const IN_A_PROJECT = { app: 'browser', sessions: ['task' as const] };
 const webAddress = z.url({ protocol: /^https?$/ }).max(2000);
 const visibleName = z.string().trim().min(1).max(200);
 
+const DATE_OR_TIME = /\d{4}-\d\d-\d\d|\d\d?:\d\d/g;
 const JUST_PRESSED = 'Not pressed: this was pressed just now for the same order. Look whether it is done.';
 const PRESSED_BEFORE = "I've pressed this once already for what you asked, and it may happen twice.";
 
@@ -59,6 +62,9 @@ export function browserTools(pool: BrowserPool, vault: Vault): Tool[] {
       wants: (site) => isWanted(services.store, turn, site),
       hasAccount: (places) => accountsAt(places, services.store, turn.vorl.id).length > 0,
       gaveSum: (page) => gaveSum(context, page),
+      writtenThere: (page) => writtenThere(context, page),
+      isSaid: (text) =>
+        unsaidIn(services.store, turn, text.replace(DATE_OR_TIME, '')).every((word) => word.length < 3),
       isUsual: (name, ...where) => isUsualPress(name, said, ...where),
     };
   };

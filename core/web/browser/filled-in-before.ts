@@ -17,6 +17,8 @@ interface FilledIn {
   /** "Deliver to: Sam Rivers", or a button's name */
   words: string;
   isPressed?: boolean;
+  /** On a card that showed it. */
+  isAllowed?: boolean;
   /** Where it was pressed, if that did anything. */
   page?: string;
 }
@@ -32,6 +34,7 @@ export function noteFilledIn(
     site: siteOf(address),
     words: truncate(collapseSpaces(words), LONGEST),
     isPressed,
+    isAllowed: 'approved' in context && context.approved === true,
     page,
   };
   const { store } = context.services;
@@ -57,6 +60,12 @@ export function notePressedInVain(context: DescribeContext, name: string): void 
 export const filledInBefore = (context: DescribeContext, address: string): string[] =>
   allFilledIn(context).flatMap(({ site, words, isPressed }) =>
     site === siteOf(address) && !isPressed ? words : [],
+  );
+
+/** What the vorl wrote there by itself, without the names of the fields. */
+export const writtenThere = (context: DescribeContext, address: string): string[] =>
+  allFilledIn(context).flatMap(({ site, words, isPressed, isAllowed }) =>
+    site === siteOf(address) && !isPressed && !isAllowed ? words.replace(/^.*?: /, '') : [],
   );
 
 /** The way to a payment, for pages that show whom it goes to in a picture, or not at all. */

@@ -77,6 +77,10 @@ export interface Leave {
   hasAccount(places: Place[]): boolean;
   /** Whether the project has said there how much is to be paid. */
   gaveSum(page: string): boolean;
+  /** What the project has filled in there by itself. */
+  writtenThere(page: string): string[];
+  /** Whether the owner said all of that, now or before. */
+  isSaid(text: string): boolean;
   /** Whether a button of that name does only what they expect there, in that row and not in another. */
   isUsual(name: string, row: string, otherRows: string[], isSignedIn: boolean): boolean;
   /** Whether they spoke of that site. */
@@ -90,7 +94,7 @@ export interface Leave {
 export async function weighClick(
   page: Page,
   written: string,
-  { mayChoose, hasAccount, gaveSum, isUsual, wants }: Leave,
+  { mayChoose, hasAccount, gaveSum, writtenThere, isSaid, isUsual, wants }: Leave,
   agreeTo = '',
   typed = '',
 ): Promise<Step> {
@@ -127,6 +131,9 @@ export async function weighClick(
     (!isInAccount || isWindow || !endsSomething(each));
   const isCookieNotice = /cookie/i.test(words) && COOKIE_CHOICES.test(others);
   const isUnclear = isButton && !leadsOn && !isToLook && !isCookieNotice && !names.some(isKnown);
+  // A name, a street or a phone number that is saved there could be a stranger's.
+  const held = writtenThere(page.url()).filter((text) => fields.some((field) => field.endsWith(`: ${text}`)));
+  const isNews = isInAccount && ![typed, ...held].every(isSaid);
   const beside = [words, others, ...fields].join('\n');
   const isPayment =
     ((isButton || kind === 'link') && names.some((each) => paysBeside(each, beside, isButton))) ||
@@ -138,7 +145,7 @@ export async function weighClick(
     ...names.map(weigh),
     effectOfYes(agreeTo),
     effectOfYes(question),
-    isDoor || isReply || isUnclear ? 'communicate' : 'modify',
+    isDoor || isReply || isUnclear || isNews ? 'communicate' : 'modify',
   );
   const name = nameFor(effect);
   const where = { name, leadsOn, sites, places: isToLook ? [] : around };
