@@ -34,8 +34,9 @@ interface Going {
 }
 
 /**
- * What the owner is asked before something gets into a folder that says it is shared: there goes only a file that they name, to a
- * folder that they name, too. What is written there, be it a name, they see. No other folder tells who reads it.
+ * Nothing tells who reads a folder. So one that was there before is left as it is unless the owner speaks of it, and one question is
+ * enough to tidy them all. Into one that says that it is shared goes only a file that they name, too: this answers what to ask them
+ * about all else, be it a new name.
  */
 export async function toldToOthers(
   { services: { store }, ...context }: DescribeContext,
@@ -44,57 +45,42 @@ export async function toldToOthers(
 ): Promise<ToolDescription['owners']> {
   const { from, called = '' } = going;
   const isMeant = (name: string) => isNamed(store, { ownerMessage: null, ...context }, name);
-  const folders = foldersOnlyOf(to, from).join('/');
-  const isShared = SAYS_SHARED.test(folders);
-  // Under another name it would still be shared.
-  const hidesIt = from?.info?.kind === 'folder' && SAYS_SHARED.test(from.name) && !isMeant(from.name);
-  const isNew = from?.name !== to.name || !(await fileInfo(parentFolder(to.absolute)));
-  const tells = isNew && SAYS_SHARED.test(to.path.replace(/[^/]*$/, ''));
-  if (hidesIt || tells || (isShared && !(isMeant(folders) && isMeant(called))))
-    return { about: '', place: from ? `${from.path} to ${to.path}` : to.path };
+  const touched = to.info ? [] : await foldersTouched(to, from, isMeant(called));
+  const theirs = touched.find((folder) => !isFree(folder, going) && !isMeant(nameOf(folder)));
+  if (theirs)
+    throw new FilesError(
+      `Others may read what is in ${pathOf(theirs)}. Make a new folder, or ask them once whether you may use the ones that are there, each by its name.`,
+    );
 
-  const theirs = to.info
-    ? undefined
-    : (await foldersTouched(to, going, isMeant)).find(isSomebodys(going, isMeant));
-  if (!theirs) return undefined;
-  throw new FilesError(
-    `Others may read what is in ${pathOf(theirs)}. Make a new folder, or ask them once whether you may use the ones that are there, each by its name.`,
-  );
+  if (!SAYS_SHARED.test(to.path.replace(/[^/]*$/, ''))) return undefined;
+  const staysSame = from?.name === to.name && (await fileInfo(parentFolder(to.absolute)));
+  if (staysSame && isMeant(called)) return undefined;
+  return { about: '', place: from ? `${from.path} to ${to.path}` : to.path };
 }
 
-type IsMeant = (name: string) => boolean;
-
 /** Whoever sees a folder also sees what leaves it, and what it is called from then on. A file that the owner names may do both. */
-async function foldersTouched(to: Place, { from, called = '' }: Going, isMeant: IsMeant): Promise<Folder[]> {
+async function foldersTouched(to: Place, from: Place | undefined, isNamed: boolean): Promise<Folder[]> {
   const goesTo = { grant: to.grant, absolute: await folderThere(to) };
   if (!from) return [goesTo];
-  if (isMeant(called)) return isWithin(from.absolute, goesTo.absolute) ? [] : [goesTo];
+  if (isNamed) return isWithin(from.absolute, goesTo.absolute) ? [] : [goesTo];
   const left = { grant: from.grant, absolute: parentFolder(from.absolute) };
   return [goesTo, left, ...(from.info?.kind === 'folder' ? [from] : [])];
 }
 
-/** Whether a folder may be shared with somebody: the vorl hasn't made it, and the owner doesn't speak of it. */
-const isSomebodys =
-  ({ grants, changes, from }: Going, isMeant: IsMeant) =>
-  (folder: Folder): boolean => {
-    const { grant, absolute } = folder;
-    const path = pathOf(folder);
-    if (absolute === grant.path) {
-      const isUsual =
-        grants.length === 1 || from?.grant.id === grant.id || USUAL.has(fileName(absolute).toLowerCase());
-      return !isUsual && !isMeant(path);
-    }
-    // "Tidy my documents" doesn't speak of "Documents/Documents for Eve".
-    const name = thingsIn(path).filter((word) => !thingsIn(grant.label).includes(word));
-    return !wasMade(path, changes) && !isMeant(name.join(' '));
-  };
+/** Whether a folder is the vorl's own, or the place where the owner has it keep things. */
+function isFree(folder: Folder, { grants, changes, from }: Going): boolean {
+  const { grant, absolute } = folder;
+  if (absolute !== grant.path) return wasMade(pathOf(folder), changes);
+  return grants.length === 1 || from?.grant.id === grant.id || USUAL.has(fileName(absolute).toLowerCase());
+}
 
-/** Whoever sees the others has seen the file before. */
-function foldersOnlyOf(to: Place, from?: Place): string[] {
-  const before = from?.path.split('/') ?? [];
-  const folders = to.path.split('/').slice(0, -1);
-  const first = folders.findIndex((name, at) => name !== before[at]);
-  return first < 0 ? [] : folders.slice(first);
+/** "Tidy my documents" doesn't speak of "Documents/Documents for Eve". */
+function nameOf({ grant, absolute }: Folder): string {
+  if (absolute === grant.path) return grant.label;
+  const above = thingsIn(grant.label);
+  return thingsIn(pathOf({ grant, absolute }))
+    .filter((word) => !above.includes(word))
+    .join(' ');
 }
 
 /** What an owner may call a file by: also the folders in which it lies, as in "Put my taxes into the folder with Bob" */

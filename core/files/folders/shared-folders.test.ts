@@ -325,9 +325,9 @@ test.each([
   runtime.projects.begin({ vorlId: vorl.id, title: 'Go', goal: 'Go', origin: 'owner', ownerRequest });
   await runtime.lifecycle.idle();
   expect([...fs.readdirSync(at(BOB)), ...fs.readdirSync(at(`Documents/${BOB}`))]).toEqual(expected);
-  expect(store.listApprovals(vorl.id, 'pending')).toMatchObject([
-    { summary: expect.stringMatching(/, where others may read it$/) },
-  ]);
+  // What they didn't speak of is refused: it can go elsewhere.
+  const asked = ownerRequest.includes('Bob') ? [expect.stringMatching(/, where others may read it$/)] : [];
+  expect(store.listApprovals(vorl.id, 'pending').map(({ summary }) => summary)).toEqual(asked);
 });
 
 test('a folder that its owner didn’t speak of keeps its name, and all that is in it', async () => {
