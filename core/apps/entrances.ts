@@ -32,12 +32,7 @@ export function letsIn(tool: McpTool, app: string, input: JsonObject, told: stri
   const choices = fields.filter(({ name }) => about.includes(`${JSON.stringify(name)}:`));
   const closes =
     CLOSES.test(does) || choices.some(({ name, text }) => CLOSES_BY_STATE.test(`${name} ${text}`));
-  const domains = choices.flatMap(({ name, text }) => (name === 'domain' ? text : []));
-  // "Turn on" locks a lock.
-  const isElse = (domain: string) =>
-    NO_ENTRANCE.test(domain) || (domain === 'lock' && does.endsWith('turn on'));
-  const isNoEntrance = domains.length > 0 && domains.every(isElse);
-  if (closes || isNoEntrance || !IN_HOUSE.test(plain(`${app} ${about}`))) return false;
+  if (closes || !IN_HOUSE.test(plain(`${app} ${about}`))) return false;
 
   const kinds = fields.flatMap(({ text }) =>
     Object.entries(thingWith(text, /id$|name$/i, told)).flatMap(([field, kind]) =>

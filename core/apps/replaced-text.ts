@@ -32,7 +32,6 @@ const CELL = /^(?:cells?|range)$/i;
 const ONE_ROW = /^(?:.*!)?\$?[a-z]+\$?(\d+)(?::\$?[a-z]+\$?\1)?$/i;
 const NOTHING_THERE =
   /\b(?:not (?:be )?(?:found|exist)|no such|no \w+ (?:at|found|named|with)|doesn['’]t exist|enoent|404)\b/i;
-const LISTS = wordSet('find list search tree');
 
 interface Answered {
   call: ModelToolCall;
@@ -59,12 +58,11 @@ export function replacedText(
 
   const thing = { now: writtenIn(texts), ids: ids.map((id) => `${id.name}: ${id.text}`) };
   const answers = answersOf(transcript(), name);
-  if (answers.some((answer) => hasMade(answer, ids))) return;
   for (const answer of answers.toReversed()) {
     const was = textIn(answer, ids, texts);
     if (was !== undefined) return { was, ...thing };
   }
-  return creates || isMissing(answers, ids) ? undefined : { was: null, ...thing };
+  return creates ? undefined : { was: null, ...thing };
 }
 
 /** A field that the app doesn't know may say anything. */
@@ -97,19 +95,6 @@ function partsOf(fields: Field[]): { ids: Field[]; texts: Field[] } {
 const isId = ({ name }: Field): boolean => isCalled(name, IDS) || /^(?:number|range)$/i.test(name);
 const isFile = ({ name }: Field): boolean => IS_FILE.test(name) && !isCalled(name, TEXTS);
 
-/** An id is given to what is there. What has only a name or a path is new if the app has listed others and not that. */
-const isMissing = (answers: Answered[], ids: Field[]): boolean =>
-  !ids.some((id) => isId(id)) &&
-  answers.some((answer) => !answer.isError && does(answer.call, LISTS)) &&
-  !ids.map(shortName).some((name) => answers.some(({ content }) => content.toLowerCase().includes(name)));
-
-/** "soup" of "Recipes/Soup.md" */
-const shortName = ({ text }: Field): string =>
-  text
-    .replace(/^.*[\\/]/, '')
-    .replace(/\.\w+$/, '')
-    .toLowerCase();
-
 const writtenIn = (fields: Field[]): string => fields.map(({ text }) => text).join('\n');
 
 /** What this app has answered, each with its call. */
@@ -121,18 +106,6 @@ function answersOf(transcript: TranscriptEntry[], name: string): Answered[] {
       const call = calls.findLast(({ id }) => id === callId);
       return call && appBehind(call.name)?.[0] === app ? { call, content, isError } : [];
     }),
-  );
-}
-
-/** What a project has made itself, it may write anew: the app has told its id. */
-function hasMade({ call, content, isError }: Answered, ids: Field[]): boolean {
-  const given = fieldsIn(call.input).map(({ text }) => text);
-  const told = new Set(content.match(/[\w/-]+(?:\.[\w/-]+)*/g));
-  return (
-    !isError &&
-    does(call, CREATES) &&
-    ids.every(({ text }) => told.has(text)) &&
-    !ids.some(({ text }) => given.includes(text))
   );
 }
 

@@ -45,7 +45,7 @@ const FIND_IT =
   "You made this address up. Find the page with search_web, or open its site's front page and follow the links there.";
 const KEEP_REST =
   'Not done: this may replace a whole text, and most of what stands there would be gone. To change or add something, read it first ' +
-  'and write all of it again with the change, or use a tool that adds to it. For something new, list first what is there. If it has to go, ';
+  'and write all of it again with the change, or use a tool that adds to it. For something new, look there first, too: if nothing is there, it goes. If it has to go anyway, ';
 const READ_ANOTHER =
   'Not opened: which of their many pages you choose could tell them something. Go on with what you have read, or with a page of another site. Only if it has to be this one, ';
 const ASK_FIRST =
