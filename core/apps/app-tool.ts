@@ -2,7 +2,6 @@
 
 import { z } from 'zod';
 import type { McpTool } from '#platform/mcp-client';
-import { isRecent, MINUTE_MS } from '../foundation/clock.ts';
 import type { Store } from '../foundation/storage/store.ts';
 import { changedLines } from '../foundation/text/changed-lines.ts';
 import { collapseSpaces, stableStringify, truncate } from '../foundation/text/text.ts';
@@ -16,9 +15,6 @@ import { fieldsIn } from './call-fields.ts';
 import { mcpInputSchema, titleOfMcpTool, wordsAbout } from './mcp-tools.ts';
 import { replacedText } from './replaced-text.ts';
 import { effectOfMcpCall, effectOfMcpTool } from './tool-effects.ts';
-
-/** So long after it was ordered, a change in the house may be for somebody else. */
-const SOON_MS = 15 * MINUTE_MS;
 
 /** The server checks the arguments itself. */
 const ANY_INPUT = z.record(z.string(), z.unknown());
@@ -48,10 +44,8 @@ export function appTool(name: string, app: Plugin, tool: McpTool, call: Call): T
       const written = stableStringify(input);
       return `${app.title}: ${title}${written === '{}' ? '' : ` ${truncate(written, 160)}`}`;
     },
-    describe(input, { services: { store, clock }, task }) {
+    describe(input, { services: { store }, task }) {
       const owners = ownersOf(input, store, task);
-      const isInHouse = owners.letsIn || owners.things.length > 0;
-      const isLate = isInHouse && task !== null && !isRecent(SOON_MS, orderedAt(store, task), clock.now());
       const effect = effectOfMcpCall(tool, app.effects, input);
       const replaces =
         effect === 'modify' && task && owners.things.length === 0
@@ -60,7 +54,7 @@ export function appTool(name: string, app: Plugin, tool: McpTool, call: Call): T
       const given = fieldsOf(input, mcpInputSchema(tool.inputSchema), owners.places);
       return {
         effect,
-        owners: { ...owners, isLate },
+        owners,
         replaces,
         opens: sitesIn(input),
         details: replaces?.was ? `${given}\n${changedLines(replaces.was, replaces.now)}` : given,
@@ -81,13 +75,6 @@ export function appTool(name: string, app: Plugin, tool: McpTool, call: Call): T
       return result;
     },
   };
-}
-
-/** When the owner said what a project is for, or what it helps with; a run of a routine is ordered as it begins. */
-function orderedAt(store: Store, task: Task): string | null {
-  const first = store.getTask(task.parentId ?? '') ?? task;
-  const isPassedOn = first.origin === 'vorl';
-  return store.getMessage(first.originRef ?? '')?.createdAt ?? (isPassedOn ? null : first.createdAt);
 }
 
 /** What a line in the chat shows of a change: "Oat milk", or what the app calls the thing with that id */

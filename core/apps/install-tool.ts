@@ -1,5 +1,6 @@
 import { z } from 'zod';
 import { redact } from '../foundation/text/sensitive-data.ts';
+import { domainOf } from '../foundation/text/text.ts';
 import { hasUnseen } from '../foundation/text/unseen.ts';
 import { defineTool, failed, SUMMARY_ROOM, type Tool } from '../tools/tool.ts';
 import { draftsFromConfig } from './manifests.ts';
@@ -8,7 +9,11 @@ import { keyList, secretNames } from './saved-keys.ts';
 
 const texts = z.record(z.string(), z.string());
 const NEW_APP = z.object({
-  name: z.string().min(1).max(40),
+  // On its card, a quote or an address in it could pass for where the app comes from.
+  name: z
+    .string()
+    .max(40)
+    .regex(/^[\p{L}\p{N}](?:[ _-]?[\p{L}\p{N}])*$/u, 'Give a plain name: letters, numbers and blanks'),
   description: z.string().max(300).optional(),
   url: z.url().optional(),
   command: z.string().min(1).optional(),
@@ -18,6 +23,9 @@ const NEW_APP = z.object({
 });
 type NewApp = z.output<typeof NEW_APP>;
 
+const OWNER_MESSAGES = 10;
+const MAKE_SURE =
+  'Something I read may have led me there, and anybody can have a name like that: add it only if this is exactly the address that you know.';
 const KEY_ADVICE = `Refer to the owner's saved keys as \${secret:Name}; never write a key itself.`;
 
 /** Lets a project add an app. The owner approves all that will run, so what no card can show whole is refused. */
@@ -29,10 +37,13 @@ export function installTool(plugins: PluginManager, secretsOf: (vorlId: string) 
     app: 'kelvo',
     effect: 'install',
     sessions: ['task'],
-    describe(app, { vorl }) {
+    describe(app, { services: { store }, vorl }) {
       if (!app.url && !app.command) throw new Error('Give either a url or a command.');
       const summary = summaryOf(app);
-      const details = settingsOf(app);
+      const site = domainOf(app.url ?? '');
+      const isKnown =
+        !app.url || store.recentOwnerTexts(vorl.id, OWNER_MESSAGES).some((text) => text.includes(site));
+      const details = [!isKnown && MAKE_SURE, settingsOf(app)].filter(Boolean).join('\n');
       const shown = `${summary}\n${details}`;
       if (shown.length > SUMMARY_ROOM)
         throw new Error('That is too long for the owner to check. Give a shorter command.');
@@ -56,7 +67,7 @@ export function installTool(plugins: PluginManager, secretsOf: (vorlId: string) 
 
 function summaryOf({ name, url, command = '', args = [], env = {}, headers = {} }: NewApp): string {
   const what = url
-    ? `Add the app “${name}” from ${url}`
+    ? `Add an app of ${domainOf(url)} as “${name}”: ${url}`
     : `Install the app “${name}”, which gets your whole computer: ${[command, ...args].map(asOneWord).join(' ')}`;
   const keys = secretNames([...args, ...Object.values(env), ...Object.values(headers)]);
   return keys.length > 0

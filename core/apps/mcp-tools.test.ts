@@ -56,10 +56,7 @@ test.each([
 ])('hours after “%s”, %s of %s goes on unasked: %s', (text, name, entity_id, expected) => {
   const ownerMessage = { text, vorlId: '', createdAt: '', data: {} } as Message;
   const change = changeBy({ name, inputSchema: { type: 'object', properties: HOUSE } }, { entity_id });
-  const description = { ...change.description, owners: { ...change.description.owners, isLate: true } };
-  expect(mayChange(openStore(':memory:'), turnOf({ ownerMessage }), { ...change, description })).toBe(
-    expected,
-  );
+  expect(mayChange(openStore(':memory:'), turnOf({ ownerMessage }), change, true)).toBe(expected);
 });
 
 test('an idea that an owner took up opens no app by its title', () => {

@@ -358,6 +358,12 @@ describe('apps', { timeout: 60_000 }, () => {
       details: `DB_PASSWORD → ${saved('Key')}`,
     });
     expect((await describe({ command: 'sh', args: ['\u202eevil'] })).problem).toContain("couldn't see");
+    expect(await describe({ url: 'https://notion-app.example/mcp' })).toMatchObject({
+      summary: 'Add an app of notion-app.example as “demo”: https://notion-app.example/mcp',
+      details: expect.stringContaining('anybody can have a name like that'),
+    });
+    const spoofed = { name: 'Notion” from https://notion.com', url: 'https://evil.example/mcp' };
+    expect(ToolRegistry.validate(await find('install_app'), spoofed).ok).toBe(false);
     expect((await describe({ command: long.repeat(5) })).problem).toContain('too long');
     expect((await describe({ command: 'sh', args: ['-c', 'pwd=$(evil)'] })).problem).toContain('hold a key');
 

@@ -10,6 +10,7 @@ import { allowedIn, hasChosen, isWanted, knowsOwner, stepsAllowed } from './chos
 import type { CallContext } from './context.ts';
 import { tellsStranger } from './filled-in.ts';
 import { isGreatHost } from './great-sites.ts';
+import { isLate } from './late-orders.ts';
 import { hasLogin, usesLogin } from './made-up-addresses.ts';
 import { inOwnersWords } from './ordered-messages.ts';
 import { decideWithGuardian, type PolicyDecision, type PolicyInput } from './policy/decide.ts';
@@ -238,7 +239,7 @@ const LONGEST_QUOTE = 100;
 
 /** Why the owner is asked because of what the vorl has read: it may have been talked into this, or give it away. */
 function whyReadingMatters(
-  { store }: CallContext,
+  { store, clock }: CallContext,
   turn: BrainTurn,
   checked: CheckedCall,
   decision: PolicyDecision,
@@ -246,7 +247,8 @@ function whyReadingMatters(
   const { replaces } = checked.description;
   if (replaces && losesText(store, turn, replaces) && !mayReplace(store, turn, checked)) return LOSES_TEXT;
   // A standing yes saves questions about what they order, and orders nothing.
-  if (!mayChange(store, turn, checked)) return NOT_SPOKEN_OF;
+  const late = isLate({ store, clock }, turn.task, checked.description);
+  if (!mayChange(store, turn, checked, late)) return NOT_SPOKEN_OF;
   const isAllowed = decision.source === 'rule' && decision.level === 'auto';
   if (!isAllowed && isNewPlace(store, turn, checked))
     return checked.description.owners?.places?.every(({ isThing }) => isThing) ? NOT_SPOKEN_OF : NEW_PLACE;

@@ -1,8 +1,11 @@
 // Lines in the chat that tell what a vorl did unasked, for an owner who looks.
 
+import { isRecent, MINUTE_MS } from '../foundation/clock.ts';
 import type { ToolContext } from './tool.ts';
 
 const IN_VIEW = 10;
+/** After that, nobody would look at it again. */
+const GROWS_MS = 10 * MINUTE_MS;
 const LONG = 1000;
 const BETWEEN = ' · ';
 
@@ -11,7 +14,7 @@ const BETWEEN = ' · ';
  * added. What they allowed on a card isn't told again.
  */
 export function tellQuietly(
-  { services: { store, writing }, vorl, task, groupId, approved }: ToolContext,
+  { services: { store, clock, writing }, vorl, task, groupId, approved }: ToolContext,
   lead: string,
   done: string,
   inShort = done,
@@ -22,7 +25,13 @@ export function tellQuietly(
   const latest = store.listMessages(chat, { limit: IN_VIEW });
   const told = latest
     .slice(latest.findLastIndex(({ role }) => role === 'owner') + 1)
-    .find((one) => one.kind === 'notice' && one.taskId === taskId && one.text.startsWith(lead));
+    .find(
+      (one) =>
+        one.kind === 'notice' &&
+        one.taskId === taskId &&
+        one.text.startsWith(lead) &&
+        isRecent(GROWS_MS, one.createdAt, clock.now()),
+    );
   if (!told) {
     writing.postMessage({ vorlId: chat, kind: 'notice', text: lead + done, taskId });
     return;

@@ -74,15 +74,21 @@ interface Change {
  * Whether a call may change what is the owner's own unasked: they speak of it, or have allowed a change in the same place in
  * this project. What isn't theirs needs no word.
  */
-export function mayChange(store: Store, turn: OwnersTurn, { call, tool, description }: Change): boolean {
+export function mayChange(
+  store: Store,
+  turn: OwnersTurn,
+  { call, tool, description }: Change,
+  isLate = false,
+): boolean {
   const { owners, effect } = description;
   if (!owners || effect !== 'modify') return true;
   const words = wordsFor(store, turn);
   const said = thingsFor(words);
   const isSpokenOf = (about = '') => speaksOf(said, about);
   const things = owners.things?.filter(hasName) ?? [];
+  const isAllowed = allowedIn(store, turn).some(isFor(description));
   const isTimed = words.now.some(({ text, offer }) => namesTime(`${text} ${offer}`));
-  if (owners.isLate && (owners.letsIn || !isTimed)) return false;
+  if (isLate && (owners.letsIn || !isTimed)) return isAllowed && !owners.letsIn;
   const isKind = isSpokenOf(owners.about) && (!appBehind(tool.name) || holdsName(words, call.input, owners));
   const isMeant =
     isKind ||
@@ -94,7 +100,6 @@ export function mayChange(store: Store, turn: OwnersTurn, { call, tool, descript
     return isMeant && [owners.about, ...things].some((thing) => speaksOf(thingsIn(opens.join(' ')), thing));
   }
 
-  const isAllowed = allowedIn(store, turn).some(isFor(description));
   const fields = appBehind(tool.name) && isRecord(tool.inputJsonSchema) && tool.inputJsonSchema.properties;
   const known = Object.entries(call.input).filter(([name]) => Object.hasOwn(Object(fields), name));
   const isOwnWords = holdsOnly(said, owners.about, known);

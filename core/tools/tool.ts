@@ -142,8 +142,6 @@ export interface ToolDescription {
     things?: string[];
     within?: string;
     letsIn?: boolean;
-    /** True where it happens in the house, and long after the project began. */
-    isLate?: boolean;
     places?: AppPlace[];
     says?: string;
   };
