@@ -1,7 +1,8 @@
 // A phone and its computer, over real connections.
 
 import { request as beginRequest } from 'node:http';
-import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { connect, type Socket } from 'node:net';
+import { afterEach, beforeEach, expect, onTestFinished, test, vi } from 'vitest';
 import { createApp } from '../api/app.ts';
 import { fetchHttp, type HttpRequester, type TextRequest } from '../core/devices/http-text.ts';
 import { encodePairingCode, parsePairingCode } from '../core/devices/sync/pairing-code.ts';
@@ -182,6 +183,15 @@ test('a stranger is refused before their letter arrives, and few letters arrive 
   };
   expect(await begin('dev_stranger')).toBe(401);
   expect(await Promise.race([1, 2, 3, 4, 5].map(() => begin()))).toBe(503);
+});
+
+test('nobody keeps the phones out with idle connections', async () => {
+  await phone.client.pair(aCode());
+  const { hostname, port } = new URL((wire.at(-1) as (typeof wire)[number]).url);
+  const idle = Array.from({ length: 40 }, () => connect(Number(port), hostname).on('error', () => {}));
+  onTestFinished(() => idle.forEach((socket) => void socket.destroy()));
+  const isDropped = (socket: Socket) => socket.destroyed || socket.readableEnded;
+  await vi.waitFor(() => expect(idle.filter(isDropped).length).toBeGreaterThan(30), 10_000);
 });
 
 test('a phone that is disconnected in the middle of an exchange stays so', async () => {

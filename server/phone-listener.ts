@@ -1,7 +1,7 @@
 // The one door of this computer that stands open to the local network. It knows two paths, and takes only sealed boxes.
 
 import type { Server } from 'node:http';
-import type { AddressInfo } from 'node:net';
+import type { AddressInfo, Socket } from 'node:net';
 import { hostname, networkInterfaces } from 'node:os';
 import { type Context, Hono } from 'hono';
 import type { ContentfulStatusCode } from 'hono/utils/http-status';
@@ -30,6 +30,8 @@ const MOST_EXCHANGES_AT_ONCE = 4;
 
 /** Anyone in the network can knock: so many at once, and none for longer than a phone would wait. */
 const FOR_STRANGERS = { maxConnections: 100, headersTimeout: 10_000, requestTimeout: 30_000 };
+/** A phone needs one or two. Whoever holds more open would keep the others out. */
+const MOST_FROM_ONE = 8;
 
 export const computerName = () => hostname().replace(/\.local$/, '') || 'Computer';
 
@@ -84,6 +86,7 @@ export class PhoneListener implements PhonePairing {
     const server = await listen(this.#app(), { host: '0.0.0.0', port }).catch((error) => {
       throw error.cause;
     });
+    server.on('connection', dropTooMany());
     this.#server = Object.assign(server, FOR_STRANGERS);
     this.#needs.store.setKv(PORT, String(this.#port()));
   }
@@ -128,6 +131,16 @@ export class PhoneListener implements PhonePairing {
       this.#exchangesArriving--;
     }
   }
+}
+
+function dropTooMany(): (caller: Socket) => void {
+  const open = new Set<{ from: string }>();
+  return (caller) => {
+    const one = { from: caller.remoteAddress ?? '' };
+    open.add(one);
+    caller.once('close', () => open.delete(one));
+    if ([...open].filter(({ from }) => from === one.from).length > MOST_FROM_ONE) caller.destroy();
+  };
 }
 
 async function bodyOf(c: Context, mostBytes: number): Promise<string> {
