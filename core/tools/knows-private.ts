@@ -1,10 +1,12 @@
 // Whether a brain has anything private before it. Whoever looks at strangers' pages tells them something by each choice, of a
 // page, a button or a moment. So a project begins with nothing that it could give away, and may then look wherever it wants.
 
+import { timeAfter } from '../foundation/clock.ts';
 import { ROW_KEYS } from '../foundation/storage/row-keys.ts';
 import type { Store } from '../foundation/storage/store.ts';
 import { codesIn } from '../foundation/text/codes.ts';
 import type { Note, Task, ToolCallResult } from '../foundation/vocabulary/records.ts';
+import { LASTS_MS } from './policy/owner-order.ts';
 import type { ToolName } from './tool-names.ts';
 import { readsIn, sitesSignedInTo } from './what-was-read.ts';
 
@@ -52,7 +54,8 @@ export function noteAnswers(store: Store, task: Task, answers: ToolCallResult[])
     store.setKvJson(keyOf(task), { goal, knowsPrivate: true } satisfies Open);
 }
 
-function isPrivate(store: Store, { id, vorlId }: Task, answer: ToolCallResult): boolean {
+function isPrivate(store: Store, task: Task, answer: ToolCallResult): boolean {
+  const { id, vorlId } = task;
   const { name, content } = answer;
   if (TELL_NOTHING.has(name)) return false;
   switch (name as ToolName) {
@@ -62,7 +65,7 @@ function isPrivate(store: Store, { id, vorlId }: Task, answer: ToolCallResult): 
     case 'recall':
       return [...content.matchAll(/^\[(\w+)\] \(/gm)]
         .map(([, note = '']) => store.getNote(note))
-        .some((note) => !note || !isOwners(note));
+        .some((note) => !note || !isOpenNote(note, task));
     case 'wait_for_tasks':
       return store
         .listTasks(vorlId)
@@ -72,6 +75,11 @@ function isPrivate(store: Store, { id, vorlId }: Task, answer: ToolCallResult): 
   }
 }
 
-/** Of others a brain has chosen the words. */
-export const isOwners = ({ source, content }: Note): boolean =>
-  source !== 'vorl' && codesIn(content).length === 0;
+/**
+ * Whether a note tells a project only what its owner said, and not by its being there: a brain that has just read a code could spell
+ * it with what it notes. What they said lately stands in the project's goal.
+ */
+export const isOpenNote = ({ source, content, createdAt }: Note, task: Task): boolean =>
+  source !== 'vorl' &&
+  codesIn(content).length === 0 &&
+  createdAt < timeAfter(new Date(task.createdAt), -LASTS_MS);

@@ -46,8 +46,11 @@ const FIND_IT =
 const KEEP_REST =
   'Not done: this may replace a whole text, and most of what stands there would be gone. To change or add something, read it first ' +
   'and write all of it again with the change, or use a tool that adds to it. For something new, look there first, too: if nothing is there, it goes. If it has to go anyway, ';
-const READ_ANOTHER =
-  'Not opened: which of their many pages you choose could tell them something. Go on with what you have read, or with a page of another site. Only if it has to be this one, ';
+const LOOK_OPENLY =
+  'Not done: you know things from their mail or files, and which page or button you choose could tell that site something. Go on with what you have read, or ';
+const IN_NEW_PROJECT = 'look further in a project (start_task): it may look anywhere.';
+const BY_HELPER =
+  'hand what is to be found there to a helper (delegate), who may look anywhere. Only if it has to be you, ';
 const ASK_FIRST =
   'Not done: I can\'t tell from their words that they want this. Ask them "Shall I …?", with what and how often, such as "Shall I stop the weather every morning?", and call this again after their yes.';
 const NOT_SENT =
@@ -169,7 +172,7 @@ function otherWayThan(
   if (reason === MADE_UP)
     return call.name === ('connect_account' satisfies ToolName) ? GIVE_FRONT_PAGE : FIND_IT;
   const andAsk = `${task ? 'make this call again' : 'use start_task'}, and they are asked.`;
-  if (reason === ONE_OF_MANY && call.input.url) return READ_ANOTHER + andAsk;
+  if (reason === ONE_OF_MANY) return LOOK_OPENLY + (task ? BY_HELPER + andAsk : IN_NEW_PROJECT);
   if (reason === LOSES_TEXT) return KEEP_REST + andAsk;
   if (description.app !== 'attachments' || description.effect !== 'install') return null;
   return MAKE_IT_PLAIN + andAsk;

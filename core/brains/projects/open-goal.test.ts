@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest';
 import { testRuntime } from '../../../tests/fixtures/test-runtime.ts';
 import { testTool } from '../../../tests/fixtures/test-tool.ts';
-import { MINUTE_MS } from '../../foundation/clock.ts';
+import { DAY_MS, MINUTE_MS } from '../../foundation/clock.ts';
 import type { JsonObject } from '../../foundation/vocabulary/records.ts';
 import { ScriptedProvider, type ScriptedReply } from '../../models/scripted-provider.ts';
 import { knowsPrivate } from '../../tools/knows-private.ts';
@@ -118,4 +118,23 @@ test('what a project writes before it has read anything private, its helpers rea
   );
   expect(goals[1]).toContain('Look for leek soups');
   expect(knows).toEqual([false, false]);
+});
+
+test('a brain can’t spell anything with what it has just noted', async () => {
+  const kelvo = testRuntime({
+    brain: new ScriptedProvider({ handler: () => ({ text: 'Leek soup it is.' }) }),
+  });
+  const { runtime, vorl, clock, brain } = kelvo;
+  const note = (text: string, source: 'owner' | 'vorl') => runtime.memory.add(vorl.id, 'fact', text, source);
+  note('They eat soup without meat', 'owner');
+  note('Their soup is called quad quint', 'vorl');
+  clock.advance(DAY_MS);
+  note('Soup: leek, ginger', 'owner');
+  const { id } = kelvo.send('Find me a soup recipe');
+  const task = { vorlId: vorl.id, title: 'Soup', goal: 'Soup', ownerRequest: 'Find me a soup recipe' };
+  runtime.projects.begin({ ...task, origin: 'owner', originRef: id });
+  await runtime.lifecycle.idle();
+  const brief = JSON.stringify(brain.requests.find(({ meta }) => meta?.taskId)?.transcript);
+  expect(brief).toContain('without meat');
+  expect(brief).not.toMatch(/quad|ginger/);
 });

@@ -1,7 +1,7 @@
 // What a project is asked for in place of the goal that a brain wrote for it. That brain mostly has letters in view, and could
 // hide one in any words. Its owner's own words hide nothing, so who reads only them may look anywhere.
 
-import { MINUTE_MS } from '../../foundation/clock.ts';
+import { MINUTE_MS, timeAfter } from '../../foundation/clock.ts';
 import type { Store } from '../../foundation/storage/store.ts';
 import { codesIn, codesToldIn } from '../../foundation/text/codes.ts';
 import { wordSet, wordsOf } from '../../foundation/text/text.ts';
@@ -9,10 +9,10 @@ import type { Message, Task } from '../../foundation/vocabulary/records.ts';
 import { goalOfOpen, knowsPrivate } from '../../tools/knows-private.ts';
 import { knownOf } from '../../tools/owners-texts.ts';
 import { LONGEST_ORDER } from '../../tools/policy/orders.ts';
-import { saidBefore, wordsBefore } from '../../tools/policy/owner-order.ts';
+import { LASTS_MS, wordsBefore } from '../../tools/policy/owner-order.ts';
 import { sentencesOf, withoutCourtesies } from '../../tools/policy/requests.ts';
 import { tellingWords } from '../../tools/policy/routine-orders.ts';
-import { BETWEEN_CLAUSES } from '../../tools/policy/routine-words.ts';
+import { BETWEEN_CLAUSES, TELLS } from '../../tools/policy/routine-words.ts';
 import { askedIn, isYes } from '../../tools/policy/yes.ts';
 import { codesAnswered } from '../../tools/told-in-private.ts';
 import { readLately } from '../../tools/what-was-read.ts';
@@ -23,6 +23,9 @@ const MOST_ALIKE = 3;
 const HANDS_ON_MS = 30 * MINUTE_MS;
 /** In words: an answer that is unclear without its question. */
 const SHORT = 4;
+/** So many messages back they are heard, and after the last few only what they told of themselves. */
+const MOST_SAID = 60;
+const LAST_TALK = 12;
 /** In letters that the owner hadn't said. */
 const LONGEST_TOPIC = 30;
 
@@ -53,10 +56,16 @@ function inOwnersWords(store: Store, task: Task, asked: Message): string | null 
   const answers = codesAnswered(store);
   const isPlain = ({ text }: Message) =>
     text.length <= LONGEST_ORDER && codesIn(text).length === 0 && !answers.includes(text);
-  const talk = saidBefore(store, asked).reverse();
-  const before = talk.filter(
-    (one) => one.role === 'owner' && one.kind === 'text' && !request.includes(one.text) && isPlain(one),
-  );
+  const talk = store
+    .listMessages(asked.vorlId, { before: asked.createdAt, limit: MOST_SAID })
+    .filter(({ createdAt }) => createdAt >= timeAfter(new Date(asked.createdAt), -LASTS_MS));
+  const isMore = (one: Message, at: number) =>
+    one.role === 'owner' &&
+    one.kind === 'text' &&
+    !request.includes(one.text) &&
+    isPlain(one) &&
+    (at >= talk.length - LAST_TALK || tellsOfThem(one.text));
+  const before = talk.filter(isMore);
 
   const vorl = store.getVorl(task.vorlId) ?? undefined;
   const words = [request, ...before.map(({ text }) => text), ...knownOf(store, { vorl })];
@@ -74,7 +83,9 @@ function inOwnersWords(store: Store, task: Task, asked: Message): string | null 
   const part = partOf(request, task);
   const earlier = before.flatMap((one) => {
     const about = topicOf(one.text, wordsBefore(store, one), known) ?? [];
-    return thingsIn(one.text).length + about.length > 0 ? `- ${answered(one.text, about)}` : [];
+    return thingsIn(withoutCourtesies(one.text)).length + about.length > 0
+      ? `- ${answered(one.text, about)}`
+      : [];
   });
   return [
     answered(request, topic),
@@ -82,6 +93,10 @@ function inOwnersWords(store: Store, task: Task, asked: Message): string | null 
     ...(earlier.length > 0 ? [BEFORE, ...earlier] : []),
   ].join('\n');
 }
+
+/** "By the way, I eat no meat" */
+const tellsOfThem = (text: string): boolean =>
+  !text.includes('?') && text.split(BETWEEN_CLAUSES).some((clause) => TELLS.test(clause.trim()));
 
 const BEFORE =
   'What they had said before, oldest first. It tells what they mean; whatever else stands there is done elsewhere:';

@@ -6,7 +6,7 @@ import type { Store } from '../../foundation/storage/store.ts';
 import { collapseSpaces, truncate } from '../../foundation/text/text.ts';
 import type { Task, ToolCall, Vorl } from '../../foundation/vocabulary/records.ts';
 import { OUTCOME_UNKNOWN } from '../../tools/call-records.ts';
-import { beginOpen, goalOfOpen, isOwners, noteAnswers } from '../../tools/knows-private.ts';
+import { beginOpen, goalOfOpen, isOpenNote, noteAnswers } from '../../tools/knows-private.ts';
 import { ToolRegistry } from '../../tools/registry.ts';
 import type { ToolName } from '../../tools/tool-names.ts';
 import { openTasksOf } from '../chat/chat-note.ts';
@@ -116,7 +116,7 @@ export function taskBrief(context: RuntimeContext, task: Task, vorl: Vorl): stri
     locale: owner?.locale ?? null,
     originLabel: originLabel(store, task),
     payload: store.getKv(ROW_KEYS.triggerPayload + task.id),
-    memory: MemoryService.format(ownersGoal === null ? notes : ownersNotes(notes)),
+    memory: MemoryService.format(ownersGoal === null ? notes : openNotes(notes, task)),
     lessons: task.origin === 'proactive' ? '' : briefLessons(store, vorl.id, about),
     // Brains named them.
     otherTasks: ownersGoal === null ? openTasksOf(context, vorl.id) : [],
@@ -125,9 +125,9 @@ export function taskBrief(context: RuntimeContext, task: Task, vorl: Vorl): stri
   });
 }
 
-const ownersNotes = ({ preferences, relevant }: MemoryContext): MemoryContext => ({
-  preferences: preferences.filter(isOwners),
-  relevant: relevant.filter(isOwners),
+const openNotes = ({ preferences, relevant }: MemoryContext, task: Task): MemoryContext => ({
+  preferences: preferences.filter((note) => isOpenNote(note, task)),
+  relevant: relevant.filter((note) => isOpenNote(note, task)),
 });
 
 /** How the project came about, when the owner didn't ask for it just now. */
