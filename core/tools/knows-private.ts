@@ -5,7 +5,7 @@ import { timeAfter } from '../foundation/clock.ts';
 import { ROW_KEYS } from '../foundation/storage/row-keys.ts';
 import type { Store } from '../foundation/storage/store.ts';
 import { codesIn } from '../foundation/text/codes.ts';
-import type { Note, Task, ToolCallResult } from '../foundation/vocabulary/records.ts';
+import type { Note, Skill, Task, ToolCallResult } from '../foundation/vocabulary/records.ts';
 import { LASTS_MS } from './policy/owner-order.ts';
 import type { ToolName } from './tool-names.ts';
 import { readsIn, sitesSignedInTo } from './what-was-read.ts';
@@ -66,6 +66,10 @@ function isPrivate(store: Store, task: Task, answer: ToolCallResult): boolean {
       return [...content.matchAll(/^\[(\w+)\] \(/gm)]
         .map(([, note = '']) => store.getNote(note))
         .some((note) => !note || !isOpenNote(note, task));
+    case 'use_skill':
+      return store
+        .listPlugins(vorlId)
+        .some(({ skills }) => skills.some((skill) => isPlaybook(skill) && content.includes(skill.name)));
     case 'wait_for_tasks':
       return store
         .listTasks(vorlId)
@@ -74,6 +78,9 @@ function isPrivate(store: Store, task: Task, answer: ToolCallResult): boolean {
       return readsIn(answer, sitesSignedInTo(store, vorlId)).some((read) => read.isPrivate);
   }
 }
+
+/** A vorl has written it, after a project that may have known anything. */
+export const isPlaybook = ({ content }: Skill): boolean => content !== undefined;
 
 /**
  * Whether a note tells a project only what its owner said, and not by its being there: a brain that has just read a code could spell

@@ -90,6 +90,13 @@ export const mayFill = (store: Store, turn: Opening, site: string, letters: numb
     { who: `${requestBehind(store, turn)} forms of ${site}`, more: letters, most: LONGEST_UNSAID },
   ]);
 
+/**
+ * Notes that a project begins which may look anywhere, and that a brain who knows private things has chosen so much of what it
+ * reads, unless that is too much.
+ */
+export const mayBeginOpen = (store: Store, bits: number): boolean =>
+  count(store, [{ who: 'open projects', more: bits, most: MOST_BITS.together }]);
+
 function count(store: Store, counts: { who: string; more: number; most: number }[]): boolean {
   const { bits: told } = toldToday(store);
   if (counts.some(({ who, more, most }) => (told.get(who) ?? 0) + more > most)) return false;

@@ -66,7 +66,7 @@ test.each<[Turn[], string[]]>([
       ['4 nights in March, under 600', 'Nice. Want me to look for flights and a hotel?'],
       ['yes please', 'On it!', ['Trip to Oslo', 'Flights and a hotel in Oslo for 4 nights in March']],
     ],
-    ['flights, hotel', 'love to go to Oslo', '4 nights in March, under 600'],
+    ['a flight, a place to stay', 'love to go to Oslo', '4 nights in March, under 600'],
   ],
 ])('%j: the project reads its owner’s words, and nothing that a brain wrote', async (turns, words) => {
   const { goals, knows } = await talk(turns);
@@ -94,20 +94,22 @@ test.each<[string, Turn[]]>([
   expect(knows).toEqual([true]);
 });
 
-test('who has read a letter hands the rest on in the owner’s words, three times at most', async () => {
+test('who has read a letter hands the rest on in the owner’s words', async () => {
   const hand: Begun = ['Soup', 'Open the quad quint sext soup'];
   const { goals, knows } = await talk(
     [['Find me a soup recipe', 'On it', hand]],
-    [
-      { toolCalls: [call('read_letters')] },
-      begin(
-        'delegate',
-        ['A', 'B', 'C'].map((title) => [title, hand[1]]),
-      ),
-    ],
+    [{ toolCalls: [call('read_letters')] }, begin('delegate', [hand])],
   );
-  expect(goals.map((goal) => goal.includes('quad'))).toEqual([false, false, false, true]);
-  expect(knows).toEqual([true, false, false, true]);
+  expect(goals.map((goal) => goal.includes('quad'))).toEqual([false, false]);
+  expect(knows).toEqual([true, false]);
+});
+
+test('how many projects begin for a message tells less in a day than a login code', async () => {
+  const five = ['A', 'B', 'C', 'D', 'E'].map((title): Begun => [title, 'Find recipes']);
+  const { knows } = await talk(
+    ['soup', 'stew', 'pie'].map((dish) => [`Find me a ${dish} recipe`, 'OK', ...five]),
+  );
+  expect(knows.filter((known) => !known)).toHaveLength(3 + 9);
 });
 
 test('what a project writes before it has read anything private, its helpers read', async () => {

@@ -6,7 +6,7 @@ import type { Store } from '../../foundation/storage/store.ts';
 import { collapseSpaces, truncate } from '../../foundation/text/text.ts';
 import type { Task, ToolCall, Vorl } from '../../foundation/vocabulary/records.ts';
 import { OUTCOME_UNKNOWN } from '../../tools/call-records.ts';
-import { beginOpen, goalOfOpen, isOpenNote, noteAnswers } from '../../tools/knows-private.ts';
+import { beginOpen, goalOfOpen, isOpenNote, isPlaybook, noteAnswers } from '../../tools/knows-private.ts';
 import { ToolRegistry } from '../../tools/registry.ts';
 import type { ToolName } from '../../tools/tool-names.ts';
 import { openTasksOf } from '../chat/chat-note.ts';
@@ -106,7 +106,9 @@ export function taskBrief(context: RuntimeContext, task: Task, vorl: Vorl): stri
   const owner = store.getOwner(vorl.ownerId);
   const ownersGoal = goalOfOpen(store, task);
   const about = ownersGoal ?? `${task.title} ${task.goal}`;
+  const isOpen = ownersGoal !== null;
   const notes = memory.contextFor(vorl.id, about);
+  const { apps, skills } = plugins.catalog(vorl.id);
   const folders = task.mode === 'active' ? store.listFolderGrants(vorl.id) : [];
   return formatTaskBrief({
     task,
@@ -116,11 +118,12 @@ export function taskBrief(context: RuntimeContext, task: Task, vorl: Vorl): stri
     locale: owner?.locale ?? null,
     originLabel: originLabel(store, task),
     payload: store.getKv(ROW_KEYS.triggerPayload + task.id),
-    memory: MemoryService.format(ownersGoal === null ? notes : openNotes(notes, task)),
-    lessons: task.origin === 'proactive' ? '' : briefLessons(store, vorl.id, about),
-    // Brains named them.
-    otherTasks: ownersGoal === null ? openTasksOf(context, vorl.id) : [],
-    ...plugins.catalog(vorl.id),
+    memory: MemoryService.format(isOpen ? openNotes(notes, task) : notes),
+    lessons: task.origin === 'proactive' ? '' : briefLessons(store, vorl.id, about, isOpen),
+    // Brains that know private things have named these, and written the playbooks.
+    otherTasks: isOpen ? [] : openTasksOf(context, vorl.id),
+    apps,
+    skills: isOpen ? skills.filter((skill) => !isPlaybook(skill)) : skills,
     folders: folders.length > 0 ? foldersLine(folders, 'use') : null,
   });
 }
