@@ -64,6 +64,14 @@ describe.skipIf(!chromiumPath)('files', () => {
     expect(await page.getByLabel('Files to send').count()).toBe(0);
     expect(await barriers(page)).toEqual([]);
 
+    const opened = page.waitForEvent('popup');
+    await button(page, 'Open prices.csv').click();
+    const copy = await opened;
+    await copy.getByText('Coffee;3').waitFor();
+    // What a browser opens may send its own address on, which could hold the access token.
+    expect(copy.url()).toMatch(/^blob:/);
+    await copy.close();
+
     await button(page, 'Open picture one.jpg').click();
     await page.getByRole('dialog', { name: 'one.jpg' }).waitFor();
     await button(page, 'Next picture').click();

@@ -1,5 +1,7 @@
 import { lazy, Suspense, useState } from 'react';
 import type { AttachmentRef } from '../../../core/foundation/vocabulary/message-data.ts';
+import { rawRequest } from '../../client/request.ts';
+import { attempt } from '../../kit/actions/use-action.ts';
 import { desktopBridge } from '../../kit/device/desktop-app.ts';
 import { Icon } from '../../kit/icon.tsx';
 import { attachmentUrl, isPicture } from './addresses.ts';
@@ -92,15 +94,14 @@ function FileActions({ file }: { file: AttachmentRef }) {
   return (
     <div className="file-actions">
       {!desktopBridge() && OPENS_IN_BROWSER.test(type) && (
-        <a
+        <button
+          type="button"
           className="button is-small"
-          href={attachmentUrl(id)}
-          target="_blank"
-          rel="noreferrer"
           aria-label={`Open ${name}`}
+          onClick={() => void attempt(() => openCopy(file))}
         >
           Open
-        </a>
+        </button>
       )}
       {previewKind(file) && (
         <button
@@ -120,4 +121,19 @@ function FileActions({ file }: { file: AttachmentRef }) {
       )}
     </div>
   );
+}
+
+/** A PDF can send on the address that it stands at, and here that could hold the access token: so a copy is opened. */
+async function openCopy({ id, type }: AttachmentRef): Promise<void> {
+  // Later, a browser would take it for one that nobody asked for.
+  const tab = window.open('', '_blank');
+  try {
+    const response = await rawRequest('GET /api/attachments/:id', { id }, {});
+    // A table would be downloaded.
+    const shownAs = type.startsWith('text/') ? 'text/plain;charset=utf-8' : type;
+    tab?.location.replace(URL.createObjectURL(new Blob([await response.blob()], { type: shownAs })));
+  } catch (error) {
+    tab?.close();
+    throw error;
+  }
 }
