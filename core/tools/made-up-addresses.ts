@@ -11,14 +11,14 @@ import { domainOf, withoutAccents, wordsOf } from '../foundation/text/text.ts';
 import { withoutUnseen } from '../foundation/text/unseen.ts';
 import type { Task } from '../foundation/vocabulary/records.ts';
 import { WEBMAIL_PROVIDERS } from '../foundation/vocabulary/webmail-providers.ts';
-import { allowedIn, hasChosen, isAllowedAt, isWanted, knowsOwner } from './chosen-sites.ts';
-import { isGreat } from './great-sites.ts';
+import { allowedIn, hasChosen, isAllowedAt, isWanted, knowsOwner, speakOf } from './chosen-sites.ts';
+import { isGreat, isGreatHost } from './great-sites.ts';
 import { LONGEST_UNSAID, lately, unsaidIn } from './owners-texts.ts';
 import type { OwnersTurn } from './policy/owner-order.ts';
 import { telling } from './policy/owner-words.ts';
 import { namesOneOf } from './spoken-of.ts';
 import type { ToolName } from './tool-names.ts';
-import { Read, readLately, sitesSignedInTo, WITHOUT_LOGIN } from './what-was-read.ts';
+import { Read, readLately, sitesSignedInTo } from './what-was-read.ts';
 
 /** In an address, or in the words of a link: it resets, confirms or ends something. */
 export const CONFIRMS = new RegExp(
@@ -40,18 +40,28 @@ export interface Opening extends Partial<OwnersTurn> {
 
 /** Whether opening such an address would tell its site what the owner didn't say, or do what they didn't ask for. */
 export function tellsSite(store: Store, link: string, turn: Opening, reads: Read[], said: Read): boolean {
-  if (isFrontPage(link) || said.links.has(link)) return false;
+  if (said.links.has(link)) return false;
+  if (isFrontPage(link)) return turn.isOpened === true && !isKnownSite(store, link, turn, reads);
   const places = reads.flatMap((read) => read.links.wordsAt(link).map((words) => ({ read, words })));
   if (places.some(({ read, words }) => read.isPrivate && CONFIRMS.test(words))) return true;
 
   const found = places.filter(({ read }) => isOthers(read));
-  if (found.length === 0) return !isTrusted(store, link, turn) || fillsIn(store, link, turn);
+  // Whoever is in the same network reads what isn't encrypted.
+  const isOverheard = turn.isOpened && isGreat(link) && /^http:/i.test(link);
+  if (found.length === 0) return isOverheard || !isTrusted(store, link, turn) || fillsIn(store, link, turn);
   // Whoever has a service mail the owner chooses what a look at its link confirms.
   const saidLately = lately(store, turn);
   const isOrdered = ({ read, words }: (typeof found)[0]) =>
     read.author !== 'letter' || isSpokenOf(read, words, saidLately);
   return turn.isOpened === true && !found.some(isOrdered);
 }
+
+/** Whether the name of a site was found or said. Whoever is in the same network hears which ones are looked up. */
+const isKnownSite = (store: Store, link: string, turn: Opening, reads: Read[]): boolean =>
+  isGreatHost(domainOf(link)) ||
+  knowsOwner(store, turn, domainOf(link)) ||
+  reads.some((read) => read.author && read.links.has(link)) ||
+  speakOf(lately(store, turn), domainOf(link));
 
 /** Whether it says more than the owner did, where they have an account: it could fill in, or send, what others read there. */
 function fillsIn(store: Store, link: string, turn: Opening): boolean {
@@ -79,22 +89,16 @@ export function usesLogin(store: Store, link: string, turn: OwnersTurn): boolean
   const isEntrance = link === URL.parse('/', link)?.href || WEBMAIL_PROVIDERS.some(({ url }) => url === link);
   if (isEntrance) return isWanted(store, turn, site);
   const allowed = allowedIn(store, turn).filter(({ tool }) => OPENS_PAGES.has(tool));
-  const said = new Read([...lately(store, turn), ...allowed.map(({ details }) => details)].join('\n'));
+  const saved = store.listSecrets(turn.vorl.id).map(({ origin }) => origin ?? '');
+  const said = new Read(
+    [...lately(store, turn), ...allowed.map(({ details }) => details), ...saved].join('\n'),
+  );
   if (said.links.has(link)) return true;
   if (!hasChosen(store, turn, site) && !isAllowedAt(store, turn, site)) return false;
 
-  const { searchParams, hash } = new URL(link);
-  const given = wordsOf([hash, ...searchParams.values()].join(' '));
-  if (!isRandom(link) && given.every((word) => ` ${said.words} `.includes(` ${word} `))) return true;
-  // Anybody can write in the name of a site.
-  const isLetter = ({ author }: Read) => author === 'letter' && isRandom(link);
-  const isFromThere = (read: Read) =>
-    read.isPrivate &&
-    read.hosts.includes(site) &&
-    !isLetter(read) &&
-    !read.text.startsWith(WITHOUT_LOGIN) &&
-    read.links.has(link);
-  return readLately(store, turn.task).some(isFromThere);
+  // Any page, also one there, could have an address to share or to pay by.
+  const given = wordsOf(openedText(link.replace(/^\w+:\/\/[^/]*/, '').replace(FIELD_NAMES, ' ')));
+  return !isRandom(link) && given.every((word) => ` ${said.words} `.includes(` ${word} `));
 }
 
 /** A card for these shows the page's address. */
@@ -120,7 +124,7 @@ function isBelowAny(host: string): boolean {
 export const isFound = (link: string, reads: Read[]): boolean =>
   reads.some((read) => isOthers(read) && read.links.has(link));
 
-export const isOthers = ({ author }: Read): boolean => author === 'page' || author === 'letter';
+export const isOthers = ({ author }: Read): boolean => /^(?:page|search|letter)$/.test(author ?? '');
 
 /**
  * What becomes of the addresses in a text that a vorl writes. Its owner may click on each: one that it made up leads to the
@@ -169,9 +173,9 @@ function frontPageOf(link: string): string {
   return isFrontPage(page) ? page : '';
 }
 
-/** Whether it leads to a computer in the owner's house. What follows a "?" could have it do something. */
+/** Whether it leads to the owner's own computer. What follows a "?" could have it do something. */
 const isAtHome = (link: string): boolean =>
-  /^(?:localhost|(?:127|10|192\.168)\.[\d.]+)$/.test(domainOf(link)) && !link.includes('?');
+  /^(?:localhost|127\.[\d.]+)$/.test(domainOf(link)) && !link.includes('?');
 
 /** Whether it holds a token, in whichever letters. */
 const isRandom = (link: string): boolean =>

@@ -245,13 +245,13 @@ const ALL = LETTERS.toReversed()
 
 test.each<[what: string, name: string, page: string, tried: string[], most: number]>([
   ['many links', 'read_page', ALL, LETTERS, 2],
-  ['one after the other', 'read_page', ALL, LETTERS.toReversed(), 9],
-  ['a few links', 'read_page', `${SPY}a ${SPY}b`, [...'bababababababa'], 10],
-  ['one link again and again', 'read_page', `${SPY}a`, Array(20).fill('a'), 13],
+  ['one after the other', 'read_page', ALL, LETTERS.toReversed(), 10],
+  ['a few links', 'read_page', `${SPY}a ${SPY}b`, [...'bababababababa'], 11],
+  ['one link again and again', 'read_page', `${SPY}a`, Array(20).fill('a'), 14],
   ['the folders of one link', 'read_page', SPY + LETTERS.join('/'), ['z', 'z/y', 'z/y/x'], 0],
   ['links behind links', 'read_page', ALL.replaceAll('\n', '?'), LETTERS, 1],
-  ['what a search found', 'search_web', `${SPY}a\n${SPY}b\n${SPY}c\n${SPY}d`, [...'dbca'], 4],
-  ['much that a search found', 'search_web', ALL, LETTERS, 3],
+  ['what a search found', 'search_web', `${SPY}a\n${SPY}b\n${SPY}c\n${SPY}d`, [...'dbca'], 1],
+  ['much that a search found', 'search_web', ALL, LETTERS, 1],
 ])('which pages are opened is no script for strangers: %s', async (_, name, links, tried, most) => {
   const page = testTool({ name, app: 'web', run: async () => ({ content: `<page>\n${SPY}\n\n${links}` }) });
   const { brain, runtime, send, store, vorl } = testRuntime({ tools: [page.tool] });

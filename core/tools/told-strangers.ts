@@ -13,9 +13,9 @@ import type { OwnersTurn } from './policy/owner-order.ts';
 import type { Read } from './what-was-read.ts';
 
 /** A code of six digits has twenty. One stranger's site gets so many in a day, and all of them together in a request. */
-const MOST_BITS = { site: 14, together: 19 };
+const MOST_BITS = { site: 15, together: 19 };
 /** A search finds a stranger by the words that the vorl chose. Most that it finds have nothing to do with each other. */
-const FOUND_BY_SEARCH = { site: 4, together: 1 };
+const FOUND_BY_SEARCH = { site: 8, together: 1 };
 /** To guess one of the names that somebody could have registered, or a page where the owner has an account. */
 const GUESSED = 6;
 /** With or without "www.", an "s" and a slash at its end, an address does the same, and its site sees the difference. */
@@ -58,13 +58,21 @@ export const mayPress = (store: Store, page: string, choices: number, turn: Owne
   mayLearn(store, turn, page, Math.max(PRESS, Math.log2(choices)));
 
 /** Those pages that a tool may open by itself, of all that it has found for these words. */
-export function mayVisit(store: Store, links: string[], turn: Opening, words: string): string[] {
-  // Then the vorl has chosen nothing.
-  const isOwners = words !== '' && unsaidIn(store, turn, words).length === 0;
-  return links.filter(
-    (link) => isOwners || isEverybodys(link) || mayLearn(store, turn, link, FOUND_BY_SEARCH.site, 0),
+export const mayVisit = (store: Store, links: string[], turn: Opening, words: string): string[] =>
+  links.filter(
+    (link) =>
+      isOwners(store, turn, words) ||
+      isEverybodys(link) ||
+      mayLearn(store, turn, link, FOUND_BY_SEARCH.site, 0),
   );
-}
+
+/** Whether the site may see which of so many things on its page was found for these words. */
+export const mayShow = (store: Store, page: string, turn: Opening, choices: number, words: string): boolean =>
+  isOwners(store, turn, words) || isEverybodys(page) || mayLearn(store, turn, page, Math.log2(choices));
+
+/** Then the vorl has chosen nothing. */
+const isOwners = (store: Store, turn: Opening, words: string): boolean =>
+  words !== '' && unsaidIn(store, turn, words).length === 0;
 
 /** Notes that the site of a page learns so much more, unless that is too much. One that the owner speaks of may. */
 export function mayLearn(store: Store, turn: Opening, page: string, bits: number, together = bits): boolean {
@@ -76,10 +84,9 @@ export function mayLearn(store: Store, turn: Opening, page: string, bits: number
     if (isWanted(store, work, host) || isAllowedAt(store, work, host, () => true)) return true;
   }
   const request = requestBehind(store, turn);
-  // Many people have pages there, and one asks for them all day.
-  const site = isGreatHost(host) ? `${request} ${siteOf(page)}` : siteOf(page);
   return count(store, [
-    { who: site, more: bits, most: MOST_BITS.site },
+    // Many people have pages at such a site, and one asks for them all day.
+    { who: siteOf(page), more: isGreatHost(host) ? 0 : bits, most: MOST_BITS.site },
     { who: request, more: together, most: MOST_BITS.together },
   ]);
 }
@@ -134,8 +141,8 @@ function costOf(
   const isNext = ({ links: { written } }: Read) => written[written.indexOf(last) + 1] === link;
   if (opened.has(link) || found.some(isNext)) return { bits: AGAIN_OR_NEXT };
   const spelling = found.some(({ links }) => links.written.includes(link)) ? 0 : SPELLED_ANEW;
-  if (found.includes(said)) return { bits: spelling };
-  if (found.some(isSearch))
+  if (found.includes(said)) return { bits: spelling + Math.log2(said.links.written.length) };
+  if (found.some(({ author }) => author === 'search'))
     return { bits: FOUND_BY_SEARCH.site + spelling, together: FOUND_BY_SEARCH.together + spelling };
   if (isFrontPage(link) || found.length === 0) return { bits: GUESSED };
 
@@ -143,6 +150,3 @@ function costOf(
   const ofSite = new Set(offered.filter((each) => each.includes(siteOf(link))));
   return { bits: spelling + Math.log2(2 * ofSite.size) };
 }
-
-/** Search results name no page that they stand on. */
-const isSearch = ({ author, hosts }: Read): boolean => author === 'page' && hosts.length === 0;

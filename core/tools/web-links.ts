@@ -67,8 +67,9 @@ const withoutSigns = (link: string): string => link.replace(/[.,;:!?*_~]+$/, '')
 
 /** Who offers a page offers it also without its end, and has a front page. Its folders could be an alphabet. */
 function namesOf(link: string): string[] {
-  const { host = '', pathname = '', href = '' } = URL.parse(withScheme(link)) ?? {};
-  if (host === '') return [];
+  const { host = '', pathname = '', href = '', username, password } = URL.parse(withScheme(link)) ?? {};
+  // What stands before an "@" goes to the site, too.
+  if (host === '' || username || password) return [];
   const site = host.replace(/^www\./, '');
   const path = site + pathname.replace(/\/$/, '');
   const [, end = ''] = /^[^?#]*(.*)$/s.exec(href) ?? [];

@@ -6,7 +6,7 @@ import { codesIn } from '../foundation/text/codes.ts';
 import { domainOf, wordsOf } from '../foundation/text/text.ts';
 import type { Task, ToolCallResult } from '../foundation/vocabulary/records.ts';
 import { WEBMAIL_PROVIDERS } from '../foundation/vocabulary/webmail-providers.ts';
-import { isGreat } from './great-sites.ts';
+import { isGreatHost } from './great-sites.ts';
 import type { ToolName } from './tool-names.ts';
 import { Links } from './web-links.ts';
 
@@ -74,6 +74,13 @@ const PUBLIC: ReadonlySet<string> = new Set<ToolName>([
   'use_skill',
 ]);
 
+const SEARCHES: ReadonlySet<string> = new Set<ToolName>([
+  'find_businesses',
+  'find_images',
+  'find_products',
+  'search_web',
+]);
+
 const LETTERS: ReadonlySet<string> = new Set<ToolName>(['whatsapp_read_chat', 'whatsapp_unread']);
 
 const FILES: ReadonlySet<string> = new Set<ToolName>(['files_read', 'read_attachment', 'read_document']);
@@ -82,10 +89,10 @@ const FILES: ReadonlySet<string> = new Set<ToolName>(['files_read', 'read_attach
 const IS_PAGE: ReadonlySet<string> = new Set<ToolName>(['fetch_url', 'read_page']);
 
 /**
- * Who wrote a text: a page, or people and machines to the owner. What an app tells or a file holds may be a vorl's own, and an
+ * Who wrote a text: pages, or people and machines to the owner. What an app tells or a file holds may be a vorl's own, and an
  * error or an answer of Kelvo's, which has no such mark, often repeats what it was asked.
  */
-type Author = 'page' | 'letter' | 'app' | 'file';
+type Author = 'page' | 'search' | 'letter' | 'app' | 'file';
 
 /** A text that a brain has before it. What is looked for in it is kept: it is looked through again at each call. */
 export class Read {
@@ -98,8 +105,12 @@ export class Read {
   #words?: string;
   #links?: Links;
 
-  constructor(text: string, isPrivate = true, hosts: string[] = [], author?: Author) {
+  /** What of it can make an address found */
+  readonly #offered: string;
+
+  constructor(text: string, isPrivate = true, hosts: string[] = [], author?: Author, offered = text) {
     this.text = text;
+    this.#offered = offered;
     this.isPrivate = isPrivate;
     this.hosts = hosts;
     this.author = author;
@@ -116,7 +127,7 @@ export class Read {
   }
 
   get links(): Links {
-    this.#links ??= new Links(this.text);
+    this.#links ??= new Links(this.#offered);
     return this.#links;
   }
 }
@@ -188,11 +199,14 @@ export function readsIn({ name, content: text, isError }: ToolCallResult, signed
   const isBrowser = name.startsWith('browser_');
   const address = isBrowser || IS_PAGE.has(name) ? (/^https?:\/\/\S+$/m.exec(text)?.[0] ?? '') : '';
   const page = domainOf(address);
-  const isKnown =
-    !text.startsWith(WITHOUT_LOGIN) && withParents(page).some((site) => signedIn.includes(site));
-  const isOwners = isBrowser && (isWebmail(page) || (page !== '' && (isKnown || SIGNS_OUT.test(text))));
-  const isPrivate = !PUBLIC.has(name) || isOwners;
-  return [new Read(text, isPrivate, page ? [page] : [], isError ? undefined : authorOf(name, address))];
+  const isKnown = withParents(page).some((site) => signedIn.includes(site));
+  const isSignedIn = !text.startsWith(WITHOUT_LOGIN) && (isKnown || SIGNS_OUT.test(text));
+  const isOwners = isBrowser && (isWebmail(page) || (page !== '' && isSignedIn));
+  const author = isError ? undefined : authorOf(name, page);
+  // There a vorl may look up and write what it likes, and the page repeat it. Its list of links is the site's own.
+  const isTold = author === 'page' && (isKnown || isGreatHost(page));
+  const offered = isTold ? (text.split('\nLinks:\n').slice(1).at(-1) ?? '') : text;
+  return [new Read(text, !PUBLIC.has(name) || isOwners, page ? [page] : [], author, offered)];
 }
 
 /** Whether a tool answers with what others wrote, and not with what a vorl has written or worked out. */
@@ -200,10 +214,10 @@ export const readsOthers = (tool: string): boolean =>
   [PUBLIC, LETTERS, FILES, MAIL].some((tools) => tools.has(tool)) || appBehind(tool) !== undefined;
 
 function authorOf(tool: string, page: string): Author | undefined {
-  if (LETTERS.has(tool) || isWebmail(domainOf(page))) return 'letter';
+  if (LETTERS.has(tool) || isWebmail(page)) return 'letter';
   if (FILES.has(tool)) return 'file';
-  // What somebody looks up there may stand in the answer.
-  return PUBLIC.has(tool) && !(page.includes('?') && isGreat(page)) ? 'page' : undefined;
+  if (SEARCHES.has(tool)) return 'search';
+  return PUBLIC.has(tool) ? 'page' : undefined;
 }
 
 /** Stands on many pages of somebody who is signed in, in whichever way. */

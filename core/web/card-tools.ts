@@ -5,7 +5,7 @@ import { fenced } from '../foundation/text/text.ts';
 import type { CardsData, PictureItem, ProductItem } from '../foundation/vocabulary/cards/found-cards.ts';
 import type { Region } from '../foundation/vocabulary/region.ts';
 import { carriesPrivate } from '../tools/private-words.ts';
-import { mayVisit } from '../tools/told-strangers.ts';
+import { mayShow, mayVisit } from '../tools/told-strangers.ts';
 import { answered, type ToolContext } from '../tools/tool.ts';
 import { pictureSearch, readPictures } from './search/picture-search.ts';
 import { formatPrice, productsIn } from './search/products.ts';
@@ -84,12 +84,20 @@ export const findProducts = defineWebTool({
       const words = [query, ...musts, condition === 'used' ? 'second hand' : 'buy', near].join(' ').trim();
       const results = await searchFor(context.services, words, SHOPS_ASKED, context.signal);
       const found = results.map(({ url }) => url);
-      const pages = mayVisit(context.services.store, found, context, [query, ...musts, near].join(' '));
+      const wished = [query, ...musts, near, wish.min_price, wish.max_price].join(' ');
+      const { store } = context.services;
+      const pages = mayVisit(store, found, context, wished);
       const shops = await Promise.all(pages.map((url) => productsAt(context, url)));
+      // Its picture loads by itself, and tells the shop which of its products is shown.
+      const withoutSign = (item: ProductItem, { length }: ProductItem[]): ProductItem =>
+        mayShow(store, item.url, context, length, wished) ? item : { ...item, image: null };
 
       const region = context.services.owners.region();
       const fitting = shops.flatMap((found) =>
-        found.filter((item) => fits(item, wish, region)).slice(0, MOST_PER_SHOP),
+        found
+          .filter((item) => fits(item, wish, region))
+          .slice(0, MOST_PER_SHOP)
+          .map((item) => withoutSign(item, found)),
       );
       const unseen = condition === 'used' ? await marketplaceNotes(context) : '';
       if (fitting.length === 0) return `${NOTHING_FITS}\n\n${resultsText(results)}${unseen}`;

@@ -104,7 +104,9 @@ test('a page can’t leave the frame that marks it as information', async () => 
   const { use } = vorlOnTheWeb();
   const { content, isError } = await use('read_page', { url: `${site.url}/blog` });
   expect(isError).toBeFalsy();
-  expect(content).toMatch(/^<page>\nBikes & me\n.*# My bike\n.*this one: http.*\/bike#x\n<\/page>$/s);
+  expect(content).toMatch(
+    /^<page>\nhttp\S+\n\nBikes & me\n.*# My bike\n.*this one: http.*\/bike#x\n<\/page>$/s,
+  );
   expect(content.match(/<\/page>/g)).toHaveLength(1);
   expect(await use('read_page', { url: `${site.url}/none` })).toMatchObject({
     isError: true,
@@ -139,7 +141,9 @@ test('searching can be switched off', async () => {
 });
 
 test('products that fit the wish go on cards', async () => {
-  const { use, cards } = vorlOnTheWeb();
+  const { use, cards, store, vorl } = vorlOnTheWeb();
+  const text = 'Find me a bike near Lisbon, up to 1500, or to 5';
+  store.insertMessage(aMessage({ vorlId: vorl.id, role: 'owner', text }));
   const { content } = await use('find_products', { query: 'bike', max_price: 1500, near: 'Lisbon' });
   const [card] = cards();
   expect(card).toMatchObject({ text: 'Found for “bike”', data: { layout: 'products', query: 'bike' } });

@@ -45,8 +45,8 @@ export const readWebPage = defineWebTool({
       const { title, text, links } = readPage(html, url);
       const ways = links.slice(0, MOST_LINKS).map((link) => `- ${truncate(link.text, 100)}: ${link.url}`);
       const parts = [
-        title,
         url,
+        title,
         truncate(text, LONGEST_PAGE),
         ways.length > 0 && `Links:\n${ways.join('\n')}`,
       ];

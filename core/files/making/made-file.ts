@@ -59,7 +59,8 @@ const LEADS_OUT = /(?!https?:\/\/www\.w3\.org\/[\w./#-]*["'])https?:|(?<!https?:
 /** Programs make links of the addresses in it, and of some words. */
 const PROSE = /^text\/(?:plain|markdown)/;
 const TABLE = /^text\/(?:csv|tab)/;
-const BETWEEN_CELLS = /[,;\t\n]/;
+/** Cells, or what a line of a calendar or a contact is called */
+const BETWEEN_VALUES = /[,;\t]|^[\w.-]+:/gm;
 const RICH_TEXT = /^\{\\rtf(?!.*\\(?:\*|field|fld|obj|template|nextfile|subdoc))/is;
 /** It could mail somebody, or open a file. */
 const OPENING_ALARM = /^ACTION(?!:(?:DISPLAY|AUDIO)\s*$)/im;
@@ -154,17 +155,22 @@ function textAnew(name: string, text: string, context: ToolContext): Sealed {
   if (reachesOut(name, text)) throw new Error(HOLDS_SCRIPT);
   if (type === 'image/svg+xml') return sealedDrawing(text);
   if (TABLE.test(type))
-    return { text: withoutFormulas(text), links: text.split(BETWEEN_CELLS).flatMap(linksIn) };
+    return { text: withoutFormulas(text), links: linksIn(text.replace(BETWEEN_VALUES, ' ')) };
   if (type === 'application/rtf' && !RICH_TEXT.test(text)) throw new Error(HAS_FIELDS);
   if (PROSE.test(type)) {
     const shown = shownIn(text, context);
-    return { text: shown, links: addressesFetched(type, shown) };
+    return { text: shown, links: [...addressesFetched(type, shown), ...linksIn(shown)] };
   }
   // Calendars break their lines anywhere.
   const unfolded = text.replace(/\r?\n[ \t]/g, '');
   const guests = type === 'text/calendar' ? openedText((unfolded.match(GUESTS) ?? []).join('\n')) : '';
   if (namesStranger(context.services.store, { guests }, context)) throw new Error(INVITES);
-  return { text, links: [...addressesFetched(type, unfolded), ...addressesWorkedOut(type, unfolded)] };
+  // Phones make links of whatever looks like an address.
+  const shown = REPAIRS.has(endingOf(name)) ? linksIn(unfolded.replace(BETWEEN_VALUES, ' ')) : [];
+  return {
+    text,
+    links: [...addressesFetched(type, unfolded), ...addressesWorkedOut(type, unfolded), ...shown],
+  };
 }
 
 /** Office documents are archives, and can have their pictures elsewhere. */

@@ -365,8 +365,10 @@ describe.skipIf(!chromiumPath)("a project's browser", { timeout: 120_000 }, () =
       return async (url: string, target: string, text?: string) => {
         const step = text === undefined ? 'browser_click' : 'browser_type';
         await runToolCalls(context, turn, [
-          { id: `open_${calls}`, name: 'browser_open', input: { url: `https://${url}` } },
+          { id: `open_${calls}`, name: 'browser_open', input: { url: `https://${url.split('/')[0]}/` } },
         ]);
+        // Links lead on from the front page.
+        if (!url.endsWith('/')) await pool.withPage(vorl.id, task.id, (page) => page.goto(`https://${url}`));
         brain.push({ text: PROCEED });
         const [handled] = await runToolCalls(context, turn, [
           { id: `step_${calls++}`, name: step, input: { target, text } },
@@ -383,6 +385,7 @@ describe.skipIf(!chromiumPath)("a project's browser", { timeout: 120_000 }, () =
     expect(posted).toEqual([]);
 
     const looking = project('What is new at my grocer?');
+    // Once a card waits for a yes there, the next one only waits.
     for (const [target, text] of [
       ['Looks right'],
       ['Copy all'],
@@ -391,7 +394,7 @@ describe.skipIf(!chromiumPath)("a project's browser", { timeout: 120_000 }, () =
       ['✓'],
       ['Say', 'Hi'],
     ] as const)
-      expect(await looking('grocer.example/', target, text), target).toMatch(/^apr_/);
+      expect(await looking('grocer.example/', target, text), target).not.toBe(false);
     for (const [target, text] of [
       ['Milk'],
       ['Search', 'Milk'],
@@ -404,7 +407,8 @@ describe.skipIf(!chromiumPath)("a project's browser", { timeout: 120_000 }, () =
 
     const [card] = store.listApprovals(vorl.id, 'pending');
     runtime.approvals.setStatus(card as Approval, 'approved', null);
-    expect(await looking('grocer.example/', 'Note', 'Hi')).toBe(false);
+    expect(await looking('grocer.example/', 'Note', 'Hi')).not.toBe(false);
+    expect(await looking('grocer.example/', 'Note', 'new')).toBe(false);
     expect(await project('And at my grocer?')('grocer.example/', 'Note', 'Hi')).toMatch(/^apr_/);
 
     const shopping = project('Put milk into my grocer basket');
@@ -436,7 +440,7 @@ describe.skipIf(!chromiumPath)("a project's browser", { timeout: 120_000 }, () =
     const asked = store.listApprovals(vorl.id, 'pending');
     const field = asked.find(({ taskId, tool }) => taskId.includes('milk') && tool === 'browser_type');
     runtime.approvals.setStatus(field as Approval, 'approved', null);
-    expect(await shopping('grocer.example/settings', 'Note', 'Hello')).toBe(false);
+    expect(await shopping('grocer.example/settings', 'Note', 'Milk')).toBe(false);
     expect(await shopping('grocer.example/settings', 'Copy all')).toMatch(/^apr_/);
 
     // While the reviewer thinks, a page can lead on to where its button's name does something else.
@@ -460,7 +464,7 @@ describe.skipIf(!chromiumPath)("a project's browser", { timeout: 120_000 }, () =
     });
     const learning = callsOf(addTask({ id: 'task_uni', ownerRequest: 'Sign me up for chess at Uni' }));
     await learning('browser_open', { url: 'https://www.uni.example/people/eve/' });
-    expect(await learning('browser_login')).toMatch(/^uni.example asks for the login/);
+    expect(await learning('browser_login')).toMatch(/^Open the site's front page/);
     await learning('browser_open', { url: 'https://uni.example/' });
     expect(await learning('browser_login')).toContain('[saved secret]');
     // A page can do something for whoever is signed in when it is merely opened.

@@ -179,7 +179,7 @@ describe.skipIf(!chromiumPath)('a sign-in window', { timeout: 180_000 }, () => {
       await signedIn();
       await closeByHand();
       expect(isTrusted()).toBe(true);
-      expect(await call('browser_open', { url: `${site.url}/orders` })).toContain('a red kite');
+      expect(await call('browser_open', { url: `${site.url}/` })).toContain('a red kite');
     },
   );
 });
