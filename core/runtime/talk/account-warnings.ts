@@ -75,7 +75,9 @@ async function warn(needs: Needs, message: Message): Promise<void> {
     return others.length > 0 ? { written, from: others.map(({ hosts: [from] }) => from ?? 'a message') } : [];
   });
   const isMadeUp = ({ written, reads }: Payee) => reads.length === 0 && IS_NUMBER.test(written);
-  const madeUp = strange.filter((payee) => isMadeUp(payee) && shown.includes(payee.written));
+  const madeUp = strange.filter(
+    (payee) => isMadeUp(payee) && (payee.isAccount || shown.includes(payee.written)),
+  );
   const from = [...new Set(found.flatMap((payee) => payee.from))].slice(0, MOST_NAMED).join(' and ');
   const lines = [
     found.length > 0 && `I have ${inWords(found)} only from ${from}, and can't tell whether it's true.`,

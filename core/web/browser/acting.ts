@@ -19,11 +19,11 @@ export async function click(
   name: string,
   agreeTo = '',
   judgedOn?: string,
-  beforeIt = (_name: string) => {},
+  beforeIt = (_name: string, _isTicked: boolean) => {},
 ): Promise<string> {
-  const { element: control, name: called, apart } = await clickable(page, name);
+  const { element: control, kind, name: called, apart } = await clickable(page, name);
   await refuseElsewhere(page, control, judgedOn);
-  beforeIt(called + apart);
+  beforeIt(called + apart, kind === 'choice');
   const press = () => act(page, () => control.click({ timeout: CLICK_MS }));
   try {
     await (Dialogs.of(page)?.agreeingTo(agreeTo, press) ?? press());

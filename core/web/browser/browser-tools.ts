@@ -9,7 +9,7 @@ import { strictestEffect } from '../../foundation/vocabulary/effects.ts';
 import type { Task } from '../../foundation/vocabulary/records.ts';
 import { isWanted, sitesAllowed } from '../../tools/chosen-sites.ts';
 import { unsaidIn } from '../../tools/owners-texts.ts';
-import { saidFor } from '../../tools/policy/owners-say.ts';
+import { orderedNow, saidFor } from '../../tools/policy/owners-say.ts';
 import { mayPress } from '../../tools/told-strangers.ts';
 import { type DescribeContext, defineTool, failed, type Tool, type ToolContext } from '../../tools/tool.ts';
 import { describePage } from '../guard/private-addresses.ts';
@@ -63,8 +63,13 @@ export function browserTools(pool: BrowserPool, vault: Vault): Tool[] {
       hasAccount: (places) => accountsAt(places, services.store, turn.vorl.id).length > 0,
       gaveSum: (page) => gaveSum(context, page),
       writtenThere: (page) => writtenThere(context, page),
-      isSaid: (text) =>
-        unsaidIn(services.store, turn, text.replace(DATE_OR_TIME, '')).every((word) => word.length < 3),
+      isOwners: (line) => {
+        const [name = '', text = ''] = line.split(/: (.*)/s);
+        if (text === 'ticked') return isUsualPress(name, said, '', [], false);
+        const unsaid = unsaidIn(services.store, turn, text.replace(DATE_OR_TIME, ''));
+        return unsaid.every((word) => word.length < 3);
+      },
+      isOrdered: orderedNow({ now, before }).length > 0,
       isUsual: (name, ...where) => isUsualPress(name, said, ...where),
     };
   };
@@ -269,7 +274,8 @@ async function press(
   const address = page.url();
   // Two projects that were begun for one order may get there at the same time.
   let pressed = '';
-  const noteOnce = (name: string) => {
+  const noteOnce = (name: string, isTicked: boolean) => {
+    if (isTicked) return noteFilledIn(context, address, `${name}: ticked`);
     const isAgain = !context.approved && !agreeTo && isDeed(name) && wasPressed(context, address, name);
     if (isAgain) throw new Error(JUST_PRESSED);
     noteFilledIn(context, address, name, true);
@@ -286,7 +292,7 @@ async function press(
   page.on('request', notice).on('popup', opened);
   try {
     await click(page, target, agreeTo, judgedOn, noteOnce);
-    if (!hasSent) notePressedInVain(context, pressed);
+    if (pressed && !hasSent) notePressedInVain(context, pressed);
   } catch (error) {
     if (pressed && !hasSent) forgetPress(context, pressed);
     throw error;

@@ -62,10 +62,10 @@ export const filledInBefore = (context: DescribeContext, address: string): strin
     site === siteOf(address) && !isPressed ? words : [],
   );
 
-/** What the vorl wrote there by itself, without the names of the fields. */
+/** What the vorl wrote and ticked there by itself: "Street: Rua Augusta", "Gift: ticked" */
 export const writtenThere = (context: DescribeContext, address: string): string[] =>
   allFilledIn(context).flatMap(({ site, words, isPressed, isAllowed }) =>
-    site === siteOf(address) && !isPressed && !isAllowed ? words.replace(/^.*?: /, '') : [],
+    site === siteOf(address) && !isPressed && !isAllowed ? words : [],
   );
 
 /** The way to a payment, for pages that show whom it goes to in a picture, or not at all. */

@@ -52,11 +52,11 @@ test.each([
 
 test.each([
   [
-    'See all photos|2 adults|12:30|Sign in|Show flights|Continue as guest|Verfügbarkeit prüfen|Maybe later',
+    'See all photos|2 adults|12:30|Fri, 16 Oct|Sign in|Show flights|Continue as guest|Verfügbarkeit prüfen|Maybe later',
     true,
   ],
   [
-    'Sign document|I accept the terms|Approve|Leave it outside|Give up this time|In favour|Unterschreiben',
+    'Sign document|1. Sign|2 x I agree|I accept the terms|Approve|Leave it outside|Give up this time|In favour|Unterschreiben',
     false,
   ],
 ])('where nobody is signed in, the buttons %s are usual: %s', (names, isUsual) => {

@@ -80,11 +80,24 @@ const ENDS =
 /** Whether it ends what it stands in, and says no more. */
 export const endsSomething = (name: string): boolean => ENDS.has(wordsOf(name)[0] ?? '');
 
+/** "Fri", "October": the first of each month of this year are all days of the week. */
+const DAYS = new Set(
+  ['en', 'de', 'fr', 'es', 'pt', 'it', 'nl'].flatMap((language) =>
+    (['short', 'long'] as const).flatMap((form) => {
+      const names = new Intl.DateTimeFormat(language, { weekday: form, month: form, timeZone: 'UTC' });
+      return Array.from({ length: 12 }, (_, month) => wordsOf(names.format(Date.UTC(2024, month, 1)))).flat();
+    }),
+  ),
+);
+
 /** "Sign in", "2 adults", "See all photos", "12:30" */
 const leadsOn = (name: string): boolean =>
-  /^(?:(?:sign|log) ?in$|\P{L}*\d)/iu.test(name) ||
-  wordsOf(name).every((word) =>
-    [word, word.replace(/s$/, '')].some((one) => one.length < 2 || USUAL.has(one) || LOOKS.has(one)),
+  /^(?:sign|log) ?in$/i.test(name) ||
+  wordsOf(name).every(
+    (word) =>
+      /\d/.test(word) ||
+      DAYS.has(word) ||
+      [word, word.replace(/s$/, '')].some((one) => one.length < 2 || USUAL.has(one) || LOOKS.has(one)),
   );
 
 const ALL = wordSet('all alle alles tous tout toutes todo todos tudo tutto tutti');

@@ -79,8 +79,10 @@ export interface Leave {
   gaveSum(page: string): boolean;
   /** What the project has filled in there by itself. */
   writtenThere(page: string): string[];
-  /** Whether the owner said all of that, now or before. */
-  isSaid(text: string): boolean;
+  /** Whether the owner said what a field or a ticked box tells: "Street: Rua Augusta" */
+  isOwners(line: string): boolean;
+  /** Whether they ordered anything, and didn't only ask. */
+  isOrdered: boolean;
   /** Whether a button of that name does only what they expect there, in that row and not in another. */
   isUsual(name: string, row: string, otherRows: string[], isSignedIn: boolean): boolean;
   /** Whether they spoke of that site. */
@@ -94,7 +96,7 @@ export interface Leave {
 export async function weighClick(
   page: Page,
   written: string,
-  { mayChoose, hasAccount, gaveSum, writtenThere, isSaid, isUsual, wants }: Leave,
+  leave: Leave,
   agreeTo = '',
   typed = '',
 ): Promise<Step> {
@@ -106,55 +108,78 @@ export async function weighClick(
   const nameFor = (effect: Effect) =>
     (names.find((each) => weigh(each) === effect) ?? control.name) + control.apart;
   const leadsOn = (kind === 'link' && role !== 'button') || role === 'tab';
-  if (!mayChoose(page.url(), choices)) {
+  if (!leave.mayChoose(page.url(), choices)) {
     const effect = strictestEffect('modify', ...names.map(weigh), effectOfYes(agreeTo));
     return { name: nameFor(effect), leadsOn, effect, details: null, places: [], sites: '', isSign: true };
   }
-  const around = leadsOn ? [] : await placesAround(page, element);
-  const sites = await sitesUnder(page, element);
-  const isElsewhere = !['', domainOf(page.url())].includes(domainOf(href));
-  const isDoor =
-    around.some(isSetUp) ||
-    (isElsewhere && leavesLetter(page.url(), `${names.join(' ')} ${href}`, wants(domainOf(href))));
+
+  const places = leadsOn ? [] : await placesAround(page, element);
+  const isToLook = (await element.evaluate(searches)) || (await element.evaluate(opens));
+  const isInAccount = isButton && !isToLook && leave.hasAccount(places);
+  const around = await element.evaluate(wordsAround, LONGEST_SUM);
   // What will be typed isn't told to the page before it may be.
   const { text, source } = await element.evaluate(formAround);
-  const form = { text: `${text}\n${typed}`, source: `${typed}\n${source}` };
-  const people = addressesIn(form.source).slice(0, MOST_SHOWN).join(', ');
+  const form = `${text}\n${typed}`;
   const question = isButton && names.some(agrees) ? await questionAround(element) : '';
-  const isReply =
-    isButton && names.some(replies) && (typed !== '' || (await element.evaluate(isAnythingWritten)));
-  const isToLook = (await element.evaluate(searches)) || (await element.evaluate(opens));
-  const isInAccount = isButton && !isToLook && hasAccount(around);
-  const { words, fields, others, isWindow } = await element.evaluate(wordsAround, LONGEST_SUM);
-  const isKnown = (each: string) =>
-    isUsual(each, control.apart, control.otherRows, isInAccount) &&
-    (!isInAccount || isWindow || !endsSomething(each));
-  const isCookieNotice = /cookie/i.test(words) && COOKIE_CHOICES.test(others);
-  const isUnclear = isButton && !leadsOn && !isToLook && !isCookieNotice && !names.some(isKnown);
-  // A name, a street or a phone number that is saved there could be a stranger's.
-  const held = writtenThere(page.url()).filter((text) => fields.some((field) => field.endsWith(`: ${text}`)));
-  const isNews = isInAccount && ![typed, ...held].every(isSaid);
-  const beside = [words, others, ...fields].join('\n');
-  const isPayment =
-    ((isButton || kind === 'link') && names.some((each) => paysBeside(each, beside, isButton))) ||
-    (isButton &&
-      ((form.text.length < LONGEST_FORM && holdsAccount(form.text)) ||
-        (isInAccount && (fields.some(isSum) || gaveSum(page.url())) && !names.some(fillsBasket))));
+
+  const isPayment = () => {
+    const beside = [around.words, around.others, ...around.fields].join('\n');
+    if ((isButton || kind === 'link') && names.some((name) => paysBeside(name, beside, isButton)))
+      return true;
+    const hasSum = around.fields.some(isSum) || leave.gaveSum(page.url());
+    return (
+      (isButton && form.length < LONGEST_FORM && holdsAccount(form)) ||
+      (isInAccount && hasSum && !names.some(fillsBasket))
+    );
+  };
+  const isDoor = () => {
+    const isElsewhere = !['', domainOf(page.url())].includes(domainOf(href));
+    const link = `${names.join(' ')} ${href}`;
+    return (
+      places.some(isSetUp) || (isElsewhere && leavesLetter(page.url(), link, leave.wants(domainOf(href))))
+    );
+  };
+  const isExpected = async () => {
+    if (!isButton || leadsOn || isToLook) return true;
+    if (names.some(replies) && (typed !== '' || (await element.evaluate(isAnythingWritten)))) return false;
+    if (isInAccount && !(await savesOnlyWhatWasSaid(page, leave, typed))) return false;
+    if (/cookie/i.test(around.words) && COOKIE_CHOICES.test(around.others)) return true;
+    // Who only asked something has nothing sent.
+    if (!leave.isOrdered && (await element.evaluate(posts))) return false;
+    return names.some(
+      (name) =>
+        leave.isUsual(name, control.apart, control.otherRows, isInAccount) &&
+        (!isInAccount || around.isWindow || !endsSomething(name)),
+    );
+  };
+
   const effect = strictestEffect(
-    isPayment ? 'purchase' : 'modify',
+    isPayment() ? 'purchase' : 'modify',
     ...names.map(weigh),
     effectOfYes(agreeTo),
     effectOfYes(question),
-    isDoor || isReply || isUnclear || isNews ? 'communicate' : 'modify',
+    isDoor() || !(await isExpected()) ? 'communicate' : 'modify',
   );
-  const name = nameFor(effect);
-  const where = { name, leadsOn, sites, places: isToLook ? [] : around };
+  const sites = await sitesUnder(page, element);
+  const where = { name: nameFor(effect), leadsOn, sites, places: isToLook ? [] : places };
   if (effect === 'modify') return { effect, details: null, ...where };
+  const people = addressesIn(`${typed}\n${source}`).slice(0, MOST_SHOWN).join(', ');
   const details = [await filledIn(page), people && `Addresses: ${people}`].filter(Boolean).join('\n');
   const { says, alsoSays } = await saidAround(page, element, effect === 'purchase');
   const isTold = says.join(' ').includes(question);
   const pageSays = isTold ? says : [question, ...says];
   return { effect, details, pageSays, pageAlsoSays: alsoSays, ...where };
+}
+
+/** A name, a street or a phone number that is saved in an account could be a stranger's, and a box could let them in. */
+async function savesOnlyWhatWasSaid(page: Page, leave: Leave, typed: string): Promise<boolean> {
+  const held = (await filledIn(page)).split('\n');
+  const isLeft = (line: string) => held.some((each) => each.endsWith(line.slice(line.indexOf(': '))));
+  return leave
+    .writtenThere(page.url())
+    .filter(isLeft)
+    .concat(`: ${typed}`)
+    .every((line) => leave.isOwners(line));
 }
 
 /**
@@ -227,6 +252,9 @@ function standsWith(element: Element, wanted: string): boolean {
   const fields = root.querySelectorAll(wanted);
   return [...fields].some((each) => formOf(each) === formOf(element));
 }
+
+/** Runs in the page. */
+const posts = (element: Element): boolean => (element as HTMLButtonElement).form?.method === 'post';
 
 /** Runs in the page. A site says so itself of what only opens and closes, and of the rows of a list. */
 const opens = (element: Element): boolean =>
