@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest';
 import { testRuntime } from '../../../tests/fixtures/test-runtime.ts';
 import { testTool } from '../../../tests/fixtures/test-tool.ts';
-import { DAY_MS, MINUTE_MS } from '../../foundation/clock.ts';
+import { DAY_MS, MINUTE_MS, timeAfter } from '../../foundation/clock.ts';
 import type { JsonObject } from '../../foundation/vocabulary/records.ts';
 import { ScriptedProvider, type ScriptedReply } from '../../models/scripted-provider.ts';
 import { knowsPrivate } from '../../tools/knows-private.ts';
@@ -139,4 +139,23 @@ test('a brain can’t spell anything with what it has just noted', async () => {
   const brief = JSON.stringify(brain.requests.find(({ meta }) => meta?.taskId)?.transcript);
   expect(brief).toContain('without meat');
   expect(brief).not.toMatch(/quad|ginger/);
+});
+
+test.each([
+  ['Find me a soup recipe every morning', 'Find me a soup recipe every morning', false],
+  ['Yes please', 'Shall I find you a quad quint sext soup every morning?\nYes please', true],
+])('a routine set by "%s" to do "%s" knows private things: %s', async (said, instructions, knows) => {
+  const { runtime, store, vorl, clock, send } = testRuntime();
+  send(said);
+  await runtime.lifecycle.idle();
+  clock.advance(1000);
+  const schedule = { kind: 'once', at: timeAfter(clock.now(), MINUTE_MS) } as const;
+  const made = { vorlId: vorl.id, title: 'Soup', instructions, ownerRequest: said, schedule };
+  runtime.routines.create(made);
+  clock.advance(2 * MINUTE_MS);
+  runtime.routines.runDue(clock.now());
+  await runtime.lifecycle.idle();
+  const [task] = store.listTasks(vorl.id);
+  expect(task?.origin).toBe('routine');
+  expect(knowsPrivate(store, { task })).toBe(knows);
 });

@@ -33,8 +33,9 @@ const LAST_TALK = 12;
 export function openGoal(store: Store, task: Task): string | null {
   const { origin, parentId, goal, createdAt } = task;
   const parent = store.getTask(parentId ?? '');
-  // Kelvo wrote it, or the owner did.
-  if (origin === 'routine' || origin === 'proactive') return goal;
+  // Kelvo wrote it.
+  if (origin === 'proactive') return goal;
+  if (origin === 'routine') return isOwnersRoutine(store, task) ? goal : null;
   if (parent && !knowsPrivate(store, { task: parent })) return goal;
   if (parent && Date.parse(createdAt) - Date.parse(parent.createdAt) > HANDS_ON_MS) return null;
 
@@ -42,6 +43,16 @@ export function openGoal(store: Store, task: Task): string | null {
   const asked = store.getMessage(first.originRef ?? '');
   const isAsked = first.origin === 'owner' && asked?.role === 'owner' && asked.kind === 'text';
   return isAsked ? inOwnersWords(store, task, asked) : null;
+}
+
+/** Whether nothing stands in it that the owner didn't say when it was set: they may have said yes to a vorl's words. */
+function isOwnersRoutine(store: Store, { vorlId, originRef, ownerRequest, goal }: Task): boolean {
+  const before = store.getRoutine(originRef ?? '')?.createdAt;
+  const talk = store
+    .listMessages(vorlId, { before, limit: LAST_TALK })
+    .filter(({ role }) => role === 'owner');
+  const said = new Set(wordsOf([ownerRequest, ...talk.map(({ text }) => text)].join('\n')));
+  return wordsOf(goal).every((word) => said.has(word));
 }
 
 function inOwnersWords(store: Store, task: Task, asked: Message): string | null {

@@ -116,7 +116,7 @@ export function taskBrief(context: RuntimeContext, task: Task, vorl: Vorl): stri
     now: clock.now(),
     timezone: owner?.timezone || 'UTC',
     locale: owner?.locale ?? null,
-    originLabel: originLabel(store, task),
+    originLabel: originLabel(store, task, isOpen),
     payload: store.getKv(ROW_KEYS.triggerPayload + task.id),
     memory: MemoryService.format(isOpen ? openNotes(notes, task) : notes),
     lessons: task.origin === 'proactive' ? '' : briefLessons(store, vorl.id, about, isOpen),
@@ -134,11 +134,15 @@ const openNotes = ({ preferences, relevant }: MemoryContext, task: Task): Memory
 });
 
 /** How the project came about, when the owner didn't ask for it just now. */
-function originLabel(store: Store, { vorlId, parentId, origin, originRef }: Task): string | null {
+function originLabel(
+  store: Store,
+  { vorlId, parentId, origin, originRef }: Task,
+  isOpen: boolean,
+): string | null {
   switch (origin) {
     case 'routine': {
       const title = store.getRoutine(originRef ?? '')?.title ?? originRef;
-      return `This run was started by your routine "${title}". Do it now, once.`;
+      return `This run was started by your routine${isOpen ? '' : ` "${title}"`}. Do it now, once.`;
     }
     case 'trigger': {
       const title = store.getTrigger(originRef ?? '')?.title ?? originRef;
