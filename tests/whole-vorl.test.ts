@@ -156,7 +156,7 @@ describe.skipIf(!chromiumPath)('a vorl that has everything', { timeout: 240_000 
       ['whatsapp_unread', {}],
       ['contact_vorl', { to: 'Mo', message: 'The lease is signed.' }],
     );
-    send('Tell kim@friends.test about the lease', { attachments: [file.id] });
+    send('Tell kim@friends.test that the lease is signed', { attachments: [file.id] });
     await runtime.lifecycle.idle(120_000);
     runtime.groups.send(group.id, 'Hello, you two');
     await runtime.lifecycle.idle();

@@ -63,7 +63,7 @@ export const draftedFor = (text: string): string[] =>
     .split('\n', 1)
     .flatMap(clausesOf)
     .map((clause) => withoutCourtesies(clause).replace(/^(?:what|how) (?:should|shall|can) (?:i|you) /i, ''))
-    .map((clause) => peopleIn(clause.replace(/\?$/, '')) ?? [])
+    .map((clause) => peopleIn(clause.replace(/\?$/, ''), true) ?? [])
     .find(({ length }) => length > 0) ?? [];
 
 /** Longer ones name nobody. Without an end, each letter of a pasted row would be read anew from all before it. */

@@ -20,6 +20,7 @@ import {
   LUCK,
   MAIL,
   MY,
+  PEOPLE,
   PRONOUNS,
   READS,
   SENDS,
@@ -60,8 +61,8 @@ const SURNAME = `(?: (?!(?:\\S+day|${PRONOUNS})${END}|\\S+ (?:${DOES})${END})(?=
 const NAME = [
   '\\+?\\d[\\d ()-]{5,20}\\d',
   `(?:him|her|them|ih[mr]|ihnen)${END}`,
-  `(?!${NO_NAME})(?=[\\p{L}\\d])(?:${WORD} ){1,2}(?:group|chat|club|team|grup[po]+e?)${END}`,
-  `(?!${NO_NAME})(?=[\\p{L}\\d])${WORD}${SURNAME}`,
+  `(?!${NO_NAME})(?=\\p{L}|\\S+@)(?:${WORD} ){1,2}(?:group|chat|club|team|grup[po]+e?)${END}`,
+  `(?!${NO_NAME})(?=\\p{L}|\\S+@)${WORD}${SURNAME}`,
 ].join('|');
 const AND = ',? (?:and|&|und|et|y|e|en) ';
 /** Between the people whom an order, or the name of a group, lists. */
@@ -145,9 +146,17 @@ function onlySentence(text: string, vorlName = ''): string {
   return sentences.length === 1 ? String(sentences[0]) : '';
 }
 
-/** Whom a clause may tell the vorl to write to, and null where it orders no message. */
-export const peopleIn = (clause: string): string[] | null =>
-  isForOwner(clause) ? null : (findOrder(clause, [...PASSING_ON, ...TELLING, ...GIVING])?.names ?? null);
+/**
+ * Whom a clause may tell the vorl to write to, and null where it orders no message. "Text ana" and "Text ideas" look the same: only
+ * those who look whether somebody is called so take names in small letters.
+ */
+export function peopleIn(clause: string, inSmallLetters = false): string[] | null {
+  const found = isForOwner(clause) ? null : findOrder(clause, [...PASSING_ON, ...TELLING, ...GIVING]);
+  const isClear = inSmallLetters || found?.names.some(isSure) || (found && isOneThing(found.text, true));
+  return found && isClear ? found.names : null;
+}
+const isSure = (name: string) => isPronoun(name) || isRole(name) || /^[\p{Lu}+\d]|@/u.test(name);
+const isRole = says(PEOPLE);
 
 /** "Read …", "Give me …", "Kannst du Anas Mail vorlesen" */
 const FOR_OWNER = beginningWith(

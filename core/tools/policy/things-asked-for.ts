@@ -48,7 +48,7 @@ const ordersIn = (text: string): string[] =>
   sentencesOf(text).map((sentence) => withoutCourtesies(sentence).replace(TOLD, ''));
 
 function thingsIn(order: string): string[] {
-  const people = telling(peopleIn(order)?.join(' ') ?? '');
+  const people = telling(peopleIn(order, true)?.join(' ') ?? '');
   // An order begins with what is to be done.
   return telling(order.replace(/^\S+/, '')).filter(
     (word) => word.length >= SHORTEST_THING && !EVERYWHERE.test(word) && !people.includes(word),
