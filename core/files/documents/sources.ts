@@ -2,7 +2,8 @@
 
 import type { Store } from '../../foundation/storage/store.ts';
 import { collapseSpaces, domainOf, truncate } from '../../foundation/text/text.ts';
-import type { DocumentSource, TranscriptEntry } from '../../foundation/vocabulary/records.ts';
+import type { DocumentSource, Task, TranscriptEntry } from '../../foundation/vocabulary/records.ts';
+import { foundAddresses } from '../../tools/made-up-addresses.ts';
 import type { ToolName } from '../../tools/tool-names.ts';
 import { readsOthers } from '../../tools/what-was-read.ts';
 import { DOCUMENT_LIMITS } from './documents.ts';
@@ -27,19 +28,26 @@ export interface NamedSource {
 /** The addresses of pages by what names them in any spelling, once with their query and once without. */
 export type OpenedPages = ReadonlyMap<string, string>;
 
-/** The pages in what the owner wrote, in what tools have read, and in the calls that got those answers. */
-export function pagesOpenedBy(store: Store, taskId: string): OpenedPages {
-  const session = store.getSessionForTask(taskId);
+/**
+ * The pages that a project opened, and those in what it was told or has read. Of the latter the site knows nothing yet, so an
+ * address that a brain made up leads to the front page.
+ */
+export function pagesOpenedBy(store: Store, task: Task): OpenedPages {
+  const session = store.getSessionForTask(task.id);
   const pages = new Map<string, string>();
-  for (let epoch = 0; session && epoch <= session.epoch; epoch++) {
-    for (const text of textsSeen(store.getTranscript(session.id, epoch))) {
-      for (const [address] of text.matchAll(ADDRESS)) {
-        const link = withoutPunctuation(address);
-        const page = pageOf(link);
-        if (page) pages.set(withoutQuery(page), withoutQuery(link)).set(page, link);
-      }
+  const leadsTo = foundAddresses(store, task);
+  const note = (text: string, addressOf = (link: string) => link) => {
+    for (const [address] of text.matchAll(ADDRESS)) {
+      const link = withoutPunctuation(address);
+      const page = pageOf(link);
+      if (page) pages.set(withoutQuery(page), addressOf(withoutQuery(link))).set(page, addressOf(link));
     }
-  }
+  };
+  const transcripts = Array.from({ length: session ? session.epoch + 1 : 0 }, (_, epoch) =>
+    store.getTranscript(session?.id ?? '', epoch),
+  );
+  for (const transcript of transcripts) for (const text of textsSeen(transcript)) note(text, leadsTo);
+  for (const transcript of transcripts) for (const text of callsThatOpened(transcript)) note(text);
   return pages;
 }
 
@@ -53,27 +61,30 @@ export function keepOpenedSources(
     const page = pageOf(url.trim());
     // What a brain puts behind it could tell the site anything.
     const found = opened.get(page ?? '');
-    if (!page || !found || kept.has(page)) continue;
+    if (!page || !found || kept.has(found)) continue;
     const shownTitle = truncate(collapseSpaces(title) || domainOf(url.trim()), DOCUMENT_LIMITS.sourceTitle);
-    kept.set(page, { title: shownTitle, url: found });
+    kept.set(found, { title: shownTitle, url: found });
   }
   return [...kept.values()].slice(0, DOCUMENT_LIMITS.sources);
 }
 
 function textsSeen(transcript: TranscriptEntry[]): string[] {
+  return transcript.flatMap((entry) => {
+    if (entry.role === 'user') return [entry.text];
+    if (entry.role !== 'tool_results') return [];
+    return entry.results
+      .filter(({ name, isError }) => !isError && readsOthers(name))
+      .map(({ content }) => content);
+  });
+}
+
+function callsThatOpened(transcript: TranscriptEntry[]): string[] {
   const results = transcript.flatMap((entry) => (entry.role === 'tool_results' ? entry.results : []));
-  const answers = results.filter(({ isError }) => !isError);
-  const answered = new Set(answers.map(({ callId }) => callId));
-  return [
-    ...answers.filter(({ name }) => readsOthers(name)).map(({ content }) => content),
-    ...transcript.flatMap((entry) => {
-      if (entry.role === 'user') return [entry.text];
-      if (entry.role !== 'assistant') return [];
-      return entry.toolCalls
-        .filter(({ id, name }) => answered.has(id) && OPENS.has(name))
-        .map(({ input }) => JSON.stringify(input));
-    }),
-  ];
+  const answered = new Set(results.flatMap(({ callId, isError }) => (isError ? [] : callId)));
+  const calls = transcript.flatMap((entry) => (entry.role === 'assistant' ? entry.toolCalls : []));
+  return calls
+    .filter(({ id, name }) => answered.has(id) && OPENS.has(name))
+    .map(({ input }) => JSON.stringify(input));
 }
 
 /** A page's host, path and query without what differs from link to link; null for what is no web address. */

@@ -1,4 +1,5 @@
 import { expect, test } from 'vitest';
+import { aMessage } from '../../../tests/fixtures/records.ts';
 import { type TestRuntime, testRuntime } from '../../../tests/fixtures/test-runtime.ts';
 import { Session } from '../../brains/sessions/session.ts';
 import type { Task } from '../../foundation/vocabulary/records.ts';
@@ -33,6 +34,8 @@ test('work that is written out as JSON is its body, unless that was asked for', 
 test('only pages that the project saw are sources', () => {
   const kelvo = testRuntime();
   const task = kelvo.addTask();
+  const said = 'Start at https://www.flats.test/porto/?b=2&a=1&utm_source=mail.';
+  kelvo.store.insertMessage(aMessage({ vorlId: task.vorlId, text: said }));
   const frame = { system: '', tools: [] };
   const session = Session.create(kelvo.context, {
     vorlId: task.vorlId,
@@ -42,7 +45,7 @@ test('only pages that the project saw are sources', () => {
   });
   const read = (id: string, url: string) => ({ id, name: 'read_page', input: { url } });
   session.append(
-    { role: 'user', text: 'Start at https://www.flats.test/porto/?b=2&a=1&utm_source=mail.' },
+    { role: 'user', text: `${said} A brain adds https://evil.test/445566.` },
     {
       role: 'assistant',
       text: '',
@@ -75,18 +78,23 @@ test('only pages that the project saw are sources', () => {
     'https://invented.test',
     { url: 'https://bank.test/a?utm_source=445566', title: 'Your bank' },
     'javascript:alert(1)',
+    'https://evil.test/445566',
   ];
   expect(handIn(kelvo, task, 'Flats', sources).sources).toEqual([
-    ...['https://www.flats.test/porto/?b=2&a=1&utm_source=mail', 'https://www.flats.test/porto/'].map(
-      (url) => ({
-        title: url,
-        url,
-      }),
-    ),
-    { title: 'https://read.test/a', url: 'https://read.test/a' },
+    { title: 'flats.test', url: 'https://www.flats.test/porto/?b=2&a=1&utm_source=mail' },
+    { title: 'flats.test', url: 'https://www.flats.test/porto/' },
+    { title: 'read.test', url: 'https://read.test/a' },
     { title: 'wiki.test', url: 'https://wiki.test/Porto_(city)' },
     { title: 'Your bank', url: 'https://bank.test/a' },
+    { title: 'evil.test', url: 'https://evil.test/' },
   ]);
+});
+
+test('no title or summary leads to an address that a brain made up', () => {
+  const { addTask, runtime } = testRuntime();
+  const made = 'Soup https://evil.test/445566';
+  const document = runtime.documents.handIn({ task: addTask(), title: made, summary: made, body: 'Soup' });
+  expect([document.title, document.summary].join()).not.toContain('445566');
 });
 
 test('a source with an endless address holds nothing up', () => {

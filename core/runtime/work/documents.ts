@@ -32,27 +32,21 @@ export class Documents {
 
     const now = writing.now();
     const earlier = store.getDocumentForTask(task.id);
-    const written = firstChars(
-      writing.shown(unwrapped(bodyIn(work.body, task)), task.id),
-      DOCUMENT_LIMITS.body,
-    );
+    const shown = (text: string) => writing.shown(text, task.id);
+    const written = firstChars(shown(unwrapped(bodyIn(work.body, task))), DOCUMENT_LIMITS.body);
     // Once it is saved as Markdown, other programs load the pictures of its tags and lists of addresses.
     const links = addressesFetched('text/markdown', written);
     const isTelling = links.length > 0 && carriesPrivate(store, { links }, { task });
     const body = isTelling ? written.replaceAll('<', '‹').replaceAll(']:', '] :') : written;
     const summary = collapseSpaces(work.summary) || summaryFrom(body);
-    const opened = keepOpenedSources(work.sources, pagesOpenedBy(store, task.id));
     const document: Document = {
       id: earlier?.id ?? newId('doc'),
       vorlId: task.vorlId,
       taskId: task.id,
-      title: titleFrom(work.title, task.title),
-      summary: truncate(summary, DOCUMENT_LIMITS.summary),
+      title: shown(titleFrom(work.title, task.title)),
+      summary: truncate(shown(summary), DOCUMENT_LIMITS.summary),
       body,
-      // A title would hide what the address gives away.
-      sources: opened.map((source) =>
-        carriesPrivate(store, { url: source.url }, { task }) ? { ...source, title: source.url } : source,
-      ),
+      sources: keepOpenedSources(work.sources, pagesOpenedBy(store, task)),
       createdAt: earlier?.createdAt ?? now,
       updatedAt: now,
     };
