@@ -152,9 +152,13 @@ function onlySentence(text: string, vorlName = ''): string {
  */
 export function peopleIn(clause: string, inSmallLetters = false): string[] | null {
   const found = isForOwner(clause) ? null : findOrder(clause, [...PASSING_ON, ...TELLING, ...GIVING]);
-  const isClear = inSmallLetters || found?.names.some(isSure) || (found && isOneThing(found.text, true));
-  return found && isClear ? found.names : null;
+  if (!found || IS_NO_MESSAGE.test(found.text)) return null;
+  return inSmallLetters || found.names.some(isSure) || isOneThing(found.text, true) ? found.names : null;
 }
+/** "Write Eve a poem", "Message Eve sent me", "Write the JSON of a page" */
+const IS_NO_MESSAGE = beginningWith(
+  `(?:${DOES}|of|or|nicht|an? (?:\\S+ )?(?:poem|story|song|call|joke))${END}`,
+);
 const isSure = (name: string) => isPronoun(name) || isRole(name) || /^[\p{Lu}+\d]|@/u.test(name);
 const isRole = says(PEOPLE);
 
