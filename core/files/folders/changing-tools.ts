@@ -131,7 +131,7 @@ function writingTool(files: SharedFolders, { name, description, pathOf }: Writin
         await onDisk(place.path, () => (place.info ? replaceFile : createFile)(place.absolute, bytes));
         noteChange(services, vorl.id, { to: place.path, folders });
         if (isProgram(place.name)) tellOfProgram(context, place.path, bytes);
-        else if (!isPlainKind(place.name)) tellQuietly(context, 'Made: ', place.path);
+        else tellQuietly(context, 'Made: ', place.path);
         return `${place.info ? 'Replaced' : 'Made'} ${place.path} (${sizeText(bytes.length)}).${remark}${place.info ? OLD_ONE : ''}`;
       }),
   });
