@@ -89,9 +89,9 @@ export function mayChange(
   const isAllowed = allowedIn(store, turn).some(isFor(description));
   const isTimed = words.now.some(({ text, offer }) => namesTime(`${text} ${offer}`));
   if (isLate && (owners.letsIn || !isTimed)) return isAllowed && !owners.letsIn;
-  const isKind = isSpokenOf(owners.about) && (!appBehind(tool.name) || holdsName(words, call.input, owners));
+  const isNamed = !appBehind(tool.name) || holdsName(words, call.input, owners);
   const isMeant =
-    isKind ||
+    (isNamed && isSpokenOf(owners.about)) ||
     (things.length > 0 && things.every((thing) => speaksOfThing(said, thing))) ||
     // "Move the dentist to 11"
     owners.places?.some(({ isThing, name }) => isThing && isSpokenOf(name)) === true;
@@ -104,7 +104,7 @@ export function mayChange(
   const known = Object.entries(call.input).filter(([name]) => Object.hasOwn(Object(fields), name));
   const isOwnWords = holdsOnly(said, owners.about, known);
   // "All" says nothing of what it is, and could be the freezer.
-  const isWithin = !owners.things?.length && isSpokenOf(owners.within);
+  const isWithin = isNamed && !owners.things?.length && isSpokenOf(owners.within);
   return isMeant || isWithin || isAllowed || isOwnWords;
 }
 
@@ -113,12 +113,14 @@ const namesTime = (text: string): boolean =>
 
 /**
  * Whether a call is about whom or what an order names beside the kind of thing: "Save Lena's new number" changes no other contact.
- * An id tells nothing, but for what the app called it.
+ * Where it has an id, only what the app called that tells.
  */
 function holdsName(said: Said, input: JsonObject, { things = [], places = [] }: Owners): boolean {
-  const told = thingsIn(
-    [JSON.stringify(Object.values(input)), ...things, ...places.map(({ name }) => name)].join(' '),
-  );
+  const known = [...things, ...places.flatMap(({ isThing, name }) => (isThing ? name : []))];
+  const values = Object.values(input).filter((value) => value !== null && value !== undefined);
+  // "Pause the music"
+  if (values.length === 0) return true;
+  const told = thingsIn(known.length > 0 ? known.join(' ') : JSON.stringify(values));
   const isTelling = (word: string) => !/\d/.test(word) && ![ROOMS, ...KINDS].some((words) => words.has(word));
   // An order begins with what is to be done.
   const named = orderedNow(said).flatMap((order) => thingsIn(order.replace(/^\S+/, '')).filter(isTelling));
