@@ -17,6 +17,9 @@ import { PAGES, type Reach, type Tab } from './tab.ts';
 import { type Purpose, VorlBrowser } from './vorl-browser.ts';
 
 const IDLE_MS = 20 * 60_000;
+/** A brain reads text, and whoever sent a letter with a picture would see that it was opened. */
+const TEXT_ONLY = ['--blink-settings=imagesEnabled=false', '--disable-remote-fonts'];
+const TYPED_BY_OWNER = ['--disable-blink-features=AutomationControlled'];
 const VIEWPORTS = { work: PAGES.viewport, live: LIVE_VIEWPORT, window: null };
 
 export interface BrowserPoolOptions {
@@ -168,8 +171,7 @@ export class BrowserPool implements Service {
         proxy: { server: `http://127.0.0.1:${proxy.port}`, bypass: '<-loopback>' },
         args: [
           '--webrtc-ip-handling-policy=disable_non_proxied_udp',
-          // In a sign-in window it is the owner who types.
-          ...(purpose === 'work' ? [] : ['--disable-blink-features=AutomationControlled']),
+          ...(purpose === 'work' ? TEXT_ONLY : TYPED_BY_OWNER),
         ],
         timeout: 60_000,
       });

@@ -49,11 +49,13 @@ describe.skipIf(!chromiumPath)("a project's browser", { timeout: 120_000 }, () =
 
   test('reads what has come of a page whose last script never ends', async () => {
     await using site = await webSite({
-      '/': html('<p>Kites from 9 euros<script src=/never></script><p>Later'),
+      '/': html('<img src=/seen><p>Kites from 9 euros<script src=/never></script><p>Later'),
       '/never': () => {},
     });
     const { call } = await browsingKelvo();
     expect(await call('browser_open', { url: site.url })).toMatch(/still loading.*Kites from 9 euros/s);
+    // A picture would tell whoever sent it that it was looked at.
+    expect(site.asked).toEqual(['/', '/never']);
   });
 
   test('a page that listens to scripts hears neither what is looked for nor what may yet be typed', async () => {
