@@ -65,9 +65,14 @@ export function placesIn(
   const others = fields.filter((field) => !places.includes(field));
   // Nobody sees how a lamp shines.
   const unclear = things.length > 0 ? [] : others.filter((field) => !isTrait(tool, field));
+  // An app that tells no ids can't show which thing it is.
+  const tells = told.length === 0 || told.some((answer) => /\d/.test(answer));
   return {
     places: [
-      ...places.map((field) => ({ ...placeOf(field, told), isThing: isThing(field) || field === changed })),
+      ...places.map((field) => ({
+        ...placeOf(field, told),
+        isThing: tells && (isThing(field) || field === changed),
+      })),
       ...unclear.map(({ path, text }) => ({
         field: path[0] ?? '',
         key: path.join('.'),

@@ -93,7 +93,7 @@ test.each<[order: string, input: JsonObject, isNew: boolean]>([
   ['Note the concert in my choir folder', { path: 'Choir/2026.md', content: LETTER }, false],
   ['Fix the typo in my choir site', { site: 'Choir', path: 'src/page.ts', content: LETTER }, false],
   ['Fix the typo in my choir site', { site: 'Choir', path: '.github/x.yml', content: LETTER }, true],
-  ['Move the concert to Friday', { event_id: '7d8s9f7sd9', start: '2026-10-09T20:00' }, false],
+  ['Move the concert to Friday', { event_id: '7d8s9f7sd9', start: '2026-10-09T20:00' }, true],
   ['Move the concert to Friday', { event_id: '7d8s9f7sd9', text: LETTER }, true],
   ['Move the concert to Friday', { event_id: 'c1', start: '2026-10-09T20:00' }, false],
   ['Move the flight to Friday', { event_id: 'c1', start: '2026-10-09T20:00' }, true],

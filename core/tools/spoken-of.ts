@@ -143,7 +143,10 @@ export function isNewPlace(store: Store, turn: OwnersTurn, { description }: Chan
     if (keysOf(description.app, [place]).every((key) => known.includes(key))) return false;
     if (isOneOfSeveral) return true;
     const own = properWordsIn(name);
-    if (isThing && !saysNew && own.length > 0) return !thingsIn(said).some(namesOneOf(own));
+    if (isThing && !saysNew)
+      return own.length > 0
+        ? !thingsIn(said).some(namesOneOf(own))
+        : !said.toLowerCase().includes(name.toLowerCase());
     return own.length > 0 ? !areAllIn(isUnclear ? thingsIn(said) : placesNamedIn(said), own) : saysNew;
   });
 }
