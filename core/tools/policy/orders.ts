@@ -67,7 +67,8 @@ const NAME = [
 const AND = ',? (?:and|&|und|et|y|e|en) ';
 /** Between the people whom an order, or the name of a group, lists. */
 export const AND_BETWEEN = new RegExp(`${AND}|, `);
-const NAMES = `(?:(?:${MY}) )?(?<names>(?:${NAME})(?:${AND}(?!(?:${SENDS}|${LOOKS})${END})(?:(?:${MY}) )?(?:${NAME}))?)`;
+const NEXT = `${AND}(?!(?:${SENDS}|${LOOKS})${END})(?:(?:${MY}) )?`;
+const NAMES = `(?:(?:${MY}) )?(?<names>(?:(?:${NAME})(?:${NEXT}|(?=$|[\\s,;:!?(]))){1,2})`;
 
 const ordering = (...orders: string[]) =>
   orders.map((order) => new RegExp(`^${order}(?: and say(?= ))?(?<text>$|[\\s,;:!?(].*)`, 'u'));
@@ -108,11 +109,15 @@ function findOrder(clause: string, orders: RegExp[]): Found | null {
     .replace(/[.!\s]+$/, '')
     .replace(/^\S+/, (verb) => verb.toLowerCase())
     .replace(ANSWERED, '$1$2');
-  const { names = '', text = '' } = orders.map((one) => one.exec(order)?.groups).find(Boolean) ?? {};
-  return names
-    ? { names: names.split(AND_BETWEEN).map((name) => name.replace(BEFORE_NAME, '')), text: text.trim() }
-    : null;
+  if (!sends.test(order)) return null;
+  for (const one of orders) {
+    const { names = '', text = '' } = one.exec(order)?.groups ?? {};
+    const people = names.split(AND_BETWEEN).map((name) => name.replace(BEFORE_NAME, ''));
+    if (names) return { names: people, text: text.trim() };
+  }
+  return null;
 }
+const sends = beginningWith(`(?:${SENDS}|${KANNST_DU})${END}`);
 const BEFORE_NAME = new RegExp(`^(?:${MY}) `, 'u');
 
 const ASKS = beginningWith('(?:ask|frag|demande|preg|chied|vraag)');
