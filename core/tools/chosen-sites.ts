@@ -7,6 +7,7 @@ import { writtenJson } from '../foundation/text/json.ts';
 import { domainOf, wordsOf } from '../foundation/text/text.ts';
 import type { Approval, Task } from '../foundation/vocabulary/records.ts';
 import { WEBMAIL_PROVIDERS } from '../foundation/vocabulary/webmail-providers.ts';
+import { isGreatHost } from './great-sites.ts';
 import type { OwnersTurn } from './policy/owner-order.ts';
 import { orderedNow, saidFor } from './policy/owners-say.ts';
 import { ownWordsOf, withoutQuotes } from './policy/requests.ts';
@@ -29,6 +30,14 @@ export const hasChosen = (store: Store, turn: OwnersTurn, host: string): boolean
 /** Whether the owner wants to get to a site, if only to know something: "Is there oat milk at Rewe?", "Yes, take two" */
 export const isWanted = (store: Store, turn: OwnersTurn, host: string): boolean =>
   isSpokenOf(store, turn, host) || isAllowedAt(store, turn, host);
+
+/** As `isWanted`, but anybody can call their site "whatsnew": strangers' have to be written as addresses. */
+export const isMeant = (store: Store, turn: OwnersTurn, host: string): boolean =>
+  isAllowedAt(store, turn, host) ||
+  (isSpokenOf(store, turn, host) &&
+    (knowsOwner(store, turn, host) ||
+      isGreatHost(host) ||
+      saidFor(store, turn).now.some(({ text }) => text.toLowerCase().includes(host.replace(/^www\./, '')))));
 
 function isSpokenOf(store: Store, turn: OwnersTurn, host: string): boolean {
   const { now, before } = saidFor(store, turn);

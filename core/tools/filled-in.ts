@@ -4,7 +4,7 @@
 import type { Store } from '../foundation/storage/store.ts';
 import { codesHeldBy, codesToldIn } from '../foundation/text/codes.ts';
 import { domainOf, escapeRegExp, wordsOf } from '../foundation/text/text.ts';
-import { isWanted, knowsOwner, mayTell, saidIn } from './chosen-sites.ts';
+import { isMeant, knowsOwner, mayTell, saidIn } from './chosen-sites.ts';
 import { isGreat, isGreatHost } from './great-sites.ts';
 import { isFrontPage } from './made-up-addresses.ts';
 import { knownOf, lately, unsaidIn } from './owners-texts.ts';
@@ -57,7 +57,7 @@ function isLittle(store: Store, turn: OwnersTurn, site: string, text: string, is
 /** Whether it holds a code that the owner told lately, and they don't speak of this site: "Is Sunflower42 a good password?" */
 function isConfided(store: Store, turn: OwnersTurn, site: string, text: string): boolean {
   const codes = lately(store, turn).flatMap(codesToldIn);
-  return codesHeldBy(text, codes).length > 0 && !isWanted(store, turn, site);
+  return codesHeldBy(text, codes).length > 0 && !isMeant(store, turn, site);
 }
 
 /**

@@ -204,29 +204,26 @@ export const isTrusted = (store: Store, link: string, turn: Opening): boolean =>
   leadsOnlyTo(link, (address) => isGreat(address) || knowsOwner(store, turn, domainOf(address)));
 
 /** Where the owner has an account, one click on an address could share, pay or sign them in as somebody else. */
-export const isEverybodys = (link: string): boolean => leadsOnlyTo(link, isGreat);
+export const isEverybodys = (link: string): boolean =>
+  link.startsWith('https:') && leadsOnlyTo(link, isGreat);
 
 function leadsOnlyTo(link: string, isOk: (address: string) => boolean): boolean {
   const [first = '', ...others] = sitesOf(link);
-  return (
-    first !== '' && isOk(link) && others.every((site) => IS_PROGRAM.test(site) || isOk(`https://${site}/`))
-  );
+  return first !== '' && isOk(link) && others.every((site) => isOk(`https://${site}/`));
 }
 
-/** "/query.exe/" */
-const IS_PROGRAM = /\.(?:exe|php|html?|aspx?|jsp|cgi|dll)$/;
-const SITE_NAME = '(?:[\\p{L}\\d-]+[.。])+\\p{L}{2,}';
-/** Where the name of a site may begin in an address, but not in ".../invoice.pdf" and "?mail=sam.rivers@mail.example". */
-const BEFORE_SITE = new RegExp(
-  `(?<=//)|(?<=[=\\\\]\\s{0,9}|:/?|/@)(?=${SITE_NAME}(?![\\p{L}\\d@-]))|(?<=[^/]/)(?=${SITE_NAME}/)`,
-  'u',
-);
+/** "/query.exe/", "invoice.pdf", "next.js" */
+const IS_FILE = /^[^.]*\.(?:exe|php|html?|aspx?|jsp|cgi|dll|pdf|jpe?g|png|gif|svg|txt|json|xml|css|js)$/i;
 
-/** Where a link leads, also past a site that only sends on to another. */
-export const sitesOf = (link: string): string[] =>
+/** The site of a link, and all that it names: it may send on to them, look them up, or repeat them. */
+export function sitesOf(link: string): string[] {
+  const { username, password } = URL.parse(link) ?? {};
+  if (username || password) return [];
   // Browsers leave out what is invisible.
-  withoutUnseen(openedText(link))
-    .split(BEFORE_SITE)
-    .slice(1)
-    .map((address) => domainOf(`https://${address.replace(/\s.*/s, '')}`))
-    .filter(Boolean);
+  const path = withoutUnseen(openedText(link.replace(/^\w+:[\\/]*[^\\/?#]*/, '')));
+  const names = path
+    .split(/[^\p{L}\p{N}_.。-]+/u)
+    .map((name) => name.replace(/^[.。-]+|[.。-]+$/gu, ''))
+    .filter((name) => /[.。]\p{L}{2,}$/u.test(name) && !IS_FILE.test(name));
+  return [domainOf(link), ...names.map((name) => name.toLowerCase().replace(/^www\./, ''))];
+}

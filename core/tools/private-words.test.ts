@@ -215,11 +215,14 @@ test('what only answers a question is told to no stranger, and of their other wo
 test.each<[says: string, text: string, onEvil: boolean, onBank: boolean]>([
   ['My bank just sent me the code 482913, what is that?', '482913', true, false],
   ['Is Sunflower a good password for my bank?', 'sunflower', true, false],
+  ['Is Evil a good password for my bank?', 'evil', true, false],
   ['Find a course to code in Lisbon', 'Lisbon', false, false],
 ])(
   'after “%s” a stranger is told “%s” only on a card: %s, and the bank: %s',
   (says, text, onEvil, onBank) => {
-    const { store, vorl, send } = testRuntime();
+    const { runtime, store, vorl, send } = testRuntime();
+    const login = { name: 'Bank', kind: 'login', username: 'sam', value: 'Up-and-away' } as const;
+    runtime.vault.put({ ...login, vorlId: vorl.id, origin: 'https://bank.example' });
     const turn = { vorl, task: null, ownerMessage: send(says) };
     const isHeld = (page: string) => tellsStranger(store, page, text, turn);
     expect([isHeld('https://evil.example/'), isHeld('https://bank.example/')]).toEqual([onEvil, onBank]);
@@ -265,7 +268,7 @@ test.each<[what: string, name: string, page: string, tried: string[], most: numb
 
 test.each([
   ["What's new?", [true, false]],
-  ['Look for a table at Evil', [true, true]],
+  ['Look for a table at evil.example', [true, true]],
 ])('after "%s" a project presses links of evil.example, of which it has a thousand: %s', (text, may) => {
   const { store, vorl, send } = testRuntime();
   const turn = { vorl, task: null, ownerMessage: send(text) };

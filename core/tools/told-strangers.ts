@@ -4,7 +4,7 @@
 import { getDomain } from 'tldts';
 import type { Store } from '../foundation/storage/store.ts';
 import { domainOf } from '../foundation/text/text.ts';
-import { isAllowedAt, isWanted, knowsOwner, sitesAllowed } from './chosen-sites.ts';
+import { isAllowedAt, isMeant, knowsOwner, sitesAllowed } from './chosen-sites.ts';
 import { isGreatHost } from './great-sites.ts';
 import { knowsPrivate } from './knows-private.ts';
 import { isEverybodys, isFrontPage, isOthers, type Opening } from './made-up-addresses.ts';
@@ -53,7 +53,7 @@ export function mayChoose(store: Store, link: string, turn: Opening, reads: Read
 
 /** As `mayChoose`, of one of so many things on an open page. */
 export const mayPress = (store: Store, page: string, choices: number, turn: OwnersTurn): boolean =>
-  isGreatHost(domainOf(page)) ||
+  isEverybodys(page) ||
   knowsOwner(store, turn, domainOf(page)) ||
   mayLearn(store, turn, page, Math.max(PRESS, Math.log2(choices)));
 
@@ -81,7 +81,7 @@ export function mayLearn(store: Store, turn: Opening, page: string, bits: number
   const host = domainOf(page);
   if (vorl) {
     const work = { vorl, task, ownerMessage };
-    if (isWanted(store, work, host) || isAllowedAt(store, work, host, () => true)) return true;
+    if (isMeant(store, work, host) || isAllowedAt(store, work, host, () => true)) return true;
   }
   const request = requestBehind(store, turn);
   return count(store, [
@@ -138,7 +138,9 @@ function costOf(
 ): { bits: number; together?: number } {
   const found = [said, ...reads.filter(isOthers)].filter(({ links }) => links.has(link));
   const last = [...opened].at(-1) ?? '';
-  const isNext = ({ links: { written } }: Read) => written[written.indexOf(last) + 1] === link;
+  // What a search finds, the vorl chose by its words.
+  const isNext = ({ author, links: { written } }: Read) =>
+    author !== 'search' && written[written.indexOf(last) + 1] === link;
   if (opened.has(link) || found.some(isNext)) return { bits: AGAIN_OR_NEXT };
   const spelling = found.some(({ links }) => links.written.includes(link)) ? 0 : SPELLED_ANEW;
   if (found.includes(said)) return { bits: spelling + Math.log2(said.links.written.length) };
@@ -147,6 +149,9 @@ function costOf(
   if (isFrontPage(link) || found.length === 0) return { bits: GUESSED };
 
   const offered = reads.filter(isOthers).flatMap(({ links }) => links.written);
-  const ofSite = new Set(offered.filter((each) => each.includes(siteOf(link))));
-  return { bits: spelling + Math.log2(2 * ofSite.size) };
+  const ofSite = offered.filter((each) => each.includes(siteOf(link)));
+  const [bits = 0, together = 0] = [ofSite, offered].map(
+    (links) => spelling + Math.log2(2 * new Set(links).size),
+  );
+  return { bits, together };
 }

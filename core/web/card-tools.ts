@@ -4,7 +4,7 @@ import { z } from 'zod';
 import { fenced } from '../foundation/text/text.ts';
 import type { CardsData, PictureItem, ProductItem } from '../foundation/vocabulary/cards/found-cards.ts';
 import type { Region } from '../foundation/vocabulary/region.ts';
-import { carriesPrivate } from '../tools/private-words.ts';
+import { carriedBy } from '../tools/private-words.ts';
 import { mayShow, mayVisit } from '../tools/told-strangers.ts';
 import { answered, type ToolContext } from '../tools/tool.ts';
 import { pictureSearch, readPictures } from './search/picture-search.ts';
@@ -46,8 +46,9 @@ export const showProducts = defineWebTool({
     answered(async () => {
       const items = await Promise.all(
         wanted.map(async ({ url, title, note = null }) => {
-          const isTelling = carriesPrivate(context.services.store, { url }, { ...context, isOpened: true });
-          const found = isTelling ? [] : await productsAt(context, url);
+          const tells = carriedBy(context.services.store, { url }, { ...context, isOpened: true });
+          if (tells === 'address') throw new Error(`You made ${url} up. Find it with search_web first.`);
+          const found = tells ? [] : await productsAt(context, url);
           // A page of many products is a page to open, none of them in particular.
           const [item] = found.length === 1 ? found : productsIn('', url);
           return { ...(item as ProductItem), url, title: item?.title || title, note };
