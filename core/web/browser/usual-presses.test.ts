@@ -52,7 +52,7 @@ test.each([
 
 test.each([
   [
-    'See all photos|2 adults|12:30|Fri, 16 Oct|Sign in|Show flights|Continue as guest|Verfügbarkeit prüfen|Maybe later',
+    'Book now|See all photos|2 adults|12:30|Fri, 16 Oct|Sign in|Show flights|Continue as guest|Verfügbarkeit prüfen|Maybe later',
     true,
   ],
   [
@@ -61,5 +61,5 @@ test.each([
   ],
 ])('where nobody is signed in, the buttons %s are usual: %s', (names, isUsual) => {
   for (const name of names.split('|'))
-    expect(isUsualPress(name, { now: [], before: [] }, '', [], false), name).toBe(isUsual);
+    expect(isUsualPress(name, { now: ['book', 'table'], before: [] }, '', [], false), name).toBe(isUsual);
 });

@@ -41,6 +41,9 @@ const LONGEST_SUM = 1500;
 const MOST_SHOWN = 50;
 
 const CHOICES = new Set(['row', 'option', 'gridcell', 'treeitem', 'radio', 'checkbox', 'menuitemradio']);
+/** "Search trains", also where that is sent like a form */
+const SEARCHES =
+  /^(?:search|find|suche|finde|rechercher|chercher|trouver|buscar|cerca|trova|pesquisar|procurar|zoek)/i;
 /** Where else one can go from a notice of cookies. No text that somebody put on a page is a button. */
 const COOKIE_CHOICES =
   /cookie|necess|essential|manage|customi|preferen|einstellung|notwendig|param[eè]t|personnal|nécess|config|necesari|personali|voorkeur|instelling/i;
@@ -145,7 +148,8 @@ export async function weighClick(
     if (isInAccount && !(await savesOnlyWhatWasSaid(page, leave, typed))) return false;
     if (/cookie/i.test(around.words) && COOKIE_CHOICES.test(around.others)) return true;
     // Who only asked something has nothing sent.
-    if (!leave.isOrdered && (await element.evaluate(posts))) return false;
+    const isAsking = !leave.isOrdered && !names.some((name) => SEARCHES.test(name));
+    if (isAsking && (await element.evaluate(posts))) return false;
     return names.some(
       (name) =>
         leave.isUsual(name, control.apart, control.otherRows, isInAccount) &&
