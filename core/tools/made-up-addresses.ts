@@ -60,7 +60,8 @@ export function tellsSite(store: Store, link: string, turn: Opening, reads: Read
 const isKnownSite = (store: Store, link: string, turn: Opening, reads: Read[]): boolean =>
   isGreatHost(domainOf(link)) ||
   knowsOwner(store, turn, domainOf(link)) ||
-  reads.some((read) => read.author && read.links.has(link)) ||
+  isFound(link, reads) ||
+  reads.some(({ author, hosts }) => author === 'letter' && hosts.includes(domainOf(link))) ||
   speakOf(lately(store, turn), domainOf(link));
 
 /** Whether it says more than the owner did, where they have an account: it could fill in, or send, what others read there. */
@@ -80,8 +81,8 @@ const FIELD_NAMES = /[?&;#][\w.-]*=/g;
 /**
  * Whether a vorl's browser opens an address with its login for that site. Many sites log out, share, pay or sign somebody else in
  * when an address is merely opened. So it is the front page of a site that the owner spoke of, from which links lead on, or an
- * address that they wrote or allowed. Where they have ordered something, it may be another, too, if it stood on the site itself or
- * gives it nothing but their words, as a search does.
+ * address that they wrote or allowed. Where they have ordered something, it may be another, too, if it gives the site nothing but
+ * their words, as a search does.
  */
 export function usesLogin(store: Store, link: string, turn: OwnersTurn): boolean {
   const site = domainOf(link);

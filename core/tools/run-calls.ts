@@ -42,7 +42,7 @@ const PAGE_IS_SHOWN =
 const READ_IT =
   'An app opens no page of a stranger. Read it with read_page, or tell the app the id of what you look for.';
 const FIND_IT =
-  "You made this address up. Find the page with search_web, or open its site's front page and follow the links there.";
+  'You made this address up. Find the page with search_web, or follow the links on the front page of a site that you found.';
 const KEEP_REST =
   'Not done: this may replace a whole text, and most of what stands there would be gone. To change or add something, read it first ' +
   'and write all of it again with the change, or use a tool that adds to it. For something new, look there first, too: if nothing is there, it goes. If it has to go anyway, ';
