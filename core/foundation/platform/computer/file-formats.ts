@@ -1,8 +1,9 @@
 // The libraries that read and write PDF files and workbooks, each loaded at first use.
 
+import { fork } from 'node:child_process';
 import { once } from 'node:events';
+import { writeFile } from 'node:fs/promises';
 import { fileURLToPath } from 'node:url';
-import { Worker } from 'node:worker_threads';
 
 export interface PdfText {
   text: string;
@@ -20,28 +21,35 @@ const PDF_READING = { timeoutMs: 30_000, memoryMb: 512 };
 
 /** The words of a PDF's first pages. */
 export const pdfText = (bytes: Uint8Array, mostChars: number, signal: AbortSignal): Promise<PdfText> =>
-  onOwnThread('./pdf-reader.ts', { bytes, mostChars }, signal);
+  inOwnProcess('./pdf-reader.ts', { bytes, mostChars }, signal);
 
 /** A PDF that only shows something: no scripts, no other files, and nothing that happens without a click. */
 export const plainPdf = (bytes: Uint8Array, signal: AbortSignal): Promise<PlainPdf> =>
-  onOwnThread('./pdf-cleaner.ts', bytes, signal);
+  inOwnProcess('./pdf-cleaner.ts', bytes, signal);
 
-/** A hostile file can't keep it for long. */
-async function onOwnThread<Answer>(
-  program: string,
-  workerData: unknown,
-  signal: AbortSignal,
-): Promise<Answer> {
-  const reader = new Worker(new URL(program, import.meta.url), {
-    workerData,
-    resourceLimits: { maxOldGenerationSizeMb: PDF_READING.memoryMb },
+/** A hostile file can't keep it for long, and whatever memory it took is given back. */
+async function inOwnProcess<Answer>(program: string, file: object, signal: AbortSignal): Promise<Answer> {
+  const reader = fork(fileURLToPath(new URL(program, import.meta.url)), {
+    serialization: 'advanced',
+    execArgv: [`--max-old-space-size=${PDF_READING.memoryMb}`],
+    // No keys; Windows needs to know where it is.
+    env: { SYSTEMROOT: process.env.SYSTEMROOT ?? '' },
+    stdio: ['ignore', 'ignore', 'ignore', 'ipc'],
+  });
+  // Short of memory, Linux ends it before anything else.
+  await writeFile(`/proc/${reader.pid}/oom_score_adj`, '1000').catch(() => undefined);
+  const hasFailed = once(reader, 'exit').then(() => {
+    throw new Error("The file can't be read.");
   });
   try {
     const until = AbortSignal.any([signal, AbortSignal.timeout(PDF_READING.timeoutMs)]);
-    const [read] = await once(reader, 'message', { signal: until });
+    const answer = once(reader, 'message', { signal: until });
+    reader.send(file);
+    const [read] = await Promise.race([answer, hasFailed]);
     return read;
   } finally {
-    await reader.terminate();
+    hasFailed.catch(() => undefined);
+    reader.kill('SIGKILL');
   }
 }
 

@@ -1,6 +1,6 @@
-// The thread that writes one PDF anew for `plainPdf`: as it was read here, without what would do more than show something.
+// The process that writes one PDF anew for `plainPdf`: as it was read here, without what would do more than show something.
 
-import { parentPort, workerData } from 'node:worker_threads';
+import { once } from 'node:events';
 import {
   PDFArray,
   PDFDict,
@@ -18,7 +18,8 @@ const ACTIONS = ['A', 'PA', 'Next', 'OpenAction'];
 /** Others start programs, send what is in a form, or open files. */
 const PLAIN_ACTIONS = ['/GoTo', '/URI', '/Named'];
 
-const pdf = await PDFDocument.load(workerData as Uint8Array, { updateMetadata: false });
+const [bytes] = (await once(process, 'message')) as [Uint8Array];
+const pdf = await PDFDocument.load(bytes, { updateMetadata: false });
 const links: string[] = [];
 
 function clean(object: PDFObject | undefined): void {
@@ -43,7 +44,7 @@ function clean(object: PDFObject | undefined): void {
 }
 
 for (const [, object] of pdf.context.enumerateIndirectObjects()) clean(object);
-parentPort?.postMessage({
+process.send?.({
   bytes: await pdf.save({ updateFieldAppearances: false, useObjectStreams: false }),
   links,
 });

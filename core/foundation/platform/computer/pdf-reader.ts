@@ -1,11 +1,11 @@
-// The thread that reads one PDF for `pdfText`.
+// The process that reads one PDF for `pdfText`.
 
-import { parentPort, workerData } from 'node:worker_threads';
+import { once } from 'node:events';
 import { getDocumentProxy } from 'unpdf';
 
 const MOST_PAGES = 100;
 
-const { bytes, mostChars } = workerData as { bytes: Uint8Array; mostChars: number };
+const [{ bytes, mostChars }] = (await once(process, 'message')) as [{ bytes: Uint8Array; mostChars: number }];
 const pdf = await getDocumentProxy(bytes, { verbosity: 0 });
 
 let text = '';
@@ -17,4 +17,4 @@ while (pagesRead < Math.min(pdf.numPages, MOST_PAGES) && text.length < mostChars
   text += '\n\n';
 }
 text = text.trim().slice(0, mostChars + 1);
-parentPort?.postMessage({ text, pages: pdf.numPages, pagesRead });
+process.send?.({ text, pages: pdf.numPages, pagesRead });
