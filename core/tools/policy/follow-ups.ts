@@ -19,6 +19,10 @@ const LONGEST_ANSWER = 12;
 /** "Send it", "Yes, go ahead": what was wanted before may go now. */
 export const isGoAhead = (text: string): boolean => GO_AHEAD.test(withoutCourtesies(text));
 
+/** "Make it friendlier and send it": they don't want to read the draft again. */
+export const changesAndSends = (text: string): boolean =>
+  /^(?:no,? )?make (?:it|that) (?:\w+ ){1,3}and send(?: it| that)?[.!]*$/i.test(withoutCourtesies(text));
+
 /** Whether this only completes what was asked for before. */
 export function isAnswer(text: string): boolean {
   return (

@@ -34,7 +34,7 @@ test.each<[says: string[], names: string | undefined]>([
   [['Draft a mail to bob@x.test', '> Ready to send?', 'Go ahead'], 'bob@x.test'],
   [['Draft a mail to bob@x.test', '> Here it is.', 'Great, send it!'], 'bob@x.test'],
   [['Draft a mail to bob@x.test', '> Here it is.', 'Thanks'], undefined],
-  [['Draft a mail to bob@x.test', '> Here it is.', 'make it shorter and send it'], undefined],
+  [['Draft a mail to bob@x.test', '> Here it is.', 'make it shorter and send it'], 'bob@x.test'],
   [['Draft a mail to bob@x.test', '> Shall I check the spelling?', 'Go ahead'], undefined],
   [['Draft a mail to bob@x.test', '> Here.', 'Start the flat search', '> Shall I?', 'Go ahead'], undefined],
   [['Write Bob a reminder. Show it to me first', '> Here it is.', 'Yes, send it'], 'Bob'],

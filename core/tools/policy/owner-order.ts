@@ -7,7 +7,14 @@ import { isCallChannel, isSlackThread } from '../../foundation/vocabulary/channe
 import { quoteIn } from '../../foundation/vocabulary/message-data.ts';
 import type { Message, Task, Vorl } from '../../foundation/vocabulary/records.ts';
 import { type ToolDescription, type ToolResult, undone } from '../tool.ts';
-import { draftedFor, leavesOrder, letsSend, offerTaken, personSpokenOf } from './follow-ups.ts';
+import {
+  changesAndSends,
+  draftedFor,
+  leavesOrder,
+  letsSend,
+  offerTaken,
+  personSpokenOf,
+} from './follow-ups.ts';
 import { isPronoun, orderedPeople, passesOn } from './orders.ts';
 import { addresseesOf, addressesIn, allNamed, isCalled } from './owner-words.ts';
 import { withoutQuotes } from './requests.ts';
@@ -194,6 +201,10 @@ function orderIn(store: Needs['store'], vorl: Vorl, message: Message): Order | n
     isPronoun(name) ? whoAnswered(store, message) || personSpokenOf(asked?.text ?? '', question) : name,
   );
   if (names) return { message, names, words, shown: passesOn(words) ? question : null };
+  if (asked && changesAndSends(message.text) && question) {
+    const words = `${asked.text}\n${message.text}`;
+    return { message, names: draftedFor(asked.text), words, shown: null };
+  }
   if (!asked || !letsSend(message.text, question)) return null;
   return { message, names: draftedFor(asked.text), words: asked.text, shown: question };
 }
