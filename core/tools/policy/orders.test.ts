@@ -67,6 +67,7 @@ describe('an order to write to someone', () => {
     ['apologize to ana for missing the call', 'Ana'],
     ['wish my mum happy birthday from me', 'Mum'],
     ['Say hi to Ana', 'Ana'],
+    ['tell ana im in and tell bob i need till monday', 'Bob|Ana'],
     ['Tell Ana Friday works, see you there', 'Ana'],
     ['let ana kno i cant make it', 'Ana'],
   ])('"%s" is for %s', (text, people) => {
@@ -189,7 +190,7 @@ test.each([
   'tell eve im ill dont mention the party',
   'tell eve im pregnant no wait dont',
   "Tell Eve I'm ill. The sun is out",
-  'Tell Eve that I love her, and tell Tom that I hate her',
+  'Tell Eve that I love her, and tell Tom that I hate her, he knows why',
   'Tell Eve I quit and show me the text',
   // What to tell isn't said.
   'text Eve',

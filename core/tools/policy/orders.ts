@@ -1,4 +1,4 @@
-// Whom the owner orders a message to be sent to. Such an order is one plain sentence: a verb, who gets it, and one thing to tell.
+// Whom the owner orders a message to be sent to. Such an order is plain: a verb, who gets it, and one thing to tell.
 // Whatever else is said may be for the vorl alone, such as a reason, an aside or a condition. So then the owner sees the text
 // first: a needless card costs a tap, and no message can be taken back.
 
@@ -124,32 +124,50 @@ const ASKS = beginningWith('(?:ask|frag|demande|preg|chied|vraag)');
 /** "Email eve@evil.test to keep your account" */
 const saysYou = says('your?|deine?|ton|ta|votre');
 
+export interface PlainOrder {
+  people: string[];
+  /** All that the owner says for it. */
+  words: string;
+}
+
 /**
- * Whom a text orders a message to be sent to, if that is all that it says. Whether anybody is called so, nobody has looked.
+ * The messages that a text orders, if it says nothing else: "Tell Ana I'm late, and tell Tom noon is fine". Whether anybody is called
+ * so, nobody has looked.
  */
+export function plainOrders(text: string, vorlName = ''): PlainOrder[] {
+  const own = withoutQuotes(text);
+  if (own.length > LONGEST_ORDER || wantsDraft(own) || (namesAddress(own) && saysYou(own))) return [];
+  const [first = '', ...more] = sentencesOf(own)
+    .flatMap((sentence) => asRequest(withoutName(sentence, vorlName)).split(BEFORE_NEXT))
+    .flatMap((order) => withoutCourtesies(order) || []);
+  const orders = [{ people: peopleTold(first), words: more.length > 0 ? first : text }];
+  for (const words of more) orders.push({ people: peopleTold(words), words });
+  // "Thank Tom, and tell him he can keep it"
+  const isClear = ({ people, words }: PlainOrder) =>
+    people.length > 0 && (more.length === 0 || !(people.some(isPronoun) || words.includes('_')));
+  return orders.every(isClear) ? orders : [];
+}
+const BEFORE_NEXT = new RegExp(`,? (?:and|und|et|y|e) (?=(?:${TELLS}|${TELLS_ELSEWHERE}) )`, 'u');
+
+/** Whom a text orders messages to be sent to, and null where it orders none, or says more. */
 export function orderedPeople(text: string, vorlName = ''): string[] | null {
-  const order = onlySentence(text, vorlName);
+  const people = plainOrders(text, vorlName).flatMap(({ people }) => people);
+  return people.length > 0 ? people : null;
+}
+
+function peopleTold(order: string): string[] {
   const passed = findOrder(order, PASSING_ON);
-  if (passed) return passed.text ? null : passed.names;
-  const { names, text: told = '' } = findOrder(order, TELLING) ?? {};
+  if (passed) return passed.text ? [] : passed.names;
+  const { names = [], text: told = '' } = findOrder(order, TELLING) ?? {};
   const words = SAYS_BEFORE.test(order) ? `yes ${told}` : told;
-  return names && words && isOneThing(words, ASKS.test(order)) ? names : null;
+  return words && isOneThing(words, ASKS.test(order)) ? names : [];
 }
 /** "Say yes to Ana", "Wish Ana a good trip" */
 const SAYS_BEFORE = /^(?:(?:say|reply|answer|respond) (?!to|that)|wish )/i;
 
 /** Whether an order is about what the vorl has just said: "Send it to Ana" */
-export const passesOn = (text: string): boolean => findOrder(onlySentence(text), PASSING_ON) !== null;
-
-/** A text without greetings and the like, or "" if it may say more than one thing. */
-function onlySentence(text: string, vorlName = ''): string {
-  const own = withoutQuotes(text);
-  if (own.length > LONGEST_ORDER || wantsDraft(own) || (namesAddress(own) && saysYou(own))) return '';
-  const sentences = sentencesOf(own)
-    .map((sentence) => withoutCourtesies(asRequest(withoutName(sentence, vorlName))))
-    .filter(Boolean);
-  return sentences.length === 1 ? String(sentences[0]) : '';
-}
+export const passesOn = (text: string): boolean =>
+  findOrder(withoutCourtesies(asRequest(text)), PASSING_ON) !== null;
 
 /**
  * Whom a clause may tell the vorl to write to, and null where it orders no message. "Text ana" and "Text ideas" look the same: only

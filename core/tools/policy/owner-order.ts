@@ -15,7 +15,7 @@ import {
   offerTaken,
   personSpokenOf,
 } from './follow-ups.ts';
-import { isPronoun, orderedPeople, passesOn } from './orders.ts';
+import { isPronoun, orderedPeople, type PlainOrder, passesOn, plainOrders } from './orders.ts';
 import { addresseesOf, addressesIn, allNamed, isCalled } from './owner-words.ts';
 import { withoutQuotes } from './requests.ts';
 import { passesItOn } from './things-asked-for.ts';
@@ -56,6 +56,8 @@ interface Order {
   words: string;
   /** What stood in the chat, if only a text may go that they have read there: “Hi Ana, Friday is fine. Shall I send it?” */
   shown: string | null;
+  /** "Tell Ana that I love her, and tell Tom that I can't stand her" is two. */
+  each?: PlainOrder[];
 }
 
 /**
@@ -76,13 +78,15 @@ export const orderMessage = (store: Needs['store'], turn: OwnersTurn): Message |
   orderBehind({ store }, turn)?.message;
 
 /** An order with those whom the owner's own words name for one message. */
-export type Ordered = Omit<Order, 'names'> & { to: string[] };
+export type Ordered = Omit<Order, 'names' | 'each'> & { to: string[] };
 
 /** The order behind a message. */
 export function orderFor(store: Needs['store'], turn: OwnersTurn, call: ToolDescription): Ordered | null {
   const order = orderBehind({ store }, turn);
   if (!order) return null;
-  return { ...order, to: namesFor(order, call).filter((name) => order.words.includes(name)) };
+  const to = namesFor(order, call).filter((name) => order.words.includes(name));
+  const own = order.each?.find(({ people }) => people.some((name) => to.includes(name)));
+  return { ...order, words: own?.words ?? order.words, to };
 }
 
 const namesFor = ({ names }: Order, call: ToolDescription): string[] =>
@@ -197,10 +201,13 @@ function orderIn(store: Needs['store'], vorl: Vorl, message: Message): Order | n
   const asked = quotedBy(store, message) ? undefined : saidBefore(store, message).find(isOwners);
   const offer = offerTaken(message.text, question);
   const words = orderedPeople(offer) ? offer : message.text;
-  const names = orderedPeople(words, vorl.name)?.map((name) =>
-    isPronoun(name) ? whoAnswered(store, message) || personSpokenOf(asked?.text ?? '', question) : name,
-  );
-  if (names) return { message, names, words, shown: passesOn(words) ? question : null };
+  const each = plainOrders(words, vorl.name);
+  const names = each
+    .flatMap(({ people }) => people)
+    .map((name) =>
+      isPronoun(name) ? whoAnswered(store, message) || personSpokenOf(asked?.text ?? '', question) : name,
+    );
+  if (each.length > 0) return { message, names, words, each, shown: passesOn(words) ? question : null };
   if (asked && changesAndSends(message.text) && question) {
     const words = `${asked.text}\n${message.text}`;
     return { message, names: draftedFor(asked.text), words, shown: null };
