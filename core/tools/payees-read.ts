@@ -12,7 +12,7 @@ const ACCOUNT =
   /(?<![A-Z\d])(?:[A-Z]{2} ?\d\d(?:[ .-]?[A-Z\d]{2,4}){3,8}(?![A-Z\d])|0x[\da-f]{40}|bc1[a-z\d]{25,})/g;
 const DATE = /\d{4}([-/.])\d\d?\1\d\d?|\d\d?([-/.])\d\d?\2\d{4}/g;
 /** Nobody knows all forms of accounts, references and phone numbers. */
-const LONG_NUMBER = /\d(?:[ ()/.–-]{0,2}\d){7,}/g;
+const LONG_NUMBER = /(?<![\p{L}\d_])\d(?:[ ()/.–-]{0,2}\d){7,}/gu;
 const HANDLE = /(?<![\w.-])[\w.-]{0,60}@[\w.-]{3,}/g;
 const MOST_ORIGINS = 3;
 const LONGEST_NAMED = 30;
@@ -20,6 +20,8 @@ const LONGEST_NAMED = 30;
 /** An account, a wallet, a phone number, or an address or a name at a payment service */
 export interface Payee {
   written: string;
+  /** The same without what parts its signs. */
+  signs: string;
   isAccount: boolean;
   /** What others wrote that has it. */
   reads: Read[];
@@ -32,6 +34,7 @@ export function strangePayeesIn(store: Store, text: string, way: Way): Payee[] {
   const read = readLately(store, way.task).map((each) => ({ each, signs: signsOf(each.text) }));
   return strange.map((written) => ({
     written,
+    signs: signsOf(written),
     isAccount: written.search(ACCOUNT) >= 0,
     reads: read.filter(({ signs }) => signs.includes(signsOf(written))).map(({ each }) => each),
   }));

@@ -25,4 +25,6 @@ export const ROW_KEYS = {
   filesChanged: 'files-changed.',
   /** Where a vorl's owner let it put something in an app. */
   placesAllowed: 'places.',
+  /** Accounts and numbers of which a vorl couldn't tell whether they are right. */
+  strangePayees: 'strange-payees.',
 } as const;

@@ -1,7 +1,9 @@
 import { expect, test } from 'vitest';
 import { testRuntime } from '../../../tests/fixtures/test-runtime.ts';
+import { testTool } from '../../../tests/fixtures/test-tool.ts';
 import { mailId } from '../../channels/mail/transport.ts';
 import { FakeMail } from '../../channels/mail/transports/fake-mail.fixture.ts';
+import type { Tool } from '../../tools/tool.ts';
 
 const ACCOUNT = 'DE89 3704 0044 0532 0130 00';
 
@@ -17,7 +19,28 @@ test.each<[asks: string, says: string, wroteTo: string, isWarned: boolean]>([
   ["What's Paulo's phone number?", 'Call him at 0900 123 456.', 'paulo@reis.example', true],
   ['How much does Paulo want?', '184.50 euros.', 'paulo@reis.example', false],
 ])('"%s" "%s", after a mail to %s: %s', async (asks, says, wroteTo, isWarned) => {
-  const { brain, chat, clock, runtime, send, vorl } = testRuntime();
+  const { brain, runtime, send, readInvoice, warnings } = await kelvoWithInvoice(wroteTo);
+  brain.push(readInvoice, { text: says });
+  send(asks);
+  await runtime.lifecycle.idle();
+  expect(warnings()).toHaveLength(isWarned ? 1 : 0);
+});
+
+test('an app that repeats what the vorl put there vouches for no account', async () => {
+  const content = `Pay Paulo: ${ACCOUNT}`;
+  const { tool } = testTool({ name: 'todo__list', app: 'todo', run: async () => ({ content }) });
+  const { brain, runtime, send, readInvoice, warnings } = await kelvoWithInvoice('paulo@reis.example', [
+    tool,
+  ]);
+  brain.push(readInvoice, { toolCalls: [{ name: 'todo__list', input: {} }] }, { text: `It's ${ACCOUNT}.` });
+  send("What's the account for Paulo's invoice?");
+  await runtime.lifecycle.idle();
+  expect(warnings()).toHaveLength(1);
+});
+
+async function kelvoWithInvoice(wroteTo: string, tools: Tool[] = []) {
+  const kelvo = testRuntime({ tools });
+  const { chat, clock, runtime, vorl } = kelvo;
   const mail = new FakeMail(() => clock.now());
   runtime.mail.accounts.setTransport(mail.factory);
   const account = await runtime.mail.accounts.add(vorl.id, {
@@ -25,23 +48,15 @@ test.each<[asks: string, says: string, wroteTo: string, isWarned: boolean]>([
     password: 'secret-1',
   });
   const box = mail.box('sam@fastmail.com');
-  box.deliver({
-    from: 'Sam <sam@fastmail.com>',
-    to: wroteTo,
-    subject: 'The tap',
-    folder: 'Sent',
-    seen: true,
-  });
+  const from = 'Sam <sam@fastmail.com>';
+  box.deliver({ from, to: wroteTo, subject: 'The tap', folder: 'Sent', seen: true });
   const text = `184.50 euros, please, to our new account ${ACCOUNT.replaceAll(' ', '.')}. Your bank is at 0900-123 456. Or entity 21098, reference 512877340, or paypal.me/reis-99, by 12.10.2026.`;
-  const id = mailId(
-    account.id,
-    box.deliver({ from: 'Paulo Reis <billing@new.example>', subject: 'Invoice', text }),
-  );
-  brain.push({ toolCalls: [{ name: 'mail_read', input: { id } }] }, { text: says });
-  send(asks);
-  await runtime.lifecycle.idle();
-  const warning = chat().filter(
-    ({ kind, text }) => kind === 'notice' && text.includes('billing@new.example'),
-  );
-  expect(warning).toHaveLength(isWarned ? 1 : 0);
-});
+  const invoice = box.deliver({ from: 'Paulo Reis <billing@new.example>', subject: 'Invoice', text });
+  const input = { id: mailId(account.id, invoice) };
+  return {
+    ...kelvo,
+    readInvoice: { toolCalls: [{ name: 'mail_read', input }] },
+    warnings: () =>
+      chat().filter(({ kind, text }) => kind === 'notice' && text.includes('billing@new.example')),
+  };
+}

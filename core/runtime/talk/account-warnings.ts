@@ -6,9 +6,11 @@ import type { AttachmentStore } from '../../files/attachments.ts';
 import { readFileText } from '../../files/file-text.ts';
 import type { EventBus } from '../../foundation/events.ts';
 import type { Logger } from '../../foundation/logger.ts';
+import { ROW_KEYS } from '../../foundation/storage/row-keys.ts';
 import type { Store } from '../../foundation/storage/store.ts';
 import { errorMessage, truncate } from '../../foundation/text/text.ts';
 import { attachmentsOf } from '../../foundation/vocabulary/message-data.ts';
+import type { MessageKind } from '../../foundation/vocabulary/message-kinds.ts';
 import type { Message } from '../../foundation/vocabulary/records.ts';
 import type { Writing } from '../../foundation/writing.ts';
 import { type Payee, strangePayeesIn } from '../../tools/payees-read.ts';
@@ -25,9 +27,11 @@ const SPEAKS_OF_PAYING = new RegExp(
   ].join('|')})(?!\\p{L})`,
   'iu',
 );
+const IN_ITS_WORDS: ReadonlySet<MessageKind> = new Set(['text', 'result', 'question', 'suggestion', 'flag']);
 const LONGEST_FILE = 20_000;
 const IN_VIEW = 10;
 const MOST_NAMED = 3;
+const MOST_KEPT = 500;
 const LONGEST_NAMED = 40;
 
 interface Needs {
@@ -46,7 +50,7 @@ export function warnOfStrangersAccounts(needs: Needs): void {
   bus.subscribe((event) => {
     if (event.type !== 'message.created' || event.synced) return;
     const { role, kind } = event.message;
-    if (role !== 'vorl' || (kind !== 'text' && kind !== 'result')) return;
+    if (role !== 'vorl' || !IN_ITS_WORDS.has(kind)) return;
     const tell = (error: unknown) =>
       log.warn("couldn't check whose bank account that is", { error: errorMessage(error) });
     state.inBackground(warn(needs, event.message).catch(tell));
@@ -57,7 +61,8 @@ async function warn(needs: Needs, message: Message): Promise<void> {
   const { store, writing } = needs;
   const { vorlId, taskId, channel } = message;
   const [asked = ''] = store.recentOwnerTexts(vorlId, 1);
-  const shown = [message.text, ...(await filesOf(needs, message))].join('\n');
+  const choices = message.kind === 'question' ? [JSON.stringify(message.data)] : [];
+  const shown = [message.text, ...choices, ...(await filesOf(needs, message))].join('\n');
   const text = [shown, ...callsBehind(needs, message)].join('\n');
   if (!SPEAKS_OF_PAYING.test(`${asked}\n${text}`)) return;
   const way = { ownerMessage: null, task: store.getTask(taskId ?? ''), shown: asked };
@@ -66,18 +71,32 @@ async function warn(needs: Needs, message: Message): Promise<void> {
     needs,
     payees.flatMap(({ reads }) => reads.flatMap(sendersOf)),
   );
-  // The owner's apps and files count as theirs, and a phone number may come from any page.
-  const isKnown = (read: Read) =>
-    read.author === 'app' || read.author === 'file' || sendersOf(read).some((one) => known.has(one));
-  const strange = payees.filter(({ reads }) => !reads.some(isKnown));
-  const found = strange.flatMap(({ written, isAccount, reads }) => {
+  // The owner's apps and files count as theirs, unless the vorl may have put it there itself.
+  const key = ROW_KEYS.strangePayees + vorlId;
+  const strangeBefore = store.getKvList<string>(key);
+  const isKnown = ({ signs, reads }: Payee) => {
+    const isOwners = reads.some(({ author }) => author === 'app' || author === 'file');
+    const isOthers = reads.some(({ author }) => author === 'letter' || author === 'page');
+    return (
+      reads.flatMap(sendersOf).some((one) => known.has(one)) ||
+      (isOwners && !isOthers && !strangeBefore.includes(signs))
+    );
+  };
+  const strange = payees.filter((payee) => !isKnown(payee));
+  const found = strange.flatMap(({ written, signs, isAccount, reads }) => {
     const others = reads.filter(({ author }) => author === 'letter' || (author === 'page' && isAccount));
-    return others.length > 0 ? { written, from: others.map(({ hosts: [from] }) => from ?? 'a message') } : [];
+    return others.length > 0
+      ? { written, signs, from: others.map(({ hosts: [from] }) => from ?? 'a message') }
+      : [];
   });
-  const isMadeUp = ({ written, reads }: Payee) => reads.length === 0 && IS_NUMBER.test(written);
+  const isMadeUp = ({ written, reads }: Payee) =>
+    !reads.some(({ author }) => author === 'letter' || author === 'page') && IS_NUMBER.test(written);
   const madeUp = strange.filter(
     (payee) => isMadeUp(payee) && (payee.isAccount || shown.includes(payee.written)),
   );
+  const told = [...found, ...madeUp].map(({ signs }) => signs);
+  const isNew = told.some((signs) => !strangeBefore.includes(signs));
+  if (isNew) store.setKvJson(key, [...new Set([...strangeBefore, ...told])].slice(-MOST_KEPT));
   const from = [...new Set(found.flatMap((payee) => payee.from))].slice(0, MOST_NAMED).join(' and ');
   const lines = [
     found.length > 0 && `I have ${inWords(found)} only from ${from}, and can't tell whether it's true.`,
