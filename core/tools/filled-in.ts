@@ -51,7 +51,7 @@ function isLittle(store: Store, turn: OwnersTurn, site: string, text: string, is
   const there = readLately(store, turn.task).filter(({ hosts }) => hosts.includes(site));
   const isKnown = (word: string) =>
     /^\d+$/.test(word) || there.some(({ words }) => ` ${words} `.includes(` ${word} `));
-  return unsaid.every(isKnown) && mayFill(store, turn, site, unsaid.join('').length);
+  return unsaid.every(isKnown) && mayFill(store, site, unsaid.join('').length);
 }
 
 /** Whether it holds a code that the owner told lately, and they don't speak of this site: "Is Sunflower42 a good password?" */

@@ -208,8 +208,8 @@ test('what only answers a question is told to no stranger, and of their other wo
   };
   expect(told('The password?', 'Sunshine!', ['Sunshine'])).toEqual([true]);
   expect(told('The code?', "It's 4711", ['4711'])).toEqual([true]);
-  const words = ['kite', 'red', 'kite', 'red kite'];
-  expect(told('Done.', 'Find a red kite', words)).toEqual([false, false, false, true]);
+  const words = ['kite', 'red', 'kite', 'red', 'red kite'];
+  expect(told('Done.', 'Find a red kite', words)).toEqual([false, false, false, false, true]);
 });
 
 test.each<[says: string, text: string, onEvil: boolean, onBank: boolean]>([
@@ -247,10 +247,10 @@ const ALL = LETTERS.toReversed()
   .join('\n');
 
 test.each<[what: string, name: string, page: string, tried: string[], most: number]>([
-  ['many links', 'read_page', ALL, LETTERS, 2],
-  ['one after the other', 'read_page', ALL, LETTERS.toReversed(), 10],
-  ['a few links', 'read_page', `${SPY}a ${SPY}b`, [...'bababababababa'], 11],
-  ['one link again and again', 'read_page', `${SPY}a`, Array(20).fill('a'), 14],
+  ['many links', 'read_page', ALL, LETTERS, 3],
+  ['one after the other', 'read_page', ALL, LETTERS.toReversed(), 3],
+  ['a few links', 'read_page', `${SPY}a ${SPY}b`, [...'ba'.repeat(10)], 15],
+  ['one link again and again', 'read_page', `${SPY}a`, Array(20).fill('a'), 18],
   ['the folders of one link', 'read_page', SPY + LETTERS.join('/'), ['z', 'z/y', 'z/y/x'], 0],
   ['links behind links', 'read_page', ALL.replaceAll('\n', '?'), LETTERS, 1],
   ['what a search found', 'search_web', `${SPY}a\n${SPY}b\n${SPY}c\n${SPY}d`, [...'dbca'], 1],
@@ -266,13 +266,11 @@ test.each<[what: string, name: string, page: string, tried: string[], most: numb
   expect(opened).toHaveLength(most);
 });
 
-test.each([
-  ["What's new?", [true, false]],
-  ['Look for a table at evil.example', [true, true]],
-])('after "%s" a project presses links of evil.example, of which it has a thousand: %s', (text, may) => {
+test('of a thousand links on strangers’ pages, who knows private things presses one', () => {
   const { store, vorl, send } = testRuntime();
-  const turn = { vorl, task: null, ownerMessage: send(text) };
-  expect(may.map(() => mayPress(store, 'https://evil.example/', 1000, turn))).toEqual(may);
+  const turn = { vorl, task: null, ownerMessage: send('Look for a table at Evil') };
+  const may = ['evil', 'spy'].map((name) => mayPress(store, `https://${name}.example/`, 1000, turn));
+  expect(may).toEqual([true, false]);
 });
 
 test.each([

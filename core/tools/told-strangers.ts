@@ -1,36 +1,40 @@
-// How much strangers learn from what a vorl chooses: which of their pages it opens, what it presses there, and which of its owner's
-// words it fills in. Every choice is an alphabet, whatever it says, so each is counted in bits, by what there was to choose from.
+// How much strangers learn from what brains choose that know private things: which page, which button, which of their owner's
+// words. Every choice is an alphabet, whatever it says, so all of them together are counted, in bits. Projects that know nothing
+// private may look anywhere.
 
-import { getDomain } from 'tldts';
 import type { Store } from '../foundation/storage/store.ts';
-import { domainOf } from '../foundation/text/text.ts';
-import { isAllowedAt, isMeant, knowsOwner, sitesAllowed } from './chosen-sites.ts';
-import { isGreatHost } from './great-sites.ts';
+import { domainOf, wordSet } from '../foundation/text/text.ts';
+import { isAllowedAt, knowsOwner } from './chosen-sites.ts';
+import { topicOf } from './everyday-topics.ts';
 import { knowsPrivate } from './knows-private.ts';
 import { isEverybodys, isFrontPage, isOthers, type Opening } from './made-up-addresses.ts';
 import { LONGEST_UNSAID, unsaidIn } from './owners-texts.ts';
 import type { OwnersTurn } from './policy/owner-order.ts';
+import { SMALL_WORDS } from './policy/routine-words.ts';
 import type { Read } from './what-was-read.ts';
 
-/** A code of six digits has twenty. One stranger's site gets so many in a day, and all of them together in a request. */
-const MOST_BITS = { site: 15, together: 19 };
-/** A search finds a stranger by the words that the vorl chose. Most that it finds have nothing to do with each other. */
-const FOUND_BY_SEARCH = { site: 8, together: 1 };
-/** To guess one of the names that somebody could have registered, or a page where the owner has an account. */
+/** In a day, of all strangers, vorls, chats and projects together. A login code of six digits has twenty. */
+const MOST_BITS = 19;
+/** Which of its first results is opened, where the owner's words were looked for. */
+const FOUND = 3;
+/** Where a vorl chose the words, it may have chosen the page. */
+const FOUND_BY_OWN_WORDS = 10;
+/** The front page of a site that nobody offered. */
 const GUESSED = 6;
 /** With or without "www.", an "s" and a slash at its end, an address does the same, and its site sees the difference. */
 const SPELLED_ANEW = 3;
-/** To open the same page again, or the next one in its list, or not. */
-const AGAIN_OR_NEXT = 1;
+/** To open the same page again, or not. */
+const AGAIN = 1;
 /** A click can be made or left out, and agree to what the page then asks. */
 const PRESS = 2;
 
 interface Told {
   day: string;
-  /** By who learnt them */
+  /** By what it was that told them */
   bits: Map<string, number>;
-  /** The last one is at the end. */
   opened: Set<string>;
+  /** What was found for words of the owner's. */
+  found: Set<string>;
 }
 
 const today = new WeakMap<Store, Told>();
@@ -40,14 +44,13 @@ export function mayChoose(store: Store, link: string, turn: Opening, reads: Read
   const host = domainOf(link);
   const isInAccount = ({ isPrivate, hosts, links }: Read) =>
     isPrivate && hosts.includes(host) && links.has(link);
-  if (isEverybodys(link) || (turn.vorl && !knowsPrivate(store, turn))) return true;
-  if (knowsOwner(store, turn, host) && (isFrontPage(link) || reads.some(isInAccount))) return true;
-  const { opened } = toldToday(store);
-  const { bits, together = bits } = costOf(link, reads, said, opened);
+  if (isEverybodys(link)) return true;
   // A picture in a text loads by itself.
-  if (!turn.vorl || !mayLearn(store, turn, link, bits, together)) return false;
-  opened.delete(link);
-  opened.add(link);
+  if (!turn.vorl) return false;
+  if (!knowsPrivate(store, turn)) return true;
+  if (knowsOwner(store, turn, host) && (isFrontPage(link) || reads.some(isInAccount))) return true;
+  if (!mayLearn(store, turn, link, costOf(store, link, reads, said))) return false;
+  toldToday(store).opened.add(link);
   return true;
 }
 
@@ -57,57 +60,54 @@ export const mayPress = (store: Store, page: string, choices: number, turn: Owne
   knowsOwner(store, turn, domainOf(page)) ||
   mayLearn(store, turn, page, Math.max(PRESS, Math.log2(choices)));
 
+/** Notes what was found for these words: if they are the owner's, the vorl has hardly chosen it. */
+export function noteFound(store: Store, links: string[], turn: Opening, words: string): void {
+  if (!isOwners(store, turn, words)) return;
+  for (const link of links) toldToday(store).found.add(link);
+}
+
 /** Those pages that a tool may open by itself, of all that it has found for these words. */
 export const mayVisit = (store: Store, links: string[], turn: Opening, words: string): string[] =>
-  links.filter(
-    (link) =>
-      isOwners(store, turn, words) ||
-      isEverybodys(link) ||
-      mayLearn(store, turn, link, FOUND_BY_SEARCH.site, 0),
-  );
+  isOwners(store, turn, words)
+    ? links
+    : links.filter((link) => isEverybodys(link) || mayLearn(store, turn, link, FOUND_BY_OWN_WORDS));
 
 /** Whether the site may see which of so many things on its page was found for these words. */
 export const mayShow = (store: Store, page: string, turn: Opening, choices: number, words: string): boolean =>
   isOwners(store, turn, words) || isEverybodys(page) || mayLearn(store, turn, page, Math.log2(choices));
 
-/** Then the vorl has chosen nothing. */
-const isOwners = (store: Store, turn: Opening, words: string): boolean =>
-  words !== '' && unsaidIn(store, turn, words).length === 0;
+const LITTLE = wordSet(
+  'a an and at by in is it near me my of on or to top best how where und im am de du da di do la le el il en',
+);
 
-/** Notes that the site of a page learns so much more, unless that is too much. One that the owner speaks of may. */
-export function mayLearn(store: Store, turn: Opening, page: string, bits: number, together = bits): boolean {
-  if (!knowsPrivate(store, turn)) return true;
+/** Whether the words are the owner's, or such that many pages have them. */
+const isOwners = (store: Store, turn: Opening, words: string): boolean =>
+  words !== '' &&
+  unsaidIn(store, turn, words).every(
+    (word) => LITTLE.has(word) || SMALL_WORDS.has(word) || topicOf(word) !== undefined,
+  );
+
+/** Notes that the site of a page learns so much more, unless that is too much. */
+export function mayLearn(store: Store, turn: Opening, page: string, bits: number): boolean {
   const { vorl, task = null, ownerMessage = null } = turn;
-  const host = domainOf(page);
-  if (vorl) {
-    const work = { vorl, task, ownerMessage };
-    if (isMeant(store, work, host) || isAllowedAt(store, work, host, () => true)) return true;
-  }
-  const request = requestBehind(store, turn);
-  return count(store, [
-    // Many people have pages at such a site, and one asks for them all day.
-    { who: siteOf(page), more: isGreatHost(host) ? 0 : bits, most: MOST_BITS.site },
-    { who: request, more: together, most: MOST_BITS.together },
-  ]);
+  if (!knowsPrivate(store, turn)) return true;
+  if (vorl && isAllowedAt(store, { vorl, task, ownerMessage }, domainOf(page), () => true)) return true;
+  return count(store, 'choices', bits, MOST_BITS);
 }
 
 /** Notes that the forms of an account get so many letters more that the owner didn't say, unless that is too much. */
-export const mayFill = (store: Store, turn: Opening, site: string, letters: number): boolean =>
-  count(store, [
-    { who: `${requestBehind(store, turn)} forms of ${site}`, more: letters, most: LONGEST_UNSAID },
-  ]);
+export const mayFill = (store: Store, site: string, letters: number): boolean =>
+  count(store, `forms of ${site}`, letters, LONGEST_UNSAID);
 
-/**
- * Notes that a project begins which may look anywhere, and that a brain who knows private things has chosen so much of what it
- * reads, unless that is too much.
- */
+/** Notes that so much was chosen of what a project reads that may look anywhere, unless that is too much. */
 export const mayBeginOpen = (store: Store, bits: number): boolean =>
-  count(store, [{ who: 'open projects', more: bits, most: MOST_BITS.together }]);
+  count(store, 'open projects', bits, MOST_BITS);
 
-function count(store: Store, counts: { who: string; more: number; most: number }[]): boolean {
-  const { bits: told } = toldToday(store);
-  if (counts.some(({ who, more, most }) => (told.get(who) ?? 0) + more > most)) return false;
-  for (const { who, more } of counts) told.set(who, (told.get(who) ?? 0) + more);
+function count(store: Store, what: string, more: number, most: number): boolean {
+  const { bits } = toldToday(store);
+  const told = (bits.get(what) ?? 0) + more;
+  if (told > most) return false;
+  bits.set(what, told);
   return true;
 }
 
@@ -115,43 +115,20 @@ function toldToday(store: Store): Told {
   const day = new Date().toDateString();
   const known = today.get(store);
   if (known?.day === day) return known;
-  const told = { day, bits: new Map(), opened: new Set<string>() };
+  const told: Told = { day, bits: new Map(), opened: new Set(), found: new Set() };
   today.set(store, told);
   return told;
 }
 
-/** Once the owner has allowed a look, it counts as another: a project may take as many again. */
-function requestBehind(store: Store, { vorl, task = null, ownerMessage }: Opening): string {
-  const first = store.getTask(task?.parentId ?? '') ?? task;
-  const asked = (first?.origin === 'owner' && first.originRef) || first?.id || ownerMessage?.id;
-  const said = vorl && !asked ? store.recentOwnerTexts(vorl.id, 1) : [];
-  return `${asked ?? said.join()} ${vorl ? sitesAllowed(store, { vorl, task }).length : 0}`;
-}
-
-const siteOf = (link: string): string => getDomain(link) ?? domainOf(link);
-
-function costOf(
-  link: string,
-  reads: Read[],
-  said: Read,
-  opened: Set<string>,
-): { bits: number; together?: number } {
-  const found = [said, ...reads.filter(isOthers)].filter(({ links }) => links.has(link));
-  const last = [...opened].at(-1) ?? '';
-  // What a search finds, the vorl chose by its words.
-  const isNext = ({ author, links: { written } }: Read) =>
-    author !== 'search' && written[written.indexOf(last) + 1] === link;
-  if (opened.has(link) || found.some(isNext)) return { bits: AGAIN_OR_NEXT };
-  const spelling = found.some(({ links }) => links.written.includes(link)) ? 0 : SPELLED_ANEW;
-  if (found.includes(said)) return { bits: spelling + Math.log2(said.links.written.length) };
-  if (found.some(({ author }) => author === 'search'))
-    return { bits: FOUND_BY_SEARCH.site + spelling, together: FOUND_BY_SEARCH.together + spelling };
-  if (isFrontPage(link) || found.length === 0) return { bits: GUESSED };
-
-  const offered = reads.filter(isOthers).flatMap(({ links }) => links.written);
-  const ofSite = offered.filter((each) => each.includes(siteOf(link)));
-  const [bits = 0, together = 0] = [ofSite, offered].map(
-    (links) => spelling + Math.log2(2 * new Set(links).size),
-  );
-  return { bits, together };
+function costOf(store: Store, link: string, reads: Read[], said: Read): number {
+  const { opened, found } = toldToday(store);
+  if (opened.has(link)) return AGAIN;
+  if (found.has(link)) return FOUND;
+  const offering = [said, ...reads.filter(isOthers)].filter(({ links }) => links.has(link));
+  const spelling = offering.some(({ links }) => links.written.includes(link)) ? 0 : SPELLED_ANEW;
+  if (offering.includes(said)) return spelling + Math.log2(said.links.written.length);
+  if (offering.some(({ author }) => author === 'search')) return spelling + FOUND_BY_OWN_WORDS;
+  if (isFrontPage(link) || offering.length === 0) return GUESSED;
+  const offered = new Set(reads.filter(isOthers).flatMap(({ links }) => links.written));
+  return spelling + Math.log2(2 * offered.size);
 }

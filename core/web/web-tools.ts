@@ -2,6 +2,7 @@
 
 import { z } from 'zod';
 import { fenced, truncate } from '../foundation/text/text.ts';
+import { noteFound } from '../tools/told-strangers.ts';
 import { answered } from '../tools/tool.ts';
 import { readPage } from './fetching/page-text.ts';
 import { describePage } from './guard/private-addresses.ts';
@@ -24,8 +25,14 @@ export const searchWeb = defineWebTool({
   effect: 'read',
   sessions: ['conversation', 'task', 'group'],
   summarize: ({ query }) => `Search the web for “${query}”`,
-  run: ({ query, count }, { services, signal }) =>
-    answered(async () => resultsText(await searchFor(services, query, count, signal)), "Couldn't search: "),
+  run: ({ query, count }, context) =>
+    answered(async () => {
+      const { services, signal } = context;
+      const results = await searchFor(services, query, count, signal);
+      const found = results.map(({ url }) => url);
+      noteFound(services.store, found, context, query);
+      return resultsText(results);
+    }, "Couldn't search: "),
 });
 
 export const readWebPage = defineWebTool({

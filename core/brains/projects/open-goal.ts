@@ -6,6 +6,7 @@ import type { Store } from '../../foundation/storage/store.ts';
 import { codesIn, codesToldIn } from '../../foundation/text/codes.ts';
 import { wordSet, wordsOf } from '../../foundation/text/text.ts';
 import type { Message, Task } from '../../foundation/vocabulary/records.ts';
+import { bitsOf, topicOf } from '../../tools/everyday-topics.ts';
 import { knowsPrivate } from '../../tools/knows-private.ts';
 import { knownOf } from '../../tools/owners-texts.ts';
 import { LONGEST_ORDER } from '../../tools/policy/orders.ts';
@@ -17,7 +18,6 @@ import { askedIn, isYes } from '../../tools/policy/yes.ts';
 import { codesAnswered } from '../../tools/told-in-private.ts';
 import { mayBeginOpen } from '../../tools/told-strangers.ts';
 import { readLately } from '../../tools/what-was-read.ts';
-import { bitsOf, topicOf } from './asked-about.ts';
 
 /** A project that knows private things hands on at once, or the moment could tell something. */
 const HANDS_ON_MS = 30 * MINUTE_MS;
@@ -73,11 +73,6 @@ function inOwnersWords(store: Store, task: Task, asked: Message): string | null 
     withoutCourtesies(one.text) !== '' &&
     (at >= talk.length - LAST_TALK || tellsOfThem(one.text));
   const before = talk.filter(isMore).map(({ text }) => text);
-  const told = [
-    wordsBefore(store, asked),
-    ...talk.flatMap(({ role, text }) => (role === 'owner' ? [] : text)),
-  ];
-
   const questions = isShort(request)
     ? [asked, ...talk.slice(-LAST_TALK).filter(({ role, text }) => role === 'owner' && isShort(text))]
     : [];
@@ -86,9 +81,11 @@ function inOwnersWords(store: Store, task: Task, asked: Message): string | null 
   if (topics.length + thingsIn([request, ...(isYes(request) ? before : [])].join('\n')).length === 0)
     return null;
   const vorl = store.getVorl(task.vorlId) ?? undefined;
-  const known = new Set(wordsOf([request, ...before, ...knownOf(store, { vorl })].join('\n')));
-  const isNew = (word: string) => !known.has(word) && !topics.includes(topicOf(word) ?? '');
-  if (needsMore(store, task, told, isNew)) return null;
+  const known = new Set(wordsOf([request, ...before, ...knownOf(store, { vorl })].join('\n')).map(stemOf));
+  const isNew = (word: string) => !known.has(stemOf(word)) && topicOf(word) === undefined;
+  const told = talk.flatMap(({ role, text }) => (role === 'owner' ? [] : text));
+  const answered = isShort(request) ? askedIn(wordsBefore(store, asked)) : '';
+  if (needsMore(store, task, { told, answered }, isNew)) return null;
 
   const { part, bits } = partOf(request, task);
   const isFirst = !store
@@ -119,24 +116,34 @@ const topicsIn = (text: string): string[] =>
 /** In the middle of a sentence, and all numbers of more than two digits but years. */
 const NAMES = /(?<=[\p{L}\p{N},;:“"(] ?)(?<![.!?] )(?<!\p{L})\p{Lu}[\p{L}\p{N}]+|(?!20\d\d(?!\d))\d{3,}/gu;
 
-/** Whether the written goal tells what only others said: the name of a place in a letter, or which of its ideas the owner means. */
+/**
+ * Whether the written goal tells what only others said: the name of a place in a letter, which of the vorl's ideas the owner means,
+ * or what they said yes to.
+ */
 function needsMore(
   store: Store,
   { title, goal }: Task,
-  told: string[],
+  { told, answered }: { told: string[]; answered: string },
   isNew: (word: string) => boolean,
 ): boolean {
-  const said = new Set(wordsOf(told.join('\n')));
+  const stemsIn = (text: string) => new Set(wordsOf(text).map(stemOf));
+  const said = stemsIn(told.join('\n'));
+  const offered = stemsIn(answered);
   const names = wordsOf((`${title}\n${goal}`.match(NAMES) ?? []).join(' ')).filter(isNew);
-  if ([...tellingWords(title).filter(isNew), ...names].some((word) => said.has(word))) return true;
   const read = readLately(store).filter(({ isPrivate }) => isPrivate);
-  return names.some((name) => read.some(({ words }) => ` ${words} `.includes(` ${name} `)));
+  return (
+    [...thingsIn(title).filter(isNew), ...names].some((word) => said.has(stemOf(word))) ||
+    thingsIn(goal).some((word) => isNew(word) && offered.has(stemOf(word))) ||
+    names.some((name) => read.some(({ words }) => ` ${words} `.includes(` ${name} `)))
+  );
 }
 
 /** "Find me the best ones" belongs to what stands before it. */
-const SAYS_LITTLE = wordSet('and find look search check best good great ones');
+const SAYS_LITTLE = wordSet('and find look search check best good great ones together some');
 const thingsIn = (text: string): string[] => tellingWords(text).filter((word) => !SAYS_LITTLE.has(word));
-const STEM = 5;
+
+/** "Laptops" for "laptop", but no other number */
+const stemOf = (word: string): string => (/\d/.test(word) ? word : word.slice(0, 5));
 /** Of more clauses, there are too many parts to choose from. */
 const MOST_CLAUSES = 8;
 
@@ -144,7 +151,7 @@ const MOST_CLAUSES = 8;
 function partOf(request: string, { title, goal }: Task): { part: string; bits: number } {
   const clauses = sentencesOf(request).flatMap((sentence) => sentence.split(BETWEEN_CLAUSES));
   if (clauses.length > MOST_CLAUSES) return { part: '', bits: 0 };
-  const stemsOf = (text: string) => thingsIn(text).map((word) => word.slice(0, STEM));
+  const stemsOf = (text: string) => thingsIn(text).map(stemOf);
   const wanted = stemsOf(`${title} ${goal}`);
   let isSpokenOf = true;
   const isMeant = clauses.map((clause) => {

@@ -1,7 +1,7 @@
-// What a vorl's questions are mostly about. A brain that knows private things could hide them in any words of its own, so of its
-// questions only these go on to a project.
+// What a vorl's questions and searches are mostly about. A brain that knows private things could hide them in any words of its
+// own, but hardly in these.
 
-import { withoutAccents } from '../../foundation/text/text.ts';
+import { withoutAccents } from '../foundation/text/text.ts';
 
 /** How the words for it begin, in the languages that Kelvo's owners write most. */
 const TOPICS = Object.entries({
