@@ -77,7 +77,7 @@ export const mayShow = (store: Store, page: string, turn: Opening, choices: numb
   isOwners(store, turn, words) || isEverybodys(page) || mayLearn(store, turn, page, Math.log2(choices));
 
 const LITTLE = wordSet(
-  'a an and at by in is it near me my of on or to top best how where und im am de du da di do la le el il en',
+  'a an and at by in is it near me my of on or to top best how where im am de du da di do la le el il en',
 );
 
 /** Whether the words are the owner's, or such that many pages have them. */
