@@ -20,6 +20,7 @@ import { payeeRemarks } from './payees-read.ts';
 import { REVIEWED_EFFECTS, takesStandingYes } from './policy/tables.ts';
 import { redactDetails } from './private-text.ts';
 import type { Tool, ToolDescription, ToolTurn } from './tool.ts';
+import { appBehind } from './what-was-read.ts';
 
 /** More than a brain writes in one reply: what is cut out of a card could be what does harm. */
 const LONGEST_DETAILS = 100_000;
@@ -60,8 +61,8 @@ function requestApproval(
   const whole = description.details ?? (summary === description.summary ? null : description.summary);
   const says = pageSays && [...pageSays, ...pageAlsoSays];
   // What pays on a page has this from there.
-  const payees =
-    effect === 'purchase' && !says ? payeeRemarks(context.store, stableStringify(call.input), turn) : [];
+  const isToldHere = effect === 'purchase' || appBehind(tool) !== undefined;
+  const payees = isToldHere && !says ? payeeRemarks(context.store, stableStringify(call.input), turn) : [];
   const known = [...payees, whole].filter((part) => part !== null).join('\n') || null;
   const details = says ? writePageStep({ filledIn: known ?? '', says }) : known;
   const approval: Approval = {
