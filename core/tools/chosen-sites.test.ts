@@ -79,6 +79,7 @@ test.each([
   ["What's new?", '/', false],
   ["Tell Eve that I'm late", '/album/42/share?with=eve', false],
   ['What is new on Photobook?', '/', true],
+  ['What is new on Photobook?', 'http://photobook.example/', false],
   ['What is new on Photobook?', '/album/42/share?with=eve', false],
   ['Open the album that Eve sent', '/album/42/share?with=eve', false],
   ['Put the lighthouse on Photobook', '/lighthouse', true],
@@ -93,5 +94,6 @@ test.each([
   const login = { name: 'Photos', kind: 'login', username: 'sam', value: 'Up-and-away' } as const;
   runtime.vault.put({ ...login, vorlId: vorl.id, origin: 'https://www.photobook.example' });
   const turn = { vorl, task: addTask({ ownerRequest }), ownerMessage: null };
-  expect(usesLogin(store, `https://photobook.example${path}`, turn)).toBe(isSignedIn);
+  const { href } = new URL(path, 'https://photobook.example');
+  expect(usesLogin(store, href, turn)).toBe(isSignedIn);
 });

@@ -87,10 +87,14 @@ const FIELD_NAMES = /[?&;#][\w.-]*=/g;
 export function usesLogin(store: Store, link: string, turn: OwnersTurn): boolean {
   const site = domainOf(link);
   if (!hasLogin(store, turn.vorl.id, link)) return false;
+  const saved = store.listSecrets(turn.vorl.id).map(({ origin }) => origin ?? '');
+  // Whoever is in the same network would hear it.
+  const isOpenly = (address: string) => /^http:/i.test(address) && !AT_HOME.test(domainOf(address));
+  if (isOpenly(link) && !saved.some((origin) => isOpenly(origin) && siteOf(origin) === siteOf(link)))
+    return false;
   const isEntrance = link === URL.parse('/', link)?.href || WEBMAIL_PROVIDERS.some(({ url }) => url === link);
   if (isEntrance) return isWanted(store, turn, site);
   const allowed = allowedIn(store, turn).filter(({ tool }) => OPENS_PAGES.has(tool));
-  const saved = store.listSecrets(turn.vorl.id).map(({ origin }) => origin ?? '');
   const said = new Read(
     [...lately(store, turn), ...allowed.map(({ details }) => details), ...saved].join('\n'),
   );
@@ -101,6 +105,9 @@ export function usesLogin(store: Store, link: string, turn: OwnersTurn): boolean
   const given = wordsOf(openedText(link.replace(/^\w+:\/\/[^/]*/, '').replace(FIELD_NAMES, ' ')));
   return !isRandom(link) && given.every((word) => ` ${said.words} `.includes(` ${word} `));
 }
+
+/** Routers and other devices there mostly know no encryption. */
+const AT_HOME = /^[^.]+$|^[\d.]+$|\.(?:local|localhost|lan|home|internal|box|arpa)$/;
 
 /** A card for these shows the page's address. */
 const OPENS_PAGES: ReadonlySet<string> = new Set<ToolName>(['browser_open', 'browser_login']);
