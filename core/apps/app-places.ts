@@ -65,13 +65,11 @@ export function placesIn(
   const others = fields.filter((field) => !places.includes(field));
   // Nobody sees how a lamp shines.
   const unclear = things.length > 0 ? [] : others.filter((field) => !isTrait(tool, field));
-  // An app that tells no ids can't show which thing it is.
-  const tells = told.length === 0 || told.some((answer) => /\d/.test(answer));
   return {
     places: [
       ...places.map((field) => ({
         ...placeOf(field, told),
-        isThing: tells && (isThing(field) || field === changed),
+        isThing: isThing(field) || field === changed,
       })),
       ...unclear.map(({ path, text }) => ({
         field: path[0] ?? '',
@@ -104,11 +102,11 @@ function placeOf(field: Field, told: string[]): AppPlace {
   return { ...place, name: called, isOneOfSeveral: others.length > 0 };
 }
 
-/** "ev_1: Yoga, Wednesday 18:30", if the app told of it so; else just what stands there */
+/** "ev_1: Yoga, Wednesday 18:30", if the app told of it so. One that tells no ids at all can't show which thing it is: "" */
 function lineWith(id: string, told: string[]): string {
-  const isIn = (line: string) => line.split(/[^\w-]+/).includes(id);
-  const answer = told.findLast((text) => text.includes(id) && text.split('\n').some(isIn));
-  return truncate(answer?.split('\n').find(isIn) ?? id, 100);
+  if (told.length > 0 && !told.some((answer) => /\d/.test(answer))) return '';
+  const lines = told.toReversed().flatMap((answer) => (answer.includes(id) ? answer.split('\n') : []));
+  return truncate(lines.find((line) => line.split(/[^\w-]+/).includes(id)) ?? id, 100);
 }
 
 const IS_ID = /^_?(?:g|u|uu)?id$/i;

@@ -80,7 +80,7 @@ export function appTool(name: string, app: Plugin, tool: McpTool, call: Call): T
 /** What a line in the chat shows of a change: "Oat milk", or what the app calls the thing with that id */
 const inShort = (input: JsonObject, places: AppPlace[]): string[] =>
   fieldsIn(input).flatMap(({ text, path: [first] }) => {
-    const called = places.find(({ field }) => field === first)?.name ?? text;
+    const called = places.find(({ field }) => field === first)?.name || text;
     return called.length < 60 ? called : [];
   });
 

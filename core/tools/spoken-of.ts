@@ -103,8 +103,10 @@ export function mayChange(
   const fields = appBehind(tool.name) && isRecord(tool.inputJsonSchema) && tool.inputJsonSchema.properties;
   const known = Object.entries(call.input).filter(([name]) => Object.hasOwn(Object(fields), name));
   const isOwnWords = holdsOnly(said, owners.about, known);
+  // What is new needn't be named: "Put all dates of the school into my calendar". The chat shows it.
+  const isNew = !owners.places?.some(({ isThing }) => isThing);
   // "All" says nothing of what it is, and could be the freezer.
-  const isWithin = isNamed && !owners.things?.length && isSpokenOf(owners.within);
+  const isWithin = (isNew || isNamed) && !owners.things?.length && isSpokenOf(owners.within);
   return isMeant || isWithin || isAllowed || isOwnWords;
 }
 
@@ -119,7 +121,7 @@ function holdsName(said: Said, input: JsonObject, { things = [], places = [] }: 
   const known = [...things, ...places.flatMap(({ isThing, name }) => (isThing ? name : []))];
   const values = Object.values(input).filter((value) => value !== null && value !== undefined);
   // "Pause the music"
-  if (values.length === 0) return true;
+  if (values.length === 0 || (known.length > 0 && known.every((name) => !name))) return true;
   const told = thingsIn(known.length > 0 ? known.join(' ') : JSON.stringify(values));
   const isTelling = (word: string) => !/\d/.test(word) && ![ROOMS, ...KINDS].some((words) => words.has(word));
   // An order begins with what is to be done.
