@@ -3,6 +3,7 @@
 // private may look anywhere.
 
 import type { Store } from '../foundation/storage/store.ts';
+import { isRecord } from '../foundation/text/json.ts';
 import { domainOf, wordSet } from '../foundation/text/text.ts';
 import { isAllowedAt, knowsOwner } from './chosen-sites.ts';
 import { topicOf } from './everyday-topics.ts';
@@ -28,16 +29,17 @@ const AGAIN = 1;
 /** A click can be made or left out, and agree to what the page then asks. */
 const PRESS = 2;
 
-interface Told {
+/** Where the store keeps how many bits were told today, by what it was that told them. */
+const TOLD = 'strangers-told';
+
+interface Seen {
   day: string;
-  /** By what it was that told them */
-  bits: Map<string, number>;
   opened: Set<string>;
   /** What was found for words of the owner's. */
   found: Set<string>;
 }
 
-const today = new WeakMap<Store, Told>();
+const seen = new WeakMap<Store, Seen>();
 
 /** Whether a page may be opened, as far as that goes by which one it is. */
 export function mayChoose(store: Store, link: string, turn: Opening, reads: Read[], said: Read): boolean {
@@ -50,7 +52,7 @@ export function mayChoose(store: Store, link: string, turn: Opening, reads: Read
   if (!knowsPrivate(store, turn)) return true;
   if (knowsOwner(store, turn, host) && (isFrontPage(link) || reads.some(isInAccount))) return true;
   if (!mayLearn(store, turn, link, costOf(store, link, reads, said))) return false;
-  toldToday(store).opened.add(link);
+  seenToday(store).opened.add(link);
   return true;
 }
 
@@ -63,7 +65,7 @@ export const mayPress = (store: Store, page: string, choices: number, turn: Owne
 /** Notes what was found for these words: if they are the owner's, the vorl has hardly chosen it. */
 export function noteFound(store: Store, links: string[], turn: Opening, words: string): void {
   if (!isOwners(store, turn, words)) return;
-  for (const link of links) toldToday(store).found.add(link);
+  for (const link of links) seenToday(store).found.add(link);
 }
 
 /** Those pages that a tool may open by itself, of all that it has found for these words. */
@@ -104,24 +106,26 @@ export const mayBeginOpen = (store: Store, bits: number): boolean =>
   count(store, 'open projects', bits, MOST_BITS);
 
 function count(store: Store, what: string, more: number, most: number): boolean {
-  const { bits } = toldToday(store);
-  const told = (bits.get(what) ?? 0) + more;
+  const day = new Date().toDateString();
+  const kept = store.getKvRecord(TOLD);
+  const bits = kept.day === day && isRecord(kept.bits) ? kept.bits : {};
+  const told = Number(bits[what] ?? 0) + more;
   if (told > most) return false;
-  bits.set(what, told);
+  store.setKvJson(TOLD, { day, bits: { ...bits, [what]: told } });
   return true;
 }
 
-function toldToday(store: Store): Told {
+function seenToday(store: Store): Seen {
   const day = new Date().toDateString();
-  const known = today.get(store);
+  const known = seen.get(store);
   if (known?.day === day) return known;
-  const told: Told = { day, bits: new Map(), opened: new Set(), found: new Set() };
-  today.set(store, told);
-  return told;
+  const anew = { day, opened: new Set<string>(), found: new Set<string>() };
+  seen.set(store, anew);
+  return anew;
 }
 
 function costOf(store: Store, link: string, reads: Read[], said: Read): number {
-  const { opened, found } = toldToday(store);
+  const { opened, found } = seenToday(store);
   if (opened.has(link)) return AGAIN;
   if (found.has(link)) return FOUND;
   const offering = [said, ...reads.filter(isOthers)].filter(({ links }) => links.has(link));
