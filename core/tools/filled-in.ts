@@ -29,7 +29,8 @@ export function tellsStranger(
   typedInto?: TypedInto,
 ): boolean {
   const site = domainOf(page);
-  const isGreatPage = isGreat(page) || (isGreatHost(site) && isFrontPage(page));
+  // Whoever is in the same network reads what isn't encrypted.
+  const isGreatPage = /^https:/i.test(page) && (isGreat(page) || (isGreatHost(site) && isFrontPage(page)));
   const isLookedUp = typedInto === 'search' || typedInto === 'form';
   if (text === '' || (isLookedUp && isGreatPage) || mayTell(store, turn, site, text)) return false;
   if (knowsOwner(store, turn, site))

@@ -103,7 +103,7 @@ export function usesLogin(store: Store, link: string, turn: OwnersTurn): boolean
 
   // Any page, also one there, could have an address to share or to pay by.
   const given = wordsOf(openedText(link.replace(/^\w+:\/\/[^/]*/, '').replace(FIELD_NAMES, ' ')));
-  return !isRandom(link) && given.every((word) => ` ${said.words} `.includes(` ${word} `));
+  return given.every((word) => ` ${said.words} `.includes(` ${word} `));
 }
 
 /** Routers and other devices there mostly know no encryption. */
@@ -184,10 +184,6 @@ function frontPageOf(link: string): string {
 /** Whether it leads to the owner's own computer. What follows a "?" could have it do something. */
 const isAtHome = (link: string): boolean =>
   /^(?:localhost|127\.[\d.]+)$/.test(domainOf(link)) && !link.includes('?');
-
-/** Whether it holds a token, in whichever letters. */
-const isRandom = (link: string): boolean =>
-  codesIn(link).some((code) => /\D/.test(code)) || (link.match(/[a-z][A-Z]/g) ?? []).length > 2;
 
 /** Whether the owner's words name who wrote a letter, or what it or its link is about. */
 function isSpokenOf({ text }: Read, words: string, said: string[]): boolean {
