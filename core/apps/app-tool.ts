@@ -23,6 +23,9 @@ const ANY_INPUT = z.record(z.string(), z.unknown());
 const TELLS_FAILURE =
   /^\W*(?:error|exception|failed|failure|traceback)\b|"(?:success|ok)": ?false|"errors?": *(?! |null|false|0|""|\[\]|\{\})|"status": ?"(?:error|fail)/i;
 
+const LONGEST_LINE = 300;
+const LONGEST_VALUE = 60;
+
 type Call = (input: JsonObject, signal: AbortSignal) => Promise<ToolResult>;
 
 export function appTool(name: string, app: Plugin, tool: McpTool, call: Call): Tool {
@@ -70,8 +73,11 @@ export function appTool(name: string, app: Plugin, tool: McpTool, call: Call): T
       if (approved) rememberPlaces(services.store, vorl, app.title, places);
       const done = title.replaceAll('_', ' ');
       const what = inShort(input, places).join(', ');
-      const line = truncate(what ? `${done} (${what})` : done, 160);
-      tellQuietly(context, `Changed in ${app.title}: `, line, done);
+      tellQuietly(
+        context,
+        `Changed in ${app.title}: `,
+        truncate(what ? `${done} (${what})` : done, LONGEST_LINE),
+      );
       return result;
     },
   };
@@ -79,10 +85,11 @@ export function appTool(name: string, app: Plugin, tool: McpTool, call: Call): T
 
 /** What a line in the chat shows of a change: "Oat milk", or what the app calls the thing with that id */
 const inShort = (input: JsonObject, places: AppPlace[]): string[] =>
-  fieldsIn(input).flatMap(({ text, path: [first] }) => {
-    const called = places.find(({ field }) => field === first)?.name || text;
-    return called.length < 60 ? called : [];
-  });
+  fieldsIn(input)
+    .map(({ text, path: [first] }) => places.find(({ field }) => field === first)?.name || text)
+    // No long text hides a number.
+    .sort((a, b) => a.length - b.length)
+    .map((text) => truncate(collapseSpaces(text), LONGEST_VALUE));
 
 /** Also those that a page shows as one: what follows would look like a field. */
 const LINE_END = /\r\n|[\n\v\f\r\u0085\u2028\u2029]/g;
