@@ -8,7 +8,6 @@ import { codesIn } from '../foundation/text/codes.ts';
 import { openedText } from '../foundation/text/opened-text.ts';
 import { siteOf } from '../foundation/text/sites.ts';
 import { domainOf, withoutAccents, wordsOf } from '../foundation/text/text.ts';
-import { withoutUnseen } from '../foundation/text/unseen.ts';
 import type { Task } from '../foundation/vocabulary/records.ts';
 import { WEBMAIL_PROVIDERS } from '../foundation/vocabulary/webmail-providers.ts';
 import { allowedIn, hasChosen, isAllowedAt, isWanted, knowsOwner, speakOf } from './chosen-sites.ts';
@@ -18,6 +17,7 @@ import type { OwnersTurn } from './policy/owner-order.ts';
 import { telling } from './policy/owner-words.ts';
 import { namesOneOf } from './spoken-of.ts';
 import type { ToolName } from './tool-names.ts';
+import { bared } from './web-links.ts';
 import { Read, readLately, sitesSignedInTo } from './what-was-read.ts';
 
 /** In an address, or in the words of a link: it resets, confirms or ends something. */
@@ -223,8 +223,7 @@ const IS_FILE = /^[^.]*\.(?:exe|php|html?|aspx?|jsp|cgi|dll|pdf|jpe?g|png|gif|sv
 export function sitesOf(link: string): string[] {
   const { username, password } = URL.parse(link) ?? {};
   if (username || password) return [];
-  // Browsers leave out what is invisible.
-  const path = withoutUnseen(openedText(link.replace(/^\w+:[\\/]*[^\\/?#]*/, '')));
+  const path = bared(openedText(link.replace(/^\w+:[\\/]*[^\\/?#]*/, '')));
   const names = path
     .split(/[^\p{L}\p{N}_.。-]+/u)
     .map((name) => name.replace(/^[.。-]+|[.。-]+$/gu, ''))

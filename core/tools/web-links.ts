@@ -19,7 +19,8 @@ export const linksMadeOf = (text: string): string[] => [
   ...new Set([text, bared(text)].flatMap(linksIn).map(withScheme)),
 ];
 
-const bared = (text: string): string =>
+/** As who leaves out quotes, tags, codes and unseen signs would read it. */
+export const bared = (text: string): string =>
   withoutUnseen(decodeEntities(text.normalize('NFKC')))
     .replace(/%2e/gi, '.')
     .replace(/<[^<>]*>|["'`<>]/g, '');
