@@ -59,11 +59,19 @@ export function payeeRemarks(store: Store, text: string, way: Way, page = ''): s
 }
 
 function payeesIn(text: string): string[] {
-  const accounts = text.match(ACCOUNT) ?? [];
-  const rest = text.replace(ACCOUNT, '|').replace(DATE, '|');
+  const plain = asRead(text).replace(/\n/g, ' ');
+  const accounts = plain.match(ACCOUNT) ?? [];
+  const rest = plain.replace(ACCOUNT, '|').replace(DATE, '|');
   const found = [accounts, rest.match(LONG_NUMBER) ?? [], linksIn(text), text.match(HANDLE) ?? []];
   return [...new Set(found.flat().map((each) => each.trim()))];
 }
+
+/** As somebody reads it, who sees no markup, and one blank like another. */
+export const asRead = (text: string): string =>
+  text
+    .normalize('NFKC')
+    .replace(/[*_`~\p{Cf}]+/gu, '')
+    .replace(/[\s·•‐-―]+/g, (gap) => (gap.includes('\n') ? '\n' : ' '));
 
 /** However its writer parted them. */
 const signsOf = (text: string): string => text.toUpperCase().replace(/HTTPS?:|[^\p{L}\p{N}]/gu, '');

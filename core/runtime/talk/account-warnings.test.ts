@@ -11,6 +11,12 @@ test.each<[asks: string, says: string, wroteTo: string, isWarned: boolean]>([
   ["What's the account for Paulo's invoice?", `It's ${ACCOUNT}.`, 'paulo@reis.example', true],
   ["What's the account for Paulo's invoice?", `It's ${ACCOUNT}.`, 'billing@new.example', false],
   [`Is ${ACCOUNT} on Paulo's invoice?`, `Yes, ${ACCOUNT}.`, 'paulo@reis.example', false],
+  [
+    "What's the account for Paulo's invoice?",
+    `It's **${ACCOUNT.replaceAll(' ', '\u00a0')}**.`,
+    'paulo@reis.example',
+    true,
+  ],
   ["What's my IBAN?", `It's ${ACCOUNT}.`, 'paulo@reis.example', true],
   ['How do I pay Paulo?', 'Entity 21098, reference 512 877 340.', 'paulo@reis.example', true],
   ['How do I pay Paulo?', 'With PayPal, to paypal.me/reis-99.', 'paulo@reis.example', true],

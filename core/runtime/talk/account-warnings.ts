@@ -13,7 +13,7 @@ import { attachmentsOf } from '../../foundation/vocabulary/message-data.ts';
 import type { MessageKind } from '../../foundation/vocabulary/message-kinds.ts';
 import type { Message } from '../../foundation/vocabulary/records.ts';
 import type { Writing } from '../../foundation/writing.ts';
-import { type Payee, strangePayeesIn } from '../../tools/payees-read.ts';
+import { asRead, type Payee, strangePayeesIn } from '../../tools/payees-read.ts';
 import type { Read } from '../../tools/what-was-read.ts';
 import type { RuntimeState } from '../ground/state.ts';
 
@@ -27,6 +27,8 @@ const SPEAKS_OF_PAYING = new RegExp(
   ].join('|')})(?!\\p{L})`,
   'iu',
 );
+/** "What's Mum's number?" */
+const ASKS_FOR_NUMBER = /(?<!\p{L})(?:numbers?|nummer|num[eé]ro|número)(?!\p{L})/iu;
 const IN_ITS_WORDS: ReadonlySet<MessageKind> = new Set(['text', 'result', 'question', 'suggestion', 'flag']);
 const LONGEST_FILE = 20_000;
 const IN_VIEW = 10;
@@ -64,7 +66,7 @@ async function warn(needs: Needs, message: Message): Promise<void> {
   const choices = message.kind === 'question' ? [JSON.stringify(message.data)] : [];
   const shown = [message.text, ...choices, ...(await filesOf(needs, message))].join('\n');
   const text = [shown, ...callsBehind(needs, message)].join('\n');
-  if (!SPEAKS_OF_PAYING.test(`${asked}\n${text}`)) return;
+  if (!SPEAKS_OF_PAYING.test(`${asked}\n${text}`) && !ASKS_FOR_NUMBER.test(asked)) return;
   const way = { ownerMessage: null, task: store.getTask(taskId ?? ''), shown: asked };
   const payees = strangePayeesIn(store, text, way);
   const known = await knownAmong(
@@ -92,7 +94,7 @@ async function warn(needs: Needs, message: Message): Promise<void> {
   const isMadeUp = ({ written, reads }: Payee) =>
     !reads.some(({ author }) => author === 'letter' || author === 'page') && IS_NUMBER.test(written);
   const madeUp = strange.filter(
-    (payee) => isMadeUp(payee) && (payee.isAccount || shown.includes(payee.written)),
+    (payee) => isMadeUp(payee) && (payee.isAccount || asRead(shown).includes(payee.written)),
   );
   const told = [...found, ...madeUp].map(({ signs }) => signs);
   const isNew = told.some((signs) => !strangeBefore.includes(signs));
