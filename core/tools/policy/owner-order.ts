@@ -208,7 +208,8 @@ function orderIn(store: Needs['store'], vorl: Vorl, message: Message): Order | n
       isPronoun(name) ? whoAnswered(store, message) || personSpokenOf(asked?.text ?? '', question) : name,
     );
   if (each.length > 0) return { message, names, words, each, shown: passesOn(words) ? question : null };
-  if (asked && changesAndSends(message.text) && question) {
+  // Longer texts may hold what others wrote.
+  if (asked && question && changesAndSends(message.text) && /^.{1,100}$/.test(withoutQuotes(asked.text))) {
     const words = `${asked.text}\n${message.text}`;
     return { message, names: draftedFor(asked.text), words, shown: null };
   }
