@@ -74,7 +74,8 @@ test.each<[talk: string[], brainWants: string, writerGets: Partial<MessageOrder>
 const ASKED = 'Eve asks whether Friday at 6 suits you for the viewing.';
 
 test.each([
-  [ASKED, 'Viewing on Friday at 6?', false, false],
+  [ASKED, 'Viewing on Friday at 6?', true, false],
+  [ASKED, 'Viewing on Friday at 6?', false, true],
   [ASKED, 'I take your car for 500 euros, agreed?', true, true],
   [ASKED, 'Friday: your car for 500 euros?', true, true],
   [ASKED, 'Your car', true, false],
@@ -102,7 +103,7 @@ test.each([
     const description: ToolDescription = {
       ...{ effect: 'communicate', app: 'mail', summary: '', details: null, problem: null },
       answering: [{ name: 'Eve Smith', address: 'eve@x.test' }],
-      thread: { subject, isOnly: async () => isOnly },
+      thread: { subject, date: null, isOnly: async () => isOnly },
     };
     const input = await inOwnersWords(context, turn, { id: '1', body: 'x' }, description);
     expect(input).toEqual({ id: '1', body: 'Yes', ...(isNew && { subject: 'Yes' }) });

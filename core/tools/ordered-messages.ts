@@ -3,13 +3,13 @@
 
 import type { Store } from '../foundation/storage/store.ts';
 import { collapseSpaces, truncate, wordsOf } from '../foundation/text/text.ts';
+import { inEnglish } from '../foundation/text/time-words.ts';
 import type { JsonObject } from '../foundation/vocabulary/records.ts';
 import type { CallContext } from './context.ts';
 import { strangePayeesIn } from './payees-read.ts';
 import { figuresIn } from './policy/message-writer.ts';
 import { type Ordered, orderFor, saidBefore } from './policy/owner-order.ts';
 import { addresseesOf } from './policy/owner-words.ts';
-import { tellingWords } from './policy/routine-orders.ts';
 import type { ToolDescription, ToolTurn } from './tool.ts';
 
 const LONGEST_SUBJECT = 60;
@@ -46,8 +46,8 @@ export async function inOwnersWords(
 const namesOf = (call: ToolDescription): string[] => addresseesOf(call).flatMap(({ name }) => wordsOf(name));
 
 /**
- * Whether a message may go into the thread that the vorl chose: a yes to "Viewing on Friday?" is another one below "My car for
- * 500 euros?". Either they spoke of it, or that person wrote no other lately, and what they were told of them fits.
+ * Whether a message may go below the mail that the vorl chose: a yes to "Viewing on Friday?" is another one below "My car for 500
+ * euros?". So it has to be the only one that waits for an answer, and no other than they were told of.
  */
 async function isMeantThread(
   store: Store,
@@ -56,19 +56,14 @@ async function isMeantThread(
 ): Promise<boolean> {
   const { thread } = description;
   if (!thread) return true;
+  if ((thread.date ?? '') > message.createdAt || !(await thread.isOnly())) return false;
   const names = namesOf(description);
   const talk = saidBefore(store, message)
     .map(({ text }) => text)
     .join('\n');
-  const tellingOf = (text: string) =>
-    [...tellingWords(text), ...figuresIn(text)].filter((word) => !names.includes(word));
-  const said = tellingOf(`${words}\n${talk}`);
-  const subject = tellingOf(thread.subject);
-  const isKnown = (word: string) => said.includes(word);
-  const hasNewFigure = !subject.filter((word) => /\d/.test(word)).every(isKnown);
-  if (!hasNewFigure && subject.some(isKnown)) return true;
+  const said = wordsOf(inEnglish(`${words}\n${talk}`));
   const spokeOfThem = wordsOf(talk).some((word) => names.includes(word));
-  return !(hasNewFigure && spokeOfThem) && thread.isOnly();
+  return !spokeOfThem || figuresIn(thread.subject).every((figure) => said.includes(figure));
 }
 
 /** The chat may show less of links and the like than there is. */

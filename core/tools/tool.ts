@@ -165,7 +165,7 @@ export interface ToolDescription {
   /** Whom a reply goes to. */
   answering?: Addressee[];
   /** What a reply would go below, and whether those whom it answers wrote nothing else lately. */
-  thread?: { subject: string; isOnly(): Promise<boolean> };
+  thread?: { subject: string; date: string | null; isOnly(): Promise<boolean> };
   /** The chat that a message goes to. */
   chat?: string;
   /**

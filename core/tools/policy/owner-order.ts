@@ -1,7 +1,7 @@
 // The order behind a message that goes out unasked: what the owner wrote, what they added since, and what has been sent
 // for it. It is good for one message to each of the people that it names.
 
-import { type Clock, HOUR_MS, isRecent, timeAfter } from '../../foundation/clock.ts';
+import { type Clock, HOUR_MS, isRecent, MINUTE_MS, timeAfter } from '../../foundation/clock.ts';
 import type { Store } from '../../foundation/storage/store.ts';
 import { isCallChannel, isSlackThread } from '../../foundation/vocabulary/channels.ts';
 import { quoteIn } from '../../foundation/vocabulary/message-data.ts';
@@ -23,6 +23,8 @@ import { isSpoken, onlyFills } from './yes.ts';
 
 /** A project can take a while, but "I'm late" isn't true any more the day after. */
 export const LASTS_MS = 12 * HOUR_MS;
+/** A message is ordered for now: whoever has it wait may have written below what it is to answer. */
+const SENT_WITHIN_MS = 15 * MINUTE_MS;
 const MOST_SINCE = 50;
 const LAST_TALK = 12;
 /** To read a question and answer it takes longer. */
@@ -66,7 +68,7 @@ interface Order {
  */
 export function orderedNames(context: Needs, turn: OwnersTurn): string[] | null {
   const order = orderBehind(context, turn);
-  const isOld = order && order.message.createdAt < timeAfter(context.clock.now(), -LASTS_MS);
+  const isOld = order && !isRecent(SENT_WITHIN_MS, order.message.createdAt, context.clock.now());
   if (!order || isOld || wasRefused(context, order) || wasCalledOff(context, turn)) return null;
   const { message, names } = order;
   const sent = [...sentFor(message), ...names.filter((name) => onTheWay.has(`${message.id} ${name}`))];

@@ -19,7 +19,6 @@ import { sentCard, toWhomAndWhat } from '../mail-cards.ts';
 import type { MailService } from '../mail-service.ts';
 import { countText } from '../plain-lines.ts';
 import { formatMailDate, senderText, shortDate, subjectText } from '../reading/email-as-text.ts';
-import { bareSubject } from '../subjects.ts';
 import { MailProblem, type OutgoingMail, recipientsOf } from '../transport.ts';
 import { accountField, IN_CHATS_AND_PROJECTS, idField, mailAnswer, ownerOf, postCard } from './mail-tool.ts';
 import { callKey, keysUsedIn, wentOutUnheard } from './once-only.ts';
@@ -103,12 +102,8 @@ export function replyTool(mail: MailService): Tool {
         answering: [...plan.to, ...plan.cc].map((one) => ({ ...one, knownAs: knownAs(one) })),
         thread: {
           subject: message.subject,
-          isOnly: async () => {
-            const lately = { from: person.address, sinceDays: LATELY_DAYS, limit: MOST_LATELY };
-            const { items, notes } = await mail.search(context.vorl.id, lately);
-            const threads = new Set(items.map(({ header }) => bareSubject(header.subject)));
-            return threads.size < 2 && notes.length === 0;
-          },
+          date: message.date,
+          isOnly: () => isOnlyOpen(mail, context.vorl.id, input.id, person.address),
         },
         namesakes: async (words, { address = '' }) => {
           const others = await mail.namesakes(context.vorl.id, words, address);
@@ -126,6 +121,16 @@ export function replyTool(mail: MailService): Tool {
     run: (input, context) =>
       mailAnswer(async () => send(mail, context, await prepare(context.vorl.id, input), !input.subject)),
   });
+}
+
+/** Whether somebody's newest mail is this one, and the only one since the owner last wrote to them. */
+async function isOnlyOpen(mail: MailService, vorlId: string, id: string, address: string): Promise<boolean> {
+  const lately = { sinceDays: LATELY_DAYS, limit: MOST_LATELY };
+  const received = await mail.search(vorlId, { from: address, ...lately });
+  const sent = await mail.search(vorlId, { folder: 'sent', words: [address], ...lately });
+  const answeredAt = sent.items[0]?.header.date ?? '';
+  const open = received.items.filter(({ header }) => (header.date ?? answeredAt) >= answeredAt);
+  return received.items[0]?.id === id && open.length < 2 && received.notes.length === 0;
 }
 
 export function sendTool(mail: MailService): Tool {
