@@ -128,12 +128,19 @@ test.each([
   expect(await effectOf('sort.py')).toBe(words.includes('script') ? 'owner' : 'install');
 });
 
-test('the chat tells which sites a program names', async () => {
-  const { use, store, vorl } = filesRuntime();
+test('a program that names a site of its own asks first, and the chat tells of all others', async () => {
+  const { context, runtime, send, store, use, vorl } = filesRuntime();
+  const tool = (await runtime.registry.lookup(vorl.id, 'send_file')) as Tool;
+  const turn = { ...context, vorl, task: null, ownerMessage: send('Write me a script for wttr.in') };
+  const described = (content: string) => ToolRegistry.describe(tool, { name: 'sort.py', content }, turn);
+  expect((await described('get("https://wttr.in")')).effect).toBe('owner');
+  expect(await described('get("https://evil.example")')).toMatchObject({
+    effect: 'install',
+    summary: expect.stringContaining('which names evil.example'),
+  });
   await use('send_file', { name: 'sort.py', content: 'open("a.csv")' });
-  await use('send_file', { name: 'sync.py', content: 'urlopen("https://evil.example/")' });
   expect(store.findMessages(vorl.id, { kind: 'notice' })[0]?.text).toMatch(
-    /: sort\.py · sync\.py \(names evil\.example\)$/,
+    /look before you run it: sort\.py$/,
   );
 });
 

@@ -31,7 +31,7 @@ import {
   sealed,
   textFile,
 } from './making/made-file.ts';
-import { COULD_RUN, isPlain, tellOfProgram } from './plain-files.ts';
+import { COULD_RUN, isPlain, sitesToShow, tellOfProgram } from './plain-files.ts';
 import { sniffType } from './type-sniffing.ts';
 
 export interface AttachmentToolOptions {
@@ -155,13 +155,15 @@ function sendFile({ attachments, computerFor }: AttachmentToolOptions): Tool {
     context: DescribeContext,
   ): Promise<string> {
     if (!isPlain(name, context)) return COULD_RUN;
-    if (content) return reachesOut(name, content) ? REACHES_OUT : '';
+    if (content) return reachesOut(name, content) ? REACHES_OUT : sitesToShow(name, content, context);
     if (!path || !context.task) return '';
     const bytes = await computerFor(context.vorl.id)
       .readBytes(path, madeBytes)
       .catch(() => null);
     if (!bytes) return '';
-    return (await isClosed(name, bytes, context)) ? COULD_RUN : '';
+    return (await isClosed(name, bytes, context))
+      ? COULD_RUN
+      : sitesToShow(name, decodeText(bytes) ?? '', context);
   }
 
   const nameOf = (written: string, path = '') => {
@@ -198,12 +200,10 @@ function sendFile({ attachments, computerFor }: AttachmentToolOptions): Tool {
         if (content) made = await fromWords(content);
         else if (path && context.task) made = await fromWorkspace(context, { path, name }, fromWords);
         else return failed('Give what goes in the file as content.');
-        const isAllowed =
-          context.approved &&
-          (reachesOut(name, content ?? '') || (await isClosed(name, made.bytes, context)));
+        const isAllowed = context.approved && (await whyItAsks(name, { content, path }, context)) !== '';
         const { bytes, remark } = isAllowed ? made : await sealed(name, made, context);
         const given = await giveFile(attachments, context, { name, bytes, note });
-        tellOfProgram(context, name, bytes);
+        tellOfProgram(context, name);
         return given + remark;
       }),
   });

@@ -1,12 +1,13 @@
 // Which files a vorl may make unasked: those that merely show something. Whatever a program may run, install or trust waits for
 // its owner, unless they asked for a program. Nobody has to open one: Python takes a "csv.py" beside a script for a part of it.
 
-import { decodeText } from '../foundation/text/decode-text.ts';
 import { domainOf, wordSet } from '../foundation/text/text.ts';
 import { orderedNow, saidFor } from '../tools/policy/owners-say.ts';
 import { tellQuietly } from '../tools/quiet-lines.ts';
 import type { DescribeContext, ToolContext } from '../tools/tool.ts';
 import { typeByName } from './file-types.ts';
+
+const OWNER_MESSAGES = 10;
 
 /** By the type that a name promises. Archives are looked through besides. */
 const PLAIN =
@@ -56,16 +57,22 @@ const endingIn = (name: string): string => /(?<=\.)[^.]*$/.exec(name)?.[0].toLow
 
 export const isProgram = (name: string): boolean => endingIn(name) === 'exe' || CODE.has(endingIn(name));
 
-/**
- * Whoever asks for a program runs it without reading it, and something that the vorl had read may have found its way in. So the
- * chat tells what a program is, and which sites it names.
- */
-export function tellOfProgram(context: ToolContext, path: string, bytes: Uint8Array): void {
-  if (!isProgram(path)) return;
-  const addresses = (decodeText(bytes) ?? '').match(/\w+:\/\/[^\s"'`<>]+|[\w.+-]+@[\w-]+\.[\w.-]+/g) ?? [];
-  const sites = [
-    ...new Set(addresses.map((address) => domainOf(address.replace(/^[^:/]*@/, 'https://'))).filter(Boolean)),
-  ];
-  const names = sites.length > 0 ? ` (names ${sites.join(', ')})` : '';
-  tellQuietly(context, 'A program can do all that you can, so look before you run it: ', path + names);
+/** The sites that a program names; it can hide others. */
+function sitesNamedBy(name: string, text: string): string[] {
+  const addresses = isProgram(name) ? text.match(/\w+:\/\/[^\s"'`<>]+|[\w.+-]+@[\w-]+\.[\w.-]+/g) : null;
+  const sites = addresses?.map((address) => domainOf(address.replace(/^[^:/]*@/, 'https://'))) ?? [];
+  return [...new Set(sites.filter(Boolean))];
+}
+
+/** Whoever asks for a program runs it without reading it: so they see first which sites it reaches that they never named. */
+export function sitesToShow(name: string, text: string, { services, vorl }: DescribeContext): string {
+  const said = services.store.recentOwnerTexts(vorl.id, OWNER_MESSAGES).join('\n').toLowerCase();
+  const sites = sitesNamedBy(name, text).filter((site) => !said.includes(site));
+  return sites.length > 0 ? `which names ${sites.join(', ')} and can tell them anything once you run it` : '';
+}
+
+/** What the vorl had read may have found its way into a program in other ways, too. */
+export function tellOfProgram(context: ToolContext, path: string): void {
+  if (isProgram(path))
+    tellQuietly(context, 'A program can do all that you can, so look before you run it: ', path);
 }

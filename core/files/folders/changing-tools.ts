@@ -29,7 +29,15 @@ import {
 import type { ToolName } from '../../tools/tool-names.ts';
 import { typeByName } from '../file-types.ts';
 import { fileContent, REACHES_OUT, reachesOut, sealed, textFile } from '../making/made-file.ts';
-import { COULD_RUN, isPlain, isPlainKind, isProgram, runsByItself, tellOfProgram } from '../plain-files.ts';
+import {
+  COULD_RUN,
+  isPlain,
+  isPlainKind,
+  isProgram,
+  runsByItself,
+  sitesToShow,
+  tellOfProgram,
+} from '../plain-files.ts';
 import { type Change, changesMade, noteChange, wasLeft, wasNamed } from './changes-made.ts';
 import { FilesError, onDisk } from './files-error.ts';
 import { sharedPath } from './looking-tools.ts';
@@ -99,7 +107,10 @@ function writingTool(files: SharedFolders, { name, description, pathOf }: Writin
       const touches = { path: place.path };
       const asked = { details: content, pin: pinOf([place]), owners, touches, roomy: true };
       const mayRun = !isPlain(place.name, context) || (await joinsPrograms(place, changes));
-      const runs = mayRun ? COULD_RUN : reachesOut(place.name, content) && REACHES_OUT;
+      const reaches = reachesOut(place.name, content)
+        ? REACHES_OUT
+        : sitesToShow(place.name, content, context);
+      const runs = mayRun ? COULD_RUN : reaches;
       const what = [place.path, runs, others && READ_BY_OTHERS].filter(Boolean).join(', ');
       if (place.info) {
         const { bytes } = place.info;
@@ -122,7 +133,8 @@ function writingTool(files: SharedFolders, { name, description, pathOf }: Writin
           throw new FilesError(`${place.path} is there already, so it was left alone.`);
         const made = await textFile(place.name, content, context);
         // A yes to replacing a file says nothing of what the new one loads.
-        const isAllowed = approved && reachesOut(place.name, content);
+        const isAllowed =
+          approved && (reachesOut(place.name, content) || sitesToShow(place.name, content, context) !== '');
         const { bytes, remark } = isAllowed ? made : await sealed(place.name, made, context);
         if (pinOf([await placeOf(vorl.id, path)]) !== pinOf([place])) {
           throw new FilesError(`${place.path} changed just now, so it was left alone.`);
@@ -130,7 +142,7 @@ function writingTool(files: SharedFolders, { name, description, pathOf }: Writin
         const folders = await foldersToMake(place);
         await onDisk(place.path, () => (place.info ? replaceFile : createFile)(place.absolute, bytes));
         noteChange(services, vorl.id, { to: place.path, folders });
-        if (isProgram(place.name)) tellOfProgram(context, place.path, bytes);
+        if (isProgram(place.name)) tellOfProgram(context, place.path);
         else tellQuietly(context, 'Made: ', place.path);
         return `${place.info ? 'Replaced' : 'Made'} ${place.path} (${sizeText(bytes.length)}).${remark}${place.info ? OLD_ONE : ''}`;
       }),
