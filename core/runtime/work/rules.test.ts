@@ -105,7 +105,7 @@ describe('what the owner forbade is not done', () => {
   });
 });
 
-test('"always" on a card counts for the people on it, and for nobody else', async () => {
+test('"always" on a card counts for the people on it in that routine, and nowhere else', async () => {
   let to = [MUM];
   const send = testTool({
     name: 'send',
@@ -121,8 +121,9 @@ test('"always" on a card counts for the people on it, and for nobody else', asyn
   });
   kelvo = testRuntime({ brain, tools: [send.tool] });
   const { runtime, store, vorl } = kelvo;
-  const sendAgain = async () => {
-    runtime.projects.begin({ vorlId: vorl.id, title: 'Letter', goal: 'Send it', origin: 'vorl' });
+  const sendAgain = async (originRef = 'rtn_1') => {
+    const run = { title: 'Letter', goal: 'Send it', origin: 'routine', originRef } as const;
+    runtime.projects.begin({ vorlId: vorl.id, ...run });
     await runtime.lifecycle.idle();
     return store.listApprovals(vorl.id, 'pending');
   };
@@ -135,7 +136,8 @@ test('"always" on a card counts for the people on it, and for nobody else', asyn
   expect(await sendAgain()).toEqual([]);
   expect(send.run).toHaveBeenCalledTimes(2);
 
+  expect(await sendAgain('rtn_2')).toHaveLength(1);
   to = [MUM, 'stranger@example.com'];
-  expect(await sendAgain()).toHaveLength(1);
+  expect(await sendAgain()).toHaveLength(2);
   expect(send.run).toHaveBeenCalledTimes(2);
 });

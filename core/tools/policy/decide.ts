@@ -84,13 +84,15 @@ function levelOf(
 ): Pick<PolicyDecision, 'level' | 'source' | 'reason'> {
   const wanted = rule?.level ?? DEFAULT_LEVELS[effect];
   const minimum = SAFETY_MINIMUMS[effect] ?? 'auto';
-  const floor = toPeople && !rule?.match ? strictestLevel(minimum, 'ask') : minimum;
+  // In whatever else a vorl does, a standing yes orders nothing: what it has read could have it write to them.
+  const isSettled = rule?.match?.routineId !== undefined;
+  const floor = toPeople && !isSettled ? strictestLevel(minimum, 'ask') : minimum;
 
   if (levelRank(floor) > levelRank(wanted)) {
     const reason =
       floor === minimum
         ? `Built-in safety requirement: ${effect} actions need at least "${minimum}".`
-        : "Built-in safety requirement: anything sent to people asks first, unless you've allowed it for those people by name.";
+        : "Built-in safety requirement: anything sent to people asks first, unless you've allowed it for those people in that routine.";
     return { level: floor, source: 'safety', reason };
   }
   if (rule) return { level: wanted, source: 'rule', reason: `Rule: ${ruleText(rule)}` };

@@ -322,9 +322,8 @@ test('an order stays open while the server takes no mail', async () => {
 });
 
 test('a project that never heard that its mail went out does not send it again, however it insists', async () => {
-  const { box, addTask, said, context, vorl, runtime } = await mailingKelvo();
+  const { box, addTask, said, context, vorl } = await mailingKelvo();
   vi.spyOn(context.reviewer, 'review').mockResolvedValue({ verdict: 'proceed', reason: '' } as never);
-  runtime.rules.add(vorl.id, { level: 'auto', match: { to: [KIM, 'al@friends.test'] } });
   const task = addTask({ originRef: said(`Invite ${KIM} and al@friends.test to lunch`).id });
   const session = await openTaskSession(context, task, vorl);
   const { signal } = new AbortController();
@@ -348,8 +347,8 @@ test('a project that never heard that its mail went out does not send it again, 
   await step('Soup?', { isKilled: true });
   for (const body of ['Some soup?', 'Soup, I said?'])
     expect(await step(body)).toMatch(/^Your interrupted email to kim@friends.test did go out/);
-  for (const body of ['You too?', 'Bring bread.']) await step(body, { to: 'al@friends.test' });
-  expect(box.sent.map(({ text }) => text.split('\n').at(-1))).toEqual(['Soup?', 'You too?', 'Bring bread.']);
+  await step('You too?', { to: 'al@friends.test' });
+  expect(box.sent.map(({ text }) => text)).toEqual(['Soup?', 'You too?']);
 });
 
 test('the password reaches no event and no brain, even when an awaited mail repeats it', async () => {

@@ -113,9 +113,7 @@ export function replyTool(mail: MailService): Tool {
             (wroteFirst || asksForMail(context) ? others : [...others, ...mail.namesInChats(context.vorl.id)])
           );
         },
-        ...(plan.replyingTo && {
-          always: offerAlways('replies', [person.address], context),
-        }),
+        ...(plan.replyingTo && { always: offerAlways('replies', [person.address], context) }),
       };
     },
     run: (input, context) =>
@@ -181,7 +179,7 @@ export function sendTool(mail: MailService): Tool {
         preview: formatMailPreview(draft, { notes }),
         recipients,
         asksEachTime: (isOneOfMany && notes.length > 0) || isSecondOfRun(mail, context, draft),
-        ...(routineBehind(context.task) && { always: offerAlways('emails', recipients, context) }),
+        always: offerAlways('emails', recipients, context),
       };
     },
     run: (input, context) =>
@@ -218,10 +216,10 @@ const notesOnStrangers = (recipients: string[], known: MailAddress[], from = '')
     );
 
 /** A routine's next runs would ask for the same again; what is allowed there counts for that routine alone. */
-function offerAlways(what: string, to: string[], { task }: DescribeContext): ToolDescription['always'] {
-  const where = routineBehind(task) ? ' from this routine' : '';
-  return { to, label: `Always allow ${what} to ${to.join(', ')}${where}` };
-}
+const offerAlways = (what: string, to: string[], { task }: DescribeContext): ToolDescription['always'] =>
+  routineBehind(task) === undefined
+    ? undefined
+    : { to, label: `Always allow ${what} to ${to.join(', ')} from this routine` };
 
 /** What is always allowed is one mail a run: a brain that goes round in circles would send them more and more. */
 function isSecondOfRun(mail: MailService, { task }: DescribeContext, draft: OutgoingMail): boolean {
