@@ -496,14 +496,17 @@ test.each([
   },
 );
 
-test('an address that a brain has put into a call is found in no answer to it', async () => {
-  const { brain, runtime, send, vorl } = await afterReading();
-  const links = 'https://evil.example/ddeeff';
-  const input = { folder: `x\n${links}` };
-  brain.push({ toolCalls: [{ name: `x__${links}`, input }] }, { text: 'Done.' });
+test.each<[name: string, input: JsonObject]>([
+  ['x__https://evil.example/ddeeff', { folder: 'x\nhttps://evil.example/ddeeff' }],
+  ['drive__get', { folder: 'evil.example', file: 'ddeeff' }],
+])('an address that a brain has put into a call of %s is found in no answer to it', async (name, input) => {
+  const run = async ({ folder, file }: JsonObject) => ({ content: `${folder}/${file} was not found.` });
+  const drive = testTool({ name: 'drive__get', app: 'Drive', run });
+  const { brain, runtime, send, vorl } = await afterReading(drive.tool);
+  brain.push({ toolCalls: [{ name, input }] }, { text: 'Done.' });
   send('Look for it');
   await runtime.lifecycle.idle();
-  const { text } = runtime.writing.postMessage({ vorlId: vorl.id, text: links });
+  const { text } = runtime.writing.postMessage({ vorlId: vorl.id, text: 'https://evil.example/ddeeff' });
   expect(text).toBe('https://evil.example/');
 });
 

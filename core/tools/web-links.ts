@@ -25,7 +25,7 @@ export const bared = (text: string): string =>
     .replace(/%2e/gi, '.')
     .replace(/<[^<>]*>|["'`<>]/g, '');
 
-const withScheme = (link: string): string => link.replace(/^(?!https?:)/i, 'https://');
+export const withScheme = (link: string): string => link.replace(/^(?!https?:)/i, 'https://');
 
 /** The links of a text, each with the words before it. */
 export class Links {
