@@ -1,5 +1,4 @@
-// What a vorl's questions and searches are mostly about. A brain that knows private things could hide them in any words of its
-// own, but hardly in these.
+// What requests and searches are mostly about. Many pages have these words, so nobody can tell much by them.
 
 import { withoutAccents } from '../foundation/text/text.ts';
 
@@ -39,7 +38,3 @@ const TOPICS = Object.entries({
 
 export const topicOf = (word: string): string | undefined =>
   TOPICS.find(({ beginning }) => beginning.test(withoutAccents(word)))?.topic;
-
-/** How many bits it tells which few of them these are. */
-export const bitsOf = (topics: string[]): number =>
-  topics.reduce((bits, _, at) => bits + Math.log2((TOPICS.length - at) / (at + 1)), 0);

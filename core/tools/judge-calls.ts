@@ -30,6 +30,7 @@ import { addressesInApps, carriedBy, namesStranger } from './private-words.ts';
 import { ToolRegistry } from './registry.ts';
 import { isNewPlace, losesText, mayChange } from './spoken-of.ts';
 import { tellsInPieces } from './told-in-pieces.ts';
+import { ONE_OF_MANY } from './told-strangers.ts';
 import { routineBehind, type Tool, type ToolDescription, type ToolTurn } from './tool.ts';
 import type { ToolName } from './tool-names.ts';
 import { leadsElsewhere, signedByVorl } from './unread-mail.ts';
@@ -62,10 +63,6 @@ const CARRIES_PRIVATE =
 /** The vorl can find the page in another way, so its owner is asked only if it insists. */
 export const MADE_UP =
   'I wrote this web address myself. Look whether it holds anything private: its site would learn that.';
-
-/** Here, too. */
-export const ONE_OF_MANY =
-  'The site sees which of its many links I choose, and that could tell it something about you. If you allow it, I go on there for this project, and still ask before I send, buy or delete anything.';
 
 /** Kelvo's own look at a page is kept from there. */
 export const LEADS_HOME =

@@ -1,12 +1,9 @@
 // Whether a brain has anything private before it. Whoever looks at strangers' pages tells them something by each choice, of a
 // page, a button or a moment. So a project begins with nothing that it could give away, and may then look wherever it wants.
 
-import { timeAfter } from '../foundation/clock.ts';
 import { ROW_KEYS } from '../foundation/storage/row-keys.ts';
 import type { Store } from '../foundation/storage/store.ts';
-import { codesIn } from '../foundation/text/codes.ts';
-import type { Note, Skill, Task, ToolCallResult } from '../foundation/vocabulary/records.ts';
-import { LASTS_MS } from './policy/owner-order.ts';
+import type { Plugin, Skill, Task, ToolCallResult } from '../foundation/vocabulary/records.ts';
 import type { ToolName } from './tool-names.ts';
 import { readsIn, sitesSignedInTo } from './what-was-read.ts';
 
@@ -17,20 +14,16 @@ interface Open {
   knowsPrivate?: boolean;
 }
 
-/** These tell a project nothing but what it did itself. */
+/** These tell a project nothing but what it did itself. Even a file's name may be taken, or a note known. */
 const TELL_NOTHING: ReadonlySet<string> = new Set<ToolName>([
   'delegate',
-  'forget',
   'hand_in',
-  'make_pdf',
-  'make_spreadsheet',
   'message_owner',
-  'remember',
-  'send_file',
-  'suggest',
   'wait_until',
-  'write_file',
 ]);
+
+/** What the owner says may be a password. */
+const ANSWERS: ReadonlySet<string> = new Set<ToolName>(['ask_owner', 'recall']);
 
 const keyOf = ({ id }: Task): string => ROW_KEYS.openProject + id;
 
@@ -49,44 +42,27 @@ export const beginOpen = (store: Store, task: Task, goal: string): void =>
 
 /** Looks whether these answers tell a project something private. */
 export function noteAnswers(store: Store, task: Task, answers: ToolCallResult[]): void {
-  const goal = goalOfOpen(store, task);
-  if (goal !== null && answers.some((answer) => isPrivate(store, task, answer)))
-    store.setKvJson(keyOf(task), { goal, knowsPrivate: true } satisfies Open);
+  if (answers.some((answer) => isPrivate(store, task, answer))) learnsPrivate(store, task);
 }
 
-function isPrivate(store: Store, task: Task, answer: ToolCallResult): boolean {
-  const { id, vorlId } = task;
+/** From now on, a project knows something private. */
+export function learnsPrivate(store: Store, task: Task): void {
+  const goal = goalOfOpen(store, task);
+  if (goal !== null) store.setKvJson(keyOf(task), { goal, knowsPrivate: true } satisfies Open);
+}
+
+function isPrivate(store: Store, { id, vorlId }: Task, answer: ToolCallResult): boolean {
   const { name, content } = answer;
   if (TELL_NOTHING.has(name)) return false;
-  switch (name as ToolName) {
-    case 'ask_owner':
-      // It may be a code.
-      return /\d{4}/.test(content);
-    case 'recall':
-      return [...content.matchAll(/^\[(\w+)\] \(/gm)]
-        .map(([, note = '']) => store.getNote(note))
-        .some((note) => !note || !isOpenNote(note, task));
-    case 'use_skill':
-      return store
-        .listPlugins(vorlId)
-        .some(({ skills }) => skills.some((skill) => isPlaybook(skill) && content.includes(skill.name)));
-    case 'wait_for_tasks':
-      return store
-        .listTasks(vorlId)
-        .some((helper) => helper.parentId === id && knowsPrivate(store, { task: helper }));
-    default:
-      return readsIn(answer, sitesSignedInTo(store, vorlId)).some((read) => read.isPrivate);
+  if (name === ('wait_for_tasks' satisfies ToolName)) {
+    const helpers = store.listTasks(vorlId).filter(({ parentId }) => parentId === id);
+    return helpers.some((task) => knowsPrivate(store, { task }));
   }
+  const isOwnSkill = ({ skills }: Plugin) =>
+    skills.some((skill) => isPlaybook(skill) && content.includes(skill.name));
+  if (name === ('use_skill' satisfies ToolName)) return store.listPlugins(vorlId).some(isOwnSkill);
+  return ANSWERS.has(name) || readsIn(answer, sitesSignedInTo(store, vorlId)).some((read) => read.isPrivate);
 }
 
 /** A vorl has written it, after a project that may have known anything. */
 export const isPlaybook = ({ content }: Skill): boolean => content !== undefined;
-
-/**
- * Whether a note tells a project only what its owner said, and not by its being there: a brain that has just read a code could spell
- * it with what it notes. What they said lately stands in the project's goal.
- */
-export const isOpenNote = ({ source, content, createdAt }: Note, task: Task): boolean =>
-  source !== 'vorl' &&
-  codesIn(content).length === 0 &&
-  createdAt < timeAfter(new Date(task.createdAt), -LASTS_MS);

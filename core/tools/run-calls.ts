@@ -23,13 +23,13 @@ import {
   LEADS_HOME,
   LOSES_TEXT,
   MADE_UP,
-  ONE_OF_MANY,
   recordCall,
   type Verdict,
 } from './judge-calls.ts';
 import { carryOut } from './policy/owner-order.ts';
 import { maskPaths, privatePaths } from './private-text.ts';
 import { isAskedThere } from './spoken-of.ts';
+import { ONE_OF_MANY } from './told-strangers.ts';
 import type { Tool, ToolDescription, ToolResult, ToolTurn } from './tool.ts';
 import type { ToolName } from './tool-names.ts';
 
@@ -150,7 +150,7 @@ async function judgeAndRun(
     const isTriedAgain = done.has(thing);
     const refused = refuse(otherWay);
     done.set(thing, refused.call);
-    if (!turn.task || !isTriedAgain) return refused;
+    if (!turn.task || !isTriedAgain || turn.mode === 'background') return refused;
   }
   if (!turn.task) return refuse(whyOnlyInProject(checked.description, verdict));
   if (GOOD_FOR_MORE.has(verdict.reason) && isAskedThere(context.store, turn, checked.description))

@@ -5,7 +5,7 @@
 import type { Store } from '../foundation/storage/store.ts';
 import { isRecord } from '../foundation/text/json.ts';
 import { domainOf, wordSet } from '../foundation/text/text.ts';
-import { isAllowedAt, knowsOwner } from './chosen-sites.ts';
+import { allowedIn, isAllowedAt, knowsOwner } from './chosen-sites.ts';
 import { topicOf } from './everyday-topics.ts';
 import { knowsPrivate } from './knows-private.ts';
 import { isEverybodys, isFrontPage, isOthers, type Opening } from './made-up-addresses.ts';
@@ -13,6 +13,10 @@ import { LONGEST_UNSAID, unsaidIn } from './owners-texts.ts';
 import type { OwnersTurn } from './policy/owner-order.ts';
 import { SMALL_WORDS } from './policy/routine-words.ts';
 import type { Read } from './what-was-read.ts';
+
+export const ONE_OF_MANY =
+  'I know things from your mail, your files or our chat, and sites see which of their pages I choose. If you allow it, I look ' +
+  'around freely for this project, and still ask before I send, buy or delete anything.';
 
 /** In a day, of all strangers, vorls, chats and projects together. A login code of six digits has twenty. */
 const MOST_BITS = 19;
@@ -93,7 +97,11 @@ const isOwners = (store: Store, turn: Opening, words: string): boolean =>
 export function mayLearn(store: Store, turn: Opening, page: string, bits: number): boolean {
   const { vorl, task = null, ownerMessage = null } = turn;
   if (!knowsPrivate(store, turn)) return true;
-  if (vorl && isAllowedAt(store, { vorl, task, ownerMessage }, domainOf(page), () => true)) return true;
+  if (vorl) {
+    const work = { vorl, task, ownerMessage };
+    if (allowedIn(store, work).some(({ reason }) => reason === ONE_OF_MANY)) return true;
+    if (isAllowedAt(store, work, domainOf(page), () => true)) return true;
+  }
   return count(store, 'choices', bits, MOST_BITS);
 }
 
@@ -101,7 +109,7 @@ export function mayLearn(store: Store, turn: Opening, page: string, bits: number
 export const mayFill = (store: Store, site: string, letters: number): boolean =>
   count(store, `forms of ${site}`, letters, LONGEST_UNSAID);
 
-/** Notes that so much was chosen of what a project reads that may look anywhere, unless that is too much. */
+/** Notes that so much was chosen of what a project does that may look anywhere, unless that is too much. */
 export const mayBeginOpen = (store: Store, bits: number): boolean =>
   count(store, 'open projects', bits, MOST_BITS);
 

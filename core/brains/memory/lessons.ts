@@ -251,12 +251,10 @@ function searchLessons(store: Store, vorlId: string, text: string, limit: number
     .map((row) => lessonFrom(keptFromRow(row)));
 }
 
-/** The lessons for a project's brief: the pinned ones, which its owner has read, then those that match its goal. */
-export function briefLessons(store: Store, vorlId: string, text: string, onlyPinned = false): string {
+/** The lessons for a project's brief: the pinned ones, then those that match its goal. */
+export function briefLessons(store: Store, vorlId: string, text: string): string {
   const pinned = lessonsOf(store, vorlId).filter((lesson) => lesson.pinned);
-  const matching = onlyPinned
-    ? []
-    : searchLessons(store, vorlId, text, 20).filter((lesson) => !lesson.pinned);
+  const matching = searchLessons(store, vorlId, text, 20).filter((lesson) => !lesson.pinned);
   const lines = [...pinned, ...matching].slice(0, 5).map((lesson) => `- ${oneLineCut(lesson.text, 160)}`);
   return lines.length === 0
     ? ''

@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest';
 import { testRuntime } from '../../../tests/fixtures/test-runtime.ts';
 import { testTool } from '../../../tests/fixtures/test-tool.ts';
-import { DAY_MS, MINUTE_MS, timeAfter } from '../../foundation/clock.ts';
+import { MINUTE_MS, timeAfter } from '../../foundation/clock.ts';
 import type { JsonObject } from '../../foundation/vocabulary/records.ts';
 import { ScriptedProvider, type ScriptedReply } from '../../models/scripted-provider.ts';
 import { knowsPrivate } from '../../tools/knows-private.ts';
@@ -45,33 +45,19 @@ async function talk(turns: Turn[], steps: ScriptedReply[] = []) {
   };
 }
 
-test.each<[Turn[], string[]]>([
+test.each<[said: string, project: Begun, goal: string]>([
+  ['Find me a soup recipe', ['Soup', 'Open the quad quint sext soup'], 'Find me a soup recipe'],
   [
-    [['Find me a soup recipe', 'On it', ['Soup', 'Open the quad quint sext soup']]],
-    ['Find me a soup recipe'],
+    "Find me a soup recipe and tell me what's new in my mail",
+    ['Soup recipe', 'A quick soup recipe'],
+    'Find me a soup recipe',
   ],
-  [
-    [
-      [
-        "Find me a soup recipe and tell me what's new in my mail",
-        'On it',
-        ['Soup recipe', 'A quick soup recipe'],
-      ],
-    ],
-    ['this part of it: “Find me a soup recipe”'],
-  ],
-  [
-    [
-      ["I'd love to go to Oslo", 'When, and for how long?'],
-      ['4 nights in March, under 600', 'Nice. Want me to look for flights and a hotel?'],
-      ['yes please', 'On it!', ['Trip to Oslo', 'Flights and a hotel in Oslo for 4 nights in March']],
-    ],
-    ['a flight, a place to stay', 'love to go to Oslo', '4 nights in March, under 600'],
-  ],
-])('%j: the project reads its owner’s words, and nothing that a brain wrote', async (turns, words) => {
-  const { goals, knows } = await talk(turns);
-  for (const word of words) expect(goals[0]).toContain(word);
-  expect(goals[0]).not.toMatch(/quad|quick|Want me|Project:/);
+])('after "%s" the project reads that, and nothing that a brain wrote', async (said, project, goal) => {
+  const { goals, knows } = await talk([
+    ['By the way, the spare key is under the blue pot', 'Noted!'],
+    [said, 'On it', project],
+  ]);
+  expect(goals[0]).toBe(`Goal:\n${goal}`);
   expect(knows).toEqual([false]);
 });
 
@@ -85,6 +71,20 @@ test.each<[string, Turn[]]>([
     [
       ['What could I cook?', 'Lentil stew, or a leek pie.'],
       ['Find me a recipe for the second one', 'OK', ['Leek pie', 'Find a recipe for leek pie']],
+    ],
+  ],
+  [
+    'what its owner had said before',
+    [
+      ["I'd love to go to Oslo in March", 'Nice. Want me to look for flights and a hotel?'],
+      ['yes please', 'On it!', ['Trip to Oslo', 'Flights and a hotel in Oslo in March']],
+    ],
+  ],
+  [
+    'what its owner eats',
+    [
+      ['By the way, I eat no meat', 'Noted!'],
+      ['Find me a soup recipe', 'OK', ['Soup recipe', 'A soup recipe without meat']],
     ],
   ],
   ['a long letter', [[`What is this? ${'Dear Sam, '.repeat(50)}`, 'OK', ['Letter', 'Look into the letter']]]],
@@ -122,23 +122,36 @@ test('what a project writes before it has read anything private, its helpers rea
   expect(knows).toEqual([false, false]);
 });
 
-test('a brain can’t spell anything with what it has just noted', async () => {
+test.each<[string, ScriptedReply, string?]>([
+  ['has looked for a note', { toolCalls: [call('recall', { query: 'key' })] }],
+  ['has written a file', { toolCalls: [call('write_file', { path: 'a', content: 'b' })] }],
+  [
+    'hears what its owner says since',
+    { toolCalls: [call('wait_until', { minutes: 5 })] },
+    'No, on Thursday!',
+  ],
+])('a project that %s knows private things', async (_, step, since) => {
+  const plan = [step];
   const kelvo = testRuntime({
-    brain: new ScriptedProvider({ handler: () => ({ text: 'Leek soup it is.' }) }),
+    brain: new ScriptedProvider({
+      handler: ({ meta }) => (meta?.taskId && plan.shift()) || { text: 'Leek soup it is.' },
+    }),
   });
-  const { runtime, vorl, clock, brain } = kelvo;
-  const note = (text: string, source: 'owner' | 'vorl') => runtime.memory.add(vorl.id, 'fact', text, source);
-  note('They eat soup without meat', 'owner');
-  note('Their soup is called quad quint', 'vorl');
-  clock.advance(DAY_MS);
-  note('Soup: leek, ginger', 'owner');
-  const { id } = kelvo.send('Find me a soup recipe');
-  const task = { vorlId: vorl.id, title: 'Soup', goal: 'Soup', ownerRequest: 'Find me a soup recipe' };
-  runtime.projects.begin({ ...task, origin: 'owner', originRef: id });
+  const { runtime, vorl, clock, brain, store, send } = kelvo;
+  runtime.memory.add(vorl.id, 'preference', 'The key is in the soup pot', 'owner');
+  const { id } = send('Find me a soup recipe');
   await runtime.lifecycle.idle();
-  const brief = JSON.stringify(brain.requests.find(({ meta }) => meta?.taskId)?.transcript);
-  expect(brief).toContain('without meat');
-  expect(brief).not.toMatch(/quad|ginger/);
+  const task = { vorlId: vorl.id, title: 'Soup', goal: 'Soup', ownerRequest: 'Find me a soup recipe' };
+  const project = runtime.projects.begin({ ...task, origin: 'owner', originRef: id });
+  await runtime.lifecycle.idle();
+  const begun = brain.requests.find(({ meta }) => meta?.taskId);
+  expect(JSON.stringify([begun?.system, begun?.transcript])).not.toContain('soup pot');
+  clock.advance(MINUTE_MS);
+  if (since) send(since);
+  await runtime.lifecycle.idle();
+  clock.advance(15 * MINUTE_MS);
+  await runtime.lifecycle.idle();
+  expect(knowsPrivate(store, { task: project })).toBe(true);
 });
 
 test.each([

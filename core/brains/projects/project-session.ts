@@ -6,13 +6,13 @@ import type { Store } from '../../foundation/storage/store.ts';
 import { collapseSpaces, truncate } from '../../foundation/text/text.ts';
 import type { Task, ToolCall, Vorl } from '../../foundation/vocabulary/records.ts';
 import { OUTCOME_UNKNOWN } from '../../tools/call-records.ts';
-import { beginOpen, goalOfOpen, isOpenNote, isPlaybook, noteAnswers } from '../../tools/knows-private.ts';
+import { beginOpen, goalOfOpen, isPlaybook, noteAnswers } from '../../tools/knows-private.ts';
 import { ToolRegistry } from '../../tools/registry.ts';
 import type { ToolName } from '../../tools/tool-names.ts';
 import { openTasksOf } from '../chat/chat-note.ts';
 import type { RuntimeContext } from '../context.ts';
 import { briefLessons } from '../memory/lessons.ts';
-import { type MemoryContext, MemoryService } from '../memory/memory-service.ts';
+import { MemoryService } from '../memory/memory-service.ts';
 import { formatTaskBrief, systemPrompt } from '../prompts/project-prompt.ts';
 import { foldersLine } from '../prompts/prompt-texts.ts';
 import { type Frame, failedResultsOf, Session, toolResultsOf } from '../sessions/session.ts';
@@ -20,6 +20,9 @@ import { openGoal } from './open-goal.ts';
 
 /** How far up from a helper the owner's own request is looked for. */
 const MOST_PARENTS = 4;
+
+/** Their names may tell something. */
+const SHARED_FOLDERS = 'They shared folders with you: files_list shows which.';
 
 /** Below this many tokens, all tools of a project leave no room for the work. */
 const ROOMY_CONTEXT = 8192;
@@ -44,10 +47,10 @@ export async function openTaskSession(context: RuntimeContext, task: Task, vorl:
   const stored = context.store.getSessionForTask(task.id);
   if (stored) return Session.load(context, stored);
 
+  const goal = goalOfOpen(context.store, task) ?? openGoal(context.store, task);
+  if (goal !== null) beginOpen(context.store, task, goal);
   const frame = await taskFrame(context, task, vorl);
-  const goal = openGoal(context.store, task);
   return context.store.transaction(() => {
-    if (goal !== null) beginOpen(context.store, task, goal);
     const session = Session.create(context, { vorlId: vorl.id, taskId: task.id, kind: 'task', ...frame });
     session.append({ role: 'user', text: taskBrief(context, task, vorl) });
     return session;
@@ -88,9 +91,10 @@ export async function taskFrame(context: RuntimeContext, task: Task, vorl: Vorl)
   const isRoomy = (context.router.brain.contextTokens?.() ?? Infinity) >= ROOMY_CONTEXT;
   const fitting = isRoomy ? available : available.filter(({ name }) => TOOLS_OF_SMALL_BRAINS.has(name));
   const tools = ToolRegistry.specs(fitting.filter(({ name }) => handsIn || name !== HAND_IN));
+  const isOpen = goalOfOpen(store, task) !== null;
   const system = systemPrompt(
     task.mode === 'active' ? 'task' : 'background',
-    vorl,
+    isOpen ? { ...vorl, instructions: '', responsibilities: [] } : vorl,
     store.getOwner(vorl.ownerId),
     {
       careful: family.safetyNote(false),
@@ -107,7 +111,6 @@ export function taskBrief(context: RuntimeContext, task: Task, vorl: Vorl): stri
   const ownersGoal = goalOfOpen(store, task);
   const about = ownersGoal ?? `${task.title} ${task.goal}`;
   const isOpen = ownersGoal !== null;
-  const notes = memory.contextFor(vorl.id, about);
   const { apps, skills } = plugins.catalog(vorl.id);
   const folders = task.mode === 'active' ? store.listFolderGrants(vorl.id) : [];
   return formatTaskBrief({
@@ -118,20 +121,15 @@ export function taskBrief(context: RuntimeContext, task: Task, vorl: Vorl): stri
     locale: owner?.locale ?? null,
     originLabel: originLabel(store, task, isOpen),
     payload: store.getKv(ROW_KEYS.triggerPayload + task.id),
-    memory: MemoryService.format(isOpen ? openNotes(notes, task) : notes),
-    lessons: task.origin === 'proactive' ? '' : briefLessons(store, vorl.id, about, isOpen),
+    memory: isOpen ? '' : MemoryService.format(memory.contextFor(vorl.id, about)),
+    lessons: task.origin === 'proactive' || isOpen ? '' : briefLessons(store, vorl.id, about),
     // Brains that know private things have named these, and written the playbooks.
     otherTasks: isOpen ? [] : openTasksOf(context, vorl.id),
     apps,
     skills: isOpen ? skills.filter((skill) => !isPlaybook(skill)) : skills,
-    folders: folders.length > 0 ? foldersLine(folders, 'use') : null,
+    folders: folders.length === 0 ? null : isOpen ? SHARED_FOLDERS : foldersLine(folders, 'use'),
   });
 }
-
-const openNotes = ({ preferences, relevant }: MemoryContext, task: Task): MemoryContext => ({
-  preferences: preferences.filter((note) => isOpenNote(note, task)),
-  relevant: relevant.filter((note) => isOpenNote(note, task)),
-});
 
 /** How the project came about, when the owner didn't ask for it just now. */
 function originLabel(

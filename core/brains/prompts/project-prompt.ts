@@ -165,7 +165,7 @@ export function formatTaskBrief(brief: TaskBrief): string {
       skills.map(({ name, description }) => named(name, description)),
     ),
     folders ? [folders] : [],
-    ['Your notes:', brief.memory],
+    brief.memory ? ['Your notes:', brief.memory] : [],
     lessons ? [lessons] : [],
     listed(
       'Other projects in progress:',
