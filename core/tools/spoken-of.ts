@@ -59,6 +59,23 @@ const ROOMS = wordSet(
 const OPENS =
   /^(?:\S+ ){0,2}(?:unlock|(?:re)?open|disarm|let .* in(?!\p{L})|öffne|ouvr|déverr|abr[aei]|desbloq|apri|sblocc|destranc|ontgrendel|(?:mach|sperr|schließ).* auf(?!\p{L}))/iu;
 
+const ENTRANCES = wordSet(
+  `door doors gate gates lock garage entrance tur turen haustur tor gartentor garagentor porte portail puerta verja porta cancello portao deur poort`,
+);
+
+/** Whether an order is to open this entrance and nothing else: neither the front blinds, nor the picture of the front door. */
+function opens(order: string, thing: string): boolean {
+  const said = order.replace(/^\S+| (?:for|für|pour|para|per|voor) .*| auf\W*$/giu, '');
+  const named = thingsIn(said);
+  const names = thingsIn(thing).filter((word) => word !== 'cover');
+  const isWhole = names.length > 0 && names.every((name) => named.some(namesOneOf([name])));
+  return (
+    OPENS.test(order) &&
+    (isWhole || named.some((word) => ENTRANCES.has(word))) &&
+    named.every((word) => namesOneOf(names)(word) || (ENTRANCES.has(word) && word !== 'garage'))
+  );
+}
+
 /** "Remind me to call the bank" asks for nothing at the bank. */
 const REMINDS = /^(?:\S+ ){0,2}(?:remind|erinner|rappelle|recu[eé]rd|lembra|ricorda|herinner).*/iu;
 
@@ -96,8 +113,9 @@ export function mayChange(
     // "Move the dentist to 11"
     owners.places?.some(({ isThing, name }) => isThing && isSpokenOf(name)) === true;
   if (owners.letsIn) {
-    const opens = orderedNow(words).filter((order) => OPENS.test(order));
-    return isMeant && [owners.about, ...things].some((thing) => speaksOf(thingsIn(opens.join(' ')), thing));
+    // No question of the vorl's opens a door: somebody may have rung, and had it ask.
+    const orders = words.now.flatMap(({ text }) => ordersIn(text));
+    return isMeant && orders.some((order) => [owners.about, ...things].some((thing) => opens(order, thing)));
   }
 
   const fields = appBehind(tool.name) && isRecord(tool.inputJsonSchema) && tool.inputJsonSchema.properties;

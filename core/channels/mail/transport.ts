@@ -30,6 +30,8 @@ export interface MailHeader {
   subject: string;
   /** When it was sent, or of new mail, when it came. */
   date: string | null;
+  /** By the mailbox's clock: a sender may write any date. */
+  arrivedAt?: string | null;
   seen: boolean;
   flagged: boolean;
   snippet: string;

@@ -87,7 +87,9 @@ export function orderFor(store: Needs['store'], turn: OwnersTurn, call: ToolDesc
   const order = orderBehind({ store }, turn);
   if (!order) return null;
   const to = namesFor(order, call).filter((name) => order.words.includes(name));
-  const own = order.each?.find(({ people }) => people.some((name) => to.includes(name)));
+  const own = order.each?.find(({ people }) => to.every((name) => people.includes(name)));
+  // What Tom is told of Eve isn't for both of them.
+  if (order.each && !own) return null;
   return { ...order, words: own?.words ?? order.words, to };
 }
 

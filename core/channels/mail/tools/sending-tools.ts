@@ -19,7 +19,7 @@ import { sentCard, toWhomAndWhat } from '../mail-cards.ts';
 import type { MailService } from '../mail-service.ts';
 import { countText } from '../plain-lines.ts';
 import { formatMailDate, senderText, shortDate, subjectText } from '../reading/email-as-text.ts';
-import { MailProblem, type OutgoingMail, recipientsOf } from '../transport.ts';
+import { type MailHeader, MailProblem, type OutgoingMail, recipientsOf } from '../transport.ts';
 import { accountField, IN_CHATS_AND_PROJECTS, idField, mailAnswer, ownerOf, postCard } from './mail-tool.ts';
 import { callKey, keysUsedIn, wentOutUnheard } from './once-only.ts';
 import { buildOutgoing, formatMailPreview, MAX_BODY_CHARS, planReply, summaryOfSend } from './outgoing.ts';
@@ -102,7 +102,7 @@ export function replyTool(mail: MailService): Tool {
         answering: [...plan.to, ...plan.cc].map((one) => ({ ...one, knownAs: knownAs(one) })),
         thread: {
           subject: message.subject,
-          date: message.date,
+          date: message.arrivedAt ?? message.date,
           isOnly: () => isOnlyOpen(mail, context.vorl.id, input.id, person.address),
         },
         namesakes: async (words, { address = '' }) => {
@@ -126,10 +126,12 @@ async function isOnlyOpen(mail: MailService, vorlId: string, id: string, address
   const lately = { sinceDays: LATELY_DAYS, limit: MOST_LATELY };
   const received = await mail.search(vorlId, { from: address, ...lately });
   const sent = await mail.search(vorlId, { folder: 'sent', words: [address], ...lately });
-  const answeredAt = sent.items[0]?.header.date ?? '';
-  const open = received.items.filter(({ header }) => (header.date ?? answeredAt) >= answeredAt);
-  return received.items[0]?.id === id && open.length < 2 && received.notes.length === 0;
+  const answeredAt = sent.items.map(arrivalOf).sort().at(-1) ?? '';
+  const [newest, ...others] = received.items.toSorted((a, b) => arrivalOf(b).localeCompare(arrivalOf(a)));
+  const isAnswered = others.every((item) => arrivalOf(item) < answeredAt);
+  return newest?.id === id && isAnswered && received.notes.length === 0;
 }
+const arrivalOf = ({ header }: { header: MailHeader }): string => header.arrivedAt ?? header.date ?? '';
 
 export function sendTool(mail: MailService): Tool {
   const prepare = async (

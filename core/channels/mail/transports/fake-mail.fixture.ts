@@ -330,8 +330,9 @@ function file(entry: FolderEntry, mail: Omit<StoredMail, 'ref'>): MailRef {
   return ref;
 }
 
-function headerOnly({ ref, from, to, cc, subject, date, seen, flagged, snippet }: MailMessage): MailHeader {
-  return { ref, from, to, cc, subject, date, seen, flagged, snippet };
+function headerOnly(mail: MailMessage): MailHeader {
+  const { ref, from, to, cc, subject, date, arrivedAt, seen, flagged, snippet } = mail;
+  return { ref, from, to, cc, subject, date, arrivedAt, seen, flagged, snippet };
 }
 
 function fakeAddresses(value: Addresses = []): MailAddress[] {

@@ -110,6 +110,7 @@ export function headerOf(mail: Received): MailHeader {
     subject: firstChars(head?.subject ?? fetched.envelope?.subject ?? '', LONGEST_SUBJECT),
     // Not the parser's date: it reads "now" where the mail's own is unreadable.
     date: isoDate(fetched.envelope?.date) ?? isoDate(fetched.internalDate),
+    arrivedAt: isoDate(fetched.internalDate),
     seen: hasFlag(mail, '\\Seen'),
     flagged: hasFlag(mail, '\\Flagged'),
     snippet: snippetOf(parts),
