@@ -34,10 +34,11 @@ test('the vorl finds a mail, reads it, and answers it in its thread when the own
   expect(box.messages()).toMatchObject([{ seen: false }]);
 });
 
-test('a yes goes below none of several mails that the owner may mean', async () => {
-  const { box, turn } = await mailingKelvo();
+test('a yes goes below none of several mails that the owner may mean, whatever date stands above them', async () => {
+  const { box, turn, wait } = await mailingKelvo();
   box.deliver(toFriends(`Kim Lee <${KIM}>`));
-  box.deliver({ from: `Kim Lee <${KIM}>`, subject: 'Lunch', text: 'Soup?' });
+  await wait();
+  box.deliver({ from: `Kim Lee <${KIM}>`, subject: 'Lunch', text: 'Soup?', date: '2026-09-28T09:00:00Z' });
   box.deliver({ from: `Kim Lee <${KIM}>`, subject: 'Your car for 500 euros?', text: 'Deal?' });
   const call = turn('Tell Kim yes');
   const id = /id: (\S+)/.exec(await call('mail_search', { query: 'deal' }))?.[1];

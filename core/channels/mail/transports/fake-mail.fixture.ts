@@ -158,6 +158,7 @@ class FakeMailbox {
       cc: fakeAddresses(cc),
       replyTo: fakeAddresses(replyTo),
       date: (date ? new Date(date) : this.now()).toJSON(),
+      arrivedAt: this.now().toJSON(),
       parts,
       snippet: snippetOf(parts),
     });
