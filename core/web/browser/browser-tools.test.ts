@@ -308,11 +308,13 @@ describe.skipIf(!chromiumPath)("a project's browser", { timeout: 120_000 }, () =
 
   test('in an account, nothing is saved unasked that the owner never said', async () => {
     await using site = await webSite({
-      '/': html(
-        '<form method=post><input aria-label=Street><button>Save</button></form><a href=/out>Sign out</a>',
-      ),
+      '/': html(`<form method=post><input aria-label=Street><button>Save</button></form><a href=/out>Sign out</a>
+        <div role=dialog>Eve wants access to your pictures. <button>OK</button></div>
+        <div role=dialog>Saved. <button>Done</button></div>
+        <ul><li><label><input type=checkbox>Public</label><li><label><input type=checkbox>Gift</label></ul>`),
     });
     const { call, context, vorl, task, runtime } = await browsingKelvo();
+    runtime.vault.put({ ...LOGIN, vorlId: vorl.id, origin: site.url });
     await call('browser_open', { url: site.url });
     const effectOf = async (name: string, input: JsonObject) => {
       const tool = runtime.registry.get(name) as Tool;
@@ -321,8 +323,11 @@ describe.skipIf(!chromiumPath)("a project's browser", { timeout: 120_000 }, () =
     const saving = (text: string) => effectOf('browser_type', { target: 'Street', text, and_click: 'Save' });
     expect(await saving('A red kite, 12:30')).toBe('modify');
     expect(await saving('Rua da Eva 13')).toBe('communicate');
+    for (const target of ['Done', 'Gift'])
+      expect(await effectOf('browser_click', { target }), target).toBe('modify');
     await call('browser_type', { target: 'Street', text: 'Rua da Eva 13' });
-    expect(await effectOf('browser_click', { target: 'Save' })).toBe('communicate');
+    for (const target of ['Save', 'OK', 'Public'])
+      expect(await effectOf('browser_click', { target }), target).toBe('communicate');
   });
 
   test('only where its owner spoke of a site is a project signed in, and there it changes only what they ordered or allowed', async () => {

@@ -30,6 +30,7 @@ import {
   saidAround,
   sitesUnder,
 } from './page-reading.ts';
+import { PRICE } from './prices.ts';
 import { isWebPage } from './sign-in/sign-in-address.ts';
 import { endsSomething } from './usual-presses.ts';
 
@@ -40,7 +41,21 @@ const LONGEST_FORM = 3000;
 const LONGEST_SUM = 1500;
 const MOST_SHOWN = 50;
 
+const LONGEST_CHOICE = 60;
 const CHOICES = new Set(['row', 'option', 'gridcell', 'treeitem', 'radio', 'checkbox', 'menuitemradio']);
+/** What a usual "OK" may agree to in an account: "Eve wants access to your pictures" */
+const OTHERS_WANT = new RegExp(
+  `(?<!\\p{L})(?:${[
+    'wants?|would like|asks?|asked|requests?|requested|invites?|invited|access|public|every(?:one|body)|any(?:one|body)|owner|ownership|accounts?|device|computer|from now on',
+    'möchten?|bittet|fragt|zugriff|öffentlich|jeder|alle können|konto|gerät|ab sofort|veut|demande|accès|publi[cq]\\p{L}*|tout le monde|compte|appareil|désormais',
+    'quiere|solicita|pide|acceso|públic[oa]|todos pueden|cuenta|dispositivo|vuole|chiede|accesso|pubblic[oa]|chiunque|quer|pede|acesso|qualquer pessoa|conta',
+    'wil|vraagt|toegang|openbaar|iedereen|apparaat',
+  ].join('|')})(?!\\p{L})`,
+  'iu',
+);
+/** Such a choice may count at once. */
+const WHO_SEES =
+  /(?<!\p{L})(?:people|public|every(?:one|body)|any(?:one|body)|owners?|members?|friends|visible|can see|with the link|personen|öffentlich|jeder|sichtbar|mitglieder|freunde|publi[cq]\p{L}*|tout le monde|amis|membres|visible|personnes|públic[oa]|personas|miembros|amigos|pubblic[oa]|persone|membri|amici|pessoas|membros|openbaar|iedereen|vrienden|leden)(?!\p{L})/iu;
 /** "Search trains", also where that is sent like a form */
 const SEARCHES =
   /^(?:search|find|suche|finde|rechercher|chercher|trouver|buscar|cerca|trova|pesquisar|procurar|zoek)/i;
@@ -143,7 +158,13 @@ export async function weighClick(
     );
   };
   const isExpected = async () => {
+    const notice = leadsOn ? '' : await element.evaluate(noticeAround);
+    // The name of a row can be a whole mail.
+    if (isChoice && control.name.length < LONGEST_CHOICE)
+      return !leave.hasAccount(places) || !WHO_SEES.test(`${names.join(' ')} ${notice}`);
     if (!isButton || leadsOn || isToLook) return true;
+    if (isInAccount && !names.some(endsSomething) && OTHERS_WANT.test(notice)) return false;
+    if (isInAccount && around.isWindow && PRICE.test(notice) && !names.some(fillsBasket)) return false;
     if (names.some(replies) && (typed !== '' || (await element.evaluate(isAnythingWritten)))) return false;
     if (isInAccount && !(await savesOnlyWhatWasSaid(page, leave, typed))) return false;
     if (/cookie/i.test(around.words) && COOKIE_CHOICES.test(around.others)) return true;
@@ -255,6 +276,15 @@ function standsWith(element: Element, wanted: string): boolean {
   const root = element.getRootNode() as Document | ShadowRoot;
   const fields = root.querySelectorAll(wanted);
   return [...fields].some((each) => formOf(each) === formOf(element));
+}
+
+/** Runs in the page. What stands in the window, the row or the list that an element belongs to. */
+function noticeAround(element: Element): string {
+  const around = element.closest(
+    '[role=dialog], [role=alertdialog], dialog, li, tr, aside, fieldset, [role=alert], [role=listitem], [role=listbox], [role=radiogroup]',
+  );
+  const label = around?.getAttribute('aria-label') ?? '';
+  return `${label} ${around?.textContent ?? ''}`.slice(0, 1000);
 }
 
 /** Runs in the page. */

@@ -1,5 +1,4 @@
 import type { ApprovalStatus } from '../../../../core/foundation/vocabulary/cards/approval-card.ts';
-import { nonBlankText } from '../../../client/messages/values.ts';
 import { type MessageProps, useChat } from '../../chat.ts';
 import { Card, Outcome } from '../card.tsx';
 import { ApprovalChoices } from './approval-choices.tsx';
@@ -15,7 +14,7 @@ export function ApprovalCard({ message }: MessageProps<'approval'>) {
     <Card
       icon={asked.isHandoff ? 'hand' : 'shield'}
       tone={isOpen ? 'orange' : 'muted'}
-      title={nonBlankText(message.data.taskTitle) ?? 'Needs your OK'}
+      title="Needs your OK"
       settled={
         isOpen ? undefined : { gist: gistOf(asked), outcome: <ApprovalOutcome status={asked.status} /> }
       }
