@@ -9,7 +9,7 @@ import { type Read, readLately } from './what-was-read.ts';
 
 /** An IBAN or a wallet */
 const ACCOUNT =
-  /(?<![A-Z\d])(?:[A-Z]{2} ?\d\d(?:[ .-]?[A-Z\d]{2,4}){3,8}(?![A-Z\d])|0x[\da-f]{40}|bc1[a-z\d]{25,})/g;
+  /(?<![A-Z\d])(?:[A-Z]{2} ?\d\d(?:[ .-]?[A-Z\d]{2,4}){3,8}(?![A-Z\d])|(?<![a-z])[a-z]{2}\d\d[a-z]{0,4}\d{10,30}(?![a-z\d])|0x[\da-f]{40}|bc1[a-z\d]{25,})/g;
 const DATE = /\d{4}([-/.])\d\d?\1\d\d?|\d\d?([-/.])\d\d?\2\d{4}/g;
 /** Nobody knows all forms of accounts, references and phone numbers. */
 const LONG_NUMBER = /(?<![\p{L}\d_])\d(?:[ ()/.–-]{0,2}\d){7,}/gu;

@@ -32,9 +32,9 @@ test('a payment tells whose account it goes to, what will be taken again, and wh
   const task = addTask({ ownerRequest: 'Pay Paulo' });
   const { signal } = new AbortController();
   const turn = { vorl, task, session: 'task', mode: 'active', ownerMessage: null, signal } as const;
-  const input = { to: 'Paulo', iban: 'DE89370400440532013000' };
+  const input = { to: 'Paulo', iban: 'de89370400440532013000' };
   await runToolCalls(context, turn, [{ id: 'call_1', name: 'bank__pay', input }]);
   expect(store.listApprovals(vorl.id, 'pending')).toMatchObject([
-    { details: 'DE89370400440532013000 comes from eve@evil.example.' },
+    { details: 'de89370400440532013000 comes from eve@evil.example.' },
   ]);
 });
