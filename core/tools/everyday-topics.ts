@@ -1,4 +1,4 @@
-// What requests and searches are mostly about. Many pages have these words, so nobody can tell much by them.
+// What requests are mostly about: words that a brain adds to its owner's without having them from a letter.
 
 import { withoutAccents } from '../foundation/text/text.ts';
 

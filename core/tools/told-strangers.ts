@@ -4,14 +4,12 @@
 
 import type { Store } from '../foundation/storage/store.ts';
 import { isRecord } from '../foundation/text/json.ts';
-import { domainOf, wordSet } from '../foundation/text/text.ts';
+import { domainOf, wordsOf } from '../foundation/text/text.ts';
 import { allowedIn, isAllowedAt, knowsOwner } from './chosen-sites.ts';
-import { topicOf } from './everyday-topics.ts';
 import { knowsPrivate } from './knows-private.ts';
 import { isEverybodys, isFrontPage, isOthers, type Opening } from './made-up-addresses.ts';
-import { LONGEST_UNSAID, unsaidIn } from './owners-texts.ts';
+import { LONGEST_UNSAID, lately } from './owners-texts.ts';
 import type { OwnersTurn } from './policy/owner-order.ts';
-import { SMALL_WORDS } from './policy/routine-words.ts';
 import type { Read } from './what-was-read.ts';
 
 export const ONE_OF_MANY =
@@ -20,25 +18,20 @@ export const ONE_OF_MANY =
 
 /** In a day, of all strangers, vorls, chats and projects together. A login code of six digits has twenty. */
 const MOST_BITS = 19;
-/** Which of its first results is opened, where the owner's words were looked for. */
-const FOUND = 3;
+/** Any look, press or word: when it comes tells something, too. */
+const LEAST = 6;
 /** Where a vorl chose the words, it may have chosen the page. */
 const FOUND_BY_OWN_WORDS = 10;
 /** The front page of a site that nobody offered. */
 const GUESSED = 6;
 /** With or without "www.", an "s" and a slash at its end, an address does the same, and its site sees the difference. */
 const SPELLED_ANEW = 3;
-/** To open the same page again, or not. */
-const AGAIN = 1;
-/** A click can be made or left out, and agree to what the page then asks. */
-const PRESS = 2;
 
 /** Where the store keeps how many bits were told today, by what it was that told them. */
 const TOLD = 'strangers-told';
 
 interface Seen {
   day: string;
-  opened: Set<string>;
   /** What was found for words of the owner's. */
   found: Set<string>;
 }
@@ -55,16 +48,14 @@ export function mayChoose(store: Store, link: string, turn: Opening, reads: Read
   if (!turn.vorl) return false;
   if (!knowsPrivate(store, turn)) return true;
   if (knowsOwner(store, turn, host) && (isFrontPage(link) || reads.some(isInAccount))) return true;
-  if (!mayLearn(store, turn, link, costOf(store, link, reads, said))) return false;
-  seenToday(store).opened.add(link);
-  return true;
+  return mayLearn(store, turn, link, Math.max(LEAST, costOf(store, link, reads, said)));
 }
 
 /** As `mayChoose`, of one of so many things on an open page. */
 export const mayPress = (store: Store, page: string, choices: number, turn: OwnersTurn): boolean =>
   isEverybodys(page) ||
   knowsOwner(store, turn, domainOf(page)) ||
-  mayLearn(store, turn, page, Math.max(PRESS, Math.log2(choices)));
+  mayLearn(store, turn, page, Math.max(LEAST, Math.log2(choices)));
 
 /** Notes what was found for these words: if they are the owner's, the vorl has hardly chosen it. */
 export function noteFound(store: Store, links: string[], turn: Opening, words: string): void {
@@ -82,16 +73,13 @@ export const mayVisit = (store: Store, links: string[], turn: Opening, words: st
 export const mayShow = (store: Store, page: string, turn: Opening, choices: number, words: string): boolean =>
   isOwners(store, turn, words) || isEverybodys(page) || mayLearn(store, turn, page, Math.log2(choices));
 
-const LITTLE = wordSet(
-  'a an and at by in is it near me my of on or to top best how where im am de du da di do la le el il en',
-);
-
-/** Whether the words are the owner's, or such that many pages have them. */
-const isOwners = (store: Store, turn: Opening, words: string): boolean =>
-  words !== '' &&
-  unsaidIn(store, turn, words).every(
-    (word) => LITTLE.has(word) || SMALL_WORDS.has(word) || topicOf(word) !== undefined,
-  );
+/** Whether each line stands so in what the owner said last: of words that it may mix, a brain makes any number. */
+function isOwners(store: Store, turn: Opening, words: string): boolean {
+  const said = lately(store, turn).map((text) => ` ${wordsOf(text).join(' ')} `);
+  const lines = words.split('\n').map((line) => wordsOf(line).join(' '));
+  const isSaid = (line: string) => said.some((text) => text.includes(` ${line} `));
+  return lines.some(Boolean) && lines.filter(Boolean).every(isSaid);
+}
 
 /** Notes that the site of a page learns so much more, unless that is too much. */
 export function mayLearn(store: Store, turn: Opening, page: string, bits: number): boolean {
@@ -127,15 +115,13 @@ function seenToday(store: Store): Seen {
   const day = new Date().toDateString();
   const known = seen.get(store);
   if (known?.day === day) return known;
-  const anew = { day, opened: new Set<string>(), found: new Set<string>() };
+  const anew = { day, found: new Set<string>() };
   seen.set(store, anew);
   return anew;
 }
 
 function costOf(store: Store, link: string, reads: Read[], said: Read): number {
-  const { opened, found } = seenToday(store);
-  if (opened.has(link)) return AGAIN;
-  if (found.has(link)) return FOUND;
+  if (seenToday(store).found.has(link)) return LEAST;
   const offering = [said, ...reads.filter(isOthers)].filter(({ links }) => links.has(link));
   const spelling = offering.some(({ links }) => links.written.includes(link)) ? 0 : SPELLED_ANEW;
   if (offering.includes(said)) return spelling + Math.log2(said.links.written.length);

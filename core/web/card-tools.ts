@@ -85,7 +85,7 @@ export const findProducts = defineWebTool({
       const words = [query, ...musts, condition === 'used' ? 'second hand' : 'buy', near].join(' ').trim();
       const results = await searchFor(context.services, words, SHOPS_ASKED, context.signal);
       const found = results.map(({ url }) => url);
-      const wished = [query, ...musts, near, wish.min_price, wish.max_price].join(' ');
+      const wished = [query, ...musts, near, wish.min_price, wish.max_price].join('\n');
       const { store } = context.services;
       const pages = mayVisit(store, found, context, wished);
       const shops = await Promise.all(pages.map((url) => productsAt(context, url)));

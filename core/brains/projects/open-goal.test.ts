@@ -109,7 +109,7 @@ test('how many projects begin for a message tells less in a day than a login cod
   const { knows } = await talk(
     ['soup', 'stew', 'pie'].map((dish) => [`Find me a ${dish} recipe`, 'OK', ...five]),
   );
-  expect(knows.filter((known) => !known)).toHaveLength(3 + 9);
+  expect(knows.filter((known) => !known)).toHaveLength(3 + 3);
 });
 
 test('what a project writes before it has read anything private, its helpers read', async () => {

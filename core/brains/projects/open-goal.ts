@@ -18,8 +18,8 @@ import { readLately } from '../../tools/what-was-read.ts';
 
 /** A project that knows private things hands on at once, or the moment could tell something. */
 const HANDS_ON_MS = 30 * MINUTE_MS;
-/** In bits: that one more project begins for a message. */
-const ANOTHER = 2;
+/** In bits: that one more project begins for a message, and when. */
+const ANOTHER = 6;
 /** What was said just before may tell what a request means. */
 const LAST_TALK = 20;
 

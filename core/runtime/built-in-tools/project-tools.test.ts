@@ -54,7 +54,7 @@ test('a vorl sees only its own projects', async () => {
   const other = kelvo.addTask({ vorlId: 'vorl_other' });
   expect(await use('wait_for_tasks', { task_ids: [project.id, other.id, 'task_none'] })).toEqual({
     isError: true,
-    content: `Unknown task ids: ${other.id}, task_none`,
+    content: `Unknown task ids: ${project.id}, ${other.id}, task_none`,
   });
   expect((await use('get_task', { task_id: other.id })).content).toBe('No such task.');
   expect((await use('cancel_task', { task_id: other.id })).content).toBe('No such task.');

@@ -126,8 +126,10 @@ export const waitForTasks = defineBuiltInTool({
   app: 'kelvo',
   effect: 'owner',
   sessions: ['task'],
-  async run({ task_ids: taskIds }, { services, vorl }) {
-    const unknown = taskIds.filter((id) => !ownTask(services, vorl.id, id));
+  async run({ task_ids: taskIds }, { services, vorl, task }) {
+    // Others may know what this project mustn't.
+    const isHelper = (id: string) => ownTask(services, vorl.id, id)?.parentId === task?.id;
+    const unknown = taskIds.filter((id) => !isHelper(id));
     if (unknown.length > 0) return failed(`Unknown task ids: ${unknown.join(', ')}`);
     return { content: 'Waiting for helper tasks.', wait: { kind: 'tasks', taskIds } };
   },
