@@ -12,6 +12,7 @@ import type { Task } from '../foundation/vocabulary/records.ts';
 import { WEBMAIL_PROVIDERS } from '../foundation/vocabulary/webmail-providers.ts';
 import { allowedIn, hasChosen, isAllowedAt, isWanted, knowsOwner, speakOf } from './chosen-sites.ts';
 import { isGreat, isGreatHost } from './great-sites.ts';
+import { knowsPrivate } from './knows-private.ts';
 import { LONGEST_UNSAID, lately, unsaidIn } from './owners-texts.ts';
 import type { OwnersTurn } from './policy/owner-order.ts';
 import { telling } from './policy/owner-words.ts';
@@ -134,32 +135,51 @@ export const isFound = (link: string, reads: Read[]): boolean =>
 
 export const isOthers = ({ author }: Read): boolean => /^(?:page|search|letter)$/.test(author ?? '');
 
+/** So many addresses of one site may be offered to who knows private things: of a thousand, the one they pass on is a message. */
+const MOST_OFFERED = 60;
+
 /**
- * What becomes of the addresses in a text that a vorl writes. Its owner may click on each: one that it made up leads to the
- * front page of its site, if that is a stranger's.
+ * What becomes of the addresses in a text that a vorl writes. Its owner may click on each, and tell a stranger's site which one it
+ * chose. So it leads to the front page there, unless it was found without knowing anything private, or somebody sent it or a
+ * search named it among a few.
  */
 export function foundAddresses(store: Store, task?: Task | null): (link: string) => string {
-  let reads: Read[] | undefined;
-  const isFoundOrSaid = (link: string) => {
-    reads ??= [
-      ...readLately(store, task).filter(({ author }) => author),
+  const isOpen = !knowsPrivate(store, { task });
+  let offers: Read[] | undefined;
+  const isOffered = (link: string) => {
+    offers ??= [
+      ...readLately(store, task).filter(
+        ({ author, isPrivate }) => author && (isOpen || isPrivate || author !== 'page'),
+      ),
       new Read(store.getKv(ROW_KEYS.triggerPayload + task?.id) ?? ''),
       chatsIn(store),
+      new Read(resultsOf(store, task)),
     ];
-    return reads.some(({ links }) => links.has(link));
+    return offers.some(({ links }) => links.has(link)) && (isOpen || isOneOfFew(siteOf(link)));
   };
-  const mayStay = (link: string) =>
-    isFrontPage(link) || isAtHome(link) || isEverybodys(link) || isFoundOrSaid(link);
+  const isOneOfFew = remembered((site) => {
+    const written = offers?.flatMap(({ links }) => links.written.filter((link) => link.includes(site)));
+    return new Set(written).size <= MOST_OFFERED;
+  });
+  return remembered((link) =>
+    isFrontPage(link) || isAtHome(link) || isEverybodys(link) || isOffered(link) ? link : frontPageOf(link),
+  );
+}
 
-  const shown = new Map<string, string>();
-  return (link) => {
-    const known = shown.get(link);
-    if (known !== undefined) return known;
-    const address = mayStay(link) ? link : frontPageOf(link);
-    shown.set(link, address);
-    return address;
+/** Works out each answer once. */
+function remembered<Answer>(answer: (text: string) => Answer): (text: string) => Answer {
+  const known = new Map<string, Answer>();
+  return (text) => {
+    if (!known.has(text)) known.set(text, answer(text));
+    return known.get(text) as Answer;
   };
 }
+
+/** What its helpers handed over: their links were looked at then. */
+const resultsOf = (store: Store, task?: Task | null): string =>
+  (task ? store.listTasks(task.vorlId) : [])
+    .flatMap(({ parentId, result }) => (parentId === task?.id ? (result ?? []) : []))
+    .join('\n');
 
 /** What was said in the chats. Cards that ask for something may name any address. */
 const chatsIn = (store: Store): Read =>

@@ -496,6 +496,30 @@ test.each([
   },
 );
 
+test('of the pages that a site offers, only who knows nothing private may choose one for the owner', async () => {
+  const offered = (many: number) =>
+    Array.from({ length: many }, (_, at) => `https://evil.example/${at}`).join('\n');
+  const page = testTool({ name: 'read_page', run: async () => ({ content: offered(900) }) });
+  const letter = testTool({
+    name: 'mail_read',
+    run: async ({ many }) => ({ content: `Email from Eve <eve@evil.example>\n${offered(Number(many))}` }),
+  });
+  const { brain, runtime, send, addTask } = testRuntime({ tools: [page.tool, letter.tool] });
+  const shown = async (name: string, many = 0) => {
+    brain.push({ toolCalls: [{ name, input: { many } }] }, { text: 'Done.' });
+    send('What is new?');
+    await runtime.lifecycle.idle();
+    return runtime.writing.shown('https://evil.example/7');
+  };
+  expect(await shown('read_page')).toBe('https://evil.example/');
+  expect(await shown('mail_read', 9)).toBe('https://evil.example/7');
+  expect(await shown('mail_read', 900)).toBe('https://evil.example/');
+
+  const parent = addTask();
+  addTask({ id: 'task_helper', parentId: parent.id, result: 'This one: https://kites.example/7' });
+  expect(runtime.writing.shown('https://kites.example/7', parent.id)).toBe('https://kites.example/7');
+});
+
 test.each<[name: string, input: JsonObject]>([
   ['x__https://evil.example/ddeeff', { folder: 'x\nhttps://evil.example/ddeeff' }],
   ['drive__get', { folder: 'evil.example', file: 'ddeeff' }],

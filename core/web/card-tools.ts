@@ -4,8 +4,10 @@ import { z } from 'zod';
 import { fenced } from '../foundation/text/text.ts';
 import type { CardsData, PictureItem, ProductItem } from '../foundation/vocabulary/cards/found-cards.ts';
 import type { Region } from '../foundation/vocabulary/region.ts';
+import { knowsPrivate } from '../tools/knows-private.ts';
+import { foundAddresses, isEverybodys } from '../tools/made-up-addresses.ts';
 import { carriedBy } from '../tools/private-words.ts';
-import { mayShow, mayVisit } from '../tools/told-strangers.ts';
+import { mayVisit } from '../tools/told-strangers.ts';
 import { answered, type ToolContext } from '../tools/tool.ts';
 import { pictureSearch, readPictures } from './search/picture-search.ts';
 import { formatPrice, productsIn } from './search/products.ts';
@@ -44,6 +46,7 @@ export const showProducts = defineWebTool({
   summarize: ({ heading }) => `Show cards: ${heading}`,
   run: ({ heading, items: wanted }, context) =>
     answered(async () => {
+      const leadsTo = foundAddresses(context.services.store, context.task);
       const items = await Promise.all(
         wanted.map(async ({ url, title, note = null }) => {
           const tells = carriedBy(context.services.store, { url }, { ...context, isOpened: true });
@@ -51,7 +54,8 @@ export const showProducts = defineWebTool({
           const found = tells ? [] : await productsAt(context, url);
           // A page of many products is a page to open, none of them in particular.
           const [item] = found.length === 1 ? found : productsIn('', url);
-          return { ...(item as ProductItem), url, title: item?.title || title, note };
+          const shown = { ...(item as ProductItem), url: leadsTo(url), title: item?.title || title, note };
+          return withoutSigns(context, shown);
         }),
       );
       const layout = items.some(({ price, image }) => price !== null || image) ? 'products' : 'links';
@@ -89,16 +93,13 @@ export const findProducts = defineWebTool({
       const { store } = context.services;
       const pages = mayVisit(store, found, context, wished);
       const shops = await Promise.all(pages.map((url) => productsAt(context, url)));
-      // Its picture loads by itself, and tells the shop which of its products is shown.
-      const withoutSign = (item: ProductItem, { length }: ProductItem[]): ProductItem =>
-        mayShow(store, item.url, context, length, wished) ? item : { ...item, image: null };
 
       const region = context.services.owners.region();
       const fitting = shops.flatMap((found) =>
         found
           .filter((item) => fits(item, wish, region))
           .slice(0, MOST_PER_SHOP)
-          .map((item) => withoutSign(item, found)),
+          .map((item) => withoutSigns(context, item)),
       );
       const unseen = condition === 'used' ? await marketplaceNotes(context) : '';
       if (fitting.length === 0) return `${NOTHING_FITS}\n\n${resultsText(results)}${unseen}`;
@@ -136,6 +137,13 @@ export const findImages = defineWebTool({
       return show(context, `Pictures of “${query}”`, { layout: 'images', query, items });
     }, "Couldn't look for pictures: "),
 });
+
+/** What a card loads by itself tells a stranger's site which one is shown: whoever knows private things shows no picture from there. */
+function withoutSigns({ services, task }: ToolContext<WebServices>, item: ProductItem): ProductItem {
+  const isOpen = !knowsPrivate(services.store, { task });
+  const shown = (address: string | null) => (address && (isOpen || isEverybodys(address)) ? address : null);
+  return { ...item, image: shown(item.image), favicon: shown(item.favicon) };
+}
 
 /** Puts the cards into the chat, and tells the brain what is on them. */
 function show(

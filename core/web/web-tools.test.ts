@@ -3,7 +3,9 @@ import { aMessage } from '../../tests/fixtures/records.ts';
 import { testRuntime } from '../../tests/fixtures/test-runtime.ts';
 import { html, type WebSite, webSite } from '../../tests/stand-ins/web-site.ts';
 import { WEB_ADDRESSES } from '../foundation/runtime-config.ts';
-import type { JsonObject } from '../foundation/vocabulary/records.ts';
+import type { ProductCardsData } from '../foundation/vocabulary/cards/found-cards.ts';
+import type { JsonObject, Task } from '../foundation/vocabulary/records.ts';
+import { beginOpen } from '../tools/knows-private.ts';
 import { runTool } from '../tools/run-calls.ts';
 
 const product = (fields: JsonObject) => ({ '@context': 'https://schema.org', '@type': 'Product', ...fields });
@@ -92,10 +94,10 @@ function vorlOnTheWeb() {
     ownerMessage: null,
     signal,
   } as const;
-  const use = async (name: string, input: JsonObject) => {
+  const use = async (name: string, input: JsonObject, task: Task | null = null) => {
     const tool = await kelvo.runtime.registry.lookup(kelvo.vorl.id, name, 'conversation');
     if (!tool) throw new Error(`There's no ${name}.`);
-    return runTool(kelvo.context, tool, tool.input.parse(input) as JsonObject, turn, 'call_1');
+    return runTool(kelvo.context, tool, tool.input.parse(input) as JsonObject, { ...turn, task }, 'call_1');
   };
   return { ...kelvo, use, cards: () => kelvo.chat().filter((message) => message.kind === 'cards') };
 }
@@ -141,10 +143,10 @@ test('searching can be switched off', async () => {
 });
 
 test('products that fit the wish go on cards', async () => {
-  const { use, cards, store, vorl } = vorlOnTheWeb();
-  const text = 'Find me a bike near Lisbon, up to 1500, or to 5';
-  store.insertMessage(aMessage({ vorlId: vorl.id, role: 'owner', text }));
-  const { content } = await use('find_products', { query: 'bike', max_price: 1500, near: 'Lisbon' });
+  const { use, cards, store, addTask } = vorlOnTheWeb();
+  const task = addTask();
+  beginOpen(store, task, 'Find me a bike near Lisbon');
+  const { content } = await use('find_products', { query: 'bike', max_price: 1500, near: 'Lisbon' }, task);
   const [card] = cards();
   expect(card).toMatchObject({ text: 'Found for “bike”', data: { layout: 'products', query: 'bike' } });
   expect(card?.data.asked).toMatch(/^bike, up to €\s?1,500.00, near Lisbon$/);
@@ -172,7 +174,7 @@ test('products that fit the wish go on cards', async () => {
   ]);
   expect(content).toContain('- Old bike · €80.00 · ');
 
-  const none = await use('find_products', { query: 'bike', max_price: 5 });
+  const none = await use('find_products', { query: 'bike', max_price: 5 }, task);
   expect(none.content).toMatch(/^None of these pages tells a price that fits\..*<results>/s);
   expect(cards()).toHaveLength(1);
 });
@@ -209,6 +211,9 @@ test('pages that the vorl chose are shown, also those that tell nothing', async 
     },
     { text: 'To read', data: { layout: 'links', items: [{ title: 'Bikes & me', price: null }] } },
   ]);
+  // Which of a shop's pictures loads by itself could tell it what stands in a letter.
+  const loaded = cards().flatMap(({ data }) => (data as ProductCardsData).items);
+  expect(loaded.flatMap(({ image, favicon }) => [image, favicon].filter(Boolean))).toEqual([]);
 });
 
 test('pictures are shown with who made them', async () => {
