@@ -18,8 +18,8 @@ import { readLately } from '../../tools/what-was-read.ts';
 
 /** A project that knows private things hands on at once, or the moment could tell something. */
 const HANDS_ON_MS = 30 * MINUTE_MS;
-/** In bits: that one more project begins for a message, and when. */
-const ANOTHER = 6;
+/** In bits: that one more project begins for a message, or for a project that knows private things, and when. */
+const ANOTHER = { project: 6, helper: 10 };
 /** What was said just before may tell what a request means. */
 const LAST_TALK = 20;
 
@@ -54,7 +54,9 @@ function inOwnersWords(store: Store, task: Task, asked: Message): string | null 
     .listTasks(task.vorlId)
     .some(({ id, originRef }) => id !== task.id && originRef === asked.id);
   // All that is chosen by the brain that begins it.
-  return mayBeginOpen(store, (isFirst ? 0 : ANOTHER) + bits) ? part : null;
+  return mayBeginOpen(store, (task.parentId ? ANOTHER.helper : isFirst ? 0 : ANOTHER.project) + bits)
+    ? part
+    : null;
 }
 
 /** In the middle of a sentence, and all numbers of more than two digits but years. */
