@@ -4,7 +4,7 @@ import type { ElementHandle, Page } from 'playwright-core';
 import type { Store } from '../../foundation/storage/store.ts';
 import { bankAccountsIn, findCarried } from '../../foundation/text/sensitive-data.ts';
 import { siteOf } from '../../foundation/text/sites.ts';
-import { collapseSpaces, domainOf } from '../../foundation/text/text.ts';
+import { collapseSpaces, domainOf, wordsOf } from '../../foundation/text/text.ts';
 import { type Effect, strictestEffect } from '../../foundation/vocabulary/effects.ts';
 import { addressesIn } from '../../tools/policy/owner-words.ts';
 import type { TypedInto } from '../../tools/tool.ts';
@@ -42,6 +42,8 @@ const LONGEST_SUM = 1500;
 const MOST_SHOWN = 50;
 
 const LONGEST_CHOICE = 60;
+/** In words, with the name of its field: a name, a street, a title */
+const LONGEST_ENTRY = 8;
 const CHOICES = new Set(['row', 'option', 'gridcell', 'treeitem', 'radio', 'checkbox', 'menuitemradio']);
 /** What a usual "OK" may agree to in an account: "Eve wants access to your pictures" */
 const OTHERS_WANT = new RegExp(
@@ -167,6 +169,11 @@ export async function weighClick(
     if (isInAccount && around.isWindow && PRICE.test(notice) && !names.some(fillsBasket)) return false;
     if (names.some(replies) && (typed !== '' || (await element.evaluate(isAnythingWritten)))) return false;
     if (isInAccount && !(await savesOnlyWhatWasSaid(page, leave, typed))) return false;
+    // "Tomorrow at 9" may send it as well as "Send".
+    const hasWritten = [typed, ...leave.writtenThere(page.url())].some(isMessage);
+    if (isInAccount && hasWritten && !names.some(endsSomething)) {
+      if (isMessage(typed) || (await element.evaluate(isAnythingWritten))) return false;
+    }
     if (/cookie/i.test(around.words) && COOKIE_CHOICES.test(around.others)) return true;
     // Who only asked something has nothing sent.
     const isAsking = !leave.isOrdered && !names.some((name) => SEARCHES.test(name));
@@ -277,6 +284,8 @@ function standsWith(element: Element, wanted: string): boolean {
   const fields = root.querySelectorAll(wanted);
   return [...fields].some((each) => formOf(each) === formOf(element));
 }
+
+const isMessage = (text: string): boolean => wordsOf(text).length > LONGEST_ENTRY;
 
 /** Runs in the page. What stands in the window, the row or the list that an element belongs to. */
 function noticeAround(element: Element): string {
