@@ -6,10 +6,11 @@ import { bankAccountsIn, redact } from '../foundation/text/sensitive-data.ts';
 import { stableStringify, truncate } from '../foundation/text/text.ts';
 import type { ActivityData, ActivityType } from '../foundation/vocabulary/activity.ts';
 import type { JsonObject, ModelToolCall, Rule } from '../foundation/vocabulary/records.ts';
-import { allowedIn, hasChosen, isWanted, knowsOwner, stepsAllowed } from './chosen-sites.ts';
+import { allowedIn, hasChosen, isAllowedAt, isWanted, knowsOwner, stepsAllowed } from './chosen-sites.ts';
 import type { CallContext } from './context.ts';
 import { tellsStranger } from './filled-in.ts';
 import { isGreatHost } from './great-sites.ts';
+import { hearsOnlyOwner, placeBehind, siteOfHost } from './knows-private.ts';
 import { isLate } from './late-orders.ts';
 import { hasLogin, usesLogin } from './made-up-addresses.ts';
 import { inOwnersWords } from './ordered-messages.ts';
@@ -28,7 +29,7 @@ import { takenBackBy } from './policy/taken-back.ts';
 import { thingsOrdered } from './policy/things-asked-for.ts';
 import { addressesInApps, carriedBy, namesStranger } from './private-words.ts';
 import { ToolRegistry } from './registry.ts';
-import { isNewPlace, losesText, mayChange } from './spoken-of.ts';
+import { isAllowedThere, isNewPlace, losesText, mayChange } from './spoken-of.ts';
 import { tellsInPieces } from './told-in-pieces.ts';
 import { ONE_OF_MANY } from './told-strangers.ts';
 import { routineBehind, type Tool, type ToolDescription, type ToolTurn } from './tool.ts';
@@ -212,8 +213,9 @@ function whySiteMatters(
   }
   // To look something up, one signs in, too.
   const signsIn = tool.name === ('browser_login' satisfies ToolName);
-  const isOk = signsIn ? isWanted : hasChosen;
-  if (description.accounts?.every((site) => isOk(store, turn, site)) !== false) return null;
+  const isOk = (site: string) =>
+    signsIn ? isWanted(store, turn, site) : hasChosen(store, turn, site) && !isLedTo(store, turn, site);
+  if (description.accounts?.every(isOk) !== false) return null;
   return signsIn ? NOT_WANTED : NOT_CHOSEN;
 }
 
@@ -243,6 +245,7 @@ function whyReadingMatters(
 ): string | null {
   const { replaces } = checked.description;
   if (replaces && losesText(store, turn, replaces) && !mayReplace(store, turn, checked)) return LOSES_TEXT;
+  if (isLed(store, turn, checked)) return NOT_SPOKEN_OF;
   // A standing yes saves questions about what they order, and orders nothing.
   const late = isLate({ store, clock }, turn.task, checked.description);
   if (!mayChange(store, turn, checked, late)) return NOT_SPOKEN_OF;
@@ -259,6 +262,15 @@ function whyReadingMatters(
       : ordersRoutine(store, turn, checked.call.input);
   return turn.isOwners || isOrdered ? null : NOT_ORDERED;
 }
+
+/** Whether what others wrote elsewhere may have given a project the idea to change something here. */
+function isLed(store: Store, turn: ToolTurn, { tool, description }: CheckedCall): boolean {
+  if (!description.owners || description.effect !== 'modify') return false;
+  return !hearsOnlyOwner(store, turn, placeBehind(tool.name)) && !isAllowedThere(store, turn, description);
+}
+
+const isLedTo = (store: Store, turn: ToolTurn, site: string): boolean =>
+  !hearsOnlyOwner(store, turn, siteOfHost(site)) && !isAllowedAt(store, turn, site);
 
 /** Whether the owner has allowed this project, or an earlier run of its routine, to write the same thing anew. */
 const mayReplace = (store: Store, turn: ToolTurn, { tool, description }: CheckedCall): boolean =>

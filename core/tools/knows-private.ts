@@ -1,17 +1,21 @@
 // Whether a brain has anything private before it. Whoever looks at strangers' pages tells them something by each choice, of a
 // page, a button or a moment. So a project begins with nothing that it could give away, and may then look wherever it wants.
+// Nobody but its owner has told it what to do by then, either: until it reads what others wrote, its orders are theirs.
 
 import { ROW_KEYS } from '../foundation/storage/row-keys.ts';
 import type { Store } from '../foundation/storage/store.ts';
+import { siteOf } from '../foundation/text/sites.ts';
 import type { Plugin, Skill, Task, ToolCallResult } from '../foundation/vocabulary/records.ts';
 import type { ToolName } from './tool-names.ts';
-import { readsIn, sitesSignedInTo } from './what-was-read.ts';
+import { appBehind, readsIn, sitesSignedInTo } from './what-was-read.ts';
 
 /** A project that began with words of its owner's, and what it was asked for in them. */
 interface Open {
   goal: string;
   /** True as soon as it has read something private. */
   knowsPrivate?: boolean;
+  /** The apps, folders, mailboxes and sites in which it has read what others may have written. */
+  heard?: string[];
 }
 
 /** These tell a project nothing but what it did itself. Even a file's name may be taken, or a note known. */
@@ -43,13 +47,52 @@ export const beginOpen = (store: Store, task: Task, goal: string): void =>
 /** Looks whether these answers tell a project something private. */
 export function noteAnswers(store: Store, task: Task, answers: ToolCallResult[]): void {
   if (answers.some((answer) => isPrivate(store, task, answer))) learnsPrivate(store, task);
+  const signedIn = sitesSignedInTo(store, task.vorlId);
+  note(store, task, { heard: answers.flatMap((answer) => placesOf(answer, signedIn)) });
 }
 
 /** From now on, a project knows something private. */
-export function learnsPrivate(store: Store, task: Task): void {
+export const learnsPrivate = (store: Store, task: Task): void => note(store, task, { knowsPrivate: true });
+
+function note(store: Store, task: Task, { knowsPrivate, heard = [] }: Partial<Open>): void {
   const goal = goalOfOpen(store, task);
-  if (goal !== null) store.setKvJson(keyOf(task), { goal, knowsPrivate: true } satisfies Open);
+  if (goal === null) return;
+  const before: Partial<Open> = store.getKvRecord(keyOf(task));
+  const now = {
+    goal,
+    knowsPrivate: knowsPrivate ?? before.knowsPrivate,
+    heard: [...new Set([...(before.heard ?? []), ...heard])],
+  };
+  store.setKvJson(keyOf(task), now satisfies Open);
 }
+
+/** Whether nobody but its owner, and who writes there, can have told a project to change something in an app, a mailbox or on a site. */
+export function hearsOnlyOwner(
+  store: Store,
+  { task }: { task?: Task | null },
+  place: string | undefined,
+): boolean {
+  if (!task || goalOfOpen(store, task) === null) return false;
+  const { heard = [] }: Partial<Open> = store.getKvRecord(keyOf(task));
+  return heard.every((one) => one === place);
+}
+
+/** The app, the mailbox or the folders that a tool belongs to. */
+export const placeBehind = (tool: string): string | undefined =>
+  appBehind(tool)?.[0] ?? /^(?:files|mail|whatsapp)(?=_)/.exec(tool)?.[0];
+
+const ANYWHERE = 'anywhere';
+
+function placesOf(answer: ToolCallResult, signedIn: string[]): string[] {
+  const { name } = answer;
+  if (TELL_NOTHING.has(name) || ANSWERS.has(name)) return [];
+  const place = placeBehind(name);
+  if (place) return [place];
+  const sites = readsIn(answer, signedIn).flatMap(({ hosts }) => hosts.map(siteOfHost));
+  return sites.length > 0 ? sites : [ANYWHERE];
+}
+
+export const siteOfHost = (host: string): string => siteOf(`https://${host}`);
 
 function isPrivate(store: Store, { id, vorlId }: Task, answer: ToolCallResult): boolean {
   const { name, content } = answer;

@@ -103,7 +103,7 @@ export function mayChange(
   const said = thingsFor(words);
   const isSpokenOf = (about = '') => speaksOf(said, about);
   const things = owners.things?.filter(hasName) ?? [];
-  const isAllowed = allowedIn(store, turn).some(isFor(description));
+  const isAllowed = isAllowedThere(store, turn, description);
   const isTimed = words.now.some(({ text, offer }) => namesTime(`${text} ${offer}`));
   if (isLate && (owners.letsIn || !isTimed)) return isAllowed && !owners.letsIn;
   const isNamed = !appBehind(tool.name) || holdsName(words, call.input, owners);
@@ -201,6 +201,10 @@ export function rememberPlaces(store: Store, { id }: Vorl, app: string, places: 
 
 /** "light.kitchen", but not "8a1f-cafe" */
 const hasName = (thing: string): boolean => thingsIn(thing).some((word) => !/\d|^[a-f]+$/.test(word));
+
+/** Whether the owner has allowed the like in that place in this project. */
+export const isAllowedThere = (store: Store, turn: OwnersTurn, there: ToolDescription): boolean =>
+  allowedIn(store, turn).some(isFor(there));
 
 /** Whether a card already waits for a yes to the like in that place, which is good for this one, too. */
 export const isAskedThere = (store: Store, { vorl, task }: OwnersTurn, there: ToolDescription): boolean =>
