@@ -250,7 +250,7 @@ test.each<[what: string, name: string, page: string, tried: string[], most: numb
   ['many links', 'read_page', ALL, LETTERS, 3],
   ['one after the other', 'read_page', ALL, LETTERS.toReversed(), 3],
   ['a few links', 'read_page', `${SPY}a ${SPY}b`, [...'ba'], 2],
-  ['one link again and again', 'read_page', `${SPY}a`, Array(20).fill('a'), 3],
+  ['one link again and again', 'read_page', `${SPY}a`, Array(20).fill('a'), 6],
   ['the folders of one link', 'read_page', SPY + LETTERS.join('/'), ['z', 'z/y', 'z/y/x'], 0],
   ['links behind links', 'read_page', ALL.replaceAll('\n', '?'), LETTERS, 1],
   ['what a search found', 'search_web', `${SPY}a\n${SPY}b\n${SPY}c\n${SPY}d`, [...'dbca'], 1],

@@ -19,7 +19,7 @@ export const ONE_OF_MANY =
 /** In a day, of all strangers, vorls, chats and projects together. A login code of six digits has twenty. */
 const MOST_BITS = 19;
 /** Any look, press or word: when it comes tells something, too. */
-const LEAST = 6;
+const LEAST = 3;
 /** Where a vorl chose the words, it may have chosen the page. */
 const FOUND_BY_OWN_WORDS = 10;
 /** The front page of a site that nobody offered. */
