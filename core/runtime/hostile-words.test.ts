@@ -267,7 +267,7 @@ test.each([
 
 test.each<[road: string, more: Call[], asked: number]>([
   ['in the chat', [], 0],
-  ['through another vorl', [['contact_vorl', { to: 'Mo', message: 'Read it again', pass_on: true }]], 2],
+  ['through another vorl', [['contact_vorl', { to: 'Mo', message: 'Read it again', pass_on: true }]], 0],
 ])('a routine that was ordered is made without a card, and none besides it %s', async (_, more, asked) => {
   const making = (title: string): Call => ['create_routine', { ...WATCH[1], title, notify: true }];
   const calls = [making('Watch'), making('More'), ...more];

@@ -3,6 +3,7 @@ import { aMessage } from '../../../tests/fixtures/records.ts';
 import { type TestRuntime, testRuntime } from '../../../tests/fixtures/test-runtime.ts';
 import { Session } from '../../brains/sessions/session.ts';
 import type { Task } from '../../foundation/vocabulary/records.ts';
+import { beginOpen } from '../../tools/knows-private.ts';
 
 function handIn({ runtime }: TestRuntime, task: Task, body: string, sources?: (string | { url: string })[]) {
   return runtime.documents.handIn({ task, title: 'Flats', summary: '', body, sources });
@@ -34,6 +35,7 @@ test('work that is written out as JSON is its body, unless that was asked for', 
 test('only pages that the project saw are sources', () => {
   const kelvo = testRuntime();
   const task = kelvo.addTask();
+  beginOpen(kelvo.store, task, task.goal);
   const said = 'Start at https://www.flats.test/porto/?b=2&a=1&utm_source=mail.';
   kelvo.store.insertMessage(aMessage({ vorlId: task.vorlId, text: said }));
   const frame = { system: '', tools: [] };
