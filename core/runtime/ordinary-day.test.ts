@@ -78,8 +78,8 @@ test.each<[owner: string, vorl: string, words: string, ...calls: Call[]]>([
 test('what nobody spoke of costs one question for each app', async () => {
   const calls: Call[] = [['home__unlock_door', { name: 'Dentist' }], event('Football'), event('Dinner')];
   expect(await costOf({ words: "What's on this week?", calls })).toEqual([
-    expect.stringMatching(/^calendar__create_event: I'm not sure that you asked/),
-    expect.stringMatching(/^home__unlock_door: I'm not sure that you asked/),
+    expect.stringMatching(/^calendar__create_event: Something that I read/),
+    expect.stringMatching(/^home__unlock_door: Something that I read/),
   ]);
 });
 

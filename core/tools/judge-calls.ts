@@ -84,6 +84,9 @@ const NOT_WANTED =
 const NOT_SPOKEN_OF =
   "I'm not sure that you asked for this. If you allow it, I go on there for this project, and still ask before I send, buy or delete anything.";
 
+const LED =
+  'Something that I read elsewhere may have given me this idea. If you allow it, I go on there for this project, and still ask before I send, buy or delete anything.';
+
 const NEW_PLACE =
   "I haven't put anything there for you before, and others may see it. If you allow it, I use that place again whenever you ask for such a thing.";
 
@@ -96,6 +99,7 @@ const LEADS_ELSEWHERE =
 /** After a yes to such a card, a project may do more of the same. */
 export const GOOD_FOR_MORE: ReadonlySet<string> = new Set([
   NOT_SPOKEN_OF,
+  LED,
   NEW_PLACE,
   THEIR_LINK,
   ONE_OF_MANY,
@@ -245,7 +249,7 @@ function whyReadingMatters(
 ): string | null {
   const { replaces } = checked.description;
   if (replaces && losesText(store, turn, replaces) && !mayReplace(store, turn, checked)) return LOSES_TEXT;
-  if (isLed(store, turn, checked)) return NOT_SPOKEN_OF;
+  if (isLed(store, turn, checked)) return LED;
   // A standing yes saves questions about what they order, and orders nothing.
   const late = isLate({ store, clock }, turn.task, checked.description);
   if (!mayChange(store, turn, checked, late)) return NOT_SPOKEN_OF;
