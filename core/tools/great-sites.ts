@@ -2,6 +2,7 @@
 // it, or is led to by it. Of one that tells the public or its advertisers how often each page is opened, as encyclopedias,
 // registries of packages and markets do, only its search stands here.
 
+import { openedText } from '../foundation/text/opened-text.ts';
 import { domainOf, wordSet } from '../foundation/text/text.ts';
 
 /**
@@ -170,6 +171,8 @@ const GREAT = [
 const FRONT = /^(?:www|m|mobile)\./;
 /** Straight on to the first result, or to a site that is named by a sign; or it fills in what others will read. */
 const SENDS_ON = /[?&]btnI\b|[?&]q=[^&]*(?:!|%21|\\|%5c)|[?&](?:ve)?action=(?:edit|submit)|[?&]preload/i;
+/** Another site may begin there, or a way out of the folder. */
+const LEADS_ON = /\\|\/\/|\/\.\.|\d+(?:\.\d+){3}/;
 /** It names an account whose owner sees it counted: a key, or who is paid for sending visitors. "tracking-id" is a parcel's. */
 const IS_COUNTED = /[?&#][^?&#=]*(?:%|(?:(?<!-)id|key|tag|token|label)=)/i;
 
@@ -182,8 +185,11 @@ const beginningsOf = (site: string): string[] => BEGINNINGS.get(site.replace(FRO
 export function isGreat(address: string): boolean {
   const { pathname = '' } = URL.parse(address) ?? {};
   const place = (domainOf(address).replace(FRONT, '') + pathname).toLowerCase();
+  const plain = openedText(address.replace(/^\w+:\/\//, '')).normalize('NFKC');
   return (
     !SENDS_ON.test(address) &&
+    !SENDS_ON.test(plain) &&
+    !LEADS_ON.test(plain) &&
     !IS_COUNTED.test(address) &&
     beginningsOf(domainOf(address)).some((start) => `${place}/`.startsWith(start.replace(/(?<![-.])$/, '/')))
   );

@@ -8,7 +8,7 @@ vi.mock('#platform/network', () => ({
   checkedFetch: (check: (address: string) => void) => async (address: string) => {
     const { hostname, pathname } = new URL(address);
     check(hostname === 'rebound.example.com' ? '10.0.0.7' : '93.184.216.34');
-    const location = decodeURIComponent(pathname.slice(1));
+    const location = pathname === '/out' ? 'https://example.org/' : decodeURIComponent(pathname.slice(1));
     return location ? new Response('', { status: 302, headers: { location } }) : new Response('reached');
   },
 }));
@@ -30,4 +30,9 @@ test.each([
 
 test('but to another public one', async () => {
   expect(await open(`https://example.com/${encodeURIComponent('http://example.org/')}`)).toBe('reached');
+});
+
+test('what everybody looks up leads to no stranger by itself', async () => {
+  expect(await open('https://example.com/out')).toBe('reached');
+  await expect(open('https://www.bahn.de/out')).rejects.toThrow('It leads on to https://example.org/');
 });

@@ -1,6 +1,8 @@
 // Asks web servers, which may answer anything: only for so long, and in the owner's own network only if that is allowed.
 
 import { checkedFetch } from '#platform/network';
+import { siteOf } from '../../foundation/text/sites.ts';
+import { isEverybodys } from '../../tools/made-up-addresses.ts';
 import { refusalOf } from '../guard/address-guard.ts';
 import { refusePrivateHost } from '../guard/private-addresses.ts';
 
@@ -64,6 +66,9 @@ async function follow(
     if (!next || response.status < 300 || response.status > 399) return { response, url };
     await response.body?.cancel();
     url = new URL(next, url);
+    // A brain may write there what it likes, and so could tell any site that it is sent on to.
+    if (isEverybodys(start.href) && !isEverybodys(url.href) && siteOf(url.href) !== siteOf(start.href))
+      throw new Error(`It leads on to ${url.origin}/, which has to be opened by itself.`);
   }
   throw new Error('The address only leads on to others.');
 }
