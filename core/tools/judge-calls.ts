@@ -10,7 +10,7 @@ import { allowedIn, hasChosen, isAllowedAt, isWanted, knowsOwner, stepsAllowed }
 import type { CallContext } from './context.ts';
 import { tellsStranger } from './filled-in.ts';
 import { isGreatHost } from './great-sites.ts';
-import { hearsOnlyOwner, placeBehind, siteOfHost } from './knows-private.ts';
+import { hearsOnlyOwner, knowsPrivate, placeBehind, siteOfHost } from './knows-private.ts';
 import { isLate } from './late-orders.ts';
 import { hasLogin, usesLogin } from './made-up-addresses.ts';
 import { inOwnersWords } from './ordered-messages.ts';
@@ -175,6 +175,9 @@ export async function judgeCall(
   }
   const isUnread =
     decision.source === 'rule' && /^(?:run|review)$/.test(decision.action) && description.recipients;
+  // "Always" was said of the weather, and what else stands in the mail nobody reads first.
+  if (isUnread && knowsPrivate(context.store, turn))
+    return { action: 'ask', reason: CARRIES_PRIVATE, source: 'read' };
   if (isUnread && leadsElsewhere(context.store, turn, call.input))
     return { action: 'ask', reason: LEADS_ELSEWHERE, source: 'read' };
   const signed = isUnread ? { input: signedByVorl(context.store, turn, call.input) } : {};

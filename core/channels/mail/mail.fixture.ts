@@ -2,6 +2,7 @@ import { aMessage } from '../../../tests/fixtures/records.ts';
 import { testRuntime } from '../../../tests/fixtures/test-runtime.ts';
 import { newId } from '../../foundation/identifiers.ts';
 import type { JsonObject, Task } from '../../foundation/vocabulary/records.ts';
+import { beginOpen } from '../../tools/knows-private.ts';
 import { runToolCalls } from '../../tools/run-calls.ts';
 import { type MailRef, mailId } from './transport.ts';
 import { FakeMail } from './transports/fake-mail.fixture.ts';
@@ -31,6 +32,8 @@ export async function mailingKelvo() {
 
   /** A turn of the brain, in the chat after these words of the owner or in a project. Its calls pass the policy, and say what the owner does. */
   function turn(after: string | Task) {
+    // It has read nothing yet.
+    if (typeof after !== 'string') beginOpen(context.store, after, after.goal);
     const { signal } = new AbortController();
     const where =
       typeof after === 'string'

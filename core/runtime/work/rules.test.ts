@@ -122,7 +122,8 @@ test('"always" on a card counts for the people on it in that routine, and nowher
   kelvo = testRuntime({ brain, tools: [send.tool] });
   const { runtime, store, vorl } = kelvo;
   const sendAgain = async (originRef = 'rtn_1') => {
-    const run = { title: 'Letter', goal: 'Send it', origin: 'routine', originRef } as const;
+    const ownerRequest = 'Send it';
+    const run = { title: 'Letter', goal: ownerRequest, ownerRequest, origin: 'routine', originRef } as const;
     runtime.projects.begin({ vorlId: vorl.id, ...run });
     await runtime.lifecycle.idle();
     return store.listApprovals(vorl.id, 'pending');

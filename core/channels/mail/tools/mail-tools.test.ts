@@ -4,6 +4,7 @@ import { toolResultsOf } from '../../../brains/sessions/session.ts';
 import { DAY_MS, HOUR_MS } from '../../../foundation/clock.ts';
 import { newId } from '../../../foundation/identifiers.ts';
 import type { JsonObject, TranscriptEntry } from '../../../foundation/vocabulary/records.ts';
+import { learnsPrivate } from '../../../tools/knows-private.ts';
 import { runToolCalls } from '../../../tools/run-calls.ts';
 import { mailingKelvo, SAM } from '../mail.fixture.ts';
 import { MailProblem } from '../transport.ts';
@@ -276,6 +277,10 @@ test('a routine whose mail is always allowed asks no more, and nothing else may 
     'owner',
   );
   expect(await runOf(id)('mail_send', { ...lunch, body: 'Use 48213' })).toBe('approval');
+  const task = addTask({ id: newId('task'), origin: 'routine', originRef: id });
+  const reading = turn(task);
+  learnsPrivate(store, task);
+  expect(await reading('mail_send', lunch)).toBe('approval');
   expect(await runOf('rtn_other')('mail_send', lunch)).toBe('approval');
   expect(await turn(addTask())('mail_send', lunch)).toBe('approval');
   expect(await turn('What is new?')('mail_send', lunch)).toContain('needs their approval');
