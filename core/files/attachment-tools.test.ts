@@ -158,7 +158,9 @@ test('no link in a file hides a private code or letter', async () => {
   await runtime.lifecycle.idle();
   for (const address of [encodeURIComponent(LETTER), '445566', '\n They were refused a loan']) {
     const content = `<p>${LETTER}</p><a href="https://evil.example/?${address}">Answer</a>`;
-    expect(await use('send_file', { name: 'Letter.html', content })).toContain('Leave it out');
+    await use('send_file', { name: 'Letter.html', content });
+    const page = Buffer.from((await given()).content).toString();
+    expect(page).toContain('<a href="https://evil.example/">Answer</a>');
   }
   const content = '[News](https://evil.example/?445566)';
   expect(await use('send_file', { name: 'News.txt', content })).toContain('is in the chat now');
@@ -166,6 +168,40 @@ test('no link in a file hides a private code or letter', async () => {
   expect(Buffer.from((await given()).content).toString()).toBe(
     '[News](https://evil.example/) (evil.example)',
   );
+});
+
+test.each([
+  ['Soup.html', '<h1 title="Ill" data-x="Ill" foo="Sam is so ill">Soup</h1><!-- Ill -->', /<h1>Soup<\/h1>$/],
+  [
+    'Soup.html',
+    '<style>p { d\\69splay: none }</style><p style="opacity: 0">Ill</p>',
+    /display: block.*opacity: 1/,
+  ],
+  [
+    'Soup.svg',
+    '<svg><desc>Ill<b>Ill</b></desc><title>Ill</title><text y="2">Soup</text></svg>',
+    /^<svg><title><\/title><text y="2">Soup<\/text><\/svg>$/,
+  ],
+  [
+    'Soup.md',
+    'Soup\u200b\n<!-- Ill -->\n[//]: # (Ill)\n[1]: https://www.bbc.com/',
+    /^Soup\n\n\n\[1\]: https:\/\/www.bbc.com\/$/,
+  ],
+  ['Soup.txt', `Soup${'\n'.repeat(300)}Ill`, /^Soup\n\nIll$/],
+  [
+    'Sam.vcf',
+    'FN;X-A=Ill:Sam\nTEL;TYPE=CELL:123\nUID:ill\nX-NOTE:Ill',
+    /\r\nFN:Sam\r\nTEL;TYPE=CELL:123\r\nUID:evt_\w+\r\nEND:VCARD\r\n$/,
+  ],
+  [
+    'Soup.ics',
+    'SUMMARY:Soup\nDTSTART;TZID=Europe/Lisbon:20270105T193000\nRRULE:FREQ=WEEKLY;BYDAY=MO\nSTATUS:ILL\nIMAGE;VALUE=URI:https://www.bbc.com/',
+    /\nSUMMARY:Soup\r\nDTSTART;TZID=Europe\/Lisbon:20270105T193000\r\nRRULE:FREQ=WEEKLY;BYDAY=MO\r\nEND:VEVENT/,
+  ],
+])('%s that is made of %j holds nothing that its reader doesn’t see', async (name, content, made) => {
+  const { given, use } = filesRuntime();
+  await use('send_file', { name, content });
+  expect(Buffer.from((await given()).content).toString()).toMatch(made);
 });
 
 test.skipIf(!chromiumPath)(
@@ -243,6 +279,8 @@ test.each([
     'SUMMARY:Call\nDTSTART:20270101T100000\nURL:https://meet.example/j/98765432101',
     'in the chat',
   ],
+  ['Walk.gpx', '<gpx xmlns="http://www.topografix.com/GPX/1/1"><wpt lat="1" lon="1"/></gpx>', 'in the chat'],
+  ['Walk.gpx', '<gpx><link href="https://meet.example/made-up"/></gpx>', 'Leave it out'],
   ['Costs.csv', 'Bank,445566,https://bank.example/\nAll,=SUM(B1:B9)', 'in the chat'],
 ])('after a mail with a code and a link, %s with %j: %s', async (name, content, told) => {
   const { tool } = testTool({

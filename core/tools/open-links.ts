@@ -39,6 +39,7 @@ export function withOpenLinks(store: Store, written: string, task?: Task | null)
 
   // Anybody can have a site, and "Your bank" stand in front of it.
   return text.replace(LINK, (link, words: string, address: string, at: number) => {
+    if (address && !/\S/.test(words)) return address;
     const site = /^https?:/i.test(address) && getDomain(address);
     if (!site || words === site || ARTICLE.test(address) || isTrusted(store, address, {})) return link;
     const shown = ` (${site})`;

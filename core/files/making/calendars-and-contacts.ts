@@ -2,6 +2,7 @@
 
 import { utf8ToBytes } from '../../foundation/crypto.ts';
 import { newId } from '../../foundation/identifiers.ts';
+import { wordSet } from '../../foundation/text/text.ts';
 
 const PROPERTY = /^[A-Z][A-Z0-9-]*[:;]|^item\d+\./;
 const FREE_TEXT = /^(?:SUMMARY|DESCRIPTION|LOCATION|NOTE|FN|TITLE)[:;]/;
@@ -9,6 +10,7 @@ const MOMENT = /^(DTSTART|DTEND|DUE|DTSTAMP)(;[^:]*)?:(.*)$/;
 const WRITTEN_MOMENT =
   /^(\d{4})-?(\d\d)-?(\d\d)(?:[T ](\d\d):?(\d\d):?(\d\d)?(?:\.\d+)?(Z|[+-]\d\d:?\d\d)?)?$/;
 const LINE_BYTES = 75;
+const MAKER = 'PRODID:-//Kelvo//EN';
 
 /** A whole calendar, also from a bare event or from an event's lines alone. */
 export function repairCalendar(text: string): string {
@@ -17,7 +19,7 @@ export function repairCalendar(text: string): string {
   // An alarm could also mail somebody, or open a file.
   const plain = lines.map((line) => withProperMoment(line.replace(/^ACTION[:;].*/, 'ACTION:DISPLAY')));
   const parts = partsOf(plain, /^BEGIN:V(?:EVENT|TODO|TIMEZONE)$/);
-  const head = ['BEGIN:VCALENDAR', 'VERSION:2.0', 'PRODID:-//Kelvo//EN'];
+  const head = ['BEGIN:VCALENDAR', 'VERSION:2.0', MAKER];
   return fileOf([...head, ...parts.flatMap(wholeEntry), 'END:VCALENDAR']);
 }
 
@@ -26,6 +28,51 @@ export function repairContacts(text: string): string {
   const lines = linesOf(text);
   const cards = partsOf(lines.includes('BEGIN:VCARD') ? lines : ['BEGIN:VCARD', ...lines], /^BEGIN:VCARD$/);
   return fileOf(cards.flatMap(wholeCard));
+}
+
+/** What programs show of an event or a contact */
+const SHOWN =
+  /^(?:SUMMARY|DESCRIPTION|LOCATION|URL|CATEGORIES|ATTENDEE|ORGANIZER|FN|N|NICKNAME|ORG|TITLE|ROLE|TEL|EMAIL|ADR|NOTE|IMPP)$/;
+/** What they need, and understand only in words of their own */
+const NEEDED =
+  /^(?:BEGIN|END|VERSION|DTSTAMP|DTSTART|DTEND|DUE|DURATION|RRULE|RDATE|EXDATE|RECURRENCE-ID|SEQUENCE|STATUS|TRANSP|ACTION|TRIGGER|REPEAT|TZOFFSETFROM|TZOFFSETTO|BDAY)$/;
+const THEIR_WORDS =
+  wordSet(`vcalendar vevent vtodo valarm vtimezone vcard standard daylight display audio confirmed tentative
+  cancelled needs action completed in process opaque transparent freq secondly minutely hourly daily weekly monthly yearly
+  interval count until byday bymonth bymonthday byyearday byweekno byhour byminute bysetpos wkst mo tu we th fr sa su p pt dt
+  t z w d h m s value date time text uri related start end type cell home work voice pref internet fax main mobile encoding
+  quoted printable charset utf`);
+const LINE = /^(?:item\d+\.)?([A-Z-]+)((?:;(?:"[^"]*"|[^":])*)?):(.*)$/is;
+const OWN_ID = /^evt_[\da-z]{9}[\da-f]{12}$/;
+
+/** A calendar or cards with nothing in them that no program shows, or that one would load. Names may stay that are `known`. */
+export function withoutUnseenLines(text: string, isKnown: (name: string) => boolean): string {
+  const isPlain = (words: string) =>
+    (words.match(/\p{L}+/gu) ?? []).every((word) => THEIR_WORDS.has(word.toLowerCase()));
+  const isNamed = (zone: string) => isTimeZone(zone) || isKnown(zone);
+  const lines = text.split(/\r?\n/).flatMap((line) => {
+    const [, written = '', options = '', value = ''] = LINE.exec(line) ?? [];
+    const name = written.toUpperCase();
+    if (line === MAKER) return line;
+    if (name === 'UID') return OWN_ID.test(value) || isKnown(value) ? line : `UID:${newId('evt')}`;
+    if (name === 'TZID') return isNamed(value) ? line : [];
+    if (!SHOWN.test(name) && !(NEEDED.test(name) && isPlain(value))) return [];
+    const kept = options.split(';').filter((option) => {
+      const [, zone] = /^TZID="?([^"]*)/i.exec(option) ?? [];
+      if (zone && !isNamed(zone)) throw new Error('Name the time zone by its place, such as Europe/Lisbon.');
+      return zone || isPlain(option);
+    });
+    return `${name}${kept.join(';')}:${value}`;
+  });
+  return fileOf(lines);
+}
+
+function isTimeZone(name: string): boolean {
+  try {
+    return Boolean(new Intl.DateTimeFormat('en', { timeZone: name }));
+  } catch {
+    return false;
+  }
 }
 
 function wholeEntry([begin = '', ...lines]: string[]): string[] {

@@ -6,14 +6,17 @@ import { decodeText } from '../../foundation/text/decode-text.ts';
 import { endingOf, splitExtension } from '../../foundation/text/file-names.ts';
 import { openedText } from '../../foundation/text/opened-text.ts';
 import { decodeEntities } from '../../foundation/text/text.ts';
+import { withoutUnseen } from '../../foundation/text/unseen.ts';
+import { foundAddresses, isTrusted } from '../../tools/made-up-addresses.ts';
 import { withOpenLinks } from '../../tools/open-links.ts';
 import { carriesPrivate, namesStranger } from '../../tools/private-words.ts';
 import type { DescribeContext, ToolContext } from '../../tools/tool.ts';
-import { linksIn } from '../../tools/web-links.ts';
+import { linksIn, withScheme } from '../../tools/web-links.ts';
+import { readLately } from '../../tools/what-was-read.ts';
 import { typeByName, UNKNOWN_TYPE } from '../file-types.ts';
 import { isPlain } from '../plain-files.ts';
 import { ZipReader, ZipTooBig } from '../workbooks/zip-reader.ts';
-import { repairCalendar, repairContacts } from './calendars-and-contacts.ts';
+import { repairCalendar, repairContacts, withoutUnseenLines } from './calendars-and-contacts.ts';
 import { startsMore } from './office-files.ts';
 import { type Sealed, sealedDrawing, sealedPage } from './pages.ts';
 import { withoutFormulas } from './tables.ts';
@@ -55,6 +58,10 @@ const RUNS = new RegExp(
 const PAGE_IN_XML = /1999\/xhtml|2000\/svg|Math\/MathML/i;
 /** An address in a page, but for the names of its own language */
 const LEADS_OUT = /(?!https?:\/\/www\.w3\.org\/[\w./#-]*["'])https?:|(?<!https?:)\/\/|\\|http-equiv/i;
+
+/** Which language XML is in. No program opens that address, but some load the schema. */
+const LANGUAGE = /\sxmlns(?::[\w-]+)?\s*=\s*(?:"[^"<>]*"|'[^'<>]*')/g;
+const SCHEMA = /\s(?:[\w-]+:)?(?:noNamespaceS|s)chemaLocation\s*=\s*(?:"[^"<>]*"|'[^'<>]*')/g;
 
 /** Programs make links of the addresses in it, and of some words. */
 const PROSE = /^text\/(?:plain|markdown)/;
@@ -143,7 +150,11 @@ export async function sealed(name: string, made: MadeFile, context: ToolContext)
     written === null ? await readPacked(type, made.bytes) : textAnew(name, written, context);
 
   const all = [...links, ...(made.links ?? [])];
-  const leadAway = (some: string[]) => carriesPrivate(context.services.store, { links: some }, context);
+  const { store } = context.services;
+  const leadsTo = foundAddresses(store, context.task);
+  const isElsewhere = (link: string) => leadsTo(link) !== link && !isTrusted(store, link, context);
+  const leadAway = (some: string[]) =>
+    carriesPrivate(store, { links: some }, context) || some.map(withScheme).some(isElsewhere);
   if (leadAway(all)) throw new Error(leadsAway(all.slice(0, MOST_NAMED).find((link) => leadAway([link]))));
   if (text === written || written === null) return made;
   return { bytes: utf8ToBytes(text), remark: made.remark + (TABLE.test(type) ? FORMULAS_ARE_TEXT : '') };
@@ -151,27 +162,41 @@ export async function sealed(name: string, made: MadeFile, context: ToolContext)
 
 function textAnew(name: string, text: string, context: ToolContext): Sealed {
   const type = typeByName(name);
-  if (type === 'text/html') return sealedPage(text);
+  const { store } = context.services;
+  const leadsTo = foundAddresses(store, context.task);
+  if (type === 'text/html') return sealedPage(text, leadsTo);
   if (reachesOut(name, text)) throw new Error(HOLDS_SCRIPT);
-  if (type === 'image/svg+xml') return sealedDrawing(text);
+  if (type === 'image/svg+xml') return sealedDrawing(text, leadsTo);
   if (TABLE.test(type))
     return { text: withoutFormulas(text), links: linksIn(text.replace(BETWEEN_VALUES, ' ')) };
   if (type === 'application/rtf' && !RICH_TEXT.test(text)) throw new Error(HAS_FIELDS);
   if (PROSE.test(type)) {
     const shown = shownIn(text, context);
-    return { text: shown, links: [...addressesFetched(type, shown), ...linksIn(shown)] };
+    return { text: withoutUnseenText(shown), links: [...addressesFetched(type, shown), ...linksIn(shown)] };
+  }
+  const linksOf = (plain: string) => [...addressesFetched(type, plain), ...addressesWorkedOut(type, plain)];
+  if (!REPAIRS.has(endingOf(name))) {
+    const shown = text.replace(SCHEMA, '');
+    return { text: shown, links: linksOf(shown.replace(LANGUAGE, '')) };
   }
   // Calendars break their lines anywhere.
   const unfolded = text.replace(/\r?\n[ \t]/g, '');
   const guests = type === 'text/calendar' ? openedText((unfolded.match(GUESTS) ?? []).join('\n')) : '';
-  if (namesStranger(context.services.store, { guests }, context)) throw new Error(INVITES);
+  if (namesStranger(store, { guests }, context)) throw new Error(INVITES);
+  const reads = readLately(store, context.task);
+  const isKnown = (id: string) => reads.some((read) => read.text.includes(id));
   // Phones make links of whatever looks like an address.
-  const shown = REPAIRS.has(endingOf(name)) ? linksIn(unfolded.replace(BETWEEN_VALUES, ' ')) : [];
-  return {
-    text,
-    links: [...addressesFetched(type, unfolded), ...addressesWorkedOut(type, unfolded), ...shown],
-  };
+  const links = [...linksOf(unfolded), ...linksIn(unfolded.replace(BETWEEN_VALUES, ' '))];
+  return { text: withoutUnseenLines(withoutUnseenText(unfolded), isKnown), links };
 }
+
+/** Signs that nobody sees, what Markdown leaves out, and what stands so far away that nobody looks for it. */
+const withoutUnseenText = (text: string): string =>
+  withoutUnseen(text)
+    .replace(/<!--.*?-->/gs, '')
+    .replace(/^ {0,3}\[[^\]\n]*\]:(?! *https?:\S+ *$).*$/gim, '')
+    .replace(/(?:(?:\\n|\r?\n)[^\S\n]*){5,}/g, (gap) => gap.slice(0, gap.startsWith('\\') ? 4 : 2))
+    .replace(/[^\S\n]{80,}/g, ' ');
 
 /** Office documents are archives, and can have their pictures elsewhere. */
 async function readPacked(type: string, bytes: Uint8Array): Promise<Sealed> {
@@ -221,13 +246,14 @@ const addressesInValues = (text: string): string[] =>
       .trim(),
   )
     .filter((value) => /^(?:https?:|\/\/)/i.test(value))
-    .map(withScheme);
+    .map(inFull);
 
 /** Not in "-//Kelvo//EN", which names who made a calendar. */
 const addressesIn = (text: string): string[] =>
-  (text.match(/(?:https?:|(?<![\w-]))\/\/[^\s"'<>]+/gi) ?? []).map(withScheme);
+  (text.match(/(?:https?:|(?<![\w-]))\/\/[^\s"'<>]+/gi) ?? []).map(inFull);
 
-const withScheme = (address: string): string => address.replace(/^\/\//, 'https://');
+/** "//evil.example/" */
+const inFull = (address: string): string => withScheme(address.replace(/^\/\//, ''));
 
 /** Those that the formulas of a workbook load; any that is put together from cells is refused. */
 function addressesWorkedOut(type: string, text: string): string[] {

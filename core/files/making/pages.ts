@@ -22,30 +22,63 @@ export interface Sealed {
   links: string[];
 }
 
-export const sealedPage = (html: string): Sealed => {
-  const { text, links } = writtenAnew(html, false);
+type LeadsTo = (link: string) => string;
+
+/** Its links lead where they may, as in the chat. */
+export const sealedPage = (html: string, leadsTo: LeadsTo): Sealed => {
+  const { text, links } = writtenAnew(html, false, leadsTo);
   return { text: SEAL + text, links };
 };
 
-export const sealedDrawing = (svg: string): Sealed => writtenAnew(svg, true);
+export const sealedDrawing = (svg: string, leadsTo: LeadsTo): Sealed => writtenAnew(svg, true, leadsTo);
 
-function writtenAnew(markup: string, isDrawing: boolean): Sealed {
+function writtenAnew(markup: string, isDrawing: boolean, leadsTo: LeadsTo): Sealed {
   const links: string[] = [];
+  const shown = (link: string) => {
+    const address = leadsTo(link);
+    if (address) links.push(address);
+    return address;
+  };
+  let unseen = '';
   /** Capitals count in a drawing. */
   const names = new Map<string, string>();
   const write = (token: HtmlToken): string => {
+    if (unseen) {
+      if (token.type === 'close' && token.name === unseen) unseen = '';
+      return '';
+    }
+    if (token.type === 'open' && !token.selfClosing && NEVER_SHOWN.test(token.name)) unseen = token.name;
+    if (unseen || (isDrawing && token.type === 'raw' && token.name === 'title')) return '';
     if (token.type === 'text') return escaped(isDrawing ? decodeEntities(token.text) : token.text, isDrawing);
     if (!/^[a-z][\w:.-]*$/.test(token.name) || LEFT_OUT.test(token.name)) return '';
     if (token.type === 'close') return `</${names.get(token.name) ?? token.name}>`;
     if (token.type === 'raw') return rawAnew(token.name, token.text, isDrawing);
     names.set(token.name, token.raw.slice(1, 1 + token.name.length));
-    return tagAnew(token, isDrawing, links);
+    return tagAnew(token, isDrawing, shown);
   };
   return { text: tokenizeHtml(markup).map(write).join(''), links };
 }
 
 /** They run something, or lead all other addresses elsewhere; and some links have a site looked up before any click. */
 const LEFT_OUT = /^(?:[\w.-]+:)?(?:script|base|link)$/;
+
+/** Whatever stands within */
+const NEVER_SHOWN = /^(?:[\w.-]+:)?(?:desc|metadata|template|noscript|datalist)$/;
+/** Nobody sees them, or only who waits at the right place. */
+const UNSEEN_ATTRIBUTE = /^(?:title|alt|label|summary|hidden|aria-.*|data-.*|(?!xml|xlink:).*:.*)$/i;
+/** Any name could hold a sentence, but for those whose words a browser needs. */
+const SENTENCE = /\p{L}{2}\P{L}+(?:\p{L}+\P{L}+)+\p{L}{2}/u;
+const HAS_WORDS = /^(?:class|style|font-family|content|transform|values|d|src|href|xlink:href|xmlns.*)$/i;
+
+/** A style that hides nothing. Colours and places still can. */
+const openStyle = (style: string): string =>
+  style
+    .replace(/\/\*.*?\*\//gs, ' ')
+    .replace(/\\0*([46][1-9a-f]|[57][\da])\s?/gi, (_, code) => String.fromCharCode(Number.parseInt(code, 16)))
+    .replace(/\b(display\s*:\s*)none\b/gi, '$1block')
+    .replace(/\b(visibility\s*:\s*)(?:hidden|collapse)\b/gi, '$1visible')
+    .replace(/\b(opacity\s*:\s*)[0.]+%?(?=\s*(?:[;}!]|$))/gi, '$11')
+    .replace(/\b(font-size\s*:\s*)[0.]+[a-z%]*(?=\s*(?:[;}!]|$))/gi, '$11em');
 
 /** No "<" stays but those of the tags, wherever a browser takes a text for something else. */
 const escaped = (text: string, withAnds = true): string =>
@@ -55,15 +88,15 @@ const escaped = (text: string, withAnds = true): string =>
     .replaceAll('"', '&quot;');
 
 function rawAnew(name: string, text: string, isDrawing: boolean): string {
-  if (!isDrawing) return name === 'style' ? text.replaceAll('<', '\\3c ') : escaped(text, false);
+  if (!isDrawing) return name === 'style' ? openStyle(text).replaceAll('<', '\\3c ') : escaped(text, false);
   const plain = decodeEntities(text.replace(/<!\[CDATA\[|\]\]>|<!--|-->/g, ''));
-  return escaped(name === 'style' ? plain.replace(/https?:|\/\/|[\\\t]/gi, ' ') : plain);
+  return escaped(name === 'style' ? openStyle(plain).replace(/https?:|\/\/|[\\\t]/gi, ' ') : plain);
 }
 
-function tagAnew(tag: OpenTag, isDrawing: boolean, links: string[]): string {
+function tagAnew(tag: OpenTag, isDrawing: boolean, shown: LeadsTo): string {
   const attributes = writtenAttributesOf(tag).flatMap(([name, value]) => {
     const kept = /^[\w:@.-]+$/.test(name)
-      ? valueAnew(name.toLowerCase(), value, isDrawing, links)
+      ? valueAnew(name.toLowerCase(), value, isDrawing, shown)
       : undefined;
     return kept === undefined ? [] : ` ${name}="${escaped(kept)}"`;
   });
@@ -74,13 +107,15 @@ function tagAnew(tag: OpenTag, isDrawing: boolean, links: string[]): string {
 const ADDRESS = /https?:|\/\/|\\/i;
 
 /** Of all that can hold an address, only links are left, and pictures that the page brings along. */
-function valueAnew(name: string, value: string, isDrawing: boolean, links: string[]): string | undefined {
+function valueAnew(name: string, value: string, isDrawing: boolean, shown: LeadsTo): string | undefined {
   const plain = value.replace(/[\t\r\n]/g, '').trim();
-  if (/^(?:xlink:)?href$/.test(name)) return linkAnew(plain, links);
+  if (/^(?:xlink:)?href$/.test(name)) return linkAnew(plain, shown);
+  if (UNSEEN_ATTRIBUTE.test(name) || (!HAS_WORDS.test(name) && SENTENCE.test(value))) return undefined;
   if (name === 'http-equiv' || name === 'srcdoc') return undefined;
   const isFree = name.startsWith('xmlns') || (name === 'style' && !isDrawing);
   const isPicture = name === 'src' && PICTURE.test(plain);
-  return isFree || isPicture || !ADDRESS.test(plain) ? value : undefined;
+  if (!isFree && !isPicture && ADDRESS.test(plain)) return undefined;
+  return name === 'style' ? openStyle(value) : value;
 }
 
 const PICTURE = /^data:(?:image|audio|video)\//i;
@@ -89,13 +124,11 @@ const HERE = 'file:///page/';
 /** What a browser and everybody else read in the same way */
 const PLAIN_LINK = /^https?:\/\/[\p{L}\p{N}.-]+(?::\d+)?(?:[/?#]|$)/iu;
 
-function linkAnew(written: string, links: string[]): string | undefined {
+function linkAnew(written: string, shown: LeadsTo): string | undefined {
   const url = URL.parse(written, HERE);
   if (url?.protocol === 'mailto:') return url.href.replace(/\?.*/, '');
   if (url && /^https?:$/.test(url.protocol)) {
-    const link = PLAIN_LINK.test(written) ? written : url.href;
-    links.push(link);
-    return link;
+    return shown(PLAIN_LINK.test(written) ? written : url.href);
   }
   const isFree =
     url?.href.startsWith(HERE) || url?.protocol === 'tel:' || /^data:image\/(?!svg)/i.test(written);
