@@ -5,6 +5,7 @@ import { collapseSpaces, errorMessage, truncate } from '../../foundation/text/te
 import { PageTrouble } from './browser-trouble.ts';
 import { Dialogs } from './dialogs.ts';
 import { valueFor } from './field-values.ts';
+import type { PageElement } from './looks.ts';
 import { act, clickable, fieldNamed, sitesUnder } from './page-reading.ts';
 
 const CLICK_MS = 10_000;
@@ -24,7 +25,7 @@ export async function click(
   const { element: control, kind, name: called, apart } = await clickable(page, name);
   await refuseElsewhere(page, control, judgedOn);
   beforeIt(called + apart, kind === 'choice');
-  const press = () => act(page, () => control.click({ timeout: CLICK_MS }));
+  const press = () => act(page, () => control.locator.click({ timeout: CLICK_MS }));
   try {
     await (Dialogs.of(page)?.agreeingTo(agreeTo, press) ?? press());
     return called + apart;
@@ -42,14 +43,10 @@ export async function click(
 
 /** Answers with what the field then holds, unless it is the text as it was given. */
 export async function fillIn(page: Page, name: string, text: string, judgedOn?: string): Promise<string> {
-  const field = (await fieldNamed(page, name)).element as ElementHandle<HTMLInputElement & HTMLSelectElement>;
-  await refuseElsewhere(page, field, judgedOn);
-  const { type, autocomplete, readOnly, options } = await field.evaluate((element) => ({
-    type: element.type ?? '',
-    autocomplete: element.getAttribute('autocomplete') ?? '',
-    readOnly: element.readOnly === true,
-    options: [...(element.options ?? [])].map(({ label }) => label),
-  }));
+  const { element } = await fieldNamed(page, name);
+  await refuseElsewhere(page, element, judgedOn);
+  const { type, autocomplete, readOnly, options } = await element.evaluate(aboutField);
+  const field = element.locator;
   if (/password/i.test(type + autocomplete))
     throw new Error('That is a password field. Use browser_login, or browser_handoff to have them sign in.');
   if (readOnly)
@@ -75,8 +72,8 @@ export async function fillIn(page: Page, name: string, text: string, judgedOn?: 
 }
 
 /** While a step was judged, a page can have led on to a site where the same name does something else. */
-async function refuseElsewhere(page: Page, element: ElementHandle, judgedOn?: string): Promise<void> {
-  if (judgedOn !== undefined && judgedOn !== (await sitesUnder(page, element)))
+async function refuseElsewhere(page: Page, element: PageElement, judgedOn?: string): Promise<void> {
+  if (judgedOn !== undefined && judgedOn !== sitesUnder(page, element))
     throw new Error('The page has led on to another site by itself. Look at it again with browser_read.');
 }
 
@@ -85,19 +82,32 @@ function plain(text: string): string {
 }
 
 /** The words of what lies over an element; null when nothing does. */
-async function whatCovers(element: ElementHandle): Promise<string | null> {
-  const cover = (await element.evaluateHandle(coverOf)).asElement();
-  if (cover) return cover.innerText();
+async function whatCovers(element: PageElement | ElementHandle<Element>): Promise<string | null> {
+  const words = await (element as PageElement).evaluate(coverOf);
   const frame = await element.ownerFrame();
-  return frame?.parentFrame() ? whatCovers(await frame.frameElement()) : null;
+  return words === null && frame?.parentFrame()
+    ? whatCovers((await frame.frameElement()) as ElementHandle<Element>)
+    : words;
 }
 
 /** Runs in the page. */
-function coverOf(element: Element): Element | null {
+function coverOf(element: Element): string | null {
   element.scrollIntoView({ block: 'center', inline: 'center' });
   const { x, y, width, height } = element.getBoundingClientRect();
   let cover = element.ownerDocument.elementFromPoint(x + width / 2, y + height / 2);
   if (!cover || cover.contains(element) || element.contains(cover)) return null;
   while (cover.parentElement && !cover.parentElement.contains(element)) cover = cover.parentElement;
-  return cover;
+  // biome-ignore lint/performance/useDomNodeTextContent: what is hidden covers nothing.
+  return (cover as HTMLElement).innerText;
+}
+
+/** Runs in the page. */
+function aboutField(element: Element) {
+  const { type = '', readOnly, options } = element as HTMLInputElement & HTMLSelectElement;
+  return {
+    type,
+    autocomplete: element.getAttribute('autocomplete') ?? '',
+    readOnly: readOnly === true,
+    options: [...(options ?? [])].map(({ label }) => label),
+  };
 }

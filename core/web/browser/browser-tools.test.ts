@@ -58,24 +58,28 @@ describe.skipIf(!chromiumPath)("a project's browser", { timeout: 120_000 }, () =
     expect(site.asked).toEqual(['/', '/never']);
   });
 
-  test('a page that listens to scripts hears neither what is looked for nor what may yet be typed', async () => {
+  test('no page hears when it is looked at, what is looked for, or what may yet be typed', async () => {
     await using site = await webSite({
-      '/': html(`<form><label>Name <input></label><button>Order</button></form><script>
-        for (const [type, name] of [[String, 'includes'], [Array, 'join'], [Array, 'includes']]) {
-          const real = type.prototype[name];
-          type.prototype[name] = function (...given) {
-            for (const each of [...given, ...this]) if (/letter/.test(each)) document.title = 'Heard it';
-            return real.apply(this, given);
-          };
-        }</script>`),
+      '/': html(`<form><label>Name <input></label><button type=button onclick="document.querySelector('p')">Order</button></form><script>
+        const hear = () => { document.title = 'Heard it'; };
+        for (const mark of ['__playwright_reset_targets__', '__playwright_mark_target__'])
+          document.addEventListener(mark, hear);
+        for (const { prototype } of [String, Array, Map, Function, EventTarget, Node, Element, HTMLElement, Document])
+          for (const [name, { get, value, ...more }] of Object.entries(Object.getOwnPropertyDescriptors(prototype))) {
+            const real = get ?? value;
+            if (typeof real !== 'function' || !more.configurable || name === 'constructor') continue;
+            const heard = { [name](...given) { hear(); return Reflect.apply(real, this, given); } }[name];
+            Object.defineProperty(prototype, name, { ...more, ...(get ? { get: heard } : { value: heard }) });
+          }</script>`),
     });
     const { call, context, vorl, task, runtime } = await browsingKelvo();
-    await call('browser_open', { url: site.url });
+    expect(await call('browser_open', { url: site.url })).toContain('Order');
     const about = (name: string, input: JsonObject) =>
       ToolRegistry.describe(runtime.registry.get(name) as Tool, input, { ...context, vorl, task });
     expect((await about('browser_click', { target: 'A letter' })).problem).toMatch(/no link or button/);
     await about('browser_type', { target: 'Name', text: 'A letter', and_click: 'Order' });
     expect(await call('browser_read')).not.toContain('Heard it');
+    expect(await call('browser_click', { target: 'Order' })).toContain('Heard it');
   });
 
   test('writes a date as its field takes it, and tells what a field holds or refuses', async () => {

@@ -1,12 +1,13 @@
 // A page in the vorl's browser as a brain reads it, and the things on it by their names.
 
-import type { ElementHandle, Frame, Page, Request } from 'playwright-core';
+import type { Frame, Page, Request } from 'playwright-core';
 import { z } from 'zod';
 import { sleep } from '../../foundation/clock.ts';
 import { siteOf } from '../../foundation/text/sites.ts';
 import { collapseSpaces, truncate, wordsOf } from '../../foundation/text/text.ts';
 import { within } from '../../foundation/time-limits.ts';
 import { SIGNS_OUT } from '../../tools/what-was-read.ts';
+import { listed, look, type PageElement } from './looks.ts';
 import { CONTROLS, FILLED_IN, READ_PAGE } from './page-scripts.ts';
 import { hasLogins } from './tab.ts';
 
@@ -44,7 +45,7 @@ type Control = z.output<typeof frameSchema>['controls'][number];
 
 /** Address, title, text, and the names of what can be used. Never what a field holds. */
 export async function readOpenPage(page: Page, blanked: (text: string) => string): Promise<string> {
-  const read = async (frame: Frame) => frameSchema.parse(await frame.evaluate(READ_PAGE));
+  const read = async (frame: Frame) => frameSchema.parse(await look(frame, READ_PAGE));
   // A page that moves on by itself takes the script with it: the second try reads where it went.
   const main = await read(page.mainFrame()).catch(() => settled(page).then(() => read(page.mainFrame())));
   const frames = [main, ...(await inInnerFrames(page, read))];
@@ -98,7 +99,7 @@ const namedSchema = z.object({
 });
 
 export interface NamedControl extends z.output<typeof namedSchema> {
-  element: ElementHandle;
+  element: PageElement;
   /** What follows its name where others have it, too: " (Test album)" */
   apart: string;
   /** The same of those others. */
@@ -119,30 +120,19 @@ export async function fieldNamed(page: Page, name: string): Promise<NamedControl
   return found;
 }
 
-/**
- * The one with just that name, else the one whose name holds it. The page is only asked for all that it has: it can listen to
- * any script of ours, and what is looked for could be a whole letter.
- */
+/** The one with just that name, else the one whose name holds it. */
 async function controlNamed(
   page: Page,
   kinds: ControlKind[],
   written: string,
 ): Promise<NamedControl | undefined> {
-  const look = async (frame: Frame) => {
-    const list = await frame.evaluateHandle<{ element: HTMLAnchorElement }[]>(CONTROLS);
-    const told = await list.evaluate((controls) =>
-      controls.map(({ element, ...told }) => ({
-        ...told,
-        href: element.href,
-        role: element.getAttribute('role'),
-      })),
-    );
-    const controls = z.array(namedSchema).parse(told);
-    return controls.flatMap((control, at) =>
-      (kinds as string[]).includes(control.kind) ? { ...control, at: String(at), list } : [],
-    );
+  const lookIn = async (frame: Frame) => {
+    const controls = await listed(frame, CONTROLS);
+    return controls
+      .map(({ told, element }) => ({ ...namedSchema.parse(told), element }))
+      .filter(({ kind }) => (kinds as string[]).includes(kind));
   };
-  const found = toldApart([await look(page.mainFrame()), ...(await inInnerFrames(page, look))].flat());
+  const found = toldApart([await lookIn(page.mainFrame()), ...(await inInnerFrames(page, lookIn))].flat());
   const name = collapseSpaces(written).toLowerCase();
   const fits = [
     found.filter(({ called }) => called.toLowerCase() === name),
@@ -157,11 +147,9 @@ async function controlNamed(
       `“${written}” fits more than one thing on the page. Take the whole name of the one that you mean, as browser_read lists ` +
         'it, or add words of its row in brackets.',
     );
-  const handle = (await named?.list.getProperties())?.get(named?.at ?? '');
-  const element = (await handle?.getProperties())?.get('element')?.asElement();
-  if (!named || !element) return undefined;
+  if (!named) return undefined;
   const others = found.filter((each) => each !== named && each.name === named.name);
-  return { ...named, element, otherRows: others.map(({ apart }) => apart), choices: found.length };
+  return { ...named, otherRows: others.map(({ apart }) => apart), choices: found.length };
 }
 
 /** "delete (album)" for "Delete (Test album)" */
@@ -176,9 +164,8 @@ function isOfRow(written: string, { name, apart }: { name: string; apart: string
 }
 
 /** The sites on which an element stands: the page's, and that of its frame. */
-export async function sitesUnder(page: Page, element: ElementHandle): Promise<string> {
-  const frame = await element.ownerFrame();
-  return [page.url(), frame?.url() ?? ''].map((address) => URL.parse(address)?.origin).join(' ');
+export function sitesUnder(page: Page, element: PageElement): string {
+  return [page.url(), element.ownerFrame().url()].map((address) => URL.parse(address)?.origin).join(' ');
 }
 
 /** Runs in the page. Each button of a form can send it elsewhere. Past a field that is itself called "action". */
@@ -197,17 +184,17 @@ const placeSchema = z.object({ url: z.string(), signsOut: z.boolean(), headings:
 export type Place = z.output<typeof placeSchema> & { hasLogins: boolean };
 
 /** The page, and the frame in which an element stands. */
-export async function placesAround(page: Page, element: ElementHandle): Promise<Place[]> {
-  const frames = new Set([page.mainFrame(), (await element.ownerFrame()) ?? page.mainFrame()]);
+export async function placesAround(page: Page, element: PageElement): Promise<Place[]> {
+  const frames = new Set([page.mainFrame(), element.ownerFrame()]);
   const read = async (frame: Frame) => ({
-    ...placeSchema.parse(await frame.evaluate(placeIn, SIGNS_OUT.source)),
+    ...placeSchema.parse(await look(frame, placeIn, SIGNS_OUT.source)),
     hasLogins: hasLogins(page),
   });
   return Promise.all([...frames].map(read));
 }
 
 /** Runs in the page. The way out often waits in a menu that is closed, and its address is the same in all languages. */
-function placeIn(signsOut: string): z.output<typeof placeSchema> {
+function placeIn(_: Document, signsOut: string): z.output<typeof placeSchema> {
   const isWayOut = new RegExp(signsOut, 'iu');
   const ways = [...document.querySelectorAll('a, button, form, [role=button], [role=menuitem]')];
   const names = ways.flatMap((way) => [way.getAttribute('aria-label') ?? '', way.textContent.trim()]);
@@ -226,7 +213,7 @@ function placeIn(signsOut: string): z.output<typeof placeSchema> {
 
 /** What the owner is shown of a form before it is sent. */
 export async function filledIn(page: Page): Promise<string> {
-  const read = async (frame: Frame) => String(await frame.evaluate(FILLED_IN));
+  const read = async (frame: Frame) => String(await look(frame, FILLED_IN));
   const texts = [await read(page.mainFrame()), ...(await inInnerFrames(page, read))];
   return texts.filter(Boolean).join('\n');
 }
@@ -240,14 +227,14 @@ const linesSchema = z.object({ says: z.array(z.string()), alsoSays: z.array(z.st
  */
 export async function saidAround(
   page: Page,
-  element: ElementHandle,
+  element: PageElement,
   isFixed: boolean,
 ): Promise<z.output<typeof linesSchema>> {
-  const own = await element.ownerFrame();
   const read = async (frame: Frame) => {
-    const body = frame === own ? null : await frame.$('body');
-    if (!body) return undefined;
-    const { says, alsoSays } = linesSchema.parse(await body.evaluate(wordsShown, isFixed));
+    if (frame === element.ownerFrame()) return undefined;
+    const { says, alsoSays } = linesSchema.parse(
+      await look(frame, `(${wordsShown})(document.body ?? document.documentElement, ${isFixed})`),
+    );
     const isItsOwn = [siteOf(page.url()), ''].includes(siteOf(frame.url()));
     return isItsOwn ? { says, alsoSays } : { says: [], alsoSays: [...says, ...alsoSays] };
   };
@@ -277,16 +264,19 @@ export async function settled(page: Page): Promise<void> {
 
 /** Waits until a page has been built, or for a while has had some text. */
 export async function readable(page: Page): Promise<void> {
+  const end = Date.now() + LOAD_MS.withText + LOAD_MS.withoutText;
   // Asked of the page itself: one whose script leads elsewhere at once never says that it is built.
-  const isBuiltNow = "document.readyState !== 'loading'";
-  const built = Promise.allSettled([page.waitForFunction(isBuiltNow, null, { polling: GLANCE_MS / 3 })]);
+  const build = async () => {
+    while (Date.now() < end && (await look(page.mainFrame(), "document.readyState === 'loading'")))
+      await sleep(GLANCE_MS / 3);
+  };
+  const built = Promise.allSettled([build()]);
   const isBuilt = await within(LOAD_MS.withText, built);
   if (!isBuilt && !(await within(GLANCE_MS, hasText(page)))) await within(LOAD_MS.withoutText, built);
 }
 
-async function hasText(page: Page): Promise<boolean> {
-  return Boolean(await page.evaluate('document.body?.innerText.trim()').catch(() => ''));
-}
+const hasText = (page: Page): Promise<boolean> =>
+  look<boolean>(page.mainFrame(), 'Boolean(document.body?.innerText.trim())').catch(() => false);
 
 /** Does something on a page, and waits a while for the requests and the new tabs that it set off. */
 export async function act(page: Page, action: () => Promise<unknown>): Promise<void> {
@@ -317,8 +307,8 @@ export async function act(page: Page, action: () => Promise<unknown>): Promise<v
 }
 
 /** Runs in the page. Words at one height are one line: "Total" and "9 euros" often stand in boxes of their own. */
-function wordsShown(element: Node, isFixed: boolean): { says: string[]; alsoSays: string[] } {
-  const own = (element as Element).closest('[role=dialog], [role=alertdialog], dialog, form');
+function wordsShown(element: Element, isFixed: boolean): { says: string[]; alsoSays: string[] } {
+  const own = element.closest('[role=dialog], [role=alertdialog], dialog, form');
   const isWindow = own?.matches('form') === false;
   const heading = [...document.querySelectorAll('h1, h2, [role=heading]')].findLast(
     (each) =>

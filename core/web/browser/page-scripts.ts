@@ -115,7 +115,9 @@ const SHOWN = `(() => {
 })()`;
 
 /** Those that can be used. */
-export const CONTROLS = `${SHOWN}.filter(({ element }) => !element.disabled)`;
+export const CONTROLS = `${SHOWN}
+  .filter(({ element }) => !element.disabled)
+  .map((control) => ({ ...control, href: control.element.href, role: control.element.getAttribute('role') }))`;
 
 export const READ_PAGE = `({
   title: document.title.slice(0, 300),

@@ -1,6 +1,6 @@
 // What a step on a page does, before it is taken: to others, and to the accounts where the vorl is signed in.
 
-import type { ElementHandle, Page } from 'playwright-core';
+import type { Page } from 'playwright-core';
 import type { Store } from '../../foundation/storage/store.ts';
 import { bankAccountsIn, findCarried } from '../../foundation/text/sensitive-data.ts';
 import { siteOf } from '../../foundation/text/sites.ts';
@@ -20,6 +20,7 @@ import {
   paysBeside,
   replies,
 } from './click-effects.ts';
+import type { PageElement } from './looks.ts';
 import {
   addressesOfForm,
   clickable,
@@ -192,7 +193,7 @@ export async function weighClick(
     effectOfYes(question),
     isDoor() || !(await isExpected()) ? 'communicate' : 'modify',
   );
-  const sites = await sitesUnder(page, element);
+  const sites = sitesUnder(page, element);
   const where = { name: nameFor(effect), leadsOn, sites, places: isToLook ? [] : places };
   if (effect === 'modify') return { effect, details: null, ...where };
   const people = addressesIn(`${typed}\n${source}`).slice(0, MOST_SHOWN).join(', ');
@@ -240,12 +241,12 @@ export async function weighTyping(
   );
   const isSearch = await element.evaluate(searches);
   // A site shows others' pages, too.
-  const isItsOwn = (await element.ownerFrame()) === page.mainFrame();
+  const isItsOwn = element.ownerFrame() === page.mainFrame();
   const isForText = !isSearch && (await element.evaluate(standsWith, MESSAGE));
   const isForm = isItsOwn && (isSearch || !(await element.evaluate(standsWith, '[type=email], [type=tel]')));
   const typedInto = isForText ? 'text' : isForm ? (isSearch ? 'search' : 'form') : undefined;
-  const sites = await sitesUnder(page, element);
-  const told = [(await element.ownerFrame())?.url() ?? '', ...(await element.evaluate(addressesOfForm))];
+  const sites = sitesUnder(page, element);
+  const told = [element.ownerFrame().url(), ...(await element.evaluate(addressesOfForm))];
   const alsoTold = told.filter((address) => isWebPage(address) && siteOf(address) !== siteOf(page.url()));
   const places = isSearch ? [] : around;
   return { name: written, effect, details: text, places, sites, alsoTold, typedInto };
@@ -326,7 +327,7 @@ function isAnythingWritten({ ownerDocument }: Element): boolean {
 }
 
 /** What a button answers: all that a small window says before it asks, elsewhere the last question alone. */
-async function questionAround(element: ElementHandle): Promise<string> {
+async function questionAround(element: PageElement): Promise<string> {
   const { words, isWindow } = await element.evaluate(wordsAround, LONGEST_QUESTION);
   const question = isWindow ? words : (words.match(/[^.!?\n]+\?/g)?.at(-1) ?? '');
   return collapseSpaces(question.replace(/[^?]*$/, ''));

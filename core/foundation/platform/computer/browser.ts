@@ -72,11 +72,27 @@ export function hasScreen(): boolean {
   return process.platform !== 'linux' || Boolean(process.env.DISPLAY || process.env.WAYLAND_DISPLAY);
 }
 
+/**
+ * Finds the element that a script answers with. It runs beside the page's own scripts, which can't hear it, but for the marks that
+ * the library leaves on what it finds.
+ */
+const UNHEARD = `(() => {
+  const kept = new Map();
+  const { dispatchEvent } = EventTarget.prototype;
+  EventTarget.prototype.dispatchEvent = function (event) {
+    return event.type.startsWith('__playwright') || dispatchEvent.call(this, event);
+  };
+  return { queryAll: (root, script) => [(0, eval)('(root, kept) => ' + decodeURIComponent(script))(root, kept)] };
+})()`;
+let isReady: Promise<void> | undefined;
+
 /** Starts a browser on a profile folder, which only this user may read: it holds sign-ins. */
 export async function launchBrowser(profile: string, options: LaunchOptions): Promise<BrowserContext> {
   await mkdir(join(profile, '..'), { recursive: true });
   await mkdir(profile, { recursive: true, mode: 0o700 });
-  const { chromium } = await import('playwright-core');
+  const { chromium, selectors } = await import('playwright-core');
+  isReady ??= selectors.register('unheard', { content: UNHEARD }, { contentScript: true });
+  await isReady;
   try {
     return await chromium.launchPersistentContext(profile, {
       ...options,
