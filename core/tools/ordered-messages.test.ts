@@ -103,7 +103,7 @@ test.each([
     const description: ToolDescription = {
       ...{ effect: 'communicate', app: 'mail', summary: '', details: null, problem: null },
       answering: [{ name: 'Eve Smith', address: 'eve@x.test' }],
-      thread: { subject, date: null, isOnly: async () => isOnly },
+      thread: { subject, isOnly: async () => isOnly },
     };
     const input = await inOwnersWords(context, turn, { id: '1', body: 'x' }, description);
     expect(input).toEqual({ id: '1', body: 'Yes', ...(isNew && { subject: 'Yes' }) });

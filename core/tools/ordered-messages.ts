@@ -40,7 +40,8 @@ export async function inOwnersWords(
   // The owner may take an account for theirs, or a friend's, that somebody merely wrote to them.
   if (shown && strangePayeesIn(store, written.message, turn).length > 0) return null;
   const subject = written.subject || truncate(collapseSpaces(written.message), LONGEST_SUBJECT);
-  return { ...input, [field]: written.message, ...((isNew || 'subject' in input) && { subject }) };
+  const hasSubject = 'subject' in input || (isNew && field === 'body');
+  return { ...input, [field]: written.message, ...(hasSubject && { subject }) };
 }
 
 const namesOf = (call: ToolDescription): string[] => addresseesOf(call).flatMap(({ name }) => wordsOf(name));
@@ -56,7 +57,7 @@ async function isMeantThread(
 ): Promise<boolean> {
   const { thread } = description;
   if (!thread) return true;
-  if ((thread.date ?? '') > message.createdAt || !(await thread.isOnly())) return false;
+  if (!(await thread.isOnly(message.createdAt))) return false;
   const names = namesOf(description);
   const talk = saidBefore(store, message)
     .map(({ text }) => text)

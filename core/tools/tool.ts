@@ -164,8 +164,8 @@ export interface ToolDescription {
   recipients?: string[];
   /** Whom a reply goes to. */
   answering?: Addressee[];
-  /** What a reply would go below, and whether those whom it answers wrote nothing else lately. */
-  thread?: { subject: string; date: string | null; isOnly(): Promise<boolean> };
+  /** What a message would go below, and whether that alone waited for an answer at a time, and still does. */
+  thread?: { subject: string; isOnly(at: string): Promise<boolean> };
   /** The chat that a message goes to. */
   chat?: string;
   /**

@@ -2,7 +2,8 @@ import { sleep } from '../../foundation/clock.ts';
 import type { Service } from '../../foundation/service.ts';
 import type { Store } from '../../foundation/storage/store.ts';
 import { clamp } from '../../foundation/vocabulary/clamp.ts';
-import { cleanLine, cleanMessage, named, normalName, sameLetters } from './chat-text.ts';
+import { cleanLine, cleanMessage, named, normalName, sameLetters, sameName } from './chat-text.ts';
+import { OpenMessages } from './open-messages.ts';
 import { type SendLimits, sendWait, WHATSAPP_LIMITS } from './send-limits.ts';
 import { WhatsAppJobs, type WhatsAppJobsOptions } from './whatsapp-jobs.ts';
 import { WhatsAppRecords } from './whatsapp-records.ts';
@@ -48,6 +49,7 @@ export class WhatsAppService implements Service {
   readonly #limits: SendLimits;
   readonly #records: WhatsAppRecords;
   readonly #jobs = new Map<string, WhatsAppJobs>();
+  readonly #open = new Map<string, OpenMessages>();
 
   constructor(options: WhatsAppServiceOptions) {
     this.#needs = options;
@@ -170,6 +172,7 @@ export class WhatsAppService implements Service {
       try {
         const rows = await jobs.run('unread', signal, (web) => web.unread(MOST_LISTED, all));
         const chats = rows.filter(({ name }) => !this.#isMuted(vorlId, name));
+        this.#openOf(vorlId).noteList(chats);
         this.#records.markSeen(
           vorlId,
           chats.map(({ name }) => name),
@@ -189,10 +192,17 @@ export class WhatsAppService implements Service {
     return jobs.alone(async (signal) => {
       this.canRead(vorlId, chat);
       const onName = (name: string) => this.#refuseMuted(vorlId, name);
-      const read = await jobs.run('readChat', signal, (web) => web.readChat(chat, sizeOf(limit), onName));
+      const read = await jobs.run('readChat', signal, (web) => web.readChat(chat, MOST_LISTED, onName));
+      this.#openOf(vorlId).noteChat(read.chat, read.messages);
       this.#records.markSeen(vorlId, [read.chat]);
-      return read;
+      return { ...read, messages: read.messages.slice(-sizeOf(limit)) };
     }, asked.signal);
+  }
+
+  /** Whether a "yes" there could also answer something else than the one message that the vorl knew of at that time. */
+  async hasMoreOpen(vorlId: string, chat: string, at: string): Promise<boolean> {
+    const rows = await this.unread(vorlId, { all: true, limit: MOST_LISTED });
+    return !rows.some(({ name }) => sameName(name, chat)) || !this.#openOf(vorlId).isOnlyOne(chat, at);
   }
 
   /**
@@ -237,6 +247,7 @@ export class WhatsAppService implements Service {
   forgetVorl(vorlId: string): void {
     this.#jobs.get(vorlId)?.callOff();
     this.#jobs.delete(vorlId);
+    this.#open.delete(vorlId);
     this.#records.forget(vorlId);
   }
 
@@ -266,6 +277,7 @@ export class WhatsAppService implements Service {
           if (!isFriend) throw new WhatsAppError('failed', notMetYet(shownName));
           this.#records.markSeen(vorlId, [shownName]);
           this.#records.recordSend(vorlId);
+          this.#openOf(vorlId).noteChat(shownName, []);
           isEntered = true;
         };
         return web.send(chat, message, { beforeSend }, onName);
@@ -308,6 +320,12 @@ export class WhatsAppService implements Service {
       'muted',
       `Your owner asked me to leave ${named(chat)} alone, so I won't open it or message it.`,
     );
+  }
+
+  #openOf(vorlId: string): OpenMessages {
+    const open = this.#open.get(vorlId) ?? new OpenMessages(this.#needs.clock);
+    this.#open.set(vorlId, open);
+    return open;
   }
 
   #jobsOf(vorlId: string): WhatsAppJobs {

@@ -161,6 +161,7 @@ const sendTool = (service: WhatsAppService) =>
       return {
         chat,
         asksEachTime: isStranger,
+        thread: { subject: '', isOnly: async (at) => !(await service.hasMoreOpen(vorl.id, chat, at)) },
         namesakes: async ([said = chat]) =>
           (await service.chatsNow(vorl.id, said)).flatMap((name) => (sameName(name, chat) ? [] : { name })),
         summary: `WhatsApp to ${chat}: "${cleanLine(message, MAX_MESSAGE_CHARS)}"`,

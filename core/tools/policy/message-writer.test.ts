@@ -22,7 +22,16 @@ test.each([
   expect(written?.message).toBe(message);
 });
 
-async function write(text: string, order: Pick<MessageOrder, 'words' | 'to'>) {
+test.each([
+  ['Tell Ana yes', false],
+  ['Tell Ana yes for Friday', true],
+])('where more stands above it than the owner knows, "%s" lets a message go: %s', async (words, goes) => {
+  const answer = JSON.stringify({ decision: 'send', subject: '', message: words });
+  const { written } = await write(answer, { words, to: ['Ana'], isNew: true });
+  expect(written !== null).toBe(goes);
+});
+
+async function write(text: string, order: Pick<MessageOrder, 'words' | 'to' | 'isNew'>) {
   const local = new ScriptedProvider({ replies: [{ text }] });
   const router = new ModelRouter({
     local,

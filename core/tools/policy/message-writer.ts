@@ -8,6 +8,7 @@ import type { Vorl } from '../../foundation/vocabulary/records.ts';
 import type { ModelRouter } from '../../models/router.ts';
 import { parseMeant } from '../meant-input.ts';
 import { toJsonSchema } from '../tool.ts';
+import { GREETS } from './order-words.ts';
 import { extractJson } from './reviewer.ts';
 import { tellingWords } from './routine-orders.ts';
 
@@ -19,7 +20,7 @@ export interface MessageOrder {
   words: string;
   /** Whom they named in these words. */
   to: string[];
-  /** Whoever gets it sees no earlier message above it. */
+  /** Nothing stands above it, or more than the owner was told of. */
   isNew?: boolean;
   signal: AbortSignal;
 }
@@ -72,14 +73,18 @@ export class MessageWriter {
 export const figuresIn = (text: string): string[] =>
   wordsOf(inEnglish(text)).filter((word) => /\d|.{3}day$/.test(word));
 
+const AGREES = new RegExp(`^(?:${GREETS})$`, 'iu');
+
 /**
  * A small brain may write something else, or leave a gap: its numbers and days have to be the owner's, and so has a word of
  * what it tells.
  */
-function keepsTo({ words, to }: MessageOrder, { subject, message }: WrittenMessage): boolean {
+function keepsTo({ words, to, isNew }: MessageOrder, { subject, message }: WrittenMessage): boolean {
   const said = wordsOf(inEnglish(words));
   const written = wordsOf(inEnglish(`${subject} ${message}`));
   const told = tellingWords(words).filter((word) => !wordsOf(to.join(' ')).includes(word));
+  // "Yes" alone answers whatever stands above it.
+  if (isNew && [...told, ...figuresIn(words)].every((word) => AGREES.test(word))) return false;
   return (
     !/[[\]{}<>]/.test(message) &&
     figuresIn(`${subject} ${message}`).every((word) => said.includes(word)) &&

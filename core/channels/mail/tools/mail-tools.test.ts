@@ -131,7 +131,7 @@ test.each<[words: string, mails: Partial<FakeDelivery>[], input: JsonObject, isS
     idOf(box.deliver({ from: 'Bob Miller <bob@x.test>', subject: 'Hi', ...mail })),
   );
   const told = await turn(words)('mail_reply', { id: ids.at(-1), body: 'Yes', ...input });
-  expect(told).toMatch(isSent ? /^Reply sent/ : /needs their approval/);
+  expect(told).toMatch(isSent ? /^(?:Reply|Email) sent/ : /needs their approval/);
   expect(box.sent).toHaveLength(Number(isSent));
 });
 
@@ -187,7 +187,18 @@ test.each([
   box.deliver({ ...toFriends('Ana <ana@x.test>'), subject });
   const id = idOf(box.deliver({ from: 'Ana <ana@x.test>', subject: 'Hi' }));
   const told = await turn(words)('mail_reply', { id, body: 'Under the mat' });
-  expect(told).toMatch(isSent ? /^Reply sent/ : /needs their approval/);
+  expect(told).toMatch(isSent ? /^(?:Reply|Email) sent/ : /needs their approval/);
+});
+
+test.each([
+  ['Barbecue', /^Reply sent/],
+  // Below a stranger's letter a yes could be to anything.
+  ['Re: Your bike', /^Email sent/],
+])('an answer to Ana, to whom the owner wrote “%s”, ends so: %s', async (subject, end) => {
+  const { box, turn, idOf } = await mailingKelvo();
+  box.deliver({ ...toFriends('Ana <ana@x.test>'), subject });
+  const id = idOf(box.deliver({ from: 'Ana <ana@x.test>', subject: 'Hi' }));
+  expect(await turn('Mail Ana that Friday is fine')('mail_reply', { id, body: 'Yes' })).toMatch(end);
 });
 
 test.each([

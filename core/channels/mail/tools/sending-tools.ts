@@ -85,6 +85,8 @@ export function replyTool(mail: MailService): Tool {
       const [person] = plan.to;
       const recipients = recipientsOf(draft);
       const known = await mail.writtenTo(account, recipients);
+      const wroteFirst = (address: string) =>
+        known.some((one) => one.address === address && one.isAnswer === false);
       const knownAs = ({ address }: MailAddress) =>
         known
           .filter((one) => one.address === address)
@@ -102,15 +104,19 @@ export function replyTool(mail: MailService): Tool {
         answering: [...plan.to, ...plan.cc].map((one) => ({ ...one, knownAs: knownAs(one) })),
         thread: {
           subject: message.subject,
-          date: message.arrivedAt ?? message.date,
-          isOnly: () => isOnlyOpen(mail, context.vorl.id, input.id, person.address),
+          // The owner hasn't read what a stranger's letter asks, and a yes there may be to anything.
+          isOnly: async (at) =>
+            wroteFirst(person.address) &&
+            (message.arrivedAt ?? message.date ?? '') <= at &&
+            isOnlyOpen(mail, context.vorl.id, input.id, person.address),
         },
         namesakes: async (words, { address = '' }) => {
           const others = await mail.namesakes(context.vorl.id, words, address);
-          const wroteFirst = known.some((one) => one.address === address && !one.isAnswer);
           return (
             others &&
-            (wroteFirst || asksForMail(context) ? others : [...others, ...mail.namesInChats(context.vorl.id)])
+            (wroteFirst(address) || asksForMail(context)
+              ? others
+              : [...others, ...mail.namesInChats(context.vorl.id)])
           );
         },
         ...(plan.replyingTo && { always: offerAlways('replies', [person.address], context) }),
