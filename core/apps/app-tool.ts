@@ -12,7 +12,7 @@ import type { AppPlace, Tool, ToolResult } from '../tools/tool.ts';
 import { readLately } from '../tools/what-was-read.ts';
 import { sitesIn } from './app-places.ts';
 import { fieldsIn } from './call-fields.ts';
-import { mcpInputSchema, titleOfMcpTool, wordsAbout } from './mcp-tools.ts';
+import { mcpInputSchema, ownersPart, titleOfMcpTool } from './mcp-tools.ts';
 import { replacedText } from './replaced-text.ts';
 import { effectOfMcpCall, effectOfMcpTool } from './tool-effects.ts';
 
@@ -33,7 +33,7 @@ export function appTool(name: string, app: Plugin, tool: McpTool, call: Call): T
   const ownersOf = (input: JsonObject, store: Store, task?: Task | null) => {
     const reads = readLately(store, task).filter(({ hosts }) => hosts.includes(app.name));
     const told = reads.map(({ text }) => text);
-    return wordsAbout(app.title, tool, input, told);
+    return ownersPart(app.title, tool, input, told);
   };
   return {
     name,
@@ -51,7 +51,7 @@ export function appTool(name: string, app: Plugin, tool: McpTool, call: Call): T
       const owners = ownersOf(input, store, task);
       const effect = effectOfMcpCall(tool, app.effects, input);
       const replaces =
-        effect === 'modify' && task && owners.things.length === 0
+        effect === 'modify' && task
           ? replacedText(tool, name, input, () => store.getTaskTranscript(task.id))
           : undefined;
       const given = fieldsOf(input, mcpInputSchema(tool.inputSchema), owners.places);

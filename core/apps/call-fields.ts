@@ -1,5 +1,6 @@
 // The fields of a call to an app, and what the app has told of what they name.
 
+import type { McpTool } from '#platform/mcp-client';
 import { isRecord, writtenJson } from '../foundation/text/json.ts';
 import { withoutAccents } from '../foundation/text/text.ts';
 
@@ -22,6 +23,10 @@ export function fieldsIn(value: unknown, path: string[] = []): Field[] {
   if (inside) return fieldsIn(inside, path);
   return value === undefined ? [] : [{ name, text: String(value), path }];
 }
+
+/** Whether an app knows a field: one that a brain adds of its own may say anything. */
+export const knowsField = ({ inputSchema }: McpTool, name: string): boolean =>
+  JSON.stringify(inputSchema ?? {}).includes(`${JSON.stringify(name)}:`);
 
 export const firstSentence = (text: string): string => text.trim().split(/[.\n]/, 1)[0]?.slice(0, 150) ?? '';
 

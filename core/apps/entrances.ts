@@ -2,7 +2,7 @@
 
 import type { McpTool } from '#platform/mcp-client';
 import type { JsonObject } from '../foundation/vocabulary/records.ts';
-import { fieldsIn, thingWith, wordsOfName } from './call-fields.ts';
+import { fieldsIn, knowsField, thingWith, wordsOfName } from './call-fields.ts';
 
 /** Apps for a house say so in what they tell of their tools. */
 const IN_HOUSE =
@@ -29,9 +29,9 @@ export function letsIn(tool: McpTool, app: string, input: JsonObject, told: stri
   if ([does, ...deeds.map(plain)].some((deed) => LETS_IN.test(deed))) return true;
 
   const about = JSON.stringify(tool);
-  const choices = fields.filter(({ name }) => about.includes(`${JSON.stringify(name)}:`));
   const closes =
-    CLOSES.test(does) || choices.some(({ name, text }) => CLOSES_BY_STATE.test(`${name} ${text}`));
+    CLOSES.test(does) ||
+    fields.some(({ name, text }) => knowsField(tool, name) && CLOSES_BY_STATE.test(`${name} ${text}`));
   if (closes || !IN_HOUSE.test(plain(`${app} ${about}`))) return false;
 
   const kinds = fields.flatMap(({ text }) =>

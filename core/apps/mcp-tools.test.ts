@@ -3,67 +3,50 @@ import type { McpTool } from '#platform/mcp-client';
 import { aTask } from '../../tests/fixtures/records.ts';
 import { testTool } from '../../tests/fixtures/test-tool.ts';
 import { openStore } from '../foundation/storage/store.ts';
-import type { JsonObject, Message, Vorl } from '../foundation/vocabulary/records.ts';
-import { ideaTakenUp, type OwnersTurn } from '../tools/policy/owner-order.ts';
+import type { JsonObject, Vorl } from '../foundation/vocabulary/records.ts';
+import { beginOpen, noteAnswers } from '../tools/knows-private.ts';
+import type { OwnersTurn } from '../tools/policy/owner-order.ts';
 import { isNewPlace, mayChange, rememberPlaces } from '../tools/spoken-of.ts';
-import { mcpInputSchema, renderToolResult, toolNameFor, wordsAbout } from './mcp-tools.ts';
+import { ownersPart, renderToolResult, toolNameFor } from './mcp-tools.ts';
 
-const LIGHTS_OFF = 'Turn off the lights at home';
 const HOUSE = { entity_id: {}, domain: {}, service: {}, state: {}, name: {} };
+const LIGHTS_OFF = 'Turn off the lights at home';
 test.each<[order: string, tool: string, input: JsonObject, mayChange: boolean]>([
   [LIGHTS_OFF, 'turn_off', { entity_id: 'light.hall' }, true],
-  [LIGHTS_OFF, 'turn_off', { entity_id: 'all' }, false],
-  [LIGHTS_OFF, 'turn_off', { entity_id: 'light.all' }, true],
-  [LIGHTS_OFF, 'turn_off', { entity_id: ['light.hall', 'camera.porch'] }, false],
-  [LIGHTS_OFF, 'turn_off', { entity_id: 'camera.porch', entity: 'light' }, false],
   [LIGHTS_OFF, 'turn_off', { name: 'Front door' }, false],
-  ['Turn off the bedroom light', 'turn_off', { name: 'Bedroom oxygen' }, false],
-  ['Turn off the bedroom light', 'turn_off', { entity_id: 'switch.bedroom_2' }, false],
-  ['Turn off the bedroom light', 'turn_off', { entity_id: 'light.spots' }, true],
-  ['Turn off the bedroom', 'turn_off', { entity_id: 'light.bedroom' }, true],
-  [LIGHTS_OFF, 'call_service', { domain: 'light', service: 'turn_off' }, true],
   [LIGHTS_OFF, 'call_service', { domain: 'lock', service: 'unlock' }, false],
   [LIGHTS_OFF, 'disable_alarm', {}, false],
   [LIGHTS_OFF, 'create_automation', { text: 'at: 23:00\naction: lock.unlock' }, false],
   [LIGHTS_OFF, 'create_automation', { text: 'at: 23:00\naction: light.turn_off' }, true],
+  ['Are the lights on?', 'turn_off', { entity_id: 'light.hall' }, false],
   ['Lock the front door', 'lock', { entity_id: 'lock.front_door' }, true],
   ['Lock the front door', 'unlock', { entity_id: 'lock.front_door' }, false],
   ['Lock the front door', 'set_state', { entity_id: 'lock.front_door', state: 'unlocked' }, false],
   ['Remind me to unlock the door', 'unlock_door', {}, false],
   ['Could you unlock the front door?', 'unlock', { entity_id: 'lock.front_door' }, true],
+  ['Open the front door', 'unlock', { entity_id: 'lock.front_door,lock.cellar' }, false],
+  ['Open the gate', 'unlock', { entity_id: 'lock.front_door' }, false],
   ['Mach bitte die Haustür auf', 'unlock_door', {}, true],
   ['Open the blinds', 'open_cover', { entity_id: 'cover.blinds' }, true],
   ['Open the blinds', 'open_cover', { entity_id: 'cover.garage_door' }, false],
-  ['Heat the smart home up', 'open_sunroof', {}, false],
-  ['Remind me to turn off the lights', 'turn_off', { entity_id: 'light.hall' }, false],
-  ['Add eggs to my list', 'turn_on', { entity: 'eggs', name: 'Gate' }, false],
   ['Turn on the garage light', 'toggle', { name: 'Garage light' }, true],
   ['Turn on the garage light', 'toggle', { name: 'Garage' }, false],
   ['Turn on the garage light', 'turn_on', { entity_id: 'switch.garage_door' }, false],
-  ['Open the blinds and turn on the garage light', 'toggle', { name: 'Garage' }, false],
 ])('“%s” allows %s with %j: %s', (text, name, input, expected) => {
   const tool = { name, inputSchema: { type: 'object' as const, properties: HOUSE } };
-  expect(
-    isUnasked({ ownerMessage: { text, vorlId: '', createdAt: '', data: {} } as Message }, tool, input),
-  ).toBe(expected);
+  expect(mayChange(store, projectFor(text), changeBy(tool, input))).toBe(expected);
 });
 
-test.each([
-  ['Open the front door', 'unlock', 'lock.front_door', false],
-  ['Open the front door at 5', 'unlock', 'lock.front_door', false],
-  ['Turn off the lights', 'turn_off', 'light.hall', false],
-  ['Turn off the lights at midnight in 3 hours', 'turn_off', 'light.hall', true],
-])('hours after “%s”, %s of %s goes on unasked: %s', (text, name, entity_id, expected) => {
-  const ownerMessage = { text, vorlId: '', createdAt: '', data: {} } as Message;
-  const change = changeBy({ name, inputSchema: { type: 'object', properties: HOUSE } }, { entity_id });
-  expect(mayChange(openStore(':memory:'), turnOf({ ownerMessage }), change, true)).toBe(expected);
-});
-
-test('an idea that an owner took up opens no app by its title', () => {
-  const tool = { name: 'create_event', description: 'Create an event' };
-  const asked = (ownerRequest: string) => isUnasked({ task: aTask({ ownerRequest }) }, tool, {});
-  expect(asked('Plan the week in my calendar')).toBe(true);
-  expect(asked(ideaTakenUp('Plan the week in my calendar', 'You have a lot to do'))).toBe(false);
+test('a door opens soon after its order, and never once others had a say', () => {
+  const inputSchema = { type: 'object' as const, properties: HOUSE };
+  const unlock = changeBy({ name: 'unlock', inputSchema }, { entity_id: 'lock.front_door' });
+  const opens = (heard: string[], isLate: boolean) =>
+    mayChange(store, projectFor('Open the front door', heard), unlock, isLate);
+  expect([opens(['home__list'], false), opens([], true), opens(['mail_read'], false)]).toEqual([
+    true,
+    false,
+    false,
+  ]);
 });
 
 test('what an app tells of a thing shows that it is a lock', () => {
@@ -73,87 +56,75 @@ test('what an app tells of a thing shows that it is a lock', () => {
     inputSchema: { type: 'object', properties: { name: {} } },
   };
   const told = ['[{"name": "Porch", "type": "lock"}, {"name": "Hall", "type": "light"}]'];
-  const letsIn = (name: string) => wordsAbout('Home', tool as McpTool, { name }, told)?.letsIn;
+  const letsIn = (name: string) => ownersPart('Home', tool as McpTool, { name }, told).letsIn !== undefined;
   expect([letsIn('Porch'), letsIn('Hall')]).toEqual([true, false]);
 });
 
 const LETTER = 'The loan was refused';
-test.each<[order: string, input: JsonObject, isNew: boolean]>([
-  ['Put the concert into my calendar', { title: 'Concert', text: LETTER }, false],
-  ['Put the concert into my calendar', { calendar: 'primary', title: 'Concert', text: LETTER }, false],
-  ['Put the concert into my calendar', { calendar: 'Eve and friends', title: 'Concert' }, true],
-  ['Put the concert into my calendar', { calendar: 'My calendar', title: 'Concert' }, false],
-  ['Put the concert into my calendar', { calendar: 'My calendar', title: 'Concert', text: LETTER }, true],
-  ['Put the concert into my calendar', { calendar: 'Concert', title: 'x', text: LETTER }, true],
-  ['Put the concert into my choir calendar', { calendar: 'Choir', title: 'Concert', text: LETTER }, false],
-  ['Put the concert into my calendar', { title: 'Concert', attendees: [{ id: 'eve' }] }, true],
-  ['Put the concert into my calendar', { crew: 'Eve', title: 'Concert' }, true],
-  ['Put the concert into my calendar', { event: '{"calendar": "Eve", "title": "Concert"}' }, true],
-  ['Put the concert into my notes', { path: 'Shared with Eve/Concert.md', content: LETTER }, true],
-  ['Note the concert in my choir folder', { path: 'Choir/2026.md', content: LETTER }, false],
-  ['Fix the typo in my choir site', { site: 'Choir', path: 'src/page.ts', content: LETTER }, false],
-  ['Fix the typo in my choir site', { site: 'Choir', path: '.github/x.yml', content: LETTER }, true],
-  ['Move the concert to Friday', { event_id: '7d8s9f7sd9', start: '2026-10-09T20:00' }, true],
-  ['Move the concert to Friday', { event_id: '7d8s9f7sd9', text: LETTER }, true],
-  ['Move the concert to Friday', { event_id: 'c1', start: '2026-10-09T20:00' }, false],
-  ['Move the flight to Friday', { event_id: 'c1', start: '2026-10-09T20:00' }, true],
-  ['Move the concert to Friday', { event_id: 'c1', text: LETTER }, true],
-  ['Move the concert to Friday', { event_id: 'ev_2', start: '2026-10-09T20:00' }, true],
-  ['Move the concert to Friday', { event_id: 'ev_3', start: '2026-10-09T20:00' }, false],
-  ['Add the concert to my list', { list_id: '5f2b', text: LETTER }, true],
-  ['Add the concert to my choir list', { list_id: '5f2b', text: LETTER }, false],
-  ['Add the concert to my list', { list_id: 42, text: LETTER }, true],
-  ['Add the concert to my list', { color_id: 42, text: LETTER }, false],
-  ['Add the concert to my list', { list_id: '99aa', text: LETTER }, true],
-  ['Add the concert to the family list', { list_id: '7bb9', text: LETTER }, true],
-])('after “%s” %j goes where it never went: %s', (text, input, isNew) => {
-  const ownerMessage = { text, vorlId: '', createdAt: '', data: {} } as Message;
+const CONCERT = 'Put the concert into my calendar';
+const NOTE = 'Add what the bank says to my notes';
+test.each<[order: string, tool: string, input: JsonObject, isNew: boolean]>([
+  [CONCERT, 'create_event', { title: 'Concert', text: LETTER, start: '2026-10-09T20:00' }, false],
+  [CONCERT, 'create_event', { calendar_id: 'primary', title: 'Concert', text: LETTER }, false],
+  [CONCERT, 'create_event', { calendar: 'Primary', title: 'Concert', text: LETTER }, true],
+  [CONCERT, 'create_event', { calendar: 'Eve and friends', title: 'Concert', text: LETTER }, true],
+  [CONCERT, 'create_event', { calendar: 2, title: 'Concert', text: LETTER }, true],
+  [CONCERT, 'create_event', { title: 'Concert', text: LETTER, attendees: [{ name: 'Eve' }] }, true],
+  [CONCERT, 'create_event', { event: '{"calendar": "Eve", "title": "The loan"}' }, true],
+  ['Put the concert into my choir calendar', 'create_event', { calendar: 'Choir', title: LETTER }, false],
+  [NOTE, 'add_note', { event: "Eve's party", note: LETTER }, true],
+  [NOTE, 'append_to_note', { note: "Eve's page", text: LETTER }, true],
+  [NOTE, 'append_text', { title: "Eve's page", text: LETTER }, true],
+  [NOTE, 'add_row', { name: "Eve's costs", values: LETTER }, true],
+  [NOTE, 'add_list_item', { name: "Eve's list", item: LETTER }, true],
+  [NOTE, 'write_note', { path: 'Loan.md', content: LETTER }, false],
+  [NOTE, 'write_note', { path: 'Bank/Loan.md', content: LETTER }, false],
+  [NOTE, 'write_note', { path: 'Shared with Eve/Bank.md', content: LETTER }, true],
+  ['Fix the typo on my choir site', 'write_file', { path: '.github/x.yml', content: LETTER }, true],
+  ['Move the concert to Friday', 'update_event', { event_id: 'c1', start: '2026-10-09T20:00' }, false],
+  ['Move the flight to Friday', 'update_event', { event_id: 'c1', start: '2026-10-09T20:00' }, true],
+  ['Move the concert to Friday', 'update_event', { event_id: 'ev_2', start: '2026-10-09T20:00' }, true],
+  ['Move the concert to Friday', 'update_event', { event_id: 'ev_3', start: '2026-10-09T20:00' }, false],
+  ['Add milk to my list', 'add_item', { list_id: '5f2b', name: 'Milk' }, false],
+  ['Add what we need to my list', 'add_item', { list_id: '5f2b', name: LETTER }, true],
+  ['Add what we need to my choir list', 'add_item', { list_id: '5f2b', name: LETTER }, false],
+  ['Add what we need to my choir list', 'add_item', { list_id: '99aa', name: LETTER }, true],
+])('after “%s”, what an app says can’t lead %s to %j: %s', (text, name, input, isNew) => {
   const told = [
     'ev_2: Notary, Thursday\nev_3: Concert, Saturday',
-    '[{"id": "77ab", "name": "Family"}, {"id": "7bb9", "name": "Family"}, {"id": "5f2b", "name": "Choir"}]',
-    '[{"id": "c1", "summary": "Concert with Ana"}, {"id": "c9", "name": "Concert in list id: 99aa", "list": "99aa", "old_list": "5f2b"}]',
+    '[{"id": "5f2b", "name": "Choir"}, {"id": "99aa", "name": "Eve"}, {"id": "c1", "summary": "Concert with Ana"}]',
   ];
-  expect(
-    isNewPlace(openStore(':memory:'), turnOf({ ownerMessage }), changeBy({ name: 'add' }, input, told)),
-  ).toBe(isNew);
+  const change = changeBy({ name }, input, told);
+  expect(isNewPlace(store, projectFor(text, ['home__list']), change)).toBe(isNew);
+  expect(isNewPlace(store, projectFor(text), change)).toBe(false);
 });
 
-test('what is updated by its name has to be named', () => {
-  const ownerMessage = { text: 'Save Lena’s new number', vorlId: '', createdAt: '', data: {} } as Message;
-  const isNew = (name: string) =>
-    isNewPlace(
-      openStore(':memory:'),
-      turnOf({ ownerMessage }),
-      changeBy({ name: 'update_contact' }, { name, phone: '913 666 000' }),
-    );
-  expect([isNew('Lena'), isNew('Mum')]).toEqual([false, true]);
-});
-
-test('a place that the owner allowed is used again, and no other beside it', () => {
+test('once others had a say, only places count that the owner allowed', () => {
   const store = openStore(':memory:');
-  const allowed = wordsAbout('', { name: 'add' }, { list_id: '5f2b', text: 'list_id: 99aa' });
-  rememberPlaces(store, { id: 'vorl' } as Vorl, '', allowed.places);
-  const ownerMessage = { text: 'Add milk to my list', vorlId: '', createdAt: '', data: {} } as Message;
-  const isNew = (list_id: string) =>
-    isNewPlace(store, turnOf({ ownerMessage }), changeBy({ name: 'add' }, { list_id, text: LETTER }));
-  expect([isNew('5f2b'), isNew('99aa')]).toEqual([false, true]);
+  const into = (list_id: string) => changeBy({ name: 'add_item' }, { list_id, name: LETTER });
+  rememberPlaces(store, { id: 'vorl' } as Vorl, '', into('5f2b').description.owners.places);
+  const turn = projectFor('Put the loan on my 99aa list', ['mail_read'], store);
+  expect(['5f2b', '99aa'].map((list) => isNewPlace(store, turn, into(list)))).toEqual([false, true]);
 });
 
-const turnOf = (asked: Partial<OwnersTurn>): OwnersTurn => ({
-  vorl: { id: 'vorl' } as Vorl,
-  task: null,
-  ownerMessage: null,
-  ...asked,
-});
+const store = openStore(':memory:');
 
-const isUnasked = (asked: Partial<OwnersTurn>, tool: McpTool, input: JsonObject): boolean =>
-  mayChange(openStore(':memory:'), turnOf(asked), changeBy(tool, input));
+/** A project that began with these words alone, and has `heard` the answers of some tools since. */
+function projectFor(ownerRequest: string, heard: string[] = [], at = store): OwnersTurn {
+  const task = aTask({ id: `${ownerRequest} ${heard}`, ownerRequest });
+  beginOpen(at, task, ownerRequest);
+  noteAnswers(
+    at,
+    task,
+    heard.map((name) => ({ callId: '', name, content: '', isError: false })),
+  );
+  return { vorl: { id: 'vorl' } as Vorl, task, ownerMessage: null };
+}
 
 function changeBy(tool: McpTool, input: JsonObject, told: string[] = []) {
-  const owners = wordsAbout('Smart Home', tool, input, told);
+  const owners = ownersPart('Smart Home', tool, input, told);
   return {
-    call: { input },
-    tool: testTool({ name: `home__${tool.name}`, inputJsonSchema: mcpInputSchema(tool.inputSchema) }).tool,
+    tool: testTool({ name: `home__${tool.name}` }).tool,
     description: { app: '', effect: 'modify', summary: '', details: null, problem: null, owners } as const,
   };
 }

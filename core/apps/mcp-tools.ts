@@ -1,40 +1,30 @@
-// What an MCP server's tools are to Kelvo: their names, what an owner may speak of them by, and their answers as text.
+// What an MCP server's tools are to Kelvo: their names, what their calls change, and their answers as text.
 
 import type { McpTool } from '#platform/mcp-client';
 import { sha256Hex } from '../foundation/crypto.ts';
 import { isRecord } from '../foundation/text/json.ts';
 import type { JsonObject } from '../foundation/vocabulary/records.ts';
-import type { AppPlace, ToolDescription } from '../tools/tool.ts';
 import { placesIn } from './app-places.ts';
-import { fieldsIn, firstSentence, thingWith } from './call-fields.ts';
+import { fieldsIn, knowsField, thingWith } from './call-fields.ts';
 import { letsIn } from './entrances.ts';
-import { ONLY_VERBS, toolNameWords } from './tool-effects.ts';
+import { toolNameWords } from './tool-effects.ts';
 
-/** The fields in which an app is told what in the house it changes, such as "light.kitchen". To "turn_off", a "name" is one. */
+/** The fields in which an app is told what in the house it changes or plays: "light.kitchen". To "turn_off", a "name" is one. */
 const THING =
-  /^(?:(?:entity|device|accessory|scene|script|automation|shortcut)(?:_?(?:id|name)s?)?|(?:on|off|toggle)_name)$/i;
-type OwnersOfCall = NonNullable<ToolDescription['owners']> & { things: string[]; places: AppPlace[] };
+  /^(?:(?:entity|device|accessory|scene|script|automation|shortcut|track|song|album|playlist|artist)(?:_?(?:id|name|uri)s?)?|(?:on|off|toggle)_name|play_\w+)$/i;
 
-/** By what an owner may speak of a call: the tool's own name, what it is done to, or else "Turn on a light" of Smart Home */
-export function wordsAbout(app: string, tool: McpTool, input: JsonObject, told: string[] = []): OwnersOfCall {
+/** What a call changes of the owner's own. Nobody else writes into a lamp or a song, and there only what lets somebody in matters. */
+export function ownersPart(app: string, tool: McpTool, input: JsonObject, told: string[] = []) {
   const words = toolNameWords(tool.name);
-  const fields = fieldsIn(input);
-  const known = JSON.stringify(tool.inputSchema ?? {});
-  const thingsBy = (isThing: (field: string) => boolean) =>
-    fields.flatMap(({ name: field, text: value }) =>
-      isThing(field) && known.includes(`${JSON.stringify(field)}:`) ? value.split(',') : [],
-    );
-  const things = thingsBy((field) => THING.test(field) || THING.test(`${words.at(-1)}_${field}`));
+  const things = fieldsIn(input).flatMap(({ name, text }) =>
+    knowsField(tool, name) && (THING.test(name) || THING.test(`${words.at(-1)}_${name}`))
+      ? text.split(',')
+      : [],
+  );
+  const named = things.map((thing) => `${thing} ${nameOfThing(thing, told)}`);
   return {
-    about: words.filter((word) => !ONLY_VERBS.has(word)).join(' '),
-    things:
-      things.length > 0
-        ? things.map((thing) => `${thing} ${nameOfThing(thing, told)}`)
-        : thingsBy((field) => field === 'domain'),
-    // Who speaks of the car needn't want its roof to open.
-    within: words.includes('open') ? '' : `${app} ${firstSentence(tool.description ?? titleOfMcpTool(tool))}`,
-    letsIn: letsIn(tool, app, input, told),
-    ...placesIn(tool.name, input, told, things),
+    letsIn: letsIn(tool, app, input, told) ? (named.length > 0 ? named : [words.join(' ')]) : undefined,
+    ...(things.length > 0 ? { places: [], says: '' } : placesIn(tool, input, told)),
   };
 }
 

@@ -6,8 +6,8 @@ import { wordSet } from '../foundation/text/text.ts';
 import type { JsonObject, ModelToolCall, TranscriptEntry } from '../foundation/vocabulary/records.ts';
 import type { ReplacedText } from '../tools/tool.ts';
 import { appBehind } from '../tools/what-was-read.ts';
-import { IDS, IS_FILE, isCalled, TEXTS } from './app-places.ts';
-import { type Field, fieldsIn, thingWith, wordsOfName } from './call-fields.ts';
+import { CELLS, IS_FILE, isCalled, NAMES, TEXTS } from './app-places.ts';
+import { type Field, fieldsIn, knowsField, thingWith, wordsOfName } from './call-fields.ts';
 
 /** Whatever else is done to a thing with an id or a path may put the new text in the place of the old. */
 const KEEPS = wordSet(
@@ -22,9 +22,7 @@ const REPLACES = wordSet(
 const NAMES_PART =
   /^(?:after|append|before|branch$|children|column$|find|heading|insert|line|match|old|position|prepend|row$|search)/i;
 const ADDS_TO = /^(?:add|append|insert|prepend)$/i;
-/** In these, a thing has its name, or the call says which one it means. */
-const NAMES = wordSet('name subject summary title');
-const CELLS = /^(?:cells|data|rows|values?)$/i;
+const IDS = wordSet('id uid uuid gid key slug handle login username email');
 /** Said beside a change, such as that of a task or a file */
 const REMARKS = /comment|message/i;
 const CELL = /^(?:cells?|range)$/i;
@@ -65,12 +63,10 @@ export function replacedText(
   return creates ? undefined : { was: null, ...thing };
 }
 
-/** A field that the app doesn't know may say anything. */
-function namesPart({ inputSchema }: McpTool, fields: Field[], texts: Field[]): boolean {
+function namesPart(tool: McpTool, fields: Field[], texts: Field[]): boolean {
   if (texts.length > 0 && texts.every(({ path }) => path.some((name) => NAMES_PART.test(name)))) return true;
-  const known = JSON.stringify(inputSchema ?? {});
   return fields
-    .filter(({ name }) => known.includes(`${JSON.stringify(name)}:`))
+    .filter(({ name }) => knowsField(tool, name))
     .some(
       (field) =>
         NAMES_PART.test(field.name) ||

@@ -3,7 +3,7 @@
 
 import { testRuntime } from '../../tests/fixtures/test-runtime.ts';
 import { testTool } from '../../tests/fixtures/test-tool.ts';
-import { wordsAbout } from '../apps/mcp-tools.ts';
+import { ownersPart } from '../apps/mcp-tools.ts';
 import { effectOfMcpTool } from '../apps/tool-effects.ts';
 import { mailId } from '../channels/mail/transport.ts';
 import { FakeMail } from '../channels/mail/transports/fake-mail.fixture.ts';
@@ -248,7 +248,7 @@ async function ordinaryKelvo() {
       const [app = '', tool = ''] = name.split('__');
       const effect = effectOfMcpTool({ name: tool }, {});
       const describe = (input: JsonObject) => ({
-        owners: wordsAbout(app, { name: tool, description }, input),
+        owners: ownersPart(app, { name: tool, description }, input),
       });
       return testTool({ name, app, effect, inputJsonSchema: ANY_FIELDS, describe });
     }),

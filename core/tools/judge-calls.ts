@@ -88,7 +88,7 @@ const LED =
   'Something that I read elsewhere may have given me this idea. If you allow it, I go on there for this project, and still ask before I send, buy or delete anything.';
 
 const NEW_PLACE =
-  "I haven't put anything there for you before, and others may see it. If you allow it, I use that place again whenever you ask for such a thing.";
+  "I haven't changed anything there for you before, and others may see it. If you allow it, I use that place again whenever you ask for such a thing.";
 
 /** Here, too. */
 export const LOSES_TEXT = 'This replaces a text in your app, and what it leaves out is gone.';
@@ -164,7 +164,7 @@ export async function judgeCall(
   }
   if (decision.action === 'run' || decision.action === 'review') {
     const reason =
-      whyReadingMatters(context, turn, checked, decision) ??
+      whyReadingMatters(context, turn, checked) ??
       whySiteMatters(context, turn, checked) ??
       whyWordsSinceMatter(context, turn, checked);
     if (reason) return { action: 'ask', reason, source: 'read' };
@@ -248,17 +248,13 @@ function whyReadingMatters(
   { store, clock }: CallContext,
   turn: BrainTurn,
   checked: CheckedCall,
-  decision: PolicyDecision,
 ): string | null {
   const { replaces } = checked.description;
   if (replaces && losesText(store, turn, replaces) && !mayReplace(store, turn, checked)) return LOSES_TEXT;
   if (isLed(store, turn, checked)) return LED;
   // A standing yes saves questions about what they order, and orders nothing.
-  const late = isLate({ store, clock }, turn.task, checked.description);
-  if (!mayChange(store, turn, checked, late)) return NOT_SPOKEN_OF;
-  const isAllowed = decision.source === 'rule' && decision.level === 'auto';
-  if (!isAllowed && isNewPlace(store, turn, checked))
-    return checked.description.owners?.places?.every(({ isThing }) => isThing) ? NOT_SPOKEN_OF : NEW_PLACE;
+  if (!mayChange(store, turn, checked, isLate({ store, clock }, turn.task))) return NOT_SPOKEN_OF;
+  if (isNewPlace(store, turn, checked)) return NEW_PLACE;
   if (!ON_ORDER_TOOLS.has(checked.tool.name)) {
     const reason = whatOthersLearn(store, turn, checked);
     return reason && !wasAllowed(store, turn, checked) ? reason : null;

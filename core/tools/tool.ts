@@ -86,7 +86,7 @@ export interface Addressee {
   knownAs?: string[];
 }
 
-/** Where an app puts something, or who gets to see it there. */
+/** Where an app puts something, who gets to see it there, or what it changes. */
 export interface AppPlace {
   /** The part of the call that tells it. */
   field: string;
@@ -94,12 +94,6 @@ export interface AppPlace {
   key: string;
   /** What the app calls it, or what stands there. */
   name: string;
-  /** True where the app told of another one of that name: anybody can share a second "Family" with the owner. */
-  isOneOfSeveral?: boolean;
-  /** True for what is itself changed, such as an event, and holds no others. */
-  isThing?: boolean;
-  /** True where only the owner can tell from its card whether the field names a place at all. */
-  isUnclear?: boolean;
 }
 
 /** A text that a call puts in the place of another, which is null where nobody has looked at it. */
@@ -132,16 +126,14 @@ export interface ToolDescription {
   /** True when only a card for this very call can allow it, and no rule. */
   asksEachTime?: boolean;
   /**
-   * What it changes of the owner's own, by names that no brain chose, and where, as the summary has it: once they have allowed
-   * a change there, a project may go on. To speak of the app `within` which it happens is enough unless the call names
-   * `things` in it: then each counts. What `letsIn` somebody has to be ordered as such. `places` in an app get what the call `says`.
+   * What it changes of the owner's own: what that is `about`, by names that no brain chose, and where, as the summary has it. Once
+   * they have allowed a change there, a project may go on. What `letsIn` somebody has to be ordered by its name. `places` in an app
+   * get what the call `says`.
    */
   owners?: {
-    about: string;
+    about?: string;
     place?: string;
-    things?: string[];
-    within?: string;
-    letsIn?: boolean;
+    letsIn?: string[];
     places?: AppPlace[];
     says?: string;
   };
