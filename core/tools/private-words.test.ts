@@ -299,7 +299,7 @@ test.each([
 test('what stands on a site that the vorl has a login for is private', async () => {
   const { store, runtime, vorl } = await afterReading();
   const login = { name: 'Kites', kind: 'login', username: 'sam', value: 'Up-and-away' } as const;
-  runtime.vault.put({ ...login, vorlId: vorl.id, origin: 'https://www.kites.example' });
+  runtime.vault.put({ ...login, vorlId: vorl.id, origin: 'https://signin.kites.example' });
   expect(carriesPrivate(store, { query: 'kite 50718293' })).toBe(true);
   expect(carriesPrivate(store, { query: 'big red kite with a very long tail' })).toBe(false);
 });

@@ -4,6 +4,7 @@ import { ROW_KEYS } from '../foundation/storage/row-keys.ts';
 import type { Store } from '../foundation/storage/store.ts';
 import { codesIn } from '../foundation/text/codes.ts';
 import { openedText } from '../foundation/text/opened-text.ts';
+import { siteOf } from '../foundation/text/sites.ts';
 import { domainOf, wordsOf } from '../foundation/text/text.ts';
 import type { JsonObject, Task, ToolCallResult } from '../foundation/vocabulary/records.ts';
 import { WEBMAIL_PROVIDERS } from '../foundation/vocabulary/webmail-providers.ts';
@@ -203,7 +204,8 @@ export function readsIn(
   const isBrowser = name.startsWith('browser_');
   const address = isBrowser || IS_PAGE.has(name) ? (/^https?:\/\/\S+$/m.exec(text)?.[0] ?? '') : '';
   const page = domainOf(address);
-  const isKnown = withParents(page).some((site) => signedIn.includes(site));
+  // Many sites have a host of their own for signing in.
+  const isKnown = page !== '' && signedIn.some((host) => siteOf(`https://${host}`) === siteOf(address));
   const isSignedIn = !text.startsWith(WITHOUT_LOGIN) && (isKnown || SIGNS_OUT.test(text));
   const isOwners = isBrowser && (isWebmail(page) || (page !== '' && isSignedIn));
   const author = isError ? undefined : authorOf(name, page);
