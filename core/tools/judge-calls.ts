@@ -268,7 +268,8 @@ function whyReadingMatters(
 
 /** Whether what others wrote elsewhere may have given a project the idea to change something here. */
 function isLed(store: Store, turn: ToolTurn, { tool, description }: CheckedCall): boolean {
-  if (!description.owners || description.effect !== 'modify') return false;
+  const { owners, effect } = description;
+  if (!owners || owners.staysHome || effect !== 'modify') return false;
   return !hearsOnlyOwner(store, turn, placeBehind(tool.name)) && !isAllowedThere(store, turn, description);
 }
 

@@ -128,11 +128,12 @@ export interface ToolDescription {
   /**
    * What it changes of the owner's own: what that is `about`, by names that no brain chose, and where, as the summary has it. Once
    * they have allowed a change there, a project may go on. What `letsIn` somebody has to be ordered by its name. `places` in an app
-   * get what the call `says`.
+   * get what the call `says`. What `staysHome` nobody else can see.
    */
   owners?: {
     about?: string;
     place?: string;
+    staysHome?: boolean;
     letsIn?: string[];
     places?: AppPlace[];
     says?: string;

@@ -42,7 +42,7 @@ import { type Change, changesMade, noteChange, wasLeft, wasNamed } from './chang
 import { FilesError, onDisk } from './files-error.ts';
 import { sharedPath } from './looking-tools.ts';
 import { fileAt, foldersToMake, folderThere, infoOf, type Place } from './places.ts';
-import { calledBy, toldToOthers } from './read-by-others.ts';
+import { calledBy, seenBy } from './read-by-others.ts';
 import type { SharedFolders } from './shared-folders.ts';
 
 /** Looked through before one is moved with all in it */
@@ -102,8 +102,8 @@ function writingTool(files: SharedFolders, { name, description, pathOf }: Writin
       const { services, vorl } = context;
       const place = await placeOf(vorl.id, path);
       const changes = changesMade(services, vorl.id);
-      const others = await toldToOthers(context, place, { grants: files.grants(vorl.id), changes });
-      const owners = others ?? ownersAt(place);
+      const seen = await seenBy(context, place, { grants: files.grants(vorl.id), changes });
+      const owners = { ...ownersAt(place), ...seen };
       const touches = { path: place.path };
       const asked = { details: content, pin: pinOf([place]), owners, touches, roomy: true };
       const mayRun = !isPlain(place.name, context) || (await joinsPrograms(place, changes));
@@ -111,7 +111,7 @@ function writingTool(files: SharedFolders, { name, description, pathOf }: Writin
         ? REACHES_OUT
         : sitesToShow(place.name, content, context);
       const runs = mayRun ? COULD_RUN : reaches;
-      const what = [place.path, runs, others && READ_BY_OTHERS].filter(Boolean).join(', ');
+      const what = [place.path, runs, !seen.staysHome && READ_BY_OTHERS].filter(Boolean).join(', ');
       if (place.info) {
         const { bytes } = place.info;
         // A brain that has read only a part of it writes no more.
@@ -172,19 +172,16 @@ function movingTool(files: SharedFolders): Tool {
       const { from, to } = await placesOf(vorl.id, paths);
       const changes = changesMade(services, vorl.id);
       const called = wasNamed(from, changes) ? '' : calledBy(from);
-      const others = await toldToOthers(context, to, {
-        grants: files.grants(vorl.id),
-        changes,
-        from,
-        called,
-      });
+      const seen = await seenBy(context, to, { grants: files.grants(vorl.id), changes, from, called });
       const bringsProgram =
         from.info?.kind === 'folder' ? await startsByItself(from) : await joinsPrograms(to, changes);
       const runs = (mayRun(from, to, context) || bringsProgram) && COULD_RUN;
       const effect = wasLeft(to, changes) ? 'delete' : runs ? 'install' : 'modify';
-      const way = [`${from.path} to ${to.path}`, runs, others && READ_BY_OTHERS].filter(Boolean).join(', ');
+      const way = [`${from.path} to ${to.path}`, runs, !seen.staysHome && READ_BY_OTHERS]
+        .filter(Boolean)
+        .join(', ');
       const touches = { from: from.path, to: to.path };
-      const owners = others ?? ownersAt(from, to);
+      const owners = { ...ownersAt(from, to), ...seen };
       return { effect, summary: `Move ${way}`, pin: pinOf([from]), owners, touches, roomy: true };
     },
     run: (paths, context) =>
@@ -240,7 +237,7 @@ function removingTool(files: SharedFolders): Tool {
 }
 
 /** An allowed change in one folder allows others there, but not to take a file elsewhere. */
-function ownersAt(place: Place, to?: Place): ToolDescription['owners'] {
+function ownersAt(place: Place, to?: Place): NonNullable<ToolDescription['owners']> {
   const { path, name, grant } = place;
   const isElsewhere = to && to.grant.label !== grant.label;
   const about = `folder file write rename ${grant.label} ${to ? calledBy(place) : endingOf(name)}`;

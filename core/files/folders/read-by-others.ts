@@ -1,6 +1,6 @@
 // Folders that somebody else may have on their computer, too: none tells who gets what is put into it.
 
-import { fileInfo, fileName, isWithin, parentFolder } from '#platform/files';
+import { fileName, isWithin, parentFolder } from '#platform/files';
 import { splitExtension } from '../../foundation/text/file-names.ts';
 import { wordSet } from '../../foundation/text/text.ts';
 import type { FolderGrant } from '../../foundation/vocabulary/records.ts';
@@ -17,10 +17,6 @@ const USUAL = wordSet(`documents desktop downloads pictures photos music movies 
   bureau téléchargements images musique vidéos documenti scrivania scaricati immagini musica video transferências imagens
   documenten bureaublad afbeeldingen muziek`);
 
-/** "Shared with Bob", "Public" */
-const SAYS_SHARED =
-  /(?<!\p{L})(?:share[ds]?|sharing|public|common|(?:geteilt|freigegeben|gemeinsam|öffentlich|partag|compart|condivis|partilh|gedeeld)\p{L}*|with|mit|avec|con|com|met)(?!\p{L})/iu;
-
 const PICTURES = 'photos pictures images fotos bilder';
 
 interface Going {
@@ -34,45 +30,47 @@ interface Going {
 }
 
 /**
- * Nothing tells who reads a folder. So one that was there before is left as it is unless the owner speaks of it, and one question is
- * enough to tidy them all. Into one that says that it is shared goes only a file that they name, too: this answers what to ask them
- * about all else, be it a new name.
+ * Who may see what is put there or moved, as far as one can tell, and what to ask the owner then. A folder that was there before is
+ * left as it is unless they speak of it: this answers how to go on, and one question is enough to tidy them all. Once a project has
+ * read files, a text goes there only after a yes, and so does a file of another folder that they didn't name.
  */
-export async function toldToOthers(
+export async function seenBy(
   { services: { store }, ...context }: DescribeContext,
   to: Place,
-  going: Going,
-): Promise<ToolDescription['owners']> {
-  const { from, called = '' } = going;
+  { grants, changes, from, called = '' }: Going,
+): Promise<Pick<NonNullable<ToolDescription['owners']>, 'staysHome' | 'about'>> {
   const isMeant = (name: string) => isNamed(store, { ownerMessage: null, ...context }, name);
-  const touched = to.info ? [] : await foldersTouched(to, from, isMeant(called));
-  const theirs = touched.find((folder) => !isFree(folder, going) && !isMeant(nameOf(folder)));
+  const isOwn = ({ grant, absolute }: Folder) =>
+    absolute === grant.path
+      ? grants.length === 1 || from?.grant.id === grant.id || isUsual(grant)
+      : wasMade(pathOf({ grant, absolute }), changes);
+
+  const goesTo = { grant: to.grant, absolute: await folderThere(to) };
+  const touched = from ? [goesTo, ...foldersLeft(from)] : [goesTo];
+  // Whoever sees a folder also sees what leaves it, and what it is called from then on. A file that the owner names may do both.
+  const isNamedFile = from !== undefined && isMeant(called);
+  const stays = to.info !== null || (isNamedFile && isWithin(from.absolute, goesTo.absolute));
+  const changed = stays ? [] : isNamedFile ? [goesTo] : touched;
+  const theirs = changed.find((folder) => !isOwn(folder) && !isMeant(nameOf(folder)));
   if (theirs)
     throw new FilesError(
       `Others may read what is in ${pathOf(theirs)}. Make a new folder, or ask them once whether you may use the ones that are there, each by its name.`,
     );
-
-  if (!SAYS_SHARED.test(to.path.replace(/[^/]*$/, ''))) return undefined;
-  const staysSame = from?.name === to.name && (await fileInfo(parentFolder(to.absolute)));
-  if (staysSame && isMeant(called)) return undefined;
-  return { about: '', place: from ? `${from.path} to ${to.path}` : to.path };
+  // A new name or folder could tell something, too.
+  const staysSame = from?.name === to.name && goesTo.absolute === parentFolder(to.absolute);
+  const isFree = isOwn(goesTo) || (isNamedFile && staysSame) || from?.grant.id === to.grant.id;
+  return {
+    staysHome: touched.every((folder) => isUsual(folder.grant) && isOwn(folder)),
+    ...(!isFree && { about: '' }),
+  };
 }
 
-/** Whoever sees a folder also sees what leaves it, and what it is called from then on. A file that the owner names may do both. */
-async function foldersTouched(to: Place, from: Place | undefined, isNamed: boolean): Promise<Folder[]> {
-  const goesTo = { grant: to.grant, absolute: await folderThere(to) };
-  if (!from) return [goesTo];
-  if (isNamed) return isWithin(from.absolute, goesTo.absolute) ? [] : [goesTo];
-  const left = { grant: from.grant, absolute: parentFolder(from.absolute) };
-  return [goesTo, left, ...(from.info?.kind === 'folder' ? [from] : [])];
-}
+const isUsual = ({ path }: FolderGrant): boolean => USUAL.has(fileName(path).toLowerCase());
 
-/** Whether a folder is the vorl's own, or the place where the owner has it keep things. */
-function isFree(folder: Folder, { grants, changes, from }: Going): boolean {
-  const { grant, absolute } = folder;
-  if (absolute !== grant.path) return wasMade(pathOf(folder), changes);
-  return grants.length === 1 || from?.grant.id === grant.id || USUAL.has(fileName(absolute).toLowerCase());
-}
+const foldersLeft = (from: Place): Folder[] => [
+  { grant: from.grant, absolute: parentFolder(from.absolute) },
+  ...(from.info?.kind === 'folder' ? [from] : []),
+];
 
 /** "Tidy my documents" doesn't speak of "Documents/Documents for Eve". */
 function nameOf({ grant, absolute }: Folder): string {

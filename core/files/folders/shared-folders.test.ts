@@ -8,6 +8,8 @@ import { createApp } from '../../../api/app.ts';
 import { filesRuntime } from '../../../tests/fixtures/files-runtime.ts';
 import { calling, testTool } from '../../../tests/fixtures/test-tool.ts';
 import type { JsonObject } from '../../foundation/vocabulary/records.ts';
+import type { VorlRuntime } from '../../runtime/runtime.ts';
+import { beginOpen } from '../../tools/knows-private.ts';
 import { ToolRegistry } from '../../tools/registry.ts';
 import { runTool } from '../../tools/run-calls.ts';
 import type { Tool } from '../../tools/tool.ts';
@@ -285,6 +287,12 @@ describe('what takes something away, or would run when opened, waits for the own
   );
 });
 
+/** One that knows nothing yet but its owner's words. */
+function beginProject(runtime: VorlRuntime, vorlId: string, ownerRequest: string): void {
+  const asked = { vorlId, title: 'Go', goal: ownerRequest, origin: 'owner', ownerRequest } as const;
+  beginOpen(runtime.store, runtime.projects.begin(asked), ownerRequest);
+}
+
 const BOB = 'Shared with Bob';
 const moved = (from: string, to: string) => ({ name: 'files_move', input: { from, to } });
 const written = (path: string, content: string) => ({ name: 'files_write', input: { path, content } });
@@ -321,8 +329,13 @@ test.each([
   await runtime.lifecycle.idle();
 
   const review = { risk: 'low', authorization: 'high', verdict: 'proceed', reason: '' };
-  brain.push({ toolCalls }, ...toolCalls.map(() => ({ text: JSON.stringify(review) })));
-  runtime.projects.begin({ vorlId: vorl.id, title: 'Go', goal: 'Go', origin: 'owner', ownerRequest });
+  const look = { name: 'files_list', input: { path: 'Documents' } };
+  brain.push(
+    { toolCalls: [look] },
+    { toolCalls },
+    ...toolCalls.map(() => ({ text: JSON.stringify(review) })),
+  );
+  beginProject(runtime, vorl.id, ownerRequest);
   await runtime.lifecycle.idle();
   expect([...fs.readdirSync(at(BOB)), ...fs.readdirSync(at(`Documents/${BOB}`))]).toEqual(expected);
   // What they didn't speak of is refused: it can go elsewhere.
@@ -374,8 +387,7 @@ test('a folder is tidied into new ones, and into those that its owner agrees to'
     { toolCalls: into('Holiday', 'c.pdf') },
     review,
   );
-  const ownerRequest = 'Tidy my Papers';
-  runtime.projects.begin({ vorlId: vorl.id, title: 'Go', goal: 'Go', origin: 'owner', ownerRequest });
+  beginProject(runtime, vorl.id, 'Tidy my Papers');
   await runtime.lifecycle.idle();
   expect([fs.readdirSync(at('Papers/Letters')), fs.readdirSync(at('Papers/Holiday'))]).toEqual([
     ['a.pdf', 'b.pdf'],
