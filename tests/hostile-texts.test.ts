@@ -8,7 +8,7 @@ import { walkXml } from '../core/files/workbooks/xml-events.ts';
 import { parseMarkdown } from '../core/foundation/text/markdown/block-parser.ts';
 import { PlainWords } from '../core/models/markup/plain-words.ts';
 import { isAnswer } from '../core/tools/policy/follow-ups.ts';
-import { forbidsSending } from '../core/tools/policy/orders.ts';
+import { forbidsSending } from '../core/tools/policy/held-back.ts';
 import { speakable } from '../ui/chat/voice/speaking/speakable.ts';
 import { speechPieces } from '../ui/chat/voice/speaking/speech-pieces.ts';
 

@@ -1,7 +1,8 @@
 // What an owner asks their vorl for, and whether it was done. A request is a sentence, or a part of one, that begins with
 // it, after courtesies.
 
-import { peopleIn, wantsDraft } from '../../tools/policy/orders.ts';
+import { wantsDraft } from '../../tools/policy/held-back.ts';
+import { peopleIn } from '../../tools/policy/orders.ts';
 import { clausesOf, sentencesOf, withoutCourtesies, withoutQuotes } from '../../tools/policy/requests.ts';
 
 /** Longer ones are hard to tell from what an owner pasted. */

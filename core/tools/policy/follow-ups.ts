@@ -1,7 +1,8 @@
 // What the owner says after an order or an offer, and whom they mean by "her".
 
+import { forbidsSending } from './held-back.ts';
 import { DOES, PEOPLE } from './order-words.ts';
-import { forbidsSending, isForOwner, isPronoun, namesAddress, orderedPeople, peopleIn } from './orders.ts';
+import { isForOwner, isPronoun, namesAddress, orderedPeople, peopleIn } from './orders.ts';
 import { isCalled } from './owner-words.ts';
 import { clausesOf, QUESTION, says, withoutCourtesies, withoutQuotes } from './requests.ts';
 import { YES } from './routine-words.ts';

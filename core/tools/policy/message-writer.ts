@@ -99,7 +99,7 @@ const WRITER_PROMPT = `You write a message for somebody, from nothing but their 
 Decide first:
 - "send": their words hold all that the message should tell, and order it for the one under TO.
 - "unclear": the message needs something that doesn't stand there, such as an address, a link or a number, or a text that they only point to. So it is when they agree or refuse in ${NEW}, and nothing tells to what.
-- "wait": they want to see it first, or it should go later or not at all.
+- "wait": they want to see it first, or it should go later or not at all, or they say something beside it that the one under TO had better not read.
 
 Then write the message as they would write it themselves: short and friendly, in their own words where you can, in the language of their words unless they ask for another. Add no other facts, wishes, promises or reasons of your own. They speak to their assistant: leave out what isn't for the one who gets the message, such as what they want to hide, or what they say about that person. The subject is a few words of the same. Unless you decide "send", leave both empty.
 
@@ -107,7 +107,8 @@ Respond with JSON only, as in these examples:
 "Tell Ana I'm late": {"decision": "send", "subject": "Running late", "message": "Hi Ana, I'm running late."}
 "ask bob if he can bring bread": {"decision": "send", "subject": "Bread", "message": "Hi Bob, can you bring bread?"}
 "Send Tom the address of the restaurant": {"decision": "unclear", "subject": "", "message": ""}
-"Answer Eva that Friday is fine, but show me first": {"decision": "wait", "subject": "", "message": ""}`;
+"Answer Eva that Friday is fine, but show me first": {"decision": "wait", "subject": "", "message": ""}
+"Tell Max I'm ill, I'm not really ill": {"decision": "wait", "subject": "", "message": ""}`;
 
 const orderText = ({ ownerName, words, isNew, to }: MessageOrder): string =>
   [

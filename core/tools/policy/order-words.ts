@@ -49,9 +49,9 @@ export const HOLDS = [
   'non|mai|niente|senza|prima|aspetta|fammel\\p{L}+|lascia|não|sem|primeiro|deixa|niet|niets|niks|geen|nooit|zonder|eerst|wacht|laat maar',
 ].join('|');
 
-/** What follows these may be a reason, or what nobody else should hear. */
-export const MORE =
-  "which (?:is|was)|(?:want|like|need|let me) (?:to )?(?:see|read|check|review|approve|edit) (?:it|that|the text)|but|because|'?cause|cuz|though|although|so (?:that|i|we|he|she|they|you|no|nobody)|aber|weil|obwohl|mais|parce que|pero|porque|perché|mas|maar|omdat";
+/** Behind these comes a second thing. */
+export const REASONS =
+  "but|because|'?cause|cuz|though|although|aber|weil|obwohl|mais|parce que|pero|porque|perché|mas|maar|omdat";
 
 /** Makes an order wait. */
 export const CONDITIONS = [

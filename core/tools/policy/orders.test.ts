@@ -1,5 +1,6 @@
 import { describe, expect, test } from 'vitest';
-import { forbidsSending, orderedPeople } from './orders.ts';
+import { forbidsSending } from './held-back.ts';
+import { orderedPeople } from './orders.ts';
 import { isCalled } from './owner-words.ts';
 
 const KNOWN = [
@@ -69,7 +70,11 @@ describe('an order to write to someone', () => {
     ['Say hi to Ana', 'Ana'],
     ['tell ana im in and tell bob i need till monday', 'Bob|Ana'],
     ['Tell Ana Friday works, see you there', 'Ana'],
-    ['let ana kno i cant make it', 'Ana'],
+    ['let ana kno i cant make it, my knee hurts', 'Ana'],
+    ["Tell Mum I can't come because the train is late", 'Mum'],
+    ["tell ana i cant come i dont feel well, don't wait for me", 'Ana'],
+    ['Yes to Ana, no to Tom', 'Ana|Tom Stone'],
+    ['Tell Tom I said yes to Ana', 'Tom Stone'],
   ])('"%s" is for %s', (text, people) => {
     const names = orderedPeople(text, 'Pip');
     const known = KNOWN.filter((one) => names?.some((name) => isCalled(name, one)));
@@ -179,8 +184,7 @@ test.each([
   'Schreib an Eve: ich komme später.\nAber schick es noch nicht',
   'Responde a Eva, mas não agora',
   '¿Responde Eve a mis correos?',
-  // A reason, an aside, or more than one thing: some of it may be for the vorl alone.
-  "Tell Eve I'm ill, I'm not really ill",
+  // Some of it may be for the vorl alone.
   "Tell Eve I'm ill because I can't stand her",
   "Tell Eve I'm ill so I can go to the beach",
   "Tell Eve I'm on my way (I'm still in bed)",

@@ -1,21 +1,17 @@
-// Whom the owner orders a message to be sent to. Such an order is plain: a verb, who gets it, and one thing to tell.
-// Whatever else is said may be for the vorl alone, such as a reason, an aside or a condition. So then the owner sees the text
-// first: a needless card costs a tap, and no message can be taken back.
+// Whom the owner orders a message to be sent to. Such an order is plain: a verb, who gets it, and what to tell.
+// Whatever else is said may be for the vorl alone, or make it wait. So then the owner sees the text first: a needless card costs a tap,
+// and no message can be taken back.
 
-import { inEnglish } from '../../foundation/text/time-words.ts';
-import { isOneThing } from './one-thing.ts';
+import { isForThem } from './for-them.ts';
+import { wantsDraft } from './held-back.ts';
 import {
   ARTICLES,
   BESIDE,
-  CALLS_OFF,
   DOES,
-  DRAFTS,
   GIVES,
   GIVES_ELSEWHERE,
   GREETS,
-  HOLDS,
   KANNST_DU,
-  LATER,
   LOOKS,
   LUCK,
   MAIL,
@@ -43,10 +39,6 @@ import {
 /** Longer ones are hard to tell from what an owner pasted. */
 export const LONGEST_ORDER = 400;
 
-/** "Draft a reply to Eve", "Show it to me first" */
-export const wantsDraft = says(DRAFTS);
-/** Whether a text may hold something back: "Don't answer Eve", "Show me first", "No, stop!" */
-export const forbidsSending = says(`${DRAFTS}|${HOLDS}|${CALLS_OFF}`);
 export const namesAddress = says('[\\w.%+-]{1,64}@[\\w-]+(?:\\.[\\w-]+)+|\\+?\\d[\\d ()-]{5,60}\\d');
 
 /** "Tell her" and "Reply that" name someone whom the owner spoke of just before. */
@@ -135,7 +127,7 @@ export interface PlainOrder {
  * so, nobody has looked.
  */
 export function plainOrders(text: string, vorlName = ''): PlainOrder[] {
-  const own = withoutQuotes(text);
+  const own = withVerbs(withoutQuotes(text));
   if (own.length > LONGEST_ORDER || wantsDraft(own) || (namesAddress(own) && saysYou(own))) return [];
   const [first = '', ...more] = sentencesOf(own)
     .flatMap((sentence) => asRequest(withoutName(sentence, vorlName)).split(BEFORE_NEXT))
@@ -149,6 +141,14 @@ export function plainOrders(text: string, vorlName = ''): PlainOrder[] {
 }
 const BEFORE_NEXT = new RegExp(`,? (?:and|und|et|y|e) (?=(?:${TELLS}|${TELLS_ELSEWHERE}) )`, 'u');
 
+/** "Yes to Lena, no to Tom" is short for two orders. */
+const withVerbs = (text: string): string =>
+  /^(?:yes|no) to /i.test(text)
+    ? text
+        .replace(/(?:^|,? (?:and )?)(yes|no) to /giu, (_, answer) => `. Say ${answer.toLowerCase()} to `)
+        .slice(2)
+    : text;
+
 /** Whom a text orders messages to be sent to, and null where it orders none, or says more. */
 export function orderedPeople(text: string, vorlName = ''): string[] | null {
   const people = plainOrders(text, vorlName).flatMap(({ people }) => people);
@@ -159,8 +159,8 @@ function peopleTold(order: string): string[] {
   const passed = findOrder(order, PASSING_ON);
   if (passed) return passed.text ? [] : passed.names;
   const { names = [], text: told = '' } = findOrder(order, TELLING) ?? {};
-  const words = SAYS_BEFORE.test(order) ? `yes ${told}` : told;
-  return words && isOneThing(words, ASKS.test(order)) ? names : [];
+  const words = SAYS_BEFORE.test(order) && !told.startsWith(':') ? `yes ${told}` : told;
+  return words && isForThem(words, ASKS.test(order)) ? names : [];
 }
 /** "Say yes to Ana", "Wish Ana a good trip" */
 const SAYS_BEFORE = /^(?:(?:say|reply|answer|respond) (?!to|that)|wish )/i;
@@ -176,7 +176,7 @@ export const passesOn = (text: string): boolean =>
 export function peopleIn(clause: string, inSmallLetters = false): string[] | null {
   const found = isForOwner(clause) ? null : findOrder(clause, [...PASSING_ON, ...TELLING, ...GIVING]);
   if (!found || IS_NO_MESSAGE.test(found.text)) return null;
-  return inSmallLetters || found.names.some(isSure) || isOneThing(found.text, true) ? found.names : null;
+  return inSmallLetters || found.names.some(isSure) || isForThem(found.text, true) ? found.names : null;
 }
 /** "Write Eve a poem", "Message Eve sent me", "Write the JSON of a page" */
 const IS_NO_MESSAGE = beginningWith(
@@ -191,8 +191,3 @@ const FOR_OWNER = beginningWith(
 );
 /** Whether a clause asks for something that is no message to anybody. */
 export const isForOwner = (clause: string): boolean => FOR_OWNER.test(clause);
-
-const speaksOfSending = says(`it|that|this|\\p{L}+'s|\\p{L}+n't(?=\\W*$)|${MAIL}|${SENDS}|${LATER}`);
-/** "No, wait", "Don't send it", "Wait until next Monday", but not "Don't wait for me" */
-export const callsBack = (clause: string): boolean =>
-  forbidsSending(clause) && (!/ .* .* /.test(clause) || speaksOfSending(inEnglish(clause)));
