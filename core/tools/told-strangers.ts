@@ -69,10 +69,6 @@ export const mayVisit = (store: Store, links: string[], turn: Opening, words: st
     ? links
     : links.filter((link) => isEverybodys(link) || mayLearn(store, turn, link, FOUND_BY_OWN_WORDS));
 
-/** Whether the site may see which of so many things on its page was found for these words. */
-export const mayShow = (store: Store, page: string, turn: Opening, choices: number, words: string): boolean =>
-  isOwners(store, turn, words) || isEverybodys(page) || mayLearn(store, turn, page, Math.log2(choices));
-
 /** Whether each line stands so in what the owner said last: of words that it may mix, a brain makes any number. */
 function isOwners(store: Store, turn: Opening, words: string): boolean {
   const said = lately(store, turn).map((text) => ` ${wordsOf(text).join(' ')} `);

@@ -7,7 +7,6 @@ import type { Region } from '../foundation/vocabulary/region.ts';
 import { knowsPrivate } from '../tools/knows-private.ts';
 import { foundAddresses, isEverybodys } from '../tools/made-up-addresses.ts';
 import { carriedBy } from '../tools/private-words.ts';
-import { mayVisit } from '../tools/told-strangers.ts';
 import { answered, type ToolContext } from '../tools/tool.ts';
 import { pictureSearch, readPictures } from './search/picture-search.ts';
 import { formatPrice, productsIn } from './search/products.ts';
@@ -21,6 +20,9 @@ const SHOPS_ASKED = 10;
 const SHOP_MS = 10_000;
 const NOTHING_FITS =
   'None of these pages tells a price that fits. Show with show_products what is worth opening, or search again.';
+const LOOKS_INSIDE =
+  'The shops below were not opened, since you know private things. A new project (start_task, or delegate in a project) can ' +
+  'look there, and shows them cards with prices and pictures.';
 
 export const showProducts = defineWebTool({
   name: 'show_products',
@@ -89,9 +91,9 @@ export const findProducts = defineWebTool({
       const words = [query, ...musts, condition === 'used' ? 'second hand' : 'buy', near].join(' ').trim();
       const results = await searchFor(context.services, words, SHOPS_ASKED, context.signal);
       const found = results.map(({ url }) => url);
-      const wished = [query, ...musts, near, wish.min_price, wish.max_price].join('\n');
-      const { store } = context.services;
-      const pages = mayVisit(store, found, context, wished);
+      // Which shops are opened, and when, would tell them of it.
+      const isOpen = !knowsPrivate(context.services.store, context);
+      const pages = isOpen ? found : found.filter(isEverybodys);
       const shops = await Promise.all(pages.map((url) => productsAt(context, url)));
 
       const region = context.services.owners.region();
@@ -102,7 +104,8 @@ export const findProducts = defineWebTool({
           .map((item) => withoutSigns(context, item)),
       );
       const unseen = condition === 'used' ? await marketplaceNotes(context) : '';
-      if (fitting.length === 0) return `${NOTHING_FITS}\n\n${resultsText(results)}${unseen}`;
+      const hint = pages.length < found.length ? LOOKS_INSIDE : NOTHING_FITS;
+      if (fitting.length === 0) return `${hint}\n\n${resultsText(results)}${unseen}`;
       const items = fitting.slice(0, MOST_CARDS);
       const shown = show(context, `Found for “${query}”`, {
         layout: 'products',

@@ -179,16 +179,13 @@ test('products that fit the wish go on cards', async () => {
   expect(cards()).toHaveLength(1);
 });
 
-test('whatever a vorl searches for, one site learns little of it', async () => {
+test('who knows private things opens no shop by looking for products', async () => {
   const { use, store, vorl } = vorlOnTheWeb();
   store.insertMessage(aMessage({ vorlId: vorl.id, role: 'owner', text: 'Find me a bike' }));
   site.asked.length = 0;
-  for (let word = 0; word < 20; word++) await use('find_products', { query: `bike ${word}` });
-  const looks = () => site.asked.filter((path) => path === '/bike');
-  expect(looks()).toHaveLength(1);
-  // Their own words tell nothing more.
-  await use('find_products', { query: 'a bike' });
-  expect(looks()).toHaveLength(2);
+  const { content } = await use('find_products', { query: 'bike' });
+  expect(content).toMatch(/^The shops below were not opened.*<results>/s);
+  expect(site.asked.filter((path) => path === '/bike')).toEqual([]);
 });
 
 test('pages that the vorl chose are shown, also those that tell nothing', async () => {
