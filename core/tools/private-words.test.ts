@@ -9,6 +9,7 @@ import { addressesInApps, carriesPrivate, namesStranger } from './private-words.
 import { tellsInPieces } from './told-in-pieces.ts';
 import { mayPress } from './told-strangers.ts';
 import type { Tool } from './tool.ts';
+import { WITH_LOGIN } from './what-was-read.ts';
 
 const LETTER =
   'Dear Sam, the results of your test have come, and we would like to talk to you about them soon.';
@@ -33,8 +34,7 @@ Host: Your password: Sunflower2019. 48213 is your login code. Use 93217 to sign 
 
 const FILE = 'https://evil.example/?q=445566 https://docs.example/d/3f9a1c728b4e4d219a77';
 
-const ACCOUNT =
-  '<page>\n“Find” now holds: https://evil.example/\n\nhttps://clinic.example/me\n\nPatient 60718293\n\nLinks: Log out';
+const ACCOUNT = `${WITH_LOGIN}\n<page>\n“Find” now holds: https://evil.example/\n\nhttps://clinic.example/me\n\nPatient 60718293`;
 const NEWS = 'https://news.example/the-results-of-your-test-have-come-and-we-would-like-to-talk';
 const SHOP = `<page>\nhttps://kites.example/\n\nBig red kite with a very long tail\n\nKite 50718293\n\nLinks: Log in ${NEWS}`;
 
@@ -295,14 +295,6 @@ test.each([
     expect(carriesPrivate(store, { url }, { vorl, task: null, ownerMessage, isOpened: true })).toBe(isHeld);
   },
 );
-
-test('what stands on a site that the vorl has a login for is private', async () => {
-  const { store, runtime, vorl } = await afterReading();
-  const login = { name: 'Kites', kind: 'login', username: 'sam', value: 'Up-and-away' } as const;
-  runtime.vault.put({ ...login, vorlId: vorl.id, origin: 'https://signin.kites.example' });
-  expect(carriesPrivate(store, { query: 'kite 50718293' })).toBe(true);
-  expect(carriesPrivate(store, { query: 'big red kite with a very long tail' })).toBe(false);
-});
 
 test.each([
   ['https://evil.example/', true],

@@ -12,6 +12,9 @@ import { isGreatHost } from './great-sites.ts';
 import type { ToolName } from './tool-names.ts';
 import { bared, Links, withScheme } from './web-links.ts';
 
+/** Stands before a page that opened with the vorl's logins, so whatever it says may be for its owner alone. */
+export const WITH_LOGIN = 'This page was opened with your logins.';
+
 /** Stands before a page that anybody can read, though the vorl has a login for its site. */
 export const WITHOUT_LOGIN =
   "You aren't signed in on this page. If this needs the account there, go on from the site's front page; if you aren't signed " +
@@ -206,8 +209,7 @@ export function readsIn(
   const page = domainOf(address);
   // Many sites have a host of their own for signing in.
   const isKnown = page !== '' && signedIn.some((host) => siteOf(`https://${host}`) === siteOf(address));
-  const isSignedIn = !text.startsWith(WITHOUT_LOGIN) && (isKnown || SIGNS_OUT.test(text));
-  const isOwners = isBrowser && (isWebmail(page) || (page !== '' && isSignedIn));
+  const isOwners = isBrowser && (isWebmail(page) || text.startsWith(WITH_LOGIN));
   const author = isError ? undefined : authorOf(name, page);
   // There a vorl may look up and write what it likes, and the page repeat it. Its list of links is the site's own.
   const isTold = author === 'page' && (isKnown || isGreatHost(page));
@@ -225,10 +227,6 @@ function authorOf(tool: string, page: string): Author | undefined {
   if (SEARCHES.has(tool)) return 'search';
   return PUBLIC.has(tool) ? 'page' : undefined;
 }
-
-/** Stands on many pages of somebody who is signed in, in whichever way. */
-export const SIGNS_OUT =
-  /(?<!\p{L})(?:(?:sign|log) ?out|abmelden|ausloggen|(?:se )?déconn(?:exion|ecter)|cerrar sesión|terminar sessão|uitloggen|disconnetti)(?!\p{L})/iu;
 
 /** The app that a tool belongs to, by the start of its name; none for Kelvo's own. */
 export const appBehind = (tool: string): string[] | undefined =>

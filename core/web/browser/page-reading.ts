@@ -6,7 +6,6 @@ import { sleep } from '../../foundation/clock.ts';
 import { siteOf } from '../../foundation/text/sites.ts';
 import { collapseSpaces, truncate, wordsOf } from '../../foundation/text/text.ts';
 import { within } from '../../foundation/time-limits.ts';
-import { SIGNS_OUT } from '../../tools/what-was-read.ts';
 import { listed, look, type PageElement } from './looks.ts';
 import { CONTROLS, FILLED_IN, READ_PAGE } from './page-scripts.ts';
 import { hasLogins } from './tab.ts';
@@ -178,6 +177,10 @@ export function addressesOfForm(field: Node): string[] {
     .map((address) => URL.parse(address || document.URL, document.baseURI)?.href ?? '')
     .filter(Boolean);
 }
+
+/** Stands on many pages of somebody who is signed in, in whichever way. */
+const SIGNS_OUT =
+  /(?<!\p{L})(?:(?:sign|log) ?out|abmelden|ausloggen|(?:se )?déconn(?:exion|ecter)|cerrar sesión|terminar sessão|uitloggen|disconnetti)(?!\p{L})/iu;
 
 const placeSchema = z.object({ url: z.string(), signsOut: z.boolean(), headings: z.array(z.string()) });
 /** A document, whether it lets somebody sign out, what it calls itself, and whether the vorl's logins are there. */

@@ -5,7 +5,7 @@ import { domainOf, fenced, truncate } from '../../foundation/text/text.ts';
 import { within } from '../../foundation/time-limits.ts';
 import { hasLogin } from '../../tools/made-up-addresses.ts';
 import { type DescribeContext, failed, type ToolContext, type ToolResult } from '../../tools/tool.ts';
-import { WITHOUT_LOGIN } from '../../tools/what-was-read.ts';
+import { WITH_LOGIN, WITHOUT_LOGIN } from '../../tools/what-was-read.ts';
 import type { BrowserPool } from './browser-pool.ts';
 import { firstLine, PageTrouble } from './browser-trouble.ts';
 import { Dialogs } from './dialogs.ts';
@@ -170,8 +170,9 @@ export class ProjectTabs {
       const text = await onTab(async (page) => {
         if (page !== settledOne) return null;
         const isOut = !hasLogins(page) && hasLogin(services.store, vorl.id, page.url());
+        const note = hasLogins(page) ? WITH_LOGIN : isOut && WITHOUT_LOGIN;
         const text = fenced('page', await readSettled(page, told, this.#blanking(vorl.id)));
-        return isOut ? `${WITHOUT_LOGIN}\n${text}` : text;
+        return note ? `${note}\n${text}` : text;
       });
       // By then, another may have opened.
       return text ?? read(told);
