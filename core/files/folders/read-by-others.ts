@@ -4,7 +4,7 @@ import { fileName, isWithin, parentFolder } from '#platform/files';
 import { splitExtension } from '../../foundation/text/file-names.ts';
 import { wordSet } from '../../foundation/text/text.ts';
 import type { FolderGrant } from '../../foundation/vocabulary/records.ts';
-import { isNamed, thingsIn } from '../../tools/spoken-of.ts';
+import { isNamed, saysWhere, thingsIn } from '../../tools/spoken-of.ts';
 import type { DescribeContext, ToolDescription } from '../../tools/tool.ts';
 import { typeByName } from '../file-types.ts';
 import { type Change, wasMade } from './changes-made.ts';
@@ -39,7 +39,7 @@ export async function seenBy(
   to: Place,
   { grants, changes, from, called = '' }: Going,
 ): Promise<Pick<NonNullable<ToolDescription['owners']>, 'staysHome' | 'about'>> {
-  const isMeant = (name: string) => isNamed(store, { ownerMessage: null, ...context }, name);
+  const turn = { ownerMessage: null, ...context };
   const isOwn = ({ grant, absolute }: Folder) =>
     absolute === grant.path
       ? grants.length === 1 || from?.grant.id === grant.id || isUsual(grant)
@@ -48,10 +48,10 @@ export async function seenBy(
   const goesTo = { grant: to.grant, absolute: await folderThere(to) };
   const touched = from ? [goesTo, ...foldersLeft(from)] : [goesTo];
   // Whoever sees a folder also sees what leaves it, and what it is called from then on. A file that the owner names may do both.
-  const isNamedFile = from !== undefined && isMeant(called);
+  const isNamedFile = from !== undefined && isNamed(store, turn, called);
   const stays = to.info !== null || (isNamedFile && isWithin(from.absolute, goesTo.absolute));
   const changed = stays ? [] : isNamedFile ? [goesTo] : touched;
-  const theirs = changed.find((folder) => !isOwn(folder) && !isMeant(nameOf(folder)));
+  const theirs = changed.find((folder) => !isOwn(folder) && !nameOf(folder).some(saysWhere(store, turn)));
   if (theirs)
     throw new FilesError(
       `Others may read what is in ${pathOf(theirs)}. Make a new folder, or ask them once whether you may use the ones that are there, each by its name.`,
@@ -73,12 +73,10 @@ const foldersLeft = (from: Place): Folder[] => [
 ];
 
 /** "Tidy my documents" doesn't speak of "Documents/Documents for Eve". */
-function nameOf({ grant, absolute }: Folder): string {
-  if (absolute === grant.path) return grant.label;
+function nameOf({ grant, absolute }: Folder): string[] {
+  if (absolute === grant.path) return thingsIn(grant.label);
   const above = thingsIn(grant.label);
-  return thingsIn(pathOf({ grant, absolute }))
-    .filter((word) => !above.includes(word))
-    .join(' ');
+  return thingsIn(fileName(absolute)).filter((word) => !above.includes(word));
 }
 
 /** What an owner may call a file by: also the folders in which it lies, as in "Put my taxes into the folder with Bob" */
