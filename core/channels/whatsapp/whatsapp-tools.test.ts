@@ -15,6 +15,8 @@ test.each<[says: string, unread: string[], wanted: string[], opened: string[]]>(
   ["What's new?", ['Soup 1', 'Soup 2', 'Soup 3'], ['Soup 1', 'Soup 3'], ['Soup 1']],
   ['Did the soup group write?', ['Mum', 'Soup 1', 'Soup 2'], ['Soup 2'], []],
   ["What's new?", [...'abcdefg'], [...'abcdefg'], [...'abcde']],
+  // Mum has written again. When that is read could tell her a code.
+  ['What does Mum say?', ['Mum'], ['Mum', 'Mum'], ['Mum']],
 ])('after “%s”, with news of %j, a brain that opens %j opens %j', async (says, unread, wanted, opened) => {
   const done: string[] = [];
   const service: Partial<WhatsAppService> = {

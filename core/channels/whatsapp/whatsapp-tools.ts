@@ -68,8 +68,10 @@ function readChatTool(service: WhatsAppService) {
       const isMeant = (name: string) => speaksOfChat(said, name);
       if (!isMeant(chat) && !asksForNews(said)) throw new Error(NOT_ASKED_FOR);
       const { chats } = openedFor(context);
+      const unread = (await service.unread(vorl.id)).filter((row) => row.unread > 0);
       const isAgain = chats.some((name) => sameName(name, chat));
-      const isLater = !isAgain && !isNext(chat, chats, await service.unread(vorl.id), isMeant);
+      if (isAgain && unread.some(({ name }) => sameName(name, chat))) throw new Error(JUST_OPENED);
+      const isLater = !isAgain && !isNext(chat, chats, unread, isMeant);
       const mayTell = () =>
         mayLearn(services.store, { vorl, task, ownerMessage }, READ_MARKS, BITS_OF_OPENING);
       if (isLater || !(isAgain || isMeant(chat) || mayTell())) throw new Error(NOT_NEXT);
@@ -112,6 +114,9 @@ function isNext(
 const NOT_ASKED_FOR =
   "They didn't ask for that chat, and opening it would show its messages as read. whatsapp_unread tells what is new and " +
   'opens nothing. If they need more, offer to open the chat.';
+/** Who goes on writing would be told something by when that is read. */
+const JUST_OPENED =
+  'You opened that chat for this request already, and something new stands in it. Tell them so; if they ask for it, open it again.';
 const NOT_NEXT = `Open the chat first that whatsapp_unread lists first, then the next, and at most ${MOST_OPENED} for one request. Offer to open others by their names.`;
 
 const WHATSAPP_WORDS =

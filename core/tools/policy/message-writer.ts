@@ -83,12 +83,13 @@ function keepsTo({ words, to, isNew }: MessageOrder, { subject, message }: Writt
   const said = wordsOf(inEnglish(words));
   const written = wordsOf(inEnglish(`${subject} ${message}`));
   const told = tellingWords(words).filter((word) => !wordsOf(to.join(' ')).includes(word));
+  const kept = told.filter((word) => written.some((one) => one.startsWith(word.slice(0, 4))));
   // "Yes" alone answers whatever stands above it.
-  if (isNew && [...told, ...figuresIn(words)].every((word) => AGREES.test(word))) return false;
+  if (isNew && [...kept, ...figuresIn(message)].every((word) => AGREES.test(word))) return false;
   return (
     !/[[\]{}<>]/.test(message) &&
     figuresIn(`${subject} ${message}`).every((word) => said.includes(word)) &&
-    (told.length === 0 || told.some((word) => written.some((one) => one.startsWith(word.slice(0, 4)))))
+    (told.length === 0 || kept.length > 0)
   );
 }
 

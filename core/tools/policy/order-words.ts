@@ -86,10 +86,6 @@ export const PRONOUNS = [
 ].join('|');
 /** What begins so tells how things are, and asks for nothing. */
 export const SUBJECTS = `${PRONOUNS}|the|my|our|his|her|their|because|mein\\p{L}*|mon|ma|mi|\\p{L}+(?:'s| (?:${DOES}))`;
-/** So do these: "Told Ana", "Running late", "Maybe tell Ana", "3 hours late" */
-export const NO_ORDERS =
-  "can'?t|told|spoke|went|met|saw|already|maybe|perhaps|vielleicht|peut-être|quizás|forse|\\d.*|\\p{L}*[^e\\s]ed|\\p{L}*[aeiouy]\\p{L}*ing";
-
 export const CAN_YOU = [
   '(?:can|could|would|will) (?:you|u)(?: maybe)?',
   'peux-tu|tu peux|pourrais-tu|puedes|podrías|puoi|potresti|podes|pode|poderia',
