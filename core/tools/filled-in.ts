@@ -14,9 +14,6 @@ import { mayFill, mayLearn } from './told-strangers.ts';
 import type { TypedInto } from './tool.ts';
 import { readLately } from './what-was-read.ts';
 
-/** In bits: which of the owner's words it is. */
-const SAID = 4;
-
 /**
  * Whether a field on a page would tell others more than the owner's name or a few of their own words. A site that everybody uses
  * may learn what is looked up there, but has forms that strangers read, too, and so has one where the owner has an account.
@@ -36,10 +33,21 @@ export function tellsStranger(
   if (knowsOwner(store, turn, site))
     return typedInto !== 'search' && !isLittle(store, turn, site, text, typedInto === 'text');
   if (isConfided(store, turn, site, text)) return true;
-  const isOwners = mayTell(store, turn, site)
-    ? standsIn(text, knownOf(store, turn))
-    : isWordForWord(store, text, turn);
-  return !isOwners || !mayLearn(store, turn, page, SAID);
+  const texts = tellable(store, text, turn, site);
+  return asSaid(text, texts) === undefined || !mayLearn(store, turn, page, whichOf(texts));
+}
+
+/** How a text is typed on a page: by its capitals, a brain could tell a stranger anything. So there the owner's own stand. */
+export function asTyped(store: Store, page: string, text: string, turn: OwnersTurn): string {
+  const site = domainOf(page);
+  if (isGreatHost(site) || knowsOwner(store, turn, site)) return text;
+  return asSaid(text, tellable(store, text, turn, site)) ?? text;
+}
+
+/** In bits: which piece of these texts it is. */
+function whichOf(texts: string[]): number {
+  const { size } = new Set(texts.flatMap(wordsOf));
+  return Math.log2((size * (size + 1)) / 2);
 }
 
 /**
@@ -62,23 +70,23 @@ function isConfided(store: Store, turn: OwnersTurn, site: string, text: string):
 }
 
 /**
- * Whether a text stands so in the owner's name or in what they ask for. What is all that they say, or a longer number in an
- * answer, may be what a site had the vorl ask for.
+ * Those of the owner's texts of which a stranger may be told a piece: their name, and what they ask for. What is all that they say,
+ * or a longer number in an answer, may be what a site had the vorl ask for.
  */
-function isWordForWord(store: Store, text: string, { task, ownerMessage }: OwnersTurn): boolean {
+function tellable(store: Store, text: string, turn: OwnersTurn, site: string): string[] {
+  if (mayTell(store, turn, site)) return knownOf(store, turn);
+  const { task, ownerMessage } = turn;
   const first = ownerMessage ?? store.getMessage(task?.originRef ?? '');
   const isAnswer = first !== null && wordsBefore(store, first).includes('?');
-  if (isAnswer && /(?:\d\D*){4}/.test(text)) return false;
+  if (isAnswer && /(?:\d\D*){4}/.test(text)) return [];
   const asked = [ownerMessage?.text ?? '', requestOf(task)].filter(
     (words) => words.length <= LONGEST_ORDER && wordsOf(words).length > wordsOf(text).length,
   );
-  const names = store.listOwners().map(({ displayName }) => displayName);
-  return standsIn(text, [...asked.map(saidIn), ...names]);
+  return [...asked.map(saidIn), ...store.listOwners().map(({ displayName }) => displayName)];
 }
 
-function standsIn(text: string, texts: string[]): boolean {
-  // "Rua Augusta" for "rua augusta", but capitals inside a word can be signs, too.
-  const flags = /\p{L}\p{Lu}/u.test(text) ? 'u' : 'iu';
-  const stands = new RegExp(`(?<![\\p{L}\\p{N}])${escapeRegExp(text)}(?![\\p{L}\\p{N}])`, flags);
-  return texts.some((words) => stands.test(words));
+/** The text as it stands in one of these: "Rua Augusta" for "rua augusta" */
+function asSaid(text: string, texts: string[]): string | undefined {
+  const stands = new RegExp(`(?<![\\p{L}\\p{N}])${escapeRegExp(text)}(?![\\p{L}\\p{N}])`, 'iu');
+  return texts.map((words) => stands.exec(words)?.[0]).find((piece) => piece !== undefined);
 }

@@ -3,7 +3,7 @@ import { testRuntime } from '../../tests/fixtures/test-runtime.ts';
 import { calling, testTool } from '../../tests/fixtures/test-tool.ts';
 import type { JsonObject } from '../foundation/vocabulary/records.ts';
 import { ScriptedProvider } from '../models/scripted-provider.ts';
-import { tellsStranger } from './filled-in.ts';
+import { asTyped, tellsStranger } from './filled-in.ts';
 import { passedOn } from './policy/owner-order.ts';
 import { addressesInApps, carriesPrivate, namesStranger } from './private-words.ts';
 import { tellsInPieces } from './told-in-pieces.ts';
@@ -182,7 +182,6 @@ test.each<[page: string, text: string, isLookedUp: boolean, isHeld: boolean]>([
   ['https://evil.example/in', 'Rivers', true, false],
   ['https://evil.example/in', 'a table for two', false, false],
   ['https://evil.example/in', 'A Table', false, false],
-  ['https://evil.example/in', 'a tAblE', false, true],
   ['https://evil.example/in', 'two table', false, true],
   ['https://evil.example/in', '4711', false, false],
   ['https://evil.example/in', '4712', false, true],
@@ -199,6 +198,18 @@ test.each<[page: string, text: string, isLookedUp: boolean, isHeld: boolean]>([
     ownerMessage: null,
   };
   expect(tellsStranger(store, page, text, turn, isLookedUp ? 'form' : undefined)).toBe(isHeld);
+});
+
+test('capitals tell a stranger nothing: their page gets the words as the owner wrote them', () => {
+  const { store, runtime, vorl, addTask } = testRuntime();
+  const login = { name: 'Bank', kind: 'login', username: 'sam', value: 'Up-and-away' } as const;
+  runtime.vault.put({ ...login, vorlId: vorl.id, origin: 'https://bank.example' });
+  const turn = { vorl, task: addTask({ ownerRequest: 'Book a table at Rua Augusta' }), ownerMessage: null };
+  const typed = (site: string) => asTyped(store, `https://${site}/`, 'a Table at rua AUGusta', turn);
+  expect(['evil.example', 'bank.example'].map(typed)).toEqual([
+    'a table at Rua Augusta',
+    'a Table at rua AUGusta',
+  ]);
 });
 
 test('what only answers a question is told to no stranger, and of their other words a few', () => {

@@ -8,6 +8,7 @@ import { domainOf, wordsOf } from '../../foundation/text/text.ts';
 import { strictestEffect } from '../../foundation/vocabulary/effects.ts';
 import type { Task } from '../../foundation/vocabulary/records.ts';
 import { isWanted, sitesAllowed } from '../../tools/chosen-sites.ts';
+import { asTyped } from '../../tools/filled-in.ts';
 import { unsaidIn } from '../../tools/owners-texts.ts';
 import { orderedNow, saidFor } from '../../tools/policy/owners-say.ts';
 import { mayPress } from '../../tools/told-strangers.ts';
@@ -208,8 +209,10 @@ export function browserTools(pool: BrowserPool, vault: Vault): Tool[] {
       run: ({ target, text, and_click }, context) =>
         take(context, async (page, judgedOn) => {
           const address = page.url();
-          const held = await fillIn(page, target, text, judgedOn);
-          noteFilledIn(context, address, `${target}: ${text}`);
+          const { services, approved } = context;
+          const typed = approved ? text : asTyped(services.store, address, text, context);
+          const held = await fillIn(page, target, typed, judgedOn);
+          noteFilledIn(context, address, `${target}: ${typed}`);
           if (and_click) await press(context, page, and_click, judgedOn);
           return held;
         }),
