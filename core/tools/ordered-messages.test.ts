@@ -71,6 +71,40 @@ test.each<[talk: string[], brainWants: string, writerGets: Partial<MessageOrder>
   expect(orders).toEqual(order ? [expect.objectContaining(order)] : []);
 });
 
+test.each([
+  ['My train gets to Porto at 10:58', '10:58'],
+  ['My train gets to Porto at 3:00', undefined],
+  ['At 8:09 or at 10:58', undefined],
+])(
+  'after the vorl told a time, one that wants “%s” to go lets the message tell: %s',
+  async (wanted, time) => {
+    const { runtime, context, clock, vorl } = testRuntime();
+    const orders: MessageOrder[] = [];
+    context.writer.write = async (order) => {
+      orders.push(order);
+      return null;
+    };
+    runtime.writing.postMessage({
+      vorlId: vorl.id,
+      text: 'Your train leaves at 8:09 and gets there at 10:58.',
+    });
+    clock.advance(60_000);
+    const text = 'Tell Mum what time my train gets to Porto';
+    const ownerMessage = runtime.writing.postMessage({ vorlId: vorl.id, role: 'owner', text });
+    const signal = new AbortController().signal;
+    const turn = { vorl, task: null, ownerMessage, session: 'conversation', mode: 'active', signal } as const;
+    const call = {
+      effect: 'communicate',
+      app: 'whatsapp',
+      summary: '',
+      details: null,
+      problem: null,
+    } as const;
+    await inOwnersWords(context, turn, { message: wanted }, { ...call, chat: 'Mum' });
+    expect(orders.map((order) => order.time)).toEqual([time]);
+  },
+);
+
 const ASKED = 'Eve asks whether Friday at 6 suits you for the viewing.';
 
 test.each([

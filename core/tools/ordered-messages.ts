@@ -8,7 +8,7 @@ import type { JsonObject } from '../foundation/vocabulary/records.ts';
 import type { CallContext } from './context.ts';
 import { strangePayeesIn } from './payees-read.ts';
 import { figuresIn } from './policy/message-writer.ts';
-import { type Ordered, orderFor, saidBefore } from './policy/owner-order.ts';
+import { type Ordered, orderFor, saidBefore, wordsBefore } from './policy/owner-order.ts';
 import { addresseesOf } from './policy/owner-words.ts';
 import type { ToolDescription, ToolTurn } from './tool.ts';
 
@@ -33,6 +33,9 @@ export async function inOwnersWords(
       ? draftIn(shown, String(input[field]), String(input.subject ?? ''))
       : await writer.write({
           ...{ words, to, isNew, vorl, signal },
+          time: /\bwhat time\b/i.test(words)
+            ? timeTold(wordsBefore(store, order.message), String(input[field]))
+            : undefined,
           ownerName: store.ownerOfVorl(vorl.id)?.displayName ?? '',
           taskId: task?.id ?? null,
         });
@@ -42,6 +45,13 @@ export async function inOwnersWords(
   const subject = written.subject || truncate(collapseSpaces(written.message), LONGEST_SUBJECT);
   const hasSubject = 'subject' in input || (isNew && field === 'body');
   return { ...input, [field]: written.message, ...(hasSubject && { subject }) };
+}
+
+const TIME = /\b\d{1,2}[:.]\d\d\b/g;
+/** The only time in a vorl's text, if its owner has just read that in the chat. */
+function timeTold(told: string, text: string): string | undefined {
+  const [time = '', another] = text.match(TIME) ?? [];
+  return !another && told.match(TIME)?.includes(time) ? time : undefined;
 }
 
 const namesOf = (call: ToolDescription): string[] => addresseesOf(call).flatMap(({ name }) => wordsOf(name));

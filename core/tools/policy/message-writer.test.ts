@@ -23,6 +23,16 @@ test.each([
 });
 
 test.each([
+  ['At {time}!', '10:58', 'At 10:58!'],
+  ['At {time}!', undefined, undefined],
+  ['At 11:30!', '10:58', undefined],
+])('a brain that writes “%s” and may tell %s lets go: %s', async (message, time, sent) => {
+  const answer = JSON.stringify({ decision: 'send', subject: '', message });
+  const { written } = await write(answer, { words: 'Tell Ana what time it is', to: ['Ana'], time });
+  expect(written?.message).toBe(sent);
+});
+
+test.each([
   ['Tell Ana yes', false],
   ['Tell Ana yes for Friday', true],
 ])('where more stands above it than the owner knows, "%s" lets a message go: %s', async (words, goes) => {
@@ -31,7 +41,7 @@ test.each([
   expect(written !== null).toBe(goes);
 });
 
-async function write(text: string, order: Pick<MessageOrder, 'words' | 'to' | 'isNew'>) {
+async function write(text: string, order: Pick<MessageOrder, 'words' | 'to' | 'isNew' | 'time'>) {
   const local = new ScriptedProvider({ replies: [{ text }] });
   const router = new ModelRouter({
     local,

@@ -22,6 +22,8 @@ export interface MessageOrder {
   to: string[];
   /** Nothing stands above it, or more than the owner was told of. */
   isNew?: boolean;
+  /** "10:58", for "Tell Mum what time my train gets in". */
+  time?: string | undefined;
   signal: AbortSignal;
 }
 
@@ -62,7 +64,10 @@ export class MessageWriter {
         { vorlId: vorl.id, taskId, boost: taskId !== null && vorl.boost },
       );
       const { data } = parseMeant(WRITTEN, extractJson(answer.text));
-      return data?.decision === 'send' && data.message.trim() && keepsTo(order, data) ? data : null;
+      if (data?.decision !== 'send' || !data.message.trim()) return null;
+      const { time = TIME } = order;
+      const written = { subject: data.subject, message: data.message.replace(TIME, time) };
+      return keepsTo(order, written) ? written : null;
     } catch {
       return null;
     }
@@ -79,8 +84,11 @@ const AGREES = new RegExp(`^(?:${GREETS})$`, 'iu');
  * A small brain may write something else, or leave a gap: its numbers and days have to be the owner's, and so has a word of
  * what it tells.
  */
-function keepsTo({ words, to, isNew }: MessageOrder, { subject, message }: WrittenMessage): boolean {
-  const said = wordsOf(inEnglish(words));
+function keepsTo(
+  { words, to, isNew, time = '' }: MessageOrder,
+  { subject, message }: WrittenMessage,
+): boolean {
+  const said = wordsOf(inEnglish(`${words} ${time}`));
   const written = wordsOf(inEnglish(`${subject} ${message}`));
   const told = tellingWords(words).filter((word) => !wordsOf(to.join(' ')).includes(word));
   const kept = told.filter((word) => written.some((one) => one.startsWith(word.slice(0, 4))));
@@ -94,6 +102,8 @@ function keepsTo({ words, to, isNew }: MessageOrder, { subject, message }: Writt
 }
 
 const NEW = 'A NEW CONVERSATION';
+/** The writer doesn't see what stands there: somebody else may have had a say in it. */
+const TIME = '{time}';
 
 const WRITER_PROMPT = `You write a message for somebody, from nothing but their own words. It is sent at once, and they don't see it before.
 
@@ -111,10 +121,11 @@ Respond with JSON only, as in these examples:
 "Answer Eva that Friday is fine, but show me first": {"decision": "wait", "subject": "", "message": ""}
 "Tell Max I'm ill, I'm not really ill": {"decision": "wait", "subject": "", "message": ""}`;
 
-const orderText = ({ ownerName, words, isNew, to }: MessageOrder): string =>
+const orderText = ({ ownerName, words, isNew, to, time }: MessageOrder): string =>
   [
     `FROM: ${ownerName}`,
     `TO: ${to.join(', ') || 'whom they speak of'}`,
     ...(isNew ? [NEW] : []),
+    ...(time ? [`The time that they want to tell is known: write ${TIME} for it.`] : []),
     `THEIR WORDS:\n${words}`,
   ].join('\n\n');
