@@ -103,12 +103,15 @@ test.each<[order: string, tool: string, input: JsonObject, isNew: boolean]>([
   expect(isNewPlace(store, projectFor(text), change)).toBe(false);
 });
 
-test('once others had a say, only places count that the owner allowed', () => {
+test('once others had a say, only places count that the owner allowed in that project', () => {
   const store = openStore(':memory:');
   const into = (list_id: string) => changeBy({ name: 'add_item' }, { list_id, name: LETTER });
-  rememberPlaces(store, { id: 'vorl' } as Vorl, '', into('5f2b').description.owners.places);
   const turn = projectFor('Put the loan on my 99aa list', ['mail_read'], store);
+  rememberPlaces(store, turn, '', into('5f2b').description.owners.places);
   expect(['5f2b', '99aa'].map((list) => isNewPlace(store, turn, into(list)))).toEqual([false, true]);
+  const later = (heard: string) => projectFor('Add what we need to my list', [heard], store);
+  const isNew = (heard: string) => isNewPlace(store, later(heard), into('5f2b'));
+  expect([isNew('home__list'), isNew('mail_read')]).toEqual([false, true]);
 });
 
 const store = openStore(':memory:');

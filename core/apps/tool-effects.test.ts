@@ -5,6 +5,11 @@ import { effectOfMcpCall, effectOfMcpTool } from './tool-effects.ts';
 test.each([
   ['search_orders', {}, 'read'],
   ['get_order', {}, 'read'],
+  ['get_ride', {}, 'modify'],
+  ['get_rides', {}, 'read'],
+  ['list_item', {}, 'modify'],
+  ['list_items', {}, 'read'],
+  ['get_share_link', {}, 'modify'],
   ['find_and_pay_invoice', {}, 'purchase'],
   ['get_or_send_email', {}, 'communicate'],
   ['find_and_cancel_booking', {}, 'modify'],

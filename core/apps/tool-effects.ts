@@ -29,6 +29,14 @@ const VERBS = effectsOfWords({
 
 /** What follows one of these is a thing: "get order", "get update". Other words for reading can be things too: "list delete". */
 const ONLY_READS = wordSet('get read find fetch show describe retrieve');
+/** "Get a ride" and "list an item" do something, though "get rides" and "list items" only look. */
+const GETS_DONE = new RegExp(
+  [
+    '^list (?:article|car|flat|house|item|listing|product|property)$|^show (?:alert|message|notification|scene|screen|toast)$',
+    '^(?:fetch|find|get) (?:cab|credit|delivery|loan|parcel|parking|refund|ride|taxi|upgrade)$',
+    '\\b(?:invite|pairing|public|share|sharing) (?:code|link|url)$',
+  ].join('|'),
+);
 /** No things, wherever else they stand */
 export const ONLY_VERBS =
   wordSet(`create add update write rename execute restore enable disable replace submit send publish notify delete remove
@@ -205,7 +213,7 @@ function effectOfToolName(name: string): Effect {
     return verbs.flatMap((verb) => VERBS.get(verb) ?? []);
   });
   const effect = done.length > 0 ? strictestEffect(...done) : 'modify';
-  if (effect === 'read') return effect;
+  if (effect === 'read') return GETS_DONE.test(words.join(' ')) ? 'modify' : effect;
   return strictestEffect(
     effect,
     RUNS_CODE.test(words.join(' ')) ? 'install' : effect,

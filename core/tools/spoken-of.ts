@@ -4,7 +4,7 @@
 import { ROW_KEYS } from '../foundation/storage/row-keys.ts';
 import type { Store } from '../foundation/storage/store.ts';
 import { withoutAccents, wordSet, wordsOf } from '../foundation/text/text.ts';
-import type { Approval, Vorl } from '../foundation/vocabulary/records.ts';
+import type { Approval, Task } from '../foundation/vocabulary/records.ts';
 import { allowedIn } from './chosen-sites.ts';
 import { hearsOnlyOwner, placeBehind } from './knows-private.ts';
 import type { OwnersTurn } from './policy/owner-order.ts';
@@ -77,14 +77,15 @@ const hearsNobody = (store: Store, turn: OwnersTurn): boolean => hearsOnlyOwner(
 
 /**
  * Whether a call would change or fill something in an app that the owner didn't name: anybody can share a list with them, and write
- * there what a vorl should do. Once others had a say, only a place counts that was on a card.
+ * there what a vorl should do. Once others had a say, only a place counts that was on a card of this project.
  */
 export function isNewPlace(store: Store, turn: OwnersTurn, { tool, description }: Change): boolean {
   const { places = [], says = '' } = description.owners ?? {};
   if (description.effect !== 'modify' || hearsNobody(store, turn)) return false;
   const known = placesAllowed(store, turn.vorl.id);
-  const others = places.filter((place) => !known.includes(keyOf(description.app, place)));
-  if (!hearsOnlyOwner(store, turn, placeBehind(tool.name))) return others.length > 0;
+  const isKnown = (place: AppPlace, work = '') => known.includes(keyOf(description.app, place, work));
+  if (!hearsOnlyOwner(store, turn, placeBehind(tool.name)))
+    return !places.every((place) => isKnown(place, workOf(turn.task)));
 
   const isSaid = namesOneOf(thingsIn(textsOf(store, turn)));
   const told = thingsIn(says);
@@ -92,10 +93,11 @@ export function isNewPlace(store: Store, turn: OwnersTurn, { tool, description }
   if (told.length > 0 ? told.every(isSaid) : isAllowedThere(store, turn, description)) return false;
   // "Calendar" is what anybody may call theirs.
   const kinds = namesOneOf(thingsIn(`${description.app} ${tool.name}`));
-  return others.some(({ name }) => {
+  return places.some((place) => {
+    const { name } = place;
     const own = thingsIn(name).filter((word) => !kinds(word));
     const isNamed = told.length > 0 ? own.length > 0 && own.every(saysWhere(store, turn)) : own.some(isSaid);
-    return name !== '' && !isNamed;
+    return name !== '' && !isNamed && !isKnown(place);
   });
 }
 
@@ -120,14 +122,25 @@ const MOST_PLACES = 1000;
 const placesAllowed = (store: Store, vorlId: string): string[] =>
   store.getKvList<string>(ROW_KEYS.placesAllowed + vorlId);
 
-const keyOf = (app: string, { key }: AppPlace): string => `${app} ${key}`;
+const keyOf = (app: string, { key }: AppPlace, work: string): string =>
+  [work, app, key].filter(Boolean).join(' ');
 
-/** Keeps where the owner has allowed that something is put. */
-export function rememberPlaces(store: Store, { id }: Vorl, app: string, places: AppPlace[]): void {
-  const known = placesAllowed(store, id);
-  const added = places.map((place) => keyOf(app, place)).filter((key) => !known.includes(key));
+/** All runs of a routine are one. */
+const workOf = (task: Task | null): string =>
+  (task?.origin === 'routine' ? task.originRef : task?.parentId) ?? task?.id ?? '';
+
+/** Keeps where the owner has allowed that something is put: in this project, and whenever nobody else has a say. */
+export function rememberPlaces(
+  store: Store,
+  { vorl, task }: Pick<OwnersTurn, 'vorl' | 'task'>,
+  app: string,
+  places: AppPlace[],
+): void {
+  const known = placesAllowed(store, vorl.id);
+  const keys = places.flatMap((place) => ['', workOf(task)].map((work) => keyOf(app, place, work)));
+  const added = keys.filter((key) => !known.includes(key));
   if (added.length > 0)
-    store.setKvJson(ROW_KEYS.placesAllowed + id, [...known, ...added].slice(-MOST_PLACES));
+    store.setKvJson(ROW_KEYS.placesAllowed + vorl.id, [...known, ...added].slice(-MOST_PLACES));
 }
 
 /** Whether the owner has allowed the like in that place in this project. */
