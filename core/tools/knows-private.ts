@@ -4,10 +4,11 @@
 
 import { ROW_KEYS } from '../foundation/storage/row-keys.ts';
 import type { Store } from '../foundation/storage/store.ts';
+import { codesHeldBy } from '../foundation/text/codes.ts';
 import { siteOf } from '../foundation/text/sites.ts';
 import type { Plugin, Skill, Task, ToolCallResult } from '../foundation/vocabulary/records.ts';
 import type { ToolName } from './tool-names.ts';
-import { appBehind, readsIn, sitesSignedInTo } from './what-was-read.ts';
+import { appBehind, Read, readsIn, sitesSignedInTo } from './what-was-read.ts';
 
 /** A project that began with words of its owner's, and what it was asked for in them. */
 interface Open {
@@ -94,7 +95,8 @@ function placesOf(answer: ToolCallResult, signedIn: string[]): string[] {
 
 export const siteOfHost = (host: string): string => siteOf(`https://${host}`);
 
-function isPrivate(store: Store, { id, vorlId }: Task, answer: ToolCallResult): boolean {
+function isPrivate(store: Store, task: Task, answer: ToolCallResult): boolean {
+  const { id, vorlId } = task;
   const { name, content } = answer;
   if (TELL_NOTHING.has(name)) return false;
   if (name === ('wait_for_tasks' satisfies ToolName)) {
@@ -104,7 +106,11 @@ function isPrivate(store: Store, { id, vorlId }: Task, answer: ToolCallResult): 
   const isOwnSkill = ({ skills }: Plugin) =>
     skills.some((skill) => isPlaybook(skill) && content.includes(skill.name));
   if (name === ('use_skill' satisfies ToolName)) return store.listPlugins(vorlId).some(isOwnSkill);
-  return ANSWERS.has(name) || readsIn(answer, sitesSignedInTo(store, vorlId)).some((read) => read.isPrivate);
+  // Whoever gives a site the number of a parcel, a bill or a document sees what is their owner's alone.
+  const { codes } = new Read(goalOfOpen(store, task) ?? '');
+  const isTheirs = ({ isPrivate, author, text }: Read) =>
+    isPrivate || (author === 'page' && codesHeldBy(text, codes).length > 0);
+  return ANSWERS.has(name) || readsIn(answer, sitesSignedInTo(store, vorlId)).some(isTheirs);
 }
 
 /** A vorl has written it, after a project that may have known anything. */
