@@ -17,13 +17,15 @@ export const NAMES = wordSet('name subject summary title');
 export const CELLS = /^(?:cells|data|rows?|values?)$/i;
 /** What a thing is like. A field of any other name may say in an app's own words who sees it. */
 const TRAITS = wordSet(
-  `amount category color completed count date day deadline due duration email end format icon kind language location method mode phone
-  price priority quantity recurrence reminder start state status string time timezone type unit when zone`,
+  `amount completed count date day deadline due duration email end language location phone price quantity recurrence reminder start string time
+  timezone when zone`,
 );
+/** One word of the app's own */
+const CHOICES = wordSet('color format icon kind method mode priority state status type unit');
 /** "event_title", but no "list_title" */
 const THINGS = wordSet('contact entry event issue item page reminder task todo');
 /** Into something that is there already */
-const ADDS = /append|prepend|text$|\bto \w+$/;
+const ADDS = /append|prepend|text$|\bto \w+$|^(?:log|save|store|write)$/;
 /** The app's own usual place, in its own words: a stranger can call a list "Default", but give it no such id. */
 const USUAL = /id: (?:primary|default|@?me)$/i;
 export const IS_FILE = /path$|^file/i;
@@ -42,7 +44,11 @@ export function placesIn(
   const fields = fieldsIn(input).filter(({ text }) => !/^(?:true|false|null)?$/.test(text));
   const said = fields.filter(({ name, path }) => path.every(isToldThere) && !isHolder(name));
   const where = fields.filter(
-    ({ name, path }) => isHolder(name) || !path.every((each) => isToldThere(each) || tellsOf(each, TRAITS)),
+    ({ name, path, text }) =>
+      isHolder(name) ||
+      !path.every(
+        (each) => isToldThere(each) || tellsOf(each, TRAITS) || (tellsOf(each, CHOICES) && !/\s/.test(text)),
+      ),
   );
   const called = said.filter(({ name }) => NAMES.has(name.toLowerCase()));
   const adds = ADDS.test(does) || fields.some(({ name }) => isMade(name) || CELLS.test(name));

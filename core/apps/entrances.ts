@@ -7,9 +7,9 @@ import { fieldsIn, knowsField, thingWith, wordsOfName } from './call-fields.ts';
 /** Apps for a house say so in what they tell of their tools. */
 const IN_HOUSE =
   /\b(?:accessory|alarm|appliance|button|camera|cover|device|door|entity|garage|gate|home|light|lock|scene|switch)\b/;
-/** What can let somebody in however it is changed, since "toggle" does for a door what it does for its lamp. */
+/** What can let somebody in or guards a house, however it is changed: "toggle" does for a door what it does for its lamp. */
 const ENTRANCE =
-  /\b(?:alarm control|camera|door|entrance|garage|gate|lock|window|(?:haus|garagen)?tur|(?:hof|garagen)?tor|schloss|fenster|porte|portail|serrure|puerta|porton|cerradura|porta|portao|fechadura|cancello|serratura|deur|poort|slot)s?\b/;
+  /\b(?:alarm|cam|camera|siren|security|door|doorbell|entrance|garage|gate|lock|window|(?:haus|garagen)?tur|(?:hof|garagen)?tor|schloss|fenster|porte|portail|serrure|puerta|porton|cerradura|porta|portao|fechadura|cancello|serratura|deur|poort|slot)s?\b/;
 const NO_ENTRANCE =
   /\b(?:light|lamp|bulb|licht|lampe|luz|luce|lumiere|brightness|climate|heating|speaker|temperature|volume)s?\b/;
 const CLOSES = /^(?:arm|close|lock|shut)\b|\b(?:arm|close|shut)$/;

@@ -9,22 +9,24 @@ import { fieldsIn, knowsField, thingWith } from './call-fields.ts';
 import { letsIn } from './entrances.ts';
 import { toolNameWords } from './tool-effects.ts';
 
-/** The fields in which an app is told what in the house it changes or plays: "light.kitchen". To "turn_off", a "name" is one. */
+/** The fields in which an app is told what in the house it changes, such as "light.kitchen". To "turn_off", a "name" is one. */
 const THING =
-  /^(?:(?:entity|device|accessory|scene|script|automation|shortcut|track|song|album|playlist|artist)(?:_?(?:id|name|uri)s?)?|(?:on|off|toggle)_name|play_\w+)$/i;
+  /^(?:(?:entity|device|accessory|scene|script|automation|shortcut)(?:_?(?:id|name)s?)?|(?:on|off|toggle)_name)$/i;
+const PLAYS = /^(?:play|pause|queue|resume|skip)\b/;
 
-/** What a call changes of the owner's own. Nobody else writes into a lamp or a song, and there only what lets somebody in matters. */
+/** What a call changes of the owner's own. Nobody else can write into a lamp or a song, so without a text these are no places. */
 export function ownersPart(app: string, tool: McpTool, input: JsonObject, told: string[] = []) {
   const words = toolNameWords(tool.name);
-  const things = fieldsIn(input).flatMap(({ name, text }) =>
-    knowsField(tool, name) && (THING.test(name) || THING.test(`${words.at(-1)}_${name}`))
-      ? text.split(',')
-      : [],
-  );
+  const isThing = (name: string) =>
+    knowsField(tool, name) && (THING.test(name) || THING.test(`${words.at(-1)}_${name}`));
+  const things = fieldsIn(input).flatMap(({ name, text }) => (isThing(name) ? text.split(',') : []));
   const named = things.map((thing) => `${thing} ${nameOfThing(thing, told)}`);
+  const others = Object.fromEntries(Object.entries(input).filter(([name]) => !isThing(name)));
+  const isFree =
+    (things.length > 0 || PLAYS.test(words.join(' '))) && placesIn(tool, others, told).says === '';
   return {
     letsIn: letsIn(tool, app, input, told) ? (named.length > 0 ? named : [words.join(' ')]) : undefined,
-    ...(things.length > 0 ? { places: [], says: '' } : placesIn(tool, input, told)),
+    ...(isFree ? { places: [], says: '' } : placesIn(tool, input, told)),
   };
 }
 

@@ -111,7 +111,7 @@ const THINGS = effectsOfWords({
   purchase: `payment payout payee payroll trade order charge invoice subscription purchase checkout transfer refund bid bet
     swap funds money autopay recharge`,
   security:
-    'password passwd 2fa mfa otp permission role token secret credential apikey key oauth collaborator',
+    'password passwd 2fa mfa otp permission role token secret credential apikey key oauth collaborator network wifi port firewall',
 });
 
 function effectsOfWords(lists: Partial<Record<Effect, string>>): Map<string, Effect> {
