@@ -15,3 +15,11 @@ test.each([
   noteAnswers(store, task, [{ callId: 'call_1', name: 'read_page', content, isError: false }]);
   expect(knowsPrivate(store, { task })).toBe(knows);
 });
+
+test('a project that has read a skill, which may be a folder of its owner’s, knows private things', () => {
+  const { store, addTask } = testRuntime();
+  const task = addTask();
+  beginOpen(store, task, 'Find a soup');
+  noteAnswers(store, task, [{ callId: 'call_1', name: 'use_skill', content: 'Invoices', isError: false }]);
+  expect(knowsPrivate(store, { task })).toBe(true);
+});

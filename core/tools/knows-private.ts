@@ -6,7 +6,7 @@ import { ROW_KEYS } from '../foundation/storage/row-keys.ts';
 import type { Store } from '../foundation/storage/store.ts';
 import { codesHeldBy } from '../foundation/text/codes.ts';
 import { siteOf } from '../foundation/text/sites.ts';
-import type { Plugin, Skill, Task, ToolCallResult } from '../foundation/vocabulary/records.ts';
+import type { Skill, Task, ToolCallResult } from '../foundation/vocabulary/records.ts';
 import type { ToolName } from './tool-names.ts';
 import { appBehind, Read, readsIn, sitesSignedInTo } from './what-was-read.ts';
 
@@ -97,15 +97,14 @@ export const siteOfHost = (host: string): string => siteOf(`https://${host}`);
 
 function isPrivate(store: Store, task: Task, answer: ToolCallResult): boolean {
   const { id, vorlId } = task;
-  const { name, content } = answer;
+  const { name } = answer;
   if (TELL_NOTHING.has(name)) return false;
   if (name === ('wait_for_tasks' satisfies ToolName)) {
     const helpers = store.listTasks(vorlId).filter(({ parentId }) => parentId === id);
     return helpers.some((task) => knowsPrivate(store, { task }));
   }
-  const isOwnSkill = ({ skills }: Plugin) =>
-    skills.some((skill) => isPlaybook(skill) && content.includes(skill.name));
-  if (name === ('use_skill' satisfies ToolName)) return store.listPlugins(vorlId).some(isOwnSkill);
+  // It may be a folder of its owner's.
+  if (name === ('use_skill' satisfies ToolName)) return true;
   // Whoever gives a site the number of a parcel, a bill or a document sees what is their owner's alone.
   const { codes } = new Read(goalOfOpen(store, task) ?? '');
   const isTheirs = ({ isPrivate, author, text }: Read) =>
