@@ -109,7 +109,7 @@ export const stepsAllowed = (store: Store, turn: Work): string[] => [
 ];
 
 /** The sites on a card: it shows the address that is opened, and the summary of a step ends with where it is taken. */
-function sitesOn({ app, effect, summary, details }: Approval): string[] {
+export function sitesOn({ app, effect, summary, details }: Approval): string[] {
   // What is quoted within an address is no site that they allowed.
   if (effect === 'read')
     return Object.values(Object(writtenJson(details)))

@@ -5,20 +5,21 @@
 import type { Store } from '../foundation/storage/store.ts';
 import { isRecord } from '../foundation/text/json.ts';
 import { domainOf, wordsOf } from '../foundation/text/text.ts';
-import { allowedIn, isAllowedAt, knowsOwner } from './chosen-sites.ts';
-import { knowsPrivate } from './knows-private.ts';
+import type { Approval, Task } from '../foundation/vocabulary/records.ts';
+import { allowedIn, knowsOwner, sitesOn } from './chosen-sites.ts';
+import { knowsPrivate, siteOfHost } from './knows-private.ts';
 import { isEverybodys, isFrontPage, isOthers, type Opening } from './made-up-addresses.ts';
 import { LONGEST_UNSAID, lately } from './owners-texts.ts';
 import type { OwnersTurn } from './policy/owner-order.ts';
 import type { Read } from './what-was-read.ts';
 
 export const ONE_OF_MANY =
-  'I know things from your mail, your files or our chat, and sites see which of their pages I choose. If you allow it, I look ' +
-  'around freely for this project, and still ask before I send, buy or delete anything.';
+  'I know things from your mail, your files or our chat, and a site could learn some of them from what I choose there. If you ' +
+  'allow it, I look at a little more for this project, and still ask before I send, buy or delete anything.';
 
 /** In a day, of all strangers, vorls, chats and projects together. A login code of six digits has twenty. */
 const MOST_BITS = 19;
-/** Any look, press or word: when it comes tells something, too. */
+/** Any look, press or word: when it comes tells something, too, and more after a longer pause. */
 const LEAST = 3;
 /** Where a vorl chose the words, it may have chosen the page. */
 const FOUND_BY_OWN_WORDS = 10;
@@ -34,6 +35,10 @@ interface Seen {
   day: string;
   /** What was found for words of the owner's. */
   found: Set<string>;
+  /** When each project, or the chat, last told a stranger something. */
+  toldAt: Map<string | undefined, number>;
+  /** Which have run a command since then: it takes as long as its brain wants, to the tenth of a second. */
+  timed: Set<string | undefined>;
 }
 
 const seen = new WeakMap<Store, Seen>();
@@ -48,14 +53,14 @@ export function mayChoose(store: Store, link: string, turn: Opening, reads: Read
   if (!turn.vorl) return false;
   if (!knowsPrivate(store, turn)) return true;
   if (knowsOwner(store, turn, host) && (isFrontPage(link) || reads.some(isInAccount))) return true;
-  return mayLearn(store, turn, link, Math.max(LEAST, costOf(store, link, reads, said)));
+  return mayLearn(store, turn, link, costOf(store, link, reads, said));
 }
 
 /** As `mayChoose`, of one of so many things on an open page. */
 export const mayPress = (store: Store, page: string, choices: number, turn: OwnersTurn): boolean =>
   isEverybodys(page) ||
   knowsOwner(store, turn, domainOf(page)) ||
-  mayLearn(store, turn, page, Math.max(LEAST, Math.log2(choices)));
+  mayLearn(store, turn, page, Math.log2(choices));
 
 /** Notes what was found for these words: if they are the owner's, the vorl has hardly chosen it. */
 export function noteFound(store: Store, links: string[], turn: Opening, words: string): void {
@@ -77,16 +82,34 @@ function isOwners(store: Store, turn: Opening, words: string): boolean {
   return lines.some(Boolean) && lines.filter(Boolean).every(isSaid);
 }
 
-/** Notes that the site of a page learns so much more, unless that is too much. */
+/** Notes that the site of a page learns so much more, unless that is too much. Each yes to it is good for as much again. */
 export function mayLearn(store: Store, turn: Opening, page: string, bits: number): boolean {
-  const { vorl, task = null, ownerMessage = null } = turn;
   if (!knowsPrivate(store, turn)) return true;
-  if (vorl) {
-    const work = { vorl, task, ownerMessage };
-    if (allowedIn(store, work).some(({ reason }) => reason === ONE_OF_MANY)) return true;
-    if (isAllowedAt(store, work, domainOf(page), () => true)) return true;
-  }
-  return count(store, 'choices', bits, MOST_BITS);
+  const { toldAt, timed } = seenToday(store);
+  const { id } = turn.task ?? {};
+  const pause = (Date.now() - (toldAt.get(id) ?? Date.now())) / (timed.has(id) ? 100 : 1000);
+  const more = Math.max(LEAST, bits, Math.log2(pause));
+  const isOk =
+    count(store, `allowed in ${id}`, more, MOST_BITS * yesesTo(store, turn, domainOf(page))) ||
+    count(store, 'choices', more, MOST_BITS);
+  if (!isOk) return false;
+  toldAt.set(id, Date.now());
+  timed.delete(id);
+  return true;
+}
+
+export const noteCommand = (store: Store, task: Task | null): void => {
+  seenToday(store).timed.add(task?.id);
+};
+
+/** What the owner has allowed in this project, there or anywhere, and what but a look they have allowed there in its routine. */
+function yesesTo(store: Store, { vorl, task = null }: Opening, site: string): number {
+  if (!vorl || !task) return 0;
+  const isNow = ({ taskId }: Approval) => taskId === task.id || taskId === task.parentId;
+  const isThere = (card: Approval) => sitesOn(card).some((host) => siteOfHost(host) === siteOfHost(site));
+  return allowedIn(store, { vorl, task }).filter((card) =>
+    isThere(card) ? isNow(card) || card.effect !== 'read' : isNow(card) && card.reason === ONE_OF_MANY,
+  ).length;
 }
 
 /** Notes that the forms of an account get so many letters more that the owner didn't say, unless that is too much. */
@@ -111,7 +134,7 @@ function seenToday(store: Store): Seen {
   const day = new Date().toDateString();
   const known = seen.get(store);
   if (known?.day === day) return known;
-  const anew = { day, found: new Set<string>() };
+  const anew: Seen = { day, found: new Set(), toldAt: new Map(), timed: new Set() };
   seen.set(store, anew);
   return anew;
 }
