@@ -319,7 +319,9 @@ function whatPageLearns(store: Store, turn: ToolTurn, checked: CheckedCall): str
     // What a search opens by itself, it weighs by itself, and "plan.md" is no page to an app.
     const isShown = tool.name === ('connect_account' satisfies ToolName);
     const isOpened = !isShown && (place === 'browser' || (!app && typeof url === 'string'));
-    const carried = carriedBy(store, call.input, { ...turn, to, page, isOpened });
+    // A project can't tell what it doesn't know, and might learn it from what it isn't allowed.
+    const mayLook = effect === 'read' && !app && !typedInto && !knowsPrivate(store, turn);
+    const carried = mayLook ? null : carriedBy(store, call.input, { ...turn, to, page, isOpened });
     if (carried === 'code') return CARRIES_PRIVATE;
     // There the vorl is signed in: a site may let in whoever is named, or pay them.
     const isTold =

@@ -5,6 +5,7 @@
 import { ROW_KEYS } from '../foundation/storage/row-keys.ts';
 import type { Store } from '../foundation/storage/store.ts';
 import { codesHeldBy } from '../foundation/text/codes.ts';
+import { SAVED_SECRET } from '../foundation/text/sensitive-data.ts';
 import { siteOf } from '../foundation/text/sites.ts';
 import type { Skill, Task, ToolCallResult } from '../foundation/vocabulary/records.ts';
 import type { ToolName } from './tool-names.ts';
@@ -20,12 +21,7 @@ interface Open {
 }
 
 /** These tell a project nothing but what it did itself. Even a file's name may be taken, or a note known. */
-const TELL_NOTHING: ReadonlySet<string> = new Set<ToolName>([
-  'delegate',
-  'hand_in',
-  'message_owner',
-  'wait_until',
-]);
+const TELL_NOTHING: ReadonlySet<string> = new Set<ToolName>(['delegate', 'message_owner', 'wait_until']);
 
 /** What the owner says may be a password. */
 const ANSWERS: ReadonlySet<string> = new Set<ToolName>(['ask_owner', 'recall']);
@@ -42,14 +38,29 @@ export function goalOfOpen(store: Store, task: Task): string | null {
   return typeof goal === 'string' ? goal : null;
 }
 
-export const beginOpen = (store: Store, task: Task, goal: string): void =>
-  store.setKvJson(keyOf(task), { goal } satisfies Open);
+/** What a helper is asked for in the words of another project may come from whom that one has heard. */
+export function beginOpen(store: Store, task: Task, goal: string): void {
+  const parent = goal === task.goal ? store.getTask(task.parentId ?? '') : null;
+  const heard = parent ? heardBy(store, parent) : [];
+  store.setKvJson(keyOf(task), { goal, heard } satisfies Open);
+}
+
+function heardBy(store: Store, task: Task): string[] {
+  const { heard = [] }: Partial<Open> = store.getKvRecord(keyOf(task));
+  return heard;
+}
 
 /** Looks whether these answers tell a project something private. */
 export function noteAnswers(store: Store, task: Task, answers: ToolCallResult[]): void {
   if (answers.some((answer) => isPrivate(store, task, answer))) learnsPrivate(store, task);
   const signedIn = sitesSignedInTo(store, task.vorlId);
-  note(store, task, { heard: answers.flatMap((answer) => placesOf(answer, signedIn)) });
+  const found = store.listNotes(task.vorlId).filter(({ source }) => source === 'vorl');
+  const recallsOthers = answers.some(
+    ({ name, content }) =>
+      name === ('recall' satisfies ToolName) && found.some((one) => content.includes(one.content)),
+  );
+  const heard = answers.flatMap((answer) => placesOf(answer, signedIn));
+  note(store, task, { heard: recallsOthers ? [...heard, ANYWHERE] : heard });
 }
 
 /** From now on, a project knows something private. */
@@ -58,11 +69,10 @@ export const learnsPrivate = (store: Store, task: Task): void => note(store, tas
 function note(store: Store, task: Task, { knowsPrivate, heard = [] }: Partial<Open>): void {
   const goal = goalOfOpen(store, task);
   if (goal === null) return;
-  const before: Partial<Open> = store.getKvRecord(keyOf(task));
   const now = {
     goal,
-    knowsPrivate: knowsPrivate ?? before.knowsPrivate,
-    heard: [...new Set([...(before.heard ?? []), ...heard])],
+    knowsPrivate: knowsPrivate ?? store.getKvRecord(keyOf(task)).knowsPrivate === true,
+    heard: [...new Set([...heardBy(store, task), ...heard])],
   };
   store.setKvJson(keyOf(task), now satisfies Open);
 }
@@ -74,8 +84,7 @@ export function hearsOnlyOwner(
   place: string | undefined,
 ): boolean {
   if (!task || goalOfOpen(store, task) === null) return false;
-  const { heard = [] }: Partial<Open> = store.getKvRecord(keyOf(task));
-  return heard.every((one) => one === place);
+  return heardBy(store, task).every((one) => one === place);
 }
 
 /** The app, the mailbox or the folders that a tool belongs to. */
@@ -109,7 +118,9 @@ function isPrivate(store: Store, task: Task, answer: ToolCallResult): boolean {
   const { codes } = new Read(goalOfOpen(store, task) ?? '');
   const isTheirs = ({ isPrivate, author, text }: Read) =>
     isPrivate || (author === 'page' && codesHeldBy(text, codes).length > 0);
-  return ANSWERS.has(name) || readsIn(answer, sitesSignedInTo(store, vorlId)).some(isTheirs);
+  // A page may list what people choose as passwords, and see which one is left out.
+  const isLeftOut = answer.content.includes(SAVED_SECRET);
+  return ANSWERS.has(name) || isLeftOut || readsIn(answer, sitesSignedInTo(store, vorlId)).some(isTheirs);
 }
 
 /** A vorl has written it, after a project that may have known anything. */

@@ -26,6 +26,7 @@ import {
   recordCall,
   type Verdict,
 } from './judge-calls.ts';
+import { learnsPrivate } from './knows-private.ts';
 import { carryOut } from './policy/owner-order.ts';
 import { maskPaths, privatePaths } from './private-text.ts';
 import { isAskedThere } from './spoken-of.ts';
@@ -141,6 +142,8 @@ async function judgeAndRun(
       call.result.content += `\n\nDone in these words: ${stableStringify(verdict.input)}`;
     return { call, denied: false };
   }
+  // To be refused a look may tell what nobody else was told.
+  if (turn.task && checked.description.effect === 'read') learnsPrivate(context.store, turn.task);
   if (verdict.action === 'block') return { call: block(context, turn, checked, verdict), denied: true };
   const otherWay = otherWayThan(checked, turn, verdict);
   if (otherWay) {

@@ -44,8 +44,8 @@ const isSaidIn = (request: string, goal: string): boolean => {
 
 function inOwnersWords(store: Store, task: Task, asked: Message): string | null {
   const request = task.ownerRequest ?? '';
-  // What is pasted may be anybody's letter.
-  const isPlain = request.length <= LONGEST_ORDER && codesToldIn(request).length === 0;
+  const isPlain =
+    request.length <= LONGEST_ORDER && codesToldIn(request).length === 0 && isAllTheirs(request);
   const isClear = !isYes(request) && thingsIn(withoutCourtesies(request)).length > 0;
   if (!isPlain || !isClear || needsMore(store, task, asked)) return null;
 
@@ -58,6 +58,13 @@ function inOwnersWords(store: Store, task: Task, asked: Message): string | null 
     ? part
     : null;
 }
+
+/** What is pasted, and what a file is called, may be anybody's. A few words in a line or in quotes are typed. */
+const isAllTheirs = (request: string): boolean =>
+  [...request.split('\n').slice(1), ...(request.match(/["“„«][^"”»]*/g) ?? [])].every(
+    (part) => wordsOf(part).length <= LONGEST_PART && !part.startsWith('[Attached: '),
+  ) && !request.startsWith('[Attached: ');
+const LONGEST_PART = 5;
 
 /** In the middle of a sentence, and all numbers of more than two digits but years. */
 const NAMES = /(?<=[\p{L}\p{N},;:“"(] ?)(?<![.!?] )(?<!\p{L})\p{Lu}[\p{L}\p{N}]+|(?!20\d\d(?!\d))\d{3,}/gu;

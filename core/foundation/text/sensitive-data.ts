@@ -109,10 +109,12 @@ export function redact(text: string, savedSecrets: string[] = []): string {
   );
 }
 
+export const SAVED_SECRET = '[saved secret]';
+
 /** Only saved secrets are replaced, nothing that merely looks like one. */
 export function redactSecrets(text: string, savedSecrets: string[]): string {
   return savedSecretsIn(text, savedSecrets).reduce(
-    (redacted, secret) => redacted.replaceAll(secret, '[saved secret]'),
+    (redacted, secret) => redacted.replaceAll(secret, SAVED_SECRET),
     text,
   );
 }

@@ -7,6 +7,7 @@ import { isCallChannel } from '../../foundation/vocabulary/channels.ts';
 import { quoteIn } from '../../foundation/vocabulary/message-data.ts';
 import { FINISHED_STATUSES } from '../../foundation/vocabulary/project-statuses.ts';
 import type { Approval, Feedback, Message, Task } from '../../foundation/vocabulary/records.ts';
+import { firstLineOf } from '../../tools/policy/requests.ts';
 import { cleanerFor, type LearningContext } from './context.ts';
 import { asksAgain, looksLikeCorrection, looksLikeThanks } from './owner-signals.ts';
 import { learningEnabled } from './switch.ts';
@@ -80,7 +81,7 @@ export class OutcomeService {
       id,
       clean(task.title, 120),
       clean(task.goal, 300),
-      clean(task.ownerRequest, 300),
+      clean(firstLineOf(task.ownerRequest ?? ''), 300),
       origin,
       status,
       task.steps,
@@ -120,7 +121,7 @@ export class OutcomeService {
   ownerSaid(message: Message): void {
     const { id: messageId, vorlId, role, kind, channel, text, createdAt } = message;
     if (role !== 'owner' || kind !== 'text' || isCallChannel(channel)) return;
-    const said = (length: number) => cleanerFor(this.#needs, vorlId)(text, length);
+    const said = (length: number) => cleanerFor(this.#needs, vorlId)(firstLineOf(text), length);
 
     const corrected = this.#correctedBy(message);
     if (corrected) {

@@ -62,6 +62,9 @@ export function withoutQuotes(text: string): string {
   );
 }
 
+/** Surely the owner's own: what is pasted below may be anybody's. */
+export const firstLineOf = (text: string): string => withoutQuotes(text).split('\n', 1).join();
+
 /** What a text says itself: neither what it quotes, nor what it asks about or has pasted below a question. */
 export function ownWordsOf(text: string): string {
   if (QUESTION.test(text) && text.includes('\n')) return '';
