@@ -4,6 +4,7 @@
 import type { Store } from '../foundation/storage/store.ts';
 import { codesIn } from '../foundation/text/codes.ts';
 import { siteOf } from '../foundation/text/sites.ts';
+import { withoutLetter } from '../foundation/vocabulary/cards/mail-preview.ts';
 import type { JsonObject } from '../foundation/vocabulary/records.ts';
 import { addressesIn } from './policy/owner-words.ts';
 import { namesStranger } from './private-words.ts';
@@ -16,7 +17,7 @@ export function leadsElsewhere(store: Store, turn: ToolTurn, { subject, body }: 
   const shown = store
     .listApprovals(turn.vorl.id, 'approved')
     .filter(({ app, taskId }) => app === 'mail' && routineBehind(store.getTask(taskId ?? '')) === routine)
-    .map(({ details }) => details)
+    .map(({ details }) => withoutLetter(details))
     .join('\n');
   return namesStranger(store, { subject, body }, { ...turn, shown }, (text) => [
     ...addressesIn(text),

@@ -23,11 +23,11 @@ test.each<[before: Seen[], since: Seen[], isOnly: boolean]>([
   const open = new OpenMessages(clock);
   const see = (seen: Seen) => {
     clock.advance(MINUTE_MS);
-    if (typeof seen === 'number') open.noteList([{ name: 'Ana', unread: seen }]);
+    if (typeof seen === 'number') open.noteList([{ name: 'Ana', unread: seen, preview: 'Hi' }]);
     else
       open.noteChat(
         'Ana',
-        seen.map((direction) => ({ direction })),
+        seen.map((direction) => ({ direction, from: 'Ana', text: 'Hi' })),
       );
   };
   before.forEach(see);

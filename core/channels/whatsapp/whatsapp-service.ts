@@ -199,10 +199,17 @@ export class WhatsAppService implements Service {
     }, asked.signal);
   }
 
+  /** What others wrote in a chat since its owner last did, line by line, after a look at the list. */
+  async openIn(vorlId: string, chat: string): Promise<string> {
+    const rows = await this.unread(vorlId, { all: true, limit: MOST_LISTED }).catch(() => []);
+    const open = this.#openOf(vorlId);
+    if (!rows.some(({ name }) => sameName(name, chat))) open.forget(chat);
+    return open.textsIn(chat).join('\n');
+  }
+
   /** Whether a "yes" there could also answer something else than the one message that the vorl knew of at that time. */
-  async hasMoreOpen(vorlId: string, chat: string, at: string): Promise<boolean> {
-    const rows = await this.unread(vorlId, { all: true, limit: MOST_LISTED });
-    return !rows.some(({ name }) => sameName(name, chat)) || !this.#openOf(vorlId).isOnlyOne(chat, at);
+  hasMoreOpen(vorlId: string, chat: string, at: string): boolean {
+    return !this.#openOf(vorlId).isOnlyOne(chat, at);
   }
 
   /**

@@ -151,7 +151,7 @@ const sendTool = (service: WhatsAppService) =>
       'if not, they get a card to approve it. Never ask them in words first.',
     input: z.object({ chat: chatField, message: z.string().min(1).max(MAX_MESSAGE_CHARS) }),
     effect: 'communicate',
-    describe(input, { vorl }) {
+    async describe(input, { vorl }) {
       const chat = cleanLine(input.chat, 120);
       const message = cleanMessage(input.message);
       if (promisesFile(message)) throw new Error(NO_FILES);
@@ -163,14 +163,17 @@ const sendTool = (service: WhatsAppService) =>
       const warning = isStranger
         ? "You haven't written in this chat before, or others chose its name, so check that it is who you mean."
         : newChat;
+      // What a yes means stands there.
+      const open = await service.openIn(vorl.id, chat);
+      const notes = [open && `They wrote last:\n${open.replace(/^/gm, '> ')}`, warning].filter(Boolean);
       return {
         chat,
         asksEachTime: isStranger,
-        thread: { subject: '', isOnly: async (at) => !(await service.hasMoreOpen(vorl.id, chat, at)) },
+        thread: { subject: '', isOnly: async (at) => !service.hasMoreOpen(vorl.id, chat, at) },
         namesakes: async ([said = chat]) =>
           (await service.chatsNow(vorl.id, said)).flatMap((name) => (sameName(name, chat) ? [] : { name })),
         summary: `WhatsApp to ${chat}: "${cleanLine(message, MAX_MESSAGE_CHARS)}"`,
-        details: `To: ${chat}\n\n${message}${warning ? `\n\n${warning}` : ''}`,
+        details: [`To: ${chat}`, message, ...notes].join('\n\n'),
       };
     },
     async run({ chat, message }, { services, vorl, signal, approved }) {

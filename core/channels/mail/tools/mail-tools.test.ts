@@ -135,6 +135,14 @@ test.each<[words: string, mails: Partial<FakeDelivery>[], input: JsonObject, isS
   expect(box.sent).toHaveLength(Number(isSent));
 });
 
+test('the card for an answer shows the letter, and not what that quotes', async () => {
+  const { box, turn, idOf, addTask, store, vorl } = await mailingKelvo();
+  const id = idOf(box.deliver({ from: KIM, subject: 'Lunch', text: 'Your car for 500 euros?\n> Soup!' }));
+  await turn(addTask({ title: 'Lunch' }))('mail_reply', { id, body: 'Yes' });
+  const [card] = store.listApprovals(vorl.id, 'pending');
+  expect(card?.details).toContain('\nThey wrote: Your car for 500 euros?\n');
+});
+
 test('whoever answered the vorl needs no name while that is its last news', async () => {
   const { box, turn, said, idOf, wait } = await mailingKelvo();
   await turn(`Invite ${KIM} to lunch`)('mail_send', lunch);

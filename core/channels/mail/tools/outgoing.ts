@@ -99,7 +99,7 @@ export function buildOutgoing(input: Omit<OutgoingMail, 'text'> & { body: string
 /** The whole mail, for the approval card. */
 export function formatMailPreview(
   { from, to, cc, subject, text }: OutgoingMail,
-  { replyingTo = '', notes }: { replyingTo?: string; notes: string[] },
+  { replyingTo = '', letter = '', notes }: { replyingTo?: string; letter?: string; notes: string[] },
 ): string {
   const headers: PreviewedMail['headers'] = [
     { label: 'From', value: formatAddress(from) },
@@ -107,6 +107,8 @@ export function formatMailPreview(
     { label: 'Cc', value: formatAddressList(cc) },
     { label: 'Subject', value: subject },
     { label: 'Replying to', value: replyingTo },
+    // What a yes means stands there.
+    { label: 'They wrote', value: letter },
   ];
   return writeMailPreview({
     headers: headers.filter(({ value }) => value),

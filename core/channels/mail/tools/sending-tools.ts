@@ -19,6 +19,7 @@ import { sentCard, toWhomAndWhat } from '../mail-cards.ts';
 import type { MailService } from '../mail-service.ts';
 import { countText } from '../plain-lines.ts';
 import { formatMailDate, senderText, shortDate, subjectText } from '../reading/email-as-text.ts';
+import { snippetOf } from '../reading/readable-body.ts';
 import { type MailHeader, MailProblem, type OutgoingMail, recipientsOf } from '../transport.ts';
 import { accountField, IN_CHATS_AND_PROJECTS, idField, mailAnswer, ownerOf, postCard } from './mail-tool.ts';
 import { callKey, keysUsedIn, wentOutUnheard } from './once-only.ts';
@@ -52,6 +53,9 @@ const sendInput = z.object({
 /** What is older is hardly what the owner wants answered. */
 const LATELY_DAYS = 14;
 const MOST_LATELY = 10;
+/** What is shown on the card of an answer to it. */
+const LONGEST_LETTER = 600;
+const GOES_ON = 'Their email is longer. Read all of it before you agree to anything.';
 
 interface Prepared {
   account: MailAccount;
@@ -82,6 +86,7 @@ export function replyTool(mail: MailService): Tool {
       const { account, draft, message, plan } = await prepare(context.vorl.id, input);
       refuseAfterUnheard(mail, context, draft);
       const replyingTo = `${senderText(message)}, “${subjectText(message, 70)}” (${formatMailDate(message.date, ownerOf(context))})`;
+      const letter = input.subject ? '' : snippetOf(message.parts, LONGEST_LETTER);
       const [person] = plan.to;
       const recipients = recipientsOf(draft);
       const known = await mail.writtenTo(account, recipients);
@@ -96,8 +101,12 @@ export function replyTool(mail: MailService): Tool {
       return {
         summary: summaryOfSend(draft, !input.subject),
         preview: formatMailPreview(draft, {
-          ...(!input.subject && { replyingTo }),
-          notes: [...plan.notes, ...notesOnStrangers(recipients, known)],
+          ...(!input.subject && { replyingTo, letter }),
+          notes: [
+            ...plan.notes,
+            ...notesOnStrangers(recipients, known),
+            ...(letter.endsWith('…') ? [GOES_ON] : []),
+          ],
         }),
         recipients,
         asksEachTime: isSecondOfRun(mail, context, draft),

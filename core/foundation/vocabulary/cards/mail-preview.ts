@@ -1,6 +1,6 @@
 // A mail as an approval shows it: the vorl's mail tools write it as one text, and the page reads that text again.
 
-const LABELS = ['From', 'To', 'Cc', 'Subject', 'Replying to'] as const;
+const LABELS = ['From', 'To', 'Cc', 'Subject', 'Replying to', 'They wrote'] as const;
 const NOTE_LABEL = 'Heads up' as const;
 
 export interface PreviewedMail {
@@ -27,6 +27,9 @@ export const hiddenNote = (verb: 'sent' | 'used'): string =>
 
 const HIDDEN = hiddenNote('sent');
 const MORE = /…and [\d,]+ more characters \(all of it will be sent\)\.$/;
+
+/** Without the letter that it answers, which somebody else wrote. */
+export const withoutLetter = (preview: string): string => preview.replace(/^They wrote: .*/m, '');
 
 export const isMailPreview = (text: string): boolean => text.startsWith(`${LABELS[0]}: `);
 
