@@ -289,7 +289,7 @@ describe.skipIf(!chromiumPath)("a project's browser", { timeout: 120_000 }, () =
     await using site = await webSite({
       '/': html(`<form method=post><b>To</b><input disabled value="Paulo Reis">
         <label>Max price (€) <input></label><input aria-label="Amount in euros"><button>Continue</button><button>Add to basket</button></form>
-        <iframe srcdoc="Fee: € 2"></iframe><button>Next</button><a href=/out>Sign out</a>`),
+        <iframe srcdoc="Fee: € 2"></iframe><button>Next</button><button>Show more</button><a href=/out>Sign out</a>`),
     });
     const { call, context, vorl, task, runtime } = await browsingKelvo();
     await call('browser_open', { url: site.url });
@@ -303,7 +303,7 @@ describe.skipIf(!chromiumPath)("a project's browser", { timeout: 120_000 }, () =
       details: 'To: Paulo Reis\nAmount in euros: 20',
       pageSays: expect.arrayContaining(['Fee: € 2']),
     });
-    for (const target of ['Add to basket', 'Next'])
+    for (const target of ['Add to basket', 'Show more'])
       expect(await about(target), target).toMatchObject({ effect: 'modify' });
     // Once a sum was given, the button that pays it may stand on any page.
     await call('browser_type', { target: 'Amount in euros', text: '20' });
@@ -315,7 +315,10 @@ describe.skipIf(!chromiumPath)("a project's browser", { timeout: 120_000 }, () =
       '/': html(`<form method=post><input aria-label=Street><button>Save</button></form><a href=/out>Sign out</a>
         <div role=dialog>Eve wants access to your pictures. <button>OK</button></div>
         <div role=dialog>Saved. <button>Done</button></div>
-        <ul><li><label><input type=checkbox>Public</label><li><label><input type=checkbox>Gift</label></ul>`),
+        <section>Eve: sell me your kite for 5? <button>Next</button></section><a href=/sold>Accept for 5 euros</a>
+        <div role=listbox aria-label="People you may know"><b role=option tabindex=0>Red Kite</b></div>
+        <label>Codes go to <input></label><label><input type=checkbox>Public</label>
+        <form><label><input type=checkbox>Red</label><button>Apply</button></form>`),
     });
     const { call, context, vorl, task, runtime } = await browsingKelvo();
     runtime.vault.put({ ...LOGIN, vorlId: vorl.id, origin: site.url });
@@ -327,10 +330,14 @@ describe.skipIf(!chromiumPath)("a project's browser", { timeout: 120_000 }, () =
     const saving = (text: string) => effectOf('browser_type', { target: 'Street', text, and_click: 'Save' });
     expect(await saving('A red kite, 12:30')).toBe('modify');
     expect(await saving('Rua da Eva 13')).toBe('communicate');
-    for (const target of ['Done', 'Gift'])
+    // What no button saves is saved at once.
+    expect(await effectOf('browser_type', { target: 'Codes go to', text: '90051' })).toBe('communicate');
+    for (const target of ['Done', 'Red', 'Apply', 'Save'])
       expect(await effectOf('browser_click', { target }), target).toBe('modify');
+    for (const target of ['OK', 'Next', 'Accept for 5 euros', 'Red Kite', 'Public'])
+      expect(await effectOf('browser_click', { target }), target).toBe('communicate');
     await call('browser_type', { target: 'Street', text: 'Rua da Eva 13' });
-    for (const target of ['Save', 'OK', 'Public'])
+    for (const target of ['Save', 'Apply'])
       expect(await effectOf('browser_click', { target }), target).toBe('communicate');
   });
 

@@ -32,7 +32,7 @@ import { ProjectTabs } from './project-tabs.ts';
 import { loginFor, submitLogin, weighLogin } from './sign-in/saved-login.ts';
 import { checkAddress } from './sign-in/sign-in-address.ts';
 import { suggestedPlace } from './sign-in/suggested-site.ts';
-import { isDeed, isUsualPress } from './usual-presses.ts';
+import { isDeed, isUsualInAccount, isUsualPress } from './usual-presses.ts';
 import { accountsAt, type Leave, type Step, weighClick, weighTyping } from './weighing.ts';
 
 const IN_A_PROJECT = { app: 'browser', sessions: ['task' as const] };
@@ -71,7 +71,8 @@ export function browserTools(pool: BrowserPool, vault: Vault): Tool[] {
         return unsaid.every((word) => word.length < 3);
       },
       isOrdered: orderedNow({ now, before }).length > 0,
-      isUsual: (name, ...where) => isUsualPress(name, said, ...where),
+      isUsual: (name) => isUsualPress(name, said, '', [], false),
+      isUsualInAccount: (name, around) => isUsualInAccount(name, said, around),
     };
   };
   const describeStep = async (context: DescribeContext, words: string, step: Step, andClick = {}) => {
@@ -188,7 +189,7 @@ export function browserTools(pool: BrowserPool, vault: Vault): Tool[] {
         const mayFillIn = (host: string) =>
           sitesAllowed(store, context, ({ tool }) => tool === 'browser_type').includes(host);
         const step = await tabs.look(context, (page) =>
-          weighTyping(page, target, text, leaveIn(context).mayChoose, mayFillIn),
+          weighTyping(page, target, text, leaveIn(context), mayFillIn),
         );
         if (!and_click) return describeStep(context, `Fill in “${target}”`, step);
         const sending = await tabs.look(context, (page) =>

@@ -56,8 +56,8 @@ const PAID =
 const SUBSCRIBES = wordSet('subscribe abonnieren abonner suscribirme suscribirse assinar abbonati abonneren');
 
 /** "•••• 1234", "Visa ending in 1234", "visa.svg" */
-const MEANS_TO_PAY =
-  /[•*·…x] ?\d{4}(?!\d)|(?:end|termin|eindig)\p{L}*(?: \p{L}+){1,2} \d{4}(?!\d)|(?<!\p{L})(?:visa|master.?card|maestro|amex|paypal|klarna|(?:apple|google).?pay|sepa|bizum|mb.?way|twint)(?!\p{L})/iu;
+export const MEANS_TO_PAY =
+  /[•*·…x] ?\d{4}(?!\d)|(?:end|termin|eindig)\p{L}*(?: \p{L}+){1,2} \d{4}(?!\d)|(?<!\p{L})(?:saved card|visa|master.?card|maestro|amex|paypal|klarna|(?:apple|google).?pay|sepa|bizum|mb.?way|twint)(?!\p{L})/iu;
 
 const SUMS =
   wordSet(`amount sum euro euros dollars pounds eur usd gbp chf betrag summe montant somme importe monto suma
@@ -67,7 +67,7 @@ const SUMS =
 const LIMITS = wordSet('price preis prix precio preço prezzo prijs max min maximum minimum');
 
 const BASKETS =
-  wordSet(`basket cart bag trolley warenkorb einkaufswagen panier carrito cesta carrinho cesto carrello
+  wordSet(`basket cart bag trolley checkout warenkorb einkaufswagen kasse panier caisse carrito cesta carrinho cesto carrello
   winkelwagen mandje winkelmand`);
 
 /** What such a name may also hold. */

@@ -2,16 +2,14 @@
 // those that an owner expects on the way to what they want.
 
 import { wordSet, wordsOf } from '../../foundation/text/text.ts';
+import { fillsBasket, MEANS_TO_PAY } from './click-effects.ts';
 import { PRICE } from './prices.ts';
-import { LOOKS, USUAL } from './usual-words.ts';
+import { CHOOSES, GETS_ON, KEEPS, LETS, LOOKS, OPENS, SHOWS, USUAL } from './usual-words.ts';
 
 /** What these do outside of a window that they close can be anything: a notice goes, or an account. */
 const ENDS =
-  wordSet(`close dismiss stop clear reset reject schließen ablehnen fermer refuser cerrar rechazar chiudi rifiuta fechar recusar
+  wordSet(`close dismiss back stop clear reset reject zurück retour atrás voltar indietro terug schließen ablehnen fermer refuser cerrar rechazar chiudi rifiuta fechar recusar
   sluiten weigeren`);
-
-/** Whether it ends what it stands in, and says no more. */
-export const endsSomething = (name: string): boolean => ENDS.has(wordsOf(name)[0] ?? '');
 
 /** "Fri", "October": the first of each month of this year are all days of the week. */
 const DAYS = new Set(
@@ -36,10 +34,14 @@ const ALL = wordSet('all alle alles tous tout toutes todo todos tudo tutto tutti
 /** An owner says "Renueva mis libros", and the library's button "Renew all". */
 const BOOKS = /^(?:book|reserv|buch|réserv|prenot|boek)/;
 const RENEWS = /^(?:renew|extend|verläng|renouv|prolong|renuev|renov|rinnov|verleng)/;
+const CANCELS =
+  /^(?:cancel|stornier|kündig|résili|annul|anul|disdi|opzeg|afzeg|unsubscri|abmeld|abbestell|désabonn|désinscri)/;
+/** "Order again" leads to where it is paid. */
+const ORDERS = /^(?:order|reorder|bestell|command|pedi|encomend|ordin)/;
 const SAME_DEED = [
   BOOKS,
   RENEWS,
-  /^(?:cancel|stornier|kündig|résili|annul|anul|disdi|opzeg|afzeg)/,
+  CANCELS,
   /^(?:accept|annehm|nimm|accett|aceit|acept|aanvaard)/,
   /^(?:sell|verkauf|vend|vende|verkop|verkoop)/,
   /^(?:join|beitret|rejoin|rejoign|unirme|únete|unisc|juntar|deelnem)/,
@@ -101,3 +103,60 @@ export function isUsualPress(
   const best = Math.max(...otherRows.map(fitOf));
   return isHarmless ? fitOf(row) >= best : fitOf(row) > best;
 }
+
+/** What stands around a button. */
+export interface Surroundings {
+  row: string;
+  otherRows: string[];
+  isWindow: boolean;
+  /** Whether it is on a site with a basket: there one chooses much, and nothing is settled before it is paid. */
+  isShop: boolean;
+  /** Besides the names of buttons and fields. */
+  says: string;
+}
+
+/**
+ * In an account, "OK" may agree to what somebody else asks for. So a press has to be what the owner ordered, or to open or
+ * collect something, or all that stands around it is usual, too, or in their words.
+ */
+export function isUsualInAccount(name: string, said: SaidWords, around: Surroundings): boolean {
+  const { row, otherRows, isWindow, isShop, says } = around;
+  if (!isUsualPress(name, said, row, otherRows)) return false;
+  const verbs = verbsOf(name);
+  const isVerb = (list: Set<string>) => verbs.some((verb) => list.has(verb));
+  if (isVerb(ENDS)) return isWindow;
+  const isOwnAffair = [BOOKS, RENEWS, CANCELS, ORDERS].some((deed) => verbs.some((verb) => deed.test(verb)));
+  if (isOwnAffair || IS_NUMBER.test(name) || keeps(name)) return true;
+  const isOffer = isVerb(CHOOSES) && PRICE.test(says) && !MEANS_TO_PAY.test(says);
+  const isStep = isVerb(OPENS) || isOffer || (isShop && (isVerb(CHOOSES) || isVerb(GETS_ON)));
+  return (isStep && !isWindow) || isAllKnown(says, said);
+}
+
+/** Whether a button collects something for the owner, who can still take it out again. */
+export const keeps = (name: string): boolean =>
+  fillsBasket(name) || wordsOf(name).some((word) => KEEPS.has(word));
+
+/** "12:30", "24A" */
+const IS_NUMBER = /^\P{L}*\d\P{L}*(?:\p{L}|[ap]m)?$/iu;
+
+/** Anybody can call themselves "Summer Album". */
+const PEOPLE = /^(?:peop|person|guest|contact|kontakt|contat|gäst|gast|invit|ospit|convid|chat)/;
+
+const isAllKnown = (text: string, { now, before }: SaidWords): boolean =>
+  wordsOf(text).every((word) => {
+    const isSaid = [...now, ...before].some((one) => isAlike(word, one));
+    return !PEOPLE.test(word) && (leadsOn(word) || isSaid);
+  });
+
+/** The first word of a name, and the last of "Mehr anzeigen". */
+function verbsOf(name: string): string[] {
+  const words = wordsOf(name);
+  return words.filter((word, at) => at === 0 || (at === words.length - 1 && /...en$/.test(word)));
+}
+
+/** Whether a button only shows more or less of what is there: "Show details" */
+export const onlyShows = (name: string): boolean =>
+  verbsOf(name).some((verb) => SHOWS.has(verb)) && wordsOf(name).every(leadsOn);
+
+/** Whether a link's name says that it lets somebody have something, or ends it: "Accept for 5 euros" */
+export const letsOthers = (name: string): boolean => verbsOf(name).some((verb) => LETS.has(verb));

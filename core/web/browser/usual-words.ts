@@ -11,6 +11,7 @@ export const USUAL =
   increase decrease quantity plus minus clear reset refresh reload print copy download zoom translate load results
   checkout cookies essential necessary only reject login log create write compose reply note draft submit
   today tomorrow morning afternoon evening am pm day week month size color colour seat window aisle delivery pickup collect
+  event entry task item address
 
   hinzufügen in im am um bei den dem der die das zu zur zum auf von mit und oder alle mehr weniger neu neue neuer neues mein meine warenkorb einkaufswagen
   merkliste merken wunschliste liste favoriten kalender speichern sichern suchen finden filtern filter sortieren anwenden weiter
@@ -50,7 +51,7 @@ export const LOOKS =
   small medium large contact us use set preferences manage one way round trip economy cheapest fastest best recommended relevance low high
   passenger traveller stock seat selection without bag overview description specification quote video mute full screen slide toggle navigation
   main map switch site stay enter question ask chat store shop people person table flight train hotel ticket category brand offer tab section
-  site all map street city zip code
+  site all map street city zip code is are was has have been saved added updated gespeichert enregistré guardado salvo salvato opgeslagen
 
   jetzt nein danke verfügbarkeit prüfen vergleichen berechnen optionen details preis preise datum uhrzeit gäste zimmer hilfe bilder bewertungen
   ergebnisse karte sprache deutsch kontakt einstellungen verwalten günstigste beste erwachsene kinder ohne sitzplatz reservierung überblick
@@ -70,3 +71,39 @@ export const LOOKS =
 
   nu nee bedankt beschikbaarheid controleren vergelijken berekenen opties prijs datum tijd kamers hulp resultaten kaart taal nederlands
   voorkeuren beheren volwassenen kinderen zonder hier gast`);
+
+/** These show what is there. */
+export const SHOWS =
+  wordSet(`show hide view see expand collapse more less filter sort back previous zoom print download translate
+  anzeigen ansehen mehr weniger zurück filtern afficher voir moins retour précédent ver mostrar más menos anterior atrás
+  mais voltar mostra vedi più meno indietro precedente tonen bekijken meer minder terug vorige`);
+
+/** These open a form or a page to write on. */
+export const OPENS =
+  wordSet(`edit change write compose create new bearbeiten ändern schreiben erstellen neu modifier écrire créer nouveau nouvelle
+  editar cambiar escribir crear nuevo nueva alterar escrever criar novo nova modifica scrivi crea nuovo nuova bewerken wijzigen schrijven
+  maken nieuw`);
+
+/** With these one takes one of several offers. */
+export const CHOOSES =
+  wordSet(`select choose pick auswählen wählen choisir sélectionner elegir seleccionar escolher selecionar scegli seleziona
+  kiezen selecteren`);
+
+/** With these one gets on in a shop. */
+export const GETS_ON =
+  wordSet(`add next continue proceed apply update increase decrease plus minus quantity size color colour
+  hinzufügen weiter menge größe farbe ajouter suivant continuer quantité taille couleur añadir agregar siguiente continuar cantidad talla
+  adicionar seguinte quantidade tamanho aggiungi avanti continua quantità taglia toevoegen volgende doorgaan aantal maat`);
+
+/** What an owner collects for themselves. */
+export const KEEPS =
+  wordSet(`wish wishlist watchlist favourites favorites favourite favorite merkliste merken wunschliste favoriten favoris souhaits
+  favoritos deseos desejos preferiti desideri favorieten verlanglijst`);
+
+/** How links begin that do something at once. */
+export const LETS =
+  wordSet(`accept approve allow authorize authorise grant admit let make sell end close cancel redirect
+  annehmen akzeptieren genehmigen erlauben zulassen verkaufen beenden kündigen stornieren
+  accepter approuver autoriser vendre clôturer résilier annuler aceptar aprobar permitir autorizar vender cerrar anular
+  aceitar aprovar encerrar accetta accettare approva consenti autorizza vendi annulla
+  accepteren goedkeuren toestaan verkopen annuleren`);

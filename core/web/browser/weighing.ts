@@ -31,9 +31,8 @@ import {
   saidAround,
   sitesUnder,
 } from './page-reading.ts';
-import { PRICE } from './prices.ts';
 import { isWebPage } from './sign-in/sign-in-address.ts';
-import { endsSomething } from './usual-presses.ts';
+import { keeps, letsOthers, onlyShows, type Surroundings } from './usual-presses.ts';
 
 const LONGEST_QUESTION = 400;
 /** A longer one is a whole page, and what it tells of accounts may be a mail. */
@@ -42,23 +41,11 @@ const LONGEST_FORM = 3000;
 const LONGEST_SUM = 1500;
 const MOST_SHOWN = 50;
 
-const LONGEST_CHOICE = 60;
 /** In words, with the name of its field: a name, a street, a title */
 const LONGEST_ENTRY = 8;
-const CHOICES = new Set(['row', 'option', 'gridcell', 'treeitem', 'radio', 'checkbox', 'menuitemradio']);
-/** What a usual "OK" may agree to in an account: "Eve wants access to your pictures" */
-const OTHERS_WANT = new RegExp(
-  `(?<!\\p{L})(?:${[
-    'wants?|would like|asks?|asked|requests?|requested|invites?|invited|access|public|every(?:one|body)|any(?:one|body)|owner|ownership|accounts?|device|computer|from now on',
-    'möchten?|bittet|fragt|zugriff|öffentlich|jeder|alle können|konto|gerät|ab sofort|veut|demande|accès|publi[cq]\\p{L}*|tout le monde|compte|appareil|désormais',
-    'quiere|solicita|pide|acceso|públic[oa]|todos pueden|cuenta|dispositivo|vuole|chiede|accesso|pubblic[oa]|chiunque|quer|pede|acesso|qualquer pessoa|conta',
-    'wil|vraagt|toegang|openbaar|iedereen|apparaat',
-  ].join('|')})(?!\\p{L})`,
-  'iu',
-);
-/** Such a choice may count at once. */
-const WHO_SEES =
-  /(?<!\p{L})(?:people|public|every(?:one|body)|any(?:one|body)|owners?|members?|friends|visible|can see|with the link|personen|öffentlich|jeder|sichtbar|mitglieder|freunde|publi[cq]\p{L}*|tout le monde|amis|membres|visible|personnes|públic[oa]|personas|miembros|amigos|pubblic[oa]|persone|membri|amici|pessoas|membros|openbaar|iedereen|vrienden|leden)(?!\p{L})/iu;
+/** These open what they stand for. */
+const ROWS = new Set(['row', 'gridcell', 'treeitem']);
+const CHOICES = new Set(['option', 'radio', 'checkbox', 'menuitemradio']);
 /** "Search trains", also where that is sent like a form */
 const SEARCHES =
   /^(?:search|find|suche|finde|rechercher|chercher|trouver|buscar|cerca|trova|pesquisar|procurar|zoek)/i;
@@ -104,8 +91,10 @@ export interface Leave {
   isOwners(line: string): boolean;
   /** Whether they ordered anything, and didn't only ask. */
   isOrdered: boolean;
-  /** Whether a button of that name does only what they expect there, in that row and not in another. */
-  isUsual(name: string, row: string, otherRows: string[], isSignedIn: boolean): boolean;
+  /** Whether a button of that name does only what they expect there. */
+  isUsual(name: string): boolean;
+  /** The same where the vorl is signed in, and others may ask for something. */
+  isUsualInAccount(name: string, around: Surroundings): boolean;
   /** Whether they spoke of that site. */
   wants(site: string): boolean;
 }
@@ -122,22 +111,26 @@ export async function weighClick(
   typed = '',
 ): Promise<Step> {
   const { element, kind, names, href, role, choices, ...control } = await clickable(page, written);
+  const isRow = ROWS.has(role);
   // To choose "Pay by card" pays nothing yet, and a row in a list of mails has all of a mail for its name.
-  const isChoice = (kind === 'choice' && role !== 'switch') || CHOICES.has(role);
+  const isChoice = (kind === 'choice' && role !== 'switch') || CHOICES.has(role) || isRow;
   const isButton = !isChoice && (kind === 'button' || role === 'switch');
   const weigh = (name: string) => (isChoice ? 'modify' : effectOfClick(name, isButton));
   const nameFor = (effect: Effect) =>
     (names.find((each) => weigh(each) === effect) ?? control.name) + control.apart;
-  const leadsOn = (kind === 'link' && role !== 'button') || role === 'tab';
+  // On some sites a mere link accepts an offer.
+  const isDeed = names.some(letsOthers);
+  const leadsOn = ((kind === 'link' && role !== 'button') || role === 'tab') && !isDeed;
   if (!leave.mayChoose(page.url(), choices)) {
     const effect = strictestEffect('modify', ...names.map(weigh), effectOfYes(agreeTo));
     return { name: nameFor(effect), leadsOn, effect, details: null, places: [], sites: '', isSign: true };
   }
 
   const places = leadsOn ? [] : await placesAround(page, element);
-  const isToLook = (await element.evaluate(searches)) || (await element.evaluate(opens));
-  const isInAccount = isButton && !isToLook && leave.hasAccount(places);
   const around = await element.evaluate(wordsAround, LONGEST_SUM);
+  const isShowing = isRow || (!around.isWindow && names.some(onlyShows)) || (await element.evaluate(opens));
+  const isToLook = (!isDeed && isShowing) || (await element.evaluate(searches));
+  const isInAccount = !isToLook && leave.hasAccount(places);
   // What will be typed isn't told to the page before it may be.
   const { text, source } = await element.evaluate(formAround);
   const form = `${text}\n${typed}`;
@@ -150,7 +143,7 @@ export async function weighClick(
     const hasSum = around.fields.some(isSum) || leave.gaveSum(page.url());
     return (
       (isButton && form.length < LONGEST_FORM && holdsAccount(form)) ||
-      (isInAccount && hasSum && !names.some(fillsBasket))
+      (isButton && isInAccount && hasSum && !names.some(fillsBasket))
     );
   };
   const isDoor = () => {
@@ -161,29 +154,28 @@ export async function weighClick(
     );
   };
   const isExpected = async () => {
-    const notice = leadsOn ? '' : await element.evaluate(noticeAround);
-    // The name of a row can be a whole mail.
-    if (isChoice && control.name.length < LONGEST_CHOICE)
-      return !leave.hasAccount(places) || !WHO_SEES.test(`${names.join(' ')} ${notice}`);
-    if (!isButton || leadsOn || isToLook) return true;
-    if (isInAccount && !names.some(endsSomething) && OTHERS_WANT.test(notice)) return false;
-    if (isInAccount && around.isWindow && PRICE.test(notice) && !names.some(fillsBasket)) return false;
-    if (names.some(replies) && (typed !== '' || (await element.evaluate(isAnythingWritten)))) return false;
-    if (isInAccount && !(await savesOnlyWhatWasSaid(page, leave, typed))) return false;
-    // "Tomorrow at 9" may send it as well as "Send".
-    const hasWritten = [typed, ...leave.writtenThere(page.url())].some(isMessage);
-    if (isInAccount && hasWritten && !names.some(endsSomething)) {
-      if (isMessage(typed) || (await element.evaluate(isAnythingWritten))) return false;
+    if (leadsOn || isToLook || (isChoice && (!isInAccount || (await element.evaluate(goesIntoField)))))
+      return true;
+    const isWritten = typed !== '' || (await element.evaluate(isAnythingWritten));
+    if (names.some(replies) && isWritten) return false;
+    if (/cookie/i.test(around.words) && COOKIE_CHOICES.test(around.buttons)) return true;
+    if (isInAccount) {
+      // "Tomorrow at 9" may send it as well as "Send".
+      const hasWritten = [typed, ...leave.writtenThere(page.url())].some(isMessage);
+      if (hasWritten && isWritten) return false;
+      const isShop = await isInShop(element);
+      const { isWindow } = around;
+      if (isChoice && isShop && !isWindow) return true;
+      if (isChoice && (await element.evaluate(waitsForButton)))
+        return leave.isOwners(`${control.name}: ticked`);
+      if (!names.some(keeps) && !(await savesOnlyWhatWasSaid(page, leave, typed))) return false;
+      const says = await element.evaluate(noticeAround);
+      const surroundings = { row: control.apart, otherRows: control.otherRows, isWindow, isShop, says };
+      return names.some((name) => leave.isUsualInAccount(name, surroundings));
     }
-    if (/cookie/i.test(around.words) && COOKIE_CHOICES.test(around.others)) return true;
     // Who only asked something has nothing sent.
     const isAsking = !leave.isOrdered && !names.some((name) => SEARCHES.test(name));
-    if (isAsking && (await element.evaluate(posts))) return false;
-    return names.some(
-      (name) =>
-        leave.isUsual(name, control.apart, control.otherRows, isInAccount) &&
-        (!isInAccount || around.isWindow || !endsSomething(name)),
-    );
+    return !(isAsking && (await element.evaluate(posts))) && names.some(leave.isUsual);
   };
 
   const effect = strictestEffect(
@@ -223,23 +215,30 @@ export async function weighTyping(
   page: Page,
   written: string,
   text: string,
-  mayChoose: MayChoose,
+  leave: Leave,
   mayFillIn: (host: string) => boolean,
 ): Promise<Step> {
   const { element, choices } = await fieldNamed(page, written);
-  if (!mayChoose(page.url(), choices)) {
+  if (!leave.mayChoose(page.url(), choices)) {
     const effect = effectOfClick(text) === 'delete' ? 'delete' : 'modify';
     return { name: written, effect, details: text, places: [], sites: '', isSign: true };
   }
   const isList = await element.evaluate((field: Element) => field.matches('select'));
   const around = await placesAround(page, element);
   const isDoor = around.some(isSetUp) && (isList || !mayFillIn(domainOf(page.url())));
+  const isSearch = await element.evaluate(searches);
+  // What no button saves is saved at once.
+  const isSaved =
+    !isSearch &&
+    leave.hasAccount(around) &&
+    !(await element.evaluate(waitsForButton)) &&
+    !(await isInShop(element));
+  const isSaid = isList ? leave.isUsual(text) : leave.isOwners(`: ${text}`);
   const effect = strictestEffect(
     // Some pages ask for that word before they do it, and in some lists it is a choice.
     effectOfClick(text) === 'delete' ? 'delete' : 'modify',
-    isDoor ? 'communicate' : 'modify',
+    isDoor || (isSaved && !isSaid) ? 'communicate' : 'modify',
   );
-  const isSearch = await element.evaluate(searches);
   // A site shows others' pages, too.
   const isItsOwn = element.ownerFrame() === page.mainFrame();
   const isForText = !isSearch && (await element.evaluate(standsWith, MESSAGE));
@@ -288,21 +287,65 @@ function standsWith(element: Element, wanted: string): boolean {
 
 const isMessage = (text: string): boolean => wordsOf(text).length > LONGEST_ENTRY;
 
-/** Runs in the page. What stands in the window, the row or the list that an element belongs to. */
+/**
+ * Runs in the page. What a button's window or form says besides the names of buttons and fields, or else the smallest box that
+ * says more than a word or two: "Eve Stone wants access to your album"
+ */
 function noticeAround(element: Element): string {
-  const around = element.closest(
-    '[role=dialog], [role=alertdialog], dialog, li, tr, aside, fieldset, [role=alert], [role=listitem], [role=listbox], [role=radiogroup]',
-  );
-  const label = around?.getAttribute('aria-label') ?? '';
-  return `${label} ${around?.textContent ?? ''}`.slice(0, 1000);
+  // Where the whole page has its menu, too
+  const names =
+    'button, label, select, textarea, script, style, nav, [role=button], [role=option], [role=tab], header:not(main *, article *, section *, li *)';
+  const windows = '[role=dialog], [role=alertdialog], dialog';
+  const wordsIn = (box: Element) => {
+    let words = '';
+    const texts = document.createTreeWalker(box, NodeFilter.SHOW_TEXT);
+    while (words.length < 2000 && texts.nextNode()) {
+      const { data, parentElement } = texts.currentNode as Text;
+      if (parentElement?.checkVisibility() && !parentElement.closest(names)) words += ` ${data}`;
+    }
+    return words;
+  };
+  const isInWindow = element.closest(windows) !== null;
+  let labels = '';
+  let words = '';
+  let box: Element | null = element;
+  while (box) {
+    box = box.parentElement ?? (box.getRootNode() as ShadowRoot).host ?? null;
+    if (!box) break;
+    labels += ` ${box.getAttribute('aria-label') ?? ''}`;
+    words = wordsIn(box);
+    const isForm = box.matches('form') && box.querySelector('select, textarea, input:not([type=hidden])');
+    const isEnough = isForm || (words.match(/\p{L}{2,}/gu) ?? []).length > 2;
+    if (isInWindow ? box.matches(windows) : isEnough) break;
+  }
+  return labels + words;
+}
+
+const isInShop = async (element: PageElement): Promise<boolean> =>
+  (await element.evaluate(menuAround)).split('\n').some(fillsBasket);
+
+/** Runs in the page. Where its menu leads, a line each: no stranger writes there. */
+function menuAround({ ownerDocument }: Element): string {
+  const links = ownerDocument.querySelectorAll('nav a, header:not(main *, article *, section *, li *) a');
+  const names = [...links].map((link) => `${link.textContent} ${link.getAttribute('href')}`);
+  return [ownerDocument.location.pathname, ...names].join('\n').slice(0, 20_000);
+}
+
+/** Runs in the page. Whether what is filled in there counts only once its form is sent. */
+const waitsForButton = (element: Element): boolean =>
+  Boolean(element.closest('form')?.querySelector('button, [type=submit], [type=image]'));
+
+/** Runs in the page. Whether it is one of the choices that a field offers. */
+function goesIntoField(element: Element): boolean {
+  const list = CSS.escape(element.closest('[role=listbox]')?.id || '-');
+  return element.ownerDocument.querySelector(`[aria-controls~=${list}], [aria-owns~=${list}]`) !== null;
 }
 
 /** Runs in the page. */
 const posts = (element: Element): boolean => (element as HTMLButtonElement).form?.method === 'post';
 
-/** Runs in the page. A site says so itself of what only opens and closes, and of the rows of a list. */
-const opens = (element: Element): boolean =>
-  element.matches('[role=row], [aria-expanded]:not([role=combobox])');
+/** Runs in the page. A site says so itself of what only opens and closes. */
+const opens = (element: Element): boolean => element.matches('[aria-expanded]:not([role=combobox])');
 
 /** Whether money can go from there to a bank account, or from a card: then any button may send it, whatever its name. */
 const holdsAccount = (text: string): boolean =>
@@ -340,6 +383,8 @@ interface Around {
   fields: string[];
   /** What its other buttons, links and pictures are called. */
   others: string;
+  /** No stranger names these. */
+  buttons: string;
 }
 
 /** Runs in the page. */
@@ -380,5 +425,14 @@ function wordsAround(element: Node, longest: number): Around {
         ' ',
       ),
     );
-  return { words, isWindow, fields, others: others.join('\n').slice(0, 5000) };
+  const buttons = [...(box?.querySelectorAll('button, [role=button]') ?? [])].filter(
+    (each) => each !== element,
+  );
+  return {
+    words,
+    isWindow,
+    fields,
+    others: others.join('\n').slice(0, 5000),
+    buttons: buttons.map(({ textContent }) => textContent).join('\n'),
+  };
 }
