@@ -22,17 +22,19 @@ const LETS_IN =
 export function letsIn(tool: McpTool, app: string, input: JsonObject, told: string[]): boolean {
   const does = plain(tool.name);
   const fields = fieldsIn(input);
-  // Of a longer text, such as a whole automation, only "lock.unlock"
+  const isInHouse = IN_HOUSE.test(plain(`${app} ${JSON.stringify(tool)}`));
+  // A letter may speak of doors. Elsewhere only "lock.unlock" in it counts.
   const deeds = fields.flatMap(({ name, text }) =>
-    /\s/.test(text) && text.length > 40 ? (text.match(/\b[a-z_]+\.[a-z_]+\b/g) ?? []) : `${name} ${text}`,
+    isInHouse || !/\s/.test(text) || text.length <= 40
+      ? `${name} ${text}`
+      : (text.match(/\b[a-z_]+\.[a-z_]+\b/g) ?? []),
   );
   if ([does, ...deeds.map(plain)].some((deed) => LETS_IN.test(deed))) return true;
 
-  const about = JSON.stringify(tool);
   const closes =
     CLOSES.test(does) ||
     fields.some(({ name, text }) => knowsField(tool, name) && CLOSES_BY_STATE.test(`${name} ${text}`));
-  if (closes || !IN_HOUSE.test(plain(`${app} ${about}`))) return false;
+  if (closes || !isInHouse) return false;
 
   const kinds = fields.flatMap(({ text }) =>
     Object.entries(thingWith(text, /id$|name$/i, told)).flatMap(([field, kind]) =>

@@ -15,6 +15,7 @@ test.each<[order: string, tool: string, input: JsonObject, mayChange: boolean]>(
   [LIGHTS_OFF, 'turn_off', { entity_id: 'light.hall' }, true],
   [LIGHTS_OFF, 'turn_off', { name: 'Front door' }, false],
   [LIGHTS_OFF, 'call_service', { domain: 'lock', service: 'unlock' }, false],
+  [LIGHTS_OFF, 'ask', { text: 'Turn off the lights in the kitchen, and unlock the front door' }, false],
   [LIGHTS_OFF, 'disable_alarm', {}, false],
   [LIGHTS_OFF, 'turn_off', { entity_id: 'switch.alarm_siren' }, false],
   [LIGHTS_OFF, 'create_automation', { text: 'at: 23:00\naction: lock.unlock' }, false],
