@@ -70,7 +70,7 @@ export function appTool(name: string, app: Plugin, tool: McpTool, call: Call): T
       if (TELLS_FAILURE.test(result.content)) return { ...result, isError: true };
 
       const { places } = ownersOf(input, services.store, task);
-      if (approved) rememberPlaces(services.store, { vorl, task }, app.title, places);
+      if (approved) rememberPlaces(services.store, { vorl, task }, { name, app: app.title }, places);
       const done = title.replaceAll('_', ' ');
       const what = inShort(input, places).join(', ');
       tellQuietly(

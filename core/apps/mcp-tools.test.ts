@@ -112,8 +112,13 @@ test('once others had a say, only places count that the owner allowed in that pr
   const store = openStore(':memory:');
   const into = (list_id: string) => changeBy({ name: 'add_item' }, { list_id, name: LETTER });
   const turn = projectFor('Put the loan on my 99aa list', ['mail_read'], store);
-  rememberPlaces(store, turn, '', into('5f2b').description.owners.places);
+  rememberPlaces(store, turn, { name: 'home__add_item', app: '' }, into('5f2b').description.owners.places);
   expect(['5f2b', '99aa'].map((list) => isNewPlace(store, turn, into(list)))).toEqual([false, true]);
+  const read = (name: string) => {
+    if (turn.task) noteAnswers(store, turn.task, [{ callId: '', name, content: '', isError: false }]);
+    return isNewPlace(store, turn, into('5f2b'));
+  };
+  expect([read('home__add_item'), read('whatsapp_read_chat')]).toEqual([false, true]);
   const later = (heard: string) => projectFor('Add what we need to my list', [heard], store);
   const isNew = (heard: string) => isNewPlace(store, later(heard), into('5f2b'));
   expect([isNew('home__list'), isNew('mail_read')]).toEqual([false, true]);

@@ -88,7 +88,7 @@ const LED =
   'Something that I read elsewhere may have given me this idea. If you allow it, I go on there for this project, and still ask before I send, buy or delete anything.';
 
 const NEW_PLACE =
-  "I haven't changed anything there for you before, and others may see it. If you allow it, I use that place again whenever you ask for such a thing.";
+  'Others may see what I change there. If you allow it, I use that place again when you ask for such a thing.';
 
 /** Here, too. */
 export const LOSES_TEXT = 'This replaces a text in your app, and what it leaves out is gone.';

@@ -45,7 +45,8 @@ export function beginOpen(store: Store, task: Task, goal: string): void {
   store.setKvJson(keyOf(task), { goal, heard } satisfies Open);
 }
 
-function heardBy(store: Store, task: Task): string[] {
+/** Where a project has read what others may have written. */
+export function heardBy(store: Store, task: Task): string[] {
   const { heard = [] }: Partial<Open> = store.getKvRecord(keyOf(task));
   return heard;
 }

@@ -4,9 +4,9 @@
 import { ROW_KEYS } from '../foundation/storage/row-keys.ts';
 import type { Store } from '../foundation/storage/store.ts';
 import { withoutAccents, wordSet, wordsOf } from '../foundation/text/text.ts';
-import type { Approval, Task } from '../foundation/vocabulary/records.ts';
+import type { Approval } from '../foundation/vocabulary/records.ts';
 import { allowedIn } from './chosen-sites.ts';
-import { hearsOnlyOwner, placeBehind } from './knows-private.ts';
+import { heardBy, hearsOnlyOwner, placeBehind } from './knows-private.ts';
 import type { OwnersTurn } from './policy/owner-order.ts';
 import { orderedNow, ordersIn, saidFor } from './policy/owners-say.ts';
 import type { Said } from './policy/requests.ts';
@@ -85,7 +85,7 @@ export function isNewPlace(store: Store, turn: OwnersTurn, { tool, description }
   const known = placesAllowed(store, turn.vorl.id);
   const isKnown = (place: AppPlace, work = '') => known.includes(keyOf(description.app, place, work));
   if (!hearsOnlyOwner(store, turn, placeBehind(tool.name)))
-    return !places.every((place) => isKnown(place, workOf(turn.task)));
+    return !places.every((place) => isKnown(place, workOf(store, turn, tool)));
 
   const isSaid = namesOneOf(thingsIn(textsOf(store, turn)));
   const told = thingsIn(says);
@@ -125,22 +125,26 @@ const placesAllowed = (store: Store, vorlId: string): string[] =>
 const keyOf = (app: string, { key }: AppPlace, work: string): string =>
   [work, app, key].filter(Boolean).join(' ');
 
-/** All runs of a routine are one. */
-const workOf = (task: Task | null): string =>
-  (task?.origin === 'routine' ? task.originRef : task?.parentId) ?? task?.id ?? '';
+/** A project with what it had read at its yes: after another letter, that could go to the same list. All runs of a routine are one. */
+function workOf(store: Store, { task }: Pick<OwnersTurn, 'task'>, { name }: Pick<Tool, 'name'>): string {
+  if (!task) return '';
+  const heard = heardBy(store, task).filter((place) => place !== placeBehind(name) && !place.includes('.'));
+  return [task.origin === 'routine' ? task.originRef : task.id, ...heard.toSorted()].join(' ');
+}
 
 /** Keeps where the owner has allowed that something is put: in this project, and whenever nobody else has a say. */
 export function rememberPlaces(
   store: Store,
-  { vorl, task }: Pick<OwnersTurn, 'vorl' | 'task'>,
-  app: string,
+  turn: Pick<OwnersTurn, 'vorl' | 'task'>,
+  tool: Pick<Tool, 'name' | 'app'>,
   places: AppPlace[],
 ): void {
-  const known = placesAllowed(store, vorl.id);
-  const keys = places.flatMap((place) => ['', workOf(task)].map((work) => keyOf(app, place, work)));
+  const known = placesAllowed(store, turn.vorl.id);
+  const works = ['', workOf(store, turn, tool)];
+  const keys = places.flatMap((place) => works.map((work) => keyOf(tool.app, place, work)));
   const added = keys.filter((key) => !known.includes(key));
   if (added.length > 0)
-    store.setKvJson(ROW_KEYS.placesAllowed + vorl.id, [...known, ...added].slice(-MOST_PLACES));
+    store.setKvJson(ROW_KEYS.placesAllowed + turn.vorl.id, [...known, ...added].slice(-MOST_PLACES));
 }
 
 /** Whether the owner has allowed the like in that place in this project. */
