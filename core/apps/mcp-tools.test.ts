@@ -5,8 +5,9 @@ import { testTool } from '../../tests/fixtures/test-tool.ts';
 import { openStore } from '../foundation/storage/store.ts';
 import type { JsonObject, Vorl } from '../foundation/vocabulary/records.ts';
 import { beginOpen, noteAnswers } from '../tools/knows-private.ts';
+import { isNewPlace, rememberPlaces } from '../tools/places-allowed.ts';
 import type { OwnersTurn } from '../tools/policy/owner-order.ts';
-import { isNewPlace, mayChange, rememberPlaces } from '../tools/spoken-of.ts';
+import { mayChange } from '../tools/spoken-of.ts';
 import { ownersPart, renderToolResult, toolNameFor } from './mcp-tools.ts';
 
 const HOUSE = { entity_id: {}, domain: {}, service: {}, state: {}, name: {} };

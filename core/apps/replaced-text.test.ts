@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest';
 import { openStore } from '../foundation/storage/store.ts';
 import type { JsonObject, Message, TranscriptEntry, Vorl } from '../foundation/vocabulary/records.ts';
-import { losesText } from '../tools/spoken-of.ts';
+import { losesText } from '../tools/lost-text.ts';
 import { replacedText } from './replaced-text.ts';
 
 type Answered = [tool: string, input: JsonObject, answer: string];

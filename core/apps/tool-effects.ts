@@ -38,7 +38,7 @@ const GETS_DONE = new RegExp(
   ].join('|'),
 );
 /** No things, wherever else they stand */
-export const ONLY_VERBS =
+const ONLY_VERBS =
   wordSet(`create add update write rename execute restore enable disable replace submit send publish notify delete remove
   destroy purge erase wipe truncate pay withdraw donate revoke authorize`);
 

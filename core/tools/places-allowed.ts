@@ -1,0 +1,82 @@
+// Where in an app something may change or be put. Anybody can share a list or a calendar with an owner, and call it as they like.
+
+import { ROW_KEYS } from '../foundation/storage/row-keys.ts';
+import type { Store } from '../foundation/storage/store.ts';
+import { heardBy, hearsOnlyOwner, placeBehind } from './knows-private.ts';
+import type { OwnersTurn } from './policy/owner-order.ts';
+import { saidFor } from './policy/owners-say.ts';
+import { type Change, hearsNobody, isAllowedThere, namesOneOf, thingsIn } from './spoken-of.ts';
+import type { AppPlace, Tool } from './tool.ts';
+
+/**
+ * Whether a call would change or fill something in an app that the owner didn't name: anybody can share a list with them, and write
+ * there what a vorl should do. Once others had a say, only a place counts that was on a card of this project.
+ */
+export function isNewPlace(store: Store, turn: OwnersTurn, { tool, description }: Change): boolean {
+  const { places = [], says = '' } = description.owners ?? {};
+  if (description.effect !== 'modify' || hearsNobody(store, turn)) return false;
+  const known = placesAllowed(store, turn.vorl.id);
+  const isKnown = (place: AppPlace, work = '') => known.includes(keyOf(description.app, place, work));
+  if (!hearsOnlyOwner(store, turn, placeBehind(tool.name)))
+    return !places.every((place) => isKnown(place, workOf(store, turn, tool)));
+
+  const isSaid = namesOneOf(thingsIn(textsOf(store, turn)));
+  const told = thingsIn(says);
+  // What they said themselves may stand anywhere, and one yes is enough to tick everything off.
+  if (told.length > 0 ? told.every(isSaid) : isAllowedThere(store, turn, description)) return false;
+  // "Calendar" is what anybody may call theirs.
+  const kinds = namesOneOf(thingsIn(`${description.app} ${tool.name}`));
+  const isWhere = saysWhere(store, turn);
+  return places.some((place) => {
+    const { name } = place;
+    const own = thingsIn(name).filter((word) => !kinds(word));
+    const isNamed = told.length > 0 ? own.length > 0 && own.every(isWhere) : own.some(isSaid);
+    return name !== '' && !isNamed && !isKnown(place);
+  });
+}
+
+/** All that the owner said of it */
+function textsOf(store: Store, turn: OwnersTurn): string {
+  const { now, before } = saidFor(store, turn);
+  return [...now.flatMap(({ text, offer }) => [text, offer]), ...before].join('\n');
+}
+
+/** Which words the owner used to say where: a stranger could call their calendar "Concert", and their folder "Letters". */
+export function saysWhere(store: Store, turn: OwnersTurn): (word: string) => boolean {
+  const places = [...textsOf(store, turn).matchAll(BEHIND_IN)].map(([, place]) => place);
+  return namesOneOf(thingsIn(places.join(' ')));
+}
+
+/** "Choir" in "Put the concert into my choir calendar", "Holiday" in "Shall I use the folder Holiday?" */
+const BEHIND_IN =
+  /(?<!\p{L})(?:in|into|on|onto|to|a|ins|im|auf|zur?|dans|sur|à|en|em|na|no|nella|op|folders?|ordner|dossier|carpeta|cartella|pasta|map)(?= ((?:\S+ ?){1,4}))/giu;
+
+const MOST_PLACES = 1000;
+
+const placesAllowed = (store: Store, vorlId: string): string[] =>
+  store.getKvList<string>(ROW_KEYS.placesAllowed + vorlId);
+
+const keyOf = (app: string, { key }: AppPlace, work: string): string =>
+  [work, app, key].filter(Boolean).join(' ');
+
+/** A project with what it had read at its yes: after another letter, that could go to the same list. All runs of a routine are one. */
+function workOf(store: Store, { task }: Pick<OwnersTurn, 'task'>, { name }: Pick<Tool, 'name'>): string {
+  if (!task) return '';
+  const heard = heardBy(store, task).filter((place) => place !== placeBehind(name) && !place.includes('.'));
+  return [task.origin === 'routine' ? task.originRef : task.id, ...heard.toSorted()].join(' ');
+}
+
+/** Keeps where the owner has allowed that something is put: in this project, and whenever nobody else has a say. */
+export function rememberPlaces(
+  store: Store,
+  turn: Pick<OwnersTurn, 'vorl' | 'task'>,
+  tool: Pick<Tool, 'name' | 'app'>,
+  places: AppPlace[],
+): void {
+  const known = placesAllowed(store, turn.vorl.id);
+  const works = ['', workOf(store, turn, tool)];
+  const keys = places.flatMap((place) => works.map((work) => keyOf(tool.app, place, work)));
+  const added = keys.filter((key) => !known.includes(key));
+  if (added.length > 0)
+    store.setKvJson(ROW_KEYS.placesAllowed + turn.vorl.id, [...known, ...added].slice(-MOST_PLACES));
+}
