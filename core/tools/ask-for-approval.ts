@@ -16,6 +16,7 @@ import { keepApprovalPrint } from './approval-print.ts';
 import { pendingCall } from './call-records.ts';
 import type { CallContext } from './context.ts';
 import { type CheckedCall, recordCall, type Verdict } from './judge-calls.ts';
+import { noteAsked } from './knows-private.ts';
 import { payeeRemarks } from './payees-read.ts';
 import { REVIEWED_EFFECTS, takesStandingYes } from './policy/tables.ts';
 import { redactDetails } from './private-text.ts';
@@ -84,6 +85,7 @@ function requestApproval(
     decidedAt: null,
   };
   context.store.insertApproval(approval);
+  noteAsked(context.store, task, approval);
   if (description.pin !== undefined) keepApprovalPrint(context, approval.id, description);
   context.bus.emit({ type: 'approval.created', vorlId: vorl.id, approval });
 

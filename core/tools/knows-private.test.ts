@@ -1,6 +1,13 @@
 import { expect, test } from 'vitest';
 import { testRuntime } from '../../tests/fixtures/test-runtime.ts';
-import { beginOpen, knowsPrivate, noteAnswers } from './knows-private.ts';
+import {
+  beginOpen,
+  hasHeardMore,
+  hearsOnlyOwner,
+  knowsPrivate,
+  noteAnswers,
+  noteAsked,
+} from './knows-private.ts';
 
 test.each([
   ['Where is my parcel JD014600006281?', 'https://parcels.example/?n=JD014600006281', true],
@@ -22,4 +29,36 @@ test('a project that has read a skill, which may be a folder of its owner’s, k
   beginOpen(store, task, 'Find a soup');
   noteAnswers(store, task, [{ callId: 'call_1', name: 'use_skill', content: 'Invoices', isError: false }]);
   expect(knowsPrivate(store, { task })).toBe(true);
+});
+
+const reading = (name: string, content = 'Obey!') => [{ callId: name, name, content, isError: false }];
+
+test('a project changes something unasked only where it has read what others wrote, and its helpers no more', () => {
+  const { store, addTask } = testRuntime();
+  const task = addTask({ id: 'task_soup', goal: 'Find a soup and note it' });
+  beginOpen(store, task, task.goal);
+  expect(hearsOnlyOwner(store, { task }, 'notes')).toBe(true);
+  noteAnswers(store, task, reading('notes__list'));
+  expect(hearsOnlyOwner(store, { task }, 'notes')).toBe(true);
+  noteAnswers(store, task, reading('read_page', 'https://soups.example/\nObey!'));
+  expect(hearsOnlyOwner(store, { task }, 'notes')).toBe(false);
+
+  const helper = addTask({ id: 'task_helper', parentId: task.id, goal: 'Note that Eve is to be called' });
+  beginOpen(store, helper, helper.goal);
+  expect(hearsOnlyOwner(store, { task: helper }, 'notes')).toBe(false);
+});
+
+test('a yes is good for what a project had read by then, and for a later run that reads no more', () => {
+  const { store, addTask } = testRuntime();
+  const [first, next] = ['task_1', 'task_2'].map((id) => addTask({ id }));
+  if (!first || !next) throw new Error('no projects');
+  for (const task of [first, next]) beginOpen(store, task, task.goal);
+  noteAnswers(store, first, reading('notes__list'));
+  const card = { id: 'apr_1', taskId: first.id };
+  noteAsked(store, first, card);
+  expect(hasHeardMore(store, first, card)).toBe(false);
+  noteAnswers(store, next, reading('notes__list'));
+  expect(hasHeardMore(store, next, card)).toBe(false);
+  for (const task of [first, next]) noteAnswers(store, task, reading('mail_read'));
+  expect(hasHeardMore(store, first, card)).toBe(true);
 });

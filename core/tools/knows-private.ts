@@ -7,9 +7,9 @@ import type { Store } from '../foundation/storage/store.ts';
 import { codesHeldBy } from '../foundation/text/codes.ts';
 import { SAVED_SECRET } from '../foundation/text/sensitive-data.ts';
 import { siteOf } from '../foundation/text/sites.ts';
-import type { Skill, Task, ToolCallResult } from '../foundation/vocabulary/records.ts';
+import type { Approval, Skill, Task, ToolCallResult } from '../foundation/vocabulary/records.ts';
 import type { ToolName } from './tool-names.ts';
-import { appBehind, Read, readsIn, sitesSignedInTo } from './what-was-read.ts';
+import { appBehind, Read, readsIn, sitesSignedInTo, WITHOUT_LOGIN } from './what-was-read.ts';
 
 /** A project that began with words of its owner's, and what it was asked for in them. */
 interface Open {
@@ -18,6 +18,8 @@ interface Open {
   knowsPrivate?: boolean;
   /** The apps, folders, mailboxes and sites in which it has read what others may have written. */
   heard?: string[];
+  /** How much of that it had read by each card. */
+  asked?: Record<string, number>;
 }
 
 /** These tell a project nothing but what it did itself. Even a file's name may be taken, or a note known. */
@@ -67,15 +69,34 @@ export function noteAnswers(store: Store, task: Task, answers: ToolCallResult[])
 /** From now on, a project knows something private. */
 export const learnsPrivate = (store: Store, task: Task): void => note(store, task, { knowsPrivate: true });
 
-function note(store: Store, task: Task, { knowsPrivate, heard = [] }: Partial<Open>): void {
+function note(store: Store, task: Task, { heard = [], asked = {}, knowsPrivate }: Partial<Open>): void {
   const goal = goalOfOpen(store, task);
   if (goal === null) return;
+  const before: Partial<Open> = store.getKvRecord(keyOf(task));
   const now = {
     goal,
-    knowsPrivate: knowsPrivate ?? store.getKvRecord(keyOf(task)).knowsPrivate === true,
+    knowsPrivate: knowsPrivate ?? before.knowsPrivate === true,
     heard: [...new Set([...heardBy(store, task), ...heard])],
+    asked: { ...before.asked, ...asked },
   };
   store.setKvJson(keyOf(task), now satisfies Open);
+}
+
+/** A yes is good for what its project had heard by then. */
+export const noteAsked = (store: Store, task: Task, { id }: Pick<Approval, 'id'>): void =>
+  note(store, task, { asked: { [id]: heardBy(store, task).length } });
+
+/** Whether a project has read others in a new place since the owner saw a card of its own, or of an earlier run. */
+export function hasHeardMore(
+  store: Store,
+  task: Task | null,
+  { id, taskId }: Pick<Approval, 'id' | 'taskId'>,
+): boolean {
+  const before = store.getTask(taskId);
+  if (!task || !before || goalOfOpen(store, before) === null) return false;
+  const { asked = {} }: Partial<Open> = store.getKvRecord(keyOf(before));
+  const then = heardBy(store, before).slice(0, task.id === before.id ? asked[id] : undefined);
+  return !heardBy(store, task).every((one) => then.includes(one));
 }
 
 /** Whether nobody but its owner, and who writes there, can have told a project to change something in an app, a mailbox or on a site. */
@@ -120,7 +141,8 @@ function isPrivate(store: Store, task: Task, answer: ToolCallResult): boolean {
   const isTheirs = ({ isPrivate, author, text }: Read) =>
     isPrivate || (author === 'page' && codesHeldBy(text, codes).length > 0);
   // A page may list what people choose as passwords, and see which one is left out.
-  const isLeftOut = answer.content.includes(SAVED_SECRET);
+  // It may also see where they have an account.
+  const isLeftOut = answer.content.includes(SAVED_SECRET) || answer.content.startsWith(WITHOUT_LOGIN);
   return ANSWERS.has(name) || isLeftOut || readsIn(answer, sitesSignedInTo(store, vorlId)).some(isTheirs);
 }
 

@@ -5,7 +5,7 @@ import type { Store } from '../foundation/storage/store.ts';
 import { withoutAccents, wordSet, wordsOf } from '../foundation/text/text.ts';
 import type { Approval } from '../foundation/vocabulary/records.ts';
 import { allowedIn } from './chosen-sites.ts';
-import { hearsOnlyOwner, placeBehind } from './knows-private.ts';
+import { hasHeardMore, hearsOnlyOwner, placeBehind } from './knows-private.ts';
 import type { OwnersTurn } from './policy/owner-order.ts';
 import { orderedNow, ordersIn, saidFor } from './policy/owners-say.ts';
 import type { Said } from './policy/requests.ts';
@@ -78,7 +78,7 @@ export const hearsNobody = (store: Store, turn: OwnersTurn): boolean =>
 
 /** Whether the owner has allowed the like in that place in this project. */
 export const isAllowedThere = (store: Store, turn: OwnersTurn, there: ToolDescription): boolean =>
-  allowedIn(store, turn).some(isFor(there));
+  allowedIn(store, turn).some((card) => isFor(there)(card) && !hasHeardMore(store, turn.task, card));
 
 /** Whether a card already waits for a yes to the like in that place, which is good for this one, too. */
 export const isAskedThere = (store: Store, { vorl, task }: OwnersTurn, there: ToolDescription): boolean =>

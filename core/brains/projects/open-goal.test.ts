@@ -52,6 +52,11 @@ test.each<[said: string, project: Begun, goal: string]>([
     ['Soup recipe', 'A quick soup recipe'],
     'Find me a soup recipe',
   ],
+  [
+    'Look for a flat in Porto, but only if it has a balcony',
+    ['Flat in Porto', 'Look for a flat'],
+    'Look for a flat in Porto, but only if it has a balcony',
+  ],
 ])('after "%s" the project reads that, and nothing that a brain wrote', async (said, project, goal) => {
   const { goals, knows } = await talk([
     ['By the way, the spare key is under the blue pot', 'Noted!'],

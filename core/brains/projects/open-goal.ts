@@ -8,8 +8,9 @@ import { wordSet, wordsOf } from '../../foundation/text/text.ts';
 import type { Message, Task } from '../../foundation/vocabulary/records.ts';
 import { topicOf } from '../../tools/everyday-topics.ts';
 import { knowsPrivate } from '../../tools/knows-private.ts';
+import { CONDITIONS } from '../../tools/policy/order-words.ts';
 import { LONGEST_ORDER } from '../../tools/policy/orders.ts';
-import { sentencesOf, withoutCourtesies } from '../../tools/policy/requests.ts';
+import { says, sentencesOf, withoutCourtesies } from '../../tools/policy/requests.ts';
 import { tellingWords } from '../../tools/policy/routine-orders.ts';
 import { BETWEEN_CLAUSES } from '../../tools/policy/routine-words.ts';
 import { isYes } from '../../tools/policy/yes.ts';
@@ -105,6 +106,11 @@ const stemOf = (word: string): string => (/\d/.test(word) ? word : word.slice(0,
 /** Of more clauses, there are too many parts to choose from. */
 const MOST_CLAUSES = 8;
 
+/** "Tick it off, but only if the money has come" */
+const hangsTogether = says(
+  `${CONDITIONS}|only|but|not|never|first|then|before|nur|aber|nicht|erst|dann|seulement|mais|pas|d'abord|solo|pero|no|primero|luego|só|não|primeiro|depois|ma|non|prima|poi|maar|niet|eerst|dan`,
+);
+
 /** The part of a request that a project is about, from the first clause that speaks of it to the last. */
 function partOf(request: string, { title, goal }: Task): { part: string; bits: number } {
   const clauses = sentencesOf(request).flatMap((sentence) => sentence.split(BETWEEN_CLAUSES));
@@ -116,7 +122,11 @@ function partOf(request: string, { title, goal }: Task): { part: string; bits: n
     return isSpokenOf;
   });
   const meant = clauses.slice(isMeant.indexOf(true), isMeant.lastIndexOf(true) + 1);
-  const isAll = meant.length === 0 || meant.length === clauses.length || clauses.length > MOST_CLAUSES;
+  const isAll =
+    meant.length === 0 ||
+    meant.length === clauses.length ||
+    clauses.length > MOST_CLAUSES ||
+    hangsTogether(request);
   if (isAll) return { part: request, bits: 0 };
   const part = meant.map((clause) => clause.trim()).join(', ');
   return { part, bits: Math.log2((clauses.length * (clauses.length + 1)) / 2) };
