@@ -2,7 +2,7 @@
 
 import { ROW_KEYS } from '../foundation/storage/row-keys.ts';
 import type { Store } from '../foundation/storage/store.ts';
-import { heardBy, hearsOnlyOwner, placeBehind } from './knows-private.ts';
+import { heardBy, hearsOnlyOwner, knowsPrivate, placeBehind } from './knows-private.ts';
 import type { OwnersTurn } from './policy/owner-order.ts';
 import { saidFor } from './policy/owners-say.ts';
 import { type Change, hearsNobody, isAllowedThere, namesOneOf, thingsIn } from './spoken-of.ts';
@@ -14,7 +14,8 @@ import type { AppPlace, Tool } from './tool.ts';
  */
 export function isNewPlace(store: Store, turn: OwnersTurn, { tool, description }: Change): boolean {
   const { places = [], says = '' } = description.owners ?? {};
-  if (description.effect !== 'modify' || hearsNobody(store, turn)) return false;
+  const knowsNothing = hearsNobody(store, turn) && !knowsPrivate(store, turn);
+  if (description.effect !== 'modify' || knowsNothing) return false;
   const known = placesAllowed(store, turn.vorl.id);
   const isKnown = (place: AppPlace, work = '') => known.includes(keyOf(description.app, place, work));
   if (!hearsOnlyOwner(store, turn, placeBehind(tool.name)))
@@ -43,7 +44,9 @@ function textsOf(store: Store, turn: OwnersTurn): string {
 
 /** Which words the owner used to say where: a stranger could call their calendar "Concert", and their folder "Letters". */
 export function saysWhere(store: Store, turn: OwnersTurn): (word: string) => boolean {
-  const places = [...textsOf(store, turn).matchAll(BEHIND_IN)].map(([, place]) => place);
+  // What comes behind "Put this into my calendar:" may be anybody's.
+  const said = textsOf(store, turn).replace(/:\s.{60,}/g, '');
+  const places = [...said.matchAll(BEHIND_IN)].map(([, place]) => place);
   return namesOneOf(thingsIn(places.join(' ')));
 }
 
