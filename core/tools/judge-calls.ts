@@ -42,6 +42,8 @@ import { appBehind, hasRead, readLately } from './what-was-read.ts';
 export interface BrainTurn extends ToolTurn {
   /** Kelvo makes the calls itself, by the owner's words alone: what was read has no say in them. */
   isOwners?: boolean;
+  /** The brain has nothing private before it, like a project that has only begun. */
+  isOpen?: boolean;
 }
 
 /** A call that makes sense: its input is checked, with defaults filled in. */
@@ -147,7 +149,7 @@ export async function judgeCall(
   const { vorl, task, signal } = turn;
   const { call, tool, description } = checked;
   const { effect, summary } = description;
-  const about = { input: call.input, savedSecrets: context.vault.values(vorl.id) };
+  const about = { input: call.input, savedSecrets: turn.isOpen ? [] : context.vault.values(vorl.id) };
   // Read for each call: the owner may have made one while the call before it ran.
   const rules = context.store.listRules(vorl.id);
   const asked = await policyInput(context, turn, rules, checked);
@@ -297,7 +299,7 @@ const wasAllowed = (store: Store, turn: ToolTurn, { call, tool, description }: C
   );
 
 /** What the owner is told of what others would learn from a call; null where that is nothing new. */
-function whatOthersLearn(store: Store, turn: ToolTurn, checked: CheckedCall): string | null {
+function whatOthersLearn(store: Store, turn: BrainTurn, checked: CheckedCall): string | null {
   const { pin, alsoTold = [] } = checked.description;
   for (const page of [...alsoTold, pin]) {
     const reason = whatPageLearns(store, turn, {
@@ -309,7 +311,7 @@ function whatOthersLearn(store: Store, turn: ToolTurn, checked: CheckedCall): st
   return null;
 }
 
-function whatPageLearns(store: Store, turn: ToolTurn, checked: CheckedCall): string | null {
+function whatPageLearns(store: Store, turn: BrainTurn, checked: CheckedCall): string | null {
   const { call, tool, description } = checked;
   const { effect, pin: page, recipients, typedInto, isSign, opens = [] } = description;
   const place = placeOf(checked);
@@ -322,7 +324,8 @@ function whatPageLearns(store: Store, turn: ToolTurn, checked: CheckedCall): str
     const isShown = tool.name === ('connect_account' satisfies ToolName);
     const isOpened = !isShown && (place === 'browser' || (!app && typeof url === 'string'));
     // A project can't tell what it doesn't know, and might learn it from what it isn't allowed.
-    const mayLook = effect === 'read' && !app && !typedInto && !knowsPrivate(store, turn);
+    const isOpen = turn.isOpen === true || !knowsPrivate(store, turn);
+    const mayLook = isOpen && effect === 'read' && !app && !typedInto;
     const carried = mayLook ? null : carriedBy(store, call.input, { ...turn, to, page, isOpened });
     if (carried === 'code') return CARRIES_PRIVATE;
     // There the vorl is signed in: a site may let in whoever is named, or pay them.

@@ -9,6 +9,9 @@ import { carriesPrivate } from './private-words.ts';
 /** In "[Your parcel](https://…)", up to the end of the address. */
 const HIDDEN_LINK = /\]\(\s*(?:<[^>\n]*|[^\s<>]*)/g;
 
+/** What such a link has the owner write could be a letter of its own, and stand far below theirs. */
+const LETTER = /(mailto:[^\s?<>()]+)\?[^\s<>()]*/gi;
+
 /** "plan.png" beside a text, or one within it */
 const IN_A_FILE = /^(?:data:image\/|(?!\/\/)[\p{L}\d_./%-]*$)/iu;
 const PARAGRAPH_END = /(\n\s*\n)/;
@@ -29,7 +32,7 @@ const LINK = /\[([^[\]\n]*)\]\(((?:[^\s<>()]|\([^\s<>()]*\))*)\)/g;
  * they would give away.
  */
 export function withOpenLinks(store: Store, written: string, task?: Task | null): string {
-  const text = withoutPictures(store, withFoundAddresses(store, written, task));
+  const text = withoutPictures(store, withFoundAddresses(store, written.replace(LETTER, '$1'), task));
   const links = [...text.matchAll(HIDDEN_LINK)];
   const targets = links.flatMap(targetsOf);
   const isOpen =
@@ -40,7 +43,7 @@ export function withOpenLinks(store: Store, written: string, task?: Task | null)
   // Anybody can have a site, and "Your bank" stand in front of it.
   return text.replace(LINK, (link, words: string, address: string, at: number) => {
     if (address && !/\S/.test(words)) return address;
-    const site = /^https?:/i.test(address) && getDomain(address);
+    const site = /^https?:/i.test(address) ? getDomain(address) : /^mailto:([^?]*)/i.exec(address)?.[1];
     if (!site || words === site || ARTICLE.test(address) || isTrusted(store, address, {})) return link;
     const shown = ` (${site})`;
     return text.startsWith(shown, at + link.length) ? link : link + shown;
