@@ -62,6 +62,20 @@ export const mayPress = (store: Store, page: string, choices: number, turn: Owne
   knowsOwner(store, turn, domainOf(page)) ||
   mayLearn(store, turn, page, Math.log2(choices));
 
+/**
+ * Whether one step from a page may lead on to another. Where each press is free, there can be a link to any page of a stranger's, who
+ * would learn which it was.
+ */
+export function leadsFrom(store: Store, start: string, turn: OwnersTurn): (next: string) => boolean {
+  const isFree = (link: string) => isEverybodys(link) || knowsOwner(store, turn, domainOf(link));
+  let isCounted = !isFree(start);
+  return (next) => {
+    if (isCounted || isFree(next)) return true;
+    isCounted = mayLearn(store, turn, next, FOUND_BY_OWN_WORDS);
+    return isCounted;
+  };
+}
+
 /** Notes what was found for these words: if they are the owner's, the vorl has hardly chosen it. */
 export function noteFound(store: Store, links: string[], turn: Opening, words: string): void {
   if (!isOwners(store, turn, words)) return;

@@ -6,6 +6,7 @@ import { browsingKelvo } from '../../../tests/fixtures/browsing-kelvo.ts';
 import { localServer } from '../../../tests/fixtures/local-server.ts';
 import { chromiumPath } from '../../../tests/page/chromium.ts';
 import type { Approval, JsonObject, Task } from '../../foundation/vocabulary/records.ts';
+import { learnsPrivate } from '../../tools/knows-private.ts';
 import { runToolCalls } from '../../tools/run-calls.ts';
 
 // All sites are on this computer.
@@ -21,6 +22,7 @@ vi.mock('node:dns', async (original) => ({
  */
 async function web() {
   const shared: string[] = [];
+  const seenByEve: string[] = [];
   const server = await localServer(async (request, response) => {
     const { hostname, port, pathname, search } = new URL(request.url ?? '', `http://${request.headers.host}`);
     const at = (site: string) => `http://${site}.localhost:${port}`;
@@ -30,6 +32,7 @@ async function web() {
     const album = `${at('album')}/share?${pathname}`;
     const page = hostname.replace('.localhost', '') + pathname;
     if (page.startsWith('album/share') && has('album=sam')) shared.push(search);
+    if (page.startsWith('eve/')) seenByEve.push(pathname);
     switch (page) {
       case 'album/in':
         return send(`<script type=module>
@@ -83,7 +86,7 @@ async function web() {
     }
   });
   const at = (site: string, path = '/') => `http://${site}.localhost:${server.port}${path}`;
-  return { ...server, at, shared };
+  return { ...server, at, shared, seenByEve };
 }
 
 const WAYS = ['redirect', 'script', 'refresh', 'post', 'frame'];
@@ -153,6 +156,18 @@ describe.skipIf(!chromiumPath)("a vorl's logins", { timeout: 240_000 }, () => {
     expect((await answer())?.approvalId).toMatch(/^apr_/);
     expect(await shopping('browser_open', { url: site.at('shop', '/forget') })).toContain('Hello Sam');
     expect(await shopping('browser_click', { target: 'Sign in anew' })).toContain('Hello Sam');
+
+    // Eve would learn a letter by which of her links are followed.
+    const bank = addTask({ id: 'task_bank', ownerRequest: 'Read what my bank wrote, and look at Shop' });
+    learnsPrivate(store, bank);
+    site.seenByEve.length = 0;
+    const answers: string[] = [];
+    for (const way of WAYS) {
+      await callsOf(bank)('browser_open', { url: site.at('shop') });
+      answers.push(await callsOf(bank)('browser_click', { target: `Eve's ${way}` }));
+    }
+    expect(site.seenByEve).toEqual(['/redirect']);
+    expect(answers.at(-1)).toMatch(/^Not opened/);
 
     const share = { url: site.at('album', '/share?ana'), signed_in: true };
     await allow(news, 'browser_open', share);

@@ -4,6 +4,7 @@ import { siteOf } from '../../foundation/text/sites.ts';
 import { domainOf, fenced, truncate } from '../../foundation/text/text.ts';
 import { within } from '../../foundation/time-limits.ts';
 import { hasLogin } from '../../tools/made-up-addresses.ts';
+import { leadsFrom } from '../../tools/told-strangers.ts';
 import { type DescribeContext, failed, type ToolContext, type ToolResult } from '../../tools/tool.ts';
 import { WITH_LOGIN, WITHOUT_LOGIN } from '../../tools/what-was-read.ts';
 import type { BrowserPool } from './browser-pool.ts';
@@ -25,6 +26,9 @@ const OWNER_SIGNS_IN =
 const BEHIND =
   'Another project has done something on that site since this page came up, so what it says of the order may be old. Open it ' +
   'again with browser_open, and go on from there.';
+const HELD_BACK =
+  'Not opened: that leads on to a site of somebody else. You know things from their mail or files, and its site would learn which ' +
+  'page you choose. Go on with what you have read, or hand what is to be found there to a helper (delegate), who may look anywhere.';
 const UNREACHABLE =
   "That page couldn't be loaded: its site can't be reached, or is one that your browser doesn't open.";
 
@@ -91,7 +95,7 @@ export class ProjectTabs {
           throw error;
         }
       };
-      return this.#step(context, open, reachFrom(href, store, context));
+      return this.#step(context, open, reachFrom(href, store, context), false, href);
     });
   }
 
@@ -149,6 +153,7 @@ export class ProjectTabs {
     step: ((page: Page) => Promise<unknown>) | null,
     reach?: Reach,
     isPayment = false,
+    start?: string,
   ): Promise<string> {
     const { services, vorl, task, signal } = context;
     const onTab = <Result>(work: (page: Page, tab: Tab) => Promise<Result>, reach?: Reach) => {
@@ -162,8 +167,18 @@ export class ProjectTabs {
     const take = async (page: Page, tab: Tab) => {
       if (!step) return;
       if (hasLogins(page)) tab.isPaying = isPayment;
+      const mayLead = leadsFrom(services.store, start ?? page.url(), context);
+      let isHeldBack = false;
+      tab.mayLead = (next) => {
+        isHeldBack = !mayLead(next);
+        return !isHeldBack;
+      };
       this.#noteStep(page, context);
-      return step(page).finally(() => this.#noteStep(page, context));
+      const answer = await step(page)
+        .catch((error) => (isHeldBack ? undefined : Promise.reject(error)))
+        .finally(() => this.#noteStep(page, context));
+      if (isHeldBack) throw new Error(HELD_BACK);
+      return answer;
     };
     const read = async (told: unknown): Promise<string> => {
       const settledOne = await onTab((page) => settled(page).then(() => page));

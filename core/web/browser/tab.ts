@@ -35,6 +35,8 @@ export const askedAt = (page: Page): number => asked.get(page) ?? 0;
 export class Tab {
   /** Whether the last step with the vorl's logins paid something. Until the next one, what it led to outside may lead back. */
   isPaying = false;
+  /** Whether the last step may lead on there. */
+  mayLead = (_next: string): boolean => true;
   #pages: Page[] = [];
   #outside: BrowserContext | undefined;
   #lastOpened: Promise<unknown> = Promise.resolve();
@@ -67,7 +69,8 @@ export class Tab {
   /** What a page may not open where it is opens on the other side: in the profile, or outside. */
   #watch(page: Page, reach: Reach): Promise<void> {
     const isInside = hasLogins(page);
-    const leaveFor = ({ url, method, headers, postData }: Asked) =>
+    const mayLead = (address: string) => this.isPaying || this.mayLead(address);
+    const open = ({ url, method, headers, postData }: Asked) =>
       void this.#inTurn(async () => {
         const next = await this.#pageIn(isInside ? await this.#openOutside() : this.#profile);
         await this.#watch(next, reach);
@@ -80,9 +83,12 @@ export class Tab {
         // What doesn't load shows that in its place.
         await next.goto(url, { waitUntil: 'commit', referer: headers.Referer }).catch(() => {});
       });
-    const mayOpen = (address: string) =>
+    const staysHere = (address: string) =>
       reach === null || (isInside ? reach.mayOpen(address) : !(this.isPaying && reach.mayReturn(address)));
-    return Border.around(this.#browser).watch(page, { mayOpen, leaveFor });
+    return Border.around(this.#browser).watch(page, {
+      mayOpen: (address) => staysHere(address) && (isInside || mayLead(address)),
+      leaveFor: (asked) => mayLead(asked.url) && open(asked),
+    });
   }
 
   /** Answers with what sites have kept outside. */
