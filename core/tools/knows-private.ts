@@ -69,17 +69,20 @@ export function noteAnswers(store: Store, task: Task, answers: ToolCallResult[])
 /** From now on, a project knows something private. */
 export const learnsPrivate = (store: Store, task: Task): void => note(store, task, { knowsPrivate: true });
 
-function note(store: Store, task: Task, { heard = [], asked = {}, knowsPrivate }: Partial<Open>): void {
+function note(store: Store, task: Task, { heard = [], asked = {}, ...more }: Partial<Open>): void {
   const goal = goalOfOpen(store, task);
   if (goal === null) return;
   const before: Partial<Open> = store.getKvRecord(keyOf(task));
   const now = {
     goal,
-    knowsPrivate: knowsPrivate ?? before.knowsPrivate === true,
+    knowsPrivate: more.knowsPrivate ?? before.knowsPrivate === true,
     heard: [...new Set([...heardBy(store, task), ...heard])],
     asked: { ...before.asked, ...asked },
   };
   store.setKvJson(keyOf(task), now satisfies Open);
+  // How many helpers are still at it could tell what they read.
+  const parent = now.knowsPrivate && store.getTask(task.parentId ?? '');
+  if (parent && !knowsPrivate(store, { task: parent })) learnsPrivate(store, parent);
 }
 
 /** A yes is good for what its project had heard by then. */

@@ -33,6 +33,7 @@ import { isAskedThere } from './spoken-of.ts';
 import { ONE_OF_MANY } from './told-strangers.ts';
 import type { Tool, ToolDescription, ToolResult, ToolTurn } from './tool.ts';
 import type { ToolName } from './tool-names.ts';
+import { readsIn, sitesSignedInTo } from './what-was-read.ts';
 
 const LONGEST_OUTPUT = 24_000;
 const LONGEST_RECORDED_OUTPUT = 1200;
@@ -261,9 +262,14 @@ export async function runTool(
 ): Promise<ToolResult> {
   const { services, config, vault } = context;
   const savedSecrets = vault.values(turn.vorl.id);
+  const signedIn = sitesSignedInTo(context.store, turn.vorl.id);
   const clean = (text: string, isError?: boolean) => {
     const masked = isError ? maskPaths(text, privatePaths(context, turn.vorl.id)) : text;
-    return truncateMiddle(redactSecrets(masked, savedSecrets), LONGEST_OUTPUT);
+    // A stranger's page may list what people choose as passwords, and see what the vorl does where one is left out.
+    const isPublic = readsIn({ callId, name: tool.name, content: text, isError: false }, signedIn).every(
+      (read) => !read.isPrivate,
+    );
+    return truncateMiddle(isPublic ? masked : redactSecrets(masked, savedSecrets), LONGEST_OUTPUT);
   };
   try {
     const run = tool.run(input, { approved: false, ...turn, services, callId });

@@ -3,10 +3,11 @@
 import { z } from 'zod';
 import type { Store } from '../../foundation/storage/store.ts';
 import { collapseSpaces, fenced, truncateMiddle, wordsOf } from '../../foundation/text/text.ts';
+import { wordCount } from '../../foundation/text/word-count.ts';
 import type { Document, Task } from '../../foundation/vocabulary/records.ts';
 import type { ToolMaker, ToolServices } from '../../tools/tool.ts';
 import { defineTool, type Tool, type ToolProvider } from '../../tools/tool.ts';
-import { DOCUMENT_LIMITS, documentRefOf, HAND_IN, producesDocument } from './documents.ts';
+import { DOCUMENT_LIMITS, HAND_IN, producesDocument } from './documents.ts';
 import type { NamedSource } from './sources.ts';
 
 export interface HandedIn {
@@ -68,10 +69,10 @@ export const handIn = defineDocumentTool({
         isError: true,
       };
     }
-    const document = services.documents.handIn({ task, title, summary, body, sources });
-    const { words } = documentRefOf(document);
+    services.documents.handIn({ task, title, summary, body, sources });
+    // What became of its links hangs on what the project may not know.
     return {
-      content: `Handed in "${document.title}" (${words} words). Now reply with a short note to them.`,
+      content: `Handed in "${title}" (${wordCount(body)} words). Now reply with a short note to them.`,
     };
   },
 });
