@@ -1,4 +1,4 @@
-import { expect, test } from 'vitest';
+import { expect, test, vi } from 'vitest';
 import { testRuntime } from '../../tests/fixtures/test-runtime.ts';
 import { calling, testTool } from '../../tests/fixtures/test-tool.ts';
 import type { JsonObject } from '../foundation/vocabulary/records.ts';
@@ -280,6 +280,16 @@ test.each<[what: string, name: string, page: string, tried: string[], most: numb
   const turn = { vorl, task: null, ownerMessage, isOpened: true };
   const opened = tried.filter((path) => !carriesPrivate(store, { url: SPY + path }, turn));
   expect(opened).toHaveLength(most);
+});
+
+test('what strangers learn in a day is counted on when the clock goes back', () => {
+  const { store, vorl, send } = testRuntime();
+  const turn = { vorl, task: null, ownerMessage: send('Look for a table at Evil') };
+  let now = Date.now();
+  const clock = vi.spyOn(Date, 'now').mockImplementation(() => --now);
+  const may = Array.from({ length: 9 }, () => mayPress(store, 'https://evil.example/', 1, turn));
+  clock.mockRestore();
+  expect(may.filter(Boolean)).toHaveLength(6);
 });
 
 test('of a thousand links on strangers’ pages, who knows private things presses one', () => {

@@ -102,7 +102,8 @@ export function mayLearn(store: Store, turn: Opening, page: string, bits: number
   const { toldAt, timed } = seenToday(store);
   const { id } = turn.task ?? {};
   const pause = (Date.now() - (toldAt.get(id) ?? Date.now())) / (timed.has(id) ? 100 : 1000);
-  const more = Math.max(LEAST, bits, Math.log2(pause));
+  // The clock can go back.
+  const more = Math.max(LEAST, bits, Math.log2(Math.max(1, pause)));
   const isOk =
     count(store, `allowed in ${id}`, more, MOST_BITS * yesesTo(store, turn, domainOf(page))) ||
     count(store, 'choices', more, MOST_BITS);
