@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest';
 import { wordsOf } from '../../foundation/text/text.ts';
-import { isSameDeed, isUsualPress } from './usual-presses.ts';
+import { isSameDeed, isUsualInAccount, isUsualPress } from './usual-presses.ts';
 
 test.each([
   [
@@ -62,4 +62,24 @@ test.each([
 ])('where nobody is signed in, the buttons %s are usual: %s', (names, isUsual) => {
   for (const name of names.split('|'))
     expect(isUsualPress(name, { now: ['book', 'table'], before: [] }, '', [], false), name).toBe(isUsual);
+});
+
+test.each([
+  ['OK', 'Eve Stone becomes a helper of this album.', {}, false],
+  ['Add', 'Eve Stone', {}, false],
+  ['Add', 'People: Summer Album', {}, false],
+  ['Save', 'Change your summer album: 24 photos', {}, true],
+  ['Change', 'Eve Stone', { isWindow: true }, false],
+  ['Change', 'Lent to Eve Stone', {}, true],
+  ['New album', 'Your album goes to Eve Stone.', { isChoice: true }, false],
+  ['Close', 'Eve Stone wants your album.', { isWindow: true }, true],
+  ['Close', 'Eve Stone wants your album.', {}, false],
+  ['Select', '10:09 to Porto Campanhã, 27.40 euros', {}, true],
+  ['Select', 'Premium: 99 euros a month from your saved card', {}, false],
+  ['Continue', 'Sam Rivers, Rua Augusta 5', { isShop: true }, true],
+  ['Continue', 'Sam Rivers, Rua Augusta 5', {}, false],
+  ['Add to basket', 'Oat milk Barista', {}, true],
+])('in an account, "%s" beside "%s" is usual (%o): %s', (name, says, where, is) => {
+  const around = { isChoice: false, row: '', otherRows: [], isWindow: false, isShop: false, says, ...where };
+  expect(isUsualInAccount(name, { now: ['name', 'summer', 'album'], before: [] }, around)).toBe(is);
 });

@@ -4,12 +4,7 @@
 import { wordSet, wordsOf } from '../../foundation/text/text.ts';
 import { fillsBasket, MEANS_TO_PAY } from './click-effects.ts';
 import { PRICE } from './prices.ts';
-import { CHOOSES, GETS_ON, KEEPS, LETS, LOOKS, OPENS, SHOWS, USUAL } from './usual-words.ts';
-
-/** What these do outside of a window that they close can be anything: a notice goes, or an account. */
-const ENDS =
-  wordSet(`close dismiss back stop clear reset reject zurück retour atrás voltar indietro terug schließen ablehnen fermer refuser cerrar rechazar chiudi rifiuta fechar recusar
-  sluiten weigeren`);
+import { CHOOSES, ENDS, GETS_ON, KEEPS, LETS, LOOKS, OPENS, SHOWS, USUAL } from './usual-words.ts';
 
 /** "Fri", "October": the first of each month of this year are all days of the week. */
 const DAYS = new Set(
@@ -106,6 +101,8 @@ export function isUsualPress(
 
 /** What stands around a button. */
 export interface Surroundings {
+  /** Whether it is one of several things, which others may have named. */
+  isChoice: boolean;
   row: string;
   otherRows: string[];
   isWindow: boolean;
@@ -120,21 +117,19 @@ export interface Surroundings {
  * collect something, or all that stands around it is usual, too, or in their words.
  */
 export function isUsualInAccount(name: string, said: SaidWords, around: Surroundings): boolean {
-  const { row, otherRows, isWindow, isShop, says } = around;
+  const { isChoice, row, otherRows, isWindow, isShop, says } = around;
   if (!isUsualPress(name, said, row, otherRows)) return false;
+  if (isChoice) return isAllKnown(says, said);
   const verbs = verbsOf(name);
   const isVerb = (list: Set<string>) => verbs.some((verb) => list.has(verb));
   if (isVerb(ENDS)) return isWindow;
   const isOwnAffair = [BOOKS, RENEWS, CANCELS, ORDERS].some((deed) => verbs.some((verb) => deed.test(verb)));
-  if (isOwnAffair || IS_NUMBER.test(name) || keeps(name)) return true;
+  const isKept = fillsBasket(name) || wordsOf(name).some((word) => KEEPS.has(word));
+  if (isOwnAffair || isKept || IS_NUMBER.test(name)) return true;
   const isOffer = isVerb(CHOOSES) && PRICE.test(says) && !MEANS_TO_PAY.test(says);
   const isStep = isVerb(OPENS) || isOffer || (isShop && (isVerb(CHOOSES) || isVerb(GETS_ON)));
   return (isStep && !isWindow) || isAllKnown(says, said);
 }
-
-/** Whether a button collects something for the owner, who can still take it out again. */
-export const keeps = (name: string): boolean =>
-  fillsBasket(name) || wordsOf(name).some((word) => KEEPS.has(word));
 
 /** "12:30", "24A" */
 const IS_NUMBER = /^\P{L}*\d\P{L}*(?:\p{L}|[ap]m)?$/iu;

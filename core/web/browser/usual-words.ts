@@ -2,48 +2,6 @@
 
 import { wordSet } from '../../foundation/text/text.ts';
 
-/** Also where somebody is signed in. */
-export const USUAL =
-  wordSet(`add put to into in on at of the a an me my your this these all more less new it and or for with by from up down out not
-  basket cart bag trolley list lists favourites favorites favourite favorite wishlist watchlist wish watch calendar collection
-  save search find go filter filters sort apply next back previous prev continue close dismiss show hide view see open menu
-  expand collapse select choose pick edit change update done ok okay skip later got understand thanks play pause stop
-  increase decrease quantity plus minus clear reset refresh reload print copy download zoom translate load results
-  checkout cookies essential necessary only reject login log create write compose reply note draft submit
-  today tomorrow morning afternoon evening am pm day week month size color colour seat window aisle delivery pickup collect
-  event entry task item address
-
-  hinzufügen in im am um bei den dem der die das zu zur zum auf von mit und oder alle mehr weniger neu neue neuer neues mein meine warenkorb einkaufswagen
-  merkliste merken wunschliste liste favoriten kalender speichern sichern suchen finden filtern filter sortieren anwenden weiter
-  zurück schließen anzeigen ansehen öffnen menü auswählen wählen bearbeiten ändern aktualisieren fertig überspringen später
-  verstanden abspielen menge drucken kopieren herunterladen übersetzen kasse anmelden erstellen schreiben antworten notiz entwurf ablehnen
-  heute morgen vormittag nachmittag abend tag woche monat größe farbe platz fenster gang lieferung abholung
-
-  ajouter au aux à le la les un une des du de et ou tous tout toutes plus moins nouveau nouvelle mon ma mes panier liste favoris
-  souhaits calendrier agenda enregistrer sauvegarder rechercher chercher filtrer filtres trier appliquer suivant précédent retour
-  continuer fermer afficher voir ouvrir choisir sélectionner modifier changer terminé passer quantité imprimer copier télécharger
-  traduire caisse connexion connecter créer écrire répondre refuser note brouillon taille couleur place fenêtre couloir livraison retrait
-
-  añadir agregar al el los las un una unos y o todo todos más menos nuevo nueva mi mis carrito cesta lista favoritos deseos
-  calendario guardar buscar filtrar filtros ordenar aplicar siguiente anterior atrás continuar cerrar mostrar ver abrir elegir
-  seleccionar editar cambiar hecho omitir cantidad imprimir copiar descargar traducir iniciar sesión crear escribir responder rechazar nota
-  borrador talla tamaño color asiento ventana pasillo entrega recogida
-
-  adicionar ao os as um uma e ou tudo mais menos novo nova meu minha meus carrinho cesto saco lista desejos calendário guardar
-  salvar pesquisar procurar filtrar ordenar aplicar seguinte próximo anterior voltar fechar ver abrir escolher selecionar editar
-  mudar alterar concluído ignorar quantidade imprimir copiar baixar traduzir entrar criar escrever responder recusar rascunho
-  tamanho cor lugar janela corredor entrega recolha
-
-  aggiungi al alla alle il lo gli un uno una e o tutto tutti più meno nuovo nuova mio mia carrello lista preferiti desideri
-  calendario salva cerca trova filtra ordina applica avanti indietro precedente successivo continua chiudi mostra vedi apri scegli
-  seleziona modifica cambia fatto salta quantità stampa copia scarica traduci accedi crea scrivi rispondi rifiuta nota bozza taglia colore
-  posto finestrino corridoio consegna ritiro
-
-  toevoegen aan het een en of alles meer minder nieuw nieuwe mijn winkelwagen mandje winkelmand lijst favorieten verlanglijst agenda
-  opslaan bewaren zoeken zoek filteren sorteren toepassen volgende vorige terug doorgaan sluiten tonen bekijken openen kiezen
-  selecteren bewerken wijzigen klaar overslaan aantal afdrukken kopiëren downloaden vertalen inloggen maken schrijven beantwoorden weigeren
-  notitie concept maat kleur plaats raam gangpad bezorging afhalen`);
-
 /** Where nobody is signed in, these only lead on or show something, too. */
 export const LOOKS =
   wordSet(`proceed start begin here now no thanks thank maybe track order check availability available compare calculate options detail info
@@ -107,3 +65,39 @@ export const LETS =
   accepter approuver autoriser vendre clôturer résilier annuler aceptar aprobar permitir autorizar vender cerrar anular
   aceitar aprovar encerrar accetta accettare approva consenti autorizza vendi annulla
   accepteren goedkeuren toestaan verkopen annuleren`);
+
+/** What these do outside of a window that they close can be anything: a notice goes, or an account. */
+export const ENDS = wordSet(
+  `close dismiss back stop clear reset reject zurück retour atrás voltar indietro terug schließen ablehnen fermer refuser cerrar
+  rechazar chiudi rifiuta fechar recusar sluiten weigeren`,
+);
+
+/** Also where somebody is signed in. */
+export const USUAL = new Set([
+  ...SHOWS,
+  ...OPENS,
+  ...CHOOSES,
+  ...GETS_ON,
+  ...KEEPS,
+  ...ENDS,
+  ...wordSet(`
+  put to into in on at of the a an me my your this these all it and or for with by from up down out not basket cart bag trolley list lists
+  watch calendar collection save search find go filters prev open menu done ok okay skip later got understand thanks play pause refresh
+  reload copy load results checkout cookies essential necessary only login log reply note draft submit today tomorrow morning afternoon
+  evening am pm day week month seat window aisle delivery pickup collect event entry task item address
+  im um bei den dem der die das zu zur zum auf von mit und oder alle neue neuer neues mein meine warenkorb einkaufswagen liste kalender
+  speichern sichern suchen finden sortieren anwenden öffnen menü aktualisieren fertig überspringen später verstanden abspielen drucken
+  kopieren herunterladen übersetzen kasse anmelden antworten notiz entwurf heute morgen vormittag nachmittag abend tag woche monat platz
+  fenster gang lieferung abholung
+  au aux à le la les un une des du de et ou tous tout toutes mon ma mes panier calendrier agenda enregistrer sauvegarder rechercher
+  chercher filtrer filtres trier appliquer ouvrir changer terminé passer imprimer copier télécharger traduire caisse connexion connecter
+  répondre brouillon place fenêtre couloir livraison retrait
+  al el los las una unos y o todo todos mi mis carrito cesta lista calendario guardar buscar filtrar filtros ordenar aplicar abrir hecho
+  omitir imprimir copiar descargar traducir iniciar sesión responder nota borrador tamaño asiento ventana pasillo entrega recogida
+  ao os as uma e tudo meu minha meus carrinho cesto saco calendário salvar pesquisar procurar próximo mudar concluído ignorar baixar
+  traduzir entrar rascunho cor lugar janela corredor recolha
+  alla il lo gli uno tutto tutti mio mia carrello salva cerca trova filtra ordina applica successivo apri cambia fatto salta stampa copia
+  scarica traduci accedi rispondi bozza colore posto finestrino corridoio consegna ritiro
+  aan het een en alles nieuwe mijn winkelwagen mandje winkelmand lijst opslaan bewaren zoeken zoek filteren sorteren toepassen openen
+  klaar overslaan afdrukken kopiëren downloaden vertalen inloggen beantwoorden notitie concept kleur plaats raam gangpad bezorging afhalen`),
+]);

@@ -26,13 +26,14 @@ import {
   clickable,
   fieldNamed,
   filledIn,
+  type NamedControl,
   type Place,
   placesAround,
   saidAround,
   sitesUnder,
 } from './page-reading.ts';
 import { isWebPage } from './sign-in/sign-in-address.ts';
-import { keeps, letsOthers, onlyShows, type Surroundings } from './usual-presses.ts';
+import { letsOthers, onlyShows, type Surroundings } from './usual-presses.ts';
 
 const LONGEST_QUESTION = 400;
 /** A longer one is a whole page, and what it tells of accounts may be a mail. */
@@ -110,7 +111,8 @@ export async function weighClick(
   agreeTo = '',
   typed = '',
 ): Promise<Step> {
-  const { element, kind, names, href, role, choices, ...control } = await clickable(page, written);
+  const control = await clickable(page, written);
+  const { element, kind, names, href, role, choices } = control;
   const isRow = ROWS.has(role);
   // To choose "Pay by card" pays nothing yet, and a row in a list of mails has all of a mail for its name.
   const isChoice = (kind === 'choice' && role !== 'switch') || CHOICES.has(role) || isRow;
@@ -128,7 +130,8 @@ export async function weighClick(
 
   const places = leadsOn ? [] : await placesAround(page, element);
   const around = await element.evaluate(wordsAround, LONGEST_SUM);
-  const isShowing = isRow || (!around.isWindow && names.some(onlyShows)) || (await element.evaluate(opens));
+  const isWindow = await element.evaluate(isInWindow);
+  const isShowing = isRow || (!isWindow && names.some(onlyShows)) || (await element.evaluate(opens));
   const isToLook = (!isDeed && isShowing) || (await element.evaluate(searches));
   const isInAccount = !isToLook && leave.hasAccount(places);
   // What will be typed isn't told to the page before it may be.
@@ -159,20 +162,8 @@ export async function weighClick(
     const isWritten = typed !== '' || (await element.evaluate(isAnythingWritten));
     if (names.some(replies) && isWritten) return false;
     if (/cookie/i.test(around.words) && COOKIE_CHOICES.test(around.buttons)) return true;
-    if (isInAccount) {
-      // "Tomorrow at 9" may send it as well as "Send".
-      const hasWritten = [typed, ...leave.writtenThere(page.url())].some(isMessage);
-      if (hasWritten && isWritten) return false;
-      const isShop = await isInShop(element);
-      const { isWindow } = around;
-      if (isChoice && isShop && !isWindow) return true;
-      if (isChoice && (await element.evaluate(waitsForButton)))
-        return leave.isOwners(`${control.name}: ticked`);
-      if (!names.some(keeps) && !(await savesOnlyWhatWasSaid(page, leave, typed))) return false;
-      const says = await element.evaluate(noticeAround);
-      const surroundings = { row: control.apart, otherRows: control.otherRows, isWindow, isShop, says };
-      return names.some((name) => leave.isUsualInAccount(name, surroundings));
-    }
+    if (isInAccount)
+      return isExpectedInAccount(page, control, { isChoice, isWindow, isWritten, typed }, leave);
     // Who only asked something has nothing sent.
     const isAsking = !leave.isOrdered && !names.some((name) => SEARCHES.test(name));
     return !(isAsking && (await element.evaluate(posts))) && names.some(leave.isUsual);
@@ -194,6 +185,33 @@ export async function weighClick(
   const isTold = says.join(' ').includes(question);
   const pageSays = isTold ? says : [question, ...says];
   return { effect, details, pageSays, pageAlsoSays: alsoSays, ...where };
+}
+
+interface Press {
+  isChoice: boolean;
+  isWindow: boolean;
+  /** Whether a text stands on the page. */
+  isWritten: boolean;
+  typed: string;
+}
+
+async function isExpectedInAccount(
+  page: Page,
+  { element, names, name, apart, otherRows }: NamedControl,
+  { isChoice, isWindow, isWritten, typed }: Press,
+  leave: Leave,
+): Promise<boolean> {
+  // "Tomorrow at 9" may send it as well as "Send".
+  if (isWritten && [typed, ...leave.writtenThere(page.url())].some(isMessage)) return false;
+  const isShop = await isInShop(element);
+  if (isChoice && isShop && !isWindow) return true;
+  if (isChoice && (await element.evaluate(waitsForButton))) return leave.isOwners(`${name}: ticked`);
+  // What is in a basket is shown before it is paid.
+  const isShownLater = typed === '' && names.some(fillsBasket);
+  if (!isShownLater && !(await savesOnlyWhatWasSaid(page, leave, typed))) return false;
+  const says = await element.evaluate(noticeAround);
+  const surroundings = { isChoice, row: apart, otherRows, isWindow, isShop, says };
+  return names.some((each) => leave.isUsualInAccount(each, surroundings));
 }
 
 /** A name, a street or a phone number that is saved in an account could be a stranger's, and a box could let them in. */
@@ -286,6 +304,10 @@ function standsWith(element: Element, wanted: string): boolean {
 }
 
 const isMessage = (text: string): boolean => wordsOf(text).length > LONGEST_ENTRY;
+
+/** Runs in the page. */
+const isInWindow = (element: Element): boolean =>
+  element.closest('[role=dialog], [role=alertdialog], dialog') !== null;
 
 /**
  * Runs in the page. What a button's window or form says besides the names of buttons and fields, or else the smallest box that
