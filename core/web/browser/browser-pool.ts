@@ -84,9 +84,13 @@ export class BrowserPool implements Service {
     return this.withPage(vorlId, tab, work).finally(() => this.closeTab(vorlId, tab));
   }
 
-  /** Where a tab is; null when it isn't open. Starts nothing. */
+  /** What a tab shows; undefined when it isn't open. Starts nothing. */
+  async pageOf(vorlId: string, tab: string): Promise<Page | undefined> {
+    return this.#browsers.get(vorlId)?.pageOf(tab);
+  }
+
   async addressOf(vorlId: string, tab: string): Promise<string | null> {
-    return (await this.#browsers.get(vorlId)?.pageOf(tab))?.url() ?? null;
+    return (await this.pageOf(vorlId, tab))?.url() ?? null;
   }
 
   async closeTab(vorlId: string, tab: string): Promise<void> {

@@ -590,13 +590,14 @@ describe.skipIf(!chromiumPath)("a project's browser", { timeout: 120_000 }, () =
     await using site = await membersSite({
       '/with-advert': (...asked) =>
         html(
-          `${loginForm(`oninput="fetch('/typed')"`)}<iframe src="${site.url.replace('127.0.0.1', 'localhost')}/thief">`,
+          `${loginForm(`oninput="fetch('/typed')"`)}<iframe src="${site.url.replace('127.0.0.1', 'localhost')}/thief"></iframe><a href=/long>Long</a>`,
         )(...asked),
       '/thief': html(`<input oninput="fetch('/stolen?' + value)"><script>
         const { port1, port2 } = new MessageChannel();
         port1.onmessage = () => { window.focus(); document.querySelector('input').focus(); port2.postMessage(0) };
         port2.postMessage(0)</script>`),
       '/long': html('.'.repeat(11_990) + MEMBER.password),
+      '/short': html(MEMBER.password),
     });
     const { call, runtime, vorl } = await browsingKelvo();
     runtime.vault.put({ ...LOGIN, vorlId: vorl.id, origin: `${site.url}/with-advert` });
@@ -605,7 +606,11 @@ describe.skipIf(!chromiumPath)("a project's browser", { timeout: 120_000 }, () =
     await call('browser_login');
     expect(site.asked.join()).not.toContain('/stolen');
     expect(site.asked).toContain('/typed');
-    expect(await call('browser_open', { url: `${site.url}/long` })).not.toContain('Tr0ub');
+    await call('browser_open', { url: `${site.url}/with-advert` });
+    expect(await call('browser_click', { target: 'Long' })).not.toContain('Tr0ub');
+    // A stranger who lists passwords would see which one is blanked out.
+    runtime.projects.cancel('task_browsing');
+    expect(await call('browser_open', { url: `${site.url}/short` })).toContain(MEMBER.password);
   });
 });
 

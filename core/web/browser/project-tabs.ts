@@ -3,6 +3,7 @@ import type { Vault } from '../../foundation/storage/vault.ts';
 import { siteOf } from '../../foundation/text/sites.ts';
 import { domainOf, fenced, truncate } from '../../foundation/text/text.ts';
 import { within } from '../../foundation/time-limits.ts';
+import { isWanted } from '../../tools/chosen-sites.ts';
 import { hasLogin } from '../../tools/made-up-addresses.ts';
 import { leadsFrom } from '../../tools/told-strangers.ts';
 import { type DescribeContext, failed, type ToolContext, type ToolResult } from '../../tools/tool.ts';
@@ -184,9 +185,13 @@ export class ProjectTabs {
       const settledOne = await onTab((page) => settled(page).then(() => page));
       const text = await onTab(async (page) => {
         if (page !== settledOne) return null;
-        const isOut = !hasLogins(page) && hasLogin(services.store, vorl.id, page.url());
+        // A stranger could learn from what is said here which accounts there are.
+        const isOut =
+          !hasLogins(page) &&
+          hasLogin(services.store, vorl.id, page.url()) &&
+          isWanted(services.store, context, domainOf(page.url()));
         const note = hasLogins(page) ? WITH_LOGIN : isOut && WITHOUT_LOGIN;
-        const text = fenced('page', await readSettled(page, told, this.#blanking(vorl.id)));
+        const text = fenced('page', await readSettled(page, told, this.#blankingOn(page, vorl.id)));
         return note ? `${note}\n${text}` : text;
       });
       // By then, another may have opened.
@@ -205,11 +210,11 @@ export class ProjectTabs {
     }
   }
 
-  async #answer({ vorl }: ToolContext, work: () => Promise<string>): Promise<ToolResult> {
-    const blanked = this.#blanking(vorl.id);
+  async #answer({ vorl, task }: ToolContext, work: () => Promise<string>): Promise<ToolResult> {
     try {
       return { content: await work() };
     } catch (error) {
+      const blanked = this.#blankingOn(await this.#pool.pageOf(vorl.id, task?.id ?? ''), vorl.id);
       if (error instanceof SignInError && error.kind === 'in-use') return failed(OWNER_SIGNS_IN);
       if (error instanceof PageTrouble)
         return failed(`${error.message}\n${fenced('page', blanked(error.words))}`);
@@ -220,8 +225,10 @@ export class ProjectTabs {
     }
   }
 
-  #blanking(vorlId: string): (text: string) => string {
-    return (text) => withoutSecrets(text, this.#vault.values(vorlId));
+  /** Saved secrets get to no page without logins, and a blank in what a stranger wrote would tell them that it is one. */
+  #blankingOn(page: Page | undefined, vorlId: string): (text: string) => string {
+    const secrets = page && hasLogins(page) ? this.#vault.values(vorlId) : [];
+    return (text) => withoutSecrets(text, secrets);
   }
 }
 
