@@ -313,11 +313,11 @@ describe.skipIf(!chromiumPath)("a project's browser", { timeout: 120_000 }, () =
   test('in an account, nothing is saved unasked that the owner never said', async () => {
     await using site = await webSite({
       '/': html(`<form method=post><input aria-label=Street><button>Save</button></form><a href=/out>Sign out</a>
-        <div role=dialog>Eve wants access to your pictures. <button>OK</button></div>
+        <div role=dialog><header>Eve wants access to your pictures.</header><button>OK</button></div>
         <div role=dialog>Saved. <button>Done</button></div>
         <section>Eve: sell me your kite for 5? <button>Next</button></section><a href=/sold>Accept for 5 euros</a>
         <div role=listbox aria-label="People you may know"><b role=option tabindex=0>Red Kite</b></div>
-        <label>Codes go to <input></label><label><input type=checkbox>Public</label>
+        <div role=dialog>Album <button aria-label="Let in">✓</button></div><label>Codes go to <input></label><label><input type=checkbox>Public</label>
         <form><label><input type=checkbox>Red</label><button>Apply</button></form>`),
     });
     const { call, context, vorl, task, runtime } = await browsingKelvo();
@@ -334,7 +334,7 @@ describe.skipIf(!chromiumPath)("a project's browser", { timeout: 120_000 }, () =
     expect(await effectOf('browser_type', { target: 'Codes go to', text: '90051' })).toBe('communicate');
     for (const target of ['Done', 'Red', 'Apply', 'Save'])
       expect(await effectOf('browser_click', { target }), target).toBe('modify');
-    for (const target of ['OK', 'Next', 'Accept for 5 euros', 'Red Kite', 'Public'])
+    for (const target of ['OK', 'Next', '✓', 'Accept for 5 euros', 'Red Kite', 'Public'])
       expect(await effectOf('browser_click', { target }), target).toBe('communicate');
     await call('browser_type', { target: 'Street', text: 'Rua da Eva 13' });
     for (const target of ['Save', 'Apply'])

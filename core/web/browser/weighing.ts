@@ -33,6 +33,20 @@ import {
   sitesUnder,
 } from './page-reading.ts';
 import { isWebPage } from './sign-in/sign-in-address.ts';
+import {
+  formAround,
+  goesIntoField,
+  isAnythingWritten,
+  isInWindow,
+  menuAround,
+  noticeAround,
+  opens,
+  posts,
+  searches,
+  standsWith,
+  waitsForButton,
+  wordsAround,
+} from './surroundings.ts';
 import { letsOthers, onlyShows, type Surroundings } from './usual-presses.ts';
 
 const LONGEST_QUESTION = 400;
@@ -211,7 +225,9 @@ async function isExpectedInAccount(
   if (!isShownLater && !(await savesOnlyWhatWasSaid(page, leave, typed))) return false;
   const says = await element.evaluate(noticeAround);
   const surroundings = { isChoice, row: apart, otherRows, isWindow, isShop, says };
-  return names.some((each) => leave.isUsualInAccount(each, surroundings));
+  // "✓" is usual anywhere, and may be called "Accept".
+  const inWords = names.filter((each) => /\p{L}{2}|\d/u.test(each));
+  return (inWords.length > 0 ? inWords : names).some((each) => leave.isUsualInAccount(each, surroundings));
 }
 
 /** A name, a street or a phone number that is saved in an account could be a stranger's, and a box could let them in. */
@@ -278,183 +294,21 @@ export function accountsAt(places: Place[], store: Store, vorlId: string): strin
   return [...new Set(accounts.map(({ url }) => domainOf(url)))].filter(Boolean);
 }
 
-/** Runs in the page. A search asks for a page, and sends none a form. */
-function searches(element: Element): boolean {
-  const search = 'input[type=search], [role=searchbox], input[name=q], input[name=query], input[name=search]';
-  const { form } = element as HTMLInputElement;
-  if (form?.method === 'post') return false;
-  // Some sites have a whole page in one form.
-  const parts = [...(form?.elements ?? [])].filter((each) => !each.matches('[type=hidden]'));
-  return (
-    element.matches(`${search}, summary`) ||
-    element.closest('search, [role=search]') !== null ||
-    (parts.length < 5 && parts.some((each) => each.matches(search)))
-  );
-}
-
 /** Who writes to somebody does it in a large field, or says there how to be reached. */
 const MESSAGE = 'textarea, [contenteditable]';
 
-/** Runs in the page. */
-function standsWith(element: Element, wanted: string): boolean {
-  const formOf = (each: Element) => each.closest('form, dialog, [role=dialog]');
-  const root = element.getRootNode() as Document | ShadowRoot;
-  const fields = root.querySelectorAll(wanted);
-  return [...fields].some((each) => formOf(each) === formOf(element));
-}
-
 const isMessage = (text: string): boolean => wordsOf(text).length > LONGEST_ENTRY;
-
-/** Runs in the page. */
-const isInWindow = (element: Element): boolean =>
-  element.closest('[role=dialog], [role=alertdialog], dialog') !== null;
-
-/**
- * Runs in the page. What a button's window or form says besides the names of buttons and fields, or else the smallest box that
- * says more than a word or two: "Eve Stone wants access to your album"
- */
-function noticeAround(element: Element): string {
-  // Where the whole page has its menu, too
-  const names =
-    'button, label, select, textarea, script, style, nav, [role=button], [role=option], [role=tab], header:not(main *, article *, section *, li *)';
-  const windows = '[role=dialog], [role=alertdialog], dialog';
-  const wordsIn = (box: Element) => {
-    let words = '';
-    const texts = document.createTreeWalker(box, NodeFilter.SHOW_TEXT);
-    while (words.length < 2000 && texts.nextNode()) {
-      const { data, parentElement } = texts.currentNode as Text;
-      if (parentElement?.checkVisibility() && !parentElement.closest(names)) words += ` ${data}`;
-    }
-    return words;
-  };
-  const isInWindow = element.closest(windows) !== null;
-  let labels = '';
-  let words = '';
-  let box: Element | null = element;
-  while (box) {
-    box = box.parentElement ?? (box.getRootNode() as ShadowRoot).host ?? null;
-    if (!box) break;
-    labels += ` ${box.getAttribute('aria-label') ?? ''}`;
-    words = wordsIn(box);
-    const isForm = box.matches('form') && box.querySelector('select, textarea, input:not([type=hidden])');
-    const isEnough = isForm || (words.match(/\p{L}{2,}/gu) ?? []).length > 2;
-    if (isInWindow ? box.matches(windows) : isEnough) break;
-  }
-  return labels + words;
-}
 
 const isInShop = async (element: PageElement): Promise<boolean> =>
   (await element.evaluate(menuAround)).split('\n').some(fillsBasket);
 
-/** Runs in the page. Where its menu leads, a line each: no stranger writes there. */
-function menuAround({ ownerDocument }: Element): string {
-  const links = ownerDocument.querySelectorAll('nav a, header:not(main *, article *, section *, li *) a');
-  const names = [...links].map((link) => `${link.textContent} ${link.getAttribute('href')}`);
-  return [ownerDocument.location.pathname, ...names].join('\n').slice(0, 20_000);
-}
-
-/** Runs in the page. Whether what is filled in there counts only once its form is sent. */
-const waitsForButton = (element: Element): boolean =>
-  Boolean(element.closest('form')?.querySelector('button, [type=submit], [type=image]'));
-
-/** Runs in the page. Whether it is one of the choices that a field offers. */
-function goesIntoField(element: Element): boolean {
-  const list = CSS.escape(element.closest('[role=listbox]')?.id || '-');
-  return element.ownerDocument.querySelector(`[aria-controls~=${list}], [aria-owns~=${list}]`) !== null;
-}
-
-/** Runs in the page. */
-const posts = (element: Element): boolean => (element as HTMLButtonElement).form?.method === 'post';
-
-/** Runs in the page. A site says so itself of what only opens and closes. */
-const opens = (element: Element): boolean => element.matches('[aria-expanded]:not([role=combobox])');
-
 /** Whether money can go from there to a bank account, or from a card: then any button may send it, whatever its name. */
 const holdsAccount = (text: string): boolean =>
   bankAccountsIn(text).length > 0 || findCarried(text).some(({ kind }) => kind === 'card_number');
-
-/** Runs in the page. What a form says and holds. Once chosen, whom a mail goes to often stands behind a name there. */
-function formAround(element: Element): { text: string; source: string } {
-  const around = element.closest('[role=dialog], dialog, form');
-  const inputs = [...(around?.querySelectorAll('input') ?? [])];
-  const typed = inputs.map(({ value }) => value).join('\n');
-  return {
-    text: `${around?.textContent ?? ''}\n${typed}`,
-    source: `${typed}\n${around?.innerHTML ?? ''}`.slice(0, 1_000_000),
-  };
-}
-
-/** Runs in the page. */
-function isAnythingWritten({ ownerDocument }: Element): boolean {
-  const texts =
-    ownerDocument?.querySelectorAll<HTMLTextAreaElement>('textarea, [contenteditable=true]') ?? [];
-  return [...texts].some(({ value, textContent }) => (value ?? textContent).trim() !== '');
-}
 
 /** What a button answers: all that a small window says before it asks, elsewhere the last question alone. */
 async function questionAround(element: PageElement): Promise<string> {
   const { words, isWindow } = await element.evaluate(wordsAround, LONGEST_QUESTION);
   const question = isWindow ? words : (words.match(/[^.!?\n]+\?/g)?.at(-1) ?? '');
   return collapseSpaces(question.replace(/[^?]*$/, ''));
-}
-
-interface Around {
-  words: string;
-  isWindow: boolean;
-  /** Those that a button sends, or that stand around it where there is no form. */
-  fields: string[];
-  /** What its other buttons, links and pictures are called. */
-  others: string;
-  /** No stranger names these. */
-  buttons: string;
-}
-
-/** Runs in the page. */
-function wordsAround(element: Node, longest: number): Around {
-  let words = '';
-  let box: Element | undefined;
-  let isWindow = false;
-  for (let around = element.parentElement; around && !isWindow; around = around.parentElement) {
-    // biome-ignore lint/performance/useDomNodeTextContent: what is hidden asks nothing.
-    const { innerText } = around;
-    if (innerText.length > longest) break;
-    words = innerText;
-    box = around;
-    isWindow = around.matches('[role=dialog], [role=alertdialog], dialog');
-  }
-  const { form = null } = element as HTMLButtonElement;
-  const inputs = [...(form?.elements ?? box?.querySelectorAll('input, select') ?? [])] as HTMLInputElement[];
-  const fields = inputs
-    .filter((each) => each.matches('select, input:not([type=radio], [type=checkbox])') && each.form === form)
-    .filter((each) => each.checkVisibility())
-    .map((each) => {
-      const { labels, ariaLabel, placeholder, title, name, value } = each;
-      // "Amount" and "€" often merely stand beside a field. What has a digit there is a price.
-      const beside = [each.previousElementSibling, each.nextElementSibling]
-        .filter((one) => ((one as HTMLLabelElement | null)?.control ?? each) === each)
-        .map((one) => one?.textContent.trim() ?? '')
-        .filter((text) => text.length < 40 && !/\d/.test(text));
-      const names = [...(labels ?? [])].map(({ textContent }) => textContent);
-      return `${[...names, ariaLabel, placeholder, title, name, ...beside].join(' ')}: ${value}`.slice(
-        0,
-        300,
-      );
-    });
-  const others = [...(box?.querySelectorAll('button, a, [role=button], img, svg, use') ?? [])]
-    .filter((each) => each !== element)
-    .map((each) =>
-      [each.textContent, ...['aria-label', 'alt', 'src', 'href'].map((name) => each.getAttribute(name))].join(
-        ' ',
-      ),
-    );
-  const buttons = [...(box?.querySelectorAll('button, [role=button]') ?? [])].filter(
-    (each) => each !== element,
-  );
-  return {
-    words,
-    isWindow,
-    fields,
-    others: others.join('\n').slice(0, 5000),
-    buttons: buttons.map(({ textContent }) => textContent).join('\n'),
-  };
 }
