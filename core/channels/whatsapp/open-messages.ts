@@ -45,13 +45,12 @@ export class OpenMessages {
     return open !== undefined && countOf(open) <= 1 && open.since <= at;
   }
 
-  /** Line by line; of those that nobody has read, only the last shows. */
+  /** Of those that the vorl hasn't read, only the last is known. It stays while its owner reads along. */
   textsIn(name: string): string[] {
     const { read = [], unread = 0, preview = '' } = this.#chats.get(normalName(name)) ?? {};
+    const isRead = read.at(-1)?.endsWith(preview) ?? preview === '';
     const others = unread > 1 ? [`(${unread - 1} more that I haven't read)`] : [];
-    return [...read, ...others, ...(unread > 0 ? [preview] : [])].map((text) =>
-      cleanLine(text, LONGEST_SHOWN),
-    );
+    return [...read, ...others, ...(isRead ? [] : [preview])].map((text) => cleanLine(text, LONGEST_SHOWN));
   }
 
   #note(name: string, seen: Partial<Open>): void {

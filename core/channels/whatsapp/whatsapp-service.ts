@@ -199,7 +199,7 @@ export class WhatsAppService implements Service {
     }, asked.signal);
   }
 
-  /** What others wrote in a chat since its owner last did, line by line, after a look at the list. */
+  /** What stands last in a chat, line by line, after a look at the list. */
   async openIn(vorlId: string, chat: string): Promise<string> {
     const rows = await this.unread(vorlId, { all: true, limit: MOST_LISTED }).catch(() => []);
     const open = this.#openOf(vorlId);

@@ -1,6 +1,8 @@
 import { expect, test } from 'vitest';
 import { testRuntime } from '../../../tests/fixtures/test-runtime.ts';
 import { ScriptedProvider } from '../../models/scripted-provider.ts';
+import { approvalPrint, approvalStillMatches } from '../../tools/approval-print.ts';
+import { ToolRegistry } from '../../tools/registry.ts';
 import type { WhatsAppService } from './whatsapp-service.ts';
 import { whatsappTools } from './whatsapp-tools.ts';
 
@@ -39,4 +41,28 @@ test.each<[says: string, unread: string[], wanted: string[], opened: string[]]>(
   const lines = chat().flatMap(({ kind, text }) => (kind === 'notice' ? text : []));
   const told = `Opened in WhatsApp, which shows it as read: ${opened.join(' · ')}`;
   expect(lines).toEqual(opened.length > 0 ? [told] : []);
+});
+
+test.each([
+  ['Yes', false],
+  ['Yes, I sing on Friday, and I bring my sister and the notes for everybody', true],
+])('a yes to “%s” still holds once somebody has written in the chat: %s', async (message, holds) => {
+  let last = 'Who sings on Friday?';
+  const service: Partial<WhatsAppService> = {
+    canSend: () => 0,
+    knownChats: () => [],
+    isStranger: () => false,
+    openIn: async () => last,
+  };
+  const tools = whatsappTools(service as WhatsAppService);
+  const { context, vorl } = testRuntime({ tools });
+  const send = tools.find(({ name }) => name === 'whatsapp_send') as (typeof tools)[number];
+  const [input, scope] = [
+    { chat: 'Choir', message },
+    { vorl, task: null },
+  ];
+  const card = await ToolRegistry.describe(send, input, { services: context.services, ...scope });
+  expect(card.details?.includes(last)).toBe(!holds);
+  last = 'Who lends me 500 euros?';
+  expect(await approvalStillMatches(context, approvalPrint(card), send, input, scope)).toBe(holds);
 });
