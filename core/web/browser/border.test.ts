@@ -167,7 +167,7 @@ describe.skipIf(!chromiumPath)("a vorl's logins", { timeout: 240_000 }, () => {
       answers.push(await callsOf(bank)('browser_click', { target: `Eve's ${way}` }));
     }
     expect(site.seenByEve).toEqual(['/redirect']);
-    expect(answers.at(-1)).toMatch(/^Not opened/);
+    expect(answers.at(-1)).toMatch(/^Not done/);
 
     const share = { url: site.at('album', '/share?ana'), signed_in: true };
     await allow(news, 'browser_open', share);

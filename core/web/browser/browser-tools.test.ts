@@ -6,6 +6,7 @@ import { loginForm, MEMBER, membersSite } from '../../../tests/stand-ins/members
 import { html, webSite } from '../../../tests/stand-ins/web-site.ts';
 import type { Approval, JsonObject } from '../../foundation/vocabulary/records.ts';
 import { approvalPrint, approvalStillMatches } from '../../tools/approval-print.ts';
+import { learnsPrivate } from '../../tools/knows-private.ts';
 import { ToolRegistry } from '../../tools/registry.ts';
 import { runToolCalls } from '../../tools/run-calls.ts';
 import type { Tool } from '../../tools/tool.ts';
@@ -80,6 +81,18 @@ describe.skipIf(!chromiumPath)("a project's browser", { timeout: 120_000 }, () =
     await about('browser_type', { target: 'Name', text: 'A letter', and_click: 'Order' });
     expect(await call('browser_read')).not.toContain('Heard it');
     expect(await call('browser_click', { target: 'Order' })).toContain('Heard it');
+  });
+
+  test("who knows private things looks at a stranger's page a few times, since it stands still meanwhile", async () => {
+    await using site = await webSite({ '/': html('<button>Order</button>') });
+    const { call, context, vorl, task, runtime, store } = await browsingKelvo();
+    await call('browser_open', { url: site.url });
+    learnsPrivate(store, task);
+    const about = (name: string, input: JsonObject) =>
+      ToolRegistry.describe(runtime.registry.get(name) as Tool, input, { ...context, vorl, task });
+    for (let miss = 0; miss < 7; miss++) await about('browser_click', { target: 'A letter' });
+    expect((await about('browser_click', { target: 'A letter' })).problem).toMatch(/^Not done/);
+    expect((await about('browser_read', {})).isSign).toBe(true);
   });
 
   test('writes a date as its field takes it, and tells what a field holds or refuses', async () => {

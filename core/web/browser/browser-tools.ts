@@ -138,6 +138,7 @@ export function browserTools(pool: BrowserPool, vault: Vault): Tool[] {
       input: z.object({}),
       effect: 'read',
       summarize: () => 'Read the open page',
+      describe: async (_, context) => ({ isSign: !(await tabs.mayLookAgain(context)) }),
       run: (_, context) => tabs.read(context),
     }),
     defineTool({

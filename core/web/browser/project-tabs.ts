@@ -5,7 +5,7 @@ import { domainOf, fenced, truncate } from '../../foundation/text/text.ts';
 import { within } from '../../foundation/time-limits.ts';
 import { isWanted } from '../../tools/chosen-sites.ts';
 import { hasLogin } from '../../tools/made-up-addresses.ts';
-import { leadsFrom } from '../../tools/told-strangers.ts';
+import { leadsFrom, mayPress } from '../../tools/told-strangers.ts';
 import { type DescribeContext, failed, type ToolContext, type ToolResult } from '../../tools/tool.ts';
 import { WITH_LOGIN, WITHOUT_LOGIN } from '../../tools/what-was-read.ts';
 import type { BrowserPool } from './browser-pool.ts';
@@ -28,8 +28,8 @@ const BEHIND =
   'Another project has done something on that site since this page came up, so what it says of the order may be old. Open it ' +
   'again with browser_open, and go on from there.';
 const HELD_BACK =
-  'Not opened: that leads on to a site of somebody else. You know things from their mail or files, and its site would learn which ' +
-  'page you choose. Go on with what you have read, or hand what is to be found there to a helper (delegate), who may look anywhere.';
+  "Not done: you know things from their mail or files, and a stranger's site could learn something from what you choose there. Go " +
+  'on with what you have read, or hand what is to be found there to a helper (delegate), who may look anywhere.';
 const UNREACHABLE =
   "That page couldn't be loaded: its site can't be reached, or is one that your browser doesn't open.";
 
@@ -47,6 +47,8 @@ export class ProjectTabs {
   readonly #vault: Vault;
   /** By vorl and site, whose steps were the last there with its login: the newest, and the newest of another project. */
   readonly #steps = new Map<string, StepTaken[]>();
+  /** The tabs whose last look found nothing to press or fill in, so that no step came of it. */
+  readonly #inVain = new Set<string>();
 
   constructor(pool: BrowserPool, vault: Vault) {
     this.#pool = pool;
@@ -63,9 +65,19 @@ export class ProjectTabs {
   async look<Found>(context: DescribeContext, find: (page: Page) => Promise<Found>): Promise<Found> {
     await this.#address(context);
     const { vorl, task } = context;
-    const found = await within(LOOK_MS, this.#pool.withPage(vorl.id, task?.id ?? '', find));
+    const tab = task?.id ?? '';
+    if (this.#inVain.has(tab) && !(await this.mayLookAgain(context))) throw new Error(HELD_BACK);
+    this.#inVain.add(tab);
+    const found = await within(LOOK_MS, this.#pool.withPage(vorl.id, tab, find));
     if (found === undefined) throw new Error(NO_ANSWER);
+    this.#inVain.delete(tab);
     return found;
+  }
+
+  /** A page stands still while it is looked at, and so could feel each look. */
+  async mayLookAgain(context: DescribeContext): Promise<boolean> {
+    const address = await this.#address(context);
+    return mayPress(context.services.store, address, 1, { ownerMessage: null, ...context });
   }
 
   /** All projects of a vorl share its logins: a basket can grow in one while another still shows what an order comes to. */
