@@ -7,6 +7,7 @@ import {
   knowsPrivate,
   noteAnswers,
   noteAsked,
+  noteTyped,
 } from './knows-private.ts';
 
 test.each([
@@ -61,4 +62,15 @@ test('a yes is good for what a project had read by then, and for a later run tha
   expect(hasHeardMore(store, next, card)).toBe(false);
   for (const task of [first, next]) noteAnswers(store, task, reading('mail_read'));
   expect(hasHeardMore(store, first, card)).toBe(true);
+});
+
+test.each([
+  ['JD014600006281', true],
+  ['Sam Rivers', false],
+])('a project that types “%s” for its owner sees private things: %s', (text, knows) => {
+  const { store, addTask } = testRuntime();
+  const task = addTask();
+  beginOpen(store, task, 'Where is my parcel JD014600006281?');
+  noteTyped(store, task, text);
+  expect(knowsPrivate(store, { task })).toBe(knows);
 });

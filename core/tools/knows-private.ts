@@ -129,6 +129,14 @@ function placesOf(answer: ToolCallResult, signedIn: string[]): string[] {
 
 export const siteOfHost = (host: string): string => siteOf(`https://${host}`);
 
+/** Notes what a project types on a page: for the number of a parcel or a bill, it shows what is their owner's alone. */
+export function noteTyped(store: Store, task: Task, text: string): void {
+  if (holdsTheirCode(store, task, text)) learnsPrivate(store, task);
+}
+
+const holdsTheirCode = (store: Store, task: Task, text: string): boolean =>
+  codesHeldBy(text, new Read(goalOfOpen(store, task) ?? '').codes).length > 0;
+
 function isPrivate(store: Store, task: Task, answer: ToolCallResult): boolean {
   const { id, vorlId } = task;
   const { name } = answer;
@@ -139,10 +147,8 @@ function isPrivate(store: Store, task: Task, answer: ToolCallResult): boolean {
   }
   // It may be a folder of its owner's.
   if (name === ('use_skill' satisfies ToolName)) return true;
-  // Whoever gives a site the number of a parcel, a bill or a document sees what is their owner's alone.
-  const { codes } = new Read(goalOfOpen(store, task) ?? '');
   const isTheirs = ({ isPrivate, author, text }: Read) =>
-    isPrivate || (author === 'page' && codesHeldBy(text, codes).length > 0);
+    isPrivate || (author === 'page' && holdsTheirCode(store, task, text));
   // A page may list what people choose as passwords, and see which one is left out.
   // It may also see where they have an account.
   const isLeftOut = answer.content.includes(SAVED_SECRET) || answer.content.startsWith(WITHOUT_LOGIN);

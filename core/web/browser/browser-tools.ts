@@ -9,6 +9,7 @@ import { strictestEffect } from '../../foundation/vocabulary/effects.ts';
 import type { Task } from '../../foundation/vocabulary/records.ts';
 import { isWanted, sitesAllowed } from '../../tools/chosen-sites.ts';
 import { asTyped } from '../../tools/filled-in.ts';
+import { noteTyped } from '../../tools/knows-private.ts';
 import { unsaidIn } from '../../tools/owners-texts.ts';
 import { orderedNow, saidFor } from '../../tools/policy/owners-say.ts';
 import { mayPress } from '../../tools/told-strangers.ts';
@@ -211,10 +212,11 @@ export function browserTools(pool: BrowserPool, vault: Vault): Tool[] {
       run: ({ target, text, and_click }, context) =>
         take(context, async (page, judgedOn) => {
           const address = page.url();
-          const { services, approved } = context;
+          const { services, approved, task } = context;
           const typed = approved ? text : asTyped(services.store, address, text, context);
           const held = await fillIn(page, target, typed, judgedOn);
           noteFilledIn(context, address, `${target}: ${typed}`);
+          if (task) noteTyped(services.store, task, typed);
           if (and_click) await press(context, page, and_click, judgedOn);
           return held;
         }),
