@@ -178,7 +178,10 @@ export async function judgeCall(
     return input ? { ...decision, input } : { action: 'ask', reason: NOT_ORDERED, source: 'read' };
   }
   const isUnread =
-    decision.source === 'rule' && /^(?:run|review)$/.test(decision.action) && description.recipients;
+    decision.source === 'rule' &&
+    /^(?:run|review)$/.test(decision.action) &&
+    description.recipients &&
+    tool.name !== ('run_command' satisfies ToolName);
   // "Always" was said of the weather, and what else stands in the mail nobody reads first.
   if (isUnread && knowsPrivate(context.store, turn))
     return { action: 'ask', reason: CARRIES_PRIVATE, source: 'read' };

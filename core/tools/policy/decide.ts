@@ -4,6 +4,7 @@ import { type Effect, type Level, levelRank, strictestLevel } from '../../founda
 import type { GuardianRule } from '../../foundation/vocabulary/family.ts';
 import type { Rule, SessionMode } from '../../foundation/vocabulary/records.ts';
 import { BACKGROUND_EFFECTS } from '../tool.ts';
+import type { ToolName } from '../tool-names.ts';
 import { allNamed } from './owner-words.ts';
 import { DEFAULT_LEVELS, REVIEWED_EFFECTS, SAFETY_MINIMUMS } from './tables.ts';
 
@@ -58,7 +59,9 @@ export function decide(input: PolicyInput): PolicyDecision {
   const request = isOpen && !asksEachTime ? ownersRequest(input) : null;
   if (request) return { action: 'run', level: 'auto', source: 'request', reason: request };
 
-  const { level, source, reason } = levelOf(effect, rule, recipients !== undefined);
+  // A command reaches sites, and each is named on its card.
+  const toPeople = recipients !== undefined && tool !== ('run_command' satisfies ToolName);
+  const { level, source, reason } = levelOf(effect, rule, toPeople);
   if (asksEachTime && levelRank(level) < levelRank('ask')) {
     const always =
       "Built-in safety requirement: this always needs the owner's approval, whatever the rules say.";
