@@ -149,7 +149,9 @@ export async function judgeCall(
   const { vorl, task, signal } = turn;
   const { call, tool, description } = checked;
   const { effect, summary } = description;
-  const about = { input: call.input, savedSecrets: turn.isOpen ? [] : context.vault.values(vorl.id) };
+  // Who was never told a password would learn it from a search that isn't allowed.
+  const isLook = effect === 'read' && (turn.isOpen || !knowsPrivate(context.store, turn));
+  const about = { input: call.input, savedSecrets: isLook ? [] : context.vault.values(vorl.id) };
   // Read for each call: the owner may have made one while the call before it ran.
   const rules = context.store.listRules(vorl.id);
   const asked = await policyInput(context, turn, rules, checked);

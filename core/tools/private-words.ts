@@ -5,6 +5,7 @@ import { codesHeldBy, codesIn } from '../foundation/text/codes.ts';
 import { isRecord } from '../foundation/text/json.ts';
 import { domainOf } from '../foundation/text/text.ts';
 import type { JsonObject } from '../foundation/vocabulary/records.ts';
+import { knowsPrivate } from './knows-private.ts';
 import { isFound, type Opening, sitesOf, tellsSite } from './made-up-addresses.ts';
 import { toldOfThemselves } from './owners-texts.ts';
 import { requestOf } from './policy/owner-order.ts';
@@ -44,6 +45,8 @@ export function carriedBy(
   way: Way = {},
 ): 'code' | 'address' | 'choice' | null {
   const { shown, ownerMessage, task, vorl, order } = way;
+  // Who knows nothing private may look anywhere, and would learn something from where it may not.
+  if (way.isOpened && !knowsPrivate(store, way)) return null;
   const reads = readLately(store, task);
   const confided = confidedBy(store, vorl);
   const answers = codesAnswered(store);
