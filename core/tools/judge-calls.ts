@@ -343,7 +343,8 @@ function whatPageLearns(store: Store, turn: BrainTurn, checked: CheckedCall): st
     }
     if (isSign) return ONE_OF_MANY;
     if (page && tellsStranger(store, page, String(text), turn, typedInto)) return THEIR_FORM;
-    return isTold || (page && tellsInPieces(store, turn, page, call.input)) ? CARRIES_PRIVATE : null;
+    const isInPieces = page && !isOpen && tellsInPieces(store, turn, page, call.input);
+    return isTold || isInPieces ? CARRIES_PRIVATE : null;
   }
   const order = wordsBehind(store, turn);
   const asked = { ...turn, to, shown: passedOn(store, turn), wanted: thingsOrdered(order) };

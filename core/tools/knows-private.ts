@@ -147,8 +147,13 @@ function isPrivate(store: Store, task: Task, answer: ToolCallResult): boolean {
   }
   // It may be a folder of its owner's.
   if (name === ('use_skill' satisfies ToolName)) return true;
+  // Many a contract or album is open to whoever has its link.
+  const given = new Read(goalOfOpen(store, task) ?? '').links.written
+    .map((link) => link.replace(/^https?:\/\/(?:www\.)?/, ''))
+    .filter((link) => /\/./.test(link));
   const isTheirs = ({ isPrivate, author, text }: Read) =>
-    isPrivate || (author === 'page' && holdsTheirCode(store, task, text));
+    isPrivate ||
+    (author === 'page' && (given.some((link) => text.includes(link)) || holdsTheirCode(store, task, text)));
   // A page may list what people choose as passwords, and see which one is left out.
   // It may also see where they have an account.
   const isLeftOut = answer.content.includes(SAVED_SECRET) || answer.content.startsWith(WITHOUT_LOGIN);

@@ -1,4 +1,4 @@
-import { expect, test } from 'vitest';
+import { expect, test, vi } from 'vitest';
 import { testRuntime } from '../../tests/fixtures/test-runtime.ts';
 import { testTool } from '../../tests/fixtures/test-tool.ts';
 import { draftIn, inOwnersWords } from './ordered-messages.ts';
@@ -75,6 +75,8 @@ test.each([
   ['My train gets to Porto at 10:58', '10:58'],
   ['My train gets to Porto at 3:00', undefined],
   ['At 8:09 or at 10:58', undefined],
+  // It stands in no letter, and could be a code.
+  ['My train gets to Porto at 9:37', undefined],
 ])(
   'after the vorl told a time, one that wants “%s” to go lets the message tell: %s',
   async (wanted, time) => {
@@ -86,8 +88,10 @@ test.each([
     };
     runtime.writing.postMessage({
       vorlId: vorl.id,
-      text: 'Your train leaves at 8:09 and gets there at 10:58.',
+      text: 'Your train leaves at 8:09 and gets there at 10:58, or with the next one at 9:37.',
     });
+    const ticket = { callId: '', name: 'mail_read', content: 'Lisbon 8:09, Porto 10:58', isError: false };
+    vi.spyOn(context.store, 'readLately').mockReturnValue([{ role: 'tool_results', results: [ticket] }]);
     clock.advance(60_000);
     const text = 'Tell Mum what time my train gets to Porto';
     const ownerMessage = runtime.writing.postMessage({ vorlId: vorl.id, role: 'owner', text });

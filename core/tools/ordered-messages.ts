@@ -11,6 +11,7 @@ import { figuresIn } from './policy/message-writer.ts';
 import { type Ordered, orderFor, saidBefore, wordsBefore } from './policy/owner-order.ts';
 import { addresseesOf } from './policy/owner-words.ts';
 import type { ToolDescription, ToolTurn } from './tool.ts';
+import { readLately } from './what-was-read.ts';
 
 const LONGEST_SUBJECT = 60;
 
@@ -34,7 +35,7 @@ export async function inOwnersWords(
       : await writer.write({
           ...{ words, to, isNew, vorl, signal },
           time: /\bwhat time\b/i.test(words)
-            ? timeTold(wordsBefore(store, order.message), String(input[field]))
+            ? timeTold(store, wordsBefore(store, order.message), String(input[field]))
             : undefined,
           ownerName: store.ownerOfVorl(vorl.id)?.displayName ?? '',
           taskId: task?.id ?? null,
@@ -48,10 +49,11 @@ export async function inOwnersWords(
 }
 
 const TIME = /\b\d{1,2}[:.]\d\d\b/g;
-/** The only time in a vorl's text, if its owner has just read that in the chat. */
-function timeTold(told: string, text: string): string | undefined {
+/** The only time in a vorl's text, if its owner has just read that in the chat. One that stands nowhere else could be a code. */
+function timeTold(store: Store, told: string, text: string): string | undefined {
   const [time = '', another] = text.match(TIME) ?? [];
-  return !another && told.match(TIME)?.includes(time) ? time : undefined;
+  const isFound = readLately(store).some((read) => read.text.match(TIME)?.includes(time));
+  return !another && isFound && told.match(TIME)?.includes(time) ? time : undefined;
 }
 
 const namesOf = (call: ToolDescription): string[] => addresseesOf(call).flatMap(({ name }) => wordsOf(name));
