@@ -62,6 +62,13 @@ test('a yes is good for what a project had read by then, and for a later run tha
   expect(hasHeardMore(store, next, card)).toBe(false);
   for (const task of [first, next]) noteAnswers(store, task, reading('mail_read'));
   expect(hasHeardMore(store, first, card)).toBe(true);
+
+  const another = { id: 'apr_2', taskId: first.id };
+  noteAsked(store, first, another);
+  noteAnswers(store, first, reading('notes__add', 'Added.'));
+  expect(hasHeardMore(store, first, another)).toBe(false);
+  noteAnswers(store, first, reading('mail_read', 'The next letter'));
+  expect(hasHeardMore(store, first, another)).toBe(true);
 });
 
 test.each([

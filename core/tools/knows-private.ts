@@ -73,10 +73,13 @@ function note(store: Store, task: Task, { heard = [], asked = {}, ...more }: Par
   const goal = goalOfOpen(store, task);
   if (goal === null) return;
   const before: Partial<Open> = store.getKvRecord(keyOf(task));
+  const known = heardBy(store, task);
+  const isNew = (one: string, at: number, all: string[]) =>
+    EACH_COUNTS.has(one) || (!known.includes(one) && all.indexOf(one) === at);
   const now = {
     goal,
     knowsPrivate: more.knowsPrivate ?? before.knowsPrivate === true,
-    heard: [...new Set([...heardBy(store, task), ...heard])],
+    heard: [...known, ...heard.filter(isNew)],
     asked: { ...before.asked, ...asked },
   };
   store.setKvJson(keyOf(task), now satisfies Open);
@@ -89,7 +92,7 @@ function note(store: Store, task: Task, { heard = [], asked = {}, ...more }: Par
 export const noteAsked = (store: Store, task: Task, { id }: Pick<Approval, 'id'>): void =>
   note(store, task, { asked: { [id]: heardBy(store, task).length } });
 
-/** Whether a project has read others in a new place since the owner saw a card of its own, or of an earlier run. */
+/** Whether a project has read another letter, file or note, or in a new place, since the owner saw a card of its own or of an earlier run. */
 export function hasHeardMore(
   store: Store,
   task: Task | null,
@@ -98,8 +101,9 @@ export function hasHeardMore(
   const before = store.getTask(taskId);
   if (!task || !before || goalOfOpen(store, before) === null) return false;
   const { asked = {} }: Partial<Open> = store.getKvRecord(keyOf(before));
-  const then = heardBy(store, before).slice(0, task.id === before.id ? asked[id] : undefined);
-  return !heardBy(store, task).every((one) => then.includes(one));
+  const heard = heardBy(store, task);
+  if (task.id === before.id) return heard.length > (asked[id] ?? heard.length);
+  return !heard.every((one) => heardBy(store, before).includes(one));
 }
 
 /** Whether nobody but its owner, and who writes there, can have told a project to change something in an app, a mailbox or on a site. */
@@ -109,7 +113,7 @@ export function hearsOnlyOwner(
   place: string | undefined,
 ): boolean {
   if (!task || goalOfOpen(store, task) === null) return false;
-  return heardBy(store, task).every((one) => one === place);
+  return heardBy(store, task).every((one) => one === place || one === OWNER);
 }
 
 /** The app, the mailbox or the folders that a tool belongs to. */
@@ -117,10 +121,14 @@ export const placeBehind = (tool: string): string | undefined =>
   appBehind(tool)?.[0] ?? /^(?:files|mail|whatsapp)(?=_)/.exec(tool)?.[0];
 
 const ANYWHERE = 'anywhere';
+const OWNER = 'owner';
+/** Each of these may hold what no other does. */
+const EACH_COUNTS: ReadonlySet<string> = new Set(['files', 'mail', 'whatsapp', OWNER]);
 
 function placesOf(answer: ToolCallResult, signedIn: string[]): string[] {
   const { name } = answer;
-  if (TELL_NOTHING.has(name) || ANSWERS.has(name)) return [];
+  if (TELL_NOTHING.has(name)) return [];
+  if (ANSWERS.has(name)) return [OWNER];
   const place = placeBehind(name);
   if (place) return [place];
   const sites = readsIn(answer, signedIn).flatMap(({ hosts }) => hosts.map(siteOfHost));
