@@ -4,6 +4,18 @@ import type { Approval } from '../foundation/vocabulary/records.ts';
 import { hasChosen, isWanted, sitesAllowed, speakOf } from './chosen-sites.ts';
 import { usesLogin } from './made-up-addresses.ts';
 
+const CARD = {
+  id: 'apr_1',
+  callId: 'a',
+  app: 'browser',
+  kind: 'ask',
+  reason: '',
+  source: 'read',
+  note: null,
+  createdAt: '',
+  decidedAt: null,
+};
+
 test.each([
   ['Put milk into my Rewe basket', 'shop.rewe.de', true],
   ['Look into my Deutsche Bank account', 'www.deutsche-bank.de', true],
@@ -33,17 +45,8 @@ test.each([
   (ownerRequest, tool, status, effect, summary, mayChange) => {
     const { addTask, store, vorl } = testRuntime();
     const task = addTask({ id: 'task_money', ownerRequest });
-    const card = {
-      id: 'apr_1',
-      vorlId: vorl.id,
-      taskId: task.id,
-      callId: 'a',
-      app: 'browser',
-      kind: 'ask',
-      createdAt: '',
-    };
-    const rest = { details: '', reason: '', source: 'read', note: null, decidedAt: null };
-    store.insertApproval({ ...card, ...rest, tool, status, effect, summary } as Approval);
+    const card = { ...CARD, vorlId: vorl.id, taskId: task.id };
+    store.insertApproval({ ...card, details: '', tool, status, effect, summary } as Approval);
     const turn = { vorl, task, ownerMessage: null };
     expect([isWanted, hasChosen].map((is) => is(store, turn, 'www.bank.example'))).toEqual([true, mayChange]);
   },
@@ -54,24 +57,15 @@ test('a yes to an address is none to a site that is quoted in it', () => {
   const task = addTask({ ownerRequest: 'Order my coffee' });
   const url = 'https://coffee.example/?r="https://bank.example/';
   const card = {
-    id: 'apr_1',
+    ...CARD,
     vorlId: vorl.id,
     taskId: task.id,
-    callId: 'a',
-    app: 'browser',
     tool: 'browser_open',
-  };
-  const rest = {
-    kind: 'ask',
     effect: 'read',
     summary: '',
-    reason: '',
-    source: 'read',
-    note: null,
-    status: 'approved',
   };
   const details = JSON.stringify({ signed_in: true, url });
-  store.insertApproval({ ...card, ...rest, details, createdAt: '', decidedAt: null } as Approval);
+  store.insertApproval({ ...card, status: 'approved', details } as Approval);
   expect(sitesAllowed(store, { vorl, task })).toEqual(['coffee.example']);
 });
 

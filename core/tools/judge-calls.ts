@@ -3,6 +3,7 @@
 import type { Store } from '../foundation/storage/store.ts';
 import { openedText } from '../foundation/text/opened-text.ts';
 import { bankAccountsIn, redact } from '../foundation/text/sensitive-data.ts';
+import { siteOfHost } from '../foundation/text/sites.ts';
 import { stableStringify, truncate } from '../foundation/text/text.ts';
 import type { ActivityData, ActivityType } from '../foundation/vocabulary/activity.ts';
 import type { JsonObject, ModelToolCall, Rule } from '../foundation/vocabulary/records.ts';
@@ -10,7 +11,7 @@ import { allowedIn, hasChosen, isAllowedAt, isWanted, knowsOwner, stepsAllowed }
 import type { CallContext } from './context.ts';
 import { tellsStranger } from './filled-in.ts';
 import { isGreatHost } from './great-sites.ts';
-import { hearsOnlyOwner, knowsPrivate, placeBehind, siteOfHost } from './knows-private.ts';
+import { hearsOnlyOwner, knowsPrivate, placeBehind } from './knows-private.ts';
 import { isLate } from './late-orders.ts';
 import { losesText } from './lost-text.ts';
 import { hasLogin, usesLogin } from './made-up-addresses.ts';

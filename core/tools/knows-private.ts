@@ -6,8 +6,8 @@ import { ROW_KEYS } from '../foundation/storage/row-keys.ts';
 import type { Store } from '../foundation/storage/store.ts';
 import { codesHeldBy } from '../foundation/text/codes.ts';
 import { SAVED_SECRET } from '../foundation/text/sensitive-data.ts';
-import { siteOf } from '../foundation/text/sites.ts';
-import type { Approval, Skill, Task, ToolCallResult } from '../foundation/vocabulary/records.ts';
+import { siteOfHost } from '../foundation/text/sites.ts';
+import type { Approval, Note, Skill, Task, ToolCallResult } from '../foundation/vocabulary/records.ts';
 import type { ToolName } from './tool-names.ts';
 import { appBehind, Read, readsIn, sitesSignedInTo, WITHOUT_LOGIN } from './what-was-read.ts';
 
@@ -55,14 +55,14 @@ export function heardBy(store: Store, task: Task): string[] {
 
 /** Looks whether these answers tell a project something private. */
 export function noteAnswers(store: Store, task: Task, answers: ToolCallResult[]): void {
-  if (answers.some((answer) => isPrivate(store, task, answer))) learnsPrivate(store, task);
   const signedIn = sitesSignedInTo(store, task.vorlId);
-  const found = store.listNotes(task.vorlId).filter(({ source }) => source === 'vorl');
-  const recallsOthers = answers.some(
-    ({ name, content }) =>
-      name === ('recall' satisfies ToolName) && found.some((one) => content.includes(one.content)),
-  );
-  const heard = answers.flatMap((answer) => placesOf(answer, signedIn));
+  const read = answers.map((answer) => ({ answer, reads: readsIn(answer, signedIn) }));
+  if (read.some(({ answer, reads }) => isPrivate(store, task, answer, reads))) learnsPrivate(store, task);
+  const recalled = answers.filter(({ name }) => name === ('recall' satisfies ToolName));
+  const isFoundIn = ({ source, content }: Note) =>
+    source === 'vorl' && recalled.some((answer) => answer.content.includes(content));
+  const recallsOthers = recalled.length > 0 && store.listNotes(task.vorlId).some(isFoundIn);
+  const heard = read.flatMap(({ answer, reads }) => placesOf(answer, reads));
   note(store, task, { heard: recallsOthers ? [...heard, ANYWHERE] : heard });
 }
 
@@ -125,17 +125,14 @@ const OWNER = 'owner';
 /** Each of these may hold what no other does. */
 const EACH_COUNTS: ReadonlySet<string> = new Set(['files', 'mail', 'whatsapp', OWNER]);
 
-function placesOf(answer: ToolCallResult, signedIn: string[]): string[] {
-  const { name } = answer;
+function placesOf({ name }: ToolCallResult, reads: Read[]): string[] {
   if (TELL_NOTHING.has(name)) return [];
   if (ANSWERS.has(name)) return [OWNER];
   const place = placeBehind(name);
   if (place) return [place];
-  const sites = readsIn(answer, signedIn).flatMap(({ hosts }) => hosts.map(siteOfHost));
+  const sites = reads.flatMap(({ hosts }) => hosts.map(siteOfHost));
   return sites.length > 0 ? sites : [ANYWHERE];
 }
-
-export const siteOfHost = (host: string): string => siteOf(`https://${host}`);
 
 /** Notes what a project types on a page: for the number of a parcel or a bill, it shows what is their owner's alone. */
 export function noteTyped(store: Store, task: Task, text: string): void {
@@ -145,9 +142,8 @@ export function noteTyped(store: Store, task: Task, text: string): void {
 const holdsTheirCode = (store: Store, task: Task, text: string): boolean =>
   codesHeldBy(text, new Read(goalOfOpen(store, task) ?? '').codes).length > 0;
 
-function isPrivate(store: Store, task: Task, answer: ToolCallResult): boolean {
+function isPrivate(store: Store, task: Task, { name, content }: ToolCallResult, reads: Read[]): boolean {
   const { id, vorlId } = task;
-  const { name } = answer;
   if (TELL_NOTHING.has(name)) return false;
   if (name === ('wait_for_tasks' satisfies ToolName)) {
     const helpers = store.listTasks(vorlId).filter(({ parentId }) => parentId === id);
@@ -162,10 +158,9 @@ function isPrivate(store: Store, task: Task, answer: ToolCallResult): boolean {
   const isTheirs = ({ isPrivate, author, text }: Read) =>
     isPrivate ||
     (author === 'page' && (given.some((link) => text.includes(link)) || holdsTheirCode(store, task, text)));
-  // A page may list what people choose as passwords, and see which one is left out.
-  // It may also see where they have an account.
-  const isLeftOut = answer.content.includes(SAVED_SECRET) || answer.content.startsWith(WITHOUT_LOGIN);
-  return ANSWERS.has(name) || isLeftOut || readsIn(answer, sitesSignedInTo(store, vorlId)).some(isTheirs);
+  // What is left out tells which password they have, and the other where they have an account.
+  const tellsOfLogin = content.includes(SAVED_SECRET) || content.startsWith(WITHOUT_LOGIN);
+  return ANSWERS.has(name) || tellsOfLogin || reads.some(isTheirs);
 }
 
 /** A vorl has written it, after a project that may have known anything. */

@@ -6,7 +6,7 @@ import { ROW_KEYS } from '../foundation/storage/row-keys.ts';
 import type { Store } from '../foundation/storage/store.ts';
 import { codesIn } from '../foundation/text/codes.ts';
 import { openedText } from '../foundation/text/opened-text.ts';
-import { siteOf } from '../foundation/text/sites.ts';
+import { siteOf, siteOfHost } from '../foundation/text/sites.ts';
 import { domainOf, withoutAccents, wordsOf } from '../foundation/text/text.ts';
 import type { Task } from '../foundation/vocabulary/records.ts';
 import { WEBMAIL_PROVIDERS } from '../foundation/vocabulary/webmail-providers.ts';
@@ -114,7 +114,7 @@ const AT_HOME = /^[^.]+$|^[\d.]+$|\.(?:local|localhost|lan|home|internal|box|arp
 const OPENS_PAGES: ReadonlySet<string> = new Set<ToolName>(['browser_open', 'browser_login']);
 
 export const hasLogin = (store: Store, vorlId: string, link: string): boolean =>
-  sitesSignedInTo(store, vorlId).some((host) => siteOf(`https://${host}`) === siteOf(link));
+  sitesSignedInTo(store, vorlId).some((host) => siteOfHost(host) === siteOf(link));
 
 /** Whether an address has nothing but the name that somebody registered. */
 export function isFrontPage(link: string): boolean {

@@ -298,6 +298,15 @@ describe('what a tool says', () => {
     ]);
   });
 
+  test.each([
+    ['read_page', SECRET],
+    ['use_skill', '[saved secret]'],
+  ])('a saved secret in what %s tells comes to the brain as %s', async (name, told) => {
+    addTool({ name, result: { content: `<page>\nhttps://lists.example/\n${SECRET}\n</page>` } });
+    const [handled] = await handle([call({}, name)]);
+    expect(handled?.call.result?.content).toContain(`\n${told}\n`);
+  });
+
   test('that it waits', async () => {
     addTool({ result: { wait: { kind: 'timer', wakeAt: '2026-10-01T00:00:00.000Z' } } });
     const [handled] = await handle();

@@ -10,7 +10,12 @@ import {
   truncateMiddle,
 } from '../foundation/text/text.ts';
 import { failAfter } from '../foundation/time-limits.ts';
-import type { JsonObject, ModelToolCall, ToolCall } from '../foundation/vocabulary/records.ts';
+import type {
+  JsonObject,
+  ModelToolCall,
+  ToolCall,
+  ToolCallResult,
+} from '../foundation/vocabulary/records.ts';
 import { askForApproval } from './ask-for-approval.ts';
 import { callFromResult, failedCall, OUTCOME_UNKNOWN, STOPPED } from './call-records.ts';
 import type { CallContext } from './context.ts';
@@ -252,6 +257,20 @@ function whyOnlyInProject(
   return "This action needs the owner's approval, so it must run inside a project. Use start_task.";
 }
 
+/**
+ * Whether anybody may read an answer. A stranger's page may list what people choose as passwords, and see what the vorl does where one
+ * is left out. A skill may be its owner's.
+ */
+const isStrangers = (
+  { store }: CallContext,
+  { vorl }: ToolTurn,
+  answer: Omit<ToolCallResult, 'isError'>,
+): boolean =>
+  answer.name !== ('use_skill' satisfies ToolName) &&
+  readsIn({ ...answer, isError: false }, sitesSignedInTo(store, vorl.id)).every(
+    ({ isPrivate }) => !isPrivate,
+  );
+
 /** Runs a tool within its time and cleans what it says: no secrets, no folders of the owner, not too much. */
 export async function runTool(
   context: CallContext,
@@ -262,14 +281,12 @@ export async function runTool(
 ): Promise<ToolResult> {
   const { services, config, vault } = context;
   const savedSecrets = vault.values(turn.vorl.id);
-  const signedIn = sitesSignedInTo(context.store, turn.vorl.id);
   const clean = (text: string, isError?: boolean) => {
     const masked = isError ? maskPaths(text, privatePaths(context, turn.vorl.id)) : text;
-    // A stranger's page may list what people choose as passwords, and see what the vorl does where one is left out.
-    const isPublic = readsIn({ callId, name: tool.name, content: text, isError: false }, signedIn).every(
-      (read) => !read.isPrivate,
-    );
-    return truncateMiddle(isPublic ? masked : redactSecrets(masked, savedSecrets), LONGEST_OUTPUT);
+    const redacted = redactSecrets(masked, savedSecrets);
+    const isKept =
+      redacted !== masked && isStrangers(context, turn, { callId, name: tool.name, content: text });
+    return truncateMiddle(isKept ? masked : redacted, LONGEST_OUTPUT);
   };
   try {
     const run = tool.run(input, { approved: false, ...turn, services, callId });

@@ -4,10 +4,11 @@
 
 import type { Store } from '../foundation/storage/store.ts';
 import { isRecord } from '../foundation/text/json.ts';
+import { siteOfHost } from '../foundation/text/sites.ts';
 import { domainOf, wordsOf } from '../foundation/text/text.ts';
 import type { Approval, Task } from '../foundation/vocabulary/records.ts';
 import { allowedIn, knowsOwner, sitesOn } from './chosen-sites.ts';
-import { knowsPrivate, siteOfHost } from './knows-private.ts';
+import { knowsPrivate } from './knows-private.ts';
 import { isEverybodys, isFrontPage, isOthers, type Opening } from './made-up-addresses.ts';
 import { LONGEST_UNSAID, lately } from './owners-texts.ts';
 import type { OwnersTurn } from './policy/owner-order.ts';

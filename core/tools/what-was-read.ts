@@ -4,7 +4,7 @@ import { ROW_KEYS } from '../foundation/storage/row-keys.ts';
 import type { Store } from '../foundation/storage/store.ts';
 import { codesIn } from '../foundation/text/codes.ts';
 import { openedText } from '../foundation/text/opened-text.ts';
-import { siteOf } from '../foundation/text/sites.ts';
+import { siteOf, siteOfHost } from '../foundation/text/sites.ts';
 import { domainOf, wordsOf } from '../foundation/text/text.ts';
 import type { JsonObject, Task, ToolCallResult } from '../foundation/vocabulary/records.ts';
 import { WEBMAIL_PROVIDERS } from '../foundation/vocabulary/webmail-providers.ts';
@@ -208,7 +208,7 @@ export function readsIn(
   const address = isBrowser || IS_PAGE.has(name) ? (/^https?:\/\/\S+$/m.exec(text)?.[0] ?? '') : '';
   const page = domainOf(address);
   // Many sites have a host of their own for signing in.
-  const isKnown = page !== '' && signedIn.some((host) => siteOf(`https://${host}`) === siteOf(address));
+  const isKnown = page !== '' && signedIn.some((host) => siteOfHost(host) === siteOf(address));
   const isOwners = isBrowser && (isWebmail(page) || text.startsWith(WITH_LOGIN));
   const author = isError ? undefined : authorOf(name, page);
   // There a vorl may look up and write what it likes, and the page repeat it. Its list of links is the site's own.

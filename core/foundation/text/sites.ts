@@ -5,3 +5,5 @@ export function siteOf(address: string): string {
   const host = URL.parse(address)?.hostname ?? '';
   return getDomain(host, { allowPrivateDomains: true }) ?? host;
 }
+
+export const siteOfHost = (host: string): string => siteOf(`https://${host}`);

@@ -3,7 +3,7 @@
 import type { Page } from 'playwright-core';
 import type { Store } from '../../foundation/storage/store.ts';
 import { bankAccountsIn, findCarried } from '../../foundation/text/sensitive-data.ts';
-import { siteOf } from '../../foundation/text/sites.ts';
+import { siteOf, siteOfHost } from '../../foundation/text/sites.ts';
 import { collapseSpaces, domainOf, wordsOf } from '../../foundation/text/text.ts';
 import { type Effect, strictestEffect } from '../../foundation/vocabulary/effects.ts';
 import { addressesIn } from '../../tools/policy/owner-words.ts';
@@ -287,7 +287,7 @@ export async function weighTyping(
 
 /** Those of the places where the vorl is signed in. */
 export function accountsAt(places: Place[], store: Store, vorlId: string): string[] {
-  const known = sitesSignedInTo(store, vorlId).map((host) => siteOf(`https://${host}`));
+  const known = sitesSignedInTo(store, vorlId).map(siteOfHost);
   const accounts = places.filter(
     ({ hasLogins, signsOut, url }) => signsOut || (hasLogins && known.includes(siteOf(url))),
   );

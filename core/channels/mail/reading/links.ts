@@ -1,6 +1,6 @@
 // A brain learns of a link only where it leads, and whether its words pretend otherwise.
 
-import { siteOf } from '../../../foundation/text/sites.ts';
+import { siteOfHost } from '../../../foundation/text/sites.ts';
 import {
   collapseSpaces,
   decodeEntities,
@@ -30,7 +30,7 @@ export function linkFactOf(written: string, href: string): LinkFact | undefined 
   return {
     text: isAddress ? '' : truncate(words, 80),
     domain,
-    mismatch: named !== '' && siteOf(`https://${named}`) !== siteOf(`https://${domain}`),
+    mismatch: named !== '' && siteOfHost(named) !== siteOfHost(domain),
   };
 }
 
