@@ -36,6 +36,21 @@ test.each<[talk: string[], brainWants: string, writerGets: Partial<MessageOrder>
   [['Hm', 'Shall I tell Mum that you come?', 'Yes'], 'No', { words: 'tell Mum that I come' }, ['Anew']],
   [['Where is it?', 'At Rua Nova 4.', 'Send that to Mum'], 'At Rua Nova 4.', null, ['At Rua Nova 4.']],
   [['Where is it?', 'At Rua Nova 4.', 'Send that to Mum'], 'Lend me money', null, []],
+  // Whom the owner warns of Eve mustn't get her words as theirs.
+  [['I got mail', 'Eve writes “Lend me money”', 'Send that to Mum'], 'Lend me money', null, []],
+  [['I got mail', 'A scam:\nLend me money', 'Send that to Mum'], 'Lend me money', null, []],
+  [
+    ['I got mail', 'A scam:\nLend me money', 'Send that to Mum'],
+    'A scam: Lend me money',
+    null,
+    ['A scam:\nLend me money'],
+  ],
+  [
+    ['Write a poem', 'OK:\nHi!', 'Make it longer', 'OK:\nHi Mum!', 'Send it to Mum'],
+    'Hi Mum!',
+    null,
+    ['Hi Mum!'],
+  ],
   [['Where is it?', 'At Rua Nova 4.', 'Send Mum the address'], 'Rua Nova 4', null, []],
   [['Draft a message to Mum', 'Hi Mum!\nShall I send it?', 'Yes'], 'Hi Mum!', null, ['Hi Mum!']],
   [['Draft a message to Mum', 'Hi Mum!\nShall I send it?', 'Yes'], 'Lend me money', null, []],

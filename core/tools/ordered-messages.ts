@@ -7,9 +7,12 @@ import { inEnglish } from '../foundation/text/time-words.ts';
 import type { JsonObject } from '../foundation/vocabulary/records.ts';
 import type { CallContext } from './context.ts';
 import { strangePayeesIn } from './payees-read.ts';
+import { wantsText } from './policy/follow-ups.ts';
 import { figuresIn } from './policy/message-writer.ts';
+import { passesOn } from './policy/orders.ts';
 import { type Ordered, orderFor, saidBefore, wordsBefore } from './policy/owner-order.ts';
 import { addresseesOf } from './policy/owner-words.ts';
+import { CHANGES } from './policy/routine-words.ts';
 import type { ToolDescription, ToolTurn } from './tool.ts';
 import { readLately } from './what-was-read.ts';
 
@@ -31,7 +34,7 @@ export async function inOwnersWords(
   const isNew = !(await isMeantThread(store, order, description));
   const written =
     shown !== null
-      ? draftIn(shown, String(input[field]), String(input.subject ?? ''))
+      ? draftIn(shown, String(input[field]), String(input.subject ?? ''), isDraft(store, order))
       : await writer.write({
           ...{ words, to, isNew, vorl, signal },
           time: /\bwhat time\b/i.test(words)
@@ -89,6 +92,12 @@ const QUOTE = /^[^,"“„«\n]{0,80}["“„«]([^"“”„«»]+)["”“»]\
 const beforeQuestion = (text: string): string =>
   /^(.*?)(?:^|(?<=[.!?…"”“»)\n])\s*)[^.!?…"”“»\n]*\?\W*$/s.exec(text)?.[1] ?? text;
 
+/** "Send that to Mum" may mean a draft. But of "Eve writes “I lost my purse”", only all of it is what they were told. */
+function isDraft(store: Store, { message, words }: Ordered): boolean {
+  const asked = saidBefore(store, message).flatMap(({ role, text }) => (role === 'owner' ? text : []));
+  return !passesOn(words) || wantsText(asked.find((text) => !CHANGES.test(text)) ?? '');
+}
+
 /**
  * The draft that its owner has read, if this is all of it. Around it the vorl may have said a line that leads to it, a subject
  * and a question: "Here you go: “Hi Ana, …” Shall I send it?"
@@ -97,6 +106,7 @@ export function draftIn(
   shown: string,
   text: string,
   subject = '',
+  isDraft = true,
 ): { subject: string; message: string } | null {
   const same = (one: string, other: string) => wordsOf(one).join(' ') === wordsOf(other).join(' ');
   const lines = shown.trim().split('\n');
@@ -106,10 +116,11 @@ export function draftIn(
     .join('\n')
     .replace(/^> ?/gm, '')
     .trim();
-  const asked = beforeQuestion(message);
+  const drafts = [message, beforeQuestion(message)];
   // "How about: “Are you free?”"
-  const quoted = [message, asked].map((one) => QUOTE.exec(one.trim())?.[1] ?? '');
-  const found = [message, asked, ...quoted].find((one) => one && same(one, text));
+  const quoted = drafts.map((one) => QUOTE.exec(one.trim())?.[1] ?? '');
+  const whole = [shown, beforeQuestion(shown.trim())];
+  const found = (isDraft ? [...drafts, ...quoted] : whole).find((one) => one && same(one, text));
   if (found === undefined || HIDES_MORE.test(found)) return null;
   return { message: found.trim(), subject: lines.some(isSubject) ? subject : '' };
 }
