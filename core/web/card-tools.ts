@@ -1,7 +1,7 @@
 // How a vorl shows what it found on the web: products, pages and pictures on cards in the chat.
 
 import { z } from 'zod';
-import { fenced } from '../foundation/text/text.ts';
+import { domainOf, fenced } from '../foundation/text/text.ts';
 import type { CardsData, PictureItem, ProductItem } from '../foundation/vocabulary/cards/found-cards.ts';
 import type { Region } from '../foundation/vocabulary/region.ts';
 import { knowsPrivate } from '../tools/knows-private.ts';
@@ -141,11 +141,15 @@ export const findImages = defineWebTool({
     }, "Couldn't look for pictures: "),
 });
 
-/** What a card loads by itself tells a stranger's site which one is shown: whoever knows private things shows no picture from there. */
+/**
+ * What a card loads by itself tells a stranger's site which one is shown: whoever knows private things shows no picture from
+ * there. It names the site that its link leads to, which may have sent only the vorl on to a shop.
+ */
 function withoutSigns({ services, task }: ToolContext<WebServices>, item: ProductItem): ProductItem {
   const isOpen = !knowsPrivate(services.store, { task });
   const shown = (address: string | null) => (address && (isOpen || isEverybodys(address)) ? address : null);
-  return { ...item, image: shown(item.image), favicon: shown(item.favicon) };
+  const source = domainOf(item.url);
+  return { ...item, source, image: shown(item.image), favicon: shown(item.favicon) };
 }
 
 /** Puts the cards into the chat, and tells the brain what is on them. */
