@@ -2,6 +2,8 @@
 
 import { z } from 'zod';
 import { counted, truncate } from '../../../foundation/text/text.ts';
+import { orderedNow, saidFor } from '../../../tools/policy/owners-say.ts';
+import { says } from '../../../tools/policy/requests.ts';
 import { tellQuietly } from '../../../tools/quiet-lines.ts';
 import { type DescribeContext, defineTool, type Tool, type ToolContext } from '../../../tools/tool.ts';
 import type { MailAccount } from '../mail-accounts.ts';
@@ -89,11 +91,24 @@ export function readingTools(mail: MailService): Tool[] {
   return [search, read];
 }
 
+/** Who says "Reply to the mail from Eve" orders none of this: she could have the bank's warning put away. */
+const tidies = says(
+  [
+    'archiv\\p{L}+|tid(?:y|ied)(?:ing)?|clean|clear|sort|organi[sz]e|empty|declutter|mark(?=.* as )|flag|star|move|hide|remove|delete|trash|get rid|put away',
+    '(?:\\p{L}*räum|sortier|markier|lösch|entfern|verschieb|leer)\\p{L}*|ordne|(?:rang|tri|nettoy|supprim|déplac|enl[eè]v)(?:e|er|ez|es)|nettoie|vider?|marque',
+    '(?:limpi|orden|borr|elimin|quit|mov|muev|sposta|segn|riordin|svuot|limp|organiz|apag|esvazi)(?:a|e|ar|are|er|ere|i)|vac[ií]ar?|pulisci|arquiv\\p{L}+',
+    'ruim|opruimen|sorteer|leeg|markeer|verwijder|verplaats',
+  ].join('|'),
+);
+
 export function tidyingTools(mail: MailService): Tool[] {
-  const named = async (id: string, { vorl }: DescribeContext) => {
+  const named = async (id: string, { services, vorl, task, ownerMessage = null }: DescribeContext) => {
     const { header } = await mail.peek(vorl.id, id);
     const sender = senderText(header);
-    return { mail: `“${subjectText(header, 70)}” from ${sender}`, touches: { id: sender } };
+    const name = `“${subjectText(header, 70)}” from ${sender}`;
+    const isOrdered = orderedNow(saidFor(services.store, { vorl, task, ownerMessage })).some(tidies);
+    const about = isOrdered ? `mail archive mark read unread flag ${name}` : '';
+    return { mail: name, touches: { id: sender }, owners: { about } };
   };
 
   const mark = defineTool({
@@ -111,12 +126,8 @@ export function tidyingTools(mail: MailService): Tool[] {
       ];
       if (changes.length === 0)
         throw new MailProblem('Say what to change: read (true or false) and/or flagged (true or false).');
-      const { mail, touches } = await named(id, context);
-      return {
-        touches,
-        summary: `Mark ${mail} as ${changes.join(' and ')}`,
-        owners: { about: `mail mark read unread flag ${mail}` },
-      };
+      const { mail, ...about } = await named(id, context);
+      return { ...about, summary: `Mark ${mail} as ${changes.join(' and ')}` };
     },
     run: ({ id, read, flagged }, context) =>
       mailAnswer(async () => {
@@ -136,8 +147,8 @@ export function tidyingTools(mail: MailService): Tool[] {
     sessions: ['task'],
     summarize: () => 'Archiving an email',
     describe: async ({ id }, context) => {
-      const { mail, touches } = await named(id, context);
-      return { touches, summary: `Archive ${mail}`, owners: { about: `mail archive ${mail}` } };
+      const { mail, ...about } = await named(id, context);
+      return { ...about, summary: `Archive ${mail}` };
     },
     run: ({ id }, context) =>
       mailAnswer(async () => {
