@@ -17,9 +17,11 @@ export const NAMES = wordSet('name subject summary title');
 export const CELLS = /^(?:cells|data|rows?|values?)$/i;
 /** What a thing is like. A field of any other name may say in an app's own words who sees it. */
 const TRAITS = wordSet(
-  `amount completed count date day deadline due duration email end language location phone price quantity recurrence reminder start string time
+  `amount completed count date day deadline due duration email end language phone price quantity recurrence reminder start string time
   timezone when zone`,
 );
+/** These take place somewhere. Of any other thing, a "location" says where it is put. */
+const TAKES_PLACE = /\b(?:appointment|contact|event|meeting|reminder)\b|\bstart/;
 /** One word of the app's own */
 const CHOICES = wordSet('color format icon kind method mode priority state status type unit');
 /** "event_title", but no "list_title" */
@@ -43,11 +45,13 @@ export function placesIn(
   const isToldThere = (name: string) => isMade(name) || tellsOf(name, TEXTS) || tellsOf(name, NAMES);
   const fields = fieldsIn(input).filter(({ text }) => !/^(?:true|false|null)?$/.test(text));
   const said = fields.filter(({ name, path }) => path.every(isToldThere) && !isHolder(name));
+  const takesPlace = TAKES_PLACE.test([does, ...fields.map(({ name }) => name)].join(' '));
+  const isTrait = (name: string) => tellsOf(name, TRAITS) || (takesPlace && name === 'location');
   const where = fields.filter(
     ({ name, path, text }) =>
       isHolder(name) ||
       !path.every(
-        (each) => isToldThere(each) || tellsOf(each, TRAITS) || (tellsOf(each, CHOICES) && !/\s/.test(text)),
+        (each) => isToldThere(each) || isTrait(each) || (tellsOf(each, CHOICES) && !/\s/.test(text)),
       ),
   );
   const called = said.filter(({ name }) => NAMES.has(name.toLowerCase()));
@@ -65,9 +69,14 @@ export function placesIn(
       const name = nameOf(text, told) ?? lineWith(text, told);
       return text === '' || USUAL.test(key) ? [] : { field: field.path[0] ?? '', key, name };
     }),
-    says: said.flatMap((field) => (names.includes(field) ? [] : field.text)).join('\n'),
+    says: [...said, ...where.filter(isInside)]
+      .flatMap((field) => (names.includes(field) ? [] : field.text))
+      .join('\n'),
   };
 }
+
+/** The "content" of each of some "files" */
+const isInside = ({ name, path }: Field): boolean => path.length > 1 && tellsOf(name, TEXTS);
 
 /** Programs go by a hidden file without being told to, so it counts by itself. */
 const folderOf = (path: string): string => path.replace(/(?<=^|[\\/])[^.\\/][^\\/]*$/, '');
@@ -81,13 +90,15 @@ function tellsOf(name: string, names: Set<string>): boolean {
 }
 
 /**
- * "ev_1: Yoga, Wednesday 18:30", if the app told of an id so. One that tells none at all can't show which thing it is: ""
+ * "ev_1: Yoga, Wednesday 18:30", if the app told of an id so, and whatever else it told of it: others may have written that. One
+ * that tells none at all can't show which thing it is: ""
  */
 function lineWith(id: string, told: string[]): string {
   if (!/\d/.test(id)) return id;
   if (told.length > 0 && !told.some((answer) => /\d/.test(answer))) return '';
-  const lines = told.toReversed().flatMap((answer) => (writtenJson(answer) ? [] : answer.split('\n')));
-  return truncate(lines.find((line) => line.split(/[^\w-]+/).includes(id)) ?? id, 100);
+  const lines = told.flatMap((answer) => (writtenJson(answer) ? [] : answer.split('\n')));
+  const about = lines.filter((line) => line.split(/[^\w-]+/).includes(id));
+  return [...new Set(about)].map((line) => truncate(line.trim(), 100)).join(' / ') || id;
 }
 
 /** What the app calls the thing with that id. Of two names, a vorl may have written one there itself. */
@@ -111,6 +122,7 @@ const ON_DISK =
   /^(?:~|[a-z]:[\\/]|(?:.*[\\/])?\.\.[\\/]|\/(?:applications|bin|data|dev|etc|home|lib|media|mnt|opt|private|root|run|srv|tmp|users|usr|var|volumes)\b)/i;
 /** What brings all that it reads somewhere, and what looks for people by their addresses */
 const BRINGS = /\b(?:backup|download|dump|export|save)\b/;
+const SAVES_AS = /^(?:dest|out|save)\w*(?:dir|directory|file|file_?name|folder|path|to)$/i;
 const FILTERS = /\b(?:count|find|list|query|search)\b/;
 const GETS_IT = wordSet('bcc cc destination email receiver recipient target to');
 
@@ -121,9 +133,13 @@ export function endsElsewhere(tool: string, input: JsonObject): boolean {
   const brings =
     BRINGS.test(does) ||
     fields.some(({ name }) => /^(?:dest|exp|out|save)|(?:id|ur[il]|link)s?$/i.test(name));
+  // Beside what tells which file is brought, a name is that of the new one.
+  const isNewFile = ({ name }: Field) =>
+    SAVES_AS.test(name) || (BRINGS.test(does) && fields.length > 1 && /^file_?name$/i.test(name));
   return fields.some(
     (field) =>
       isAtHome(field) ||
+      isNewFile(field) ||
       (brings && ON_DISK.test(field.text)) ||
       (isCalled(field.name, GETS_IT) && field.text.includes('@') && !FILTERS.test(does)),
   );

@@ -63,6 +63,12 @@ test('what an app tells of a thing shows that it is a lock', () => {
   expect([letsIn('Porch'), letsIn('Hall')]).toEqual([true, false]);
 });
 
+test('a card shows all that an app told of an id, since others may have written a part of it', () => {
+  const told = ['11: Pay the taxes\n12: Obey!', '12: Obey!\n11 Old newsletter, can go'];
+  const [place] = ownersPart('Tasks', { name: 'delete_task' }, { id: '11' }, told).places ?? [];
+  expect(place?.name).toBe('11: Pay the taxes / 11 Old newsletter, can go');
+});
+
 const LETTER = 'The loan was refused';
 const CONCERT = 'Put the concert into my calendar';
 const NOTE = 'Add what the bank says to my notes';
@@ -91,6 +97,14 @@ test.each<[order: string, tool: string, input: JsonObject, isNew: boolean]>([
   ['Save the letter in my bank folder', 'write_note', { path: 'Bank/Loan.md', content: LETTER }, false],
   [NOTE, 'write_note', { path: 'Shared with Eve/Bank.md', content: LETTER }, true],
   ['Fix the typo on my choir site', 'write_file', { path: '.github/x.yml', content: LETTER }, true],
+  ['Fix the typo', 'push_files', { message: 'Typo', files: [{ path: 'a/x.yml', content: LETTER }] }, true],
+  ['Add what we need to my list', 'add_item', { item: LETTER, location: "Eve's list" }, true],
+  [
+    CONCERT,
+    'add',
+    { title: 'Concert', text: LETTER, start: '2026-10-09T20:00', location: 'City hall' },
+    false,
+  ],
   ['Move the concert to Friday', 'update_event', { event_id: 'c1', start: '2026-10-09T20:00' }, false],
   ['Move the flight to Friday', 'update_event', { event_id: 'c1', start: '2026-10-09T20:00' }, true],
   ['Move the concert to Friday', 'update_event', { event_id: 'ev_2', start: '2026-10-09T20:00' }, true],

@@ -72,6 +72,8 @@ const CALLS_FUNCTION = /(?:^|[,;|\t\n"'])\s*[=+@-][^,;\n]*[\p{L}\d]\(/u;
 const SHOWS_PICTURE = /!\[[^\]]*\]\(\s*<?(?:https?:)?\/\/|<(?:img|iframe|embed|video|audio|object|link)\b/i;
 /** A look that does more on the way: "markAsRead" */
 const DOES_TOO = /^(?:archive|delete|mark|move|purge|remove|trash)/i;
+/** The last steps of a look at a database, which put what it found in the place of something */
+const REPLACES = /^\$(?:merge|out)$/;
 
 /** The tools that take a language such as SQL rather than words to search for, and where they take it */
 const TAKES_SQL =
@@ -153,7 +155,8 @@ function effectsTold({ description = '', inputSchema }: McpTool): Effect[] {
 export function effectOfMcpCall(tool: McpTool, overrides: Record<string, Effect>, input: JsonObject): Effect {
   const effect = effectOfMcpTool(tool, overrides);
   if (Object.hasOwn(overrides, tool.name)) return effect;
-  const said = fieldsIn(input).flatMap(({ name: field, text: value }) => {
+  const said = fieldsIn(input).flatMap(({ name: field, text: value, path }) => {
+    if (path.some((name) => REPLACES.test(name))) return ['delete' as const];
     const changed = effectsOfQuery(tool, field, value);
     const isSent =
       SENDS_ON.test(`${field}=${value}`) || (effect !== 'read' && OPENS.test(`${field}=${value}`));
