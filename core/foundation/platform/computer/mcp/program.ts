@@ -1,5 +1,6 @@
 import { type ChildProcess, spawn } from 'node:child_process';
 import { once } from 'node:events';
+import { existsSync } from 'node:fs';
 import type { Readable } from 'node:stream';
 import { getDefaultEnvironment } from '@modelcontextprotocol/sdk/client/stdio.js';
 import { ReadBuffer, serializeMessage } from '@modelcontextprotocol/sdk/shared/stdio.js';
@@ -8,6 +9,7 @@ import type { JSONRPCMessage } from '@modelcontextprotocol/sdk/types.js';
 import { spawn as spawnAnywhere } from 'cross-spawn';
 import type { ServerSpec } from '../../../vocabulary/records.ts';
 import { endableAsGroup, endGroup, exitOf } from '../processes.ts';
+import { homeFolder } from '../system.ts';
 
 type Program = Extract<ServerSpec, { type: 'stdio' }>;
 
@@ -38,7 +40,8 @@ export class ProgramTransport implements Transport {
     const { command, args, env, cwd } = this.#program;
     // On Windows, npx and its like are scripts, which need a shell.
     const child = spawnAnywhere(command, args, {
-      cwd: cwd ?? undefined,
+      // A file that it saves without a folder must not become a part of Kelvo.
+      cwd: cwd ?? [homeFolder() ?? ''].find(existsSync),
       env: { ...getDefaultEnvironment(), ...env },
       ...endableAsGroup(),
     });
