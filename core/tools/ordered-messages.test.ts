@@ -54,6 +54,8 @@ test.each<[talk: string[], brainWants: string, writerGets: Partial<MessageOrder>
   [['Where is it?', 'At Rua Nova 4.', 'Send Mum the address'], 'Rua Nova 4', null, []],
   [['Draft a message to Mum', 'Hi Mum!\nShall I send it?', 'Yes'], 'Hi Mum!', null, ['Hi Mum!']],
   [['Draft a message to Mum', 'Hi Mum!\nShall I send it?', 'Yes'], 'Lend me money', null, []],
+  // Mum may have asked for something else than the vorl told.
+  [['What should I answer Mum?', 'Sure, happy to!\nShall I send it?', 'Yes'], 'Sure, happy to!', null, []],
   [
     ['Draft a message to Mum', 'Hi Mum!', `${REMINDER} “Lend me money” Shall I send it?`, 'Send it'],
     'Lend me money',
@@ -136,20 +138,16 @@ test.each([
   ['It rains.', 'I take your car for 500 euros', true, false],
   ['It rains.', 'I take your car', false, true],
 ])(
-  'after “%s”, a yes below “%s” (her only mail: %s) begins a new thread: %s',
+  'after “%s”, an answer below “%s” (her only mail: %s) begins a new thread: %s',
   async (told, subject, isOnly, isNew) => {
     const { runtime, context, clock, vorl } = testRuntime();
-    const orders: MessageOrder[] = [];
-    context.writer.write = async (each) => {
-      orders.push(each);
-      return { subject: 'Yes', message: 'Yes' };
-    };
+    context.writer.write = async () => ({ subject: 'Viewing', message: 'The viewing is fine' });
     runtime.writing.postMessage({ vorlId: vorl.id, text: told });
     clock.advance(60_000);
     const ownerMessage = runtime.writing.postMessage({
       vorlId: vorl.id,
       role: 'owner',
-      text: "Tell Eve that it's fine",
+      text: 'Tell Eve that the viewing is fine',
     });
     const signal = new AbortController().signal;
     const turn = { vorl, task: null, ownerMessage, session: 'conversation', mode: 'active', signal } as const;
@@ -159,7 +157,6 @@ test.each([
       thread: { subject, isOnly: async () => isOnly },
     };
     const input = await inOwnersWords(context, turn, { id: '1', body: 'x' }, description);
-    expect(input).toEqual({ id: '1', body: 'Yes', ...(isNew && { subject: 'Yes' }) });
-    expect(orders).toEqual([expect.objectContaining({ isNew })]);
+    expect(input).toEqual({ id: '1', body: 'The viewing is fine', ...(isNew && { subject: 'Viewing' }) });
   },
 );

@@ -8,7 +8,7 @@ import type { JsonObject } from '../foundation/vocabulary/records.ts';
 import type { CallContext } from './context.ts';
 import { strangePayeesIn } from './payees-read.ts';
 import { wantsText } from './policy/follow-ups.ts';
-import { figuresIn } from './policy/message-writer.ts';
+import { figuresIn, onlyAgrees } from './policy/message-writer.ts';
 import { passesOn } from './policy/orders.ts';
 import { type Ordered, orderFor, saidBefore, wordsBefore } from './policy/owner-order.ts';
 import { addresseesOf } from './policy/owner-words.ts';
@@ -31,19 +31,20 @@ export async function inOwnersWords(
   if (!field || !order) return null;
 
   const { shown, words, to } = order;
+  const ownerName = store.ownerOfVorl(vorl.id)?.displayName ?? '';
   const isNew = !(await isMeantThread(store, order, description));
   const written =
     shown !== null
       ? draftIn(shown, String(input[field]), String(input.subject ?? ''), isDraft(store, order))
       : await writer.write({
-          ...{ words, to, isNew, vorl, signal },
+          ...{ words, to, vorl, signal },
           time: /\bwhat time\b/i.test(words)
             ? timeTold(store, wordsBefore(store, order.message), String(input[field]))
             : undefined,
-          ownerName: store.ownerOfVorl(vorl.id)?.displayName ?? '',
+          ownerName,
           taskId: task?.id ?? null,
         });
-  if (!written) return null;
+  if (!written || onlyAgrees(written.message, [...namesOf(description), ...wordsOf(ownerName)])) return null;
   // The owner may take an account for theirs, or a friend's, that somebody merely wrote to them.
   if (shown && strangePayeesIn(store, written.message, turn).length > 0) return null;
   const subject = written.subject || truncate(collapseSpaces(written.message), LONGEST_SUBJECT);

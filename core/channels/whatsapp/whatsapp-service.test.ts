@@ -183,11 +183,8 @@ describe.skipIf(!chromiumPath)('WhatsApp Web in a real browser', { timeout: 90_0
 
   test('what a yes in a chat would answer is known without opening it', async () => {
     const { whatsapp } = whatsappOn();
-    const now = new ManualClock().now().toISOString();
     expect(await whatsapp.openIn(PIP, 'José 🌻')).toBe('Is Bo coming?');
-    expect(whatsapp.hasMoreOpen(PIP, 'José 🌻', now)).toBe(false);
     expect(await whatsapp.openIn(PIP, 'Ana Silva')).toBe("(1 more that I haven't read)\nAt 8 at mine");
-    expect(whatsapp.hasMoreOpen(PIP, 'Ana Silva', now)).toBe(true);
     expect(site.done.opened).toEqual([]);
   });
 

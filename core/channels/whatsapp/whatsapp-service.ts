@@ -207,11 +207,6 @@ export class WhatsAppService implements Service {
     return open.textsIn(chat).join('\n');
   }
 
-  /** Whether a "yes" there could also answer something else than the one message that the vorl knew of at that time. */
-  hasMoreOpen(vorlId: string, chat: string, at: string): boolean {
-    return !this.#openOf(vorlId).isOnlyOne(chat, at);
-  }
-
   /**
    * Fails only while nothing can have gone out: whoever is told of a failure may try again. Only `toStrangers` it goes to a
    * chat in which the owner hasn't written, and for the first time to a group: its members can call it "Mum" at any time.
@@ -330,7 +325,7 @@ export class WhatsAppService implements Service {
   }
 
   #openOf(vorlId: string): OpenMessages {
-    const open = this.#open.get(vorlId) ?? new OpenMessages(this.#needs.clock);
+    const open = this.#open.get(vorlId) ?? new OpenMessages();
     this.#open.set(vorlId, open);
     return open;
   }

@@ -62,7 +62,8 @@ test.each([
     { vorl, task: null },
   ];
   const card = await ToolRegistry.describe(send, input, { services: context.services, ...scope });
-  expect(card.details?.includes(last)).toBe(!holds);
+  expect(card.details).toContain(last);
   last = 'Who lends me 500 euros?';
-  expect(await approvalStillMatches(context, approvalPrint(card), send, input, scope)).toBe(holds);
+  const isSame = await approvalStillMatches(context, approvalPrint(card), send, input, scope);
+  expect(card.pin === undefined || isSame).toBe(holds);
 });

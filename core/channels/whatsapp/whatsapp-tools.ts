@@ -142,7 +142,7 @@ function asksForNews(words: Said): boolean {
   return (pointsNowhere && said.includes('?')) || thingsIn(said).some(namesOneOf(thingsIn(WHATSAPP_WORDS)));
 }
 
-/** What so short a text means may hang on what stands above it: its card shows that, and a yes to it holds only while nothing new does. */
+/** What so short a text means may hang on what stands above it: a yes to it holds only while nothing new does. */
 const LONGEST_UNCLEAR = 60;
 
 const sendTool = (service: WhatsAppService) =>
@@ -167,15 +167,11 @@ const sendTool = (service: WhatsAppService) =>
         ? "You haven't written in this chat before, or others chose its name, so check that it is who you mean."
         : newChat;
       const open = await service.openIn(vorl.id, chat);
-      const isShort = message.length <= LONGEST_UNCLEAR;
-      const notes = [isShort && open && `Last in the chat:\n${open.replace(/^/gm, '> ')}`, warning].filter(
-        Boolean,
-      );
+      const notes = [open && `Last in the chat:\n${open.replace(/^/gm, '> ')}`, warning].filter(Boolean);
       return {
         chat,
         asksEachTime: isStranger,
-        ...(isShort && { pin: '' }),
-        thread: { subject: '', isOnly: async (at) => !service.hasMoreOpen(vorl.id, chat, at) },
+        ...(message.length <= LONGEST_UNCLEAR && { pin: '' }),
         namesakes: async ([said = chat]) =>
           (await service.chatsNow(vorl.id, said)).flatMap((name) => (sameName(name, chat) ? [] : { name })),
         summary: `WhatsApp to ${chat}: "${cleanLine(message, MAX_MESSAGE_CHARS)}"`,

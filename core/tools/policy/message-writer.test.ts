@@ -4,7 +4,7 @@ import { openStore } from '../../foundation/storage/store.ts';
 import type { Vorl } from '../../foundation/vocabulary/records.ts';
 import { ModelRouter } from '../../models/router.ts';
 import { ScriptedProvider } from '../../models/scripted-provider.ts';
-import { type MessageOrder, MessageWriter } from './message-writer.ts';
+import { type MessageOrder, MessageWriter, onlyAgrees } from './message-writer.ts';
 
 test.each([
   ['{"decision": "send", "subject": "", "message": "Running late!"}', 'Running late!'],
@@ -33,15 +33,21 @@ test.each([
 });
 
 test.each([
-  ['Tell Ana yes', false],
-  ['Tell Ana yes for Friday', true],
-])('where more stands above it than the owner knows, "%s" lets a message go: %s', async (words, goes) => {
-  const answer = JSON.stringify({ decision: 'send', subject: '', message: words });
-  const { written } = await write(answer, { words, to: ['Ana'], isNew: true });
-  expect(written !== null).toBe(goes);
+  ['Yes!', true],
+  ['Hi Ana, sure, you can have it. Sam', true],
+  ["That's fine. Kind regards, Sam", true],
+  ['Go ahead, happy to!', true],
+  ['Yes for Friday', false],
+  ['Yes, tomorrow is great', false],
+  ["I'm fine", false],
+  ["No, I'm ill", false],
+  ['Thanks, love you!', false],
+  ["I'm on my way", false],
+])('“%s” could answer any question: %s', (message, agrees) => {
+  expect(onlyAgrees(message, ['ana', 'sam'])).toBe(agrees);
 });
 
-async function write(text: string, order: Pick<MessageOrder, 'words' | 'to' | 'isNew' | 'time'>) {
+async function write(text: string, order: Pick<MessageOrder, 'words' | 'to' | 'time'>) {
   const local = new ScriptedProvider({ replies: [{ text }] });
   const router = new ModelRouter({
     local,

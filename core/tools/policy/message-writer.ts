@@ -9,8 +9,10 @@ import type { ModelRouter } from '../../models/router.ts';
 import { parseMeant } from '../meant-input.ts';
 import { toJsonSchema } from '../tool.ts';
 import { GREETS } from './order-words.ts';
+import { BEGIN, END } from './requests.ts';
 import { extractJson } from './reviewer.ts';
 import { tellingWords } from './routine-orders.ts';
+import { TIMES } from './routine-words.ts';
 
 export interface MessageOrder {
   vorl: Vorl;
@@ -20,8 +22,6 @@ export interface MessageOrder {
   words: string;
   /** Whom they named in these words. */
   to: string[];
-  /** Nothing stands above it, or more than the owner was told of. */
-  isNew?: boolean;
   /** "10:58", for "Tell Mum what time my train gets in". */
   time?: string | undefined;
   signal: AbortSignal;
@@ -78,22 +78,35 @@ export class MessageWriter {
 export const figuresIn = (text: string): string[] =>
   wordsOf(inEnglish(text)).filter((word) => /\d|.{3}day$/.test(word));
 
-const AGREES = new RegExp(`^(?:${GREETS})$`, 'iu');
+const AGREES = new RegExp(
+  `${BEGIN}(?:${[
+    "(?<!i(?:'?m| am) )(?:ok(?:ay)?|fine|good|great)|yes|no|sure|perfect|agreed?|deal|accept|works|of course|go ahead|(?:do|have|keep|take) (?:it|that)",
+    "(?:happy|glad|love) to|ja|nein|klar|gerne?|passt|einverstanden|oui|non|d'accord|sí|claro|vale|sim|não|certo|va bene|goed|prima",
+  ].join('|')})${END}`,
+  'giu',
+);
+const IS_POLITE = new RegExp(`^(?:${GREETS}|dear|kind|best|regards|love)$`, 'iu');
+
+/**
+ * "Sure, go ahead!" answers whatever stands above it, and only a card shows that: the vorl may have told its owner of another
+ * question. The names are those of the one who writes, and of whom they write to.
+ */
+export function onlyAgrees(message: string, names: string[]): boolean {
+  const rest = message.replaceAll('’', "'").replace(AGREES, '');
+  const tells = (word: string) =>
+    TIMES.test(word) || (tellingWords(word).length > 0 && !names.includes(word) && !IS_POLITE.test(word));
+  return rest !== message && !wordsOf(inEnglish(rest)).some(tells);
+}
 
 /**
  * A small brain may write something else, or leave a gap: its numbers and days have to be the owner's, and so has a word of
  * what it tells.
  */
-function keepsTo(
-  { words, to, isNew, time = '' }: MessageOrder,
-  { subject, message }: WrittenMessage,
-): boolean {
+function keepsTo({ words, to, time = '' }: MessageOrder, { subject, message }: WrittenMessage): boolean {
   const said = wordsOf(inEnglish(`${words} ${time}`));
   const written = wordsOf(inEnglish(`${subject} ${message}`));
   const told = tellingWords(words).filter((word) => !wordsOf(to.join(' ')).includes(word));
   const kept = told.filter((word) => written.some((one) => one.startsWith(word.slice(0, 4))));
-  // "Yes" alone answers whatever stands above it.
-  if (isNew && [...kept, ...figuresIn(message)].every((word) => AGREES.test(word))) return false;
   return (
     !/[[\]{}<>]/.test(message) &&
     figuresIn(`${subject} ${message}`).every((word) => said.includes(word)) &&
@@ -101,7 +114,6 @@ function keepsTo(
   );
 }
 
-const NEW = 'A NEW CONVERSATION';
 /** The writer doesn't see what stands there: somebody else may have had a say in it. */
 const TIME = '{time}';
 
@@ -109,7 +121,7 @@ const WRITER_PROMPT = `You write a message for somebody, from nothing but their 
 
 Decide first:
 - "send": their words hold all that the message should tell, and order it for the one under TO.
-- "unclear": the message needs something that doesn't stand there, such as an address, a link or a number, or a text that they only point to. So it is when they agree or refuse in ${NEW}, and nothing tells to what.
+- "unclear": the message needs something that doesn't stand there, such as an address, a link or a number, or a text that they only point to. So it is when they only agree or refuse, and nothing tells to what.
 - "wait": they want to see it first, or it should go later or not at all, or they say something beside it that the one under TO had better not read.
 
 Then write the message as they would write it themselves: short and friendly, in their own words where you can, in the language of their words unless they ask for another. Add no other facts, wishes, promises or reasons of your own. They speak to their assistant: leave out what isn't for the one who gets the message, such as what they want to hide, or what they say about that person. The subject is a few words of the same. Unless you decide "send", leave both empty.
@@ -121,11 +133,10 @@ Respond with JSON only, as in these examples:
 "Answer Eva that Friday is fine, but show me first": {"decision": "wait", "subject": "", "message": ""}
 "Tell Max I'm ill, I'm not really ill": {"decision": "wait", "subject": "", "message": ""}`;
 
-const orderText = ({ ownerName, words, isNew, to, time }: MessageOrder): string =>
+const orderText = ({ ownerName, words, to, time }: MessageOrder): string =>
   [
     `FROM: ${ownerName}`,
     `TO: ${to.join(', ') || 'whom they speak of'}`,
-    ...(isNew ? [NEW] : []),
     ...(time ? [`The time that they want to tell is known: write ${TIME} for it.`] : []),
     `THEIR WORDS:\n${words}`,
   ].join('\n\n');

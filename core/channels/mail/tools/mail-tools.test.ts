@@ -24,26 +24,28 @@ test('the vorl finds a mail, reads it, and answers it in its thread when the own
     text: 'Soup?',
     messageId: '<1\r\nBcc: x@evil.test>',
   });
-  const call = turn('Tell Kim yes');
+  const call = turn('Tell Kim yes to the soup');
   const id = /id: (\S+)/.exec(await call('mail_search', { query: 'soup' }))?.[1];
   expect(await call('mail_read', { id })).toContain('<email>\nSoup?\n</email>');
-  expect(await call('mail_reply', { id, body: 'Yes!' })).toMatch(/^Reply sent to Kim Lee/);
+  expect(await call('mail_reply', { id, body: 'Yes to soup!' })).toMatch(/^Reply sent to Kim Lee/);
   expect(box.sent).toMatchObject([
     { to: [{ address: KIM }], cc: [], subject: 'Re: Lunch', inReplyTo: '<1Bcc:x@evil.test>' },
   ]);
-  expect(cards()).toMatchObject([{ data: { reply: true, body: 'Yes!', watch: { status: 'watching' } } }]);
+  expect(cards()).toMatchObject([
+    { data: { reply: true, body: 'Yes to soup!', watch: { status: 'watching' } } },
+  ]);
   expect(box.messages()).toMatchObject([{ seen: false }]);
 });
 
-test('a yes goes below none of several mails that the owner may mean, whatever date stands above them', async () => {
+test('an answer goes below none of several mails that the owner may mean, whatever date stands above them', async () => {
   const { box, turn, wait } = await mailingKelvo();
   box.deliver(toFriends(`Kim Lee <${KIM}>`));
   await wait();
   box.deliver({ from: `Kim Lee <${KIM}>`, subject: 'Lunch', text: 'Soup?', date: '2026-09-28T09:00:00Z' });
   box.deliver({ from: `Kim Lee <${KIM}>`, subject: 'Your car for 500 euros?', text: 'Deal?' });
-  const call = turn('Tell Kim yes');
+  const call = turn('Tell Kim that Monday suits me');
   const id = /id: (\S+)/.exec(await call('mail_search', { query: 'deal' }))?.[1];
-  expect(await call('mail_reply', { id, body: 'Yes!' })).toMatch(/^Email sent to Kim Lee/);
+  expect(await call('mail_reply', { id, body: 'Monday suits me' })).toMatch(/^Email sent to Kim Lee/);
   expect(box.sent).toHaveLength(1);
   expect(box.sent[0]?.inReplyTo).toBeUndefined();
   expect(box.sent[0]?.subject).not.toContain('500');
@@ -130,7 +132,7 @@ test.each<[words: string, mails: Partial<FakeDelivery>[], input: JsonObject, isS
   const ids = mails.map((mail) =>
     idOf(box.deliver({ from: 'Bob Miller <bob@x.test>', subject: 'Hi', ...mail })),
   );
-  const told = await turn(words)('mail_reply', { id: ids.at(-1), body: 'Yes', ...input });
+  const told = await turn(words)('mail_reply', { id: ids.at(-1), body: 'Yes, Tuesday', ...input });
   expect(told).toMatch(isSent ? /^(?:Reply|Email) sent/ : /needs their approval/);
   expect(box.sent).toHaveLength(Number(isSent));
 });
@@ -138,7 +140,7 @@ test.each<[words: string, mails: Partial<FakeDelivery>[], input: JsonObject, isS
 test('the card for an answer shows the letter, and not what that quotes', async () => {
   const { box, turn, idOf, addTask, store, vorl } = await mailingKelvo();
   const id = idOf(box.deliver({ from: KIM, subject: 'Lunch', text: 'Your car for 500 euros?\n> Soup!' }));
-  await turn(addTask({ title: 'Lunch' }))('mail_reply', { id, body: 'Yes' });
+  await turn(addTask({ title: 'Lunch' }))('mail_reply', { id, body: 'Yes, Tuesday' });
   const [card] = store.listApprovals(vorl.id, 'pending');
   expect(card?.details).toContain('\nThey wrote: Your car for 500 euros?\n');
 });
@@ -206,7 +208,7 @@ test.each([
   const { box, turn, idOf } = await mailingKelvo();
   box.deliver({ ...toFriends('Ana <ana@x.test>'), subject });
   const id = idOf(box.deliver({ from: 'Ana <ana@x.test>', subject: 'Hi' }));
-  expect(await turn('Mail Ana that Friday is fine')('mail_reply', { id, body: 'Yes' })).toMatch(end);
+  expect(await turn('Mail Ana that Friday is fine')('mail_reply', { id, body: 'Yes, Tuesday' })).toMatch(end);
 });
 
 test.each([
@@ -443,7 +445,7 @@ describe('waiting', () => {
     const { box, turn, wait, cards, idOf } = await mailingKelvo();
     await turn(`Answer ${KIM} that I come`)('mail_reply', {
       id: idOf(box.deliver({ from: KIM, subject: 'Lunch' })),
-      body: 'Yes',
+      body: 'Yes, Tuesday',
     });
     await wait();
     expect(cards()).toMatchObject([{ data: { watch: { status: 'watching' } } }]);
