@@ -379,6 +379,10 @@ test('an office document that would fetch a picture by a private code is not sen
   expect(await use('send_file', { name: 'Film.pdf', path: 'Film.pdf' })).toContain('Leave it out');
   expect(await use('send_file', { name: 'Tea.pdf', path: 'Tea.pdf' })).toContain('is in the chat now');
   expect(await use('send_file', { name: 'Run.pdf', path: 'Run.pdf' })).toContain('is in the chat now');
+  for (const content of ['See www.evil.example/445566', 'See h**ttps**://evil.example/445566'])
+    expect(await use('send_file', { name: 'Tea.pdf', content })).toContain('Leave it out');
+  const content = 'See https://tea.example/leaf.png or www.tea.example';
+  expect(await use('send_file', { name: 'Tea.pdf', content })).toContain('is in the chat now');
   for (const name of ['Page.gz', 'Both.zip', 'Two.zip', 'Gap.zip', 'Tea.xpi', 'Run.docx', 'Field.docx'])
     expect(await use('send_file', { name, path: name })).toContain('through');
   expect(await use('send_file', { name: 'Page.doc', path: 'Page.doc' })).toContain("can't make");

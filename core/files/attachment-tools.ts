@@ -30,6 +30,7 @@ import {
   reachesOut,
   sealed,
   textFile,
+  withPlainAddresses,
 } from './making/made-file.ts';
 import { COULD_RUN, isPlain, sitesToShow, tellOfProgram } from './plain-files.ts';
 import { sniffType } from './type-sniffing.ts';
@@ -140,8 +141,8 @@ function sendFile({ attachments, computerFor }: AttachmentToolOptions): Tool {
       const { text, pages, pagesRead } = await pdfText(plain.bytes, LONGEST_SEARCH, signal);
       if (pagesRead < pages || text.length > LONGEST_SEARCH)
         throw new Error('It is too long to look through.');
-      const words = text.replace(/(?<![\w@./-])www\./gi, 'https://www.');
-      return { bytes: plain.bytes, remark: '', links: [...plain.links, ...addressesFetched('', words)] };
+      const links = [...plain.links, ...addressesFetched('', withPlainAddresses(text))];
+      return { bytes: plain.bytes, remark: '', links };
     } catch (cause) {
       throw new Error('That PDF is damaged, locked or too long. Make it anew, or give send_file its words.', {
         cause,

@@ -97,7 +97,7 @@ const IS_OFFICE = /officedocument|opendocument|msword|vnd\.ms-/;
 /** Refuses a name like "plan.docx": no program would open words saved under it. */
 export async function textFile(name: string, content: string, context: ToolContext): Promise<MadeFile> {
   const ending = endingOf(name);
-  if (ending === 'pdf') return pdfFile(name, shownIn(content, context));
+  if (ending === 'pdf') return pdfFile(name, content, context);
   const type = typeByName(name);
   if (type !== UNKNOWN_TYPE && !IS_TEXT.test(type)) throw cantMake(name);
   return { bytes: utf8ToBytes(REPAIRS.get(ending)?.(content) ?? content), remark: '' };
@@ -224,6 +224,10 @@ function leadsOut(name: string, text: string): boolean {
   return /html|svg/.test(type) && (reachesOut(name, text) || LEADS_OUT.test(plain));
 }
 
+/** "https://www.tea.example" for "www.tea.example", as who shows a PDF understands it */
+export const withPlainAddresses = (text: string): string =>
+  text.replace(/(?<![\w@./-])www\./gi, 'https://www.');
+
 /** What a program may ask for by itself when it shows such a file, as for a contact's picture. */
 export function addressesFetched(type: string, text: string): string[] {
   if (type === 'text/plain') return [];
@@ -263,10 +267,13 @@ function addressesWorkedOut(type: string, text: string): string[] {
   return calls.flatMap(addressesIn);
 }
 
-async function pdfFile(name: string, markdown: string): Promise<MadeFile> {
+async function pdfFile(name: string, markdown: string, context: ToolContext): Promise<MadeFile> {
   if (!markdown.trim()) throw new Error('A PDF needs something to say.');
   const { writePdf } = await import('./pdf-writer.ts');
-  const { bytes, lacking } = await writePdf(splitExtension(name).stem, markdown);
+  const { bytes, lacking, text } = await writePdf(splitExtension(name).stem, shownIn(markdown, context));
+  // Those who show it make links of the addresses in its text, also of one that stood there in pieces.
+  const links = withPlainAddresses(text);
+  if (shownIn(links, context) !== links) throw new Error(leadsAway());
   const shown = lacking.slice(0, 30).join(' ');
   return { bytes, remark: shown && ` The PDF's font lacks these characters, which show as boxes: ${shown}` };
 }

@@ -26,18 +26,19 @@ type BlockOf<Kind> = Extract<Block, { kind: Kind }>;
 export async function writePdf(
   title: string,
   markdown: string,
-): Promise<{ bytes: Uint8Array; lacking: string[] }> {
+): Promise<{ bytes: Uint8Array; lacking: string[]; text: string }> {
   const { pdf, fontFile } = await newPdf(title);
   const pages = new Pages(pdf, fontFile);
   await pages.blocks(parseMarkdown(markdown), PAGE.left);
   pdf.end();
   const chunks: Uint8Array<ArrayBuffer>[] = [];
   for await (const chunk of pdf) chunks.push(chunk as Uint8Array<ArrayBuffer>);
-  return { bytes: await new Blob(chunks).bytes(), lacking: [...pages.lacking] };
+  return { bytes: await new Blob(chunks).bytes(), lacking: [...pages.lacking], text: pages.texts.join('\n') };
 }
 
 class Pages {
   readonly lacking = new Set<string>();
+  readonly texts: string[] = [];
   readonly #pdf: PDFKit.PDFDocument;
   #y = PAGE.top;
   #restedAt = performance.now();
@@ -172,6 +173,7 @@ class Pages {
   }
 
   #lines(nodes: Inline[], style: Style, room: number): Line[] {
+    this.texts.push(inlineText(nodes));
     return linesOf(nodes, style, room, (text, itsStyle) => this.#use(itsStyle).widthOfString(text));
   }
 
