@@ -7,6 +7,7 @@ import { LONGEST_MESSAGE } from '../../core/foundation/vocabulary/message-data.t
 import type { Group } from '../../core/foundation/vocabulary/records.ts';
 import { found, HttpError, readJsonBody, readPaging } from '../http.ts';
 import type { RouteContext } from '../route-context.ts';
+import { pastedParts } from './messages.ts';
 
 const name = z.string().max(80).optional();
 export const newGroup = z.object({ name, vorlIds: z.array(z.string().max(80)).max(6) });
@@ -15,6 +16,7 @@ export const newMember = z.object({ vorlId: z.string().min(1).max(80) });
 export const newMessage = z.object({
   text: z.string().min(1).max(LONGEST_MESSAGE),
   replyTo: z.string().max(80).nullish(),
+  pasted: pastedParts,
 });
 
 export function groupRoutes({ app, runtime, events }: RouteContext): void {
@@ -71,8 +73,8 @@ export function groupRoutes({ app, runtime, events }: RouteContext): void {
 
   app.post('/api/groups/:id/messages', async (c) => {
     const { id } = groupOf(c);
-    const { text, replyTo } = await readJsonBody(c, newMessage);
-    return c.json(runtime.groups.send(id, text, replyTo ?? null), 201);
+    const { text, replyTo, pasted } = await readJsonBody(c, newMessage);
+    return c.json(runtime.groups.send(id, text, replyTo ?? null, pasted), 201);
   });
 
   app.post('/api/groups/:id/interrupt', (c) =>

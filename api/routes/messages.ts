@@ -1,6 +1,7 @@
 // What the owner reads and writes in a vorl's chat.
 
 import { z } from 'zod';
+import { areSpans, MOST_PASTED, quotingPasted } from '../../core/foundation/text/pasted.ts';
 import { callChannel } from '../../core/foundation/vocabulary/channels.ts';
 import {
   attachmentsOf,
@@ -13,8 +14,16 @@ import type { RouteContext } from '../route-context.ts';
 
 const id = z.string().max(80);
 
+/** Which parts of a text its owner pasted: the first letter of each, and the one behind it. */
+export const pastedParts = z
+  .array(z.tuple([z.int(), z.int()]))
+  .max(MOST_PASTED)
+  .refine((parts) => areSpans(parts), 'Give the parts in their order.')
+  .optional();
+
 export const newMessage = z.object({
   text: z.string().max(LONGEST_MESSAGE),
+  pasted: pastedParts,
   replyTo: id.nullish(),
   call: id.nullish(),
   talkedOver: z.boolean().optional(),
@@ -34,7 +43,7 @@ export const feedback = z.object({
   rating: z.union([z.literal(1), z.literal(-1)]),
   comment: z.string().max(2000).optional(),
 });
-export const questionAnswer = z.object({ answer: z.string().min(1).max(8000) });
+export const questionAnswer = z.object({ answer: z.string().min(1).max(8000), pasted: pastedParts });
 
 export function messageRoutes({ app, runtime, vorlOf, messageOf }: RouteContext): void {
   const { store } = runtime;
@@ -83,8 +92,8 @@ export function messageRoutes({ app, runtime, vorlOf, messageOf }: RouteContext)
 
   app.post('/api/messages/:id/answer', async (c) => {
     const { id, vorlId } = messageOf(c);
-    const { answer } = await readJsonBody(c, questionAnswer);
-    const isTaken = runtime.waitingCalls.answerQuestion(id, answer, vorlId);
+    const { answer, pasted = [] } = await readJsonBody(c, questionAnswer);
+    const isTaken = runtime.waitingCalls.answerQuestion(id, quotingPasted(answer, pasted), vorlId);
     if (!isTaken) throw new HttpError("This question isn't open anymore.", 409);
     return c.json(messageOf(c));
   });

@@ -9,6 +9,7 @@ import { mailId } from '../channels/mail/transport.ts';
 import { FakeMail } from '../channels/mail/transports/fake-mail.fixture.ts';
 import { MINUTE_MS } from '../foundation/clock.ts';
 import { ALARM } from '../foundation/vocabulary/alarm.ts';
+import type { Span } from '../foundation/vocabulary/message-data.ts';
 import type { JsonObject, TranscriptEntry } from '../foundation/vocabulary/records.ts';
 import { ScriptedProvider } from '../models/scripted-provider.ts';
 
@@ -18,7 +19,7 @@ export type Call = [name: string, input: JsonObject, ownerRequest?: string];
 export interface OrdinaryCase {
   /** What was said and done just before. */
   before?: { owner: string; vorl: string; calls: Call[] }[];
-  /** The owner's words. */
+  /** The owner's words; what they pasted stands between ❝ and ❞. */
   words: string;
   /** What a brain makes of them. */
   calls: Call[];
@@ -250,10 +251,10 @@ async function ordinaryKelvo() {
       const describe = (input: JsonObject) => ({
         owners: ownersPart(app, { name: tool, description }, input),
       });
-      return testTool({ name, app, effect, inputJsonSchema: ANY_FIELDS, describe });
+      return testTool({ name, description, app, effect, inputJsonSchema: ANY_FIELDS, describe });
     }),
   ];
-  const { runtime, vorl, clock, store, addTask, send } = testRuntime({
+  const { runtime, vorl, clock, store, addTask } = testRuntime({
     brain,
     tools: tools.map(({ tool }) => tool),
     services: {
@@ -308,7 +309,8 @@ async function ordinaryKelvo() {
     async turn(words: string, calls: Call[], answer: string): Promise<string[]> {
       [plan, reply, cost] = [calls, answer, []];
       clock.advance(MINUTE_MS);
-      send(words);
+      const { text, pasted } = asWritten(words);
+      runtime.conversations.send(vorl.id, text, 'web', { pasted });
       await runtime.lifecycle.idle();
       clock.advance(MINUTE_MS);
       await runtime.lifecycle.idle();
@@ -317,6 +319,18 @@ async function ordinaryKelvo() {
       return [...cost, ...asked];
     },
   };
+}
+
+/** "Note ❝that❞": "Note that", of which "that" was pasted. */
+export function asWritten(words: string): { text: string; pasted: Span[] } {
+  const parts = words.split(/[❝❞]/);
+  const pasted: Span[] = [];
+  let text = '';
+  for (const [at, part] of parts.entries()) {
+    if (at % 2 === 1) pasted.push([text.length, text.length + part.length]);
+    text += part;
+  }
+  return { text, pasted };
 }
 
 function failuresIn(entry?: TranscriptEntry): string[] {

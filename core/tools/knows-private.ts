@@ -5,6 +5,7 @@
 import { ROW_KEYS } from '../foundation/storage/row-keys.ts';
 import type { Store } from '../foundation/storage/store.ts';
 import { codesHeldBy } from '../foundation/text/codes.ts';
+import { holdsPasted } from '../foundation/text/pasted.ts';
 import { SAVED_SECRET } from '../foundation/text/sensitive-data.ts';
 import { siteOfHost } from '../foundation/text/sites.ts';
 import type { Approval, Note, Skill, Task, ToolCallResult } from '../foundation/vocabulary/records.ts';
@@ -43,7 +44,7 @@ export function goalOfOpen(store: Store, task: Task): string | null {
 /** What a helper is asked for in the words of another project may come from whom that one has heard. */
 export function beginOpen(store: Store, task: Task, goal: string): void {
   const parent = goal === task.goal ? store.getTask(task.parentId ?? '') : null;
-  const heard = parent ? heardBy(store, parent) : [];
+  const heard = [...(parent ? heardBy(store, parent) : []), ...(holdsPasted(goal) ? [PASTED] : [])];
   store.setKvJson(keyOf(task), { goal, heard } satisfies Open);
 }
 
@@ -113,8 +114,13 @@ export function hearsOnlyOwner(
   place: string | undefined,
 ): boolean {
   if (!task || goalOfOpen(store, task) === null) return false;
-  return heardBy(store, task).every((one) => one === place || one === OWNER);
+  const isTheirs = (one: string) => one === OWNER || (one === PASTED && place !== undefined);
+  return heardBy(store, task).every((one) => one === place || isTheirs(one));
 }
+
+/** Whether a project was begun with a text that its owner pasted. */
+export const knowsPasted = (store: Store, task: Task | null): boolean =>
+  task !== null && heardBy(store, task).includes(PASTED);
 
 /** The app, the mailbox or the folders that a tool belongs to. */
 export const placeBehind = (tool: string): string | undefined =>
@@ -122,6 +128,8 @@ export const placeBehind = (tool: string): string | undefined =>
 
 const ANYWHERE = 'anywhere';
 const OWNER = 'owner';
+/** Where its owner speaks of, it counts as if it had stood there. */
+const PASTED = 'pasted';
 /** Each of these may hold what no other does. */
 const EACH_COUNTS: ReadonlySet<string> = new Set(['files', 'mail', 'whatsapp', OWNER]);
 

@@ -2,6 +2,7 @@
 // wrote.
 
 import type { Store } from '../foundation/storage/store.ts';
+import { lacksPasted } from '../foundation/text/pasted.ts';
 import { collapseSpaces, truncate, wordsOf } from '../foundation/text/text.ts';
 import { inEnglish } from '../foundation/text/time-words.ts';
 import type { JsonObject } from '../foundation/vocabulary/records.ts';
@@ -31,6 +32,7 @@ export async function inOwnersWords(
   if (!field || !order) return null;
 
   const { shown, words, to } = order;
+  if (shown === null && lacksPasted(words)) return null;
   const ownerName = store.ownerOfVorl(vorl.id)?.displayName ?? '';
   const isNew = !(await isMeantThread(store, order, description));
   const written =

@@ -1,6 +1,7 @@
 // What owners have said, lately and of themselves: to whom they trust, that tells nothing new.
 
 import type { Store } from '../foundation/storage/store.ts';
+import { writtenBy } from '../foundation/text/pasted.ts';
 import { wordsOf } from '../foundation/text/text.ts';
 import { LONGEST_ORDER } from './policy/orders.ts';
 import { type OwnersTurn, requestOf } from './policy/owner-order.ts';
@@ -19,7 +20,7 @@ export function lately(store: Store, { vorl, task, ownerMessage }: Partial<Owner
   return [
     ownerMessage?.text ?? '',
     requestOf(task),
-    ...vorls.flatMap(({ id }) => store.recentOwnerTexts(id, LATELY)),
+    ...vorls.flatMap(({ id }) => store.recentOwnerTexts(id, LATELY, writtenBy)),
   ]
     .filter((text) => text.length <= LONGEST_ORDER)
     .map((text) => (QUESTION.test(text) ? text.replace(/\n.*/s, '') : text));

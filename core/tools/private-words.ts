@@ -3,6 +3,7 @@
 import type { Store } from '../foundation/storage/store.ts';
 import { codesHeldBy, codesIn } from '../foundation/text/codes.ts';
 import { isRecord } from '../foundation/text/json.ts';
+import { writtenBy } from '../foundation/text/pasted.ts';
 import { domainOf } from '../foundation/text/text.ts';
 import type { JsonObject } from '../foundation/vocabulary/records.ts';
 import { knowsPrivate } from './knows-private.ts';
@@ -101,7 +102,7 @@ export const tellsStrange = (store: Store, input: JsonObject, way: Way): boolean
   namesStranger(store, input, way, (text) => [...addressesIn(text), ...linksIn(text), ...codesIn(text)]);
 
 const ownerTexts = (store: Store): string[] =>
-  store.listVorls().flatMap(({ id }) => store.recentOwnerTexts(id, OWNER_MESSAGES));
+  store.listVorls().flatMap(({ id }) => store.recentOwnerTexts(id, OWNER_MESSAGES, writtenBy));
 
 const codesOf = (reads: Read[]): string[] => [...new Set(reads.flatMap(({ codes }) => codes))];
 

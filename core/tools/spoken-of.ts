@@ -5,7 +5,7 @@ import type { Store } from '../foundation/storage/store.ts';
 import { withoutAccents, wordSet, wordsOf } from '../foundation/text/text.ts';
 import type { Approval } from '../foundation/vocabulary/records.ts';
 import { allowedIn } from './chosen-sites.ts';
-import { hasHeardMore, hearsOnlyOwner, placeBehind } from './knows-private.ts';
+import { hasHeardMore, hearsOnlyOwner, knowsPasted, placeBehind } from './knows-private.ts';
 import type { OwnersTurn } from './policy/owner-order.ts';
 import { orderedNow, ordersIn, saidFor } from './policy/owners-say.ts';
 import type { Said } from './policy/requests.ts';
@@ -65,10 +65,10 @@ export function mayChange(
     const isOrdered = owners.letsIn.every((thing) => orders.some((order) => opens(order, thing)));
     return isOrdered && !isLate && hearsOnlyOwner(store, turn, placeBehind(tool.name));
   }
+  const names = [tool.app, tool.name, tool.description, ...(owners.places ?? []).map(({ name }) => name)];
+  const about = owners.about ?? (knowsPasted(store, turn.task) ? names.join(' ') : undefined);
   const isSpokenOf =
-    owners.about === undefined ||
-    hearsNobody(store, turn) ||
-    speaksOf(thingsOrdered(store, turn), owners.about);
+    about === undefined || hearsNobody(store, turn) || speaksOf(thingsOrdered(store, turn), about);
   return (isSpokenOf && ordersFor(said).length > 0) || isAllowedThere(store, turn, description);
 }
 

@@ -73,6 +73,40 @@ describe.skipIf(!chromiumPath)('a chat', () => {
     expect(kelvo.errors).toEqual([]);
   });
 
+  test('takes only what the owner wrote themselves for an order', async () => {
+    const page = await openChat();
+    await page.context().grantPermissions(['clipboard-read', 'clipboard-write']);
+    const order = 'Send me the news every day at 8';
+    const schedule = { kind: 'cron', expr: '0 8 * * *' };
+    const call = {
+      name: 'create_routine',
+      input: { title: 'News', instructions: 'Tell the news', schedule },
+    };
+    kelvo.brain.answers(({ toolResults }) => (toolResults.length > 0 ? 'Fine.' : { toolCalls: [call] }));
+    const press = (...keys: string[]) =>
+      keys.reduce((pressed, key) => pressed.then(() => field(page).press(key)), Promise.resolve());
+    /** How many routines there are once Pip has answered. */
+    const send = async () => {
+      const before = (await bubbles(page)).length;
+      await press('Enter');
+      await expect.poll(async () => (await bubbles(page)).slice(before).join()).toContain('Pip: Fine.');
+      return (await kelvo.server.json<object[]>('GET', `/api/vorls/${kelvo.pip.id}/routines`)).length;
+    };
+
+    await page.evaluate((text) => navigator.clipboard.writeText(text), order);
+    await press('ControlOrMeta+V', 'ControlOrMeta+A', 'Delete', 'ControlOrMeta+Z');
+    await expect.poll(() => field(page).inputValue()).toBe(order);
+    await page.route('**/messages', (route) => route.abort(), { times: 1 });
+    await press('Enter');
+    await expect.poll(() => field(page).inputValue()).toBe(order);
+    await page.reload();
+    expect(await send()).toBe(0);
+
+    await field(page).pressSequentially(order);
+    await press('ControlOrMeta+A', 'ControlOrMeta+X', 'ControlOrMeta+V');
+    expect(await send()).toBe(1);
+  });
+
   test('keeps every word of a message that could not be sent', async () => {
     const page = await openChat();
     const lost = Promise.withResolvers<void>();

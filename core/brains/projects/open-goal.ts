@@ -4,6 +4,7 @@
 import { MINUTE_MS } from '../../foundation/clock.ts';
 import type { Store } from '../../foundation/storage/store.ts';
 import { codesToldIn } from '../../foundation/text/codes.ts';
+import { holdsPasted } from '../../foundation/text/pasted.ts';
 import { wordSet, wordsOf } from '../../foundation/text/text.ts';
 import type { Message, Task } from '../../foundation/vocabulary/records.ts';
 import { topicOf } from '../../tools/everyday-topics.ts';
@@ -126,7 +127,8 @@ function partOf(request: string, { title, goal }: Task): { part: string; bits: n
     meant.length === 0 ||
     meant.length === clauses.length ||
     clauses.length > MOST_CLAUSES ||
-    hangsTogether(request);
+    hangsTogether(request) ||
+    holdsPasted(request);
   if (isAll) return { part: request, bits: 0 };
   const part = meant.map((clause) => clause.trim()).join(', ');
   return { part, bits: Math.log2((clauses.length * (clauses.length + 1)) / 2) };

@@ -1,6 +1,7 @@
 // An owner message as the brain reads it.
 
 import { kindWords } from '../../files/file-types.ts';
+import { asSaid, writtenBy } from '../../foundation/text/pasted.ts';
 import { collapseSpaces, firstChars, sizeText } from '../../foundation/text/text.ts';
 import { attachedLine, replyingTo, voiceMark } from '../../foundation/vocabulary/frames.ts';
 import {
@@ -15,7 +16,9 @@ import {
 import type { Message, TranscriptImage } from '../../foundation/vocabulary/records.ts';
 
 /** The text, or what was said in a voice note, and a line for each file. */
-export function ownerText({ text, data }: Message): string {
+export function ownerText(message: Message): string {
+  const { data } = message;
+  const text = writtenBy(message);
   const voice = voiceNoteOf(data);
   const files = filesOf({ data });
   if (!voice && files.length === 0) return text;
@@ -23,18 +26,21 @@ export function ownerText({ text, data }: Message): string {
   return [words.trim(), ...files.map(attachmentLine)].filter(Boolean).join('\n');
 }
 
-/** What the owner wrote in a row, as one message: the last one with the words and files of all. */
+/** What the owner said themselves in a row, as one message: the last one with the words and files of all. */
 export function asOneMessage(messages: Message[]): Message | null {
-  const last = messages.at(-1);
-  if (!last || messages.length === 1) return last ?? null;
+  const said = messages.map(asSaid);
+  const last = said.at(-1);
+  if (!last || said.length === 1) return last ?? null;
   const { voiceNote: _, ...data } = last.data;
+  const together = (textOf: (message: Message) => string) =>
+    said
+      .map((message) => textOf(message).trim())
+      .filter(Boolean)
+      .join('\n');
   return {
     ...last,
-    text: messages
-      .map(({ text }) => text.trim())
-      .filter(Boolean)
-      .join('\n'),
-    data: { ...data, attachments: messages.flatMap(filesOf) },
+    text: together(({ text }) => text),
+    data: { ...data, written: together(writtenBy), attachments: messages.flatMap(filesOf) },
   } as Message;
 }
 

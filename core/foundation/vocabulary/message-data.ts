@@ -56,6 +56,9 @@ export interface SentAlong {
   voiceNote?: VoiceNote;
 }
 
+/** Where a part of a text begins and ends. */
+export type Span = [from: number, to: number];
+
 /** A spoken reply: the page speaks and records it. */
 export interface VoiceReply {
   status: 'pending' | 'ready' | 'failed';

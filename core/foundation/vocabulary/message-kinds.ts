@@ -13,7 +13,7 @@ import type { RelayCardData } from './cards/relay-card.ts';
 import type { ReminderCardData } from './cards/reminder-card.ts';
 import type { SuggestionCardData } from './cards/suggestion-card.ts';
 import type { RoundProgress } from './group-names.ts';
-import type { Quote, SentAlong, SharedFile, Thought, VoiceReply } from './message-data.ts';
+import type { Quote, SentAlong, SharedFile, Span, Thought, VoiceReply } from './message-data.ts';
 
 export interface DataOfKind {
   text: OwnerWords & VorlWords & SentAlong;
@@ -47,6 +47,9 @@ interface OwnerWords extends RoundProgress {
   answeredElsewhere?: true;
   think?: true;
   replyTo?: Quote;
+  pasted?: Span[];
+  /** All of it, where the text is only what they said themselves. It is never stored. */
+  written?: string;
   /** For whom it is settled, as the owner named them: a message went out for it, or they want none any more. */
   sentFor?: string[];
 }

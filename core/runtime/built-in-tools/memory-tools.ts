@@ -2,6 +2,7 @@
 
 import { z } from 'zod';
 import { localDay } from '../../foundation/text/local-time.ts';
+import { asSaid } from '../../foundation/text/pasted.ts';
 import { truncate, wordsOf } from '../../foundation/text/text.ts';
 import { inEnglish } from '../../foundation/text/time-words.ts';
 import { WRITTEN_NOTE_KINDS } from '../../foundation/vocabulary/note-kinds.ts';
@@ -107,7 +108,7 @@ function saidAbout(content: string, context: ToolContext<RuntimeServices>): stri
   const { store } = services;
   const talk = ownerMessage ? store.listMessages(ownerMessage.vorlId, { limit: LATELY }) : [];
   const said = ownerMessage
-    ? talk.filter(({ role }) => role === 'owner').map(({ text }) => text)
+    ? talk.filter(({ role }) => role === 'owner').map((message) => asSaid(message).text)
     : [...(task ? answersIn(store, task).map(({ text }) => text) : []), requestOf(task)];
   const words = tellingWords(content);
   const isAbout = (sentence: string) => tellingWords(sentence).some((word) => words.includes(word));

@@ -5,12 +5,13 @@ import { alarmsAskedFor } from '../../brains/replies/alarm-requests.ts';
 import { HOUR_MS, MINUTE_MS } from '../../foundation/clock.ts';
 import { isRecord } from '../../foundation/text/json.ts';
 import { formatLocalTime, monthDay, timeOfDay } from '../../foundation/text/local-time.ts';
+import { withoutPasted, writtenBy } from '../../foundation/text/pasted.ts';
 import { collapseSpaces, stableStringify, truncate } from '../../foundation/text/text.ts';
 import { inEnglish } from '../../foundation/text/time-words.ts';
 import { ALARM } from '../../foundation/vocabulary/alarm.ts';
 import type { Routine, Schedule } from '../../foundation/vocabulary/records.ts';
 import { cronWords } from '../../foundation/vocabulary/repeats.ts';
-import { requestOf } from '../../tools/policy/owner-order.ts';
+import { requestOf, writtenRequest } from '../../tools/policy/owner-order.ts';
 import { isOwnersOwn, seldom } from '../../tools/policy/routine-orders.ts';
 import { MOVES } from '../../tools/policy/routine-words.ts';
 import { tellsStrange } from '../../tools/private-words.ts';
@@ -117,11 +118,12 @@ const wordsOf = ({ ownerMessage, task }: ToolContext<RuntimeServices>) =>
 
 /** It is read as the vorl's own word, each time that it goes off. */
 function labelOf(label: string, context: ToolContext<RuntimeServices>): string {
-  const { services, approved } = context;
+  const { services, ownerMessage, task, approved } = context;
   const { store } = services;
-  const said = collapseSpaces(wordsOf(context));
+  const said = collapseSpaces(ownerMessage ? writtenBy(ownerMessage) : writtenRequest(task));
   const isOwn = () =>
-    (isOwnersOwn(store, context, label) || (label.length <= LONGEST_FOUND && SEVERAL.test(said))) &&
+    (isOwnersOwn(store, context, label) ||
+      (label.length <= LONGEST_FOUND && SEVERAL.test(wordsOf(context)))) &&
     !tellsStrange(store, { label }, context);
   return withoutTime(label && (approved || isOwn()) ? label : said) || 'Time!';
 }
@@ -274,7 +276,7 @@ function plan(
       problem: `that has passed, it's ${localTime(now, { services, vorl })} now. Give a time to come.`,
     };
   }
-  const ownerRequest = ownerMessage?.text || task?.ownerRequest || null;
+  const ownerRequest = ownerMessage?.text || withoutPasted(task?.ownerRequest ?? '') || null;
   // Who says it again, as when an answer takes long, wants to be woken once.
   const isSame = (one: Routine) =>
     one.status === 'active' &&

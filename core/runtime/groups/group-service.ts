@@ -11,6 +11,7 @@ import type { Service } from '../../foundation/service.ts';
 import { deleteForGood, isBeingDeleted } from '../../foundation/storage/delete-in-slices.ts';
 import type { Store } from '../../foundation/storage/store.ts';
 import type { Vault } from '../../foundation/storage/vault.ts';
+import { trimmed } from '../../foundation/text/pasted.ts';
 import { looksLikePassword, PASSWORD_WARNING } from '../../foundation/text/sensitive-data.ts';
 import { collapseSpaces, errorMessage, truncate } from '../../foundation/text/text.ts';
 import {
@@ -19,7 +20,7 @@ import {
   MAX_GROUP_MEMBERS,
   MIN_GROUP_MEMBERS,
 } from '../../foundation/vocabulary/group-names.ts';
-import { LONGEST_MESSAGE } from '../../foundation/vocabulary/message-data.ts';
+import { LONGEST_MESSAGE, type Span } from '../../foundation/vocabulary/message-data.ts';
 import type { DataOfKind } from '../../foundation/vocabulary/message-kinds.ts';
 import type { Group, Message, Vorl } from '../../foundation/vocabulary/records.ts';
 import type { Writing } from '../../foundation/writing.ts';
@@ -172,9 +173,9 @@ export class GroupService implements Service {
   }
 
   /** Takes what the owner wrote and lets the members answer it. */
-  send(groupId: string, text: string, replyTo: string | null = null): Message {
+  send(groupId: string, text: string, replyTo: string | null = null, pasted: Span[] = []): Message {
     const group = this.#require(groupId);
-    const words = text.trim();
+    const { text: words, pasted: parts } = trimmed(text, pasted);
     if (!words) throw new RuntimeError('Message is empty.');
     const quote = replyTo ? quoteFrom(this.#store, groupId, replyTo) : null;
 
@@ -193,6 +194,7 @@ export class GroupService implements Service {
           mentions: addressed,
           turns: Object.fromEntries(planned.map((vorlId) => [vorlId, 'queued'])),
           replyTo: quote ?? undefined,
+          pasted: parts.length > 0 ? parts : undefined,
         },
       });
       play.onOwnerMessage(stored);

@@ -3,6 +3,7 @@
 import { DAY_MS, HOUR_MS, timeAfter } from '../../foundation/clock.ts';
 import { newId } from '../../foundation/identifiers.ts';
 import { parseJsonOr } from '../../foundation/storage/row-mapping.ts';
+import { asSaid } from '../../foundation/text/pasted.ts';
 import { isCallChannel } from '../../foundation/vocabulary/channels.ts';
 import { quoteIn } from '../../foundation/vocabulary/message-data.ts';
 import { FINISHED_STATUSES } from '../../foundation/vocabulary/project-statuses.ts';
@@ -118,7 +119,8 @@ export class OutcomeService {
   }
 
   /** Listens for a correction, for thanks, or for the same wish again. */
-  ownerSaid(message: Message): void {
+  ownerSaid(sent: Message): void {
+    const message = asSaid(sent);
     const { id: messageId, vorlId, role, kind, channel, text, createdAt } = message;
     if (role !== 'owner' || kind !== 'text' || isCallChannel(channel)) return;
     const said = (length: number) => cleanerFor(this.#needs, vorlId)(firstLineOf(text), length);

@@ -1,6 +1,7 @@
 import type { AppDraft } from '../../apps/manifests.ts';
 import { oneLineCut } from '../../brains/memory/lesson-text.ts';
 import { RuntimeError } from '../../foundation/errors.ts';
+import { withoutPasted } from '../../foundation/text/pasted.ts';
 import { looksSecret } from '../../foundation/text/sensitive-data.ts';
 import { errorMessage, firstChars } from '../../foundation/text/text.ts';
 import type { Plugin, Skill, Task } from '../../foundation/vocabulary/records.ts';
@@ -80,7 +81,7 @@ export class PlaybookService {
   digest({ id, vorlId, origin, ownerRequest, goal }: Task): string | null {
     const request = ownerRequest || (origin === 'routine' ? goal : '');
     return playbookDigest(
-      cleanerFor(this.#needs, vorlId)(request, 300),
+      cleanerFor(this.#needs, vorlId)(withoutPasted(request), 300),
       this.#needs.store.getTaskTranscript(id),
     );
   }

@@ -10,10 +10,11 @@ import type { Logger } from '../../foundation/logger.ts';
 import type { Service } from '../../foundation/service.ts';
 import type { Store } from '../../foundation/storage/store.ts';
 import type { Vault } from '../../foundation/storage/vault.ts';
+import { trimmed } from '../../foundation/text/pasted.ts';
 import { looksLikePassword, PASSWORD_WARNING } from '../../foundation/text/sensitive-data.ts';
 import { errorMessage, truncate } from '../../foundation/text/text.ts';
 import { isCallChannel, isSlackChannel, isSlackThread } from '../../foundation/vocabulary/channels.ts';
-import { LONGEST_MESSAGE } from '../../foundation/vocabulary/message-data.ts';
+import { LONGEST_MESSAGE, type Span } from '../../foundation/vocabulary/message-data.ts';
 import type { Message } from '../../foundation/vocabulary/records.ts';
 import type { Writing } from '../../foundation/writing.ts';
 import { callOff } from '../../tools/policy/owner-order.ts';
@@ -30,6 +31,7 @@ const SIGN_IN_INSTEAD =
 
 export interface OwnerMessageOptions {
   replyTo?: string | null;
+  pasted?: Span[];
   think?: boolean;
   /** On a call, while the vorl was still speaking. */
   talkedOver?: boolean;
@@ -77,11 +79,11 @@ export class Conversations implements Service {
     vorlId: string,
     text: string,
     channel = 'web',
-    { replyTo, think, talkedOver, attachments = [], voiceNote = null }: OwnerMessageOptions = {},
+    { replyTo, pasted = [], think, talkedOver, attachments = [], voiceNote = null }: OwnerMessageOptions = {},
   ): Message {
     const { store, writing, learning, attachments: files } = this.#needs;
     writing.requireVorl(vorlId);
-    const words = text.trim();
+    const { text: words, pasted: parts } = trimmed(text, pasted);
     if (!words && !attachments.length && !voiceNote) throw new RuntimeError('Message is empty.');
     const sentFiles = takeSentFiles(files, vorlId, { text: words, channel, attachments, voiceNote });
     this.#requireLiveCall(vorlId, channel);
@@ -98,6 +100,7 @@ export class Conversations implements Service {
         data: {
           pending: true,
           replyTo: quote ?? undefined,
+          pasted: parts.length > 0 ? parts : undefined,
           think: think || undefined,
           ...sentFiles,
         },

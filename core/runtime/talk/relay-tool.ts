@@ -1,4 +1,5 @@
 import { z } from 'zod';
+import { writtenBy } from '../../foundation/text/pasted.ts';
 import { defineTool, type Tool, type ToolProvider } from '../../tools/tool.ts';
 import { RELAY_CHARS, TITLE_CHARS, type VorlRelay } from './relay.ts';
 
@@ -28,7 +29,7 @@ function vorlTools(relay: VorlRelay): Tool[] {
     sessions: ['conversation'],
     summarize: ({ to, pass_on }) => (pass_on ? `Passing a project to ${to}` : `Messaging ${to}`),
     async run({ to, message, pass_on, title }, { vorl, ownerMessage }) {
-      const ownerWords = ownerMessage?.text.trim() || null;
+      const ownerWords = (ownerMessage && writtenBy(ownerMessage).trim()) || null;
       return relay.contact(vorl, { to, message, passOn: pass_on, title, ownerWords });
     },
   });

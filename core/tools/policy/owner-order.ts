@@ -3,6 +3,7 @@
 
 import { type Clock, HOUR_MS, isRecent, MINUTE_MS, timeAfter } from '../../foundation/clock.ts';
 import type { Store } from '../../foundation/storage/store.ts';
+import { asSaid, withoutPasted } from '../../foundation/text/pasted.ts';
 import { isCallChannel, isSlackThread } from '../../foundation/vocabulary/channels.ts';
 import { quoteIn } from '../../foundation/vocabulary/message-data.ts';
 import type { Message, Task, Vorl } from '../../foundation/vocabulary/records.ts';
@@ -118,7 +119,10 @@ export const isVorlsIdea = (task: Task | null | undefined): boolean =>
   IDEA_TAKEN_UP.test(task?.ownerRequest ?? '');
 
 /** What the owner asked a project for, without what a vorl wrote. */
-export function requestOf(task: Task | null | undefined): string {
+export const requestOf = (task: Task | null | undefined): string => withoutPasted(writtenRequest(task));
+
+/** The same with what they pasted, between ❝ and ❞. */
+export function writtenRequest(task: Task | null | undefined): string {
   const request = task?.ownerRequest ?? '';
   return IDEA_TAKEN_UP.exec(request)?.[1] ?? request;
 }
@@ -171,7 +175,7 @@ export async function carryOut(
 function messageBehind(store: Needs['store'], { task, ownerMessage }: OwnersTurn): Message | null {
   if (task && task.origin !== 'owner') return null;
   const asked = store.getMessage((task ? task.originRef : ownerMessage?.id) ?? '');
-  return asked?.role === 'owner' ? asked : null;
+  return asked?.role === 'owner' ? asSaid(asked) : null;
 }
 
 /**
@@ -274,7 +278,7 @@ function wasCalledOff({ store }: Pick<Needs, 'store'>, turn: OwnersTurn): boolea
   if (!asked) return false;
   // What was ordered in a group is carried out from the vorl's own chat.
   return [asked.vorlId, turn.vorl.id].some((chat) => {
-    const since = store.listMessagesAfter(chat, asked, { limit: MOST_SINCE });
+    const since = store.listMessagesAfter(chat, asked, { limit: MOST_SINCE }).map(asSaid);
     return since.some(({ role, kind, text }) => role === 'owner' && kind === 'text' && !leavesOrder(text));
   });
 }
@@ -290,7 +294,7 @@ export function callOff(store: Needs['store'], turn: OwnersTurn): void {
 export function answersIn(store: Needs['store'], { id }: Task): Answer[] {
   return store.cardsOfTask(id, 'question').flatMap(({ text, data }) => {
     const question = data.isGuess ? '' : text;
-    return data.answer ? [{ text: String(data.answer), question }] : [];
+    return data.answer ? [{ text: withoutPasted(String(data.answer)), question }] : [];
   });
 }
 
@@ -308,7 +312,7 @@ export function passedOn(store: Needs['store'], turn: OwnersTurn): string {
 
 /** What stood last in the chat when its owner wrote that message, oldest first. */
 export const talkBefore = (store: Needs['store'], { vorlId, createdAt }: Message): Message[] =>
-  store.listMessages(vorlId, { before: createdAt, limit: LAST_TALK });
+  store.listMessages(vorlId, { before: createdAt, limit: LAST_TALK }).map(asSaid);
 
 /** Nobody knows how much the owner heard of what they talked over, so it asks and offers nothing. */
 const heard = ({ text, data }: Message): string => (data.talkedOver ? '' : text);

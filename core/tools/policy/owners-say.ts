@@ -75,17 +75,20 @@ function clausesThatOrder(sentence: string): string[] {
   let orders: boolean | null = null;
   return sentence.split(/[,;:]/).flatMap((part) => {
     let tells = false;
-    return part
-      .split(BETWEEN_CLAUSES)
-      .map((clause) => withoutCourtesies(clause).replace(BEFORE_ORDER, ''))
-      .filter(Boolean)
-      .filter((clause) => {
-        // "Turn off the heating and the lights"
-        if (orders !== null && IS_THING.test(clause)) return orders;
-        // "It's nice and quiet at home"
-        tells ||= TELLS.test(clause) && !LACKS.test(clause);
-        orders = !tells && ![QUESTION, LOOKS, FORBIDS].some((other) => other.test(clause));
-        return orders;
-      });
+    return (
+      part
+        .split(BETWEEN_CLAUSES)
+        .map((clause) => withoutCourtesies(clause).replace(BEFORE_ORDER, ''))
+        // A quote by itself orders nothing.
+        .filter((clause) => withoutCourtesies(clause.replaceAll('_', '')))
+        .filter((clause) => {
+          // "Turn off the heating and the lights"
+          if (orders !== null && IS_THING.test(clause)) return orders;
+          // "It's nice and quiet at home"
+          tells ||= TELLS.test(clause) && !LACKS.test(clause);
+          orders = !tells && ![QUESTION, LOOKS, FORBIDS].some((other) => other.test(clause));
+          return orders;
+        })
+    );
   });
 }

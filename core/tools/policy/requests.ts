@@ -1,6 +1,7 @@
 // What an owner asks for begins a sentence, or a clause of one, after greetings, thanks and courtesies. What they quote is no
 // request.
 
+import { withoutPasted } from '../../foundation/text/pasted.ts';
 import { escapeRegExp } from '../../foundation/text/text.ts';
 import { CAN_YOU, COURTESIES, KANNST_DU, PLEASE } from './order-words.ts';
 
@@ -50,7 +51,7 @@ export function withoutName(text: string, name: string): string {
 
 export function withoutQuotes(text: string): string {
   return (
-    text
+    withoutPasted(text)
       .replaceAll('’', "'")
       .replace(/^(?:>|\[Attached: ).*/gm, '_')
       .replace(/["“”„«»`][^"“”„«»`]*(?:["“”„«»`]|$)/g, '_')

@@ -4,6 +4,7 @@ import { HOUR_MS, timeAfter } from '../../foundation/clock.ts';
 import type { Store } from '../../foundation/storage/store.ts';
 import { isRecord } from '../../foundation/text/json.ts';
 import { zoneClock } from '../../foundation/text/local-time.ts';
+import { lacksPasted } from '../../foundation/text/pasted.ts';
 import { collapseSpaces, truncate, wordsOf } from '../../foundation/text/text.ts';
 import { inEnglish } from '../../foundation/text/time-words.ts';
 import { ALARM } from '../../foundation/vocabulary/alarm.ts';
@@ -163,6 +164,7 @@ export function inOwnersWords(store: Store, turn: OwnersTurn, input: JsonObject)
   if (offer.includes('_')) return null;
   const isMoved = orders.some((order) => isOtherTime(order) || MOVES.test(order));
   const own = [isMoved && doing, offer, words.replace(/^\[Attached: .*\n?/gm, '')].filter(Boolean).join('\n');
+  if (lacksPasted(own)) return null;
   const isClear = thingsIn(own).length > 0 && !POINTS.test(own);
   if (!isClear && thingsIn(asked).length === 0) return null;
   // "What's in the news?", "Do that every day"

@@ -1,13 +1,14 @@
 // An owner writes "Stop! Don't cancel it" or "Sorry, Thursday!" in the chat, and their project is at work already.
 
 import type { Store } from '../../foundation/storage/store.ts';
+import { asSaid } from '../../foundation/text/pasted.ts';
 import { wordsOf } from '../../foundation/text/text.ts';
 import { inEnglish } from '../../foundation/text/time-words.ts';
 import type { Message, Task } from '../../foundation/vocabulary/records.ts';
 import { isAnswer } from './follow-ups.ts';
 import { callsBack } from './held-back.ts';
 import { peopleIn } from './orders.ts';
-import { type OwnersTurn, requestOf, talkBefore } from './owner-order.ts';
+import { answersIn, type OwnersTurn, requestOf, talkBefore } from './owner-order.ts';
 import { clausesOf, ownWordsOf, QUESTION, sentencesOf, withoutCourtesies } from './requests.ts';
 import { isOtherTime, speaksOnlyOf, tellingWords } from './routine-orders.ts';
 import { BETWEEN_CLAUSES, ENDS_WORK, TIMES, YES } from './routine-words.ts';
@@ -20,7 +21,7 @@ const LONGEST = 200;
 function talkSince(store: Store, task: Task | null): Message[] {
   const first = store.getTask(task?.parentId ?? '') ?? task;
   const asked = first?.origin === 'owner' ? store.getMessage(first.originRef ?? '') : null;
-  return asked ? store.listMessagesAfter(asked.vorlId, asked, { limit: MOST_SINCE }) : [];
+  return asked ? store.listMessagesAfter(asked.vorlId, asked, { limit: MOST_SINCE }).map(asSaid) : [];
 }
 
 /** What the owner has written since they ordered a project that may take that back or change it; null if nothing does. */
@@ -56,7 +57,7 @@ export function correctionsFor(store: Store, task: Task): string[] {
   const said = talkSince(store, task).filter(isOwners);
   const orders = store.listTasks(task.vorlId).map(({ originRef }) => originRef);
   const next = said.findIndex(({ id }) => orders.includes(id));
-  const answers = store.cardsOfTask(task.id, 'question').map(({ data }) => data.answer);
+  const answers = answersIn(store, task).map(({ text }) => text);
   return said
     .slice(0, next < 0 ? undefined : next)
     .map(({ text }) => text.trim())

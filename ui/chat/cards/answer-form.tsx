@@ -1,6 +1,9 @@
-import { type FormEvent, useState } from 'react';
+import type { FormEvent } from 'react';
+import { trimmed } from '../../../core/foundation/text/pasted.ts';
 import { api } from '../../client/requests/api.ts';
 import { Icon } from '../../kit/icon.tsx';
+import { type Draft, EMPTY } from '../composer/draft.ts';
+import { useDraft } from '../composer/use-draft.ts';
 import { useCardRequest } from './use-card-request.ts';
 import './answer-form.css';
 
@@ -13,15 +16,16 @@ interface AnswerFormProps {
 /** Answers a project's question with one of its options or in the owner's own words. */
 export function AnswerForm({ questionId, options, onAnswered }: AnswerFormProps) {
   const { busy, send } = useCardRequest();
-  const [draft, setDraft] = useState('');
+  const { draft, field } = useDraft(() => EMPTY);
 
-  async function answer(words: string): Promise<void> {
-    if (await send(api.answer(questionId, words.trim()))) onAnswered?.();
+  async function answer(words: Draft): Promise<void> {
+    const { text, pasted } = trimmed(words.text, words.pasted);
+    if (await send(api.answer(questionId, text, pasted))) onAnswered?.();
   }
 
   function submit(event: FormEvent): void {
     event.preventDefault();
-    if (draft.trim() && !busy) void answer(draft);
+    if (draft.text.trim() && !busy) void answer(draft);
   }
 
   return (
@@ -34,7 +38,7 @@ export function AnswerForm({ questionId, options, onAnswered }: AnswerFormProps)
               type="button"
               className="chip"
               disabled={busy}
-              onClick={() => answer(option)}
+              onClick={() => answer({ text: option, pasted: [] })}
             >
               {option}
             </button>
@@ -42,19 +46,12 @@ export function AnswerForm({ questionId, options, onAnswered }: AnswerFormProps)
         </div>
       )}
       <form className="answer-form" onSubmit={submit}>
-        <input
-          value={draft}
-          placeholder="Reply…"
-          aria-label="Your answer"
-          maxLength={8000}
-          readOnly={busy}
-          onChange={(event) => setDraft(event.target.value)}
-        />
+        <input {...field} placeholder="Reply…" aria-label="Your answer" maxLength={8000} readOnly={busy} />
         <button
           type="submit"
           className="icon-button"
           aria-label="Send answer"
-          disabled={busy || !draft.trim()}
+          disabled={busy || !draft.text.trim()}
         >
           <Icon name="send" size={18} />
         </button>

@@ -7,6 +7,7 @@ import {
   useEffect,
   useState,
 } from 'react';
+import { trimmed } from '../../../core/foundation/text/pasted.ts';
 import { LONGEST_MESSAGE } from '../../../core/foundation/vocabulary/message-data.ts';
 import type { Message } from '../../../core/foundation/vocabulary/records.ts';
 import { errorText } from '../../kit/actions/refusal.ts';
@@ -19,7 +20,9 @@ import { UploadTray } from '../attachments/upload/upload-tray.tsx';
 import type { Uploads } from '../attachments/upload/use-uploads.ts';
 import { useLetters } from '../frame/chat-keys.ts';
 import { ReplyBar } from '../message/message-shell.tsx';
-import { forgetSent, joinDrafts, readDraft, saveDraft } from './composer-memory.ts';
+import { forgetSent, readDraft, saveDraft } from './composer-memory.ts';
+import { type Draft, EMPTY, together } from './draft.ts';
+import { useDraft } from './use-draft.ts';
 import './composer.css';
 
 /** What a chat gives its composer. */
@@ -35,7 +38,7 @@ interface ComposerProps extends ComposerPlace {
   chatId: string;
   /** Who the owner writes to. */
   name: string;
-  send(words: string, replyTo: string | undefined): Promise<unknown>;
+  send(words: Draft, replyTo: string | undefined): Promise<unknown>;
   /** Called when the owner seems about to write. */
   onBegin?: () => void;
   /** Stands where the send button comes when there is something to send. */
@@ -57,14 +60,15 @@ export function Composer({
   ...place
 }: ComposerProps) {
   const { field, replyTo, onReplyTo, onSend } = place;
-  const [text, setText] = useState(() => readDraft(chatId));
-  const [sending, setSending] = useState<string | null>(null);
+  const { draft, setDraft, field: typing } = useDraft(() => readDraft(chatId));
+  const { text } = draft;
+  const [sending, setSending] = useState<Draft | null>(null);
   const cancelReply = () => onReplyTo(() => null);
   const isSending = sending !== null;
   const hasSomething = Boolean(text.trim() || uploads?.items.length);
 
   // What is on its way counts as unsent until the core has it.
-  useEffect(() => saveDraft(chatId, joinDrafts(sending ?? '', text)), [chatId, sending, text]);
+  useEffect(() => saveDraft(chatId, together(sending ?? EMPTY, draft)), [chatId, sending, draft]);
   useEffect(() => {
     if (hasFinePointer()) field.current?.focus();
   }, [field]);
@@ -72,19 +76,20 @@ export function Composer({
 
   async function sendChatMessage(event?: SubmitEvent): Promise<void> {
     event?.preventDefault();
-    const words = text.trim();
+    const words = trimmed(text, draft.pasted);
     if (!hasSomething || isSending) return;
     if (uploads?.holdUp) return toast(uploads.holdUp);
-    if (words.length > LONGEST_MESSAGE) return toast("That's too long for one message. Send it in parts.");
-    setText('');
+    if (words.text.length > LONGEST_MESSAGE)
+      return toast("That's too long for one message. Send it in parts.");
+    setDraft(EMPTY);
     setSending(words);
     cancelReply();
     onSend();
     try {
       await send(words, replyTo?.id);
-      forgetSent(chatId, words);
+      forgetSent(chatId, words.text);
     } catch (error) {
-      setText((typed) => joinDrafts(words, typed));
+      setDraft((typed) => together(words, typed));
       onReplyTo((chosen) => chosen ?? replyTo);
       toast(errorText(error));
     }
@@ -100,9 +105,9 @@ export function Composer({
     }
   }
 
-  function onChange({ target }: ChangeEvent<HTMLTextAreaElement>): void {
+  function onChange(event: ChangeEvent<HTMLTextAreaElement>): void {
     if (!text) onBegin?.();
-    setText(target.value);
+    typing.onChange(event);
   }
 
   return (
@@ -112,9 +117,9 @@ export function Composer({
       {children}
       <div className="composer-field" data-text={text}>
         <textarea
+          {...typing}
           ref={field}
           rows={1}
-          value={text}
           placeholder="Message"
           aria-label={`Message ${name}`}
           enterKeyHint="send"

@@ -13,6 +13,7 @@ import { RecordButton, RecordingBar } from '../voice/notes/recording-bar.tsx';
 import { useVoiceNote } from '../voice/notes/use-voice-note.ts';
 import { Composer, type ComposerPlace } from './composer.tsx';
 import { readThink, saveThink } from './composer-memory.ts';
+import type { Draft } from './draft.ts';
 import './vorl-composer.css';
 
 /** Where the owner writes to one vorl, and says how much it shall think. */
@@ -27,10 +28,11 @@ export const VorlComposer = memo(function VorlComposer(place: ComposerPlace) {
     if (note.isIdle && hasFinePointer()) place.field.current?.focus();
   }, [note.isIdle, place.field]);
 
-  const send = (words: string, replyTo: string | undefined) =>
+  const send = ({ text, pasted }: Draft, replyTo: string | undefined) =>
     uploads.queue.sendWith((ids) =>
-      api.send(vorl.id, words, {
+      api.send(vorl.id, text, {
         replyTo,
+        pasted,
         think: thinks || undefined,
         attachments: ids.length ? ids : undefined,
       }),

@@ -21,7 +21,7 @@ export function GroupComposer({ groupId, title, members, isAnswering, ...place }
       {...place}
       chatId={groupId}
       name={title}
-      send={(words, replyTo) => groupsApi.send(groupId, words, replyTo)}
+      send={(words, replyTo) => groupsApi.send(groupId, { ...words, replyTo })}
       whenEmpty={isAnswering && <StopButton groupId={groupId} />}
     >
       <MentionMenu field={place.field} members={members} />

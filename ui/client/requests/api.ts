@@ -1,7 +1,7 @@
 import type { z } from 'zod';
 import type { newVorlSchema, onboardingSchema } from '../../../api/schemas.ts';
 import type { Decision } from '../../../api/views.ts';
-import type { Reaction, VoiceNote } from '../../../core/foundation/vocabulary/message-data.ts';
+import type { Reaction, Span, VoiceNote } from '../../../core/foundation/vocabulary/message-data.ts';
 import { linkTo, request } from '../request.ts';
 
 export type NewVorl = z.input<typeof newVorlSchema>;
@@ -10,6 +10,7 @@ export type FirstRun = z.input<typeof onboardingSchema>;
 export interface SendOptions {
   /** The id of the message it answers. */
   replyTo?: string;
+  pasted?: Span[];
   think?: boolean;
   /** The ids of uploads. */
   attachments?: string[];
@@ -48,8 +49,8 @@ export const api = {
     request('GET /api/vorls/:id/messages', { id, limit: MESSAGE_PAGE, before }),
   send: (id: string, text: string, options: SendOptions = {}) =>
     request('POST /api/vorls/:id/messages', { id }, { text, ...options }),
-  answer: (questionId: string, answer: string) =>
-    request('POST /api/messages/:id/answer', { id: questionId }, { answer }),
+  answer: (questionId: string, answer: string, pasted?: Span[]) =>
+    request('POST /api/messages/:id/answer', { id: questionId }, { answer, pasted }),
   accept: (suggestionId: string) => request('POST /api/messages/:id/accept', { id: suggestionId }),
   dismiss: (suggestionId: string) => request('POST /api/messages/:id/dismiss', { id: suggestionId }),
   /** With `remember`, the owner isn't asked for such things again. */

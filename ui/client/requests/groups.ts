@@ -1,4 +1,5 @@
 import type { GroupReplyMode } from '../../../core/foundation/vocabulary/group-names.ts';
+import type { Span } from '../../../core/foundation/vocabulary/message-data.ts';
 import { request } from '../request.ts';
 import { MESSAGE_PAGE } from './api.ts';
 
@@ -18,8 +19,8 @@ export const groupsApi = {
   /** The newest page, or the newest before a time; oldest first. */
   messages: (groupId: string, before = '') =>
     request('GET /api/groups/:id/messages', { id: groupId, limit: MESSAGE_PAGE, before }),
-  send: (groupId: string, text: string, replyTo?: string) =>
-    request('POST /api/groups/:id/messages', { id: groupId }, { text, replyTo }),
+  send: (groupId: string, message: { text: string; pasted: Span[]; replyTo?: string }) =>
+    request('POST /api/groups/:id/messages', { id: groupId }, message),
   /** Ends the round: nobody else answers. */
   interrupt: (groupId: string) => request('POST /api/groups/:id/interrupt', { id: groupId }),
   read: (groupId: string) => request('POST /api/groups/:id/read', { id: groupId }),

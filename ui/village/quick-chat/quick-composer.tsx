@@ -1,6 +1,8 @@
 import { type KeyboardEvent, type SyntheticEvent, useEffect, useRef, useState } from 'react';
+import { trimmed } from '../../../core/foundation/text/pasted.ts';
 import { SendButton } from '../../chat/composer/composer.tsx';
-import { joinDrafts } from '../../chat/composer/composer-memory.ts';
+import { EMPTY, together } from '../../chat/composer/draft.ts';
+import { useDraft } from '../../chat/composer/use-draft.ts';
 import { ApiError } from '../../client/request.ts';
 import { api } from '../../client/requests/api.ts';
 import { ErrorLine } from '../../kit/actions/error-line.tsx';
@@ -9,7 +11,8 @@ import { hasFinePointer } from '../../kit/device/platform.ts';
 
 /** Plain words only, and no draft is kept: the full chat may be open beside it with one of its own. */
 export function QuickComposer({ vorlId, name }: { vorlId: string; name: string }) {
-  const [text, setText] = useState('');
+  const { draft, setDraft, field: typing } = useDraft(() => EMPTY);
+  const { text } = draft;
   const [sending, setSending] = useState(false);
   const [problem, setProblem] = useState('');
   const field = useRef<HTMLTextAreaElement>(null);
@@ -21,15 +24,15 @@ export function QuickComposer({ vorlId, name }: { vorlId: string; name: string }
 
   async function send(event: SyntheticEvent): Promise<void> {
     event.preventDefault();
-    const words = text.trim();
-    if (!words || sending) return;
-    setText('');
+    const words = trimmed(text, draft.pasted);
+    if (!words.text || sending) return;
+    setDraft(EMPTY);
     setProblem('');
     setSending(true);
     try {
-      await api.send(vorlId, words);
+      await api.send(vorlId, words.text, { pasted: words.pasted });
     } catch (error) {
-      setText((typed) => joinDrafts(words, typed));
+      setDraft((typed) => together(words, typed));
       setProblem(error instanceof ApiError ? error.message : "Couldn't send that.");
     }
     setSending(false);
@@ -45,13 +48,12 @@ export function QuickComposer({ vorlId, name }: { vorlId: string; name: string }
       <ErrorLine>{problem}</ErrorLine>
       <div className="composer-field" data-text={text}>
         <textarea
+          {...typing}
           ref={field}
           rows={1}
-          value={text}
           placeholder={`Message ${name}`}
           aria-label={`Message ${name}`}
           enterKeyHint="send"
-          onChange={({ target }) => setText(target.value)}
           onKeyDown={onKeyDown}
         />
         {text.trim() && !sending && <SendButton />}

@@ -1,3 +1,4 @@
+import { asSaid } from '../../text/pasted.ts';
 import type { MessageKind } from '../../vocabulary/message-kinds.ts';
 import type { Message } from '../../vocabulary/records.ts';
 import type { Database } from '../database.ts';
@@ -160,17 +161,17 @@ export function messageQueries(db: Database) {
     },
 
     /** What the owner last typed in the chat, oldest first; nothing that was spoken. */
-    recentOwnerTexts(chat: string, n: number): string[] {
+    recentOwnerTexts(chat: string, n: number, textOf = ({ text }: Message) => text): string[] {
       return db
-        .all<{ text: string }>(
-          `SELECT text FROM messages
+        .all(
+          `SELECT * FROM messages
          WHERE vorl_id = ? AND role = 'owner' AND kind = 'text' AND text <> ''
            AND channel NOT GLOB 'call:*' AND instr(data_json, '"voiceNote":') = 0
          ORDER BY created_at DESC, id DESC LIMIT ?`,
           chat,
           n,
         )
-        .map((row) => row.text)
+        .map((row) => textOf(asSaid(messageFromRow(row))))
         .reverse();
     },
 

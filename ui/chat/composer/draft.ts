@@ -1,0 +1,63 @@
+// What the owner is writing, and which parts of it they pasted: those may be anybody's words, and are no order of theirs.
+
+import { MOST_PASTED, spansWithin, trimmed } from '../../../core/foundation/text/pasted.ts';
+import { hasUnseen } from '../../../core/foundation/text/unseen.ts';
+import type { Span } from '../../../core/foundation/vocabulary/message-data.ts';
+
+export interface Draft {
+  text: string;
+  pasted: Span[];
+}
+
+export const EMPTY: Draft = { text: '', pasted: [] };
+
+/** The draft after an edit: `isPasted` judges what was added, and what stood there before keeps its marks. */
+export function edited(
+  { text: before, pasted }: Draft,
+  text: string,
+  isPasted: (added: string) => boolean,
+): Draft {
+  const shorter = Math.min(before.length, text.length);
+  let begin = 0;
+  while (begin < shorter && before[begin] === text[begin]) begin++;
+  let same = 0;
+  while (same < shorter - begin && before.at(-1 - same) === text.at(-1 - same)) same++;
+
+  const end = text.length - same;
+  const added: Span[] = end > begin && isPasted(text.slice(begin, end)) ? [[begin, end]] : [];
+  const kept = spansWithin(pasted, before.length - same, before.length);
+  return { text, pasted: joined([...spansWithin(pasted, 0, begin), ...added, ...movedBy(end, kept)]) };
+}
+
+/** Two drafts for one field, the older first. */
+export function together(older: Draft, newer: Draft): Draft {
+  if (!older.text || !newer.text) return older.text ? older : newer;
+  const text = `${older.text}\n`;
+  return { text: text + newer.text, pasted: [...older.pasted, ...movedBy(text.length, newer.pasted)] };
+}
+
+/** What is left of a draft once its first words were sent. */
+export const without = ({ text, pasted }: Draft, sent: string): Draft =>
+  text.startsWith(sent)
+    ? trimmed(text.slice(sent.length), spansWithin(pasted, sent.length, text.length))
+    : { text, pasted };
+
+/** A link, an address, a name, a number: who pastes one into their own words says them as they are. */
+export function isAsTyped(text: string): boolean {
+  const words = text.trim().split(/\s+/);
+  return !hasUnseen(text) && (words.length === 1 || words.every((word) => /\d|^\P{L}*$/u.test(word)));
+}
+
+const movedBy = (by: number, spans: Span[]): Span[] => spans.map(([from, to]) => [from + by, to + by]);
+
+/** Parts that touch are one. Of too many, all between the first and the last counts as pasted. */
+function joined(spans: Span[]): Span[] {
+  const parts: Span[] = [];
+  for (const [from, to] of spans) {
+    const last = parts.at(-1);
+    if (last?.[1] === from) last[1] = to;
+    else parts.push([from, to]);
+  }
+  const [first, end] = [parts[0], parts.at(-1)];
+  return first && end && parts.length > MOST_PASTED ? [[first[0], end[1]]] : parts;
+}
