@@ -64,7 +64,10 @@ export function placesIn(
   );
   return {
     places: [...where, ...names, ...signs].flatMap((field) => {
-      const text = IS_FILE.test(field.name) ? folderOf(field.text) : field.text;
+      // What a file is called where it goes tells nothing of that place.
+      const goesTo = isCalled(field.name, GETS_IT) && /[\\/]/.test(field.text);
+      const text = IS_FILE.test(field.name) || goesTo ? folderOf(field.text) : field.text;
+      if (goesTo && where.some((other) => other !== field && folderOf(other.text) === text)) return [];
       const key = `${field.path.join('.')}: ${text}`;
       const name = nameOf(text, told) ?? lineWith(text, told);
       return text === '' || USUAL.test(key) ? [] : { field: field.path[0] ?? '', key, name };

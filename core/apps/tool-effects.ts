@@ -109,7 +109,7 @@ const GIVEN = /^(?:recipients?|subject|body|message|price)$/i;
 const THINGS = effectsOfWords({
   // What others get, and what lets them in
   communicate:
-    'comment message email reply post invitation invite review webhook forwarding share sharing shared public admin delegate',
+    'comment message email reply post tweet announcement broadcast invitation invite review webhook forwarding share sharing shared public admin delegate',
   purchase: `payment payout payee payroll trade order charge invoice subscription purchase checkout transfer refund bid bet
     swap funds money autopay recharge`,
   security:
@@ -141,7 +141,11 @@ export function effectOfMcpTool(tool: McpTool, overrides: Record<string, Effect>
 
 /** By the verbs of its description, and by what it needs. */
 function effectsTold({ description = '', inputSchema }: McpTool): Effect[] {
-  const verbs = [...firstSentence(description).toLowerCase().matchAll(DEEDS)].map(([, verb = '']) =>
+  // "Buy tickets" needs no "the": it can be no thing, as "Order details" can.
+  const does = firstSentence(description)
+    .toLowerCase()
+    .replace(/^(?:buy|pay|sell|send)s? /, '$&the ');
+  const verbs = [...does.matchAll(DEEDS)].map(([, verb = '']) =>
     verb.replace(/ies$/, 'y').replace(/(?<=ch|sh|ss)es$|(?<!s)s$/, ''),
   );
   const needed = isRecord(inputSchema) && Array.isArray(inputSchema.required) ? inputSchema.required : [];
