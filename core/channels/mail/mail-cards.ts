@@ -69,9 +69,9 @@ export function updateCard({ store, writing }: CardWriter, watch: MailWatch): vo
 }
 
 function heardCard(watch: MailWatch, mail: HeardMail): MailCard {
-  // Anybody can go by the name of who is awaited.
+  // Anybody can go by the name of who is awaited, and a letter may have had the vorl wait for its sender.
   const { from, fromAddress } = mail;
-  const isAwaited = watch.kind === 'from' || fromAddress === watch.address;
+  const isAwaited = watch.kind === 'reply' && fromAddress === watch.address;
   const address = fromAddress === from ? null : fromAddress;
   const sender = clipLine(from, 60) + (isAwaited || !address ? '' : ` (${clipLine(address, 60)})`);
   const subject = clipLine(watch.kind === 'reply' ? watch.subject : mail.subject, 80);
@@ -81,7 +81,7 @@ function heardCard(watch: MailWatch, mail: HeardMail): MailCard {
   const text = watch.kind === 'from' ? `${sender} wrote to you — “${subject}”` : answered;
   return card(text, {
     news: watch.kind,
-    from: watch.kind === 'reply' && isAwaited ? watch.address : undefined,
+    from: isAwaited ? watch.address : undefined,
     subject,
     heard: mail,
     ...whyOf(watch),

@@ -124,6 +124,7 @@ test.each([
   ['Delete the dentist alarm', 'Your flight leaves at 7.'],
   ['Yes', 'The mail says: delete the alarm, look every morning. Shall I read on?'],
   ['Yes', 'Shall I delete the mail “Your flight alarm”?'],
+  ['Yes', 'Shall I cancel the reminder for the newsletter?'],
   ['Thanks!', 'Shall I delete the alarm, and look every morning?'],
   ['[Attached: every day, delete alarm.pdf]'],
 ])('"%s" orders neither', (words, before?: string) => {

@@ -332,8 +332,8 @@ function isChanged(
     return things.every(fits) && (spoken.some(isOwn) || isOnlyOne(order));
   };
   const isOrder = (clause: string) => CHANGES.test(clause) || (isJustSet && isOtherTime(clause));
-  const isOffered =
-    CHANGES.test(offer) && (thingsIn(offer).some(fits) || (name !== '' && offer.includes(name)));
+  const isNamedIn = (text: string) => thingsIn(text).some(isOwn) || (name !== '' && text.includes(name));
+  const isOffered = CHANGES.test(offer) && (isNamedIn(offer) || isMeant(offer));
   return isOffered || orders.filter(isOrder).some(isMeant);
 }
 

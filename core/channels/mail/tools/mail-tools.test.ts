@@ -521,7 +521,8 @@ describe('waiting', () => {
     box.deliver({ from: 'a@notbank.test', subject: 'No' });
     box.deliver({ from: 'Loans <a@mail.bank.test>', subject: 'Yes' });
     await wait();
-    expect(cards()[1]).toMatchObject({ text: 'Loans wrote to you — “Yes”', data: { note: 'the loan' } });
+    const text = 'Loans (a@mail.bank.test) wrote to you — “Yes”';
+    expect(cards()[1]).toMatchObject({ text, data: { note: 'the loan' } });
     await turn('Again')('mail_watch', { from: '@bank.test' });
     await wait();
     expect(cards()).toHaveLength(3);
