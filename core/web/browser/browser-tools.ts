@@ -37,7 +37,7 @@ import { isDeed, isUsualInAccount, isUsualPress } from './usual-presses.ts';
 import { accountsAt, type Leave, type Step, weighClick, weighTyping } from './weighing.ts';
 
 const IN_A_PROJECT = { app: 'browser', sessions: ['task' as const] };
-const webAddress = z.url({ protocol: /^https?$/ }).max(2000);
+const webAddress = z.url({ protocol: /^https?$/, normalize: true }).max(2000);
 const visibleName = z.string().trim().min(1).max(200);
 
 const DATE_OR_TIME = /\d{4}-\d\d-\d\d|\d\d?:\d\d/g;
