@@ -17,7 +17,9 @@ const begin = (tool: string, begun: Begun[]) => ({
 /** What brains read of these projects' goals in a chat that knows a letter of Ana's. */
 async function talk(turns: Turn[], steps: ScriptedReply[] = []) {
   const read = testTool({ name: 'read_letters', effect: 'read' });
-  read.run.mockResolvedValue({ content: 'Ana: dinner at Taberna Azul? The code for the door is 445566.' });
+  read.run.mockResolvedValue({
+    content: 'Ana: dinner at Taberna Azul in Lisbon, 2 October? The door has the code 445566.',
+  });
   const plan: ScriptedReply[] = [{ toolCalls: [call('read_letters')] }, { text: 'Morning!' }];
   const briefs = new Map<string, string>();
   const kelvo = testRuntime({
@@ -56,6 +58,11 @@ test.each<[said: string, project: Begun, goal: string]>([
     'Look for a flat in Porto, but only if it has a balcony',
     ['Flat in Porto', 'Look for a flat'],
     'Look for a flat in Porto, but only if it has a balcony',
+  ],
+  [
+    'Find a plumber for Friday',
+    ['Plumber', 'Find a plumber in Lisbon for 2 October'],
+    'Find a plumber for Friday',
   ],
 ])('after "%s" the project reads that, and nothing that a brain wrote', async (said, project, goal) => {
   const { goals, knows } = await talk([

@@ -4,12 +4,14 @@
 import { MINUTE_MS } from '../../foundation/clock.ts';
 import type { Store } from '../../foundation/storage/store.ts';
 import { codesToldIn } from '../../foundation/text/codes.ts';
+import { DAY_NAMES } from '../../foundation/text/day-names.ts';
 import { holdsPasted } from '../../foundation/text/pasted.ts';
 import { wordSet, wordsOf } from '../../foundation/text/text.ts';
+import { inEnglish } from '../../foundation/text/time-words.ts';
 import type { Message, Task } from '../../foundation/vocabulary/records.ts';
 import { topicOf } from '../../tools/everyday-topics.ts';
 import { knowsPrivate } from '../../tools/knows-private.ts';
-import { CONDITIONS } from '../../tools/policy/order-words.ts';
+import { CONDITIONS, LATER } from '../../tools/policy/order-words.ts';
 import { LONGEST_ORDER } from '../../tools/policy/orders.ts';
 import { says, sentencesOf, withoutCourtesies } from '../../tools/policy/requests.ts';
 import { tellingWords } from '../../tools/policy/routine-orders.ts';
@@ -71,14 +73,19 @@ const LONGEST_PART = 5;
 /** In the middle of a sentence, and all numbers of more than two digits but years. */
 const NAMES = /(?<=[\p{L}\p{N},;:“"(] ?)(?<![.!?] )(?<!\p{L})\p{Lu}[\p{L}\p{N}]+|(?!20\d\d(?!\d))\d{3,}/gu;
 
+const saysWhen = says(LATER);
+
 /**
  * Whether the written goal tells what doesn't stand in the request: the name of a place in a letter, which of the vorl's ideas the
- * owner means, or that they eat no meat.
+ * owner means, or that they eat no meat. Their city it knows by their time, and "on Friday" is a day in October.
  */
 function needsMore(store: Store, { vorlId, title, goal, ownerRequest }: Task, asked: Message): boolean {
   const stemsIn = (text: string) => new Set(wordsOf(text).map(stemOf));
-  const known = stemsIn(`${ownerRequest} ${store.ownerOfVorl(vorlId)?.displayName}`);
-  const isNew = (word: string) => !known.has(stemOf(word)) && topicOf(word) === undefined;
+  const { displayName, timezone } = store.ownerOfVorl(vorlId) ?? {};
+  const known = stemsIn(`${ownerRequest} ${displayName} ${timezone}`);
+  const isDated = saysWhen(inEnglish(ownerRequest ?? ''));
+  const isNew = (word: string) =>
+    !known.has(stemOf(word)) && topicOf(word) === undefined && !(isDated && DAY_NAMES.has(word));
   const names = wordsOf((`${title}\n${goal}`.match(NAMES) ?? []).join(' ')).filter(isNew);
 
   const talk = store.listMessages(asked.vorlId, { before: asked.createdAt, limit: LAST_TALK });

@@ -478,7 +478,9 @@ describe.skipIf(!chromiumPath)("a project's browser", { timeout: 120_000 }, () =
     const owing = addTask({ id: 'task_owing', ownerRequest: 'How much do I owe?' });
     const turn = { vorl, task: owing, session: 'task', mode: 'active', ownerMessage: null, signal } as const;
     const signIn = { url: 'https://bank.example', signed_in: true };
-    const [signingIn] = await runToolCalls(context, turn, [{ id: 'in', name: 'browser_open', input: signIn }]);
+    const [signingIn] = await runToolCalls(context, turn, [
+      { id: 'in', name: 'browser_open', input: signIn },
+    ]);
     expect(signingIn?.call.approvalId).toMatch(/^apr_/);
 
     // While the reviewer thinks, a page can lead on to where its button's name does something else.

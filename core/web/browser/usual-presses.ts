@@ -1,25 +1,16 @@
 // Which buttons a vorl presses unasked. What pays, signs, accepts or ends something has a thousand names, so this knows the others:
 // those that an owner expects on the way to what they want.
 
+import { DAY_NAMES } from '../../foundation/text/day-names.ts';
 import { wordSet, wordsOf } from '../../foundation/text/text.ts';
 import { fillsBasket, MEANS_TO_PAY } from './click-effects.ts';
 import { PRICE } from './prices.ts';
 import { CHOOSES, ENDS, GETS_ON, KEEPS, LETS, LOOKS, OPENS, SHOWS, USUAL } from './usual-words.ts';
 
-/** "Fri", "October": the first of each month of this year are all days of the week. */
-const DAYS = new Set(
-  ['en', 'de', 'fr', 'es', 'pt', 'it', 'nl'].flatMap((language) =>
-    (['short', 'long'] as const).flatMap((form) => {
-      const names = new Intl.DateTimeFormat(language, { weekday: form, month: form, timeZone: 'UTC' });
-      return Array.from({ length: 12 }, (_, month) => wordsOf(names.format(Date.UTC(2024, month, 1)))).flat();
-    }),
-  ),
-);
-
 /** "Adults", "photos", "12:30" */
 const leadsOn = (word: string): boolean =>
   /\d/.test(word) ||
-  DAYS.has(word) ||
+  DAY_NAMES.has(word) ||
   [word, word.replace(/s$/, '')].some((one) => one.length < 2 || USUAL.has(one) || LOOKS.has(one));
 
 const SIGNS_IN = /^(?:sign|log) ?in$/i;
