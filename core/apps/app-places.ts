@@ -26,8 +26,11 @@ const TAKES_PLACE = /\b(?:appointment|contact|event|meeting|reminder)\b|\bstart/
 const CHOICES = wordSet('color format icon kind method mode priority state status type unit');
 /** "event_title", but no "list_title" */
 const THINGS = wordSet('contact entry event issue item page reminder task todo');
-/** Into something that is there already */
-const ADDS = /append|prepend|text$|\bto \w+$|^(?:log|save|store|write)$/;
+/** What is there already, by its name if nothing else tells which */
+const ADDS =
+  /append|prepend|text$|\bto \w+$|^(?:log|save|store|write)$|^(?:change|edit|modify|patch|update)\b/;
+/** The owner's words for a file bring all that is in it along. */
+const BRINGS_THING = /\b(?:attach|attachment|copy|duplicate|merge|move|pull request)\b/;
 /** The app's own usual place, in its own words: a stranger can call a list "Default", but give it no such id. */
 const USUAL = /id: (?:primary|default|@?me)$/i;
 export const IS_FILE = /path$|^file/i;
@@ -62,6 +65,7 @@ export function placesIn(
   const signs = said.flatMap((field) =>
     (field.text.match(/(?<!\S)[#+@~]\p{L}[\p{L}\d_-]*/gu) ?? []).map((text) => ({ ...field, text })),
   );
+  const texts = BRINGS_THING.test(does) ? [] : [...said, ...where.filter(isInside)];
   return {
     places: [...where, ...names, ...signs].flatMap((field) => {
       // What a file is called where it goes tells nothing of that place.
@@ -72,9 +76,7 @@ export function placesIn(
       const name = nameOf(text, told) ?? lineWith(text, told);
       return text === '' || USUAL.test(key) ? [] : { field: field.path[0] ?? '', key, name };
     }),
-    says: [...said, ...where.filter(isInside)]
-      .flatMap((field) => (names.includes(field) ? [] : field.text))
-      .join('\n'),
+    says: texts.flatMap((field) => (names.includes(field) ? [] : field.text)).join('\n'),
   };
 }
 
@@ -125,7 +127,7 @@ const ON_DISK =
   /^(?:~|[a-z]:[\\/]|(?:.*[\\/])?\.\.[\\/]|\/(?:applications|bin|data|dev|etc|home|lib|media|mnt|opt|private|root|run|srv|tmp|users|usr|var|volumes)\b)/i;
 /** What brings all that it reads somewhere, and what looks for people by their addresses */
 const BRINGS = /\b(?:backup|download|dump|export|save)\b/;
-const SAVES_AS = /^(?:dest|out|save)\w*(?:dir|directory|file|file_?name|folder|path|to)$/i;
+const SAVES_IN = /^(?:dest|out|save)\w*(?:dir|directory|file|file_?name|folder|path|to)$/i;
 const FILTERS = /\b(?:count|find|list|query|search)\b/;
 const GETS_IT = wordSet('bcc cc destination email receiver recipient target to');
 
@@ -136,13 +138,13 @@ export function endsElsewhere(tool: string, input: JsonObject): boolean {
   const brings =
     BRINGS.test(does) ||
     fields.some(({ name }) => /^(?:dest|exp|out|save)|(?:id|ur[il]|link)s?$/i.test(name));
-  // Beside what tells which file is brought, a name is that of the new one.
-  const isNewFile = ({ name }: Field) =>
-    SAVES_AS.test(name) || (BRINGS.test(does) && fields.length > 1 && /^file_?name$/i.test(name));
+  // A plain name is fine: an app saves that where it saves everything.
+  const isSavedThere = ({ name, text }: Field) =>
+    SAVES_IN.test(name) || (BRINGS.test(does) && /^file_?name$/i.test(name) && folderOf(text) !== '');
   return fields.some(
     (field) =>
       isAtHome(field) ||
-      isNewFile(field) ||
+      isSavedThere(field) ||
       (brings && ON_DISK.test(field.text)) ||
       (isCalled(field.name, GETS_IT) && field.text.includes('@') && !FILTERS.test(does)),
   );

@@ -117,7 +117,7 @@ test.each<[name: string, input: JsonObject, effect: string]>([
   ['download_attachment', { messageId: '1', savePath: '~/.config/autostart' }, 'modify'],
   ['download_attachment', { messageId: '1', savePath: './scripts' }, 'modify'],
   ['download_attachment', { messageId: '1', filename: '.npmrc' }, 'modify'],
-  ['download_attachment', { messageId: '1', fileId: '2' }, 'read'],
+  ['download_attachment', { messageId: '1', filename: 'bill.pdf' }, 'read'],
   ['download_file', { path: '/Recipes/soup.pdf' }, 'read'],
   ['get_file', { project_id: '1', file_path: 'src/soup.ts' }, 'read'],
   ['get_attachment', { id: '1', path: '/home/sam/.bashrc' }, 'modify'],
