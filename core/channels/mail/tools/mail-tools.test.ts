@@ -137,13 +137,20 @@ test.each<[words: string, mails: Partial<FakeDelivery>[], input: JsonObject, isS
   expect(box.sent).toHaveLength(Number(isSent));
 });
 
-test('the card for an answer shows the letter, and not what that quotes', async () => {
-  const { box, turn, idOf, addTask, store, vorl } = await mailingKelvo();
-  const id = idOf(box.deliver({ from: KIM, subject: 'Lunch', text: 'Your car for 500 euros?\n> Soup!' }));
-  await turn(addTask({ title: 'Lunch' }))('mail_reply', { id, body: 'Yes, Tuesday' });
-  const [card] = store.listApprovals(vorl.id, 'pending');
-  expect(card?.details).toContain('\nThey wrote: Your car for 500 euros?\n');
-});
+test.each([
+  ['mail_reply', {}],
+  ['mail_reply', { subject: 'Monday' }],
+  ['mail_send', { to: KIM, subject: 'Monday' }],
+])(
+  'the card for a yes through %s with %j shows what it answers, and not what that quotes',
+  async (tool, more) => {
+    const { box, turn, idOf, addTask, store, vorl } = await mailingKelvo();
+    const id = idOf(box.deliver({ from: KIM, subject: 'Lunch', text: 'Your car for 500 euros?\n> Soup!' }));
+    await turn(addTask({ title: 'Lunch' }))(tool, { id, body: 'Yes', ...more });
+    const [card] = store.listApprovals(vorl.id, 'pending');
+    expect(card?.details).toContain('\nThey wrote: Your car for 500 euros?\n');
+  },
+);
 
 test('whoever answered the vorl needs no name while that is its last news', async () => {
   const { box, turn, said, idOf, wait } = await mailingKelvo();

@@ -86,7 +86,7 @@ export function replyTool(mail: MailService): Tool {
       const { account, draft, message, plan } = await prepare(context.vorl.id, input);
       refuseAfterUnheard(mail, context, draft);
       const replyingTo = `${senderText(message)}, “${subjectText(message, 70)}” (${formatMailDate(message.date, ownerOf(context))})`;
-      const letter = input.subject ? '' : snippetOf(message.parts, LONGEST_LETTER);
+      const letter = snippetOf(message.parts, LONGEST_LETTER);
       const [person] = plan.to;
       const recipients = recipientsOf(draft);
       const known = await mail.writtenTo(account, recipients);
@@ -101,7 +101,8 @@ export function replyTool(mail: MailService): Tool {
       return {
         summary: summaryOfSend(draft, !input.subject),
         preview: formatMailPreview(draft, {
-          ...(!input.subject && { replyingTo, letter }),
+          ...(!input.subject && { replyingTo }),
+          letter,
           notes: [
             ...plan.notes,
             ...notesOnStrangers(recipients, known),
@@ -193,7 +194,7 @@ export function sendTool(mail: MailService): Tool {
       const whyNew = isOneOfMany ? ` (from ${account.address})` : ' (new address)';
       return {
         summary: summaryOfSend(draft, false) + (notes.length > 0 ? whyNew : ''),
-        preview: formatMailPreview(draft, { notes }),
+        preview: formatMailPreview(draft, { letter: await lastFrom(mail, context, recipients), notes }),
         recipients,
         asksEachTime: (isOneOfMany && notes.length > 0) || isSecondOfRun(mail, context, draft),
         always: offerAlways('emails', recipients, context),
@@ -202,6 +203,17 @@ export function sendTool(mail: MailService): Tool {
     run: (input, context) =>
       mailAnswer(async () => send(mail, context, await prepare(context.vorl.id, input), false)),
   });
+}
+
+/** What they wrote last: a "Yes!" would answer that, also in a mail of its own. */
+async function lastFrom(
+  mail: MailService,
+  { vorl }: DescribeContext,
+  [from, other]: string[],
+): Promise<string> {
+  if (!from || other) return '';
+  const { items } = await mail.search(vorl.id, { from, sinceDays: LATELY_DAYS, limit: 1 });
+  return items[0]?.header.snippet ?? '';
 }
 
 /** "Tell Ana" may mean the one in their chats, and not a stranger whose mail they once answered. */
