@@ -38,6 +38,7 @@ test.each([
   ['Turn off the lights and the door bell', DOOR, true],
   ['It would be great if you could lock the door', DOOR, true],
   ['We need a new door', DOOR, true],
+  ['Check me in for my flight', 'Flight check in', true],
   ['warm up the car', 'My Car Start the climate', true],
   ['range les pubs', MAIL, true],
   ['guarda el plan en mi carpeta', 'folder file write rename Documents', true],

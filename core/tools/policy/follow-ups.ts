@@ -105,7 +105,7 @@ const NAMED = new RegExp(
 );
 /** "What did ana write?", "any mail from ana", "mum's birthday" */
 const IN_SMALL_LETTERS =
-  /(?<=\b(?:did|does|has|from|about) (?:(?:my|the) )?)\p{Ll}{2,40}|(?<!\S)\p{Ll}{2,40}(?='s )/gu;
+  /(?<=\b(?:did|does|has|from|about) (?:(?:my|the) )?)\p{Ll}{2,40}|(?<!\S)\p{L}{2,40}(?='s )/gu;
 const NO_PERSON =
   /^(?:yes|no|i|you|we|they|my|an?y?|the|he|she|it|that|this|there|here|let|was|wer|who|what|where|when|how|whatsapp|gmail|outlook|slack|mail|me|us)$/i;
 

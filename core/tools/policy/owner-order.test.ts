@@ -45,6 +45,7 @@ test.each<[says: string[], names: string | undefined]>([
   [['did ana write?', '> She did.', 'tell her yes'], 'ana'],
   [['Was schreibt Ana?', '> Ob ihr kommt.', 'Sag ihr, dass wir kommen'], 'Ana'],
   [['What does ana say?', '> Ana found the Taberna do Rio.', 'Tell her fine'], 'ana'],
+  [["What's in Ana's mail?", '> She asks if you come.', 'Tell her yes'], 'Ana'],
   [["What's in ana's mail?", '> She found the Taberna do Rio.', 'Tell her I come'], 'ana'],
   [['Any mail?', '> Ana asks if you come.', "Tell her that's fine"], 'Ana'],
   [["It's mum's birthday", '> Oh!', 'Wish her a happy birthday'], 'mum'],

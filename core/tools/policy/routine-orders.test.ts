@@ -49,6 +49,7 @@ test.each([
   ['Sounds good!', 'Shall I look at it every morning?'],
   ['Yes, please do', 'Found [it](https://a.test/). **Shall I look at it every morning?** 😊'],
   ['Ja, gerne', 'Shall I look at it every morning?'],
+  ['Oui, vas-y', 'Shall I look at it every morning?'],
   ['Make that 6 pm', "I'll look at it every Friday at 5."],
 ])('"%s" orders a routine', (words, before?: string) => {
   expect(ordered(words, before)[0]).toBe(true);
