@@ -70,6 +70,12 @@ test.each<[owner: string, vorl: string, words: string, ...calls: Call[]]>([
   ['I always miss when Ana writes', 'Shall I look every hour and tell you?', 'yes do that', routine('Ana')],
   ['turn off the kitchen light', 'Off!', 'and the bedroom', ['home__turn_off', { entity: 'light.bedroom' }]],
   ['are the flats still on', 'Yes. Shall I stop the flat listings?', 'yes please', end('Flat listings')],
+  [
+    'when is dinner with ana?',
+    'On Friday at 20:00. Shall I put it into your calendar?',
+    'yes please',
+    event('Dinner with Ana'),
+  ],
   ['where is the restaurant?', 'Rua do Alecrim 47.', 'send that to tom', reply('Tom', 'Rua do Alecrim 47')],
 ])('after “%s” and “%s”, “%s” just works', async (owner, vorl, words, ...calls) => {
   expect(await costOf({ before: [{ owner, vorl, calls: [] }], words, calls })).toEqual([]);

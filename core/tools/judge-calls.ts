@@ -16,7 +16,7 @@ import { isLate } from './late-orders.ts';
 import { losesText } from './lost-text.ts';
 import { hasLogin, usesLogin } from './made-up-addresses.ts';
 import { inOwnersWords } from './ordered-messages.ts';
-import { isNewPlace } from './places-allowed.ts';
+import { isNewPlace, isSaid } from './places-allowed.ts';
 import { decideWithGuardian, type PolicyDecision, type PolicyInput } from './policy/decide.ts';
 import { orderedNames, passedOn, wordsBehind } from './policy/owner-order.ts';
 import { addressesIn, areMeant, isCalled } from './policy/owner-words.ts';
@@ -32,7 +32,7 @@ import { takenBackBy } from './policy/taken-back.ts';
 import { thingsOrdered } from './policy/things-asked-for.ts';
 import { addressesInApps, carriedBy, namesStranger } from './private-words.ts';
 import { ToolRegistry } from './registry.ts';
-import { isAllowedThere, mayChange } from './spoken-of.ts';
+import { isAllowedThere, isNamed, mayChange } from './spoken-of.ts';
 import { tellsInPieces } from './told-in-pieces.ts';
 import { ONE_OF_MANY } from './told-strangers.ts';
 import { routineBehind, type Tool, type ToolDescription, type ToolTurn } from './tool.ts';
@@ -276,11 +276,13 @@ function whyReadingMatters(
   return turn.isOwners || isOrdered ? null : NOT_ORDERED;
 }
 
-/** Whether what others wrote elsewhere may have given a project the idea to change something here. */
-function isLed(store: Store, turn: ToolTurn, { tool, description }: CheckedCall): boolean {
-  const { owners, effect } = description;
+/** Whether what others wrote elsewhere may have given a project the idea to change something here, or what it says. */
+function isLed(store: Store, turn: ToolTurn, { call, tool, description }: CheckedCall): boolean {
+  const { app, owners, effect } = description;
   if (!owners || owners.staysHome || effect !== 'modify') return false;
-  return !hearsOnlyOwner(store, turn, placeBehind(tool.name)) && !isAllowedThere(store, turn, description);
+  if (hearsOnlyOwner(store, turn, placeBehind(tool.name))) return false;
+  const isTheirs = appBehind(tool.name) && isNamed(store, turn, app) && isSaid(store, turn, call.input);
+  return !isTheirs && !isAllowedThere(store, turn, description);
 }
 
 const isLedTo = (store: Store, turn: ToolTurn, site: string): boolean =>

@@ -2,6 +2,7 @@
 
 import { ROW_KEYS } from '../foundation/storage/row-keys.ts';
 import type { Store } from '../foundation/storage/store.ts';
+import type { JsonObject } from '../foundation/vocabulary/records.ts';
 import { heardBy, hearsOnlyOwner, knowsPrivate, placeBehind } from './knows-private.ts';
 import type { OwnersTurn } from './policy/owner-order.ts';
 import { saidFor } from './policy/owners-say.ts';
@@ -35,6 +36,14 @@ export function isNewPlace(store: Store, turn: OwnersTurn, { tool, description }
     return name !== '' && !isNamed && !isKnown(place);
   });
 }
+
+/** Whether a call holds nothing but the owner's own words, what they said yes to, and dates and times. */
+export function isSaid(store: Store, turn: OwnersTurn, input: JsonObject): boolean {
+  const tellingIn = (text: string) => [...thingsIn(text), ...(text.match(/\d+/g) ?? [])];
+  const told = JSON.stringify(Object.values(input)).replace(DATE_OR_TIME, ' ');
+  return tellingIn(told).every(namesOneOf(tellingIn(textsOf(store, turn))));
+}
+const DATE_OR_TIME = /\d{4}-\d\d-\d\d(?:T[\d:.]+(?:Z|[+-]\d\d:\d\d)?)?|\d\d?:\d\d/g;
 
 /** All that the owner said of it */
 function textsOf(store: Store, turn: OwnersTurn): string {
