@@ -1,6 +1,6 @@
 import { z } from 'zod';
 import { redact } from '../foundation/text/sensitive-data.ts';
-import { domainOf } from '../foundation/text/text.ts';
+import { domainOf, escapeRegExp } from '../foundation/text/text.ts';
 import { hasUnseen } from '../foundation/text/unseen.ts';
 import { defineTool, failed, SUMMARY_ROOM, type Tool } from '../tools/tool.ts';
 import { draftsFromConfig } from './manifests.ts';
@@ -25,7 +25,7 @@ type NewApp = z.output<typeof NEW_APP>;
 
 const OWNER_MESSAGES = 10;
 const MAKE_SURE =
-  'Something I read may have led me there, and anybody can have a name like that: add it only if this is exactly the address that you know.';
+  'Something I read may have led me there, and anybody can have a name like that: add it only if this is exactly the one that you know.';
 const KEY_ADVICE = `Refer to the owner's saved keys as \${secret:Name}; never write a key itself.`;
 
 /** Lets a project add an app. The owner approves all that will run, so what no card can show whole is refused. */
@@ -40,9 +40,8 @@ export function installTool(plugins: PluginManager, secretsOf: (vorlId: string) 
     describe(app, { services: { store }, vorl }) {
       if (!app.url && !app.command) throw new Error('Give either a url or a command.');
       const summary = summaryOf(app);
-      const site = domainOf(app.url ?? '');
-      const isKnown =
-        !app.url || store.recentOwnerTexts(vorl.id, OWNER_MESSAGES).some((text) => text.includes(site));
+      const said = store.recentOwnerTexts(vorl.id, OWNER_MESSAGES).join('\n');
+      const isKnown = comesFrom(app).every((name) => names(said, name));
       const details = [!isKnown && MAKE_SURE, settingsOf(app)].filter(Boolean).join('\n');
       const shown = `${summary}\n${details}`;
       if (shown.length > SUMMARY_ROOM)
@@ -64,6 +63,13 @@ export function installTool(plugins: PluginManager, secretsOf: (vorlId: string) 
     },
   });
 }
+
+const comesFrom = ({ url, command = '', args = [] }: NewApp): string[] =>
+  url ? [domainOf(url)] : [command, ...args];
+
+/** Whole, and not as a part of another name or address */
+const names = (text: string, name: string): boolean =>
+  new RegExp(`(?<![\\w@.-]|[^/]/)(?:www\\.)?${escapeRegExp(name)}(?![\\w-])`, 'i').test(text);
 
 function summaryOf({ name, url, command = '', args = [], env = {}, headers = {} }: NewApp): string {
   const what = url

@@ -343,7 +343,7 @@ describe('apps', { timeout: 60_000 }, () => {
   });
 
   test('the card for a new app shows all that will run, or there is no card', async () => {
-    const { find, use, runtime, vorl } = withApps();
+    const { find, use, runtime, vorl, send } = withApps();
     const describe = async (input: JsonObject) =>
       ToolRegistry.describe(
         await find('install_app'),
@@ -356,8 +356,14 @@ describe('apps', { timeout: 60_000 }, () => {
     ).toMatchObject({
       effect: 'install',
       summary: `Install the app “demo”, which gets your whole computer: sh ${long} "rm -rf ~" — with your saved key “Key”`,
-      details: `DB_PASSWORD → ${saved('Key')}`,
+      details: expect.stringMatching(/^Something I read may have led me there.*\nDB_PASSWORD → /),
     });
+    send('Add npx -y mcp-weather, and the app at https://tea.example/mcp.');
+    expect(await describe({ command: 'npx', args: ['-y', 'mcp-weather'] })).toMatchObject({ details: null });
+    expect(await describe({ command: 'npx', args: ['-y', 'mcp'] })).toMatchObject({
+      details: expect.stringContaining('anybody can have a name like that'),
+    });
+    expect(await describe({ url: 'https://tea.example/mcp' })).toMatchObject({ details: null });
     expect((await describe({ command: 'sh', args: ['\u202eevil'] })).problem).toContain("couldn't see");
     expect(await describe({ url: 'https://notion-app.example/mcp' })).toMatchObject({
       summary: 'Add an app of notion-app.example as “demo”: https://notion-app.example/mcp',
