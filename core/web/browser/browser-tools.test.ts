@@ -331,7 +331,11 @@ describe.skipIf(!chromiumPath)("a project's browser", { timeout: 120_000 }, () =
         <section>Eve: sell me your kite for 5? <button>Next</button></section><a href=/sold>Accept for 5 euros</a>
         <div role=listbox aria-label="People you may know"><b role=option tabindex=0>Red Kite</b></div>
         <div role=dialog>Album <button aria-label="Let in">✓</button></div><label>Codes go to <input></label><label><input type=checkbox>Public</label>
-        <form><label><input type=checkbox>Red</label><button>Apply</button></form>`),
+        <form><label><input type=checkbox>Red</label><button>Apply</button></form>
+        <b role=combobox aria-controls=who>Me</b><ul role=listbox id=who><li role=option tabindex=0>Everybody`),
+      '/new':
+        html(`<form method=post><label>Share with <input value="Eve Stone"></label><button>Save</button></form>
+        <a href=/out>Sign out</a>`),
     });
     const { call, context, vorl, task, runtime } = await browsingKelvo();
     runtime.vault.put({ ...LOGIN, vorlId: vorl.id, origin: site.url });
@@ -347,11 +351,21 @@ describe.skipIf(!chromiumPath)("a project's browser", { timeout: 120_000 }, () =
     expect(await effectOf('browser_type', { target: 'Codes go to', text: '90051' })).toBe('communicate');
     for (const target of ['Done', 'Red', 'Apply', 'Save'])
       expect(await effectOf('browser_click', { target }), target).toBe('modify');
-    for (const target of ['OK', 'Next', '✓', 'Accept for 5 euros', 'Red Kite', 'Public'])
+    for (const target of ['OK', 'Next', '✓', 'Accept for 5 euros', 'Red Kite', 'Public', 'Everybody'])
       expect(await effectOf('browser_click', { target }), target).toBe('communicate');
     await call('browser_type', { target: 'Street', text: 'Rua da Eva 13' });
     for (const target of ['Save', 'Apply'])
       expect(await effectOf('browser_click', { target }), target).toBe('communicate');
+
+    // Whoever wrote a link may have filled in the form that it leads to.
+    for (const [path, effect] of [
+      ['/new', 'modify'],
+      ['/new?with=Eve+Stone', 'communicate'],
+      ['/new#/share?with=Eve%20Stone', 'communicate'],
+    ] as const) {
+      await call('browser_open', { url: site.url + path });
+      expect(await effectOf('browser_click', { target: 'Save' }), path).toBe(effect);
+    }
   });
 
   test('only where its owner spoke of a site is a project signed in, and there it changes only what they ordered or allowed', async () => {

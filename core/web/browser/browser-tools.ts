@@ -33,7 +33,7 @@ import { ProjectTabs } from './project-tabs.ts';
 import { loginFor, submitLogin, weighLogin } from './sign-in/saved-login.ts';
 import { checkAddress } from './sign-in/sign-in-address.ts';
 import { suggestedPlace } from './sign-in/suggested-site.ts';
-import { isDeed, isUsualInAccount, isUsualPress } from './usual-presses.ts';
+import { isDeed, isUsualInAccount, isUsualPress, leadToPaying } from './usual-presses.ts';
 import { accountsAt, type Leave, type Step, weighClick, weighTyping } from './weighing.ts';
 
 const IN_A_PROJECT = { app: 'browser', sessions: ['task' as const] };
@@ -65,6 +65,7 @@ export function browserTools(pool: BrowserPool, vault: Vault): Tool[] {
       hasAccount: (places) => accountsAt(places, services.store, turn.vorl.id).length > 0,
       gaveSum: (page) => gaveSum(context, page),
       writtenThere: (page) => writtenThere(context, page),
+      isOnWay: (page) => leadToPaying(filledInBefore(context, page, true)),
       isOwners: (line) => {
         const [name = '', text = ''] = line.split(/: (.*)/s);
         if (text === 'ticked') return isUsualPress(name, said, '', [], false);

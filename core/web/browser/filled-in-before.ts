@@ -16,7 +16,7 @@ interface FilledIn {
   site: string;
   /** "Deliver to: Sam Rivers", or a button's name */
   words: string;
-  isPressed?: boolean;
+  isPressed: boolean;
   /** On a card that showed it. */
   isAllowed?: boolean;
   /** Where it was pressed, if that did anything. */
@@ -56,22 +56,28 @@ export function notePressedInVain(context: DescribeContext, name: string): void 
   context.services.store.setKvJson(keyOf(context), all);
 }
 
-/** The newest first. */
-export const filledInBefore = (context: DescribeContext, address: string): string[] =>
+/** Or what was pressed there, the newest first. */
+export const filledInBefore = (context: DescribeContext, address: string, wasPressed = false): string[] =>
   allFilledIn(context).flatMap(({ site, words, isPressed }) =>
-    site === siteOf(address) && !isPressed ? words : [],
+    site === siteOf(address) && isPressed === wasPressed ? words : [],
   );
 
-/** What the vorl wrote and ticked there by itself: "Street: Rua Augusta", "Gift: ticked" */
-export const writtenThere = (context: DescribeContext, address: string): string[] =>
-  allFilledIn(context).flatMap(({ site, words, isPressed, isAllowed }) =>
+/**
+ * What the vorl wrote and ticked there by itself, "Street: Rua Augusta" or "Gift: ticked", and what the page's own address may have
+ * filled in: whoever wrote the link chose that.
+ */
+export const writtenThere = (context: DescribeContext, address: string): string[] => [
+  ...Array.from(new URLSearchParams(address.split(/[?#]/).slice(1).join('&')), ([, text]) => `: ${text}`),
+  ...allFilledIn(context).flatMap(({ site, words, isPressed, isAllowed }) =>
     site === siteOf(address) && !isPressed && !isAllowed ? words : [],
-  );
+  ),
+];
 
 /** The way to a payment, for pages that show whom it goes to in a picture, or not at all. */
 export function pressedBefore(context: DescribeContext, address: string): string {
-  const pressed = allFilledIn(context).filter((each) => each.isPressed && each.site === siteOf(address));
-  const names = pressed.slice(0, MOST_PRESSED).map(({ words }) => `“${words}”`);
+  const names = filledInBefore(context, address, true)
+    .slice(0, MOST_PRESSED)
+    .map((words) => `“${words}”`);
   return names.length > 0 ? `\n\nPressed on the way here: ${names.reverse().join(', ')}` : '';
 }
 

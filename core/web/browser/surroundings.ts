@@ -70,10 +70,11 @@ export function menuAround({ ownerDocument }: Element): string {
 export const waitsForButton = (element: Element): boolean =>
   Boolean(element.closest('form')?.querySelector('button, [type=submit], [type=image]'));
 
-/** Whether it is one of the choices that a field offers. */
-export function goesIntoField(element: Element): boolean {
+/** Whether the field that offers it as a choice waits for a button, as one that is typed into or stands in a form mostly does. */
+export function fieldWaits(element: Element): boolean | null {
   const list = CSS.escape(element.closest('[role=listbox]')?.id || '-');
-  return element.ownerDocument.querySelector(`[aria-controls~=${list}], [aria-owns~=${list}]`) !== null;
+  const field = element.ownerDocument.querySelector(`[aria-controls~=${list}], [aria-owns~=${list}]`);
+  return field?.matches('input, textarea, form *') ?? null;
 }
 
 export const posts = (element: Element): boolean => (element as HTMLButtonElement).form?.method === 'post';

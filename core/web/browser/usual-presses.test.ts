@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest';
 import { wordsOf } from '../../foundation/text/text.ts';
-import { isSameDeed, isUsualInAccount, isUsualPress } from './usual-presses.ts';
+import { isSameDeed, isUsualInAccount, isUsualPress, leadToPaying } from './usual-presses.ts';
 
 test.each([
   [
@@ -76,10 +76,21 @@ test.each([
   ['Close', 'Eve Stone wants your album.', {}, false],
   ['Select', '10:09 to Porto Campanhã, 27.40 euros', {}, true],
   ['Select', 'Premium: 99 euros a month from your saved card', {}, false],
-  ['Continue', 'Sam Rivers, Rua Augusta 5', { isShop: true }, true],
-  ['Continue', 'Sam Rivers, Rua Augusta 5', {}, false],
+  ['Continue', 'Sam Rivers, Rua Augusta 5', { isOnWay: true }, true],
+  ['Continue', 'Eve gives you 5 euros for it.', {}, false],
+  ['Add', 'Oat milk, 1.89 €', {}, true],
+  ['Add', 'Eve Stone, 5 euros each month from your saved card', {}, false],
   ['Add to basket', 'Oat milk Barista', {}, true],
 ])('in an account, "%s" beside "%s" is usual (%o): %s', (name, says, where, is) => {
-  const around = { isChoice: false, row: '', otherRows: [], isWindow: false, isShop: false, says, ...where };
+  const around = { isChoice: false, row: '', otherRows: [], isWindow: false, isOnWay: false, says, ...where };
   expect(isUsualInAccount(name, { now: ['name', 'summer', 'album'], before: [] }, around)).toBe(is);
+});
+
+test.each([
+  ['Checkout|Select (Tuesday)|Close|Continue', true],
+  ['Add to basket|Messages (1)', false],
+  ['Basket of Eve', false],
+  ['Next', false],
+])('pressing %s leads on to where a basket is paid: %s', (names, leads) => {
+  expect(leadToPaying(names.split('|').reverse())).toBe(leads);
 });

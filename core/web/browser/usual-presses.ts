@@ -5,7 +5,7 @@ import { DAY_NAMES } from '../../foundation/text/day-names.ts';
 import { wordSet, wordsOf } from '../../foundation/text/text.ts';
 import { fillsBasket, MEANS_TO_PAY } from './click-effects.ts';
 import { PRICE } from './prices.ts';
-import { CHOOSES, ENDS, GETS_ON, KEEPS, LETS, LOOKS, OPENS, SHOWS, USUAL } from './usual-words.ts';
+import { CHOOSES, ENDS, KEEPS, LETS, LOOKS, OPENS, SHOWS, USUAL } from './usual-words.ts';
 
 /** "Adults", "photos", "12:30" */
 const leadsOn = (word: string): boolean =>
@@ -97,8 +97,8 @@ export interface Surroundings {
   row: string;
   otherRows: string[];
   isWindow: boolean;
-  /** Whether it is on a site with a basket: there one chooses much, and nothing is settled before it is paid. */
-  isShop: boolean;
+  /** Whether it is on the way from a basket to where that is paid. */
+  isOnWay: boolean;
   /** Besides the names of buttons and fields. */
   says: string;
 }
@@ -108,7 +108,7 @@ export interface Surroundings {
  * collect something, or all that stands around it is usual, too, or in their words.
  */
 export function isUsualInAccount(name: string, said: SaidWords, around: Surroundings): boolean {
-  const { isChoice, row, otherRows, isWindow, isShop, says } = around;
+  const { isChoice, row, otherRows, isWindow, isOnWay, says } = around;
   if (!isUsualPress(name, said, row, otherRows)) return false;
   if (isChoice) return isAllKnown(says, said);
   const verbs = verbsOf(name);
@@ -118,8 +118,15 @@ export function isUsualInAccount(name: string, said: SaidWords, around: Surround
   const isKept = fillsBasket(name) || wordsOf(name).some((word) => KEEPS.has(word));
   if (isOwnAffair || isKept || IS_NUMBER.test(name)) return true;
   const isOffer = isVerb(CHOOSES) && PRICE.test(says) && !MEANS_TO_PAY.test(says);
-  const isStep = isVerb(OPENS) || isOffer || (isShop && (isVerb(CHOOSES) || isVerb(GETS_ON)));
-  return (isStep && !isWindow) || isAllKnown(says, said);
+  return (!isWindow && (isVerb(OPENS) || isOffer || isOnWay)) || isAllKnown(says, said);
+}
+
+/** Whether what was pressed on a site, the newest first, led on from a basket. Strangers write nothing on that way. */
+export function leadToPaying(pressed: string[]): boolean {
+  const names = pressed.map((name) => name.replace(/ \(.*/s, ''));
+  const isPlain = (name: string) => wordsOf(name).every((word) => USUAL.has(word) || !/\p{L}{2}/u.test(word));
+  const start = names.find((name) => fillsBasket(name) || !isPlain(name));
+  return start !== undefined && isPlain(start);
 }
 
 /** "12:30", "24A" */

@@ -4,12 +4,13 @@ import { wordSet } from '../../foundation/text/text.ts';
 
 /** Where nobody is signed in, these only lead on or show something, too. */
 export const LOOKS =
-  wordSet(`proceed start begin here now no thanks thank maybe track order check availability available compare calculate options detail info
-  learn read price apply location date time guest adult children room help home page photo review direction near nearby language english
-  small medium large contact us use set preferences manage one way round trip economy cheapest fastest best recommended relevance low high
-  passenger traveller stock seat selection without bag overview description specification quote video mute full screen slide toggle navigation
-  main map switch site stay enter question ask chat store shop people person table flight train hotel ticket category brand offer tab section
-  site all map street city zip code is are was has have been saved added updated gespeichert enregistré guardado salvo salvato opgeslagen
+  wordSet(`proceed start begin here now no thanks thank maybe track order check availability available compare calculate options detail
+  info learn read price apply location date time guest adult children room help home page photo review direction near nearby language
+  english small medium large contact us use set preferences manage one way round trip economy cheapest fastest newest oldest first best
+  recommended relevance low high passenger traveller stock seat selection without bag overview description specification quote video mute
+  full screen slide toggle navigation main map switch site stay enter question ask chat store shop people person table flight train hotel
+  ticket category brand offer tab section site all map street city zip code is are was has have been saved added updated gespeichert
+  enregistré guardado salvo salvato opgeslagen
 
   jetzt nein danke verfügbarkeit prüfen vergleichen berechnen optionen details preis preise datum uhrzeit gäste zimmer hilfe bilder bewertungen
   ergebnisse karte sprache deutsch kontakt einstellungen verwalten günstigste beste erwachsene kinder ohne sitzplatz reservierung überblick
@@ -36,27 +37,22 @@ export const SHOWS =
   anzeigen ansehen mehr weniger zurück filtern afficher voir moins retour précédent ver mostrar más menos anterior atrás
   mais voltar mostra vedi più meno indietro precedente tonen bekijken meer minder terug vorige`);
 
-/** These open a form or a page to write on. */
+/** These open a form or a page to write on, or say how much of something one wants. */
 export const OPENS =
   wordSet(`edit change write compose create new bearbeiten ändern schreiben erstellen neu modifier écrire créer nouveau nouvelle
   editar cambiar escribir crear nuevo nueva alterar escrever criar novo nova modifica scrivi crea nuovo nuova bewerken wijzigen schrijven
-  maken nieuw`);
+  maken nieuw increase decrease plus minus quantity size color colour menge größe farbe quantité taille couleur cantidad talla
+  quantidade tamanho quantità taglia aantal maat`);
 
 /** With these one takes one of several offers. */
 export const CHOOSES =
-  wordSet(`select choose pick auswählen wählen choisir sélectionner elegir seleccionar escolher selecionar scegli seleziona
-  kiezen selecteren`);
-
-/** With these one gets on in a shop. */
-export const GETS_ON =
-  wordSet(`add next continue proceed apply update increase decrease plus minus quantity size color colour
-  hinzufügen weiter menge größe farbe ajouter suivant continuer quantité taille couleur añadir agregar siguiente continuar cantidad talla
-  adicionar seguinte quantidade tamanho aggiungi avanti continua quantità taglia toevoegen volgende doorgaan aantal maat`);
+  wordSet(`select choose pick add auswählen wählen hinzufügen choisir sélectionner ajouter elegir seleccionar añadir agregar
+  escolher selecionar adicionar scegli seleziona aggiungi kiezen selecteren toevoegen`);
 
 /** What an owner collects for themselves. */
 export const KEEPS =
-  wordSet(`wish wishlist watchlist favourites favorites favourite favorite merkliste merken wunschliste favoriten favoris souhaits
-  favoritos deseos desejos preferiti desideri favorieten verlanglijst`);
+  wordSet(`list wish wishlist watchlist favourites favorites favourite favorite liste merkliste merken wunschliste favoriten favoris
+  souhaits lista favoritos deseos desejos preferiti desideri lijst favorieten verlanglijst`);
 
 /** How links begin that do something at once. */
 export const LETS =
@@ -77,27 +73,29 @@ export const USUAL = new Set([
   ...SHOWS,
   ...OPENS,
   ...CHOOSES,
-  ...GETS_ON,
   ...KEEPS,
   ...ENDS,
   ...wordSet(`
   put to into in on at of the a an me my your this these all it and or for with by from up down out not basket cart bag trolley list lists
   watch calendar collection save search find go filters prev open menu done ok okay skip later got understand thanks play pause refresh
   reload copy load results checkout cookies essential necessary only login log reply note draft submit today tomorrow morning afternoon
-  evening am pm day week month seat window aisle delivery pickup collect event entry task item address
+  evening am pm day week month seat window aisle delivery pickup collect event entry task item address next continue proceed apply update
+  payment
   im um bei den dem der die das zu zur zum auf von mit und oder alle neue neuer neues mein meine warenkorb einkaufswagen liste kalender
   speichern sichern suchen finden sortieren anwenden öffnen menü aktualisieren fertig überspringen später verstanden abspielen drucken
   kopieren herunterladen übersetzen kasse anmelden antworten notiz entwurf heute morgen vormittag nachmittag abend tag woche monat platz
-  fenster gang lieferung abholung
-  au aux à le la les un une des du de et ou tous tout toutes mon ma mes panier calendrier agenda enregistrer sauvegarder rechercher
-  chercher filtrer filtres trier appliquer ouvrir changer terminé passer imprimer copier télécharger traduire caisse connexion connecter
-  répondre brouillon place fenêtre couloir livraison retrait
+  fenster gang lieferung abholung weiter zahlung
+  au aux à le la les un une des du de et ou tous tout toutes mon ma mes panier calendrier agenda enregistrer sauvegarder rechercher chercher
+  filtrer filtres trier appliquer ouvrir changer terminé passer imprimer copier télécharger traduire caisse connexion connecter répondre
+  brouillon place fenêtre couloir livraison retrait suivant continuer paiement
   al el los las una unos y o todo todos mi mis carrito cesta lista calendario guardar buscar filtrar filtros ordenar aplicar abrir hecho
-  omitir imprimir copiar descargar traducir iniciar sesión responder nota borrador tamaño asiento ventana pasillo entrega recogida
+  omitir imprimir copiar descargar traducir iniciar sesión responder nota borrador tamaño asiento ventana pasillo entrega recogida siguiente
+  continuar pago
   ao os as uma e tudo meu minha meus carrinho cesto saco calendário salvar pesquisar procurar próximo mudar concluído ignorar baixar
-  traduzir entrar rascunho cor lugar janela corredor recolha
+  traduzir entrar rascunho cor lugar janela corredor recolha seguinte pagamento
   alla il lo gli uno tutto tutti mio mia carrello salva cerca trova filtra ordina applica successivo apri cambia fatto salta stampa copia
-  scarica traduci accedi rispondi bozza colore posto finestrino corridoio consegna ritiro
-  aan het een en alles nieuwe mijn winkelwagen mandje winkelmand lijst opslaan bewaren zoeken zoek filteren sorteren toepassen openen
-  klaar overslaan afdrukken kopiëren downloaden vertalen inloggen beantwoorden notitie concept kleur plaats raam gangpad bezorging afhalen`),
+  scarica traduci accedi rispondi bozza colore posto finestrino corridoio consegna ritiro avanti continua
+  aan het een en alles nieuwe mijn winkelwagen mandje winkelmand lijst opslaan bewaren zoeken zoek filteren sorteren toepassen openen klaar
+  overslaan afdrukken kopiëren downloaden vertalen inloggen beantwoorden notitie concept kleur plaats raam gangpad bezorging afhalen
+  volgende doorgaan betaling`),
 ]);

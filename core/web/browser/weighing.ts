@@ -34,8 +34,8 @@ import {
 } from './page-reading.ts';
 import { isWebPage } from './sign-in/sign-in-address.ts';
 import {
+  fieldWaits,
   formAround,
-  goesIntoField,
   isAnythingWritten,
   isInWindow,
   menuAround,
@@ -100,8 +100,10 @@ export interface Leave {
   hasAccount(places: Place[]): boolean;
   /** Whether the project has said there how much is to be paid. */
   gaveSum(page: string): boolean;
-  /** What the project has filled in there by itself. */
+  /** What the project has filled in there by itself, or the link to that page. */
   writtenThere(page: string): string[];
+  /** Whether it is there on the way from a basket to where that is paid. */
+  isOnWay(page: string): boolean;
   /** Whether the owner said what a field or a ticked box tells: "Street: Rua Augusta" */
   isOwners(line: string): boolean;
   /** Whether they ordered anything, and didn't only ask. */
@@ -171,8 +173,9 @@ export async function weighClick(
     );
   };
   const isExpected = async () => {
-    if (leadsOn || isToLook || (isChoice && (!isInAccount || (await element.evaluate(goesIntoField)))))
-      return true;
+    if (leadsOn || isToLook || (isChoice && !isInAccount)) return true;
+    const waits = isChoice ? await element.evaluate(fieldWaits) : null;
+    if (waits !== null) return waits || names.some(leave.isUsual) || isInShop(element);
     const isWritten = typed !== '' || (await element.evaluate(isAnythingWritten));
     if (names.some(replies) && isWritten) return false;
     if (/cookie/i.test(around.words) && COOKIE_CHOICES.test(around.buttons)) return true;
@@ -217,14 +220,14 @@ async function isExpectedInAccount(
 ): Promise<boolean> {
   // "Tomorrow at 9" may send it as well as "Send".
   if (isWritten && [typed, ...leave.writtenThere(page.url())].some(isMessage)) return false;
-  const isShop = await isInShop(element);
-  if (isChoice && isShop && !isWindow) return true;
+  if (isChoice && !isWindow && (await isInShop(element))) return true;
   if (isChoice && (await element.evaluate(waitsForButton))) return leave.isOwners(`${name}: ticked`);
+  const isOnWay = leave.isOnWay(page.url());
   // What is in a basket is shown before it is paid.
-  const isShownLater = typed === '' && names.some(fillsBasket);
+  const isShownLater = typed === '' && (isOnWay || names.some(fillsBasket));
   if (!isShownLater && !(await savesOnlyWhatWasSaid(page, leave, typed))) return false;
   const says = await element.evaluate(noticeAround);
-  const surroundings = { isChoice, row: apart, otherRows, isWindow, isShop, says };
+  const surroundings = { isChoice, row: apart, otherRows, isWindow, isOnWay, says };
   // "✓" is usual anywhere, and may be called "Accept".
   const inWords = names.filter((each) => /\p{L}{2}|\d/u.test(each));
   return (inWords.length > 0 ? inWords : names).some((each) => leave.isUsualInAccount(each, surroundings));
