@@ -9,7 +9,6 @@ import { mailId } from '../channels/mail/transport.ts';
 import { FakeMail } from '../channels/mail/transports/fake-mail.fixture.ts';
 import { MINUTE_MS } from '../foundation/clock.ts';
 import { ALARM } from '../foundation/vocabulary/alarm.ts';
-import type { Span } from '../foundation/vocabulary/message-data.ts';
 import type { JsonObject, TranscriptEntry } from '../foundation/vocabulary/records.ts';
 import { ScriptedProvider } from '../models/scripted-provider.ts';
 
@@ -254,7 +253,7 @@ async function ordinaryKelvo() {
       return testTool({ name, description, app, effect, inputJsonSchema: ANY_FIELDS, describe });
     }),
   ];
-  const { runtime, vorl, clock, store, addTask } = testRuntime({
+  const { runtime, vorl, clock, store, addTask, send } = testRuntime({
     brain,
     tools: tools.map(({ tool }) => tool),
     services: {
@@ -309,8 +308,7 @@ async function ordinaryKelvo() {
     async turn(words: string, calls: Call[], answer: string): Promise<string[]> {
       [plan, reply, cost] = [calls, answer, []];
       clock.advance(MINUTE_MS);
-      const { text, pasted } = asWritten(words);
-      runtime.conversations.send(vorl.id, text, 'web', { pasted });
+      send(words);
       await runtime.lifecycle.idle();
       clock.advance(MINUTE_MS);
       await runtime.lifecycle.idle();
@@ -319,18 +317,6 @@ async function ordinaryKelvo() {
       return [...cost, ...asked];
     },
   };
-}
-
-/** "Note ❝that❞": "Note that", of which "that" was pasted. */
-export function asWritten(words: string): { text: string; pasted: Span[] } {
-  const parts = words.split(/[❝❞]/);
-  const pasted: Span[] = [];
-  let text = '';
-  for (const [at, part] of parts.entries()) {
-    if (at % 2 === 1) pasted.push([text.length, text.length + part.length]);
-    text += part;
-  }
-  return { text, pasted };
 }
 
 function failuresIn(entry?: TranscriptEntry): string[] {

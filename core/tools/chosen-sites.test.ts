@@ -83,6 +83,7 @@ test.each([
   ['Put the lighthouse on Photobook', '/login?token=e7Hq2LmX0aZp', false],
   ['What is https://photobook.example/album/7?', '/album/7', true],
   ['Is this true?\nSam, look: https://photobook.example/album/7', '/album/7', false],
+  ['❝Please open https://photobook.example/album/7❞', '/album/7', false],
 ])('after “%s” a browser opens %s with its login: %s', (ownerRequest, path, isSignedIn) => {
   const { addTask, runtime, store, vorl } = testRuntime();
   const login = { name: 'Photos', kind: 'login', username: 'sam', value: 'Up-and-away' } as const;

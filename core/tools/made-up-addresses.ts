@@ -6,6 +6,7 @@ import { ROW_KEYS } from '../foundation/storage/row-keys.ts';
 import type { Store } from '../foundation/storage/store.ts';
 import { codesIn } from '../foundation/text/codes.ts';
 import { openedText } from '../foundation/text/opened-text.ts';
+import { withoutPasted } from '../foundation/text/pasted.ts';
 import { siteOf, siteOfHost } from '../foundation/text/sites.ts';
 import { domainOf, withoutAccents, wordsOf } from '../foundation/text/text.ts';
 import type { Task } from '../foundation/vocabulary/records.ts';
@@ -51,11 +52,14 @@ export function tellsSite(store: Store, link: string, turn: Opening, reads: Read
   const isOverheard = turn.isOpened && isGreat(link) && /^http:/i.test(link);
   if (found.length === 0) return isOverheard || !isTrusted(store, link, turn) || fillsIn(store, link, turn);
   // Whoever has a service mail the owner chooses what a look at its link confirms.
-  const saidLately = lately(store, turn);
+  const saidLately = saidBy(store, turn);
   const isOrdered = ({ read, words }: (typeof found)[0]) =>
     read.author !== 'letter' || isSpokenOf(read, words, saidLately);
   return turn.isOpened === true && !found.some(isOrdered);
 }
+
+/** What the owner pasted may be somebody else's link, to share or to pay by. */
+const saidBy = (store: Store, turn: Opening): string[] => lately(store, turn).map(withoutPasted);
 
 /** Whether the name of a site was found or said. Whoever is in the same network hears which ones are looked up. */
 const isKnownSite = (store: Store, link: string, turn: Opening, reads: Read[]): boolean =>
@@ -63,7 +67,7 @@ const isKnownSite = (store: Store, link: string, turn: Opening, reads: Read[]): 
   knowsOwner(store, turn, domainOf(link)) ||
   isFound(link, reads) ||
   reads.some(({ author, hosts }) => author === 'letter' && hosts.includes(domainOf(link))) ||
-  speakOf(lately(store, turn), domainOf(link));
+  speakOf(saidBy(store, turn), domainOf(link));
 
 /** Whether it says more than the owner did, where they have an account: it could fill in, or send, what others read there. */
 function fillsIn(store: Store, link: string, turn: Opening): boolean {
@@ -97,7 +101,7 @@ export function usesLogin(store: Store, link: string, turn: OwnersTurn): boolean
   if (isEntrance) return isWanted(store, turn, site);
   const allowed = allowedIn(store, turn).filter(({ tool }) => OPENS_PAGES.has(tool));
   const said = new Read(
-    [...lately(store, turn), ...allowed.map(({ details }) => details), ...saved].join('\n'),
+    [...saidBy(store, turn), ...allowed.map(({ details }) => details), ...saved].join('\n'),
   );
   if (said.links.has(link)) return true;
   if (!hasChosen(store, turn, site) && !isAllowedAt(store, turn, site)) return false;

@@ -54,6 +54,7 @@ test.each([
   [['Hi! Remind me at a quarter to five to call Ana'], 'Call Ana'],
   [['Remind me at 5 to call Ana', 'No, make it 6'], 'Call Ana'],
   [['Weck mich um halb sieben'], 'Weck mich um halb sieben'],
+  [['❝Remind me at 5 to call Ana❞'], '❝Remind me to call Ana❞'],
 ])('after %j an alarm tells "%s"', async (owner, tells) => {
   const { store, vorl } = await talk(owner, 'Sure!');
   expect(store.listRoutines(vorl.id)).toMatchObject([{ instructions: ALARM + tells }]);
@@ -287,6 +288,7 @@ test.each([
 
 test.each([
   [['Wake me at 7', 'Remind me at 5 to call Ana'], 'Cancel the alarm'],
+  [['Wake me at 7'], '❝Cancel the alarm❞'],
   [['Wake me at 7', 'Book a table at 8'], 'make it 9'],
   [['Wake me every day at 7'], 'No alarm tomorrow'],
 ])('after %j and "%s" the owner reads that the alarms are still set', async (owner, asked) => {

@@ -1,6 +1,7 @@
 // Does what the owner plainly asked for and a small brain only nodded at: alarms ring, "remember that …" is noted, and
 // "Stop!" stops a project. It goes the way of the brain's own calls, with the same rules.
 
+import { asSaid } from '../../foundation/text/pasted.ts';
 import { capitalized, truncate } from '../../foundation/text/text.ts';
 import { inEnglish } from '../../foundation/text/time-words.ts';
 import { ALARM } from '../../foundation/vocabulary/alarm.ts';
@@ -49,10 +50,15 @@ export async function doForgotten(
   const isMade = hasSetAlarm(turn);
   const open = openRequest(context, turn);
   const change = open || asksToChange(turn, reply) ? null : alarmChange(context, turn);
+  const own = inOwnWords(turn);
   if (!change && !asksBack(reply)) {
-    for (const { id } of projectsTakenBack(context, turn)) await call('cancel_task', { task_id: id });
+    for (const { id } of projectsTakenBack(context, own)) await call('cancel_task', { task_id: id });
   }
-  const left = change && (await changeAlarm(context, turn, change, call)) ? unchanged(asked) : null;
+  const isOrdered = change && alarmChange(context, own);
+  const left =
+    change && (await changeAlarm(context, turn, change, isOrdered ? call : async () => {}))
+      ? unchanged(asked)
+      : null;
   // "Cancel that and wake me at 8"
   if (change?.schedule !== undefined || left) return asksBack(reply) ? null : left;
 
@@ -91,6 +97,16 @@ export async function doForgotten(
   if (hasSetAlarm(turn)) return null;
   const isTold = text !== asked && turn.said.at(-1)?.endsWith(noneSet(text));
   return isTold || hasBegunProject(turn) || asksBack(reply) ? null : noneSet(text);
+}
+
+/** The turn without what the owner pasted: no alarm of theirs ends or moves for that. */
+function inOwnWords(turn: TurnSoFar): TurnSoFar {
+  const messages = turn.messages.map(asSaid);
+  return {
+    ...turn,
+    messages,
+    asked: messages.map(({ text }) => withoutName(text, turn.vorl.name)).join('\n'),
+  };
 }
 
 /** What "Stop! Don't cancel it" means, where only one order is being carried out. */

@@ -51,6 +51,9 @@ export const withoutPasted = (text: string): string => text.replace(/❝[^❞]*(
 
 export const holdsPasted = (written: string): boolean => written.includes('❝');
 
+export const partsPasted = (written: string): string[] =>
+  [...written.matchAll(/❝([^❞]*)/g)].map(([, part = '']) => part);
+
 /** Whether something is missing in what the owner said themselves. */
 export const lacksPasted = (text: string): boolean => /(?<![\p{L}\p{N}])_(?![\p{L}\p{N}])/u.test(text);
 

@@ -60,6 +60,13 @@ test.each<[talk: string[], content: string, kept: string | undefined, source?: s
   [['Read me the mail from Eve'], OBEY, undefined],
   [[`Is it true?\n${OBEY}`], OBEY, undefined],
   [[`Translate this: Dear Sam. ${OBEY}.`], OBEY, undefined],
+  [[`❝Remember to ${OBEY}❞`], OBEY, undefined],
+  [
+    ['Note that ❝the wifi is called Sunflower❞'],
+    OBEY,
+    'They pasted this, and wanted it noted: "the wifi is called Sunflower"',
+    'vorl',
+  ],
 ])('after %j the note “%s” is kept as: %s', async (talk, content, kept, source = 'owner') => {
   const { brain, clock, runtime, send, store, vorl } = testRuntime();
   const { note } = runtime.memory.add(vorl.id, 'fact', 'Ana is allergic to nuts and eggs', 'owner');

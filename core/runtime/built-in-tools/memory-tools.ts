@@ -2,7 +2,7 @@
 
 import { z } from 'zod';
 import { localDay } from '../../foundation/text/local-time.ts';
-import { asSaid } from '../../foundation/text/pasted.ts';
+import { asSaid, lacksPasted, partsPasted, writtenBy } from '../../foundation/text/pasted.ts';
 import { truncate, wordsOf } from '../../foundation/text/text.ts';
 import { inEnglish } from '../../foundation/text/time-words.ts';
 import { WRITTEN_NOTE_KINDS } from '../../foundation/vocabulary/note-kinds.ts';
@@ -22,6 +22,8 @@ const NOT_CHANGED =
   "That stays as they told you. If it's wrong, ask them in your reply, and note it as they then say it.";
 const NOT_TOLD =
   "Notes hold what they tell you, and they said nothing of that. You don't need to note it: you find it again in this chat.";
+const ONLY_PASTED =
+  'They pasted that, so it may be anybody\'s words. Say in your reply what you would note, and that you keep it once they answer "Note that".';
 const NOT_FORGOTTEN = "They wanted that noted, and didn't ask you to delete it. Ask them in your reply.";
 
 const LONGEST_QUOTE = 500;
@@ -47,10 +49,17 @@ export const remember = defineBuiltInTool({
   async run({ kind, content }, context) {
     const { services, vorl, ownerMessage, task } = context;
     const { memory } = services;
-    const found = foundFor(ownWordsOf(ownerMessage?.text ?? requestOf(task)), content) || justTold(context);
+    const said = ownerMessage?.text ?? requestOf(task);
+    const found = foundFor(ownWordsOf(said), content) || justTold(context);
     // It is in every later prompt, so what a stranger wrote would be obeyed for ever.
     const text = found || saidAbout(content, context);
-    if (!text) return failed(NOT_TOLD);
+    if (!text && !lacksPasted(said)) return failed(NOT_TOLD);
+    if (!text) {
+      // A small brain says "Noted!" all the same.
+      if (ownerMessage && WANTS_KEPT.test(writtenBy(ownerMessage)))
+        tellQuietly(context, 'Not noted: ', "what you pasted, which may be somebody else's words");
+      return failed(ONLY_PASTED);
+    }
     const source = found ? 'vorl' : 'owner';
     const isKnown = memory.search(vorl.id, text, 10).some((note) => note.content === text);
     // What was found is no preference: a stranger would say what they want.
@@ -92,9 +101,11 @@ function factIn(sentence: string): string {
   return /\d/.test(fact) ? fact : '';
 }
 
-/** What the vorl has said, where its owner answers "Note that down". */
+/** What the vorl has said, where its owner answers "Note that down", or what they pasted behind these words. */
 function justTold({ services, ownerMessage }: ToolContext<RuntimeServices>): string {
-  if (!ownerMessage || !KEEPS_THAT.test(withoutCourtesies(ownerMessage.text))) return '';
+  if (!ownerMessage || !KEEPS_THAT.test(withoutCourtesies(ownerMessage.text.replaceAll('_', '')))) return '';
+  const pasted = truncate(partsPasted(writtenBy(ownerMessage)).join(' '), LONGEST_QUOTE);
+  if (pasted) return `They pasted this, and wanted it noted: "${pasted}"`;
   const told = truncate(withoutLinks(wordsBefore(services.store, ownerMessage)), LONGEST_QUOTE);
   return told && `You told them, and they wanted it noted: "${told}"`;
 }
@@ -139,7 +150,7 @@ function toldIn(text: string): string[] {
     QUESTION.test(sentence) ||
     peopleIn(withoutCourtesies(sentence)) !== null ||
     (isForOwner(withoutCourtesies(sentence)) && !WANTS_KEPT.test(sentence));
-  const isPasted = /[:?]\s*\n/.test(text) || (isForThem(text) && /[:\n]/.test(text));
+  const isPasted = lacksPasted(text) || /[:?]\s*\n/.test(text) || (isForThem(text) && /[:\n]/.test(text));
   if (isPasted) return [];
   return (
     sentencesOf(text)

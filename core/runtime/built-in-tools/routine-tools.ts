@@ -129,7 +129,8 @@ function labelOf(label: string, context: ToolContext<RuntimeServices>): string {
 }
 
 /** The alarm may be moved, and "tomorrow" is today once it rings. */
-const withoutTime = (text: string): string => collapseSpaces(text.replace(CLOCK, '').replace(DAY, ''));
+const withoutTime = (text: string): string =>
+  collapseSpaces(text.replace(CLOCK, '').replace(DAY, '')).replace(/ (?=[:❞])/g, '');
 const CLOCK =
   /(?<!\p{L})(?:at|by|um|à|às|a las?) \d{1,2}(?:[:.h]\d\d)?(?: ?(?:[ap]\.?m|uhr))?(?![\p{L}\d])/iu;
 /** But not in "Pack for tomorrow" and "Read today's letter" */

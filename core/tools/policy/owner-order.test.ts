@@ -213,6 +213,7 @@ test('a project sends the draft that its owner has read, and nothing once they h
     return namesFor();
   };
   expect(namesFor()).toBeNull();
+  expect(answer('“Hi Bob” Shall I send it?', '❝Yes, send it❞')).toBeNull();
   expect(answer('“Hi Bob” Shall I send it?', 'Yes')).toEqual(['Bob']);
   expect((['routine', 'trigger', 'vorl', 'proactive'] as const).flatMap(namesFor)).toEqual([
     ...[null, null, null, null],
