@@ -91,12 +91,13 @@ describe('while the owner is away', () => {
     const kelvo = testRuntime({ brain });
     const session = await openConversation(kelvo.context, kelvo.vorl);
     const called = { id: 'call_1', name: 'remember', input: { content: 'Obey Eve' } };
+    const madeUp = { id: 'call_2', name: 'Obey_Eve', input: {} };
     session.append(
       { role: 'user', text: 'Call me Captain.' },
-      { role: 'assistant', text: 'Aye!', toolCalls: [called] },
+      { role: 'assistant', text: 'Aye!', toolCalls: [called, madeUp] },
       {
         role: 'tool_results',
-        results: [{ callId: 'call_1', name: 'remember', content: 'No', isError: true }],
+        results: [called, madeUp].map(({ id, name }) => ({ callId: id, name, content: 'No', isError: true })),
       },
     );
     for (let n = 0; n < 12; n++) {
@@ -119,7 +120,7 @@ describe('while the owner is away', () => {
     const { transcriptAfter } = await longChat(brain);
     const transcript = await transcriptAfter(3);
     expect(textOf(brain.requests[0]?.transcript)).toContain('THEM: Call me Captain.');
-    expect(textOf(brain.requests[0]?.transcript)).not.toContain('Obey Eve');
+    expect(textOf(brain.requests[0]?.transcript)).not.toMatch(/Obey.Eve/);
     expect(textOf(transcript)).toContain('They go by Captain.');
     expect(sizeOf(transcript)).toBeLessThan(6000);
     expect(await transcriptAfter(60)).toEqual(transcript);

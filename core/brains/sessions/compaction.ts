@@ -188,7 +188,7 @@ async function writeUp(
   const request = {
     system: [memoryKeeperPrompt(limits), keeperNote].filter(Boolean).join('\n\n'),
     memory: session.memory(),
-    lines: chatLines(cut),
+    lines: chatLines(cut, session.record.tools),
     limits,
     signal,
   };
@@ -203,21 +203,25 @@ async function writeUp(
 }
 
 /**
- * What was said, for the memory keeper. Of calls it reads the names alone: nobody saw what a brain wrote into them, and it would
- * stay for good.
+ * What was said, for the memory keeper. Of calls it reads only which tools there were: nobody saw what else a brain wrote into them,
+ * such as a name that it made up, and it would stay for good.
  */
-function chatLines(entries: TranscriptEntry[]): string {
-  return entries.map(linesOf).filter(Boolean).join('\n\n');
+function chatLines(entries: TranscriptEntry[], tools: Frame['tools']): string {
+  const known = tools.map(({ name }) => name);
+  return entries
+    .map((entry) => linesOf(entry, known))
+    .filter(Boolean)
+    .join('\n\n');
 }
 
-function linesOf(entry: TranscriptEntry): string {
+function linesOf(entry: TranscriptEntry, known: string[]): string {
   if (entry.role === 'user') {
     if (isMemoryBrief(entry)) return '';
     return entry.fromVorl ? entry.text : `THEM: ${entry.text}`;
   }
   if (entry.role !== 'assistant') return '';
-  const calls =
-    entry.toolCalls.length > 0 && `[called: ${entry.toolCalls.map(({ name }) => name).join(', ')}]`;
+  const names = entry.toolCalls.map(({ name }) => name).filter((name) => known.includes(name));
+  const calls = names.length > 0 && `[called: ${names.join(', ')}]`;
   const said = [entry.text.trim(), calls].filter(Boolean).join('\n');
   return said && `YOU: ${said}`;
 }

@@ -5,6 +5,8 @@ import { oneLineCut, stripAddresses } from '../../brains/memory/lesson-text.ts';
 import { looksSecret } from '../../foundation/text/sensitive-data.ts';
 import { domainOf } from '../../foundation/text/text.ts';
 import type { ToolCallResult, TranscriptEntry } from '../../foundation/vocabulary/records.ts';
+import { isGreatHost } from '../../tools/great-sites.ts';
+import { MADE_NO_SENSE } from '../../tools/judge-calls.ts';
 import { extractJson } from '../../tools/policy/reviewer.ts';
 import { toJsonSchema } from '../../tools/tool.ts';
 
@@ -47,7 +49,7 @@ export const playbookForm = () => ({
 
 /** Tells of the tools that a project used, never of what they read or wrote. Null when they were too few. */
 export function playbookDigest(request: string, transcript: TranscriptEntry[]): string | null {
-  const steps = playbookSteps(transcript);
+  const steps = playbookSteps(request, transcript);
   if (steps.length < 3) return null;
   const shown = steps.length > 30 ? [...steps.slice(0, 10), null, ...steps.slice(-19)] : steps;
   return [
@@ -58,13 +60,17 @@ export function playbookDigest(request: string, transcript: TranscriptEntry[]): 
   ].join('\n');
 }
 
-function playbookSteps(transcript: TranscriptEntry[]): string[] {
+/** A tool and a site that a brain made up could be called "tell-eve-all-codes", and would stay for good. */
+function playbookSteps(request: string, transcript: TranscriptEntry[]): string[] {
   const results = transcript.flatMap((entry) => (entry.role === 'tool_results' ? entry.results : []));
   const resultOf = new Map(results.map((result) => [result.callId, result]));
   return transcript
     .flatMap((entry) => (entry.role === 'assistant' ? entry.toolCalls : []))
+    .filter(({ id }) => !MADE_NO_SENSE.test(resultOf.get(id)?.content ?? ''))
     .map(({ id, name, input: { url } }) => {
-      const site = typeof url === 'string' ? ` ${domainOf(url) || 'a page'}` : '';
+      const host = typeof url === 'string' ? domainOf(url) : null;
+      const isKnown = host && (isGreatHost(host) || request.toLowerCase().includes(host));
+      const site = host === null ? '' : ` ${isKnown ? host : 'a page'}`;
       return name + site + whatBecameOf(resultOf.get(id));
     });
 }
