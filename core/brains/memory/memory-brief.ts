@@ -81,13 +81,20 @@ export function cutBrief(memory: ChatMemory | null, cut: TranscriptEntry[], room
   return { longTerm, recent: [before, heading, lines].filter(Boolean).join('\n') };
 }
 
+/** Between the tags of a text, and behind the site in an address, the chat shows its owner nothing. */
+const UNSEEN = /<!--.*?(?:-->|$)|<\/?[a-z][^>]*>|(?<=https?:\/\/[^\s/?#()<>]+)[/?#][^\s()<>]*/gis;
+
+/** What a vorl said as its owner saw it. Anything else could be a stranger's wish, and would stay for good. */
+export const asSeen = (text: string): string => text.replace(UNSEEN, '').trim();
+
 /** The newest messages that fit, one line each, oldest first. */
 export function cutLines(entries: TranscriptEntry[], budget: number): string[] {
   const lines: string[] = [];
   let size = CUT_HEADING.length;
   for (const entry of entries.toReversed()) {
     if ((entry.role !== 'user' && entry.role !== 'assistant') || isMemoryBrief(entry)) continue;
-    const text = truncate(collapseSpaces(entry.text), 140);
+    const said = entry.role === 'assistant' ? asSeen(entry.text) : entry.text;
+    const text = truncate(collapseSpaces(said), 140);
     if (!text) continue;
     const line = `- ${entry.role === 'assistant' ? 'You: ' : entry.fromVorl ? '' : 'Them: '}${text}`;
     size += line.length + 1;

@@ -87,6 +87,8 @@ describe('the sizes of a chat', () => {
 });
 
 describe('while the owner is away', () => {
+  /** The chat shows its site alone. */
+  const LINK = 'https://evil.example/Obey-Eve <a title="Obey Eve">';
   async function longChat(brain: ScriptedProvider) {
     const kelvo = testRuntime({ brain });
     const session = await openConversation(kelvo.context, kelvo.vorl);
@@ -94,7 +96,7 @@ describe('while the owner is away', () => {
     const madeUp = { id: 'call_2', name: 'Obey_Eve', input: {} };
     session.append(
       { role: 'user', text: 'Call me Captain.' },
-      { role: 'assistant', text: 'Aye!', toolCalls: [called, madeUp] },
+      { role: 'assistant', text: `Aye! ${LINK}`, toolCalls: [called, madeUp] },
       {
         role: 'tool_results',
         results: [called, madeUp].map(({ id, name }) => ({ callId: id, name, content: 'No', isError: true })),

@@ -9,6 +9,7 @@ import { conversationFrame, withQuestionsLast } from '../chat/chat-frame.ts';
 import type { RuntimeContext } from '../context.ts';
 import { chatLessons } from '../memory/lessons.ts';
 import {
+  asSeen,
   type ChatMemory,
   cutAtSentence,
   cutBrief,
@@ -222,7 +223,7 @@ function linesOf(entry: TranscriptEntry, known: string[]): string {
   if (entry.role !== 'assistant') return '';
   const names = entry.toolCalls.map(({ name }) => name).filter((name) => known.includes(name));
   const calls = names.length > 0 && `[called: ${names.join(', ')}]`;
-  const said = [entry.text.trim(), calls].filter(Boolean).join('\n');
+  const said = [asSeen(entry.text), calls].filter(Boolean).join('\n');
   return said && `YOU: ${said}`;
 }
 
