@@ -92,6 +92,13 @@ test.each([
   expect((await work(kelvo, { goal })).result).toMatch(expected);
 });
 
+test('a guide that was handed in needed no mail to be sent', async () => {
+  const guide = { name: 'hand_in', input: { title: 'Vienna', body: 'Begin at the Karlskirche.' } };
+  const kelvo = kelvoWith([{ toolCalls: [guide] }, { text: 'Here is your guide.' }]);
+  const { result } = await work(kelvo, { origin: 'owner', goal: 'Write a guide to Vienna' });
+  expect(result).toBe('Here is your guide.');
+});
+
 test('blocked actions stop the project after three in a row', async () => {
   const look = testTool({ name: 'look' });
   const harm = testTool({ name: 'harm', effect: 'communicate' });

@@ -49,6 +49,9 @@ export function asksToWrite(text: string): boolean {
 /** "Answer in German" */
 const IN_LANGUAGE = /^\S+ in \p{Lu}\p{L}+\W*$/u;
 
+/** "Write a guide to Vienna", "Schreib Butter auf die Liste": it may be for nobody but the owner. */
+export const writesDown = begins('(?:write(?! to )|schreib\\p{L}*|écri\\p{L}+|escr\\p{L}+|scriv\\p{L}+)');
+
 /** "Write a text to my landlord", "Tell my daughter why the sky is blue": the reply may be all that they want. */
 export const wantsWords = begins('write (?:an?|.* as)|tell .* (?:why|how|what)');
 

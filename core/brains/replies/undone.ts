@@ -22,6 +22,7 @@ import {
   asksWhetherSent,
   requests,
   wantsWords,
+  writesDown,
 } from './requests.ts';
 import { ALARM_TOOLS, CHANGING_TOOLS, SENDING_TOOLS } from './telling-tools.ts';
 import { callsSince, hasBegunProject, hasBegunWork, hasSetAlarm, type TurnSoFar } from './turn-so-far.ts';
@@ -84,10 +85,13 @@ export function leftUndone(context: RuntimeContext, turn: TurnSoFar, reply: stri
   const text = plain(reply);
   if (admits(text)) return null;
   if (asksWhetherSent(asked))
-    return hasSentSince(context, turn, DAY_MS) || showsSent(context, turn) ? null : NOTHING_SENT;
+    return callsBehind(context, turn, DAY_MS).some(isSending) || showsSent(context, turn)
+      ? null
+      : NOTHING_SENT;
   if (hasBegunProject(turn) || (wantsWords(asked) && !nods(text))) return null;
   if (asksBack(text)) return null;
-  if (ordersMessage(context, turn)) return hasSentSince(context, turn) ? null : NOTHING_SENT;
+  if (ordersMessage(context, turn))
+    return isWritten([asked], callsBehind(context, turn)) ? null : NOTHING_SENT;
   if (asksForProject(asked)) return NOT_STARTED;
   const wish = wishBehind(context, turn);
   if (ordersDeed(wish)) return isUnderWay(context, turn, wish, text) ? null : NOT_DONE;
@@ -183,9 +187,6 @@ function beforeQuestion(text: string): { told: string; question: string } {
   return { told: text.slice(0, text.length - question.length), question };
 }
 
-const hasSentSince = (context: RuntimeContext, turn: TurnSoFar, ago = 0): boolean =>
-  callsBehind(context, turn, ago).some(isSending);
-
 /** Whether the chat shows, however long ago, that something went to whom they ask about. */
 function showsSent({ store }: RuntimeContext, { vorl, asked }: TurnSoFar): boolean {
   const words = wordsOf(asked);
@@ -204,6 +205,10 @@ function callsBehind({ store, clock }: RuntimeContext, { vorl, messages }: TurnS
   return callsSince(store, vorl.id, timeAfter(asked, -ago));
 }
 
+/** Whether a message went out, or what an order such as "Write a guide to Vienna" is about stands somewhere else. */
+const isWritten = (asked: string[], done: Activity[]): boolean =>
+  done.some(isSending) || (asked.filter(asksToWrite).every(writesDown) && done.some(leavesText));
+
 /** A project's last words, with a note for each thing that it was asked to do and nobody did. */
 export function withMissingWork({ store }: Pick<RuntimeContext, 'store'>, task: Task, text: string): string {
   const { vorlId, originRef, ownerRequest, goal, createdAt } = task;
@@ -211,7 +216,7 @@ export function withMissingWork({ store }: Pick<RuntimeContext, 'store'>, task: 
   const asked = [ownerRequest ?? '', goal];
   const wish = ownerRequest && !isYes(ownerRequest) ? ownerRequest : goal;
   const notes = [
-    asked.some(asksToWrite) && !done.some(isSending) && NOTHING_SENT_NOTE,
+    asked.some(asksToWrite) && !isWritten(asked, done) && NOTHING_SENT_NOTE,
     asked.some(asksForAlarm) && !done.some(setsAlarm) && NOTHING_SET_NOTE,
     ordersDeed(wish) && !admits(text) && !done.some(isBehind(wish)) && NOTHING_DONE_NOTE,
   ];
@@ -225,6 +230,7 @@ const isBehind = (wish: string) => (call: Activity) =>
   hasChanged(call) || (call.data.tool === ('remember' satisfies ToolName) && KEEPS.test(wish));
 const KEEPS = /list|note|notiz|zettel|lijst/i;
 const showsState = (call: Activity) => hasChanged(call) || String(call.data.tool).includes('__');
+const leavesText = (call: Activity) => hasChanged(call) || call.data.tool === ('hand_in' satisfies ToolName);
 const setsAlarm = ({ data }: Activity) => ALARM_TOOLS.has(String(data.tool));
 const isSending = ({ data }: Activity) =>
   SENDING_TOOLS.has(String(data.tool)) || data.effect === 'communicate';
