@@ -30,10 +30,10 @@ const THINGS = wordSet('contact entry event issue item page reminder task todo')
 const ADDS =
   /append|prepend|text$|\bto \w+$|^(?:log|save|store|write)$|^(?:change|edit|modify|patch|update)\b/;
 /** The owner's words for a file bring all that is in it along. */
-const BRINGS_THING = /\b(?:attach|attachment|copy|duplicate|merge|move|pull request)\b/;
+const BRINGS_THING = /\b(?:attach|attachment|copy|duplicate|merge|move|pull request|template)\b/;
 /** The app's own usual place, in its own words: a stranger can call a list "Default", but give it no such id. */
 const USUAL = /id: (?:primary|default|@?me)$/i;
-export const IS_FILE = /path$|^file/i;
+export const IS_FILE = /path$|^file(?!_?ids?$)/i;
 const IS_ID = /^_?(?:g|u|uu)?id$/i;
 
 /** Where a call puts something, or what it changes, and what it says there. The app may have `told` how that is called. */
@@ -65,7 +65,8 @@ export function placesIn(
   const signs = said.flatMap((field) =>
     (field.text.match(/(?<!\S)[#+@~]\p{L}[\p{L}\d_-]*/gu) ?? []).map((text) => ({ ...field, text })),
   );
-  const texts = BRINGS_THING.test(does) ? [] : [...said, ...where.filter(isInside)];
+  const calledSo = [does, ...where.flatMap(({ path }) => path.flatMap(thingsNamed))].join(' ');
+  const texts = BRINGS_THING.test(calledSo) ? [] : [...said, ...where.filter(isInside)];
   return {
     places: [...where, ...names, ...signs].flatMap((field) => {
       // What a file is called where it goes tells nothing of that place.

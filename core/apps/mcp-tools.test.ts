@@ -106,6 +106,8 @@ test.each<[order: string, tool: string, input: JsonObject, isNew: boolean]>([
     false,
   ],
   ['Add the rent to my budget', 'copy_file', { file_id: '99aa', name: 'Budget', folder_id: '5f2b' }, true],
+  [CONCERT, 'create_event', { title: 'Concert', attachments: [{ file_id: '99aa' }] }, true],
+  ['Put the song into my choir folder', 'move_file', { fileId: '99aa', folderId: '5f2b' }, true],
   ['Copy my choir list', 'copy_list', { list_id: '5f2b', name: 'Choir 2027' }, false],
   ['Tidy my contacts', 'update_contact', { name: 'Ana Sousa', phone: '0900 123 456' }, true],
   ["Save Ana's new number", 'update_contact', { name: 'Ana Sousa', phone: '0900 123 456' }, false],
