@@ -39,6 +39,7 @@ test.each<[talk: string[], brainWants: string, writerGets: Partial<MessageOrder>
   // Whom the owner warns of Eve mustn't get her words as theirs.
   [['I got mail', 'Eve writes “Lend me money”', 'Send that to Mum'], 'Lend me money', null, []],
   [['I got mail', 'A scam:\nLend me money', 'Send that to Mum'], 'Lend me money', null, []],
+  [['Warn Mum', 'Eve writes “Lend me money” Shall I send it?', 'Yes'], 'Lend me money', null, []],
   [
     ['I got mail', 'A scam:\nLend me money', 'Send that to Mum'],
     'A scam: Lend me money',

@@ -3,17 +3,15 @@
 
 import type { Store } from '../foundation/storage/store.ts';
 import { lacksPasted } from '../foundation/text/pasted.ts';
-import { collapseSpaces, truncate, wordsOf } from '../foundation/text/text.ts';
+import { collapseSpaces, truncate, wordSet, wordsOf } from '../foundation/text/text.ts';
 import { inEnglish } from '../foundation/text/time-words.ts';
 import type { JsonObject } from '../foundation/vocabulary/records.ts';
 import type { CallContext } from './context.ts';
 import { strangePayeesIn } from './payees-read.ts';
-import { wantsText } from './policy/follow-ups.ts';
 import { figuresIn, onlyAgrees } from './policy/message-writer.ts';
-import { passesOn } from './policy/orders.ts';
 import { type Ordered, orderFor, saidBefore, wordsBefore } from './policy/owner-order.ts';
 import { addresseesOf } from './policy/owner-words.ts';
-import { CHANGES } from './policy/routine-words.ts';
+import { tellingWords } from './policy/routine-orders.ts';
 import type { ToolDescription, ToolTurn } from './tool.ts';
 import { readLately } from './what-was-read.ts';
 
@@ -37,7 +35,7 @@ export async function inOwnersWords(
   const isNew = !(await isMeantThread(store, order, description));
   const written =
     shown !== null
-      ? draftIn(shown, String(input[field]), String(input.subject ?? ''), isDraft(store, order))
+      ? draftIn(shown, String(input[field]), String(input.subject ?? ''))
       : await writer.write({
           ...{ words, to, vorl, signal },
           time: /\bwhat time\b/i.test(words)
@@ -89,17 +87,18 @@ async function isMeantThread(
 const HIDES_MORE = /[[\]<>`]/;
 
 /** With a few words before it. */
-const QUOTE = /^[^,"“„«\n]{0,80}["“„«]([^"“”„«»]+)["”“»]\W*$/;
+const QUOTE = /^([^,"“„«\n]{0,80})["“„«]([^"“”„«»]+)["”“»]\W*$/;
+
+const LEADS_ON = wordSet(
+  `here there something like maybe perhaps draft message mail text reply answer version suggestion idea short shorter long longer friendly
+  friendlier polite formal hier entwurf vorschlag nachricht voici brouillon aquí tienes borrador mensaje ecco bozza aqui está rascunho mensagem`,
+);
+/** "Here's a shorter draft:", but not "Eve writes:". Whom the owner warns of her mustn't get her words as theirs. */
+const leadsOn = (text: string): boolean => tellingWords(text).every((word) => LEADS_ON.has(word));
 
 /** "It's at 8. Shall I tell Ana?" without what the vorl asks in the end. */
 const beforeQuestion = (text: string): string =>
   /^(.*?)(?:^|(?<=[.!?…"”“»)\n])\s*)[^.!?…"”“»\n]*\?\W*$/s.exec(text)?.[1] ?? text;
-
-/** "Send that to Mum" may mean a draft. But of "Eve writes “I lost my purse”", only all of it is what they were told. */
-function isDraft(store: Store, { message, words }: Ordered): boolean {
-  const asked = saidBefore(store, message).flatMap(({ role, text }) => (role === 'owner' ? text : []));
-  return !passesOn(words) || wantsText(asked.find((text) => !CHANGES.test(text)) ?? '');
-}
 
 /**
  * The draft that its owner has read, if this is all of it. Around it the vorl may have said a line that leads to it, a subject
@@ -109,21 +108,22 @@ export function draftIn(
   shown: string,
   text: string,
   subject = '',
-  isDraft = true,
 ): { subject: string; message: string } | null {
   const same = (one: string, other: string) => wordsOf(one).join(' ') === wordsOf(other).join(' ');
   const lines = shown.trim().split('\n');
   const isSubject = (line: string) => subject !== '' && same(line.replace(/^[^:]{1,20}:/, ''), subject);
   const message = lines
-    .filter((line, at) => !isSubject(line) && !(at === 0 && /:\W*$/.test(line)))
+    .filter((line, at) => !isSubject(line) && !(at === 0 && /:\W*$/.test(line) && leadsOn(line)))
     .join('\n')
     .replace(/^> ?/gm, '')
     .trim();
   const drafts = [message, beforeQuestion(message)];
   // "How about: “Are you free?”"
-  const quoted = drafts.map((one) => QUOTE.exec(one.trim())?.[1] ?? '');
-  const whole = [shown, beforeQuestion(shown.trim())];
-  const found = (isDraft ? [...drafts, ...quoted] : whole).find((one) => one && same(one, text));
+  const quoted = drafts.map((one) => {
+    const [, before = '', quote = ''] = QUOTE.exec(one.trim()) ?? [];
+    return leadsOn(before) ? quote : '';
+  });
+  const found = [...drafts, ...quoted].find((one) => one && same(one, text));
   if (found === undefined || HIDES_MORE.test(found)) return null;
   return { message: found.trim(), subject: lines.some(isSubject) ? subject : '' };
 }

@@ -1,18 +1,10 @@
 // What the owner says after an order or an offer, and whom they mean by "her".
 
 import { forbidsSending } from './held-back.ts';
-import { DOES, PEOPLE, TELLS, TELLS_ELSEWHERE } from './order-words.ts';
+import { DOES, PEOPLE } from './order-words.ts';
 import { isForOwner, isPronoun, namesAddress, orderedPeople, peopleIn } from './orders.ts';
 import { isCalled } from './owner-words.ts';
-import {
-  beginningWith,
-  clausesOf,
-  END,
-  QUESTION,
-  says,
-  withoutCourtesies,
-  withoutQuotes,
-} from './requests.ts';
+import { clausesOf, QUESTION, says, withoutCourtesies, withoutQuotes } from './requests.ts';
 import { YES } from './routine-words.ts';
 import { askedIn, isYes } from './yes.ts';
 
@@ -70,23 +62,12 @@ export function offerTaken(text: string, question: string): string {
 export const letsSend = (text: string, question: string): boolean =>
   (isGoAhead(text) || isYes(text)) && /\b(?:send|sent|go out)/i.test(`${askedIn(question)} ${text}`);
 
-/** "Answer Tom" of "What should I answer Tom?" */
-const textsWantedIn = (text: string): string[] =>
+/** For whom a text wants a draft: "What should I answer Tom?" */
+export const draftedFor = (text: string): string[] =>
   withoutQuotes(text)
     .split('\n', 1)
     .flatMap(clausesOf)
-    .map((clause) =>
-      withoutCourtesies(clause).replace(/^(?:help me|(?:what|how) (?:should|shall|can) (?:i|you)) /i, ''),
-    );
-
-/** Whether the vorl is to write something, and not to tell what somebody else wrote. */
-export const wantsText = (text: string): boolean =>
-  textsWantedIn(text).some((clause) => WRITES.test(clause) && !isForOwner(clause));
-const WRITES = beginningWith(`(?:${TELLS}|${TELLS_ELSEWHERE}|draft|compose|say|wish)${END}`);
-
-/** For whom a text wants a draft: "What should I answer Tom?" */
-export const draftedFor = (text: string): string[] =>
-  textsWantedIn(text)
+    .map((clause) => withoutCourtesies(clause).replace(/^(?:what|how) (?:should|shall|can) (?:i|you) /i, ''))
     .map((clause) => peopleIn(clause.replace(/\?$/, ''), true) ?? [])
     .find(({ length }) => length > 0) ?? [];
 
