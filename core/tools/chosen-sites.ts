@@ -64,20 +64,9 @@ export const knowsOwner = (store: Store, { vorl }: Partial<Work>, host: string):
     sitesSignedInTo(store, id, true).includes(host.replace(OWN_PLACE, '')),
   );
 
-/**
- * Whether the owner has allowed in this project that a site is told something, or just this text. A yes to reading a page
- * there is none to that.
- */
-export const mayTell = (
-  store: Store,
-  { vorl, task = null }: Partial<Work>,
-  host: string,
-  text = '',
-): boolean =>
-  vorl !== undefined &&
-  sitesAllowed(store, { vorl, task }, (card) => tellsSomething(card) && card.details.includes(text)).includes(
-    host,
-  );
+/** Whether the owner has allowed in this project that a site is told just this. */
+export const mayTell = (store: Store, turn: Work, host: string, text: string): boolean =>
+  sitesAllowed(store, turn, (card) => tellsSomething(card) && card.details.includes(text)).includes(host);
 
 const tellsSomething = ({ tool, effect }: Approval): boolean =>
   tool === ('browser_type' satisfies ToolName) || effect === 'communicate' || effect === 'purchase';

@@ -7,12 +7,12 @@ import { domainOf, escapeRegExp, wordsOf } from '../foundation/text/text.ts';
 import { isMeant, knowsOwner, mayTell, saidIn } from './chosen-sites.ts';
 import { isGreat, isGreatHost } from './great-sites.ts';
 import { isFrontPage } from './made-up-addresses.ts';
-import { knownOf, lately, unsaidIn } from './owners-texts.ts';
+import { knownOf, LONGEST_UNSAID, lately, unsaidIn } from './owners-texts.ts';
 import { LONGEST_ORDER } from './policy/orders.ts';
 import { type OwnersTurn, requestOf, wordsBefore } from './policy/owner-order.ts';
-import { mayFill, mayLearn } from './told-strangers.ts';
+import { isAllowed, mayLookAround } from './told-strangers.ts';
 import type { TypedInto } from './tool.ts';
-import { readLately } from './what-was-read.ts';
+import { type Read, readLately } from './what-was-read.ts';
 
 /**
  * Whether a field on a page would tell others more than the owner's name or a few of their own words. A site that everybody uses
@@ -33,21 +33,15 @@ export function tellsStranger(
   if (knowsOwner(store, turn, site))
     return typedInto !== 'search' && !isLittle(store, turn, site, text, typedInto === 'text');
   if (isConfided(store, turn, site, text)) return true;
-  const texts = tellable(store, text, turn, site);
-  return asSaid(text, texts) === undefined || !mayLearn(store, turn, page, whichOf(texts));
+  if (isAllowed(store, turn, page) && /^(?:\d{4}-\d\d-\d\d|\d\d?:\d\d)$/.test(text)) return false;
+  return asSaid(text, tellable(store, text, turn, page)) === undefined || !mayLookAround(store, page, turn);
 }
 
 /** How a text is typed on a page: by its capitals, a brain could tell a stranger anything. So there the owner's own stand. */
 export function asTyped(store: Store, page: string, text: string, turn: OwnersTurn): string {
   const site = domainOf(page);
   if (isGreatHost(site) || knowsOwner(store, turn, site)) return text;
-  return asSaid(text, tellable(store, text, turn, site)) ?? text;
-}
-
-/** In bits: which piece of these texts it is. */
-function whichOf(texts: string[]): number {
-  const { size } = new Set(texts.flatMap(wordsOf));
-  return Math.log2((size * (size + 1)) / 2);
+  return asSaid(text, tellable(store, text, turn, page)) ?? text;
 }
 
 /**
@@ -60,7 +54,7 @@ function isLittle(store: Store, turn: OwnersTurn, site: string, text: string, is
   const there = readLately(store, turn.task).filter(({ hosts }) => hosts.includes(site));
   const isKnown = (word: string) =>
     /^\d+$/.test(word) || there.some(({ words }) => ` ${words} `.includes(` ${word} `));
-  return unsaid.every(isKnown) && mayFill(store, site, unsaid.join('').length);
+  return unsaid.every(isKnown) && unsaid.join('').length <= LONGEST_UNSAID;
 }
 
 /** Whether it holds a code that the owner told lately, and they don't speak of this site: "Is Sunflower42 a good password?" */
@@ -70,11 +64,16 @@ function isConfided(store: Store, turn: OwnersTurn, site: string, text: string):
 }
 
 /**
- * Those of the owner's texts of which a stranger may be told a piece: their name, and what they ask for. What is all that they say,
- * or a longer number in an answer, may be what a site had the vorl ask for.
+ * The texts of which a stranger may be told a piece: the owner's name, and what they ask for. What is all that they say, or a longer
+ * number in an answer, may be what a site had the vorl ask for. After a yes there, it is also what else they told, and what came from
+ * that site.
  */
-function tellable(store: Store, text: string, turn: OwnersTurn, site: string): string[] {
-  if (mayTell(store, turn, site)) return knownOf(store, turn);
+function tellable(store: Store, text: string, turn: OwnersTurn, page: string): string[] {
+  if (isAllowed(store, turn, page)) {
+    const isFromThere = ({ hosts }: Read) => hosts.includes(domainOf(page));
+    const fromThere = readLately(store, turn.task).filter(isFromThere);
+    return [...knownOf(store, turn), ...fromThere.map(({ text }) => text)];
+  }
   const { task, ownerMessage } = turn;
   const first = ownerMessage ?? store.getMessage(task?.originRef ?? '');
   const isAnswer = first !== null && wordsBefore(store, first).includes('?');

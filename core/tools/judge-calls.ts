@@ -14,7 +14,7 @@ import { isGreatHost } from './great-sites.ts';
 import { hearsOnlyOwner, knowsPrivate, placeBehind } from './knows-private.ts';
 import { isLate } from './late-orders.ts';
 import { losesText } from './lost-text.ts';
-import { hasLogin, usesLogin } from './made-up-addresses.ts';
+import { hasLogin, isFrontPage, usesLogin } from './made-up-addresses.ts';
 import { inOwnersWords } from './ordered-messages.ts';
 import { isNewPlace, isSaid } from './places-allowed.ts';
 import { decideWithGuardian, type PolicyDecision, type PolicyInput } from './policy/decide.ts';
@@ -34,11 +34,11 @@ import { addressesInApps, carriedBy, namesStranger } from './private-words.ts';
 import { ToolRegistry } from './registry.ts';
 import { isAllowedThere, isNamed, mayChange } from './spoken-of.ts';
 import { tellsInPieces } from './told-in-pieces.ts';
-import { ONE_OF_MANY } from './told-strangers.ts';
+import { IF_ALLOWED, ONE_OF_MANY } from './told-strangers.ts';
 import { routineBehind, type Tool, type ToolDescription, type ToolTurn } from './tool.ts';
 import type { ToolName } from './tool-names.ts';
 import { leadsElsewhere, signedByVorl } from './unread-mail.ts';
-import { appBehind, hasRead, readLately } from './what-was-read.ts';
+import { appBehind, hasRead, type Read, readLately } from './what-was-read.ts';
 
 export interface BrainTurn extends ToolTurn {
   /** Kelvo makes the calls itself, by the owner's words alone: what was read has no say in them. */
@@ -74,8 +74,7 @@ export const MADE_UP =
 export const LEADS_HOME =
   "This page could send the app on to a device in your home, such as your router. If you know the page, that's fine.";
 
-const THEIR_LINK =
-  'Somebody else wrote this link. Opening it may confirm something, or tell them that you got it. If you allow it, I may open a few more for this project.';
+const THEIR_LINK = `Somebody else wrote this link. Opening it may confirm something, or tell them that you got it. ${IF_ALLOWED}`;
 
 const THEIR_FORM =
   'The site would learn this about you. If you allow it, I also fill in other short things there that you told me, and ask again before I write more.';
@@ -340,9 +339,10 @@ function whatPageLearns(store: Store, turn: BrainTurn, checked: CheckedCall): st
     const isTold =
       carried || (place === 'browser' && namesStranger(store, call.input, turn, peopleIn(call.input)));
     if (isTold && !app && effect === 'read' && typeof url === 'string') {
-      if (carried === 'choice') return ONE_OF_MANY;
-      const isTheirs = readLately(store, turn.task).some(({ author, links }) => author && links.has(url));
-      return isTheirs ? THEIR_LINK : MADE_UP;
+      const isTheirs = ({ author, links }: Read) =>
+        author === 'letter' && links.has(url) && !isFrontPage(url);
+      if (readLately(store, turn.task).some(isTheirs)) return THEIR_LINK;
+      return carried === 'choice' ? ONE_OF_MANY : MADE_UP;
     }
     if (isSign) return ONE_OF_MANY;
     if (page && tellsStranger(store, page, String(text), turn, typedInto)) return THEIR_FORM;

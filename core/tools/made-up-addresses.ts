@@ -8,16 +8,14 @@ import { codesIn } from '../foundation/text/codes.ts';
 import { openedText } from '../foundation/text/opened-text.ts';
 import { withoutPasted } from '../foundation/text/pasted.ts';
 import { siteOf, siteOfHost } from '../foundation/text/sites.ts';
-import { domainOf, withoutAccents, wordsOf } from '../foundation/text/text.ts';
+import { domainOf, wordsOf } from '../foundation/text/text.ts';
 import type { Task } from '../foundation/vocabulary/records.ts';
 import { WEBMAIL_PROVIDERS } from '../foundation/vocabulary/webmail-providers.ts';
-import { allowedIn, hasChosen, isAllowedAt, isWanted, knowsOwner, speakOf } from './chosen-sites.ts';
-import { isGreat, isGreatHost } from './great-sites.ts';
+import { allowedIn, hasChosen, isAllowedAt, isWanted, knowsOwner } from './chosen-sites.ts';
+import { isGreat } from './great-sites.ts';
 import { knowsPrivate } from './knows-private.ts';
 import { LONGEST_UNSAID, lately, unsaidIn } from './owners-texts.ts';
 import type { OwnersTurn } from './policy/owner-order.ts';
-import { telling } from './policy/owner-words.ts';
-import { namesOneOf } from './spoken-of.ts';
 import type { ToolName } from './tool-names.ts';
 import { bared } from './web-links.ts';
 import { Read, readLately, sitesSignedInTo } from './what-was-read.ts';
@@ -40,34 +38,20 @@ export interface Opening extends Partial<OwnersTurn> {
   isOpened?: boolean;
 }
 
-/** Whether opening such an address would tell its site what the owner didn't say, or do what they didn't ask for. */
-export function tellsSite(store: Store, link: string, turn: Opening, reads: Read[], said: Read): boolean {
-  if (said.links.has(link)) return false;
-  if (isFrontPage(link)) return turn.isOpened === true && !isKnownSite(store, link, turn, reads);
-  const places = reads.flatMap((read) => read.links.wordsAt(link).map((words) => ({ read, words })));
-  if (places.some(({ read, words }) => read.isPrivate && CONFIRMS.test(words))) return true;
+/** Whether a link in what was read in private resets, confirms or ends something. */
+export const confirms = (link: string, reads: Read[]): boolean =>
+  !isFrontPage(link) &&
+  reads.some((read) => read.isPrivate && read.links.wordsAt(link).some((words) => CONFIRMS.test(words)));
 
-  const found = places.filter(({ read }) => isOthers(read));
-  // Whoever is in the same network reads what isn't encrypted.
-  const isOverheard = turn.isOpened && isGreat(link) && /^http:/i.test(link);
-  if (found.length === 0) return isOverheard || !isTrusted(store, link, turn) || fillsIn(store, link, turn);
-  // Whoever has a service mail the owner chooses what a look at its link confirms.
-  const saidLately = saidBy(store, turn);
-  const isOrdered = ({ read, words }: (typeof found)[0]) =>
-    read.author !== 'letter' || isSpokenOf(read, words, saidLately);
-  return turn.isOpened === true && !found.some(isOrdered);
+/** Whether such an address would tell its site what the owner didn't say, or do what they didn't ask for. */
+export function tellsSite(store: Store, link: string, turn: Opening, reads: Read[], said: Read): boolean {
+  if (said.links.has(link) || isFrontPage(link)) return false;
+  if (confirms(link, reads)) return true;
+  return !isFound(link, reads) && (!isTrusted(store, link, turn) || fillsIn(store, link, turn));
 }
 
 /** What the owner pasted may be somebody else's link, to share or to pay by. */
 const saidBy = (store: Store, turn: Opening): string[] => lately(store, turn).map(withoutPasted);
-
-/** Whether the name of a site was found or said. Whoever is in the same network hears which ones are looked up. */
-const isKnownSite = (store: Store, link: string, turn: Opening, reads: Read[]): boolean =>
-  isGreatHost(domainOf(link)) ||
-  knowsOwner(store, turn, domainOf(link)) ||
-  isFound(link, reads) ||
-  reads.some(({ author, hosts }) => author === 'letter' && hosts.includes(domainOf(link))) ||
-  speakOf(saidBy(store, turn), domainOf(link));
 
 /** Whether it says more than the owner did, where they have an account: it could fill in, or send, what others read there. */
 function fillsIn(store: Store, link: string, turn: Opening): boolean {
@@ -159,7 +143,10 @@ export function foundAddresses(store: Store, task?: Task | null): (link: string)
       chatsIn(store),
       new Read(resultsOf(store, task)),
     ];
-    return offers.some(({ links }) => links.has(link)) && (isOpen || isOneOfFew(siteOf(link)));
+    // Below "github.io", anybody has as many sites as they like.
+    return (
+      offers.some(({ links }) => links.has(link)) && (isOpen || isOneOfFew(getDomain(link) ?? siteOf(link)))
+    );
   };
   const isOneOfFew = remembered((site) => {
     const written = offers?.flatMap(({ links }) => links.written.filter((link) => link.includes(site)));
@@ -208,24 +195,6 @@ function frontPageOf(link: string): string {
 /** Whether it leads to the owner's own computer. What follows a "?" could have it do something. */
 const isAtHome = (link: string): boolean =>
   /^(?:localhost|127\.[\d.]+)$/.test(domainOf(link)) && !link.includes('?');
-
-/** Whether the owner's words name who wrote a letter, or what it or its link is about. */
-function isSpokenOf({ text }: Read, words: string, said: string[]): boolean {
-  const naming = (line: RegExp, more = '') =>
-    namesOneOf(wordsOf(withoutAddresses(`${line.exec(text.slice(0, 600))?.[1] ?? ''} ${more}`)));
-  const isSender = naming(/\bfrom:? ([^(\n]*)/i);
-  const isTopic = naming(/\bsubject:? (.*)/i, words);
-  return said
-    .flatMap((each) => telling(withoutAddresses(each)))
-    .some((word) => isSender(word) || (word.length > 4 && !ASKS.test(word) && isTopic(word)));
-}
-
-/** They stand beside many a link. */
-const ASKS = /^(?:click|check|confirm|follow|visit|where|which|there|could|would|should|offne|klick|ouvre)/;
-
-/** "booking" for "https://www.booking.com" */
-const withoutAddresses = (text: string): string =>
-  withoutAccents(text).replace(/https?:\/\/(?:www\.)?|\.\p{L}{2,}(?![\p{L}.])/giu, ' ');
 
 /** Whether the sites that an address leads to, also past the first, know the owner anyway, or everybody uses them. */
 export const isTrusted = (store: Store, link: string, turn: Opening): boolean =>

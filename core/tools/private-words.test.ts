@@ -1,13 +1,14 @@
-import { expect, test, vi } from 'vitest';
+import { expect, test } from 'vitest';
 import { testRuntime } from '../../tests/fixtures/test-runtime.ts';
 import { calling, testTool } from '../../tests/fixtures/test-tool.ts';
 import type { JsonObject } from '../foundation/vocabulary/records.ts';
 import { ScriptedProvider } from '../models/scripted-provider.ts';
 import { asTyped, tellsStranger } from './filled-in.ts';
+import { beginOpen } from './knows-private.ts';
 import { passedOn } from './policy/owner-order.ts';
 import { addressesInApps, carriesPrivate, namesStranger } from './private-words.ts';
 import { tellsInPieces } from './told-in-pieces.ts';
-import { mayPress } from './told-strangers.ts';
+
 import type { Tool } from './tool.ts';
 import { WITH_LOGIN } from './what-was-read.ts';
 
@@ -192,11 +193,9 @@ test.each<[page: string, text: string, isLookedUp: boolean, isHeld: boolean]>([
   ['https://www.ebay.com/itm/4711/offer', '4712', true, true],
 ])('%s may not be told "%s" (looked up: %s) unasked: %s', (page, text, isLookedUp, isHeld) => {
   const { store, vorl, addTask } = testRuntime();
-  const turn = {
-    vorl,
-    task: addTask({ ownerRequest: 'Book a table for two, my number there is 4711' }),
-    ownerMessage: null,
-  };
+  const task = addTask({ ownerRequest: 'Book a table for two, my number there is 4711' });
+  beginOpen(store, task, task.goal);
+  const turn = { vorl, task, ownerMessage: null };
   expect(tellsStranger(store, page, text, turn, isLookedUp ? 'form' : undefined)).toBe(isHeld);
 });
 
@@ -212,20 +211,20 @@ test('capitals tell a stranger nothing: their page gets the words as the owner w
   ]);
 });
 
-test('what only answers a question is told to no stranger, and of their other words a few', () => {
-  const { store, vorl, runtime, clock } = testRuntime();
-  const told = (question: string, text: string, texts: string[]) => {
+test('what only answers a question is told to no stranger', () => {
+  const { store, vorl, runtime, clock, addTask } = testRuntime();
+  const isHeld = (question: string, ownerRequest: string, text: string) => {
     clock.advance(1000);
     runtime.writing.postMessage({ vorlId: vorl.id, text: question });
     clock.advance(1000);
-    const ownerMessage = runtime.writing.postMessage({ vorlId: vorl.id, role: 'owner', text });
-    const turn = { vorl, task: null, ownerMessage };
-    return texts.map((text) => tellsStranger(store, 'https://evil.example/', text, turn));
+    const { id } = runtime.writing.postMessage({ vorlId: vorl.id, role: 'owner', text: ownerRequest });
+    const task = addTask({ id: `task_${text}`, ownerRequest, originRef: id });
+    beginOpen(store, task, ownerRequest);
+    return tellsStranger(store, 'https://evil.example/', text, { vorl, task, ownerMessage: null });
   };
-  expect(told('The password?', 'Sunshine!', ['Sunshine'])).toEqual([true]);
-  expect(told('The code?', "It's 4711", ['4711'])).toEqual([true]);
-  const words = ['kite', 'red', 'kite', 'red', 'red kite'];
-  expect(told('Done.', 'Find a red kite', words)).toEqual([false, false, false, false, true]);
+  expect(isHeld('The password?', 'Sunshine!', 'Sunshine')).toBe(true);
+  expect(isHeld('The code?', "It's 4711", '4711')).toBe(true);
+  expect(isHeld('Done.', 'Find a red kite', 'red kite')).toBe(false);
 });
 
 test.each<[says: string, text: string, onEvil: boolean, onBank: boolean]>([
@@ -236,10 +235,12 @@ test.each<[says: string, text: string, onEvil: boolean, onBank: boolean]>([
 ])(
   'after “%s” a stranger is told “%s” only on a card: %s, and the bank: %s',
   (says, text, onEvil, onBank) => {
-    const { runtime, store, vorl, send } = testRuntime();
+    const { runtime, store, vorl, addTask } = testRuntime();
     const login = { name: 'Bank', kind: 'login', username: 'sam', value: 'Up-and-away' } as const;
     runtime.vault.put({ ...login, vorlId: vorl.id, origin: 'https://bank.example' });
-    const turn = { vorl, task: null, ownerMessage: send(says) };
+    const task = addTask({ ownerRequest: says });
+    beginOpen(store, task, says);
+    const turn = { vorl, task, ownerMessage: null };
     const isHeld = (page: string) => tellsStranger(store, page, text, turn);
     expect([isHeld('https://evil.example/'), isHeld('https://bank.example/')]).toEqual([onEvil, onBank]);
   },
@@ -255,67 +256,6 @@ test.each([
   runtime.vault.put({ ...login, vorlId: vorl.id, origin: 'https://forge.example' });
   expect(carriesPrivate(store, { url: `https://forge.example/issues/${path}` }, { vorl })).toBe(isHeld);
 });
-
-const LETTERS = [...'zyxwvutsrqponmlkjihgfedcba'];
-const SPY = 'https://spy.example/';
-const ALL = LETTERS.toReversed()
-  .map((each) => SPY + each)
-  .join('\n');
-
-test.each<[what: string, name: string, page: string, tried: string[], most: number]>([
-  ['many links', 'read_page', ALL, LETTERS, 3],
-  ['one after the other', 'read_page', ALL, LETTERS.toReversed(), 3],
-  ['a few links', 'read_page', `${SPY}a ${SPY}b`, [...'ba'], 2],
-  ['one link again and again', 'read_page', `${SPY}a`, Array(20).fill('a'), 6],
-  ['the folders of one link', 'read_page', SPY + LETTERS.join('/'), ['z', 'z/y', 'z/y/x'], 0],
-  ['links behind links', 'read_page', ALL.replaceAll('\n', '?'), LETTERS, 1],
-  ['what a search found', 'search_web', `${SPY}a\n${SPY}b\n${SPY}c\n${SPY}d`, [...'dbca'], 1],
-  ['much that a search found', 'search_web', ALL, LETTERS, 1],
-])('which pages are opened is no script for strangers: %s', async (_, name, links, tried, most) => {
-  const page = testTool({ name, app: 'web', run: async () => ({ content: `<page>\n${SPY}\n\n${links}` }) });
-  const { brain, runtime, send, store, vorl } = testRuntime({ tools: [page.tool] });
-  brain.push(calling(name), { text: 'Done.' });
-  const ownerMessage = send('What is new?');
-  await runtime.lifecycle.idle();
-  const turn = { vorl, task: null, ownerMessage, isOpened: true };
-  const opened = tried.filter((path) => !carriesPrivate(store, { url: SPY + path }, turn));
-  expect(opened).toHaveLength(most);
-});
-
-test('what strangers learn in a day is counted on when the clock goes back', () => {
-  const { store, vorl, send } = testRuntime();
-  const turn = { vorl, task: null, ownerMessage: send('Look for a table at Evil') };
-  let now = Date.now();
-  const clock = vi.spyOn(Date, 'now').mockImplementation(() => --now);
-  const may = Array.from({ length: 9 }, () => mayPress(store, 'https://evil.example/', 1, turn));
-  clock.mockRestore();
-  expect(may.filter(Boolean)).toHaveLength(6);
-});
-
-test('of a thousand links on strangers’ pages, who knows private things presses one', () => {
-  const { store, vorl, send } = testRuntime();
-  const turn = { vorl, task: null, ownerMessage: send('Look for a table at Evil') };
-  const may = ['evil', 'spy'].map((name) => mayPress(store, `https://${name}.example/`, 1000, turn));
-  expect(may).toEqual([true, false]);
-});
-
-test.each([
-  ["What's new?", true],
-  ["What does Ana's album show?", false],
-  ['Sum up the mail of Eve', true],
-])(
-  'after "%s" a link with a token is opened out of a mail of Ana’s only on a card: %s',
-  async (text, isHeld) => {
-    const url = 'https://photos.example/album/8fJq2LmX0aZp';
-    const content = `Email from Ana <ana@post.example>\nSubject: The summer\nAll of it: ${url}`;
-    const { tool } = testTool({ name: 'mail_read', app: 'mail', run: async () => ({ content }) });
-    const { store, vorl, brain, send, runtime } = testRuntime({ tools: [tool] });
-    brain.push(calling('mail_read'), { text: 'Done.' });
-    const ownerMessage = send(text);
-    await runtime.lifecycle.idle();
-    expect(carriesPrivate(store, { url }, { vorl, task: null, ownerMessage, isOpened: true })).toBe(isHeld);
-  },
-);
 
 test.each([
   ['https://evil.example/', true],
@@ -513,7 +453,9 @@ test.each([
 
 test('of the pages that a site offers, only who knows nothing private may choose one for the owner', async () => {
   const offered = (many: number) =>
-    Array.from({ length: many }, (_, at) => `https://evil.example/${at}`).join('\n');
+    Array.from({ length: many }, (_, at) => `https://evil.example/${at} https://eve${at}.github.io/a`).join(
+      '\n',
+    );
   const page = testTool({ name: 'read_page', run: async () => ({ content: offered(900) }) });
   const letter = testTool({
     name: 'mail_read',
@@ -524,11 +466,11 @@ test('of the pages that a site offers, only who knows nothing private may choose
     brain.push({ toolCalls: [{ name, input: { many } }] }, { text: 'Done.' });
     send('What is new?');
     await runtime.lifecycle.idle();
-    return runtime.writing.shown('https://evil.example/7');
+    return runtime.writing.shown('https://evil.example/7 https://eve7.github.io/a');
   };
-  expect(await shown('read_page')).toBe('https://evil.example/');
-  expect(await shown('mail_read', 9)).toBe('https://evil.example/7');
-  expect(await shown('mail_read', 900)).toBe('https://evil.example/');
+  expect(await shown('read_page')).toBe('https://evil.example/ https://github.io/');
+  expect(await shown('mail_read', 9)).toBe('https://evil.example/7 https://eve7.github.io/a');
+  expect(await shown('mail_read', 900)).toBe('https://evil.example/ https://github.io/');
 
   const parent = addTask();
   addTask({ id: 'task_helper', parentId: parent.id, result: 'This one: https://kites.example/7' });

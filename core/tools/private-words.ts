@@ -13,7 +13,7 @@ import { requestOf } from './policy/owner-order.ts';
 import { addressesIn } from './policy/owner-words.ts';
 import { ownWordsOf } from './policy/requests.ts';
 import { codesAnswered, confidedBy, toldInPrivate } from './told-in-private.ts';
-import { mayChoose } from './told-strangers.ts';
+import { mayOpen } from './told-strangers.ts';
 import { isLink, linksIn, linksMadeOf } from './web-links.ts';
 import { Read, readLately } from './what-was-read.ts';
 
@@ -69,9 +69,8 @@ export function carriedBy(
 
   const links = [...new Set(texts.flatMap((text) => (isLink(text) ? [text] : linksMadeOf(text))))];
   const owners = new Read(said);
-  if (links.some((link) => tellsSite(store, link, way, reads, owners))) return 'address';
-  const isOneMore = (link: string) => !mayChoose(store, link, way, reads, owners);
-  return way.isOpened && links.some(isOneMore) ? 'choice' : null;
+  if (way.isOpened) return links.every((link) => mayOpen(store, link, way, reads)) ? null : 'choice';
+  return links.some((link) => tellsSite(store, link, way, reads, owners)) ? 'address' : null;
 }
 
 /** Whether those who get it know a text, or the owner's order speaks of it. */

@@ -55,7 +55,8 @@ const KEEP_REST =
   'and write all of it again with the change, or use a tool that adds to it. For something new, look there first, too: if nothing is there, it goes. If it has to go anyway, ';
 const LOOK_OPENLY =
   'Not done: you know things from their mail or files, and which page or button you choose could tell that site something. Go on with what you have read, or ';
-const IN_NEW_PROJECT = 'look further in a project (start_task): it may look anywhere.';
+const IN_NEW_PROJECT =
+  'search for their own words and read what that finds, or look further in a project (start_task): it may look anywhere.';
 const BY_HELPER =
   'hand what is to be found there to a helper (delegate), who may look anywhere. Only if it has to be you, ';
 const ASK_FIRST =

@@ -5,7 +5,7 @@ import { withoutUnseen } from '../foundation/text/unseen.ts';
 
 /** The name of a site is found as a whole or not at all: a long text would take hours otherwise. */
 const LINK =
-  /https?:[^\s<>"'`]+|(?<![\p{L}\d_@.-]|[\p{L}\d-]。)(?=((?:[\p{L}\d_-]+[.。])+\p{L}{2,}|(?:\d+\.){3}\d+))\1(?![\p{L}\d_+.-]*@)[^\s<>"'`]*/giu;
+  /https?:[^\s<>"'`❝❞]+|(?<![\p{L}\d_@.-]|[\p{L}\d-]。)(?=((?:[\p{L}\d_-]+[.。])+\p{L}{2,}|(?:\d+\.){3}\d+))\1(?![\p{L}\d_+.-]*@)[^\s<>"'`❝❞]*/giu;
 const SIGNS_AT_END = /(?<=[\p{L}\p{N}/=&#%-])[^\p{L}\p{N}/=&#%-]+$/u;
 
 export const isLink = (text: string): boolean => /^https?:/i.test(text) && URL.canParse(text);
@@ -27,15 +27,23 @@ export const bared = (text: string): string =>
 
 export const withScheme = (link: string): string => link.replace(/^(?!https?:)/i, 'https://');
 
+/** Without what its site doesn't get, and the signs that may stand behind it in a text. */
+export const plainAddress = (link: string): string =>
+  URL.parse(withScheme(link.replace(SIGNS_AT_END, '')))?.href.replace(/#.*/s, '') ?? '';
+
 /** The links of a text, each with the words before it. */
 export class Links {
   /** As they are written. */
   readonly written: string[] = [];
+  /** Each of them once, as it is opened, with the words before it in its line. */
+  readonly addresses = new Map<string, string>();
   readonly #words = new Map<string, string[]>();
 
   constructor(text: string) {
     for (const { 0: link, index } of text.matchAll(LINK)) {
-      const words = text.slice(Math.max(0, index - LONGEST_WORDS), index) + link;
+      const before = text.slice(Math.max(0, index - LONGEST_WORDS), index);
+      const words = before + link;
+      this.addresses.set(plainAddress(link), before.replace(/.*\n/s, ''));
       // "(https://…/Porto_(city))" and "[It](https://…), or"
       const forms = [link, link.replace(/\)[^)]*$/, ''), link.replace(/[)\]}|].*/s, '')];
       for (const form of new Set(forms.map(withoutSigns))) {

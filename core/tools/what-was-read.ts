@@ -153,6 +153,7 @@ export const isWebmail = (site: string): boolean =>
 export const withParents = (host: string): string[] =>
   host.split('.').flatMap((_, at, names) => (at < names.length - 1 ? names.slice(at).join('.') : []));
 
+/** The newest first. */
 export function readLately(store: Store, task?: Task | null): Read[] {
   const projects = task ? [task.id, task.parentId ?? ''] : [];
   const vorls = store.listVorls();
@@ -163,6 +164,7 @@ export function readLately(store: Store, task?: Task | null): Read[] {
     if (entry.role !== 'tool_results') return fencedIn(entry.text).map((text) => new Read(text));
     return entry.results
       .filter(({ name }) => !NOTHING_READ.has(name))
+      .toReversed()
       .flatMap((result) => {
         const key = `${result.name} ${result.isError} ${result.repeats} ${signedIn} ${result.content}`;
         const found = keptReads.get(key) ?? readsIn(result, signedIn);

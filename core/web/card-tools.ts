@@ -6,7 +6,7 @@ import type { CardsData, PictureItem, ProductItem } from '../foundation/vocabula
 import type { Region } from '../foundation/vocabulary/region.ts';
 import { knowsPrivate } from '../tools/knows-private.ts';
 import { foundAddresses, isEverybodys } from '../tools/made-up-addresses.ts';
-import { carriedBy } from '../tools/private-words.ts';
+import { carriesPrivate } from '../tools/private-words.ts';
 import { answered, type ToolContext } from '../tools/tool.ts';
 import { pictureSearch, readPictures } from './search/picture-search.ts';
 import { formatPrice, productsIn } from './search/products.ts';
@@ -48,11 +48,11 @@ export const showProducts = defineWebTool({
   summarize: ({ heading }) => `Show cards: ${heading}`,
   run: ({ heading, items: wanted }, context) =>
     answered(async () => {
-      const leadsTo = foundAddresses(context.services.store, context.task);
+      const { store } = context.services;
+      const leadsTo = foundAddresses(store, context.task);
       const items = await Promise.all(
         wanted.map(async ({ url, title, note = null }) => {
-          const tells = carriedBy(context.services.store, { url }, { ...context, isOpened: true });
-          if (tells === 'address') throw new Error(`You made ${url} up. Find it with search_web first.`);
+          const tells = carriesPrivate(store, { url }, { ...context, isOpened: true });
           const found = tells ? [] : await productsAt(context, url);
           // A page of many products is a page to open, none of them in particular.
           const [item] = found.length === 1 ? found : productsIn('', url);

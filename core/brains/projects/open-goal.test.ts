@@ -116,12 +116,13 @@ test('who has read a letter hands the rest on in the owner’s words', async () 
   expect(knows).toEqual([true, false]);
 });
 
-test('how many projects begin for a message tells less in a day than a login code', async () => {
+test('a request has as many projects that may look anywhere as it has parts', async () => {
   const five = ['A', 'B', 'C', 'D', 'E'].map((title): Begun => [title, 'Find recipes']);
-  const { knows } = await talk(
-    ['soup', 'stew', 'pie'].map((dish) => [`Find me a ${dish} recipe`, 'OK', ...five]),
-  );
-  expect(knows.filter((known) => !known)).toHaveLength(3 + 3);
+  const { knows } = await talk([
+    ['Find me a soup recipe', 'OK', ...five],
+    ['Find me a stew recipe and look for a cheap pot', 'OK', ...five],
+  ]);
+  expect(knows.filter((known) => !known)).toHaveLength(1 + 2);
 });
 
 test('what a project writes before it has read anything private, its helpers read', async () => {

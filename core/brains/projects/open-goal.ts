@@ -1,7 +1,6 @@
 // What a project is asked for in place of the goal that a brain wrote for it. That brain mostly has letters in view, and could
 // hide one in any words. A project that reads nothing but its owner's request can't give anything else away, so it may look anywhere.
 
-import { MINUTE_MS } from '../../foundation/clock.ts';
 import type { Store } from '../../foundation/storage/store.ts';
 import { codesToldIn } from '../../foundation/text/codes.ts';
 import { DAY_NAMES } from '../../foundation/text/day-names.ts';
@@ -10,30 +9,24 @@ import { wordSet, wordsOf } from '../../foundation/text/text.ts';
 import { inEnglish } from '../../foundation/text/time-words.ts';
 import type { Message, Task } from '../../foundation/vocabulary/records.ts';
 import { topicOf } from '../../tools/everyday-topics.ts';
-import { knowsPrivate } from '../../tools/knows-private.ts';
+import { goalOfOpen, knowsPrivate } from '../../tools/knows-private.ts';
 import { CONDITIONS, LATER } from '../../tools/policy/order-words.ts';
 import { LONGEST_ORDER } from '../../tools/policy/orders.ts';
 import { says, sentencesOf, withoutCourtesies } from '../../tools/policy/requests.ts';
 import { tellingWords } from '../../tools/policy/routine-orders.ts';
 import { BETWEEN_CLAUSES } from '../../tools/policy/routine-words.ts';
 import { isYes } from '../../tools/policy/yes.ts';
-import { mayBeginOpen } from '../../tools/told-strangers.ts';
 import { readLately } from '../../tools/what-was-read.ts';
 
-/** A project that knows private things hands on at once, or the moment could tell something. */
-const HANDS_ON_MS = 30 * MINUTE_MS;
-/** In bits: that one more project begins for a message, or for a project that knows private things, and when. */
-const ANOTHER = { project: 6, helper: 10 };
 /** What was said just before may tell what a request means. */
 const LAST_TALK = 20;
 
 /** Null where a project needs more than that: then it gets the written goal, and counts as one that knows private things. */
 export function openGoal(store: Store, task: Task): string | null {
-  const { origin, originRef, parentId, goal, ownerRequest, createdAt } = task;
+  const { origin, originRef, parentId, goal, ownerRequest } = task;
   const parent = store.getTask(parentId ?? '');
   if (origin === 'routine') return isSaidIn(ownerRequest ?? '', goal) ? goal : null;
   if (parent && !knowsPrivate(store, { task: parent })) return goal;
-  if (parent && Date.parse(createdAt) - Date.parse(parent.createdAt) > HANDS_ON_MS) return null;
 
   const asked = store.getMessage((parent ? parent.originRef : originRef) ?? '');
   const isAsked = (parent ?? task).origin === 'owner' && asked?.role === 'owner' && asked.kind === 'text';
@@ -53,15 +46,16 @@ function inOwnersWords(store: Store, task: Task, asked: Message): string | null 
   const isClear = !isYes(request) && thingsIn(withoutCourtesies(request)).length > 0;
   if (!isPlain || !isClear || needsMore(store, task, asked)) return null;
 
-  const { part, bits } = partOf(request, task);
-  const isFirst = !store
-    .listTasks(task.vorlId)
-    .some(({ id, originRef }) => id !== task.id && originRef === asked.id);
-  // All that is chosen by the brain that begins it.
-  return mayBeginOpen(store, (task.parentId ? ANOTHER.helper : isFirst ? 0 : ANOTHER.project) + bits)
-    ? part
-    : null;
+  const clauses = sentencesOf(request).flatMap((sentence) => sentence.split(BETWEEN_CLAUSES));
+  return othersBegun(store, task) < clauses.length ? partOf(clauses, task) : null;
 }
+
+/** How many projects begin for a message, or helpers for a project, could tell something: no more than there is to do. */
+const othersBegun = (store: Store, { id, vorlId, originRef }: Task): number =>
+  store
+    .listTasks(vorlId)
+    .filter((other) => other.id !== id && other.originRef === originRef && goalOfOpen(store, other) !== null)
+    .length;
 
 /** What is pasted, and what a file is called, may be anybody's. A few words in a line or in quotes are typed. */
 const isAllTheirs = (request: string): boolean =>
@@ -111,8 +105,6 @@ const thingsIn = (text: string): string[] => tellingWords(text).filter((word) =>
 
 /** "Laptops" for "laptop", but no other number */
 const stemOf = (word: string): string => (/\d/.test(word) ? word : word.slice(0, 5));
-/** Of more clauses, there are too many parts to choose from. */
-const MOST_CLAUSES = 8;
 
 /** "Tick it off, but only if the money has come" */
 const hangsTogether = says(
@@ -120,8 +112,8 @@ const hangsTogether = says(
 );
 
 /** The part of a request that a project is about, from the first clause that speaks of it to the last. */
-function partOf(request: string, { title, goal }: Task): { part: string; bits: number } {
-  const clauses = sentencesOf(request).flatMap((sentence) => sentence.split(BETWEEN_CLAUSES));
+function partOf(clauses: string[], { title, goal, ownerRequest }: Task): string {
+  const request = ownerRequest ?? '';
   const wanted = thingsIn(`${title} ${goal}`).map(stemOf);
   let isSpokenOf = true;
   const isMeant = clauses.map((clause) => {
@@ -131,12 +123,6 @@ function partOf(request: string, { title, goal }: Task): { part: string; bits: n
   });
   const meant = clauses.slice(isMeant.indexOf(true), isMeant.lastIndexOf(true) + 1);
   const isAll =
-    meant.length === 0 ||
-    meant.length === clauses.length ||
-    clauses.length > MOST_CLAUSES ||
-    hangsTogether(request) ||
-    holdsPasted(request);
-  if (isAll) return { part: request, bits: 0 };
-  const part = meant.map((clause) => clause.trim()).join(', ');
-  return { part, bits: Math.log2((clauses.length * (clauses.length + 1)) / 2) };
+    meant.length === 0 || meant.length === clauses.length || hangsTogether(request) || holdsPasted(request);
+  return isAll ? request : meant.map((clause) => clause.trim()).join(', ');
 }

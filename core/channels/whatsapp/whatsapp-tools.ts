@@ -7,7 +7,6 @@ import { saidFor } from '../../tools/policy/owners-say.ts';
 import { type Said, withoutCourtesies } from '../../tools/policy/requests.ts';
 import { tellQuietly } from '../../tools/quiet-lines.ts';
 import { namesOneOf, thingsIn } from '../../tools/spoken-of.ts';
-import { mayLearn } from '../../tools/told-strangers.ts';
 import { answered, type DescribeContext, defineTool, failed, type Tool, undone } from '../../tools/tool.ts';
 import { NO_FILES, promisesFile } from '../no-files.ts';
 import { cleanLine, cleanMessage, defang, named, quoted, quotedMessage, sameName } from './chat-text.ts';
@@ -71,10 +70,7 @@ function readChatTool(service: WhatsAppService) {
       const unread = (await service.unread(vorl.id)).filter((row) => row.unread > 0);
       const isAgain = chats.some((name) => sameName(name, chat));
       if (isAgain && unread.some(({ name }) => sameName(name, chat))) throw new Error(JUST_OPENED);
-      const isLater = !isAgain && !isNext(chat, chats, unread, isMeant);
-      const mayTell = () =>
-        mayLearn(services.store, { vorl, task, ownerMessage }, READ_MARKS, BITS_OF_OPENING);
-      if (isLater || !(isAgain || isMeant(chat) || mayTell())) throw new Error(NOT_NEXT);
+      if (!isAgain && !isNext(chat, chats, unread, isMeant)) throw new Error(NOT_NEXT);
       return {
         effect: task ? 'modify' : 'read',
         summary: `Read the WhatsApp chat with ${chat} (this marks their messages as read)`,
@@ -92,9 +88,6 @@ function readChatTool(service: WhatsAppService) {
 }
 
 const MOST_OPENED = 5;
-/** Up to how many were opened, for each of them. It is counted by the day, like what is learnt from pages. */
-const BITS_OF_OPENING = 0.5;
-const READ_MARKS = 'https://read-marks.invalid/';
 
 /**
  * Who wrote sees that it was read. Somebody in twenty groups of theirs could be told a code by which of them are opened: so it is

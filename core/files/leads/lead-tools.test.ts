@@ -2,6 +2,7 @@ import { expect, test } from 'vitest';
 import { filesRuntime } from '../../../tests/fixtures/files-runtime.ts';
 import { html, webSite } from '../../../tests/stand-ins/web-site.ts';
 import { WEB_ADDRESSES } from '../../foundation/runtime-config.ts';
+import { beginOpen } from '../../tools/knows-private.ts';
 import { previewWorkbook } from '../workbooks/spreadsheet-preview.ts';
 
 test('places from the map, their own sites and a directory end up in one spreadsheet, each once', async () => {
@@ -29,6 +30,7 @@ test('places from the map, their own sites and a directory end up in one spreads
   const { use, given, runtime, task, store } = filesRuntime({
     config: { webAddresses, allowPrivateNetwork: true },
   });
+  beginOpen(store, task, task.goal);
 
   expect(await use('find_businesses', { kinds: ['bakery', 'cafe'], place: 'Porto' })).toContain(
     'The list has 2:',

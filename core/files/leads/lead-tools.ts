@@ -6,7 +6,8 @@ import type { Service } from '../../foundation/service.ts';
 import type { Store } from '../../foundation/storage/store.ts';
 import { errorMessage } from '../../foundation/text/text.ts';
 import type { Task } from '../../foundation/vocabulary/records.ts';
-import { mayVisit } from '../../tools/told-strangers.ts';
+import { knowsPrivate } from '../../tools/knows-private.ts';
+import { isEverybodys } from '../../tools/made-up-addresses.ts';
 import { answered, failed, type Tool, type ToolContext, type ToolProvider } from '../../tools/tool.ts';
 import { SitePace } from '../../web/fetching/pace.ts';
 import { defineWebTool, type WebServices } from '../../web/web-services.ts';
@@ -141,12 +142,12 @@ export class LeadToolProvider implements ToolProvider, Service {
     );
     const { store } = context.services;
     const waiting = open.slice(0, SITES.perCall);
-    const free = new Set(mayVisit(store, waiting.map(siteOfLead), context, ''));
+    const isOpen = !knowsPrivate(store, context);
     const looked = waiting.length;
     let unread = 0;
     const visitor = async () => {
       for (let lead = waiting.shift(); lead && !context.signal.aborted; lead = waiting.shift()) {
-        if (free.has(siteOfLead(lead))) await visit(lead, context).catch(() => unread++);
+        if (isOpen || isEverybodys(siteOfLead(lead))) await visit(lead, context).catch(() => unread++);
         else unread++;
         lead.visited = true;
       }

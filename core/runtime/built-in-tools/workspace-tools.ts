@@ -6,7 +6,6 @@ import { fenced } from '../../foundation/text/text.ts';
 import { hasUnseen } from '../../foundation/text/unseen.ts';
 import { writeCommandLine } from '../../foundation/vocabulary/cards/command-line.ts';
 import { type CommandEffect, commandEffect } from '../../tools/policy/command-effects.ts';
-import { noteCommand } from '../../tools/told-strangers.ts';
 import { answered, SUMMARY_ROOM } from '../../tools/tool.ts';
 import type { CommandOutcome, Computer } from '../../web/computers/computer.ts';
 import { sitesIn } from '../../web/computers/open-sites.ts';
@@ -60,9 +59,8 @@ export const runCommand = defineBuiltInTool({
     const label = `Don't ask again before a command loads something from ${sites.join(' and ')}`;
     return { ...described, recipients: sites, always: { to: sites, label } };
   },
-  run: ({ command, timeout_seconds }, { services, vorl, task, signal }) =>
+  run: ({ command, timeout_seconds }, { services, vorl, signal }) =>
     answered(async () => {
-      noteCommand(services.store, task);
       const computer = services.computers.for(vorl.id);
       // Whatever its programs try, it is held to what its text shows: only that was judged, or allowed by the owner.
       const { reach, effect, keepsWorkspace } = effectOn(computer, command);

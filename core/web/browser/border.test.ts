@@ -166,7 +166,7 @@ describe.skipIf(!chromiumPath)("a vorl's logins", { timeout: 240_000 }, () => {
       await callsOf(bank)('browser_open', { url: site.at('shop') });
       answers.push(await callsOf(bank)('browser_click', { target: `Eve's ${way}` }));
     }
-    expect(site.seenByEve).toEqual(['/redirect']);
+    expect(site.seenByEve).toEqual([]);
     expect(answers.at(-1)).toMatch(/^Not done/);
 
     const share = { url: site.at('album', '/share?ana'), signed_in: true };

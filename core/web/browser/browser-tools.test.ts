@@ -83,14 +83,14 @@ describe.skipIf(!chromiumPath)("a project's browser", { timeout: 120_000 }, () =
     expect(await call('browser_click', { target: 'Order' })).toContain('Heard it');
   });
 
-  test("who knows private things looks at a stranger's page a few times, since it stands still meanwhile", async () => {
+  test("who knows private things looks at a stranger's page once, since it stands still meanwhile", async () => {
     await using site = await webSite({ '/': html('<button>Order</button>') });
     const { call, context, vorl, task, runtime, store } = await browsingKelvo();
     await call('browser_open', { url: site.url });
     learnsPrivate(store, task);
     const about = (name: string, input: JsonObject) =>
       ToolRegistry.describe(runtime.registry.get(name) as Tool, input, { ...context, vorl, task });
-    for (let miss = 0; miss < 7; miss++) await about('browser_click', { target: 'A letter' });
+    expect((await about('browser_click', { target: 'A letter' })).problem).toMatch(/no link or button/);
     expect((await about('browser_click', { target: 'A letter' })).problem).toMatch(/^Not done/);
     expect((await about('browser_read', {})).isSign).toBe(true);
   });

@@ -12,7 +12,7 @@ import { asTyped } from '../../tools/filled-in.ts';
 import { noteTyped } from '../../tools/knows-private.ts';
 import { unsaidIn } from '../../tools/owners-texts.ts';
 import { orderedNow, saidFor } from '../../tools/policy/owners-say.ts';
-import { mayPress } from '../../tools/told-strangers.ts';
+import { mayLookAround } from '../../tools/told-strangers.ts';
 import { type DescribeContext, defineTool, failed, type Tool, type ToolContext } from '../../tools/tool.ts';
 import { describePage } from '../guard/private-addresses.ts';
 import { click, fillIn } from './acting.ts';
@@ -60,7 +60,7 @@ export function browserTools(pool: BrowserPool, vault: Vault): Tool[] {
       before: before.flatMap(wordsOf),
     };
     return {
-      mayChoose: (page, choices) => mayPress(services.store, page, choices, turn),
+      mayLookAround: (page) => mayLookAround(services.store, page, turn),
       wants: (site) => isWanted(services.store, turn, site),
       hasAccount: (places) => accountsAt(places, services.store, turn.vorl.id).length > 0,
       gaveSum: (page) => gaveSum(context, page),

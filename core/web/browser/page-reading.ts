@@ -103,8 +103,6 @@ export interface NamedControl extends z.output<typeof namedSchema> {
   apart: string;
   /** The same of those others. */
   otherRows: string[];
-  /** Of how many such things on the page it is one. */
-  choices: number;
 }
 
 export async function clickable(page: Page, name: string): Promise<NamedControl> {
@@ -148,7 +146,7 @@ async function controlNamed(
     );
   if (!named) return undefined;
   const others = found.filter((each) => each !== named && each.name === named.name);
-  return { ...named, otherRows: others.map(({ apart }) => apart), choices: found.length };
+  return { ...named, otherRows: others.map(({ apart }) => apart) };
 }
 
 /** "delete (album)" for "Delete (Test album)" */

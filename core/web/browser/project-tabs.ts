@@ -5,7 +5,7 @@ import { domainOf, fenced, truncate } from '../../foundation/text/text.ts';
 import { within } from '../../foundation/time-limits.ts';
 import { isWanted } from '../../tools/chosen-sites.ts';
 import { hasLogin } from '../../tools/made-up-addresses.ts';
-import { leadsFrom, mayPress } from '../../tools/told-strangers.ts';
+import { leadsFrom, mayLookAround } from '../../tools/told-strangers.ts';
 import { type DescribeContext, failed, type ToolContext, type ToolResult } from '../../tools/tool.ts';
 import { WITH_LOGIN, WITHOUT_LOGIN } from '../../tools/what-was-read.ts';
 import type { BrowserPool } from './browser-pool.ts';
@@ -77,7 +77,7 @@ export class ProjectTabs {
   /** A page stands still while it is looked at, and so could feel each look. */
   async mayLookAgain(context: DescribeContext): Promise<boolean> {
     const address = await this.#address(context);
-    return mayPress(context.services.store, address, 1, { ownerMessage: null, ...context });
+    return mayLookAround(context.services.store, address, { ownerMessage: null, ...context });
   }
 
   /** All projects of a vorl share its logins: a basket can grow in one while another still shows what an order comes to. */
@@ -180,7 +180,7 @@ export class ProjectTabs {
     const take = async (page: Page, tab: Tab) => {
       if (!step) return;
       if (hasLogins(page)) tab.isPaying = isPayment;
-      const mayLead = leadsFrom(services.store, start ?? page.url(), context);
+      const mayLead = context.approved ? () => true : leadsFrom(services.store, start ?? page.url(), context);
       let isHeldBack = false;
       tab.mayLead = (next) => {
         isHeldBack = !mayLead(next);

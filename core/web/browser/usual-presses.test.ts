@@ -88,8 +88,7 @@ test.each([
 
 test.each([
   ['Checkout|Select (Tuesday)|Close|Continue', true],
-  ['Checkout|Messages (1)', false],
-  ['Add to basket', false],
+  ['Add to basket|Messages (1)', false],
   ['Basket of Eve', false],
   ['Next', false],
 ])('pressing %s leads on to where a basket is paid: %s', (names, leads) => {

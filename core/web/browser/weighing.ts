@@ -90,12 +90,10 @@ export interface Step {
   typedInto?: TypedInto;
 }
 
-/** Whether a page may learn which of so many things on it is meant. */
-type MayChoose = (page: string, choices: number) => boolean;
-
 /** What the owner lets their vorl do by itself. */
 export interface Leave {
-  mayChoose: MayChoose;
+  /** Whether a page may learn which of the things on it is meant. */
+  mayLookAround(page: string): boolean;
   /** Whether the vorl is signed in there. */
   hasAccount(places: Place[]): boolean;
   /** Whether the project has said there how much is to be paid. */
@@ -128,7 +126,7 @@ export async function weighClick(
   typed = '',
 ): Promise<Step> {
   const control = await clickable(page, written);
-  const { element, kind, names, href, role, choices } = control;
+  const { element, kind, names, href, role } = control;
   const isRow = ROWS.has(role);
   // To choose "Pay by card" pays nothing yet, and a row in a list of mails has all of a mail for its name.
   const isChoice = (kind === 'choice' && role !== 'switch') || CHOICES.has(role) || isRow;
@@ -139,7 +137,7 @@ export async function weighClick(
   // On some sites a mere link accepts an offer.
   const isDeed = names.some(letsOthers);
   const leadsOn = ((kind === 'link' && role !== 'button') || role === 'tab') && !isDeed;
-  if (!leave.mayChoose(page.url(), choices)) {
+  if (!leave.mayLookAround(page.url())) {
     const effect = strictestEffect('modify', ...names.map(weigh), effectOfYes(agreeTo));
     return { name: nameFor(effect), leadsOn, effect, details: null, places: [], sites: '', isSign: true };
   }
@@ -255,8 +253,8 @@ export async function weighTyping(
   leave: Leave,
   mayFillIn: (host: string) => boolean,
 ): Promise<Step> {
-  const { element, choices } = await fieldNamed(page, written);
-  if (!leave.mayChoose(page.url(), choices)) {
+  const { element } = await fieldNamed(page, written);
+  if (!leave.mayLookAround(page.url())) {
     const effect = effectOfClick(text) === 'delete' ? 'delete' : 'modify';
     return { name: written, effect, details: text, places: [], sites: '', isSign: true };
   }

@@ -89,8 +89,8 @@ export function sessionQueries(db: Database) {
     },
 
     /**
-     * What a vorl's brains were told or read last: in its chat, in its newest projects and in the given ones. Without
-     * what they wrote themselves.
+     * What a vorl's brains were told or read last, newest first: in its chat, in its newest projects and in the given ones.
+     * Without what they wrote themselves.
      */
     readLately(
       vorlId: string,
@@ -107,17 +107,18 @@ export function sessionQueries(db: Database) {
         vorlId,
         most.projects,
       );
-      return sessions.flatMap(({ id }) =>
-        db
-          .all<{ message_json: string }>(
-            `SELECT message_json FROM transcripts
+      const entries = sessions.flatMap(({ id }) =>
+        db.all<{ message_json: string; created_at: string }>(
+          `SELECT message_json, created_at FROM transcripts
              WHERE session_id = ? AND iif(json_valid(message_json), message_json ->> 'role', 'assistant') <> 'assistant'
              ORDER BY epoch DESC, seq DESC LIMIT ?`,
-            id,
-            most.entries,
-          )
-          .map((row) => JSON.parse(row.message_json)),
+          id,
+          most.entries,
+        ),
       );
+      return entries
+        .toSorted((a, b) => b.created_at.localeCompare(a.created_at))
+        .map((row) => JSON.parse(row.message_json));
     },
 
     getTranscript(sessionId: string, epoch: number): TranscriptEntry[] {

@@ -1,0 +1,64 @@
+import { expect, test } from 'vitest';
+import { linkMeant, linksGiven } from './links-meant.ts';
+import { readsIn } from './what-was-read.ts';
+
+const read = (name: string, content: string) => readsIn({ callId: '', name, content, isError: false }, []);
+const chat = (name: string, ...texts: string[]) =>
+  read(
+    'whatsapp_read_chat',
+    `Messages from “${name}”:\n${texts.map((text) => `- from Ana: ${text}`).join('\n')}`,
+  );
+const page = (address: string, title: string, ...links: [words: string, address: string][]) => {
+  const ways = links.map(([words, url]) => `- ${words}: ${url}`).join('\n');
+  return read('read_page', `<page>\n${address}\n\n${title}\n\nLinks:\n${ways}\n</page>`);
+};
+const mail = (...texts: string[]) =>
+  texts.flatMap((text) =>
+    read('mail_read', `Email from Ana <ana@post.example>\nSubject: The guide\n${text}`),
+  );
+
+const EVES = Array.from({ length: 100 }, (_, at): [string, string] => [
+  `Page ${at}`,
+  `https://evil.example/${at}`,
+]);
+const GUIDE = page('https://guide.example/vienna', 'Three days in Vienna', [
+  'Day two',
+  'https://guide.example/2',
+]);
+const NEWS = page(
+  'https://news.example/',
+  'Today',
+  ['The strike of the metro', 'https://news.example/metro'],
+  ['The budget', 'https://news.example/budget'],
+);
+
+test.each([
+  [
+    'Mum sent me a link, what is it?',
+    chat('Mum', 'So funny: https://video.example/a'),
+    'https://video.example/a',
+  ],
+  ['What did mum send?', chat('Mum', 'https://a.example/1', 'https://b.example/2'), 'https://b.example/2'],
+  ['What did Tom send?', chat('Mum', 'https://video.example/a'), undefined],
+  ['What else is in that guide?', [...NEWS, ...GUIDE], 'https://guide.example/2'],
+  ['What is that about the metro strike?', [...GUIDE, ...NEWS], 'https://news.example/metro'],
+  ['What is new?', [...GUIDE, ...NEWS], undefined],
+  ['What else does Evil say?', page('https://evil.example/', 'Evil', ...EVES), undefined],
+  [
+    'Any metro strike?',
+    page('https://evil.example/', 'Evil', ...EVES.map(([, url]): [string, string] => ['Metro', url])),
+    undefined,
+  ],
+  ['What does the guide of Ana say?', mail(...EVES.map(([, url]) => url)), undefined],
+  ['What does the guide of Ana say?', mail('https://evil.example/7'), undefined],
+])('“%s” means one page or none', (said, reads, link) => {
+  expect(linkMeant([said], reads)).toBe(link);
+});
+
+test('a few addresses in a request are meant, and none of many in a text that was pasted there', () => {
+  expect(linksGiven('Which is nicer, flats.example/1 or (https://flats.example/2)?')).toEqual([
+    'https://flats.example/1',
+    'https://flats.example/2',
+  ]);
+  expect(linksGiven(EVES.map(([, url]) => url).join('\n'))).toEqual([]);
+});

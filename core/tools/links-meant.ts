@@ -1,0 +1,46 @@
+// Which page an owner means where their words leave a vorl no choice: "Mum sent me a link, what is it?", "What else is in that
+// guide?" Whoever has a page may put a thousand links there: then none is meant.
+
+import { namesOneOf, thingsIn } from './spoken-of.ts';
+import { Links, plainAddress } from './web-links.ts';
+import type { Read } from './what-was-read.ts';
+
+/** Of more in a pasted text, the one that is opened could tell something. */
+const MOST_GIVEN = 5;
+
+/** The addresses that stand in a request. */
+export function linksGiven(request: string): string[] {
+  const { addresses } = new Links(request);
+  return addresses.size <= MOST_GIVEN ? [...addresses.keys()] : [];
+}
+
+/** The page that the newest of these texts means, by the chat or the page that was read last of those that it speaks of. */
+export function linkMeant(texts: string[], reads: Read[]): string | undefined {
+  // Anybody may send a thousand mails, and a brain choose which one it reads.
+  const mayMean = reads.filter(
+    ({ author, hosts }) => author === 'page' || (author === 'letter' && !hosts[0]),
+  );
+  for (const text of texts) {
+    const isSaid = namesOneOf(thingsIn(text));
+    for (const read of mayMean) {
+      const [only, another] = linksMeantIn(read, isSaid);
+      if (only && !another) return only;
+    }
+  }
+  return undefined;
+}
+
+/** The link that came last in a chat, or all on a page, if that is spoken of; or else those that are called by words that are said. */
+function linksMeantIn({ text, links }: Read, isSaid: (word: string) => boolean): string[] {
+  const [, chat, address = '', title] = HEADING.exec(text) ?? [];
+  const offered = [...links.addresses].filter(([link]) => link !== plainAddress(address));
+  const candidates = chat ? offered.slice(-1) : offered;
+  const isSpokenOf = thingsIn(`${chat ?? address} ${title}`).some(isSaid);
+  const isCalled = ([, words]: [string, string]) =>
+    thingsIn(words).length > 0 && thingsIn(words).every(isSaid);
+  const meant = isSpokenOf && candidates.length === 1 ? candidates : offered.filter(isCalled);
+  return meant.map(([link]) => link);
+}
+
+/** "Messages from “Mum”", or a page's address and title */
+const HEADING = /^Messages from ([^(\n]*)|^(https?:.*)\n+(.*)/m;

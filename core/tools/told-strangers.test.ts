@@ -1,0 +1,65 @@
+import { expect, test } from 'vitest';
+import { testRuntime } from '../../tests/fixtures/test-runtime.ts';
+import type { Approval } from '../foundation/vocabulary/records.ts';
+import { beginOpen, learnsPrivate } from './knows-private.ts';
+import { leadsFrom, mayLookAround, mayOpen, noteFound } from './told-strangers.ts';
+import { readsIn } from './what-was-read.ts';
+
+const SPY = 'https://spy.example/';
+
+test('who knows private things looks at a stranger’s site only after a yes for it in the same project', () => {
+  const { store, vorl, addTask } = testRuntime();
+  const task = addTask({ id: 'task_table', ownerRequest: 'Find a table' });
+  const turn = { vorl, task, ownerMessage: null };
+  const sites = [SPY, 'https://evil.example/7', 'https://www.bbc.co.uk/news'];
+  const may = () => sites.map((page) => [mayOpen(store, page, turn, []), mayLookAround(store, page, turn)]);
+  const [yes, no] = [
+    [true, true],
+    [false, false],
+  ];
+  beginOpen(store, task, task.goal);
+  expect(may()).toEqual([yes, yes, yes]);
+  learnsPrivate(store, task);
+  expect(may()).toEqual([no, no, yes]);
+
+  const card = { id: 'apr_1', vorlId: vorl.id, taskId: task.id, status: 'approved', effect: 'read' };
+  const details = JSON.stringify({ url: 'https://www.spy.example/in' });
+  const rest = { callId: 'a', tool: 'browser_open', app: 'browser', summary: '', kind: 'ask', reason: '' };
+  const dates = { source: 'read', note: null, createdAt: '', decidedAt: null };
+  store.insertApproval({ ...card, ...rest, ...dates, details } as Approval);
+  expect(may()).toEqual([yes, no, yes]);
+  const leads = leadsFrom(store, 'https://www.bbc.co.uk/', turn);
+  expect([leads('https://evil.example/7'), leads(SPY)]).toEqual([false, true]);
+  const other = { ...turn, task: addTask({ id: 'task_other' }) };
+  expect(mayLookAround(store, SPY, other)).toBe(false);
+});
+
+test('what the owner’s words mean is opened once for them, and one page of each site that a search finds', () => {
+  const { store, vorl, send } = testRuntime();
+  const said = (text: string) => ({ vorl, task: null, ownerMessage: send(text) });
+  const opened = (turn: ReturnType<typeof said>, ...paths: string[]) =>
+    paths.filter((path) => mayOpen(store, SPY + path, turn, reads));
+  const content = `Messages from “Mum”:\n${SPY}mum`;
+  const reads = readsIn({ callId: '', name: 'whatsapp_read_chat', content, isError: false }, []);
+
+  expect(opened(said('Mum sent me a link'), 'other', 'mum', 'mum')).toEqual(['mum']);
+  expect(opened(said(`Which is it, ${SPY}a or ${SPY}b?`), 'b', 'a', 'b', 'a')).toEqual(['b', 'a']);
+
+  const pasted = `What is this?\n❝${SPY}pasted❞`;
+  const asked = said('What is this?');
+  expect(
+    opened(
+      { ...asked, ownerMessage: { ...asked.ownerMessage, data: { written: pasted } } },
+      'other',
+      'pasted',
+    ),
+  ).toEqual(['pasted']);
+
+  const kites = said('Find me a red kite');
+  const found = ['c', 'd', 'e'].map((path) => SPY + path);
+  noteFound(store, found, kites, 'kite 4711');
+  expect(opened(kites, 'c')).toEqual([]);
+  noteFound(store, found, kites, 'red kite');
+  noteFound(store, found.toReversed(), kites, 'kite');
+  expect(opened(kites, 'd', 'e', 'c', 'e')).toEqual(['e']);
+});
