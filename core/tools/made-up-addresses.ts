@@ -96,7 +96,7 @@ export function usesLogin(store: Store, link: string, turn: OwnersTurn): boolean
 }
 
 /** Routers and other devices there mostly know no encryption. */
-const AT_HOME = /^[^.]+$|^[\d.]+$|\.(?:local|localhost|lan|home|internal|box|arpa)$/;
+export const AT_HOME = /^[^.]+$|^[\d.]+$|\.(?:local|localhost|lan|home|internal|box|arpa)$/;
 
 /** A card for these shows the page's address. */
 const OPENS_PAGES: ReadonlySet<string> = new Set<ToolName>(['browser_open', 'browser_login']);

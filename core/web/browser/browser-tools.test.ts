@@ -136,6 +136,33 @@ describe.skipIf(!chromiumPath)("a project's browser", { timeout: 120_000 }, () =
     );
   });
 
+  test('any button may be pressed that neither buys nor sends, until a site could know for whom', async () => {
+    const { addTask, answerFor, brain, callsOf, context, turnOf, vorl, runtime } = await browsingKelvo();
+    brain.push({ text: PROCEED });
+    const body = `<form><input type=search aria-label=Search></form><input aria-label=Name>
+      <button>Show ingredients</button><button>Buy now</button>`;
+    await answerFor((route) => route.fulfill({ contentType: 'text/html', body }));
+    const click = runtime.registry.get('browser_click') as Tool;
+    const task = addTask({ id: 'task_soup', ownerRequest: 'Find me a pumpkin soup' });
+    const effects = () =>
+      Promise.all(
+        ['Show ingredients', 'Buy now'].map(async (target) => {
+          const { effect } = await ToolRegistry.describe(click, { target }, { ...context, vorl, task });
+          return effect;
+        }),
+      );
+    const call = callsOf(task);
+    await call('browser_open', { url: 'http://192.168.1.1/' });
+    expect(await effects()).toEqual(['communicate', 'purchase']);
+    await call('browser_open', { url: 'https://food.example/' });
+    await runToolCalls(context, turnOf(task), [
+      { id: 'call_1', name: 'browser_type', input: { target: 'Search', text: 'pumpkin soup' } },
+    ]);
+    expect(await effects()).toEqual(['modify', 'purchase']);
+    await call('browser_type', { target: 'Name', text: 'Sam' });
+    expect(await effects()).toEqual(['communicate', 'purchase']);
+  });
+
   test('what books is pressed once for an order', async () => {
     const form = '<form method=post><button>Book a table</button></form>';
     await using site = await webSite({

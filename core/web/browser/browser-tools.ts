@@ -9,7 +9,8 @@ import { strictestEffect } from '../../foundation/vocabulary/effects.ts';
 import type { Task } from '../../foundation/vocabulary/records.ts';
 import { isWanted, sitesAllowed } from '../../tools/chosen-sites.ts';
 import { asTyped } from '../../tools/filled-in.ts';
-import { noteTyped } from '../../tools/knows-private.ts';
+import { knowsPrivate, noteTyped } from '../../tools/knows-private.ts';
+import { AT_HOME } from '../../tools/made-up-addresses.ts';
 import { unsaidIn } from '../../tools/owners-texts.ts';
 import { orderedNow, saidFor } from '../../tools/policy/owners-say.ts';
 import { mayLookAround } from '../../tools/told-strangers.ts';
@@ -21,6 +22,7 @@ import {
   filledInBefore,
   forgetPress,
   gaveSum,
+  hasToldNothing,
   noteFilledIn,
   notePressedInVain,
   pressedBefore,
@@ -48,9 +50,12 @@ export function browserTools(pool: BrowserPool, vault: Vault): Tool[] {
   const tabs = new ProjectTabs(pool, vault);
   /** As what each project's next step was judged, and on which sites. */
   const judged = new WeakMap<Task, Step>();
-  const take = (context: ToolContext, step: (page: Page, sites?: string) => Promise<unknown>) => {
-    const { effect, sites } = (context.task && judged.get(context.task)) ?? {};
-    return tabs.use(context, (page) => step(page, sites), effect === 'purchase');
+  const take = (
+    context: ToolContext,
+    step: (page: Page, sites?: string, isSearch?: boolean) => Promise<unknown>,
+  ) => {
+    const { effect, sites, typedInto } = (context.task && judged.get(context.task)) ?? {};
+    return tabs.use(context, (page) => step(page, sites, typedInto === 'search'), effect === 'purchase');
   };
   const leaveIn = (context: DescribeContext): Leave => {
     const { services, ...turn } = { ownerMessage: null, ...context };
@@ -72,6 +77,8 @@ export function browserTools(pool: BrowserPool, vault: Vault): Tool[] {
         const unsaid = unsaidIn(services.store, turn, text.replace(DATE_OR_TIME, ''));
         return unsaid.every((word) => word.length < 3);
       },
+      isNobody: (page) =>
+        !knowsPrivate(services.store, turn) && hasToldNothing(context) && !AT_HOME.test(domainOf(page)),
       isOrdered: orderedNow({ now, before }).length > 0,
       isUsual: (name) => isUsualPress(name, said, '', [], false),
       isUsualInAccount: (name, around) => isUsualInAccount(name, said, around),
@@ -211,12 +218,12 @@ export function browserTools(pool: BrowserPool, vault: Vault): Tool[] {
         return describeStep(context, summary, both, { and_click: sending.name });
       },
       run: ({ target, text, and_click }, context) =>
-        take(context, async (page, judgedOn) => {
+        take(context, async (page, judgedOn, isSearch) => {
           const address = page.url();
           const { services, approved, task } = context;
           const typed = approved ? text : asTyped(services.store, address, text, context);
           const held = await fillIn(page, target, typed, judgedOn);
-          noteFilledIn(context, address, `${target}: ${typed}`);
+          if (!isSearch) noteFilledIn(context, address, `${target}: ${typed}`);
           if (task) noteTyped(services.store, task, typed);
           if (and_click) await press(context, page, and_click, judgedOn);
           return held;

@@ -73,6 +73,10 @@ export const writtenThere = (context: DescribeContext, address: string): string[
   ),
 ];
 
+/** Whether a project has filled in nothing anywhere: a site may have passed it on. */
+export const hasToldNothing = (context: DescribeContext): boolean =>
+  allFilledIn(context).every(({ words, isPressed }) => isPressed || words.endsWith(': ticked'));
+
 /** The way to a payment, for pages that show whom it goes to in a picture, or not at all. */
 export function pressedBefore(context: DescribeContext, address: string): string {
   const names = filledInBefore(context, address, true)

@@ -104,6 +104,8 @@ export interface Leave {
   isOnWay(page: string): boolean;
   /** Whether the owner said what a field or a ticked box tells: "Street: Rua Augusta" */
   isOwners(line: string): boolean;
+  /** Whether no site can know for whom something is pressed there. */
+  isNobody(page: string): boolean;
   /** Whether they ordered anything, and didn't only ask. */
   isOrdered: boolean;
   /** Whether a button of that name does only what they expect there. */
@@ -172,6 +174,8 @@ export async function weighClick(
   };
   const isExpected = async () => {
     if (leadsOn || isToLook || (isChoice && !isInAccount)) return true;
+    // Nobody agrees to anything.
+    if (typed === '' && !places.some(({ hasLogins }) => hasLogins) && leave.isNobody(page.url())) return true;
     const waits = isChoice ? await element.evaluate(fieldWaits) : null;
     if (waits !== null) return waits || names.some(leave.isUsual) || isInShop(element);
     const isWritten = typed !== '' || (await element.evaluate(isAnythingWritten));
