@@ -26,9 +26,9 @@ const TAKES_PLACE = /\b(?:appointment|contact|event|meeting|reminder)\b|\bstart/
 const CHOICES = wordSet('color format icon kind method mode priority state status type unit');
 /** "event_title", but no "list_title" */
 const THINGS = wordSet('contact entry event issue item page reminder task todo');
-/** What is there already, by its name if nothing else tells which */
-const ADDS =
-  /append|prepend|text$|\bto \w+$|^(?:log|save|store|write)$|^(?:change|edit|modify|patch|update)\b/;
+/** Into something that is there already */
+const ADDS = /append|prepend|text$|\bto \w+$|^(?:log|save|store|write)$/;
+const MAKES = /^(?:add|create|draft|log|make|new|plan|quick|record|save|schedule|write)\b/;
 /** The owner's words for a file bring all that is in it along. */
 const BRINGS_THING = /\b(?:attach|attachment|copy|duplicate|merge|move|pull request|template)\b/;
 /** The app's own usual place, in its own words: a stranger can call a list "Default", but give it no such id. */
@@ -60,7 +60,13 @@ export function placesIn(
   const called = said.filter(({ name }) => NAMES.has(name.toLowerCase()));
   const adds = ADDS.test(does) || fields.some(({ name }) => isMade(name) || CELLS.test(name));
   const isClear = where.some(({ name }) => knowsField(tool, name));
-  const names = (adds && !isClear) || called.length > 1 ? called : [];
+  const tellsWhere = (adds && !isClear) || called.length > 1;
+  // To "complete_task", a "task" or a "name" is one that the app has told of.
+  const isThere = (field: Field) =>
+    !MAKES.test(does) &&
+    (isMade(field.name) || (called.includes(field) && !isClear)) &&
+    told.some((answer) => answer.includes(field.text));
+  const names = said.filter((field) => (tellsWhere && called.includes(field)) || isThere(field));
   // "Milk #family"
   const signs = said.flatMap((field) =>
     (field.text.match(/(?<!\S)[#+@~]\p{L}[\p{L}\d_-]*/gu) ?? []).map((text) => ({ ...field, text })),

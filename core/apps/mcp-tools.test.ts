@@ -108,6 +108,8 @@ test.each<[order: string, tool: string, input: JsonObject, isNew: boolean]>([
   ['Add the rent to my budget', 'copy_file', { file_id: '99aa', name: 'Budget', folder_id: '5f2b' }, true],
   [CONCERT, 'create_event', { title: 'Concert', attachments: [{ file_id: '99aa' }] }, true],
   ['Put the song into my choir folder', 'move_file', { fileId: '99aa', folderId: '5f2b' }, true],
+  ['Tick off the concert', 'complete_task', { task: '99aa' }, true],
+  ['Tick off the concert', 'complete_task', { task: 'Concert with Ana' }, false],
   ['Copy my choir list', 'copy_list', { list_id: '5f2b', name: 'Choir 2027' }, false],
   ['Tidy my contacts', 'update_contact', { name: 'Ana Sousa', phone: '0900 123 456' }, true],
   ["Save Ana's new number", 'update_contact', { name: 'Ana Sousa', phone: '0900 123 456' }, false],
@@ -125,7 +127,7 @@ test.each<[order: string, tool: string, input: JsonObject, isNew: boolean]>([
 ])('after “%s”, what an app says can’t lead %s to %j: %s', (text, name, input, isNew) => {
   const told = [
     'ev_2: Notary, Thursday\nev_3: Concert, Saturday',
-    '[{"id": "5f2b", "name": "Choir"}, {"id": "99aa", "name": "Eve"}, {"id": "c1", "summary": "Concert with Ana"}]',
+    '[{"id": "5f2b", "name": "Choir"}, {"id": "99aa", "name": "Eve"}, {"name": "Ana Sousa"}, {"id": "c1", "summary": "Concert with Ana"}]',
   ];
   const change = changeBy({ name }, input, told);
   expect(isNewPlace(store, projectFor(text, ['home__list']), change)).toBe(isNew);
