@@ -68,6 +68,7 @@ export const draftedFor = (text: string): string[] =>
     .split('\n', 1)
     .flatMap(clausesOf)
     .map((clause) => withoutCourtesies(clause).replace(/^(?:what|how) (?:should|shall|can) (?:i|you) /i, ''))
+    .map((clause) => clause.replace(/^((?:draft|write) )me /i, '$1'))
     .map((clause) => peopleIn(clause.replace(/\?$/, ''), true) ?? [])
     .find(({ length }) => length > 0) ?? [];
 
@@ -88,7 +89,7 @@ const NAMED = new RegExp(
 const IN_SMALL_LETTERS =
   /(?<=\b(?:did|does|has|from|about) (?:(?:my|the) )?)\p{Ll}{2,40}|(?<!\S)\p{L}{2,40}(?='s )/gu;
 const NO_PERSON =
-  /^(?:yes|no|i|you|we|they|my|an?y?|the|he|she|it|that|this|there|here|let|was|wer|who|what|where|when|how|whatsapp|gmail|outlook|slack|mail|me|us)$/i;
+  /^(?:yes|no|i|you|we|they|my|an?y?|the|he|she|it|that|this|there|here|let|was|wer|who|what|where|when|how|whatsapp|gmail|outlook|slack|mail|me|us|(?:mon|tues|wednes|thurs|fri|satur|sun)day)$/i;
 
 /** Whom "her" means after these words of the owner's and the vorl's: the only person of whom they speak, or "". */
 export function personSpokenOf(asked: string, answer: string): string {

@@ -40,6 +40,7 @@ test.each<[says: string[], names: string | undefined]>([
   [['Write Bob a reminder. Show it to me first', '> Here it is.', 'Yes, send it'], 'Bob'],
   [['write something nice to ana', '> “You are great!” Shall I send it to her?', 'ok send it'], 'ana'],
   [['What should I answer Tom?', '> “I come.” Shall I send it?', 'Yes'], 'Tom'],
+  [['Draft me an answer to Ana', '> “I come.”', 'Send it'], 'Ana'],
   // Of whom they spoke.
   [['What did Ana write?', '> If you come.', 'Tell her yes'], 'Ana'],
   [['did ana write?', '> She did.', 'tell her yes'], 'ana'],
@@ -48,6 +49,7 @@ test.each<[says: string[], names: string | undefined]>([
   [["What's in Ana's mail?", '> She asks if you come.', 'Tell her yes'], 'Ana'],
   [["What's in ana's mail?", '> She found the Taberna do Rio.', 'Tell her I come'], 'ana'],
   [['Any mail?', '> Ana asks if you come.', "Tell her that's fine"], 'Ana'],
+  [['Any mail?', '> Ana asks whether Friday is fine.', 'Tell her it is'], 'Ana'],
   [["It's mum's birthday", '> Oh!', 'Wish her a happy birthday'], 'mum'],
   [['Ana just wrote.', 'Tell her that Eve is here'], 'Ana'],
   [['What did Ana and Eve write?', '> Whether you come.', 'Tell her yes'], ''],
