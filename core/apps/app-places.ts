@@ -28,6 +28,7 @@ const CHOICES = wordSet('color format icon kind method mode priority state statu
 const THINGS = wordSet('contact entry event issue item page reminder task todo');
 /** Into something that is there already */
 const ADDS = /append|prepend|text$|\bto \w+$|^(?:log|save|store|write)$/;
+/** Something new */
 const MAKES = /^(?:add|create|draft|log|make|new|plan|quick|record|save|schedule|write)\b/;
 /** The owner's words for a file bring all that is in it along. */
 const BRINGS_THING = /\b(?:attach|attachment|copy|duplicate|merge|move|pull request|template)\b/;
@@ -74,17 +75,19 @@ export function placesIn(
   const calledSo = [does, ...where.flatMap(({ path }) => path.flatMap(thingsNamed))].join(' ');
   const texts = BRINGS_THING.test(calledSo) ? [] : [...said, ...where.filter(isInside)];
   return {
-    places: [...where, ...names, ...signs].flatMap((field) => {
-      // What a file is called where it goes tells nothing of that place.
-      const goesTo = isCalled(field.name, GETS_IT) && /[\\/]/.test(field.text);
-      const text = IS_FILE.test(field.name) || goesTo ? folderOf(field.text) : field.text;
-      if (goesTo && where.some((other) => other !== field && folderOf(other.text) === text)) return [];
-      const key = `${field.path.join('.')}: ${text}`;
-      const name = nameOf(text, told) ?? lineWith(text, told);
-      return text === '' || USUAL.test(key) ? [] : { field: field.path[0] ?? '', key, name };
-    }),
+    places: [...where, ...names, ...signs].flatMap((field) => placeOf(field, where, told)),
     says: texts.flatMap((field) => (names.includes(field) ? [] : field.text)).join('\n'),
   };
+}
+
+function placeOf({ name, text: written, path }: Field, where: Field[], told: string[]): AppPlace[] {
+  // What a file is called where it goes tells nothing of that place, and one that gets a new name stays where it is.
+  const goesTo = isCalled(name, GETS_IT) && /[\\/]/.test(written);
+  const text = IS_FILE.test(name) || goesTo ? folderOf(written) : written;
+  const stays = goesTo && where.some((other) => other.name !== name && folderOf(other.text) === text);
+  const key = `${path.join('.')}: ${text}`;
+  if (text === '' || stays || USUAL.test(key)) return [];
+  return [{ field: path[0] ?? '', key, name: nameOf(text, told) ?? lineWith(text, told) }];
 }
 
 /** The "content" of each of some "files" */
@@ -110,7 +113,7 @@ function lineWith(id: string, told: string[]): string {
   if (told.length > 0 && !told.some((answer) => /\d/.test(answer))) return '';
   const lines = told.flatMap((answer) => (writtenJson(answer) ? [] : answer.split('\n')));
   const about = lines.filter((line) => line.split(/[^\w-]+/).includes(id));
-  return [...new Set(about)].map((line) => truncate(line.trim(), 100)).join(' / ') || id;
+  return [...new Set(about)].map((line) => truncate(line.trim(), 100)).join('\n') || id;
 }
 
 /** What the app calls the thing with that id. Of two names, a vorl may have written one there itself. */

@@ -32,7 +32,10 @@ export function isNewPlace(store: Store, turn: OwnersTurn, { tool, description }
   return places.some((place) => {
     const { name } = place;
     const own = thingsIn(name).filter((word) => !kinds(word));
-    const isNamed = told.length > 0 ? own.length > 0 && own.every(isWhere) : own.some(isSaid);
+    // Of what an app told in several lines, others may have written some.
+    const isSpokenOf = (line: string) => thingsIn(line).some((word) => !kinds(word) && isSaid(word));
+    const isNamed =
+      told.length > 0 ? own.length > 0 && own.every(isWhere) : name.split('\n').every(isSpokenOf);
     return name !== '' && !isNamed && !isKnown(place);
   });
 }
