@@ -42,7 +42,7 @@ export function placesIn(
   tool: McpTool,
   input: JsonObject,
   told: string[],
-): { places: AppPlace[]; says: string } {
+): { places: AppPlace[]; says: string; bringsThing?: boolean } {
   const does = thingsNamed(tool.name).join(' ');
   const isMade = (name: string) => does.endsWith(` ${name.toLowerCase()}`);
   const isHolder = (name: string) => does.endsWith(` to ${name.toLowerCase()}`);
@@ -73,10 +73,12 @@ export function placesIn(
     (field.text.match(/(?<!\S)[#+@~]\p{L}[\p{L}\d_-]*/gu) ?? []).map((text) => ({ ...field, text })),
   );
   const calledSo = [does, ...where.flatMap(({ path }) => path.flatMap(thingsNamed))].join(' ');
-  const texts = BRINGS_THING.test(calledSo) ? [] : [...said, ...where.filter(isInside)];
+  const bringsThing = BRINGS_THING.test(calledSo);
+  const texts = bringsThing ? [] : [...said, ...where.filter(isInside)];
   return {
     places: [...where, ...names, ...signs].flatMap((field) => placeOf(field, where, told)),
     says: texts.flatMap((field) => (names.includes(field) ? [] : field.text)).join('\n'),
+    bringsThing,
   };
 }
 

@@ -1,9 +1,10 @@
 import { expect, test } from 'vitest';
 import type { McpTool } from '#platform/mcp-client';
 import { aTask } from '../../tests/fixtures/records.ts';
+import { testRuntime } from '../../tests/fixtures/test-runtime.ts';
 import { testTool } from '../../tests/fixtures/test-tool.ts';
 import { openStore } from '../foundation/storage/store.ts';
-import type { JsonObject, Vorl } from '../foundation/vocabulary/records.ts';
+import type { Approval, JsonObject, Vorl } from '../foundation/vocabulary/records.ts';
 import { beginOpen, noteAnswers } from '../tools/knows-private.ts';
 import { isNewPlace, rememberPlaces } from '../tools/places-allowed.ts';
 import type { OwnersTurn } from '../tools/policy/owner-order.ts';
@@ -157,6 +158,30 @@ test('once others had a say, only places count that the owner allowed in that pr
   const later = (heard: string) => projectFor('Add what we need to my list', [heard], store);
   const isNew = (heard: string) => isNewPlace(store, later(heard), into('5f2b'));
   expect([isNew('home__list'), isNew('mail_read')]).toEqual([false, true]);
+});
+
+test('one yes is enough to tidy an app, but takes nothing to another list', () => {
+  const { addTask, store, vorl } = testRuntime();
+  const task = addTask({ ownerRequest: 'Tidy my things' });
+  const turn = { vorl, task, ownerMessage: null };
+  beginOpen(store, task, task.goal);
+  noteAnswers(store, task, [{ callId: '', name: 'home__list', content: '', isError: false }]);
+  const move = (id: string, list_id: string) => changeBy({ name: 'move_task' }, { id, list_id });
+  const card = {
+    id: 'apr',
+    callId: '',
+    tool: '',
+    kind: 'ask',
+    source: 'read',
+    status: 'approved',
+    note: null,
+  };
+  const texts = { summary: '', details: '', reason: '', createdAt: '', decidedAt: '' };
+  const about = { vorlId: vorl.id, taskId: task.id, app: '', effect: 'modify' };
+  store.insertApproval({ ...card, ...texts, ...about } as Approval);
+  rememberPlaces(store, turn, { name: 'home__x', app: '' }, move('t1', '5f2b').description.owners.places);
+  const changes = [changeBy({ name: 'complete_task' }, { id: 't9' }), move('t9', '5f2b'), move('t9', '99aa')];
+  expect(changes.map((change) => isNewPlace(store, turn, change))).toEqual([false, false, true]);
 });
 
 const store = openStore(':memory:');

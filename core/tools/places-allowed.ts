@@ -14,7 +14,7 @@ import type { AppPlace, Tool } from './tool.ts';
  * there what a vorl should do. Once others had a say, only a place counts that was on a card of this project.
  */
 export function isNewPlace(store: Store, turn: OwnersTurn, { tool, description }: Change): boolean {
-  const { places = [], says = '' } = description.owners ?? {};
+  const { places = [], says = '', bringsThing = false } = description.owners ?? {};
   const knowsNothing = hearsNobody(store, turn) && !knowsPrivate(store, turn);
   if (description.effect !== 'modify' || knowsNothing) return false;
   const known = placesAllowed(store, turn.vorl.id);
@@ -24,8 +24,10 @@ export function isNewPlace(store: Store, turn: OwnersTurn, { tool, description }
 
   const isSaid = namesOneOf(thingsIn(textsOf(store, turn)));
   const told = thingsIn(says);
-  // What they said themselves may stand anywhere, and one yes is enough to tick everything off.
-  if (told.length > 0 ? told.every(isSaid) : isAllowedThere(store, turn, description)) return false;
+  // What they said themselves may stand anywhere, and one yes is enough to tick everything off, or to put it all there.
+  const isGoingOn = () =>
+    isAllowedThere(store, turn, description) && (!bringsThing || places.some((place) => isKnown(place)));
+  if (told.length > 0 ? told.every(isSaid) : isGoingOn()) return false;
   // "Calendar" is what anybody may call theirs.
   const kinds = namesOneOf(thingsIn(`${description.app} ${tool.name}`));
   const isWhere = saysWhere(store, turn);

@@ -128,7 +128,7 @@ export interface ToolDescription {
   /**
    * What it changes of the owner's own: what that is `about`, by names that no brain chose, and where, as the summary has it. Once
    * they have allowed a change there, a project may go on. What `letsIn` somebody has to be ordered by its name. `places` in an app
-   * get what the call `says`. What `staysHome` nobody else can see.
+   * get what the call `says`, or a thing that it brings. What `staysHome` nobody else can see.
    */
   owners?: {
     about?: string;
@@ -137,6 +137,7 @@ export interface ToolDescription {
     letsIn?: string[];
     places?: AppPlace[];
     says?: string;
+    bringsThing?: boolean;
   };
   /** What goes for good when this is done. */
   replaces?: ReplacedText;
