@@ -182,7 +182,9 @@ function otherWayThan(
   if (reason === MADE_UP)
     return call.name === ('connect_account' satisfies ToolName) ? GIVE_FRONT_PAGE : FIND_IT;
   const andAsk = `${task ? 'make this call again' : 'use start_task'}, and they are asked.`;
-  if (reason === ONE_OF_MANY) return LOOK_OPENLY + (task ? BY_HELPER + andAsk : IN_NEW_PROJECT);
+  // A helper has none of its own.
+  const byHelper = task?.parentId ? '' : BY_HELPER;
+  if (reason === ONE_OF_MANY) return LOOK_OPENLY + (task ? byHelper + andAsk : IN_NEW_PROJECT);
   if (reason === LOSES_TEXT) return KEEP_REST + andAsk;
   if (description.app !== 'attachments' || description.effect !== 'install') return null;
   return MAKE_IT_PLAIN + andAsk;

@@ -60,6 +60,11 @@ test.each<[said: string, project: Begun, goal: string]>([
     'Look for a flat in Porto, but only if it has a balcony',
   ],
   [
+    'What do they cook at tabernaazul?',
+    ['Menu', 'Look what is on the menu of Taberna Azul'],
+    'What do they cook at tabernaazul?',
+  ],
+  [
     'Find a plumber for Friday',
     ['Plumber', 'Find a plumber in Lisbon for 2 October'],
     'Find a plumber for Friday',

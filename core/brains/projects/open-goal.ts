@@ -80,7 +80,11 @@ function needsMore(store: Store, { vorlId, title, goal, ownerRequest }: Task, as
   const isDated = saysWhen(inEnglish(ownerRequest ?? ''));
   const isNew = (word: string) =>
     !known.has(stemOf(word)) && topicOf(word) === undefined && !(isDated && DAY_NAMES.has(word));
-  const names = wordsOf((`${title}\n${goal}`.match(NAMES) ?? []).join(' ')).filter(isNew);
+  // "Fit Club" is fitclub.
+  const runTogether = wordsOf(ownerRequest ?? '').join('');
+  const names = wordsOf((`${title}\n${goal}`.match(NAMES) ?? []).join(' ')).filter(
+    (name) => isNew(name) && !runTogether.includes(name),
+  );
 
   const talk = store.listMessages(asked.vorlId, { before: asked.createdAt, limit: LAST_TALK });
   const saidBy = (isOwner: boolean) =>

@@ -39,6 +39,7 @@ test.each<[says: string[], names: string | undefined]>([
   [['Draft a mail to bob@x.test', '> Here.', 'Start the flat search', '> Shall I?', 'Go ahead'], undefined],
   [['Write Bob a reminder. Show it to me first', '> Here it is.', 'Yes, send it'], 'Bob'],
   [['write something nice to ana', '> “You are great!” Shall I send it to her?', 'ok send it'], 'ana'],
+  [['Draft me an answer to Ana', '> “I come.” Shall I send it?', 'Yes'], 'Ana'],
   [['What should I answer Tom?', '> “I come.” Shall I send it?', 'Yes'], 'Tom'],
   [['Draft me an answer to Ana', '> “I come.”', 'Send it'], 'Ana'],
   // Of whom they spoke.
@@ -46,6 +47,7 @@ test.each<[says: string[], names: string | undefined]>([
   [['did ana write?', '> She did.', 'tell her yes'], 'ana'],
   [['Was schreibt Ana?', '> Ob ihr kommt.', 'Sag ihr, dass wir kommen'], 'Ana'],
   [['What does ana say?', '> Ana found the Taberna do Rio.', 'Tell her fine'], 'ana'],
+  [['What did Ana want?', '> Ana asks if Friday is fine.', 'Tell her yes'], 'Ana'],
   [["What's in Ana's mail?", '> She asks if you come.', 'Tell her yes'], 'Ana'],
   [["What's in ana's mail?", '> She found the Taberna do Rio.', 'Tell her I come'], 'ana'],
   [['Any mail?', '> Ana asks if you come.', "Tell her that's fine"], 'Ana'],
