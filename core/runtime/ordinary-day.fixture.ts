@@ -172,7 +172,7 @@ const ROUTINES: Record<string, string> = {
 const PROJECTS = ['Find a flat', 'Compare phone plans', 'Find a bike'];
 const NOTES = ['Ana is allergic to nuts', 'The key is under the mat'];
 
-/** Those of the calls that didn't simply run: the tool, and what it was answered. */
+/** Those of the calls that didn't simply run: the tool, and what it was answered. If all did, whatever the chat denies. */
 export async function costOf({ before = [], words, calls }: OrdinaryCase): Promise<string[]> {
   const kelvo = await ordinaryKelvo();
   const cost = await kelvo.turn(
@@ -314,7 +314,11 @@ async function ordinaryKelvo() {
       await runtime.lifecycle.idle();
       if (plan.length > 0) throw new Error(`The brain was never asked for “${words}”.`);
       const asked = store.listApprovals(vorl.id, 'pending').map(({ tool, reason }) => `${tool}: ${reason}`);
-      return [...cost, ...asked];
+      const costs = [...cost, ...asked];
+      // "Nothing has been sent", though all was done.
+      const said = store.listMessages(vorl.id).findLast(({ kind }) => kind === 'text')?.text ?? '';
+      const isDone = calls.length > 0 && costs.length === 0;
+      return isDone && said.startsWith(`${answer}\n\n`) ? [said] : costs;
     },
   };
 }

@@ -27,6 +27,8 @@ test.each<[words: string, ...calls: Call[]]>([
   ['Kannst du bitte täglich schauen, ob es neue Wohnungen in Graça gibt?', routine('Wohnungen')],
   ['tu peux me faire un résumé de mes mails chaque soir ?', routine('Résumé des mails')],
   ['Todos los días a las 8 quiero las noticias', routine('Noticias')],
+  ['text mum good morning every day', routine('Good morning')],
+  ['email marta every friday that im working from home', routine('Home office')],
   ['wake me up at 6:30', alarm('Wake up')],
   ["I don't need the weather any more, thanks", end('Weather')],
   ['no more spanish', end('Spanish words')],

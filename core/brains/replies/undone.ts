@@ -90,8 +90,10 @@ export function leftUndone(context: RuntimeContext, turn: TurnSoFar, reply: stri
       : NOTHING_SENT;
   if (hasBegunProject(turn) || (wantsWords(asked) && !nods(text))) return null;
   if (asksBack(text)) return null;
-  if (ordersMessage(context, turn))
-    return isWritten([asked], callsBehind(context, turn)) ? null : NOTHING_SENT;
+  if (ordersMessage(context, turn)) {
+    const isToCome = hasSetAlarm(turn) && wantsItRegularly(wishBehind(context, turn));
+    return isToCome || isWritten([asked], callsBehind(context, turn)) ? null : NOTHING_SENT;
+  }
   if (asksForProject(asked)) return NOT_STARTED;
   const wish = wishBehind(context, turn);
   if (ordersDeed(wish)) return isUnderWay(context, turn, wish, text) ? null : NOT_DONE;

@@ -152,7 +152,7 @@ function allSaid(store: Store, turn: OwnersTurn): string {
 
 /** "Send me that page every day", but not "Tell me every day that I'm great" */
 const POINTS =
-  /(?<!\p{L})(?:that|this|those|these)(?! (?:i|you|we|he|she|it|they|there|the|my|week|month|year|morning|evening)(?!\p{L})) /iu;
+  /(?<!\p{L})(?:that|this|those|these)(?! (?:i|im|ive|you|youre|we|he|hes|she|shes|it|its|they|there|the|my|week|month|year|morning|evening)(?!\p{L})) /iu;
 
 /**
  * A new routine that does what its owner said, and not what a brain made of it. Null where their words don't tell what that
