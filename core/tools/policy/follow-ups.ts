@@ -1,6 +1,5 @@
 // What the owner says after an order or an offer, and whom they mean by "her".
 
-import { DAY_NAMES } from '../../foundation/text/day-names.ts';
 import { forbidsSending } from './held-back.ts';
 import { DOES, PEOPLE } from './order-words.ts';
 import { isForOwner, isPronoun, namesAddress, orderedPeople, peopleIn } from './orders.ts';
@@ -106,4 +105,4 @@ export function personSpokenOf(asked: string, answer: string): string {
 const namesIn = (text: string, patterns: RegExp[]): string[] =>
   patterns
     .flatMap((names) => withoutQuotes(text).match(names) ?? [])
-    .filter((name) => !NO_PERSON.test(name) && !DAY_NAMES.has(name.toLowerCase()) && !isPronoun(name));
+    .filter((name) => !NO_PERSON.test(name) && !isPronoun(name));
