@@ -55,7 +55,8 @@ const LATELY_DAYS = 14;
 const MOST_LATELY = 10;
 /** What is shown on the card of an answer to it. */
 const LONGEST_LETTER = 600;
-const GOES_ON = 'Their email is longer. Read all of it before you agree to anything.';
+const goesOn = (letter: string): string[] =>
+  letter.endsWith('…') ? ['Their email is longer. Read all of it before you agree to anything.'] : [];
 
 interface Prepared {
   account: MailAccount;
@@ -103,11 +104,7 @@ export function replyTool(mail: MailService): Tool {
         preview: formatMailPreview(draft, {
           ...(!input.subject && { replyingTo }),
           letter,
-          notes: [
-            ...plan.notes,
-            ...notesOnStrangers(recipients, known),
-            ...(letter.endsWith('…') ? [GOES_ON] : []),
-          ],
+          notes: [...plan.notes, ...notesOnStrangers(recipients, known), ...goesOn(letter)],
         }),
         recipients,
         asksEachTime: isSecondOfRun(mail, context, draft),
@@ -191,10 +188,11 @@ export function sendTool(mail: MailService): Tool {
       // An employer reads along in a work account, and the owner didn't choose it.
       const isOneOfMany = mail.accounts.list(context.vorl.id).length > 1;
       const notes = notesOnStrangers(recipients, known, isOneOfMany ? account.address : '');
+      const letter = await lastFrom(mail, context.vorl.id, recipients);
       const whyNew = isOneOfMany ? ` (from ${account.address})` : ' (new address)';
       return {
         summary: summaryOfSend(draft, false) + (notes.length > 0 ? whyNew : ''),
-        preview: formatMailPreview(draft, { letter: await lastFrom(mail, context, recipients), notes }),
+        preview: formatMailPreview(draft, { letter, notes: [...notes, ...goesOn(letter)] }),
         recipients,
         asksEachTime: (isOneOfMany && notes.length > 0) || isSecondOfRun(mail, context, draft),
         always: offerAlways('emails', recipients, context),
@@ -206,14 +204,10 @@ export function sendTool(mail: MailService): Tool {
 }
 
 /** What they wrote last: a "Yes!" would answer that, also in a mail of its own. */
-async function lastFrom(
-  mail: MailService,
-  { vorl }: DescribeContext,
-  [from, other]: string[],
-): Promise<string> {
+async function lastFrom(mail: MailService, vorlId: string, [from, other]: string[]): Promise<string> {
   if (!from || other) return '';
-  const { items } = await mail.search(vorl.id, { from, sinceDays: LATELY_DAYS, limit: 1 });
-  return items[0]?.header.snippet ?? '';
+  const { items } = await mail.search(vorlId, { from, sinceDays: LATELY_DAYS, limit: 1 });
+  return items[0] ? snippetOf((await mail.read(vorlId, items[0].id)).message.parts, LONGEST_LETTER) : '';
 }
 
 /** "Tell Ana" may mean the one in their chats, and not a stranger whose mail they once answered. */
