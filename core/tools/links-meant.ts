@@ -14,20 +14,16 @@ export function linksGiven(request: string): string[] {
   return addresses.size <= MOST_GIVEN ? [...addresses.keys()] : [];
 }
 
-/** The page that the newest of these texts means, by the chat or the page that was read last of those that it speaks of. */
+/** The page that the newest of these texts means which says anything, by the chat or page that was read last of those it speaks of. */
 export function linkMeant(texts: string[], reads: Read[]): string | undefined {
-  // Anybody may send a thousand mails, and a brain choose which one it reads.
-  const mayMean = reads.filter(
-    ({ author, hosts }) => author === 'page' || (author === 'letter' && !hosts[0]),
+  const said = texts.map(thingsIn).find(({ length }) => length > 0) ?? [];
+  return (
+    reads
+      // Anybody may send a thousand mails, and a brain choose which one it reads.
+      .filter(({ author, hosts }) => author === 'page' || (author === 'letter' && !hosts[0]))
+      .map((read) => linksMeantIn(read, namesOneOf(said)))
+      .find(({ length }) => length === 1)?.[0]
   );
-  for (const text of texts) {
-    const isSaid = namesOneOf(thingsIn(text));
-    for (const read of mayMean) {
-      const [only, another] = linksMeantIn(read, isSaid);
-      if (only && !another) return only;
-    }
-  }
-  return undefined;
 }
 
 /** The link that came last in a chat, or all on a page, if that is spoken of; or else those that are called by words that are said. */

@@ -11,7 +11,7 @@ import { knowsPrivate } from './knows-private.ts';
 import { linkMeant, linksGiven } from './links-meant.ts';
 import { confirms, isEverybodys, isFrontPage, type Opening } from './made-up-addresses.ts';
 import { lately } from './owners-texts.ts';
-import { type OwnersTurn, requestOf, writtenRequest } from './policy/owner-order.ts';
+import type { OwnersTurn } from './policy/owner-order.ts';
 import { plainAddress } from './web-links.ts';
 import type { Read } from './what-was-read.ts';
 
@@ -60,45 +60,48 @@ export function leadsFrom(store: Store, start: string, turn: OwnersTurn): (next:
 const isFree = (store: Store, page: string, turn: OwnersTurn): boolean =>
   isEverybodys(page) || knowsOwner(store, turn, domainOf(page));
 
-/** Kept until Kelvo ends. */
+/** Which pages searches found for words of the owner's, by the message that they stand in, and what was opened for which. */
 interface Seen {
-  /** The first page of each site that a search found for words of the owner's. */
-  found: Set<string>;
-  /** What was opened for each request: how often that happens could tell something, too. */
+  found: Map<string, string>;
   opened: Set<string>;
 }
 const seen = new WeakMap<Store, Seen>();
 
 function seenIn(store: Store): Seen {
-  const known = seen.get(store) ?? { found: new Set(), opened: new Set() };
+  const known = seen.get(store) ?? { found: new Map(), opened: new Set() };
   seen.set(store, known);
   return known;
 }
 
-/** Notes what a search found, if it was for the owner's own words. A stranger may have many pages there, and only one counts. */
-export function noteFound(store: Store, links: string[], turn: Opening, query: string): void {
-  const said = new Set(wordsOf(turn.ownerMessage?.text ?? requestOf(turn.task)));
-  if (!wordsOf(query).every((word) => said.has(word))) return;
-  for (const [first] of Map.groupBy(links, siteOf).values())
-    seenIn(store).found.add(plainAddress(first ?? ''));
+/** Notes what a search in a chat found, if it was for the owner's own words. Of each site, only the first page counts. */
+export function noteFound(store: Store, links: string[], { ownerMessage }: Opening, query: string): void {
+  const said = new Set(wordsOf(ownerMessage?.text ?? ''));
+  if (!ownerMessage || !wordsOf(query).every((word) => said.has(word))) return;
+  for (const [first = ''] of Map.groupBy(links, siteOf).values())
+    seenIn(store).found.set(plainAddress(first), ownerMessage.id);
 }
 
-/** Whether the owner's words leave no choice but this page, and it wasn't opened for them yet. */
-function isMeant(store: Store, link: string, turn: OwnersTurn, reads: Read[]): boolean {
-  const { task, ownerMessage } = turn;
+/**
+ * Whether the owner's words leave a chat no choice but this page. How often it is opened could tell something, too, so that is once. A
+ * project could wait for a moment that does.
+ */
+function isMeant(
+  store: Store,
+  link: string,
+  { vorl, task, ownerMessage }: OwnersTurn,
+  reads: Read[],
+): boolean {
+  if (task || !ownerMessage) return false;
   const { found, opened } = seenIn(store);
-  const asked = ownerMessage ? writtenBy(ownerMessage) : writtenRequest(task);
-  const said = [asked, ...lately(store, turn)];
   const page = plainAddress(link);
-  const isGiven = said.some((text) => linksGiven(text).includes(page));
-  const isFound = found.has(page);
-  if (!isGiven && !isFound && (confirms(link, reads) || linkMeant(said, reads) !== page)) return false;
-
-  const first = task?.parentId ? store.getTask(task.parentId) : task;
-  const request = ownerMessage?.id ?? (first?.origin === 'owner' ? first.originRef : first?.id);
-  // Of several letters that fit, and several searches, a brain could take one after the other.
-  const once = `${request} ${isGiven ? page : isFound ? siteOf(page) : ''}`;
-  const isFirst = !opened.has(once);
-  opened.add(once);
-  return isFirst;
+  const keyOf = () => {
+    if (linksGiven(writtenBy(ownerMessage)).includes(page)) return `${ownerMessage.id} ${page}`;
+    if (found.has(page)) return `${found.get(page)} ${siteOf(page)}`;
+    const isOnlyOne = linkMeant(lately(store, { vorl, task, ownerMessage }), reads) === page;
+    return isOnlyOne && !confirms(link, reads) ? ownerMessage.id : null;
+  };
+  const key = keyOf();
+  if (key === null || opened.has(key)) return false;
+  opened.add(key);
+  return true;
 }

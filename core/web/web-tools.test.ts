@@ -89,16 +89,16 @@ function vorlOnTheWeb() {
   const { signal } = new AbortController();
   const turn = {
     vorl: kelvo.vorl,
-    task: null,
     session: 'conversation',
     mode: 'active',
-    ownerMessage: null,
     signal,
   } as const;
   const use = async (name: string, input: JsonObject, task: Task | null = null) => {
     const tool = await kelvo.runtime.registry.lookup(kelvo.vorl.id, name, 'conversation');
     if (!tool) throw new Error(`There's no ${name}.`);
-    return runTool(kelvo.context, tool, tool.input.parse(input) as JsonObject, { ...turn, task }, 'call_1');
+    const ownerMessage = task ? null : (kelvo.chat().findLast(({ role }) => role === 'owner') ?? null);
+    const now = { ...turn, task, ownerMessage };
+    return runTool(kelvo.context, tool, tool.input.parse(input) as JsonObject, now, 'call_1');
   };
   return { ...kelvo, use, cards: () => kelvo.chat().filter((message) => message.kind === 'cards') };
 }

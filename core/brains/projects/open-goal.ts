@@ -1,6 +1,7 @@
 // What a project is asked for in place of the goal that a brain wrote for it. That brain mostly has letters in view, and could
 // hide one in any words. A project that reads nothing but its owner's request can't give anything else away, so it may look anywhere.
 
+import { MINUTE_MS } from '../../foundation/clock.ts';
 import type { Store } from '../../foundation/storage/store.ts';
 import { codesToldIn } from '../../foundation/text/codes.ts';
 import { DAY_NAMES } from '../../foundation/text/day-names.ts';
@@ -18,15 +19,18 @@ import { BETWEEN_CLAUSES } from '../../tools/policy/routine-words.ts';
 import { isYes } from '../../tools/policy/yes.ts';
 import { readLately } from '../../tools/what-was-read.ts';
 
+/** A project that knows private things hands on soon, or the moment could tell something. */
+const HANDS_ON_MS = 15 * MINUTE_MS;
 /** What was said just before may tell what a request means. */
 const LAST_TALK = 20;
 
 /** Null where a project needs more than that: then it gets the written goal, and counts as one that knows private things. */
 export function openGoal(store: Store, task: Task): string | null {
-  const { origin, originRef, parentId, goal, ownerRequest } = task;
+  const { origin, originRef, parentId, goal, ownerRequest, createdAt } = task;
   const parent = store.getTask(parentId ?? '');
   if (origin === 'routine') return isSaidIn(ownerRequest ?? '', goal) ? goal : null;
   if (parent && !knowsPrivate(store, { task: parent })) return goal;
+  if (parent && Date.parse(createdAt) - Date.parse(parent.createdAt) > HANDS_ON_MS) return null;
 
   const asked = store.getMessage((parent ? parent.originRef : originRef) ?? '');
   const isAsked = (parent ?? task).origin === 'owner' && asked?.role === 'owner' && asked.kind === 'text';
