@@ -32,6 +32,8 @@ test.each([
   ['add_member', {}, 'communicate'],
   ['update_member', {}, 'modify'],
   ['sign_transaction', {}, 'purchase'],
+  ['top_up', {}, 'purchase'],
+  ['get_top_updates', {}, 'read'],
   ['merge_pull_request', {}, 'communicate'],
   ['browser_click', {}, 'communicate'],
   ['browser_press_key', {}, 'communicate'],

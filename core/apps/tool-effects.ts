@@ -109,7 +109,7 @@ const GIVEN = /^(?:recipients?|subject|body|message|price)$/i;
 const THINGS = effectsOfWords({
   // What others get, and what lets them in
   communicate:
-    'comment message email reply post tweet announcement broadcast invitation invite review webhook forwarding share sharing shared public admin delegate',
+    'comment message email reply post tweet announcement broadcast signature vacation invitation invite review webhook forwarding share sharing shared public admin delegate',
   purchase: `payment payout payee payroll trade order charge invoice subscription purchase checkout transfer refund bid bet
     swap funds money autopay recharge`,
   security:
@@ -238,7 +238,7 @@ const SAID_IN_SEVERAL: [words: RegExp, word: string][] = [
   [/merge (?:pull|merge) request/g, 'approve'],
   // In an app's own browser this may buy or send anything.
   [/(?:browser|keyboard|mobile|puppeteer) (?:drag|fill|press|select|type)(?: keys?)?\b/g, 'click'],
-  [/(?:sign|submit|execute) transaction/g, 'pay'],
+  [/(?:sign|submit|execute) transaction|top up|(?:change|renew|upgrade) (?:membership|plan)/g, 'pay'],
   [/(?<=send|delete)(?=(?:message|e?mail)s?\b)/g, ' '],
 ];
 

@@ -88,7 +88,8 @@ test.each([
 
 test.each([
   ['Checkout|Select (Tuesday)|Close|Continue', true],
-  ['Add to basket|Messages (1)', false],
+  ['Checkout|Messages (1)', false],
+  ['Add to basket', false],
   ['Basket of Eve', false],
   ['Next', false],
 ])('pressing %s leads on to where a basket is paid: %s', (names, leads) => {

@@ -121,12 +121,12 @@ export function isUsualInAccount(name: string, said: SaidWords, around: Surround
   return (!isWindow && (isVerb(OPENS) || isOffer || isOnWay)) || isAllKnown(says, said);
 }
 
-/** Whether what was pressed on a site, the newest first, led on from a basket. Strangers write nothing on that way. */
+/** Whether what was pressed on a site, the newest first, led into a basket and on from there. Strangers write nothing on that way. */
 export function leadToPaying(pressed: string[]): boolean {
   const names = pressed.map((name) => name.replace(/ \(.*/s, ''));
   const isPlain = (name: string) => wordsOf(name).every((word) => USUAL.has(word) || !/\p{L}{2}/u.test(word));
   const start = names.find((name) => fillsBasket(name) || !isPlain(name));
-  return start !== undefined && isPlain(start);
+  return start !== undefined && isPlain(start) && !verbsOf(start).some((verb) => CHOOSES.has(verb));
 }
 
 /** "12:30", "24A" */

@@ -56,11 +56,11 @@ export const KEEPS =
 
 /** How links begin that do something at once. */
 export const LETS =
-  wordSet(`accept approve allow authorize authorise grant admit let make sell end close cancel redirect
-  annehmen akzeptieren genehmigen erlauben zulassen verkaufen beenden kündigen stornieren
-  accepter approuver autoriser vendre clôturer résilier annuler aceptar aprobar permitir autorizar vender cerrar anular
-  aceitar aprovar encerrar accetta accettare approva consenti autorizza vendi annulla
-  accepteren goedkeuren toestaan verkopen annuleren`);
+  wordSet(`accept approve confirm allow authorize authorise grant admit let make sell end close cancel redirect
+  annehmen akzeptieren genehmigen bestätigen erlauben zulassen verkaufen beenden kündigen stornieren
+  accepter approuver confirmer autoriser vendre clôturer résilier annuler aceptar aprobar confirmar permitir autorizar vender cerrar
+  anular aceitar aprovar encerrar accetta accettare approva conferma consenti autorizza vendi annulla
+  accepteren goedkeuren bevestigen toestaan verkopen annuleren`);
 
 /** What these do outside of a window that they close can be anything: a notice goes, or an account. */
 export const ENDS = wordSet(
