@@ -37,6 +37,7 @@ test.each([
   ['merge_pull_request', {}, 'communicate'],
   ['browser_click', {}, 'communicate'],
   ['browser_press_key', {}, 'communicate'],
+  ['type_text', {}, 'communicate'],
   ['press_button', {}, 'modify'],
   ['createInvoice', {}, 'purchase'],
   ['withdraw_funds', {}, 'purchase'],
