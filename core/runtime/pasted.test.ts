@@ -8,8 +8,10 @@ const routine: Call = [
   { title: 'Inbox', instructions: 'Sum up the inbox', schedule: { kind: 'cron', expr: '0 8 * * *' } },
 ];
 
+const answerAna = (body: string): Call => ['mail_reply', { id: 'Ana', body }];
+
 test.each<[words: string, ...calls: Call[]]>([
-  ['Tell Ana that I come on Friday', ['mail_reply', { id: 'Ana', body: 'I come on Friday' }]],
+  ['Tell Ana that I come on Friday', answerAna('I come on Friday')],
   ['Tell Mum I need 500 euros', ['whatsapp_send', { chat: 'Mum', message: 'I need 500 euros' }]],
   ['Send me a summary of my inbox every day at 8', routine],
   ['Stop the morning news', ['update_routine', { routine_id: 'Morning news', status: 'deleted' }]],
@@ -56,6 +58,20 @@ test.each<[words: string, ...calls: Call[]]>([
     'Remind me tomorrow at 9: ❝Dentist in Rua das Flores❞',
     ['set_alarm', { label: 'Dentist', time: 'tomorrow at 9' }],
   ],
+  ['Tell Ana: ❝The party is at 8. Can you come?❞', answerAna('The party is at 8. Can you come?')],
+  [
+    'Find the cheapest ❝Trailrunner 5 by Passo Shoes❞',
+    ['browser_open', { url: 'https://shop.example/' }],
+    ['browser_type', { target: 'Search', text: 'Trailrunner 5' }],
+  ],
 ])('“%s” just works', async (words, ...calls) => {
   expect(await costOf({ words, calls })).toEqual([]);
+});
+
+test.each([
+  ["Tell Ana I'm late. ❝The party is at 8❞", 'The party is at 8'],
+  ['Tell Ana ❝Eve says “I need money”❞', 'I need money'],
+  ['Tell Ana ❝to pay PT50 0002 0123 1234 5678 9015 4❞', 'to pay PT50 0002 0123 1234 5678 9015 4'],
+])('“%s” lets Ana read “%s” only once its owner has seen that', async (words, body) => {
+  expect(await costOf({ words, calls: [answerAna(body)] })).toHaveLength(1);
 });

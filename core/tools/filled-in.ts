@@ -3,13 +3,14 @@
 
 import type { Store } from '../foundation/storage/store.ts';
 import { codesHeldBy, codesToldIn } from '../foundation/text/codes.ts';
+import { unmarked } from '../foundation/text/pasted.ts';
 import { domainOf, escapeRegExp, wordsOf } from '../foundation/text/text.ts';
 import { isMeant, knowsOwner, mayTell, saidIn } from './chosen-sites.ts';
 import { isGreat, isGreatHost } from './great-sites.ts';
 import { isFrontPage } from './made-up-addresses.ts';
 import { knownOf, LONGEST_UNSAID, lately, unsaidIn } from './owners-texts.ts';
 import { LONGEST_ORDER } from './policy/orders.ts';
-import { type OwnersTurn, requestOf, wordsBefore } from './policy/owner-order.ts';
+import { type OwnersTurn, wordsBefore, writtenFor } from './policy/owner-order.ts';
 import { isAllowed, mayLookAround } from './told-strangers.ts';
 import type { TypedInto } from './tool.ts';
 import { type Read, readLately } from './what-was-read.ts';
@@ -78,7 +79,8 @@ function tellable(store: Store, text: string, turn: OwnersTurn, page: string): s
   const first = ownerMessage ?? store.getMessage(task?.originRef ?? '');
   const isAnswer = first !== null && wordsBefore(store, first).includes('?');
   if (isAnswer && /(?:\d\D*){4}/.test(text)) return [];
-  const asked = [ownerMessage?.text ?? '', requestOf(task)].filter(
+  // It was chosen by nobody who knows more than they do.
+  const asked = [unmarked(writtenFor(turn))].filter(
     (words) => words.length <= LONGEST_ORDER && wordsOf(words).length > wordsOf(text).length,
   );
   return [...asked.map(saidIn), ...store.listOwners().map(({ displayName }) => displayName)];

@@ -50,9 +50,6 @@ export function tellsSite(store: Store, link: string, turn: Opening, reads: Read
   return !isFound(link, reads) && (!isTrusted(store, link, turn) || fillsIn(store, link, turn));
 }
 
-/** What the owner pasted may be somebody else's link, to share or to pay by. */
-const saidBy = (store: Store, turn: Opening): string[] => lately(store, turn).map(withoutPasted);
-
 /** Whether it says more than the owner did, where they have an account: it could fill in, or send, what others read there. */
 function fillsIn(store: Store, link: string, turn: Opening): boolean {
   const { pathname = '', search = '', hash = '' } = URL.parse(link) ?? {};
@@ -84,9 +81,9 @@ export function usesLogin(store: Store, link: string, turn: OwnersTurn): boolean
   const isEntrance = link === URL.parse('/', link)?.href || WEBMAIL_PROVIDERS.some(({ url }) => url === link);
   if (isEntrance) return isWanted(store, turn, site);
   const allowed = allowedIn(store, turn).filter(({ tool }) => OPENS_PAGES.has(tool));
-  const said = new Read(
-    [...saidBy(store, turn), ...allowed.map(({ details }) => details), ...saved].join('\n'),
-  );
+  // What they pasted may have somebody else's link in it, to share or to pay by.
+  const typed = lately(store, turn).map(withoutPasted);
+  const said = new Read([...typed, ...allowed.map(({ details }) => details), ...saved].join('\n'));
   if (said.links.has(link)) return true;
   if (!hasChosen(store, turn, site) && !isAllowedAt(store, turn, site)) return false;
 

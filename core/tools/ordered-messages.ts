@@ -2,7 +2,7 @@
 // wrote.
 
 import type { Store } from '../foundation/storage/store.ts';
-import { lacksPasted } from '../foundation/text/pasted.ts';
+import { lacksPasted, partsPasted, writtenBy } from '../foundation/text/pasted.ts';
 import { collapseSpaces, truncate, wordSet, wordsOf } from '../foundation/text/text.ts';
 import { inEnglish } from '../foundation/text/time-words.ts';
 import type { JsonObject } from '../foundation/vocabulary/records.ts';
@@ -29,8 +29,8 @@ export async function inOwnersWords(
   const order = orderFor(store, turn, description);
   if (!field || !order) return null;
 
-  const { shown, words, to } = order;
-  if (shown === null && lacksPasted(words)) return null;
+  const { words, to } = order;
+  const shown = order.shown ?? pastedFor(order);
   const ownerName = store.ownerOfVorl(vorl.id)?.displayName ?? '';
   const isNew = !(await isMeantThread(store, order, description));
   const written =
@@ -50,6 +50,13 @@ export async function inOwnersWords(
   const subject = written.subject || truncate(collapseSpaces(written.message), LONGEST_SUBJECT);
   const hasSubject = 'subject' in input || (isNew && field === 'body');
   return { ...input, [field]: written.message, ...(hasSubject && { subject }) };
+}
+
+/** "Tell Ana ❝the party is at 8❞" lets just that go; where they tell more beside it, they see the text first. */
+function pastedFor({ message, words, to }: Ordered): string | null {
+  if (!lacksPasted(words)) return null;
+  const isAll = tellingWords(words).every((word) => wordsOf(to.join(' ')).includes(word));
+  return isAll ? partsPasted(writtenBy(message)).join('\n') : '';
 }
 
 const TIME = /\b\d{1,2}[:.]\d\d\b/g;

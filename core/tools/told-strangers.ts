@@ -75,7 +75,7 @@ function seenIn(store: Store): Seen {
 
 /** Notes what a search in a chat found, if it was for the owner's own words. Of each site, only the first page counts. */
 export function noteFound(store: Store, links: string[], { ownerMessage }: Opening, query: string): void {
-  const said = new Set(wordsOf(ownerMessage?.text ?? ''));
+  const said = new Set(wordsOf(ownerMessage ? writtenBy(ownerMessage) : ''));
   if (!ownerMessage || !wordsOf(query).every((word) => said.has(word))) return;
   for (const [first = ''] of Map.groupBy(links, siteOf).values())
     seenIn(store).found.set(plainAddress(first), ownerMessage.id);

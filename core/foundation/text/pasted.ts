@@ -46,6 +46,9 @@ export function quotingPasted(text: string, pasted: Span[]): string {
   return parts.join('') + text.slice(end);
 }
 
+/** The text as it was written, without the marks. */
+export const unmarked = (written: string): string => written.replace(/[❝❞]/g, '');
+
 /** What they said themselves: "Sum this up: _" */
 export const withoutPasted = (text: string): string => text.replace(/❝[^❞]*(?:❞|$)/g, '_');
 

@@ -5,13 +5,13 @@ import { alarmsAskedFor } from '../../brains/replies/alarm-requests.ts';
 import { HOUR_MS, MINUTE_MS } from '../../foundation/clock.ts';
 import { isRecord } from '../../foundation/text/json.ts';
 import { formatLocalTime, monthDay, timeOfDay } from '../../foundation/text/local-time.ts';
-import { withoutPasted, writtenBy } from '../../foundation/text/pasted.ts';
+import { withoutPasted } from '../../foundation/text/pasted.ts';
 import { collapseSpaces, stableStringify, truncate } from '../../foundation/text/text.ts';
 import { inEnglish } from '../../foundation/text/time-words.ts';
 import { ALARM } from '../../foundation/vocabulary/alarm.ts';
 import type { Routine, Schedule } from '../../foundation/vocabulary/records.ts';
 import { cronWords } from '../../foundation/vocabulary/repeats.ts';
-import { requestOf, writtenRequest } from '../../tools/policy/owner-order.ts';
+import { requestOf, writtenFor } from '../../tools/policy/owner-order.ts';
 import { isOwnersOwn, seldom } from '../../tools/policy/routine-orders.ts';
 import { MOVES } from '../../tools/policy/routine-words.ts';
 import { tellsStrange } from '../../tools/private-words.ts';
@@ -118,9 +118,9 @@ const wordsOf = ({ ownerMessage, task }: ToolContext<RuntimeServices>) =>
 
 /** It is read as the vorl's own word, each time that it goes off. */
 function labelOf(label: string, context: ToolContext<RuntimeServices>): string {
-  const { services, ownerMessage, task, approved } = context;
+  const { services, approved } = context;
   const { store } = services;
-  const said = collapseSpaces(ownerMessage ? writtenBy(ownerMessage) : writtenRequest(task));
+  const said = collapseSpaces(writtenFor(context));
   const isOwn = () =>
     (isOwnersOwn(store, context, label) ||
       (label.length <= LONGEST_FOUND && SEVERAL.test(wordsOf(context)))) &&

@@ -3,7 +3,7 @@
 
 import { type Clock, HOUR_MS, isRecent, MINUTE_MS, timeAfter } from '../../foundation/clock.ts';
 import type { Store } from '../../foundation/storage/store.ts';
-import { asSaid, withoutPasted } from '../../foundation/text/pasted.ts';
+import { asSaid, withoutPasted, writtenBy } from '../../foundation/text/pasted.ts';
 import { isCallChannel, isSlackThread } from '../../foundation/vocabulary/channels.ts';
 import { quoteIn } from '../../foundation/vocabulary/message-data.ts';
 import type { Message, Task, Vorl } from '../../foundation/vocabulary/records.ts';
@@ -121,8 +121,11 @@ export const isVorlsIdea = (task: Task | null | undefined): boolean =>
 /** What the owner asked a project for, without what a vorl wrote. */
 export const requestOf = (task: Task | null | undefined): string => withoutPasted(writtenRequest(task));
 
-/** The same with what they pasted, between ❝ and ❞. */
-export function writtenRequest(task: Task | null | undefined): string {
+/** All that the owner wrote for it, with what they pasted between ❝ and ❞. */
+export const writtenFor = ({ ownerMessage, task }: Partial<OwnersTurn>): string =>
+  ownerMessage ? writtenBy(ownerMessage) : writtenRequest(task);
+
+function writtenRequest(task: Task | null | undefined): string {
   const request = task?.ownerRequest ?? '';
   return IDEA_TAKEN_UP.exec(request)?.[1] ?? request;
 }
