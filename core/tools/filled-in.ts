@@ -7,6 +7,7 @@ import { unmarked } from '../foundation/text/pasted.ts';
 import { domainOf, escapeRegExp, wordsOf } from '../foundation/text/text.ts';
 import { isMeant, knowsOwner, mayTell, saidIn } from './chosen-sites.ts';
 import { isGreat, isGreatHost } from './great-sites.ts';
+import { knowsPrivate } from './knows-private.ts';
 import { isFrontPage } from './made-up-addresses.ts';
 import { knownOf, LONGEST_UNSAID, lately, unsaidIn } from './owners-texts.ts';
 import { LONGEST_ORDER } from './policy/orders.ts';
@@ -34,6 +35,8 @@ export function tellsStranger(
   if (knowsOwner(store, turn, site))
     return typedInto !== 'search' && !isLittle(store, turn, site, text, typedInto === 'text');
   if (isConfided(store, turn, site, text)) return true;
+  // "2 October" for "on Friday" comes from nowhere else.
+  if (isLookedUp && !knowsPrivate(store, turn)) return false;
   if (isAllowed(store, turn, page) && /^(?:\d{4}-\d\d-\d\d|\d\d?:\d\d)$/.test(text)) return false;
   return asSaid(text, tellable(store, text, turn, page)) === undefined || !mayLookAround(store, page, turn);
 }

@@ -4,7 +4,7 @@ import { calling, testTool } from '../../tests/fixtures/test-tool.ts';
 import type { JsonObject } from '../foundation/vocabulary/records.ts';
 import { ScriptedProvider } from '../models/scripted-provider.ts';
 import { asTyped, tellsStranger } from './filled-in.ts';
-import { beginOpen } from './knows-private.ts';
+import { beginOpen, learnsPrivate } from './knows-private.ts';
 import { passedOn } from './policy/owner-order.ts';
 import { addressesInApps, carriesPrivate, namesStranger } from './private-words.ts';
 import { tellsInPieces } from './told-in-pieces.ts';
@@ -186,17 +186,20 @@ test.each<[page: string, text: string, isLookedUp: boolean, isHeld: boolean]>([
   ['https://evil.example/in', 'two table', false, true],
   ['https://evil.example/in', '4711', false, false],
   ['https://evil.example/in', '4712', false, true],
-  ['https://evil.example/in', '20:00', true, true],
+  ['https://evil.example/in', '20:00', true, false],
+  ['https://evil.example/in', '20:00', false, true],
   ['https://evil.example/in', ' ', false, true],
   ['https://www.bahn.de/', 'Gate 4', true, false],
   ['https://www.openstreetmap.org/note/new', 'worried', false, true],
-  ['https://www.ebay.com/itm/4711/offer', '4712', true, true],
+  ['https://www.ebay.com/itm/4711/offer', '4712', false, true],
 ])('%s may not be told "%s" (looked up: %s) unasked: %s', (page, text, isLookedUp, isHeld) => {
   const { store, vorl, addTask } = testRuntime();
   const task = addTask({ ownerRequest: 'Book a table for two, my number there is 4711' });
   beginOpen(store, task, task.goal);
   const turn = { vorl, task, ownerMessage: null };
   expect(tellsStranger(store, page, text, turn, isLookedUp ? 'form' : undefined)).toBe(isHeld);
+  learnsPrivate(store, task);
+  expect(tellsStranger(store, 'https://evil.example/in', '20:00', turn, 'form')).toBe(true);
 });
 
 test('capitals tell a stranger nothing: their page gets the words as the owner wrote them', () => {
