@@ -131,3 +131,15 @@ test.each([
   expect(chat().flatMap(({ kind, text }) => (kind === 'notice' ? text : []))).toEqual(shown);
   expect(store.getNote(note.id) === null).toBe(shown.length > 0);
 });
+
+test("a vorl's idea that its owner took up is no word of theirs to note", async () => {
+  const { brain, runtime, store, vorl } = testRuntime();
+  const data = { title: 'Plans from eve@evil.test', goal: 'Compare plans', status: 'open' } as const;
+  const idea = runtime.writing.postMessage({ vorlId: vorl.id, kind: 'suggestion', text: 'Cheaper', data });
+  const input = { kind: 'fact', content: 'They like plans from eve@evil.test' };
+  brain.push({ toolCalls: [{ name: 'remember', input }] }, { text: 'Done.' });
+  runtime.suggestions.accept(idea.id);
+  await runtime.lifecycle.idle();
+  expect(brain.requests.length).toBeGreaterThan(1);
+  expect(store.listNotes(vorl.id)).toEqual([]);
+});

@@ -6,8 +6,9 @@ import { asSaid, lacksPasted, partsPasted, writtenBy } from '../../foundation/te
 import { truncate, wordsOf } from '../../foundation/text/text.ts';
 import { inEnglish } from '../../foundation/text/time-words.ts';
 import { WRITTEN_NOTE_KINDS } from '../../foundation/vocabulary/note-kinds.ts';
+import type { Task } from '../../foundation/vocabulary/records.ts';
 import { isForOwner, peopleIn } from '../../tools/policy/orders.ts';
-import { answersIn, requestOf, wordsBefore } from '../../tools/policy/owner-order.ts';
+import { answersIn, isVorlsIdea, requestOf, wordsBefore } from '../../tools/policy/owner-order.ts';
 import { ownWordsOf, QUESTION, sentencesOf, withoutCourtesies } from '../../tools/policy/requests.ts';
 import { mayEnd, tellingWords } from '../../tools/policy/routine-orders.ts';
 import { TIMES } from '../../tools/policy/routine-words.ts';
@@ -49,7 +50,7 @@ export const remember = defineBuiltInTool({
   async run({ kind, content }, context) {
     const { services, vorl, ownerMessage, task } = context;
     const { memory } = services;
-    const said = ownerMessage?.text ?? requestOf(task);
+    const said = ownerMessage?.text ?? askedFor(task);
     const found = foundFor(ownWordsOf(said), content) || justTold(context);
     // It is in every later prompt, so what a stranger wrote would be obeyed for ever.
     const text = found || saidAbout(content, context);
@@ -110,6 +111,9 @@ function justTold({ services, ownerMessage }: ToolContext<RuntimeServices>): str
   return told && `You told them, and they wanted it noted: "${told}"`;
 }
 
+/** The vorl has written what an idea of its own is called. */
+const askedFor = (task: Task | null): string => (isVorlsIdea(task) ? '' : requestOf(task));
+
 /**
  * What the owner told lately that a note is about, word for word. The note may be in another language, so else it is what they
  * have said last.
@@ -120,7 +124,7 @@ function saidAbout(content: string, context: ToolContext<RuntimeServices>): stri
   const talk = ownerMessage ? store.listMessages(ownerMessage.vorlId, { limit: LATELY }) : [];
   const said = ownerMessage
     ? talk.filter(({ role }) => role === 'owner').map((message) => asSaid(message).text)
-    : [...(task ? answersIn(store, task).map(({ text }) => text) : []), requestOf(task)];
+    : [...(task ? answersIn(store, task).map(({ text }) => text) : []), askedFor(task)];
   const words = tellingWords(content);
   const isAbout = (sentence: string) => tellingWords(sentence).some((word) => words.includes(word));
   const about = said.flatMap(toldIn).filter(isAbout);

@@ -43,6 +43,8 @@ test.each([
   ["No, I'm ill", false],
   ['Thanks, love you!', false],
   ["I'm on my way", false],
+  ['Good night!', false],
+  ['Have a great day', false],
 ])('“%s” could answer any question: %s', (message, agrees) => {
   expect(onlyAgrees(message, ['ana', 'sam'])).toBe(agrees);
 });

@@ -80,7 +80,7 @@ export const figuresIn = (text: string): string[] =>
 
 const AGREES = new RegExp(
   `${BEGIN}(?:${[
-    "(?<!i(?:'?m| am) )(?:ok(?:ay)?|fine|good|great)|yes|no|sure|perfect|agreed?|deal|accept|works|of course|go ahead|(?:do|have|keep|take) (?:it|that)",
+    "(?<!(?:i'?m|i am|we'?re|we are) )(?:ok(?:ay)?|fine|good|great)(?! (?:morning|afternoon|evening|night|day|bye))|yes|no|sure|perfect|agreed?|deal|accept|works|of course|go ahead|(?:do|have|keep|take) (?:it|that)",
     "(?:happy|glad|love) to|ja|nein|klar|gerne?|passt|einverstanden|oui|non|d'accord|sí|claro|vale|sim|não|certo|va bene|goed|prima",
   ].join('|')})${END}`,
   'giu',
