@@ -7,6 +7,7 @@ import { testRuntime } from '../../../tests/fixtures/test-runtime.ts';
 import { html, webSite } from '../../../tests/stand-ins/web-site.ts';
 import { silentLogger } from '../../foundation/logger.ts';
 import type { JsonObject } from '../../foundation/vocabulary/records.ts';
+import { beginOpen } from '../../tools/knows-private.ts';
 import { runToolCalls } from '../../tools/run-calls.ts';
 import { FencedShell } from '../../web/computers/fenced-shell.ts';
 import { LocalComputer } from '../../web/computers/local-computer.ts';
@@ -22,6 +23,7 @@ function atWork(allowPrivateNetwork = true) {
     computerFactory: () => new LocalComputer(root, shell),
   });
   const task = kelvo.addTask({ status: 'running' });
+  beginOpen(kelvo.store, task, task.goal);
   const { signal } = new AbortController();
   const turn = {
     vorl: kelvo.vorl,
@@ -33,8 +35,6 @@ function atWork(allowPrivateNetwork = true) {
     signal,
   } as const;
   const use = async (name: string, input: JsonObject) => {
-    if (input.url)
-      kelvo.runtime.writing.postMessage({ vorlId: kelvo.vorl.id, role: 'owner', text: String(input.url) });
     const [handled] = await runToolCalls(kelvo.context, turn, [{ id: 'call_1', name, input }]);
     return handled?.call;
   };
