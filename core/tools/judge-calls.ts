@@ -66,9 +66,7 @@ export interface Verdict {
 const NOT_ORDERED = "I'm not sure that you want this: something that I read may have given me the idea.";
 const CARRIES_PRIVATE =
   'This may hold something from your mail, your files or another private text, and others would see it.';
-/** The vorl can find the page in another way, so its owner is asked only if it insists. */
-export const MADE_UP =
-  'I wrote this web address myself. Look whether it holds anything private: its site would learn that.';
+export const GIVE_FRONT_PAGE = 'Give only the front page of that site, such as https://www.shop.example.';
 
 /** Kelvo's own look at a page is kept from there. */
 export const LEADS_HOME =
@@ -339,10 +337,9 @@ function whatPageLearns(store: Store, turn: BrainTurn, checked: CheckedCall): st
     const isTold =
       carried || (place === 'browser' && namesStranger(store, call.input, turn, peopleIn(call.input)));
     if (isTold && !app && effect === 'read' && typeof url === 'string') {
-      const isTheirs = ({ author, links }: Read) =>
-        author === 'letter' && links.has(url) && !isFrontPage(url);
-      if (readLately(store, turn.task).some(isTheirs)) return THEIR_LINK;
-      return carried === 'choice' ? ONE_OF_MANY : MADE_UP;
+      if (isShown) return GIVE_FRONT_PAGE;
+      const isTheirs = ({ author, links }: Read) => author === 'letter' && links.has(url);
+      return !isFrontPage(url) && readLately(store, turn.task).some(isTheirs) ? THEIR_LINK : ONE_OF_MANY;
     }
     if (isSign) return ONE_OF_MANY;
     if (page && tellsStranger(store, page, String(text), turn, typedInto)) return THEIR_FORM;

@@ -33,25 +33,26 @@ export const CONFIRMS = new RegExp(
 /** In each chat, where a vorl may find a link again. */
 const MOST_SAID = 300;
 
-export interface Opening extends Partial<OwnersTurn> {
-  /** It is opened at once, and not only shown to somebody who may. */
-  isOpened?: boolean;
-}
-
 /** Whether a link in what was read in private resets, confirms or ends something. */
 export const confirms = (link: string, reads: Read[]): boolean =>
   !isFrontPage(link) &&
   reads.some((read) => read.isPrivate && read.links.wordsAt(link).some((words) => CONFIRMS.test(words)));
 
 /** Whether such an address would tell its site what the owner didn't say, or do what they didn't ask for. */
-export function tellsSite(store: Store, link: string, turn: Opening, reads: Read[], said: Read): boolean {
+export function tellsSite(
+  store: Store,
+  link: string,
+  turn: Partial<OwnersTurn>,
+  reads: Read[],
+  said: Read,
+): boolean {
   if (said.links.has(link) || isFrontPage(link)) return false;
   if (confirms(link, reads)) return true;
   return !isFound(link, reads) && (!isTrusted(store, link, turn) || fillsIn(store, link, turn));
 }
 
 /** Whether it says more than the owner did, where they have an account: it could fill in, or send, what others read there. */
-function fillsIn(store: Store, link: string, turn: Opening): boolean {
+function fillsIn(store: Store, link: string, turn: Partial<OwnersTurn>): boolean {
   const { pathname = '', search = '', hash = '' } = URL.parse(link) ?? {};
   const values = `${search}${hash}`.replace(FIELD_NAMES, ' ');
   const parts = [...pathname.split('/'), values];
@@ -194,7 +195,7 @@ const isAtHome = (link: string): boolean =>
   /^(?:localhost|127\.[\d.]+)$/.test(domainOf(link)) && !link.includes('?');
 
 /** Whether the sites that an address leads to, also past the first, know the owner anyway, or everybody uses them. */
-export const isTrusted = (store: Store, link: string, turn: Opening): boolean =>
+export const isTrusted = (store: Store, link: string, turn: Partial<OwnersTurn>): boolean =>
   leadsOnlyTo(link, (address) => isGreat(address) || knowsOwner(store, turn, domainOf(address)));
 
 /** Where the owner has an account, one click on an address could share, pay or sign them in as somebody else. */

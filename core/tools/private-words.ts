@@ -7,9 +7,9 @@ import { writtenBy } from '../foundation/text/pasted.ts';
 import { domainOf } from '../foundation/text/text.ts';
 import type { JsonObject } from '../foundation/vocabulary/records.ts';
 import { knowsPrivate } from './knows-private.ts';
-import { isFound, type Opening, sitesOf, tellsSite } from './made-up-addresses.ts';
+import { isFound, sitesOf, tellsSite } from './made-up-addresses.ts';
 import { toldOfThemselves } from './owners-texts.ts';
-import { requestOf } from './policy/owner-order.ts';
+import { type OwnersTurn, requestOf } from './policy/owner-order.ts';
 import { addressesIn } from './policy/owner-words.ts';
 import { ownWordsOf } from './policy/requests.ts';
 import { codesAnswered, confidedBy, toldInPrivate } from './told-in-private.ts';
@@ -20,7 +20,9 @@ import { Read, readLately } from './what-was-read.ts';
 const OWNER_MESSAGES = 30;
 
 /** On which way something leaves. */
-export interface Way extends Opening {
+export interface Way extends Partial<OwnersTurn> {
+  /** An address is opened at once, and not only shown to somebody who may. */
+  isOpened?: boolean;
   /** The people or the app that get it; else the site of the page, or those of its links. */
   to?: string[];
   page?: string;

@@ -23,11 +23,11 @@ import {
   type BrainTurn,
   type CheckedCall,
   checkCall,
+  GIVE_FRONT_PAGE,
   GOOD_FOR_MORE,
   judgeCall,
   LEADS_HOME,
   LOSES_TEXT,
-  MADE_UP,
   recordCall,
   type Verdict,
 } from './judge-calls.ts';
@@ -48,8 +48,6 @@ const PAGE_IS_SHOWN =
   'Not done: they are being asked about this page, and it stays as it is until they have answered.';
 const READ_IT =
   'An app opens no page of a stranger. Read it with read_page, or tell the app the id of what you look for.';
-const FIND_IT =
-  'You made this address up. Find the page with search_web, or follow the links on the front page of a site that you found.';
 const KEEP_REST =
   'Not done: this may replace a whole text, and most of what stands there would be gone. To change or add something, read it first ' +
   'and write all of it again with the change, or use a tool that adds to it. For something new, look there first, too: if nothing is there, it goes. If it has to go anyway, ';
@@ -64,7 +62,6 @@ const ASK_FIRST =
 const NOT_SENT =
   'Not sent: this one needs their approval first. If it has gone out already, say so and stop.';
 const IN_PROJECT = "use start_task, and they'll approve it there.";
-const GIVE_FRONT_PAGE = 'Give only the front page of that site, such as https://www.shop.example.';
 const MAKE_IT_PLAIN =
   'Make it a text, table, page or PDF without scripts, forms and anything from the web, packed only as a .zip, and it ' +
   'goes at once. Else ';
@@ -173,14 +170,9 @@ async function judgeAndRun(
 }
 
 /** What a vorl can do in place of such a call without any question. Only if it insists, its owner gets a card. */
-function otherWayThan(
-  { call, description }: CheckedCall,
-  { task }: ToolTurn,
-  { reason }: Verdict,
-): string | null {
+function otherWayThan({ description }: CheckedCall, { task }: ToolTurn, { reason }: Verdict): string | null {
   if (reason === LEADS_HOME) return READ_IT;
-  if (reason === MADE_UP)
-    return call.name === ('connect_account' satisfies ToolName) ? GIVE_FRONT_PAGE : FIND_IT;
+  if (reason === GIVE_FRONT_PAGE) return reason;
   const andAsk = `${task ? 'make this call again' : 'use start_task'}, and they are asked.`;
   // A helper has none of its own.
   const byHelper = task?.parentId ? '' : BY_HELPER;

@@ -9,7 +9,7 @@ import { domainOf, wordsOf } from '../foundation/text/text.ts';
 import { knowsOwner, sitesAllowed } from './chosen-sites.ts';
 import { knowsPrivate } from './knows-private.ts';
 import { linkMeant, linksGiven } from './links-meant.ts';
-import { confirms, isEverybodys, isFrontPage, type Opening } from './made-up-addresses.ts';
+import { confirms, isEverybodys, isFrontPage } from './made-up-addresses.ts';
 import { lately } from './owners-texts.ts';
 import type { OwnersTurn } from './policy/owner-order.ts';
 import { plainAddress } from './web-links.ts';
@@ -20,10 +20,10 @@ export const IF_ALLOWED =
   'If you allow it, I look around there for this project and fill in short things that you told me. I still ask before I write more, ' +
   'or send, buy or delete anything.';
 
-export const ONE_OF_MANY = `I know things from your mail, your files or our chat, and this site could learn some of them. ${IF_ALLOWED}`;
+export const ONE_OF_MANY = `I know things from your mail, your files or our chat, and this site could learn some of them, also by what stands in its address. ${IF_ALLOWED}`;
 
 /** Whether a page may be opened, as far as that goes by which one it is. */
-export function mayOpen(store: Store, link: string, turn: Opening, reads: Read[]): boolean {
+export function mayOpen(store: Store, link: string, turn: Partial<OwnersTurn>, reads: Read[]): boolean {
   const { vorl, task = null, ownerMessage = null } = turn;
   // A picture in a text loads by itself.
   if (!vorl) return isEverybodys(link);
@@ -74,7 +74,12 @@ function seenIn(store: Store): Seen {
 }
 
 /** Notes what a search in a chat found, if it was for the owner's own words. Of each site, only the first page counts. */
-export function noteFound(store: Store, links: string[], { ownerMessage }: Opening, query: string): void {
+export function noteFound(
+  store: Store,
+  links: string[],
+  { ownerMessage }: Partial<OwnersTurn>,
+  query: string,
+): void {
   const said = new Set(wordsOf(ownerMessage ? writtenBy(ownerMessage) : ''));
   if (!ownerMessage || !wordsOf(query).every((word) => said.has(word))) return;
   for (const [first = ''] of Map.groupBy(links, siteOf).values())
