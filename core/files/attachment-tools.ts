@@ -5,6 +5,7 @@ import { pdfText, plainPdf } from '#platform/file-formats';
 import { isTooLarge } from '../foundation/picture-size.ts';
 import { decodeText } from '../foundation/text/decode-text.ts';
 import { cleanFileName, endingOf } from '../foundation/text/file-names.ts';
+import { writtenBy } from '../foundation/text/pasted.ts';
 import { firstChars, sizeText } from '../foundation/text/text.ts';
 import { attachmentsOf } from '../foundation/vocabulary/message-data.ts';
 import { voiceOf } from '../foundation/vocabulary/voices.ts';
@@ -106,7 +107,8 @@ function readAttachment({ attachments, sees, holdsLittle }: AttachmentToolOption
         if (session === 'conversation' && holdsLittle()) {
           const read = await readFileText({ ...file, body }, signal, LONGEST_SEARCH);
           const room = SHORT_READ / Math.max(1, attachmentsOf(ownerMessage?.data ?? {}).length);
-          const text = excerptOf(firstChars(read.text, LONGEST_SEARCH), ownerMessage?.text ?? '', room);
+          const asked = ownerMessage ? writtenBy(ownerMessage) : '';
+          const text = excerptOf(firstChars(read.text, LONGEST_SEARCH), asked, room);
           return toldToBrain('attachment', file.name, { text, isWhole: read.isWhole && text === read.text });
         }
         return toldToBrain('attachment', file.name, await readFileText({ ...file, body }, signal));

@@ -2,6 +2,7 @@
 
 import type { Store } from '../foundation/storage/store.ts';
 import { openedText } from '../foundation/text/opened-text.ts';
+import { writtenBy } from '../foundation/text/pasted.ts';
 import { bankAccountsIn, redact } from '../foundation/text/sensitive-data.ts';
 import { siteOfHost } from '../foundation/text/sites.ts';
 import { stableStringify, truncate } from '../foundation/text/text.ts';
@@ -245,7 +246,9 @@ function whyWordsSinceMatter(
   const isAllowed = allowedIn(store, turn).some(
     ({ decidedAt }) => String(decidedAt) > String(message?.createdAt),
   );
-  return message && !isAllowed ? `You wrote since then: “${truncate(message.text, LONGEST_QUOTE)}”` : null;
+  return message && !isAllowed
+    ? `You wrote since then: “${truncate(writtenBy(message), LONGEST_QUOTE)}”`
+    : null;
 }
 
 const LONGEST_QUOTE = 100;

@@ -71,14 +71,19 @@ test('of two projects "Stop it!" ends neither', async () => {
   expect(projects).toEqual(['completed', 'completed']);
 });
 
-test.each(['Cancel it', 'Cancel my alarm', "Don't forget the milk", 'Tell Ana to forget it', 'Thanks!'])(
-  '"%s" stops no project',
-  async (text) => {
-    expect(await order([YOGA], text)).toMatchObject({ pressed: 1, cards: 0, projects: ['completed'] });
-  },
-);
+test.each([
+  'Cancel it',
+  'Cancel my alarm',
+  "Don't forget the milk",
+  'Tell Ana to forget it',
+  'Thanks!',
+  "❝Stop! Don't cancel it❞",
+])('"%s" stops no project', async (text) => {
+  expect(await order([YOGA], text)).toMatchObject({ pressed: 1, cards: 0, projects: ['completed'] });
+});
 
 test('a project hears how its order is corrected, and not what else is said', async () => {
-  const { told } = await order([YOGA], 'Sorry, the one on Thursday!', 'Thanks!', 'Tell Ana that I am late');
-  expect(told).toContain('they wrote in the chat: “Sorry, the one on Thursday!” What');
+  const others = ['❝No, all my classes!❞', 'Thanks!', 'Tell Ana that I am late'];
+  const { told } = await order([YOGA], 'Sorry, the one on ❝Thursday at 5❞!', ...others);
+  expect(told).toContain('they wrote in the chat: “Sorry, the one on ❝Thursday at 5❞!” What');
 });

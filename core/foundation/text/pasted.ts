@@ -12,11 +12,11 @@ export const pastedIn = ({ pasted }: Stored<{ pasted: Span[] }>): Span[] =>
   Array.isArray(pasted) && areSpans(pasted) ? pasted : [];
 
 /** Whether these are parts of a text, one behind the other. */
-export function areSpans(spans: unknown[], length = Number.POSITIVE_INFINITY): spans is Span[] {
+export function areSpans(spans: unknown[]): spans is Span[] {
   let end = 0;
   return spans.every((span) => {
     const [from, to] = Array.isArray(span) ? span : [];
-    const isNext = Number.isInteger(from) && Number.isInteger(to) && from >= end && to > from && to <= length;
+    const isNext = Number.isInteger(from) && Number.isInteger(to) && from >= end && to > from;
     end = to;
     return isNext;
   });
@@ -58,7 +58,7 @@ export const partsPasted = (written: string): string[] =>
   [...written.matchAll(/❝([^❞]*)/g)].map(([, part = '']) => part);
 
 /** Whether something is missing in what the owner said themselves. */
-export const lacksPasted = (text: string): boolean => /(?<![\p{L}\p{N}])_(?![\p{L}\p{N}])/u.test(text);
+export const lacksPasted = (text: string): boolean => /(?<![\p{L}\p{N}])_|_(?![\p{L}\p{N}])/u.test(text);
 
 /** A message as its owner said it themselves. */
 export function asSaid<Kept extends Pick<Message, 'text' | 'data'>>(message: Kept): Kept {

@@ -1,7 +1,7 @@
 // An owner writes "Stop! Don't cancel it" or "Sorry, Thursday!" in the chat, and their project is at work already.
 
 import type { Store } from '../../foundation/storage/store.ts';
-import { asSaid } from '../../foundation/text/pasted.ts';
+import { asSaid, writtenBy } from '../../foundation/text/pasted.ts';
 import { wordsOf } from '../../foundation/text/text.ts';
 import { inEnglish } from '../../foundation/text/time-words.ts';
 import type { Message, Task } from '../../foundation/vocabulary/records.ts';
@@ -60,10 +60,10 @@ export function correctionsFor(store: Store, task: Task): string[] {
   const answers = answersIn(store, task).map(({ text }) => text);
   return said
     .slice(0, next < 0 ? undefined : next)
-    .map(({ text }) => text.trim())
-    .filter((text) => text.length <= LONGEST && !answers.includes(text))
-    .filter((text) => isAnswer(text) && !isMessage(text))
-    .filter((text) => !isCourtesy(text));
+    .filter(({ text }) => text.length <= LONGEST && !answers.includes(text.trim()))
+    .filter(({ text }) => isAnswer(text) && !isMessage(text))
+    .filter(({ text }) => !isCourtesy(text.replaceAll('_', '')))
+    .map((message) => writtenBy(message).trim());
 }
 
 /**
