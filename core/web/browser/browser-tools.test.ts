@@ -4,6 +4,7 @@ import { testRuntime } from '../../../tests/fixtures/test-runtime.ts';
 import { chromiumPath } from '../../../tests/page/chromium.ts';
 import { loginForm, MEMBER, membersSite } from '../../../tests/stand-ins/members-site.ts';
 import { html, webSite } from '../../../tests/stand-ins/web-site.ts';
+import { sleep } from '../../foundation/clock.ts';
 import type { Approval, JsonObject } from '../../foundation/vocabulary/records.ts';
 import { approvalPrint, approvalStillMatches } from '../../tools/approval-print.ts';
 import { learnsPrivate } from '../../tools/knows-private.ts';
@@ -161,6 +162,35 @@ describe.skipIf(!chromiumPath)("a project's browser", { timeout: 120_000 }, () =
     expect(await effects()).toEqual(['modify', 'purchase']);
     await call('browser_type', { target: 'Name', text: 'Sam' });
     expect(await effects()).toEqual(['communicate', 'purchase']);
+  });
+
+  test('in an account, a button with an unusual name is tried while its page can send nothing', async () => {
+    const post = (path: string) => `fetch('${path}', { method: 'POST' })`;
+    await using site = await webSite({
+      '/': html(`<button onclick="document.body.append('A kite'); setTimeout(() => ${post('/later')}, 1000)">Slideshow</button>
+        <button onclick="${post('/gone')}">Archive</button><button onclick="navigator.sendBeacon('/gone')">Tidy</button><form method=post target=_blank><button>Give up</button></form>
+        <a href=/out>Sign out</a>`),
+      '/gone': html('Gone.'),
+    });
+    const { addTask, brain, callsOf, context, runtime, turnOf, vorl } = await browsingKelvo();
+    runtime.vault.put({ ...LOGIN, vorlId: vorl.id, origin: site.url });
+    const task = addTask({ id: 'task_album', ownerRequest: 'What is new on 127.0.0.1?', status: 'waiting' });
+    await callsOf(task)('browser_open', { url: site.url });
+    let calls = 0;
+    const click = async (target: string) => {
+      brain.push({ text: PROCEED });
+      const call = { id: `call_${calls++}`, name: 'browser_click', input: { target } };
+      const [handled] = await runToolCalls(context, turnOf(task), [call]);
+      return handled?.call.approvalId ?? handled?.call.result?.content;
+    };
+    expect(await click('Slideshow')).toContain('A kite');
+    await sleep(1200);
+    await click('Tidy');
+    expect(await click('Archive')).toMatch(/^Not done: .* changes something/);
+    expect(site.asked.join()).not.toMatch(/later|gone/);
+    for (const target of ['Archive', 'Give up']) expect(await click(target)).toMatch(/^apr_/);
+    await callsOf(task)('browser_click', { target: 'Archive' });
+    expect(site.asked).toContain('/gone');
   });
 
   test('what books is pressed once for an order', async () => {
@@ -411,7 +441,6 @@ describe.skipIf(!chromiumPath)("a project's browser", { timeout: 120_000 }, () =
         '<form>To DE89 3704 0044 0532 0130 00 <button>Looks right</button></form>',
       'https://grocer.example/partner': '<iframe src="https://bank.example/"></iframe>',
       'https://bank.example/': '<label><input type=checkbox>Copy all</label>',
-      'https://grocer.example/offer': 'Eve gives you € 5 for it. <button>Looks right</button>',
       'https://grocer.example/review': '<form><textarea aria-label=Review></textarea></form>',
       'https://grocer.example/advert': '<iframe src="https://trap.example/find"></iframe>',
       'https://grocer.example/letter':
@@ -494,7 +523,6 @@ describe.skipIf(!chromiumPath)("a project's browser", { timeout: 120_000 }, () =
       ['grocer.example/settings', 'Note', 'Hi'],
       ['grocer.example/you', 'Forward to', 'Al'],
       ['grocer.example/send', 'Looks right'],
-      ['grocer.example/offer', 'Looks right'],
     ] as const)
       expect(await shopping(url, target, text), `${url} ${target}`).toMatch(/^apr_/);
 

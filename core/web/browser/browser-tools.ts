@@ -35,6 +35,7 @@ import { ProjectTabs } from './project-tabs.ts';
 import { loginFor, submitLogin, weighLogin } from './sign-in/saved-login.ts';
 import { checkAddress } from './sign-in/sign-in-address.ts';
 import { suggestedPlace } from './sign-in/suggested-site.ts';
+import { letGo, tryPress } from './trying.ts';
 import { isDeed, isUsualInAccount, isUsualPress, leadToPaying } from './usual-presses.ts';
 import { accountsAt, type Leave, type Step, weighClick, weighTyping } from './weighing.ts';
 
@@ -50,12 +51,10 @@ export function browserTools(pool: BrowserPool, vault: Vault): Tool[] {
   const tabs = new ProjectTabs(pool, vault);
   /** As what each project's next step was judged, and on which sites. */
   const judged = new WeakMap<Task, Step>();
-  const take = (
-    context: ToolContext,
-    step: (page: Page, sites?: string, isSearch?: boolean) => Promise<unknown>,
-  ) => {
-    const { effect, sites, typedInto } = (context.task && judged.get(context.task)) ?? {};
-    return tabs.use(context, (page) => step(page, sites, typedInto === 'search'), effect === 'purchase');
+  const take = (context: ToolContext, step: (page: Page, judgedAs?: Step) => Promise<unknown>) => {
+    const judgedAs = (context.task && judged.get(context.task)) ?? undefined;
+    const isPayment = judgedAs?.effect === 'purchase';
+    return tabs.use(context, (page) => letGo(page).then(() => step(page, judgedAs)), isPayment);
   };
   const leaveIn = (context: DescribeContext): Leave => {
     const { services, ...turn } = { ownerMessage: null, ...context };
@@ -172,7 +171,7 @@ export function browserTools(pool: BrowserPool, vault: Vault): Tool[] {
         return describeStep(context, click, { ...step, agreeTo: agree_to });
       },
       run: ({ target, agree_to }, context) =>
-        take(context, (page, judgedOn) => press(context, page, target, judgedOn, agree_to)),
+        take(context, (page, judgedAs) => press(context, page, target, judgedAs, agree_to)),
     }),
     defineTool({
       ...IN_A_PROJECT,
@@ -218,14 +217,14 @@ export function browserTools(pool: BrowserPool, vault: Vault): Tool[] {
         return describeStep(context, summary, both, { and_click: sending.name });
       },
       run: ({ target, text, and_click }, context) =>
-        take(context, async (page, judgedOn, isSearch) => {
+        take(context, async (page, judgedAs) => {
           const address = page.url();
           const { services, approved, task } = context;
           const typed = approved ? text : asTyped(services.store, address, text, context);
-          const held = await fillIn(page, target, typed, judgedOn);
-          if (!isSearch) noteFilledIn(context, address, `${target}: ${typed}`);
+          const held = await fillIn(page, target, typed, judgedAs?.sites);
+          if (judgedAs?.typedInto !== 'search') noteFilledIn(context, address, `${target}: ${typed}`);
           if (task) noteTyped(services.store, task, typed);
-          if (and_click) await press(context, page, and_click, judgedOn);
+          if (and_click) await press(context, page, and_click, judgedAs);
           return held;
         }),
     }),
@@ -283,7 +282,7 @@ async function press(
   context: ToolContext,
   page: Page,
   target: string,
-  judgedOn?: string,
+  judgedAs?: Step,
   agreeTo?: string,
 ): Promise<void> {
   const address = page.url();
@@ -306,7 +305,8 @@ async function press(
   };
   page.on('request', notice).on('popup', opened);
   try {
-    await click(page, target, agreeTo, judgedOn, noteOnce);
+    const go = () => click(page, target, agreeTo, judgedAs?.sites, noteOnce);
+    await (judgedAs?.isTry ? tryPress(page, judgedAs.name, go) : go());
     if (pressed && !hasSent) notePressedInVain(context, pressed);
   } catch (error) {
     if (pressed && !hasSent) forgetPress(context, pressed);

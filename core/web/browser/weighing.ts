@@ -47,6 +47,7 @@ import {
   waitsForButton,
   wordsAround,
 } from './surroundings.ts';
+import { mayTry } from './trying.ts';
 import { letsOthers, onlyShows, type Surroundings } from './usual-presses.ts';
 
 const LONGEST_QUESTION = 400;
@@ -76,6 +77,8 @@ export interface Step {
   agreeTo?: string;
   /** Its page would learn from a closer look which of many things it is. */
   isSign?: boolean;
+  /** It may only show something, and is pressed while its page can't change anything. */
+  isTry?: boolean;
   effect: Effect;
   details: string | null;
   /** What the owner would look at before they press it themselves. */
@@ -188,14 +191,27 @@ export async function weighClick(
     return !(isAsking && (await element.evaluate(posts))) && names.some(leave.isUsual);
   };
 
-  const effect = strictestEffect(
+  const sites = sitesUnder(page, element);
+  const certain = strictestEffect(
     isPayment() ? 'purchase' : 'modify',
     ...names.map(weigh),
     effectOfYes(agreeTo),
     effectOfYes(question),
-    isDoor() || !(await isExpected()) ? 'communicate' : 'modify',
+    isDoor() ? 'communicate' : 'modify',
   );
-  const sites = sitesUnder(page, element);
+  const isUnusual = certain === 'modify' && !(await isExpected());
+  if (isUnusual && isInAccount && !isChoice && typed + agreeTo === '') {
+    const name = nameFor(certain);
+    // To agree to something could take no more than to open a page.
+    const agreesToIt = names.some((each) => agrees(each) || letsOthers(each) || !/[\p{L}\d]/u.test(each));
+    const isTry =
+      !agreesToIt &&
+      mayTry(page, name) &&
+      !(await element.evaluate(posts)) &&
+      !(await element.evaluate(standsWith, FIELDS));
+    if (isTry) return { name, isTry, leadsOn: true, effect: certain, details: null, places: [], sites };
+  }
+  const effect = isUnusual ? 'communicate' : certain;
   const where = { name: nameFor(effect), leadsOn, sites, places: isToLook ? [] : places };
   if (effect === 'modify') return { effect, details: null, ...where };
   const people = addressesIn(`${typed}\n${source}`).slice(0, MOST_SHOWN).join(', ');
@@ -301,6 +317,9 @@ export function accountsAt(places: Place[], store: Store, vorlId: string): strin
 
 /** Who writes to somebody does it in a large field, or says there how to be reached. */
 const MESSAGE = 'textarea, [contenteditable]';
+
+/** What is chosen beside these may be sent with them. */
+const FIELDS = 'input:not([type=search], [type=hidden]), select, textarea, [contenteditable]';
 
 const isMessage = (text: string): boolean => wordsOf(text).length > LONGEST_ENTRY;
 
