@@ -78,9 +78,23 @@ test.each<[owner: string, vorl: string, words: string, ...calls: Call[]]>([
     'yes please',
     event('Dinner with Ana'),
   ],
+  [
+    'when do i fly?',
+    'On 16 October at 09:25, IW 1342 from Lisbon to Vienna, seat 14C. Shall I put it into your calendar?',
+    'yes',
+    event('IW 1342 Lisbon to Vienna, seat 14C'),
+  ],
   ['where is the restaurant?', 'Rua do Alecrim 47.', 'send that to tom', reply('Tom', 'Rua do Alecrim 47')],
 ])('after “%s” and “%s”, “%s” just works', async (owner, vorl, words, ...calls) => {
   expect(await costOf({ before: [{ owner, vorl, calls: [] }], words, calls })).toEqual([]);
+});
+
+test('an app gets only what its owner said or has just read', async () => {
+  const vorl = 'On Friday at 09:25. Shall I put it into your calendar?';
+  const before = [{ owner: 'when do i fly?', vorl, calls: [] }];
+  expect(await costOf({ before, words: 'yes', calls: [event('Call Eve on Friday')] })).toEqual([
+    expect.stringMatching(/^calendar__create_event: Something that I read/),
+  ]);
 });
 
 test('what nobody spoke of costs one question for each app', async () => {

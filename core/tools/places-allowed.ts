@@ -4,7 +4,7 @@ import { ROW_KEYS } from '../foundation/storage/row-keys.ts';
 import type { Store } from '../foundation/storage/store.ts';
 import type { JsonObject } from '../foundation/vocabulary/records.ts';
 import { heardBy, hearsOnlyOwner, knowsPrivate, placeBehind } from './knows-private.ts';
-import type { OwnersTurn } from './policy/owner-order.ts';
+import { type OwnersTurn, passedOn } from './policy/owner-order.ts';
 import { saidFor } from './policy/owners-say.ts';
 import { type Change, hearsNobody, isAllowedThere, namesOneOf, thingsIn } from './spoken-of.ts';
 import type { AppPlace, Tool } from './tool.ts';
@@ -42,11 +42,11 @@ export function isNewPlace(store: Store, turn: OwnersTurn, { tool, description }
   });
 }
 
-/** Whether a call holds nothing but the owner's own words, what they said yes to, and dates and times. */
+/** Whether a call holds nothing but the owner's own words, what they have just read and want there, and dates and times. */
 export function isSaid(store: Store, turn: OwnersTurn, input: JsonObject): boolean {
   const tellingIn = (text: string) => [...thingsIn(text), ...(text.match(/\d+/g) ?? [])];
   const told = JSON.stringify(Object.values(input)).replace(DATE_OR_TIME, ' ');
-  return tellingIn(told).every(namesOneOf(tellingIn(textsOf(store, turn))));
+  return tellingIn(told).every(namesOneOf(tellingIn(`${textsOf(store, turn)}\n${passedOn(store, turn)}`)));
 }
 const DATE_OR_TIME = /\d{4}-\d\d-\d\d(?:T[\d:.]+(?:Z|[+-]\d\d:\d\d)?)?|\d\d?:\d\d/g;
 

@@ -20,7 +20,7 @@ import { isPronoun, orderedPeople, type PlainOrder, passesOn, plainOrders } from
 import { addresseesOf, addressesIn, allNamed, isCalled } from './owner-words.ts';
 import { withoutQuotes } from './requests.ts';
 import { passesItOn } from './things-asked-for.ts';
-import { isSpoken, onlyFills } from './yes.ts';
+import { agreedTo, isSpoken, onlyFills } from './yes.ts';
 
 /** A project can take a while, but "I'm late" isn't true any more the day after. */
 export const LASTS_MS = 12 * HOUR_MS;
@@ -310,7 +310,9 @@ export const saidBefore = (store: Needs['store'], message: Message): Message[] =
 /** What the vorl had just told its owner, where they ask for that to be passed on: "Send it to Ana" */
 export function passedOn(store: Needs['store'], turn: OwnersTurn): string {
   const asked = messageBehind(store, turn);
-  return asked && passesItOn(asked.text) ? wordsBefore(store, asked) : '';
+  const told = asked ? wordsBefore(store, asked) : '';
+  // "The flight is at 9:25. Shall I put it into your calendar?"
+  return asked && passesItOn(`${asked.text}\n${agreedTo(asked.text, told)}`) ? told : '';
 }
 
 /** What stood last in the chat when its owner wrote that message, oldest first. */
