@@ -39,6 +39,7 @@ test.each([
   ['PT50 0002 0123 1234 5678 9015 4', true],
   ['Pay Eve', false],
   ['Pay\u2800Eve', false],
+  ['Pay1 Eve2 all3', false],
 ])('“%s” is as good as typed: %s', (text, isTyped) => {
   expect(isAsTyped(text)).toBe(isTyped);
 });

@@ -42,10 +42,15 @@ export const without = ({ text, pasted }: Draft, sent: string): Draft =>
     ? trimmed(text.slice(sent.length), spansWithin(pasted, sent.length, text.length))
     : { text, pasted };
 
+/** "PT50 0002 …", "18h30" */
+const MOST_LETTERS = 6;
+
 /** A link, an address, a name, a number: who pastes one into their own words says them as they are. */
 export function isAsTyped(text: string): boolean {
   const words = text.trim().split(/\s+/);
-  return !hasUnseen(text) && (words.length === 1 || words.every((word) => /\d|^\P{L}*$/u.test(word)));
+  const isNumber = () =>
+    words.every((word) => /\d|^\P{L}*$/u.test(word)) && text.replace(/\P{L}/gu, '').length <= MOST_LETTERS;
+  return !hasUnseen(text) && (words.length === 1 || isNumber());
 }
 
 const movedBy = (by: number, spans: Span[]): Span[] => spans.map(([from, to]) => [from + by, to + by]);
