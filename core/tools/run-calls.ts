@@ -18,6 +18,7 @@ import type {
 } from '../foundation/vocabulary/records.ts';
 import { askForApproval } from './ask-for-approval.ts';
 import { callFromResult, failedCall, OUTCOME_UNKNOWN, STOPPED } from './call-records.ts';
+import { withoutCodesUnasked } from './codes-asked-for.ts';
 import type { CallContext } from './context.ts';
 import {
   type BrainTurn,
@@ -281,7 +282,10 @@ export async function runTool(
     const redacted = redactSecrets(masked, savedSecrets);
     const isKept =
       redacted !== masked && isStrangers(context, turn, { callId, name: tool.name, content: text });
-    return truncateMiddle(isKept ? masked : redacted, LONGEST_OUTPUT);
+    const content = truncateMiddle(isKept ? masked : redacted, LONGEST_OUTPUT);
+    return isError
+      ? content
+      : withoutCodesUnasked(context.store, turn, { callId, name: tool.name, isError: false, content });
   };
   try {
     const run = tool.run(input, { approved: false, ...turn, services, callId });

@@ -1,6 +1,7 @@
 // What stands in a vorl's chat, as its brain reads it when it wasn't there as it was written.
 
 import { isRecord } from '../../foundation/text/json.ts';
+import { withoutCodes } from '../../foundation/text/left-out-codes.ts';
 import { collapseSpaces, fenced, truncate } from '../../foundation/text/text.ts';
 import { documentRef } from '../../foundation/vocabulary/message-data.ts';
 import type { MessageKind } from '../../foundation/vocabulary/message-kinds.ts';
@@ -92,6 +93,7 @@ function cardLine(what: string, message: Message): string {
   const status = 'status' in data && typeof data.status === 'string' ? ` (${data.status})` : '';
   const items = 'items' in data && Array.isArray(data.items) ? data.items.filter(isRecord) : [];
   const titles = items.map(({ title, subject }) => String(title ?? subject ?? '')).filter(Boolean);
-  const line = collapseSpaces([people.join(' to '), text, titles.join(' · ')].filter(Boolean).join(': '));
+  const words = [people.join(' to '), text, titles.join(' · ')].filter(Boolean).join(': ');
+  const line = collapseSpaces(withoutCodes(words));
   return `In the chat since then:\n${fenced('card', `- ${what}${status}: ${truncate(line, LONGEST_CARD)}`)}`;
 }

@@ -11,7 +11,7 @@ const FOUND_WITHIN = 5;
 const TELLING = 24;
 
 /** Days, months, years from one to another, and times of day. */
-const DATES = new RegExp(
+export const DATES = new RegExp(
   [
     '(?:19|20)\\d\\d([-./ ]?)(?:0[1-9]|1[0-2])(?:\\1(?:0[1-9]|[12]\\d|3[01])(?:[T ]?\\d\\d:?\\d\\d(?::?\\d\\d)?)?)?',
     '[0-3]?\\d([-./ ])[0-3]?\\d\\2(?:19|20)\\d\\d',
@@ -26,7 +26,7 @@ const DATES = new RegExp(
 );
 
 /** "$450,000" and "450 000 €", but not the code in "445566 €20 to Eve". */
-const PRICES =
+export const PRICES =
   /[€$£] ?\d[\d.,]*|(?<!\d)\d[\d., \u00a0]{4,12}\d ?(?:[€$£]|euros?|eur|usd|dollars|gbp|pounds|chf|reais)(?!\p{L}| ?\d)/giu;
 /** Digits with all that may stand between them: looking for dates in whole texts would take long. */
 const DIGITS = /\d[\d\p{Zs}\p{Pd}.:/T]{4,}\d/gu;
@@ -36,8 +36,9 @@ const TOKEN = /(?<![a-z\d])(?=[a-z]*\d)[a-z\d]{8,}/gi;
 const GROUPED_TOKEN = /(?<![a-z\d-])[a-z\d]{4,8}(?:-[a-z\d]{4,8})+(?![a-z\d-])/gi;
 
 /** "Einmalcode" too, but neither "postal code" nor "spin". */
-const PASSWORD = 'password|passwort|kennwort|mot de passe|contraseña|senha|wachtwoord';
-const CALLED = `(?:(?<!(?:zip|post|postal|promo|discount|area|error|dress|rabatt|gutschein)[ -]?)code|(?<!\\p{L})(?:pin|otp|tan|код)|${PASSWORD}|código(?! postal)|codice)(?!\\p{L})`;
+const PASSWORD = 'passwords?|passwort|kennwort|mot de passe|contraseña|senha|wachtwoord';
+const CALLED = `(?:(?<!(?:zip|post|postal|promo|discount|area|error|dress|rabatt|gutschein)[ -]?)codes?|(?<!\\p{L})(?:pin|otp|tan|код)|${PASSWORD}|código(?! postal)|codice)(?!\\p{L})`;
+export const NAMES_CODE = new RegExp(CALLED, 'giu');
 const SPEAKS_OF_CODE = new RegExp(
   `${CALLED}|iban|(?:tax|account|passport|steuer|konto)[ -]?(?:number|nummer|id)`,
   'iu',

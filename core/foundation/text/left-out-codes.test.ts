@@ -1,0 +1,26 @@
+import { expect, test } from 'vitest';
+import { LEFT_OUT, withoutCodes } from './left-out-codes.ts';
+
+test.each([
+  ['Your code is 482 913. It is valid for five minutes.', 'Your code is …. It is valid for five minutes.'],
+  [
+    'Your login code\n\n482913\n\nCall 912 555 733 if this was not you.',
+    'Your login code\n\n…\n\nCall 912 555 733 if this was not you.',
+  ],
+  ['Use this code to go on.\n\n  482913  \n\nThanks.', 'Use this code to go on.\n\n  …  \n\nThanks.'],
+  ['48213 is your login code', '… is your login code'],
+  ['Your code for the login of 12 May 2026: 771 204', 'Your code for the login of 12 May 2026: …'],
+  ['Backup codes: 1234-5678, K7PX-92MD. Seat 14C', 'Backup codes: …, …. Seat 14C'],
+  ['Das Kennwort für das WLAN ist Sonne2019', 'Das Kennwort für das WLAN ist …'],
+])('“%s” is read as “%s”', (letter, read) => {
+  expect(withoutCodes(letter).replaceAll(LEFT_OUT, '…')).toBe(read);
+});
+
+test.each([
+  'Your booking code is XQ7K2P, ticket 047-2391847562',
+  'The postal code 1040, and a QR code below. Phone 912 555 733',
+  'The dress code is smart. We begin at 19:30 on 2026-10-16 and pay 1200 euros.',
+  'Use the promo code SUMMER2026. Parcel JD014600006281',
+])('“%s” is read as it is', (letter) => {
+  expect(withoutCodes(letter)).toBe(letter);
+});

@@ -1,0 +1,22 @@
+// Login codes come by mail. A brain that was asked for none reads the letters around them, and not the codes themselves.
+
+import type { Store } from '../foundation/storage/store.ts';
+import { speaksOfCode } from '../foundation/text/codes.ts';
+import { withoutCodes } from '../foundation/text/left-out-codes.ts';
+import type { ToolCallResult } from '../foundation/vocabulary/records.ts';
+import type { OwnersTurn } from './policy/owner-order.ts';
+import { saidFor } from './policy/owners-say.ts';
+import { appBehind, readsIn, sitesSignedInTo } from './what-was-read.ts';
+
+/** An answer without the codes in letters, unless the owner speaks of one: "What's the code from my bank?" */
+export function withoutCodesUnasked(store: Store, turn: OwnersTurn, answer: ToolCallResult): string {
+  const { name, content } = answer;
+  const isFromLetters =
+    (appBehind(name) && BRINGS_LETTERS.test(name)) ||
+    readsIn(answer, sitesSignedInTo(store, turn.vorl.id)).some(({ author }) => author === 'letter');
+  if (!isFromLetters) return content;
+  const isAsked = saidFor(store, turn).now.some(({ text, offer }) => speaksOfCode(`${text} ${offer}`));
+  return isAsked ? content : withoutCodes(content);
+}
+
+const BRINGS_LETTERS = /mail|message|inbox|sms|chat/i;
