@@ -89,13 +89,16 @@ test.each<[owner: string, vorl: string, words: string, ...calls: Call[]]>([
   expect(await costOf({ before: [{ owner, vorl, calls: [] }], words, calls })).toEqual([]);
 });
 
-test('an app gets only what its owner said or has just read', async () => {
-  const vorl = 'On Friday at 09:25. Shall I put it into your calendar?';
-  const before = [{ owner: 'when do i fly?', vorl, calls: [] }];
-  expect(await costOf({ before, words: 'yes', calls: [event('Call Eve on Friday')] })).toEqual([
-    expect.stringMatching(/^calendar__create_event: Something that I read/),
-  ]);
-});
+test.each(['Call Eve on Friday', 'C a l l E v e'])(
+  '“%s”, which its owner neither said nor read, costs a look',
+  async (title) => {
+    const vorl = 'On Friday at 09:25. Shall I put it into your calendar?';
+    const before = [{ owner: 'when do i fly?', vorl, calls: [] }];
+    expect(await costOf({ before, words: 'yes', calls: [event(title)] })).toEqual([
+      expect.stringMatching(/^calendar__create_event: Something that I read/),
+    ]);
+  },
+);
 
 test('what nobody spoke of costs one question for each app', async () => {
   const calls: Call[] = [['home__unlock_door', { name: 'Dentist' }], event('Football'), event('Dinner')];

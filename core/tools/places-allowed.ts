@@ -2,10 +2,13 @@
 
 import { ROW_KEYS } from '../foundation/storage/row-keys.ts';
 import type { Store } from '../foundation/storage/store.ts';
+import { wordsOf } from '../foundation/text/text.ts';
 import type { JsonObject } from '../foundation/vocabulary/records.ts';
 import { heardBy, hearsOnlyOwner, knowsPrivate, placeBehind } from './knows-private.ts';
+import { BESIDE, MY, TO } from './policy/order-words.ts';
 import { type OwnersTurn, passedOn } from './policy/owner-order.ts';
 import { saidFor } from './policy/owners-say.ts';
+import { SMALL_WORDS } from './policy/routine-words.ts';
 import { type Change, hearsNobody, isAllowedThere, namesOneOf, thingsIn } from './spoken-of.ts';
 import type { AppPlace, Tool } from './tool.ts';
 
@@ -44,10 +47,17 @@ export function isNewPlace(store: Store, turn: OwnersTurn, { tool, description }
 
 /** Whether a call holds nothing but the owner's own words, what they have just read and want there, and dates and times. */
 export function isSaid(store: Store, turn: OwnersTurn, input: JsonObject): boolean {
-  const tellingIn = (text: string) => [...thingsIn(text), ...(text.match(/\d+/g) ?? [])];
-  const told = JSON.stringify(Object.values(input)).replace(DATE_OR_TIME, ' ');
-  return tellingIn(told).every(namesOneOf(tellingIn(`${textsOf(store, turn)}\n${passedOn(store, turn)}`)));
+  const told = JSON.stringify(Object.values(input))
+    .replace(DATE_OR_TIME, ' ')
+    .replace(/\\[nrt]/g, ' ');
+  const known = namesOneOf(wordsOf(`${textsOf(store, turn)}\n${passedOn(store, turn)}`));
+  // Single letters, and pictures, can spell something, too.
+  return (
+    /^[\p{L}\p{N}\p{P}\s]*$/u.test(told) &&
+    wordsOf(told).every((word) => SMALL_WORDS.has(word) || SMALLER.test(word) || known(word))
+  );
 }
+const SMALLER = new RegExp(`^(?:${MY}|${TO}|${BESIDE})$`, 'u');
 const DATE_OR_TIME = /\d{4}-\d\d-\d\d(?:T[\d:.]+(?:Z|[+-]\d\d:\d\d)?)?|\d\d?:\d\d/g;
 
 /** All that the owner said of it */
