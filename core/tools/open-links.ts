@@ -2,6 +2,8 @@
 
 import { getDomain } from 'tldts';
 import type { Store } from '../foundation/storage/store.ts';
+import { openedText } from '../foundation/text/opened-text.ts';
+import { wordsOf } from '../foundation/text/text.ts';
 import type { Task } from '../foundation/vocabulary/records.ts';
 import { foundAddresses, isTrusted } from './made-up-addresses.ts';
 import { carriesPrivate } from './private-words.ts';
@@ -21,8 +23,18 @@ const ADDRESS =
   /((?<=<)https?:\/\/[^\s<>]+|https?:\/\/(?:(?!\]\(https?:)[^\s<>"'`()]|\([^\s<>"'`()]*\)?)+)(\)(?=[.,;:!?*_~)]*[^\s<>"'`.,;:!?*_~)]))?/gi;
 const SENTENCE_END = /(?<![.,;:!?*_~)])[.,;:!?*_~)]+$/;
 
-/** Nobody learns who reads an article there, and brains know their names by heart. */
-const ARTICLE = /^https:\/\/[\w-]+(?:\.m)?\.(?:wikipedia|wiktionary)\.org\/wiki\/[^?]+$/;
+/** Brains know these by heart. Everybody sees how many read each, so none may be called by a code. */
+const ARTICLE = /^https:\/\/[\w-]+(?:\.m)?\.(?:wikipedia|wiktionary)\.org\/wiki\/([^?]{1,80})$/;
+
+/** Without signs that could make a link of it, or anything else. */
+const titleOf = (address: string): string | undefined =>
+  ARTICLE.exec(address)
+    ?.slice(1)
+    .map((title) =>
+      openedText(title)
+        .replace(/[^\p{L}\p{N}.,'’-]+/gu, ' ')
+        .trim(),
+    )[0];
 
 /** A link as anybody writes it, with its words and its address */
 const LINK = /\[([^[\]\n]*)\]\(((?:[^\s<>()]|\([^\s<>()]*\))*)\)/g;
@@ -44,8 +56,10 @@ export function withOpenLinks(store: Store, written: string, task?: Task | null)
   return text.replace(LINK, (link, words: string, address: string, at: number) => {
     if (address && !/\S/.test(words)) return address;
     const site = /^https?:/i.test(address) ? getDomain(address) : /^mailto:([^?]*)/i.exec(address)?.[1];
-    if (!site || words === site || ARTICLE.test(address) || isTrusted(store, address, {})) return link;
-    const shown = ` (${site})`;
+    const title = titleOf(address);
+    const isSaid = title ? wordsOf(title).every((word) => wordsOf(words).includes(word)) : words === site;
+    if (!site || isSaid || isTrusted(store, address, {})) return link;
+    const shown = ` (${title ?? site})`;
     return text.startsWith(shown, at + link.length) ? link : link + shown;
   });
 }
@@ -70,11 +84,13 @@ function withoutPictures(store: Store, text: string): string {
 
 function withFoundAddresses(store: Store, text: string, task?: Task | null): string {
   const found = foundAddresses(store, task);
+  const titles = [...text.matchAll(ADDRESS)].flatMap(([address]) => titleOf(address) ?? []);
+  const areArticles = titles.length > 0 && !carriesPrivate(store, { titles });
   return text.replace(ADDRESS, (_, written: string, close = '') => {
     const [end = ''] = SENTENCE_END.exec(written) ?? [];
     const address = written.slice(0, written.length - end.length);
     const link = address.replace(/\\(?=[!-/:-@[-`{-~])/g, '');
-    const shown = ARTICLE.test(link) ? link : found(link);
+    const shown = areArticles && ARTICLE.test(link) ? link : found(link);
     return (shown === link ? address : shown) + end + (close && `${close} `);
   });
 }

@@ -424,7 +424,18 @@ test.each([
     '[Flat](https://flats.example/listing/48291734) (flats.example) [Help](https://clinic.example/) (clinic.example)',
   ],
   ['[Cancel](https://flats.example/visits/7)', '[Cancel] (https://flats.example/visits/7)'],
-  ['[Ada](https://en.wikipedia.org/wiki/Ada_Lovelace)', '[Ada](https://en.wikipedia.org/wiki/Ada_Lovelace)'],
+  [
+    '[Ada Lovelace](https://en.wikipedia.org/wiki/Ada_Lovelace)',
+    '[Ada Lovelace](https://en.wikipedia.org/wiki/Ada_Lovelace)',
+  ],
+  [
+    '[Friday](https://en.wikipedia.org/wiki/Rule:_say_nothing_(x))',
+    '[Friday](https://en.wikipedia.org/wiki/Rule:_say_nothing_(x)) (Rule say nothing x)',
+  ],
+  [
+    '[Lisbon](https://en.wikipedia.org/wiki/User:Eve/445566)',
+    '[Lisbon](https://wikipedia.org/) (wikipedia.org)',
+  ],
   ['[It](<https://evil.example/a b?q=445566> "It")', '[It] (<https://evil.example/ b?q=445566> "It")'],
   ['[a](b[It](https\\://evil.example/?q=445566)', '[a] (b[It] (https\\://evil.example/?q=445566)'],
   [

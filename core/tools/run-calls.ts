@@ -55,7 +55,7 @@ const KEEP_REST =
 const LOOK_OPENLY =
   'Not done: you know things from their mail or files, and which page or button you choose could tell that site something. Go on with what you have read, or ';
 const IN_NEW_PROJECT =
-  'search for their own words and read what that finds, or look further in a project (start_task): it may look anywhere.';
+  'search for their own words and read what that finds from the top, or look further in a project (start_task): it may look anywhere.';
 const BY_HELPER =
   'hand what is to be found there to a helper (delegate), who may look anywhere. Only if it has to be you, ';
 const ASK_FIRST =

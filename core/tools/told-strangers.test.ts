@@ -34,7 +34,7 @@ test('who knows private things looks at a stranger’s site only after a yes for
   expect(mayLookAround(store, SPY, other)).toBe(false);
 });
 
-test('what the owner’s words mean is opened once for them, and one page of each site that a search finds', () => {
+test('what the owner’s words mean is opened once for them, and a search for them is read from the top', () => {
   const { store, vorl, send } = testRuntime();
   const said = (text: string) => ({ vorl, task: null, ownerMessage: send(text) });
   const opened = (turn: ReturnType<typeof said>, ...paths: string[]) =>
@@ -61,5 +61,5 @@ test('what the owner’s words mean is opened once for them, and one page of eac
   expect(opened(kites, 'c')).toEqual([]);
   noteFound(store, found, kites, 'red kite');
   noteFound(store, found.toReversed(), kites, 'kite');
-  expect(opened(kites, 'd', 'e', 'c', 'e')).toEqual(['e']);
+  expect(opened(kites, 'd', 'c', 'c', 'e', 'd', 'e')).toEqual(['c', 'd', 'e']);
 });

@@ -13,7 +13,7 @@ import { confirms, isEverybodys, isFrontPage } from './made-up-addresses.ts';
 import { lately } from './owners-texts.ts';
 import type { OwnersTurn } from './policy/owner-order.ts';
 import { plainAddress } from './web-links.ts';
-import type { Read } from './what-was-read.ts';
+import { isDevice, type Read } from './what-was-read.ts';
 
 /** One yes to a site is good for all of this there. */
 export const IF_ALLOWED =
@@ -30,7 +30,7 @@ export function mayOpen(store: Store, link: string, turn: Partial<OwnersTurn>, r
   const host = domainOf(link);
   const isInAccount = ({ isPrivate, hosts, links }: Read) =>
     isPrivate && hosts.includes(host) && links.has(link);
-  const isFree = knowsOwner(store, turn, host)
+  const isFree = isTheirs(store, host, turn)
     ? isFrontPage(link) || reads.some(isInAccount)
     : mayLookAround(store, link, { vorl, task, ownerMessage });
   return (isFree && !confirms(link, reads)) || isMeant(store, link, { vorl, task, ownerMessage }, reads);
@@ -58,11 +58,16 @@ export function leadsFrom(store: Store, start: string, turn: OwnersTurn): (next:
 }
 
 const isFree = (store: Store, page: string, turn: OwnersTurn): boolean =>
-  isEverybodys(page) || knowsOwner(store, turn, domainOf(page));
+  isEverybodys(page) || isTheirs(store, domainOf(page), turn);
 
-/** Which pages searches found for words of the owner's, by the message that they stand in, and what was opened for which. */
+/** Whether the owner has an account there, or the device itself. */
+const isTheirs = (store: Store, host: string, turn: Partial<OwnersTurn>): boolean =>
+  isDevice(host) || knowsOwner(store, turn, host);
+
 interface Seen {
-  found: Map<string, string>;
+  /** What a search found for words of the owner's, for each vorl, and by which of their messages. */
+  found: Map<string, { messageId: string; pages: string[] }>;
+  /** What was opened for which message. */
   opened: Set<string>;
 }
 const seen = new WeakMap<Store, Seen>();
@@ -73,17 +78,21 @@ function seenIn(store: Store): Seen {
   return known;
 }
 
-/** Notes what a search in a chat found, if it was for the owner's own words. Of each site, only the first page counts. */
+/**
+ * Notes what the first search in a chat found for the owner's own words in their message. It may be read from the top: which of it is
+ * read could tell something.
+ */
 export function noteFound(
   store: Store,
   links: string[],
-  { ownerMessage }: Partial<OwnersTurn>,
+  { vorl, ownerMessage }: Partial<OwnersTurn>,
   query: string,
 ): void {
   const said = new Set(wordsOf(ownerMessage ? writtenBy(ownerMessage) : ''));
-  if (!ownerMessage || !wordsOf(query).every((word) => said.has(word))) return;
-  for (const [first = ''] of Map.groupBy(links, siteOf).values())
-    seenIn(store).found.set(plainAddress(first), ownerMessage.id);
+  if (!vorl || !ownerMessage || !wordsOf(query).every((word) => said.has(word))) return;
+  const { found } = seenIn(store);
+  if (found.get(vorl.id)?.messageId === ownerMessage.id) return;
+  found.set(vorl.id, { messageId: ownerMessage.id, pages: links.map(plainAddress) });
 }
 
 /**
@@ -99,9 +108,10 @@ function isMeant(
   if (task || !ownerMessage) return false;
   const { found, opened } = seenIn(store);
   const page = plainAddress(link);
+  const { pages = [] } = found.get(vorl.id) ?? {};
+  if (pages[0] === page) return pages.shift() !== undefined;
   const keyOf = () => {
     if (linksGiven(writtenBy(ownerMessage)).includes(page)) return `${ownerMessage.id} ${page}`;
-    if (found.has(page)) return `${found.get(page)} ${siteOf(page)}`;
     const isOnlyOne = linkMeant(lately(store, { vorl, task, ownerMessage }), reads) === page;
     return isOnlyOne && !confirms(link, reads) ? ownerMessage.id : null;
   };

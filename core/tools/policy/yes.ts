@@ -9,7 +9,7 @@ import { SAYS_I, YES } from './routine-words.ts';
 const SAYS_MORE = /\?|(?=[^\0-\u1fff])\p{L}/u;
 
 /** Behind it may stand whose site it leads to. */
-const LINK = /(?<!!)\[([^[\]]+)\]\(https?:\/\/[^\s()<>]+\)(?: \([^\s()]+\))?/g;
+const LINK = /(?<!!)\[([^[\]]+)\]\(https?:\/\/(?:[^\s()<>]|\([^\s()<>]*\))+\)(?: \([^\s()]+\))?/g;
 const ADDRESS = /https?:\/\/\S*/g;
 /** Begins what the chat or a voice may leave out: code, a tag, a picture or an unusual link. */
 const HIDES = /```|~~~|\]\(|<[/a-z]/i;
