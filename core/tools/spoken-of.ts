@@ -26,6 +26,9 @@ const KINDS = [
   cartella pasta ficheiro map bestand`,
 ].map(wordSet);
 
+/** Whether a word says no more than that it is a mail or a file. */
+export const isKind = (word: string): boolean => KINDS.some((kind) => kind.has(word));
+
 /** "Open the garage", "Shall I let Ana in?", but not "Remind me to open the door" */
 const OPENS =
   /^(?:\S+ ){0,2}(?:unlock|(?:re)?open|disarm|let .* in(?!\p{L})|öffne|ouvr|déverr|abr[aei]|desbloq|apri|sblocc|destranc|ontgrendel|(?:mach|sperr|schließ).* auf(?!\p{L}))/iu;

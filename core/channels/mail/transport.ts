@@ -35,6 +35,8 @@ export interface MailHeader {
   seen: boolean;
   flagged: boolean;
   snippet: string;
+  /** Whoever gets it can unsubscribe: no bank sends a warning so. */
+  isNewsletter?: boolean;
 }
 
 export interface MailFacts {

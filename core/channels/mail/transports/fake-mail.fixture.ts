@@ -332,8 +332,8 @@ function file(entry: FolderEntry, mail: Omit<StoredMail, 'ref'>): MailRef {
 }
 
 function headerOnly(mail: MailMessage): MailHeader {
-  const { ref, from, to, cc, subject, date, arrivedAt, seen, flagged, snippet } = mail;
-  return { ref, from, to, cc, subject, date, arrivedAt, seen, flagged, snippet };
+  const { parts, attachments, replyTo, messageId, inReplyTo, references, ...header } = mail;
+  return header;
 }
 
 function fakeAddresses(value: Addresses = []): MailAddress[] {

@@ -97,6 +97,8 @@ describe.skipIf(!dovecotPath)('against real mail servers', () => {
     expect(
       subjects(await mail.search({ limit: 5, words: ['x"\r\nA1', 'DELETE'] }).catch(() => ({ headers: [] }))),
     ).toEqual([]);
+    const found = await mail.search({ limit: 5 });
+    expect(found.headers.map(({ isNewsletter }) => isNewsletter)).toEqual([true, false]);
     const [{ ref }] = (await mail.search({ limit: 5, words: ['friday', 'soup'] })).headers as [MailHeader];
     expect(await mail.fetch(ref)).toMatchObject({
       subject: 'Lunch',

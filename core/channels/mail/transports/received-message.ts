@@ -114,6 +114,7 @@ export function headerOf(mail: Received): MailHeader {
     seen: hasFlag(mail, '\\Seen'),
     flagged: hasFlag(mail, '\\Flagged'),
     snippet: snippetOf(parts),
+    isNewsletter: 'unsubscribe' in Object(head?.headers.get('list')),
   };
 }
 
