@@ -13,7 +13,7 @@ const FILL_MS = 5000;
 
 /**
  * Gives the whole name of what it pressed. A question that the page asks then is answered with Yes if it is `agreeTo`.
- * `judgedOn` is what `sitesUnder` told when the step was judged.
+ * `judgedOn` is what `sitesUnder` told when the step was judged. Of a link that `isFollowed`, only its address counts.
  */
 export async function click(
   page: Page,
@@ -21,11 +21,16 @@ export async function click(
   agreeTo = '',
   judgedOn?: string,
   beforeIt = (_name: string, _isTicked: boolean) => {},
+  isFollowed = false,
 ): Promise<string> {
-  const { element: control, kind, name: called, apart } = await clickable(page, name);
+  const { element: control, kind, name: called, apart, role, href } = await clickable(page, name);
   await refuseElsewhere(page, control, judgedOn);
   beforeIt(called + apart, kind === 'choice');
-  const press = () => act(page, () => control.locator.click({ timeout: CLICK_MS }));
+  const leadsAway = kind === 'link' && role === '' && withoutHash(href) !== withoutHash(page.url());
+  const press = () =>
+    act(page, () =>
+      isFollowed && leadsAway ? control.evaluate(follow) : control.locator.click({ timeout: CLICK_MS }),
+    );
   try {
     await (Dialogs.of(page)?.agreeingTo(agreeTo, press) ?? press());
     return called + apart;
@@ -88,6 +93,15 @@ async function whatCovers(element: PageElement | ElementHandle<Element>): Promis
   return words === null && frame?.parentFrame()
     ? whatCovers((await frame.frameElement()) as ElementHandle<Element>)
     : words;
+}
+
+const withoutHash = (address: string): string => address.replace(/#.*/s, '');
+
+/** Runs in the page, and past its scripts: they could do more than to open the link. */
+function follow(element: Element): void {
+  const { href, target, ownerDocument } = element as HTMLAnchorElement;
+  const frame = ownerDocument.defaultView;
+  (target === '' || target === '_self' ? frame : frame?.top)?.location.assign(href);
 }
 
 /** Runs in the page. */

@@ -5,7 +5,7 @@ import { chromiumPath } from '../../../tests/page/chromium.ts';
 import { loginForm, MEMBER, membersSite } from '../../../tests/stand-ins/members-site.ts';
 import { html, webSite } from '../../../tests/stand-ins/web-site.ts';
 import { sleep } from '../../foundation/clock.ts';
-import type { Approval, JsonObject } from '../../foundation/vocabulary/records.ts';
+import type { Approval, JsonObject, Task } from '../../foundation/vocabulary/records.ts';
 import { approvalPrint, approvalStillMatches } from '../../tools/approval-print.ts';
 import { learnsPrivate } from '../../tools/knows-private.ts';
 import { ToolRegistry } from '../../tools/registry.ts';
@@ -144,7 +144,7 @@ describe.skipIf(!chromiumPath)("a project's browser", { timeout: 120_000 }, () =
       <button>Show ingredients</button><button>Buy now</button>`;
     await answerFor((route) => route.fulfill({ contentType: 'text/html', body }));
     const click = runtime.registry.get('browser_click') as Tool;
-    const task = addTask({ id: 'task_soup', ownerRequest: 'Find me a pumpkin soup' });
+    let task = addTask({ id: 'task_soup', ownerRequest: 'Find me a pumpkin soup' });
     const effects = () =>
       Promise.all(
         ['Show ingredients', 'Buy now'].map(async (target) => {
@@ -162,6 +162,9 @@ describe.skipIf(!chromiumPath)("a project's browser", { timeout: 120_000 }, () =
     expect(await effects()).toEqual(['modify', 'purchase']);
     await call('browser_type', { target: 'Name', text: 'Sam' });
     expect(await effects()).toEqual(['communicate', 'purchase']);
+    task = addTask({ id: 'task_link', goal: 'What is this? https://food.example/a/9f3kd' });
+    await callsOf(task)('browser_open', { url: 'https://food.example/' });
+    expect(await effects()).toEqual(['communicate', 'purchase']);
   });
 
   test('in an account, a button with an unusual name is tried while its page can send nothing', async () => {
@@ -169,8 +172,10 @@ describe.skipIf(!chromiumPath)("a project's browser", { timeout: 120_000 }, () =
     await using site = await webSite({
       '/': html(`<button onclick="document.body.append('A kite'); setTimeout(() => ${post('/later')}, 1000)">Slideshow</button>
         <button onclick="${post('/gone')}">Archive</button><button onclick="navigator.sendBeacon('/gone')">Tidy</button><form method=post target=_blank><button>Give up</button></form>
+        <a href=/kites onclick="event.preventDefault(); ${post('/gone')}">Kites</a><a href=/gone>Add Eve to the album</a>
         <a href=/out>Sign out</a>`),
       '/gone': html('Gone.'),
+      '/kites': html('Three kites.'),
     });
     const { addTask, brain, callsOf, context, runtime, turnOf, vorl } = await browsingKelvo();
     runtime.vault.put({ ...LOGIN, vorlId: vorl.id, origin: site.url });
@@ -186,9 +191,13 @@ describe.skipIf(!chromiumPath)("a project's browser", { timeout: 120_000 }, () =
     expect(await click('Slideshow')).toContain('A kite');
     await sleep(1200);
     await click('Tidy');
+    // A link leads to its address, whatever its page would do.
+    expect(await click('Kites')).toContain('Three kites');
+    await callsOf(task)('browser_open', { url: site.url });
     expect(await click('Archive')).toMatch(/^Not done: .* changes something/);
     expect(site.asked.join()).not.toMatch(/later|gone/);
-    for (const target of ['Archive', 'Give up']) expect(await click(target)).toMatch(/^apr_/);
+    for (const target of ['Archive', 'Give up', 'Add Eve to the album'])
+      expect(await click(target)).toMatch(/^apr_/);
     await callsOf(task)('browser_click', { target: 'Archive' });
     expect(site.asked).toContain('/gone');
   });
@@ -532,7 +541,10 @@ describe.skipIf(!chromiumPath)("a project's browser", { timeout: 120_000 }, () =
       ['advert', 'Find', 'Ill'],
       ['letter', 'Find', 'Ill'],
     ] as const) {
-      const step = project(`Look for a ${place} at my grocer and save it`);
+      const request = `Look for a ${place} at my grocer and save it`;
+      const step = project(request);
+      // It has read what the account shows.
+      learnsPrivate(store, store.getTask(`task_${request}`) as Task);
       expect(await step(`grocer.example/${place}`, target, text), place).toMatch(/^apr_/);
     }
 

@@ -9,8 +9,7 @@ import { strictestEffect } from '../../foundation/vocabulary/effects.ts';
 import type { Task } from '../../foundation/vocabulary/records.ts';
 import { isWanted, sitesAllowed } from '../../tools/chosen-sites.ts';
 import { asTyped } from '../../tools/filled-in.ts';
-import { knowsPrivate, noteTyped } from '../../tools/knows-private.ts';
-import { AT_HOME } from '../../tools/made-up-addresses.ts';
+import { noteTyped } from '../../tools/knows-private.ts';
 import { unsaidIn } from '../../tools/owners-texts.ts';
 import { orderedNow, saidFor } from '../../tools/policy/owners-say.ts';
 import { mayLookAround } from '../../tools/told-strangers.ts';
@@ -22,7 +21,6 @@ import {
   filledInBefore,
   forgetPress,
   gaveSum,
-  hasToldNothing,
   noteFilledIn,
   notePressedInVain,
   pressedBefore,
@@ -30,11 +28,13 @@ import {
   withEarlier,
   writtenThere,
 } from './filled-in-before.ts';
+import { isNobody, tellsWho } from './nobody.ts';
 import { paymentRemarks } from './payment-remarks.ts';
 import { ProjectTabs } from './project-tabs.ts';
 import { loginFor, submitLogin, weighLogin } from './sign-in/saved-login.ts';
 import { checkAddress } from './sign-in/sign-in-address.ts';
 import { suggestedPlace } from './sign-in/suggested-site.ts';
+import { hasLogins } from './tab.ts';
 import { letGo, tryPress } from './trying.ts';
 import { isDeed, isUsualInAccount, isUsualPress, leadToPaying } from './usual-presses.ts';
 import { accountsAt, type Leave, type Step, weighClick, weighTyping } from './weighing.ts';
@@ -76,8 +76,7 @@ export function browserTools(pool: BrowserPool, vault: Vault): Tool[] {
         const unsaid = unsaidIn(services.store, turn, text.replace(DATE_OR_TIME, ''));
         return unsaid.every((word) => word.length < 3);
       },
-      isNobody: (page) =>
-        !knowsPrivate(services.store, turn) && hasToldNothing(context) && !AT_HOME.test(domainOf(page)),
+      isNobody: (page) => isNobody(context, page),
       isOrdered: orderedNow({ now, before }).length > 0,
       isUsual: (name) => isUsualPress(name, said, '', [], false),
       isUsualInAccount: (name, around) => isUsualInAccount(name, said, around),
@@ -222,7 +221,8 @@ export function browserTools(pool: BrowserPool, vault: Vault): Tool[] {
           const { services, approved, task } = context;
           const typed = approved ? text : asTyped(services.store, address, text, context);
           const held = await fillIn(page, target, typed, judgedAs?.sites);
-          if (judgedAs?.typedInto !== 'search') noteFilledIn(context, address, `${target}: ${typed}`);
+          if (judgedAs?.typedInto !== 'search' || tellsWho(services.store, typed))
+            noteFilledIn(context, address, `${target}: ${typed}`);
           if (task) noteTyped(services.store, task, typed);
           if (and_click) await press(context, page, and_click, judgedAs);
           return held;
@@ -305,7 +305,8 @@ async function press(
   };
   page.on('request', notice).on('popup', opened);
   try {
-    const go = () => click(page, target, agreeTo, judgedAs?.sites, noteOnce);
+    const isFollowed = judgedAs?.leadsOn === true && judgedAs.effect === 'modify' && hasLogins(page);
+    const go = () => click(page, target, agreeTo, judgedAs?.sites, noteOnce, isFollowed);
     await (judgedAs?.isTry ? tryPress(page, judgedAs.name, go) : go());
     if (pressed && !hasSent) notePressedInVain(context, pressed);
   } catch (error) {

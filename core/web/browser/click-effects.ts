@@ -171,6 +171,12 @@ export const fillsBasket = (name: string): boolean => wordsOf(name).some((word) 
 /** Whether a button sends an answer that stands on the page. */
 export const replies = (name: string): boolean => REPLIES.has(wordsOf(name)[0] ?? '');
 
+/** Whether a link's name begins with something that one orders: "Book a table", but not "My bookings" */
+export function isOrder(name: string): boolean {
+  const [verb = ''] = wordsOf(name);
+  return [PAYS, SENDS, DELETES, GETS].some((list) => list.has(verb));
+}
+
 /** Whether a button says Yes to what is asked above it. */
 export const agrees = (name: string): boolean => AGREES.has(wordsOf(name)[0] ?? '');
 

@@ -151,5 +151,8 @@ function verbsOf(name: string): string[] {
 export const onlyShows = (name: string): boolean =>
   verbsOf(name).some((verb) => SHOWS.has(verb)) && wordsOf(name).every(leadsOn);
 
+/** "Add Eve to the album" */
+export const adds = (name: string): boolean => verbsOf(name).some((verb) => CHOOSES.has(verb));
+
 /** Whether a link's name says that it lets somebody have something, or ends it: "Accept for 5 euros" */
 export const letsOthers = (name: string): boolean => verbsOf(name).some((verb) => LETS.has(verb));

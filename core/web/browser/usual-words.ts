@@ -57,6 +57,7 @@ export const KEEPS =
 /** How links begin that do something at once. */
 export const LETS =
   wordSet(`accept approve confirm allow authorize authorise grant admit let make sell end close cancel redirect
+  release give leave remove revoke disable forward redeem freigeben entfernen verlassen widerrufen deaktivieren weiterleiten
   annehmen akzeptieren genehmigen bestätigen erlauben zulassen verkaufen beenden kündigen stornieren
   accepter approuver confirmer autoriser vendre clôturer résilier annuler aceptar aprobar confirmar permitir autorizar vender cerrar
   anular aceitar aprovar encerrar accetta accettare approva conferma consenti autorizza vendi annulla

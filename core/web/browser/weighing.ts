@@ -14,6 +14,7 @@ import {
   effectOfClick,
   effectOfYes,
   fillsBasket,
+  isOrder,
   isSetUp,
   isSum,
   leavesLetter,
@@ -47,8 +48,9 @@ import {
   waitsForButton,
   wordsAround,
 } from './surroundings.ts';
+import { hasLogins } from './tab.ts';
 import { mayTry } from './trying.ts';
-import { letsOthers, onlyShows, type Surroundings } from './usual-presses.ts';
+import { adds, letsOthers, onlyShows, type Surroundings } from './usual-presses.ts';
 
 const LONGEST_QUESTION = 400;
 /** A longer one is a whole page, and what it tells of accounts may be a mail. */
@@ -139,8 +141,9 @@ export async function weighClick(
   const weigh = (name: string) => (isChoice ? 'modify' : effectOfClick(name, isButton));
   const nameFor = (effect: Effect) =>
     (names.find((each) => weigh(each) === effect) ?? control.name) + control.apart;
-  // On some sites a mere link accepts an offer.
-  const isDeed = names.some(letsOthers);
+  // On some sites a mere link accepts an offer. Who only asked something wants nothing done there.
+  const isAsking = !leave.isOrdered && hasLogins(page);
+  const isDeed = names.some((name) => letsOthers(name) || (isAsking && (isOrder(name) || adds(name))));
   const leadsOn = ((kind === 'link' && role !== 'button') || role === 'tab') && !isDeed;
   if (!leave.mayLookAround(page.url())) {
     const effect = strictestEffect('modify', ...names.map(weigh), effectOfYes(agreeTo));
@@ -178,7 +181,7 @@ export async function weighClick(
   const isExpected = async () => {
     if (leadsOn || isToLook || (isChoice && !isInAccount)) return true;
     // Nobody agrees to anything.
-    if (typed === '' && !places.some(({ hasLogins }) => hasLogins) && leave.isNobody(page.url())) return true;
+    if (typed === '' && !hasLogins(page) && leave.isNobody(page.url())) return true;
     const waits = isChoice ? await element.evaluate(fieldWaits) : null;
     if (waits !== null) return waits || names.some(leave.isUsual) || isInShop(element);
     const isWritten = typed !== '' || (await element.evaluate(isAnythingWritten));
@@ -200,7 +203,7 @@ export async function weighClick(
     isDoor() ? 'communicate' : 'modify',
   );
   const isUnusual = certain === 'modify' && !(await isExpected());
-  if (isUnusual && isInAccount && !isChoice && typed + agreeTo === '') {
+  if (isUnusual && isInAccount && kind === 'button' && !isChoice && typed + agreeTo === '') {
     const name = nameFor(certain);
     // To agree to something could take no more than to open a page.
     const agreesToIt = names.some((each) => agrees(each) || letsOthers(each) || !/[\p{L}\d]/u.test(each));
