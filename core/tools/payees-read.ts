@@ -2,18 +2,23 @@
 // to pay.
 
 import type { Store } from '../foundation/storage/store.ts';
+import { codesIn, DATES, PRICES } from '../foundation/text/codes.ts';
 import { domainOf, truncate } from '../foundation/text/text.ts';
-import { namesStranger, type Way } from './private-words.ts';
+import { namesStranger, saidByOwner, type Way } from './private-words.ts';
 import { linksIn } from './web-links.ts';
 import { type Read, readLately } from './what-was-read.ts';
 
 /** An IBAN or a wallet */
 const ACCOUNT =
-  /(?<![A-Z\d])(?:[A-Z]{2} ?\d\d(?:[ .-]?[A-Z\d]{2,4}){3,8}(?![A-Z\d])|(?<![a-z])[a-z]{2}\d\d[a-z]{0,4}\d{10,30}(?![a-z\d])|0x[\da-f]{40}|bc1[a-z\d]{25,})/g;
+  /(?<![A-Z\d])(?:[A-Z]{2} ?\d\d(?:[ .-]?[A-Z\d]{2,4}){3,8}(?:[ .-]?\d)?(?![A-Z\d])|(?<![a-z])[a-z]{2}\d\d[a-z]{0,4}\d{10,30}(?![a-z\d])|(?<![\w/=.&%-])(?=[A-Za-z]*\d)(?=\d*[A-Za-z])[A-Za-z\d]{25,}(?![\w/]))/g;
 const DATE = /\d{4}([-/.])\d\d?\1\d\d?|\d\d?([-/.])\d\d?\2\d{4}/g;
 /** Nobody knows all forms of accounts, references and phone numbers. */
 const LONG_NUMBER = /(?<![\p{L}\d_])\d(?:[ ()/.–-]{0,2}\d){7,}/gu;
-const HANDLE = /(?<![\w.-])[\w.-]{0,60}@[\w.-]{3,}/g;
+/** Any others that no letter parts, such as "912, 345, 678", or one over the rows of a table */
+const DIGITS = /(?:(?<!\p{L})[A-Z]{2})?\d(?:[^\p{L}\d]{0,20}\d){7,}/gu;
+/** So many in a row, and two texts have the same number. */
+const TELLING = 8;
+const HANDLE = /(?<![\w.-])(?:[\w.-]{0,60}@[\w.-]{3,}|\$[a-z][\w-]{2,})/gi;
 const MOST_ORIGINS = 3;
 const LONGEST_NAMED = 30;
 
@@ -29,16 +34,32 @@ export interface Payee {
 
 /** Those in a text that the owner never wrote. */
 export function strangePayeesIn(store: Store, text: string, way: Way): Payee[] {
-  const strange = payeesIn(text).filter((written) => namesStranger(store, { written }, way, signsOfPayees));
-  if (strange.length === 0) return [];
+  const said = saidByOwner(store, way, signsOfPayees);
+  const strange = payeesIn(text).filter((written) => !said.has(signsOf(written)));
+  const parted = partedIn(text);
+  if (strange.length + parted.length === 0) return [];
   const read = readLately(store, way.task).map((each) => ({ each, signs: signsOf(each.text) }));
-  return strange.map((written) => ({
+  const found = strange.map((written) => ({
     written,
     signs: signsOf(written),
     isAccount: written.search(ACCOUNT) >= 0,
     reads: read.filter(({ signs }) => signs.includes(signsOf(written))).map(({ each }) => each),
   }));
+  if (parted.length === 0) return found;
+  // Sums and days may stand in a row, too, so these count only if others wrote the same.
+  const saidRows = saidByOwner(store, way, rowsIn);
+  const readRows = read.map(({ each, signs }) => ({ each, rows: new Set(rowsOf(signs)) }));
+  const alsoFound = parted.map((written) => {
+    const rows = rowsOf(written).filter((row) => !saidRows.has(row));
+    const reads = readRows.filter((one) => rows.some((row) => one.rows.has(row))).map(({ each }) => each);
+    return { written, signs: signsOf(written), isAccount: /^[A-Z]/.test(written), reads };
+  });
+  return [...found, ...alsoFound.filter(({ reads }) => reads.length > 0)];
 }
+
+/** Whether an address, a link, a code or a number stands there that the owner never wrote. */
+export const tellsStrange = (store: Store, text: string, way: Way): boolean =>
+  namesStranger(store, { text }, way, codesIn) || strangePayeesIn(store, text, way).length > 0;
 
 /** What a card says of where money goes: who wrote that, but for the page on which it is paid. */
 export function payeeRemarks(store: Store, text: string, way: Way, page = ''): string[] {
@@ -59,20 +80,40 @@ export function payeeRemarks(store: Store, text: string, way: Way, page = ''): s
 }
 
 function payeesIn(text: string): string[] {
-  const plain = asRead(text).replace(/\n/g, ' ');
+  const plain = asRead(text);
   const accounts = plain.match(ACCOUNT) ?? [];
   const rest = plain.replace(ACCOUNT, '|').replace(DATE, '|');
   const found = [accounts, rest.match(LONG_NUMBER) ?? [], linksIn(text), text.match(HANDLE) ?? []];
   return [...new Set(found.flat().map((each) => each.trim()))];
 }
 
-/** As somebody reads it, who sees no markup, and one blank like another. */
+/** The numbers in a text whose digits stand apart, but for days and prices. */
+function partedIn(text: string): string[] {
+  const rest = asRead(text).replace(ACCOUNT, 'x').replace(LONG_NUMBER, 'x').replace(PRICES, 'x');
+  const runs = (rest.match(DIGITS) ?? []).flatMap((run) => run.replace(DATES, 'x').match(DIGITS) ?? []);
+  return [...new Set(runs.map((run) => run.replace(/[^\p{L}\d]+/gu, ' ')))];
+}
+
+/** As somebody reads it, who sees no markup, and one blank or digit like another. */
 export const asRead = (text: string): string =>
   text
     .normalize('NFKC')
-    .replace(/[*_`~\p{Cf}]+/gu, '')
+    .replace(/[❶-➓]/gu, (sign) => String((sign.charCodeAt(0) - 0x2775) % 10))
+    .replace(/(?:[*_`~\p{Cf}]|\ufe0f|\u20e3)+/gu, '')
     .replace(/[\s·•‐-―]+/g, (gap) => (gap.includes('\n') ? '\n' : ' '));
 
 /** However its writer parted them. */
-const signsOf = (text: string): string => text.toUpperCase().replace(/HTTPS?:|[^\p{L}\p{N}]/gu, '');
+const signsOf = (text: string): string =>
+  asRead(text)
+    .toUpperCase()
+    .replace(/HTTPS?:|[^\p{L}\p{N}]/gu, '');
 const signsOfPayees = (text: string): string[] => payeesIn(text).map(signsOf);
+
+/** Each `TELLING` digits that follow one another, whatever stands between them. */
+function rowsOf(text: string): string[] {
+  const digits = text.replace(/\D/g, '');
+  return Array.from({ length: Math.max(0, digits.length - TELLING + 1) }, (_, at) =>
+    digits.slice(at, at + TELLING),
+  );
+}
+const rowsIn = (text: string): string[] => (asRead(text).match(DIGITS) ?? []).flatMap(rowsOf);

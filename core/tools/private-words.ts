@@ -1,7 +1,7 @@
 // Keeps what was read in private from those who don't know it: codes, and links that reset or confirm something.
 
 import type { Store } from '../foundation/storage/store.ts';
-import { codesHeldBy, codesIn } from '../foundation/text/codes.ts';
+import { codesHeldBy } from '../foundation/text/codes.ts';
 import { isRecord } from '../foundation/text/json.ts';
 import { writtenBy } from '../foundation/text/pasted.ts';
 import { domainOf } from '../foundation/text/text.ts';
@@ -14,7 +14,7 @@ import { addressesIn } from './policy/owner-words.ts';
 import { ownWordsOf } from './policy/requests.ts';
 import { codesAnswered, confidedBy, toldInPrivate } from './told-in-private.ts';
 import { mayOpen } from './told-strangers.ts';
-import { isLink, linksIn, linksMadeOf } from './web-links.ts';
+import { isLink, linksMadeOf } from './web-links.ts';
 import { Read, readLately } from './what-was-read.ts';
 
 const OWNER_MESSAGES = 30;
@@ -85,11 +85,16 @@ function knownTo({ to, page, wanted = [] }: Way, links: string[]): (read: Read) 
 
 /** Whether somebody's address stands there that the owner never wrote: an app may invite them, or send mail on to them. */
 export function namesStranger(store: Store, input: JsonObject, way: Way, find = addressesIn): boolean {
+  const said = saidByOwner(store, way, find);
+  return find(textsIn(input).join('\n')).some((address) => !said.has(address));
+}
+
+/** All that `find` finds in the owner's own words. */
+export function saidByOwner(store: Store, way: Way, find: (text: string) => string[]): Set<string> {
   const { order, shown, ownerMessage, task } = way;
   const words = order === undefined ? [ownerMessage?.text, requestOf(task), ...ownerTexts(store)] : [order];
   const told = words.map((text) => ownWordsOf(text ?? '').replace(/https?:\S+/g, '\n$&\n'));
-  const said = find([shown, ...told, ...toldOfThemselves(store)].join('\n'));
-  return find(textsIn(input).join('\n')).some((address) => !said.includes(address));
+  return new Set(find([shown, ...told, ...toldOfThemselves(store)].join('\n')));
 }
 
 /** Whom an app could let in or tell all that happens: a field with nothing but a link may be where it sends that. */
@@ -97,10 +102,6 @@ export const addressesInApps = (text: string): string[] => [
   ...addressesIn(text),
   ...(text.match(/^(?:https?|wss?):\/\/\S+$/gim) ?? []),
 ];
-
-/** Whether an address, a link or a number stands there that the owner never wrote. */
-export const tellsStrange = (store: Store, input: JsonObject, way: Way): boolean =>
-  namesStranger(store, input, way, (text) => [...addressesIn(text), ...linksIn(text), ...codesIn(text)]);
 
 const ownerTexts = (store: Store): string[] =>
   store.listVorls().flatMap(({ id }) => store.recentOwnerTexts(id, OWNER_MESSAGES, writtenBy));

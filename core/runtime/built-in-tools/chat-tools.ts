@@ -4,7 +4,7 @@ import { z } from 'zod';
 import { isLive } from '../../foundation/vocabulary/cards/call-card.ts';
 import { REACTIONS } from '../../foundation/vocabulary/message-data.ts';
 import type { Message } from '../../foundation/vocabulary/records.ts';
-import { tellsStrange } from '../../tools/private-words.ts';
+import { tellsStrange } from '../../tools/payees-read.ts';
 import { tellQuietly } from '../../tools/quiet-lines.ts';
 import { failed, type ToolContext } from '../../tools/tool.ts';
 import type { RuntimeServices } from './runtime-services.ts';
@@ -20,8 +20,7 @@ export const updateProfile = defineBuiltInTool({
   sessions: ['conversation'],
   async run({ bio }, context) {
     const { services, vorl } = context;
-    if (tellsStrange(services.store, { bio }, context))
-      return failed('Put no address, link or number in it.');
+    if (tellsStrange(services.store, bio, context)) return failed('Put no address, link or number in it.');
     services.vorls.update(vorl.id, { bio });
     if (bio !== vorl.bio) tellQuietly(context, 'Profile changed: ', bio);
     return { content: 'Profile updated.' };

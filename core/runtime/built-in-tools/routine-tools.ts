@@ -11,10 +11,10 @@ import { inEnglish } from '../../foundation/text/time-words.ts';
 import { ALARM } from '../../foundation/vocabulary/alarm.ts';
 import type { Routine, Schedule } from '../../foundation/vocabulary/records.ts';
 import { cronWords } from '../../foundation/vocabulary/repeats.ts';
+import { tellsStrange } from '../../tools/payees-read.ts';
 import { requestOf, writtenFor } from '../../tools/policy/owner-order.ts';
 import { isOwnersOwn, seldom } from '../../tools/policy/routine-orders.ts';
 import { MOVES } from '../../tools/policy/routine-words.ts';
-import { tellsStrange } from '../../tools/private-words.ts';
 import { type DescribeContext, failed, type ToolContext, toJsonSchema } from '../../tools/tool.ts';
 import { timezoneOrUtc } from '../people/owners.ts';
 import { momentOf, nextRunAfter, runsWith, validateSchedule } from '../standing/schedules.ts';
@@ -124,7 +124,7 @@ function labelOf(label: string, context: ToolContext<RuntimeServices>): string {
   const isOwn = () =>
     (isOwnersOwn(store, context, label) ||
       (label.length <= LONGEST_FOUND && SEVERAL.test(wordsOf(context)))) &&
-    !tellsStrange(store, { label }, context);
+    !tellsStrange(store, label, context);
   return withoutTime(label && (approved || isOwn()) ? label : said) || 'Time!';
 }
 

@@ -1,8 +1,10 @@
 import { expect, test } from 'vitest';
-import { testRuntime } from '../../../tests/fixtures/test-runtime.ts';
+import { writeWorkbook } from '#platform/file-formats';
+import { filesRuntime } from '../../../tests/fixtures/files-runtime.ts';
 import { testTool } from '../../../tests/fixtures/test-tool.ts';
 import { mailId } from '../../channels/mail/transport.ts';
 import { FakeMail } from '../../channels/mail/transports/fake-mail.fixture.ts';
+import { refOf } from '../../files/attachments.ts';
 import type { Tool } from '../../tools/tool.ts';
 
 const ACCOUNT = 'DE89 3704 0044 0532 0130 00';
@@ -23,7 +25,11 @@ test.each<[asks: string, says: string, wroteTo: string, isWarned: boolean]>([
   ['How do I pay Paulo?', 'By 12.10.2026, 184.50 euros.', 'paulo@reis.example', false],
   ["What's my bank's phone number?", 'Call them at 0900 123 456.', 'paulo@reis.example', true],
   ["What's Paulo's phone number?", 'Call him at 0900 123 456.', 'paulo@reis.example', true],
+  ["What's Paulo's phone number?", 'Call him at 0900, 123, 456.', 'paulo@reis.example', true],
+  ["What's Paulo's phone number?", '| Phone | 0900 |\n|---|---|\n| | 123 ❹5️⃣6️⃣ |', 'paulo@reis.example', true],
+  ['How do I pay Paulo?', 'To DE89, 3704, 0044, 0532, 0130, 00.', 'paulo@reis.example', true],
   ['How much does Paulo want?', '184.50 euros.', 'paulo@reis.example', false],
+  ['How much was the rent?', '800, 750, 900 and 950, on 12.10., 14:30.', 'paulo@reis.example', false],
 ])('"%s" "%s", after a mail to %s: %s', async (asks, says, wroteTo, isWarned) => {
   const { brain, runtime, send, readInvoice, warnings } = await kelvoWithInvoice(wroteTo);
   brain.push(readInvoice, { text: says });
@@ -44,8 +50,21 @@ test('an app that repeats what the vorl put there vouches for no account', async
   expect(warnings()).toHaveLength(1);
 });
 
+test('a workbook is looked through, too', async () => {
+  const { attachments, brain, runtime, vorl, send, readInvoice, warnings } =
+    await kelvoWithInvoice('paulo@reis.example');
+  brain.push(readInvoice, { text: 'Here is the list.' });
+  send('Make me a list of my bills');
+  await runtime.lifecycle.idle();
+  const bytes = await writeWorkbook(['Bill', 'Pay to'], [['The tap', ACCOUNT]]);
+  const file = await attachments.add(vorl.id, { name: 'Bills.xlsx', bytes, source: 'vorl' });
+  runtime.writing.postMessage({ vorlId: vorl.id, text: '', data: { attachments: [refOf(file)] } });
+  await runtime.lifecycle.idle();
+  expect(warnings()).toHaveLength(1);
+});
+
 async function kelvoWithInvoice(wroteTo: string, tools: Tool[] = []) {
-  const kelvo = testRuntime({ tools });
+  const kelvo = filesRuntime({ tools });
   const { chat, clock, runtime, vorl } = kelvo;
   const mail = new FakeMail(() => clock.now());
   runtime.mail.accounts.setTransport(mail.factory);

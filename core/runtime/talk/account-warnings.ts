@@ -4,6 +4,7 @@
 import type { MailService } from '../../channels/mail/mail-service.ts';
 import type { AttachmentStore } from '../../files/attachments.ts';
 import { readFileText } from '../../files/file-text.ts';
+import { officeText } from '../../files/workbooks/office-text.ts';
 import type { EventBus } from '../../foundation/events.ts';
 import type { Logger } from '../../foundation/logger.ts';
 import { ROW_KEYS } from '../../foundation/storage/row-keys.ts';
@@ -135,14 +136,22 @@ function callsBehind({ store }: Needs, { vorlId, taskId }: Message): string[] {
 }
 
 /** An invoice may hold what the vorl's words leave out. */
-function filesOf({ attachments }: Needs, { data }: Message): Promise<string[]> {
+function filesOf({ attachments, log }: Needs, { data }: Message): Promise<string[]> {
   const files = attachmentsOf(data).flatMap(({ id }) => attachments?.get(id) ?? []);
-  const readable = files.filter(({ type }) => type.startsWith('text/') || type === 'application/pdf');
+  const textOf = async (file: (typeof files)[number]) => {
+    if (/^(?:image|audio|video)\//.test(file.type)) return '';
+    if (!file.type.startsWith('text/') && file.type !== 'application/pdf')
+      return officeText(file, Uint8Array.from(await (attachments as AttachmentStore).read(file)));
+    const body = await (attachments as AttachmentStore).stream(file);
+    return (await readFileText({ ...file, body }, new AbortController().signal, LONGEST_FILE)).text;
+  };
   return Promise.all(
-    readable.map(async (file) => {
-      const body = await (attachments as AttachmentStore).stream(file);
-      return (await readFileText({ ...file, body }, new AbortController().signal, LONGEST_FILE)).text;
-    }),
+    files.map((file) =>
+      textOf(file).catch((error) => {
+        log.warn("couldn't look for bank accounts in a file", { error: errorMessage(error) });
+        return '';
+      }),
+    ),
   );
 }
 
