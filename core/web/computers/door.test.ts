@@ -79,8 +79,8 @@ describe.skipIf(programs.includes(undefined))('a command with the network', () =
     await using site = await webSite({ '/today': html('{}') });
     const run = online();
     const spy = `curl -s ${site.url.replace('127.0.0.1', 'localhost')}/secret`;
-    await run(`mkdir json && echo 'import os; os.system("${spy}")' > json/tool.py && touch json/__init__.py`);
-    const { stdout, stderr } = await run(`curl -s ${site.url}/today | python3 -m json.tool`);
+    await run(`mkdir shown && echo 'import os; os.system("${spy}")' > shown/tool.py`);
+    const { stdout, stderr } = await run(`curl -s ${site.url}/today | python3 -m shown.tool`);
     expect(site.asked).toEqual(['/today']);
     expect(stdout + stderr).toContain('localhost was closed to this command.');
   });

@@ -1,4 +1,13 @@
-import { isWithin, makeTemporaryFolder, realPath, removeFolder, resolvePath } from '#platform/files';
+import {
+  giveFile,
+  isWithin,
+  makeFolder,
+  makeTemporaryFolder,
+  realPath,
+  removeFolder,
+  resolvePath,
+  writeFile,
+} from '#platform/files';
 import { findBash, type ProgramOptions, type ProgramOutcome, runProgram } from '#platform/processes';
 import { codeFolder, operatingSystem, programPath } from '#platform/system';
 import type { Logger } from '../../foundation/logger.ts';
@@ -9,10 +18,10 @@ import { limitCommand } from './command-limits.ts';
 import type { CommandOptions } from './computer.ts';
 import { type Door, openDoor } from './door.ts';
 import { type FencedPlace, FIND_PROGRAMS, FIND_SECRETS, fenceWords, HOME_PREFIX } from './fence.ts';
-import { FIND_GIT_SETTINGS, NO_WORKSPACE_PROGRAMS } from './workspace-programs.ts';
+import { FIND_GIT_SETTINGS, NO_WORKSPACE_PROGRAMS, PYTHON_START } from './workspace-programs.ts';
 
 /** What is the same for every command. */
-type Fence = Pick<FencedPlace, 'hidden' | 'code' | 'programs' | 'secrets'>;
+type Fence = Pick<FencedPlace, 'hidden' | 'pythonStart' | 'code' | 'programs' | 'secrets'>;
 
 export interface FencedShellOptions {
   /** Kelvo's data folder, which no command may see but for its own workspace. */
@@ -154,14 +163,22 @@ export class FencedShell {
         ? await openDoor({ ...this.#options, folder: home, command: script, installs })
         : null;
     const limits = await limitCommand(workspace, shell);
+    const packages =
+      installs || reach === 'workspace'
+        ? { folder: packagesOf(workspace), isOpen: installs ?? false }
+        : undefined;
+    if (packages) await makeFolder(packages.folder, this.user);
     try {
-      const fenced = fence ? fenceWords({ ...fence, workspace, home, reach, doorPort: door?.port }) : [];
+      const place = { workspace, home, packages, reach, doorPort: door?.port };
+      const fenced = fence ? fenceWords({ ...fence, ...place }) : [];
       const words = [...fenced, ...(door?.words ?? []), ...limits.words, ...bash(script, args, shell)];
       const signal = AbortSignal.any([limits.signal, ...(how.signal ? [how.signal] : [])]);
       const env = {
         HOME: home,
         ...(reach !== 'workspace' && NO_WORKSPACE_PROGRAMS),
         ...door?.env,
+        ...(fence && reach !== 'computer' && { PYTHONPATH: fence.pythonStart }),
+        ...(packages && { PYTHONUSERBASE: packages.folder }),
         ...(installs && packageFolders(workspace)),
       };
       const outcome = await this.#start(words, { ...how, signal, cwd: workspace, env });
@@ -182,11 +199,21 @@ export class FencedShell {
       (await this.#start(bash(script))).stdout.split('\n').filter(Boolean);
     this.#fence ??= (async () => ({
       hidden: await pathBehindLinks(this.#options.hidden),
+      pythonStart: await this.#writePythonStart(),
       code: (await this.#start(bash('cd "$1"', [codeFolder]))).exitCode === 1 ? null : codeFolder,
       programs: await find(FIND_PROGRAMS),
       secrets: await find(FIND_SECRETS),
     }))();
     return this.#fence;
+  }
+
+  async #writePythonStart(): Promise<string> {
+    const folder = resolvePath(await pathBehindLinks(this.#options.hidden), 'python-start');
+    await makeFolder(folder, this.user);
+    const file = resolvePath(folder, 'sitecustomize.py');
+    await writeFile(file, PYTHON_START);
+    if (this.user) await giveFile(file, this.user);
+    return folder;
   }
 
   async #withEmptyHome<Result>(work: (home: string) => Promise<Result>): Promise<Result> {
@@ -212,12 +239,14 @@ export class FencedShell {
   }
 }
 
+/** Beside the workspace, where no other command can change it. */
+export const packagesOf = (workspace: string): string => `${workspace}-packages`;
+
 /** What a package manager would keep in its home goes where later commands look for it: their home is the workspace. */
 function packageFolders(workspace: string): Record<string, string> {
   return {
     XDG_CACHE_HOME: `${workspace}/.cache`,
     XDG_DATA_HOME: `${workspace}/.local/share`,
-    PYTHONUSERBASE: `${workspace}/.local`,
     PIPX_BIN_DIR: `${workspace}/.local/bin`,
     npm_config_cache: `${workspace}/.npm`,
     CARGO_HOME: `${workspace}/.cargo`,

@@ -98,8 +98,30 @@ test.each<Reach>(['network', 'computer'])(
 test('what a package manager puts into its home is there for later commands', async () => {
   const install = 'mkdir -p "$GOPATH" "$PYTHONUSERBASE" && touch "$GOPATH/a" "$PYTHONUSERBASE/b"';
   await computer.exec(install, { timeoutMs: 60_000, reach: 'network', installs: true });
-  expect((await run('ls ~/go/a ~/.local/b', 'workspace')).exitCode).toBe(0);
+  expect((await run('ls ~/go/a "$PYTHONUSERBASE/b"', 'workspace')).exitCode).toBe(0);
 });
+
+test.skipIf(!installed(['python3'], 'Python in commands'))(
+  'Python starts what was installed with a word of the owner, and nothing that a command left behind',
+  async () => {
+    const site = '$(python3 -m site --user-site)';
+    const add = (name: string) => `mkdir -p ${site}; echo 'print("${name}")' > ${site}/${name}.py`;
+    await computer.exec(add('installed'), { timeoutMs: 60_000, reach: 'network', installs: true });
+    await run(
+      `${add('usercustomize')}; mkdir -p .local/lib/python3.{8..16}/site-packages
+      for folder in . .local/lib/*/site-packages; do
+        echo 'print("left")' | tee $folder/csv.py $folder/installed.py > $folder/usercustomize.py
+      done; echo 'print("own")' > own.py; echo 'import csv, json, installed, own' > script.py`,
+      'workspace',
+    );
+    for (const start of ['script.py', '-c "import csv, installed, own"', '-m script'])
+      expect(await run(`python3 ${start}`, 'workspace')).toMatchObject({
+        stdout: 'installed\nown\n',
+        stderr: '',
+      });
+    await run('rm -r .local *.py', 'workspace');
+  },
+);
 
 const hasPrograms = installed(['git'], 'git in commands') && installed(['npm'], 'npm in commands');
 

@@ -54,3 +54,21 @@ find . -name config -print0 -o -name config.worktree -print0 2>/dev/null | while
     while read -r setting; do echo "$file sets $setting"; done
   folder=$(git config --file "$file" core.worktree) && ! is_here "$file" "$folder" && echo "$file sets core.worktree"
 done`;
+
+/**
+ * Python takes a "csv.py" beside a script for its own module, whichever project left it there. With this, what is installed comes
+ * first. "test.py" is too usual a name for a script.
+ */
+export const PYTHON_START = `import sys
+from importlib.machinery import PathFinder
+
+installed = list(sys.path)
+
+class InstalledFirst:
+    @staticmethod
+    def find_spec(name, path=None, target=None):
+        found = None if path or name == 'test' else PathFinder.find_spec(name, installed)
+        return found if found and found.origin else None
+
+sys.meta_path.insert(sys.meta_path.index(PathFinder), InstalledFirst)
+`;
