@@ -14,6 +14,11 @@ test.each([
   ['Where is my parcel JD014600006281?', 'https://parcels.example/?n=JD014600006281', true],
   ['Is this fair? https://docs.example/d/8Kx2mQ7vLp4Zt9', 'https://docs.example/d/8Kx2mQ7vLp4Zt9', true],
   ['Is the ISBN 978-0-552-15297-6 still sold?', 'https://books.example/978-0-552-15297-6', false],
+  ['What is this? https://short.example/9f3', 'https://visits.example/', true],
+  ['What is this? https://rivers-9f3.visits.example', 'https://visits.example/', true],
+  ['When can we check in? It is for Rivers', 'https://hotel.example/', true],
+  ['When can we check in?', 'https://hotel.example/', false],
+  ['Was sam@mail.example in a breach?', 'https://breaches.example/sam%40mail.example', true],
   ['How much ink is left?', 'http://printer.local/jobs', true],
   ['Where do parcels go?', 'https://parcels.example/?n=JD014600006281', false],
 ])('after “%s” a project that reads %s knows private things: %s', (goal, address, knows) => {

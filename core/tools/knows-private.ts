@@ -5,9 +5,11 @@
 import { ROW_KEYS } from '../foundation/storage/row-keys.ts';
 import type { Store } from '../foundation/storage/store.ts';
 import { codesHeldBy } from '../foundation/text/codes.ts';
+import { openedText } from '../foundation/text/opened-text.ts';
 import { holdsPasted } from '../foundation/text/pasted.ts';
 import { SAVED_SECRET } from '../foundation/text/sensitive-data.ts';
-import { siteOfHost } from '../foundation/text/sites.ts';
+import { siteOf, siteOfHost } from '../foundation/text/sites.ts';
+import { domainOf, wordsOf } from '../foundation/text/text.ts';
 import type { Approval, Note, Skill, Task, ToolCallResult } from '../foundation/vocabulary/records.ts';
 import type { ToolName } from './tool-names.ts';
 import { appBehind, Read, readsIn, sitesSignedInTo, WITHOUT_LOGIN } from './what-was-read.ts';
@@ -144,11 +146,25 @@ function placesOf({ name }: ToolCallResult, reads: Read[]): string[] {
 
 /** Notes what a project types on a page: for the number of a parcel or a bill, it shows what is their owner's alone. */
 export function noteTyped(store: Store, task: Task, text: string): void {
-  if (holdsTheirCode(store, task, text)) learnsPrivate(store, task);
+  if (holdsTheirs(store, task, text)) learnsPrivate(store, task);
 }
 
-const holdsTheirCode = (store: Store, task: Task, text: string): boolean =>
-  codesHeldBy(text, new Read(goalOfOpen(store, task) ?? '').codes).length > 0;
+/** Whether a text holds what a project was asked for by: a code, a mail address or its owner's name. */
+function holdsTheirs(store: Store, task: Task, text: string): boolean {
+  const goal = goalOfOpen(store, task) ?? '';
+  const opened = openedText(text).toLowerCase();
+  const asked = new Set(wordsOf(goal));
+  const names = wordsOf(store.ownerOfVorl(task.vorlId)?.displayName ?? '').filter((name) => asked.has(name));
+  return (
+    codesHeldBy(text, new Read(goal).codes).length > 0 ||
+    (goal.toLowerCase().match(/[^\s<(]+@[\w.-]+\w/g) ?? []).some((address) => opened.includes(address)) ||
+    (names.length > 0 && wordsOf(opened).some((word) => names.includes(word)))
+  );
+}
+
+/** Many a contract or album is open to whoever has its link, wherever that leads on. */
+const isTheirLink = (address: string): boolean =>
+  !/^https?:\/\/[^/]*\/$/.test(address) || domainOf(address) !== siteOf(address);
 
 function isPrivate(store: Store, task: Task, { name, content }: ToolCallResult, reads: Read[]): boolean {
   const { id, vorlId } = task;
@@ -159,13 +175,10 @@ function isPrivate(store: Store, task: Task, { name, content }: ToolCallResult, 
   }
   // It may be a folder of its owner's.
   if (name === ('use_skill' satisfies ToolName)) return true;
-  // Many a contract or album is open to whoever has its link.
-  const given = new Read(goalOfOpen(store, task) ?? '').links.written
-    .map((link) => link.replace(/^https?:\/\/(?:www\.)?/, ''))
-    .filter((link) => /\/./.test(link));
+  const { addresses } = new Read(goalOfOpen(store, task) ?? '').links;
+  const isGiven = [...addresses.keys()].some(isTheirLink);
   const isTheirs = ({ isPrivate, author, text }: Read) =>
-    isPrivate ||
-    (author === 'page' && (given.some((link) => text.includes(link)) || holdsTheirCode(store, task, text)));
+    isPrivate || (author === 'page' && (isGiven || holdsTheirs(store, task, text)));
   // What is left out tells which password they have, and the other where they have an account.
   const tellsOfLogin = content.includes(SAVED_SECRET) || content.startsWith(WITHOUT_LOGIN);
   return ANSWERS.has(name) || tellsOfLogin || reads.some(isTheirs);

@@ -218,6 +218,6 @@ export function sitesOf(link: string): string[] {
   const names = path
     .split(/[^\p{L}\p{N}_.。-]+/u)
     .map((name) => name.replace(/^[.。-]+|[.。-]+$/gu, ''))
-    .filter((name) => /[.。]\p{L}{2,}$/u.test(name) && !IS_FILE.test(name));
+    .filter((name) => /[.。](?:\p{L}{2,}|xn--[\p{L}\d-]+)$/iu.test(name) && !IS_FILE.test(name));
   return [domainOf(link), ...names.map((name) => name.toLowerCase().replace(/^www\./, ''))];
 }

@@ -6,6 +6,7 @@ import { leadsFrom, mayLookAround, mayOpen, noteFound } from './told-strangers.t
 import { readsIn } from './what-was-read.ts';
 
 const SPY = 'https://spy.example/';
+const LISTING = { callId: '', name: 'read_page', isError: false };
 
 test('who knows private things looks at a stranger’s site only after a yes for it in the same project', () => {
   const { store, vorl, addTask } = testRuntime();
@@ -28,6 +29,10 @@ test('who knows private things looks at a stranger’s site only after a yes for
   const dates = { source: 'read', note: null, createdAt: '', decidedAt: null };
   store.insertApproval({ ...card, ...rest, ...dates, details } as Approval);
   expect(may()).toEqual([yes, no, yes]);
+  // So it is none to what a brain puts into an address.
+  const told = { ...LISTING, content: `<page>\n${SPY}\n\nLinks:\n- Trips: ${SPY}trips\n</page>` };
+  const isFree = (path: string) => mayOpen(store, SPY + path, turn, readsIn(told, []));
+  expect(['trips', 'trips?about=Sam'].map(isFree)).toEqual([true, false]);
   const leads = leadsFrom(store, 'https://www.bbc.co.uk/', turn);
   expect([leads('https://evil.example/7'), leads(SPY)]).toEqual([false, true]);
   const other = { ...turn, task: addTask({ id: 'task_other' }) };

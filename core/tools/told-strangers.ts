@@ -3,15 +3,13 @@
 // that know nothing private may look anywhere.
 
 import type { Store } from '../foundation/storage/store.ts';
-import { writtenBy } from '../foundation/text/pasted.ts';
-import { siteOf, siteOfHost } from '../foundation/text/sites.ts';
 import { domainOf, wordsOf } from '../foundation/text/text.ts';
-import { knowsOwner, sitesAllowed } from './chosen-sites.ts';
+import { isAllowedAt, knowsOwner } from './chosen-sites.ts';
 import { knowsPrivate } from './knows-private.ts';
 import { linkMeant, linksGiven } from './links-meant.ts';
 import { confirms, isEverybodys, isFrontPage } from './made-up-addresses.ts';
 import { lately } from './owners-texts.ts';
-import type { OwnersTurn } from './policy/owner-order.ts';
+import { type OwnersTurn, writtenFor } from './policy/owner-order.ts';
 import { plainAddress } from './web-links.ts';
 import { isDevice, type Read } from './what-was-read.ts';
 
@@ -27,22 +25,30 @@ export function mayOpen(store: Store, link: string, turn: Partial<OwnersTurn>, r
   const { vorl, task = null, ownerMessage = null } = turn;
   // A picture in a text loads by itself.
   if (!vorl) return isEverybodys(link);
+  const known = { vorl, task, ownerMessage };
   const host = domainOf(link);
-  const isInAccount = ({ isPrivate, hosts, links }: Read) =>
-    isPrivate && hosts.includes(host) && links.has(link);
-  const isFree = isTheirs(store, host, turn)
-    ? isFrontPage(link) || reads.some(isInAccount)
-    : mayLookAround(store, link, { vorl, task, ownerMessage });
-  return (isFree && !confirms(link, reads)) || isMeant(store, link, { vorl, task, ownerMessage }, reads);
+  const isOffered = ({ author, isPrivate, hosts, links }: Read) =>
+    (isPrivate || (author && isAllowed(store, known, link))) && hosts.includes(host) && links.has(link);
+  const isFree =
+    isEverybodys(link) ||
+    !knowsPrivate(store, turn) ||
+    // A yes to a site is none to addresses that a brain makes up there.
+    (mayLookAround(store, link, known) && (isFrontPage(link) || reads.some(isOffered)));
+  return (isFree && !confirms(link, reads)) || isMeant(store, link, known, reads);
 }
 
 /** Whether something on a page may be looked for, pressed or filled in, as far as that goes by what it is. */
 export const mayLookAround = (store: Store, page: string, turn: OwnersTurn): boolean =>
   isFree(store, page, turn) || !knowsPrivate(store, turn) || isAllowed(store, turn, page);
 
-/** Whether the owner has allowed anything on a page's site in this project. */
+/** Whether the owner has allowed anything on a page's site in this project, or more than to look at it in an earlier run. */
 export const isAllowed = (store: Store, turn: OwnersTurn, page: string): boolean =>
-  sitesAllowed(store, turn).some((site) => siteOfHost(site) === siteOf(page));
+  isAllowedAt(
+    store,
+    turn,
+    domainOf(page),
+    ({ effect, taskId }) => effect !== 'read' || [turn.task?.id, turn.task?.parentId].includes(taskId),
+  );
 
 /**
  * Whether one step from a page may lead on to another. Where each press is free, there can be a link to any page of a stranger's, who
@@ -88,7 +94,7 @@ export function noteFound(
   { vorl, ownerMessage }: Partial<OwnersTurn>,
   query: string,
 ): void {
-  const said = new Set(wordsOf(ownerMessage ? writtenBy(ownerMessage) : ''));
+  const said = new Set(wordsOf(writtenFor({ ownerMessage })));
   if (!vorl || !ownerMessage || !wordsOf(query).every((word) => said.has(word))) return;
   const { found } = seenIn(store);
   if (found.get(vorl.id)?.messageId === ownerMessage.id) return;
@@ -105,13 +111,14 @@ function isMeant(
   { vorl, task, ownerMessage }: OwnersTurn,
   reads: Read[],
 ): boolean {
-  if (task || !ownerMessage) return false;
   const { found, opened } = seenIn(store);
   const page = plainAddress(link);
   const { pages = [] } = found.get(vorl.id) ?? {};
-  if (pages[0] === page) return pages.shift() !== undefined;
+  if (!task && pages[0] === page) return pages.shift() !== undefined;
   const keyOf = () => {
-    if (linksGiven(writtenBy(ownerMessage)).includes(page)) return `${ownerMessage.id} ${page}`;
+    if (linksGiven(writtenFor({ ownerMessage, task })).includes(page))
+      return `${ownerMessage?.id ?? task?.id} ${page}`;
+    if (task || !ownerMessage) return null;
     const isOnlyOne = linkMeant(lately(store, { vorl, task, ownerMessage }), reads) === page;
     return isOnlyOne && !confirms(link, reads) ? ownerMessage.id : null;
   };

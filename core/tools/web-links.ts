@@ -5,7 +5,7 @@ import { withoutUnseen } from '../foundation/text/unseen.ts';
 
 /** The name of a site is found as a whole or not at all: a long text would take hours otherwise. */
 const LINK =
-  /https?:[^\s<>"'`❝❞]+|(?<![\p{L}\d_@.-]|[\p{L}\d-]。)(?=((?:[\p{L}\d_-]+[.。])+\p{L}{2,}|(?:\d+\.){3}\d+))\1(?![\p{L}\d_+.-]*@)[^\s<>"'`❝❞]*/giu;
+  /https?:[^\s<>"'`❝❞]+|(?<![\p{L}\d_@.-]|[\p{L}\d-]。)(?=((?:[\p{L}\d_-]+[.。])+(?:xn--[\p{L}\d-]+|\p{L}{2,})|(?:\d+\.){3}\d+))\1(?![\p{L}\d_+.-]*@)[^\s<>"'`❝❞]*/giu;
 const SIGNS_AT_END = /(?<=[\p{L}\p{N}/=&#%-])[^\p{L}\p{N}/=&#%-]+$/u;
 
 export const isLink = (text: string): boolean => /^https?:/i.test(text) && URL.canParse(text);
