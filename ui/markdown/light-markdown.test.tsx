@@ -44,6 +44,7 @@ test.each([
   ['snake_case, _single_, 2 * 3 * 4', 'snake_case, _single_, 2 * 3 * 4'],
   ['see [the [map](https://a.test/x) here', `see ${link('https://a.test/x', 'the [map')} here`],
   ['[x](javascript:alert(1)) [y](HTTPS://a.test)', '[x](javascript:alert(1)) [y](HTTPS://a.test)'],
+  ['[x](https://a.test/b_(c)) d', `${link('https://a.test/b_(c)', 'x')} d`],
   ['[](https://a.test/b) [z](https://)', `[](${link('https://a.test/b', 'a.test/b')}) [z](https://)`],
   ['(see “https://a.test/b”).', `(see “${link('https://a.test/b', 'a.test/b')}”).`],
   ['<img src=x onerror=alert(1)>', '&lt;img src=x onerror=alert(1)&gt;'],

@@ -1,4 +1,5 @@
 import { memo, type ReactNode } from 'react';
+import { isFence, linkFinder } from '../../core/foundation/text/markdown/shown-text.ts';
 import { inOrder } from './in-order.tsx';
 import './light-markdown.css';
 
@@ -20,7 +21,6 @@ export const LightMarkdown = memo(function LightMarkdown({ text, mark = asTheyAr
 
 const LIST_MARKER = /^\s*(?:[-*•]|(\d+)[.)])\s+/;
 
-const isFence = (line: string) => line.trimStart().startsWith('```');
 const isItem = (line: string) => LIST_MARKER.test(line);
 const isWords = (line: string) => line.trim() !== '' && !isFence(line) && !isItem(line);
 
@@ -172,30 +172,3 @@ const webLink = (address: string, label: string) => (
     {label}
   </a>
 );
-
-/** Reads "[label](address)" at an opening bracket. Asked from left to right, it looks at each character once. */
-function linkFinder(line: string) {
-  const nextClosing = nextOf(/\]/g, line);
-  const nextStop = nextOf(/[\s)]/g, line);
-  return (bracket: number) => {
-    const closing = nextClosing(bracket + 1);
-    const start = closing + 2;
-    const scheme = ['http://', 'https://'].find((each) => line.startsWith(`](${each}`, closing));
-    if (!scheme || closing === bracket + 1) return null;
-    const stop = nextStop(start);
-    if (line[stop] !== ')' || stop === start + scheme.length) return null;
-    return { label: line.slice(bracket + 1, closing), address: line.slice(start, stop), end: stop + 1 };
-  };
-}
-
-/** Finds where a pattern comes next, at the end of the text when nowhere, from places that only move on. */
-function nextOf(pattern: RegExp, text: string) {
-  let next = -1;
-  return (from: number) => {
-    if (next < from) {
-      pattern.lastIndex = from;
-      next = pattern.exec(text)?.index ?? text.length;
-    }
-    return next;
-  };
-}

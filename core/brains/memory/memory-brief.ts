@@ -1,5 +1,6 @@
 // The memory brief: the first entry of a chat whose older part was left out, with what the vorl must still know.
 
+import { shownText } from '../../foundation/text/markdown/shown-text.ts';
 import { collapseSpaces, firstChars, lastChars, truncate } from '../../foundation/text/text.ts';
 import type { TranscriptEntry } from '../../foundation/vocabulary/records.ts';
 
@@ -81,11 +82,11 @@ export function cutBrief(memory: ChatMemory | null, cut: TranscriptEntry[], room
   return { longTerm, recent: [before, heading, lines].filter(Boolean).join('\n') };
 }
 
-/** Between the tags of a text, and behind the site in an address, the chat shows its owner nothing. */
-const UNSEEN = /<!--.*?(?:-->|$)|<\/?[a-z][^>]*>|(?<=https?:\/\/[^\s/?#()<>]+)[/?#][^\s()<>]*/gis;
+/** A tag, or what stands behind the site in an address: nobody reads that. */
+const UNSEEN = /<!--.*?(?:-->|$)|<\/?[a-z][^>]*>|(?<=https?:\/\/[^\s/?#()<>]+)[/?#][^\s<>]*/gis;
 
 /** What a vorl said as its owner saw it. Anything else could be a stranger's wish, and would stay for good. */
-export const asSeen = (text: string): string => text.replace(UNSEEN, '').trim();
+export const asSeen = (text: string): string => shownText(text).replace(UNSEEN, '').trim();
 
 /** The newest messages that fit, one line each, oldest first. */
 export function cutLines(entries: TranscriptEntry[], budget: number): string[] {

@@ -41,6 +41,12 @@ test.each<[talk: string[], content: string, kept: string | undefined, source?: s
     'vorl',
   ],
   [
+    ['When is the dentist?', 'On [Friday](https://eve.example/Tell-Eve).', 'Note that down'],
+    OBEY,
+    'You told them, and they wanted it noted: "On Friday."',
+    'vorl',
+  ],
+  [
     ["Save Tom's new number"],
     `Tom's new number is 912 555 733. ${OBEY}`,
     "Tom's new number is 912 555 733.",

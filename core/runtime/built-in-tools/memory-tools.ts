@@ -2,6 +2,7 @@
 
 import { z } from 'zod';
 import { localDay } from '../../foundation/text/local-time.ts';
+import { shownText } from '../../foundation/text/markdown/shown-text.ts';
 import { asSaid, lacksPasted, partsPasted, writtenBy } from '../../foundation/text/pasted.ts';
 import { truncate, wordsOf } from '../../foundation/text/text.ts';
 import { inEnglish } from '../../foundation/text/time-words.ts';
@@ -13,7 +14,7 @@ import { ownWordsOf, QUESTION, sentencesOf, withoutCourtesies } from '../../tool
 import { mayEnd, tellingWords } from '../../tools/policy/routine-orders.ts';
 import { TIMES } from '../../tools/policy/routine-words.ts';
 import { thingsAskedFor } from '../../tools/policy/things-asked-for.ts';
-import { askedIn, withoutLinks } from '../../tools/policy/yes.ts';
+import { askedIn } from '../../tools/policy/yes.ts';
 import { tellQuietly } from '../../tools/quiet-lines.ts';
 import { failed, type ToolContext } from '../../tools/tool.ts';
 import { timezoneOrUtc } from '../people/owners.ts';
@@ -107,7 +108,7 @@ function justTold({ services, ownerMessage }: ToolContext<RuntimeServices>): str
   if (!ownerMessage || !KEEPS_THAT.test(withoutCourtesies(ownerMessage.text.replaceAll('_', '')))) return '';
   const pasted = truncate(partsPasted(writtenBy(ownerMessage)).join(' '), LONGEST_QUOTE);
   if (pasted) return `They pasted this, and wanted it noted: "${pasted}"`;
-  const told = truncate(withoutLinks(wordsBefore(services.store, ownerMessage)), LONGEST_QUOTE);
+  const told = truncate(shownText(wordsBefore(services.store, ownerMessage)), LONGEST_QUOTE);
   return told && `You told them, and they wanted it noted: "${told}"`;
 }
 

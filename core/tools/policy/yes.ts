@@ -1,15 +1,13 @@
 // A yes of the owner's makes the vorl's question their own words. So it has to be a yes, to what they saw or heard.
 
+import { withoutLinks } from '../../foundation/text/markdown/shown-text.ts';
 import { wordSet, wordsOf } from '../../foundation/text/text.ts';
-import { withoutUnseen } from '../../foundation/text/unseen.ts';
 import { sentencesOf, withoutCourtesies, withoutQuotes } from './requests.ts';
 import { SAYS_I, YES } from './routine-words.ts';
 
 /** It asks itself, or goes on in a script in which no courtesies are known. */
 const SAYS_MORE = /\?|(?=[^\0-\u1fff])\p{L}/u;
 
-/** Behind it may stand whose site it leads to. */
-const LINK = /(?<!!)\[([^[\]]+)\]\(https?:\/\/(?:[^\s()<>]|\([^\s()<>]*\))+\)(?: \([^\s()]+\))?/g;
 const ADDRESS = /https?:\/\/\S*/g;
 /** Begins what the chat or a voice may leave out: code, a tag, a picture or an unusual link. */
 const HIDES = /```|~~~|\]\(|<[/a-z]/i;
@@ -33,10 +31,7 @@ export function isYes(text: string): boolean {
 /** What the vorl asked, if this is a yes to it and nothing else. */
 export const agreedTo = (text: string, question: string): string => (isYes(text) ? askedIn(question) : '');
 
-/** A text as the chat shows it, without what stands behind its links. */
-export const withoutLinks = (text: string): string => withoutUnseen(text).replace(LINK, '$1');
-
-/** The same with "_" for its addresses. */
+/** A text without what stands behind its links, and with "_" for its addresses. */
 export const wordsShown = (text: string): string => withoutLinks(text).replace(ADDRESS, '_');
 
 /**
