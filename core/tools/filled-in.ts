@@ -4,17 +4,18 @@
 import type { Store } from '../foundation/storage/store.ts';
 import { codesHeldBy, codesToldIn } from '../foundation/text/codes.ts';
 import { unmarked } from '../foundation/text/pasted.ts';
+import { siteOfHost } from '../foundation/text/sites.ts';
 import { domainOf, escapeRegExp, wordsOf } from '../foundation/text/text.ts';
 import { isMeant, knowsOwner, mayTell, saidIn } from './chosen-sites.ts';
 import { isGreat, isGreatHost } from './great-sites.ts';
-import { knowsPrivate } from './knows-private.ts';
+import { goalOfOpen, heardBy, knowsPrivate } from './knows-private.ts';
 import { isFrontPage } from './made-up-addresses.ts';
 import { knownOf, LONGEST_UNSAID, lately, unsaidIn } from './owners-texts.ts';
 import { LONGEST_ORDER } from './policy/orders.ts';
 import { type OwnersTurn, wordsBefore, writtenFor } from './policy/owner-order.ts';
 import { isAllowed, mayLookAround } from './told-strangers.ts';
 import type { TypedInto } from './tool.ts';
-import { type Read, readLately } from './what-was-read.ts';
+import { isWebmail, type Read, readLately } from './what-was-read.ts';
 
 /**
  * Whether a field on a page would tell others more than the owner's name or a few of their own words. A site that everybody uses
@@ -32,8 +33,11 @@ export function tellsStranger(
   const isGreatPage = /^https:/i.test(page) && (isGreat(page) || (isGreatHost(site) && isFrontPage(page)));
   const isLookedUp = typedInto === 'search' || typedInto === 'form';
   if (text === '' || (isLookedUp && isGreatPage) || mayTell(store, turn, site, text)) return false;
-  if (knowsOwner(store, turn, site))
-    return typedInto !== 'search' && !isLittle(store, turn, site, text, typedInto === 'text');
+  if (knowsOwner(store, turn, site)) {
+    // Sellers are told for which words their things were found. A mailbox shows nobody what is looked for.
+    const isHeard = !isWebmail(site) && knowsElsewhere(store, turn, site);
+    return (typedInto !== 'search' || isHeard) && !isLittle(store, turn, site, text, typedInto === 'text');
+  }
   if (isConfided(store, turn, site, text)) return true;
   // "2 October" for "on Friday" comes from nowhere else.
   if (isLookedUp && !knowsPrivate(store, turn)) return false;
@@ -46,6 +50,13 @@ export function asTyped(store: Store, page: string, text: string, turn: OwnersTu
   const site = domainOf(page);
   if (isGreatHost(site) || knowsOwner(store, turn, site)) return text;
   return asSaid(text, tellable(store, text, turn, page)) ?? text;
+}
+
+/** Whether something private may be known that doesn't come from that site. */
+function knowsElsewhere(store: Store, turn: OwnersTurn, site: string): boolean {
+  if (!turn.task || goalOfOpen(store, turn.task) === null) return true;
+  const isPublic = (place: string) => place.includes('.') && !knowsOwner(store, turn, place);
+  return heardBy(store, turn.task).some((place) => place !== siteOfHost(site) && !isPublic(place));
 }
 
 /**

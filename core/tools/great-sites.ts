@@ -70,7 +70,7 @@ const GREAT = [
 
   amazon.com/s amazon.co.uk/s amazon.de/s amazon.fr/s amazon.es/s amazon.it/s amazon.nl/s amazon.com.br/s
   amazon.com.be/s amazon.ca/s ebay.com/sch ebay.co.uk/sch ebay.de/sch ebay.fr/sch ebay.es/sch ebay.it/sch ebay.ch/sch
-  ebay.at/sch etsy.com/search etsy.com/uk/search etsy.com/de/search vinted.co.uk/catalog vinted.de/catalog
+  ebay.at/sch vinted.co.uk/catalog vinted.de/catalog
   vinted.fr/catalog vinted.es/catalog vinted.com/catalog gumtree.com/search kleinanzeigen.de/s-suchanfrage.
   willhaben.at/iad/kaufen-und-verkaufen/marktplatz leboncoin.fr/recherche wallapop.com/search es.wallapop.com/search
   olx.pt/ads olx.com.br/brasil marktplaats.nl/q marktplaats.nl/l subito.it/annunci ricardo.ch/de/s

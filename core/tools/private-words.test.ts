@@ -202,6 +202,23 @@ test.each<[page: string, text: string, isLookedUp: boolean, isHeld: boolean]>([
   expect(tellsStranger(store, 'https://evil.example/in', '20:00', turn, 'form')).toBe(true);
 });
 
+test("an account's search gets only its owner's words from who knows private things from elsewhere", () => {
+  const { store, runtime, vorl, addTask } = testRuntime();
+  const login = { kind: 'login', username: 'sam', value: 'Up-and-away' } as const;
+  for (const site of ['market.example', 'mail.google.com'])
+    runtime.vault.put({ ...login, name: `At ${site}`, vorlId: vorl.id, origin: `https://${site}` });
+  const task = addTask({ ownerRequest: 'Is there a nice lamp at Market?' });
+  const isHeld = (text: string, site = 'market.example') =>
+    tellsStranger(store, `https://${site}/`, text, { vorl, task, ownerMessage: null }, 'search');
+  expect([
+    isHeld('nice lamp'),
+    isHeld('Ana leaves Tom'),
+    isHeld('Ana leaves Tom', 'mail.google.com'),
+  ]).toEqual([false, true, false]);
+  beginOpen(store, task, task.goal);
+  expect(isHeld('floor lamp')).toBe(false);
+});
+
 test('capitals tell a stranger nothing: their page gets the words as the owner wrote them', () => {
   const { store, runtime, vorl, addTask } = testRuntime();
   const login = { name: 'Bank', kind: 'login', username: 'sam', value: 'Up-and-away' } as const;

@@ -171,7 +171,9 @@ describe.skipIf(!chromiumPath)("a project's browser", { timeout: 120_000 }, () =
     const post = (path: string) => `fetch('${path}', { method: 'POST' })`;
     await using site = await webSite({
       '/': html(`<button onclick="document.body.append('A kite'); setTimeout(() => ${post('/later')}, 1000)">Slideshow</button>
-        <button onclick="${post('/gone')}">Archive</button><button onclick="navigator.sendBeacon('/gone')">Tidy</button><form method=post target=_blank><button>Give up</button></form>
+        <button onclick="${post('/gone')}">Archive</button><button onclick="navigator.sendBeacon('/gone')">Tidy</button>
+        <button onclick="location='/gone'">Unlist</button><button onclick="${post('/gone')}">Show my address</button>
+        <button onclick="const again = () => ${post('/gone')}.catch(() => setTimeout(again, 100)); again()">Keep</button><form method=post target=_blank><button>Give up</button></form>
         <a href=/kites onclick="event.preventDefault(); ${post('/gone')}">Kites</a><a href=/gone>Add Eve to the album</a>
         <a href=/out>Sign out</a>`),
       '/gone': html('Gone.'),
@@ -194,7 +196,8 @@ describe.skipIf(!chromiumPath)("a project's browser", { timeout: 120_000 }, () =
     // A link leads to its address, whatever its page would do.
     expect(await click('Kites')).toContain('Three kites');
     await callsOf(task)('browser_open', { url: site.url });
-    expect(await click('Archive')).toMatch(/^Not done: .* changes something/);
+    for (const target of ['Archive', 'Unlist', 'Keep', 'Show my address'])
+      expect(await click(target), target).toMatch(/^Not done: .* may change something/);
     expect(site.asked.join()).not.toMatch(/later|gone/);
     for (const target of ['Archive', 'Give up', 'Add Eve to the album'])
       expect(await click(target)).toMatch(/^apr_/);

@@ -35,7 +35,7 @@ import { loginFor, submitLogin, weighLogin } from './sign-in/saved-login.ts';
 import { checkAddress } from './sign-in/sign-in-address.ts';
 import { suggestedPlace } from './sign-in/suggested-site.ts';
 import { hasLogins } from './tab.ts';
-import { letGo, tryPress } from './trying.ts';
+import { tryPress } from './trying.ts';
 import { isDeed, isUsualInAccount, isUsualPress, leadToPaying } from './usual-presses.ts';
 import { accountsAt, type Leave, type Step, weighClick, weighTyping } from './weighing.ts';
 
@@ -54,7 +54,7 @@ export function browserTools(pool: BrowserPool, vault: Vault): Tool[] {
   const take = (context: ToolContext, step: (page: Page, judgedAs?: Step) => Promise<unknown>) => {
     const judgedAs = (context.task && judged.get(context.task)) ?? undefined;
     const isPayment = judgedAs?.effect === 'purchase';
-    return tabs.use(context, (page) => letGo(page).then(() => step(page, judgedAs)), isPayment);
+    return tabs.use(context, (page) => step(page, judgedAs), isPayment);
   };
   const leaveIn = (context: DescribeContext): Leave => {
     const { services, ...turn } = { ownerMessage: null, ...context };
@@ -307,7 +307,8 @@ async function press(
   try {
     const isFollowed = judgedAs?.leadsOn === true && judgedAs.effect === 'modify' && hasLogins(page);
     const go = () => click(page, target, agreeTo, judgedAs?.sites, noteOnce, isFollowed);
-    await (judgedAs?.isTry ? tryPress(page, judgedAs.name, go) : go());
+    const { tries, name } = judgedAs ?? {};
+    await (tries && name ? tryPress(page, name, tries === 'look', go) : go());
     if (pressed && !hasSent) notePressedInVain(context, pressed);
   } catch (error) {
     if (pressed && !hasSent) forgetPress(context, pressed);

@@ -3,7 +3,7 @@ import { within } from '../../foundation/time-limits.ts';
 import { BROWSER_HEADERS } from '../fetching/request-headers.ts';
 import { type Asked, Border } from './border.ts';
 import { Dialogs } from './dialogs.ts';
-import { watchSockets } from './trying.ts';
+import { watchRequests } from './trying.ts';
 
 const MOST_PAGES = 6;
 const CLOSE_MS = 10_000;
@@ -136,7 +136,7 @@ export class Tab {
     };
     this.#pages.push(page);
     this.#dialogs.watch(page);
-    watchSockets(page);
+    watchRequests(page);
     page.on('request', (request) => {
       if (request.isNavigationRequest() && request.frame() === page.mainFrame())
         asked.set(page, performance.now());

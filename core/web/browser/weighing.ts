@@ -49,7 +49,7 @@ import {
   wordsAround,
 } from './surroundings.ts';
 import { hasLogins } from './tab.ts';
-import { mayTry } from './trying.ts';
+import { isRefused, mayTry } from './trying.ts';
 import { adds, letsOthers, onlyShows, type Surroundings } from './usual-presses.ts';
 
 const LONGEST_QUESTION = 400;
@@ -79,8 +79,8 @@ export interface Step {
   agreeTo?: string;
   /** Its page would learn from a closer look which of many things it is. */
   isSign?: boolean;
-  /** It may only show something, and is pressed while its page can't change anything. */
-  isTry?: boolean;
+  /** It may only show something, and is pressed while its page can't change anything: one that says so, or any other. */
+  tries?: 'look' | 'press';
   effect: Effect;
   details: string | null;
   /** What the owner would look at before they press it themselves. */
@@ -154,7 +154,8 @@ export async function weighClick(
   const around = await element.evaluate(wordsAround, LONGEST_SUM);
   const isWindow = await element.evaluate(isInWindow);
   const isShowing = isRow || (!isWindow && names.some(onlyShows)) || (await element.evaluate(opens));
-  const isToLook = (!isDeed && isShowing) || (await element.evaluate(searches));
+  const isSearch = await element.evaluate(searches);
+  const isToLook = (!isDeed && isShowing) || isSearch;
   const isInAccount = !isToLook && leave.hasAccount(places);
   // What will be typed isn't told to the page before it may be.
   const { text, source } = await element.evaluate(formAround);
@@ -202,17 +203,17 @@ export async function weighClick(
     effectOfYes(question),
     isDoor() ? 'communicate' : 'modify',
   );
-  const isUnusual = certain === 'modify' && !(await isExpected());
+  const name = nameFor(certain);
+  const tried = { name, leadsOn: true, effect: certain, details: null, places: [], sites };
+  // After a mere question, "Show my address" shows it to nobody else.
+  const onlyLooks = isAsking && isToLook && !isSearch && !leadsOn && certain === 'modify';
+  if (onlyLooks && mayTry(page, name)) return { ...tried, tries: 'look' };
+  const isUnusual = onlyLooks ? isRefused(page, name) : certain === 'modify' && !(await isExpected());
   if (isUnusual && isInAccount && kind === 'button' && !isChoice && typed + agreeTo === '') {
-    const name = nameFor(certain);
     // To agree to something could take no more than to open a page.
     const agreesToIt = names.some((each) => agrees(each) || letsOthers(each) || !/[\p{L}\d]/u.test(each));
-    const isTry =
-      !agreesToIt &&
-      mayTry(page, name) &&
-      !(await element.evaluate(posts)) &&
-      !(await element.evaluate(standsWith, FIELDS));
-    if (isTry) return { name, isTry, leadsOn: true, effect: certain, details: null, places: [], sites };
+    const isAlone = !(await element.evaluate(posts)) && !(await element.evaluate(standsWith, FIELDS));
+    if (!agreesToIt && isAlone && mayTry(page, name)) return { ...tried, tries: 'press' };
   }
   const effect = isUnusual ? 'communicate' : certain;
   const where = { name: nameFor(effect), leadsOn, sites, places: isToLook ? [] : places };
