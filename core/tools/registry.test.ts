@@ -127,9 +127,10 @@ describe('describing a call', () => {
     });
   });
 
-  test('cuts a long summary to one line', async () => {
+  test('cuts a long summary to one line, and has all of it below', async () => {
     const wordy = tool('start_task', { describe: async () => ({ summary: 'x'.repeat(300) }) });
-    const { summary } = await ToolRegistry.describe(wordy, {}, context);
+    const { summary, details } = await ToolRegistry.describe(wordy, {}, context);
     expect(summary).toBe(`${'x'.repeat(239)}…`);
+    expect(details).toBe('x'.repeat(300));
   });
 });

@@ -113,29 +113,30 @@ export class ToolRegistry {
       problem = errorMessage(error);
     }
 
-    const { roomy, effect, app, summary, details, ...extras } = own;
+    const { roomy, effect, app, details, ...extras } = own;
+    const whole = own.summary ?? wholeSummary(tool, input);
+    const summary = truncate(whole, roomy ? SUMMARY_ROOM : SUMMARY_LINE);
     return {
       ...extras,
       effect: effect ?? ToolRegistry.effectOf(tool, input),
       app: app ?? tool.app,
-      summary:
-        summary === undefined
-          ? ToolRegistry.summarize(tool, input)
-          : truncate(summary, roomy ? SUMMARY_ROOM : SUMMARY_LINE),
-      details: details ?? null,
+      summary,
+      // The end of an address can tell most.
+      details: details ?? (summary === whole ? null : whole),
       problem,
     };
   }
 
   static summarize(tool: Tool, input: JsonObject): string {
-    return truncate(ownSummary(tool, input) ?? `${tool.name} ${stableStringify(input)}`, SUMMARY_LINE);
+    return truncate(wholeSummary(tool, input), SUMMARY_LINE);
   }
 }
 
-function ownSummary(tool: Tool, input: JsonObject): string | undefined {
+function wholeSummary(tool: Tool, input: JsonObject): string {
+  const plain = `${tool.name} ${stableStringify(input)}`;
   try {
-    return tool.summarize?.(input);
+    return tool.summarize?.(input) ?? plain;
   } catch {
-    return undefined;
+    return plain;
   }
 }

@@ -17,7 +17,11 @@ const words = (most: number) =>
     .min(1)
     .max(most)
     .refine((text) => text.isWellFormed());
-const mrkdwn = z.strictObject({ type: z.literal('mrkdwn'), text: words(3000) });
+const mrkdwn = z.strictObject({
+  type: z.literal('mrkdwn'),
+  text: words(3000),
+  verbatim: z.boolean().optional(),
+});
 const button = z.strictObject({
   type: z.literal('button'),
   text: z.strictObject({ type: z.literal('plain_text'), text: words(75), emoji: z.boolean() }),

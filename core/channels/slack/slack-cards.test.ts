@@ -38,6 +38,15 @@ test('a command stands in Slack letter by letter, to its end', () => {
   expect(JSON.stringify(blocks)).toContain(JSON.stringify(command));
 });
 
+test('Slack makes a link of no address in a title', () => {
+  const [heading, text] =
+    card('result', { title: 'Trips: https://a.test/x' }, 'See https://a.test')?.blocks ?? [];
+  expect(heading).toMatchObject({
+    text: { text: expect.stringContaining('https://a.test/x'), verbatim: true },
+  });
+  expect(text).toMatchObject({ text: { text: 'See https://a.test', verbatim: false } });
+});
+
 const LONG = `x${'😀<!here>'.repeat(4000)}`;
 const flagged = { itemId: 'inb_1', line: LONG, reason: LONG };
 

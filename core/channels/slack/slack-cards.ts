@@ -126,7 +126,8 @@ function result(card: Card<'result'>): Draft {
   return {
     text: `${hasFailed ? "Couldn't finish" : 'Done'}: ${title}`,
     blocks: [
-      headed(`${hasFailed ? '⚠️' : '✅'} ${title || 'Project'}`, toMrkdwn(card.text)),
+      headed(`${hasFailed ? '⚠️' : '✅'} ${title || 'Project'}`),
+      card.text && section(toMrkdwn(card.text), false),
       document ? context(`Document: ${truncate(document.title, 120)} · open it in Vorls`) : false,
     ],
   };
@@ -198,16 +199,18 @@ function piecesOf(preview: string): string[] {
   return pieces;
 }
 
-function headed(heading: string, mrkdwn: string): JsonObject {
+function headed(heading: string, mrkdwn = ''): JsonObject {
   return section(`*${escaped(heading)}*\n${mrkdwn}`);
 }
 
-function section(mrkdwn: string): JsonObject {
-  return { type: 'section', text: { type: 'mrkdwn', text: truncate(mrkdwn, SECTION_CHARS) } };
+/** Slack makes a link of each address, unless a text is `verbatim`: nobody has looked where a title would lead. */
+function section(mrkdwn: string, verbatim = true): JsonObject {
+  return { type: 'section', text: { type: 'mrkdwn', text: truncate(mrkdwn, SECTION_CHARS), verbatim } };
 }
 
 function context(text: string): JsonObject {
-  return { type: 'context', elements: [{ type: 'mrkdwn', text: truncate(escaped(text), CONTEXT_CHARS) }] };
+  const shown = truncate(escaped(text), CONTEXT_CHARS);
+  return { type: 'context', elements: [{ type: 'mrkdwn', text: shown, verbatim: true }] };
 }
 
 function preformatted(text: string): JsonObject {
