@@ -17,6 +17,7 @@ import { typeByName, UNKNOWN_TYPE } from '../file-types.ts';
 import { isPlain } from '../plain-files.ts';
 import { ZipReader, ZipTooBig } from '../workbooks/zip-reader.ts';
 import { repairCalendar, repairContacts, withoutUnseenLines } from './calendars-and-contacts.ts';
+import { hasFarCells, hidesWords } from './hidden-words.ts';
 import { startsMore } from './office-files.ts';
 import { type Sealed, sealedDrawing, sealedPage } from './pages.ts';
 import { withoutFormulas } from './tables.ts';
@@ -44,6 +45,8 @@ const INVITES =
 const FORMULAS_ARE_TEXT = ' Formulas with more than sums stand there as text.';
 const PACKED =
   "That file would run something, or can't be looked through. Make a .zip, with no programs or packed files in it.";
+const HIDES_WORDS =
+  'That file has something hidden, or far away from all else, so they would pass on what they never saw. Show all that is in it, without big gaps.';
 const TOO_MUCH_PACKED = 'There is too much in that file to look through it. Make several smaller ones.';
 
 /** What a sealed page lacks, scripts aside */
@@ -167,8 +170,10 @@ function textAnew(name: string, text: string, context: ToolContext): Sealed {
   if (type === 'text/html') return sealedPage(text, leadsTo);
   if (reachesOut(name, text)) throw new Error(HOLDS_SCRIPT);
   if (type === 'image/svg+xml') return sealedDrawing(text, leadsTo);
-  if (TABLE.test(type))
+  if (TABLE.test(type)) {
+    if (hasFarCells(text)) throw new Error(HIDES_WORDS);
     return { text: withoutFormulas(text), links: linksIn(text.replace(BETWEEN_VALUES, ' ')) };
+  }
   if (type === 'application/rtf' && !RICH_TEXT.test(text)) throw new Error(HAS_FIELDS);
   if (PROSE.test(type)) {
     const shown = shownIn(text, context);
@@ -209,6 +214,8 @@ async function readPacked(type: string, bytes: Uint8Array): Promise<Sealed> {
     });
     if (leadsOut(name, text ?? ''))
       throw new Error(`In that file, ${name} would run or lead elsewhere when they open it. Leave it out.`);
+    if (TABLE.test(typeByName(name)) ? hasFarCells(text ?? '') : hidesWords(text ?? ''))
+      throw new Error(HIDES_WORDS);
     texts.push(text);
   }
   const text = texts.join('\n');
