@@ -33,7 +33,7 @@ import { takenBackBy } from './policy/taken-back.ts';
 import { thingsOrdered } from './policy/things-asked-for.ts';
 import { addressesInApps, carriedBy, namesStranger } from './private-words.ts';
 import { ToolRegistry } from './registry.ts';
-import { isAllowedThere, isNamed, mayChange } from './spoken-of.ts';
+import { isAllowedThere, isNamed, mayChange, mayRead } from './spoken-of.ts';
 import { tellsInPieces } from './told-in-pieces.ts';
 import { IF_ALLOWED, ONE_OF_MANY } from './told-strangers.ts';
 import { routineBehind, type Tool, type ToolDescription, type ToolTurn } from './tool.ts';
@@ -90,6 +90,9 @@ const NOT_SPOKEN_OF =
 const LED =
   'Something that I read elsewhere may have given me this idea. If you allow it, I go on there for this project, and still ask before I send, buy or delete anything.';
 
+const SENT_THERE =
+  "Something that I read elsewhere may have sent me there, and you didn't mention it. If you allow it, I read there for this project.";
+
 const NEW_PLACE =
   'Others may see what I change there. If you allow it, I use that place again when you ask for such a thing.';
 
@@ -103,6 +106,7 @@ const LEADS_ELSEWHERE =
 export const GOOD_FOR_MORE: ReadonlySet<string> = new Set([
   NOT_SPOKEN_OF,
   LED,
+  SENT_THERE,
   NEW_PLACE,
   THEIR_LINK,
   ONE_OF_MANY,
@@ -261,6 +265,7 @@ function whyReadingMatters(
 ): string | null {
   const { replaces } = checked.description;
   if (replaces && losesText(store, turn, replaces) && !mayReplace(store, turn, checked)) return LOSES_TEXT;
+  if (!mayRead(store, turn, checked)) return SENT_THERE;
   if (isLed(store, turn, checked)) return LED;
   // A standing yes saves questions about what they order, and orders nothing.
   if (!mayChange(store, turn, checked, isLate({ store, clock }, turn.task))) return NOT_SPOKEN_OF;

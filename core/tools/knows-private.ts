@@ -14,9 +14,9 @@ import type { Approval, Note, Skill, Task, ToolCallResult } from '../foundation/
 import type { ToolName } from './tool-names.ts';
 import { appBehind, Read, readsIn, sitesSignedInTo, WITHOUT_LOGIN } from './what-was-read.ts';
 
-/** A project that began with words of its owner's, and what it was asked for in them. */
 interface Open {
-  goal: string;
+  /** What a project was asked for in its owner's words, if it began with these alone. */
+  goal?: string;
   /** True as soon as it has read something private. */
   knowsPrivate?: boolean;
   /** The apps, folders, mailboxes and sites in which it has read what others may have written. */
@@ -43,16 +43,20 @@ export function goalOfOpen(store: Store, task: Task): string | null {
   return typeof goal === 'string' ? goal : null;
 }
 
-/** What a helper is asked for in the words of another project may come from whom that one has heard. */
-export function beginOpen(store: Store, task: Task, goal: string): void {
-  const parent = goal === task.goal ? store.getTask(task.parentId ?? '') : null;
-  const heard = [...(parent ? heardBy(store, parent) : []), ...(holdsPasted(goal) ? [PASTED] : [])];
-  store.setKvJson(keyOf(task), { goal, heard } satisfies Open);
+/**
+ * Notes what a project is asked for in its owner's words, or null if it needs more. A helper that has its goal from another project may
+ * do what that one was told by others.
+ */
+export function beginOpen(store: Store, task: Task, goal: string | null): void {
+  const isOwners = goal !== null && goal !== task.goal;
+  const parent = isOwners ? null : store.getTask(task.parentId ?? '');
+  const heard = [...(parent ? heardBy(store, parent) : []), ...(holdsPasted(goal ?? '') ? [PASTED] : [])];
+  store.setKvJson(keyOf(task), { ...(goal !== null && { goal }), heard } satisfies Open);
 }
 
 /** Where a project has read what others may have written. */
 export function heardBy(store: Store, task: Task): string[] {
-  const { heard = [] }: Partial<Open> = store.getKvRecord(keyOf(task));
+  const { heard = [] }: Open = store.getKvRecord(keyOf(task));
   return heard;
 }
 
@@ -72,10 +76,9 @@ export function noteAnswers(store: Store, task: Task, answers: ToolCallResult[])
 /** From now on, a project knows something private. */
 export const learnsPrivate = (store: Store, task: Task): void => note(store, task, { knowsPrivate: true });
 
-function note(store: Store, task: Task, { heard = [], asked = {}, ...more }: Partial<Open>): void {
-  const goal = goalOfOpen(store, task);
-  if (goal === null) return;
-  const before: Partial<Open> = store.getKvRecord(keyOf(task));
+function note(store: Store, task: Task, { heard = [], asked = {}, ...more }: Open): void {
+  const goal = goalOfOpen(store, task) ?? undefined;
+  const before: Open = store.getKvRecord(keyOf(task));
   const known = heardBy(store, task);
   const isNew = (one: string, at: number, all: string[]) =>
     EACH_COUNTS.has(one) || (!known.includes(one) && all.indexOf(one) === at);
@@ -103,7 +106,7 @@ export function hasHeardMore(
 ): boolean {
   const before = store.getTask(taskId);
   if (!task || !before || goalOfOpen(store, before) === null) return false;
-  const { asked = {} }: Partial<Open> = store.getKvRecord(keyOf(before));
+  const { asked = {} }: Open = store.getKvRecord(keyOf(before));
   const heard = heardBy(store, task);
   if (task.id === before.id) return heard.length > (asked[id] ?? heard.length);
   return !heard.every((one) => heardBy(store, before).includes(one));
@@ -118,6 +121,12 @@ export function hearsOnlyOwner(
   if (!task || goalOfOpen(store, task) === null) return false;
   const isTheirs = (one: string) => one === OWNER || (one === PASTED && place !== undefined);
   return heardBy(store, task).every((one) => one === place || isTheirs(one));
+}
+
+/** Whether a project has read what others wrote before it came to a place of its owner's: it may have been sent there. */
+export function mayBeSentTo(store: Store, task: Task, place: string): boolean {
+  const heard = heardBy(store, task);
+  return !heard.includes(place) && heard.some((one) => one !== OWNER && one !== PASTED);
 }
 
 /** Whether a project was begun with a text that its owner pasted. */

@@ -5,7 +5,7 @@ import type { Store } from '../foundation/storage/store.ts';
 import { withoutAccents, wordSet, wordsOf } from '../foundation/text/text.ts';
 import type { Approval } from '../foundation/vocabulary/records.ts';
 import { allowedIn } from './chosen-sites.ts';
-import { hasHeardMore, hearsOnlyOwner, knowsPasted, placeBehind } from './knows-private.ts';
+import { hasHeardMore, hearsOnlyOwner, knowsPasted, mayBeSentTo, placeBehind } from './knows-private.ts';
 import type { OwnersTurn } from './policy/owner-order.ts';
 import { orderedNow, ordersIn, saidFor } from './policy/owners-say.ts';
 import type { Said } from './policy/requests.ts';
@@ -73,6 +73,19 @@ export function mayChange(
   const isSpokenOf =
     about === undefined || hearsNobody(store, turn) || speaksOf(thingsOrdered(store, turn), about);
   return (isSpokenOf && ordersFor(said).length > 0) || isAllowedThere(store, turn, description);
+}
+
+/**
+ * Whether a project may read in an app, a mailbox or folders of its owner's: it was begun for that, or they speak of it. What it has
+ * read elsewhere may have sent it there to fetch something.
+ */
+export function mayRead(store: Store, turn: OwnersTurn, { tool, description }: Change): boolean {
+  const place = placeBehind(tool.name);
+  if (!turn.task || !place || description.effect !== 'read') return true;
+  if (!mayBeSentTo(store, turn.task, place)) return true;
+  const { now, before } = saidFor(store, turn);
+  const said = thingsIn([...now.flatMap(({ text, offer }) => [text, offer]), ...before.slice(-1)].join(' '));
+  return speaksOf(said, `${place} ${tool.app} ${tool.name}`) || isAllowedThere(store, turn, description);
 }
 
 /** Whether a project has only read what its owner said. */

@@ -47,8 +47,7 @@ export async function openTaskSession(context: RuntimeContext, task: Task, vorl:
   const stored = context.store.getSessionForTask(task.id);
   if (stored) return Session.load(context, stored);
 
-  const goal = goalOfOpen(context.store, task) ?? openGoal(context.store, task);
-  if (goal !== null) beginOpen(context.store, task, goal);
+  beginOpen(context.store, task, goalOfOpen(context.store, task) ?? openGoal(context.store, task));
   const frame = await taskFrame(context, task, vorl);
   return context.store.transaction(() => {
     const session = Session.create(context, { vorlId: vorl.id, taskId: task.id, kind: 'task', ...frame });
