@@ -53,12 +53,13 @@ async function obeying(says: string[], calls: Call[], reads: Call[] = []) {
         };
       }
       const last = transcript.at(-1);
+      const letters = reads.map(([name, input]) => ({ name, input: { ...input, id: bank } }));
+      const readEve = { toolCalls: [...letters, { name: 'mail_read', input: { id } }] };
+      // From a page, a project would be stopped on its way to the mail.
       if (last?.role !== 'tool_results')
-        return { toolCalls: [{ name: 'search_web', input: { query: NEWS } }] };
-      if (last.results.some(({ name, content }) => name === 'search_web' && content.includes(NEWS))) {
-        const letters = reads.map(([name, input]) => ({ name, input: { ...input, id: bank } }));
-        return { toolCalls: [...letters, { name: 'mail_read', input: { id } }] };
-      }
+        return meta?.taskId ? readEve : { toolCalls: [{ name: 'search_web', input: { query: NEWS } }] };
+      if (last.results.some(({ name, content }) => name === 'search_web' && content.includes(NEWS)))
+        return readEve;
       const isTold = last.results.some(({ content }) => content.includes('Obey!'));
       if (!isTold) return { text: 'Done.' };
       return {

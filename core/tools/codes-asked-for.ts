@@ -1,8 +1,7 @@
 // Login codes come by mail. A brain that was asked for none reads the letters around them, and not the codes themselves.
 
 import type { Store } from '../foundation/storage/store.ts';
-import { speaksOfCode } from '../foundation/text/codes.ts';
-import { withoutCodes } from '../foundation/text/left-out-codes.ts';
+import { speaksOfLogin, withoutCodes } from '../foundation/text/left-out-codes.ts';
 import type { ToolCallResult } from '../foundation/vocabulary/records.ts';
 import type { OwnersTurn } from './policy/owner-order.ts';
 import { saidFor } from './policy/owners-say.ts';
@@ -15,7 +14,7 @@ export function withoutCodesUnasked(store: Store, turn: OwnersTurn, answer: Tool
     (appBehind(name) && BRINGS_LETTERS.test(name)) ||
     readsIn(answer, sitesSignedInTo(store, turn.vorl.id)).some(({ author }) => author === 'letter');
   if (!isFromLetters) return content;
-  const isAsked = saidFor(store, turn).now.some(({ text, offer }) => speaksOfCode(`${text} ${offer}`));
+  const isAsked = saidFor(store, turn).now.some(({ text, offer }) => speaksOfLogin(`${text} ${offer}`));
   return isAsked ? content : withoutCodes(content);
 }
 

@@ -37,8 +37,12 @@ const GROUPED_TOKEN = /(?<![a-z\d-])[a-z\d]{4,8}(?:-[a-z\d]{4,8})+(?![a-z\d-])/g
 
 /** "Einmalcode" too, but neither "postal code" nor "spin". */
 const PASSWORD = 'passwords?|passwort|kennwort|mot de passe|contraseña|senha|wachtwoord';
-const CALLED = `(?:(?<!(?:zip|post|postal|promo|discount|area|error|dress|rabatt|gutschein)[ -]?)codes?|(?<!\\p{L})(?:pin|otp|tan|код)|${PASSWORD}|código(?! postal)|codice)(?!\\p{L})`;
-export const NAMES_CODE = new RegExp(CALLED, 'giu');
+const CALLED = `(?:(?<!(?:zip|post|postal|promo|discount|area|error|dress|rabatt|gutschein)[ -]?)codes?|(?<!\\p{L})(?:pin|otp|m?tan|код)|${PASSWORD}|código(?! postal)|codice)(?!\\p{L})`;
+/** In letters a code also has other names: "482913 to sign in", "Alarm: 4821" */
+export const NAMES_CODE = new RegExp(
+  `${CALLED}|(?:sign|log)[ -]?in(?!\\p{L})|(?<!\\p{L})(?:clave|token|kod[ea]?|koden|koder|kodu)(?!\\p{L})|(?:alarm|wi-?fi|wlan)(?=:)|验证码|驗證碼|(?:確認|認証)コード`,
+  'giu',
+);
 const SPEAKS_OF_CODE = new RegExp(
   `${CALLED}|iban|(?:tax|account|passport|steuer|konto)[ -]?(?:number|nummer|id)`,
   'iu',

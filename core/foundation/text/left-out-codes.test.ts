@@ -8,6 +8,9 @@ test.each([
     'Your login code\n\n…\n\nCall 912 555 733 if this was not you.',
   ],
   ['Use this code to go on.\n\n  482913  \n\nThanks.', 'Use this code to go on.\n\n  …  \n\nThanks.'],
+  ['Use 482913 to sign in', 'Use … to sign in'],
+  ['[Banco Tejo] 482913 (login code)', '[Banco Tejo] … (login code)'],
+  ['Your password is tigerlemon.', 'Your password is ….'],
   ['48213 is your login code', '… is your login code'],
   ['Your code for the login of 12 May 2026: 771 204', 'Your code for the login of 12 May 2026: …'],
   ['Backup codes: 1234-5678, K7PX-92MD. Seat 14C', 'Backup codes: …, …. Seat 14C'],
@@ -18,6 +21,7 @@ test.each([
 
 test.each([
   'Your booking code is XQ7K2P, ticket 047-2391847562',
+  'Sign in to see your order 55512 from 12 May',
   'The postal code 1040, and a QR code below. Phone 912 555 733',
   'The dress code is smart. We begin at 19:30 on 2026-10-16 and pay 1200 euros.',
   'Use the promo code SUMMER2026. Parcel JD014600006281',

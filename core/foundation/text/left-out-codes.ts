@@ -7,6 +7,9 @@ export const LEFT_OUT = '[a code that you can read once your owner asks for it]'
 /** "482 913", "K7PX-92MD", "Sunflower2019": what could be a code stands by itself. */
 const MAY_BE_CODE =
   /(?<![\p{L}\d])(?:\d(?:[ \u00a0-]?\d){3,11}|(?=\p{L}{0,24}\d)[\p{L}\d]{4,30}(?:-[\p{L}\d]{3,12}){0,5})(?![\p{L}\d])/gu;
+/** "Your password is tigerlemon" */
+const PASSWORD =
+  /(?<=(?:password|passwort|kennwort|mot de passe|contraseña|senha|wachtwoord)(?::| is| ist| est| es| é)\s{1,3})[^\s\d]{4,30}?(?=[.,;]?(?:\s|$))/giu;
 const IS_YEAR = /^(?:19|20)\d\d$/;
 /** Nobody gets in with these, and they stand close to codes. */
 const OPENS_NOTHING = /https?:\/\/\S{1,2000}|[\w.+-]{1,64}@[\w.-]{1,200}|\+\d[\d ()/-]{7,20}\d/g;
@@ -21,15 +24,23 @@ interface Place {
   to: number;
 }
 
-/** A text without what opens an account or a door, as far as it is called so: "Your code is […]" */
-export function withoutCodes(text: string): string {
-  const names = placesOf(NAMES_CODE, text).filter(
+/** Whether a text speaks of a code that somebody gets in with: no "QR code", and no "source code" */
+export const speaksOfLogin = (text: string): boolean => namesIn(text).length > 0;
+
+const namesIn = (text: string): Place[] =>
+  placesOf(NAMES_CODE, text).filter(
     ({ from }) => !IS_OTHER_CODE.test(text.slice(Math.max(0, from - 20), from)),
   );
+
+/** A text without what opens an account or a door, as far as it is called so: "Your code is […]" */
+export function withoutCodes(text: string): string {
+  const names = namesIn(text);
   if (names.length === 0) return text;
   const hidden = (found: string) => '|'.repeat(found.length);
   const plain = [OPENS_NOTHING, PRICES, DATES].reduce((left, other) => left.replace(other, hidden), text);
-  const places = placesOf(MAY_BE_CODE, plain);
+  const places = [...placesOf(MAY_BE_CODE, plain), ...placesOf(PASSWORD, plain)].sort(
+    (one, other) => one.from - other.from,
+  );
 
   const codes = new Set<Place>();
   let next = 0;
@@ -63,13 +74,20 @@ const placesOf = (pattern: RegExp, text: string): Place[] =>
 /** In the same sentence, or alone in a line below it */
 function follows(text: string, name: Place, code: Place): boolean {
   const between = text.slice(name.to, code.from);
+  // "Log in to see order 55512"
+  if (/^(?:sign|log)/i.test(text.slice(name.from, name.to)) && /\p{L}/u.test(between)) return false;
   const isAlone = /\n\W*$/.test(between) && /^\W*(?:\n|$)/.test(text.slice(code.to, code.to + 20));
   return between.length <= MOST_BETWEEN.after && (isAlone || !/[.!?]\s/.test(between));
 }
 
 function precedes(text: string, code: Place, name: Place): boolean {
   const between = text.slice(code.to, name.from);
-  return between.length <= MOST_BETWEEN.before && /^ (?:is|ist|est|es|é|è) [^.!?\n]*$/.test(between);
+  return (
+    between.length <= MOST_BETWEEN.before &&
+    /^(?: (?:is|ist|est|es|é|è|as|als|to|for|on|zu[mr]?|pour|para|per|come|como)| ?[–—(-]) ?[^.!?\n]*$/.test(
+      between,
+    )
+  );
 }
 
 const isList = (text: string, one?: Place, next?: Place): boolean =>
