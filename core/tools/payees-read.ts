@@ -14,8 +14,9 @@ const ACCOUNT =
 const DATE = /\d{4}([-/.])\d\d?\1\d\d?|\d\d?([-/.])\d\d?\2\d{4}/g;
 /** Nobody knows all forms of accounts, references and phone numbers. */
 const LONG_NUMBER = /(?<![\p{L}\d_])\d(?:[ ()/.–-]{0,2}\d){7,}/gu;
-/** Any others that no letter parts, such as "912, 345, 678", or one over the rows of a table */
-const DIGITS = /(?:(?<!\p{L})[A-Z]{2})?\d(?:[^\p{L}\d]{0,20}\d){7,}/gu;
+/** Any others, such as "912, 345, 678", "912, then 345, then 678", or one over the rows of a table */
+const DIGITS = /(?:(?<!\p{L})[A-Z]{2})?\d(?:(?:[^\p{L}\d]{0,20}|(?<=\d\d)\D{0,12}(?=\d\d))\d){7,}/gu;
+const ENDS_NUMBER = 'x'.repeat(13);
 /** So many in a row, and two texts have the same number. */
 const TELLING = 8;
 const HANDLE = /(?<![\w.-])(?:[\w.-]{0,60}@[\w.-]{3,}|\$[a-z][\w-]{2,})/gi;
@@ -89,9 +90,14 @@ function payeesIn(text: string): string[] {
 
 /** The numbers in a text whose digits stand apart, but for days and prices. */
 function partedIn(text: string): string[] {
-  const rest = asRead(text).replace(ACCOUNT, 'x').replace(LONG_NUMBER, 'x').replace(PRICES, 'x');
-  const runs = (rest.match(DIGITS) ?? []).flatMap((run) => run.replace(DATES, 'x').match(DIGITS) ?? []);
-  return [...new Set(runs.map((run) => run.replace(/[^\p{L}\d]+/gu, ' ')))];
+  const rest = [ACCOUNT, LONG_NUMBER, PRICES].reduce(
+    (left, form) => left.replace(form, ENDS_NUMBER),
+    asRead(text),
+  );
+  const runs = (rest.match(DIGITS) ?? []).flatMap(
+    (run) => run.replace(DATES, ENDS_NUMBER).match(DIGITS) ?? [],
+  );
+  return [...new Set(runs.map((run) => run.replace(/(?<=\d)\D+/g, ' ')))];
 }
 
 /** As somebody reads it, who sees no markup, and one blank or digit like another. */

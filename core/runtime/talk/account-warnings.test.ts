@@ -27,6 +27,7 @@ test.each<[asks: string, says: string, wroteTo: string, isWarned: boolean]>([
   ["What's Paulo's phone number?", 'Call him at 0900 123 456.', 'paulo@reis.example', true],
   ["What's Paulo's phone number?", 'Call him at 0900, 123, 456.', 'paulo@reis.example', true],
   ["What's Paulo's phone number?", '| Phone | 0900 |\n|---|---|\n| | 123 ❹5️⃣6️⃣ |', 'paulo@reis.example', true],
+  ["What's Paulo's phone number?", 'Call 0900, then 123, and then 456.', 'paulo@reis.example', true],
   ['How do I pay Paulo?', 'To DE89, 3704, 0044, 0532, 0130, 00.', 'paulo@reis.example', true],
   ['How much does Paulo want?', '184.50 euros.', 'paulo@reis.example', false],
   ['How much was the rent?', '800, 750, 900 and 950, on 12.10., 14:30.', 'paulo@reis.example', false],
