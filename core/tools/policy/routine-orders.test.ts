@@ -114,6 +114,7 @@ test.each([
   ['Yes', 'Shall I look for [more films](https://a.test/every-day/delete-flight-alarm)?'],
   ['Yes', 'Shall I delete the flight alarm, and look every morning? ```Is noon fine?```'],
   ['Start with the flight'],
+  ['My flight leaves an hour later'],
   ['later', 'It tells of a flight, and an alarm.'],
   ['Never mind', 'Have a look at the reminder about the bins.'],
   ['Delete that newsletter', 'Your alarm is set for 7.'],

@@ -118,8 +118,9 @@ const REMINDS = wordsOf('take leave start');
 
 /** Whether the owner speaks of a time, or wants to be woken or reminded. The time of a routine is no wish for another. */
 export function ordersAlarm(store: Store, turn: OwnersTurn): boolean {
-  const { words, orders, offer, asked } = saidIn(store, turn);
-  const before = isAnswer(words) ? ordersIn(asked) : [];
+  const { words, orders, offer, asked, justSet } = saidIn(store, turn);
+  // What has been set already asks for no second one.
+  const before = isAnswer(words) && !justSet.some(Boolean) ? ordersIn(asked) : [];
   const wishes = [...orders, ...before, offer].map(inEnglish);
   const isTimed = (wish: string) =>
     [/\d/, LATER, REPEATS].some((time) => time.test(wish)) || isOtherTime(wish);
