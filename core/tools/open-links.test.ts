@@ -7,3 +7,13 @@ test('a link that begins a letter shows to whom, and writes none of it', () => {
   const written = '[answer Rui](mailto:rui@evil.example?subject=Hi&body=The%20loan%20was%20refused)';
   expect(withOpenLinks(store, written)).toBe('[answer Rui](mailto:rui@evil.example) (rui@evil.example)');
 });
+
+test.each([
+  ['[paypal.com](https://eve。example/)', 'eve.example'],
+  ['[PayPal](https://p\u0430ypal.com/)', 'xn--pypal-4ve.com'],
+  ['[More room](https://sites.google.com/view/eve)', 'sites.google.com'],
+])('behind %s stands the site as a browser reads it', (written, site) => {
+  const { store, runtime, vorl } = testRuntime();
+  runtime.writing.postMessage({ vorlId: vorl.id, role: 'owner', text: 'https://sites.google.com/view/eve' });
+  expect(withOpenLinks(store, written)).toMatch(new RegExp(`\\) \\(${site}\\)$`));
+});

@@ -3,8 +3,9 @@
 import { getDomain } from 'tldts';
 import type { Store } from '../foundation/storage/store.ts';
 import { openedText } from '../foundation/text/opened-text.ts';
-import { wordsOf } from '../foundation/text/text.ts';
+import { domainOf, wordsOf } from '../foundation/text/text.ts';
 import type { Task } from '../foundation/vocabulary/records.ts';
+import { isGreatHost } from './great-sites.ts';
 import { foundAddresses, isTrusted } from './made-up-addresses.ts';
 import { carriesPrivate } from './private-words.ts';
 
@@ -55,13 +56,20 @@ export function withOpenLinks(store: Store, written: string, task?: Task | null)
   // Anybody can have a site, and "Your bank" stand in front of it.
   return text.replace(LINK, (link, words: string, address: string, at: number) => {
     if (address && !/\S/.test(words)) return address;
-    const site = /^https?:/i.test(address) ? getDomain(address) : /^mailto:([^?]*)/i.exec(address)?.[1];
+    const site = /^https?:/i.test(address) ? siteShown(address) : /^mailto:([^?]*)/i.exec(address)?.[1];
     const title = titleOf(address);
     const isSaid = title ? wordsOf(title).every((word) => wordsOf(words).includes(word)) : words === site;
     if (!site || isSaid || isTrusted(store, address, {})) return link;
     const shown = ` (${title ?? site})`;
     return text.startsWith(shown, at + link.length) ? link : link + shown;
   });
+}
+
+/** As a browser reads it, whatever letters and dots it is written with. Below "google.com", others have pages, too. */
+function siteShown(address: string): string | null {
+  const { hostname = '' } = URL.parse(address) ?? {};
+  const site = getDomain(hostname, { allowPrivateDomains: true });
+  return site && isGreatHost(site) ? domainOf(address) : site;
 }
 
 const targetsOf = ([link]: RegExpExecArray): string[] => link.split('](').map(addressIn).filter(Boolean);
