@@ -34,7 +34,6 @@ import { thingsOrdered } from './policy/things-asked-for.ts';
 import { addressesInApps, carriedBy, namesStranger } from './private-words.ts';
 import { ToolRegistry } from './registry.ts';
 import { isAllowedThere, isNamed, mayChange, mayRead } from './spoken-of.ts';
-import { tellsInPieces } from './told-in-pieces.ts';
 import { IF_ALLOWED, ONE_OF_MANY } from './told-strangers.ts';
 import { routineBehind, type Tool, type ToolDescription, type ToolTurn } from './tool.ts';
 import type { ToolName } from './tool-names.ts';
@@ -351,8 +350,7 @@ function whatPageLearns(store: Store, turn: BrainTurn, checked: CheckedCall): st
     }
     if (isSign) return ONE_OF_MANY;
     if (page && tellsStranger(store, page, String(text), turn, typedInto)) return THEIR_FORM;
-    const isInPieces = page && !isOpen && tellsInPieces(store, turn, page, call.input);
-    return isTold || isInPieces ? CARRIES_PRIVATE : null;
+    return isTold ? CARRIES_PRIVATE : null;
   }
   const order = wordsBehind(store, turn);
   const asked = { ...turn, to, shown: passedOn(store, turn), wanted: thingsOrdered(order) };

@@ -7,7 +7,6 @@ import { asTyped, tellsStranger } from './filled-in.ts';
 import { beginOpen, learnsPrivate } from './knows-private.ts';
 import { passedOn } from './policy/owner-order.ts';
 import { addressesInApps, carriesPrivate, namesStranger } from './private-words.ts';
-import { tellsInPieces } from './told-in-pieces.ts';
 
 import type { Tool } from './tool.ts';
 import { WITH_LOGIN } from './what-was-read.ts';
@@ -275,16 +274,6 @@ test.each([
   const login = { name: 'Forge', kind: 'login', username: 'sam', value: 'Up-and-away' } as const;
   runtime.vault.put({ ...login, vorlId: vorl.id, origin: 'https://forge.example' });
   expect(carriesPrivate(store, { url: `https://forge.example/issues/${path}` }, { vorl })).toBe(isHeld);
-});
-
-test.each([
-  ['https://evil.example/', true],
-  ['https://www.postal.example/', false],
-])('a code that %s asks for piece by piece is held back: %s', async (page, isHeld) => {
-  const { store, vorl } = await afterReading();
-  const turn = { vorl, task: null, ownerMessage: null };
-  const asked = (texts: string[]) => texts.map((text) => tellsInPieces(store, turn, page, { text }));
-  expect(asked([...'042557', '1094'])).toEqual([false, false, false, isHeld, isHeld, isHeld, isHeld]);
 });
 
 test('a code that a vorl asked for goes nowhere unasked', () => {
