@@ -173,7 +173,8 @@ describe.skipIf(!chromiumPath)("a project's browser", { timeout: 120_000 }, () =
       '/': html(`<button onclick="document.body.append('A kite'); setTimeout(() => ${post('/later')}, 1000)">Slideshow</button>
         <button onclick="${post('/gone')}">Archive</button><button onclick="navigator.sendBeacon('/gone')">Tidy</button>
         <button onclick="location='/gone'">Unlist</button><button onclick="${post('/gone')}">Show my address</button>
-        <button onclick="const again = () => ${post('/gone')}.catch(() => setTimeout(again, 100)); again()">Keep</button><form method=post target=_blank><button>Give up</button></form>
+        <button onclick="const again = () => ${post('/gone')}.catch(() => setTimeout(again, 100)); again()">Keep</button>
+        <button onclick="const more = () => ${post('http://localhost/gone')}.catch(() => setTimeout(more, 100)); more()">Mark</button><form method=post target=_blank><button>Give up</button></form>
         <a href=/kites onclick="event.preventDefault(); ${post('/gone')}">Kites</a><a href=/gone>Add Eve to the album</a>
         <a href=/out>Sign out</a>`),
       '/gone': html('Gone.'),
@@ -196,7 +197,7 @@ describe.skipIf(!chromiumPath)("a project's browser", { timeout: 120_000 }, () =
     // A link leads to its address, whatever its page would do.
     expect(await click('Kites')).toContain('Three kites');
     await callsOf(task)('browser_open', { url: site.url });
-    for (const target of ['Archive', 'Unlist', 'Keep', 'Show my address'])
+    for (const target of ['Archive', 'Unlist', 'Keep', 'Mark', 'Show my address'])
       expect(await click(target), target).toMatch(/^Not done: .* may change something/);
     expect(site.asked.join()).not.toMatch(/later|gone/);
     for (const target of ['Archive', 'Give up', 'Add Eve to the album'])

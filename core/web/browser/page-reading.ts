@@ -177,7 +177,7 @@ export function addressesOfForm(field: Node): string[] {
 }
 
 /** Stands on many pages of somebody who is signed in, in whichever way. */
-const SIGNS_OUT =
+export const SIGNS_OUT =
   /(?<!\p{L})(?:(?:sign|log) ?out|abmelden|ausloggen|(?:se )?déconn(?:exion|ecter)|cerrar sesión|terminar sessão|uitloggen|disconnetti)(?!\p{L})/iu;
 
 const placeSchema = z.object({ url: z.string(), signsOut: z.boolean(), headings: z.array(z.string()) });

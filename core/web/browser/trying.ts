@@ -2,7 +2,6 @@
 // asks of its site is refused.
 
 import type { Page, Route } from 'playwright-core';
-import { siteOf } from '../../foundation/text/sites.ts';
 import { pathOf } from './sign-in/sign-in-address.ts';
 
 /** The buttons on each page that wanted more. */
@@ -52,9 +51,12 @@ export async function tryPress(
         });
       return route.fallback();
     }
-    isChange ||= request.resourceType() !== 'ping' && siteOf(request.url()) === siteOf(page.url());
+    isChange ||= request.resourceType() !== 'ping';
+    if (isDocument) return route.abort('aborted');
     // What merely didn't arrive, a page would send again later.
-    return isDocument ? route.abort('aborted') : route.fulfill({ status: 403 });
+    const { origin = '*' } = request.headers();
+    const headers = { 'access-control-allow-origin': origin, 'access-control-allow-credentials': 'true' };
+    return route.fulfill({ status: 403, headers });
   };
   held.set(page, hold);
   await page.route('**', hold);

@@ -30,6 +30,7 @@ import {
   type NamedControl,
   type Place,
   placesAround,
+  SIGNS_OUT,
   saidAround,
   sitesUnder,
 } from './page-reading.ts';
@@ -143,7 +144,9 @@ export async function weighClick(
     (names.find((each) => weigh(each) === effect) ?? control.name) + control.apart;
   // On some sites a mere link accepts an offer. Who only asked something wants nothing done there.
   const isAsking = !leave.isOrdered && hasLogins(page);
-  const isDeed = names.some((name) => letsOthers(name) || (isAsking && (isOrder(name) || adds(name))));
+  const isDeed = names.some(
+    (name) => letsOthers(name) || SIGNS_OUT.test(name) || (isAsking && (isOrder(name) || adds(name))),
+  );
   const leadsOn = ((kind === 'link' && role !== 'button') || role === 'tab') && !isDeed;
   if (!leave.mayLookAround(page.url())) {
     const effect = strictestEffect('modify', ...names.map(weigh), effectOfYes(agreeTo));
