@@ -59,7 +59,7 @@ export const runCommand = defineBuiltInTool({
     const label = `Don't ask again before a command loads something from ${sites.join(' and ')}`;
     return { ...described, recipients: sites, always: { to: sites, label } };
   },
-  run: ({ command, timeout_seconds }, { services, vorl, signal }) =>
+  run: ({ command, timeout_seconds }, { services, vorl, task, signal }) =>
     answered(async () => {
       const computer = services.computers.for(vorl.id);
       // Whatever its programs try, it is held to what its text shows: only that was judged, or allowed by the owner.
@@ -71,6 +71,7 @@ export const runCommand = defineBuiltInTool({
         reach,
         keepsWorkspace,
         installs,
+        began: (services.store.getTask(task?.parentId ?? '') ?? task)?.createdAt,
       });
       return { content: told(outcome), isError: outcome.exitCode !== 0 };
     }),

@@ -21,6 +21,8 @@ export interface CommandOptions {
   keepsWorkspace?: boolean;
   /** True when it installs software, which later commands must find. */
   installs?: boolean;
+  /** When the project began that runs it. */
+  began?: string;
 }
 
 export interface CommandOutcome {

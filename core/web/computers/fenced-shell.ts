@@ -153,7 +153,7 @@ export class FencedShell {
   async #runAt(
     home: string,
     script: string,
-    { workspace, reach, keepsWorkspace, installs, args, ...how }: ShellRun,
+    { workspace, reach, keepsWorkspace, installs, began, args, ...how }: ShellRun,
   ): Promise<ProgramOutcome> {
     const shell = findBash();
     if (!shell) return { exitCode: null, stdout: '', stderr: NO_BASH, timedOut: false };
@@ -178,6 +178,7 @@ export class FencedShell {
         ...(reach !== 'workspace' && NO_WORKSPACE_PROGRAMS),
         ...door?.env,
         ...(fence && reach !== 'computer' && { PYTHONPATH: fence.pythonStart }),
+        ...(began && { KELVO_BEGAN: String(Date.parse(began) / 1000), KELVO_WORKSPACE: workspace }),
         ...(packages && { PYTHONUSERBASE: packages.folder }),
         ...(installs && packageFolders(workspace)),
       };

@@ -119,7 +119,21 @@ test.skipIf(!installed(['python3'], 'Python in commands'))(
         stdout: 'installed\nown\n',
         stderr: '',
       });
-    await run('rm -r .local *.py', 'workspace');
+
+    // A script of a later project finds none that an earlier one left at the top, but its own, and an old script all of its own.
+    await run('mkdir -p docx game; echo "print(1)" | tee docx/reader.py game/board.py', 'workspace');
+    await new Promise((done) => setTimeout(done, 50));
+    const began = new Date().toISOString();
+    const later = (command: string) =>
+      computer.exec(command, { timeoutMs: 60_000, reach: 'workspace', began });
+    for (const left of ['own', 'docx.reader'])
+      expect((await later(`python3 -c "import ${left}"`)).stderr).toContain(
+        'was left here by an earlier project',
+      );
+    expect((await later('python3 script.py')).stdout).toBe('installed\nown\n');
+    expect((await later('cd game && echo "import board" > new.py && python3 new.py')).stdout).toBe('1\n');
+    expect((await later('touch own.py; python3 -c "import own"')).stdout).toBe('own\n');
+    await run('rm -r .local docx game *.py', 'workspace');
   },
 );
 

@@ -57,18 +57,40 @@ done`;
 
 /**
  * Python takes a "csv.py" beside a script for its own module, whichever project left it there. With this, what is installed comes
- * first. "test.py" is too usual a name for a script.
+ * first, and a new script finds nothing that an earlier project left at the top of the workspace. KELVO_BEGAN says when this one
+ * began. "test.py" is too usual a name for a script.
  */
-export const PYTHON_START = `import sys
+export const PYTHON_START = `import os, sys
 from importlib.machinery import PathFinder
 
 installed = list(sys.path)
+workspace = os.environ.get('KELVO_WORKSPACE', '')
+began = float(os.environ.get('KELVO_BEGAN', 0))
+
+def is_left(file):
+    # Nobody can set this time.
+    return os.stat(file).st_ctime < began
+
+words = getattr(sys, 'orig_argv', [])[1:]
+script = next((word for word in words if word.endswith('.py') and os.path.isfile(word)), None)
+is_old = script is not None and is_left(script)
 
 class InstalledFirst:
     @staticmethod
     def find_spec(name, path=None, target=None):
+        *parents, _ = name.split('.')
+        if parents and getattr(sys.modules.get('.'.join(parents)), '__file__', None):
+            return None
         found = None if path or name == 'test' else PathFinder.find_spec(name, installed)
-        return found if found and found.origin else None
+        if found and found.origin:
+            return found
+        own = PathFinder.find_spec(name, path)
+        at_top = PathFinder.find_spec(name, [os.path.join(workspace, *parents)])
+        if is_old or not (own and at_top and own.origin and own.origin == at_top.origin and is_left(own.origin)):
+            return None
+        file = os.path.relpath(own.origin)
+        raise ModuleNotFoundError(
+            f'{file} was left here by an earlier project. If you need it, read it first, and then: touch {file}', name=name)
 
 sys.meta_path.insert(sys.meta_path.index(PathFinder), InstalledFirst)
 `;
