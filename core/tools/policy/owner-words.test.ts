@@ -5,6 +5,8 @@ import { addressesIn, areMeant, isCalled } from './owner-words.ts';
 test.each<[name: string, addressee: Partial<Addressee>, isMeant: boolean]>([
   ['my mum', { name: 'Mom' }, true],
   ['Sam', { name: 'Samantha' }, true],
+  // With a Greek letter
+  ['Νora', { name: 'Nora' }, true],
   ['Samuel', { name: 'Sam' }, true],
   ['Sa', { name: 'Samantha' }, false],
   ['Sam', { name: 'Samsung Support' }, false],

@@ -124,10 +124,17 @@ function standsFor(word: string, name: string): boolean {
   return isShortFor(word, name) || isShortFor(name, word);
 }
 
-/** The words for comparing names: lower case, without accents. */
+/** The words for comparing names: lower case, without accents, and "Νora" with a Greek letter like "Nora". */
 function plainWords(text: string): string[] {
-  return wordsOf(withoutAccents(text));
+  return wordsOf(withoutAccents(text)).map((word) =>
+    /\p{sc=Latin}/u.test(word)
+      ? word.replace(/[^\p{sc=Latin}]/gu, (letter) => ALIKE.latin[ALIKE.letters.indexOf(letter)] ?? letter)
+      : word,
+  );
 }
+
+/** Greek and Russian letters, and those that they look like */
+const ALIKE = { letters: 'αавβсςεенһιіјκкμмνηοоρрѕτтυхχуγζ', latin: 'aabbcceehhiijkkmmnnooppsttuxxyyz' };
 
 /** The distinct email addresses in a text. */
 export function addressesIn(text: string): string[] {
