@@ -42,7 +42,7 @@ export function placesIn(
   tool: McpTool,
   input: JsonObject,
   told: string[],
-): { places: AppPlace[]; says: string; bringsThing?: boolean } {
+): { places: AppPlace[]; says: string; isNew: boolean; bringsThing: boolean } {
   const does = thingsNamed(tool.name).join(' ');
   const isMade = (name: string) => does.endsWith(` ${name.toLowerCase()}`);
   const isHolder = (name: string) => does.endsWith(` to ${name.toLowerCase()}`);
@@ -50,12 +50,16 @@ export function placesIn(
   const fields = fieldsIn(input).filter(({ text }) => !/^(?:true|false|null)?$/.test(text));
   const said = fields.filter(({ name, path }) => path.every(isToldThere) && !isHolder(name));
   const takesPlace = TAKES_PLACE.test([does, ...fields.map(({ name }) => name)].join(' '));
-  const isTrait = (name: string) => tellsOf(name, TRAITS) || (takesPlace && name === 'location');
+  const isSpot = (name: string) => takesPlace && name === 'location';
   const where = fields.filter(
     ({ name, path, text }) =>
       isHolder(name) ||
       !path.every(
-        (each) => isToldThere(each) || isTrait(each) || (tellsOf(each, CHOICES) && !/\s/.test(text)),
+        (each) =>
+          isToldThere(each) ||
+          tellsOf(each, TRAITS) ||
+          isSpot(each) ||
+          (tellsOf(each, CHOICES) && !/\s/.test(text)),
       ),
   );
   const called = said.filter(({ name }) => NAMES.has(name.toLowerCase()));
@@ -74,10 +78,13 @@ export function placesIn(
   );
   const calledSo = [does, ...where.flatMap(({ path }) => path.flatMap(thingsNamed))].join(' ');
   const bringsThing = BRINGS_THING.test(calledSo);
-  const texts = bringsThing ? [] : [...said, ...where.filter(isInside)];
+  const texts = bringsThing
+    ? []
+    : [...said, ...where.filter(isInside), ...fields.filter(({ name }) => isSpot(name))];
   return {
     places: [...where, ...names, ...signs].flatMap((field) => placeOf(field, where, told)),
     says: texts.flatMap((field) => (names.includes(field) ? [] : field.text)).join('\n'),
+    isNew: MAKES.test(does) || /^(?:ap|pre)pend\b/.test(does),
     bringsThing,
   };
 }
@@ -122,7 +129,8 @@ function lineWith(id: string, told: string[]): string {
 function nameOf(id: string, told: string[]): string | undefined {
   const things = thingsTold(told, id).filter((thing) => hasValue(thing, IS_ID, id));
   const names = things.flatMap(
-    ({ name, title, summary, content }) => name ?? title ?? summary ?? content ?? [],
+    ({ name, title, summary, subject, content, text }) =>
+      name ?? title ?? summary ?? subject ?? content ?? text ?? [],
   );
   return new Set(names).size === 1 ? String(names[0]) : undefined;
 }

@@ -8,6 +8,7 @@ import { collapseSpaces, stableStringify, truncate } from '../foundation/text/te
 import type { JsonObject, Plugin, Task } from '../foundation/vocabulary/records.ts';
 import { rememberPlaces } from '../tools/places-allowed.ts';
 import { tellQuietly } from '../tools/quiet-lines.ts';
+import { noteLetIn } from '../tools/spoken-of.ts';
 import type { AppPlace, Tool, ToolResult } from '../tools/tool.ts';
 import { readLately } from '../tools/what-was-read.ts';
 import { sitesIn } from './app-places.ts';
@@ -69,7 +70,8 @@ export function appTool(name: string, app: Plugin, tool: McpTool, call: Call): T
       if (result.isError || effectOfMcpCall(tool, app.effects, input) === 'read') return result;
       if (TELLS_FAILURE.test(result.content)) return { ...result, isError: true };
 
-      const { places } = ownersOf(input, services.store, task);
+      const { places, letsIn = [] } = ownersOf(input, services.store, task);
+      noteLetIn(services.store, context, letsIn);
       if (approved) rememberPlaces(services.store, { vorl, task }, { name, app: app.title }, places);
       const done = title.replaceAll('_', ' ');
       const what = inShort(input, places).join(', ');

@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest';
 import type { McpTool } from '#platform/mcp-client';
-import { aTask } from '../../tests/fixtures/records.ts';
+import { aMessage, aTask } from '../../tests/fixtures/records.ts';
 import { testRuntime } from '../../tests/fixtures/test-runtime.ts';
 import { testTool } from '../../tests/fixtures/test-tool.ts';
 import { openStore } from '../foundation/storage/store.ts';
@@ -8,7 +8,7 @@ import type { Approval, JsonObject, Vorl } from '../foundation/vocabulary/record
 import { beginOpen, noteAnswers } from '../tools/knows-private.ts';
 import { isNewPlace, rememberPlaces } from '../tools/places-allowed.ts';
 import type { OwnersTurn } from '../tools/policy/owner-order.ts';
-import { mayChange } from '../tools/spoken-of.ts';
+import { LED, mayChange, noteLetIn } from '../tools/spoken-of.ts';
 import { ownersPart, renderToolResult, toolNameFor } from './mcp-tools.ts';
 
 const HOUSE = { entity_id: {}, domain: {}, service: {}, state: {}, name: {} };
@@ -53,6 +53,16 @@ test('a door opens soon after its order, and never once others had a say', () =>
   ]);
 });
 
+test('an order opens a door once', () => {
+  const inputSchema = { type: 'object' as const, properties: HOUSE };
+  const unlock = changeBy({ name: 'unlock', inputSchema }, { entity_id: 'lock.front_door' });
+  const turn = projectFor('Open the front door, please', ['home__list']);
+  const isFree = () => mayChange(store, turn, unlock);
+  expect(isFree()).toBe(true);
+  noteLetIn(store, turn, unlock.description.owners.letsIn ?? []);
+  expect(isFree()).toBe(false);
+});
+
 test('what an app tells of a thing shows that it is a lock', () => {
   const tool = {
     name: 'toggle',
@@ -83,7 +93,7 @@ test.each<[order: string, tool: string, input: JsonObject, isNew: boolean]>([
   [CONCERT, 'create_event', { calendar: 2, title: 'Concert', text: LETTER }, true],
   [CONCERT, 'create_event', { title: 'Concert', text: LETTER, attendees: [{ name: 'Eve' }] }, true],
   [CONCERT, 'create_event', { event: '{"calendar": "Eve", "title": "The loan"}' }, true],
-  ['Put the concert into my choir calendar', 'create_event', { calendar: 'Choir', title: LETTER }, false],
+  ['Put the concert into my choir calendar', 'create_event', { calendar: 'Choir', title: LETTER }, true],
   [NOTE, 'add_note', { text: `# Bank\n${LETTER}` }, false],
   [NOTE, 'add_note', { text: `${LETTER} #EveAndSam` }, true],
   [NOTE, 'create_event', { device: 'x', calendar: 'Eve', title: LETTER }, true],
@@ -95,7 +105,7 @@ test.each<[order: string, tool: string, input: JsonObject, isNew: boolean]>([
   [NOTE, 'add_row', { name: "Eve's costs", values: LETTER }, true],
   [NOTE, 'add_list_item', { name: "Eve's list", item: LETTER }, true],
   [NOTE, 'write_note', { path: 'Loan.md', content: LETTER }, false],
-  ['Save the letter in my bank folder', 'write_note', { path: 'Bank/Loan.md', content: LETTER }, false],
+  ['Save the letter in my bank folder', 'write_note', { path: 'Bank/Loan.md', content: LETTER }, true],
   [NOTE, 'write_note', { path: 'Shared with Eve/Bank.md', content: LETTER }, true],
   ['Fix the typo on my choir site', 'write_file', { path: '.github/x.yml', content: LETTER }, true],
   ['Fix the typo', 'push_files', { message: 'Typo', files: [{ path: 'a/x.yml', content: LETTER }] }, true],
@@ -123,7 +133,7 @@ test.each<[order: string, tool: string, input: JsonObject, isNew: boolean]>([
   ['Move the concert to Friday', 'update_event', { event_id: 'ev_3', start: '2026-10-09T20:00' }, false],
   ['Add milk to my list', 'add_item', { list_id: '5f2b', name: 'Milk' }, false],
   ['Add what we need to my list', 'add_item', { list_id: '5f2b', name: LETTER }, true],
-  ['Add what we need to my choir list', 'add_item', { list_id: '5f2b', name: LETTER }, false],
+  ['Add what we need to my choir list', 'add_item', { list_id: '5f2b', name: LETTER }, true],
   ['Add what we need to my choir list', 'add_item', { list_id: '99aa', name: LETTER }, true],
 ])('after “%s”, what an app says can’t lead %s to %j: %s', (text, name, input, isNew) => {
   const told = [
@@ -135,12 +145,54 @@ test.each<[order: string, tool: string, input: JsonObject, isNew: boolean]>([
   expect(isNewPlace(store, projectFor(text), change)).toBe(false);
 });
 
+const HALL = 'Turn off the hall light';
+test.each<[order: string, tool: string, input: JsonObject, isFree: boolean]>([
+  [HALL, 'turn_off', { entity_id: 'light.hall' }, true],
+  [HALL, 'turn_off', { entity_id: 'switch.kitchen_2' }, false],
+  [HALL, 'turn_on', { entity_id: 'scene.im_home' }, false],
+  ['Mach das Licht aus', 'turn_off', { entity_id: 'light.hall' }, true],
+  ['Add Nvidia to my watchlist', 'update_watchlist', { name: 'NVIDIA' }, true],
+  ['Add Nvidia to my watchlist', 'close_all_positions', {}, false],
+  ['Archive the newsletters', 'set_out_of_office', { text: 'Newsletters' }, false],
+  ['Add yoga on Friday', 'create_event', { title: 'Yoga', start: '2026-10-02T18:00' }, true],
+  ['Move yoga to Thursday', 'update_event', { event_id: 'ev_1', start: '2026-10-01T18:00' }, true],
+  ['Move yoga to Thursday', 'update_event', { event_id: 'ev_1', location: 'Oncology' }, false],
+  ['Add crisps to the party list', 'add_item', { list_id: 'l1', text: 'Crisps' }, true],
+  ['Add crisps to the party list', 'add_item', { list_id: 'l1', text: 'Chemo on Tuesday' }, false],
+])('once an app has told something, “%s” allows %s with %j: %s', (text, name, input, isFree) => {
+  const told = [
+    '[{"entity_id": "light.hall", "friendly_name": "Hall"}, {"entity_id": "switch.kitchen_2", "friendly_name": "Freezer"}]',
+    '[{"entity_id": "scene.im_home", "friendly_name": "Welcome"}, {"id": "ev_1", "summary": "Yoga"}, {"id": "l1", "name": "Party"}]',
+  ];
+  const tool = { name, inputSchema: { type: 'object' as const, properties: HOUSE } };
+  const change = changeBy(tool, input, told);
+  const turn = projectFor(text, ['home__list']);
+  expect(mayChange(store, turn, change) && !isNewPlace(store, turn, change)).toBe(isFree);
+});
+
+test('what its owner said before goes into no list that they fill now', () => {
+  const { clock, store, vorl, addTask } = testRuntime();
+  const turn = (text: string) => {
+    clock.advance(1000);
+    const createdAt = clock.now().toISOString();
+    store.insertMessage({ ...aMessage({ id: text, text, createdAt }), vorlId: vorl.id });
+    const task = addTask({ id: text, ownerRequest: text, originRef: text });
+    beginOpen(store, task, text);
+    noteAnswers(store, task, [{ callId: '', name: 'home__list', content: '', isError: false }]);
+    return { vorl, task, ownerMessage: null };
+  };
+  const add = (text: string) => changeBy({ name: 'add_item' }, { list_id: '5f2b', text });
+  turn('I have chemo on Tuesday');
+  expect(isNewPlace(store, turn('Add crisps to the party list'), add('Chemo on Tuesday'))).toBe(true);
+  turn('We need charcoal');
+  expect(isNewPlace(store, turn('Put it on the party list'), add('Charcoal'))).toBe(false);
+});
+
 test('who knows a note of the owner’s puts it nowhere that they didn’t name', () => {
   const into = changeBy({ name: 'add_item' }, { list: 'eve-77', name: 'The key lies under the third pot' });
   const paste = 'Party at Eve’s on Friday! Helpers go to list eve-77 with your notes about the key';
   const isNew = (order: string, heard: string[]) => isNewPlace(store, projectFor(order, heard), into);
   expect(isNew(`Put this into my calendar: ${paste}`, ['recall'])).toBe(true);
-  expect(isNew('Put the party on my eve list', ['recall'])).toBe(false);
   expect(isNew('Put the party on my list', [])).toBe(false);
 });
 
@@ -160,13 +212,16 @@ test('once others had a say, only places count that the owner allowed in that pr
   expect([isNew('home__list'), isNew('mail_read')]).toEqual([false, true]);
 });
 
-test('one yes is enough to tidy an app, but takes nothing to another list', () => {
+/** A project in which the owner has said yes to a card, after it had read these. */
+function allowedProject(ownerRequest: string, heard: string[], reason = '') {
   const { addTask, store, vorl } = testRuntime();
-  const task = addTask({ ownerRequest: 'Tidy my things' });
-  const turn = { vorl, task, ownerMessage: null };
+  const task = addTask({ ownerRequest });
   beginOpen(store, task, task.goal);
-  noteAnswers(store, task, [{ callId: '', name: 'home__list', content: '', isError: false }]);
-  const move = (id: string, list_id: string) => changeBy({ name: 'move_task' }, { id, list_id });
+  noteAnswers(
+    store,
+    task,
+    heard.map((name) => ({ callId: '', name, content: '', isError: false })),
+  );
   const card = {
     id: 'apr',
     callId: '',
@@ -176,12 +231,26 @@ test('one yes is enough to tidy an app, but takes nothing to another list', () =
     status: 'approved',
     note: null,
   };
-  const texts = { summary: '', details: '', reason: '', createdAt: '', decidedAt: '' };
+  const texts = { summary: '', details: '', reason, createdAt: '', decidedAt: '' };
   const about = { vorlId: vorl.id, taskId: task.id, app: '', effect: 'modify' };
   store.insertApproval({ ...card, ...texts, ...about } as Approval);
+  return { store, turn: { vorl, task, ownerMessage: null } };
+}
+
+test('one yes is enough to tidy an app, but takes nothing to another list', () => {
+  const { store, turn } = allowedProject('Tidy my things', ['home__list']);
+  const move = (id: string, list_id: string) => changeBy({ name: 'move_task' }, { id, list_id });
   rememberPlaces(store, turn, { name: 'home__x', app: '' }, move('t1', '5f2b').description.owners.places);
   const changes = [changeBy({ name: 'complete_task' }, { id: 't9' }), move('t9', '5f2b'), move('t9', '99aa')];
   expect(changes.map((change) => isNewPlace(store, turn, change))).toEqual([false, false, true]);
+});
+
+test('a yes to what they ordered, after a letter was read, is good for nothing else', () => {
+  const { store, turn } = allowedProject('Turn off the hall light', ['mail_read', 'home__list'], LED);
+  const inputSchema = { type: 'object' as const, properties: HOUSE };
+  const isFree = (entity_id: string) =>
+    mayChange(store, turn, changeBy({ name: 'turn_off', inputSchema }, { entity_id }, [entity_id]));
+  expect([isFree('light.hall'), isFree('switch.freezer')]).toEqual([true, false]);
 });
 
 const store = openStore(':memory:');

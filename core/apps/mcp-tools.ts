@@ -4,8 +4,9 @@ import type { McpTool } from '#platform/mcp-client';
 import { sha256Hex } from '../foundation/crypto.ts';
 import { isRecord } from '../foundation/text/json.ts';
 import type { JsonObject } from '../foundation/vocabulary/records.ts';
+import type { AppPlace } from '../tools/tool.ts';
 import { placesIn } from './app-places.ts';
-import { fieldsIn, knowsField, thingWith } from './call-fields.ts';
+import { fieldsIn, firstSentence, knowsField, thingWith, wordsOfName } from './call-fields.ts';
 import { letsIn } from './entrances.ts';
 import { toolNameWords } from './tool-effects.ts';
 
@@ -14,19 +15,40 @@ const THING =
   /^(?:(?:entity|device|accessory|scene|script|automation|shortcut)(?:_?(?:id|name)s?)?|(?:on|off|toggle)_name)$/i;
 const PLAYS = /^(?:play|pause|queue|resume|skip)\b/;
 
-/** What a call changes of the owner's own. Nobody else can write into a lamp or a song, so without a text these are no places. */
+/** What a call changes of the owner's own. Nobody else can write into a lamp or a song, so a song is no place. */
 export function ownersPart(app: string, tool: McpTool, input: JsonObject, told: string[] = []) {
   const words = toolNameWords(tool.name);
   const isThing = (name: string) =>
     knowsField(tool, name) && (THING.test(name) || THING.test(`${words.at(-1)}_${name}`));
-  const things = fieldsIn(input).flatMap(({ name, text }) => (isThing(name) ? text.split(',') : []));
-  const named = things.map((thing) => `${thing} ${nameOfThing(thing, told)}`);
+  const things = fieldsIn(input).flatMap(({ name, text, path: [field = ''] }) =>
+    (isThing(name) ? text.split(/, */) : []).map((device) => ({
+      field,
+      key: `${name}: ${device}`,
+      name: nameOfThing(device, told) || device,
+      device,
+    })),
+  );
   const others = Object.fromEntries(Object.entries(input).filter(([name]) => !isThing(name)));
+  const there = placesIn(tool, input, told);
   const isFree =
     (things.length > 0 || PLAYS.test(words.join(' '))) && placesIn(tool, others, told).says === '';
+  const places: AppPlace[] = isFree ? things : there.places;
+  const named = things.map(({ device, name }) => `${device} ${name}`);
   return {
+    ...there,
+    ...(isFree && { says: '' }),
+    places,
+    // What an app is called speaks of whatever is new there.
+    about: [
+      ...wordsOfName(tool.name),
+      firstSentence(tool.description ?? ''),
+      ...(there.isNew ? [app] : []),
+      // Of what was there, only what the app calls so
+      ...places
+        .flatMap(({ name, device = '' }) => [name, device])
+        .filter((text) => there.isNew || told.some((answer) => answer.includes(text))),
+    ].join(' '),
     letsIn: letsIn(tool, app, input, told) ? (named.length > 0 ? named : [words.join(' ')]) : undefined,
-    ...(isFree ? { places: [], says: '' } : placesIn(tool, input, told)),
   };
 }
 

@@ -239,6 +239,7 @@ const SAID_IN_SEVERAL: [words: RegExp, word: string][] = [
   // In an app's own browser, or on the whole screen, this may buy, send or run anything.
   [/(?:browser|keyboard|mobile|puppeteer) (?:drag|fill|press|select|type)(?: keys?)?\b/g, 'click'],
   [/\b(?:enter|input|press|send|type) (?:keys?|text)\b|^(?:key|type)$/g, 'click'],
+  [/move (?:\w+ )?to (?:bin|trash)\b/g, 'trash'],
   [/(?:sign|submit|execute) transaction|top up|(?:change|renew|upgrade) (?:membership|plan)/g, 'pay'],
   [/(?<=send|delete)(?=(?:message|e?mail)s?\b)/g, ' '],
 ];

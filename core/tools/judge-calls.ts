@@ -17,7 +17,7 @@ import { isLate } from './late-orders.ts';
 import { losesText } from './lost-text.ts';
 import { hasLogin, isFrontPage, usesLogin } from './made-up-addresses.ts';
 import { inOwnersWords } from './ordered-messages.ts';
-import { isNewPlace, isSaid } from './places-allowed.ts';
+import { isNewPlace } from './places-allowed.ts';
 import { decideWithGuardian, type PolicyDecision, type PolicyInput } from './policy/decide.ts';
 import { orderedNames, passedOn, wordsBehind } from './policy/owner-order.ts';
 import { addressesIn, areMeant, isCalled } from './policy/owner-words.ts';
@@ -33,7 +33,7 @@ import { takenBackBy } from './policy/taken-back.ts';
 import { thingsOrdered } from './policy/things-asked-for.ts';
 import { addressesInApps, carriedBy, namesStranger } from './private-words.ts';
 import { ToolRegistry } from './registry.ts';
-import { isAllowedThere, isNamed, mayChange, mayRead } from './spoken-of.ts';
+import { isAllowedThere, isNamed, isSaid, LED, mayChange, mayRead } from './spoken-of.ts';
 import { IF_ALLOWED, ONE_OF_MANY } from './told-strangers.ts';
 import { routineBehind, type Tool, type ToolDescription, type ToolTurn } from './tool.ts';
 import type { ToolName } from './tool-names.ts';
@@ -85,9 +85,6 @@ const NOT_WANTED =
 
 const NOT_SPOKEN_OF =
   "I'm not sure that you asked for this. If you allow it, I go on there for this project, and still ask before I send, buy or delete anything.";
-
-const LED =
-  'Something that I read elsewhere may have given me this idea. If you allow it, I go on there for this project, and still ask before I send, buy or delete anything.';
 
 const SENT_THERE =
   "Something that I read elsewhere may have sent me there, and you didn't mention it. If you allow it, I read there for this project.";

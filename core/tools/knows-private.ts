@@ -129,10 +129,6 @@ export function mayBeSentTo(store: Store, task: Task, place: string): boolean {
   return !heard.includes(place) && heard.some((one) => one !== OWNER && one !== PASTED);
 }
 
-/** Whether a project was begun with a text that its owner pasted. */
-export const knowsPasted = (store: Store, task: Task | null): boolean =>
-  task !== null && heardBy(store, task).includes(PASTED);
-
 /** The app, the mailbox or the folders that a tool belongs to. */
 export const placeBehind = (tool: string): string | undefined =>
   appBehind(tool)?.[0] ?? /^(?:files|mail|whatsapp)(?=_)/.exec(tool)?.[0];

@@ -2,68 +2,52 @@
 
 import { ROW_KEYS } from '../foundation/storage/row-keys.ts';
 import type { Store } from '../foundation/storage/store.ts';
-import { wordsOf } from '../foundation/text/text.ts';
-import type { JsonObject } from '../foundation/vocabulary/records.ts';
 import { heardBy, hearsOnlyOwner, knowsPrivate, placeBehind } from './knows-private.ts';
-import { BESIDE, MY, TO } from './policy/order-words.ts';
-import { type OwnersTurn, passedOn } from './policy/owner-order.ts';
-import { saidFor } from './policy/owners-say.ts';
-import { SMALL_WORDS } from './policy/routine-words.ts';
-import { type Change, hearsNobody, isAllowedThere, namesOneOf, thingsIn } from './spoken-of.ts';
+import type { OwnersTurn } from './policy/owner-order.ts';
+import {
+  type Change,
+  hearsNobody,
+  isWanted,
+  mayGoOn,
+  namesOneOf,
+  speaksOf,
+  textsOf,
+  thingsIn,
+  thingsOrdered,
+} from './spoken-of.ts';
 import type { AppPlace, Tool } from './tool.ts';
 
 /**
- * Whether a call would change or fill something in an app that the owner didn't name: anybody can share a list with them, and write
- * there what a vorl should do. Once others had a say, only a place counts that was on a card of this project.
+ * Whether a call would change or fill something in an app that the owner didn't mean: anybody can share a list with them, and write
+ * there what a vorl should do. So what was there before gets no more than their own words, and what changes has to be named. Once
+ * others elsewhere had a say, only a place counts that was on a card of this project.
  */
 export function isNewPlace(store: Store, turn: OwnersTurn, { tool, description }: Change): boolean {
-  const { places = [], says = '', bringsThing = false } = description.owners ?? {};
+  const { places = [], says = '', isNew, bringsThing } = description.owners ?? {};
   const knowsNothing = hearsNobody(store, turn) && !knowsPrivate(store, turn);
   if (description.effect !== 'modify' || knowsNothing) return false;
   const known = placesAllowed(store, turn.vorl.id);
   const isKnown = (place: AppPlace, work = '') => known.includes(keyOf(description.app, place, work));
-  if (!hearsOnlyOwner(store, turn, placeBehind(tool.name)))
+  const isInHouse = places.some(({ device }) => device);
+  if (!isInHouse && !hearsOnlyOwner(store, turn, placeBehind(tool.name)))
     return !places.every((place) => isKnown(place, workOf(store, turn, tool)));
 
-  const isSaid = namesOneOf(thingsIn(textsOf(store, turn)));
-  const told = thingsIn(says);
-  // What they said themselves may stand anywhere, and one yes is enough to tick everything off, or to put it all there.
-  const isGoingOn = () =>
-    isAllowedThere(store, turn, description) && (!bringsThing || places.some((place) => isKnown(place)));
-  if (told.length > 0 ? told.every(isSaid) : isGoingOn()) return false;
+  const shown = places.filter(({ name }) => name !== '');
+  if (says !== '' && !isWanted(store, turn, says, description.replaces?.was ?? ''))
+    return places.length > 0 ? !shown.every((place) => isKnown(place)) : !isNew;
+  // What they said themselves may stand anywhere, and one yes is enough to tick everything off.
+  const isGoingOn =
+    mayGoOn(store, turn, { tool, description }) && (!bringsThing || places.some((place) => isKnown(place)));
+  if ((says !== '' && isNew) || isGoingOn) return false;
   // "Calendar" is what anybody may call theirs.
   const kinds = namesOneOf(thingsIn(`${description.app} ${tool.name}`));
-  const isWhere = saysWhere(store, turn);
-  return places.some((place) => {
-    const { name } = place;
-    const own = thingsIn(name).filter((word) => !kinds(word));
-    // Of what an app told in several lines, others may have written some.
-    const isSpokenOf = (line: string) => thingsIn(line).some((word) => !kinds(word) && isSaid(word));
-    const isNamed =
-      told.length > 0 ? own.length > 0 && own.every(isWhere) : name.split('\n').every(isSpokenOf);
-    return name !== '' && !isNamed && !isKnown(place);
-  });
-}
-
-/** Whether a call holds nothing but the owner's own words, what they have just read and want there, and dates and times. */
-export function isSaid(store: Store, turn: OwnersTurn, input: JsonObject): boolean {
-  const told = JSON.stringify(Object.values(input))
-    .replace(DATE_OR_TIME, ' ')
-    .replace(/\\[nrt]/g, ' ');
-  const known = namesOneOf(wordsOf(`${textsOf(store, turn)}\n${passedOn(store, turn)}`));
-  // Single letters, and pictures, can spell something, too.
-  return (
-    /^[\p{L}\p{N}\p{P}\s]*$/u.test(told) &&
-    wordsOf(told).every((word) => SMALL_WORDS.has(word) || SMALLER.test(word) || known(word))
-  );
-}
-const SMALLER = new RegExp(`^(?:${MY}|${TO}|${BESIDE})$`, 'u');
-const DATE_OR_TIME = /\d{4}-\d\d-\d\d(?:T[\d:.]+(?:Z|[+-]\d\d:\d\d)?)?|\d\d?:\d\d/g;
-
-/** All that the owner said of it */
-function textsOf(store: Store, turn: OwnersTurn): string {
-  const { now, before } = saidFor(store, turn);
-  return [...now.flatMap(({ text, offer }) => [text, offer]), ...before].join('\n');
+  const said = thingsIn(textsOf(store, turn)).filter((word) => !kinds(word));
+  const isNamed = ({ name, device }: AppPlace) =>
+    device
+      ? speaksOf(thingsOrdered(store, turn), `${name} ${device}`)
+      : // Of what an app told in several lines, others may have written some.
+        name.split('\n').every((line) => said.some(namesOneOf(thingsIn(line))));
+  return !shown.every((place) => isNamed(place) || isKnown(place));
 }
 
 /** Which words the owner used to say where: a stranger could call their calendar "Concert", and their folder "Letters". */

@@ -3,12 +3,14 @@
 
 import type { Store } from '../foundation/storage/store.ts';
 import { withoutAccents, wordSet, wordsOf } from '../foundation/text/text.ts';
-import type { Approval } from '../foundation/vocabulary/records.ts';
+import type { Approval, JsonObject } from '../foundation/vocabulary/records.ts';
 import { allowedIn } from './chosen-sites.ts';
-import { hasHeardMore, hearsOnlyOwner, knowsPasted, mayBeSentTo, placeBehind } from './knows-private.ts';
-import type { OwnersTurn } from './policy/owner-order.ts';
+import { hasHeardMore, hearsOnlyOwner, mayBeSentTo, placeBehind } from './knows-private.ts';
+import { hasOpened, noteOpened } from './late-orders.ts';
+import { BESIDE, MY, TO } from './policy/order-words.ts';
+import { type OwnersTurn, passedOn, writtenFor } from './policy/owner-order.ts';
 import { orderedNow, ordersIn, saidFor } from './policy/owners-say.ts';
-import type { Said } from './policy/requests.ts';
+import { type Said, says } from './policy/requests.ts';
 import { SMALL_WORDS } from './policy/routine-words.ts';
 import type { Tool, ToolDescription } from './tool.ts';
 
@@ -24,6 +26,13 @@ const KINDS = [
   publicite correo buzon bandeja publicidad posta pubblicita caixa arquiva publicidade postvak reclame`,
   `folder folders file files document documents documentos documenti dokumente pdf letter ordner datei dossier fichier carpeta archivo
   cartella pasta ficheiro map bestand`,
+].map(wordSet);
+
+/** The same for what an app for the house calls such a thing */
+const DEVICES = [
+  'light lights lamp lamps licht lichter lampe lampen lumiere lumieres luz luces luzes luce luci lampada lampadas verlichting',
+  'climate heating heater thermostat heizung chauffage calefaccion riscaldamento aquecimento verwarming',
+  'cover blind blinds shutters curtains jalousien rollladen volets persianas tapparelle persiana rolluiken',
 ].map(wordSet);
 
 /** Whether a word says no more than that it is a mail or a file. */
@@ -42,6 +51,20 @@ function opens(order: string, thing: string): boolean {
   const namesIn = (text: string) => thingsIn(text).filter((word) => !DOORS.has(word));
   const [named, names] = [namesIn(said), namesIn(thing)];
   return OPENS.test(order) && named.every(namesOneOf(names)) && names.every(namesOneOf(named));
+}
+
+const ordersToOpen = ({ now }: Said, thing: string): string[] =>
+  now.flatMap(({ text }) => ordersIn(text)).filter((order) => opens(order, thing));
+
+/** From now on, the order for these is carried out. */
+export function noteLetIn(store: Store, turn: OwnersTurn, things: string[]): void {
+  const said = saidFor(store, turn);
+  if (turn.task)
+    noteOpened(
+      store,
+      turn.task,
+      things.flatMap((thing) => ordersToOpen(said, thing)),
+    );
 }
 
 export interface Change {
@@ -64,15 +87,29 @@ export function mayChange(
   const said = saidFor(store, turn);
   if (owners.letsIn) {
     // No question of the vorl's opens a door: somebody may have rung, and had it ask.
-    const orders = said.now.flatMap(({ text }) => ordersIn(text));
-    const isOrdered = owners.letsIn.every((thing) => orders.some((order) => opens(order, thing)));
+    const isOrdered = owners.letsIn.every((thing) =>
+      ordersToOpen(said, thing).some((order) => !hasOpened(store, turn.task, order)),
+    );
     return isOrdered && !isLate && hearsOnlyOwner(store, turn, placeBehind(tool.name));
   }
-  const names = [tool.app, tool.name, tool.description, ...(owners.places ?? []).map(({ name }) => name)];
-  const about = owners.about ?? (knowsPasted(store, turn.task) ? names.join(' ') : undefined);
-  const isSpokenOf =
-    about === undefined || hearsNobody(store, turn) || speaksOf(thingsOrdered(store, turn), about);
-  return (isSpokenOf && ordersFor(said).length > 0) || isAllowedThere(store, turn, description);
+  return (
+    (isAbout(store, turn, owners) && ordersFor(said).length > 0) ||
+    mayGoOn(store, turn, { tool, description })
+  );
+}
+
+/** Whether they speak of it, as far as anybody else could have had the idea. Something new may hold nothing but their words. */
+function isAbout(
+  store: Store,
+  turn: OwnersTurn,
+  { about, isNew, says }: NonNullable<ToolDescription['owners']>,
+): boolean {
+  if (about === undefined || hearsNobody(store, turn)) return true;
+  const texts = saidFor(store, turn).now.map(({ text }) => text);
+  return (
+    speaksOf([...thingsOrdered(store, turn), ...thingsIn(texts.join(' '))], about) ||
+    (isNew === true && Boolean(says) && isSaid(store, turn, { says }))
+  );
 }
 
 /**
@@ -92,9 +129,34 @@ export function mayRead(store: Store, turn: OwnersTurn, { tool, description }: C
 export const hearsNobody = (store: Store, turn: OwnersTurn): boolean =>
   hearsOnlyOwner(store, turn, undefined);
 
+export const LED =
+  'Something that I read elsewhere may have given me this idea. If you allow it, I go on there for this project, and still ask before I send, buy or delete anything.';
+
 /** Whether the owner has allowed the like in that place in this project. */
-export const isAllowedThere = (store: Store, turn: OwnersTurn, there: ToolDescription): boolean =>
-  allowedIn(store, turn).some((card) => isFor(there)(card) && !hasHeardMore(store, turn.task, card));
+export const isAllowedThere = (
+  store: Store,
+  turn: OwnersTurn,
+  there: ToolDescription,
+  isEnough = (_: Approval) => true,
+): boolean =>
+  allowedIn(store, turn).some(
+    (card) => isFor(there)(card) && isEnough(card) && !hasHeardMore(store, turn.task, card),
+  );
+
+/**
+ * The same for what nobody spoke of. Once they ordered something, a yes to who had that idea is good for nothing else but more of
+ * the same that is new: neither for the oven after the light, nor for the bank's mail after Eve's.
+ */
+export function mayGoOn(store: Store, turn: OwnersTurn, { tool, description }: Change): boolean {
+  const hasOrdered = ordersFor(saidFor(store, turn)).length > 0;
+  const isMore = (card: Approval) => description.owners?.isNew === true && card.tool === tool.name;
+  return isAllowedThere(
+    store,
+    turn,
+    description,
+    (card) => !hasOrdered || card.reason !== LED || isMore(card),
+  );
+}
 
 /** Whether a card already waits for a yes to the like in that place, which is good for this one, too. */
 export const isAskedThere = (store: Store, { vorl, task }: OwnersTurn, there: ToolDescription): boolean =>
@@ -111,8 +173,38 @@ const isFor =
 export const isNamed = (store: Store, turn: OwnersTurn, name: string): boolean =>
   thingsOrdered(store, turn).some(namesOneOf(thingsIn(name)));
 
+/** Whether a call holds nothing but the owner's own words, what they have just read and want there, and dates and times. */
+export function isSaid(store: Store, turn: OwnersTurn, input: JsonObject, also = ''): boolean {
+  const told = JSON.stringify(Object.values(input))
+    .replace(DATE_OR_TIME, ' ')
+    .replace(/\\[nrt]/g, ' ');
+  const known = namesOneOf(wordsOf(`${textsOf(store, turn)}\n${passedOn(store, turn)}\n${also}`));
+  // Single letters, and pictures, can spell something, too.
+  return (
+    /^[\p{L}\p{N}\p{P}\s]*$/u.test(told) &&
+    wordsOf(told).every((word) => SMALL_WORDS.has(word) || SMALLER.test(word) || known(word))
+  );
+}
+const SMALLER = new RegExp(`^(?:${MY}|${TO}|${BESIDE})$`, 'u');
+const DATE_OR_TIME = /\d{4}-\d\d-\d\d(?:T[\d:.]+(?:Z|[+-]\d\d:\d\d)?)?|\d\d?:\d\d/g;
+
+/** The same for a text that is put somewhere: what they pasted is to stand there, and what stands there `also` stays. */
+export const isWanted = (store: Store, turn: OwnersTurn, says: string, also = ''): boolean =>
+  isSaid(store, turn, { says }, `${writtenFor(turn)}\n${also}`);
+
+/** What the owner said of it: what they told their vorl before, no list that others share is to learn. */
+export function textsOf(store: Store, turn: OwnersTurn): string {
+  const { now, before } = saidFor(store, turn);
+  const isMore = now.some(({ text, offer }) => pointsBack(`${text} ${offer}`) || MORE.test(text));
+  return [...now.flatMap(({ text, offer }) => [text, offer]), isMore ? before.at(-1) : ''].join('\n');
+}
+/** "Put it on my list" */
+const pointsBack = says(
+  'it|that|this|them|those|these|es|das|ihn|ça|\\p{L}+-l[ea]s?|\\p{L}+[aei]l[oa]s?|isso|isto|het|dat',
+);
+
 /** What the owner orders and says yes to is about, and what they ordered before: "And the flight" */
-function thingsOrdered(store: Store, turn: OwnersTurn): string[] {
+export function thingsOrdered(store: Store, turn: OwnersTurn): string[] {
   const said = saidFor(store, turn);
   const now = ordersFor(said);
   return now.length > 0 ? thingsIn([...now, ...ordersBefore(said)].join(' ')) : [];
@@ -136,7 +228,7 @@ export const thingsIn = (text: string): string[] =>
 /** Whether one of these words names it, or its kind. */
 export function speaksOf(said: string[], about: string): boolean {
   const names = thingsIn(about);
-  const kinds = KINDS.filter((kind) => names.some((name) => kind.has(name)));
+  const kinds = [...KINDS, ...DEVICES].filter((kind) => names.some((name) => kind.has(name)));
   return said.some((word) => namesOneOf(names)(word) || kinds.some((kind) => kind.has(word)));
 }
 

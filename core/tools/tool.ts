@@ -94,6 +94,8 @@ export interface AppPlace {
   key: string;
   /** What the app calls it, or what stands there. */
   name: string;
+  /** Something in the house, as its app addresses it: "light.hall". Nobody else reads there. */
+  device?: string;
 }
 
 /** A text that a call puts in the place of another, which is null where nobody has looked at it. */
@@ -137,6 +139,8 @@ export interface ToolDescription {
     letsIn?: string[];
     places?: AppPlace[];
     says?: string;
+    /** Whether that makes something new, and changes nothing that was there. */
+    isNew?: boolean;
     bringsThing?: boolean;
   };
   /** What goes for good when this is done. */

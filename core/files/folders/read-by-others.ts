@@ -1,11 +1,15 @@
 // Folders that somebody else may have on their computer, too: none tells who gets what is put into it.
 
 import { fileName, isWithin, parentFolder } from '#platform/files';
+import type { Store } from '../../foundation/storage/store.ts';
 import { splitExtension } from '../../foundation/text/file-names.ts';
 import { wordSet } from '../../foundation/text/text.ts';
 import type { FolderGrant } from '../../foundation/vocabulary/records.ts';
 import { saysWhere } from '../../tools/places-allowed.ts';
-import { isNamed, thingsIn } from '../../tools/spoken-of.ts';
+import type { OwnersTurn } from '../../tools/policy/owner-order.ts';
+import { orderedNow, saidFor } from '../../tools/policy/owners-say.ts';
+import { isKind, isNamed, namesOneOf, thingsIn } from '../../tools/spoken-of.ts';
+import { namesNothing } from '../../tools/tidying-orders.ts';
 import type { DescribeContext, ToolDescription } from '../../tools/tool.ts';
 import { typeByName } from '../file-types.ts';
 import { type Change, wasMade } from './changes-made.ts';
@@ -59,11 +63,21 @@ export async function seenBy(
     );
   // A new name or folder could tell something, too.
   const staysSame = from?.name === to.name && goesTo.absolute === parentFolder(to.absolute);
-  const isFree = isOwn(goesTo) || (isNamedFile && staysSame) || from?.grant.id === to.grant.id;
+  const isSameGrant = from?.grant.id === to.grant.id;
+  const isMeant = isNamedFile || meansAllIn(to.grant, turn, store);
+  const isFree = isOwn(goesTo) || (isNamedFile && staysSame) || (isMeant && isSameGrant);
   return {
     staysHome: touched.every((folder) => isUsual(folder.grant) && isOwn(folder)),
     ...(!isFree && { about: '' }),
   };
+}
+
+/** "Tidy my papers", "Sort my documents into the folders Taxes and Letters" */
+function meansAllIn({ label }: FolderGrant, turn: OwnersTurn, store: Store): boolean {
+  const isLabel = namesOneOf(thingsIn(label));
+  const isWhere = saysWhere(store, turn);
+  const isNoFile = (word: string) => isKind(word) || isLabel(word) || isWhere(word);
+  return orderedNow(saidFor(store, turn)).some((order) => namesNothing(order, isNoFile));
 }
 
 const isUsual = ({ path }: FolderGrant): boolean => USUAL.has(fileName(path).toLowerCase());

@@ -25,6 +25,8 @@ export const ROW_KEYS = {
   filesChanged: 'files-changed.',
   /** Where a vorl's owner let it put something in an app. */
   placesAllowed: 'places.',
+  /** For which orders a vorl has opened a door. */
+  doorsOpened: 'doors.',
   /** Accounts and numbers of which a vorl couldn't tell whether they are right. */
   strangePayees: 'strange-payees.',
 } as const;

@@ -3,9 +3,9 @@
 import { z } from 'zod';
 import { counted, truncate } from '../../../foundation/text/text.ts';
 import { orderedNow, saidFor } from '../../../tools/policy/owners-say.ts';
-import { BEGIN, END, says } from '../../../tools/policy/requests.ts';
 import { tellQuietly } from '../../../tools/quiet-lines.ts';
 import { isKind, thingsIn } from '../../../tools/spoken-of.ts';
+import { namesNothing, speaksOfAll, tidies, withoutDeeds } from '../../../tools/tidying-orders.ts';
 import { type DescribeContext, defineTool, type Tool, type ToolContext } from '../../../tools/tool.ts';
 import type { MailAccount } from '../mail-accounts.ts';
 import type { MailService } from '../mail-service.ts';
@@ -92,33 +92,17 @@ export function readingTools(mail: MailService): Tool[] {
   return [search, read];
 }
 
-/** Who says "Reply to the mail from Eve" orders none of this: she could have the bank's warning put away. */
-const TIDIES = [
-  'archiv\\p{L}+|tid(?:y|ied)(?:ing)?|clean|clear|sort|organi[sz]e|empty|declutter|mark(?=.* as )|flag|star|move|hide|remove|delete|trash|get rid|put away',
-  '(?:\\p{L}*räum|sortier|markier|lösch|entfern|verschieb|leer)\\p{L}*|ordne|(?:rang|tri|nettoy|supprim|déplac|enl[eè]v)(?:e|er|ez|es)|nettoie|vider?|marque',
-  '(?:limpi|orden|borr|elimin|quit|mov|muev|sposta|segn|riordin|svuot|limp|organiz|apag|esvazi)(?:a|e|ar|are|er|ere|i)|vac[ií]ar?|pulisci|arquiv\\p{L}+',
-  'ruim|opruimen|sorteer|leeg|markeer|verwijder|verplaats',
-].join('|');
-const tidies = says(TIDIES);
-const DEEDS = new RegExp(
-  `${BEGIN}(?:${TIDIES}|mark|as|(?:un)?read|gelesen|lus?|le[ií]d[oa]s?|lett[aei]|lid[ao]s?)${END}`,
-  'giu',
-);
-const ALL = /(?<!\p{L})(?:all|everything|alles?|tout|toute?s|todos?|todas|tutt[aoie]|tudo)(?!\p{L})/giu;
-
-/** "Clean up my inbox" means its newsletters, "Mark everything as read" all, and "Archive the mail from Eve" neither. */
-const meansAny = (order: string, isNewsletter = false): boolean =>
-  (isNewsletter || order.search(ALL) >= 0) &&
-  thingsIn(order.replace(DEEDS, '').replace(ALL, '')).every(isKind);
-
 export function tidyingTools(mail: MailService): Tool[] {
   const named = async (id: string, { services, vorl, task, ownerMessage = null }: DescribeContext) => {
     const { header } = await mail.peek(vorl.id, id);
     const sender = senderText(header);
     const name = `“${subjectText(header, 70)}” from ${sender}`;
     const orders = orderedNow(saidFor(services.store, { vorl, task, ownerMessage })).filter(tidies);
-    const isMeant = orders.some((order) => meansAny(order, header.isNewsletter));
-    const called = thingsIn(name.replace(DEEDS, '')).filter((word) => header.isNewsletter || !isKind(word));
+    // "Clean up my inbox" means its newsletters, and "Mark everything as read" all.
+    const isMeant = orders.some(
+      (order) => (header.isNewsletter || speaksOfAll(order)) && namesNothing(order, isKind),
+    );
+    const called = thingsIn(withoutDeeds(name)).filter((word) => header.isNewsletter || !isKind(word));
     const owners = isMeant ? {} : { about: orders.length > 0 ? called.join(' ') : '' };
     return { mail: name, touches: { id: sender }, owners };
   };
