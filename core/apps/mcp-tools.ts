@@ -38,11 +38,9 @@ export function ownersPart(app: string, tool: McpTool, input: JsonObject, told: 
     ...there,
     ...(isFree && { says: '' }),
     places,
-    // What an app is called speaks of whatever is new there.
     about: [
       ...wordsOfName(tool.name),
       firstSentence(tool.description ?? ''),
-      ...(there.isNew ? [app] : []),
       // Of what was there, only what the app calls so
       ...places
         .flatMap(({ name, device = '' }) => [name, device])

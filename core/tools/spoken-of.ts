@@ -93,7 +93,7 @@ export function mayChange(
     return isOrdered && !isLate && hearsOnlyOwner(store, turn, placeBehind(tool.name));
   }
   return (
-    (isAbout(store, turn, owners) && ordersFor(said).length > 0) ||
+    (isAbout(store, turn, description) && ordersFor(said).length > 0) ||
     mayGoOn(store, turn, { tool, description })
   );
 }
@@ -102,13 +102,15 @@ export function mayChange(
 function isAbout(
   store: Store,
   turn: OwnersTurn,
-  { about, isNew, says }: NonNullable<ToolDescription['owners']>,
+  { app, owners: { about, isNew, says = '' } = {} }: ToolDescription,
 ): boolean {
   if (about === undefined || hearsNobody(store, turn)) return true;
   const texts = saidFor(store, turn).now.map(({ text }) => text);
+  const isTheirs = () =>
+    isSaid(store, turn, { says }) || (isNamed(store, turn, app) && isWanted(store, turn, says));
   return (
     speaksOf([...thingsOrdered(store, turn), ...thingsIn(texts.join(' '))], about) ||
-    (isNew === true && Boolean(says) && isSaid(store, turn, { says }))
+    (isNew === true && says !== '' && isTheirs())
   );
 }
 
