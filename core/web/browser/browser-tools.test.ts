@@ -4,7 +4,6 @@ import { testRuntime } from '../../../tests/fixtures/test-runtime.ts';
 import { chromiumPath } from '../../../tests/page/chromium.ts';
 import { loginForm, MEMBER, membersSite } from '../../../tests/stand-ins/members-site.ts';
 import { html, webSite } from '../../../tests/stand-ins/web-site.ts';
-import { sleep } from '../../foundation/clock.ts';
 import type { Approval, JsonObject, Task } from '../../foundation/vocabulary/records.ts';
 import { approvalPrint, approvalStillMatches } from '../../tools/approval-print.ts';
 import { learnsPrivate } from '../../tools/knows-private.ts';
@@ -167,16 +166,13 @@ describe.skipIf(!chromiumPath)("a project's browser", { timeout: 120_000 }, () =
     expect(await effects()).toEqual(['communicate', 'purchase']);
   });
 
-  test('in an account, a button with an unusual name is tried while its page can send nothing', async () => {
-    const post = (path: string) => `fetch('${path}', { method: 'POST' })`;
+  test('after a mere question, nothing in an account does more than show something', async () => {
+    const post = "fetch('/gone', { method: 'POST' })";
     await using site = await webSite({
-      '/': html(`<button onclick="document.body.append('A kite'); setTimeout(() => ${post('/later')}, 1000)">Slideshow</button>
-        <button onclick="${post('/gone')}">Archive</button><button onclick="navigator.sendBeacon('/gone')">Tidy</button>
-        <button onclick="location='/gone'">Unlist</button><button onclick="${post('/gone')}">Show my address</button>
-        <button onclick="const again = () => ${post('/gone')}.catch(() => setTimeout(again, 100)); again()">Keep</button>
-        <button onclick="const more = () => ${post('http://localhost/gone')}.catch(() => setTimeout(more, 100)); more()">Mark</button><form method=post target=_blank><button>Give up</button></form>
-        <a href=/kites onclick="event.preventDefault(); ${post('/gone')}">Kites</a><a href=/gone>Add Eve to the album</a>
-        <a href=/out>Sign out</a>`),
+      '/': html(`<button onclick="document.body.append('A kite')">Show more</button>
+        <button onclick="${post}">Unlist</button><button onclick="${post}">Show my address</button>
+        <a href=/kites onclick="event.preventDefault(); ${post}">Kites</a>
+        <a href=/gone>Add Eve to the album</a><a href=/out>Sign out</a>`),
       '/gone': html('Gone.'),
       '/kites': html('Three kites.'),
     });
@@ -184,26 +180,18 @@ describe.skipIf(!chromiumPath)("a project's browser", { timeout: 120_000 }, () =
     runtime.vault.put({ ...LOGIN, vorlId: vorl.id, origin: site.url });
     const task = addTask({ id: 'task_album', ownerRequest: 'What is new on 127.0.0.1?', status: 'waiting' });
     await callsOf(task)('browser_open', { url: site.url });
-    let calls = 0;
     const click = async (target: string) => {
       brain.push({ text: PROCEED });
-      const call = { id: `call_${calls++}`, name: 'browser_click', input: { target } };
+      const call = { id: `call_${target}`, name: 'browser_click', input: { target } };
       const [handled] = await runToolCalls(context, turnOf(task), [call]);
       return handled?.call.approvalId ?? handled?.call.result?.content;
     };
-    expect(await click('Slideshow')).toContain('A kite');
-    await sleep(1200);
-    await click('Tidy');
+    expect(await click('Show more')).toContain('A kite');
+    for (const target of ['Unlist', 'Show my address', 'Add Eve to the album', 'Sign out'])
+      expect(await click(target), target).toMatch(/^apr_/);
     // A link leads to its address, whatever its page would do.
     expect(await click('Kites')).toContain('Three kites');
-    await callsOf(task)('browser_open', { url: site.url });
-    for (const target of ['Archive', 'Unlist', 'Keep', 'Mark', 'Show my address'])
-      expect(await click(target), target).toMatch(/^Not done: .* may change something/);
-    expect(site.asked.join()).not.toMatch(/later|gone/);
-    for (const target of ['Archive', 'Give up', 'Add Eve to the album'])
-      expect(await click(target)).toMatch(/^apr_/);
-    await callsOf(task)('browser_click', { target: 'Archive' });
-    expect(site.asked).toContain('/gone');
+    expect(site.asked.join()).not.toContain('gone');
   });
 
   test('what books is pressed once for an order', async () => {

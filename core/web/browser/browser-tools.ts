@@ -35,7 +35,6 @@ import { loginFor, submitLogin, weighLogin } from './sign-in/saved-login.ts';
 import { checkAddress } from './sign-in/sign-in-address.ts';
 import { suggestedPlace } from './sign-in/suggested-site.ts';
 import { hasLogins } from './tab.ts';
-import { tryPress } from './trying.ts';
 import { isDeed, isUsualInAccount, isUsualPress, leadToPaying } from './usual-presses.ts';
 import { accountsAt, type Leave, type Step, weighClick, weighTyping } from './weighing.ts';
 
@@ -306,9 +305,7 @@ async function press(
   page.on('request', notice).on('popup', opened);
   try {
     const isFollowed = judgedAs?.leadsOn === true && judgedAs.effect === 'modify' && hasLogins(page);
-    const go = () => click(page, target, agreeTo, judgedAs?.sites, noteOnce, isFollowed);
-    const { tries, name } = judgedAs ?? {};
-    await (tries && name ? tryPress(page, name, tries === 'look', go) : go());
+    await click(page, target, agreeTo, judgedAs?.sites, noteOnce, isFollowed);
     if (pressed && !hasSent) notePressedInVain(context, pressed);
   } catch (error) {
     if (pressed && !hasSent) forgetPress(context, pressed);

@@ -16,7 +16,6 @@ import { reachFrom } from './reach.ts';
 import { withoutSecrets } from './sign-in/saved-login.ts';
 import { checkAddress, isWebPage, SignInError } from './sign-in/sign-in-address.ts';
 import { askedAt, hasLogins, type Reach, type Tab } from './tab.ts';
-import { letGo } from './trying.ts';
 
 const STEP_MS = 90_000;
 const LOOK_MS = 10_000;
@@ -188,7 +187,6 @@ export class ProjectTabs {
         return !isHeldBack;
       };
       this.#noteStep(page, context);
-      await letGo(page);
       const answer = await step(page)
         .catch((error) => (isHeldBack ? undefined : Promise.reject(error)))
         .finally(() => this.#noteStep(page, context));

@@ -3,7 +3,6 @@ import { within } from '../../foundation/time-limits.ts';
 import { BROWSER_HEADERS } from '../fetching/request-headers.ts';
 import { type Asked, Border } from './border.ts';
 import { Dialogs } from './dialogs.ts';
-import { watchRequests } from './trying.ts';
 
 const MOST_PAGES = 6;
 const CLOSE_MS = 10_000;
@@ -136,7 +135,6 @@ export class Tab {
     };
     this.#pages.push(page);
     this.#dialogs.watch(page);
-    watchRequests(page);
     page.on('request', (request) => {
       if (request.isNavigationRequest() && request.frame() === page.mainFrame())
         asked.set(page, performance.now());

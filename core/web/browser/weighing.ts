@@ -50,8 +50,7 @@ import {
   wordsAround,
 } from './surroundings.ts';
 import { hasLogins } from './tab.ts';
-import { isRefused, mayTry } from './trying.ts';
-import { adds, letsOthers, onlyShows, type Surroundings } from './usual-presses.ts';
+import { adds, letsOthers, onlyShows, type Surroundings, speaksOfMine } from './usual-presses.ts';
 
 const LONGEST_QUESTION = 400;
 /** A longer one is a whole page, and what it tells of accounts may be a mail. */
@@ -80,8 +79,6 @@ export interface Step {
   agreeTo?: string;
   /** Its page would learn from a closer look which of many things it is. */
   isSign?: boolean;
-  /** It may only show something, and is pressed while its page can't change anything: one that says so, or any other. */
-  tries?: 'look' | 'press';
   effect: Effect;
   details: string | null;
   /** What the owner would look at before they press it themselves. */
@@ -157,8 +154,9 @@ export async function weighClick(
   const around = await element.evaluate(wordsAround, LONGEST_SUM);
   const isWindow = await element.evaluate(isInWindow);
   const isShowing = isRow || (!isWindow && names.some(onlyShows)) || (await element.evaluate(opens));
-  const isSearch = await element.evaluate(searches);
-  const isToLook = (!isDeed && isShowing) || isSearch;
+  // After a mere question, "Show my address" may show it to others.
+  const isOfOwner = isAsking && !leadsOn && names.some(speaksOfMine);
+  const isToLook = (!isDeed && isShowing && !isOfOwner) || (await element.evaluate(searches));
   const isInAccount = !isToLook && leave.hasAccount(places);
   // What will be typed isn't told to the page before it may be.
   const { text, source } = await element.evaluate(formAround);
@@ -198,27 +196,14 @@ export async function weighClick(
     return !(isAsking && (await element.evaluate(posts))) && names.some(leave.isUsual);
   };
 
-  const sites = sitesUnder(page, element);
-  const certain = strictestEffect(
+  const effect = strictestEffect(
     isPayment() ? 'purchase' : 'modify',
     ...names.map(weigh),
     effectOfYes(agreeTo),
     effectOfYes(question),
-    isDoor() ? 'communicate' : 'modify',
+    isDoor() || !(await isExpected()) ? 'communicate' : 'modify',
   );
-  const name = nameFor(certain);
-  const tried = { name, leadsOn: true, effect: certain, details: null, places: [], sites };
-  // After a mere question, "Show my address" shows it to nobody else.
-  const onlyLooks = isAsking && isToLook && !isSearch && !leadsOn && certain === 'modify';
-  if (onlyLooks && mayTry(page, name)) return { ...tried, tries: 'look' };
-  const isUnusual = onlyLooks ? isRefused(page, name) : certain === 'modify' && !(await isExpected());
-  if (isUnusual && isInAccount && kind === 'button' && !isChoice && typed + agreeTo === '') {
-    // To agree to something could take no more than to open a page.
-    const agreesToIt = names.some((each) => agrees(each) || letsOthers(each) || !/[\p{L}\d]/u.test(each));
-    const isAlone = !(await element.evaluate(posts)) && !(await element.evaluate(standsWith, FIELDS));
-    if (!agreesToIt && isAlone && mayTry(page, name)) return { ...tried, tries: 'press' };
-  }
-  const effect = isUnusual ? 'communicate' : certain;
+  const sites = sitesUnder(page, element);
   const where = { name: nameFor(effect), leadsOn, sites, places: isToLook ? [] : places };
   if (effect === 'modify') return { effect, details: null, ...where };
   const people = addressesIn(`${typed}\n${source}`).slice(0, MOST_SHOWN).join(', ');
@@ -324,9 +309,6 @@ export function accountsAt(places: Place[], store: Store, vorlId: string): strin
 
 /** Who writes to somebody does it in a large field, or says there how to be reached. */
 const MESSAGE = 'textarea, [contenteditable]';
-
-/** What is chosen beside these may be sent with them. */
-const FIELDS = 'input:not([type=search], [type=hidden]), select, textarea, [contenteditable]';
 
 const isMessage = (text: string): boolean => wordsOf(text).length > LONGEST_ENTRY;
 
