@@ -203,7 +203,12 @@ describe.skipIf(!chromiumPath)('a vorl that has everything', { timeout: 240_000 
     // An open page would ask for the lists of a vorl that is gone.
     expect(told).not.toContain('lists.changed');
     await expect.poll(processes).toEqual([]);
-    expect(files().sort()).toEqual(['attachments', 'vorls']);
+    // What all vorls' programs start with stays.
+    expect(
+      files()
+        .filter((file) => !file.startsWith('starts'))
+        .sort(),
+    ).toEqual(['attachments', 'vorls']);
     expect(readdirSync(kelvo.papers)).toEqual(['lease.txt']);
     // What it cost stays in the books, and its letter to Mo in Mo's chat.
     expect(tablesWith(store, id)).toEqual(['messages', 'usage']);

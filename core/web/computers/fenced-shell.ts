@@ -178,7 +178,7 @@ export class FencedShell {
         ...(reach !== 'workspace' && NO_WORKSPACE_PROGRAMS),
         ...door?.env,
         ...(fence && reach !== 'computer' && { PYTHONPATH: fence.pythonStart }),
-        ...(began && { KELVO_BEGAN: String(Date.parse(began) / 1000), KELVO_WORKSPACE: workspace }),
+        ...(began && { PROJECT_BEGAN: String(Date.parse(began) / 1000), PROJECT_WORKSPACE: workspace }),
         ...(packages && { PYTHONUSERBASE: packages.folder }),
         ...(installs && packageFolders(workspace)),
       };
@@ -209,7 +209,7 @@ export class FencedShell {
   }
 
   async #writePythonStart(): Promise<string> {
-    const folder = resolvePath(await pathBehindLinks(this.#options.hidden), 'python-start');
+    const folder = resolvePath(await pathBehindLinks(this.#options.hidden), 'starts');
     await makeFolder(folder, this.user);
     const file = resolvePath(folder, 'sitecustomize.py');
     await writeFile(file, PYTHON_START);

@@ -57,15 +57,15 @@ done`;
 
 /**
  * Python takes a "csv.py" beside a script for its own module, whichever project left it there. With this, what is installed comes
- * first, and a new script finds nothing that an earlier project left at the top of the workspace. KELVO_BEGAN says when this one
+ * first, and a new script finds nothing that an earlier project left at the top of the workspace. PROJECT_BEGAN says when this one
  * began. "test.py" is too usual a name for a script.
  */
 export const PYTHON_START = `import os, sys
 from importlib.machinery import PathFinder
 
 installed = list(sys.path)
-workspace = os.environ.get('KELVO_WORKSPACE', '')
-began = float(os.environ.get('KELVO_BEGAN', 0))
+workspace = os.environ.get('PROJECT_WORKSPACE', '')
+began = float(os.environ.get('PROJECT_BEGAN', 0))
 
 def is_left(file):
     # Nobody can set this time.
