@@ -395,7 +395,9 @@ async function policyInput(
   const names = recipients || chat ? orderedNames(context, turn) : null;
   // "Tell Mo" may be for the vorl of that name.
   const isVorl = names?.some((name) => context.store.listVorls().some((vorl) => isCalled(name, vorl)));
-  const isMeant = names !== null && !isVorl && (await areMeant(names, description));
+  const { now, before } = saidFor(context.store, turn);
+  const said = [...now.map(({ text }) => text), ...before].join('\n');
+  const isMeant = names !== null && !isVorl && (await areMeant(names, description, said));
   return {
     tool: tool.name,
     app,

@@ -84,6 +84,8 @@ export interface Addressee {
   address?: string;
   /** The names under which the owner has written to them; none for a stranger. */
   knownAs?: string[];
+  /** The owner has never written to them first. */
+  isOnlyAnswered?: boolean;
 }
 
 /** Where an app puts something, who gets to see it there, or what it changes. */

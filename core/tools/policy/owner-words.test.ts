@@ -52,21 +52,40 @@ test.each<[what: string, names: string[], known: string[] | null, isMeant: boole
   ['is somebody else', ['Ana'], [], false],
 ])('a message may go to one who %s', async (_, names, known, isMeant) => {
   const namesakes = async () => known?.map((name) => ({ name })) ?? null;
-  expect(await areMeant(names, { chat: 'Bob Miller', namesakes })).toBe(isMeant);
+  expect(await areMeant(names, { chat: 'Bob Miller', namesakes }, names.join())).toBe(isMeant);
 });
+
+test.each<[name: string, said: string, other: string, isMeant: boolean, isOnlyAnswered?: boolean]>([
+  ['Nora Silva', 'Any mail?', 'Nora', false],
+  ['Nora Silva', 'Any mail from nora?', 'Nora', false],
+  ['Nora Silva', 'Any mail from nora silva?', 'Nora', true],
+  ['Nora Silva', 'Any mail?', 'Nora Costa', true],
+  ['Norah', 'Any mail?', 'Nora', false, true],
+  ['Norah', 'Any mail from Norah?', 'Nora', true, true],
+])(
+  'a yes to "Shall I tell %s?" after "%s" may mean %s',
+  async (name, said, other, isMeant, answered = false) => {
+    const call = {
+      answering: [{ name, address: 'n@x.test', isOnlyAnswered: answered }],
+      namesakes: async () => [{ name: other }],
+    };
+    expect(await areMeant([name], call, said)).toBe(isMeant);
+  },
+);
 
 test('one name means one person', async () => {
   const people = ['Ana', 'Joe', 'Joe Hill'].map((name) => ({ name }));
   const isMeant = (count: number) =>
-    areMeant(['Ana', 'Joe'], {
-      answering: people.slice(0, count),
-      namesakes: async () => [],
-    });
+    areMeant(
+      ['Ana', 'Joe'],
+      { answering: people.slice(0, count), namesakes: async () => [] },
+      'Tell Ana and Joe',
+    );
   expect([await isMeant(2), await isMeant(3)]).toEqual([true, false]);
 });
 
 test('a group that lists people is meant by all their names', async () => {
-  const isMeant = (...names: string[]) => areMeant(names, { chat: 'Ana, Tom' });
+  const isMeant = (...names: string[]) => areMeant(names, { chat: 'Ana, Tom' }, names.join());
   expect([await isMeant('Ana'), await isMeant('Ana', 'Tom')]).toEqual([false, true]);
 });
 

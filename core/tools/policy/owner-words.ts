@@ -31,28 +31,44 @@ const TITLES = wordSet(
   der die den dem das mein meine meiner meinem meinen le la mon ma el mi il mio mia o meu minha de mijn`,
 );
 
-/** Whether the owner's names mean everyone whom a call writes to, and nobody else whom the vorl knows. */
+/**
+ * Whether the names of an order mean everyone whom a call writes to, and nobody else whom the vorl knows. What the owner `said`
+ * tells which of them are theirs: by "Nora Silva" in a question of the vorl's they may understand their friend Nora.
+ */
 export async function areMeant(
   names: string[],
   call: Pick<ToolDescription, 'answering' | 'chat' | 'namesakes'>,
+  said: string,
 ): Promise<boolean> {
   const { namesakes } = call;
   const addressees = addresseesOf(call);
   const meant = new Set<string>();
   for (const addressee of addressees) {
-    const said = names.find((name) => isCalled(name, addressee));
-    if (said === undefined) return false;
-    if (isUnique(said)) continue;
+    const called = names.find((name) => isCalled(name, addressee));
+    if (called === undefined) return false;
+    if (isUnique(called)) continue;
     // Who writes a mail chooses what they are called in it.
-    const { address, knownAs = [addressee.name] } = addressee;
-    if (!knownAs.some((name) => isCalled(said, { name, address }))) return false;
+    const { address, knownAs = [addressee.name], isOnlyAnswered = false } = addressee;
+    const own = asSaid(called, said);
+    const name = own || called;
+    if (!knownAs.some((one) => isCalled(name, { name: one, address }))) return false;
+    if (!own && isOnlyAnswered) return false;
     // "Reply to Ana and Joe" doesn't say which of two Joes.
-    if (meant.has(said)) return false;
-    meant.add(said);
-    const known = namesakes ? await namesakes(spellingsOf(said, addressee), addressee) : [];
-    if (!known || known.some((other) => isCalled(said, other))) return false;
+    if (meant.has(name)) return false;
+    meant.add(name);
+    const [first = name] = own ? [] : telling(name);
+    const known = namesakes ? await namesakes(spellingsOf(first, addressee), addressee) : [];
+    const mayBe = (other: Addressee) => isCalled(name, other) || (!own && isCalled(other.name, addressee));
+    if (!known || known.some(mayBe)) return false;
   }
   return addressees.length > 0;
+}
+
+/** "Nora Silva" as the owner speaks of her: in full, or only "nora", or not at all */
+function asSaid(name: string, said: string): string {
+  const words = telling(name);
+  const text = ` ${plainWords(said).join(' ')} `;
+  return [words.join(' '), words[0] ?? ''].find((one) => text.includes(` ${one} `)) ?? '';
 }
 
 /** Who gets the message, as far as they have names. A group is often called "Ana, Tom". */

@@ -208,6 +208,19 @@ test.each([
 });
 
 test.each([
+  ['Re: Your bike', false],
+  ['Barbecue', true],
+])('a yes to "Shall I tell Norah?" reaches the one who got “%s”: %s', async (subject, isSent) => {
+  const { box, turn, idOf, runtime, vorl, wait } = await mailingKelvo();
+  box.deliver({ ...toFriends('Norah <n@x.test>'), subject });
+  const id = idOf(box.deliver({ from: 'Norah <n@x.test>', subject: 'Hi' }));
+  runtime.writing.postMessage({ vorlId: vorl.id, text: 'Shall I tell Norah that the key is under the mat?' });
+  await wait();
+  const told = await turn('Yes')('mail_reply', { id, body: 'Under the mat' });
+  expect(told).toMatch(isSent ? /^(?:Reply|Email) sent/ : /needs their approval/);
+});
+
+test.each([
   ['Barbecue', /^Reply sent/],
   // Below a stranger's letter a yes could be to anything.
   ['Re: Your bike', /^Email sent/],

@@ -108,7 +108,11 @@ export function replyTool(mail: MailService): Tool {
         }),
         recipients,
         asksEachTime: isSecondOfRun(mail, context, draft),
-        answering: [...plan.to, ...plan.cc].map((one) => ({ ...one, knownAs: knownAs(one) })),
+        answering: [...plan.to, ...plan.cc].map((one) => ({
+          ...one,
+          knownAs: knownAs(one),
+          isOnlyAnswered: !wroteFirst(one.address),
+        })),
         thread: {
           subject: message.subject,
           // The owner hasn't read what a stranger's letter asks, and a yes there may be to anything.
