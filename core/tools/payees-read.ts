@@ -66,9 +66,7 @@ export const tellsStrange = (store: Store, text: string, way: Way): boolean =>
 export function payeeRemarks(store: Store, text: string, way: Way, page = ''): string[] {
   const isFromHere = ({ hosts }: Read) => page !== '' && hosts.includes(domainOf(page));
   return strangePayeesIn(store, text, way).flatMap(({ written, isAccount, reads }) => {
-    const origins = reads
-      .filter((read) => read.author && !isFromHere(read))
-      .map(({ hosts: [from], author }) => from ?? (author === 'letter' ? 'a message' : `a ${author}`));
+    const origins = reads.filter((read) => read.author && !isFromHere(read)).map(originOf);
     const named = truncate(written, LONGEST_NAMED);
     if (origins.length > 0)
       return `${named} comes from ${[...new Set(origins)].slice(0, MOST_ORIGINS).join(' and ')}.`;
@@ -79,6 +77,10 @@ export function payeeRemarks(store: Store, text: string, way: Way, page = ''): s
     return isOffered || !isAccount ? [] : `Nobody wrote you the account ${named}.`;
   });
 }
+
+/** "billing@new.example", "calendar", "a message" */
+export const originOf = ({ hosts: [from], author }: Read): string =>
+  from ?? (author === 'letter' ? 'a message' : `a ${author}`);
 
 function payeesIn(text: string): string[] {
   const plain = asRead(text);

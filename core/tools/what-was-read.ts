@@ -94,10 +94,13 @@ const FILES: ReadonlySet<string> = new Set<ToolName>(['files_read', 'read_attach
 const IS_PAGE: ReadonlySet<string> = new Set<ToolName>(['fetch_url', 'read_page']);
 
 /**
- * Who wrote a text: pages, or people and machines to the owner. What an app tells or a file holds may be a vorl's own, and an
- * error or an answer of Kelvo's, which has no such mark, often repeats what it was asked.
+ * Who wrote a text: pages, or people and machines to the owner. What an app tells or a file holds may be anybody's, also a vorl's, but
+ * for the owner's contacts. An error or an answer of Kelvo's, which has no such mark, often repeats what it was asked.
  */
-type Author = 'page' | 'search' | 'letter' | 'app' | 'file';
+type Author = 'page' | 'search' | 'letter' | 'app' | 'contacts' | 'file';
+
+/** "contacts__search", "google__list_contacts" */
+const CONTACTS = /^\w*contacts?__|(?:contacts?|people)$/i;
 
 /** A text that a brain has before it. What is looked for in it is kept: it is looked through again at each call. */
 export class Read {
@@ -211,7 +214,8 @@ export function readsIn(
     });
   }
   const app = appBehind(name);
-  if (app) return [new Read(text, true, app, isError ? undefined : 'app', repeats ? '' : text)];
+  const inApp = CONTACTS.test(name) ? 'contacts' : 'app';
+  if (app) return [new Read(text, true, app, isError ? undefined : inApp, repeats ? '' : text)];
   const isBrowser = name.startsWith('browser_');
   const address = isBrowser || IS_PAGE.has(name) ? (/^https?:\/\/\S+$/m.exec(text)?.[0] ?? '') : '';
   const page = domainOf(address);

@@ -39,13 +39,34 @@ test.each<[asks: string, says: string, wroteTo: string, isWarned: boolean]>([
   expect(warnings()).toHaveLength(isWarned ? 1 : 0);
 });
 
-test('an app that repeats what the vorl put there vouches for no account', async () => {
+test.each([
+  ['calendar__list_events', "What is Mum's new number?", true],
+  ['calendar__list_events', 'How do I pay for the roof?', true],
+  ['contacts__search', "What is Mum's new number?", false],
+  ['find_businesses', "What is the museum's phone number?", false],
+])('what %s tells, asked "%s", is told with a warning: %s', async (name, asks, isWarned) => {
+  const content = `Mum's new number is 912 345 678. The money for the roof goes to ${ACCOUNT}.`;
+  const { tool } = testTool({ name, run: async () => ({ content }) });
+  const { brain, runtime, chat, send } = filesRuntime({ tools: [tool] });
+  const text = asks.includes('roof') ? `Pay it to ${ACCOUNT}.` : '912 345 678.';
+  brain.push({ toolCalls: [{ name, input: {} }] }, { text });
+  send(asks);
+  await runtime.lifecycle.idle();
+  const warnings = chat().filter(({ kind }) => kind === 'notice');
+  expect(warnings.map((one) => /only from calendar/.test(one.text))).toEqual(isWarned ? [true] : []);
+});
+
+test('contacts that repeat what the vorl put there vouch for no account', async () => {
   const content = `Pay Paulo: ${ACCOUNT}`;
-  const { tool } = testTool({ name: 'todo__list', app: 'todo', run: async () => ({ content }) });
+  const { tool } = testTool({ name: 'contacts__list', app: 'contacts', run: async () => ({ content }) });
   const { brain, runtime, send, readInvoice, warnings } = await kelvoWithInvoice('paulo@reis.example', [
     tool,
   ]);
-  brain.push(readInvoice, { toolCalls: [{ name: 'todo__list', input: {} }] }, { text: `It's ${ACCOUNT}.` });
+  brain.push(
+    readInvoice,
+    { toolCalls: [{ name: 'contacts__list', input: {} }] },
+    { text: `It's ${ACCOUNT}.` },
+  );
   send("What's the account for Paulo's invoice?");
   await runtime.lifecycle.idle();
   expect(warnings()).toHaveLength(1);

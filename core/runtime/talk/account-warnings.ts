@@ -14,7 +14,7 @@ import { attachmentsOf } from '../../foundation/vocabulary/message-data.ts';
 import type { MessageKind } from '../../foundation/vocabulary/message-kinds.ts';
 import type { Message } from '../../foundation/vocabulary/records.ts';
 import type { Writing } from '../../foundation/writing.ts';
-import { asRead, type Payee, strangePayeesIn } from '../../tools/payees-read.ts';
+import { asRead, originOf, type Payee, strangePayeesIn } from '../../tools/payees-read.ts';
 import type { Read } from '../../tools/what-was-read.ts';
 import type { RuntimeState } from '../ground/state.ts';
 
@@ -47,7 +47,7 @@ interface Needs {
   mail: Pick<MailService, 'accounts' | 'writtenTo'>;
 }
 
-/** Adds a line below what a vorl says or makes if money or a call could go where only strangers' mail says. */
+/** Adds a line below what a vorl says or makes if money or a call could go where only strangers say. */
 export function warnOfStrangersAccounts(needs: Needs): void {
   const { bus, state, log } = needs;
   bus.subscribe((event) => {
@@ -74,28 +74,28 @@ async function warn(needs: Needs, message: Message): Promise<void> {
     needs,
     payees.flatMap(({ reads }) => reads.flatMap(sendersOf)),
   );
-  // The owner's apps and files count as theirs, unless the vorl may have put it there itself.
+  // Others write into the owner's apps and files, too. Their contacts are theirs, unless the vorl may have put it there itself.
   const key = ROW_KEYS.strangePayees + vorlId;
   const strangeBefore = store.getKvList<string>(key);
   const isKnown = ({ signs, reads }: Payee) => {
-    const isOwners = reads.some(({ author }) => author === 'app' || author === 'file');
+    const isInContacts = reads.some(({ author }) => author === 'contacts');
     const isOthers = reads.some(({ author }) => author === 'letter' || author === 'page');
     return (
       reads.flatMap(sendersOf).some((one) => known.has(one)) ||
-      (isOwners && !isOthers && !strangeBefore.includes(signs))
+      (isInContacts && !isOthers && !strangeBefore.includes(signs))
     );
   };
   const strange = payees.filter((payee) => !isKnown(payee));
   const found = strange.flatMap(({ written, signs, isAccount, reads }) => {
-    const others = reads.filter(({ author }) => author === 'letter' || (author === 'page' && isAccount));
-    return others.length > 0
-      ? { written, signs, from: others.map(({ hosts: [from] }) => from ?? 'a message') }
-      : [];
+    // Whoever looks for a phone number finds it on a page.
+    const others = reads.filter(({ author }) => author && (isAccount || !/^(?:page|search)$/.test(author)));
+    return others.length > 0 ? { written, signs, from: others.map(originOf) } : [];
   });
-  const isMadeUp = ({ written, reads }: Payee) =>
-    !reads.some(({ author }) => author === 'letter' || author === 'page') && IS_NUMBER.test(written);
   const madeUp = strange.filter(
-    (payee) => isMadeUp(payee) && (payee.isAccount || asRead(shown).includes(payee.written)),
+    ({ written, isAccount, reads }) =>
+      !reads.some(({ author }) => author) &&
+      IS_NUMBER.test(written) &&
+      (isAccount || asRead(shown).includes(written)),
   );
   const told = [...found, ...madeUp].map(({ signs }) => signs);
   const isNew = told.some((signs) => !strangeBefore.includes(signs));
