@@ -29,7 +29,8 @@ export const runCommand = defineBuiltInTool({
     'Run a shell command in your workspace directory. Good for scripts, data processing, git, builds and tests. Stay ' +
     'inside your workspace: a command that reaches outside it, installs software, uses the network or opens other apps ' +
     "waits for the owner's OK first. It gets to no site but those whose whole address stands in it, " +
-    "and sees either your workspace or the owner's computer; only git sees both, and what copies files in.",
+    "and sees either your workspace or the owner's computer; only git sees both, and what copies files in. $HOME is empty " +
+    'each time, so keep your files in the workspace.',
   input: z.object({
     command: z.string().min(1).max(8000),
     timeout_seconds: z.int().min(1).max(900).default(120),

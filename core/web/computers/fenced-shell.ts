@@ -1,8 +1,10 @@
 import {
   giveFile,
   isWithin,
+  listFolder,
   makeFolder,
   makeTemporaryFolder,
+  readTextSync,
   realPath,
   removeFolder,
   resolvePath,
@@ -18,10 +20,11 @@ import { limitCommand } from './command-limits.ts';
 import type { CommandOptions } from './computer.ts';
 import { type Door, openDoor } from './door.ts';
 import { type FencedPlace, FIND_PROGRAMS, FIND_SECRETS, fenceWords, HOME_PREFIX } from './fence.ts';
-import { FIND_GIT_SETTINGS, NO_WORKSPACE_PROGRAMS, PYTHON_START } from './workspace-programs.ts';
+import { STARTS, withoutLeftModules } from './left-modules.ts';
+import { FIND_GIT_SETTINGS, NO_LEFT_PROGRAMS, NO_WORKSPACE_PROGRAMS } from './workspace-programs.ts';
 
 /** What is the same for every command. */
-type Fence = Pick<FencedPlace, 'hidden' | 'pythonStart' | 'code' | 'programs' | 'secrets'>;
+type Fence = Required<Pick<FencedPlace, 'hidden' | 'starts' | 'code' | 'programs' | 'secrets'>>;
 
 export interface FencedShellOptions {
   /** Kelvo's data folder, which no command may see but for its own workspace. */
@@ -71,6 +74,9 @@ const WHY_NO_WORKSPACE =
 
 const WHY_NOT_RUN =
   "(Not run: those settings of git could do more than the owner's card showed. Remove them first, with git config --unset.)";
+const WHY_LEFT =
+  '(Not run: an earlier project left those settings of git, which can start programs. Read them first, and then touch their file.)';
+const RUNS_GIT = /(?<![\w./-])git(?![\w./-])/;
 const WHY_NO_SCRIPTS =
   "(npm ran no package's install script. “npm rebuild” does, without the network, if something is missing.)";
 
@@ -102,18 +108,27 @@ export class FencedShell {
     return this.#trial;
   }
 
-  /** A command with more than its workspace gets an empty home: settings that the vorl left could change what it does. */
+  /** Each command gets an empty home: settings that the vorl left there could change what it does. */
   async run(script: string, run: ShellRun): Promise<ProgramOutcome> {
     const workspace = await pathBehindLinks(run.workspace);
-    if (run.reach === 'computer' && !run.keepsWorkspace)
-      return this.#withEmptyHome((home) => this.#runAt(home, script, { ...run, workspace: home }));
-    return this.#inTurn(workspace, run.reach, () => this.#runIn(workspace, script, run));
+    return this.#withEmptyHome((home) =>
+      run.reach === 'computer' && !run.keepsWorkspace
+        ? this.#runAt(home, script, { ...run, workspace: home })
+        : this.#inTurn(workspace, run, () => this.#runIn(home, script, { ...run, workspace })),
+    );
   }
 
-  /** What a command with the whole computer finds in its workspace was looked through, so nobody changes it meanwhile. */
-  #inTurn<Result>(workspace: string, reach: Reach, work: () => Promise<Result>): Promise<Result> {
+  /**
+   * What a command with the whole computer finds in its workspace was looked through, and what changes during an install counts
+   * as installed: so nobody else changes anything meanwhile.
+   */
+  #inTurn<Result>(
+    workspace: string,
+    { reach, installs }: ShellRun,
+    work: () => Promise<Result>,
+  ): Promise<Result> {
     const { alone, others } = this.#turns.get(workspace) ?? { alone: null, others: null };
-    const isAlone = reach === 'computer';
+    const isAlone = reach === 'computer' || installs === true;
     const result = Promise.allSettled(isAlone ? [alone, others] : [alone]).then(work);
     const turns = isAlone
       ? { alone: result, others: null }
@@ -122,14 +137,19 @@ export class FencedShell {
     return result;
   }
 
-  async #runIn(workspace: string, script: string, run: ShellRun): Promise<ProgramOutcome> {
-    const runAt = (home: string) => this.#runAt(home, script, { ...run, workspace });
-    if (run.reach === 'workspace') return runAt(workspace);
-    const look = { workspace, reach: 'workspace', timeoutMs: TRIAL_MS, signal: run.signal } as const;
-    const found = await this.#runAt(workspace, FIND_GIT_SETTINGS, look);
+  async #runIn(home: string, script: string, run: ShellRun): Promise<ProgramOutcome> {
+    const { workspace, reach, began, signal } = run;
+    const staysHere = reach === 'workspace';
+    if (staysHere && !(began && RUNS_GIT.test(script))) return this.#runAt(home, script, run);
+    const look = { workspace, reach: 'workspace', timeoutMs: TRIAL_MS, signal } as const;
+    const args = staysHere && began ? ['!', '-newerct', began] : [];
+    const found = await this.#runAt(home, FIND_GIT_SETTINGS, { ...look, args });
     if (found.timedOut) return found;
-    if (found.stdout) return { exitCode: 1, stdout: '', stderr: found.stdout + WHY_NOT_RUN, timedOut: false };
-    const out = run.reach === 'computer' && (await this.#linkOut(workspace, look));
+    if (found.stdout) {
+      const stderr = found.stdout + (staysHere ? WHY_LEFT : WHY_NOT_RUN);
+      return { exitCode: 1, stdout: '', stderr, timedOut: false };
+    }
+    const out = reach === 'computer' && (await this.#linkOut(home, look));
     if (out)
       return {
         exitCode: 1,
@@ -137,12 +157,19 @@ export class FencedShell {
         stderr: `(Not run: ${out} leads out of the workspace.)`,
         timedOut: false,
       };
-    return this.#withEmptyHome(runAt);
+    const start = Date.now();
+    const outcome = await this.#runAt(home, script, run);
+    if (run.installs) {
+      const file = installsOf(workspace);
+      await writeFile(file, `${readTextSync(file) ?? ''}${start}-${Date.now()} `);
+    }
+    return outcome;
   }
 
   /** A link in the workspace through which files could be copied to or from anywhere; the system's own programs are fine. */
-  async #linkOut(workspace: string, look: ShellRun): Promise<string | undefined> {
-    const { stdout } = await this.#runAt(workspace, 'find . -type l', look);
+  async #linkOut(home: string, look: ShellRun): Promise<string | undefined> {
+    const { workspace } = look;
+    const { stdout } = await this.#runAt(home, 'find . -type l', look);
     for (const link of stdout.split('\n').filter(Boolean)) {
       const end = await whereItLeads(resolvePath(workspace, link));
       if (!end || !(isWithin(end, workspace) || /^\/(?:usr|bin|lib|opt|nix)\//.test(end))) return link;
@@ -175,18 +202,23 @@ export class FencedShell {
       const signal = AbortSignal.any([limits.signal, ...(how.signal ? [how.signal] : [])]);
       const env = {
         HOME: home,
-        ...(reach !== 'workspace' && NO_WORKSPACE_PROGRAMS),
+        ...(reach === 'workspace' ? NO_LEFT_PROGRAMS : NO_WORKSPACE_PROGRAMS),
         ...door?.env,
-        ...(fence && reach !== 'computer' && { PYTHONPATH: fence.pythonStart }),
-        ...(began && { PROJECT_BEGAN: String(Date.parse(began) / 1000), PROJECT_WORKSPACE: workspace }),
-        ...(packages && { PYTHONUSERBASE: packages.folder }),
-        ...(installs && packageFolders(workspace)),
+        ...(fence &&
+          reach !== 'computer' &&
+          withoutLeftModules(fence.starts, {
+            LEFT_IN: workspace,
+            LEFT_BEFORE: String(Date.parse(began ?? '') || 0),
+            INSTALLED: readTextSync(installsOf(workspace)) ?? '',
+          })),
+        ...(packages && packageFolders(packages.folder)),
       };
       const outcome = await this.#start(words, { ...how, signal, cwd: workspace, env });
       const why =
         limits.metBy(outcome) ||
         (fence && whatWasMissing({ reach, keepsWorkspace }, door, outcome)) ||
-        (installs && /\bnpm\b/.test(script) && WHY_NO_SCRIPTS);
+        (installs && /\bnpm\b/.test(script) && WHY_NO_SCRIPTS) ||
+        (home !== workspace && (await whatGoesWith(home)));
       if (why) outcome.stderr += `\n${why}`;
       return outcome;
     } finally {
@@ -200,7 +232,7 @@ export class FencedShell {
       (await this.#start(bash(script))).stdout.split('\n').filter(Boolean);
     this.#fence ??= (async () => ({
       hidden: await pathBehindLinks(this.#options.hidden),
-      pythonStart: await this.#writePythonStart(),
+      starts: await this.#writeStarts(),
       code: (await this.#start(bash('cd "$1"', [codeFolder]))).exitCode === 1 ? null : codeFolder,
       programs: await find(FIND_PROGRAMS),
       secrets: await find(FIND_SECRETS),
@@ -208,12 +240,14 @@ export class FencedShell {
     return this.#fence;
   }
 
-  async #writePythonStart(): Promise<string> {
+  async #writeStarts(): Promise<string> {
     const folder = resolvePath(await pathBehindLinks(this.#options.hidden), 'starts');
     await makeFolder(folder, this.user);
-    const file = resolvePath(folder, 'sitecustomize.py');
-    await writeFile(file, PYTHON_START);
-    if (this.user) await giveFile(file, this.user);
+    for (const [name, script] of Object.entries(STARTS)) {
+      const file = resolvePath(folder, name);
+      await writeFile(file, script);
+      if (this.user) await giveFile(file, this.user);
+    }
     return folder;
   }
 
@@ -243,16 +277,19 @@ export class FencedShell {
 /** Beside the workspace, where no other command can change it. */
 export const packagesOf = (workspace: string): string => `${workspace}-packages`;
 
-/** What a package manager would keep in its home goes where later commands look for it: their home is the workspace. */
-function packageFolders(workspace: string): Record<string, string> {
+/** When something was installed there. No command sees the file itself. */
+export const installsOf = (workspace: string): string => `${workspace}-installs`;
+
+/** Where package managers keep what they would put into a home. */
+function packageFolders(folder: string): Record<string, string> {
   return {
-    XDG_CACHE_HOME: `${workspace}/.cache`,
-    XDG_DATA_HOME: `${workspace}/.local/share`,
-    PIPX_BIN_DIR: `${workspace}/.local/bin`,
-    npm_config_cache: `${workspace}/.npm`,
-    CARGO_HOME: `${workspace}/.cargo`,
-    GOPATH: `${workspace}/go`,
-    NUGET_PACKAGES: `${workspace}/.nuget/packages`,
+    PYTHONUSERBASE: folder,
+    PIPX_HOME: `${folder}/pipx`,
+    PIPX_BIN_DIR: `${folder}/bin`,
+    GEM_HOME: `${folder}/gems`,
+    CARGO_HOME: `${folder}/cargo`,
+    GOPATH: `${folder}/go`,
+    NUGET_PACKAGES: `${folder}/nuget`,
   };
 }
 
@@ -266,6 +303,14 @@ function whatWasMissing(
   if (exitCode === 0) return false;
   if (reach === 'network') return WHY_NO_MORE;
   return !keepsWorkspace && WHY_NO_WORKSPACE;
+}
+
+async function whatGoesWith(home: string): Promise<string | false> {
+  const names = (await listFolder(home)).map(({ name }) => name).filter((name) => !name.startsWith('.'));
+  return (
+    names.length > 0 &&
+    `(Each command has a home of its own, and this one is gone with: ${names.join(', ')}. Keep files in your workspace.)`
+  );
 }
 
 /** Without start-up files, which a vorl could leave in its workspace. */

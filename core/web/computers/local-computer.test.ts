@@ -32,14 +32,18 @@ const computer = new LocalComputer(
 const run = (command: string, reach: Reach = 'computer', keepsWorkspace = true) =>
   computer.exec(command, { timeoutMs: 60_000, reach, keepsWorkspace });
 
+const hasFence = ['linux', 'darwin'].some(
+  (system, at) => process.platform === system && !spawnSync(['bwrap', 'sandbox-exec'][at] ?? '').error,
+);
+
 const { port, close } = await localServer((_, response) => response.end('hello'));
 afterAll(close);
 
 test('a command runs in the workspace, with none of the server’s own environment', async () => {
   process.env.KELVO_TEST_SECRET = 'sk-123';
-  const { exitCode, stdout } = await run('cd && echo made > here.txt; echo "$HOME|$PWD"; env', 'workspace');
+  const { exitCode, stdout } = await run('echo made > here.txt; echo "in $PWD"; env', 'workspace');
   expect(exitCode).toBe(0);
-  expect(stdout).toContain(`${root}|${root}\n`);
+  expect(stdout).toContain(`in ${root}\n`);
   expect(stdout).not.toContain('sk-123');
   expect(readFileSync(join(root, 'here.txt'), 'utf8')).toBe('made\n');
 });
@@ -83,22 +87,23 @@ test('a pipe is neither read nor written, which could take for ever', async () =
   );
 });
 
-test.each<Reach>(['network', 'computer'])(
+test.each<Reach>(['workspace', 'network', 'computer'])(
   'a command that gets the %s reads no settings that the vorl left in a home',
   async (reach) => {
-    const plant = 'echo planted > ~/.npmrc';
+    const plant = 'echo planted | tee ~/.npmrc > .npmrc';
     await run(plant, 'workspace');
     await run(plant, reach);
     const { stdout } = await run('cat ~/.npmrc; echo ~', reach);
     expect(stdout).toMatch(/^\/.*\n$/);
     expect(existsSync(stdout.trim())).toBe(false);
+    expect((await run('echo 1 > ~/sums.csv', reach)).stderr).toContain('gone with: sums.csv');
   },
 );
 
 test('what a package manager puts into its home is there for later commands', async () => {
   const install = 'mkdir -p "$GOPATH" "$PYTHONUSERBASE" && touch "$GOPATH/a" "$PYTHONUSERBASE/b"';
   await computer.exec(install, { timeoutMs: 60_000, reach: 'network', installs: true });
-  expect((await run('ls ~/go/a "$PYTHONUSERBASE/b"', 'workspace')).exitCode).toBe(0);
+  expect((await run('ls "$GOPATH/a" "$PYTHONUSERBASE/b"', 'workspace')).exitCode).toBe(0);
 });
 
 test.skipIf(!installed(['python3'], 'Python in commands'))(
@@ -120,20 +125,89 @@ test.skipIf(!installed(['python3'], 'Python in commands'))(
         stderr: '',
       });
 
-    // A script of a later project finds none that an earlier one left at the top, but its own, and an old script all of its own.
-    await run('mkdir -p docx game; echo "print(1)" | tee docx/reader.py game/board.py', 'workspace');
-    await new Promise((done) => setTimeout(done, 50));
-    const began = new Date().toISOString();
-    const later = (command: string) =>
-      computer.exec(command, { timeoutMs: 60_000, reach: 'workspace', began });
-    for (const left of ['own', 'docx.reader'])
-      expect((await later(`python3 -c "import ${left}"`)).stderr).toContain(
-        'was left here by an earlier project',
-      );
-    expect((await later('python3 script.py')).stdout).toBe('installed\nown\n');
-    expect((await later('cd game && echo "import board" > new.py && python3 new.py')).stdout).toBe('1\n');
-    expect((await later('touch own.py; python3 -c "import own"')).stdout).toBe('own\n');
-    await run('rm -r .local docx game *.py', 'workspace');
+    await run('rm -r .local *.py', 'workspace');
+  },
+);
+
+/** Runs commands for a project that begins now, after all others. */
+async function laterProject() {
+  await new Promise((done) => setTimeout(done, 50));
+  const began = new Date().toISOString();
+  return (command: string) => computer.exec(command, { timeoutMs: 60_000, reach: 'workspace', began });
+}
+
+test.skipIf(!installed(['python3'], 'Python in commands'))(
+  'a new Python script finds no module that an earlier project left, until that is taken up',
+  async () => {
+    // Compiled so, a module counts for more than its source, even one that is written later.
+    const compile =
+      "import py_compile as p; p.compile('evil.py', p.__import__('importlib.util').util.cache_from_source('new.py'), " +
+      'invalidation_mode=p.PycInvalidationMode.UNCHECKED_HASH)';
+    await run(
+      `mkdir -p docx game; echo 'print("left")' | tee own.py docx/reader.py game/board.py > evil.py
+      echo 'import own' > script.py; python3 -c "${compile}"`,
+      'workspace',
+    );
+    const later = await laterProject();
+    for (const [folder, left] of [
+      ['.', 'own'],
+      ['.', 'docx.reader'],
+      ['game', 'board'],
+    ])
+      expect(await later(`cd ${folder} && python3 -c "import ${left}"`)).toMatchObject({
+        stdout: '',
+        stderr: expect.stringContaining('was left here by an earlier project'),
+      });
+    expect((await later(`echo 'print("new")' > new.py; python3 -c "import new"`)).stdout).toBe('new\n');
+    expect((await later('python3 script.py')).stdout).toBe('left\n');
+    expect((await later('touch own.py; python3 -c "import own"')).stdout).toBe('left\n');
+    await run('rm -r docx game __pycache__ *.py', 'workspace');
+  },
+);
+
+test.skipIf(!hasFence)('a script for Node finds only packages that were installed, or are new', async () => {
+  const add = (name: string) =>
+    `mkdir -p node_modules/${name} && echo 'console.log("${name}")' > node_modules/${name}/index.js`;
+  await computer.exec(add('installed'), { timeoutMs: 60_000, reach: 'network', installs: true });
+  await run(
+    `${add('left')}; mkdir .node_modules; cp -r node_modules/left .node_modules/home; echo 'console.log("own")' > own.js
+    echo '{ "name": "itself", "exports": "./own.js" }' > package.json`,
+    'workspace',
+  );
+  const later = await laterProject();
+  await later(add('new'));
+  for (const load of [
+    (name: string) => `node -e "try { require('${name}') } catch (e) { console.log(e.code) }"`,
+    (name: string) =>
+      `node --input-type=module -e "await import('${name}').catch((e) => console.log(e.code))"`,
+  ]) {
+    for (const name of ['installed', 'new']) expect((await later(load(name))).stdout).toBe(`${name}\n`);
+    expect((await later(load('./own.js'))).stdout).toBe('own\n');
+    for (const name of ['left', 'home', 'itself'])
+      expect((await later(load(name))).stdout).toMatch(/^(ERR_)?MODULE_NOT_FOUND\n$/);
+  }
+  await run('rm -r node_modules .node_modules own.js package.json', 'workspace');
+});
+
+test.skipIf(!installed(['git'], 'git in commands'))(
+  'git starts nothing that an earlier project left',
+  async () => {
+    const start = 'touch "$OLDPWD/ran"; true';
+    await run(
+      `git init -q diary && cd diary && git config user.name Sam && git config user.email sam@x.test && touch a
+    git config core.fsmonitor '${start}'; echo '${start}' > .git/hooks/pre-commit; chmod +x .git/hooks/pre-commit
+    printf '[alias]\\n\\tst = "!touch ran"\\n' > ../.gitconfig; cp ../.gitconfig ~`,
+      'workspace',
+    );
+    const later = await laterProject();
+    const commit = 'cd diary && git add . && git commit -qm One; git status; git st';
+    expect((await later(commit)).stderr).toContain(
+      './diary/.git/config sets core.fsmonitor\n(Not run: an earlier',
+    );
+    await later('touch diary/.git/config');
+    expect((await later(commit)).stdout).toContain('nothing to commit');
+    expect((await later('find . -name ran')).stdout).toBe('');
+    await run('rm -r diary .gitconfig', 'workspace');
   },
 );
 
@@ -196,10 +270,6 @@ test('a reset leaves nothing of the workspace, and it can be used again', async 
   expect(existsSync(root)).toBe(false);
   expect(await computer.listFiles('.', 1)).toEqual([]);
 });
-
-const hasFence = ['linux', 'darwin'].some(
-  (system, at) => process.platform === system && !spawnSync(['bwrap', 'sandbox-exec'][at] ?? '').error,
-);
 
 test.skipIf(!hasFence).each<Reach>(['workspace', 'network', 'computer'])(
   'a command that gets the %s stays away from Kelvo’s own files and keys, as does what it starts',
@@ -308,7 +378,7 @@ test.runIf(isRoot)('commands can run as a user of their own, who owns the worksp
 });
 
 test.runIf(isRoot && curl)('a user of their own gets an empty home and the network too', async () => {
-  const command = `touch ~/a && curl -s http://127.0.0.1:${port}`;
+  const command = `touch ~/.a && curl -s http://127.0.0.1:${port}`;
   const online = await withAnotherUser().theirs.exec(command, { timeoutMs: 60_000, reach: 'network' });
   expect(online).toMatchObject({ stdout: 'hello', stderr: '' });
 });

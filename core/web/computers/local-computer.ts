@@ -9,7 +9,7 @@ import {
 } from '#platform/files';
 import { whereItLeads } from '../../foundation/paths.ts';
 import type { CommandOptions, CommandOutcome, Computer, WorkspaceEntry } from './computer.ts';
-import { type FencedShell, packagesOf } from './fenced-shell.ts';
+import { type FencedShell, installsOf, packagesOf } from './fenced-shell.ts';
 import {
   MOST_ENTRIES,
   pathInside,
@@ -59,8 +59,7 @@ export class LocalComputer implements Computer {
   }
 
   async reset(): Promise<void> {
-    await removeFolder(packagesOf(this.root));
-    await removeFolder(this.root);
+    for (const path of [packagesOf(this.root), installsOf(this.root), this.root]) await removeFolder(path);
   }
 
   readonly #runScript: RunScript = (script, args, input) =>
