@@ -74,6 +74,7 @@ async function warn(needs: Needs, message: Message): Promise<void> {
     needs,
     payees.flatMap(({ reads }) => reads.flatMap(sendersOf)),
   );
+  if (!store.getVorl(vorlId)) return;
   // Others write into the owner's apps and files, too. Their contacts are theirs, unless the vorl may have put it there itself.
   const key = ROW_KEYS.strangePayees + vorlId;
   const strangeBefore = store.getKvList<string>(key);
