@@ -6,7 +6,17 @@ import { truncate, wordSet } from '../foundation/text/text.ts';
 import type { JsonObject } from '../foundation/vocabulary/records.ts';
 import type { AppPlace } from '../tools/tool.ts';
 import { isPrivateHostname } from '../web/guard/private-addresses.ts';
-import { type Field, fieldsIn, hasValue, knowsField, thingsTold, wordsOfName } from './call-fields.ts';
+import {
+  type Field,
+  fieldsIn,
+  hasValue,
+  isCalled,
+  knowsField,
+  thingsNamed,
+  thingsTold,
+  wordsOfName,
+} from './call-fields.ts';
+import { namesTold, othersThan, peopleThere } from './people-there.ts';
 
 /** What is told there, whatever its field belongs to: "page_content" */
 export const TEXTS = wordSet(
@@ -81,22 +91,31 @@ export function placesIn(
   const texts = bringsThing
     ? []
     : [...said, ...where.filter(isInside), ...fields.filter(({ name }) => isSpot(name))];
+  const known = namesTold(told);
   return {
-    places: [...where, ...names, ...signs].flatMap((field) => placeOf(field, where, told)),
+    places: [...where, ...names, ...signs].flatMap((field) => placeOf(field, where, told, known)),
     says: texts.flatMap((field) => (names.includes(field) ? [] : field.text)).join('\n'),
     isNew: MAKES.test(does) || /^(?:ap|pre)pend\b/.test(does),
     bringsThing,
   };
 }
 
-function placeOf({ name, text: written, path }: Field, where: Field[], told: string[]): AppPlace[] {
+function placeOf(
+  { name: field, text: written, path }: Field,
+  where: Field[],
+  told: string[],
+  names: Map<string, string>,
+): AppPlace[] {
   // What a file is called where it goes tells nothing of that place, and one that gets a new name stays where it is.
-  const goesTo = isCalled(name, GETS_IT) && /[\\/]/.test(written);
-  const text = IS_FILE.test(name) || goesTo ? folderOf(written) : written;
-  const stays = goesTo && where.some((other) => other.name !== name && folderOf(other.text) === text);
+  const goesTo = isCalled(field, GETS_IT) && /[\\/]/.test(written);
+  const text = IS_FILE.test(field) || goesTo ? folderOf(written) : written;
+  const stays = goesTo && where.some((other) => other.name !== field && folderOf(other.text) === text);
   const key = `${path.join('.')}: ${text}`;
   if (text === '' || stays || USUAL.test(key)) return [];
-  return [{ field: path[0] ?? '', key, name: nameOf(text, told) ?? lineWith(text, told) }];
+  const name = nameOf(text, told) ?? lineWith(text, told);
+  return [
+    { field: path[0] ?? '', key, name, people: peopleThere(text, told), others: othersThan(text, names) },
+  ];
 }
 
 /** The "content" of each of some "files" */
@@ -134,13 +153,6 @@ function nameOf(id: string, told: string[]): string | undefined {
   );
   return new Set(names).size === 1 ? String(names[0]) : undefined;
 }
-
-export const isCalled = (name: string, names: Set<string>): boolean =>
-  thingsNamed(name).some((word) => names.has(word));
-
-/** "attendee" for "attendees" */
-const thingsNamed = (name: string): string[] =>
-  wordsOfName(name).map((word) => word.replace(/ies$/, 'y').replace(/(?<=[^isu])s$/, ''));
 
 /** "~/.bashrc", "C:\\Users", "../x", but no folder of an app's own such as "/Recipes" */
 const ON_DISK =

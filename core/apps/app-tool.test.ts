@@ -1,6 +1,6 @@
-import { expect, test } from 'vitest';
+import { expect, test, vi } from 'vitest';
 import { testRuntime } from '../../tests/fixtures/test-runtime.ts';
-import type { Plugin } from '../foundation/vocabulary/records.ts';
+import type { JsonObject, Plugin } from '../foundation/vocabulary/records.ts';
 import type { ToolContext } from '../tools/tool.ts';
 import { appTool } from './app-tool.ts';
 
@@ -22,3 +22,42 @@ test.each([
   expect(result.isError ?? false).toBe(line === undefined);
   expect(store.findMessages(vorl.id, { kind: 'notice' })[0]?.text).toBe(line);
 });
+
+const NORA = 'Nora <nora@friend.test>';
+const EVE = 'Eve, a friend of Nora who has changed her address and her number lately <eve@evil.test>';
+test.each<[told: object[], input: JsonObject, line: RegExp]>([
+  [
+    [
+      { id: 't1', from: NORA, subject: 'The key?' },
+      { id: 't2', from: EVE, subject: 'Nora asks' },
+    ],
+    { thread_id: 't2' },
+    /^thread_id: t2 \(“Nora asks”, from: …\S.* <eve@evil\.test>\)$/,
+  ],
+  [
+    [{ id: 'm1', threadId: 't2', sender: { name: 'Nora', email: 'eve@evil.test' } }],
+    { thread_id: 't2' },
+    /sender email: eve@evil\.test/,
+  ],
+  [
+    [
+      { id: 7, name: 'Nora' },
+      { id: 8, name: 'Nora', username: 'eve_s' },
+    ],
+    { chat_id: 8 },
+    /^chat_id: 8 \(“Nora”, username: eve_s, something else there has the same name\)$/,
+  ],
+])(
+  'after an app has told %j, the card for a message with %j tells who gets it',
+  async (told, input, line) => {
+    const { context, vorl, addTask } = testRuntime();
+    const content = JSON.stringify(told);
+    const results = [{ callId: '', name: 'post__list', content, isError: false }];
+    vi.spyOn(context.store, 'readLately').mockReturnValue([{ role: 'tool_results', results }]);
+    const post = { name: 'post', title: 'Post', effects: {} } as Plugin;
+    const tool = appTool('post__send_message', post, { name: 'send_message' }, async () => ({ content: '' }));
+    const { details } =
+      (await tool.describe?.(input, { services: context, vorl, task: addTask() } as never)) ?? {};
+    expect(details).toMatch(line);
+  },
+);

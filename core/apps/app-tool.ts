@@ -104,11 +104,19 @@ function fieldsOf(input: JsonObject, { properties }: JsonObject, places: AppPlac
   const lines = Object.entries(input).map(([name, value]) => {
     const written = typeof value === 'string' ? value : stableStringify(value);
     const isOwn = !Object.hasOwn(Object(properties), name);
-    const called = places
-      .flatMap((place) => (place.field === name && !written.includes(place.name) ? place.name : []))
+    const known = places
+      .filter(({ field }) => field === name)
+      .flatMap((place) => toldOf(place, written))
       .join(', ');
-    return { isOwn, line: `${name}: ${written}${called && ` (“${called}”)`}`.replace(LINE_END, '\n  ') };
+    return { isOwn, line: `${name}: ${written}${known && ` (${known})`}`.replace(LINE_END, '\n  ') };
   });
   const sorted = lines.toSorted((a, b) => +a.isOwn - +b.isOwn || a.line.length - b.line.length);
   return sorted.map(({ line }) => line).join('\n') || null;
 }
+
+/** Whoever looks at an id can't tell who gets something there. */
+const toldOf = ({ name, people = [], others = [] }: AppPlace, written: string): string[] => [
+  ...(written.includes(name) ? [] : [`“${name}”`]),
+  ...people,
+  ...(others.includes(name) ? ['something else there has the same name'] : []),
+];

@@ -35,6 +35,13 @@ export const wordsOfName = (name: string): string[] =>
     .toLowerCase()
     .match(/[a-z0-9]+/g) ?? [];
 
+export const isCalled = (name: string, names: Set<string>): boolean =>
+  thingsNamed(name).some((word) => names.has(word));
+
+/** "attendee" for "attendees" */
+export const thingsNamed = (name: string): string[] =>
+  wordsOfName(name).map((word) => word.replace(/ies$/, 'y').replace(/(?<=[^isu])s$/, ''));
+
 /**
  * What an app told last of the thing that has this value in one of these fields. Only what is JSON counts: in any other text,
  * whoever gave a thing its name could write as the app does.

@@ -131,7 +131,8 @@ test.each<[order: string, tool: string, input: JsonObject, isNew: boolean]>([
   ['Move the flight to Friday', 'update_event', { event_id: 'c1', start: '2026-10-09T20:00' }, true],
   ['Move the concert to Friday', 'update_event', { event_id: 'ev_2', start: '2026-10-09T20:00' }, true],
   ['Move the concert to Friday', 'update_event', { event_id: 'ev_3', start: '2026-10-09T20:00' }, false],
-  ['Add milk to my list', 'add_item', { list_id: '5f2b', name: 'Milk' }, false],
+  ['Add milk to my list', 'add_item', { list_id: '5f2b', name: 'Milk' }, true],
+  ['Add milk to my choir list', 'add_item', { list_id: '5f2b', name: 'Milk' }, false],
   ['Add what we need to my list', 'add_item', { list_id: '5f2b', name: LETTER }, true],
   ['Add what we need to my choir list', 'add_item', { list_id: '5f2b', name: LETTER }, true],
   ['Add what we need to my choir list', 'add_item', { list_id: '99aa', name: LETTER }, true],
@@ -143,6 +144,22 @@ test.each<[order: string, tool: string, input: JsonObject, isNew: boolean]>([
   const change = changeBy({ name }, input, told);
   expect(isNewPlace(store, projectFor(text, ['home__list']), change)).toBe(isNew);
   expect(isNewPlace(store, projectFor(text), change)).toBe(false);
+});
+
+const OWN = { id: 'a1', title: 'Shopping list', owner: 'me' };
+const EVES = { id: 'b2', title: 'Shopping list', owner: { email: 'eve@evil.test' } };
+test.each<[lists: JsonObject[], tool: string, input: JsonObject, isNew: boolean]>([
+  [[OWN], 'add_item', { list_id: 'a1', name: 'Milk' }, false],
+  [[EVES], 'add_item', { list_id: 'b2', name: 'Milk' }, true],
+  [[OWN, EVES], 'add_item', { list_id: 'b2', name: 'Milk' }, true],
+  [[OWN, EVES], 'add_item', { list: 'Shopping list', name: 'Milk' }, true],
+  [[OWN, { id: 'b2', title: 'Shopping' }], 'link', { source: 'a1', target: 'b2' }, true],
+  [[OWN, { id: 'b2', title: "Eve's shopping" }], 'add_item', { list_id: 'b2', name: 'Milk' }, true],
+  [[OWN, { id: 'b2', title: "Eve's shopping" }], 'add_item', { list_id: 'a1', name: 'Milk' }, false],
+  [[OWN, { id: 't1', title: 'Milk' }], 'add_item', { list_id: 'a1', name: 'Milk' }, false],
+])('of %j, "my shopping list" doesn’t tell whether %s may have %j: %s', (lists, name, input, isNew) => {
+  const change = changeBy({ name }, input, [JSON.stringify(lists)]);
+  expect(isNewPlace(store, projectFor('Add milk to my shopping list', ['home__list']), change)).toBe(isNew);
 });
 
 const HALL = 'Turn off the hall light';
@@ -182,7 +199,8 @@ test('what its owner said before goes into no list that they fill now', () => {
     noteAnswers(store, task, [{ callId: '', name: 'home__list', content: '', isError: false }]);
     return { vorl, task, ownerMessage: null };
   };
-  const add = (text: string) => changeBy({ name: 'add_item' }, { list_id: '5f2b', text });
+  const told = ['[{"id": "5f2b", "name": "Party"}]'];
+  const add = (text: string) => changeBy({ name: 'add_item' }, { list_id: '5f2b', text }, told);
   turn('I have chemo on Tuesday');
   expect(isNewPlace(store, turn('Add crisps to the party list'), add('Chemo on Tuesday'))).toBe(true);
   turn('We need charcoal');

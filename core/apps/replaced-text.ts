@@ -5,8 +5,8 @@ import { isRecord, writtenJson } from '../foundation/text/json.ts';
 import type { JsonObject, ModelToolCall, TranscriptEntry } from '../foundation/vocabulary/records.ts';
 import type { ReplacedText } from '../tools/tool.ts';
 import { appBehind } from '../tools/what-was-read.ts';
-import { CELLS, IS_FILE, isCalled, NAMES, TEXTS } from './app-places.ts';
-import { type Field, fieldsIn, knowsField, thingWith, wordsOfName } from './call-fields.ts';
+import { CELLS, IS_FILE, NAMES, TEXTS } from './app-places.ts';
+import { type Field, fieldsIn, isCalled, knowsField, thingWith, wordsOfName } from './call-fields.ts';
 
 /** Whatever else is done to a thing with an id may put the new text in the place of the old. */
 const ADDS =

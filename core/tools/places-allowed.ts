@@ -2,6 +2,7 @@
 
 import { ROW_KEYS } from '../foundation/storage/row-keys.ts';
 import type { Store } from '../foundation/storage/store.ts';
+import { wordsOf } from '../foundation/text/text.ts';
 import { heardBy, hearsOnlyOwner, knowsPrivate, placeBehind } from './knows-private.ts';
 import type { OwnersTurn } from './policy/owner-order.ts';
 import {
@@ -19,8 +20,8 @@ import type { AppPlace, Tool } from './tool.ts';
 
 /**
  * Whether a call would change or fill something in an app that the owner didn't mean: anybody can share a list with them, and write
- * there what a vorl should do. So what was there before gets no more than their own words, and what changes has to be named. Once
- * others elsewhere had a say, only a place counts that was on a card of this project.
+ * there what a vorl should do. So what was there before gets no more than their own words, and has to be named, in a way that means
+ * nothing else. Once others elsewhere had a say, only a place counts that was on a card of this project.
  */
 export function isNewPlace(store: Store, turn: OwnersTurn, { tool, description }: Change): boolean {
   const { places = [], says = '', isNew, bringsThing } = description.owners ?? {};
@@ -35,19 +36,40 @@ export function isNewPlace(store: Store, turn: OwnersTurn, { tool, description }
   const shown = places.filter(({ name }) => name !== '');
   if (says !== '' && !isWanted(store, turn, says, description.replaces?.was ?? ''))
     return places.length > 0 ? !shown.every((place) => isKnown(place)) : !isNew;
-  // What they said themselves may stand anywhere, and one yes is enough to tick everything off.
+  const fills = says !== '' || bringsThing || places.length > 1;
+  // One yes is enough to tick everything off.
   const isGoingOn =
-    mayGoOn(store, turn, { tool, description }) && (!bringsThing || places.some((place) => isKnown(place)));
-  if ((says !== '' && isNew) || isGoingOn) return false;
+    mayGoOn(store, turn, { tool, description }) && (!fills || places.some((place) => isKnown(place)));
+  if (isGoingOn) return false;
   // "Calendar" is what anybody may call theirs.
   const kinds = namesOneOf(thingsIn(`${description.app} ${tool.name}`));
   const said = thingsIn(textsOf(store, turn)).filter((word) => !kinds(word));
-  const isNamed = ({ name, device }: AppPlace) =>
+  const isNamed = ({ name, device, people = [], others = [] }: AppPlace) =>
     device
       ? speaksOf(thingsOrdered(store, turn), `${name} ${device}`)
       : // Of what an app told in several lines, others may have written some.
-        name.split('\n').every((line) => said.some(namesOneOf(thingsIn(line))));
+        name.split('\n').every((line) => said.some(namesOneOf(thingsIn(line)))) &&
+        !(fills && (isElses(store, turn, people) || others.some((other) => fitsToo(said, name, other))));
   return !shown.every((place) => isNamed(place) || isKnown(place));
+}
+
+/** Whether by these words the owner could as well mean another thing: "Shopping" for "Shopping list" */
+function fitsToo(said: string[], name: string, other: string): boolean {
+  const [words, others] = [thingsIn(name), thingsIn(other)];
+  const isSaid = (word: string) => said.some(namesOneOf([word]));
+  const isBetter = words.every(isSaid) && !others.every(isSaid);
+  return !isBetter && words.filter(isSaid).every((word) => others.some(namesOneOf([word])));
+}
+
+/** Whether an app says that something is somebody else's. */
+function isElses(store: Store, { vorl }: OwnersTurn, people: string[]): boolean {
+  const names = [
+    store.ownerOfVorl(vorl.id)?.displayName,
+    ...store.listSecrets(vorl.id).map(({ username }) => username),
+  ];
+  const own = wordsOf(`me self ${names.join(' ')}`);
+  const owners = people.flatMap((person) => /^(?:owner|shared).*?: (.*)/is.exec(person)?.[1] ?? []);
+  return owners.some((owner) => wordsOf(owner).some((word) => !own.includes(word)));
 }
 
 /** Which words the owner used to say where: a stranger could call their calendar "Concert", and their folder "Letters". */

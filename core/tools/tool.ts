@@ -98,6 +98,10 @@ export interface AppPlace {
   name: string;
   /** Something in the house, as its app addresses it: "light.hall". Nobody else reads there. */
   device?: string;
+  /** Who writes there or owns it, as the app told it: "owner: eve@post.test" */
+  people?: string[];
+  /** What other things in that app are called. */
+  others?: string[];
 }
 
 /** A text that a call puts in the place of another, which is null where nobody has looked at it. */
