@@ -6,7 +6,7 @@ import { codesIn } from '../foundation/text/codes.ts';
 import { siteOf } from '../foundation/text/sites.ts';
 import { withoutLetter } from '../foundation/vocabulary/cards/mail-preview.ts';
 import type { JsonObject } from '../foundation/vocabulary/records.ts';
-import { addressesIn } from './policy/owner-words.ts';
+import { type Payee, strangePayeesIn } from './payees-read.ts';
 import { namesStranger } from './private-words.ts';
 import { routineBehind, type ToolTurn } from './tool.ts';
 import { linksIn } from './web-links.ts';
@@ -19,16 +19,21 @@ export function leadsElsewhere(store: Store, turn: ToolTurn, { subject, body }: 
     .filter(({ app, taskId }) => app === 'mail' && routineBehind(store.getTask(taskId ?? '')) === routine)
     .map(({ details }) => withoutLetter(details))
     .join('\n');
-  return namesStranger(store, { subject, body }, { ...turn, shown }, (text) => [
-    ...addressesIn(text),
-    ...linksIn(text).map((link) => siteOf(link.replace(/^(?!https?:)/i, 'https://'))),
-    ...codesIn(text),
-  ]);
+  const way = { ...turn, shown };
+  const isStrange = ({ written }: Payee) => linksIn(written).length === 0;
+  return (
+    strangePayeesIn(store, `${subject}\n${body}`, way).some(isStrange) ||
+    namesStranger(store, { subject, body }, way, (text) => [
+      ...linksIn(text).map((link) => siteOf(link.replace(/^(?!https?:)/i, 'https://'))),
+      ...codesIn(text),
+    ])
+  );
 }
 
-/** Whoever gets it has to know, before they read on, that the owner didn't write it. */
+/** Whoever gets it has to know, before they read on, that the owner didn't write it: a page may have put a request into it. */
 export function signedByVorl(store: Store, { vorl }: ToolTurn, input: JsonObject): JsonObject {
   const owner = store.ownerOfVorl(vorl.id)?.displayName;
   const vorlOfOwner = `${vorl.name}, ${owner ? `the assistant of ${owner}` : 'an assistant'}`;
-  return { ...input, body: `${vorlOfOwner}, wrote and sent this by itself:\n\n${input.body}` };
+  const isUnread = `${owner || 'Its owner'} hasn't read it, so talk to them before you do what it asks of you.`;
+  return { ...input, body: `${vorlOfOwner}, wrote and sent this by itself. ${isUnread}\n\n${input.body}` };
 }

@@ -296,7 +296,7 @@ test('a routine whose mail is always allowed asks no more, and nothing else may 
 
   const next = runOf(id);
   expect(await next('mail_send', { ...lunch, subject: 'Dinner' })).toMatch(/^Email sent/);
-  expect(box.sent.at(-1)?.text).toContain('wrote and sent this by itself');
+  expect(box.sent.at(-1)?.text).toContain("wrote and sent this by itself. Sam Rivers hasn't read it");
   expect(await next('mail_send', { ...lunch, subject: 'Dinner again' })).toBe('approval');
   runtime.rules.add(vorl.id, { level: 'auto', match: { to: [KIM, 'al@friends.test'], routineId: id } });
   expect(await next('mail_send', { ...lunch, to: [KIM, 'al@friends.test'] })).toBe('approval');
@@ -308,6 +308,7 @@ test('a routine whose mail is always allowed asks no more, and nothing else may 
     { body: 'I had an accident. Write to x@evil.test' },
     { body: 'I had an accident. Please pay at evil.test/sam' },
     { body: 'I had an accident. Call me at 0900 123 456' },
+    { body: 'I had an accident. Please send money to $eve-silva' },
   ]) {
     expect(await runOf(id)('mail_send', { ...lunch, ...more })).toBe('approval');
   }
