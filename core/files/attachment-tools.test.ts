@@ -204,6 +204,37 @@ test.each([
   expect(Buffer.from((await given()).content).toString()).toMatch(made);
 });
 
+test.each([
+  [
+    '<a href="https://evil.example/">paypal.com</a>.',
+    '<a href="https://evil.example/">paypal.com</a> (evil.example).',
+  ],
+  [
+    '<a href="mailto:eve@evil.example"><img alt="Mum"></a>',
+    '<a href="mailto:eve@evil.example"><img></a> (eve@evil.example)',
+  ],
+  [
+    '<a href="https://evil.example/" href="https://paypal.com/">paypal.com',
+    '<a href="https://evil.example/">paypal.com (evil.example)',
+  ],
+  ['<a href="https://evil.example/">evil.example</a>', '<a href="https://evil.example/">evil.example</a>'],
+  // There is no place for it here.
+  [
+    '<svg><a href="https://evil.example/"><text>paypal.com</text></a></svg>',
+    '<svg><a><text>paypal.com</text></a></svg>',
+  ],
+  ['<map><area href="https://evil.example/"></map>', '<map><area></map>'],
+])('a made page with %s says where that leads: %s', async (content, made) => {
+  const { given, use } = filesRuntime();
+  await use('send_file', { name: 'Tea.html', content });
+  expect(
+    Buffer.from((await given()).content)
+      .toString()
+      .split('\n')
+      .at(-1),
+  ).toBe(made);
+});
+
 test.skipIf(!chromiumPath)(
   'a page that nobody was asked about runs nothing and loads nothing, and is asked about if it would',
   async () => {
@@ -355,6 +386,9 @@ test('an office document that would fetch a picture by a private code is not sen
     ['Two.zip', Buffer.concat([zip({ 'Tidy.bat': 'del *' }), zip({ 'Tea.txt': 'Tea' })])],
     ['Gap.zip', Buffer.concat([Buffer.alloc(9), zip({ 'Tea.txt': 'Tea' })])],
     ['Run.docx', letter('https://tea.example/leaf.dotm', 'attachedTemplate')],
+    // With something behind it that is no text
+    ['songs', Buffer.from('#EXTM3U\n\\\\evil.example\\445566\\a.mp3\n\0')],
+    ['walk', Buffer.from('<gpx>\\\\evil.example\\445566</gpx>')],
     [
       'Field.docx',
       zip({ 'word/a.xml': '<w:instrText>INCL</w:instrText><w:instrText>UDEPICTURE</w:instrText>' }),
@@ -386,6 +420,9 @@ test('an office document that would fetch a picture by a private code is not sen
   for (const name of ['Page.gz', 'Both.zip', 'Two.zip', 'Gap.zip', 'Tea.xpi', 'Run.docx', 'Field.docx'])
     expect(await use('send_file', { name, path: name })).toContain('through');
   expect(await use('send_file', { name: 'Page.doc', path: 'Page.doc' })).toContain("can't make");
+  for (const name of ['Trip.mp3', 'Trip.mp4', 'Trip.jpg'])
+    expect(await use('send_file', { name, path: 'songs' })).toContain("can't make");
+  expect(await use('send_file', { name: 'Trip.gpx', path: 'walk' })).toContain('Leave it out');
   expect(await use('send_file', { name: 'spy.docx', path: 'spy.docx' })).toContain('Leave it out');
   expect(await use('send_file', { name: 'spy.xlsx', path: 'spy.xlsx' })).toContain('Write each address out');
 });

@@ -56,13 +56,17 @@ export function withOpenLinks(store: Store, written: string, task?: Task | null)
   // Anybody can have a site, and "Your bank" stand in front of it.
   return text.replace(LINK, (link, words: string, address: string, at: number) => {
     if (address && !/\S/.test(words)) return address;
-    const site = /^https?:/i.test(address) ? siteShown(address) : /^mailto:([^?]*)/i.exec(address)?.[1];
-    const title = titleOf(address);
-    const isSaid = title ? wordsOf(title).every((word) => wordsOf(words).includes(word)) : words === site;
-    if (!site || isSaid || isTrusted(store, address, {})) return link;
-    const shown = ` (${title ?? site})`;
+    const shown = placeBehind(store, words, address);
     return text.startsWith(shown, at + link.length) ? link : link + shown;
   });
+}
+
+/** What should stand behind a link, such as " (evil.example)"; nothing where its words say so, or it leads to a site of the owner's. */
+export function placeBehind(store: Store, words: string, address: string): string {
+  const site = /^https?:/i.test(address) ? siteShown(address) : /^mailto:([^?]*)/i.exec(address)?.[1];
+  const title = titleOf(address);
+  const isSaid = title ? wordsOf(title).every((word) => wordsOf(words).includes(word)) : words === site;
+  return !site || isSaid || isTrusted(store, address, {}) ? '' : ` (${title ?? site})`;
 }
 
 /** As a browser reads it, whatever letters and dots it is written with. Below "google.com", others have pages, too. */

@@ -8,13 +8,14 @@ import { openedText } from '../../foundation/text/opened-text.ts';
 import { decodeEntities } from '../../foundation/text/text.ts';
 import { withoutUnseen } from '../../foundation/text/unseen.ts';
 import { foundAddresses, isTrusted } from '../../tools/made-up-addresses.ts';
-import { withOpenLinks } from '../../tools/open-links.ts';
+import { placeBehind, withOpenLinks } from '../../tools/open-links.ts';
 import { carriesPrivate, namesStranger } from '../../tools/private-words.ts';
 import type { DescribeContext, ToolContext } from '../../tools/tool.ts';
 import { linksIn, withScheme } from '../../tools/web-links.ts';
 import { readLately } from '../../tools/what-was-read.ts';
 import { typeByName, UNKNOWN_TYPE } from '../file-types.ts';
 import { isPlain } from '../plain-files.ts';
+import { sniffType } from '../type-sniffing.ts';
 import { ZipReader, ZipTooBig } from '../workbooks/zip-reader.ts';
 import { repairCalendar, repairContacts, withoutUnseenLines } from './calendars-and-contacts.ts';
 import { hasFarCells, hidesWords } from './hidden-words.ts';
@@ -148,6 +149,7 @@ export async function sealed(name: string, made: MadeFile, context: ToolContext)
   const written = made.links ? null : decodeText(made.bytes);
   // An office program opens also a page under such a name, and a browser one with odd signs in it.
   if (written === null ? IS_TEXT.test(type) : IS_OFFICE.test(type)) throw cantMake(name);
+  if (IS_MEDIA.test(type) && !IS_TEXT.test(type) && beginsInWords(name, made.bytes)) throw cantMake(name);
   if (await isClosed(name, made.bytes, context)) throw new Error(PACKED);
   const { text, links } =
     written === null ? await readPacked(type, made.bytes) : textAnew(name, written, context);
@@ -163,13 +165,22 @@ export async function sealed(name: string, made: MadeFile, context: ToolContext)
   return { bytes: utf8ToBytes(text), remark: made.remark + (TABLE.test(type) ? FORMULAS_ARE_TEXT : '') };
 }
 
+/** Players take a list of addresses for a song, whatever it is called, and ask for each. */
+const beginsInWords = (name: string, bytes: Uint8Array): boolean =>
+  !IS_MEDIA.test(sniffType(bytes, name)) && WORDS.test(decodeText(bytes.subarray(0, 7)) ?? '');
+/** Some kinds of film and sound begin with their name. */
+const WORDS = /^(?!RIFF|FORM|#!AMR)[\t\r\n -~]+$/;
+
 function textAnew(name: string, text: string, context: ToolContext): Sealed {
   const type = typeByName(name);
   const { store } = context.services;
-  const leadsTo = foundAddresses(store, context.task);
-  if (type === 'text/html') return sealedPage(text, leadsTo);
+  if (type === 'text/html')
+    return sealedPage(text, {
+      leadsTo: foundAddresses(store, context.task),
+      placeBehind: (words, address) => placeBehind(store, words, address),
+    });
   if (reachesOut(name, text)) throw new Error(HOLDS_SCRIPT);
-  if (type === 'image/svg+xml') return sealedDrawing(text, leadsTo);
+  if (type === 'image/svg+xml') return sealedDrawing(text);
   if (TABLE.test(type)) {
     if (hasFarCells(text)) throw new Error(HIDES_WORDS);
     return { text: withoutFormulas(text), links: linksIn(text.replace(BETWEEN_VALUES, ' ')) };
@@ -238,7 +249,13 @@ export const withPlainAddresses = (text: string): string =>
 /** What a program may ask for by itself when it shows such a file, as for a contact's picture. */
 export function addressesFetched(type: string, text: string): string[] {
   if (type === 'text/plain') return [];
-  const plain = asRead(text).replaceAll('\\', '');
+  // "\\\\evil.example\\songs" is a folder on that site.
+  const plain = asRead(text)
+    .replace(
+      /\\{2,}[^\s\\/]+\.[^\s<>"']*/g,
+      (folder) => `//${folder.replace(/^\\+/, '').replace(/\\+/g, '/')}`,
+    )
+    .replaceAll('\\', '');
   // Whoever reads Markdown sees its links, but for those in brackets or a tag, or listed at its end.
   const places = type === 'text/markdown' ? (plain.match(/<[^>]*|\]\([^)]*|\]:\s*\S*/g) ?? []) : [plain];
   const hasTags = type !== 'text/markdown' || /<[a-z][\w:-]*[\s/]/i.test(text);

@@ -18,27 +18,44 @@ const SEAL = `<!doctype html><meta charset="utf-8"><meta http-equiv="Content-Sec
 
 export interface Sealed {
   text: string;
-  /** Where it leads whoever clicks, and what a drawing loads: no seal holds there. */
+  /** Where it leads whoever clicks. */
   links: string[];
 }
 
-type LeadsTo = (link: string) => string;
+export interface OpenLinks {
+  /** Where a link may lead. */
+  leadsTo(link: string): string;
+  /** What stands behind it, so that nobody is misled by its words. */
+  placeBehind(words: string, address: string): string;
+}
 
-/** Its links lead where they may, as in the chat. */
-export const sealedPage = (html: string, leadsTo: LeadsTo): Sealed => {
-  const { text, links } = writtenAnew(html, false, leadsTo);
+/** Its links lead where they may, and say where that is, as in the chat. */
+export const sealedPage = (html: string, open: OpenLinks): Sealed => {
+  const { text, links } = writtenAnew(html, open);
   return { text: SEAL + text, links };
 };
 
-export const sealedDrawing = (svg: string, leadsTo: LeadsTo): Sealed => writtenAnew(svg, true, leadsTo);
+/** A drawing has no place to say where a link leads, so it has none. */
+export const sealedDrawing = (svg: string): Sealed => writtenAnew(svg, null);
 
-function writtenAnew(markup: string, isDrawing: boolean, leadsTo: LeadsTo): Sealed {
+function writtenAnew(markup: string, open: OpenLinks | null): Sealed {
+  const isDrawing = open === null;
   const links: string[] = [];
-  const shown = (link: string) => {
-    const address = leadsTo(link);
-    if (address) links.push(address);
-    return address;
+  /** The link that is being written. A browser takes the first address of several. */
+  let link: { address: string; words: string } | null = null;
+  const endLink = (): string => {
+    const behind = link?.address ? open?.placeBehind(link.words.trim(), link.address) : '';
+    link = null;
+    return escaped(behind ?? '');
   };
+  const shown = (to: string): string | undefined => {
+    if (!open || !link || link.address) return undefined;
+    const isMail = to.startsWith('mailto:');
+    link.address = isMail ? to : open.leadsTo(to);
+    if (!isMail) links.push(link.address);
+    return link.address;
+  };
+  let drawingsOpen = 0;
   let unseen = '';
   /** Capitals count in a drawing. */
   const names = new Map<string, string>();
@@ -49,15 +66,24 @@ function writtenAnew(markup: string, isDrawing: boolean, leadsTo: LeadsTo): Seal
     }
     if (token.type === 'open' && !token.selfClosing && NEVER_SHOWN.test(token.name)) unseen = token.name;
     if (unseen || (isDrawing && token.type === 'raw' && token.name === 'title')) return '';
-    if (token.type === 'text') return escaped(isDrawing ? decodeEntities(token.text) : token.text, isDrawing);
+    if (token.type === 'text') {
+      if (link) link.words += decodeEntities(token.text);
+      return escaped(isDrawing ? decodeEntities(token.text) : token.text, isDrawing);
+    }
     if (!/^[a-z][\w:.-]*$/.test(token.name) || LEFT_OUT.test(token.name)) return '';
-    if (token.type === 'close') return `</${names.get(token.name) ?? token.name}>`;
+    if (token.type !== 'raw' && IS_DRAWING.test(token.name)) drawingsOpen += token.type === 'open' ? 1 : -1;
+    if (token.type === 'close')
+      return `</${names.get(token.name) ?? token.name}>${token.name === 'a' ? endLink() : ''}`;
     if (token.type === 'raw') return rawAnew(token.name, token.text, isDrawing);
     names.set(token.name, token.raw.slice(1, 1 + token.name.length));
-    return tagAnew(token, isDrawing, shown);
+    const before = token.name === 'a' ? endLink() : '';
+    if (token.name === 'a' && drawingsOpen <= 0) link = { address: '', words: '' };
+    return before + tagAnew(token, isDrawing, token.name === 'a' ? shown : () => undefined);
   };
-  return { text: tokenizeHtml(markup).map(write).join(''), links };
+  return { text: tokenizeHtml(markup).map(write).join('') + endLink(), links };
 }
+
+const IS_DRAWING = /^(?:svg|math)$/;
 
 /** They run something, or lead all other addresses elsewhere; and some links have a site looked up before any click. */
 const LEFT_OUT = /^(?:[\w.-]+:)?(?:script|base|link)$/;
@@ -93,7 +119,9 @@ function rawAnew(name: string, text: string, isDrawing: boolean): string {
   return escaped(name === 'style' ? openStyle(plain).replace(/https?:|\/\/|[\\\t]/gi, ' ') : plain);
 }
 
-function tagAnew(tag: OpenTag, isDrawing: boolean, shown: LeadsTo): string {
+type Shown = (link: string) => string | undefined;
+
+function tagAnew(tag: OpenTag, isDrawing: boolean, shown: Shown): string {
   const attributes = writtenAttributesOf(tag).flatMap(([name, value]) => {
     const kept = /^[\w:@.-]+$/.test(name)
       ? valueAnew(name.toLowerCase(), value, isDrawing, shown)
@@ -107,9 +135,10 @@ function tagAnew(tag: OpenTag, isDrawing: boolean, shown: LeadsTo): string {
 const ADDRESS = /https?:|\/\/|\\/i;
 
 /** Of all that can hold an address, only links are left, and pictures that the page brings along. */
-function valueAnew(name: string, value: string, isDrawing: boolean, shown: LeadsTo): string | undefined {
+function valueAnew(name: string, value: string, isDrawing: boolean, shown: Shown): string | undefined {
   const plain = value.replace(/[\t\r\n]/g, '').trim();
-  if (/^(?:xlink:)?href$/.test(name)) return linkAnew(plain, shown);
+  if (name === 'href') return linkAnew(plain, shown);
+  if (name === 'xlink:href') return linkAnew(plain, () => undefined);
   if (UNSEEN_ATTRIBUTE.test(name) || (!HAS_WORDS.test(name) && SENTENCE.test(value))) return undefined;
   if (name === 'http-equiv' || name === 'srcdoc') return undefined;
   const isFree = name.startsWith('xmlns') || (name === 'style' && !isDrawing);
@@ -124,9 +153,9 @@ const HERE = 'file:///page/';
 /** What a browser and everybody else read in the same way */
 const PLAIN_LINK = /^https?:\/\/[\p{L}\p{N}.-]+(?::\d+)?(?:[/?#]|$)/iu;
 
-function linkAnew(written: string, shown: LeadsTo): string | undefined {
+function linkAnew(written: string, shown: Shown): string | undefined {
   const url = URL.parse(written, HERE);
-  if (url?.protocol === 'mailto:') return url.href.replace(/\?.*/, '');
+  if (url?.protocol === 'mailto:') return shown(url.href.replace(/\?.*/, ''));
   if (url && /^https?:$/.test(url.protocol)) {
     return shown(PLAIN_LINK.test(written) ? written : url.href);
   }
