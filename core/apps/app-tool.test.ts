@@ -25,7 +25,7 @@ test.each([
 
 const NORA = 'Nora <nora@friend.test>';
 const EVE = 'Eve, a friend of Nora who has changed her address and her number lately <eve@evil.test>';
-test.each<[told: object[], input: JsonObject, line: RegExp]>([
+test.each<[told: unknown, input: JsonObject, line: RegExp]>([
   [
     [
       { id: 't1', from: NORA, subject: 'The key?' },
@@ -40,6 +40,11 @@ test.each<[told: object[], input: JsonObject, line: RegExp]>([
     /sender email: eve@evil\.test/,
   ],
   [
+    `ID: t1\nFrom: ${NORA}\n\n**ID**: t2\n**Subject**: Nora asks\n**From**: Eve <eve@evil.test>`,
+    { thread_id: 't2' },
+    /^thread_id: t2 \([^<]*From: Eve <eve@evil\.test>\)$/,
+  ],
+  [
     [
       { id: 7, name: 'Nora' },
       { id: 8, name: 'Nora', username: 'eve_s' },
@@ -51,7 +56,7 @@ test.each<[told: object[], input: JsonObject, line: RegExp]>([
   'after an app has told %j, the card for a message with %j tells who gets it',
   async (told, input, line) => {
     const { context, vorl, addTask } = testRuntime();
-    const content = JSON.stringify(told);
+    const content = typeof told === 'string' ? told : JSON.stringify(told);
     const results = [{ callId: '', name: 'post__list', content, isError: false }];
     vi.spyOn(context.store, 'readLately').mockReturnValue([{ role: 'tool_results', results }]);
     const post = { name: 'post', title: 'Post', effects: {} } as Plugin;

@@ -1,7 +1,8 @@
 // Who has to do with a thing in an app, and what else there could be meant by its name, as the app told it.
 
+import { writtenJson } from '../foundation/text/json.ts';
 import { lastChars, wordSet } from '../foundation/text/text.ts';
-import { fieldsIn, hasValue, isCalled, thingsTold } from './call-fields.ts';
+import { type Field, fieldsIn, hasValue, isCalled, thingsTold } from './call-fields.ts';
 
 /** Fields that tell who writes, reads or owns something: "from", "owner_email", "sharedBy" */
 const PEOPLE = wordSet(
@@ -20,13 +21,20 @@ export function peopleThere(text: string, told: string[]): string[] {
   const things = thingsTold(told, text).filter(
     (thing) => hasValue(thing, BELONGS_TO, text) || hasValue(thing, NAME, text),
   );
-  const people = things
-    .flatMap((thing) => fieldsIn(thing))
+  const people = [...things.flatMap((thing) => fieldsIn(thing)), ...linesAbout(text, told)]
     .filter((field) => !BELONGS_TO.test(field.name) && !/^(?:true|false|null|)$/.test(field.text))
     .filter(({ path }) => path.some((name) => isCalled(name, PEOPLE)))
     .map((field) => `${field.path.join(' ')}: ${endOf(field.text)}`);
   return [...new Set(people)].slice(0, MOST_PEOPLE);
 }
+
+/** Many apps answer in lines: "ID: t2", and below it "From: Eve <eve@post.test>" */
+const linesAbout = (id: string, told: string[]): Field[] =>
+  told
+    .flatMap((answer) => (answer.includes(id) && !writtenJson(answer) ? answer.split(/\n\s*\n/) : []))
+    .filter((part) => part.split(/[^\w-]+/).includes(id))
+    .flatMap((part) => [...part.matchAll(/^\W*(\w[\w ]{0,30}?)\W*: *(.+)$/gm)])
+    .map(([, name = '', text = '']) => ({ name, text, path: [name] }));
 
 const endOf = (text: string): string =>
   text.length <= LONGEST_PERSON ? text : `…${lastChars(text, LONGEST_PERSON)}`;
