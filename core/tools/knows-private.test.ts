@@ -13,6 +13,11 @@ import {
 
 test.each([
   ['Where is my parcel JD014600006281?', 'https://parcels.example/?n=JD014600006281', true],
+  ['How much tax is due on my car? The plate is AB12 CDE', 'https://cars.example/AB12CDE', true],
+  ['Is my car insured? ab12 cde', 'https://cars.example/?plate=ab12-cde', true],
+  ['Where was my car built, m-ab 123?', 'https://cars.example/m/ab/123', true],
+  ['What would a WH-1000XM5 cost?', 'https://shop.example/wh-1000xm5', false],
+  ['Find trains for my trip to Porto on 12 October', 'https://trains.example/Porto/2026-10-12', false],
   ['Is this fair? https://docs.example/d/8Kx2mQ7vLp4Zt9', 'https://docs.example/d/8Kx2mQ7vLp4Zt9', true],
   ['Is the ISBN 978-0-552-15297-6 still sold?', 'https://books.example/978-0-552-15297-6', false],
   ['What is this? https://short.example/9f3', 'https://visits.example/', true],

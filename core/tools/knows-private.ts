@@ -4,15 +4,15 @@
 
 import { ROW_KEYS } from '../foundation/storage/row-keys.ts';
 import type { Store } from '../foundation/storage/store.ts';
-import { codesHeldBy } from '../foundation/text/codes.ts';
+import { codesHeldBy, DATES, PRICES } from '../foundation/text/codes.ts';
 import { openedText } from '../foundation/text/opened-text.ts';
 import { holdsPasted } from '../foundation/text/pasted.ts';
 import { SAVED_SECRET } from '../foundation/text/sensitive-data.ts';
 import { siteOf, siteOfHost } from '../foundation/text/sites.ts';
-import { domainOf, wordsOf } from '../foundation/text/text.ts';
+import { domainOf, wordSet, wordsOf } from '../foundation/text/text.ts';
 import type { Approval, Note, Skill, Task, ToolCallResult } from '../foundation/vocabulary/records.ts';
 import type { ToolName } from './tool-names.ts';
-import { appBehind, Read, readsIn, sitesSignedInTo, WITHOUT_LOGIN } from './what-was-read.ts';
+import { addressOf, appBehind, Read, readsIn, sitesSignedInTo, WITHOUT_LOGIN } from './what-was-read.ts';
 
 interface Open {
   /** What a project was asked for in its owner's words, if it began with these alone. */
@@ -151,7 +151,7 @@ function placesOf({ name }: ToolCallResult, reads: Read[]): string[] {
 
 /** Notes what a project types on a page: for the number of a parcel or a bill, it shows what is their owner's alone. */
 export function noteTyped(store: Store, task: Task, text: string): void {
-  if (holdsTheirs(store, task, text)) learnsPrivate(store, task);
+  if (holdsTheirs(store, task, text) || givesTheirNumber(store, task, text)) learnsPrivate(store, task);
 }
 
 /** Whether a text holds what a project was asked for by: a code, a mail address or its owner's name. */
@@ -166,6 +166,22 @@ function holdsTheirs(store: Store, task: Task, text: string): boolean {
     (names.length > 0 && wordsOf(opened).some((word) => names.includes(word)))
   );
 }
+
+/** Whether an address or what is typed holds a number that the owner gave for what is theirs, in any form but a day, a price or a count. */
+function givesTheirNumber(store: Store, task: Task, text: string): boolean {
+  const goal = goalOfOpen(store, task) ?? '';
+  if (!speaksOfMine(goal)) return false;
+  const numbers = wordsOf(goal.replace(PRICES, '|').replace(DATES, '|')).filter((word) => NUMBER.test(word));
+  const given = wordsOf(openedText(text)).join('');
+  return numbers.some((number) => given.includes(number));
+}
+/** "AB12", "4711", but neither "2" nor "2026" */
+const NUMBER = /^(?!20\d\d$)(?=.*\d).{3,}/;
+
+const MINE = wordSet(
+  'my our mein meine meinen unser unsere mon ma mes notre mi mis nuestro meu minha meus nosso mio mia miei mijn',
+);
+export const speaksOfMine = (text: string): boolean => wordsOf(text).some((word) => MINE.has(word));
 
 /** Many a contract or album is open to whoever has its link, wherever that leads on. */
 const isTheirLink = (address: string): boolean =>
@@ -183,7 +199,9 @@ function isPrivate(store: Store, task: Task, { name, content }: ToolCallResult, 
   const { addresses } = new Read(goalOfOpen(store, task) ?? '').links;
   const isGiven = [...addresses.keys()].some(isTheirLink);
   const isTheirs = ({ isPrivate, author, text }: Read) =>
-    isPrivate || (author === 'page' && (isGiven || holdsTheirs(store, task, text)));
+    isPrivate ||
+    (author === 'page' &&
+      (isGiven || holdsTheirs(store, task, text) || givesTheirNumber(store, task, addressOf(text))));
   // What is left out tells which password they have, and the other where they have an account.
   const tellsOfLogin = content.includes(SAVED_SECRET) || content.startsWith(WITHOUT_LOGIN);
   return ANSWERS.has(name) || tellsOfLogin || reads.some(isTheirs);

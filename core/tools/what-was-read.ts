@@ -217,7 +217,7 @@ export function readsIn(
   const inApp = CONTACTS.test(name) ? 'contacts' : 'app';
   if (app) return [new Read(text, true, app, isError ? undefined : inApp, repeats ? '' : text)];
   const isBrowser = name.startsWith('browser_');
-  const address = isBrowser || IS_PAGE.has(name) ? (/^https?:\/\/\S+$/m.exec(text)?.[0] ?? '') : '';
+  const address = isBrowser || IS_PAGE.has(name) ? addressOf(text) : '';
   const page = domainOf(address);
   // Many sites have a host of their own for signing in.
   const isKnown = page !== '' && signedIn.some((host) => siteOfHost(host) === siteOf(address));
@@ -228,6 +228,9 @@ export function readsIn(
   const offered = isTold ? (text.split('\nLinks:\n').slice(1).at(-1) ?? '') : text;
   return [new Read(text, !PUBLIC.has(name) || isOwners, page ? [page] : [], author, offered)];
 }
+
+/** Of a page that was opened */
+export const addressOf = (text: string): string => /^https?:\/\/\S+$/m.exec(text)?.[0] ?? '';
 
 /** Whether a tool answers with what others wrote, and not with what a vorl has written or worked out. */
 export const readsOthers = (tool: string): boolean =>

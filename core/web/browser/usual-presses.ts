@@ -151,9 +151,6 @@ function verbsOf(name: string): string[] {
 export const onlyShows = (name: string): boolean =>
   verbsOf(name).some((verb) => SHOWS.has(verb)) && wordsOf(name).every(leadsOn);
 
-const MINE = wordSet('my mein meine meinen mon ma mes mi mis meu minha meus mio mia miei mijn');
-export const speaksOfMine = (name: string): boolean => wordsOf(name).some((word) => MINE.has(word));
-
 /** "Add Eve to the album" */
 export const adds = (name: string): boolean => verbsOf(name).some((verb) => CHOOSES.has(verb));
 

@@ -6,6 +6,7 @@ import { bankAccountsIn, findCarried } from '../../foundation/text/sensitive-dat
 import { siteOf, siteOfHost } from '../../foundation/text/sites.ts';
 import { collapseSpaces, domainOf, wordsOf } from '../../foundation/text/text.ts';
 import { type Effect, strictestEffect } from '../../foundation/vocabulary/effects.ts';
+import { speaksOfMine } from '../../tools/knows-private.ts';
 import { addressesIn } from '../../tools/policy/owner-words.ts';
 import type { TypedInto } from '../../tools/tool.ts';
 import { sitesSignedInTo } from '../../tools/what-was-read.ts';
@@ -50,7 +51,7 @@ import {
   wordsAround,
 } from './surroundings.ts';
 import { hasLogins } from './tab.ts';
-import { adds, letsOthers, onlyShows, type Surroundings, speaksOfMine } from './usual-presses.ts';
+import { adds, letsOthers, onlyShows, type Surroundings } from './usual-presses.ts';
 
 const LONGEST_QUESTION = 400;
 /** A longer one is a whole page, and what it tells of accounts may be a mail. */
