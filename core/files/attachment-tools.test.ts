@@ -223,6 +223,15 @@ test.each([
     '<svg><a href="https://evil.example/"><text>paypal.com</text></a></svg>',
     '<svg><a><text>paypal.com</text></a></svg>',
   ],
+  ['</svg><svg><a href="https://evil.example/"><rect/></a></svg>', '</svg><svg><a><rect /></a></svg>'],
+  [
+    '<svg><foreignObject><p></svg></p></foreignObject><a href="https://evil.example/"><rect/></a>',
+    '<svg><foreignObject><p></svg></p></foreignObject><a><rect /></a>',
+  ],
+  [
+    '<svg/><a href="https://evil.example/">Tea</a>',
+    '<svg /><a href="https://evil.example/">Tea</a> (evil.example)',
+  ],
   ['<map><area href="https://evil.example/"></map>', '<map><area></map>'],
 ])('a made page with %s says where that leads: %s', async (content, made) => {
   const { given, use } = filesRuntime();

@@ -71,19 +71,25 @@ function writtenAnew(markup: string, open: OpenLinks | null): Sealed {
       return escaped(isDrawing ? decodeEntities(token.text) : token.text, isDrawing);
     }
     if (!/^[a-z][\w:.-]*$/.test(token.name) || LEFT_OUT.test(token.name)) return '';
-    if (token.type !== 'raw' && IS_DRAWING.test(token.name)) drawingsOpen += token.type === 'open' ? 1 : -1;
+    if (token.type === 'open' && !token.selfClosing) drawingsOpen += DRAWINGS.get(token.name) ?? 0;
+    if (token.type === 'close' && DRAWINGS.has(token.name)) drawingsOpen = Math.max(0, drawingsOpen - 1);
     if (token.type === 'close')
       return `</${names.get(token.name) ?? token.name}>${token.name === 'a' ? endLink() : ''}`;
     if (token.type === 'raw') return rawAnew(token.name, token.text, isDrawing);
     names.set(token.name, token.raw.slice(1, 1 + token.name.length));
     const before = token.name === 'a' ? endLink() : '';
-    if (token.name === 'a' && drawingsOpen <= 0) link = { address: '', words: '' };
+    if (token.name === 'a' && drawingsOpen === 0) link = { address: '', words: '' };
     return before + tagAnew(token, isDrawing, token.name === 'a' ? shown : () => undefined);
   };
   return { text: tokenizeHtml(markup).map(write).join('') + endLink(), links };
 }
 
-const IS_DRAWING = /^(?:svg|math)$/;
+/** Words beside a link aren't seen within these. Where the last one ends, only a browser can tell. */
+const DRAWINGS = new Map([
+  ['svg', 1],
+  ['math', 1],
+  ['foreignobject', Number.POSITIVE_INFINITY],
+]);
 
 /** They run something, or lead all other addresses elsewhere; and some links have a site looked up before any click. */
 const LEFT_OUT = /^(?:[\w.-]+:)?(?:script|base|link)$/;
