@@ -86,11 +86,11 @@ export const STARTS = { 'sitecustomize.py': PYTHON_START, 'node.cjs': NODE_START
  * What a command needs in its environment. LEFT_BEFORE is when its project began. What came with an install that the owner
  * allowed, in one of the spans in INSTALLED, is no leftover. Nobody can set the time that they are compared with (ctime).
  */
-export const withoutLeftModules = (
+export function withoutLeftModules(
   starts: string,
   left: Record<'LEFT_IN' | 'LEFT_BEFORE' | 'INSTALLED', string>,
-): Record<string, string> => ({
-  ...left,
-  PYTHONPATH: starts,
-  NODE_OPTIONS: `--require "${starts}/node.cjs"`,
-});
+): Record<string, string> {
+  const forNode = `--require "${starts}/node.cjs"`;
+  // An ".npmrc" could name others.
+  return { ...left, PYTHONPATH: starts, NODE_OPTIONS: forNode, npm_config_node_options: forNode };
+}

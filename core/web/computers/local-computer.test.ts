@@ -171,7 +171,8 @@ test.skipIf(!hasFence)('a script for Node finds only packages that were installe
   await computer.exec(add('installed'), { timeoutMs: 60_000, reach: 'network', installs: true });
   await run(
     `${add('left')}; mkdir .node_modules; cp -r node_modules/left .node_modules/home; echo 'console.log("own")' > own.js
-    echo '{ "name": "itself", "exports": "./own.js" }' > package.json`,
+    echo '{ "name": "itself", "exports": "./own.js", "scripts": { "test": "node -p 12" } }' > package.json
+    echo 'node-options=--require=./own.js' > .npmrc`,
     'workspace',
   );
   const later = await laterProject();
@@ -186,7 +187,8 @@ test.skipIf(!hasFence)('a script for Node finds only packages that were installe
     for (const name of ['left', 'home', 'itself'])
       expect((await later(load(name))).stdout).toMatch(/^(ERR_)?MODULE_NOT_FOUND\n$/);
   }
-  await run('rm -r node_modules .node_modules own.js package.json', 'workspace');
+  expect((await later('npm test --silent')).stdout).toBe('12\n');
+  await run('rm -r node_modules .node_modules own.js package.json .npmrc', 'workspace');
 });
 
 test.skipIf(!installed(['git'], 'git in commands'))(

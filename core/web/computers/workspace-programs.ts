@@ -25,7 +25,6 @@ export const NO_LEFT_PROGRAMS: Record<string, string> = {
   GIT_PAGER: 'cat',
   npm_config_git: 'git',
   npm_config_script_shell: 'sh',
-  npm_config_node_options: '',
 };
 
 export const NO_WORKSPACE_PROGRAMS: Record<string, string> = {
