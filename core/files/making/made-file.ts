@@ -188,7 +188,8 @@ function textAnew(name: string, text: string, context: ToolContext): Sealed {
   if (type === 'application/rtf' && !RICH_TEXT.test(text)) throw new Error(HAS_FIELDS);
   if (PROSE.test(type)) {
     const shown = shownIn(text, context);
-    return { text: withoutUnseenText(shown), links: [...addressesFetched(type, shown), ...linksIn(shown)] };
+    const links = linksIn(shown.replaceAll('](', ' '));
+    return { text: withoutUnseenText(shown), links: [...addressesFetched(type, shown), ...links] };
   }
   const linksOf = (plain: string) => [...addressesFetched(type, plain), ...addressesWorkedOut(type, plain)];
   if (!REPAIRS.has(endingOf(name))) {
