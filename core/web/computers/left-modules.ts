@@ -3,7 +3,8 @@
 
 /**
  * "csv.py" beside a script would also stand in for Python's own module, so what is installed comes first. An old script, which
- * somebody starts by its name, gets all of its own. "test.py" is too usual a name for a script.
+ * somebody starts by its name, gets what was left with it, and nothing that came much later. "test.py" is too usual a name for a
+ * script.
  */
 const PYTHON_START = `import os, sys
 from importlib.machinery import PathFinder, SourceFileLoader
@@ -23,6 +24,7 @@ def is_left(file):
 words = getattr(sys, 'orig_argv', [])[1:]
 script = next((word for word in words if word.endswith('.py') and os.path.isfile(word)), None)
 is_old = script is not None and is_left(script)
+left_with = os.stat(script).st_ctime + float(os.environ.get('LEFT_WITHIN', 0)) if is_old else 0
 
 class FromSource(SourceFileLoader):
     """What was left compiled needn't be what stands in the source."""
@@ -39,10 +41,11 @@ class InstalledFirst:
         if not own or not own.origin:
             return own
         package = sys.modules.get(name.rpartition('.')[0])
-        if is_left(own.origin) and not is_old and not getattr(package, '__file__', None):
+        if is_left(own.origin) and os.stat(own.origin).st_ctime > left_with and not getattr(package, '__file__', None):
             file = os.path.relpath(own.origin)
+            both = f'{script} {file}' if is_old else file
             raise ModuleNotFoundError(
-                f'{file} was left here by an earlier project. If you need it, read it first, and then: touch {file}', name=name)
+                f'{file} was left here by an earlier project. If you need it, read it first, and then: touch {both}', name=name)
         if type(own.loader) is SourceFileLoader and is_left(cache_from_source(own.origin)):
             own.loader = FromSource(name, own.origin)
         return own
@@ -84,7 +87,8 @@ export const STARTS = { 'sitecustomize.py': PYTHON_START, 'node.cjs': NODE_START
 
 /**
  * What a command needs in its environment. LEFT_BEFORE is when its project began. What came with an install that the owner
- * allowed, in one of the spans in INSTALLED, is no leftover. Nobody can set the time that they are compared with (ctime).
+ * allowed, in one of the spans in INSTALLED, is no leftover. LEFT_WITHIN is how many seconds may lie between the files of one
+ * program. Nobody can set the time that they are compared with (ctime).
  */
 export function withoutLeftModules(
   starts: string,
@@ -92,5 +96,11 @@ export function withoutLeftModules(
 ): Record<string, string> {
   const forNode = `--require "${starts}/node.cjs"`;
   // An ".npmrc" could name others.
-  return { ...left, PYTHONPATH: starts, NODE_OPTIONS: forNode, npm_config_node_options: forNode };
+  return {
+    ...left,
+    LEFT_WITHIN: '3600',
+    PYTHONPATH: starts,
+    NODE_OPTIONS: forNode,
+    npm_config_node_options: forNode,
+  };
 }

@@ -160,6 +160,11 @@ test.skipIf(!installed(['python3'], 'Python in commands'))(
       });
     expect((await later(`echo 'print("new")' > new.py; python3 -c "import new"`)).stdout).toBe('new\n');
     expect((await later('python3 script.py')).stdout).toBe('left\n');
+    await run('touch own.py', 'workspace');
+    const muchLater = await laterProject();
+    expect((await muchLater('LEFT_WITHIN=0.01 python3 script.py')).stderr).toContain(
+      'touch script.py own.py',
+    );
     expect((await later('touch own.py; python3 -c "import own"')).stdout).toBe('left\n');
     await run('rm -r docx game __pycache__ *.py', 'workspace');
   },
