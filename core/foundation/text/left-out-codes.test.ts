@@ -9,6 +9,8 @@ test.each([
   ],
   ['Use this code to go on.\n\n  482913  \n\nThanks.', 'Use this code to go on.\n\n  …  \n\nThanks.'],
   ['Use 482913 to sign in', 'Use … to sign in'],
+  ['To sign in, type 482913.', 'To sign in, type ….'],
+  ['您的验证码是482913', '您的验证码是…'],
   ['[Banco Tejo] 482913 (login code)', '[Banco Tejo] … (login code)'],
   ['Your password is tigerlemon.', 'Your password is ….'],
   ['48213 is your login code', '… is your login code'],

@@ -6,7 +6,7 @@ export const LEFT_OUT = '[a code that you can read once your owner asks for it]'
 
 /** "482 913", "K7PX-92MD", "Sunflower2019": what could be a code stands by itself. */
 const MAY_BE_CODE =
-  /(?<![\p{L}\d])(?:\d(?:[ \u00a0-]?\d){3,11}|(?=\p{L}{0,24}\d)[\p{L}\d]{4,30}(?:-[\p{L}\d]{3,12}){0,5})(?![\p{L}\d])/gu;
+  /(?<![\p{sc=Latin}\d])(?:\d(?:[ \u00a0-]?\d){3,11}|(?=\p{sc=Latin}{0,24}\d)[\p{sc=Latin}\d]{4,30}(?:-[\p{sc=Latin}\d]{3,12}){0,5})(?![\p{sc=Latin}\d])/gu;
 /** "Your password is tigerlemon" */
 const PASSWORD =
   /(?<=(?:password|passwort|kennwort|mot de passe|contraseña|senha|wachtwoord)(?::| is| ist| est| es| é)\s{1,3})[^\s\d]{4,30}?(?=[.,;]?(?:\s|$))/giu;
@@ -74,8 +74,9 @@ const placesOf = (pattern: RegExp, text: string): Place[] =>
 /** In the same sentence, or alone in a line below it */
 function follows(text: string, name: Place, code: Place): boolean {
   const between = text.slice(name.to, code.from);
-  // "Log in to see order 55512"
-  if (/^(?:sign|log)/i.test(text.slice(name.from, name.to)) && /\p{L}/u.test(between)) return false;
+  // "To sign in, type 482913", but not "Log in to see order 55512"
+  if (/^(?:sign|log|verify|confirm|approve)/i.test(text.slice(name.from, name.to)))
+    return /^(?:.{0,12} (?:with|type|enter|use|is|mit|avec|con|com)|:)? ?$/i.test(between);
   const isAlone = /\n\W*$/.test(between) && /^\W*(?:\n|$)/.test(text.slice(code.to, code.to + 20));
   return between.length <= MOST_BETWEEN.after && (isAlone || !/[.!?]\s/.test(between));
 }
