@@ -2,6 +2,7 @@
 
 import type { Context } from 'hono';
 import type { ContentfulStatusCode } from 'hono/utils/http-status';
+import { isPrivateHostname } from '../../core/foundation/text/private-hosts.ts';
 import { findCarried } from '../../core/foundation/text/sensitive-data.ts';
 import {
   type FetchedPicture,
@@ -9,7 +10,6 @@ import {
   PictureRefusal,
   PRIVATE_PICTURE,
 } from '../../core/web/fetching/picture-fetch.ts';
-import { isPrivateHostname } from '../../core/web/guard/private-addresses.ts';
 import { sameOriginOnly } from '../access.ts';
 import { HttpError, queryOf } from '../http.ts';
 import { PictureCache } from '../picture-cache.ts';

@@ -2,10 +2,10 @@
 
 import type { McpTool } from '#platform/mcp-client';
 import { writtenJson } from '../foundation/text/json.ts';
+import { isPrivateHostname } from '../foundation/text/private-hosts.ts';
 import { truncate, wordSet } from '../foundation/text/text.ts';
 import type { JsonObject } from '../foundation/vocabulary/records.ts';
 import type { AppPlace } from '../tools/tool.ts';
-import { isPrivateHostname } from '../web/guard/private-addresses.ts';
 import {
   type Field,
   fieldsIn,

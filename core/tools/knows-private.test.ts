@@ -26,6 +26,7 @@ test.each([
   ['When can we check in?', 'https://hotel.example/', false],
   ['Was sam@mail.example in a breach?', 'https://breaches.example/sam%40mail.example', true],
   ['How much ink is left?', 'http://printer.local/jobs', true],
+  ['Who is at home?', 'http://localhost:8123/people', true],
   ['Where do parcels go?', 'https://parcels.example/?n=JD014600006281', false],
 ])('after “%s” a project that reads %s knows private things: %s', (goal, address, knows) => {
   const { store, addTask } = testRuntime();

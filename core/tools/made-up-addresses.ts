@@ -7,6 +7,7 @@ import type { Store } from '../foundation/storage/store.ts';
 import { codesIn } from '../foundation/text/codes.ts';
 import { openedText } from '../foundation/text/opened-text.ts';
 import { withoutPasted } from '../foundation/text/pasted.ts';
+import { isPrivateHostname } from '../foundation/text/private-hosts.ts';
 import { siteOf, siteOfHost } from '../foundation/text/sites.ts';
 import { domainOf, wordsOf } from '../foundation/text/text.ts';
 import type { Task } from '../foundation/vocabulary/records.ts';
@@ -75,8 +76,8 @@ export function usesLogin(store: Store, link: string, turn: OwnersTurn): boolean
   const site = domainOf(link);
   if (!hasLogin(store, turn.vorl.id, link)) return false;
   const saved = store.listSecrets(turn.vorl.id).map(({ origin }) => origin ?? '');
-  // Whoever is in the same network would hear it.
-  const isOpenly = (address: string) => /^http:/i.test(address) && !AT_HOME.test(domainOf(address));
+  // Whoever is in the same network would hear it, but devices there mostly know no encryption.
+  const isOpenly = (address: string) => /^http:/i.test(address) && !isPrivateHostname(domainOf(address));
   if (isOpenly(link) && !saved.some((origin) => isOpenly(origin) && siteOf(origin) === siteOf(link)))
     return false;
   const isEntrance = link === URL.parse('/', link)?.href || WEBMAIL_PROVIDERS.some(({ url }) => url === link);
@@ -92,9 +93,6 @@ export function usesLogin(store: Store, link: string, turn: OwnersTurn): boolean
   const given = wordsOf(openedText(link.replace(/^\w+:\/\/[^/]*/, '').replace(FIELD_NAMES, ' ')));
   return given.every((word) => ` ${said.words} `.includes(` ${word} `));
 }
-
-/** Routers and other devices there mostly know no encryption. */
-export const AT_HOME = /^[^.]+$|^[\d.]+$|\.(?:local|localhost|lan|home|internal|box|arpa)$/;
 
 /** A card for these shows the page's address. */
 const OPENS_PAGES: ReadonlySet<string> = new Set<ToolName>(['browser_open', 'browser_login']);

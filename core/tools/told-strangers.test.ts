@@ -68,3 +68,15 @@ test('what the owner’s words mean is opened once for them, and a search for th
   noteFound(store, found.toReversed(), kites, 'kite');
   expect(opened(kites, 'd', 'c', 'c', 'e', 'd', 'e')).toEqual(['c', 'd', 'e']);
 });
+
+test('who knows private things looks only for a device at home that the owner wrote of', () => {
+  const { vorl, store, send } = testRuntime();
+  const turn = {
+    vorl,
+    task: null,
+    ownerMessage: send('How much ink is left? It is http://printer.local'),
+  };
+  const isFree = (host: string) => mayOpen(store, `http://${host}/`, turn, []);
+  const devices = ['printer.local', 'printer.local', 'test-was-positive.local', '192.168.4.82'];
+  expect(devices.map(isFree)).toEqual([true, true, false, false]);
+});

@@ -3,15 +3,16 @@
 // that know nothing private may look anywhere.
 
 import type { Store } from '../foundation/storage/store.ts';
+import { isPrivateHostname } from '../foundation/text/private-hosts.ts';
 import { domainOf, wordsOf } from '../foundation/text/text.ts';
 import { isAllowedAt, knowsOwner } from './chosen-sites.ts';
 import { knowsPrivate } from './knows-private.ts';
 import { linkMeant, linksGiven } from './links-meant.ts';
 import { confirms, isEverybodys, isFrontPage } from './made-up-addresses.ts';
-import { lately } from './owners-texts.ts';
+import { knownOf, lately } from './owners-texts.ts';
 import { type OwnersTurn, writtenFor } from './policy/owner-order.ts';
 import { plainAddress } from './web-links.ts';
-import { isDevice, type Read } from './what-was-read.ts';
+import { Read } from './what-was-read.ts';
 
 /** One yes to a site is good for all of this there. */
 export const IF_ALLOWED =
@@ -66,9 +67,11 @@ export function leadsFrom(store: Store, start: string, turn: OwnersTurn): (next:
 const isFree = (store: Store, page: string, turn: OwnersTurn): boolean =>
   isEverybodys(page) || isTheirs(store, domainOf(page), turn);
 
-/** Whether the owner has an account there, or the device itself. */
+/** Whether the owner has an account there, or wrote which device it is. Everybody in the same network hears a name that is looked for. */
 const isTheirs = (store: Store, host: string, turn: Partial<OwnersTurn>): boolean =>
-  isDevice(host) || knowsOwner(store, turn, host);
+  knowsOwner(store, turn, host) ||
+  (isPrivateHostname(host) &&
+    ` ${new Read(knownOf(store, turn).join('\n')).words} `.includes(` ${wordsOf(host).join(' ')} `));
 
 interface Seen {
   /** What a search found for words of the owner's, for each vorl, and by which of their messages. */

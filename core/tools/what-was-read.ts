@@ -4,6 +4,7 @@ import { ROW_KEYS } from '../foundation/storage/row-keys.ts';
 import type { Store } from '../foundation/storage/store.ts';
 import { codesIn } from '../foundation/text/codes.ts';
 import { openedText } from '../foundation/text/opened-text.ts';
+import { isPrivateHostname } from '../foundation/text/private-hosts.ts';
 import { siteOf, siteOfHost } from '../foundation/text/sites.ts';
 import { domainOf, wordsOf } from '../foundation/text/text.ts';
 import type { JsonObject, Task, ToolCallResult } from '../foundation/vocabulary/records.ts';
@@ -149,12 +150,6 @@ const MAIL_START = /^(?=\d+\. id: )/m;
 /** Stands first. A name before it can hold another address: "eve@evil.example via Pay <service@pay.example>" */
 const SENDER = /^(?:Email from |.* id: .*\n {3})(?:.*<)?([\w.%+-]{1,64}@([\w.-]+))/;
 
-/** Whether only who is in the same network gets to it: a router, a printer. What runs on this computer may be a vorl's own work. */
-export const isDevice = (host: string): boolean =>
-  /^(?!localhost$)[^.:]+$|^(?:10|192\.168|169\.254|172\.(?:1[6-9]|2\d|3[01]))\.[\d.]+$|\.(?:local|lan|home|internal)$/.test(
-    host,
-  );
-
 export const isWebmail = (site: string): boolean =>
   WEBMAIL_PROVIDERS.some(({ url }) => domainOf(url) === site);
 
@@ -221,7 +216,9 @@ export function readsIn(
   const page = domainOf(address);
   // Many sites have a host of their own for signing in.
   const isKnown = page !== '' && signedIn.some((host) => siteOfHost(host) === siteOf(address));
-  const isOwners = isDevice(page) || (isBrowser && (isWebmail(page) || text.startsWith(WITH_LOGIN)));
+  const isOwners =
+    (page !== '' && isPrivateHostname(page)) ||
+    (isBrowser && (isWebmail(page) || text.startsWith(WITH_LOGIN)));
   const author = isError ? undefined : authorOf(name, page);
   // There a vorl may look up and write what it likes, and the page repeat it. Its list of links is the site's own.
   const isTold = author === 'page' && (isKnown || isGreatHost(page));

@@ -2,7 +2,7 @@
 
 import { addressesOf } from '#platform/network';
 import { RuntimeError } from '../../../foundation/errors.ts';
-import { isPrivateHostname } from '../../guard/private-addresses.ts';
+import { isPrivateHostname } from '../../../foundation/text/private-hosts.ts';
 
 export type SignInTarget =
   { ok: true; url: string; host: string; site: string; signedIn: boolean } | { ok: false; reason: string };

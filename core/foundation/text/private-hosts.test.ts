@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { isPrivateHostname } from './private-addresses.ts';
+import { isPrivateHostname } from './private-hosts.ts';
 
 test.each([
   '',
@@ -10,6 +10,7 @@ test.each([
   'nas.local',
   'db.internal',
   'x.home.arpa',
+  'fritz.box',
   '0.0.0.0',
   '10.1.2.3',
   '100.64.0.1',
