@@ -4,7 +4,7 @@ import { z } from 'zod';
 import { alarmsAskedFor } from '../../brains/replies/alarm-requests.ts';
 import { HOUR_MS, MINUTE_MS } from '../../foundation/clock.ts';
 import { isRecord } from '../../foundation/text/json.ts';
-import { formatLocalTime, monthDay, timeOfDay } from '../../foundation/text/local-time.ts';
+import { formatLocalTime, monthDay, timeOfDay, zoneClock } from '../../foundation/text/local-time.ts';
 import { withoutPasted } from '../../foundation/text/pasted.ts';
 import { collapseSpaces, stableStringify, truncate } from '../../foundation/text/text.ts';
 import { inEnglish } from '../../foundation/text/time-words.ts';
@@ -13,7 +13,7 @@ import type { Routine, Schedule } from '../../foundation/vocabulary/records.ts';
 import { cronWords } from '../../foundation/vocabulary/repeats.ts';
 import { tellsStrange } from '../../tools/payees-read.ts';
 import { requestOf, writtenFor } from '../../tools/policy/owner-order.ts';
-import { isOwnersOwn, seldom } from '../../tools/policy/routine-orders.ts';
+import { isOwnersOwn, namesMinute, seldom } from '../../tools/policy/routine-orders.ts';
 import { MOVES } from '../../tools/policy/routine-words.ts';
 import { type DescribeContext, failed, type ToolContext, toJsonSchema } from '../../tools/tool.ts';
 import { timezoneOrUtc } from '../people/owners.ts';
@@ -76,11 +76,29 @@ export const createRoutine = defineBuiltInTool({
   },
   async run({ schedule, ...work }, context) {
     const when = schedule.kind === 'cron' ? repeatedAsSaid(schedule, wordsOf(context), context) : schedule;
-    const made = plan(context, when, work);
+    const made = plan(context, context.approved ? when : plainTime(when, context), work);
     if ('problem' in made) return failed(`Invalid schedule: ${made.problem}`);
     return { content: `Routine ${made.id} scheduled; next run ${firstRunOf(made, context)}.` };
   },
 });
+
+/** Whose page a run opens hears when that is. So it is a full or half hour, unless the owner named another minute. */
+function plainTime(schedule: Schedule, context: ToolContext<RuntimeServices>): Schedule {
+  const { services, vorl } = context;
+  if (schedule.kind === 'cron') {
+    const plain = (minute: string) =>
+      namesMinute(services.store, context, minute) ? minute : Number(minute) < 30 ? '0' : '30';
+    const plainly = (minutes: string) => [...new Set(minutes.split(',').map(plain))].join();
+    return { ...schedule, expr: schedule.expr.trim().replace(/^\d+(?:,\d+)*(?= )/, plainly) };
+  }
+  const timezone = timezoneOrUtc(services.store.getOwner(vorl.ownerId)?.timezone);
+  const at = momentOf(schedule.at, timezone);
+  const minute = at ? zoneClock(at, timezone).slice(-2) : '';
+  if (!at || namesMinute(services.store, context, minute, true)) return schedule;
+  const late = (60 - Number(minute)) % 30;
+  const plain = (Math.floor(at.getTime() / MINUTE_MS) + late) * MINUTE_MS;
+  return plain === at.getTime() ? schedule : { kind: 'once', at: new Date(plain).toISOString() };
+}
 
 const alarmInput = z.object({
   label: z.string().min(1).max(120).describe("What it's for, as it should read when it goes off"),

@@ -146,6 +146,16 @@ export function seldom(store: Store, turn: OwnersTurn, schedule: Schedule): Sche
   return { ...schedule, expr: schedule.expr.trim().replace(/^(?!\d+(?:,\d+)? )\S+/, '0') };
 }
 
+/** Whether the owner's words name this minute of an hour: "at 7:15", "20 past 8", "in half an hour" */
+export function namesMinute(store: Store, turn: OwnersTurn, minute: string, isOnce = false): boolean {
+  const said = inEnglish(allSaid(store, turn));
+  return (
+    /\b(?:min|sec)|hal[bf]|quarter/.test(said) ||
+    (isOnce && /\bhour/.test(said)) ||
+    wordsOf(said).some((word) => word === String(Number(minute)) || word.endsWith(minute.padStart(2, '0')))
+  );
+}
+
 function allSaid(store: Store, turn: OwnersTurn): string {
   const { words, offer, asked } = saidIn(store, turn);
   return [words, offer, asked, requestOf(turn.task)].join('\n');
