@@ -50,7 +50,7 @@ test.each<[told: unknown, input: JsonObject, line: RegExp]>([
       { id: 8, name: 'Nora', username: 'eve_s' },
     ],
     { chat_id: 8 },
-    /^chat_id: 8 \(“Nora”, username: eve_s, something else there has the same name\)$/,
+    /^chat_id: 8 \(“Nora”, username: eve_s, another there has the same name\)$/,
   ],
 ])(
   'after an app has told %j, the card for a message with %j tells who gets it',

@@ -118,5 +118,5 @@ function fieldsOf(input: JsonObject, { properties }: JsonObject, places: AppPlac
 const toldOf = ({ name, people = [], others = [] }: AppPlace, written: string): string[] => [
   ...(written.includes(name) ? [] : [`“${name}”`]),
   ...people,
-  ...(others.includes(name) ? ['something else there has the same name'] : []),
+  ...(others.includes(name) ? ['another there has the same name'] : []),
 ];
