@@ -13,7 +13,6 @@ const MOST_SHOWN = 8;
 
 const isShown = (message: Message) =>
   !isCallChannel(message.channel) &&
-  message.kind !== 'notice' &&
   (message.role === 'owner' || message.kind !== 'text' || hasContent(message));
 
 /** The end of a chat, with every card cut down to one line. */
@@ -56,6 +55,7 @@ export function QuickMessages({ state }: { state: LiveVorl }) {
 
 function Content({ message }: { message: Message }) {
   const { role, kind, text, data } = message;
+  if (kind === 'notice') return <Gist>{text}</Gist>;
   if (role === 'vorl' && kind !== 'text' && kind !== 'checkin') return <Gist>{messageGist(message)}</Gist>;
 
   const attached = attachmentPreview(data);
