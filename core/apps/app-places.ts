@@ -1,22 +1,12 @@
 // Where a call to an app puts something, and who gets to see it there: that is whatever doesn't tell what the thing itself is like.
 
 import type { McpTool } from '#platform/mcp-client';
-import { writtenJson } from '../foundation/text/json.ts';
 import { isPrivateHostname } from '../foundation/text/private-hosts.ts';
-import { truncate, wordSet } from '../foundation/text/text.ts';
+import { wordSet } from '../foundation/text/text.ts';
 import type { JsonObject } from '../foundation/vocabulary/records.ts';
 import type { AppPlace } from '../tools/tool.ts';
-import {
-  type Field,
-  fieldsIn,
-  hasValue,
-  isCalled,
-  knowsField,
-  thingsNamed,
-  thingsTold,
-  wordsOfName,
-} from './call-fields.ts';
-import { namesTold, othersThan, peopleThere } from './people-there.ts';
+import { type Field, fieldsIn, isCalled, knowsField, thingsNamed, wordsOfName } from './call-fields.ts';
+import { linesWith, recordsIn, toldOf } from './things-told.ts';
 
 /** What is told there, whatever its field belongs to: "page_content" */
 export const TEXTS = wordSet(
@@ -45,7 +35,6 @@ const BRINGS_THING = /\b(?:attach|attachment|copy|duplicate|merge|move|pull requ
 /** The app's own usual place, in its own words: a stranger can call a list "Default", but give it no such id. */
 const USUAL = /id: (?:primary|default|@?me)$/i;
 export const IS_FILE = /path$|^file(?!_?ids?$)/i;
-const IS_ID = /^_?(?:g|u|uu)?id$/i;
 
 /** Where a call puts something, or what it changes, and what it says there. The app may have `told` how that is called. */
 export function placesIn(
@@ -91,9 +80,9 @@ export function placesIn(
   const texts = bringsThing
     ? []
     : [...said, ...where.filter(isInside), ...fields.filter(({ name }) => isSpot(name))];
-  const known = namesTold(told);
+  const things = recordsIn(told);
   return {
-    places: [...where, ...names, ...signs].flatMap((field) => placeOf(field, where, told, known)),
+    places: [...where, ...names, ...signs].flatMap((field) => placeOf(field, where, told, things)),
     says: texts.flatMap((field) => (names.includes(field) ? [] : field.text)).join('\n'),
     isNew: MAKES.test(does) || /^(?:ap|pre)pend\b/.test(does),
     bringsThing,
@@ -104,7 +93,7 @@ function placeOf(
   { name: field, text: written, path }: Field,
   where: Field[],
   told: string[],
-  names: Map<string, string>,
+  things: ReturnType<typeof recordsIn>,
 ): AppPlace[] {
   // What a file is called where it goes tells nothing of that place, and one that gets a new name stays where it is.
   const goesTo = isCalled(field, GETS_IT) && /[\\/]/.test(written);
@@ -112,10 +101,10 @@ function placeOf(
   const stays = goesTo && where.some((other) => other.name !== field && folderOf(other.text) === text);
   const key = `${path.join('.')}: ${text}`;
   if (text === '' || stays || USUAL.test(key)) return [];
-  const name = nameOf(text, told) ?? lineWith(text, told);
-  return [
-    { field: path[0] ?? '', key, name, people: peopleThere(text, told), others: othersThan(text, names) },
-  ];
+  const { names, people, others } = toldOf(text, things);
+  // Of two names, a vorl may have written one there itself.
+  const name = names.length === 1 ? (names[0] ?? '') : lineWith(text, told);
+  return [{ field: path[0] ?? '', key, name, people, others }];
 }
 
 /** The "content" of each of some "files" */
@@ -132,26 +121,11 @@ function tellsOf(name: string, names: Set<string>): boolean {
   );
 }
 
-/**
- * "ev_1: Yoga, Wednesday 18:30", if the app told of an id so, and whatever else it told of it: others may have written that. One
- * that tells none at all can't show which thing it is: ""
- */
+/** What an app told of an id, if not by a name. One that tells none at all can't show which thing it is: "" */
 function lineWith(id: string, told: string[]): string {
   if (!/\d/.test(id)) return id;
   if (told.length > 0 && !told.some((answer) => /\d/.test(answer))) return '';
-  const lines = told.flatMap((answer) => (writtenJson(answer) ? [] : answer.split('\n')));
-  const about = lines.filter((line) => line.split(/[^\w-]+/).includes(id));
-  return [...new Set(about)].map((line) => truncate(line.trim(), 100)).join('\n') || id;
-}
-
-/** What the app calls the thing with that id. Of two names, a vorl may have written one there itself. */
-function nameOf(id: string, told: string[]): string | undefined {
-  const things = thingsTold(told, id).filter((thing) => hasValue(thing, IS_ID, id));
-  const names = things.flatMap(
-    ({ name, title, summary, subject, content, text }) =>
-      name ?? title ?? summary ?? subject ?? content ?? text ?? [],
-  );
-  return new Set(names).size === 1 ? String(names[0]) : undefined;
+  return linesWith(id, told).join('\n') || id;
 }
 
 /** "~/.bashrc", "C:\\Users", "../x", but no folder of an app's own such as "/Recipes" */

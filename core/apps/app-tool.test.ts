@@ -52,6 +52,41 @@ test.each<[told: unknown, input: JsonObject, line: RegExp]>([
     { chat_id: 8 },
     /^chat_id: 8 \(“Nora”, username: eve_s, another there has the same name\)$/,
   ],
+  ...[
+    'Chat ID: 11\nName: Nora\nLast message: Hi\n\nChat ID: 99\nName: Nora\nLast message: The key?',
+    'Chat ID: 11, Title: Nora, Type: User\nChat ID: 99, Title: Nora, Type: User',
+    '| id | name |\n|---|---|\n| 11 | Nora |\n| 99 | Nora |',
+    { 11: 'Nora', 99: 'Nora' },
+    [
+      { jid: 11, name: 'Nora' },
+      { jid: 99, name: 'Nora' },
+    ],
+  ].map((told): [unknown, JsonObject, RegExp] => [
+    told,
+    { chat_id: 99 },
+    /^chat_id: 99 \(“Nora”, another there has the same name\)$/,
+  ]),
+  [
+    [
+      { payee_id: 1, payee_name: 'Nora Lund' },
+      { payee_id: 2, payee_name: 'Nora' },
+      { payee_id: 3, payee_name: 'Eve' },
+    ],
+    { payee_id: 2 },
+    /^payee_id: 2 \(“Nora”, not “Nora Lund”\)$/,
+  ],
+  [
+    'Chat ID: 99\nLast message: Hi\nName: Nora\nName: Eve',
+    { chat_id: 99 },
+    /^chat_id: 99 \(“Nora”, “Eve”\)$/,
+  ],
+  [[{ id: 5, phone: '0900 1', name: 'Nora' }], { phone: '0900 1' }, /^phone: 0900 1 \(“Nora”\)$/],
+  [
+    [{ message_id: 'm1', chat_id: 99, subject: 'From Nora' }],
+    { chat_id: 99 },
+    /^chat_id: 99 \(I don't know who or what that is\)$/,
+  ],
+  [[{ id: 'm1', from: 'eve@evil.test', subject: 'Nora' }], { to: 'eve@evil.test' }, /^to: eve@evil\.test$/],
 ])(
   'after an app has told %j, the card for a message with %j tells who gets it',
   async (told, input, line) => {

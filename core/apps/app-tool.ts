@@ -15,6 +15,7 @@ import { sitesIn } from './app-places.ts';
 import { fieldsIn } from './call-fields.ts';
 import { mcpInputSchema, ownersPart, titleOfMcpTool } from './mcp-tools.ts';
 import { replacedText } from './replaced-text.ts';
+import { isPerson, tellsOf } from './things-told.ts';
 import { effectOfMcpCall, effectOfMcpTool } from './tool-effects.ts';
 
 /** The server checks the arguments itself. */
@@ -31,11 +32,8 @@ type Call = (input: JsonObject, signal: AbortSignal) => Promise<ToolResult>;
 
 export function appTool(name: string, app: Plugin, tool: McpTool, call: Call): Tool {
   const title = titleOfMcpTool(tool);
-  const ownersOf = (input: JsonObject, store: Store, task?: Task | null) => {
-    const reads = readLately(store, task).filter(({ hosts }) => hosts.includes(app.name));
-    const told = reads.map(({ text }) => text);
-    return ownersPart(app.title, tool, input, told);
-  };
+  const toldBefore = (store: Store, task?: Task | null) =>
+    readLately(store, task).flatMap(({ hosts, text }) => (hosts.includes(app.name) ? text : []));
   return {
     name,
     description: truncate(collapseSpaces(`${app.title} app: ${tool.description?.trim() || title}`), 1000),
@@ -49,13 +47,14 @@ export function appTool(name: string, app: Plugin, tool: McpTool, call: Call): T
       return `${app.title}: ${title}${written === '{}' ? '' : ` ${truncate(written, 160)}`}`;
     },
     describe(input, { services: { store }, task }) {
-      const owners = ownersOf(input, store, task);
+      const told = toldBefore(store, task);
+      const owners = ownersPart(app.title, tool, input, told);
       const effect = effectOfMcpCall(tool, app.effects, input);
       const replaces =
         effect === 'modify' && task
           ? replacedText(tool, name, input, () => store.getTaskTranscript(task.id))
           : undefined;
-      const given = fieldsOf(input, mcpInputSchema(tool.inputSchema), owners.places);
+      const given = fieldsOf(input, mcpInputSchema(tool.inputSchema), owners.places, tellsOf(told));
       return {
         effect,
         owners,
@@ -70,7 +69,7 @@ export function appTool(name: string, app: Plugin, tool: McpTool, call: Call): T
       if (result.isError || effectOfMcpCall(tool, app.effects, input) === 'read') return result;
       if (TELLS_FAILURE.test(result.content)) return { ...result, isError: true };
 
-      const { places, letsIn = [] } = ownersOf(input, services.store, task);
+      const { places, letsIn = [] } = ownersPart(app.title, tool, input, toldBefore(services.store, task));
       noteLetIn(services.store, context, letsIn);
       if (approved) rememberPlaces(services.store, { vorl, task }, { name, app: app.title }, places);
       const done = title.replaceAll('_', ' ');
@@ -100,23 +99,23 @@ const LINE_END = /\r\n|[\n\v\f\r\u0085\u2028\u2029]/g;
  * All that the app is given, for its card. What is cut there is the middle of a long text, never whom it is for, however many
  * fields a brain adds of its own.
  */
-function fieldsOf(input: JsonObject, { properties }: JsonObject, places: AppPlace[]): string | null {
+function fieldsOf(
+  input: JsonObject,
+  { properties }: JsonObject,
+  places: AppPlace[],
+  tells: (place: string) => string[],
+): string | null {
   const lines = Object.entries(input).map(([name, value]) => {
     const written = typeof value === 'string' ? value : stableStringify(value);
     const isOwn = !Object.hasOwn(Object(properties), name);
-    const known = places
-      .filter(({ field }) => field === name)
-      .flatMap((place) => toldOf(place, written))
-      .join(', ');
+    const people = fieldsIn(value, [name]).filter((field) => isPerson(field.name));
+    const meant = [
+      ...places.flatMap(({ field, key }) => (field === name ? key : [])),
+      ...people.map(({ path, text }) => `${path.join('.')}: ${text}`),
+    ];
+    const known = [...new Set(meant)].flatMap(tells).join(', ');
     return { isOwn, line: `${name}: ${written}${known && ` (${known})`}`.replace(LINE_END, '\n  ') };
   });
   const sorted = lines.toSorted((a, b) => +a.isOwn - +b.isOwn || a.line.length - b.line.length);
   return sorted.map(({ line }) => line).join('\n') || null;
 }
-
-/** Whoever looks at an id can't tell who gets something there. */
-const toldOf = ({ name, people = [], others = [] }: AppPlace, written: string): string[] => [
-  ...(written.includes(name) ? [] : [`“${name}”`]),
-  ...people,
-  ...(others.includes(name) ? ['another there has the same name'] : []),
-];

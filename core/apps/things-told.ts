@@ -1,0 +1,174 @@
+// What an app told of a thing: the record in which its id or its address stands, an object, a row or some lines, says what it is
+// called and who has to do with it, whatever the fields are named.
+
+import { isRecord, writtenJson } from '../foundation/text/json.ts';
+import { lastChars, truncate, withoutAccents, wordSet, wordsOf } from '../foundation/text/text.ts';
+import { type Field, fieldsIn, isCalled, thingsTold } from './call-fields.ts';
+
+/** Who has to do with a thing, and isn't it: "from", "owner_email", "sharedBy" */
+const PEOPLE = wordSet(
+  'attendee author creator from member organizer owner participant recipient sender shared to',
+);
+/** By which somebody is reached */
+const ADDRESSES = wordSet('contact email handle phone user username');
+const IS_ID = /^_?(?:g|u|uu)?id$/i;
+/** "thread_id" of a letter, "chat_id" of a message, "jid" */
+const ENDS_IN_ID = /id$/i;
+/** The keys of {"4411": "Ana", "9920": "Eve"} */
+const IS_KEY = /^\D{0,3}\d/;
+const NAMES = ['name', 'title', 'summary', 'subject'];
+/** In what has no name */
+const TEXTS = ['content', 'text'];
+/** Where these are only numbers, a card says that nothing told whose. */
+const HOLDERS = wordSet('account chat conversation payee recipient to');
+/** "t2", "351910666777@chats.test", but no email address */
+const IS_NUMBERED = /^(?!.*[a-z].*@)\S*\d\S*$/i;
+const LONGEST_NAME = 100;
+const MOST_ALIKE = 3;
+const MOST_PEOPLE = 10;
+/** A stranger's own name may be long, and their address stands behind it. */
+const LONGEST_PERSON = 80;
+
+/** What stands in a record. Two lines may have one name: in a text, somebody can write as the app does. */
+type Entries = [name: string, value: unknown][];
+
+interface Thing {
+  entries: Entries;
+  /** Those that hold no others */
+  own: Omit<Field, 'path'>[];
+  id?: string;
+  names: string[];
+}
+
+/** Only what is JSON: in any other text, whoever gave a thing its name could write as the app does. */
+export const recordsIn = (told: string[]): Thing[] =>
+  thingsTold(told, '')
+    .flatMap((thing) => eachOf(Object.entries(thing)))
+    .map((thing) => ({ ...thing, names: thing.names.slice(0, 1) }));
+
+/** Many apps answer in tables, or in lines: "ID: t2", and below it "From: Eve <eve@post.test>" */
+function linesIn(told: string[]): Thing[] {
+  const parts = told.flatMap((answer) => (writtenJson(answer) ? [] : answer.split(/\n\s*\n/)));
+  return parts.flatMap((part) => {
+    const lines = part.split('\n');
+    const heads = cellsOf(lines.find(isRow) ?? '');
+    const rows = lines.map((line) => (isRow(line) ? rowOf(line, heads) : labelledIn(line)));
+    const isOneEach = (rows.find((row) => row.length > 0)?.length ?? 0) > 1;
+    return isOneEach ? rows.map(thingOf) : eachOf(rows.flat());
+  });
+}
+
+/** What is called so, or has that id or address, and what others there are called. */
+export function toldOf(text: string, things: Thing[]) {
+  const isIt = ({ id, own }: Thing) =>
+    id === text ||
+    own.some((one) => one.text === text && !ENDS_IN_ID.test(one.name) && !isCalled(one.name, PEOPLE));
+  const about = things.filter(isIt);
+  const people = things
+    .filter(({ own }) => own.some((one) => one.text === text && !isCalled(one.name, PEOPLE)))
+    .flatMap(({ entries }) => entries.flatMap(([name, value]) => fieldsIn(value, [name])))
+    .filter((one) => !ENDS_IN_ID.test(one.name) && !/^(?:true|false|null|)$/.test(one.text))
+    .filter((one) => one.text !== text && one.path.some(isPerson))
+    .map((one) => `${one.path.join(' ')}: ${endOf(one.text)}`);
+  const others = new Map(things.map(({ id, names }) => [id, names]));
+  others.delete(about[0]?.id);
+  others.delete(undefined);
+  return {
+    names: [...new Set(about.flatMap((thing) => thing.names))],
+    people: [...new Set(people)].slice(0, MOST_PEOPLE),
+    others: [...others.values()].flat(),
+  };
+}
+
+/** What a card says of "chat_id: 9920": whoever looks at that can't tell who gets something there. */
+export function tellsOf(told: string[]): (place: string) => string[] {
+  const things = [...recordsIn(told), ...linesIn(told)];
+  return (place) => {
+    const [, field = '', text = ''] = /^(.*?): (.*)$/s.exec(place) ?? [];
+    const { names, people, others } = toldOf(text, things);
+    // "Chat ID: 9920" tells no more than that.
+    const tellsMore = (line: string) =>
+      /\p{L}/u.test(line.replace(text, '').replace(/^[^:]*:/, '')) &&
+      !names.some((name) => line.includes(name));
+    const lines = /\d/.test(text) ? linesWith(text, told).filter(tellsMore) : [];
+    const known = [
+      ...[...names, ...lines].flatMap((name) => (name === text ? [] : quoted(name))),
+      ...people,
+      ...namesakesOf(names, others),
+    ];
+    const isUnclear = (ENDS_IN_ID.test(field) || isCalled(field, HOLDERS)) && IS_NUMBERED.test(text);
+    return known.length === 0 && isUnclear ? ["I don't know who or what that is"] : known;
+  };
+}
+
+/** "Ana" may be meant for "Ana Sousa". */
+function namesakesOf(names: string[], others: string[]): string[] {
+  const said = names.map(plainWords);
+  const alike = others.flatMap((other) => {
+    const words = plainWords(other);
+    if (said.some((name) => name.join() === words.join())) return 'another there has the same name';
+    return said.some((name) => isWithin(name, words) || isWithin(words, name)) ? `not ${quoted(other)}` : [];
+  });
+  return [...new Set(alike)].sort().slice(0, MOST_ALIKE);
+}
+const plainWords = (name: string): string[] => wordsOf(withoutAccents(name));
+const isWithin = (some: string[], all: string[]): boolean =>
+  some.length > 0 && some.every((word) => all.includes(word));
+
+/** Nobody's name can go on like the card. */
+const quoted = (name: string): string => `“${truncate(name.replace(/[“”]/g, '"'), LONGEST_NAME)}”`;
+
+/** The lines with that id: "ev_1: Yoga, Wednesday 18:30". Others may have written some of them. */
+export function linesWith(id: string, told: string[]): string[] {
+  const lines = told.flatMap((answer) => (writtenJson(answer) ? [] : answer.split('\n')));
+  const about = lines.filter((line) => line.split(/[^\w-]+/).includes(id));
+  return [...new Set(about)].map((line) => truncate(line.trim(), LONGEST_NAME));
+}
+
+export const isPerson = (name: string): boolean => isCalled(name, PEOPLE) || isCalled(name, ADDRESSES);
+
+function thingOf(entries: Entries): Thing {
+  const own = entries.flatMap(([name, value]) =>
+    [value].flat().flatMap((each) => (typeof each === 'object' ? [] : { name, text: String(each) })),
+  );
+  // Any other id is that of something else, such as the list that it is in.
+  const ids = own.filter(({ name }) => ENDS_IN_ID.test(name));
+  const id = ids.find(({ name }) => IS_ID.test(name)) ?? ids[0];
+  // Also "chat_name" beside "chat_id", and "friendly_name"
+  const kind = id?.name.replace(ENDS_IN_ID, '').toLowerCase() ?? '';
+  const plain = (name: string) =>
+    name
+      .toLowerCase()
+      .replace(kind, '')
+      .replace(/^(?:display|friendly|full)_?/, '');
+  const called = (names: string[]) =>
+    names.flatMap((name) => own.flatMap((one) => (plain(one.name) === name ? one.text : [])));
+  const names = [called(NAMES), called(TEXTS)].find(({ length }) => length > 0) ?? [];
+  const address = own.find(({ name }) => isCalled(name, ADDRESSES));
+  return { entries, own, id: (id ?? address)?.text, names };
+}
+
+/** Some records hold many things by their ids. */
+function eachOf(entries: Entries): Thing[] {
+  const isKeyed = ([key]: Entries[number]) => IS_KEY.test(key);
+  const keyed = entries
+    .filter(isKeyed)
+    .map(
+      ([id, value]): Entries => [...Object.entries(isRecord(value) ? value : { name: value }), ['id', id]],
+    );
+  return [entries.filter((entry) => !isKeyed(entry)), ...keyed].map(thingOf);
+}
+
+const isRow = (line: string): boolean => /^\s*\|/.test(line);
+const cellsOf = (line: string): string[] => line.split('|').map((cell) => cell.trim());
+const rowOf = (line: string, heads: string[]): Entries =>
+  cellsOf(line).flatMap((cell, at) => (cell === '' ? [] : [[heads[at] ?? '', cell]]));
+
+/** "Chat ID: 4411, Title: Ana" */
+const labelledIn = (line: string): Entries =>
+  [...line.matchAll(/(?:^|, )\W{0,9}(\w[\w ]{0,30}?)\W{0,9}: *(.+?)(?=, \w[\w ]{0,30}: |$)/g)].map(
+    ([, name = '', text = '']) => [name, text.trim()],
+  );
+
+const endOf = (text: string): string =>
+  text.length <= LONGEST_PERSON ? text : `…${lastChars(text, LONGEST_PERSON)}`;
