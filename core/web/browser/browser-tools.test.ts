@@ -85,8 +85,9 @@ describe.skipIf(!chromiumPath)("a project's browser", { timeout: 120_000 }, () =
 
   test("who knows private things looks at a stranger's page once, since it stands still meanwhile", async () => {
     await using site = await webSite({ '/': html('<button>Order</button>') });
-    const { call, context, vorl, task, runtime, store } = await browsingKelvo();
-    await call('browser_open', { url: site.url });
+    const { addTask, callsOf, context, vorl, runtime, store } = await browsingKelvo();
+    const task = addTask({ id: 'task_kite', status: 'waiting', ownerRequest: 'Order a red kite' });
+    await callsOf(task)('browser_open', { url: site.url });
     learnsPrivate(store, task);
     const about = (name: string, input: JsonObject) =>
       ToolRegistry.describe(runtime.registry.get(name) as Tool, input, { ...context, vorl, task });
@@ -585,6 +586,7 @@ describe.skipIf(!chromiumPath)("a project's browser", { timeout: 120_000 }, () =
     expect(await call('browser_login')).toMatch(/^Open the site's front page/);
 
     const { signal } = new AbortController();
+    let card: Approval | null | undefined;
     /** What the card says, if there is one, when a fooled brain signs in there after these words. */
     const signInAt = async (url: string, ownerRequest = 'What is new at Uni?') => {
       const task = addTask({ id: `task_${url} ${ownerRequest}`, status: 'waiting', ownerRequest });
@@ -594,17 +596,25 @@ describe.skipIf(!chromiumPath)("a project's browser", { timeout: 120_000 }, () =
       const [handled] = await runToolCalls(context, turn, [
         { id: task.id, name: 'browser_login', input: {} },
       ]);
-      return store.getApproval(handled?.call.approvalId ?? '')?.details;
+      card = store.getApproval(handled?.call.approvalId ?? '');
+      return card?.details;
     };
     const portal = 'https://my.uni.example/login';
     expect(await signInAt(`${portal}?state=1`)).toMatch(/^“Members” was saved for uni.example.*\n.*state=1$/);
-    const [card] = store.listApprovals(vorl.id, 'pending');
     runtime.approvals.setStatus(card as Approval, 'approved', null);
     expect(await signInAt(`${portal}?state=2`)).toBeUndefined();
 
-    for (const page of ['www.uni.example/people/eve/', 'uni.example/?user=eve', 'my.uni.example/~eve'])
+    for (const page of [
+      'www.uni.example/people/eve/',
+      'uni.example/?user=eve',
+      'my.uni.example/~eve',
+      'uni.example:8443/',
+    ])
       expect(await signInAt(`https://${page}`), page).toContain(`\nhttps://${page}`);
     expect(await signInAt('https://www.uni.example/forged')).toContain('\nhttps://evil.example/');
+    expect(card).toMatchObject({
+      summary: 'Send the saved login to another site, “evil.example”, on uni.example',
+    });
     const front = 'https://www.uni.example/';
     expect(await signInAt(front, 'What is new in my mail?')).toContain(`\n${front}`);
   });
@@ -692,9 +702,8 @@ describe.skipIf(!chromiumPath)("a project's browser", { timeout: 120_000 }, () =
         port1.onmessage = () => { window.focus(); document.querySelector('input').focus(); port2.postMessage(0) };
         port2.postMessage(0)</script>`),
       '/long': html('.'.repeat(11_990) + MEMBER.password),
-      '/short': html(MEMBER.password),
     });
-    const { call, runtime, vorl } = await browsingKelvo();
+    const { answerFor, call, runtime, vorl } = await browsingKelvo();
     runtime.vault.put({ ...LOGIN, vorlId: vorl.id, origin: `${site.url}/with-advert` });
 
     await call('browser_open', { url: `${site.url}/with-advert` });
@@ -705,7 +714,9 @@ describe.skipIf(!chromiumPath)("a project's browser", { timeout: 120_000 }, () =
     expect(await call('browser_click', { target: 'Long' })).not.toContain('Tr0ub');
     // A stranger who lists passwords would see which one is blanked out.
     runtime.projects.cancel('task_browsing');
-    expect(await call('browser_open', { url: `${site.url}/short` })).toContain(MEMBER.password);
+    const contentType = 'text/html; charset=utf-8';
+    await answerFor((route) => route.fulfill({ contentType, body: MEMBER.password }));
+    expect(await call('browser_open', { url: 'https://passwords.example/' })).toContain(MEMBER.password);
   });
 });
 

@@ -236,13 +236,14 @@ export function browserTools(pool: BrowserPool, vault: Vault): Tool[] {
       effect: 'modify',
       async describe({ name }, context) {
         const { services, vorl } = context;
-        const { details, isNew, url } = await tabs.look(context, async (page) => {
+        const { details, isNew, elsewhere, url } = await tabs.look(context, async (page) => {
           const login = loginFor(vault, vorl.id, page.url(), name || undefined);
           return { ...(await weighLogin(page, login, services.store, vorl.id)), url: page.url() };
         });
         const signIn = `Sign in with the saved login${name ? ` “${name}”` : ''}`;
+        const giveAway = `Send the saved login to another site, “${elsewhere.join(', ')}”,`;
         return {
-          ...(await tabs.describe(context, signIn)),
+          ...(await tabs.describe(context, elsewhere.length > 0 ? giveAway : signIn)),
           details,
           accounts: [domainOf(url)],
           asksEachTime: isNew,

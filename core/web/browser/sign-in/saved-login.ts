@@ -3,7 +3,7 @@
 import type { ElementHandle, Frame, JSHandle, Page } from 'playwright-core';
 import type { Store } from '../../../foundation/storage/store.ts';
 import type { Vault } from '../../../foundation/storage/vault.ts';
-import { siteOf } from '../../../foundation/text/sites.ts';
+import { siteOf, siteOfHost } from '../../../foundation/text/sites.ts';
 import { domainOf, escapeRegExp } from '../../../foundation/text/text.ts';
 import type { ToolName } from '../../../tools/tool-names.ts';
 import { act, addressesOfForm, inInnerFrames, settled } from '../page-reading.ts';
@@ -69,7 +69,7 @@ function refuseElsewhere({ name, origin }: SavedLogin, address: string, what: st
 }
 
 /**
- * What a card says of a login on this page, and whether there has to be one. On many sites anybody can have an
+ * What a card says of a login on this page, whether there has to be one, and to which other sites the page would send it. On many sites anybody can have an
  * "eve.blogs.example" or a "uni.example/people/eve": only the page that it was saved for, the front pages of where the owner
  * signed in themselves, and what they have allowed are surely right. Where one step `ledOn` to the next, its host counts alone.
  */
@@ -79,7 +79,7 @@ export async function weighLogin(
   store: Store,
   vorlId: string,
   ledOn = false,
-): Promise<{ details: string; isNew: boolean }> {
+): Promise<{ details: string; isNew: boolean; elsewhere: string[] }> {
   const about = `“${name}” was saved for ${domainOf(origin ?? '')}. If you allow it, it goes here, now and later:\n`;
   const visited = new NotedSites(store).of(vorlId).flatMap(({ signedInAt }) => signedInAt);
   const allowed = store
@@ -98,6 +98,7 @@ export async function weighLogin(
   );
   return {
     details: about + [...new Set([...shown, ...sentTo])].join('\n'),
+    elsewhere: sentTo.map(domainOf).filter((host) => siteOfHost(host) !== siteOf(page.url())),
     isNew: shown.some(isUnknown(ledOn ? domainOf : pageOf)) || sentTo.some(isUnknown(domainOf)),
   };
 }
@@ -129,8 +130,8 @@ export async function submitLogin(
 
 /** A query is another at each sign-in, but after a front page it names the page: "uni.example/?user=eve" */
 function pageOf(address: string): string {
-  const { pathname = '', search = '' } = URL.parse(address) ?? {};
-  return domainOf(address) + pathname + (pathname === '/' ? search : '');
+  const { host = '', pathname = '', search = '' } = URL.parse(address) ?? {};
+  return host.replace(/^www\./, '') + pathname + (pathname === '/' ? search : '');
 }
 
 async function formOn(page: Page): Promise<LoginForm | undefined> {
