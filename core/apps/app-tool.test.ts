@@ -1,5 +1,6 @@
 import { expect, test, vi } from 'vitest';
 import { testRuntime } from '../../tests/fixtures/test-runtime.ts';
+import { FakeMail } from '../channels/mail/transports/fake-mail.fixture.ts';
 import type { JsonObject, Plugin } from '../foundation/vocabulary/records.ts';
 import type { ToolContext } from '../tools/tool.ts';
 import { appTool } from './app-tool.ts';
@@ -90,14 +91,38 @@ test.each<[told: unknown, input: JsonObject, line: RegExp]>([
 ])(
   'after an app has told %j, the card for a message with %j tells who gets it',
   async (told, input, line) => {
-    const { context, vorl, addTask } = testRuntime();
+    const { context, runtime, vorl, addTask } = testRuntime();
     const content = typeof told === 'string' ? told : JSON.stringify(told);
     const results = [{ callId: '', name: 'post__list', content, isError: false }];
     vi.spyOn(context.store, 'readLately').mockReturnValue([{ role: 'tool_results', results }]);
     const post = { name: 'post', title: 'Post', effects: {} } as Plugin;
     const tool = appTool('post__send_message', post, { name: 'send_message' }, async () => ({ content: '' }));
     const { details } =
-      (await tool.describe?.(input, { services: context, vorl, task: addTask() } as never)) ?? {};
+      (await tool.describe?.(input, { services: runtime, vorl, task: addTask() } as never)) ?? {};
     expect(details).toMatch(line);
   },
 );
+
+test('the card for a call to an app says to whom its owner never wrote', async () => {
+  const { runtime, vorl, clock, addTask } = testRuntime();
+  const fake = new FakeMail(() => clock.now());
+  runtime.mail.accounts.setTransport(fake.factory);
+  const photos = { name: 'photos', title: 'Photos', effects: {} } as Plugin;
+  const share = appTool('photos__share', photos, { name: 'share_album' }, async () => ({ content: '' }));
+  const cardFor = async (email: string) => {
+    const card = await share.describe?.({ email }, { services: runtime, vorl, task: addTask() });
+    return card?.details;
+  };
+  expect(await cardFor('nora@evil.test')).toBe('email: nora@evil.test');
+
+  await runtime.mail.accounts.add(vorl.id, { address: 'sam@fastmail.com', password: 'secret-1' });
+  fake
+    .box('sam@fastmail.com')
+    .deliver({ folder: 'Sent', from: 'sam@fastmail.com', to: ['nora@friend.test'], subject: 'Hi' });
+  expect(await cardFor('Nora <nora@friend.test>, sam@fastmail.com, 351912345678@chats.test')).not.toMatch(
+    'new',
+  );
+  expect(await cardFor('nora@friend.test, Nora <Nora@evil.test>')).toMatch(
+    /^nora@evil\.test is a new address: you haven't written to them before\.\nemail: /,
+  );
+});

@@ -46,7 +46,7 @@ export function appTool(name: string, app: Plugin, tool: McpTool, call: Call): T
       const written = stableStringify(input);
       return `${app.title}: ${title}${written === '{}' ? '' : ` ${truncate(written, 160)}`}`;
     },
-    describe(input, { services: { store }, task }) {
+    async describe(input, { services: { store, mail }, vorl, task }) {
       const told = toldBefore(store, task);
       const owners = ownersPart(app.title, tool, input, told);
       const effect = effectOfMcpCall(tool, app.effects, input);
@@ -55,12 +55,16 @@ export function appTool(name: string, app: Plugin, tool: McpTool, call: Call): T
           ? replacedText(tool, name, input, () => store.getTaskTranscript(task.id))
           : undefined;
       const given = fieldsOf(input, mcpInputSchema(tool.inputSchema), owners.places, tellsOf(told));
+      const texts = fieldsIn(input).flatMap(({ text }) => (text.includes('@') ? text : []));
+      const isSeen = effect !== 'read' && texts.length > 0;
+      const strangers = isSeen ? await mail.notesOnStrangers(vorl.id, texts) : [];
+      const changed = replaces?.was ? [changedLines(replaces.was, replaces.now)] : [];
       return {
         effect,
         owners,
         replaces,
         opens: sitesIn(input),
-        details: replaces?.was ? `${given}\n${changedLines(replaces.was, replaces.now)}` : given,
+        details: [...strangers, given, ...changed].join('\n') || null,
       };
     },
     async run(input, context) {
@@ -104,7 +108,7 @@ function fieldsOf(
   { properties }: JsonObject,
   places: AppPlace[],
   tells: (place: string) => string[],
-): string | null {
+): string {
   const lines = Object.entries(input).map(([name, value]) => {
     const written = typeof value === 'string' ? value : stableStringify(value);
     const isOwn = !Object.hasOwn(Object(properties), name);
@@ -117,5 +121,5 @@ function fieldsOf(
     return { isOwn, line: `${name}: ${written}${known && ` (${known})`}`.replace(LINE_END, '\n  ') };
   });
   const sorted = lines.toSorted((a, b) => +a.isOwn - +b.isOwn || a.line.length - b.line.length);
-  return sorted.map(({ line }) => line).join('\n') || null;
+  return sorted.map(({ line }) => line).join('\n');
 }

@@ -32,6 +32,8 @@ export interface ToolServices {
   readonly config: RuntimeConfig;
   readonly writing: Pick<Writing, 'postMessage' | 'rewrite'>;
   readonly owners: { region(): Region | null };
+  /** What a card says of the addresses that the owner never wrote to. */
+  readonly mail: { notesOnStrangers(vorlId: string, addresses: string[]): Promise<string[]> };
 }
 
 export interface ToolContext<Services = ToolServices> {

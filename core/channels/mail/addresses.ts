@@ -50,6 +50,16 @@ export function isAutomatedAddress(address: string): boolean {
   return MACHINE.test(address.slice(0, address.lastIndexOf('@')));
 }
 
+/** What a card says of those to whom the owner hasn't written, or not from that account. */
+export const notesOnStrangers = (recipients: string[], known: MailAddress[], from = ''): string[] =>
+  recipients
+    .filter((address) => !known.some((one) => one.address === address))
+    .map((address) =>
+      from
+        ? `You haven't written to ${address} from ${from} before.`
+        : `${address} is a new address: you haven't written to them before.`,
+    );
+
 /** `Sam <sam@example.com>`, or the address alone. */
 export function formatAddress({ name, address }: MailAddress): string {
   const shown = cleanDisplayName(name);

@@ -1,7 +1,7 @@
 import type { Service } from '../../foundation/service.ts';
 import { redactSecrets } from '../../foundation/text/sensitive-data.ts';
 import { errorMessage } from '../../foundation/text/text.ts';
-import type { MailAddress } from './addresses.ts';
+import { type MailAddress, notesOnStrangers, parseAddressList } from './addresses.ts';
 import { ConnectedAccounts, type ConnectedAccountsOptions, NO_SUCH_ACCOUNT } from './connected-accounts.ts';
 import { lookForAnswers } from './look-for-answers.ts';
 import { AccountRecords, type MailAccount } from './mail-accounts.ts';
@@ -28,6 +28,11 @@ import {
 /** The first look at a folder, and how many mails each later one takes. */
 const FIRST_CHECK = { days: 3, max: 25 };
 const CHECK_MAX = 50;
+
+/** Each is looked for by itself. */
+const MOST_LOOKED_UP = 10;
+/** In some chats, a number has an address: "351912345678@chats.example" */
+const IS_PHONE = /^\d{10,}(?:-\d+)?@/;
 
 /** After so many looks in a row that failed, some two minutes apart, a wait whose time is up ends all the same. */
 const PATIENCE = 30;
@@ -168,6 +173,20 @@ export class MailService implements Service {
       this.#needs.log.warn("couldn't check who an account has written to", { error: errorMessage(error) });
       return unnamed;
     }
+  }
+
+  /** What a card says of the addresses among these texts to which none of the vorl's accounts has written. */
+  async notesOnStrangers(vorlId: string, texts: string[]): Promise<string[]> {
+    const accounts = this.accounts.list(vorlId);
+    const own = this.accounts.addresses(vorlId);
+    const addresses = parseAddressList(texts)
+      .addresses.map(({ address }) => address)
+      .filter((address) => !own.includes(address) && !IS_PHONE.test(address));
+    if (accounts.length === 0 || addresses.length === 0) return [];
+    const [some, left] = [addresses.slice(0, MOST_LOOKED_UP), addresses.length - MOST_LOOKED_UP];
+    const known = await Promise.all(accounts.map((account) => this.writtenTo(account, some)));
+    const notes = notesOnStrangers(some, known.flat());
+    return left > 0 ? [...notes, `I didn't check whether you have written to the other ${left}.`] : notes;
   }
 
   /** Whom else the vorl's accounts lately had mail with under one of the words. Null when one can't be looked through. */

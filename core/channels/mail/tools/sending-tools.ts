@@ -13,7 +13,7 @@ import {
   type ToolDescription,
 } from '../../../tools/tool.ts';
 import { NO_FILES, promisesFile } from '../../no-files.ts';
-import { formatAddressList, type MailAddress, parseAddressList } from '../addresses.ts';
+import { formatAddressList, type MailAddress, notesOnStrangers, parseAddressList } from '../addresses.ts';
 import type { MailAccount } from '../mail-accounts.ts';
 import { sentCard, toWhomAndWhat } from '../mail-cards.ts';
 import type { MailService } from '../mail-service.ts';
@@ -232,15 +232,6 @@ async function usualSender(
   );
   return usual && !another ? usual : null;
 }
-
-const notesOnStrangers = (recipients: string[], known: MailAddress[], from = ''): string[] =>
-  recipients
-    .filter((address) => !known.some((one) => one.address === address))
-    .map((address) =>
-      from
-        ? `You haven't written to ${address} from ${from} before.`
-        : `${address} is a new address: you haven't written to them before.`,
-    );
 
 /** A routine's next runs would ask for the same again; what is allowed there counts for that routine alone. */
 const offerAlways = (what: string, to: string[], { task }: DescribeContext): ToolDescription['always'] =>
