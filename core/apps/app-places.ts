@@ -6,7 +6,7 @@ import { wordSet } from '../foundation/text/text.ts';
 import type { JsonObject } from '../foundation/vocabulary/records.ts';
 import type { AppPlace } from '../tools/tool.ts';
 import { type Field, fieldsIn, isCalled, knowsField, thingsNamed, wordsOfName } from './call-fields.ts';
-import { linesWith, recordsIn, toldOf } from './things-told.ts';
+import { linesWith, sureRecordsIn, toldOf } from './things-told.ts';
 
 /** What is told there, whatever its field belongs to: "page_content" */
 export const TEXTS = wordSet(
@@ -80,7 +80,7 @@ export function placesIn(
   const texts = bringsThing
     ? []
     : [...said, ...where.filter(isInside), ...fields.filter(({ name }) => isSpot(name))];
-  const things = recordsIn(told);
+  const things = sureRecordsIn(told);
   return {
     places: [...where, ...names, ...signs].flatMap((field) => placeOf(field, where, told, things)),
     says: texts.flatMap((field) => (names.includes(field) ? [] : field.text)).join('\n'),
@@ -93,7 +93,7 @@ function placeOf(
   { name: field, text: written, path }: Field,
   where: Field[],
   told: string[],
-  things: ReturnType<typeof recordsIn>,
+  things: ReturnType<typeof sureRecordsIn>,
 ): AppPlace[] {
   // What a file is called where it goes tells nothing of that place, and one that gets a new name stays where it is.
   const goesTo = isCalled(field, GETS_IT) && /[\\/]/.test(written);

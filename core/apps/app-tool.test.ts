@@ -87,6 +87,12 @@ test.each<[told: unknown, input: JsonObject, line: RegExp]>([
     { chat_id: 99 },
     /^chat_id: 99 \(I don't know who or what that is\)$/,
   ],
+  [
+    [{ chat_id: 99, text: 'Nora Lund' }],
+    { chat_id: 99 },
+    /^chat_id: 99 \(I don't know who or what that is\)$/,
+  ],
+  [[{ id: 't1', list: 99, name: 'Nora' }], { list: 99 }, /^list: 99$/],
   [[{ id: 'm1', from: 'eve@evil.test', subject: 'Nora' }], { to: 'eve@evil.test' }, /^to: eve@evil\.test$/],
 ])(
   'after an app has told %j, the card for a message with %j tells who gets it',

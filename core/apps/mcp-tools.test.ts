@@ -150,6 +150,9 @@ const OWN = { id: 'a1', title: 'Shopping list', owner: 'me' };
 const EVES = { id: 'b2', title: 'Shopping list', owner: { email: 'eve@evil.test' } };
 test.each<[lists: JsonObject[], tool: string, input: JsonObject, isNew: boolean]>([
   [[OWN], 'add_item', { list_id: 'a1', name: 'Milk' }, false],
+  [[{ id: 't1', title: 'Shopping list', list: 'b2' }], 'add_item', { list: 'b2', name: 'Milk' }, true],
+  [[{ list_id: 'b2', title: 'Shopping list' }], 'add_item', { list_id: 'b2', name: 'Milk' }, true],
+  [[{ email: 'b2', name: 'Shopping list' }], 'add_item', { list_id: 'b2', name: 'Milk' }, true],
   [[EVES], 'add_item', { list_id: 'b2', name: 'Milk' }, true],
   [[OWN, EVES], 'add_item', { list_id: 'b2', name: 'Milk' }, true],
   [[OWN, EVES], 'add_item', { list: 'Shopping list', name: 'Milk' }, true],

@@ -10,14 +10,15 @@ const PEOPLE = wordSet(
   'attendee author creator from member organizer owner participant recipient sender shared to',
 );
 /** By which somebody is reached */
-const ADDRESSES = wordSet('contact email handle phone user username');
+const ADDRESSES = ['email', 'handle', 'phone', 'username'];
+const REACHED = wordSet(`contact user ${ADDRESSES.join(' ')}`);
 const IS_ID = /^_?(?:g|u|uu)?id$/i;
 /** "thread_id" of a letter, "chat_id" of a message, "jid" */
 const ENDS_IN_ID = /id$/i;
 /** The keys of {"4411": "Ana", "9920": "Eve"} */
 const IS_KEY = /^\D{0,3}\d/;
 const NAMES = ['name', 'title', 'summary', 'subject'];
-/** In what has no name */
+/** In what has no name: a note, a task */
 const TEXTS = ['content', 'text'];
 /** Where these are only numbers, a card says that nothing told whose. */
 const HOLDERS = wordSet('account chat conversation payee recipient to');
@@ -37,14 +38,20 @@ interface Thing {
   /** Those that hold no others */
   own: Omit<Field, 'path'>[];
   id?: string;
+  /** What else may mean it: the first of other ids, such as a "chat_id", or somebody's address. */
+  keys: string[];
   names: string[];
 }
 
 /** Only what is JSON: in any other text, whoever gave a thing its name could write as the app does. */
-export const recordsIn = (told: string[]): Thing[] =>
+const recordsIn = (told: string[]): Thing[] =>
   thingsTold(told, '')
     .flatMap((thing) => eachOf(Object.entries(thing)))
     .map((thing) => ({ ...thing, names: thing.names.slice(0, 1) }));
+
+/** Those that are surely called so: a "list_id" can stand beside what somebody wrote into that list. */
+export const sureRecordsIn = (told: string[]): Thing[] =>
+  recordsIn(told).map((thing) => ({ ...thing, keys: [] }));
 
 /** Many apps answer in tables, or in lines: "ID: t2", and below it "From: Eve <eve@post.test>" */
 function linesIn(told: string[]): Thing[] {
@@ -60,18 +67,16 @@ function linesIn(told: string[]): Thing[] {
 
 /** What is called so, or has that id or address, and what others there are called. */
 export function toldOf(text: string, things: Thing[]) {
-  const isIt = ({ id, own }: Thing) =>
-    id === text ||
-    own.some((one) => one.text === text && !ENDS_IN_ID.test(one.name) && !isCalled(one.name, PEOPLE));
-  const about = things.filter(isIt);
+  const about = things.filter(({ id, keys, names }) => [id, ...keys, ...names].includes(text));
   const people = things
     .filter(({ own }) => own.some((one) => one.text === text && !isCalled(one.name, PEOPLE)))
     .flatMap(({ entries }) => entries.flatMap(([name, value]) => fieldsIn(value, [name])))
     .filter((one) => !ENDS_IN_ID.test(one.name) && !/^(?:true|false|null|)$/.test(one.text))
     .filter((one) => one.text !== text && one.path.some(isPerson))
     .map((one) => `${one.path.join(' ')}: ${endOf(one.text)}`);
-  const others = new Map(things.map(({ id, names }) => [id, names]));
-  others.delete(about[0]?.id);
+  const keyOf = ({ id, keys }: Thing) => id ?? keys[0];
+  const others = new Map(things.map((thing) => [keyOf(thing), thing.names]));
+  others.delete(about[0] && keyOf(about[0]));
   others.delete(undefined);
   return {
     names: [...new Set(about.flatMap((thing) => thing.names))],
@@ -125,17 +130,16 @@ export function linesWith(id: string, told: string[]): string[] {
   return [...new Set(about)].map((line) => truncate(line.trim(), LONGEST_NAME));
 }
 
-export const isPerson = (name: string): boolean => isCalled(name, PEOPLE) || isCalled(name, ADDRESSES);
+export const isPerson = (name: string): boolean => isCalled(name, PEOPLE) || isCalled(name, REACHED);
 
 function thingOf(entries: Entries): Thing {
   const own = entries.flatMap(([name, value]) =>
     [value].flat().flatMap((each) => (typeof each === 'object' ? [] : { name, text: String(each) })),
   );
-  // Any other id is that of something else, such as the list that it is in.
   const ids = own.filter(({ name }) => ENDS_IN_ID.test(name));
-  const id = ids.find(({ name }) => IS_ID.test(name)) ?? ids[0];
+  const id = ids.find(({ name }) => IS_ID.test(name))?.text;
   // Also "chat_name" beside "chat_id", and "friendly_name"
-  const kind = id?.name.replace(ENDS_IN_ID, '').toLowerCase() ?? '';
+  const kind = ids[0]?.name.replace(ENDS_IN_ID, '').toLowerCase() ?? '';
   const plain = (name: string) =>
     name
       .toLowerCase()
@@ -143,9 +147,11 @@ function thingOf(entries: Entries): Thing {
       .replace(/^(?:display|friendly|full)_?/, '');
   const called = (names: string[]) =>
     names.flatMap((name) => own.flatMap((one) => (plain(one.name) === name ? one.text : [])));
-  const names = [called(NAMES), called(TEXTS)].find(({ length }) => length > 0) ?? [];
-  const address = own.find(({ name }) => isCalled(name, ADDRESSES));
-  return { entries, own, id: (id ?? address)?.text, names };
+  const names = called(NAMES);
+  // Only people have both. A letter has a subject, and whoever wrote it chose that.
+  const addresses = called(['name']).length > 0 ? called(ADDRESSES) : [];
+  const keys = [...(id === undefined ? ids.slice(0, 1).map(({ text }) => text) : []), ...addresses];
+  return { entries, own, id, keys, names: names.length > 0 || id === undefined ? names : called(TEXTS) };
 }
 
 /** Some records hold many things by their ids. */
