@@ -120,7 +120,7 @@ export const isFound = (link: string, reads: Read[]): boolean =>
 export const isOthers = ({ author }: Read): boolean => /^(?:page|search|letter)$/.test(author ?? '');
 
 /** So many addresses of one site may be offered to who knows private things: of a thousand, the one they pass on is a message. */
-const MOST_OFFERED = 60;
+const MOST_OFFERED = 20;
 
 /**
  * What becomes of the addresses in a text that a vorl writes. Its owner may click on each, and tell a stranger's site which one it
