@@ -56,6 +56,9 @@ test.each<[told: unknown, input: JsonObject, line: RegExp]>([
   ...[
     'Chat ID: 11\nName: Nora\nLast message: Hi\n\nChat ID: 99\nName: Nora\nLast message: The key?',
     'Chat ID: 11, Title: Nora, Type: User\nChat ID: 99, Title: Nora, Type: User',
+    '- id: 11\n  name: Nora\n- id: 99\n  name: Nora',
+    'Found 2 chats:\n[{"chat_id": 11, "name": "Nora"}]\n\n{"chat_id": 99, "name": "Nora"}',
+    'Chat ID: 99\nName: Nora\n\nChat ID: 11\nName: Nora\nLast message: Hi\n\nChat ID: 11\nName: Eve',
     '| id | name |\n|---|---|\n| 11 | Nora |\n| 99 | Nora |',
     { 11: 'Nora', 99: 'Nora' },
     [

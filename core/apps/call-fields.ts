@@ -47,10 +47,9 @@ export const thingsNamed = (name: string): string[] =>
  * whoever gave a thing its name could write as the app does.
  */
 export const thingWith = (value: string, fields: RegExp, told: string[]): Record<string, unknown> =>
-  thingsTold(told, value).find((thing) => hasValue(thing, fields, value)) ?? {};
-
-export const hasValue = (thing: Record<string, unknown>, fields: RegExp, value: string): boolean =>
-  Object.entries(thing).some(([field, text]) => fields.test(field) && String(text) === value);
+  thingsTold(told, value).find((thing) =>
+    Object.entries(thing).some(([field, text]) => fields.test(field) && String(text) === value),
+  ) ?? {};
 
 /** All things of the answers in which a text stands, the latest answer first */
 export const thingsTold = (told: string[], text: string): Record<string, unknown>[] =>

@@ -57,11 +57,14 @@ export const sureRecordsIn = (told: string[]): Thing[] =>
 function linesIn(told: string[]): Thing[] {
   const parts = told.flatMap((answer) => (writtenJson(answer) ? [] : answer.split(/\n\s*\n/)));
   return parts.flatMap((part) => {
+    // Behind "Found 2 chats:"
+    const records = recordsIn([part.slice(Math.max(0, part.search(/^ *[[{]/m)))]);
+    if (records.length > 0) return records;
     const lines = part.split('\n');
     const heads = cellsOf(lines.find(isRow) ?? '');
     const rows = lines.map((line) => (isRow(line) ? rowOf(line, heads) : labelledIn(line)));
     const isOneEach = (rows.find((row) => row.length > 0)?.length ?? 0) > 1;
-    return isOneEach ? rows.map(thingOf) : eachOf(rows.flat());
+    return isOneEach ? rows.map(thingOf) : apart(rows.flat()).flatMap(eachOf);
   });
 }
 
@@ -75,20 +78,20 @@ export function toldOf(text: string, things: Thing[]) {
     .filter((one) => one.text !== text && one.path.some(isPerson))
     .map((one) => `${one.path.join(' ')}: ${endOf(one.text)}`);
   const keyOf = ({ id, keys }: Thing) => id ?? keys[0];
-  const others = new Map(things.map((thing) => [keyOf(thing), thing.names]));
-  others.delete(about[0] && keyOf(about[0]));
-  others.delete(undefined);
+  const itself = about[0] && keyOf(about[0]);
+  const others = things.filter((thing) => ![itself, undefined].includes(keyOf(thing)));
   return {
     names: [...new Set(about.flatMap((thing) => thing.names))],
     people: [...new Set(people)].slice(0, MOST_PEOPLE),
-    others: [...others.values()].flat(),
+    others: [...new Set(others.flatMap((thing) => thing.names))],
   };
 }
 
 /** What a card says of "chat_id: 9920": whoever looks at that can't tell who gets something there. */
 export function tellsOf(told: string[]): (place: string) => string[] {
-  const things = [...recordsIn(told), ...linesIn(told)];
+  let things: Thing[] | undefined;
   return (place) => {
+    things ??= [...recordsIn(told), ...linesIn(told)];
     const [, field = '', text = ''] = /^(.*?): (.*)$/s.exec(place) ?? [];
     const { names, people, others } = toldOf(text, things);
     // "Chat ID: 9920" tells no more than that.
@@ -152,6 +155,12 @@ function thingOf(entries: Entries): Thing {
   const addresses = called(['name']).length > 0 ? called(ADDRESSES) : [];
   const keys = [...(id === undefined ? ids.slice(0, 1).map(({ text }) => text) : []), ...addresses];
   return { entries, own, id, keys, names: names.length > 0 || id === undefined ? names : called(TEXTS) };
+}
+
+/** Each begins with the same: "id: 1", "name: Ana", "id: 2", "name: Eve" */
+function apart(entries: Entries): Entries[] {
+  const starts = entries.flatMap(([name], at) => (name === entries[0]?.[0] ? at : []));
+  return starts.map((start, at) => entries.slice(start, starts[at + 1]));
 }
 
 /** Some records hold many things by their ids. */
