@@ -79,6 +79,7 @@ test.each<[told: unknown, input: JsonObject, line: RegExp]>([
     { payee_id: 2 },
     /^payee_id: 2 \(“Nora”, not “Nora Lund”\)$/,
   ],
+  ['1. Nora Lund (id: 11)\n2. Nora (id: 99)', { chat_id: 99 }, /^chat_id: 99 \(“2\. Nora \(id: 99\)”\)$/],
   [
     'Chat ID: 99\nLast message: Hi\nName: Nora\nName: Eve',
     { chat_id: 99 },
@@ -118,20 +119,17 @@ test('the card for a call to an app says to whom its owner never wrote', async (
   runtime.mail.accounts.setTransport(fake.factory);
   const photos = { name: 'photos', title: 'Photos', effects: {} } as Plugin;
   const share = appTool('photos__share', photos, { name: 'share_album' }, async () => ({ content: '' }));
-  const cardFor = async (email: string) => {
-    const card = await share.describe?.({ email }, { services: runtime, vorl, task: addTask() });
-    return card?.details;
+  const newOnes = async (email: string) => {
+    const input = { album_id: 'a7@albums.test', email };
+    const card = await share.describe?.(input, { services: runtime, vorl, task: addTask() });
+    return card?.details?.match(/^\S+(?= is a new address)/gm);
   };
-  expect(await cardFor('nora@evil.test')).toBe('email: nora@evil.test');
+  expect(await newOnes('nora@evil.test')).toBeNull();
 
   await runtime.mail.accounts.add(vorl.id, { address: 'sam@fastmail.com', password: 'secret-1' });
-  fake
-    .box('sam@fastmail.com')
-    .deliver({ folder: 'Sent', from: 'sam@fastmail.com', to: ['nora@friend.test'], subject: 'Hi' });
-  expect(await cardFor('Nora <nora@friend.test>, sam@fastmail.com, 351912345678@chats.test')).not.toMatch(
-    'new',
-  );
-  expect(await cardFor('nora@friend.test, Nora <Nora@evil.test>')).toMatch(
-    /^nora@evil\.test is a new address: you haven't written to them before\.\nemail: /,
-  );
+  const sent = { folder: 'Sent', from: 'sam@fastmail.com', to: ['nora@friend.test'], subject: 'Hi' };
+  fake.box('sam@fastmail.com').deliver(sent);
+  expect(
+    await newOnes('nora@friend.test, sam@fastmail.com, 351912345678@chats.test, Nora <Nora@evil.test>'),
+  ).toEqual(['nora@evil.test']);
 });

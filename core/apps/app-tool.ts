@@ -55,7 +55,10 @@ export function appTool(name: string, app: Plugin, tool: McpTool, call: Call): T
           ? replacedText(tool, name, input, () => store.getTaskTranscript(task.id))
           : undefined;
       const given = fieldsOf(input, mcpInputSchema(tool.inputSchema), owners.places, tellsOf(told));
-      const texts = fieldsIn(input).flatMap(({ text }) => (text.includes('@') ? text : []));
+      // A calendar's id can look like an address.
+      const texts = fieldsIn(input).flatMap((field) =>
+        field.text.includes('@') && !/id$/i.test(field.name) ? field.text : [],
+      );
       const isSeen = effect !== 'read' && texts.length > 0;
       const strangers = isSeen ? await mail.notesOnStrangers(vorl.id, texts) : [];
       const changed = replaces?.was ? [changedLines(replaces.was, replaces.now)] : [];

@@ -96,8 +96,7 @@ export function tellsOf(told: string[]): (place: string) => string[] {
     const { names, people, others } = toldOf(text, things);
     // "Chat ID: 9920" tells no more than that.
     const tellsMore = (line: string) =>
-      /\p{L}/u.test(line.replace(text, '').replace(/^[^:]*:/, '')) &&
-      !names.some((name) => line.includes(name));
+      !/^\W*\w[\w ]{0,30}\W*:\W*$/.test(line.replace(text, '')) && !names.some((name) => line.includes(name));
     const lines = /\d/.test(text) ? linesWith(text, told).filter(tellsMore) : [];
     const known = [
       ...[...names, ...lines].flatMap((name) => (name === text ? [] : quoted(name))),
