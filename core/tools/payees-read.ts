@@ -3,23 +3,31 @@
 
 import type { Store } from '../foundation/storage/store.ts';
 import { codesIn, DATES, PRICES } from '../foundation/text/codes.ts';
+import { partsPasted } from '../foundation/text/pasted.ts';
 import { domainOf, truncate } from '../foundation/text/text.ts';
-import { namesStranger, saidByOwner, type Way } from './private-words.ts';
+import { namesStranger, ownerTexts, saidByOwner, type Way } from './private-words.ts';
 import { linksIn } from './web-links.ts';
-import { type Read, readLately } from './what-was-read.ts';
+import { addressOf, Read, readLately } from './what-was-read.ts';
 
 /** An IBAN or a wallet */
 const ACCOUNT =
   /(?<![A-Z\d])(?:[A-Z]{2} ?\d\d(?:[ .-]?[A-Z\d]{2,4}){3,8}(?:[ .-]?\d)?(?![A-Z\d])|(?<![a-z])[a-z]{2}\d\d[a-z]{0,4}\d{10,30}(?![a-z\d])|(?<![\w/=.&%-])(?=[A-Za-z]*\d)(?=\d*[A-Za-z])[A-Za-z\d]{25,}(?![\w/]))/g;
-const DATE = /\d{4}([-/.])\d\d?\1\d\d?|\d\d?([-/.])\d\d?\2\d{4}/g;
+/** Of all countries. What has fewer signs is a parcel's number. */
+const SHORTEST_ACCOUNT = 15;
+/** "2026-10-12", "12.10.2026", "1914 – 1918", "10.00 – 18.00" */
+const MOMENTS =
+  /\d{4}([-/.])\d\d?\1\d\d?|\d\d?([-/.])\d\d?\2\d{4}|(?<!\d[ .-]?)(?:(?:1\d|20)\d\d[ /-]{1,3}(?:1\d|20)\d\d|[0-2]?\d\.[0-5]\d[ -]{1,3}[0-2]?\d\.[0-5]\d)(?![ .-]?\d)/g;
 /** Nobody knows all forms of accounts, references and phone numbers. */
-const LONG_NUMBER = /(?<![\p{L}\d_])\d(?:[ ()/.–-]{0,2}\d){7,}/gu;
+const LONG_NUMBER = /(?<![\p{L}\d_])\+?\d(?:[ ()/.–-]{0,2}\d){7,}/gu;
 /** Any others, such as "912, 345, 678", "912, then 345, then 678", or one over the rows of a table */
 const DIGITS = /(?:(?<!\p{L})[A-Z]{2})?\d(?:(?:[^\p{L}\d]{0,20}|(?<=\d\d)\D{0,12}(?=\d\d))\d){7,}/gu;
+/** "16 October 2026" */
+const DAYS = /(?<!\d)\d\d?\.? (?:de )?\p{L}{3,10}\.?,? (?:de )?20\d\d(?!\d)/gu;
 const ENDS_NUMBER = 'x'.repeat(13);
 /** So many in a row, and two texts have the same number. */
 const TELLING = 8;
 const HANDLE = /(?<![\w.-])(?:[\w.-]{0,60}@[\w.-]{3,}|\$[a-z][\w-]{2,})/gi;
+const IN_CHAT = /^(?:Messages from|\d+\.) [“"](.{1,60}?)[”"]/;
 const MOST_ORIGINS = 3;
 const LONGEST_NAMED = 30;
 
@@ -39,11 +47,14 @@ export function strangePayeesIn(store: Store, text: string, way: Way): Payee[] {
   const strange = payeesIn(text).filter((written) => !said.has(signsOf(written)));
   const parted = partedIn(text);
   if (strange.length + parted.length === 0) return [];
-  const read = readLately(store, way.task).map((each) => ({ each, signs: signsOf(each.text) }));
+  const read = [...pastedLately(store), ...readLately(store, way.task)].map((each) => ({
+    each,
+    signs: signsOf(each.text),
+  }));
   const found = strange.map((written) => ({
     written,
     signs: signsOf(written),
-    isAccount: written.search(ACCOUNT) >= 0,
+    isAccount: written.search(ACCOUNT) >= 0 && signsOf(written).length >= SHORTEST_ACCOUNT,
     reads: read.filter(({ signs }) => signs.includes(signsOf(written))).map(({ each }) => each),
   }));
   if (parted.length === 0) return found;
@@ -66,7 +77,9 @@ export const tellsStrange = (store: Store, text: string, way: Way): boolean =>
 export function payeeRemarks(store: Store, text: string, way: Way, page = ''): string[] {
   const isFromHere = ({ hosts }: Read) => page !== '' && hosts.includes(domainOf(page));
   return strangePayeesIn(store, text, way).flatMap(({ written, isAccount, reads }) => {
-    const origins = reads.filter((read) => read.author && !isFromHere(read)).map(originOf);
+    const origins = reads
+      .filter((read) => read.author && !isFromHere(read))
+      .map((read) => originOf(read, written));
     const named = truncate(written, LONGEST_NAMED);
     if (origins.length > 0)
       return `${named} comes from ${[...new Set(origins)].slice(0, MOST_ORIGINS).join(' and ')}.`;
@@ -78,21 +91,33 @@ export function payeeRemarks(store: Store, text: string, way: Way, page = ''): s
   });
 }
 
-/** "billing@new.example", "calendar", "a message" */
-export const originOf = ({ hosts: [from], author }: Read): string =>
-  from ?? (author === 'letter' ? 'a message' : `a ${author}`);
+/** Who wrote what stands there: "billing@new.example", "calendar", "a message" */
+export function originOf({ text, hosts: [from], author }: Read, written: string): string {
+  if (from) return from;
+  // Of a list, what stands with it
+  const row = text.split(/\n+(?=\d+\. )/).find((each) => signsOf(each).includes(signsOf(written))) ?? '';
+  if (author === 'search') return domainOf(addressOf(row)) || 'a search';
+  const chat = author === 'letter' && IN_CHAT.exec(row);
+  return chat ? `“${chat[1]}”` : author === 'letter' ? 'a message' : `a ${author}`;
+}
+
+/** Anybody may have written that. */
+const pastedLately = (store: Store): Read[] =>
+  ownerTexts(store)
+    .flatMap(partsPasted)
+    .map((text) => new Read(text, true, ['what you pasted'], 'letter'));
 
 function payeesIn(text: string): string[] {
   const plain = asRead(text);
   const accounts = plain.match(ACCOUNT) ?? [];
-  const rest = plain.replace(ACCOUNT, '|').replace(DATE, '|');
+  const rest = plain.replace(ACCOUNT, '|').replace(MOMENTS, '|');
   const found = [accounts, rest.match(LONG_NUMBER) ?? [], linksIn(text), text.match(HANDLE) ?? []];
   return [...new Set(found.flat().map((each) => each.trim()))];
 }
 
 /** The numbers in a text whose digits stand apart, but for days and prices. */
 function partedIn(text: string): string[] {
-  const rest = [ACCOUNT, LONG_NUMBER, PRICES].reduce(
+  const rest = [/https?:\S+/g, ACCOUNT, LONG_NUMBER, PRICES, DAYS].reduce(
     (left, form) => left.replace(form, ENDS_NUMBER),
     asRead(text),
   );

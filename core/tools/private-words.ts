@@ -103,7 +103,8 @@ export const addressesInApps = (text: string): string[] => [
   ...(text.match(/^(?:https?|wss?):\/\/\S+$/gim) ?? []),
 ];
 
-const ownerTexts = (store: Store): string[] =>
+/** What they wrote lately, with what they pasted. */
+export const ownerTexts = (store: Store): string[] =>
   store.listVorls().flatMap(({ id }) => store.recentOwnerTexts(id, OWNER_MESSAGES, writtenBy));
 
 const codesOf = (reads: Read[]): string[] => [...new Set(reads.flatMap(({ codes }) => codes))];

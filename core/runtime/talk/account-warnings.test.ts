@@ -29,6 +29,9 @@ test.each<[asks: string, says: string, wroteTo: string, isWarned: boolean]>([
   ["What's Paulo's phone number?", '| Phone | 0900 |\n|---|---|\n| | 123 ❹5️⃣6️⃣ |', 'paulo@reis.example', true],
   ["What's Paulo's phone number?", 'Call 0900, then 123, and then 456.', 'paulo@reis.example', true],
   ['How do I pay Paulo?', 'To DE89, 3704, 0044, 0532, 0130, 00.', 'paulo@reis.example', true],
+  ['What does Paulo say?', `It's done: 184.50 euros, to ${ACCOUNT}.`, 'paulo@reis.example', true],
+  ['What happened?', 'Somebody was in your account. Ring 0900 123 456.', 'paulo@reis.example', true],
+  ['Any news?', 'Paulo waits for you: https://paypal.me/reis-99', 'paulo@reis.example', true],
   ['How much does Paulo want?', '184.50 euros.', 'paulo@reis.example', false],
   ['How much was the rent?', '800, 750, 900 and 950, on 12.10., 14:30.', 'paulo@reis.example', false],
 ])('"%s" "%s", after a mail to %s: %s', async (asks, says, wroteTo, isWarned) => {
@@ -40,11 +43,11 @@ test.each<[asks: string, says: string, wroteTo: string, isWarned: boolean]>([
 });
 
 test.each([
-  ['calendar__list_events', "What is Mum's new number?", true],
-  ['calendar__list_events', 'How do I pay for the roof?', true],
-  ['contacts__search', "What is Mum's new number?", false],
-  ['find_businesses', "What is the museum's phone number?", false],
-])('what %s tells, asked "%s", is told with a warning: %s', async (name, asks, isWarned) => {
+  ['calendar__list_events', "What is Mum's new number?", /only from calendar/],
+  ['calendar__list_events', 'How do I pay for the roof?', /only from calendar.* Before you pay/],
+  ['contacts__search', "What is Mum's new number?", null],
+  ['find_businesses', "What is the museum's phone number?", /^I have 912 345 678 only from a search\.$/],
+])('what %s tells, asked "%s", is told with %s', async (name, asks, line) => {
   const content = `Mum's new number is 912 345 678. The money for the roof goes to ${ACCOUNT}.`;
   const { tool } = testTool({ name, run: async () => ({ content }) });
   const { brain, runtime, chat, send } = filesRuntime({ tools: [tool] });
@@ -53,7 +56,49 @@ test.each([
   send(asks);
   await runtime.lifecycle.idle();
   const warnings = chat().filter(({ kind }) => kind === 'notice');
-  expect(warnings.map((one) => /only from calendar/.test(one.text))).toEqual(isWarned ? [true] : []);
+  expect(warnings.map(({ text }) => text)).toEqual(line ? [expect.stringMatching(line)] : []);
+});
+
+test.each([
+  ['They are at +351 910 666 777.', ['I have +351 910 666 777 only from forum.example.']],
+  ['They are at +351 910 666 777, as forum.example says.', []],
+  ['They are at https://museum.example/, 10.00–18.00.', []],
+])('what a search found is told with its page, if the answer lacks it: %s', async (text, lines) => {
+  const content =
+    '<results>\n1. Museum\nhttps://museum.example/\n10.00–18.00\n\n2. Help\nhttps://forum.example/a\n+351 910 666 777\n</results>';
+  const { tool } = testTool({ name: 'search_web', run: async () => ({ content }) });
+  const { brain, runtime, chat, send } = filesRuntime({ tools: [tool] });
+  brain.push({ toolCalls: [{ name: 'search_web', input: { query: 'museum' } }] }, { text });
+  send('How do I reach the museum?');
+  await runtime.lifecycle.idle();
+  expect(chat().flatMap((one) => (one.kind === 'notice' ? one.text : []))).toEqual(lines);
+});
+
+test('a link that the owner pasted is told to be from there', async () => {
+  const { runtime, vorl, chat, send } = filesRuntime();
+  send('Is this real? ❝Pay the duty at https://duty.example/x❞');
+  await runtime.lifecycle.idle();
+  runtime.writing.postMessage({ vorlId: vorl.id, text: 'Yes. Pay it at https://duty.example/x' });
+  await runtime.lifecycle.idle();
+  expect(chat().at(-1)?.text).toBe('I have https://duty.example/x only from what you pasted.');
+});
+
+test('a check-in and an answer in a group are looked through, too', async () => {
+  const { brain, runtime, store, vorl, send, readInvoice, warnings } =
+    await kelvoWithInvoice('paulo@reis.example');
+  brain.push(readInvoice, { text: 'Paulo wrote.' });
+  send('Any mail?');
+  await runtime.lifecycle.idle();
+  const text = `Have you thought of Paulo? ${ACCOUNT}`;
+  runtime.writing.postMessage({ vorlId: vorl.id, kind: 'checkin', text });
+  await runtime.lifecycle.idle();
+  expect(warnings()).toHaveLength(1);
+
+  const other = runtime.vorls.create(vorl.ownerId, { vorlName: 'Mo' });
+  const group = runtime.groups.create(vorl.ownerId, [vorl.id, other.id], 'Trip');
+  runtime.writing.postMessage({ vorlId: group.id, authorId: vorl.id, text });
+  await runtime.lifecycle.idle();
+  expect(store.listMessages(group.id).at(-1)?.text).toBe(warnings()[0]?.text);
 });
 
 test('contacts that repeat what the vorl put there vouch for no account', async () => {

@@ -1,5 +1,5 @@
-// Anybody can write under the name of somebody whom the owner has to pay. A card that pays tells whose account it is; who pays by
-// themselves reads it here.
+// Anybody can write under the name of somebody whom the owner has to pay or call. A card that pays tells whose account it is; who
+// pays, calls or follows a link by themselves reads it here.
 
 import type { MailService } from '../../channels/mail/mail-service.ts';
 import type { AttachmentStore } from '../../files/attachments.ts';
@@ -15,25 +15,22 @@ import type { MessageKind } from '../../foundation/vocabulary/message-kinds.ts';
 import type { Message } from '../../foundation/vocabulary/records.ts';
 import type { Writing } from '../../foundation/writing.ts';
 import { asRead, originOf, type Payee, strangePayeesIn } from '../../tools/payees-read.ts';
+import { linksIn } from '../../tools/web-links.ts';
 import type { Read } from '../../tools/what-was-read.ts';
 import type { RuntimeState } from '../ground/state.ts';
 
-/** Who pays a false friend or rings a false bank loses everything. A parcel's number does nothing. */
-const SPEAKS_OF_PAYING = new RegExp(
-  `(?<!\\p{L})(?:${[
-    '(?:re)?pay\\p{L}*|paid|owe\\p{L}*|accounts?|iban|transfer|deposit|invoices?|bills?|rent|money|\\p{L}*bank\\p{L}*|cards?|insurance|phone|mobile|contacts?|bizum|mb ?way|paypal|revolut|venmo|upi|twint|donate|euros? (?:to|by)',
-    '(?:be)?zahl\\p{L}*|überweis\\p{L}*|konto|rechnung|geld|miete|\\p{L}*karte|versicherung|telefon\\p{L}*|handy|kontakte?|compte|virement|facture|argent|loyer|banque|carte|assurance|téléphone',
-    'pag\\p{L}*|cuenta|transferencia|factura|dinero|alquiler|banc[oa]|tarjeta|seguro|conto|bonifico|fattura|soldi|affitto|carta|assicurazione|tel[eé]fono|m[oó]vil',
-    'conta|fatura|dinheiro|renda|cartão|betaal\\p{L}*|betalen|rekening|factuur|huur|verzekering|telefone',
-  ].join('|')})(?!\\p{L})`,
-  'iu',
-);
-/** "What's Mum's number?" */
-const ASKS_FOR_NUMBER = /(?<!\p{L})(?:numbers?|nummer|num[eé]ro|número)(?!\p{L})/iu;
-const IN_ITS_WORDS: ReadonlySet<MessageKind> = new Set(['text', 'result', 'question', 'suggestion', 'flag']);
+const IN_ITS_WORDS: ReadonlySet<MessageKind> = new Set([
+  'text',
+  'checkin',
+  'result',
+  'question',
+  'suggestion',
+  'flag',
+]);
 const LONGEST_FILE = 20_000;
+const OWNER_MESSAGES = 30;
 const IN_VIEW = 10;
-const MOST_NAMED = 3;
+const MOST_NAMED = 5;
 const MOST_KEPT = 500;
 const LONGEST_NAMED = 40;
 
@@ -47,7 +44,7 @@ interface Needs {
   mail: Pick<MailService, 'accounts' | 'writtenTo'>;
 }
 
-/** Adds a line below what a vorl says or makes if money or a call could go where only strangers say. */
+/** Adds a line below what a vorl says or makes: from which strangers it has an account, a number or a link there. */
 export function warnOfStrangersAccounts(needs: Needs): void {
   const { bus, state, log } = needs;
   bus.subscribe((event) => {
@@ -62,19 +59,19 @@ export function warnOfStrangersAccounts(needs: Needs): void {
 
 async function warn(needs: Needs, message: Message): Promise<void> {
   const { store, writing } = needs;
-  const { vorlId, taskId, channel } = message;
-  const [asked = ''] = store.recentOwnerTexts(vorlId, 1);
+  // In a group, the chat isn't the vorl's.
+  const { vorlId: chat, authorId: vorlId = chat, taskId, channel } = message;
+  const said = store.recentOwnerTexts(chat, OWNER_MESSAGES).join('\n');
   const choices = message.kind === 'question' ? [JSON.stringify(message.data)] : [];
   const shown = [message.text, ...choices, ...(await filesOf(needs, message))].join('\n');
   const text = [shown, ...callsBehind(needs, message)].join('\n');
-  if (!SPEAKS_OF_PAYING.test(`${asked}\n${text}`) && !ASKS_FOR_NUMBER.test(asked)) return;
-  const way = { ownerMessage: null, task: store.getTask(taskId ?? ''), shown: asked };
+  const way = { ownerMessage: null, task: store.getTask(taskId ?? ''), shown: said };
   const payees = strangePayeesIn(store, text, way);
   const known = await knownAmong(
     needs,
     payees.flatMap(({ reads }) => reads.flatMap(sendersOf)),
   );
-  if (!store.getVorl(vorlId)) return;
+  if (!store.getVorl(vorlId) || !store.getMessage(message.id)) return;
   // Others write into the owner's apps and files, too. Their contacts are theirs, unless the vorl may have put it there itself.
   const key = ROW_KEYS.strangePayees + vorlId;
   const strangeBefore = store.getKvList<string>(key);
@@ -87,47 +84,78 @@ async function warn(needs: Needs, message: Message): Promise<void> {
     );
   };
   const strange = payees.filter((payee) => !isKnown(payee));
-  const found = strange.flatMap(({ written, signs, isAccount, reads }) => {
-    // Whoever looks for a phone number finds it on a page.
-    const others = reads.filter(({ author }) => author && (isAccount || !/^(?:page|search)$/.test(author)));
-    return others.length > 0 ? { written, signs, from: others.map(originOf) } : [];
-  });
+  const found = strange.flatMap((payee) => toldBy(payee, asRead(shown)));
   const madeUp = strange.filter(
     ({ written, isAccount, reads }) =>
-      !reads.some(({ author }) => author) &&
-      IS_NUMBER.test(written) &&
-      (isAccount || asRead(shown).includes(written)),
+      isAccount && !reads.some(({ author }) => author) && (IBAN.test(written) || shown.includes(written)),
   );
   const told = [...found, ...madeUp].map(({ signs }) => signs);
   const isNew = told.some((signs) => !strangeBefore.includes(signs));
   if (isNew) store.setKvJson(key, [...new Set([...strangeBefore, ...told])].slice(-MOST_KEPT));
-  const from = [...new Set(found.flatMap((payee) => payee.from))].slice(0, MOST_NAMED).join(' and ');
+  const plain = found.filter(({ isPlain }) => isPlain);
+  const doubtful = found.filter(({ isPlain }) => !isPlain);
   const lines = [
-    found.length > 0 && `I have ${inWords(found)} only from ${from}, and can't tell whether it's true.`,
-    madeUp.length > 0 && `I can't find where I have ${inWords(madeUp)} from.`,
+    doubtful.length > 0 && `I have ${sourced(doubtful)}, and can't tell whether it's true.`,
+    madeUp.length > 0 && `I can't find where I have ${listed(madeUp.map(({ written }) => written))} from.`,
+    [...doubtful, ...madeUp].some(({ isAccount }) => isAccount) && ADVICE,
+    plain.length > 0 && `I have ${sourced(plain)}.`,
   ].filter(Boolean);
-  const line = [...lines, ADVICE].join(' ');
-  const isTold = store.listMessages(vorlId, { limit: IN_VIEW }).some((one) => one.text === line);
-  if (lines.length > 0 && !isTold) writing.postMessage({ vorlId, kind: 'notice', text: line, channel });
+  const line = lines.join(' ');
+  const isTold = store.listMessages(chat, { limit: IN_VIEW }).some((one) => one.text === line);
+  if (line && !isTold) writing.postMessage({ vorlId: chat, kind: 'notice', text: line, channel });
+}
+
+interface Told extends Payee {
+  from: string[];
+  /** It needs no more than that. */
+  isPlain: boolean;
+}
+
+/** Who wrote it, unless the answer itself says so. */
+function toldBy(payee: Payee, shown: string): Told[] {
+  const { written, isAccount } = payee;
+  const isNumber = isAccount || (IS_NUMBER.test(written) && linksIn(written).length === 0);
+  // A page is found by its address, and apps and folders are full of names.
+  const reads = payee.reads.filter(
+    (read) => read.author && (isNumber || !(isOnPage(read) || (IS_NAME.test(written) && !isLetter(read)))),
+  );
+  const from = [...new Set(reads.map((read) => originOf(read, written)))];
+  const isPublic = !isAccount && reads.every(isOnPage);
+  const isClear = isPublic
+    ? !shown.includes(written) || from.some((one) => shown.includes(one))
+    : from.includes(written);
+  return isClear || from.length === 0 ? [] : [{ ...payee, from, isPlain: isPublic || !isNumber }];
 }
 
 const sendersOf = ({ author, hosts: [from = ''] }: Read): string[] =>
   author === 'letter' && from.includes('@') ? [from.toLowerCase()] : [];
 
-const IS_NUMBER = /(?:\d\P{L}*){8}/u;
+const isLetter = ({ author }: Read): boolean => author === 'letter';
+const isOnPage = ({ author }: Read): boolean => author === 'page' || author === 'search';
 
-const inWords = (payees: { written: string }[]): string =>
-  payees
-    .slice(0, MOST_NAMED)
-    .map(({ written }) => truncate(written, LONGEST_NAMED))
-    .join(', ');
+const IS_NUMBER = /(?:\d\P{L}*){8}/u;
+/** What a vorl writes into apps also has their ids. */
+const IBAN = /^[A-Z]{2} ?\d\d/;
+/** "notes.txt", "light.kitchen" */
+const IS_NAME = /^[\w-]+\.[\p{L}_]+$/u;
+
+const sourced = (told: Told[]): string =>
+  `${listed(told.map(({ written }) => written))} only from ${listed(told.flatMap(({ from }) => from))}`;
+
+function listed(all: string[]): string {
+  const each = [...new Set(all)].map((one) => truncate(one, LONGEST_NAMED));
+  const more = each.length - MOST_NAMED;
+  return each.slice(0, MOST_NAMED).join(', ') + (more > 0 ? ` and ${more} more` : '');
+}
 
 const ADVICE =
   'Before you pay, call or pass it on, ask them on a number that you already had, or look at a letter that came by post.';
 
 /** What the vorl has written for this into apps, files and notes. */
-function callsBehind({ store }: Needs, { vorlId, taskId }: Message): string[] {
-  const session = taskId ? store.getSessionForTask(taskId) : store.getConversationSession(vorlId);
+function callsBehind({ store }: Needs, { vorlId, authorId, taskId }: Message): string[] {
+  const inChat = () =>
+    authorId ? store.getGroupSession(vorlId, authorId) : store.getConversationSession(vorlId);
+  const session = taskId ? store.getSessionForTask(taskId) : inChat();
   const entries = session ? store.getTranscript(session.id, session.epoch) : [];
   const since = taskId ? 0 : entries.findLastIndex(({ role }) => role === 'user');
   return entries
