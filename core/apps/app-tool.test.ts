@@ -96,6 +96,7 @@ test.each<[told: unknown, input: JsonObject, line: RegExp]>([
     { chat_id: 99 },
     /^chat_id: 99 \(I don't know who or what that is\)$/,
   ],
+  [[{ list_id: 7, id: 99, list_name: 'Nora', title: 'Milk' }], { task_id: 99 }, /^task_id: 99 \(“Milk”\)$/],
   [[{ id: 't1', list: 99, name: 'Nora' }], { list: 99 }, /^list: 99$/],
   [[{ id: 'm1', from: 'eve@evil.test', subject: 'Nora' }], { to: 'eve@evil.test' }, /^to: eve@evil\.test$/],
 ])(

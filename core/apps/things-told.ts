@@ -141,7 +141,7 @@ function thingOf(entries: Entries): Thing {
   const ids = own.filter(({ name }) => ENDS_IN_ID.test(name));
   const id = ids.find(({ name }) => IS_ID.test(name))?.text;
   // Also "chat_name" beside "chat_id", and "friendly_name"
-  const kind = ids[0]?.name.replace(ENDS_IN_ID, '').toLowerCase() ?? '';
+  const kind = id === undefined ? (ids[0]?.name.replace(ENDS_IN_ID, '').toLowerCase() ?? '') : '';
   const plain = (name: string) =>
     name
       .toLowerCase()
