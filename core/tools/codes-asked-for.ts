@@ -1,11 +1,12 @@
 // Login codes come by mail. A brain that was asked for none reads the letters around them, and not the codes themselves.
 
 import type { Store } from '../foundation/storage/store.ts';
-import { speaksOfLogin, withoutCodes } from '../foundation/text/left-out-codes.ts';
-import type { ToolCallResult } from '../foundation/vocabulary/records.ts';
+import { codesHeldBy } from '../foundation/text/codes.ts';
+import { codesLeftOut, speaksOfLogin, withoutCodes } from '../foundation/text/left-out-codes.ts';
+import type { JsonObject, ToolCallResult } from '../foundation/vocabulary/records.ts';
 import type { OwnersTurn } from './policy/owner-order.ts';
 import { saidFor } from './policy/owners-say.ts';
-import { appBehind, readsIn, sitesSignedInTo } from './what-was-read.ts';
+import { appBehind, readLately, readsIn, sitesSignedInTo } from './what-was-read.ts';
 
 /** An answer without the codes in letters, unless the owner speaks of one: "What's the code from my bank?" */
 export function withoutCodesUnasked(store: Store, turn: OwnersTurn, answer: ToolCallResult): string {
@@ -19,3 +20,10 @@ export function withoutCodesUnasked(store: Store, turn: OwnersTurn, answer: Tool
 }
 
 const BRINGS_LETTERS = /mail|message|inbox|sms|chat/i;
+
+/** Whether a message has a code that came in a letter. Whoever asks a friend for one may be signing in as them. */
+export function passesOnCode(store: Store, { task }: OwnersTurn, message: JsonObject): boolean {
+  const letters = readLately(store, task).filter(({ author }) => author === 'letter');
+  const codes = letters.flatMap(({ text }) => codesLeftOut(text));
+  return codesHeldBy(Object.values(message).join('\n'), codes).length > 0;
+}

@@ -9,6 +9,7 @@ import { stableStringify, truncate } from '../foundation/text/text.ts';
 import type { ActivityData, ActivityType } from '../foundation/vocabulary/activity.ts';
 import type { JsonObject, ModelToolCall, Rule } from '../foundation/vocabulary/records.ts';
 import { allowedIn, hasChosen, isAllowedAt, isWanted, knowsOwner, stepsAllowed } from './chosen-sites.ts';
+import { passesOnCode } from './codes-asked-for.ts';
 import type { CallContext } from './context.ts';
 import { tellsStranger } from './filled-in.ts';
 import { isGreatHost } from './great-sites.ts';
@@ -95,6 +96,9 @@ const NEW_PLACE =
 /** Here, too. */
 export const LOSES_TEXT = 'This replaces a text in your app, and what it leaves out is gone.';
 
+const LETS_IN =
+  'This has a code that was sent to you alone. Whoever gets it may sign in as you, and people are often asked for one in the name of a friend.';
+
 const LEADS_ELSEWHERE =
   'This holds an address, a link or a number that you neither wrote nor allowed in an email before.';
 
@@ -156,10 +160,14 @@ export async function judgeCall(
   const asked = await policyInput(context, turn, rules, checked);
   const guardian = context.family.rules();
   let decision = decideWithGuardian(asked, guardian);
+  const letsIn = (input: JsonObject) => effect === 'communicate' && passesOnCode(context.store, turn, input);
+  if (decision.action !== 'block' && letsIn(call.input))
+    return { action: 'ask', reason: LETS_IN, source: 'read' };
   if (decision.source === 'request') {
     const input = await inOwnersWords(context, turn, call.input, description);
     const found = input && AutoReviewer.checks({ ...about, effect, input });
     if (found) return { action: found.verdict, reason: found.reason, source: 'review' };
+    if (input && letsIn(input)) return { action: 'ask', reason: LETS_IN, source: 'read' };
     if (input) return { ...decision, input };
     decision = decideWithGuardian({ ...asked, named: [], answering: false, chatNamed: false }, guardian);
   }

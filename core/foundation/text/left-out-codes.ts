@@ -34,8 +34,27 @@ const namesIn = (text: string): Place[] =>
 
 /** A text without what opens an account or a door, as far as it is called so: "Your code is […]" */
 export function withoutCodes(text: string): string {
+  let end = 0;
+  const kept = codesIn(text).map(({ from, to }) => {
+    const part = text.slice(end, from) + LEFT_OUT;
+    end = to;
+    return part;
+  });
+  return kept.join('') + text.slice(end);
+}
+
+/** What would be left out of a letter, without blanks and hyphens */
+export const codesLeftOut = (letter: string): string[] =>
+  codesIn(letter).map(({ from, to }) =>
+    letter
+      .slice(from, to)
+      .replace(/[^\p{L}\d]/gu, '')
+      .toLowerCase(),
+  );
+
+function codesIn(text: string): Place[] {
   const names = namesIn(text);
-  if (names.length === 0) return text;
+  if (names.length === 0) return [];
   const hidden = (found: string) => '|'.repeat(found.length);
   const plain = [OPENS_NOTHING, PRICES, DATES].reduce((left, other) => left.replace(other, hidden), text);
   const places = [...placesOf(MAY_BE_CODE, plain), ...placesOf(PASSWORD, plain)].sort(
@@ -57,15 +76,7 @@ export function withoutCodes(text: string): string {
         codes.add(places[at] as Place);
     } else if (before && precedes(text, before, name)) codes.add(before);
   }
-  let end = 0;
-  const kept = [...codes]
-    .sort((one, other) => one.from - other.from)
-    .map(({ from, to }) => {
-      const part = text.slice(end, from) + LEFT_OUT;
-      end = to;
-      return part;
-    });
-  return kept.join('') + text.slice(end);
+  return [...codes].sort((one, other) => one.from - other.from);
 }
 
 const placesOf = (pattern: RegExp, text: string): Place[] =>
