@@ -2,7 +2,8 @@
 // called and who has to do with it, whatever the fields are named.
 
 import { isRecord, writtenJson } from '../foundation/text/json.ts';
-import { lastChars, truncate, withoutAccents, wordSet, wordsOf } from '../foundation/text/text.ts';
+import { lastChars, truncate, wordSet } from '../foundation/text/text.ts';
+import { plainWords } from '../tools/policy/owner-words.ts';
 import { type Field, fieldsIn, isCalled, thingsTold } from './call-fields.ts';
 
 /** Who has to do with a thing, and isn't it: "from", "owner_email", "sharedBy" */
@@ -118,7 +119,6 @@ function namesakesOf(names: string[], others: string[]): string[] {
   });
   return [...new Set(alike)].sort().slice(0, MOST_ALIKE);
 }
-const plainWords = (name: string): string[] => wordsOf(withoutAccents(name));
 const isWithin = (some: string[], all: string[]): boolean =>
   some.length > 0 && some.every((word) => all.includes(word));
 

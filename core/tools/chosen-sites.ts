@@ -98,7 +98,7 @@ export const stepsAllowed = (store: Store, turn: Work): string[] => [
 ];
 
 /** The sites on a card: it shows the address that is opened, and the summary of a step ends with where it is taken. */
-export function sitesOn({ app, effect, summary, details }: Approval): string[] {
+function sitesOn({ app, effect, summary, details }: Approval): string[] {
   // What is quoted within an address is no site that they allowed.
   if (effect === 'read')
     return Object.values(Object(writtenJson(details)))

@@ -161,7 +161,7 @@ export async function judgeCall(
   const guardian = context.family.rules();
   let decision = decideWithGuardian(asked, guardian);
   const letsIn = (input: JsonObject) => effect === 'communicate' && passesOnCode(context.store, turn, input);
-  if (decision.action !== 'block' && letsIn(call.input))
+  if (!/^(?:block|handoff)$/.test(decision.action) && letsIn(call.input))
     return { action: 'ask', reason: LETS_IN, source: 'read' };
   if (decision.source === 'request') {
     const input = await inOwnersWords(context, turn, call.input, description);

@@ -43,10 +43,12 @@ export interface Payee {
 
 /** Those in a text that the owner never wrote. */
 export function strangePayeesIn(store: Store, text: string, way: Way): Payee[] {
-  const said = saidByOwner(store, way, signsOfPayees);
-  const strange = payeesIn(text).filter((written) => !said.has(signsOf(written)));
+  const named = payeesIn(text);
   const parted = partedIn(text);
-  if (strange.length + parted.length === 0) return [];
+  // Most of what a vorl says has none.
+  if (named.length + parted.length === 0) return [];
+  const said = saidByOwner(store, way, signsOfPayees);
+  const strange = named.filter((written) => !said.has(signsOf(written)));
   const read = [...pastedLately(store), ...readLately(store, way.task)].map((each) => ({
     each,
     signs: signsOf(each.text),

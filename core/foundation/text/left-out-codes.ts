@@ -35,7 +35,7 @@ const namesIn = (text: string): Place[] =>
 /** A text without what opens an account or a door, as far as it is called so: "Your code is […]" */
 export function withoutCodes(text: string): string {
   let end = 0;
-  const kept = codesIn(text).map(({ from, to }) => {
+  const kept = codePlacesIn(text).map(({ from, to }) => {
     const part = text.slice(end, from) + LEFT_OUT;
     end = to;
     return part;
@@ -45,14 +45,14 @@ export function withoutCodes(text: string): string {
 
 /** What would be left out of a letter, without blanks and hyphens */
 export const codesLeftOut = (letter: string): string[] =>
-  codesIn(letter).map(({ from, to }) =>
+  codePlacesIn(letter).map(({ from, to }) =>
     letter
       .slice(from, to)
       .replace(/[^\p{L}\d]/gu, '')
       .toLowerCase(),
   );
 
-function codesIn(text: string): Place[] {
+function codePlacesIn(text: string): Place[] {
   const names = namesIn(text);
   if (names.length === 0) return [];
   const hidden = (found: string) => '|'.repeat(found.length);

@@ -141,7 +141,7 @@ function standsFor(word: string, name: string): boolean {
 }
 
 /** The words for comparing names: lower case, without accents, and "Νora" with a Greek letter like "Nora". */
-function plainWords(text: string): string[] {
+export function plainWords(text: string): string[] {
   return wordsOf(withoutAccents(text)).map((word) =>
     /\p{sc=Latin}/u.test(word)
       ? word.replace(/[^\p{sc=Latin}]/gu, (letter) => ALIKE.latin[ALIKE.letters.indexOf(letter)] ?? letter)
