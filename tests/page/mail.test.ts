@@ -69,7 +69,8 @@ describe.skipIf(!chromiumPath || !dovecotPath)('mail', () => {
     await kelvo.server.stop();
     await kelvo.server.start();
     await page.getByText('Answered', { exact: true }).waitFor();
-    await page.getByRole('log').getByText('Friday is fine!').waitFor();
+    // The project that goes on with it may already show the same on a card of its own.
+    await page.getByRole('blockquote').getByText('Friday is fine!').waitFor();
     expect(await barriers(page)).toEqual([]);
 
     const messages = await kelvo.server.json<Message[]>('GET', `/api/vorls/${kelvo.pip.id}/messages`);
