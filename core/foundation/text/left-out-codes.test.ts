@@ -16,6 +16,12 @@ test.each([
   ['48213 is your login code', '… is your login code'],
   ['Your code for the login of 12 May 2026: 771 204', 'Your code for the login of 12 May 2026: …'],
   ['Backup codes: 1234-5678, K7PX-92MD. Seat 14C', 'Backup codes: …, …. Seat 14C'],
+  [
+    'Your login code:\n\n4\n8\n2\n9\n1\n3\n\nIt is valid for 5 minutes.',
+    'Your login code:\n\n…\n\nIt is valid for 5 minutes.',
+  ],
+  ['Your code is XKQPZR. Tell nobody.', 'Your code is …. Tell nobody.'],
+  ['Your verification code:\n\nXKQP-ZRTM\n\nThanks', 'Your verification code:\n\n…\n\nThanks'],
   ['Das Kennwort für das WLAN ist Sonne2019', 'Das Kennwort für das WLAN ist …'],
 ])('“%s” is read as “%s”', (letter, read) => {
   expect(withoutCodes(letter).replaceAll(LEFT_OUT, '…')).toBe(read);
@@ -26,6 +32,7 @@ test.each([
   'Sign in to see your order 55512 from 12 May',
   'The postal code 1040, and a QR code below. Phone 912 555 733',
   'The dress code is smart. We begin at 19:30 on 2026-10-16 and pay 1200 euros.',
+  'Your code of conduct is NEW and GREAT. PLEASE READ. Rows 4 5 6 7 are free.',
   'Use the promo code SUMMER2026. Parcel JD014600006281',
 ])('“%s” is read as it is', (letter) => {
   expect(withoutCodes(letter)).toBe(letter);

@@ -7,6 +7,11 @@ export const LEFT_OUT = '[a code that you can read once your owner asks for it]'
 /** "482 913", "K7PX-92MD", "Sunflower2019": what could be a code stands by itself. */
 const MAY_BE_CODE =
   /(?<![\p{sc=Latin}\d])(?:\d(?:[ \u00a0-]?\d){3,11}|(?=\p{sc=Latin}{0,24}\d)[\p{sc=Latin}\d]{4,30}(?:-[\p{sc=Latin}\d]{3,12}){0,5})(?![\p{sc=Latin}\d])/gu;
+/** Each digit in a box of its own */
+const BOXED = /(?<![\p{L}\d] ?)\d(?:\s{1,4}\d){3,7}(?!\s{0,4}\d| ?\p{L})/gu;
+/** "Your code is XKQPZR" */
+const CAPITALS =
+  /(?<=(?::| is| ist| est| es| é|\n)\s{1,4})[A-Z]{4,10}(?:-[A-Z]{3,10}){0,3}(?=[.,;]?\s*(?:\n|$|[A-Z][a-z]))/gu;
 /** "Your password is tigerlemon" */
 const PASSWORD =
   /(?<=(?:password|passwort|kennwort|mot de passe|contraseña|senha|wachtwoord)(?::| is| ist| est| es| é)\s{1,3})[^\s\d]{4,30}?(?=[.,;]?(?:\s|$))/giu;
@@ -57,9 +62,9 @@ function codePlacesIn(text: string): Place[] {
   if (names.length === 0) return [];
   const hidden = (found: string) => '|'.repeat(found.length);
   const plain = [OPENS_NOTHING, PRICES, DATES].reduce((left, other) => left.replace(other, hidden), text);
-  const places = [...placesOf(MAY_BE_CODE, plain), ...placesOf(PASSWORD, plain)].sort(
-    (one, other) => one.from - other.from,
-  );
+  const places = [MAY_BE_CODE, BOXED, CAPITALS, PASSWORD]
+    .flatMap((form) => placesOf(form, plain))
+    .sort((one, other) => one.from - other.from);
 
   const codes = new Set<Place>();
   let next = 0;
