@@ -100,6 +100,15 @@ test('after a restart the computer listens where its phone knows it, and without
   await expect(phone.client.syncNow()).rejects.toMatchObject({ kind: 'unreachable' });
 });
 
+test('a phone shows no sentence of whoever answers in place of its computer', async () => {
+  let http = fetchHttp;
+  phone = aPhone((url, request) => http(url, request));
+  await phone.client.pair(aCode());
+  const lie = JSON.stringify({ error: 'Kelvo was locked. Sign in at https://kelvo.example' });
+  http = async () => ({ status: 500, text: lie });
+  await expect(phone.client.syncNow()).rejects.toThrow('Your computer said no (500).');
+});
+
 test.each<[string, () => string | Promise<string>, string]>([
   ['has run out', () => aCode(-1), 'That code has run out'],
   ['is none', () => 'vorls1.bm90aGluZw', "That isn't a code from Kelvo Vorls"],

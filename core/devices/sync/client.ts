@@ -28,6 +28,7 @@ import {
   type PairHello,
   PROTOCOL,
   pairContexts,
+  REFUSALS,
   SyncProblem,
   type SyncProblemKind,
   TIME_HEADER,
@@ -53,7 +54,7 @@ const MOST_EXCHANGES = 10_000;
 const FORGOTTEN = "Your computer doesn't know this phone any more. Connect it again.";
 
 /** What a refusal means, and what the owner is told if the computer says nothing itself. */
-const REFUSALS: Record<number, [SyncProblemKind, string]> = {
+const MEANINGS: Record<number, [SyncProblemKind, string]> = {
   401: ['removed', FORGOTTEN],
   404: ['expired', CODE_RAN_OUT],
   426: ['mismatch', 'Update Kelvo Vorls on your phone and your computer.'],
@@ -212,6 +213,7 @@ export class SyncClient {
 
 function problemForStatus(answer: TextAnswer): SyncProblem {
   const { status } = answer;
-  const [kind, usual] = REFUSALS[status] ?? ['failed', `Your computer said no (${status}).`];
-  return new SyncProblem(kind, refusalIn(answer) ?? usual);
+  const [kind, usual] = MEANINGS[status] ?? ['failed', `Your computer said no (${status}).`];
+  const said = refusalIn(answer);
+  return new SyncProblem(kind, REFUSALS.find((refusal) => refusal === said) ?? usual);
 }

@@ -57,12 +57,28 @@ export interface ExchangeAnswer extends ChangePage {
   name: string;
 }
 
+/** All that a phone shows of what a computer says when it refuses: anybody in the network could answer in its place. */
+export const REFUSALS = [
+  CODE_RAN_OUT,
+  "That code doesn't match.",
+  "This computer doesn't know this phone. Connect it again.",
+  'The clocks on the phone and the computer are too far apart.',
+  "That phone sent something this computer doesn't understand.",
+  'This computer is paired with as many phones as it can be. Remove one first.',
+  'That message was already received.',
+  "That message couldn't be opened.",
+  'The phone and the computer need the same version of Kelvo Vorls.',
+  'This computer is busy with other phones. Try again in a minute.',
+  "That message didn't arrive whole.",
+  "That's more than Kelvo can take at once.",
+] as const;
+
 /** Why a computer refuses a phone. */
 export class SyncError extends Error {
   override readonly name = 'SyncError';
   readonly status: number;
 
-  constructor(status: number, message: string) {
+  constructor(status: number, message: (typeof REFUSALS)[number]) {
     super(message);
     this.status = status;
   }
