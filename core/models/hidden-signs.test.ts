@@ -27,7 +27,12 @@ test.each([
   );
 });
 
+test('a reply hides nothing in letters that look like others', () => {
+  const clean = withoutHiddenSigns(answered('Come on Saturday.', 'Соmе оn Ѕаturdау аt fiνe.'));
+  expect(clean.toolCalls[0]?.input).toEqual({ fields: ['Come on Saturday at five.'] });
+});
+
 test('emojis, flags and other scripts stay as they are', () => {
-  const result = answered('👩‍💻 ❤️ 1️⃣ 🏴󠁧󠁢󠁳󠁣󠁴󠁿 می‌روم क्‍ष Grüße');
+  const result = answered('👩‍💻 ❤️ 1️⃣ 🏴󠁧󠁢󠁳󠁣󠁴󠁿 می‌روم क्‍ष Grüße\nОн знает «нет», 5 μg, hν, kΩ');
   expect(withoutHiddenSigns(result)).toBe(result);
 });

@@ -1,6 +1,7 @@
-// Signs that no screen shows can hold a whole letter. A stranger may have told a brain to write them: behind a name in a form,
-// say, where neither its owner nor any check would see them.
+// Signs that no screen shows can hold a whole letter, and so can foreign ones that look like others. A stranger may have told a
+// brain to write them: behind a name in a form, say, where neither its owner nor any check would see them.
 
+import { withoutLookAlikes } from '../foundation/text/look-alikes.ts';
 import { withoutUnseen } from '../foundation/text/unseen.ts';
 import type { TurnResult } from './model.ts';
 
@@ -8,10 +9,12 @@ import type { TurnResult } from './model.ts';
 export function withoutHiddenSigns(result: TurnResult): TurnResult {
   const { text, toolCalls, message } = result;
   const written = JSON.stringify({ text, toolCalls, said: message.text });
-  const seen = withoutUnseen(written);
-  if (seen === written) return result;
+  const seen = JSON.parse(withoutUnseen(written), (_, value) =>
+    typeof value === 'string' ? withoutLookAlikes(value) : value,
+  );
+  if (JSON.stringify(seen) === written) return result;
 
-  const { said, ...clean }: Pick<TurnResult, 'text' | 'toolCalls'> & { said: string } = JSON.parse(seen);
+  const { said, ...clean }: Pick<TurnResult, 'text' | 'toolCalls'> & { said: string } = seen;
   // The provider's own form of the reply would bring them back.
   const { native: _, ...rest } = message;
   return { ...result, ...clean, message: { ...rest, text: said, toolCalls: clean.toolCalls } };

@@ -8,7 +8,7 @@ export function clipLine(text: string, length = 200): string {
 }
 
 /** Without blanks at the ends of its lines. Not by a pattern: that takes seconds on a long run of blanks. */
-export function trimLineEnds(text: string): string {
+function trimLineEnds(text: string): string {
   return text
     .split('\n')
     .map((line) => line.trimEnd())

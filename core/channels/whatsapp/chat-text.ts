@@ -1,7 +1,7 @@
 // All that is read off WhatsApp's page or typed into it passes through here.
 
 import { collapseSpaces, truncate, withoutAccents, wordsOf } from '../../foundation/text/text.ts';
-import { seenText } from '../../foundation/text/unseen.ts';
+import { messageText, seenText } from '../../foundation/text/unseen.ts';
 
 const EMOJI = /\p{Extended_Pictographic}|\p{Emoji_Modifier}|\p{Regional_Indicator}|\uFE0F|\u200D/gu;
 const EMOTICON = /[:;=8xX][-']?[()DPpOo|/*3]|<3|\^_\^/g;
@@ -11,14 +11,8 @@ export function cleanLine(text: string, max = 200): string {
   return truncate(collapseSpaces(seenText(text)), max);
 }
 
-/** A message as it will be typed: a tab would leave the message box, and many empty lines hide the rest from who approves it. */
-export function cleanMessage(text: string): string {
-  return seenText(text)
-    .replaceAll('\t', ' ')
-    .replace(/(?<! ) +\n/g, '\n')
-    .replace(/\n{4,}/g, '\n\n\n')
-    .trim();
-}
+/** A message as it will be typed: a tab would leave the message box. */
+export const cleanMessage = (text: string): string => messageText(text).replaceAll('\t', ' ');
 
 /** A chat's name as it is compared; empty for no name. */
 export const normalName = (text: string): string => cleanLine(text, 500).normalize('NFC');

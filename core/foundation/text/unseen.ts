@@ -22,3 +22,11 @@ export const withoutUnseen = (text: string): string => text.replace(HIDING, '');
 /** Text from outside as people see it, with plain blanks and line breaks. */
 export const seenText = (text: string): string =>
   withoutUnseen(text.replace(/\r\n?|[\u2028\u2029]/g, '\n').replace(/[^\P{Zs} ]/gu, ' '));
+
+/** A message as it goes out. Many empty lines would hide the rest from who approves it, and rows of blanks could hold a text. */
+export const messageText = (text: string): string =>
+  seenText(text)
+    .replace(/(?<=\S)[ \t]+/g, ' ')
+    .replace(/[ \t]+$/gm, '')
+    .replace(/\n{4,}/g, '\n\n\n')
+    .trim();

@@ -1,7 +1,7 @@
 // A mail before it goes out: whom it goes to, what it may hold, and how the owner is shown it.
 
 import { firstChars } from '../../../foundation/text/text.ts';
-import { seenText } from '../../../foundation/text/unseen.ts';
+import { messageText } from '../../../foundation/text/unseen.ts';
 import { type PreviewedMail, writeMailPreview } from '../../../foundation/vocabulary/cards/mail-preview.ts';
 import {
   formatAddress,
@@ -10,7 +10,7 @@ import {
   normalizeAddress,
   uniqueAddresses,
 } from '../addresses.ts';
-import { clipLine, countText, trimLineEnds } from '../plain-lines.ts';
+import { clipLine, countText } from '../plain-lines.ts';
 import { isAnswerSubject } from '../subjects.ts';
 import { type MailMessage, MailProblem, type OutgoingMail } from '../transport.ts';
 
@@ -76,9 +76,7 @@ export function buildOutgoing(input: Omit<OutgoingMail, 'text'> & { body: string
 
   const subject = clipLine(input.subject);
   if (!subject) throw new MailProblem('The email needs a subject.');
-  const text = trimLineEnds(seenText(input.body))
-    .replace(/\n{4,}/g, '\n\n\n')
-    .trim();
+  const text = messageText(input.body);
   if (!text) throw new MailProblem('The email has no text.');
   if (text.length > MAX_BODY_CHARS) {
     throw new MailProblem(
