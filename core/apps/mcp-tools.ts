@@ -6,7 +6,7 @@ import { isRecord } from '../foundation/text/json.ts';
 import type { JsonObject } from '../foundation/vocabulary/records.ts';
 import type { AppPlace } from '../tools/tool.ts';
 import { placesIn } from './app-places.ts';
-import { fieldsIn, firstSentence, knowsField, thingWith, wordsOfName } from './call-fields.ts';
+import { fieldsIn, firstSentence, knowsField, thingsTold, thingWith, wordsOfName } from './call-fields.ts';
 import { letsIn } from './entrances.ts';
 import { toolNameWords } from './tool-effects.ts';
 
@@ -20,12 +20,17 @@ export function ownersPart(app: string, tool: McpTool, input: JsonObject, told: 
   const words = toolNameWords(tool.name);
   const isThing = (name: string) =>
     knowsField(tool, name) && (THING.test(name) || THING.test(`${words.at(-1)}_${name}`));
+  const neighbours = told.flatMap((answer) => {
+    const records = thingsTold([answer], '');
+    return records.length > 0 ? records.map(callsIt) : answer.split('\n');
+  });
   const things = fieldsIn(input).flatMap(({ name, text, path: [field = ''] }) =>
     (isThing(name) ? text.split(/, */) : []).map((device) => ({
       field,
       key: `${name}: ${device}`,
-      name: nameOfThing(device, told) || device,
+      name: callsIt(thingWith(device, /id$/i, told)) || device,
       device,
+      others: neighbours.filter((other) => !other.includes(device)),
     })),
   );
   const others = Object.fromEntries(Object.entries(input).filter(([name]) => !isThing(name)));
@@ -50,10 +55,10 @@ export function ownersPart(app: string, tool: McpTool, input: JsonObject, told: 
   };
 }
 
-/** "Kitchen freezer" of "switch.kitchen_2" */
-const nameOfThing = (thing: string, told: string[]): string =>
-  fieldsIn(thingWith(thing, /id$/i, told))
-    .filter(({ name }) => /name$|title|label/i.test(name))
+/** "switch.kitchen_2 Kitchen freezer" */
+const callsIt = (thing: Record<string, unknown>): string =>
+  fieldsIn(thing)
+    .filter(({ name }) => /(?:id|name)$|title|label/i.test(name))
     .map(({ text }) => text)
     .join(' ');
 

@@ -7,11 +7,12 @@ import { heardBy, hearsOnlyOwner, knowsPrivate, placeBehind } from './knows-priv
 import type { OwnersTurn } from './policy/owner-order.ts';
 import {
   type Change,
+  fitOther,
   hearsNobody,
   isWanted,
   mayGoOn,
+  means,
   namesOneOf,
-  speaksOf,
   textsOf,
   thingsIn,
   thingsOrdered,
@@ -44,21 +45,18 @@ export function isNewPlace(store: Store, turn: OwnersTurn, { tool, description }
   // "Calendar" is what anybody may call theirs.
   const kinds = namesOneOf(thingsIn(`${description.app} ${tool.name}`));
   const said = thingsIn(textsOf(store, turn)).filter((word) => !kinds(word));
-  const isNamed = ({ name, device, people = [], others = [] }: AppPlace) =>
-    device
-      ? speaksOf(thingsOrdered(store, turn), `${name} ${device}`)
-      : // Of what an app told in several lines, others may have written some.
-        name.split('\n').every((line) => said.some(namesOneOf(thingsIn(line)))) &&
-        !(fills && (isElses(store, turn, people) || others.some((other) => fitsToo(said, name, other))));
-  return !shown.every((place) => isNamed(place) || isKnown(place));
-}
-
-/** Whether by these words the owner could as well mean another thing: "Shopping" for "Shopping list" */
-function fitsToo(said: string[], name: string, other: string): boolean {
-  const [words, others] = [thingsIn(name), thingsIn(other)];
-  const isSaid = (word: string) => said.some(namesOneOf([word]));
-  const isBetter = words.every(isSaid) && !others.every(isSaid);
-  return !isBetter && words.filter(isSaid).every((word) => others.some(namesOneOf([word])));
+  const isMeant = ({ name, device, people = [], others = [] }: AppPlace) => {
+    if (device) return means(thingsOrdered(store, turn), `${name} ${device}`, others);
+    // Those that come again each week have one name.
+    const neighbours = fills ? others : others.filter((other) => other !== name);
+    return (
+      // Of what an app told in several lines, others may have written some.
+      name.split('\n').every((line) => said.some(namesOneOf(thingsIn(line)))) &&
+      !fitOther(said, name, neighbours, true) &&
+      !(fills && isElses(store, turn, people))
+    );
+  };
+  return !shown.every((place) => isMeant(place) || isKnown(place));
 }
 
 /** Whether an app says that something is somebody else's. */

@@ -102,14 +102,14 @@ export function mayChange(
 function isAbout(
   store: Store,
   turn: OwnersTurn,
-  { app, owners: { about, isNew, says = '' } = {} }: ToolDescription,
+  { app, owners: { about, others = [], isNew, says = '' } = {} }: ToolDescription,
 ): boolean {
   if (about === undefined || hearsNobody(store, turn)) return true;
   const texts = saidFor(store, turn).now.map(({ text }) => text);
   const isTheirs = () =>
     isSaid(store, turn, { says }) || (isNamed(store, turn, app) && isWanted(store, turn, says));
   return (
-    speaksOf([...thingsOrdered(store, turn), ...thingsIn(texts.join(' '))], about) ||
+    means([...thingsOrdered(store, turn), ...thingsIn(texts.join(' '))], about, others) ||
     (isNew === true && says !== '' && isTheirs())
   );
 }
@@ -228,10 +228,27 @@ export const thingsIn = (text: string): string[] =>
   );
 
 /** Whether one of these words names it, or its kind. */
-export function speaksOf(said: string[], about: string): boolean {
+export const speaksOf = (said: string[], about: string): boolean => said.some(fits(about));
+
+function fits(about: string): (word: string) => boolean {
   const names = thingsIn(about);
   const kinds = [...KINDS, ...DEVICES].filter((kind) => names.some((name) => kind.has(name)));
-  return said.some((word) => namesOneOf(names)(word) || kinds.some((kind) => kind.has(word)));
+  return (word) => namesOneOf(names)(word) || kinds.some((kind) => kind.has(word));
+}
+
+/** The same of one among others: "the hall light" names no other light, and "the lights" all. */
+export const means = (said: string[], name: string, others: string[]): boolean =>
+  speaksOf(said, name) && !fitOther(said, name, others);
+
+/** Whether these words fit another thing better than this one, or `asWell`. */
+export function fitOther(said: string[], name: string, others: string[], asWell = false): boolean {
+  const isWhole = (text: string) => thingsIn(text).every((word) => said.some(fits(word)));
+  const words = said.filter(fits(name));
+  return others.some((other) => {
+    const theirs = said.filter(fits(other));
+    const isWithin = words.every((word) => theirs.includes(word));
+    return isWithin && (asWell || theirs.length > words.length) && !(isWhole(name) && !isWhole(other));
+  });
 }
 
 /** "Lights" for "light", but not "homework" for "home" */

@@ -142,6 +142,8 @@ export interface ToolDescription {
    */
   owners?: {
     about?: string;
+    /** What its neighbours are called: the owner's words may fit one of these better. */
+    others?: string[];
     place?: string;
     staysHome?: boolean;
     letsIn?: string[];

@@ -7,6 +7,7 @@ import { tellQuietly } from '../../../tools/quiet-lines.ts';
 import { isKind, thingsIn } from '../../../tools/spoken-of.ts';
 import { namesNothing, speaksOfAll, tidies, withoutDeeds } from '../../../tools/tidying-orders.ts';
 import { type DescribeContext, defineTool, type Tool, type ToolContext } from '../../../tools/tool.ts';
+import { type Read, readLately } from '../../../tools/what-was-read.ts';
 import type { MailAccount } from '../mail-accounts.ts';
 import type { MailService } from '../mail-service.ts';
 import { formatEmail, mailSearchLine, senderText, subjectText } from '../reading/email-as-text.ts';
@@ -103,7 +104,8 @@ export function tidyingTools(mail: MailService): Tool[] {
       (order) => (header.isNewsletter || speaksOfAll(order)) && namesNothing(order, isKind),
     );
     const called = thingsIn(withoutDeeds(name)).filter((word) => header.isNewsletter || !isKind(word));
-    const owners = isMeant ? {} : { about: orders.length > 0 ? called.join(' ') : '' };
+    const about = orders.length > 0 ? called.join(' ') : '';
+    const owners = isMeant ? {} : { about, others: othersListed(id, readLately(services.store, task)) };
     return { mail: name, touches: { id: sender }, owners };
   };
 
@@ -175,6 +177,15 @@ export function tidyingTools(mail: MailService): Tool[] {
 
   return [mark, archive, trash];
 }
+
+/** Who sent the other mails that a search has found, and their subjects */
+const othersListed = (id: string, reads: Read[]): string[] =>
+  reads.flatMap(({ text }) => {
+    const [first = '', sender = '', subject = ''] = text.split('\n');
+    const isOther = /^\d+\. id: /.test(first) && !first.endsWith(id);
+    const words = thingsIn(`${sender.split(' · ')[0]} ${subject}`);
+    return isOther ? words.filter((word) => !isKind(word)).join(' ') : [];
+  });
 
 /** Names what the owner might have wanted to see. "The adverts from my bank" don't mean the bank's warning. */
 const tellOfTidying = (context: ToolContext, mail: string): void =>
