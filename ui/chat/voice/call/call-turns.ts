@@ -38,9 +38,12 @@ export function detectEcho(heard: string, spoken: SpokenText[], moment: number, 
   if (words.length < ECHO.minWords) return false;
   const inTheAir = spoken.filter(({ start, end = moment }) => start <= moment && moment - end <= graceMs);
   const said = inTheAir.flatMap(({ text }) => callWords(text)).slice(-ECHO.comparedWords);
+  const [heardAs, saidAs] = [words.map(soundOf), said.map(soundOf)];
   return (
     lcsLength(words, said) >= ECHO.share * words.length ||
-    lcsLength(words.map(soundOf), said.map(soundOf)) >= ECHO.soundShare * words.length
+    lcsLength(heardAs, saidAs) >= ECHO.soundShare * words.length ||
+    // No ear hears where a word ends: "O pen" is "open".
+    saidAs.join('').includes(heardAs.join(''))
   );
 }
 
