@@ -14,6 +14,10 @@ test.each([
     '[docs](https://a.test/__init__?a&b) [x](javascript:1)',
     '<https://a.test/__init__?a&amp;b|docs> [x](javascript:1)',
   ],
+  [
+    'Ask a@b.test, see a.test/x or https://b.test/y.z',
+    'Ask a@b.test, see a.\u2060test/x or https://b.test/y.z',
+  ],
   ['2 * 3 * 4, a*b*c', '2 * 3 * 4, a*b*c'],
 ])('%j goes to Slack as %j', (markdown, mrkdwn) => {
   expect(toMrkdwn(markdown)).toBe(mrkdwn);

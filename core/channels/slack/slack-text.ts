@@ -13,6 +13,9 @@ const CODE = /(```[\s\S]*?```|`[^`\n]+`)/;
 /** Stands for bold until italics are found: Slack's bold looks like Markdown's italics. No text holds it. */
 const BOLD = '\uFFFF';
 
+/** A sign without width, over which no address goes on. */
+const NO_BREAK = '\u2060';
+
 /** Text that Slack shows as it is: it can't mention anyone or hide a link. */
 export function escaped(text: string): string {
   return text.replaceAll('&', '&amp;').replaceAll('<', '&lt;').replaceAll('>', '&gt;');
@@ -37,6 +40,10 @@ function proseToMrkdwn(prose: string): string {
       .replace(/(?<![\w*])\*(?!\s)([^*\n]+)\*(?![\w*])/g, '_$1_')
       .replace(/^([ \t]*)[-*][ \t]+/gm, '$1• ')
       .replaceAll(BOLD, '*')
+      // Of "shop.example/x" Slack would make a link, though it is none in the chat: nobody has looked where it leads.
+      .replace(/https?:\/\/[^\s|>]+|\S+@\S+|(?<=[\p{L}\d])\.(?=\p{L}{2})/gu, (all) =>
+        all === '.' ? `.${NO_BREAK}` : all,
+      )
   );
 }
 
