@@ -22,6 +22,14 @@ test.each([
   ],
   ['Your code is XKQPZR. Tell nobody.', 'Your code is …. Tell nobody.'],
   ['Your verification code:\n\nXKQP-ZRTM\n\nThanks', 'Your verification code:\n\n…\n\nThanks'],
+  [
+    'Your confirmation code is below. Enter it in your browser.\n\nK7P-X92\n\nThanks',
+    'Your confirmation code is below. Enter it in your browser.\n\n…\n\nThanks',
+  ],
+  ['OTP for Txn of INR 5000 at Eve is 482913. Thanks', 'OTP for Txn of INR … at Eve is …. Thanks'],
+  ['Use 482913 to authorise your payment of 120.50 EUR.', 'Use … to authorise your payment of 120.50 EUR.'],
+  ['O seu codigo de seguranca e 482913', 'O seu codigo de seguranca e …'],
+  ['Use 4829# to get into the building.', 'Use …# to get into the building.'],
   ['Das Kennwort für das WLAN ist Sonne2019', 'Das Kennwort für das WLAN ist …'],
 ])('“%s” is read as “%s”', (letter, read) => {
   expect(withoutCodes(letter).replaceAll(LEFT_OUT, '…')).toBe(read);

@@ -4,9 +4,9 @@ import { DATES, NAMES_CODE, PRICES } from './codes.ts';
 
 export const LEFT_OUT = '[a code that you can read once your owner asks for it]';
 
-/** "482 913", "K7PX-92MD", "Sunflower2019": what could be a code stands by itself. */
+/** "482 913", "K7PX-92MD", "K7P-X92", "Sunflower2019": what could be a code stands by itself. */
 const MAY_BE_CODE =
-  /(?<![\p{sc=Latin}\d])(?:\d(?:[ \u00a0-]?\d){3,11}|(?=\p{sc=Latin}{0,24}\d)[\p{sc=Latin}\d]{4,30}(?:-[\p{sc=Latin}\d]{3,12}){0,5})(?![\p{sc=Latin}\d])/gu;
+  /(?<![\p{sc=Latin}\d])(?:\d(?:[ \u00a0-]?\d){3,11}|(?=[\p{sc=Latin}-]{0,24}\d)(?:[\p{sc=Latin}\d]{4,30}|[\p{sc=Latin}\d]{3}(?=-))(?:-[\p{sc=Latin}\d]{3,12}){0,5})(?![\p{sc=Latin}\d])/gu;
 /** Each digit in a box of its own */
 const BOXED = /(?<![\p{L}\d] ?)\d(?:\s{1,4}\d){3,7}(?!\s{0,4}\d| ?\p{L})/gu;
 /** "Your code is XKQPZR" */
@@ -18,11 +18,13 @@ const PASSWORD =
 const IS_YEAR = /^(?:19|20)\d\d$/;
 /** Nobody gets in with these, and they stand close to codes. */
 const OPENS_NOTHING = /https?:\/\/\S{1,2000}|[\w.+-]{1,64}@[\w.-]{1,200}|\+\d[\d ()/-]{7,20}\d/g;
-/** "Source code", "Your booking code" */
-const IS_OTHER_CODE =
-  /(?<!\p{L})(?:bar|booking|country|customer|order|product|qr|reservation|source|tracking|buchungs|bestell|kunden)[ -]?$/iu;
-/** In letters: behind the name of a code, and before it, as in "48213 is your login code" */
-const MOST_BETWEEN = { after: 80, before: 40 };
+/** "Source code", "Your booking code", "Order no. 55512" */
+const IS_OTHER =
+  /(?<!\p{L})(?:bar|booking|bus|country|customer|flight|invoice|order|parcel|phone|product|qr|reservation|room|seat|source|tel|ticket|tracking|buchungs|bestell|kunden)(?:[ -]?(?:code|number|no|nr))?[ .:#-]{0,3}$/iu;
+const SENTENCE = /(?:[^.!?\n]|[.!?](?!\s)|\n(?!\s*\n))+/g;
+/** Below what it is called, a code often has a line of its own. */
+const ALONE = /(?<=\n[^\p{L}\d\n]*)$/u;
+const FARTHEST_ALONE = 400;
 
 interface Place {
   from: number;
@@ -33,9 +35,9 @@ interface Place {
 export const speaksOfLogin = (text: string): boolean => namesIn(text).length > 0;
 
 const namesIn = (text: string): Place[] =>
-  placesOf(NAMES_CODE, text).filter(
-    ({ from }) => !IS_OTHER_CODE.test(text.slice(Math.max(0, from - 20), from)),
-  );
+  placesOf(NAMES_CODE, text).filter(({ from }) => !isOther(text, from));
+
+const isOther = (text: string, at: number): boolean => IS_OTHER.test(text.slice(Math.max(0, at - 30), at));
 
 /** A text without what opens an account or a door, as far as it is called so: "Your code is […]" */
 export function withoutCodes(text: string): string {
@@ -57,6 +59,7 @@ export const codesLeftOut = (letter: string): string[] =>
       .toLowerCase(),
   );
 
+/** What could be a code, in a sentence that speaks of one, or in a line of its own below that */
 function codePlacesIn(text: string): Place[] {
   const names = namesIn(text);
   if (names.length === 0) return [];
@@ -64,48 +67,27 @@ function codePlacesIn(text: string): Place[] {
   const plain = [OPENS_NOTHING, PRICES, DATES].reduce((left, other) => left.replace(other, hidden), text);
   const places = [MAY_BE_CODE, BOXED, CAPITALS, PASSWORD]
     .flatMap((form) => placesOf(form, plain))
-    .sort((one, other) => one.from - other.from);
-
-  const codes = new Set<Place>();
-  let next = 0;
-  for (const name of names) {
-    while (next < places.length && (places[next] as Place).from < name.to) next += 1;
-    const before = places[next - 1];
-    const near = places.slice(next, next + 2).filter((place) => follows(text, name, place));
+    .filter(({ from }) => !isOther(text, from));
+  const sentences = placesOf(SENTENCE, text).filter((each) => names.some(isWithin(each)));
+  const named = sentences.flatMap((sentence) => {
+    const within = places.filter(isWithin(sentence));
     // "Your code of 12 May 2026: 771 204"
-    const after = near.find(({ from, to }) => !IS_YEAR.test(text.slice(from, to))) ?? near[0];
-    if (after) {
-      codes.add(after);
-      // "Your codes: 1234-5678, 9876-5432"
-      for (let at = places.indexOf(after, next) + 1; isList(text, places[at - 1], places[at]); at += 1)
-        codes.add(places[at] as Place);
-    } else if (before && precedes(text, before, name)) codes.add(before);
-  }
-  return [...codes].sort((one, other) => one.from - other.from);
+    const isCode = ({ from, to }: Place) => !IS_YEAR.test(text.slice(from, to));
+    return within.some(isCode) ? within.filter(isCode) : within;
+  });
+  const alone = places.filter(
+    ({ from, to }) =>
+      ALONE.test(text.slice(Math.max(0, from - 20), from)) &&
+      /^[^\p{L}\d\n]*(?:\n|$)/u.test(text.slice(to, to + 20)) &&
+      names.some((name) => name.to <= from && from - name.to <= FARTHEST_ALONE),
+  );
+  return [...new Set([...named, ...alone])].sort((one, other) => one.from - other.from);
 }
+
+const isWithin =
+  (whole: Place) =>
+  ({ from, to }: Place): boolean =>
+    from >= whole.from && to <= whole.to;
 
 const placesOf = (pattern: RegExp, text: string): Place[] =>
   [...text.matchAll(pattern)].map(({ index, 0: found }) => ({ from: index, to: index + found.length }));
-
-/** In the same sentence, or alone in a line below it */
-function follows(text: string, name: Place, code: Place): boolean {
-  const between = text.slice(name.to, code.from);
-  // "To sign in, type 482913", but not "Log in to see order 55512"
-  if (/^(?:sign|log|verify|confirm|approve)/i.test(text.slice(name.from, name.to)))
-    return /^(?:.{0,12} (?:with|type|enter|use|is|mit|avec|con|com)|:)? ?$/i.test(between);
-  const isAlone = /\n\W*$/.test(between) && /^\W*(?:\n|$)/.test(text.slice(code.to, code.to + 20));
-  return between.length <= MOST_BETWEEN.after && (isAlone || !/[.!?]\s/.test(between));
-}
-
-function precedes(text: string, code: Place, name: Place): boolean {
-  const between = text.slice(code.to, name.from);
-  return (
-    between.length <= MOST_BETWEEN.before &&
-    /^(?: (?:is|ist|est|es|é|è|as|als|to|for|on|zu[mr]?|pour|para|per|come|como)| ?[–—(-]) ?[^.!?\n]*$/.test(
-      between,
-    )
-  );
-}
-
-const isList = (text: string, one?: Place, next?: Place): boolean =>
-  Boolean(one && next && next.from - one.to < 5 && /^[\s,;·•|-]+$/.test(text.slice(one.to, next.from)));
