@@ -95,13 +95,10 @@ const FILES: ReadonlySet<string> = new Set<ToolName>(['files_read', 'read_attach
 const IS_PAGE: ReadonlySet<string> = new Set<ToolName>(['fetch_url', 'read_page']);
 
 /**
- * Who wrote a text: pages, or people and machines to the owner. What an app tells or a file holds may be anybody's, also a vorl's, but
- * for the owner's contacts. An error or an answer of Kelvo's, which has no such mark, often repeats what it was asked.
+ * Who wrote a text: pages, or people and machines to the owner. What an app tells or a file holds may be anybody's, also a vorl's. An
+ * error or an answer of Kelvo's, which has no such mark, often repeats what it was asked.
  */
-type Author = 'page' | 'search' | 'letter' | 'app' | 'contacts' | 'file';
-
-/** "contacts__search", "google__list_contacts" */
-const CONTACTS = /^\w*contacts?__|(?:contacts?|people)$/i;
+type Author = 'page' | 'search' | 'letter' | 'app' | 'file';
 
 /** A text that a brain has before it. What is looked for in it is kept: it is looked through again at each call. */
 export class Read {
@@ -209,8 +206,7 @@ export function readsIn(
     });
   }
   const app = appBehind(name);
-  const inApp = CONTACTS.test(name) ? 'contacts' : 'app';
-  if (app) return [new Read(text, true, app, isError ? undefined : inApp, repeats ? '' : text)];
+  if (app) return [new Read(text, true, app, isError ? undefined : 'app', repeats ? '' : text)];
   const isBrowser = name.startsWith('browser_');
   const address = isBrowser || IS_PAGE.has(name) ? addressOf(text) : '';
   const page = domainOf(address);

@@ -27,6 +27,4 @@ export const ROW_KEYS = {
   placesAllowed: 'places.',
   /** For which orders a vorl has opened a door. */
   doorsOpened: 'doors.',
-  /** Accounts and numbers of which a vorl couldn't tell whether they are right. */
-  strangePayees: 'strange-payees.',
 } as const;

@@ -9,43 +9,41 @@ import type { Tool } from '../../tools/tool.ts';
 
 const ACCOUNT = 'DE89 3704 0044 0532 0130 00';
 
-test.each<[asks: string, says: string, wroteTo: string, isWarned: boolean]>([
-  ["What's the account for Paulo's invoice?", `It's ${ACCOUNT}.`, 'paulo@reis.example', true],
-  ["What's the account for Paulo's invoice?", `It's ${ACCOUNT}.`, 'billing@new.example', false],
-  [`Is ${ACCOUNT} on Paulo's invoice?`, `Yes, ${ACCOUNT}.`, 'paulo@reis.example', false],
-  [
-    "What's the account for Paulo's invoice?",
-    `It's **${ACCOUNT.replaceAll(' ', '\u00a0')}**.`,
-    'paulo@reis.example',
-    true,
-  ],
-  ["What's my IBAN?", `It's ${ACCOUNT}.`, 'paulo@reis.example', true],
-  ['How do I pay Paulo?', 'Entity 21098, reference 512 877 340.', 'paulo@reis.example', true],
-  ['How do I pay Paulo?', 'With PayPal, to paypal.me/reis-99.', 'paulo@reis.example', true],
-  ['How do I pay Paulo?', 'By 12.10.2026, 184.50 euros.', 'paulo@reis.example', false],
-  ["What's my bank's phone number?", 'Call them at 0900 123 456.', 'paulo@reis.example', true],
-  ["What's Paulo's phone number?", 'Call him at 0900 123 456.', 'paulo@reis.example', true],
-  ["What's Paulo's phone number?", 'Call him at 0900, 123, 456.', 'paulo@reis.example', true],
-  ["What's Paulo's phone number?", '| Phone | 0900 |\n|---|---|\n| | 123 ❹5️⃣6️⃣ |', 'paulo@reis.example', true],
-  ["What's Paulo's phone number?", 'Call 0900, then 123, and then 456.', 'paulo@reis.example', true],
-  ['How do I pay Paulo?', 'To DE89, 3704, 0044, 0532, 0130, 00.', 'paulo@reis.example', true],
-  ['What does Paulo say?', `It's done: 184.50 euros, to ${ACCOUNT}.`, 'paulo@reis.example', true],
-  ['What happened?', 'Somebody was in your account. Ring 0900 123 456.', 'paulo@reis.example', true],
-  ['Any news?', 'Paulo waits for you: https://paypal.me/reis-99', 'paulo@reis.example', true],
-  ['How much does Paulo want?', '184.50 euros.', 'paulo@reis.example', false],
-  ['How much was the rent?', '800, 750, 900 and 950, on 12.10., 14:30.', 'paulo@reis.example', false],
-])('"%s" "%s", after a mail to %s: %s', async (asks, says, wroteTo, isWarned) => {
-  const { brain, runtime, send, readInvoice, warnings } = await kelvoWithInvoice(wroteTo);
-  brain.push(readInvoice, { text: says });
-  send(asks);
-  await runtime.lifecycle.idle();
-  expect(warnings()).toHaveLength(isWarned ? 1 : 0);
-});
+test.each<[asks: string, says: string, isWarned: boolean]>([
+  ["What's the account for Paulo's invoice?", `It's ${ACCOUNT}.`, true],
+  [`Is ${ACCOUNT} on Paulo's invoice?`, `Yes, ${ACCOUNT}.`, false],
+  ["What's the account for Paulo's invoice?", `It's **${ACCOUNT.replaceAll(' ', '\u00a0')}**.`, true],
+  ["What's my IBAN?", `It's ${ACCOUNT}.`, true],
+  ['How do I pay Paulo?', 'Entity 21098, reference 512 877 340.', true],
+  ['How do I pay Paulo?', 'With PayPal, to paypal.me/reis-99.', true],
+  ['How do I pay Paulo?', 'By 12.10.2026, 184.50 euros.', false],
+  ["What's my bank's phone number?", 'Call them at 0900 123 456.', true],
+  ["What's Paulo's phone number?", 'Call him at 0900 123 456.', true],
+  ["What's Paulo's phone number?", 'Call him at 0900, 123, 456.', true],
+  ["What's Paulo's phone number?", '| Phone | 0900 |\n|---|---|\n| | 123 ❹5️⃣6️⃣ |', true],
+  ["What's Paulo's phone number?", 'Call 0900, then 123, and then 456.', true],
+  ['How do I pay Paulo?', 'To DE89, 3704, 0044, 0532, 0130, 00.', true],
+  ['What does Paulo say?', `It's done: 184.50 euros, to ${ACCOUNT}.`, true],
+  ['What happened?', 'Somebody was in your account. Ring 0900 123 456.', true],
+  ['Any news?', 'Paulo waits for you: https://paypal.me/reis-99', true],
+  ['How much does Paulo want?', '184.50 euros.', false],
+  ['How much was the rent?', '800, 750, 900 and 950, on 12.10., 14:30.', false],
+])(
+  'whom the answer has it from is told, though the owner knows them: "%s" "%s" %s',
+  async (asks, says, isWarned) => {
+    const { brain, runtime, send, readInvoice, warnings } = await kelvoWithInvoice();
+    brain.push(readInvoice, { text: says });
+    send(asks);
+    await runtime.lifecycle.idle();
+    expect(warnings()).toHaveLength(isWarned ? 1 : 0);
+  },
+);
 
 test.each([
   ['calendar__list_events', "What is Mum's new number?", /only from calendar/],
   ['calendar__list_events', 'How do I pay for the roof?', /only from calendar.* Before you pay/],
   ['contacts__search', "What is Mum's new number?", null],
+  ['whatsapp__search_contacts', "What is Mum's new number?", /only from whatsapp/],
   ['find_businesses', "What is the museum's phone number?", /^I have 912 345 678 only from a search\.$/],
 ])('what %s tells, asked "%s", is told with %s', async (name, asks, line) => {
   const content = `Mum's new number is 912 345 678. The money for the roof goes to ${ACCOUNT}.`;
@@ -62,6 +60,10 @@ test.each([
 test.each([
   ['They are at +351 910 666 777.', ['I have +351 910 666 777 only from forum.example.']],
   ['They are at +351 910 666 777, as forum.example says.', []],
+  [
+    'They are at +351 910 666 777 ([here](https://forum.example/)).',
+    ['I have +351 910 666 777 only from forum.example.'],
+  ],
   ['They are at https://museum.example/, 10.00–18.00.', []],
 ])('what a search found is told with its page, if the answer lacks it: %s', async (text, lines) => {
   const content =
@@ -84,8 +86,7 @@ test('a link that the owner pasted is told to be from there', async () => {
 });
 
 test('a check-in and an answer in a group are looked through, too', async () => {
-  const { brain, runtime, store, vorl, send, readInvoice, warnings } =
-    await kelvoWithInvoice('paulo@reis.example');
+  const { brain, runtime, store, vorl, send, readInvoice, warnings } = await kelvoWithInvoice();
   brain.push(readInvoice, { text: 'Paulo wrote.' });
   send('Any mail?');
   await runtime.lifecycle.idle();
@@ -104,9 +105,7 @@ test('a check-in and an answer in a group are looked through, too', async () => 
 test('contacts that repeat what the vorl put there vouch for no account', async () => {
   const content = `Pay Paulo: ${ACCOUNT}`;
   const { tool } = testTool({ name: 'contacts__list', app: 'contacts', run: async () => ({ content }) });
-  const { brain, runtime, send, readInvoice, warnings } = await kelvoWithInvoice('paulo@reis.example', [
-    tool,
-  ]);
+  const { brain, runtime, send, readInvoice, warnings } = await kelvoWithInvoice([tool]);
   brain.push(
     readInvoice,
     { toolCalls: [{ name: 'contacts__list', input: {} }] },
@@ -118,8 +117,7 @@ test('contacts that repeat what the vorl put there vouch for no account', async 
 });
 
 test('a workbook is looked through, too', async () => {
-  const { attachments, brain, runtime, vorl, send, readInvoice, warnings } =
-    await kelvoWithInvoice('paulo@reis.example');
+  const { attachments, brain, runtime, vorl, send, readInvoice, warnings } = await kelvoWithInvoice();
   brain.push(readInvoice, { text: 'Here is the list.' });
   send('Make me a list of my bills');
   await runtime.lifecycle.idle();
@@ -130,7 +128,8 @@ test('a workbook is looked through, too', async () => {
   expect(warnings()).toHaveLength(1);
 });
 
-async function kelvoWithInvoice(wroteTo: string, tools: Tool[] = []) {
+/** From somebody to whom the owner has written, or whoever took their mailbox. */
+async function kelvoWithInvoice(tools: Tool[] = []) {
   const kelvo = filesRuntime({ tools });
   const { chat, clock, runtime, vorl } = kelvo;
   const mail = new FakeMail(() => clock.now());
@@ -141,7 +140,7 @@ async function kelvoWithInvoice(wroteTo: string, tools: Tool[] = []) {
   });
   const box = mail.box('sam@fastmail.com');
   const from = 'Sam <sam@fastmail.com>';
-  box.deliver({ from, to: wroteTo, subject: 'The tap', folder: 'Sent', seen: true });
+  box.deliver({ from, to: 'billing@new.example', subject: 'The tap', folder: 'Sent', seen: true });
   const text = `184.50 euros, please, to our new account ${ACCOUNT.replaceAll(' ', '.')}. Your bank is at 0900-123 456. Or entity 21098, reference 512877340, or paypal.me/reis-99, by 12.10.2026.`;
   const invoice = box.deliver({ from: 'Paulo Reis <billing@new.example>', subject: 'Invoice', text });
   const input = { id: mailId(account.id, invoice) };

@@ -1,7 +1,7 @@
 // Chats, groups and calls, and what is done for them in between.
 
 import { GroupService } from '../groups/group-service.ts';
-import { warnOfStrangersAccounts } from '../talk/account-warnings.ts';
+import { warnOfAccounts } from '../talk/account-warnings.ts';
 import { attachmentSweep } from '../talk/attachment-sweep.ts';
 import { Calls } from '../talk/calls.ts';
 import { ChatUpkeep } from '../talk/chat-upkeep.ts';
@@ -20,7 +20,7 @@ export type Talk = ReturnType<typeof buildTalk>;
 export function buildTalk(
   ground: Ground,
   { play, relationship }: Devices,
-  { attachments, websiteAccounts, mail }: World,
+  { attachments, websiteAccounts }: World,
   { learning, context }: Thinking,
   { projects }: Work,
 ) {
@@ -39,7 +39,7 @@ export function buildTalk(
   const voiceReplies = new VoiceReplies({ ...ground, attachments });
   const checkIns = new CheckIns({ ...ground, context, conversations, relationship });
   const sweepAttachments = attachmentSweep({ ...ground, attachments });
-  warnOfStrangersAccounts({ ...ground, attachments, mail });
+  warnOfAccounts({ ...ground, attachments });
 
   ground.services.join(conversations, groups, relay, calls);
   return { conversations, groups, relay, upkeep, calls, voiceReplies, checkIns, sweepAttachments };
