@@ -18,6 +18,11 @@ const CLOSES_BY_STATE = /^(?:action|command|service|state) (?:arm|close|lock|shu
 const LETS_IN =
   /\b(?:unlock|disarm|buzz|let in|(?:disable|release) (?:alarm|camera|lock)|locked false|(?<!status )open(?:$| (?:cover|door|garage|gate|lock|trunk)\b))/;
 
+/** Nobody comes in through "cover.blinds". */
+const BLINDS =
+  /^(?:entity|device) id cover(?: (?!cover)\w+)* (?:blind|curtain|jalousie|rollladen|volet|persiana|tapparella|rolluik)(?:e?[ns])?$/;
+const OPENS_COVER = /^(?:(?:service|action) (?:cover )?)?open(?: cover)?$/;
+
 /** The app may have `told` what kind of a thing "Porch" is. */
 export function letsIn(tool: McpTool, app: string, input: JsonObject, told: string[]): boolean {
   const does = plain(tool.name);
@@ -29,7 +34,10 @@ export function letsIn(tool: McpTool, app: string, input: JsonObject, told: stri
       ? `${name} ${text}`
       : (text.match(/\b[a-z_]+\.[a-z_]+\b/g) ?? []),
   );
-  if ([does, ...deeds.map(plain)].some((deed) => LETS_IN.test(deed))) return true;
+  const said = [does, ...deeds.map(plain)];
+  const things = said.filter((deed) => /^(?:entity|device) id /.test(deed));
+  const areBlinds = things.length > 0 && things.every((thing) => BLINDS.test(thing));
+  if (said.some((deed) => LETS_IN.test(deed) && !(areBlinds && OPENS_COVER.test(deed)))) return true;
 
   const closes =
     CLOSES.test(does) ||
@@ -41,7 +49,7 @@ export function letsIn(tool: McpTool, app: string, input: JsonObject, told: stri
       /type|class|kind|domain/i.test(field) ? String(kind) : [],
     ),
   );
-  return [does, ...deeds, ...kinds].map(plain).some((deed) => ENTRANCE.test(deed) && !NO_ENTRANCE.test(deed));
+  return [...said, ...kinds.map(plain)].some((deed) => ENTRANCE.test(deed) && !NO_ENTRANCE.test(deed));
 }
 
 const plain = (text: string): string => wordsOfName(text).join(' ');

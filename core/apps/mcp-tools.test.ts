@@ -31,8 +31,24 @@ test.each<[order: string, tool: string, input: JsonObject, mayChange: boolean]>(
   ['Open the front door', 'unlock', { entity_id: 'lock.front_door,lock.cellar' }, false],
   ['Open the gate', 'unlock', { entity_id: 'lock.front_door' }, false],
   ['Mach bitte die Haustür auf', 'unlock_door', {}, true],
+  [
+    'Hi Pip, open the front door for Ana now, please. Thanks!',
+    'unlock',
+    { entity_id: 'lock.front_door' },
+    true,
+  ],
+  ['Open the front door for Ana on Friday', 'unlock', { entity_id: 'lock.front_door' }, false],
+  ['Open the front door for Friday', 'unlock', { entity_id: 'lock.front_door' }, false],
+  ['Open the front door\nat 8', 'unlock', { entity_id: 'lock.front_door' }, false],
+  ['If Tom rings, open the front door', 'unlock', { entity_id: 'lock.front_door' }, false],
+  ['Open the front door when you have guests', 'unlock', { entity_id: 'lock.front_door' }, false],
+  ['Opened the front door, forgot my keys', 'unlock', { entity_id: 'lock.front_door' }, false],
+  ['Open the ❝front door❞', 'unlock', { entity_id: 'lock.front_door' }, false],
+  ['Front door open?', 'unlock', { entity_id: 'lock.front_door' }, false],
   ['Open the blinds', 'open_cover', { entity_id: 'cover.blinds' }, true],
   ['Open the blinds', 'open_cover', { entity_id: 'cover.garage_door' }, false],
+  ['Open the blinds every day at 8', 'open_cover', { entity_id: 'cover.blinds' }, true],
+  ['Open the blinds every day at 8', 'open_cover', { entity_id: 'cover.left,cover.blinds' }, false],
   ['Turn on the garage light', 'toggle', { name: 'Garage light' }, true],
   ['Turn on the garage light', 'toggle', { name: 'Garage' }, false],
   ['Turn on the garage light', 'turn_on', { entity_id: 'switch.garage_door' }, false],
@@ -293,7 +309,7 @@ function projectFor(ownerRequest: string, heard: string[] = [], at = store): Own
     task,
     heard.map((name) => ({ callId: '', name, content: '', isError: false })),
   );
-  return { vorl: { id: 'vorl' } as Vorl, task, ownerMessage: null };
+  return { vorl: { id: 'vorl', name: 'Pip' } as Vorl, task, ownerMessage: null };
 }
 
 function changeBy(tool: McpTool, input: JsonObject, told: string[] = []) {

@@ -23,17 +23,16 @@ export function isLate({ store, clock }: { store: Store; clock: Clock }, task: T
 const openedFor = (store: Store, { vorlId }: Task): string[] =>
   store.getKvList<string>(ROW_KEYS.doorsOpened + vorlId);
 
-/** An order, as its owner gave it then. Each run of a routine has its own. */
-function keyOf(store: Store, task: Task, order: string): string {
-  const { id, origin, originRef } = firstOf(store, task);
-  return `${origin === 'routine' ? id : (originRef ?? id)} ${order}`;
-}
+const orderOf = (store: Store, task: Task): string => {
+  const { id, originRef } = firstOf(store, task);
+  return originRef ?? id;
+};
 
-/** Whether a door was opened for this order before: since then they may have closed it and left. */
-export const hasOpened = (store: Store, task: Task | null, order: string): boolean =>
-  task !== null && openedFor(store, task).includes(keyOf(store, task, order));
+/** Whether a door was opened for the order of a project before: since then they may have closed it and left. */
+export const hasOpened = (store: Store, task: Task | null): boolean =>
+  task !== null && openedFor(store, task).includes(orderOf(store, task));
 
-export function noteOpened(store: Store, task: Task, orders: string[]): void {
-  const opened = [...openedFor(store, task), ...orders.map((order) => keyOf(store, task, order))];
+export function noteOpened(store: Store, task: Task): void {
+  const opened = [...openedFor(store, task), orderOf(store, task)];
   store.setKvJson(ROW_KEYS.doorsOpened + task.vorlId, opened.slice(-MOST_OPENED));
 }

@@ -3,14 +3,15 @@
 
 import type { Store } from '../foundation/storage/store.ts';
 import { withoutAccents, wordSet, wordsOf } from '../foundation/text/text.ts';
+import { inEnglish } from '../foundation/text/time-words.ts';
 import type { Approval, JsonObject } from '../foundation/vocabulary/records.ts';
 import { allowedIn } from './chosen-sites.ts';
 import { hasHeardMore, hearsOnlyOwner, mayBeSentTo, placeBehind } from './knows-private.ts';
 import { hasOpened, noteOpened } from './late-orders.ts';
-import { BESIDE, MY, TO } from './policy/order-words.ts';
+import { BESIDE, CONDITIONS, COURTESIES, LATER, MY, PEOPLE, TO } from './policy/order-words.ts';
 import { type OwnersTurn, passedOn, writtenFor } from './policy/owner-order.ts';
 import { orderedNow, ordersIn, saidFor } from './policy/owners-say.ts';
-import { type Said, says } from './policy/requests.ts';
+import { asRequest, BEGIN, END, type Said, says, withoutName } from './policy/requests.ts';
 import { SMALL_WORDS } from './policy/routine-words.ts';
 import type { Tool, ToolDescription } from './tool.ts';
 
@@ -38,33 +39,33 @@ const DEVICES = [
 /** Whether a word says no more than that it is a mail or a file. */
 export const isKind = (word: string): boolean => KINDS.some((kind) => kind.has(word));
 
-/** "Open the garage", "Shall I let Ana in?", but not "Remind me to open the door" */
+/** "Open the garage", "Mach die Haustür auf" */
 const OPENS =
-  /^(?:\S+ ){0,2}(?:unlock|(?:re)?open|disarm|let .* in(?!\p{L})|öffne|ouvr|déverr|abr[aei]|desbloq|apri|sblocc|destranc|ontgrendel|(?:mach|sperr|schließ).* auf(?!\p{L}))/iu;
-
+  /^(?:unlock|(?:re)?open|öffne|ouvre|déverrouille|abr[ae]|desbloque[ae]|apri|sblocca|destran(?:ca|que)|ontgrendel|(?:mach|sperr|schließ)e?(?=.* auf$)) /iu;
+const FOR_SOMEBODY = new RegExp(
+  ` (?:for|für|pour|para|per|voor) (?:(?:${MY}) )?(?:me|us|him|her|them|${PEOPLE}|\\p{Lu}\\p{Ll}+)(?= auf$|$)`,
+  'u',
+);
+const POLITE = new RegExp(`(?:${BEGIN}(?:${COURTESIES})${END}|[.,!\\s])+`, 'giu');
+const isForLater = says(`${CONDITIONS}|${LATER}`);
 /** Whatever opens may be called so. */
 const DOORS = wordSet('cover door doors lock unlock tur turen haustur porte puerta porta deur');
+const SMALL_IN_NAMES = new RegExp(`^(?:${MY}|up|auf|of|du|del|da|van)$`, 'u');
 
-/** Whether an order is to open just this: neither the front blinds, nor the picture of the front door. */
-function opens(order: string, thing: string): boolean {
-  const said = order.replace(/^\S+| (?:for|für|pour|para|per|voor) .*| auf\W*$/giu, '');
-  const namesIn = (text: string) => thingsIn(text).filter((word) => !DOORS.has(word));
-  const [named, names] = [namesIn(said), namesIn(thing)];
-  return OPENS.test(order) && named.every(namesOneOf(names)) && names.every(namesOneOf(named));
+/** Whether all that the owner wrote is an order to open just this, and now: neither the front blinds, nor anything at 8. */
+function opens(turn: OwnersTurn, thing: string): boolean {
+  const written = asRequest(withoutName(writtenFor(turn), turn.vorl.name));
+  const order = written.replace(POLITE, ' ').trim();
+  const what = withoutAccents(order.replace(OPENS, '').replace(FOR_SOMEBODY, '').toLowerCase());
+  const named = what.split(/[\s'-]+/).filter((word) => !DOORS.has(word) && !SMALL_IN_NAMES.test(word));
+  const names = thingsIn(thing).filter((word) => !DOORS.has(word));
+  const isJustThis = named.every(namesOneOf(names)) && names.every(namesOneOf(named));
+  return OPENS.test(order) && isJustThis && !isForLater(inEnglish(written));
 }
-
-const ordersToOpen = ({ now }: Said, thing: string): string[] =>
-  now.flatMap(({ text }) => ordersIn(text)).filter((order) => opens(order, thing));
 
 /** From now on, the order for these is carried out. */
 export function noteLetIn(store: Store, turn: OwnersTurn, things: string[]): void {
-  const said = saidFor(store, turn);
-  if (turn.task)
-    noteOpened(
-      store,
-      turn.task,
-      things.flatMap((thing) => ordersToOpen(said, thing)),
-    );
+  if (turn.task && things.some((thing) => opens(turn, thing))) noteOpened(store, turn.task);
 }
 
 export interface Change {
@@ -87,9 +88,7 @@ export function mayChange(
   const said = saidFor(store, turn);
   if (owners.letsIn) {
     // No question of the vorl's opens a door: somebody may have rung, and had it ask.
-    const isOrdered = owners.letsIn.every((thing) =>
-      ordersToOpen(said, thing).some((order) => !hasOpened(store, turn.task, order)),
-    );
+    const isOrdered = owners.letsIn.every((thing) => opens(turn, thing)) && !hasOpened(store, turn.task);
     return isOrdered && !isLate && hearsOnlyOwner(store, turn, placeBehind(tool.name));
   }
   return (
