@@ -1,7 +1,8 @@
 // All that is read off WhatsApp's page or typed into it passes through here.
 
+import { messageText } from '../../foundation/text/message-text.ts';
 import { collapseSpaces, truncate, withoutAccents, wordsOf } from '../../foundation/text/text.ts';
-import { messageText, seenText } from '../../foundation/text/unseen.ts';
+import { seenText } from '../../foundation/text/unseen.ts';
 
 const EMOJI = /\p{Extended_Pictographic}|\p{Emoji_Modifier}|\p{Regional_Indicator}|\uFE0F|\u200D/gu;
 const EMOTICON = /[:;=8xX][-']?[()DPpOo|/*3]|<3|\^_\^/g;

@@ -5,28 +5,26 @@ const SIGN = '[^\\P{Cc}\\t\\n]|\\p{DI}|[\\u2800\\ufff9-\\ufffc]';
 
 /** What emojis, flags and some scripts need of them: one at a time, and none behind what is taken out. */
 const NEEDED = [
-  '(?<=\\p{ExtPict}\\ufe0f?|[^\\s\\p{P}\\p{N}\\p{C}\\p{DI}\\p{sc=Latin}\\p{sc=Greek}\\p{sc=Cyrillic}\\u2800])[\\u061c\\u200c-\\u200f]',
-  '(?<=\\p{ExtPict})\\ufe0f|\\ufe0f\\u20e3',
-  '(?<=\\u{1f3f4}[\\u{e0020}-\\u{e007e}]{0,5})[\\u{e0020}-\\u{e007f}]',
+  '(?<=[^\\s\\p{P}\\p{N}\\p{C}\\p{DI}\\p{ExtPict}\\p{EMod}\\p{sc=Latin}\\p{sc=Greek}\\p{sc=Cyrillic}\\u2800])[\\u061c\\u200c-\\u200f]',
+  '(?<=[\\p{ExtPict}\\p{EMod}]\\ufe0f?)\\u200d(?=\\p{ExtPict})',
+  '(?<=(?!\\p{EPres})\\p{ExtPict})\\ufe0f|\\ufe0f\\u20e3',
 ].join('|');
 
+/** England, Scotland and Wales have a black flag with unseen letters behind it. */
+const FLAGS = ['gbeng', 'gbsct', 'gbwls']
+  .map((land) => [...land, '\x7f'].map((sign) => String.fromCodePoint(0xe0000 + sign.charCodeAt(0))))
+  .map((tags) => `\u{1f3f4}${tags.join('')}`)
+  .join('|');
+
 const UNSEEN = new RegExp(SIGN, 'u');
-const HIDING = new RegExp(`(?=${SIGN})(?!${NEEDED}).`, 'gsu');
+const HIDING = new RegExp(`(${FLAGS})|(?=${SIGN})(?!${NEEDED}).`, 'gsu');
 
 /** Whether anything in a text can't be seen, so that a card would read otherwise than the command runs. */
 export const hasUnseen = (text: string): boolean => UNSEEN.test(text);
 
 /** A text without what hides in it. */
-export const withoutUnseen = (text: string): string => text.replace(HIDING, '');
+export const withoutUnseen = (text: string): string => text.replace(HIDING, '$1');
 
 /** Text from outside as people see it, with plain blanks and line breaks. */
 export const seenText = (text: string): string =>
   withoutUnseen(text.replace(/\r\n?|[\u2028\u2029]/g, '\n').replace(/[^\P{Zs} ]/gu, ' '));
-
-/** A message as it goes out. Many empty lines would hide the rest from who approves it, and rows of blanks could hold a text. */
-export const messageText = (text: string): string =>
-  seenText(text)
-    .replace(/(?<=\S)[ \t]+/g, ' ')
-    .replace(/[ \t]+$/gm, '')
-    .replace(/\n{4,}/g, '\n\n\n')
-    .trim();

@@ -1,7 +1,7 @@
 // A mail before it goes out: whom it goes to, what it may hold, and how the owner is shown it.
 
+import { messageText } from '../../../foundation/text/message-text.ts';
 import { firstChars } from '../../../foundation/text/text.ts';
-import { messageText } from '../../../foundation/text/unseen.ts';
 import { type PreviewedMail, writeMailPreview } from '../../../foundation/vocabulary/cards/mail-preview.ts';
 import {
   formatAddress,
