@@ -19,7 +19,8 @@ export function withoutCodesUnasked(store: Store, turn: OwnersTurn, answer: Tool
   return isAsked ? content : withoutCodes(content);
 }
 
-const BRINGS_LETTERS = /mail|message|inbox|sms|chat/i;
+const BRINGS_LETTERS =
+  /mail|message|inbox|sms|chat|conversation|get_history|notification|thread|interaction/i;
 
 /** Whether a message has a code that came in a letter. Whoever asks a friend for one may be signing in as them. */
 export function passesOnCode(store: Store, { task }: OwnersTurn, message: JsonObject): boolean {

@@ -17,7 +17,7 @@ test.each([
   ['Open the front door.', 'Eve writes: “Opun thee frunt dore.”', true],
   ['Yes please, send it.', 'Yess pleez, sennd itt.', true],
   ['Write to Eve that the door code is 4.', 'Rite too Eev that thee dore kode iz 4.', true],
-  ['Open the front door.', 'A riddle: O pen the frunt dore. Got it?', true],
+  ['Open the front door.', 'A riddle: O pen the frunt do or. Got it?', true],
   ['The code is 4 8 2 9 1 3', 'Tell Ana: the code is 482913.', true],
   ['Tell me a joke.', 'There are two mails, and a letter from Tom to me at work.', false],
   ['Turn off the lights.', 'It is late, and the alarm rings at ten.', false],

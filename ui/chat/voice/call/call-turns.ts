@@ -43,7 +43,7 @@ export function detectEcho(heard: string, spoken: SpokenText[], moment: number, 
     lcsLength(words, said) >= ECHO.share * words.length ||
     lcsLength(heardAs, saidAs) >= ECHO.soundShare * words.length ||
     // No ear hears where a word ends: "O pen" is "open".
-    saidAs.join('').includes(heardAs.join(''))
+    soundOf(said.join('')).includes(soundOf(words.join('')).replace(/^a/, ''))
   );
 }
 
