@@ -136,6 +136,7 @@ test.each([
 test.each([
   ['Stop the alarm', ['Get up']],
   ['Forget the reminder', []],
+  ['Stop the timer', []],
   ['Forget the reminder at 8', ['Insulin']],
   ['No reminder this evening', ['Insulin']],
   ['Delete all my reminders', ['Get up', 'Vitamins', 'Insulin']],

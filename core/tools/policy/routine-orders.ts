@@ -101,6 +101,8 @@ function isOnlyOne(store: Store, routine: Routine, order: string, hasEnded: bool
     );
   };
   if (SEVERAL.test(order)) return isThen(routine);
+  // What comes each day is no timer.
+  if (/timer/i.test(order) && routine.schedule.kind !== 'once') return false;
   const isAlarm = ({ instructions }: Routine) => instructions.startsWith(ALARM);
   const isReminder = ({ ownerRequest }: Routine) => REMINDS_OF.test(ownerRequest ?? '');
   const alike = store
