@@ -3,6 +3,7 @@
 
 import type { Store } from '../foundation/storage/store.ts';
 import { codesIn, DATES, PRICES } from '../foundation/text/codes.ts';
+import { withPlainDigits } from '../foundation/text/digits-read.ts';
 import { partsPasted } from '../foundation/text/pasted.ts';
 import { domainOf, truncate } from '../foundation/text/text.ts';
 import { namesStranger, ownerTexts, saidByOwner, type Way } from './private-words.ts';
@@ -119,9 +120,7 @@ function kindOf(written: string): Payee['kind'] {
 
 /** As somebody reads it, who sees no markup, and one blank or digit like another. */
 const asRead = (text: string): string =>
-  text
-    .normalize('NFKC')
-    .replace(/[❶-➓]/gu, (sign) => String((sign.charCodeAt(0) - 0x2775) % 10))
+  withPlainDigits(text)
     .replace(/(?:[*_`~\p{Cf}]|\ufe0f|\u20e3)+/gu, '')
     .replace(/[\s·•‐-―]+/g, (gap) => (gap.includes('\n') ? '\n' : ' '));
 

@@ -145,7 +145,7 @@ const MAIL: ReadonlySet<string> = new Set<ToolName>(['mail_read', 'mail_search']
 /** Where each mail of a list begins. */
 const MAIL_START = /^(?=\d+\. id: )/m;
 /** Stands first. A name before it can hold another address: "eve@evil.example via Pay <service@pay.example>" */
-const SENDER = /^(?:Email from |.* id: .*\n {3})(?:.*<)?([\w.%+-]{1,64}@([\w.-]+))/;
+const SENDER = /^(?:Email from |.* id: .*\n {3})(?:.*<)?([\w.%+-]{1,64})@([^\s<>,;]+)/;
 
 export const isWebmail = (site: string): boolean =>
   WEBMAIL_PROVIDERS.some(({ url }) => domainOf(url) === site);
@@ -201,8 +201,10 @@ export function readsIn(
         ? [text]
         : text.replace(/<\/emails>.*/s, '').split(MAIL_START);
     return mails.map((mail) => {
-      const [, address = '', host = ''] = SENDER.exec(mail) ?? [];
-      return new Read(mail, true, [address, ...withParents(host)].filter(Boolean), 'letter');
+      const [, name, at] = SENDER.exec(mail) ?? [];
+      // "post.exampleé.com" isn't "post.example", and "pоst.example" with a Russian letter looks like it: both are "xn--…".
+      const host = domainOf(`https://${at}`);
+      return new Read(mail, true, at && host ? [`${name}@${host}`, ...withParents(host)] : [], 'letter');
     });
   }
   const app = appBehind(name);

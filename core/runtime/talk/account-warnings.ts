@@ -10,20 +10,11 @@ import type { Store } from '../../foundation/storage/store.ts';
 import { shownText } from '../../foundation/text/markdown/shown-text.ts';
 import { domainOf, errorMessage, truncate } from '../../foundation/text/text.ts';
 import { attachmentsOf } from '../../foundation/vocabulary/message-data.ts';
-import type { MessageKind } from '../../foundation/vocabulary/message-kinds.ts';
 import type { Message } from '../../foundation/vocabulary/records.ts';
 import type { Writing } from '../../foundation/writing.ts';
 import { originOf, type Payee, strangePayeesIn } from '../../tools/payees-read.ts';
 import type { RuntimeState } from '../ground/state.ts';
 
-const IN_ITS_WORDS: ReadonlySet<MessageKind> = new Set([
-  'text',
-  'checkin',
-  'result',
-  'question',
-  'suggestion',
-  'flag',
-]);
 const OWNER_MESSAGES = 30;
 const IN_VIEW = 10;
 const MOST_NAMED = 5;
@@ -44,7 +35,8 @@ export function warnOfAccounts(needs: Needs): void {
   bus.subscribe((event) => {
     if (event.type !== 'message.created' || event.synced) return;
     const { role, kind } = event.message;
-    if (role !== 'vorl' || !IN_ITS_WORDS.has(kind)) return;
+    // A card that asks tells it itself.
+    if (role !== 'vorl' || kind === 'notice' || kind === 'approval') return;
     const tell = (error: unknown) =>
       log.warn("couldn't check whose bank account that is", { error: errorMessage(error) });
     state.inBackground(warn(needs, event.message).catch(tell));
@@ -55,13 +47,7 @@ async function warn(needs: Needs, message: Message): Promise<void> {
   const { store, writing } = needs;
   // In a group, the chat isn't the vorl's.
   const { vorlId: chat, authorId: vorlId = chat, taskId, channel } = message;
-  const choices = message.kind === 'question' ? [JSON.stringify(message.data)] : [];
-  const written = [
-    message.text,
-    ...choices,
-    ...(await filesOf(needs, message)),
-    ...callsBehind(needs, message),
-  ];
+  const written = [message.text, ...(await filesOf(needs, message)), ...callsBehind(needs, message)];
   const said = store.recentOwnerTexts(chat, OWNER_MESSAGES).join('\n');
   const way = { ownerMessage: null, task: store.getTask(taskId ?? ''), shown: said };
   const told = strangePayeesIn(store, written.join('\n'), way)
