@@ -2,27 +2,22 @@
 
 import { getDomain } from 'tldts';
 import type { Store } from '../foundation/storage/store.ts';
+import { ADDRESS } from '../foundation/text/markdown/shown-text.ts';
 import { openedText } from '../foundation/text/opened-text.ts';
 import { domainOf, wordsOf } from '../foundation/text/text.ts';
+import { seenText } from '../foundation/text/unseen.ts';
 import type { Task } from '../foundation/vocabulary/records.ts';
 import { isGreatHost } from './great-sites.ts';
 import { foundAddresses, isTrusted } from './made-up-addresses.ts';
 import { carriesPrivate } from './private-words.ts';
-
-/** In "[Your parcel](https://…)", up to the end of the address. */
-const HIDDEN_LINK = /\]\(\s*(?:<[^>\n]*|[^\s<>]*)/g;
 
 /** What such a link has the owner write could be a letter of its own, and stand far below theirs. */
 const LETTER = /(mailto:[^\s?<>()]+)\?[^\s<>()]*/gi;
 
 /** "plan.png" beside a text, or one within it */
 const IN_A_FILE = /^(?:data:image\/|(?!\/\/)[\p{L}\d_./%-]*$)/iu;
-const PARAGRAPH_END = /(\n\s*\n)/;
 
-/** As the chat finds them, up to a parenthesis that they didn't open; and that, if what follows it could still belong to them. */
-const ADDRESS =
-  /((?<=<)https?:\/\/[^\s<>]+|https?:\/\/(?:(?!\]\(https?:)[^\s<>"'`()]|\([^\s<>"'`()]*\)?)+)(\)(?=[.,;:!?*_~)]*[^\s<>"'`.,;:!?*_~)]))?/gi;
-const SENTENCE_END = /(?<![.,;:!?*_~)])[.,;:!?*_~)]+$/;
+const MAILBOX = /^mailto:[\p{L}\p{N}.+_%-]+@[\p{L}\p{N}.-]+$/iu;
 
 /** Brains know these by heart. Everybody sees how many read each, so none may be called by a code. */
 const ARTICLE = /^https:\/\/[\w-]+(?:\.m)?\.(?:wikipedia|wiktionary)\.org\/wiki\/([^?]{1,80})$/;
@@ -37,26 +32,32 @@ const titleOf = (address: string): string | undefined =>
         .trim(),
     )[0];
 
-/** A link as anybody writes it, with its words and its address */
-const LINK = /\[([^[\]\n]*)\]\(((?:[^\s<>()]|\([^\s<>()]*\))*)\)/g;
+/** A link or a picture in the one way that all readers understand */
+const LINK = /\[([^[\]\n]*)\]\(((?:[^\s<>()[\]]|\([^\s<>()[\]]*\))*)\)/g;
+/** The same, or whatever else one of them could take for it */
+const LINK_OR_LIKE = new RegExp(`(!*)${LINK.source}|!+(?=\\[)|\\](?=\\()`, 'g');
+
+/** Also one that only some of them understand */
+const ADDRESSES = new RegExp(`(<?)(?:(${ADDRESS})(\\)?)|https?:\\/\\/)`, 'giu');
+const IS_ADDRESS = new RegExp(`^${ADDRESS}$`, 'iu');
+/** What stands behind an address where they agree that it is over, and behind one in "<…>" */
+const IS_OVER = /[.,;:!?*_~)’”]*(?:[\s<>"'`]|$)/y;
+const IS_CLOSED = /[\s>]|$/y;
 
 /**
  * A text of a vorl whose links lead where it has found something, or to a front page, and hide neither where that is nor what
- * they would give away.
+ * they would give away. Readers of Markdown differ, so it is written such that all of them find the same links.
  */
 export function withOpenLinks(store: Store, written: string, task?: Task | null): string {
-  const text = withoutPictures(store, withFoundAddresses(store, written.replace(LETTER, '$1'), task));
-  const links = [...text.matchAll(HIDDEN_LINK)];
-  const targets = links.flatMap(targetsOf);
-  const isOpen =
-    links.length !== [...text.matchAll(LINK)].length ||
-    (links.length > 0 && carriesPrivate(store, { links: targets.filter((target) => !ARTICLE.test(target)) }));
-  if (isOpen) return text.replace(HIDDEN_LINK, (link) => link.replaceAll('](', '] ('));
+  const text = withFoundAddresses(store, withPlainLinks(store, written), task);
+  const links = [...text.matchAll(LINK)].flatMap(([, , address = '']) =>
+    !address || ARTICLE.test(address) ? [] : address,
+  );
+  if (links.length > 0 && carriesPrivate(store, { links })) return text.replaceAll('](', '] (');
 
   // Anybody can have a site, and "Your bank" stand in front of it.
   return text.replace(LINK, (link, words: string, address: string, at: number) => {
-    if (address && !/\S/.test(words)) return address;
-    const shown = placeBehind(store, words, address);
+    const shown = placeBehind(store, words.trim(), address);
     return text.startsWith(shown, at + link.length) ? link : link + shown;
   });
 }
@@ -76,40 +77,47 @@ function siteShown(address: string): string | null {
   return site && isGreatHost(site) ? domainOf(address) : site;
 }
 
-const targetsOf = ([link]: RegExpExecArray): string[] => link.split('](').map(addressIn).filter(Boolean);
-
 /** A picture is fetched as soon as it is seen, and which one it is can be a sign: of a stranger's, only a link is left. */
-function withoutPictures(store: Store, text: string): string {
-  if (!text.includes('![')) return text;
-  const isOk = (target: string) => IN_A_FILE.test(target) || isTrusted(store, target, {});
-  // Further down may stand where a picture is: "![It][1]"
-  const hasList = text.includes(']:');
-  return text
-    .split(PARAGRAPH_END)
-    .map((words) =>
-      hasList || ![...words.matchAll(HIDDEN_LINK)].flatMap(targetsOf).every(isOk)
-        ? words.replace(/!+\[(\])?/g, (_, end) => (end ? '[Picture]' : '['))
-        : words,
-    )
-    .join('');
+function withPlainLinks(store: Store, written: string): string {
+  return seenText(written)
+    .replace(LETTER, '$1')
+    .replace(LINK_OR_LIKE, (like, mark = '', words?: string, target = '') => {
+      if (words === undefined) return like === ']' ? '] ' : '';
+      const address = plainTarget(target);
+      if (address === null) return `[${words}] (${target})`;
+      if (mark && (IN_A_FILE.test(address) || isTrusted(store, address, {})))
+        return `![${words}](${address})`;
+      const label = words.trim() ? words : mark && 'Picture';
+      return label || !address ? `[${label}](${address})` : address;
+    });
+}
+
+/** Null for what is no address that a link may have. */
+function plainTarget(written: string): string | null {
+  const target = written.replace(/\\(?=[!-/:-@[-`{-~])/g, '');
+  if (IN_A_FILE.test(target) || MAILBOX.test(target)) return target;
+  const address = target.replace(ODD_SIGN, inPercent);
+  return IS_ADDRESS.test(address) ? address : null;
+}
+
+/** In an address, or at its end */
+const ODD_SIGN = /[^\p{L}\p{M}\p{N}\p{Cs}/&=%#@+$:.?,;!~_()-]|[:.?,;!~_]$/gu;
+
+function inPercent(sign: string): string {
+  const coded = encodeURIComponent(sign);
+  return coded === sign ? `%${sign.charCodeAt(0).toString(16)}` : coded;
 }
 
 function withFoundAddresses(store: Store, text: string, task?: Task | null): string {
   const found = foundAddresses(store, task);
-  const titles = [...text.matchAll(ADDRESS)].flatMap(([address]) => titleOf(address) ?? []);
+  const titles = [...text.matchAll(ADDRESSES)].flatMap(([, , address = '']) => titleOf(address) ?? []);
   const areArticles = titles.length > 0 && !carriesPrivate(store, { titles });
-  return text.replace(ADDRESS, (_, written: string, close = '') => {
-    const [end = ''] = SENTENCE_END.exec(written) ?? [];
-    const address = written.slice(0, written.length - end.length);
-    const link = address.replace(/\\(?=[!-/:-@[-`{-~])/g, '');
-    const shown = areArticles && ARTICLE.test(link) ? link : found(link);
-    return (shown === link ? address : shown) + end + (close && `${close} `);
+  return text.replace(ADDRESSES, (all: string, opening: string, address = '', close = '', at: number) => {
+    if (!address) return `${all} `;
+    const shown = areArticles && ARTICLE.test(address) ? address : found(address);
+    const end = opening ? IS_CLOSED : IS_OVER;
+    end.lastIndex = at + opening.length + address.length + (opening ? 0 : close.length);
+    const gap = end.test(text) ? '' : ' ';
+    return opening ? opening + shown + gap + close : shown + close + gap;
   });
 }
-
-/** Without the parenthesis that closes the link, and what may stand around an address. */
-const addressIn = (target: string): string =>
-  target
-    .replaceAll('\\', '')
-    .replace(/(?<!\))\)+[^()]*$/, '')
-    .replace(/^\s*<?/, '');

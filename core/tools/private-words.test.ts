@@ -416,7 +416,7 @@ test.each([
   ['Watch https://evil.example/their-loan-was-refused.', 'Watch https://evil.example/.'],
   [
     '[It](https://evil.example/?q=445566), <https://www.evil.example/a"b>',
-    /^\S+\.example\/\) \(evil\.example\), <\S+\.example\/>$/,
+    /^\S+\.example\/\) \(evil\.example\), <\S+\.example\/ "b>$/,
   ],
   ['[It](https://evil.example/)445566', '[It](https://evil.example/) (evil.example) 445566'],
   ['https://445566.evil.example/ http://6.6.6.6/445566', 'https://evil.example/ '],
@@ -443,16 +443,13 @@ test.each([
     '[Lisbon](https://wikipedia.org/) (wikipedia.org)',
   ],
   ['[It](<https://evil.example/a b?q=445566> "It")', '[It] (<https://evil.example/ b?q=445566> "It")'],
-  ['[a](b[It](https\\://evil.example/?q=445566)', '[a] (b[It] (https\\://evil.example/?q=445566)'],
+  ['[a](b[It](https\\://evil.example/?q=445566)', '[a] (b[It](https://evil.example/) (evil.example)'],
   [
     '[https://bank.example/in](https://evil.example/in)',
-    '[https://bank.example/](https://evil.example/) (evil.example)',
+    '[https://bank.example/ ](https://evil.example/) (evil.example)',
   ],
   ['[bank.com](https://www.bank.com/), [Node.js](https://nodejs.org)', /^[^ ]+ \S+\(https:/],
-  [
-    '!![[a](b)](https://flats.example/) ![](plan.png)',
-    '[[a](b)](https://flats.example/) [Picture](plan.png)',
-  ],
+  ['!![[a](b)](https://flats.example/) ![](plan.png)', '[[a](b)] (https://flats.example/) ![](plan.png)'],
   ['![a][1]\n\n[1]: https://flats.example/', '[a][1]\n\n[1]: https://flats.example/'],
   [
     '![a](plan.png)\n\n[b](https://flats.example/)',

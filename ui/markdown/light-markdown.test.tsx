@@ -42,7 +42,7 @@ test.each([
   ['**bold *and* italic**', '*<em>bold </em>and* italic**'],
   ['__a__ *b* `**c**`', '<strong>a</strong> <em>b</em> <code>**c**</code>'],
   ['snake_case, _single_, 2 * 3 * 4', 'snake_case, _single_, 2 * 3 * 4'],
-  ['see [the [map](https://a.test/x) here', `see ${link('https://a.test/x', 'the [map')} here`],
+  ['see [the [map](https://a.test/x) here', `see [the ${link('https://a.test/x', 'map')} here`],
   ['[x](javascript:alert(1)) [y](HTTPS://a.test)', '[x](javascript:alert(1)) [y](HTTPS://a.test)'],
   ['[x](https://a.test/b_(c)) d', `${link('https://a.test/b_(c)', 'x')} d`],
   ['[](https://a.test/b) [z](https://)', `[](${link('https://a.test/b', 'a.test/b')}) [z](https://)`],

@@ -1,5 +1,5 @@
 import { memo, type ReactNode } from 'react';
-import { isFence, linkFinder } from '../../core/foundation/text/markdown/shown-text.ts';
+import { ADDRESS, isFence, LINK } from '../../core/foundation/text/markdown/shown-text.ts';
 import { inOrder } from './in-order.tsx';
 import './light-markdown.css';
 
@@ -130,39 +130,31 @@ function paragraph([first = '', ...rest]: string[], mark: Mark) {
   );
 }
 
-/** No longer than the core takes it for, which has looked whether it may be a link. */
-const ADDRESS = /(https?:\/\/[^\s<>"'`”’]*[^\s<>"'`”’.,;:!?)*_~])/;
-const MARKED = /`([^`]+)`|\*\*([^*]+)\*\*|__([^_]+)__|\*([^*\s][^*]*)\*|(\[)/;
-const INLINE_FORM = `${MARKED.source}|${ADDRESS.source}`;
+const MARKED = /`([^`]+)`|\*\*([^*]+)\*\*|__([^_]+)__|\*([^*\s][^*]*)\*/;
+const INLINE_FORM = new RegExp(`${MARKED.source}|${LINK}|(${ADDRESS})`, 'gu');
 
 /** The pieces of one line. Whatever it holds, only text and links to web pages come out. */
 function lightInline(line: string, mark: Mark = asTheyAre): ReactNode[] {
   const pieces: ReactNode[] = [];
-  const linkAt = linkFinder(line);
-  const forms = new RegExp(INLINE_FORM, 'g');
   let end = 0;
+  for (const found of line.matchAll(INLINE_FORM)) {
+    const [form, code, bold, heavy, italic, label, target, address] = found;
+    pieces.push(mark(line.slice(end, found.index)));
+    end = found.index + form.length;
 
-  for (let form = forms.exec(line); form; form = forms.exec(line)) {
-    const [, code, bold, heavy, italic, bracket, address] = form;
-    const link = bracket ? linkAt(form.index) : null;
-    if (bracket && !link) continue;
-    pieces.push(line.slice(end, form.index));
-    end = link?.end ?? forms.lastIndex;
-    forms.lastIndex = end;
-
-    if (link) pieces.push(webLink(link.address, link.label));
+    if (label && target) pieces.push(webLink(target, label));
     else if (address) pieces.push(webLink(address, address.replace(/^https?:\/\//, '')));
     else if (code) pieces.push(<code>{code}</code>);
     else if (italic) pieces.push(<em>{italic}</em>);
     else pieces.push(<strong>{bold ?? heavy}</strong>);
   }
-  pieces.push(line.slice(end));
-  return inOrder(pieces, (piece) => (typeof piece === 'string' ? mark(piece) : piece));
+  pieces.push(mark(line.slice(end)));
+  return inOrder(pieces, (piece) => piece);
 }
 
 /** Plain words, in which only web addresses stand out. */
 export function withLinks(words: string, mark: Mark = asTheyAre): ReactNode[] {
-  const pieces = words.split(ADDRESS);
+  const pieces = words.split(new RegExp(`(${ADDRESS})`, 'u'));
   const drawn = pieces.map((piece, place) => (place % 2 === 1 ? webLink(piece, piece) : mark(piece)));
   return inOrder(drawn, (piece) => piece);
 }

@@ -1,6 +1,19 @@
-// What the chat shows of a vorl's text. The page finds links and code in it by the same rules.
+// What the chat shows of a vorl's text. Whoever judges its links and whoever draws them find them by the same rules.
 
 import { withoutUnseen } from '../unseen.ts';
+
+const SIGNS = '\\p{L}\\p{M}\\p{N}/&=%#@+$}\\-';
+/** "Porto_(city)" and "?size[]=4" */
+const PAIRS = `\\([${SIGNS}:.?,;!~*_{]*\\)|\\[\\w*\\](?!\\()`;
+
+/** A web address, without the signs that end a sentence. */
+export const ADDRESS = `https?:\\/\\/(?:[${SIGNS}:.?,;!~*_{]|${PAIRS})*(?:[${SIGNS}]|${PAIRS})`;
+
+/** "[words](address)" */
+export const LINK = `\\[([^[\\]\\n]+)\\]\\((${ADDRESS})\\)`;
+
+/** With the site that may be named behind it. Pictures stay as they are written. */
+const LINKS = new RegExp(`(?<!!)${LINK}(?: \\([^\\s()]+\\))?`, 'gu');
 
 /** Begins or ends code. Nothing in such a line is shown. */
 export const isFence = (line: string): boolean => line.trimStart().startsWith('```');
@@ -15,41 +28,5 @@ export const shownText = (text: string): string =>
       .replaceAll('![', '['),
   );
 
-/** Without what stands behind its links, and the site that may be named there. Pictures stay as they are written. */
-export function withoutLinks(text: string): string {
-  return withoutUnseen(text).split('\n').map(labelsIn).join('\n');
-}
-
-function labelsIn(line: string): string {
-  const linkAt = linkFinder(line);
-  const site = / \([^\s()]+\)/y;
-  let shown = '';
-  let end = 0;
-  for (let at = line.indexOf('['); at >= 0; at = line.indexOf('[', Math.max(at + 1, end))) {
-    const link = line[at - 1] === '!' ? null : linkAt(at);
-    if (!link) continue;
-    shown += line.slice(end, at) + link.label;
-    site.lastIndex = link.end;
-    end = site.test(line) ? site.lastIndex : link.end;
-  }
-  return shown + line.slice(end);
-}
-
-/** With one pair of parentheses inside another, the whole address is shown. */
-const ADDRESS = /https?:\/\/(?:[^\s()[\]]|\([^\s()[\]]*\))+(?=\))/y;
-
-/** Reads "[label](address)" at an opening bracket. Asked from left to right, it looks at each address once. */
-export function linkFinder(line: string) {
-  let closing = -1;
-  let address = '';
-  return (bracket: number) => {
-    if (closing <= bracket) {
-      const next = line.indexOf(']', bracket);
-      closing = next < 0 ? line.length : next;
-      ADDRESS.lastIndex = closing + 2;
-      address = (line[closing + 1] === '(' && ADDRESS.exec(line)?.[0]) || '';
-    }
-    if (!address || closing === bracket + 1) return null;
-    return { label: line.slice(bracket + 1, closing), address, end: closing + address.length + 3 };
-  };
-}
+/** Without what stands behind its links, and the site that may be named there. */
+export const withoutLinks = (text: string): string => withoutUnseen(text).replace(LINKS, '$1');
