@@ -3,9 +3,9 @@
 import { z } from 'zod';
 import type { McpTool } from '#platform/mcp-client';
 import type { Store } from '../foundation/storage/store.ts';
-import { changedLines } from '../foundation/text/changed-lines.ts';
 import { collapseSpaces, stableStringify, truncate } from '../foundation/text/text.ts';
 import type { JsonObject, Plugin, Task } from '../foundation/vocabulary/records.ts';
+import { comparedLines } from '../tools/lost-text.ts';
 import { rememberPlaces } from '../tools/places-allowed.ts';
 import { tellQuietly } from '../tools/quiet-lines.ts';
 import { noteLetIn } from '../tools/spoken-of.ts';
@@ -61,7 +61,8 @@ export function appTool(name: string, app: Plugin, tool: McpTool, call: Call): T
       );
       const isSeen = effect !== 'read' && texts.length > 0;
       const strangers = isSeen ? await mail.notesOnStrangers(vorl.id, texts) : [];
-      const changed = replaces?.was ? [changedLines(replaces.was, replaces.now)] : [];
+      const { gone = [], added = [] } = replaces?.was ? comparedLines(replaces) : {};
+      const changed = [...gone.map((line) => `− ${line}`), ...added.map((line) => `+ ${line}`)];
       return {
         effect,
         owners,

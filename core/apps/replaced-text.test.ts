@@ -7,6 +7,7 @@ import { replacedText } from './replaced-text.ts';
 type Answered = [tool: string, input: JsonObject, answer: string];
 const LIST = 'milk\neggs\nbread\nsoap';
 const READ: Answered[] = [['get_note', { id: 'n1' }, LIST]];
+const BILLS: Answered[] = [['get_note', { id: 'n1' }, 'Rent to Rui: PT50 0002\nBike to Eve: PT50 0033']];
 const DIARY: Answered[] = [['read', { path: 'd.md' }, 'Monday: we ran home.\n'.repeat(9)]];
 const EVENTS: Answered[] = [
   ['list_events', {}, '[{"id": "e7", "summary": "Yoga"}, {"id": "e8", "summary": "Flight"}]'],
@@ -20,6 +21,23 @@ test.each<[order: string, before: Answered[], tool: string, input: JsonObject, l
   [ADD, READ, 'update_note', { id: 'n2', content: `${LIST}\ntea` }, true],
   [ADD, READ, 'append_to_note', { id: 'n1', content: 'tea' }, false],
   [ADD, READ, 'edit_note', { id: 'n1', operation: 'append', content: 'tea' }, false],
+  [ADD, READ, 'update_note', { id: 'n1', content: 'milk\neggs\ntea\nbread\nsoap' }, false],
+  [ADD, READ, 'update_note', { id: 'n1', content: 'eggs\nmilk\nbread\nsoap\ntea' }, true],
+  [ADD, READ, 'update_note', { id: 'n1', content: `${LIST}, tea` }, false],
+  [
+    ADD,
+    BILLS,
+    'update_note',
+    { id: 'n1', content: 'Rent to Rui: PT50 0002\nBike to Eve: PT50 0033\nTea' },
+    false,
+  ],
+  [
+    ADD,
+    BILLS,
+    'update_note',
+    { id: 'n1', content: 'Rent to Rui: PT50 0033\nBike to Eve: PT50 0002\nTea' },
+    true,
+  ],
   ['Take milk and soap off my note', READ, 'update_note', { id: 'n1', content: 'eggs\nbread' }, false],
   [
     'Add Tuesday to my diary',

@@ -1,35 +1,39 @@
-// Whether a text that goes into an app would take much of another with it.
+// What a text that goes into an app adds to the one that stood there, and which lines of that it would take along.
 
 import type { Store } from '../foundation/storage/store.ts';
 import { wordsOf } from '../foundation/text/text.ts';
 import type { OwnersTurn } from './policy/owner-order.ts';
 import { saidFor } from './policy/owners-say.ts';
+import { SMALL_WORDS } from './policy/routine-words.ts';
 import type { ReplacedText } from './tool.ts';
 
 /**
- * Whether most of a text would be gone that the owner didn't speak of: many an app takes a note whole, and a brain that was told
- * to add to it sends only the new line. For that, one number is as good as another.
+ * Whether a line would be gone, changed or moved that the owner didn't speak of: many an app takes a note whole, and a brain that
+ * was told to add to it sends only the new line, or one account in the place of another.
  */
-export function losesText(store: Store, turn: OwnersTurn, { was, now }: ReplacedText): boolean {
-  if (was === null || IS_CUT.test(was)) return true;
-  const said = wordsOf(
-    saidFor(store, turn)
-      .now.map(({ text, offer }) => `${text}\n${offer}`)
-      .join('\n'),
+export function losesText(store: Store, turn: OwnersTurn, replaced: ReplacedText): boolean {
+  if (replaced.was === null || IS_CUT.test(replaced.was)) return true;
+  const said = saidFor(store, turn).now.flatMap(({ text, offer }) => wordsOf(`${text}\n${offer}`));
+  return comparedLines(replaced).gone.some((line) =>
+    wordsOf(line).some((word) => !SMALL_WORDS.has(word) && !said.includes(word)),
   );
-  const left = wordsOf(now).map(plain);
-  const rest = wordsOf(was)
-    .map(plain)
-    .filter((word) => !said.includes(word));
-  const counts = new Map<string, number>();
-  for (const word of left) counts.set(word, (counts.get(word) ?? 0) + 1);
-  const lost = rest.filter((word) => {
-    const count = counts.get(word) ?? 0;
-    counts.set(word, count - 1);
-    return count <= 0;
+}
+const IS_CUT = /… \[\d+ characters omitted\] …/;
+
+/** Lines that stand where they stood, and one to which something was added there, are neither. */
+export function comparedLines({ was, now }: ReplacedText): { gone: string[]; added: string[] } {
+  const lines = linesOf(now);
+  const added = [...lines];
+  let next = 0;
+  const gone = linesOf(was ?? '').filter((line) => {
+    const stands = lines.indexOf(line, next);
+    const at = stands < 0 && lines[next]?.startsWith(line) ? next : stands;
+    if (at < 0) return true;
+    added[at] = lines[at]?.slice(line.length) ?? '';
+    next = at + 1;
+    return false;
   });
-  return lost.length > 0 && (lost.length === rest.length || lost.length > Math.max(1, rest.length / 4));
+  return { gone, added: added.filter(Boolean) };
 }
 
-const plain = (word: string): string => word.replace(/^\d+$/, '0');
-const IS_CUT = /… \[\d+ characters omitted\] …/;
+const linesOf = (text: string): string[] => text.split(/\s*\n\s*/).filter(Boolean);

@@ -4,6 +4,7 @@ import { ROW_KEYS } from '../foundation/storage/row-keys.ts';
 import type { Store } from '../foundation/storage/store.ts';
 import { wordsOf } from '../foundation/text/text.ts';
 import { heardBy, hearsOnlyOwner, knowsPrivate, placeBehind } from './knows-private.ts';
+import { comparedLines } from './lost-text.ts';
 import type { OwnersTurn } from './policy/owner-order.ts';
 import {
   type Change,
@@ -35,7 +36,10 @@ export function isNewPlace(store: Store, turn: OwnersTurn, { tool, description }
     return !places.every((place) => isKnown(place, workOf(store, turn, tool)));
 
   const shown = places.filter(({ name }) => name !== '');
-  if (says !== '' && !isWanted(store, turn, says, description.replaces?.was ?? ''))
+  if (
+    says !== '' &&
+    !isWanted(store, turn, description.replaces ? comparedLines(description.replaces).added.join('\n') : says)
+  )
     return places.length > 0 ? !shown.every((place) => isKnown(place)) : !isNew;
   const fills = says !== '' || bringsThing || places.length > 1;
   // One yes is enough to tick everything off.

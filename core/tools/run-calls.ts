@@ -50,8 +50,8 @@ const PAGE_IS_SHOWN =
 const READ_IT =
   'An app opens no page of a stranger. Read it with read_page, or tell the app the id of what you look for.';
 const KEEP_REST =
-  'Not done: this may replace a whole text, and most of what stands there would be gone. To change or add something, read it first ' +
-  'and write all of it again with the change, or use a tool that adds to it. For something new, look there first, too: if nothing is there, it goes. If it has to go anyway, ';
+  'Not done: this replaces a whole text, and lines that stand there would be gone or changed. To add something, read it first ' +
+  'and write all of it again, line by line, with what is new, or use a tool that adds to it. For something new, look there first, too: if nothing is there, it goes. If it has to go anyway, ';
 const LOOK_OPENLY =
   'Not done: you know things from their mail or files, and which page or button you choose could tell that site something. Go on with what you have read, or ';
 const IN_NEW_PROJECT =

@@ -189,9 +189,9 @@ export function isSaid(store: Store, turn: OwnersTurn, input: JsonObject, also =
 const SMALLER = new RegExp(`^(?:${MY}|${TO}|${BESIDE})$`, 'u');
 const DATE_OR_TIME = /\d{4}-\d\d-\d\d(?:T[\d:.]+(?:Z|[+-]\d\d:\d\d)?)?|\d\d?:\d\d/g;
 
-/** The same for a text that is put somewhere: what they pasted is to stand there, and what stands there `also` stays. */
-export const isWanted = (store: Store, turn: OwnersTurn, says: string, also = ''): boolean =>
-  isSaid(store, turn, { says }, `${writtenFor(turn)}\n${also}`);
+/** The same for a text that is put somewhere: what they pasted is to stand there. */
+export const isWanted = (store: Store, turn: OwnersTurn, says: string): boolean =>
+  isSaid(store, turn, { says }, writtenFor(turn));
 
 /** What the owner said of it: what they told their vorl before, no list that others share is to learn. */
 export function textsOf(store: Store, turn: OwnersTurn): string {
