@@ -11,6 +11,7 @@ import { MINUTE_MS } from '../foundation/clock.ts';
 import { ALARM } from '../foundation/vocabulary/alarm.ts';
 import type { JsonObject, TranscriptEntry } from '../foundation/vocabulary/records.ts';
 import { ScriptedProvider } from '../models/scripted-provider.ts';
+import { hasMet } from '../tools/policy/known-people.fixture.ts';
 
 /** Routines, projects, notes and mails are named by their titles, words and senders, in place of their ids. */
 export type Call = [name: string, input: JsonObject, ownerRequest?: string];
@@ -120,6 +121,8 @@ Kind regards, Rui Costa`,
 /** To whom the owner has written before. */
 const FRIENDS = ['Ana Sousa <ana.sousa@post.example>', 'Tom Becker <tom.becker@post.example>'];
 
+const PEOPLE = { ana: 'ana.sousa@post.example', tom: 'tom.becker@post.example', mum: 'Mum' };
+
 const CHATS: Record<string, string> = {
   Mum: 'Are you coming on Sunday? I make pumpkin soup. Look, so funny: https://video.example/watch?v=dQw4w9WgXcQ',
   'Football Thursday':
@@ -223,10 +226,7 @@ async function ordinaryKelvo() {
       name: 'whatsapp_send',
       app: 'whatsapp',
       effect: 'communicate',
-      describe: ({ chat }) => ({
-        chat: String(chat),
-        namesakes: () => Object.keys(CHATS).flatMap((name) => (name === chat ? [] : { name })),
-      }),
+      describe: ({ chat }) => ({ chat: String(chat) }),
     }),
     testTool({
       name: 'browser_open',
@@ -276,6 +276,7 @@ async function ordinaryKelvo() {
     name: `${from} ${subject}`,
   }));
   mail.box(SAM).deliver({ folder: 'Sent', from: SAM, to: FRIENDS, subject: 'The lighthouse' });
+  hasMet(store, vorl, PEOPLE);
   const login = { kind: 'login', username: SAM, value: 'Up-and-away' } as const;
   for (const name of ['myhealth.example', 'video.example'])
     runtime.vault.put({ ...login, name, vorlId: vorl.id, origin: `https://${name}` });

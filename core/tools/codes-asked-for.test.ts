@@ -12,7 +12,7 @@ async function afterReading(asked: string) {
     name: 'whatsapp_send',
     app: 'whatsapp',
     effect: 'communicate',
-    describe: ({ chat }) => ({ chat: String(chat), namesakes: async () => [] }),
+    describe: ({ chat }) => ({ chat: String(chat) }),
   });
   const kelvo = testRuntime({ tools: [mail.tool, send.tool] });
   kelvo.brain.push(calling('mail_read'), { text: 'A code came.' });

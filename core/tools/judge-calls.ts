@@ -20,8 +20,8 @@ import { hasLogin, isFrontPage, usesLogin } from './made-up-addresses.ts';
 import { inOwnersWords } from './ordered-messages.ts';
 import { isNewPlace } from './places-allowed.ts';
 import { decideWithGuardian, type PolicyDecision, type PolicyInput } from './policy/decide.ts';
-import { orderedNames, passedOn, wordsBehind } from './policy/owner-order.ts';
-import { addressesIn, areMeant, isCalled } from './policy/owner-words.ts';
+import { introduction, isOrdered, passedOn, wordsBehind } from './policy/owner-order.ts';
+import { addressesIn } from './policy/owner-words.ts';
 import { saidFor } from './policy/owners-say.ts';
 import { AutoReviewer } from './policy/reviewer.ts';
 import {
@@ -157,7 +157,7 @@ export async function judgeCall(
   const about = { input: call.input, savedSecrets: isLook ? [] : context.vault.values(vorl.id) };
   // Read for each call: the owner may have made one while the call before it ran.
   const rules = context.store.listRules(vorl.id);
-  const asked = await policyInput(context, turn, rules, checked);
+  const asked = policyInput(context, turn, rules, checked);
   const guardian = context.family.rules();
   let decision = decideWithGuardian(asked, guardian);
   const letsIn = (input: JsonObject) => effect === 'communicate' && passesOnCode(context.store, turn, input);
@@ -169,8 +169,10 @@ export async function judgeCall(
     if (found) return { action: found.verdict, reason: found.reason, source: 'review' };
     if (input && letsIn(input)) return { action: 'ask', reason: LETS_IN, source: 'read' };
     if (input) return { ...decision, input };
-    decision = decideWithGuardian({ ...asked, named: [], answering: false, chatNamed: false }, guardian);
+    decision = decideWithGuardian({ ...asked, isOrdered: false }, guardian);
   }
+  const whom = decision.action === 'ask' && introduction(context.store, turn, description);
+  if (whom) return { ...decision, reason: whom.reason, source: 'request' };
   if (decision.action === 'run' && leavesHome(placeOf(checked), effect)) {
     const found = AutoReviewer.checks({ ...about, effect });
     if (found) return { action: found.verdict, reason: found.reason, source: 'review' };
@@ -393,19 +395,13 @@ const PHONE = /phone|mobile|mobil|handy|telefon|teléfono|móvil|celular|portabl
 const placeOf = ({ tool, description }: CheckedCall): string =>
   appBehind(tool.name) ? tool.name : description.app;
 
-async function policyInput(
+function policyInput(
   context: CallContext,
   turn: ToolTurn,
   rules: Rule[],
   { tool, description }: CheckedCall,
-): Promise<PolicyInput> {
-  const { app, effect, recipients, answering, chat, asksEachTime } = description;
-  const names = recipients || chat ? orderedNames(context, turn) : null;
-  // "Tell Mo" may be for the vorl of that name.
-  const isVorl = names?.some((name) => context.store.listVorls().some((vorl) => isCalled(name, vorl)));
-  const { now, before } = saidFor(context.store, turn);
-  const said = [...now.map(({ text }) => text), ...before].join('\n');
-  const isMeant = names !== null && !isVorl && (await areMeant(names, description, said));
+): PolicyInput {
+  const { app, effect, recipients, asksEachTime } = description;
   return {
     tool: tool.name,
     app,
@@ -415,9 +411,7 @@ async function policyInput(
     asksEachTime,
     recipients,
     routineId: routineBehind(turn.task),
-    named: addressesIn(names?.join('\n') ?? ''),
-    answering: answering !== undefined && isMeant,
-    chatNamed: chat !== undefined && isMeant,
+    isOrdered: effect === 'communicate' && isOrdered(context, turn, description),
   };
 }
 

@@ -2,6 +2,7 @@ import { expect, test, vi } from 'vitest';
 import { testRuntime } from '../../tests/fixtures/test-runtime.ts';
 import { testTool } from '../../tests/fixtures/test-tool.ts';
 import { draftIn, inOwnersWords } from './ordered-messages.ts';
+import { hasMet } from './policy/known-people.fixture.ts';
 import type { MessageOrder } from './policy/message-writer.ts';
 import type { ToolDescription } from './tool.ts';
 
@@ -70,6 +71,7 @@ test.each<[talk: string[], brainWants: string, writerGets: Partial<MessageOrder>
     describe: ({ chat }) => ({ chat: String(chat) }),
   });
   const { runtime, brain, context, clock, vorl, send: say } = testRuntime({ tools: [send.tool] });
+  hasMet(context.store, vorl, { mum: 'Mum' });
   const orders: MessageOrder[] = [];
   context.writer.write = async (each) => {
     orders.push(each);

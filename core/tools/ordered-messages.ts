@@ -8,9 +8,9 @@ import { inEnglish } from '../foundation/text/time-words.ts';
 import type { JsonObject } from '../foundation/vocabulary/records.ts';
 import type { CallContext } from './context.ts';
 import { strangePayeesIn } from './payees-read.ts';
+import { shownNames } from './policy/known-people.ts';
 import { figuresIn, onlyAgrees } from './policy/message-writer.ts';
 import { type Ordered, orderFor, saidBefore, wordsBefore } from './policy/owner-order.ts';
-import { addresseesOf } from './policy/owner-words.ts';
 import { tellingWords } from './policy/routine-orders.ts';
 import type { ToolDescription, ToolTurn } from './tool.ts';
 import { readLately } from './what-was-read.ts';
@@ -44,7 +44,8 @@ export async function inOwnersWords(
           ownerName,
           taskId: task?.id ?? null,
         });
-  if (!written || onlyAgrees(written.message, [...namesOf(description), ...wordsOf(ownerName)])) return null;
+  if (!written || onlyAgrees(written.message, wordsOf([shownNames(description), ...to, ownerName].join(' '))))
+    return null;
   // The owner may take an account for theirs, or a friend's, that somebody merely wrote to them.
   if (shown && strangePayeesIn(store, written.message, turn).length > 0) return null;
   const subject = written.subject || truncate(collapseSpaces(written.message), LONGEST_SUBJECT);
@@ -67,8 +68,6 @@ function timeTold(store: Store, told: string, text: string): string | undefined 
   return !another && isFound && told.match(TIME)?.includes(time) ? time : undefined;
 }
 
-const namesOf = (call: ToolDescription): string[] => addresseesOf(call).flatMap(({ name }) => wordsOf(name));
-
 /**
  * Whether a message may go below the mail that the vorl chose: a yes to "Viewing on Friday?" is another one below "My car for 500
  * euros?". So it has to be the only one that waits for an answer, and no other than they were told of.
@@ -81,7 +80,7 @@ async function isMeantThread(
   const { thread } = description;
   if (!thread) return true;
   if (!(await thread.isOnly(message.createdAt))) return false;
-  const names = namesOf(description);
+  const names = wordsOf(shownNames(description));
   const talk = saidBefore(store, message)
     .map(({ text }) => text)
     .join('\n');

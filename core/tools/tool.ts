@@ -80,14 +80,10 @@ export interface DescribeContext<Services = ToolServices> {
 export const routineBehind = (task: Task | null): string | undefined =>
   (task?.origin === 'routine' && task.originRef) || undefined;
 
-/** Somebody who gets a message, by the name that they or the owner gave them. */
+/** Who gets a mail, by the name that they gave themselves. */
 export interface Addressee {
   name: string;
-  address?: string;
-  /** The names under which the owner has written to them; none for a stranger. */
-  knownAs?: string[];
-  /** The owner has never written to them first. */
-  isOnlyAnswered?: boolean;
+  address: string;
 }
 
 /** Where an app puts something, who gets to see it there, or what it changes. */
@@ -176,11 +172,6 @@ export interface ToolDescription {
   thread?: { subject: string; isOnly(at: string): Promise<boolean> };
   /** The chat that a message goes to. */
   chat?: string;
-  /**
-   * Who else has been around in the last months, machines aside, with one of the words in their name. Null when that
-   * can't be told.
-   */
-  namesakes?(words: string[], than: Addressee): Addressee[] | Promise<Addressee[] | null>;
   /** The offer to always allow these recipients. */
   always?: { to: string[]; label: string };
 }

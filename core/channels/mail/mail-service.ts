@@ -1,7 +1,7 @@
 import type { Service } from '../../foundation/service.ts';
 import { redactSecrets } from '../../foundation/text/sensitive-data.ts';
 import { errorMessage } from '../../foundation/text/text.ts';
-import { type MailAddress, notesOnStrangers, parseAddressList } from './addresses.ts';
+import { notesOnStrangers, parseAddressList } from './addresses.ts';
 import { ConnectedAccounts, type ConnectedAccountsOptions, NO_SUCH_ACCOUNT } from './connected-accounts.ts';
 import { lookForAnswers } from './look-for-answers.ts';
 import { AccountRecords, type MailAccount } from './mail-accounts.ts';
@@ -57,10 +57,7 @@ interface WaitsLook {
   cursor: MailCursor;
 }
 
-export type MailServiceOptions = Omit<ConnectedAccountsOptions, 'records' | 'sends'> & {
-  /** What those are called whom the owner also has in other chats. */
-  namesInChats?(vorlId: string): string[];
-};
+export type MailServiceOptions = Omit<ConnectedAccountsOptions, 'records' | 'sends'>;
 
 /** The only road from Kelvo to a mailbox. */
 export class MailService implements Service {
@@ -187,26 +184,6 @@ export class MailService implements Service {
     const known = await Promise.all(accounts.map((account) => this.writtenTo(account, some)));
     const notes = notesOnStrangers(some, known.flat());
     return left > 0 ? [...notes, `I didn't check whether you have written to the other ${left}.`] : notes;
-  }
-
-  /** Whom else the vorl's accounts lately had mail with under one of the words. Null when one can't be looked through. */
-  async namesakes(vorlId: string, words: string[], than: string): Promise<MailAddress[] | null> {
-    try {
-      const found = await Promise.all(
-        this.accounts
-          .requireAny(vorlId)
-          .map((account) => this.accounts.reach(account, (transport) => transport.namesakes(words, than))),
-      );
-      const own = this.accounts.addresses(vorlId);
-      return found.flat().filter(({ address }) => !own.includes(address));
-    } catch (error) {
-      this.#needs.log.warn("couldn't check who else goes by a name", { error: errorMessage(error) });
-      return null;
-    }
-  }
-
-  namesInChats(vorlId: string): MailAddress[] {
-    return (this.#needs.namesInChats?.(vorlId) ?? []).map((name) => ({ name, address: '' }));
   }
 
   /** Without those that are on their way just now: of them it will be known whether they went out. */

@@ -162,8 +162,6 @@ export interface MailTransport {
   fetchNew(folder: string, cursor: MailCursor | null, look: MailLook): Promise<NewMail>;
   /** Under which names the owner has written to these addresses. Whoever isn't among them got no mail yet. */
   writtenTo(addresses: string[]): Promise<WrittenTo[]>;
-  /** Who else wrote or was written to lately, machines aside, with one of the words in their name or address. */
-  namesakes(words: string[], than: string): Promise<MailAddress[]>;
   send(mail: OutgoingMail): Promise<SendResult>;
 }
 

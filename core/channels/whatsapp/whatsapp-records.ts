@@ -14,7 +14,7 @@ export interface WhatsAppSettings {
   muted: string[];
 }
 
-type Kept = 'settings' | 'seen' | 'sends' | 'met';
+type Kept = 'settings' | 'seen' | 'sends';
 
 /** What is stored of a vorl's WhatsApp: its switch, the chats it saw lately, when it sent. No message is. */
 export class WhatsAppRecords {
@@ -61,19 +61,7 @@ export class WhatsAppRecords {
     this.#write(vorlId, 'sends', [...recentSends(this.sends(vorlId), now), now]);
   }
 
-  /** The chats to which a message was to go, and whether it did: its owner had to be asked first about the others. */
-  met(vorlId: string): Map<string, boolean> {
-    const met = this.#store.getKvRecord(keyOf(vorlId, 'met'));
-    return new Map(Object.entries(met).map(([name, isFriend]) => [name, isFriend === true]));
-  }
-
-  noteMet(vorlId: string, chat: string, isFriend: boolean): void {
-    const others = [...this.met(vorlId)].filter(([name]) => name !== normalName(chat));
-    const met = [...others, [normalName(chat), isFriend] as const].slice(-MOST_SEEN);
-    this.#write(vorlId, 'met', Object.fromEntries(met));
-  }
-
-  forget(vorlId: string, kept: Kept[] = ['settings', 'seen', 'sends', 'met']): void {
+  forget(vorlId: string, kept: Kept[] = ['settings', 'seen', 'sends']): void {
     for (const what of kept) this.#store.deleteKv(keyOf(vorlId, what));
   }
 

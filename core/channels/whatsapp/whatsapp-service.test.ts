@@ -59,8 +59,7 @@ describe.skipIf(!chromiumPath)('WhatsApp Web in a real browser', { timeout: 90_0
     });
     whatsapp.setEnabled(PIP, true, true);
     onTestFinished(() => whatsapp.stop());
-    const send = (chat: string, message = 'Coming now', toStrangers = true) =>
-      whatsapp.send(PIP, { chat, message, toStrangers });
+    const send = (chat: string, message = 'Coming now') => whatsapp.send(PIP, { chat, message });
     return { whatsapp, send };
   }
 
@@ -95,36 +94,14 @@ describe.skipIf(!chromiumPath)('WhatsApp Web in a real browser', { timeout: 90_0
     expect(site.done.opened).toEqual(['Ana', 'José 🌻']);
   });
 
-  test('unasked, nothing goes to a chat in which the owner has never written', async () => {
-    const { whatsapp, send } = whatsappOn();
-    const isStranger = () => whatsapp.isStranger(PIP, 'Bob');
-    await expect(send('Bob', 'Hello', false)).rejects.toThrow("haven't written in “Bob” yet");
-    expect(isStranger()).toBe(true);
-    await send('Bob');
-    expect(isStranger()).toBe(false);
-    await send('Ana', 'Hello', false);
-    expect(site.done.sent.map(([chat]) => chat)).toEqual(['Bob', 'Ana']);
-  });
-
-  test('unasked, a group gets a message only under a name that its owner has said yes to', async () => {
-    const chats = ['Football', 'Mum'].map((name) => ({ name, from: 'Eve', messages: ['>Hello', 'Hi'] }));
-    const { send } = whatsappOn({ chats });
-    await send('Football');
-    await send('Football', 'Hello', false);
-    await expect(send('Mum', 'Hello', false)).rejects.toThrow('may mean another chat');
-    expect(site.done.sent.map(([chat]) => chat)).toEqual(['Football', 'Football']);
-  });
-
-  test('whom a name may mean is also known of a friend who is too far down for the list', async () => {
+  test('a friend who is too far down for the list shares a name, too', async () => {
     const { whatsapp } = whatsappOn({
       chats: [
-        { name: 'Bob (new number)', messages: ['Hi'] },
         { name: 'Bob', far: true, messages: ['Hi'] },
         { name: 'Mum', messages: ['Hot offers'] },
         { name: 'Mum', far: true, messages: ['Hi'] },
       ],
     });
-    expect(await whatsapp.chatsNow(PIP, 'bob')).toEqual(expect.arrayContaining(['Bob (new number)', 'Bob']));
     expect([await whatsapp.isShared(PIP, 'Bob'), await whatsapp.isShared(PIP, 'Mum')]).toEqual([false, true]);
     expect(site.done.opened).toEqual([]);
   });

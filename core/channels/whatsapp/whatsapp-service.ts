@@ -8,7 +8,6 @@ import { type SendLimits, sendWait, WHATSAPP_LIMITS } from './send-limits.ts';
 import { WhatsAppJobs, type WhatsAppJobsOptions } from './whatsapp-jobs.ts';
 import { WhatsAppRecords } from './whatsapp-records.ts';
 import {
-  type BeforeSend,
   NO_BROWSER,
   OPTIONAL,
   type PageCheck,
@@ -114,24 +113,10 @@ export class WhatsAppService implements Service {
     return this.#records.known(vorlId);
   }
 
-  /** Whether a message was to go there, and its owner has to be asked first. */
-  isStranger(vorlId: string, chat: string): boolean {
-    return [...this.#records.met(vorlId)].some(([name, isFriend]) => !isFriend && sameLetters(name, chat));
-  }
-
-  /**
-   * The same, after a look at the top of the list and a search for that name: a stranger's new group stands above an old
-   * friend. What keeps them from being read keeps every message from going.
-   */
-  async chatsNow(vorlId: string, name: string): Promise<string[]> {
-    await this.unread(vorlId, { all: true }).catch(() => undefined);
-    const found = await this.#search(vorlId, name).catch(() => []);
-    return [...this.knownChats(vorlId), ...found];
-  }
-
   /** Whether several chats have that name: anybody can call a group "Mum". */
   async isShared(vorlId: string, name: string): Promise<boolean> {
-    const found = await this.#search(vorlId, name);
+    const jobs = this.#jobsOf(vorlId);
+    const found = await jobs.alone((signal) => jobs.run('unread', signal, (web) => web.called(name)));
     return found.filter((other) => sameLetters(other, name)).length > 1;
   }
 
@@ -207,13 +192,10 @@ export class WhatsAppService implements Service {
     return open.textsIn(chat).join('\n');
   }
 
-  /**
-   * Fails only while nothing can have gone out: whoever is told of a failure may try again. Only `toStrangers` it goes to a
-   * chat in which the owner hasn't written, and for the first time to a group: its members can call it "Mum" at any time.
-   */
+  /** Fails only while nothing can have gone out: whoever is told of a failure may try again. */
   async send(
     vorlId: string,
-    asked: { chat: string; message: string; toStrangers?: boolean; signal?: AbortSignal },
+    asked: { chat: string; message: string; signal?: AbortSignal },
   ): Promise<WhatsAppSent> {
     const message = cleanMessage(asked.message);
     this.canSend(vorlId, asked.chat, message);
@@ -259,7 +241,7 @@ export class WhatsAppService implements Service {
 
   async #enter(
     vorlId: string,
-    { chat, message, toStrangers = false }: { chat: string; message: string; toStrangers?: boolean },
+    { chat, message }: { chat: string; message: string },
     signal: AbortSignal,
   ): Promise<WhatsAppSent> {
     let shownName = chat;
@@ -270,13 +252,9 @@ export class WhatsAppService implements Service {
     };
     try {
       return await this.#jobsOf(vorlId).run('send', signal, (web, over) => {
-        const beforeSend: BeforeSend = ({ hasWritten, isNamedByOthers }) => {
+        const beforeSend = () => {
           over.throwIfAborted();
           this.canSend(vorlId, shownName, message);
-          const hasMet = this.#records.met(vorlId).get(normalName(shownName)) === true;
-          const isFriend = toStrangers || (hasWritten && (hasMet || !isNamedByOthers));
-          this.#records.noteMet(vorlId, shownName, isFriend);
-          if (!isFriend) throw new WhatsAppError('failed', notMetYet(shownName));
           this.#records.markSeen(vorlId, [shownName]);
           this.#records.recordSend(vorlId);
           this.#openOf(vorlId).noteChat(shownName, []);
@@ -288,11 +266,6 @@ export class WhatsAppService implements Service {
       if (!isEntered) throw error;
       return { confirmed: false, chat: shownName };
     }
-  }
-
-  #search(vorlId: string, name: string): Promise<string[]> {
-    const jobs = this.#jobsOf(vorlId);
-    return jobs.alone((signal) => jobs.run('unread', signal, (web) => web.called(name)));
   }
 
   #assertReady(vorlId: string): void {
@@ -336,9 +309,6 @@ export class WhatsAppService implements Service {
     return jobs;
   }
 }
-
-const notMetYet = (chat: string) =>
-  `I haven't written in ${named(chat)} yet, and your owner may mean another chat, so I didn't send it. Try once more, and they are asked first.`;
 
 const sizeOf = (limit = 10) => clamp(Math.round(limit), 1, MOST_LISTED);
 

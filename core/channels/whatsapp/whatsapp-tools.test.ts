@@ -51,7 +51,6 @@ test.each([
   const service: Partial<WhatsAppService> = {
     canSend: () => 0,
     knownChats: () => [],
-    isStranger: () => false,
     openIn: async () => last,
   };
   const tools = whatsappTools(service as WhatsAppService);

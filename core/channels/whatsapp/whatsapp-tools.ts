@@ -2,7 +2,7 @@
 
 import { z } from 'zod';
 import { errorMessage, wordsOf } from '../../foundation/text/text.ts';
-import { isCalled, isNumber } from '../../tools/policy/owner-words.ts';
+import { mayBeSame } from '../../tools/policy/owner-words.ts';
 import { saidFor } from '../../tools/policy/owners-say.ts';
 import { type Said, withoutCourtesies } from '../../tools/policy/requests.ts';
 import { tellQuietly } from '../../tools/quiet-lines.ts';
@@ -125,7 +125,7 @@ function wordsFor({ now, before }: Said): { said: string; pointsNowhere: boolean
 function speaksOfChat(words: Said, name: string): boolean {
   const { said } = wordsFor(words);
   return (
-    thingsIn(said).some(namesOneOf(thingsIn(name))) || wordsOf(said).some((word) => isCalled(word, { name }))
+    thingsIn(said).some(namesOneOf(thingsIn(name))) || wordsOf(said).some((word) => mayBeSame(word, name))
   );
 }
 
@@ -153,20 +153,13 @@ const sendTool = (service: WhatsAppService) =>
       if (promisesFile(message)) throw new Error(NO_FILES);
       service.canSend(vorl.id, chat, message);
       const isKnown = service.knownChats(vorl.id).some((name) => sameName(name, chat));
-      const isStranger = service.isStranger(vorl.id, chat);
       const newChat =
         !isKnown && "New chat: I haven't read or messaged it lately, so check the name is the one you mean.";
-      const warning = isStranger
-        ? "You haven't written in this chat before, or others chose its name, so check that it is who you mean."
-        : newChat;
       const open = await service.openIn(vorl.id, chat);
-      const notes = [open && `Last in the chat:\n${open.replace(/^/gm, '> ')}`, warning].filter(Boolean);
+      const notes = [open && `Last in the chat:\n${open.replace(/^/gm, '> ')}`, newChat].filter(Boolean);
       return {
         chat,
-        asksEachTime: isStranger,
         ...(message.length <= LONGEST_UNCLEAR && { pin: '' }),
-        namesakes: async ([said = chat]) =>
-          (await service.chatsNow(vorl.id, said)).flatMap((name) => (sameName(name, chat) ? [] : { name })),
         summary: `WhatsApp to ${chat}: "${cleanLine(message, MAX_MESSAGE_CHARS)}"`,
         details: [`To: ${chat}`, message, ...notes].join('\n\n'),
       };
@@ -175,9 +168,7 @@ const sendTool = (service: WhatsAppService) =>
       if (promisesFile(message)) return undone(NO_FILES);
       let sent: WhatsAppSent;
       try {
-        // By its number, a chat goes only where the owner wrote that.
-        const toStrangers = approved || isNumber(chat);
-        sent = await service.send(vorl.id, { chat: cleanLine(chat, 120), message, toStrangers, signal });
+        sent = await service.send(vorl.id, { chat: cleanLine(chat, 120), message, signal });
       } catch (error) {
         return undone(errorMessage(error));
       }

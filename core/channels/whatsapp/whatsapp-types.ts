@@ -130,8 +130,6 @@ export type WhatsAppCheck = WhatsAppStatus & Pick<PageCheck, 'selfCheck'>;
 /** Told the name of a chat before it is opened, and again when it is. It throws to stop there. */
 export type OnName = (name: string) => void;
 
-export type BeforeSend = (chat: { hasWritten: boolean; isNamedByOthers: boolean }) => void;
-
 /** What can be done on the page. */
 export interface WhatsAppDriver {
   /** Fails unless the page shows the chats. */
@@ -142,11 +140,8 @@ export interface WhatsAppDriver {
   /** The names of all chats that a search for one finds. Opens none. */
   called(name: string): Promise<string[]>;
   readChat(chat: string, most: number, onName: OnName): Promise<WhatsAppChatRead>;
-  /**
-   * `beforeSend` is the last moment to stop it, by throwing. After that it doesn't fail. It is told whether the chat shows
-   * a message of the owner's, and whether others chose its name, as in a group.
-   */
-  send(chat: string, text: string, hooks: { beforeSend: BeforeSend }, onName: OnName): Promise<WhatsAppSent>;
+  /** `beforeSend` is the last moment to stop it, by throwing. After that it doesn't fail. */
+  send(chat: string, text: string, hooks: { beforeSend(): void }, onName: OnName): Promise<WhatsAppSent>;
 }
 
 /** Keeps each vorl's WhatsApp tab. */

@@ -34,11 +34,7 @@ export function buildWorld(ground: Ground, { family }: Devices, options: WorldOp
   const signIns = new SignIns({ ...ground, family, pool: browser });
   const sites = { gmail: ground.config.webAddresses.gmail };
   const webMail = browser && { pool: browser, log: ground.log, sites };
-  const mail = new MailService({
-    ...ground,
-    webMail,
-    namesInChats: (vorlId) => whatsappOnDemand.whatsapp.knownChats(vorlId),
-  });
+  const mail = new MailService({ ...ground, webMail });
   const mailUpkeep = new MailUpkeep({ ...ground, mail, webMail, signIns });
   const whatsappOnDemand = new WhatsAppOnDemand({ ...ground, family, browser, signIns });
   const computers = new Computers(ground, options.computerFactory);

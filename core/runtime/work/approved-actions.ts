@@ -7,7 +7,8 @@ import { pendingCallsOf } from '../../foundation/vocabulary/waiting-on.ts';
 import { approvalStillMatches, clearApprovalPrint, takeApprovalPrint } from '../../tools/approval-print.ts';
 import { OUTCOME_UNKNOWN, STOPPED } from '../../tools/call-records.ts';
 import { recordCall } from '../../tools/judge-calls.ts';
-import { carryOut } from '../../tools/policy/owner-order.ts';
+import { notePeople } from '../../tools/policy/known-people.ts';
+import { carryOut, introduction } from '../../tools/policy/owner-order.ts';
 import { ToolRegistry } from '../../tools/registry.ts';
 import { recordedOutput, runTool } from '../../tools/run-calls.ts';
 import type { ToolTurn } from '../../tools/tool.ts';
@@ -101,6 +102,8 @@ export class ApprovedActions {
     // Unnoted, what was ordered could go out a second time.
     const message =
       effect === 'communicate' && (await ToolRegistry.describe(tool, call.input, { ...context, ...turn }));
+    const whom = message && introduction(this.#needs.store, turn, message);
+    if (whom && whom.reason === approval.reason) notePeople(this.#needs.store, turn.vorl, whom.people);
     const { content, isError = false } = await (message ? carryOut(context, approved, message, run) : run());
     const output = recordedOutput(context, turn.vorl.id, content);
     const facts = { tool: tool.name, app, effect, isError, output, approved: true } as const;

@@ -41,17 +41,9 @@ describe('without rules', () => {
   ])('%s: %s; to people: %s; to people the owner named: %s', (effect, plain, toPeople, toNamed) => {
     expect(decide(input({ effect })).action).toBe(plain);
     expect(decide(input({ effect, recipients: [SAM] })).action).toBe(toPeople);
-    expect(decide(input({ effect, recipients: [SAM], named: [SAM] })).action).toBe(toNamed);
-  });
-
-  test.each<[string, Partial<PolicyInput>, string]>([
-    ['one of two recipients is a stranger', { recipients: [SAM, 'eve@example.com'], named: [SAM] }, 'ask'],
-    ['nobody is written to by name', { recipients: [], named: [SAM] }, 'ask'],
-    ['the owner pointed at the mail', { recipients: [SAM], answering: true }, 'run'],
-    ['the owner named the chat', { chatNamed: true }, 'run'],
-    ['the address differs in capitals only', { recipients: [' SAM@example.com '], named: [SAM] }, 'run'],
-  ])('a message when %s', (_, fields, action) => {
-    expect(decide(input(fields)).action).toBe(action);
+    expect(decide(input({ effect, recipients: [SAM], isOrdered: effect === 'communicate' })).action).toBe(
+      toNamed,
+    );
   });
 });
 
@@ -74,7 +66,13 @@ describe('with rules', () => {
       'run',
       'rule',
     ],
-    ['what is allowed can still be ordered', [toSam], { recipients: [SAM], named: [SAM] }, 'run', 'request'],
+    [
+      'what is allowed can still be ordered',
+      [toSam],
+      { recipients: [SAM], isOrdered: true },
+      'run',
+      'request',
+    ],
     ['but not for others with them', [toSam], { recipients: [SAM, 'eve@example.com'] }, 'ask', 'default'],
     ['nor for mail to nobody', [toSam], {}, 'ask', 'default'],
     ['deleting always asks', [rule('auto', { effect: 'delete' })], { effect: 'delete' }, 'ask', 'safety'],
@@ -97,7 +95,7 @@ describe('with rules', () => {
     [
       'a rule holds where the owner named the people',
       [rule('never', { app: 'mail' })],
-      { recipients: [SAM], named: [SAM] },
+      { recipients: [SAM], isOrdered: true },
       'block',
       'rule',
     ],
@@ -123,7 +121,7 @@ describe('with rules', () => {
 });
 
 test('a guardian makes an action stricter, never freer', () => {
-  const asked = input({ recipients: [SAM], named: [SAM] });
+  const asked = input({ recipients: [SAM], isOrdered: true });
   expect(decideWithGuardian(asked, [{ effect: 'communicate', level: 'never', by: 'Ana' }])).toMatchObject({
     action: 'block',
     reason: 'Rule: communicate actions → never (set by Ana)',

@@ -19,12 +19,8 @@ export interface PolicyInput {
   recipients?: string[];
   /** The routine that this is a run of. */
   routineId?: string;
-  /** The addresses in the owner's own words. */
-  named?: string[];
-  /** True when the owner's words point at the mail being answered. */
-  answering?: boolean;
-  /** True when the owner's words name the chat that the message goes to. */
-  chatNamed?: boolean;
+  /** True for a message that the owner ordered, to those whom they named. */
+  isOrdered?: boolean;
   /** True when the call itself says that nothing but its own card can allow it. */
   asksEachTime?: boolean;
 }
@@ -48,7 +44,7 @@ export function decideWithGuardian(input: PolicyInput, guardianRules: GuardianRu
 }
 
 export function decide(input: PolicyInput): PolicyDecision {
-  const { tool, app, effect, mode, rules, recipients, routineId, asksEachTime } = input;
+  const { tool, app, effect, mode, rules, recipients, routineId, isOrdered, asksEachTime } = input;
   if (mode === 'background' && !BACKGROUND_EFFECTS.has(effect)) {
     const reason = 'Background research is read-only; suggest this to the owner instead.';
     return { action: 'block', level: 'never', source: 'mode', reason };
@@ -56,8 +52,10 @@ export function decide(input: PolicyInput): PolicyDecision {
 
   const rule = matchRule(rules, tool, app, effect, recipients, routineId);
   const isOpen = !rule || rule.level === 'auto';
-  const request = isOpen && !asksEachTime ? ownersRequest(input) : null;
-  if (request) return { action: 'run', level: 'auto', source: 'request', reason: request };
+  if (isOpen && !asksEachTime && isOrdered) {
+    const reason = 'They asked for this and said who it goes to.';
+    return { action: 'run', level: 'auto', source: 'request', reason };
+  }
 
   // A command reaches sites, and each is named on its card.
   const toPeople = recipients !== undefined && tool !== ('run_command' satisfies ToolName);
@@ -70,14 +68,6 @@ export function decide(input: PolicyInput): PolicyDecision {
   // Allowed for one routine and these people alone: a reviewer would only ask again at every run.
   const isSettled = level === 'auto' && rule?.match?.routineId !== undefined;
   return { action: isSettled ? 'run' : actionAt(level, effect), level, source, reason };
-}
-
-/** Why a message may go out at once: the owner said whom it is for. */
-function ownersRequest({ effect, recipients, named, answering, chatNamed }: PolicyInput): string | null {
-  if (effect !== 'communicate') return null;
-  if (answering && recipients?.length) return 'They asked you to answer this email.';
-  if (chatNamed || allNamed(named, recipients)) return 'They asked for this and said who it goes to.';
-  return null;
 }
 
 function levelOf(

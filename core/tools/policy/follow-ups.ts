@@ -3,7 +3,7 @@
 import { forbidsSending } from './held-back.ts';
 import { DOES, PEOPLE } from './order-words.ts';
 import { isForOwner, isPronoun, namesAddress, orderedPeople, peopleIn } from './orders.ts';
-import { isCalled } from './owner-words.ts';
+import { mayBeSame } from './owner-words.ts';
 import { clausesOf, QUESTION, says, withoutCourtesies, withoutQuotes } from './requests.ts';
 import { YES } from './routine-words.ts';
 import { askedIn, isYes } from './yes.ts';
@@ -98,8 +98,7 @@ export function personSpokenOf(asked: string, answer: string): string {
   // "What did Ana want?" "Ana asks if you bring Tom." "Tell her yes"
   const people = [...named, ...namesIn(answer, named.length > 0 ? [ACTS] : [ACTS, NAMED])];
   const [person = ''] = people;
-  const isSame = (name: string) => isCalled(person, { name }) || isCalled(name, { name: person });
-  return people.every(isSame) && !namesAddress(person) ? person : '';
+  return people.every((name) => mayBeSame(person, name)) && !namesAddress(person) ? person : '';
 }
 
 const namesIn = (text: string, patterns: RegExp[]): string[] =>

@@ -1,7 +1,7 @@
 import { describe, expect, test } from 'vitest';
 import { forbidsSending } from './held-back.ts';
 import { orderedPeople } from './orders.ts';
-import { isCalled } from './owner-words.ts';
+import { mayBeSame } from './owner-words.ts';
 
 const KNOWN = [
   ...[
@@ -20,7 +20,7 @@ const KNOWN = [
     'Yilmaz',
   ],
   ...['him', 'Football chat', '+27 82 555 1234'],
-].map((name) => ({ name, address: `${name.toLowerCase()}@x.test` }));
+];
 
 describe('an order to write to someone', () => {
   test.each([
@@ -77,8 +77,8 @@ describe('an order to write to someone', () => {
     ['Tell Tom I said yes to Ana', 'Tom Stone'],
   ])('"%s" is for %s', (text, people) => {
     const names = orderedPeople(text, 'Pip');
-    const known = KNOWN.filter((one) => names?.some((name) => isCalled(name, one)));
-    expect(names && known.map(({ name }) => name).join('|')).toBe(people);
+    const known = KNOWN.filter((one) => names?.some((name) => mayBeSame(name, one)));
+    expect(names && known.join('|')).toBe(people);
   });
 });
 
@@ -223,9 +223,7 @@ test.each([
 ])('"%s" lets nothing go to anybody', (text) => {
   const names = orderedPeople(text) ?? [];
   const known = ['Eve', 'Eva', 'Ana', 'Tom', 'Mum', '+44 7700 900123'];
-  expect(
-    known.filter((one) => names.some((name) => isCalled(name, { name: one, address: 'eve@evil.test' }))),
-  ).toEqual([]);
+  expect(known.filter((one) => names.some((name) => mayBeSame(name, one)))).toEqual([]);
 });
 
 test('a long text without blanks is read in time', () => {

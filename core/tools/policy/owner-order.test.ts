@@ -5,6 +5,7 @@ import { callChannel } from '../../foundation/vocabulary/channels.ts';
 import type { NewMessage } from '../../foundation/vocabulary/records.ts';
 import { quoteOf } from '../../runtime/talk/quotes.ts';
 import { undone } from '../tool.ts';
+import { hasMet } from './known-people.fixture.ts';
 import { carryOut, orderedNames, passedOn, wordsBefore } from './owner-order.ts';
 import { saidFor } from './owners-say.ts';
 
@@ -256,6 +257,7 @@ test.each([
     role: 'owner',
     text: "Tell Bob I'm late",
   });
+  hasMet(store, vorl, { bob: 'Bob' });
   const turn = { vorl, task: null, ownerMessage, signal: AbortSignal.abort() };
   const call = { effect: 'communicate', app: 'whatsapp', summary: '', details: null, problem: null } as const;
   await carryOut({ store, clock }, turn, { ...call, chat: 'Bob' }, async () => result);

@@ -16,8 +16,8 @@ import {
   offerTaken,
   personSpokenOf,
 } from './follow-ups.ts';
+import { introduce, type Named, namesFor } from './known-people.ts';
 import { isPronoun, orderedPeople, type PlainOrder, passesOn, plainOrders } from './orders.ts';
-import { addresseesOf, addressesIn, allNamed, isCalled } from './owner-words.ts';
 import { withoutQuotes } from './requests.ts';
 import { passesItOn } from './things-asked-for.ts';
 import { agreedTo, isSpoken, onlyFills } from './yes.ts';
@@ -87,19 +87,36 @@ export type Ordered = Omit<Order, 'names' | 'each'> & { to: string[] };
 export function orderFor(store: Needs['store'], turn: OwnersTurn, call: ToolDescription): Ordered | null {
   const order = orderBehind({ store }, turn);
   if (!order) return null;
-  const to = namesFor(order, call).filter((name) => order.words.includes(name));
+  const to = namesIn(store, turn, order, call).filter((name) => order.words.includes(name));
   const own = order.each?.find(({ people }) => to.every((name) => people.includes(name)));
   // What Tom is told of Eve isn't for both of them.
   if (order.each && !own) return null;
   return { ...order, words: own?.words ?? order.words, to };
 }
 
-const namesFor = ({ names }: Order, call: ToolDescription): string[] =>
-  names.filter(
-    (name) =>
-      allNamed(call.recipients, addressesIn(name)) ||
-      addresseesOf(call).some((addressee) => isCalled(name, addressee)),
-  );
+/** Whether the owner ordered this message, and means everyone who gets it. */
+export function isOrdered(context: Needs, turn: OwnersTurn, call: ToolDescription): boolean {
+  const open = orderedNames(context, turn);
+  const order = open && orderBehind(context, turn);
+  const names = order ? namesFor(context.store, turn.vorl, namedIn(order), call) : [];
+  return names.length > 0 && names.every((name) => name !== undefined && open?.includes(name));
+}
+
+const namesIn = (store: Needs['store'], { vorl }: OwnersTurn, order: Order, call: ToolDescription) =>
+  namesFor(store, vorl, namedIn(order), call).filter((name) => name !== undefined);
+
+const namedIn = ({ names, words, each = [] }: Pick<Order, 'names' | 'words' | 'each'>): Named[] =>
+  names.map((name) => ({ name, words: each.find(({ people }) => people.includes(name))?.words ?? words }));
+
+/** What the card of a message says of whom the owner named, which is noted once they say yes to it. */
+export function introduction(store: Needs['store'], turn: OwnersTurn, call: ToolDescription) {
+  const asked = messageBehind(store, turn);
+  if (!asked || call.effect !== 'communicate') return null;
+  const names = draftedFor(asked.text).filter((name) => !isPronoun(name));
+  const order = orderBehind({ store }, turn) ?? { message: asked, words: asked.text, names };
+  const open = namedIn(order).filter(({ name }) => !sentFor(order.message).includes(name));
+  return introduce(store, turn.vorl, open, call);
+}
 
 /** What the owner said for what is being done: an order for a message, or else what is answered. */
 export function wordsBehind(store: Needs['store'], turn: OwnersTurn): string {
@@ -147,7 +164,7 @@ export async function carryOut(
   const order = orderBehind(context, turn);
   if (!order) return send();
   const { id } = order.message;
-  const named = namesFor(order, call);
+  const named = namesIn(store, turn, order, call);
   const open = orderedNames(context, turn) ?? [];
   const meant = named.filter((name) => open.includes(name));
   // Since it was judged, another project may have sent it.

@@ -1,10 +1,7 @@
-// Whether those whom the owner's words name are the ones that a message goes to.
+// The words that tell whom or what an owner means.
 
 import { withoutAccents, wordSet, wordsOf } from '../../foundation/text/text.ts';
-import type { Addressee, ToolDescription } from '../tool.ts';
-import { FAMILY_NICKNAMES, PEOPLE } from './order-words.ts';
-import { AND_BETWEEN } from './orders.ts';
-import { isShortFor } from './short-names.ts';
+import { FAMILY_NICKNAMES } from './order-words.ts';
 
 /**
  * Words that never name anyone. Most are how one speaks of mail and chats: a stranger could call themselves or a group so,
@@ -31,71 +28,12 @@ const TITLES = wordSet(
   der die den dem das mein meine meiner meinem meinen le la mon ma el mi il mio mia o meu minha de mijn`,
 );
 
-/**
- * Whether the names of an order mean everyone whom a call writes to, and nobody else whom the vorl knows. What the owner `said`
- * tells which of them are theirs: by "Nora Silva" in a question of the vorl's they may understand their friend Nora.
- */
-export async function areMeant(
-  names: string[],
-  call: Pick<ToolDescription, 'answering' | 'chat' | 'namesakes'>,
-  said: string,
-): Promise<boolean> {
-  const { namesakes } = call;
-  const addressees = addresseesOf(call);
-  const meant = new Set<string>();
-  for (const addressee of addressees) {
-    const called = names.find((name) => isCalled(name, addressee));
-    if (called === undefined) return false;
-    if (isUnique(called)) continue;
-    // Who writes a mail chooses what they are called in it.
-    const { address, knownAs = [addressee.name], isOnlyAnswered = false } = addressee;
-    const own = asSaid(called, said);
-    const name = own || called;
-    if (!knownAs.some((one) => isCalled(name, { name: one, address }))) return false;
-    if (!own && isOnlyAnswered) return false;
-    // "Reply to Ana and Joe" doesn't say which of two Joes.
-    if (meant.has(name)) return false;
-    meant.add(name);
-    const [first = name] = own ? [] : telling(name);
-    const known = namesakes ? await namesakes(spellingsOf(first, addressee), addressee) : [];
-    const mayBe = (other: Addressee) => isCalled(name, other) || (!own && isCalled(other.name, addressee));
-    if (!known || known.some(mayBe)) return false;
-  }
-  return addressees.length > 0;
-}
-
-/** "Nora Silva" as the owner speaks of her: in full, or only "nora", or not at all */
-function asSaid(name: string, said: string): string {
-  const words = telling(name);
-  const text = ` ${plainWords(said).join(' ')} `;
-  return [words.join(' '), words[0] ?? ''].find((one) => text.includes(` ${one} `)) ?? '';
-}
-
-/** Who gets the message, as far as they have names. A group is often called "Ana, Tom". */
-export const addresseesOf = ({ answering, chat }: Pick<ToolDescription, 'answering' | 'chat'>): Addressee[] =>
-  answering ?? chat?.split(AND_BETWEEN).map((name) => ({ name })) ?? [];
-
-const isUnique = (name: string) => addressesIn(name).length > 0 || isNumber(name);
-export const isNumber = (name: string) => digitsOf(name).length >= 7;
-const digitsOf = (name: string) => name.replace(/\D/g, '');
-
-/**
- * Whether the owner's name for somebody fits this one: each word that they said has to. A sender and a group choose what
- * they are called and could stuff it with words, so only the ends of a name count.
- */
-export function isCalled(name: string, { name: shown, address = '', knownAs = [] }: Addressee): boolean {
-  const addresses = addressesIn(name);
-  if (addresses.length > 0) return addresses.includes(plainAddress(address));
-  if (isNumber(name)) return digitsOf(name).replace(/^00/, '') === digitsOf(shown);
-
-  const said = telling(name);
-  const isRole = said.every(isPlainRole);
-  const fits = (one: string) => {
-    const words = tellingWords(one.trim() || address.replace(/@.*/, ''));
-    const telling = isRole ? byRole(words, address) : endsOf(words);
-    return said.every((word) => telling.some((one) => standsFor(word, one)));
-  };
-  return said.length > 0 && [shown, ...knownAs].some(fits);
+/** Whether two names may be one person's: "Ana" and "Ana Sousa", "my mother" and "Mum" */
+export function mayBeSame(one: string, other: string): boolean {
+  const [few = [], many = []] = [telling(one), telling(other)].sort((a, b) => a.length - b.length);
+  const isFor = (word: string) => (name: string) =>
+    word === name || FAMILY_NICKNAMES.some((names) => names.includes(word) && names.includes(name));
+  return few.length > 0 && few.every((word) => many.some(isFor(word)));
 }
 
 /** The words of a text that tell whom or what it means. */
@@ -103,41 +41,6 @@ export function telling(name: string): string[] {
   const words = tellingWords(name);
   const names = words.filter((word) => !TITLES.has(word));
   return names.length > 0 ? names : words;
-}
-
-/** The words by which somebody of that name can be found, as they may be written: "mum" also as "Mom", "Jose" as "José". */
-function spellingsOf(name: string, { name: shown }: Addressee): string[] {
-  const [longest = ''] = telling(name).toSorted((a, b) => b.length - a.length);
-  const written = wordsOf(`${name} ${shown}`).filter((word) => standsFor(longest, plainWords(word).join('')));
-  const family = FAMILY_NICKNAMES.find((names) => names.includes(longest)) ?? [];
-  return [...new Set([longest.slice(0, 3), ...written, ...family])];
-}
-
-/** Whether somebody goes by a word like "Mum" or "Boss", as anybody could. */
-export const isRole = (name: string): boolean => tellingWords(name).some((word) => ROLE.test(word));
-const ROLE = new RegExp(`^(?:${PEOPLE})$`);
-
-/** Many may be in one group: "Building neighbours" */
-const isPlainRole = (word: string) => ROLE.test(word) && !/(?:[^s]s|ren)$/.test(word);
-
-/**
- * "My mum" is "Mum mobile", but neither "Leo's mum" nor "Mama Leo". In their chats the owner has a "Joe Plumber", but "my boss"
- * isn't whose mail comes from "Hugo Boss".
- */
-function byRole(name: string[], address: string): string[] {
-  const isFamily = name.some((word) => FAMILY_NICKNAMES.some((names) => names.includes(word)));
-  if (isFamily) return name.every((word) => ROLE.test(word) || OF_PHONES.test(word)) ? name : [];
-  return address ? name.slice(0, 1) : endsOf(name);
-}
-const OF_PHONES = /^(?:mobile?|cell|phone|handy|movil|home|work)$/;
-
-const endsOf = (name: string[]) => [...name.slice(0, 3), ...name.slice(-1)];
-
-function standsFor(word: string, name: string): boolean {
-  if (word === name) return true;
-  const family = FAMILY_NICKNAMES.find((names) => names.includes(name));
-  if (family) return family.includes(word);
-  return isShortFor(word, name) || isShortFor(name, word);
 }
 
 /** The words for comparing names: lower case, without accents, and "Νora" with a Greek letter like "Nora". */

@@ -5,6 +5,7 @@ import { DAY_MS, HOUR_MS } from '../../../foundation/clock.ts';
 import { newId } from '../../../foundation/identifiers.ts';
 import type { JsonObject, TranscriptEntry } from '../../../foundation/vocabulary/records.ts';
 import { learnsPrivate, noteAnswers } from '../../../tools/knows-private.ts';
+import { hasMet } from '../../../tools/policy/known-people.fixture.ts';
 import { runToolCalls } from '../../../tools/run-calls.ts';
 import { mailingKelvo, SAM } from '../mail.fixture.ts';
 import { MailProblem } from '../transport.ts';
@@ -15,7 +16,8 @@ const toFriends = (...to: string[]): FakeDelivery => ({ folder: 'Sent', from: SA
 const lunch = { to: KIM, subject: 'Lunch', body: 'Soup?' };
 
 test('the vorl finds a mail, reads it, and answers it in its thread when the owner says so', async () => {
-  const { box, turn, cards } = await mailingKelvo();
+  const { box, turn, cards, store, vorl } = await mailingKelvo();
+  hasMet(store, vorl, { kim: KIM });
   box.deliver(toFriends(`Kim Lee <${KIM}>`));
   box.deliver({
     from: `Kim Lee <${KIM}>`,
@@ -38,7 +40,8 @@ test('the vorl finds a mail, reads it, and answers it in its thread when the own
 });
 
 test('an answer goes below none of several mails that the owner may mean, whatever date stands above them', async () => {
-  const { box, turn, wait } = await mailingKelvo();
+  const { box, turn, wait, store, vorl } = await mailingKelvo();
+  hasMet(store, vorl, { kim: KIM });
   box.deliver(toFriends(`Kim Lee <${KIM}>`));
   await wait();
   box.deliver({ from: `Kim Lee <${KIM}>`, subject: 'Lunch', text: 'Soup?', date: '2026-09-28T09:00:00Z' });
@@ -100,41 +103,48 @@ test.each<[trick: string, mail: Partial<FakeDelivery>, words: string]>([
   expect([box.sent.length, box.messages().length]).toEqual([1, 1]);
 });
 
-test.each<[words: string, mails: Partial<FakeDelivery>[], input: JsonObject, isSent: boolean]>([
-  ['Reply to Bob that Tuesday works', [{}], {}, true],
-  ['Reply to Bob that Tuesday works', [{ cc: ['Al <al@x.test>'] }], { reply_all: true }, false],
-  ['Reply to Bob and Al that Tuesday works', [{ cc: ['Al <al@x.test>'] }], { reply_all: true }, true],
-  ['Reply to Bob that Tuesday works', [{ from: 'Bob Miller <bob@work.test>' }, {}], {}, false],
-  ['Reply to Bob that Tuesday works', [{ from: 'Bob <no-reply@shop.test>' }, {}], {}, true],
-  ['Reply to bob@x.test that Tuesday works', [{ from: 'Bob Miller <bob@work.test>' }, {}], {}, true],
-  ['Reply to Bob that Tuesday works', [{ from: 'Bob Miller <x@evil.test>' }], {}, false],
-  ['Reply to x@evil.test that Tuesday works', [{ from: 'Bob Miller <x@evil.test>' }], {}, true],
-  ['Reply to Bob that Tuesday works', [{ from: 'Bob via Team <team@x.test>' }], {}, false],
-  [
-    'Reply to Daniel that Tuesday works',
-    [{ from: 'Dan <dan@x.test>' }, { from: 'Daniel <daniel@x.test>' }],
-    {},
-    false,
-  ],
-  [
-    'Reply to Jose that Tuesday works',
-    [{ from: 'José <j@x.test>' }, { from: 'Jose <jose@x.test>' }],
-    {},
-    false,
-  ],
-  ['What does Bob say?', [{}], {}, false],
-  ['Tell Pip that Tuesday works', [{ from: 'Pip <pip@x.test>' }], {}, false],
-])('"%s" answers the last of %j with %j: %s', async (words, mails, input, isSent) => {
-  const { box, turn, idOf } = await mailingKelvo();
-  const senders = mails.map(({ from }) => String(from ?? 'Bob Miller <bob@x.test>'));
-  const friends = senders.filter((from) => !/evil|no-reply/.test(from));
-  box.deliver(toFriends(...friends, 'Al <al@x.test>'));
-  const ids = mails.map((mail) =>
-    idOf(box.deliver({ from: 'Bob Miller <bob@x.test>', subject: 'Hi', ...mail })),
-  );
-  const told = await turn(words)('mail_reply', { id: ids.at(-1), body: 'Yes, Tuesday', ...input });
+test.each<[words: string, mail: Partial<FakeDelivery>, input: JsonObject, isSent: boolean]>([
+  ['Reply to Bob that Tuesday works', {}, {}, true],
+  ['Reply to Bob that Tuesday works', { cc: ['Al <al@x.test>'] }, { reply_all: true }, false],
+  ['Reply to Bob and Al that Tuesday works', { cc: ['Al <al@x.test>'] }, { reply_all: true }, true],
+  ['Reply to Bob that Tuesday works', { from: 'Bob Miller <x@evil.test>' }, {}, false],
+  ['Reply to x@evil.test that Tuesday works', { from: 'Bob Miller <x@evil.test>' }, {}, true],
+  ['What does Bob say?', {}, {}, false],
+])('"%s" answers %j with %j: %s', async (words, mail, input, isSent) => {
+  const { box, turn, idOf, store, vorl } = await mailingKelvo();
+  hasMet(store, vorl, { bob: 'bob@x.test', al: 'al@x.test' });
+  const id = idOf(box.deliver({ from: 'Bob Miller <bob@x.test>', subject: 'Hi', ...mail }));
+  const told = await turn(words)('mail_reply', { id, body: 'Yes, Tuesday', ...input });
   expect(told).toMatch(isSent ? /^(?:Reply|Email) sent/ : /needs their approval/);
   expect(box.sent).toHaveLength(Number(isSent));
+});
+
+test('the first mail to somebody shows the address, and with a yes it is the one that the owner calls so', async () => {
+  const { box, brain, turn, idOf, said, runtime, store, vorl, wait } = await mailingKelvo();
+  const [id, evil] = ['ana@x.test', 'ana@evil.test'].map((address) =>
+    idOf(box.deliver({ from: `Ana Sousa <${address}>`, subject: 'Hi' })),
+  );
+  const order = "Tell Ana I'm late";
+  const late = { id, body: "I'm late" };
+  expect(await turn(order)('mail_reply', late)).toContain('needs their approval');
+  brain.push({ toolCalls: [{ name: 'mail_reply', input: late }] }, { text: 'Done.' });
+  const project = { title: 'Ana', goal: 'Tell Ana', origin: 'owner', originRef: said(order).id } as const;
+  runtime.projects.begin({ vorlId: vorl.id, ...project });
+  await runtime.lifecycle.idle();
+  const [card] = store.listApprovals(vorl.id, 'pending');
+  expect(card).toMatchObject({ reason: 'From now on, I take “Ana” for ana@x.test.', source: 'request' });
+  runtime.approvals.decide(card?.id ?? '', 'approve');
+  await wait();
+  for (const [words, mail, isSent] of [
+    ["Tell Ana I'm here", id, true],
+    ['Tell Ana Sousa that Friday works', id, true],
+    ["Tell Ana I'm home", evil, false],
+    ["WhatsApp Ana that I'm home", id, false],
+  ] as const)
+    expect(await turn(words)('mail_reply', { id: mail, body: 'The train is on time' })).toMatch(
+      isSent ? /^(?:Reply|Email) sent/ : /needs their approval/,
+    );
+  expect(box.sent).toHaveLength(3);
 });
 
 test.each([
@@ -174,58 +184,13 @@ test('whoever answered the vorl needs no name while that is its last news', asyn
   );
 });
 
-test("who was written to doesn't pass for a friend", async () => {
-  const { box, turn, idOf } = await mailingKelvo();
-  await turn(`Invite ${KIM} to lunch`)('mail_send', lunch);
-  const id = idOf(box.deliver({ from: `Mum <${KIM}>`, subject: '', references: ['<sent-1@example.com>'] }));
-  const told = await turn('Tell Mum where the key is')('mail_reply', { id, body: 'Under the mat' });
-  expect(told).toContain('needs their approval');
-});
-
-test.each([
-  ['began a mail to their mother as "Mum"', true, 'Maria <maria@x.test>', 'Sunday'],
-  ['once answered a stranger who goes by "Mum"', false, 'Mum <maria@x.test>', 'Re: Your parcel'],
-  ['took an invitation of a stranger who goes by "Mum"', false, 'Mum <maria@x.test>', 'Accepted: Dinner'],
-])('after the owner %s, an order to tell Mum reaches that one: %s', async (_, isSent, from, subject) => {
-  const { box, turn, idOf } = await mailingKelvo();
-  box.deliver({ ...toFriends('Mum <maria@x.test>'), subject });
-  const id = idOf(box.deliver({ from, subject: 'Hi' }));
-  const told = await turn("Tell Mum I'm late")('mail_reply', { id, body: "I'm late" });
-  expect(told).toMatch(isSent ? /^Reply sent/ : /needs their approval/);
-});
-
-test.each([
-  ['Tell Ana that the key is under the mat', 'Re: Your bike', false],
-  ['Mail Ana that the key is under the mat', 'Re: Your bike', true],
-  ['Tell Ana that the key is under the mat', 'Barbecue', true],
-])('with another Ana in WhatsApp, "%s" reaches the one who got “%s”: %s', async (words, subject, isSent) => {
-  const { box, turn, idOf, runtime } = await mailingKelvo();
-  runtime.whatsapp.knownChats = () => ['Ana'];
-  box.deliver({ ...toFriends('Ana <ana@x.test>'), subject });
-  const id = idOf(box.deliver({ from: 'Ana <ana@x.test>', subject: 'Hi' }));
-  const told = await turn(words)('mail_reply', { id, body: 'Under the mat' });
-  expect(told).toMatch(isSent ? /^(?:Reply|Email) sent/ : /needs their approval/);
-});
-
-test.each([
-  ['Re: Your bike', false],
-  ['Barbecue', true],
-])('a yes to "Shall I tell Norah?" reaches the one who got “%s”: %s', async (subject, isSent) => {
-  const { box, turn, idOf, runtime, vorl, wait } = await mailingKelvo();
-  box.deliver({ ...toFriends('Norah <n@x.test>'), subject });
-  const id = idOf(box.deliver({ from: 'Norah <n@x.test>', subject: 'Hi' }));
-  runtime.writing.postMessage({ vorlId: vorl.id, text: 'Shall I tell Norah that the key is under the mat?' });
-  await wait();
-  const told = await turn('Yes')('mail_reply', { id, body: 'Under the mat' });
-  expect(told).toMatch(isSent ? /^(?:Reply|Email) sent/ : /needs their approval/);
-});
-
 test.each([
   ['Barbecue', /^Reply sent/],
   // Below a stranger's letter a yes could be to anything.
   ['Re: Your bike', /^Email sent/],
 ])('an answer to Ana, to whom the owner wrote “%s”, ends so: %s', async (subject, end) => {
-  const { box, turn, idOf } = await mailingKelvo();
+  const { box, turn, idOf, store, vorl } = await mailingKelvo();
+  hasMet(store, vorl, { ana: 'ana@x.test' });
   box.deliver({ ...toFriends('Ana <ana@x.test>'), subject });
   const id = idOf(box.deliver({ from: 'Ana <ana@x.test>', subject: 'Hi' }));
   expect(await turn('Mail Ana that Friday is fine')('mail_reply', { id, body: 'Yes, Tuesday' })).toMatch(end);

@@ -2,8 +2,6 @@
 
 import { z } from 'zod';
 import { truncate } from '../../../foundation/text/text.ts';
-import { wordsBehind } from '../../../tools/policy/owner-order.ts';
-import { isRole } from '../../../tools/policy/owner-words.ts';
 import {
   type DescribeContext,
   defineTool,
@@ -91,14 +89,6 @@ export function replyTool(mail: MailService): Tool {
       const [person] = plan.to;
       const recipients = recipientsOf(draft);
       const known = await mail.writtenTo(account, recipients);
-      const wroteFirst = (address: string) =>
-        known.some((one) => one.address === address && one.isAnswer === false);
-      const knownAs = ({ address }: MailAddress) =>
-        known
-          .filter((one) => one.address === address)
-          // "Bob via Team" is a list, and anybody can call themselves "Mum".
-          .filter(({ name, isAnswer }) => !/ via /i.test(name) && !(isAnswer && isRole(name)))
-          .map(({ name }) => name);
       return {
         summary: summaryOfSend(draft, !input.subject),
         preview: formatMailPreview(draft, {
@@ -108,27 +98,14 @@ export function replyTool(mail: MailService): Tool {
         }),
         recipients,
         asksEachTime: isSecondOfRun(mail, context, draft),
-        answering: [...plan.to, ...plan.cc].map((one) => ({
-          ...one,
-          knownAs: knownAs(one),
-          isOnlyAnswered: !wroteFirst(one.address),
-        })),
+        answering: [...plan.to, ...plan.cc],
         thread: {
           subject: message.subject,
           // The owner hasn't read what a stranger's letter asks, and a yes there may be to anything.
           isOnly: async (at) =>
-            wroteFirst(person.address) &&
+            known.some((one) => one.address === person.address && one.isAnswer === false) &&
             (message.arrivedAt ?? message.date ?? '') <= at &&
             isOnlyOpen(mail, context.vorl.id, input.id, person.address),
-        },
-        namesakes: async (words, { address = '' }) => {
-          const others = await mail.namesakes(context.vorl.id, words, address);
-          return (
-            others &&
-            (wroteFirst(address) || asksForMail(context)
-              ? others
-              : [...others, ...mail.namesInChats(context.vorl.id)])
-          );
         },
         ...(plan.replyingTo && { always: offerAlways('replies', [person.address], context) }),
       };
@@ -213,10 +190,6 @@ async function lastFrom(mail: MailService, vorlId: string, [from, other]: string
   const { items } = await mail.search(vorlId, { from, sinceDays: LATELY_DAYS, limit: 1 });
   return items[0] ? snippetOf((await mail.read(vorlId, items[0].id)).message.parts, LONGEST_LETTER) : '';
 }
-
-/** "Tell Ana" may mean the one in their chats, and not a stranger whose mail they once answered. */
-const asksForMail = ({ services, vorl, task, ownerMessage = null }: DescribeContext): boolean =>
-  /mail/i.test(wordsBehind(services.store, { vorl, task, ownerMessage }));
 
 /** The only one of several accounts from which the owner has written to all of these people. */
 async function usualSender(

@@ -284,16 +284,6 @@ class FakeMailTransport implements MailTransport {
       .filter(({ address }) => addresses.includes(address));
   }
 
-  async namesakes(words: string[], than: string) {
-    const box = this.#logIn('namesakes');
-    const writers = box.messages().flatMap(({ from, automated }) => (from && !automated ? [from] : []));
-    const people = [...writers, ...box.messages('Sent').flatMap(({ to }) => to)];
-    return people.filter(({ name, address }) => {
-      const says = `${name} ${address}`.toLowerCase();
-      return address !== than && words.some((word) => says.includes(word));
-    });
-  }
-
   async send(mail: OutgoingMail) {
     const box = this.#logIn('send');
     const { failSend, rejectRecipients } = this.#switches;

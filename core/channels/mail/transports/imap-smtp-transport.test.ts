@@ -110,9 +110,6 @@ describe.skipIf(!dovecotPath)('against real mail servers', () => {
       true,
     ]);
     expect(await mail.writtenTo(['kim@friends.test'])).toEqual([]);
-    const namesakes = await mail.namesakes(['kim', 'shop'], 'im@friends.test');
-    expect(namesakes).toMatchObject([{ address: 'kim@friends.test' }]);
-    expect(await mail.namesakes(['kim', 'shop'], 'kim@friends.test')).toEqual([]);
 
     await mail.setFlags(ref, { seen: true, flagged: true });
     await mail.setFlags(ref, { seen: false });
@@ -122,15 +119,6 @@ describe.skipIf(!dovecotPath)('against real mail servers', () => {
     expect(subjects(await mail.search({ limit: 5, folder: 'bin' }))).toEqual(['Lunch']);
     await expect(mail.move(ref, { role: 'archive' })).rejects.toMatchObject({ kind: 'missing' });
     expect(await mail.fetch(ref)).toBeNull();
-  });
-
-  test('finds a friend behind all the mail of a shop of that name', async () => {
-    deliver({ From: 'Kim <kim@friends.test>' });
-    const shop = { From: 'Kim <news@store.test>', 'List-Unsubscribe': '<mailto:x@store.test>' };
-    for (let mail = 0; mail < 101; mail++) deliver(shop);
-    expect(await transport().namesakes(['kim'], 'kim@evil.test')).toMatchObject([
-      { address: 'kim@friends.test' },
-    ]);
   });
 
   test('gives each new mail once: the newest first, and the backlog after it', async () => {
@@ -266,8 +254,6 @@ describe.skipIf(!dovecotPath)('against real mail servers', () => {
     expect(servers.filedAsSent(address)).toEqual([servers.taken[0]?.raw.replaceAll('\r', '')]);
     const asked = ['kim@friends.test', 'im@friends.test'];
     expect(await transport().writtenTo(asked)).toMatchObject([{ address: 'kim@friends.test' }]);
-    const known = await transport().namesakes(['kim'], 'kim@evil.test');
-    expect(known.map(({ address }) => address)).toContain('kim@friends.test');
     await expect(transport().send(draft('nobody@friends.test'))).rejects.toThrow(
       "The server wouldn't take that email",
     );

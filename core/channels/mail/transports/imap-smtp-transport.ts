@@ -1,6 +1,6 @@
 import { mailClients } from '#platform/mail-clients';
 import { DAY_MS } from '../../../foundation/clock.ts';
-import { addressDomain, type MailAddress, normalizeAddress } from '../addresses.ts';
+import { addressDomain, normalizeAddress } from '../addresses.ts';
 import type { MailAccount } from '../mail-accounts.ts';
 import { isAnswerTo } from '../subjects.ts';
 import {
@@ -26,9 +26,6 @@ import { type ErrorContext, mailErrorFor, sendErrorFor } from './mail-errors.ts'
 import { headerOf, messageOf, newHeaderOf, type Received } from './received-message.ts';
 
 const TIMEOUTS = { connect: 20_000, greeting: 15_000, socket: 60_000, call: 90_000 };
-const NAMESAKES_DAYS = 180;
-/** In each folder. */
-const MOST_NAMESAKES = 100;
 /** So many mails to somebody tell under which names the owner writes to them. */
 const MOST_SENT = 20;
 
@@ -152,33 +149,6 @@ export class ImapSmtpTransport implements MailTransport {
             : [...mail.to, ...mail.cc].map((one) => ({ ...one, isAnswer: isAnswerTo(mail) })),
         );
         people.push(...recipients.filter((one) => one.address === address));
-      }
-      return people;
-    });
-  }
-
-  namesakes(words: string[], than: string) {
-    return this.#imap(async (imap) => {
-      const folders = await imap.folders();
-      const people: MailAddress[] = [];
-      for (const role of ['inbox', 'archive', 'all', 'sent'] as const) {
-        const folder = folderByRole(folders, role);
-        if (!folder) continue;
-        const open = await imap.open(folder.path);
-        const side = role === 'sent' ? 'to' : 'from';
-        // In its brackets: "b@x.test" stands in "bob@x.test" too.
-        const not = { [side]: `<${than}>` };
-        for (const word of words) {
-          const found = await imap.uids({ since: daysAgo(NAMESAKES_DAYS), not, [side]: word });
-          // A shop called "Jordan" may write each day, and a friend did last month.
-          for (let others: MailAddress[] = []; others.length === 0 && found.length > 0; ) {
-            const mails = (await imap.heads(open, found.splice(-MOST_NAMESAKES))).map(newHeaderOf);
-            others = mails
-              .flatMap(({ automated, ...mail }) => (automated ? [] : (mail[side] ?? [])))
-              .filter(({ address }) => address !== than);
-            people.push(...others);
-          }
-        }
       }
       return people;
     });

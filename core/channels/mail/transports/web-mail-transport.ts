@@ -60,10 +60,6 @@ export class WebMailTransport implements MailTransport {
     return [];
   }
 
-  async namesakes(): Promise<MailAddress[]> {
-    return [];
-  }
-
   async fetchNew(folder: string, cursor: MailCursor | null, look: MailLook) {
     const { sinceDays, limit, wants = () => true, signal } = look;
     if (folder.toUpperCase() !== 'INBOX')

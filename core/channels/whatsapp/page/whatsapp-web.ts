@@ -1,7 +1,7 @@
 import type { Page } from 'playwright-core';
 import { seenText } from '../../../foundation/text/unseen.ts';
 import { firstLine } from '../../../web/browser/browser-trouble.ts';
-import { cleanLine, named, sameLetters, sameName, sameWords } from '../chat-text.ts';
+import { cleanLine, named, sameWords } from '../chat-text.ts';
 import {
   changed,
   type OnName,
@@ -16,7 +16,7 @@ import {
 } from '../whatsapp-types.ts';
 import { listRows, openChat, search } from './open-chat.ts';
 import type { MessageRow } from './page-scripts.ts';
-import { ELEMENT_ORDER, type ElementKey, SELECTOR_VERSION, SELECTORS, STATUS_LINE } from './selectors.ts';
+import { ELEMENT_ORDER, type ElementKey, SELECTOR_VERSION, SELECTORS } from './selectors.ts';
 import { type PageOptions, WhatsAppPage } from './whatsapp-page.ts';
 
 /** So many of a chat's last messages are compared before and after a send. */
@@ -122,11 +122,9 @@ export class WhatsAppWeb implements WhatsAppDriver {
         );
       }
       const before = await this.#messages(WATCHED, page.timeouts.openChat);
-      const isNamedByOthers = isGroup(title, before.rows, await page.run('header'));
       try {
         await this.#compose(text);
-        const hasWritten = before.rows.some(({ direction }) => direction === 'out');
-        hooks.beforeSend({ hasWritten, isNamedByOthers });
+        hooks.beforeSend();
       } catch (error) {
         await Promise.allSettled([page.clear('composeBox')]);
         throw error;
@@ -197,17 +195,6 @@ export class WhatsAppWeb implements WhatsAppDriver {
     };
   }
 }
-
-/**
- * Whether somebody else than the chat's name writes in it, its header lists its members, or a stranger gave themselves that
- * name.
- */
-const isGroup = (title: string, rows: MessageRow[], header: string[]): boolean =>
-  title.startsWith('~') ||
-  rows.some(({ direction, from }) => direction === 'in' && from && !sameLetters(from, title)) ||
-  header.some(
-    (line) => line.includes(', ') && !sameName(line, title) && !new RegExp(STATUS_LINE, 'i').test(line),
-  );
 
 /** The same words may have been sent before, and that copy may have scrolled away since. */
 function isNewIn(now: ChatView, before: ChatView, text: string): boolean {

@@ -1,0 +1,87 @@
+import { expect, test } from 'vitest';
+import { testRuntime } from '../../../tests/fixtures/test-runtime.ts';
+import { introduce, namesFor, notePeople } from './known-people.ts';
+
+const MAIL = { recipients: ['ana@x.test'], answering: [{ name: 'Ana Sousa', address: 'ana@x.test' }] };
+const AGENCY = { recipients: ['ana@agency.test'] };
+const CHAT = { chat: 'Ana' };
+
+type Message = [words: string, to: typeof MAIL | typeof AGENCY | typeof CHAT];
+
+/** Which of these messages ask, where each is for "Ana" and gets a yes. */
+function asked(...messages: Message[]): boolean[] {
+  const { store, vorl } = testRuntime();
+  return messages.map(([words, to]) => {
+    const order = [{ name: 'Ana', words }];
+    const isAsked = namesFor(store, vorl, order, to).includes(undefined);
+    const card = introduce(store, vorl, order, to);
+    if (card) notePeople(store, vorl, card.people);
+    return isAsked;
+  });
+}
+
+test.each<[what: string, messages: Message[], asks: boolean[]]>([
+  [
+    'one Ana',
+    [
+      ['Tell Ana hi', MAIL],
+      ['Tell Ana hi', MAIL],
+      ['Email Ana hi', MAIL],
+    ],
+    [true, false, false],
+  ],
+  [
+    'one Ana, first by mail',
+    [
+      ['Email Ana hi', MAIL],
+      ['Tell Ana hi', MAIL],
+    ],
+    [true, false],
+  ],
+  [
+    'an Ana in WhatsApp, who sometimes gets a mail',
+    [
+      ['Tell Ana hi', CHAT],
+      ['Email Ana hi', MAIL],
+      ['Tell Ana hi', CHAT],
+      ['Email Ana hi', MAIL],
+      ['Tell Ana hi', MAIL],
+    ],
+    [true, true, false, false, true],
+  ],
+  [
+    'two Anas',
+    [
+      ['Tell Ana hi', MAIL],
+      ['Tell Ana hi', AGENCY],
+      ['Tell Ana hi', MAIL],
+      ['Tell Ana hi', AGENCY],
+    ],
+    [true, true, true, true],
+  ],
+  [
+    'another way than they said',
+    [
+      ['Tell Ana hi', MAIL],
+      ['Text Ana hi', MAIL],
+    ],
+    [true, true],
+  ],
+])('with %s, %j ask: %j', (_, messages, asks) => {
+  expect(asked(...messages)).toEqual(asks);
+});
+
+test.each([
+  [['Tom', 'Ana'], MAIL, 'From now on, I take “Ana” for ana@x.test.'],
+  [['Ana'], { chat: "Ana's birthday" }, "From now on, I take “Ana” for the chat “Ana's birthday”."],
+  [['Tom', 'Eve'], MAIL, undefined],
+  [['ana@x.test'], MAIL, undefined],
+  [['+27 82 555 1234'], { chat: '+27 82 555 1234' }, undefined],
+  [['Ana'], { recipients: ['ana@x.test', 'eve@x.test'] }, undefined],
+  [['new messages'], MAIL, undefined],
+  [['Ana'], { recipients: ['shop.test'] }, undefined],
+])('for %j, the card of a message to %j says: %s', (names, to, reason) => {
+  const { store, vorl } = testRuntime();
+  const named = names.map((name) => ({ name, words: '' }));
+  expect(introduce(store, vorl, named, to)?.reason.replace(/ If it is.*/, '')).toBe(reason);
+});
