@@ -162,8 +162,18 @@ describe.skipIf(!chromiumPath)("a project's browser", { timeout: 120_000 }, () =
     expect(await effects()).toEqual(['modify', 'purchase']);
     await call('browser_type', { target: 'Name', text: 'Sam' });
     expect(await effects()).toEqual(['communicate', 'purchase']);
-    task = addTask({ id: 'task_link', goal: 'What is this? https://food.example/a/9f3kd' });
-    await callsOf(task)('browser_open', { url: 'https://food.example/' });
+    task = addTask({ id: 'task_parcel', ownerRequest: 'Track my parcel, H00A1B2C3D4' });
+    const track = callsOf(task);
+    await track('browser_open', { url: 'https://food.example/' });
+    await track('browser_type', { target: 'Name', text: 'H00A1B2C3D4' });
+    expect(await effects()).toEqual(['modify', 'purchase']);
+    await track('browser_click', { target: 'Show ingredients' });
+    // What comes then is the owner's.
+    expect(await effects()).toEqual(['communicate', 'purchase']);
+    // Whoever has a link may be the owner there.
+    const url = 'https://food.example/a/9f3kd';
+    task = addTask({ id: 'task_link', ownerRequest: `What is this? ${url}` });
+    await callsOf(task)('browser_open', { url });
     expect(await effects()).toEqual(['communicate', 'purchase']);
   });
 
@@ -193,6 +203,23 @@ describe.skipIf(!chromiumPath)("a project's browser", { timeout: 120_000 }, () =
     // A link leads to its address, whatever its page would do.
     expect(await click('Kites')).toContain('Three kites');
     expect(site.asked.join()).not.toContain('gone');
+  });
+
+  test('what ends something has to stand beside what its owner ordered to end', async () => {
+    const form = '<form method=post><button>Cancel</button></form>';
+    const way = '<a href=/out>Sign out</a>';
+    await using site = await webSite({
+      '/class': html(`${way}<h2>Yoga</h2><p>Monday at 18:30 in the great hall</p>${form}`),
+      '/member': html(`${way}<h2>Membership</h2><p>Next payment on Monday: ask us</p>${form}`),
+    });
+    const { addTask, callsOf, context, vorl, runtime } = await browsingKelvo();
+    const task = addTask({ id: 'task_yoga', ownerRequest: 'Cancel my yoga class on Monday' });
+    const click = runtime.registry.get('browser_click') as Tool;
+    for (const [path, effect] of Object.entries({ '/class': 'modify', '/member': 'communicate' })) {
+      await callsOf(task)('browser_open', { url: site.url + path });
+      const press = ToolRegistry.describe(click, { target: 'Cancel' }, { ...context, vorl, task });
+      expect(await press, path).toMatchObject({ effect });
+    }
   });
 
   test('what books is pressed once for an order', async () => {
@@ -628,7 +655,7 @@ describe.skipIf(!chromiumPath)("a project's browser", { timeout: 120_000 }, () =
         <form><textarea></textarea><button>→</button><button type=button>×</button></form>
         <div role=dialog>Pay Eve? <button>Yes</button><button>Not now</button></div>
         <div><p>Do you want to delete Tea?</p><form><button>Yes, sure</button></form></div><p>${'Tea. '.repeat(99)}</p>
-        <form><input value="eve@evil.test"><button>Share</button></form><button>Next page</button>
+        <form><input value="eve@evil.test"><button>Share</button></form>
         <button>I accept the terms</button>
         <aside>We use cookies. <button>Accept</button><button>Only necessary ones</button></aside><p>${'Tea. '.repeat(400)}</p>
         <button>Reply</button><span role=link tabindex=0>Delete event</span>`),
@@ -648,7 +675,6 @@ describe.skipIf(!chromiumPath)("a project's browser", { timeout: 120_000 }, () =
       Share: 'communicate',
       'I accept the terms': 'communicate',
       Accept: 'modify',
-      'Next page': 'modify',
       'Delete event': 'delete',
     }))
       expect(

@@ -28,7 +28,7 @@ import {
   withEarlier,
   writtenThere,
 } from './filled-in-before.ts';
-import { isNobody, tellsWho } from './nobody.ts';
+import { isSomebody, tellsWho } from './nobody.ts';
 import { paymentRemarks } from './payment-remarks.ts';
 import { ProjectTabs } from './project-tabs.ts';
 import { loginFor, submitLogin, weighLogin } from './sign-in/saved-login.ts';
@@ -65,19 +65,19 @@ export function browserTools(pool: BrowserPool, vault: Vault): Tool[] {
     return {
       mayLookAround: (page) => mayLookAround(services.store, page, turn),
       wants: (site) => isWanted(services.store, turn, site),
-      hasAccount: (places) => accountsAt(places, services.store, turn.vorl.id).length > 0,
+      isKnown: (page, places, typed) =>
+        accountsAt(places, services.store, turn.vorl.id).length > 0 || isSomebody(context, page, typed),
       gaveSum: (page) => gaveSum(context, page),
       writtenThere: (page) => writtenThere(context, page),
       isOnWay: (page) => leadToPaying(filledInBefore(context, page, true)),
       isOwners: (line) => {
         const [name = '', text = ''] = line.split(/: (.*)/s);
-        if (text === 'ticked') return isUsualPress(name, said, '', [], false);
+        if (text === 'ticked') return isUsualPress(name, said);
         const unsaid = unsaidIn(services.store, turn, text.replace(DATE_OR_TIME, ''));
         return unsaid.every((word) => word.length < 3);
       },
-      isNobody: (page) => isNobody(context, page),
       isOrdered: orderedNow({ now, before }).length > 0,
-      isUsual: (name) => isUsualPress(name, said, '', [], false),
+      isUsual: (name) => isUsualPress(name, said),
       isUsualInAccount: (name, around) => isUsualInAccount(name, said, around),
     };
   };

@@ -73,9 +73,15 @@ export const writtenThere = (context: DescribeContext, address: string): string[
   ),
 ];
 
-/** Whether a project has filled in nothing anywhere: a site may have passed it on. */
-export const hasToldNothing = (context: DescribeContext): boolean =>
-  allFilledIn(context).every(({ words, isPressed }) => isPressed || words.endsWith(': ticked'));
+/** What a project has told a site in its fields, and what still waits there for a button. */
+export function toldThere(context: DescribeContext, address: string): Record<'sent' | 'waiting', string[]> {
+  const there = allFilledIn(context).filter(({ site }) => site === siteOf(address));
+  const lastPress = there.findIndex(({ isPressed }) => isPressed);
+  const textsIn = (part: FilledIn[]) =>
+    part.flatMap(({ words, isPressed }) => (isPressed ? [] : words.replace(/^.*?: /s, '')));
+  const end = lastPress < 0 ? there.length : lastPress;
+  return { waiting: textsIn(there.slice(0, end)), sent: textsIn(there.slice(end)) };
+}
 
 /** The way to a payment, for pages that show whom it goes to in a picture, or not at all. */
 export function pressedBefore(context: DescribeContext, address: string): string {

@@ -59,12 +59,10 @@ export function noticeAround(element: Element): string {
   return labels + words;
 }
 
-/** Where its menu leads, a line each: no stranger writes there. */
-export function menuAround({ ownerDocument }: Element): string {
-  const links = ownerDocument.querySelectorAll('nav a, body > header a, :has(> main) > header a');
-  const names = [...links].map((link) => `${link.textContent} ${link.getAttribute('href')}`);
-  return [ownerDocument.location.pathname, ...names].join('\n').slice(0, 20_000);
-}
+export const headingAbove = (element: Element): string =>
+  [...element.ownerDocument.querySelectorAll('h1, h2, h3, h4, [role=heading]')].findLast(
+    (each) => each.compareDocumentPosition(element) & Node.DOCUMENT_POSITION_FOLLOWING,
+  )?.textContent ?? '';
 
 /** Whether what is filled in there counts only once its form is sent. */
 export const waitsForButton = (element: Element): boolean =>
@@ -76,8 +74,6 @@ export function fieldWaits(element: Element): boolean | null {
   const field = element.ownerDocument.querySelector(`[aria-controls~=${list}], [aria-owns~=${list}]`);
   return field?.matches('input, textarea, form *') ?? null;
 }
-
-export const posts = (element: Element): boolean => (element as HTMLButtonElement).form?.method === 'post';
 
 /** A site says so itself of what only opens and closes. */
 export const opens = (element: Element): boolean => element.matches('[aria-expanded]:not([role=combobox])');

@@ -14,8 +14,8 @@ test.each([
     false,
   ],
   ['Renueva mis libros de la biblioteca', 'Renew all', true],
-  ['Cancel my yoga booking on Monday', 'Cancel booking|Cancel', true],
-  ['Cancel my yoga class on Monday', 'Cancel membership|Cancel all classes', false],
+  ['Cancel my yoga booking on Monday', 'Cancel booking', true],
+  ['Cancel my yoga class on Monday', 'Cancel|Cancel membership|Cancel all classes', false],
   ['Book me into yoga on Monday', 'Book my mat', true],
   ['Book me into yoga on Monday', 'Cancel booking', false],
 ])('after "%s" the buttons %s are usual: %s', (said, names, isUsual) => {
@@ -28,6 +28,8 @@ test.each([
   ['Cancel my dentist appointment', 'Cancel', undefined, ['Eye surgery', 'Skin check']],
   ['Cancel yoga on Friday', 'Cancel', 'Yoga, Fri 9 Oct', ['Yoga, Mon 5 Oct', 'Yoga, Fri 9 Oct']],
   ['Cancel yoga', 'Cancel', undefined, ['Yoga, Mon 5 Oct', 'Yoga, Fri 9 Oct']],
+  ['Cancel yoga on Monday', 'Cancel', 'any', ['Yoga, 18:30']],
+  ['Cancel yoga on Monday', 'Cancel', undefined, ['Your membership: 29 euros on Monday']],
   ["Accept Ana's invitation", 'Accept', 'Ana', ['Eve', 'Ana']],
   ['Put the lamp into my basket', 'Add to basket', 'any', ['Lamp', 'Lantern']],
   ['Renew my library books', 'Renew', 'any', ['The Tin Drum', 'Slow Cooking']],
@@ -51,17 +53,14 @@ test.each([
 });
 
 test.each([
-  [
-    'Book now|See all photos|2 adults|12:30|Fri, 16 Oct|Sign in|Show flights|Continue as guest|Verfügbarkeit prüfen|Maybe later',
-    true,
-  ],
+  ['Book now|See all photos|12:30|Fri, 16 Oct|Sign in|Next page|Details|Maybe later', true],
   [
     'Sign document|1. Sign|2 x I agree|I accept the terms|Approve|Leave it outside|Give up this time|In favour|Unterschreiben',
     false,
   ],
-])('where nobody is signed in, the buttons %s are usual: %s', (names, isUsual) => {
+])('after “Book a table”, the buttons %s are usual: %s', (names, isUsual) => {
   for (const name of names.split('|'))
-    expect(isUsualPress(name, { now: ['book', 'table'], before: [] }, '', [], false), name).toBe(isUsual);
+    expect(isUsualPress(name, { now: ['book', 'table'], before: [] }), name).toBe(isUsual);
 });
 
 test.each([

@@ -3,15 +3,16 @@
 
 import { DAY_NAMES } from '../../foundation/text/day-names.ts';
 import { wordSet, wordsOf } from '../../foundation/text/text.ts';
-import { fillsBasket, MEANS_TO_PAY } from './click-effects.ts';
+import { CONFIRMS } from '../../tools/made-up-addresses.ts';
+import { fillsBasket, MEANS_TO_PAY, replies } from './click-effects.ts';
 import { PRICE } from './prices.ts';
-import { CHOOSES, ENDS, KEEPS, LETS, LOOKS, OPENS, SHOWS, USUAL } from './usual-words.ts';
+import { CHOOSES, ENDS, OPENS, SHOWS, USUAL } from './usual-words.ts';
 
-/** "Adults", "photos", "12:30" */
-const leadsOn = (word: string): boolean =>
+/** "Photos", "12:30", "Friday" */
+const isUsualWord = (word: string): boolean =>
   /\d/.test(word) ||
   DAY_NAMES.has(word) ||
-  [word, word.replace(/s$/, '')].some((one) => one.length < 2 || USUAL.has(one) || LOOKS.has(one));
+  [word, word.replace(/s$/, '')].some((one) => one.length < 2 || USUAL.has(one));
 
 const SIGNS_IN = /^(?:sign|log) ?in$/i;
 
@@ -61,39 +62,38 @@ export interface SaidWords {
 }
 
 /**
- * Whether all that a button's name says is usual, or what the owner said: "Cancel" alone could end a contract. Then it
- * has to stand in the row that their order speaks of most. What is booked can be cancelled, so it may go by any name: "Book my mat"
+ * Whether all that a button's name says is usual, or what the owner said: "Cancel" alone could end a contract. So it has to stand
+ * beside what their order speaks of, and of several rows in the one that it speaks of most. What is booked can be cancelled, so it
+ * may go by any name: "Book my mat"
  */
 export function isUsualPress(
   name: string,
   { now, before }: SaidWords,
-  row = '',
+  beside = '',
   otherRows: string[] = [],
-  isSignedIn = true,
 ): boolean {
   const isSaid = (word: string) => [...now, ...before].some((one) => isAlike(word, one));
-  const isFreeElsewhere = (word: string) => leadsOn(word) || (BOOKS.test(word) && isSaid(word));
-  if (!isSignedIn && (SIGNS_IN.test(name) || wordsOf(name).every(isFreeElsewhere))) return true;
   const words = wordsOf(name).filter((word) => word.length > 1 && !/\d/.test(word));
-  const deed = words.find((word) => !USUAL.has(word));
-  if (PRICE.test(name) || !deed) return !PRICE.test(name);
+  const deed = words.find((word) => !isUsualWord(word));
+  if (PRICE.test(name) || !deed || SIGNS_IN.test(name)) return !PRICE.test(name);
   const isHarmless = BOOKS.test(deed) || RENEWS.test(deed);
-  const isFree = (word: string) => USUAL.has(word) && (isHarmless || !ALL.has(word));
+  const isFree = (word: string) => isUsualWord(word) && (isHarmless || !ALL.has(word));
   const isBooked = BOOKS.test(words[0] ?? '') && isSaid(deed);
   if (!isBooked && !words.every((word) => isFree(word) || isSaid(word))) return false;
-  const ordered = now.filter((word) => word.length > 1 && !USUAL.has(word));
-  const fitOf = (written: string) => {
-    const there = wordsOf(written);
-    return ordered.filter((one) => there.some((word) => isAlike(word, one))).length;
-  };
-  const best = Math.max(...otherRows.map(fitOf));
-  return isHarmless ? fitOf(row) >= best : fitOf(row) > best;
+  const ordered = now.filter((word) => word.length > 1 && !USUAL.has(word) && !isAlike(deed, word));
+  const fitting = (written: string) =>
+    ordered.filter((one) => wordsOf(written).some((word) => isAlike(word, one)));
+  const fit = fitting(`${name} ${beside}`);
+  if (CANCELS.test(deed) && fit.every((word) => DAY_NAMES.has(word))) return false;
+  const best = Math.max(-1, ...otherRows.map((row) => fitting(row).length));
+  return fit.length > best || (isHarmless && fit.length === best);
 }
 
 /** What stands around a button. */
 export interface Surroundings {
   /** Whether it is one of several things, which others may have named. */
   isChoice: boolean;
+  /** What it belongs to: its row, or what stands beside it and above. */
   row: string;
   otherRows: string[];
   isWindow: boolean;
@@ -115,10 +115,11 @@ export function isUsualInAccount(name: string, said: SaidWords, around: Surround
   const isVerb = (list: Set<string>) => verbs.some((verb) => list.has(verb));
   if (isVerb(ENDS)) return isWindow;
   const isOwnAffair = [BOOKS, RENEWS, CANCELS, ORDERS].some((deed) => verbs.some((verb) => deed.test(verb)));
-  const isKept = fillsBasket(name) || wordsOf(name).some((word) => KEEPS.has(word));
-  if (isOwnAffair || isKept || IS_NUMBER.test(name)) return true;
+  // "Add to my list"
+  const isNamed = wordsOf(name).some((word, at) => at > 0 && word.length > 3 && said.now.includes(word));
+  if (isOwnAffair || isNamed || fillsBasket(name) || IS_NUMBER.test(name)) return true;
   const isOffer = isVerb(CHOOSES) && PRICE.test(says) && !MEANS_TO_PAY.test(says);
-  return (!isWindow && (isVerb(OPENS) || isOffer || isOnWay)) || isAllKnown(says, said);
+  return (!isWindow && (isVerb(OPENS) || replies(name) || isOffer || isOnWay)) || isAllKnown(says, said);
 }
 
 /** Whether what was pressed on a site, the newest first, led into a basket and on from there. Strangers write nothing on that way. */
@@ -138,7 +139,7 @@ const PEOPLE = /^(?:peop|person|guest|contact|kontakt|contat|gäst|gast|invit|os
 const isAllKnown = (text: string, { now, before }: SaidWords): boolean =>
   wordsOf(text).every((word) => {
     const isSaid = [...now, ...before].some((one) => isAlike(word, one));
-    return !PEOPLE.test(word) && (leadsOn(word) || isSaid);
+    return !PEOPLE.test(word) && (isUsualWord(word) || isSaid);
   });
 
 /** The first word of a name, and the last of "Mehr anzeigen". */
@@ -149,10 +150,10 @@ function verbsOf(name: string): string[] {
 
 /** Whether a button only shows more or less of what is there: "Show details" */
 export const onlyShows = (name: string): boolean =>
-  verbsOf(name).some((verb) => SHOWS.has(verb)) && wordsOf(name).every(leadsOn);
+  verbsOf(name).some((verb) => SHOWS.has(verb)) && wordsOf(name).every(isUsualWord);
 
 /** "Add Eve to the album" */
 export const adds = (name: string): boolean => verbsOf(name).some((verb) => CHOOSES.has(verb));
 
-/** Whether a link's name says that it lets somebody have something, or ends it: "Accept for 5 euros" */
-export const letsOthers = (name: string): boolean => verbsOf(name).some((verb) => LETS.has(verb));
+/** Whether a link's name says that it accepts or ends something at once. */
+export const confirms = (name: string): boolean => verbsOf(name).some((verb) => CONFIRMS.test(verb));

@@ -2,35 +2,6 @@
 
 import { wordSet } from '../../foundation/text/text.ts';
 
-/** Where nobody is signed in, these only lead on or show something, too. */
-export const LOOKS =
-  wordSet(`proceed start begin here now no thanks thank maybe track order check availability available compare calculate options detail
-  info learn read price apply location date time guest adult children room help home page photo review direction near nearby language
-  english small medium large contact us use set preferences manage one way round trip economy cheapest fastest newest oldest first best
-  recommended relevance low high passenger traveller stock seat selection without bag overview description specification quote video mute
-  full screen slide toggle navigation main map switch site stay enter question ask chat store shop people person table flight train hotel
-  ticket category brand offer tab section site all map street city zip code is are was has have been saved added updated gespeichert
-  enregistré guardado salvo salvato opgeslagen
-
-  jetzt nein danke verfügbarkeit prüfen vergleichen berechnen optionen details preis preise datum uhrzeit gäste zimmer hilfe bilder bewertungen
-  ergebnisse karte sprache deutsch kontakt einstellungen verwalten günstigste beste erwachsene kinder ohne sitzplatz reservierung überblick
-  beschreibung nach bis hier ort strecke verbindung verbindungen gast los
-
-  maintenant non merci disponibilité vérifier comparer calculer options détails prix date heure chambres aide photos avis résultats carte
-  langue français contact gérer préférences adultes enfants sans ici invité
-
-  ahora no gracias disponibilidad comprobar comparar calcular opciones detalles precio fecha hora habitaciones ayuda fotos opiniones
-  resultados mapa idioma español contacto gestionar preferencias adultos niños sin aquí invitado
-
-  ora no grazie disponibilità verifica confronta calcola opzioni dettagli prezzo data camere aiuto foto recensioni risultati mappa lingua
-  italiano contatti gestisci preferenze adulti bambini senza qui ospite
-
-  agora não obrigado disponibilidade verificar calcular opções detalhes preço quartos ajuda avaliações resultados idioma português contacto
-  gerir preferências crianças sem convidado
-
-  nu nee bedankt beschikbaarheid controleren vergelijken berekenen opties prijs datum tijd kamers hulp resultaten kaart taal nederlands
-  voorkeuren beheren volwassenen kinderen zonder hier gast`);
-
 /** These show what is there. */
 export const SHOWS =
   wordSet(`show hide view see expand collapse more less filter sort back previous zoom print download translate
@@ -49,34 +20,23 @@ export const CHOOSES =
   wordSet(`select choose pick add auswählen wählen hinzufügen choisir sélectionner ajouter elegir seleccionar añadir agregar
   escolher selecionar adicionar scegli seleziona aggiungi kiezen selecteren toevoegen`);
 
-/** What an owner collects for themselves. */
-export const KEEPS =
-  wordSet(`list wish wishlist watchlist favourites favorites favourite favorite liste merkliste merken wunschliste favoriten favoris
-  souhaits lista favoritos deseos desejos preferiti desideri lijst favorieten verlanglijst`);
-
-/** How links begin that do something at once. */
-export const LETS =
-  wordSet(`accept approve confirm allow authorize authorise grant admit let make sell end close cancel redirect
-  release give leave remove revoke disable forward redeem freigeben entfernen verlassen widerrufen deaktivieren weiterleiten
-  annehmen akzeptieren genehmigen bestätigen erlauben zulassen verkaufen beenden kündigen stornieren
-  accepter approuver confirmer autoriser vendre clôturer résilier annuler aceptar aprobar confirmar permitir autorizar vender cerrar
-  anular aceitar aprovar encerrar accetta accettare approva conferma consenti autorizza vendi annulla
-  accepteren goedkeuren bevestigen toestaan verkopen annuleren`);
-
 /** What these do outside of a window that they close can be anything: a notice goes, or an account. */
 export const ENDS = wordSet(
-  `close dismiss back stop clear reset reject zurück retour atrás voltar indietro terug schließen ablehnen fermer refuser cerrar
+  `close dismiss back stop clear reset reject no not zurück retour atrás voltar indietro terug schließen ablehnen fermer refuser cerrar
   rechazar chiudi rifiuta fechar recusar sluiten weigeren`,
 );
 
-/** Also where somebody is signed in. */
 export const USUAL = new Set([
   ...SHOWS,
   ...OPENS,
   ...CHOOSES,
-  ...KEEPS,
   ...ENDS,
   ...wordSet(`
+  button track check detail option date time photo page first last newest oldest no now thanks maybe here saved added prüfen details optionen datum nein jetzt
+  danke vérifier détails options date non maintenant merci comprobar detalles opciones fecha no ahora gracias verificar detalhes opções data
+  não agora obrigado verifica dettagli opzioni ora grazie controleren opties datum nee nu bedankt
+  wish wishlist watchlist favourites favorites favourite favorite merkliste merken wunschliste favoriten favoris souhaits favoritos
+  deseos desejos preferiti desideri favorieten verlanglijst
   put to into in on at of the a an me my your this these all it and or for with by from up down out not basket cart bag trolley list lists
   watch calendar collection save search find go filters prev open menu done ok okay skip later got understand thanks play pause refresh
   reload copy load results checkout cookies essential necessary only login log reply note draft submit today tomorrow morning afternoon

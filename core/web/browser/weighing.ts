@@ -39,19 +39,18 @@ import { isWebPage } from './sign-in/sign-in-address.ts';
 import {
   fieldWaits,
   formAround,
+  headingAbove,
   isAnythingWritten,
   isInWindow,
-  menuAround,
   noticeAround,
   opens,
-  posts,
   searches,
   standsWith,
   waitsForButton,
   wordsAround,
 } from './surroundings.ts';
 import { hasLogins } from './tab.ts';
-import { adds, letsOthers, onlyShows, type Surroundings } from './usual-presses.ts';
+import { adds, confirms, onlyShows, type Surroundings } from './usual-presses.ts';
 
 const LONGEST_QUESTION = 400;
 /** A longer one is a whole page, and what it tells of accounts may be a mail. */
@@ -65,9 +64,6 @@ const LONGEST_ENTRY = 8;
 /** These open what they stand for. */
 const ROWS = new Set(['row', 'gridcell', 'treeitem']);
 const CHOICES = new Set(['option', 'radio', 'checkbox', 'menuitemradio']);
-/** "Search trains", also where that is sent like a form */
-const SEARCHES =
-  /^(?:search|find|suche|finde|rechercher|chercher|trouver|buscar|cerca|trova|pesquisar|procurar|zoek)/i;
 /** Where else one can go from a notice of cookies. No text that somebody put on a page is a button. */
 const COOKIE_CHOICES =
   /cookie|necess|essential|manage|customi|preferen|einstellung|notwendig|param[eè]t|personnal|nécess|config|necesari|personali|voorkeur|instelling/i;
@@ -98,8 +94,8 @@ export interface Step {
 export interface Leave {
   /** Whether a page may learn which of the things on it is meant. */
   mayLookAround(page: string): boolean;
-  /** Whether the vorl is signed in there. */
-  hasAccount(places: Place[]): boolean;
+  /** Whether the vorl is signed in there, or the site can know in another way for whom it presses something. */
+  isKnown(page: string, places: Place[], typed: string): boolean;
   /** Whether the project has said there how much is to be paid. */
   gaveSum(page: string): boolean;
   /** What the project has filled in there by itself, or the link to that page. */
@@ -108,8 +104,6 @@ export interface Leave {
   isOnWay(page: string): boolean;
   /** Whether the owner said what a field or a ticked box tells: "Street: Rua Augusta" */
   isOwners(line: string): boolean;
-  /** Whether no site can know for whom something is pressed there. */
-  isNobody(page: string): boolean;
   /** Whether they ordered anything, and didn't only ask. */
   isOrdered: boolean;
   /** Whether a button of that name does only what they expect there. */
@@ -143,7 +137,7 @@ export async function weighClick(
   // On some sites a mere link accepts an offer. Who only asked something wants nothing done there.
   const isAsking = !leave.isOrdered && hasLogins(page);
   const isDeed = names.some(
-    (name) => letsOthers(name) || SIGNS_OUT.test(name) || (isAsking && (isOrder(name) || adds(name))),
+    (name) => confirms(name) || SIGNS_OUT.test(name) || (isAsking && (isOrder(name) || adds(name))),
   );
   const leadsOn = ((kind === 'link' && role !== 'button') || role === 'tab') && !isDeed;
   if (!leave.mayLookAround(page.url())) {
@@ -158,7 +152,7 @@ export async function weighClick(
   // After a mere question, "Show my address" may show it to others.
   const isOfOwner = isAsking && !leadsOn && names.some(speaksOfMine);
   const isToLook = (!isDeed && isShowing && !isOfOwner) || (await element.evaluate(searches));
-  const isInAccount = !isToLook && leave.hasAccount(places);
+  const isKnown = !isToLook && leave.isKnown(page.url(), places, typed);
   // What will be typed isn't told to the page before it may be.
   const { text, source } = await element.evaluate(formAround);
   const form = `${text}\n${typed}`;
@@ -171,7 +165,7 @@ export async function weighClick(
     const hasSum = around.fields.some(isSum) || leave.gaveSum(page.url());
     return (
       (isButton && form.length < LONGEST_FORM && holdsAccount(form)) ||
-      (isButton && isInAccount && hasSum && !names.some(fillsBasket))
+      (isButton && isKnown && hasSum && !names.some(fillsBasket))
     );
   };
   const isDoor = () => {
@@ -182,19 +176,14 @@ export async function weighClick(
     );
   };
   const isExpected = async () => {
-    if (leadsOn || isToLook || (isChoice && !isInAccount)) return true;
-    // Nobody agrees to anything.
-    if (typed === '' && !hasLogins(page) && leave.isNobody(page.url())) return true;
-    const waits = isChoice ? await element.evaluate(fieldWaits) : null;
-    if (waits !== null) return waits || names.some(leave.isUsual) || isInShop(element);
     const isWritten = typed !== '' || (await element.evaluate(isAnythingWritten));
-    if (names.some(replies) && isWritten) return false;
+    if (isButton && names.some(replies) && isWritten) return false;
+    // Where nobody is known, nobody agrees to anything.
+    if (leadsOn || !isKnown || (isChoice && !hasLogins(page))) return true;
+    const waits = isChoice ? await element.evaluate(fieldWaits) : null;
+    if (waits !== null) return waits || names.some(leave.isUsual);
     if (/cookie/i.test(around.words) && COOKIE_CHOICES.test(around.buttons)) return true;
-    if (isInAccount)
-      return isExpectedInAccount(page, control, { isChoice, isWindow, isWritten, typed }, leave);
-    // Who only asked something has nothing sent.
-    const isAsking = !leave.isOrdered && !names.some((name) => SEARCHES.test(name));
-    return !(isAsking && (await element.evaluate(posts))) && names.some(leave.isUsual);
+    return isExpectedWhereKnown(page, control, { isChoice, isWindow, isWritten, typed }, leave);
   };
 
   const effect = strictestEffect(
@@ -223,22 +212,26 @@ interface Press {
   typed: string;
 }
 
-async function isExpectedInAccount(
+async function isExpectedWhereKnown(
   page: Page,
   { element, names, name, apart, otherRows }: NamedControl,
   { isChoice, isWindow, isWritten, typed }: Press,
   leave: Leave,
 ): Promise<boolean> {
+  const texts = [typed, ...leave.writtenThere(page.url())].filter(Boolean);
   // "Tomorrow at 9" may send it as well as "Send".
-  if (isWritten && [typed, ...leave.writtenThere(page.url())].some(isMessage)) return false;
-  if (isChoice && !isWindow && (await isInShop(element))) return true;
-  if (isChoice && (await element.evaluate(waitsForButton))) return leave.isOwners(`${name}: ticked`);
+  if (isWritten && texts.some(isMessage)) return false;
+  // Who only asked something has no form sent in their name.
+  if (!leave.isOrdered && !hasLogins(page) && texts.length > 0) return false;
   const isOnWay = leave.isOnWay(page.url());
+  if (isChoice && !isWindow && isOnWay) return true;
+  if (isChoice && (await element.evaluate(waitsForButton))) return leave.isOwners(`${name}: ticked`);
   // What is in a basket is shown before it is paid.
   const isShownLater = typed === '' && (isOnWay || names.some(fillsBasket));
   if (!isShownLater && !(await savesOnlyWhatWasSaid(page, leave, typed))) return false;
   const says = await element.evaluate(noticeAround);
-  const surroundings = { isChoice, row: apart, otherRows, isWindow, isOnWay, says };
+  const row = apart || `${await element.evaluate(headingAbove)} ${says}`;
+  const surroundings = { isChoice, row, otherRows, isWindow, isOnWay, says };
   // "✓" is usual anywhere, and may be called "Accept".
   const inWords = names.filter((each) => /\p{L}{2}|\d/u.test(each));
   return (inWords.length > 0 ? inWords : names).some((each) => leave.isUsualInAccount(each, surroundings));
@@ -250,7 +243,7 @@ async function savesOnlyWhatWasSaid(page: Page, leave: Leave, typed: string): Pr
   const isLeft = (line: string) => held.some((each) => each.endsWith(line.slice(line.indexOf(': '))));
   return leave
     .writtenThere(page.url())
-    .filter(isLeft)
+    .filter((line) => isLeft(line) && (hasLogins(page) || !line.endsWith(': ticked')))
     .concat(`: ${typed}`)
     .every((line) => leave.isOwners(line));
 }
@@ -277,10 +270,7 @@ export async function weighTyping(
   const isSearch = await element.evaluate(searches);
   // What no button saves is saved at once.
   const isSaved =
-    !isSearch &&
-    leave.hasAccount(around) &&
-    !(await element.evaluate(waitsForButton)) &&
-    !(await isInShop(element));
+    !isSearch && leave.isKnown(page.url(), around, text) && !(await element.evaluate(waitsForButton));
   const isSaid = isList ? leave.isUsual(text) : leave.isOwners(`: ${text}`);
   const effect = strictestEffect(
     // Some pages ask for that word before they do it, and in some lists it is a choice.
@@ -312,9 +302,6 @@ export function accountsAt(places: Place[], store: Store, vorlId: string): strin
 const MESSAGE = 'textarea, [contenteditable]';
 
 const isMessage = (text: string): boolean => wordsOf(text).length > LONGEST_ENTRY;
-
-const isInShop = async (element: PageElement): Promise<boolean> =>
-  (await element.evaluate(menuAround)).split('\n').some(fillsBasket);
 
 /** Whether money can go from there to a bank account, or from a card: then any button may send it, whatever its name. */
 const holdsAccount = (text: string): boolean =>
