@@ -41,6 +41,7 @@ test.each([
   'The postal code 1040, and a QR code below. Phone 912 555 733',
   'The dress code is smart. We begin at 19:30 on 2026-10-16 and pay 1200 euros.',
   'Your code of conduct is NEW and GREAT. PLEASE READ. Rows 4 5 6 7 are free.',
+  '1. Eve: “Your code” (id: mail_4829ab13:INBOX:7141:1) and {"thread_id": "18f2a4829c"}',
   'Use the promo code SUMMER2026. Parcel JD014600006281',
 ])('“%s” is read as it is', (letter) => {
   expect(withoutCodes(letter)).toBe(letter);

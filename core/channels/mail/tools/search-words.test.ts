@@ -1,0 +1,10 @@
+import { expect, test } from 'vitest';
+import { searchWords } from './search-words.ts';
+
+test.each([
+  ['bike “on Saturday” (Eve)', ['bike', 'on Saturday', 'Eve']],
+  ['invoice 2026 no 4', ['invoice', '2026', 'no']],
+  ['48', []],
+])('“%s” looks for %j', (query, words) => {
+  expect(searchWords(query)).toEqual(words);
+});
