@@ -22,7 +22,8 @@ export function projectRoutes({ app, runtime, vorlOf }: RouteContext): void {
     const calls = (task.waiting?.calls ?? []).map((call) =>
       call.input.question ? { ...call, input: { ...call.input, question: seen(call.input.question) } } : call,
     );
-    return { ...task, goal: seen(task.goal), waiting: task.waiting && { ...task.waiting, calls } };
+    const error = task.error && seen(task.error);
+    return { ...task, goal: seen(task.goal), error, waiting: task.waiting && { ...task.waiting, calls } };
   };
 
   app.get('/api/vorls/:id/tasks', (c) => {

@@ -15,7 +15,7 @@ import { carriesPrivate } from './private-words.ts';
 const LETTER = /(mailto:[^\s?<>()]+)\?[^\s<>()]*/gi;
 
 /** "plan.png" beside a text, or one within it */
-const IN_A_FILE = /^(?:data:image\/|(?!\/\/)[\p{L}\d_./%-]*$)/iu;
+const IN_A_FILE = /^(?:data:image\/|(?!\/\/)[\p{L}\d_./#%-]*$)/iu;
 
 const MAILBOX = /^mailto:[\p{L}\p{N}.+_%-]+@[\p{L}\p{N}.-]+$/iu;
 
@@ -41,7 +41,7 @@ const LINK_OR_LIKE = new RegExp(`(!*)${LINK.source}|!+(?=\\[)|\\](?=\\()`, 'g');
 const ADDRESSES = new RegExp(`(<?)(?:(${ADDRESS})(\\)?)|https?:\\/\\/)`, 'giu');
 const IS_ADDRESS = new RegExp(`^${ADDRESS}$`, 'iu');
 /** What stands behind an address where they agree that it is over, and behind one in "<…>" */
-const IS_OVER = /[.,;:!?*_~)’”]*(?:[\s<>"'`]|$)/y;
+const IS_OVER = /[.,;:!?*_~)’”]{0,4}(?:[\s<>"'`]|$)/y;
 const IS_CLOSED = /[\s>]|$/y;
 
 /**

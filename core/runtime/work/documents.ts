@@ -1,7 +1,6 @@
 import type { HandedIn } from '../../files/documents/document-tools.ts';
 import { bodyIn, DOCUMENT_LIMITS, summaryFrom, titleFrom } from '../../files/documents/documents.ts';
 import { keepOpenedSources, pagesOpenedBy } from '../../files/documents/sources.ts';
-import { addressesFetched } from '../../files/making/made-file.ts';
 import { RuntimeError } from '../../foundation/errors.ts';
 import { newId } from '../../foundation/identifiers.ts';
 import type { Store } from '../../foundation/storage/store.ts';
@@ -9,7 +8,6 @@ import { unwrapped } from '../../foundation/text/markdown/markdown-text.ts';
 import { collapseSpaces, firstChars, truncate } from '../../foundation/text/text.ts';
 import type { Document } from '../../foundation/vocabulary/records.ts';
 import type { Writing } from '../../foundation/writing.ts';
-import { carriesPrivate } from '../../tools/private-words.ts';
 
 export interface DocumentsOptions {
   store: Store;
@@ -33,11 +31,7 @@ export class Documents {
     const now = writing.now();
     const earlier = store.getDocumentForTask(task.id);
     const shown = (text: string) => writing.shown(text, task.id);
-    const written = firstChars(shown(unwrapped(bodyIn(work.body, task))), DOCUMENT_LIMITS.body);
-    // Once it is saved as Markdown, other programs load the pictures of its tags and lists of addresses.
-    const links = addressesFetched('text/markdown', written);
-    const isTelling = links.length > 0 && carriesPrivate(store, { links }, { task });
-    const body = isTelling ? written.replaceAll('<', '‹').replaceAll(']:', '] :') : written;
+    const body = firstChars(shown(unwrapped(bodyIn(work.body, task))), DOCUMENT_LIMITS.body);
     const summary = collapseSpaces(work.summary) || summaryFrom(body);
     const document: Document = {
       id: earlier?.id ?? newId('doc'),

@@ -23,7 +23,8 @@ interface DocumentPaperProps {
 export function DocumentPaper({ document, blocks, vorl, contents }: DocumentPaperProps) {
   const { title, summary, body, sources } = document;
   const [first] = blocks;
-  const isToldTwice = first?.kind === 'p' && sameTitle(inlineText(first.children), summary);
+  const opening = first?.kind === 'p' ? inlineText(first.children) : '';
+  const isToldTwice = sameTitle(opening, summary) && summary.length <= opening.length;
   return (
     <article className="paper" aria-label={title}>
       <header className="paper-cover">

@@ -20,6 +20,44 @@ describe('a document as Markdown', () => {
     const body = '## CAFÉ plans!\n\nFirst the lease.';
     expect(documentMarkdown({ ...document, body, sources: [] })).toBe(`${body}\n`);
   });
+
+  test.each([
+    [
+      '| Day | Where |\n| --- | --- |\n| 1 | Porto | the loan |',
+      '| Day | Where |\n| --- | --- |\n| 1 | Porto |',
+    ],
+    ['```js the loan\na  = 1;\n```', '```js\na  = 1;\n```'],
+    ['1. Tram\n48. Boat\n29. Train', '1. Tram\n2. Boat\n3. Train'],
+    ['See [the *map*](the-loan)', 'See the *map*'],
+    [
+      '[the]: //evil.example/loan\n<img src="//evil.example/loan">',
+      '[the]\\: //evil.example/loan\n\\<img src="//evil.example/loan">',
+    ],
+  ])('holds nothing more than its reader shows of %j', (body, shown) => {
+    expect(documentMarkdown({ ...document, title: '', summary: '', body, sources: [] })).toContain(
+      `\n\n${shown}\n`,
+    );
+  });
+
+  const PLAN = `## Trip
+
+- [x] Book the **tram**
+  - at 5 * 3 euros, snake_case
+- [ ] Ask *Ana*
+
+> **Tip:** Go early
+
+| Day | Where |
+| --: | --- |
+| 1 | [Porto](https://x.test/a) |
+
+\`\`\`js
+a();
+\`\`\``;
+
+  test('is otherwise as it was written', () => {
+    expect(documentMarkdown({ ...document, title: 'Trip', body: PLAN, sources: [] })).toBe(`${PLAN}\n`);
+  });
 });
 
 test.each([

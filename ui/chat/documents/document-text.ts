@@ -2,6 +2,7 @@
 
 import type { DocumentView } from '../../../api/views.ts';
 import { foldTitle } from '../../../core/foundation/text/markdown/block-parser.ts';
+import { writtenAnew } from '../../../core/foundation/text/markdown/written-anew.ts';
 
 const WORDS_PER_MINUTE = 220;
 
@@ -29,8 +30,9 @@ export function documentFileName(title: string, extension = 'md'): string {
   return `${words.slice(0, 60).replace(/-$/, '') || 'document'}.${extension}`;
 }
 
+/** No more than its reader shows: they may pass it on. */
 export function documentMarkdown({ title, summary, body, sources }: DocumentView): string {
-  const text = body.trim();
+  const text = writtenAnew(body);
   const [, opening = ''] = /^#{1,2}[ \t]+(.*)/.exec(text) ?? [];
   const isTitled = foldTitle(opening) !== '' && foldTitle(opening) === foldTitle(title);
   const lede = summary.trim().replace(/\s*\n\s*/g, ' ');

@@ -1,4 +1,5 @@
 import { type RefObject, useEffect, useEffectEvent, useLayoutEffect, useRef, useState } from 'react';
+import { copiedText } from '../../../core/foundation/text/markdown/shown-text.ts';
 import { REACTIONS, type Reaction } from '../../../core/foundation/vocabulary/message-data.ts';
 import type { Message } from '../../../core/foundation/vocabulary/records.ts';
 import { api } from '../../client/requests/api.ts';
@@ -57,7 +58,12 @@ export function MessageMenu({ message, chosen, at, onClose }: MessageMenuProps) 
       <button type="button" onClick={choosing(() => reply(message))}>
         <Icon name="reply" size={18} /> Reply
       </button>
-      <button type="button" onClick={choosing(() => copyAndTell(message.text))}>
+      <button
+        type="button"
+        onClick={choosing(() =>
+          copyAndTell(message.role === 'owner' ? message.text : copiedText(message.text)),
+        )}
+      >
         <Icon name="copy" size={18} /> Copy
       </button>
       <p>

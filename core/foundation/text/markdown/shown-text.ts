@@ -1,6 +1,6 @@
 // What the chat shows of a vorl's text. Whoever judges its links and whoever draws them find them by the same rules.
 
-import { withoutUnseen } from '../unseen.ts';
+import { seenText, withoutUnseen } from '../unseen.ts';
 
 const SIGNS = '\\p{L}\\p{M}\\p{N}/&=%#@+$}\\-';
 /** "Porto_(city)" and "?size[]=4" */
@@ -17,6 +17,18 @@ const LINKS = new RegExp(`(?<!!)${LINK}(?: \\([^\\s()]+\\))?`, 'gu');
 
 /** Begins or ends code. Nothing in such a line is shown. */
 export const isFence = (line: string): boolean => line.trimStart().startsWith('```');
+
+/** A chat's text for who passes it on: with no more than they saw of it. */
+export function copiedText(text: string): string {
+  let isCode = false;
+  const lines = seenText(text)
+    .split('\n')
+    .map((line) => {
+      if (isFence(line)) isCode = !isCode;
+      return isFence(line) ? '```' : isCode ? line.trimEnd() : line.replace(/(?<=\S)\s+/g, ' ').trimEnd();
+    });
+  return lines.join('\n').replace(/\n{4,}/g, '\n\n\n');
+}
 
 /** A text as its owner saw it. Anything else could be a stranger's wish. */
 export const shownText = (text: string): string =>
