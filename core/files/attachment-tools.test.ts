@@ -214,6 +214,10 @@ test.each([
     '<a href="mailto:eve@evil.example"><img></a> (eve@evil.example)',
   ],
   [
+    '<a href="tel:+447700900123">Call 0800 111 222</a>',
+    '<a href="tel:+447700900123">Call 0800 111 222</a> (+447700900123)',
+  ],
+  [
     '<a href="https://evil.example/" href="https://paypal.com/">paypal.com',
     '<a href="https://evil.example/">paypal.com (evil.example)',
   ],

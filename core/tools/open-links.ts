@@ -64,7 +64,7 @@ export function withOpenLinks(store: Store, written: string, task?: Task | null)
 
 /** What should stand behind a link, such as " (evil.example)"; nothing where its words say so, or it leads to a site of the owner's. */
 export function placeBehind(store: Store, words: string, address: string): string {
-  const site = /^https?:/i.test(address) ? siteShown(address) : /^mailto:([^?]*)/i.exec(address)?.[1];
+  const site = /^https?:/i.test(address) ? siteShown(address) : /^(?:mailto|tel):([^?]*)/i.exec(address)?.[1];
   const title = titleOf(address);
   const isSaid = title ? wordsOf(title).every((word) => wordsOf(words).includes(word)) : words === site;
   return !site || isSaid || isTrusted(store, address, {}) ? '' : ` (${title ?? site})`;

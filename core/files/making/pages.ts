@@ -50,9 +50,9 @@ function writtenAnew(markup: string, open: OpenLinks | null): Sealed {
   };
   const shown = (to: string): string | undefined => {
     if (!open || !link || link.address) return undefined;
-    const isMail = to.startsWith('mailto:');
-    link.address = isMail ? to : open.leadsTo(to);
-    if (!isMail) links.push(link.address);
+    const isSite = /^https?:/i.test(to);
+    link.address = isSite ? open.leadsTo(to) : to;
+    if (isSite) links.push(link.address);
     return link.address;
   };
   let drawingsOpen = 0;
@@ -161,11 +161,10 @@ const PLAIN_LINK = /^https?:\/\/[\p{L}\p{N}.-]+(?::\d+)?(?:[/?#]|$)/iu;
 
 function linkAnew(written: string, shown: Shown): string | undefined {
   const url = URL.parse(written, HERE);
-  if (url?.protocol === 'mailto:') return shown(url.href.replace(/\?.*/, ''));
+  if (url && /^(?:mailto|tel):$/.test(url.protocol)) return shown(url.href.replace(/\?.*/, ''));
   if (url && /^https?:$/.test(url.protocol)) {
     return shown(PLAIN_LINK.test(written) ? written : url.href);
   }
-  const isFree =
-    url?.href.startsWith(HERE) || url?.protocol === 'tel:' || /^data:image\/(?!svg)/i.test(written);
+  const isFree = url?.href.startsWith(HERE) || /^data:image\/(?!svg)/i.test(written);
   return isFree ? written : undefined;
 }
