@@ -12,7 +12,7 @@ import { domainOf, errorMessage, truncate } from '../../foundation/text/text.ts'
 import { attachmentsOf } from '../../foundation/vocabulary/message-data.ts';
 import type { Message } from '../../foundation/vocabulary/records.ts';
 import type { Writing } from '../../foundation/writing.ts';
-import { originOf, type Payee, strangePayeesIn } from '../../tools/payees-read.ts';
+import { originOf, type StrangePayee, strangePayeesIn } from '../../tools/payees-read.ts';
 import type { RuntimeState } from '../ground/state.ts';
 
 const OWNER_MESSAGES = 30;
@@ -64,12 +64,13 @@ async function warn(needs: Needs, message: Message): Promise<void> {
 const ADVICE = ' Before you pay there for the first time, ask them on a number that you already had.';
 
 /** Of whom the owner should hear. An account is told from whoever wrote it, all else if the answer doesn't name them. */
-function writersOf({ written, kind, reads }: Payee, answer: string): string[] {
+function writersOf(payee: StrangePayee, answer: string): string[] {
+  const { written, kind, reads } = payee;
   // Apps, folders and pages are full of names such as "notes.txt".
   const isName = kind === 'address' && !/[/@$]/.test(written);
   const from = reads
     .filter(({ author }) => author === 'letter' || (author && !isName))
-    .map((read) => originOf(read, written));
+    .map((read) => originOf(read, payee));
   // It may have stood in a picture.
   if (kind === 'account')
     return from.length === 0 && IBAN.test(written) ? ["a source that I can't find"] : from;

@@ -1,0 +1,74 @@
+// Finds in a text what money, a call or a click could reach, however it is written.
+
+import { DATES, PRICES } from '../foundation/text/codes.ts';
+import { withPlainDigits } from '../foundation/text/digits-read.ts';
+import { linksIn } from './web-links.ts';
+
+/** An IBAN or a wallet. What has fewer than 15 signs is a parcel's number. */
+const ACCOUNT =
+  /(?<![A-Z\d])(?=(?:[ .-]?[A-Z\d]){15})[A-Z]{2} ?\d\d(?:[ .-]?[A-Z\d]{2,4}){3,8}(?:[ .-]?\d)?(?![A-Z\d])|(?<![a-z])[a-z]{2}\d\d[a-z]{0,4}\d{11,30}(?![a-z\d])|(?<![\w/=.&%-])(?=[A-Za-z]*\d)(?=\d*[A-Za-z])[A-Za-z\d]{25,}(?![\w/])/g;
+/** "2026-10-12", "12.10.2026", "12 October 2026", "1914 – 1918", "10.00 – 18.00" */
+const MOMENTS =
+  /\d{4}([-/.])\d\d?\1\d\d?|\d\d?([-/.])\d\d?\2\d{4}|(?<!\d)\d\d?\.? (?:de )?\p{L}{3,10}\.?,? (?:de )?20\d\d(?!\d)|(?<!\d[ .-]?)(?:(?:1\d|20)\d\d[ /-]{1,3}(?:1\d|20)\d\d|[0-2]?\d\.[0-5]\d[ -]{1,3}[0-2]?\d\.[0-5]\d)(?![ .-]?\d)/gu;
+/** Nobody knows all forms of references and phone numbers. */
+const NUMBER = /(?<![\p{L}\d_])\+?\d(?:[ ()/.–-]{0,2}\d){7,}/gu;
+/** An account or a number as "912, 345, 678", "912, then 345, then 678", or over the rows of a table */
+const PARTED =
+  /(?<![A-Z\d])(?:[A-Z]{2}(?=\d\d[^\p{L}\d]))?\d(?:(?:[^\p{L}\d]{0,20}|(?<=\d\d)\D{0,12}(?=\d\d))\d){7,}/gu;
+const HANDLE = /(?<![\w.-])(?:[\w.-]{0,60}@[\w.-]{3,}|\$[a-z][\w-]{2,})/gi;
+/** Parts what stands before it from what stands behind it. */
+const GAP = 'x'.repeat(13);
+/** So many digits in a row, and two texts have the same number: not everybody writes its country. */
+const TELLING = 8;
+
+export interface Payee {
+  written: string;
+  /** A number is of a phone or a payment, an address also a name at a payment service. */
+  kind: 'account' | 'number' | 'address';
+  /** A text has it that has one of them among its signs. */
+  signs: string[];
+}
+
+export function payeesIn(text: string): Payee[] {
+  let rest = asRead(text);
+  const take = (...forms: RegExp[]) =>
+    forms.flatMap((form) => {
+      const found = rest.match(form) ?? [];
+      rest = rest.replace(form, GAP);
+      return found;
+    });
+  const accounts = take(ACCOUNT);
+  take(MOMENTS);
+  const numbers = take(NUMBER);
+  take(/https?:\S+/g, PRICES, DATES);
+  const parted = take(PARTED).map((run) => run.replace(/(?<=\d)\D+/g, ' '));
+  const addresses = [...linksIn(text), ...(text.match(HANDLE) ?? [])];
+  return [...new Set([...accounts, ...numbers, ...parted, ...addresses])].map(payeeOf);
+}
+
+function payeeOf(written: string): Payee {
+  const all = plainSigns(written);
+  if (written.search(ACCOUNT) >= 0) return { written, kind: 'account', signs: [all] };
+  if (/\p{L}/u.test(written)) return { written, kind: 'address', signs: [all] };
+  const rows = Array.from({ length: Math.max(0, all.length - TELLING + 1) }, (_, at) =>
+    all.slice(at, at + TELLING),
+  );
+  return { written, kind: 'number', signs: rows };
+}
+
+/** What a text holds, however it is parted. Its digits stand there once more, as there may be words between them. */
+export function signsOf(text: string): string {
+  const all = plainSigns(text);
+  return `${all} ${all.replace(/\D/g, '')}`;
+}
+
+const plainSigns = (text: string): string =>
+  asRead(text)
+    .toUpperCase()
+    .replace(/HTTPS?:|[^\p{L}\p{N}]/gu, '');
+
+/** As somebody reads it, who sees no markup, and one blank or digit like another. */
+const asRead = (text: string): string =>
+  withPlainDigits(text)
+    .replace(/(?:[*_`~\p{Cf}]|\ufe0f|\u20e3)+/gu, '')
+    .replace(/[\s·•‐-―]+/g, (gap) => (gap.includes('\n') ? '\n' : ' '));
