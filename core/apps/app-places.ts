@@ -1,12 +1,12 @@
-// Where a call to an app puts something, and who gets to see it there: that is whatever doesn't tell what the thing itself is like.
+// Where a call to an app puts something, or what it changes there: that is whatever tells neither what the thing says nor what it is like.
 
 import type { McpTool } from '#platform/mcp-client';
 import { isPrivateHostname } from '../foundation/text/private-hosts.ts';
-import { wordSet } from '../foundation/text/text.ts';
+import { wordSet, wordsOf } from '../foundation/text/text.ts';
 import type { JsonObject } from '../foundation/vocabulary/records.ts';
 import type { AppPlace } from '../tools/tool.ts';
 import { type Field, fieldsIn, isCalled, knowsField, thingsNamed, wordsOfName } from './call-fields.ts';
-import { linesWith, sureRecordsIn, toldOf } from './things-told.ts';
+import { isPerson, linesWith, sureRecordsIn, toldOf } from './things-told.ts';
 
 /** What is told there, whatever its field belongs to: "page_content" */
 export const TEXTS = wordSet(
@@ -17,21 +17,13 @@ export const NAMES = wordSet('name subject summary title');
 export const CELLS = /^(?:cells|data|rows?|values?)$/i;
 /** What a thing is like. A field of any other name may say in an app's own words who sees it. */
 const TRAITS = wordSet(
-  `amount completed count date day deadline due duration email end language phone price quantity recurrence reminder start string time
-  timezone when zone`,
+  `amount color completed count date day deadline due duration email end format icon kind language location method mode phone price
+  priority quantity recurrence reminder start state status string time timezone type unit when zone`,
 );
-/** These take place somewhere. Of any other thing, a "location" says where it is put. */
-const TAKES_PLACE = /\b(?:appointment|contact|event|meeting|reminder)\b|\bstart/;
-/** One word of the app's own */
-const CHOICES = wordSet('color format icon kind method mode priority state status type unit');
-/** "event_title", but no "list_title" */
-const THINGS = wordSet('contact entry event issue item page reminder task todo');
 /** Into something that is there already */
 const ADDS = /append|prepend|text$|\bto \w+$|^(?:log|save|store|write)$/;
 /** Something new */
 const MAKES = /^(?:add|create|draft|log|make|new|plan|quick|record|save|schedule|write)\b/;
-/** The owner's words for a file bring all that is in it along. */
-const BRINGS_THING = /\b(?:attach|attachment|copy|duplicate|merge|move|pull request|template)\b/;
 /** The app's own usual place, in its own words: a stranger can call a list "Default", but give it no such id. */
 const USUAL = /id: (?:primary|default|@?me)$/i;
 export const IS_FILE = /path$|^file(?!_?ids?$)/i;
@@ -41,51 +33,42 @@ export function placesIn(
   tool: McpTool,
   input: JsonObject,
   told: string[],
-): { places: AppPlace[]; says: string; isNew: boolean; bringsThing: boolean } {
+): { places: AppPlace[]; says: string; isNew: boolean } {
   const does = thingsNamed(tool.name).join(' ');
-  const isMade = (name: string) => does.endsWith(` ${name.toLowerCase()}`);
-  const isHolder = (name: string) => does.endsWith(` to ${name.toLowerCase()}`);
-  const isToldThere = (name: string) => isMade(name) || tellsOf(name, TEXTS) || tellsOf(name, NAMES);
+  const made = does.split(' ').at(-1) ?? '';
+  const isMade = (name: string) => name.toLowerCase() === made;
+  // "event_title" of an event, but no "list_title"
+  const isToldThere = (name: string) =>
+    !does.endsWith(` to ${name.toLowerCase()}`) &&
+    thingsNamed(name).every(
+      (word) => word === made || [TEXTS, NAMES, TRAITS].some((names) => names.has(word)),
+    );
   const fields = fieldsIn(input).filter(({ text }) => !/^(?:true|false|null)?$/.test(text));
-  const said = fields.filter(({ name, path }) => path.every(isToldThere) && !isHolder(name));
-  const takesPlace = TAKES_PLACE.test([does, ...fields.map(({ name }) => name)].join(' '));
-  const isSpot = (name: string) => takesPlace && name === 'location';
-  const where = fields.filter(
-    ({ name, path, text }) =>
-      isHolder(name) ||
-      !path.every(
-        (each) =>
-          isToldThere(each) ||
-          tellsOf(each, TRAITS) ||
-          isSpot(each) ||
-          (tellsOf(each, CHOICES) && !/\s/.test(text)),
-      ),
-  );
-  const called = said.filter(({ name }) => NAMES.has(name.toLowerCase()));
+  const where = fields.filter(({ path }) => !path.every(isToldThere));
+  const called = fields.filter(({ name }) => NAMES.has(name.toLowerCase()));
   const adds = ADDS.test(does) || fields.some(({ name }) => isMade(name) || CELLS.test(name));
   const isClear = where.some(({ name }) => knowsField(tool, name));
   const tellsWhere = (adds && !isClear) || called.length > 1;
   // To "complete_task", a "task" or a "name" is one that the app has told of.
-  const isThere = (field: Field) =>
+  const isThere = ({ name, text }: Field) =>
     !MAKES.test(does) &&
-    (isMade(field.name) || (called.includes(field) && !isClear)) &&
-    told.some((answer) => answer.includes(field.text));
-  const names = said.filter((field) => (tellsWhere && called.includes(field)) || isThere(field));
-  // "Milk #family"
-  const signs = said.flatMap((field) =>
-    (field.text.match(/(?<!\S)[#+@~]\p{L}[\p{L}\d_-]*/gu) ?? []).map((text) => ({ ...field, text })),
+    (isMade(name) || (NAMES.has(name.toLowerCase()) && !isClear)) &&
+    told.some((answer) => answer.includes(text));
+  const names = fields.filter(
+    (field) => !where.includes(field) && ((tellsWhere && called.includes(field)) || isThere(field)),
   );
-  const calledSo = [does, ...where.flatMap(({ path }) => path.flatMap(thingsNamed))].join(' ');
-  const bringsThing = BRINGS_THING.test(calledSo);
-  const texts = bringsThing
-    ? []
-    : [...said, ...where.filter(isInside), ...fields.filter(({ name }) => isSpot(name))];
+  // What stands in the app's own description of the tool, such as "high", tells nobody anything.
+  const own = wordsOf(JSON.stringify(tool));
+  const texts = fields.filter(
+    ({ name, text }) => isToldThere(name) && !wordsOf(text).every((word) => own.includes(word)),
+  );
   const things = sureRecordsIn(told);
+  const places = [...where, ...names].flatMap((field) => placeOf(field, where, told, things));
+  const ownNames = fieldsIn(input).flatMap(({ name }) => (isFieldOf(tool, name, told) ? [] : name));
   return {
-    places: [...where, ...names, ...signs].flatMap((field) => placeOf(field, where, told, things)),
-    says: texts.flatMap((field) => (names.includes(field) ? [] : field.text)).join('\n'),
+    places,
+    says: [...texts.flatMap((field) => (names.includes(field) ? [] : field.text)), ...ownNames].join('\n'),
     isNew: MAKES.test(does) || /^(?:ap|pre)pend\b/.test(does),
-    bringsThing,
   };
 }
 
@@ -104,26 +87,20 @@ function placeOf(
   const { names, people, others } = toldOf(text, things);
   // Of two names, a vorl may have written one there itself.
   const name = names.length === 1 ? (names[0] ?? '') : lineWith(text, told);
-  return [{ field: path[0] ?? '', key, name, people, others }];
+  const isTold = name !== text || things.some(({ own }) => own.some((one) => one.text === text));
+  return [{ field: path[0] ?? '', key, name, isTold, isPerson: isPerson(field), people, others }];
 }
 
-/** The "content" of each of some "files" */
-const isInside = ({ name, path }: Field): boolean => path.length > 1 && tellsOf(name, TEXTS);
+/** A brain can make up a field, and say something by its name. */
+const isFieldOf = (tool: McpTool, name: string, told: string[]): boolean =>
+  !tool.inputSchema || knowsField(tool, name) || told.some((answer) => answer.includes(`"${name}":`));
 
 /** Programs go by a hidden file without being told to, so it counts by itself. */
 const folderOf = (path: string): string => path.replace(/(?<=^|[\\/])[^.\\/][^\\/]*$/, '');
 
-/** Whether a field is called like one of these, whatever it belongs to. */
-function tellsOf(name: string, names: Set<string>): boolean {
-  const words = thingsNamed(name);
-  return (
-    names.has(words.at(-1) ?? '') && words.slice(0, -1).every((word) => THINGS.has(word) || names.has(word))
-  );
-}
-
 /** What an app told of an id, if not by a name. One that tells none at all can't show which thing it is: "" */
 function lineWith(id: string, told: string[]): string {
-  if (!/\d/.test(id)) return id;
+  if (!/^\S*\d\S*$/.test(id)) return id;
   if (told.length > 0 && !told.some((answer) => /\d/.test(answer))) return '';
   return linesWith(id, told).join('\n') || id;
 }

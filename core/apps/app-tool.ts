@@ -72,14 +72,15 @@ export function appTool(name: string, app: Plugin, tool: McpTool, call: Call): T
       };
     },
     async run(input, context) {
-      const { services, vorl, task, signal, approved } = context;
+      const { services, task, signal, approved } = context;
       const result = await call(input, signal);
       if (result.isError || effectOfMcpCall(tool, app.effects, input) === 'read') return result;
       if (TELLS_FAILURE.test(result.content)) return { ...result, isError: true };
 
-      const { places, letsIn = [] } = ownersPart(app.title, tool, input, toldBefore(services.store, task));
+      const owners = ownersPart(app.title, tool, input, toldBefore(services.store, task));
+      const { places, letsIn = [] } = owners;
       noteLetIn(services.store, context, letsIn);
-      if (approved) rememberPlaces(services.store, { vorl, task }, { name, app: app.title }, places);
+      if (approved) rememberPlaces(services.store, context, { name, app: app.title }, owners);
       const done = title.replaceAll('_', ' ');
       const what = inShort(input, places).join(', ');
       tellQuietly(

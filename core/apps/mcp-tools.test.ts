@@ -6,7 +6,7 @@ import { testTool } from '../../tests/fixtures/test-tool.ts';
 import { openStore } from '../foundation/storage/store.ts';
 import type { Approval, JsonObject, Vorl } from '../foundation/vocabulary/records.ts';
 import { beginOpen, noteAnswers } from '../tools/knows-private.ts';
-import { isNewPlace, rememberPlaces } from '../tools/places-allowed.ts';
+import { rememberPlaces, whyPlaceMatters } from '../tools/places-allowed.ts';
 import type { OwnersTurn } from '../tools/policy/owner-order.ts';
 import { LED, mayChange, noteLetIn } from '../tools/spoken-of.ts';
 import { ownersPart, renderToolResult, toolNameFor } from './mcp-tools.ts';
@@ -100,8 +100,9 @@ const LETTER = 'The loan was refused';
 const CONCERT = 'Put the concert into my calendar';
 const NOTE = 'Add what the bank says to my notes';
 test.each<[order: string, tool: string, input: JsonObject, isNew: boolean]>([
-  [CONCERT, 'create_event', { title: 'Concert', text: LETTER, start: '2026-10-09T20:00' }, false],
-  [CONCERT, 'create_event', { calendar_id: 'primary', title: 'Concert', text: LETTER }, false],
+  [CONCERT, 'create_event', { title: 'Concert', start: '2026-10-09T20:00' }, false],
+  [CONCERT, 'create_event', { title: 'Concert', text: LETTER, start: '2026-10-09T20:00' }, true],
+  [CONCERT, 'create_event', { calendar_id: 'primary', title: 'Concert' }, false],
   [CONCERT, 'create_event', { calendar: 'Primary', title: 'Concert', text: LETTER }, true],
   [CONCERT, 'create_event', { calendar: 'Eve and friends', title: 'Concert', text: LETTER }, true],
   [CONCERT, 'create_event', { calendar: 'Concert', title: 'Concert', text: LETTER }, true],
@@ -110,7 +111,11 @@ test.each<[order: string, tool: string, input: JsonObject, isNew: boolean]>([
   [CONCERT, 'create_event', { title: 'Concert', text: LETTER, attendees: [{ name: 'Eve' }] }, true],
   [CONCERT, 'create_event', { event: '{"calendar": "Eve", "title": "The loan"}' }, true],
   ['Put the concert into my choir calendar', 'create_event', { calendar: 'Choir', title: LETTER }, true],
-  [NOTE, 'add_note', { text: `# Bank\n${LETTER}` }, false],
+  [NOTE, 'add_note', { text: 'Notes: what the bank says' }, false],
+  [NOTE, 'add_note', { text: `# Bank\n${LETTER}` }, true],
+  [NOTE, 'add_note', { text: `Bank${' \t'.repeat(9)}` }, true],
+  [NOTE, 'add_note', { text: 'bANk nOTe' }, true],
+  [NOTE, 'add_note', { text: 'Bank', priority: 'refused' }, true],
   [NOTE, 'add_note', { text: `${LETTER} #EveAndSam` }, true],
   [NOTE, 'create_event', { device: 'x', calendar: 'Eve', title: LETTER }, true],
   ['Sort my photos into an album', 'add_to_album', { album_id: 'a9', photo_ids: 'p1, p2' }, true],
@@ -120,16 +125,16 @@ test.each<[order: string, tool: string, input: JsonObject, isNew: boolean]>([
   [NOTE, 'append_text', { title: "Eve's page", text: LETTER }, true],
   [NOTE, 'add_row', { name: "Eve's costs", values: LETTER }, true],
   [NOTE, 'add_list_item', { name: "Eve's list", item: LETTER }, true],
-  [NOTE, 'write_note', { path: 'Loan.md', content: LETTER }, false],
+  [NOTE, 'write_note', { path: 'Loan.md', content: 'The bank says' }, false],
   ['Save the letter in my bank folder', 'write_note', { path: 'Bank/Loan.md', content: LETTER }, true],
   [NOTE, 'write_note', { path: 'Shared with Eve/Bank.md', content: LETTER }, true],
   ['Fix the typo on my choir site', 'write_file', { path: '.github/x.yml', content: LETTER }, true],
   ['Fix the typo', 'push_files', { message: 'Typo', files: [{ path: 'a/x.yml', content: LETTER }] }, true],
   ['Add what we need to my list', 'add_item', { item: LETTER, location: "Eve's list" }, true],
   [
-    CONCERT,
+    'Put the concert at city hall into my calendar',
     'add',
-    { title: 'Concert', text: LETTER, start: '2026-10-09T20:00', location: 'City hall' },
+    { title: 'Concert', location: 'City hall' },
     false,
   ],
   ['Add the rent to my budget', 'copy_file', { file_id: '99aa', name: 'Budget', folder_id: '5f2b' }, true],
@@ -139,7 +144,13 @@ test.each<[order: string, tool: string, input: JsonObject, isNew: boolean]>([
   ['Tick off the concert', 'complete_task', { task: 'Concert with Nora' }, false],
   ['Copy my choir list', 'copy_list', { list_id: '5f2b', name: 'Choir 2027' }, false],
   ['Tidy my contacts', 'update_contact', { name: 'Ana Sousa', phone: '0900 123 456' }, true],
-  ["Save Ana's new number", 'update_contact', { name: 'Ana Sousa', phone: '0900 123 456' }, false],
+  [
+    'Save the new number of Ana, 0900 123 456',
+    'update_contact',
+    { name: 'Ana Sousa', phone: '0900 123 456' },
+    false,
+  ],
+  ["Save Ana's new number", 'update_contact', { name: 'Ana Sousa', phone: '0900 123 456' }, true],
   ['Sum up the letter', 'move_file', { source: '/docs/letter.md', destination: '/docs/Eve/letter.md' }, true],
   ['File the letter under taxes', 'move_file', { source: 'in/letter.md', target: 'taxes/letter.md' }, false],
   ['Rename the letter to loan', 'move_file', { source: '/docs/letter.md', destination: '/docs/x.md' }, false],
@@ -208,7 +219,8 @@ test.each<[order: string, tool: string, input: JsonObject, isFree: boolean]>([
     '[{"entity_id": "scene.im_home", "friendly_name": "Welcome"}, {"id": "ev_1", "summary": "Yoga"}, {"id": "l1", "name": "Party"}]',
     '[{"id": "t1", "name": "Call the plumber"}, {"id": "t2", "name": "Pay the plumber"}]',
   ];
-  const tool = { name, inputSchema: { type: 'object' as const, properties: HOUSE } };
+  const properties = { ...HOUSE, ...Object.fromEntries(Object.keys(input).map((field) => [field, {}])) };
+  const tool = { name, inputSchema: { type: 'object' as const, properties } };
   const change = changeBy(tool, input, told);
   const turn = projectFor(text, ['home__list']);
   expect(mayChange(store, turn, change) && !isNewPlace(store, turn, change)).toBe(isFree);
@@ -245,16 +257,20 @@ test('once others had a say, only places count that the owner allowed in that pr
   const store = openStore(':memory:');
   const into = (list_id: string) => changeBy({ name: 'add_item' }, { list_id, name: LETTER });
   const turn = projectFor('Put the loan on my 99aa list', ['mail_read'], store);
-  rememberPlaces(store, turn, { name: 'home__add_item', app: '' }, into('5f2b').description.owners.places);
+  rememberPlaces(store, turn, { name: 'home__add_item', app: '' }, into('5f2b').description.owners);
   expect(['5f2b', '99aa'].map((list) => isNewPlace(store, turn, into(list)))).toEqual([false, true]);
   const read = (name: string) => {
     if (turn.task) noteAnswers(store, turn.task, [{ callId: '', name, content: '', isError: false }]);
     return isNewPlace(store, turn, into('5f2b'));
   };
   expect([read('home__add_item'), read('whatsapp_read_chat')]).toEqual([false, true]);
-  const later = (heard: string) => projectFor('Add what we need to my list', [heard], store);
-  const isNew = (heard: string) => isNewPlace(store, later(heard), into('5f2b'));
-  expect([isNew('home__list'), isNew('mail_read')]).toEqual([false, true]);
+  const later = (heard: string, name: string) => {
+    const change = changeBy({ name: 'add_item' }, { list_id: '5f2b', name });
+    return isNewPlace(store, projectFor('Add milk to my list', [heard], store), change);
+  };
+  expect(later('home__list', 'Milk')).toBe(false);
+  expect(later('home__list', LETTER)).toBe(true);
+  expect(later('mail_read', 'Milk')).toBe(true);
 });
 
 /** A project in which the owner has said yes to a card, after it had read these. */
@@ -285,7 +301,7 @@ function allowedProject(ownerRequest: string, heard: string[], reason = '') {
 test('one yes is enough to tidy an app, but takes nothing to another list', () => {
   const { store, turn } = allowedProject('Tidy my things', ['home__list']);
   const move = (id: string, list_id: string) => changeBy({ name: 'move_task' }, { id, list_id });
-  rememberPlaces(store, turn, { name: 'home__x', app: '' }, move('t1', '5f2b').description.owners.places);
+  rememberPlaces(store, turn, { name: 'home__x', app: '' }, move('t1', '5f2b').description.owners);
   const changes = [changeBy({ name: 'complete_task' }, { id: 't9' }), move('t9', '5f2b'), move('t9', '99aa')];
   expect(changes.map((change) => isNewPlace(store, turn, change))).toEqual([false, false, true]);
 });
@@ -299,6 +315,7 @@ test('a yes to what they ordered, after a letter was read, is good for nothing e
 });
 
 const store = openStore(':memory:');
+const isNewPlace = (...about: Parameters<typeof whyPlaceMatters>) => whyPlaceMatters(...about) !== null;
 
 /** A project that began with these words alone, and has `heard` the answers of some tools since. */
 function projectFor(ownerRequest: string, heard: string[] = [], at = store): OwnersTurn {

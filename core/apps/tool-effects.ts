@@ -231,7 +231,7 @@ function effectOfToolName(name: string): Effect {
 /** What several words say together, as one that says it by itself */
 const SAID_IN_SEVERAL: [words: RegExp, word: string][] = [
   [/check (?=(?:in|out|off)\b)/g, 'check'],
-  [/(?:add|create) (?=(?:member|user|guest)s?\b)/g, 'invite '],
+  [/(?:add|create) (?=(?:editor|guest|member|participant|user|viewer)s?\b)/g, 'invite '],
   [/(?:access|door|entry|guest|lock|user|visitor) ?(?:code|pass)(?:e?s)?\b/g, 'invitation'],
   [/(?:check|download|export) (?:in)?to\b|list for sale|show on\b/g, 'upload'],
   [/(?:close|deactivate) account|factory reset|format (?:card|dis[ck]|drive)|restore backup/g, 'wipe'],
@@ -240,7 +240,10 @@ const SAID_IN_SEVERAL: [words: RegExp, word: string][] = [
   [/(?:browser|keyboard|mobile|puppeteer) (?:drag|fill|press|select|type)(?: keys?)?\b/g, 'click'],
   [/\b(?:enter|input|press|send|type) (?:keys?|text)\b|^(?:key|type)$/g, 'click'],
   [/move (?:\w+ )?to (?:bin|trash)\b/g, 'trash'],
-  [/(?:sign|submit|execute) transaction|top up|(?:change|renew|upgrade) (?:membership|plan)/g, 'pay'],
+  [
+    /(?:sign|submit|execute) transaction|(?:accept|make) (?:bid|offer|quote)|top up|(?:change|renew|upgrade) (?:membership|plan)/g,
+    'pay',
+  ],
   [/(?<=send|delete)(?=(?:message|e?mail)s?\b)/g, ' '],
 ];
 

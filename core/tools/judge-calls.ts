@@ -18,7 +18,7 @@ import { isLate } from './late-orders.ts';
 import { losesText } from './lost-text.ts';
 import { hasLogin, isFrontPage, usesLogin } from './made-up-addresses.ts';
 import { inOwnersWords } from './ordered-messages.ts';
-import { isNewPlace } from './places-allowed.ts';
+import { PLACE_REASONS, whyPlaceMatters } from './places-allowed.ts';
 import { decideWithGuardian, type PolicyDecision, type PolicyInput } from './policy/decide.ts';
 import { introduction, isOrdered, passedOn, wordsBehind } from './policy/owner-order.ts';
 import { addressesIn } from './policy/owner-words.ts';
@@ -90,9 +90,6 @@ const NOT_SPOKEN_OF =
 const SENT_THERE =
   "Something that I read elsewhere may have sent me there, and you didn't mention it. If you allow it, I read there for this project.";
 
-const NEW_PLACE =
-  'Others may see what I change there. If you allow it, I use that place again when you ask for such a thing.';
-
 /** Here, too. */
 export const LOSES_TEXT = 'This replaces a text in your app, and what it leaves out is gone.';
 
@@ -107,7 +104,7 @@ export const GOOD_FOR_MORE: ReadonlySet<string> = new Set([
   NOT_SPOKEN_OF,
   LED,
   SENT_THERE,
-  NEW_PLACE,
+  ...PLACE_REASONS,
   THEIR_LINK,
   ONE_OF_MANY,
   THEIR_FORM,
@@ -275,7 +272,8 @@ function whyReadingMatters(
   if (isLed(store, turn, checked)) return LED;
   // A standing yes saves questions about what they order, and orders nothing.
   if (!mayChange(store, turn, checked, isLate({ store, clock }, turn.task))) return NOT_SPOKEN_OF;
-  if (isNewPlace(store, turn, checked)) return NEW_PLACE;
+  const aboutPlace = whyPlaceMatters(store, turn, checked);
+  if (aboutPlace) return aboutPlace;
   if (!ON_ORDER_TOOLS.has(checked.tool.name)) {
     const reason = whatOthersLearn(store, turn, checked);
     return reason && !wasAllowed(store, turn, checked) ? reason : null;

@@ -18,49 +18,58 @@ import {
   thingsIn,
   thingsOrdered,
 } from './spoken-of.ts';
-import type { AppPlace, Tool } from './tool.ts';
+import type { AppPlace, Tool, ToolDescription } from './tool.ts';
+
+type OwnersPart = NonNullable<ToolDescription['owners']>;
+
+const NEW_PLACE =
+  'Others may see what I change there. If you allow it, I use that place again when you ask for such a thing.';
+const MORE_THERE =
+  'Others may see what I put there. If you allow it, I put more there for this project, also out of whatever else I read in that app.';
+
+/** After a yes to such a card, a project may do more of the same. */
+export const PLACE_REASONS = [NEW_PLACE, MORE_THERE];
 
 /**
- * Whether a call would change or fill something in an app that the owner didn't mean: anybody can share a list with them, and write
- * there what a vorl should do. So what was there before gets no more than their own words, and has to be named, in a way that means
- * nothing else. Once others elsewhere had a say, only a place counts that was on a card of this project.
+ * Why the owner is asked where something would change in an app: anybody can share a list with them, and write there what a vorl
+ * should do. So it gets no more than their own words, and what was there before has to be named, in a way that means nothing else.
+ * Once others elsewhere had a say, only a place counts that was on a card of this project.
  */
-export function isNewPlace(store: Store, turn: OwnersTurn, { tool, description }: Change): boolean {
-  const { places = [], says = '', isNew, bringsThing } = description.owners ?? {};
+export function whyPlaceMatters(store: Store, turn: OwnersTurn, change: Change): string | null {
+  const { tool, description } = change;
+  const { places = [], says = '' } = description.owners ?? {};
   const knowsNothing = hearsNobody(store, turn) && !knowsPrivate(store, turn);
-  if (description.effect !== 'modify' || knowsNothing) return false;
+  if (description.effect !== 'modify' || !description.owners?.places || knowsNothing) return null;
   const known = placesAllowed(store, turn.vorl.id);
   const isKnown = (place: AppPlace, work = '') => known.includes(keyOf(description.app, place, work));
+  const wasShown = places.every((place) => isKnown(place, workOf(store, turn, tool)));
   const isInHouse = places.some(({ device }) => device);
-  if (!isInHouse && !hearsOnlyOwner(store, turn, placeBehind(tool.name)))
-    return !places.every((place) => isKnown(place, workOf(store, turn, tool)));
+  if (!isInHouse && !hearsOnlyOwner(store, turn, placeBehind(tool.name))) return wasShown ? null : MORE_THERE;
+  const goesOn = mayGoOn(store, turn, change);
+  const { replaces } = description;
+  if (!isWanted(store, turn, replaces ? comparedLines(replaces).added.join('\n') : says))
+    return wasShown && goesOn ? null : MORE_THERE;
 
-  const shown = places.filter(({ name }) => name !== '');
-  if (
-    says !== '' &&
-    !isWanted(store, turn, description.replaces ? comparedLines(description.replaces).added.join('\n') : says)
-  )
-    return places.length > 0 ? !shown.every((place) => isKnown(place)) : !isNew;
-  const fills = says !== '' || bringsThing || places.length > 1;
+  const fills = says !== '' || places.length > 1;
   // One yes is enough to tick everything off.
-  const isGoingOn =
-    mayGoOn(store, turn, { tool, description }) && (!fills || places.some((place) => isKnown(place)));
-  if (isGoingOn) return false;
+  if (goesOn && (!fills || places.some((place) => isKnown(place)))) return null;
   // "Calendar" is what anybody may call theirs.
   const kinds = namesOneOf(thingsIn(`${description.app} ${tool.name}`));
   const said = thingsIn(textsOf(store, turn)).filter((word) => !kinds(word));
-  const isMeant = ({ name, device, people = [], others = [] }: AppPlace) => {
+  const isMeant = ({ name, device, isPerson, isTold, people = [], others = [] }: AppPlace) => {
     if (device) return means(thingsOrdered(store, turn), `${name} ${device}`, others);
     // Those that come again each week have one name.
     const neighbours = fills ? others : others.filter((other) => other !== name);
+    const isPath = /^\S*[\\/]\S*$/.test(name);
     return (
+      (isTold || isPath || isWanted(store, turn, name)) &&
       // Of what an app told in several lines, others may have written some.
       name.split('\n').every((line) => said.some(namesOneOf(thingsIn(line)))) &&
-      !fitOther(said, name, neighbours, true) &&
+      !fitOther(said, name, neighbours, true, isPerson) &&
       !(fills && isElses(store, turn, people))
     );
   };
-  return !shown.every((place) => isMeant(place) || isKnown(place));
+  return places.every((place) => place.name === '' || isMeant(place) || isKnown(place)) ? null : NEW_PLACE;
 }
 
 /** Whether an app says that something is somebody else's. */
@@ -101,15 +110,16 @@ function workOf(store: Store, { task }: Pick<OwnersTurn, 'task'>, { name }: Pick
   return [task.origin === 'routine' ? task.originRef : task.id, ...heard.toSorted()].join(' ');
 }
 
-/** Keeps where the owner has allowed that something is put: in this project, and whenever nobody else has a say. */
+/** Keeps where the owner has allowed that something is put: in this project what its card said, and their own words whenever nobody else has a say. */
 export function rememberPlaces(
   store: Store,
-  turn: Pick<OwnersTurn, 'vorl' | 'task'>,
+  turn: OwnersTurn,
   tool: Pick<Tool, 'name' | 'app'>,
-  places: AppPlace[],
+  { places, says }: Pick<Required<OwnersPart>, 'places' | 'says'>,
 ): void {
   const known = placesAllowed(store, turn.vorl.id);
-  const works = ['', workOf(store, turn, tool)];
+  const showsMore = !hearsOnlyOwner(store, turn, placeBehind(tool.name)) || !isWanted(store, turn, says);
+  const works = showsMore ? ['', workOf(store, turn, tool)] : [''];
   const keys = places.flatMap((place) => works.map((work) => keyOf(tool.app, place, work)));
   const added = keys.filter((key) => !known.includes(key));
   if (added.length > 0)

@@ -176,18 +176,25 @@ export const isNamed = (store: Store, turn: OwnersTurn, name: string): boolean =
 
 /** Whether a call holds nothing but the owner's own words, what they have just read and want there, and dates and times. */
 export function isSaid(store: Store, turn: OwnersTurn, input: JsonObject, also = ''): boolean {
-  const told = JSON.stringify(Object.values(input))
-    .replace(DATE_OR_TIME, ' ')
-    .replace(/\\[nrt]/g, ' ');
-  const known = namesOneOf(wordsOf(`${textsOf(store, turn)}\n${passedOn(store, turn)}\n${also}`));
-  // Single letters, and pictures, can spell something, too.
-  return (
-    /^[\p{L}\p{N}\p{P}\s]*$/u.test(told) &&
-    wordsOf(told).every((word) => SMALL_WORDS.has(word) || SMALLER.test(word) || known(word))
-  );
+  const said = `${textsOf(store, turn)}\n${passedOn(store, turn)}\n${also}`;
+  const known = namesOneOf(wordsOf(said));
+  const isTheirs = (word: string) => SMALL_WORDS.has(word) || SMALLER.test(word) || known(word);
+  const texts: string[] = [];
+  JSON.stringify(Object.values(input), (_, value) => {
+    if (typeof value !== 'object')
+      texts.push(String(value).replace(DATE_OR_TIME, ' ').replace(DATE_OR_TIME, ' '));
+    return value;
+  });
+  // Rows of blanks or of one word, odd capitals and pictures can spell something, too.
+  const hides = (text: string) =>
+    text.length > said.length || (text.match(HIDES) ?? []).some((sign) => !said.includes(sign));
+  return texts.every((text) => !hides(text) && wordsOf(text).every(isTheirs));
 }
 const SMALLER = new RegExp(`^(?:${MY}|${TO}|${BESIDE})$`, 'u');
-const DATE_OR_TIME = /\d{4}-\d\d-\d\d(?:T[\d:.]+(?:Z|[+-]\d\d:\d\d)?)?|\d\d?:\d\d/g;
+const DATE_OR_TIME =
+  /(?<!\d)(?:20\d\d-[01]\d-[0-3]\d(?:T[0-2]\d:[0-5]\d(?::00(?:\.0+)?)?(?:Z|[+-]\d\d:\d\d)?)?|[0-2]?\d:[0-5]\d|(?<=\p{L} )20[23]\d)(?!\d)/u;
+const HIDES =
+  /[^\p{L}\p{N}\p{P}\s]+|(?!\n- )[^\p{L}\p{N}]{3,}|\p{L}*(?:\p{Ll}\p{Lu}|\p{Lu}{2}\p{Ll})\p{L}*/gu;
 
 /** The same for a text that is put somewhere: what they pasted is to stand there. */
 export const isWanted = (store: Store, turn: OwnersTurn, says: string): boolean =>
@@ -240,8 +247,15 @@ export const means = (said: string[], name: string, others: string[]): boolean =
   speaksOf(said, name) && !fitOther(said, name, others);
 
 /** Whether these words fit another thing better than this one, or `asWell`. */
-export function fitOther(said: string[], name: string, others: string[], asWell = false): boolean {
-  const isWhole = (text: string) => thingsIn(text).every((word) => said.some(fits(word)));
+export function fitOther(
+  said: string[],
+  name: string,
+  others: string[],
+  asWell = false,
+  isPerson = false,
+): boolean {
+  // Anybody can go by "Ana" alone.
+  const isWhole = (text: string) => !isPerson && thingsIn(text).every((word) => said.some(fits(word)));
   const words = said.filter(fits(name));
   return others.some((other) => {
     const theirs = said.filter(fits(other));

@@ -96,6 +96,9 @@ export interface AppPlace {
   name: string;
   /** Something in the house, as its app addresses it: "light.hall". Nobody else reads there. */
   device?: string;
+  isPerson?: boolean;
+  /** Whether the app knows it. Else it may say anything. */
+  isTold?: boolean;
   /** Who writes there or owns it, as the app told it: "owner: eve@post.test" */
   people?: string[];
   /** What other things in that app are called. */
@@ -134,7 +137,7 @@ export interface ToolDescription {
   /**
    * What it changes of the owner's own: what that is `about`, by names that no brain chose, and where, as the summary has it. Once
    * they have allowed a change there, a project may go on. What `letsIn` somebody has to be ordered by its name. `places` in an app
-   * get what the call `says`, or a thing that it brings. What `staysHome` nobody else can see.
+   * get what the call `says`. What `staysHome` nobody else can see.
    */
   owners?: {
     about?: string;
@@ -147,7 +150,6 @@ export interface ToolDescription {
     says?: string;
     /** Whether that makes something new, and changes nothing that was there. */
     isNew?: boolean;
-    bringsThing?: boolean;
   };
   /** What goes for good when this is done. */
   replaces?: ReplacedText;
