@@ -20,7 +20,9 @@ test.each([
   '[Write to us](mailto:eve@evil.example"sam") [Write to us](mailto:eve@evil.example)',
   '|a|b|\n|-|-|\n|[Menu](https://evil.example/)|https://evil.example/|',
 ])('no link of %j tells a site more than that it was opened, or hides whose it is', (written) => {
-  const text = withOpenLinks(testRuntime().store, written);
+  const { store } = testRuntime();
+  const text = withOpenLinks(store, written);
+  expect(withOpenLinks(store, text)).toBe(text);
   const page = renderToStaticMarkup(
     <>
       <LightMarkdown text={text} />

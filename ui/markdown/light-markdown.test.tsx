@@ -16,7 +16,11 @@ const BOOK_AND_TRAM =
 test.each([
   [
     'Here:\n```js\na*b*\n```\nDone',
-    `${p('Here:')}<pre class="md-pre" tabindex="0"><code>a*b*</code></pre>${p('Done')}`,
+    `${p('Here:')}<pre class="md-pre" data-lang="js" tabindex="0"><code>a*b*</code></pre>${p('Done')}`,
+  ],
+  [
+    '```the loan\na\n``` was refused\n```npm start```',
+    `<pre class="md-pre" data-lang="the loan" tabindex="0"><code>a</code></pre>${p('was refused')}${p('<code>npm start</code>')}`,
   ],
   ['```\nno end\n\n- a', '<pre class="md-pre" tabindex="0"><code>no end\n\n- a</code></pre>'],
   [

@@ -51,7 +51,14 @@ function blocksOf(lines: string[], mark: Mark): ReactNode[] {
     const line = lines[at] as string;
     if (isFence(line)) {
       at += 1;
-      blocks.push(codeBlock(takeWhile((next) => !isFence(next))));
+      blocks.push(
+        codeBlock(
+          besideFence(line),
+          takeWhile((next) => !isFence(next)),
+        ),
+      );
+      const after = besideFence(lines[at] ?? '');
+      if (after) blocks.push(paragraph([after], mark));
       at += 1;
     } else if (isItem(line)) {
       blocks.push(list(takeList(), mark));
@@ -64,9 +71,12 @@ function blocksOf(lines: string[], mark: Mark): ReactNode[] {
   return blocks;
 }
 
-const codeBlock = (lines: string[]) => (
+/** Mostly the name of a language. Nothing that a vorl writes is left out: who copies it would pass it on unseen. */
+const besideFence = (line: string) => line.trim().replace(/^`+\s*/, '');
+
+const codeBlock = (label: string, lines: string[]) => (
   // biome-ignore lint/a11y/noNoninteractiveTabindex: so that the keyboard can scroll it
-  <pre className="md-pre" tabIndex={0}>
+  <pre className="md-pre" data-lang={label || undefined} tabIndex={0}>
     <code>{lines.join('\n')}</code>
   </pre>
 );
@@ -130,7 +140,7 @@ function paragraph([first = '', ...rest]: string[], mark: Mark) {
   );
 }
 
-const MARKED = /`([^`]+)`|\*\*([^*]+)\*\*|__([^_]+)__|\*([^*\s][^*]*)\*/;
+const MARKED = /(?<!`)`+([^`]+)`+|\*\*([^*]+)\*\*|__([^_]+)__|\*([^*\s][^*]*)\*/;
 const INLINE_FORM = new RegExp(`${MARKED.source}|${LINK}|(${ADDRESS})`, 'gu');
 
 /** The pieces of one line. Whatever it holds, only text and links to web pages come out. */

@@ -15,17 +15,17 @@ export const LINK = `\\[([^[\\]\\n]+)\\]\\((${ADDRESS})\\)`;
 /** With the site that may be named behind it. Pictures stay as they are written. */
 const LINKS = new RegExp(`(?<!!)${LINK}(?: \\([^\\s()]+\\))?`, 'gu');
 
-/** Begins or ends code. Nothing in such a line is shown. */
-export const isFence = (line: string): boolean => line.trimStart().startsWith('```');
+/** Begins or ends code. */
+export const isFence = (line: string): boolean => /^\s*`{3,}[^`]*$/.test(line);
 
-/** A chat's text for who passes it on: with no more than they saw of it. */
+/** A chat's text for who passes it on, without what they saw nothing of: many empty lines, and rows of blanks. */
 export function copiedText(text: string): string {
   let isCode = false;
   const lines = seenText(text)
     .split('\n')
     .map((line) => {
       if (isFence(line)) isCode = !isCode;
-      return isFence(line) ? '```' : isCode ? line.trimEnd() : line.replace(/(?<=\S)\s+/g, ' ').trimEnd();
+      return (isCode ? line : line.replace(/(?<=\S)\s+/g, ' ')).trimEnd();
     });
   return lines.join('\n').replace(/\n{4,}/g, '\n\n\n');
 }
