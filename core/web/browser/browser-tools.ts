@@ -35,7 +35,7 @@ import { loginFor, submitLogin, weighLogin } from './sign-in/saved-login.ts';
 import { checkAddress } from './sign-in/sign-in-address.ts';
 import { suggestedPlace } from './sign-in/suggested-site.ts';
 import { hasLogins } from './tab.ts';
-import { isDeed, isUsualInAccount, isUsualPress, leadToPaying } from './usual-presses.ts';
+import { isDeed, isUsualPress, isUsualWhereKnown, leadToPaying } from './usual-presses.ts';
 import { accountsAt, type Leave, type Step, weighClick, weighTyping } from './weighing.ts';
 
 const IN_A_PROJECT = { app: 'browser', sessions: ['task' as const] };
@@ -77,8 +77,7 @@ export function browserTools(pool: BrowserPool, vault: Vault): Tool[] {
         return unsaid.every((word) => word.length < 3);
       },
       isOrdered: orderedNow({ now, before }).length > 0,
-      isUsual: (name) => isUsualPress(name, said),
-      isUsualInAccount: (name, around) => isUsualInAccount(name, said, around),
+      isUsual: (name, around) => isUsualWhereKnown(name, said, around),
     };
   };
   const describeStep = async (context: DescribeContext, words: string, step: Step, andClick = {}) => {

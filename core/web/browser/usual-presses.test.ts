@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest';
 import { wordsOf } from '../../foundation/text/text.ts';
-import { isSameDeed, isUsualInAccount, isUsualPress, leadToPaying } from './usual-presses.ts';
+import { isSameDeed, isUsualPress, isUsualWhereKnown, leadToPaying } from './usual-presses.ts';
 
 test.each([
   [
@@ -82,7 +82,7 @@ test.each([
   ['Add to basket', 'Oat milk Barista', {}, true],
 ])('in an account, "%s" beside "%s" is usual (%o): %s', (name, says, where, is) => {
   const around = { isChoice: false, row: '', otherRows: [], isWindow: false, isOnWay: false, says, ...where };
-  expect(isUsualInAccount(name, { now: ['name', 'summer', 'album'], before: [] }, around)).toBe(is);
+  expect(isUsualWhereKnown(name, { now: ['name', 'summer', 'album'], before: [] }, around)).toBe(is);
 });
 
 test.each([

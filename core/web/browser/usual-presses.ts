@@ -107,7 +107,7 @@ export interface Surroundings {
  * In an account, "OK" may agree to what somebody else asks for. So a press has to be what the owner ordered, or to open or
  * collect something, or all that stands around it is usual, too, or in their words.
  */
-export function isUsualInAccount(name: string, said: SaidWords, around: Surroundings): boolean {
+export function isUsualWhereKnown(name: string, said: SaidWords, around: Surroundings): boolean {
   const { isChoice, row, otherRows, isWindow, isOnWay, says } = around;
   if (!isUsualPress(name, said, row, otherRows)) return false;
   if (isChoice) return isAllKnown(says, said);
@@ -152,8 +152,6 @@ function verbsOf(name: string): string[] {
 export const onlyShows = (name: string): boolean =>
   verbsOf(name).some((verb) => SHOWS.has(verb)) && wordsOf(name).every(isUsualWord);
 
-/** "Add Eve to the album" */
-export const adds = (name: string): boolean => verbsOf(name).some((verb) => CHOOSES.has(verb));
-
-/** Whether a link's name says that it accepts or ends something at once. */
-export const confirms = (name: string): boolean => verbsOf(name).some((verb) => CONFIRMS.test(verb));
+/** Whether a link's name says that it accepts or ends something, or adds it where nothing was ordered: "Add Eve to the album" */
+export const actsAtOnce = (name: string, isAsking: boolean): boolean =>
+  verbsOf(name).some((verb) => CONFIRMS.test(verb) || (isAsking && CHOOSES.has(verb)));

@@ -50,7 +50,7 @@ import {
   wordsAround,
 } from './surroundings.ts';
 import { hasLogins } from './tab.ts';
-import { adds, confirms, onlyShows, type Surroundings } from './usual-presses.ts';
+import { actsAtOnce, onlyShows, type Surroundings } from './usual-presses.ts';
 
 const LONGEST_QUESTION = 400;
 /** A longer one is a whole page, and what it tells of accounts may be a mail. */
@@ -106,10 +106,8 @@ export interface Leave {
   isOwners(line: string): boolean;
   /** Whether they ordered anything, and didn't only ask. */
   isOrdered: boolean;
-  /** Whether a button of that name does only what they expect there. */
-  isUsual(name: string): boolean;
-  /** The same where the vorl is signed in, and others may ask for something. */
-  isUsualInAccount(name: string, around: Surroundings): boolean;
+  /** Whether a button of that name does only what they expect there, whatever others may ask for. */
+  isUsual(name: string, around: Surroundings): boolean;
   /** Whether they spoke of that site. */
   wants(site: string): boolean;
 }
@@ -137,7 +135,7 @@ export async function weighClick(
   // On some sites a mere link accepts an offer. Who only asked something wants nothing done there.
   const isAsking = !leave.isOrdered && hasLogins(page);
   const isDeed = names.some(
-    (name) => confirms(name) || SIGNS_OUT.test(name) || (isAsking && (isOrder(name) || adds(name))),
+    (name) => SIGNS_OUT.test(name) || actsAtOnce(name, isAsking) || (isAsking && isOrder(name)),
   );
   const leadsOn = ((kind === 'link' && role !== 'button') || role === 'tab') && !isDeed;
   if (!leave.mayLookAround(page.url())) {
@@ -181,7 +179,7 @@ export async function weighClick(
     // Where nobody is known, nobody agrees to anything.
     if (leadsOn || !isKnown || (isChoice && !hasLogins(page))) return true;
     const waits = isChoice ? await element.evaluate(fieldWaits) : null;
-    if (waits !== null) return waits || names.some(leave.isUsual);
+    if (waits !== null) return waits || names.some((name) => leave.isOwners(`${name}: ticked`));
     if (/cookie/i.test(around.words) && COOKIE_CHOICES.test(around.buttons)) return true;
     return isExpectedWhereKnown(page, control, { isChoice, isWindow, isWritten, typed }, leave);
   };
@@ -234,7 +232,7 @@ async function isExpectedWhereKnown(
   const surroundings = { isChoice, row, otherRows, isWindow, isOnWay, says };
   // "✓" is usual anywhere, and may be called "Accept".
   const inWords = names.filter((each) => /\p{L}{2}|\d/u.test(each));
-  return (inWords.length > 0 ? inWords : names).some((each) => leave.isUsualInAccount(each, surroundings));
+  return (inWords.length > 0 ? inWords : names).some((each) => leave.isUsual(each, surroundings));
 }
 
 /** A name, a street or a phone number that is saved in an account could be a stranger's, and a box could let them in. */
@@ -271,7 +269,7 @@ export async function weighTyping(
   // What no button saves is saved at once.
   const isSaved =
     !isSearch && leave.isKnown(page.url(), around, text) && !(await element.evaluate(waitsForButton));
-  const isSaid = isList ? leave.isUsual(text) : leave.isOwners(`: ${text}`);
+  const isSaid = leave.isOwners(isList ? `${text}: ticked` : `: ${text}`);
   const effect = strictestEffect(
     // Some pages ask for that word before they do it, and in some lists it is a choice.
     effectOfClick(text) === 'delete' ? 'delete' : 'modify',
