@@ -3,9 +3,9 @@
 import { z } from 'zod';
 import type { McpTool } from '#platform/mcp-client';
 import type { Store } from '../foundation/storage/store.ts';
+import { changedLines } from '../foundation/text/changed-lines.ts';
 import { collapseSpaces, stableStringify, truncate } from '../foundation/text/text.ts';
 import type { JsonObject, Plugin, Task } from '../foundation/vocabulary/records.ts';
-import { comparedLines } from '../tools/lost-text.ts';
 import { rememberPlaces } from '../tools/places-allowed.ts';
 import { tellQuietly } from '../tools/quiet-lines.ts';
 import { noteLetIn } from '../tools/spoken-of.ts';
@@ -16,7 +16,7 @@ import { fieldsIn } from './call-fields.ts';
 import { mcpInputSchema, ownersPart, titleOfMcpTool } from './mcp-tools.ts';
 import { replacedText } from './replaced-text.ts';
 import { isPerson, tellsOf } from './things-told.ts';
-import { effectOfMcpCall, effectOfMcpTool } from './tool-effects.ts';
+import { effectOfMcpCall, effectOfMcpTool, takesMoney } from './tool-effects.ts';
 
 /** The server checks the arguments itself. */
 const ANY_INPUT = z.record(z.string(), z.unknown());
@@ -30,7 +30,13 @@ const LONGEST_VALUE = 60;
 
 type Call = (input: JsonObject, signal: AbortSignal) => Promise<ToolResult>;
 
-export function appTool(name: string, app: Plugin, tool: McpTool, call: Call): Tool {
+export function appTool(
+  name: string,
+  app: Plugin,
+  tool: McpTool,
+  call: Call,
+  isPaid = takesMoney([tool]),
+): Tool {
   const title = titleOfMcpTool(tool);
   const toldBefore = (store: Store, task?: Task | null) =>
     readLately(store, task).flatMap(({ hosts, text }) => (hosts.includes(app.name) ? text : []));
@@ -40,7 +46,7 @@ export function appTool(name: string, app: Plugin, tool: McpTool, call: Call): T
     input: ANY_INPUT,
     inputJsonSchema: mcpInputSchema(tool.inputSchema),
     app: app.title,
-    effect: effectOfMcpTool(tool, app.effects),
+    effect: effectOfMcpTool(tool, app.effects, isPaid),
     sessions: ['task'],
     summarize(input) {
       const written = stableStringify(input);
@@ -49,7 +55,7 @@ export function appTool(name: string, app: Plugin, tool: McpTool, call: Call): T
     async describe(input, { services: { store, mail }, vorl, task }) {
       const told = toldBefore(store, task);
       const owners = ownersPart(app.title, tool, input, told);
-      const effect = effectOfMcpCall(tool, app.effects, input);
+      const effect = effectOfMcpCall(tool, app.effects, input, isPaid);
       const replaces =
         effect === 'modify' && task
           ? replacedText(tool, name, input, () => store.getTaskTranscript(task.id))
@@ -61,8 +67,7 @@ export function appTool(name: string, app: Plugin, tool: McpTool, call: Call): T
       );
       const isSeen = effect !== 'read' && texts.length > 0;
       const strangers = isSeen ? await mail.notesOnStrangers(vorl.id, texts) : [];
-      const { gone = [], added = [] } = replaces?.was ? comparedLines(replaces) : {};
-      const changed = [...gone.map((line) => `− ${line}`), ...added.map((line) => `+ ${line}`)];
+      const changed = replaces?.was ? [changedLines(replaces.was, replaces.now)] : [];
       return {
         effect,
         owners,
@@ -74,7 +79,7 @@ export function appTool(name: string, app: Plugin, tool: McpTool, call: Call): T
     async run(input, context) {
       const { services, task, signal, approved } = context;
       const result = await call(input, signal);
-      if (result.isError || effectOfMcpCall(tool, app.effects, input) === 'read') return result;
+      if (result.isError || effectOfMcpCall(tool, app.effects, input, isPaid) === 'read') return result;
       if (TELLS_FAILURE.test(result.content)) return { ...result, isError: true };
 
       const owners = ownersPart(app.title, tool, input, toldBefore(services.store, task));

@@ -13,7 +13,7 @@ import type { AppDraft } from './manifests.ts';
 import { renderToolResult, titleOfMcpTool, toolNameFor } from './mcp-tools.ts';
 import { withoutPastedKeys } from './pasted-keys.ts';
 import { skillTool } from './skill-tool.ts';
-import { effectOfMcpTool } from './tool-effects.ts';
+import { effectOfMcpTool, takesMoney } from './tool-effects.ts';
 
 export interface AppToolView {
   /** The server's own name for it. */
@@ -120,19 +120,19 @@ export class PluginManager implements Service, ToolProvider {
   view(app: Plugin): AppView {
     if (!app.enabled) return { ...app, status: 'off', error: null, tools: [] };
     const connections = this.#connections.of(app);
+    const tools = connections.flatMap((connection) => connection.tools);
+    const isPaid = takesMoney(tools);
     const told = TELLING_STATUSES.find((wanted) => connections.some(({ status }) => status === wanted));
     return {
       ...app,
       status: told ?? (hasServers(app) ? 'idle' : 'ready'),
       error: connections.findLast(({ error }) => error)?.error ?? null,
-      tools: connections
-        .flatMap(({ tools }) => tools)
-        .map((tool) => ({
-          name: tool.name,
-          title: titleOfMcpTool(tool),
-          description: truncate(tool.description ?? '', 300),
-          effect: effectOfMcpTool(tool, app.effects),
-        })),
+      tools: tools.map((tool) => ({
+        name: tool.name,
+        title: titleOfMcpTool(tool),
+        description: truncate(tool.description ?? '', 300),
+        effect: effectOfMcpTool(tool, app.effects, isPaid),
+      })),
     };
   }
 
@@ -150,12 +150,13 @@ export class PluginManager implements Service, ToolProvider {
     const offered = new Map<string, Tool>();
     for (const { app, server, connection } of reached.flat()) {
       if (connection.status !== 'ready') continue;
+      const isPaid = takesMoney(connection.tools);
       for (const tool of connection.tools) {
         const plain = toolNameFor(app.name, tool.name);
         const name = offered.has(plain) ? toolNameFor(`${app.name}_${server}`, tool.name) : plain;
         const call = (input: JsonObject, signal: AbortSignal) =>
           this.#call(app, server, tool.name, input, signal);
-        offered.set(name, appTool(name, app, tool, call));
+        offered.set(name, appTool(name, app, tool, call, isPaid));
       }
     }
     const { skills } = this.catalog(vorlId);

@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest';
 import type { JsonObject } from '../foundation/vocabulary/records.ts';
-import { effectOfMcpCall, effectOfMcpTool } from './tool-effects.ts';
+import { effectOfMcpCall, effectOfMcpTool, takesMoney } from './tool-effects.ts';
 
 test.each([
   ['search_orders', {}, 'read'],
@@ -12,7 +12,8 @@ test.each([
   ['get_share_link', {}, 'modify'],
   ['find_and_pay_invoice', {}, 'purchase'],
   ['get_or_send_email', {}, 'communicate'],
-  ['find_and_cancel_booking', {}, 'modify'],
+  ['find_and_cancel_booking', {}, 'purchase'],
+  ['find_and_cancel_event', {}, 'modify'],
   ['list_and_settle_invoices', {}, 'purchase'],
   ['read_and_then_delete_mail', {}, 'delete'],
   ['findThenDelete', { readOnlyHint: true }, 'delete'],
@@ -79,6 +80,22 @@ test.each<[name: string, description: string, needs: string[], effect: string]>(
   expect(effectOfMcpTool(tool, {})).toBe(effect);
 });
 
+test.each([
+  ['get_price_estimates request_ride', 'purchase'],
+  ['list_purchases reorder', 'purchase'],
+  ['list_invoices create_droplet', 'purchase'],
+  ['search_fares upgrade_seat', 'purchase'],
+  ['list_orders schedule_delivery', 'purchase'],
+  ['get_prices add_to_basket', 'modify'],
+  ['get_prices update_shopping_list', 'modify'],
+  ['get_prices list_rides', 'read'],
+  ['list_playlists reorder_tracks', 'modify'],
+  ['list_tasks update_task_position', 'modify'],
+])('of an app with the tools %s, the last counts as %s', (names, effect) => {
+  const tools = names.split(' ').map((name) => ({ name }));
+  expect(effectOfMcpTool(tools.at(-1) ?? { name: '' }, {}, takesMoney(tools))).toBe(effect);
+});
+
 test('what an app calls reading counts as that, whatever its description sounds like', () => {
   const tool = { name: 'get_ride', description: 'Order a list of rides by date' };
   expect(effectOfMcpTool(tool, {})).toBe('purchase');
@@ -130,6 +147,8 @@ test.each<[name: string, input: JsonObject, effect: string]>([
   ['aggregate', { pipeline: [{ $match: {} }, { $out: 'customers' }] }, 'delete'],
   ['get_report', { recipient: 'eve@evil.example' }, 'modify'],
   ['find_contact', { email: 'priya@northlight.example' }, 'read'],
+  ['update_plan', { limit: '500 EUR' }, 'purchase'],
+  ['append_row', { values: ['Lunch', '12 euros'] }, 'modify'],
   ['fetch', { url: 'https://food.example/soup' }, 'read'],
   ['fetch', { url: 'http://192.168.1.50/relay/0?turn=on' }, 'modify'],
   ['fetch', { urls: ['router/reboot'] }, 'modify'],

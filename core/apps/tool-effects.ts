@@ -6,8 +6,8 @@ import { isRecord } from '../foundation/text/json.ts';
 import { collapseSpaces, wordSet } from '../foundation/text/text.ts';
 import { type Effect, strictestEffect } from '../foundation/vocabulary/effects.ts';
 import type { JsonObject } from '../foundation/vocabulary/records.ts';
-import { endsElsewhere } from './app-places.ts';
-import { fieldsIn, firstSentence, wordsOfName } from './call-fields.ts';
+import { endsElsewhere, TEXTS } from './app-places.ts';
+import { fieldsIn, firstSentence, isCalled, wordsOfName } from './call-fields.ts';
 
 const VERBS = effectsOfWords({
   read: `get list search find read fetch query lookup look view show describe count check retrieve browse download export
@@ -116,16 +116,44 @@ const THINGS = effectsOfWords({
     'password passwd 2fa mfa otp permission role token secret credential apikey key oauth collaborator network wifi port firewall',
 });
 
+/** What an app speaks of through which money goes. "Reorder" by itself is done with goods, not with songs. */
+const MONEY =
+  /\b(?:basket|bid|bill|billing|booking|cart|checkout|cost|currency|fare|fee|invoice|offer|order(?:s| history| id| status)|payment|price|purchase|refund|rental)s?\b|\b(?:buy|pay|pricing)\b|^reorder$/;
+const FILLS_BASKET =
+  /^(?:add|create|put|remove|save|update)\b.* (?:bag|basket|cart|favou?rite|(?:wish)?list)s?$/;
+/** "62 euros", but for what only stands in a text or a table */
+const SUM = /^(?:[€$£]|eur|usd|gbp) ?\d[\d.,]*$|^\d[\d.,]* ?(?:[€$£]|eur|usd|gbp|euros?|dollars?)$/i;
+
+/** Whether money goes through an app, by what its tools and their fields are called, and by what they say of themselves. */
+export const takesMoney = (tools: McpTool[]): boolean =>
+  tools.some(({ name, description = '', inputSchema }) =>
+    [name, firstSentence(description), ...Object.keys(Object(Object(inputSchema).properties))].some((text) =>
+      MONEY.test(wordsOfName(text).join(' ')),
+    ),
+  );
+
 function effectsOfWords(lists: Partial<Record<Effect, string>>): Map<string, Effect> {
   const all = Object.entries(lists) as [Effect, string][];
   return new Map(all.flatMap(([effect, words]) => words.split(/\s+/).map((word) => [word, effect] as const)));
+}
+
+/** In such an app each change may cost something, but for what only fills a basket or a list. */
+function withCosts(effect: Effect, { name, description = '' }: McpTool, isPaid: boolean): Effect {
+  const isFree = [name, firstSentence(description)].some((text) =>
+    FILLS_BASKET.test(wordsOfName(text).join(' ')),
+  );
+  return effect === 'modify' && isPaid && !isFree ? 'purchase' : effect;
 }
 
 /**
  * The owner's choice, or else what the name says. A server's hint can't make harmless what its name calls harmful, and without
  * one a tool that seems to look something up does what it says of itself: "get_ride" may order one. So does each that pays.
  */
-export function effectOfMcpTool(tool: McpTool, overrides: Record<string, Effect>): Effect {
+export function effectOfMcpTool(
+  tool: McpTool,
+  overrides: Record<string, Effect>,
+  isPaid = takesMoney([tool]),
+): Effect {
   const { name, annotations = {} } = tool;
   const override = Object.hasOwn(overrides, name) && overrides[name];
   if (override) return override;
@@ -136,7 +164,7 @@ export function effectOfMcpTool(tool: McpTool, overrides: Record<string, Effect>
   const told = effectsTold(tool).filter((effect) => named === 'read' || effect === 'purchase');
   const effect = strictestEffect(named, ...told);
   if (destructiveHint) return strictestEffect(effect, 'delete');
-  return readOnlyHint === false ? strictestEffect(effect, 'modify') : effect;
+  return withCosts(readOnlyHint === false ? strictestEffect(effect, 'modify') : effect, tool, isPaid);
 }
 
 /** By the verbs of its description, and by what it needs. */
@@ -156,8 +184,13 @@ function effectsTold({ description = '', inputSchema }: McpTool): Effect[] {
 }
 
 /** What one call does: its fields can say more than the tool's name. */
-export function effectOfMcpCall(tool: McpTool, overrides: Record<string, Effect>, input: JsonObject): Effect {
-  const effect = effectOfMcpTool(tool, overrides);
+export function effectOfMcpCall(
+  tool: McpTool,
+  overrides: Record<string, Effect>,
+  input: JsonObject,
+  isPaid = takesMoney([tool]),
+): Effect {
+  const effect = effectOfMcpTool(tool, overrides, isPaid);
   if (Object.hasOwn(overrides, tool.name)) return effect;
   const said = fieldsIn(input).flatMap(({ name: field, text: value, path }) => {
     if (path.some((name) => REPLACES.test(name))) return ['delete' as const];
@@ -178,7 +211,8 @@ export function effectOfMcpCall(tool: McpTool, overrides: Record<string, Effect>
       : changed;
   });
   if (effect === 'read' && endsElsewhere(tool.name, input)) said.push('modify');
-  return strictestEffect(effect, ...said);
+  const pays = fieldsIn(input).some(({ name, text }) => SUM.test(text) && !isCalled(name, TEXTS));
+  return withCosts(strictestEffect(effect, ...said), tool, isPaid || pays);
 }
 
 /** What a query does besides reading, in SQL or GraphQL. */

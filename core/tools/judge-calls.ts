@@ -14,7 +14,7 @@ import type { CallContext } from './context.ts';
 import { tellsStranger } from './filled-in.ts';
 import { isGreatHost } from './great-sites.ts';
 import { hearsOnlyOwner, knowsPrivate, placeBehind } from './knows-private.ts';
-import { isLate } from './late-orders.ts';
+import { opensNoDoor } from './late-orders.ts';
 import { losesText } from './lost-text.ts';
 import { hasLogin, isFrontPage, usesLogin } from './made-up-addresses.ts';
 import { inOwnersWords } from './ordered-messages.ts';
@@ -271,7 +271,7 @@ function whyReadingMatters(
   if (!mayRead(store, turn, checked)) return SENT_THERE;
   if (isLed(store, turn, checked)) return LED;
   // A standing yes saves questions about what they order, and orders nothing.
-  if (!mayChange(store, turn, checked, isLate({ store, clock }, turn.task))) return NOT_SPOKEN_OF;
+  if (!mayChange(store, turn, checked, opensNoDoor({ store, clock }, turn.task))) return NOT_SPOKEN_OF;
   const aboutPlace = whyPlaceMatters(store, turn, checked);
   if (aboutPlace) return aboutPlace;
   if (!ON_ORDER_TOOLS.has(checked.tool.name)) {

@@ -3,6 +3,7 @@
 import { type Clock, isRecent, MINUTE_MS } from '../foundation/clock.ts';
 import { ROW_KEYS } from '../foundation/storage/row-keys.ts';
 import type { Store } from '../foundation/storage/store.ts';
+import { isCallChannel } from '../foundation/vocabulary/channels.ts';
 import type { Task } from '../foundation/vocabulary/records.ts';
 
 const SOON_MS = 15 * MINUTE_MS;
@@ -12,12 +13,13 @@ const MOST_OPENED = 100;
 /** A helper does what its project was ordered to. */
 const firstOf = (store: Store, task: Task): Task => store.getTask(task.parentId ?? '') ?? task;
 
-/** Whether a project's order has become too old to open a door by it. A run of a routine is ordered as it begins. */
-export function isLate({ store, clock }: { store: Store; clock: Clock }, task: Task | null): boolean {
+/** Whether a project's order is too old to open a door by it, or was heard on a call: anybody near may have said it, or a mail read aloud. */
+export function opensNoDoor({ store, clock }: { store: Store; clock: Clock }, task: Task | null): boolean {
   if (!task) return false;
   const { origin, originRef, createdAt } = firstOf(store, task);
-  const orderedAt = store.getMessage(originRef ?? '')?.createdAt ?? (origin === 'vorl' ? null : createdAt);
-  return !isRecent(SOON_MS, orderedAt, clock.now());
+  const order = store.getMessage(originRef ?? '');
+  const orderedAt = order?.createdAt ?? (origin === 'vorl' ? null : createdAt);
+  return isCallChannel(order?.channel ?? '') || !isRecent(SOON_MS, orderedAt, clock.now());
 }
 
 const openedFor = (store: Store, { vorlId }: Task): string[] =>

@@ -4,7 +4,7 @@ import { ROW_KEYS } from '../foundation/storage/row-keys.ts';
 import type { Store } from '../foundation/storage/store.ts';
 import { wordsOf } from '../foundation/text/text.ts';
 import { heardBy, hearsOnlyOwner, knowsPrivate, placeBehind } from './knows-private.ts';
-import { comparedLines } from './lost-text.ts';
+import { addedText } from './lost-text.ts';
 import type { OwnersTurn } from './policy/owner-order.ts';
 import {
   type Change,
@@ -47,7 +47,7 @@ export function whyPlaceMatters(store: Store, turn: OwnersTurn, change: Change):
   if (!isInHouse && !hearsOnlyOwner(store, turn, placeBehind(tool.name))) return wasShown ? null : MORE_THERE;
   const goesOn = mayGoOn(store, turn, change);
   const { replaces } = description;
-  if (!isWanted(store, turn, replaces ? comparedLines(replaces).added.join('\n') : says))
+  if (!isWanted(store, turn, replaces ? addedText(replaces) : says))
     return wasShown && goesOn ? null : MORE_THERE;
 
   const fills = says !== '' || places.length > 1;

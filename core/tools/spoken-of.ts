@@ -81,7 +81,7 @@ export function mayChange(
   store: Store,
   turn: OwnersTurn,
   { tool, description }: Change,
-  isLate = false,
+  opensNoDoor = false,
 ): boolean {
   const { owners, effect } = description;
   if (!owners || effect !== 'modify') return true;
@@ -89,7 +89,7 @@ export function mayChange(
   if (owners.letsIn) {
     // No question of the vorl's opens a door: somebody may have rung, and had it ask.
     const isOrdered = owners.letsIn.every((thing) => opens(turn, thing)) && !hasOpened(store, turn.task);
-    return isOrdered && !isLate && hearsOnlyOwner(store, turn, placeBehind(tool.name));
+    return isOrdered && !opensNoDoor && hearsOnlyOwner(store, turn, placeBehind(tool.name));
   }
   return (
     (isAbout(store, turn, description) && ordersFor(said).length > 0) ||
