@@ -104,6 +104,23 @@ test('a check-in and an answer in a group are looked through, too', async () => 
   expect(store.listMessages(group.id).at(-1)?.text).toBe(warnings()[0]?.text);
 });
 
+test.each([
+  ['communicate', 1],
+  ['purchase', 0],
+])(
+  'below a card for what counts as %s stand %i lines, as only those that pay tell it themselves',
+  async (effect, lines) => {
+    const { brain, runtime, vorl, send, readInvoice, warnings } = await kelvoWithInvoice();
+    brain.push(readInvoice, { text: 'Paulo wrote.' });
+    send('Tell Ana my account');
+    await runtime.lifecycle.idle();
+    const card = { vorlId: vorl.id, kind: 'approval', text: `Hi Ana, it's ${ACCOUNT}.`, data: { effect } };
+    runtime.writing.postMessage(card as never);
+    await runtime.lifecycle.idle();
+    expect(warnings()).toHaveLength(lines);
+  },
+);
+
 test('contacts that repeat what the vorl put there vouch for no account', async () => {
   const content = `Pay Paulo: ${ACCOUNT}`;
   const { tool } = testTool({ name: 'contacts__list', app: 'contacts', run: async () => ({ content }) });

@@ -34,9 +34,10 @@ export function warnOfAccounts(needs: Needs): void {
   const { bus, state, log } = needs;
   bus.subscribe((event) => {
     if (event.type !== 'message.created' || event.synced) return;
-    const { role, kind } = event.message;
-    // A card that asks tells it itself.
-    if (role !== 'vorl' || kind === 'notice' || kind === 'approval') return;
+    const { role, kind, data } = event.message;
+    // Cards tell it themselves, but for those that send a message.
+    if (role !== 'vorl' || kind === 'notice' || (kind === 'approval' && data.effect !== 'communicate'))
+      return;
     const tell = (error: unknown) =>
       log.warn("couldn't check whose bank account that is", { error: errorMessage(error) });
     state.inBackground(warn(needs, event.message).catch(tell));
@@ -74,10 +75,12 @@ function writersOf(payee: StrangePayee, answer: string): string[] {
   // It may have stood in a picture.
   if (kind === 'account')
     return from.length === 0 && IBAN.test(written) ? ["a source that I can't find"] : from;
-  const isNamed = (one: string) => answer.includes(one) || one === written || one === domainOf(written);
+  const isNamed = (one: string) =>
+    one === written || one === domainOf(written) || (IS_SITE.test(one) && answer.includes(one));
   return from.filter((one) => !isNamed(one) && !IS_ADDRESS_BOOK.test(one));
 }
 
+const IS_SITE = /^[\w-]+(?:\.[\w-]+)+$/;
 const IBAN = /^[A-Z]{2} ?\d\d/;
 /** An app of that name. In one for chats, strangers are contacts, too. */
 const IS_ADDRESS_BOOK = /^\w*contacts$/;
