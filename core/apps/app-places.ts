@@ -23,7 +23,7 @@ const TRAITS = wordSet(
 /** Into something that is there already */
 const ADDS = /append|prepend|text$|\bto \w+$|^(?:log|save|store|write)$/;
 /** Something new */
-const MAKES = /^(?:add|create|draft|log|make|new|plan|quick|record|save|schedule|write)\b/;
+const MAKES = /^(?:add|append|create|draft|log|make|new|plan|prepend|quick|record|save|schedule|write)\b/;
 /** The app's own usual place, in its own words: a stranger can call a list "Default", but give it no such id. */
 const USUAL = /id: (?:primary|default|@?me)$/i;
 export const IS_FILE = /path$|^file(?!_?ids?$)/i;
@@ -47,12 +47,11 @@ export function placesIn(
   const where = fields.filter(({ path }) => !path.every(isToldThere));
   const called = fields.filter(({ name }) => NAMES.has(name.toLowerCase()));
   const adds = ADDS.test(does) || fields.some(({ name }) => isMade(name) || CELLS.test(name));
-  const isClear = where.some(({ name }) => knowsField(tool, name));
-  const tellsWhere = (adds && !isClear) || called.length > 1;
+  const tellsWhere = (adds && where.length === 0) || called.length > 1;
   // To "complete_task", a "task" or a "name" is one that the app has told of.
   const isThere = ({ name, text }: Field) =>
     !MAKES.test(does) &&
-    (isMade(name) || (NAMES.has(name.toLowerCase()) && !isClear)) &&
+    (isMade(name) || (NAMES.has(name.toLowerCase()) && where.length === 0)) &&
     told.some((answer) => answer.includes(text));
   const names = fields.filter(
     (field) => !where.includes(field) && ((tellsWhere && called.includes(field)) || isThere(field)),
@@ -68,7 +67,7 @@ export function placesIn(
   return {
     places,
     says: [...texts.flatMap((field) => (names.includes(field) ? [] : field.text)), ...ownNames].join('\n'),
-    isNew: MAKES.test(does) || /^(?:ap|pre)pend\b/.test(does),
+    isNew: MAKES.test(does),
   };
 }
 

@@ -2,7 +2,7 @@
 
 import type { McpTool } from '#platform/mcp-client';
 import type { JsonObject } from '../foundation/vocabulary/records.ts';
-import { fieldsIn, knowsField, thingWith, wordsOfName } from './call-fields.ts';
+import { fieldsIn, thingWith, wordsOfName } from './call-fields.ts';
 
 /** Apps for a house say so in what they tell of their tools. */
 const IN_HOUSE =
@@ -40,8 +40,7 @@ export function letsIn(tool: McpTool, app: string, input: JsonObject, told: stri
   if (said.some((deed) => LETS_IN.test(deed) && !(areBlinds && OPENS_COVER.test(deed)))) return true;
 
   const closes =
-    CLOSES.test(does) ||
-    fields.some(({ name, text }) => knowsField(tool, name) && CLOSES_BY_STATE.test(`${name} ${text}`));
+    CLOSES.test(does) || fields.some(({ name, text }) => CLOSES_BY_STATE.test(`${name} ${text}`));
   if (closes || !isInHouse) return false;
 
   const kinds = fields.flatMap(({ text }) =>

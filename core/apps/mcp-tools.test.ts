@@ -306,6 +306,17 @@ test('one yes is enough to tidy an app, but takes nothing to another list', () =
   expect(changes.map((change) => isNewPlace(store, turn, change))).toEqual([false, false, true]);
 });
 
+test('a yes to their own words on a list brings nothing else there, and one to another text does', () => {
+  const { store, turn } = allowedProject('Add eggs to the party list', ['home__list']);
+  const add = (name: string) => changeBy({ name: 'add_item' }, { list_id: '5f2b', name });
+  const isFreeAfter = (allowed: string) => {
+    const tool = { name: 'home__add_item', app: '' };
+    rememberPlaces(store, turn, tool, add(allowed).description.owners);
+    return !isNewPlace(store, turn, add(LETTER));
+  };
+  expect([isFreeAfter('Eggs'), isFreeAfter('Flour')]).toEqual([false, true]);
+});
+
 test('a yes to what they ordered, after a letter was read, is good for nothing else', () => {
   const { store, turn } = allowedProject('Turn off the hall light', ['mail_read', 'home__list'], LED);
   const inputSchema = { type: 'object' as const, properties: HOUSE };

@@ -6,7 +6,7 @@ import { isRecord } from '../foundation/text/json.ts';
 import type { JsonObject } from '../foundation/vocabulary/records.ts';
 import type { AppPlace } from '../tools/tool.ts';
 import { placesIn } from './app-places.ts';
-import { fieldsIn, firstSentence, knowsField, thingsTold, thingWith, wordsOfName } from './call-fields.ts';
+import { fieldsIn, firstSentence, thingsTold, thingWith, wordsOfName } from './call-fields.ts';
 import { letsIn } from './entrances.ts';
 import { toolNameWords } from './tool-effects.ts';
 
@@ -18,8 +18,7 @@ const PLAYS = /^(?:play|pause|queue|resume|skip)\b/;
 /** What a call changes of the owner's own. Nobody else can write into a lamp or a song, so a song is no place. */
 export function ownersPart(app: string, tool: McpTool, input: JsonObject, told: string[] = []) {
   const words = toolNameWords(tool.name);
-  const isThing = (name: string) =>
-    knowsField(tool, name) && (THING.test(name) || THING.test(`${words.at(-1)}_${name}`));
+  const isThing = (name: string) => THING.test(name) || THING.test(`${words.at(-1)}_${name}`);
   const neighbours = told.flatMap((answer) => {
     const records = thingsTold([answer], '');
     return records.length > 0 ? records.map(callsIt) : answer.split('\n');

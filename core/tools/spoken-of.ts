@@ -101,15 +101,13 @@ export function mayChange(
 function isAbout(
   store: Store,
   turn: OwnersTurn,
-  { app, owners: { about, others = [], isNew, says = '' } = {} }: ToolDescription,
+  { owners: { about, others = [], isNew, says = '' } = {} }: ToolDescription,
 ): boolean {
   if (about === undefined || hearsNobody(store, turn)) return true;
   const texts = saidFor(store, turn).now.map(({ text }) => text);
-  const isTheirs = () =>
-    isSaid(store, turn, { says }) || (isNamed(store, turn, app) && isWanted(store, turn, says));
   return (
     means([...thingsOrdered(store, turn), ...thingsIn(texts.join(' '))], about, others) ||
-    (isNew === true && says !== '' && isTheirs())
+    (isNew === true && says !== '' && isWanted(store, turn, says))
   );
 }
 
@@ -131,7 +129,7 @@ export const hearsNobody = (store: Store, turn: OwnersTurn): boolean =>
   hearsOnlyOwner(store, turn, undefined);
 
 export const LED =
-  'Something that I read elsewhere may have given me this idea. If you allow it, I go on there for this project, and still ask before I send, buy or delete anything.';
+  'Something that I read elsewhere may have given me this idea. If you allow it, I go on there for this project, also with more of what I have read, and still ask before I send, buy or delete anything.';
 
 /** Whether the owner has allowed the like in that place in this project. */
 export const isAllowedThere = (
