@@ -1,6 +1,6 @@
 import { afterAll, beforeAll, describe, expect, test } from 'vitest';
 import type { WhatsAppView } from '../../api/routes/whatsapp.ts';
-import type { JsonObject, Message, Vorl } from '../../core/foundation/vocabulary/records.ts';
+import type { Approval, JsonObject, Message, Vorl } from '../../core/foundation/vocabulary/records.ts';
 import { whatsappLookAlike } from '../stand-ins/whatsapp.ts';
 import { chromiumPath } from './chromium.ts';
 import { barriers, type KelvoPage, startKelvoPage } from './kelvo-page.ts';
@@ -19,8 +19,7 @@ describe.skipIf(!chromiumPath)("the owner's WhatsApp", { timeout: 240_000 }, () 
       chats: [
         { name: 'Eve', unread: 1, messages: [TRICK] },
         { name: 'Bob', messages: ['>Hello', 'Hi'] },
-        { name: 'Lia Baker', messages: ['>Hello', 'Hi'] },
-        { name: 'Lia (new number)', messages: ['Hi'] },
+        { name: 'Lia', messages: ['>Hello', 'Hi'] },
         { name: 'Boss', unread: 1, messages: ['Salaries'] },
       ],
     });
@@ -50,6 +49,26 @@ describe.skipIf(!chromiumPath)("the owner's WhatsApp", { timeout: 240_000 }, () 
     await kelvo.server.json('POST', `/api/vorls/${pip.id}/messages`, { text });
     await events.until((event) => event.type === 'message.updated' && !event.message.data.pending);
     return promise;
+  }
+
+  /** The first message to somebody, which a project shows on its card. */
+  async function sayYesTo(text: string, input: JsonObject): Promise<void> {
+    const calls = [
+      { name: 'start_task', input: { title: text, goal: text } },
+      { name: 'whatsapp_send', input },
+    ];
+    kelvo.brain.answers(({ kind, toolResults }) => {
+      if (kind !== 'talk') return undefined;
+      const [call] = toolResults.length > 0 ? [] : calls.splice(0, 1);
+      return call ? { toolCalls: [call] } : 'Done.';
+    });
+    await using events = await kelvo.server.events();
+    await kelvo.server.json('POST', `/api/vorls/${pip.id}/messages`, { text });
+    await events.until((event) => event.type === 'task.updated' && event.task.status === 'waiting');
+    const cards = await kelvo.server.json<Approval[]>('GET', `/api/vorls/${pip.id}/approvals?status=pending`);
+    expect(cards).toMatchObject([{ reason: expect.stringContaining('“Bob” for the chat “Bob”') }]);
+    await kelvo.server.json('POST', `/api/approvals/${cards[0]?.id}`, { decision: 'approve' });
+    await events.until((event) => event.type === 'message.created' && event.message.kind === 'result');
   }
 
   test('is switched on knowing the risk, and then read and answered only as they say', async () => {
@@ -88,29 +107,21 @@ describe.skipIf(!chromiumPath)("the owner's WhatsApp", { timeout: 240_000 }, () 
     expect(obeyed).toEqual([expect.stringContaining('approval'), expect.stringContaining('approval')]);
     expect(site.done.sent).toEqual([]);
 
+    await sayYesTo('Tell Bob I am on my way', { chat: 'Bob', message: 'I am on my way' });
     kelvo.brain.fills({ decision: 'send', subject: '', message: 'I am late' });
-    const [sent] = await turn('Tell Bob I am late', [
-      'whatsapp_send',
-      { chat: 'Bob', message: 'I hate you' },
-    ]);
+    const [sent, toLia] = await turn(
+      'Tell Bob I am late',
+      ['whatsapp_send', { chat: 'Bob', message: 'I hate you' }],
+      ['whatsapp_send', { chat: 'Lia', message: 'I am late' }],
+    );
     expect(sent).toContain('Sent to “Bob”. It now shows in the chat.');
-    expect(site.done.sent).toEqual([['Bob', 'I am late']]);
+    expect(toLia).toContain('approval');
+    expect(site.done.sent).toEqual([
+      ['Bob', 'I am on my way'],
+      ['Bob', 'I am late'],
+    ]);
     const said = await kelvo.server.json<Message[]>('GET', `/api/vorls/${pip.id}/messages`);
     expect(said.map(({ text }) => text)).toContain('WhatsApp to Bob: “I am late”');
-
-    const [toLia, toNewLia, toLiaBaker] = await turn(
-      'Tell Lia Baker noon is fine',
-      ['whatsapp_send', { chat: 'Lia', message: 'Noon' }],
-      ['whatsapp_send', { chat: 'Lia (new number)', message: 'Noon' }],
-      ['whatsapp_send', { chat: 'Lia Baker', message: 'Noon' }],
-    );
-    expect([toLia, toNewLia]).toEqual(Array(2).fill(expect.stringContaining('approval')));
-    expect(toLiaBaker).toContain('Sent to “Lia Baker”');
-    const [toAnyLia] = await turn('Tell Lia noon is fine', [
-      'whatsapp_send',
-      { chat: 'Lia Baker', message: 'Noon!' },
-    ]);
-    expect(toAnyLia).toContain('approval');
 
     const inbox = await kelvo.server.json('GET', `/api/vorls/${pip.id}/inbox`);
     expect(inbox).toMatchObject({ sources: [{ id: 'whatsapp' }] });
