@@ -1,5 +1,6 @@
 // Between the chat's Markdown and Slack's "mrkdwn".
 
+import { LINK } from '../../foundation/text/markdown/shown-text.ts';
 import {
   AVAILABILITY_LABELS,
   type CardsData,
@@ -9,6 +10,8 @@ import {
 import type { Message } from '../../foundation/vocabulary/records.ts';
 
 const CODE = /(```[\s\S]*?```|`[^`\n]+`)/;
+
+const LINKS = new RegExp(LINK, 'gu');
 
 /** Stands for bold until italics are found: Slack's bold looks like Markdown's italics. No text holds it. */
 const BOLD = '\uFFFF';
@@ -31,7 +34,7 @@ export function toMrkdwn(markdown: string): string {
 function proseToMrkdwn(prose: string): string {
   return (
     prose
-      .replace(/\[([^[\]\n]+)\]\((https?:\/\/[^\s)[|]+)\)/g, '<$2|$1>')
+      .replace(LINKS, '<$2|$1>')
       .replace(/^#{1,6}[ \t]+(.+)$/gm, (_, words: string) => BOLD + words.replaceAll('**', '') + BOLD)
       // An address is passed over: its underscores are its own.
       .replace(/https?:\/\/[^\s|>]+|(\*\*|__)(.+?)\1/g, (all, _, words) =>

@@ -82,7 +82,9 @@ function nodeIn(node: Inline): string {
       if (node.auto && node.href) return node.href;
       return node.href ? `[${inlineIn(node.children)}](${inTarget(node.href)})` : inlineIn(node.children);
     case 'image':
-      return node.href ? pictureIn(node.href, node.alt) : node.alt;
+      // What a picture shows is told only below one that stands alone.
+      if (node.src) return pictureIn(node.src, '');
+      return node.href ? `[${node.alt || 'Picture'}](${inTarget(node.href)})` : node.alt;
   }
 }
 

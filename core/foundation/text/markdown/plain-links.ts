@@ -1,0 +1,63 @@
+// Readers of Markdown differ in what they take for a link, and in where it ends. So a text is written such that all of them find the
+// same ones in it, and who judges these has judged all.
+
+import { utf8ToBytes } from '../../crypto.ts';
+import { seenText } from '../unseen.ts';
+import { ADDRESS } from './shown-text.ts';
+
+/** A link or a picture that all of them understand */
+export const PLAIN_LINK = /\[([^[\]\n]*)\]\(((?:[^\s<>()[\]]|\([^\s<>()[\]]*\))*)\)/g;
+/** The same, or whatever else one of them could take for it */
+const LINK_OR_LIKE = new RegExp(`(!*)${PLAIN_LINK.source}|!+(?=\\[)|\\](?=\\()`, 'g');
+
+/** "plan.png" beside a text, or one within it */
+const IN_A_FILE = /^(?:data:image\/|(?!\/\/)[\p{L}\d_./#%-]*$)/iu;
+const MAILBOX = /^mailto:[\p{L}\p{N}.+_%-]+@[\p{L}\p{N}.-]+$/iu;
+/** What a link has its reader write could be a letter of its own, and stand far below theirs. */
+const LETTER = /(mailto:[^\s?<>()]+)\?[^\s<>()]*/gi;
+
+/** Whatever is no link for all is words for all, and so is a picture that mayn't be fetched. */
+export const withPlainLinks = (written: string, mayFetch: (picture: string) => boolean): string =>
+  seenText(written)
+    .replace(LETTER, '$1')
+    .replace(LINK_OR_LIKE, (like, mark = '', words?: string, target = '') => {
+      if (words === undefined) return like === ']' ? '] ' : '';
+      const address = plainTarget(target);
+      if (address === null) return `[${words}] (${target})`;
+      if (mark && (IN_A_FILE.test(address) || mayFetch(address))) return `![${words}](${address})`;
+      const label = words.trim() ? words : mark && 'Picture';
+      return label || !address ? `[${label}](${address})` : address;
+    });
+
+/** Null for what is no address that a link may have. */
+function plainTarget(written: string): string | null {
+  const target = written.replace(/\\(?=[!-/:-@[-`{-~])/g, '');
+  if (IN_A_FILE.test(target) || MAILBOX.test(target)) return target;
+  const address = target.replace(ODD_SIGN, inPercent);
+  return IS_ADDRESS.test(address) ? address : null;
+}
+
+const IS_ADDRESS = new RegExp(`^${ADDRESS}$`, 'iu');
+/** In an address, or at its end */
+const ODD_SIGN = /[^\p{L}\p{M}\p{N}/&=%#@+$:.?,;!~_()-]|[:.?,;!~_]$/gu;
+const inPercent = (sign: string): string =>
+  Array.from(utf8ToBytes(sign), (byte) => `%${byte.toString(16).padStart(2, '0')}`).join('');
+
+/** Also one that only some readers understand */
+const ADDRESSES = new RegExp(`(<?)(?:(${ADDRESS})(\\)?)|https?:\\/\\/)`, 'giu');
+/** What stands behind an address where all agree that it is over, and behind one in "<…>" */
+const IS_OVER = /[.,;:!?*_~)’”]{0,4}(?:[\s<>"'`]|$)/y;
+const IS_CLOSED = /[\s>]|$/y;
+
+export const addressesOf = (text: string): string[] =>
+  [...text.matchAll(ADDRESSES)].flatMap(([, , address]) => address ?? []);
+
+/** A text with others in place of its addresses, and a gap behind each to which somebody could add what follows. */
+export const withAddresses = (text: string, other: (address: string) => string): string =>
+  text.replace(ADDRESSES, (all: string, opening: string, address = '', close = '', at: number) => {
+    if (!address) return `${all} `;
+    const end = opening ? IS_CLOSED : IS_OVER;
+    end.lastIndex = at + all.length - (opening ? close.length : 0);
+    const gap = end.test(text) ? '' : ' ';
+    return opening ? opening + other(address) + gap + close : other(address) + close + gap;
+  });
