@@ -165,7 +165,7 @@ describe.skipIf(!chromiumPath)("a project's browser", { timeout: 120_000 }, () =
     task = addTask({ id: 'task_parcel', ownerRequest: 'Track my parcel, H00A1B2C3D4' });
     const track = callsOf(task);
     await track('browser_open', { url: 'https://food.example/' });
-    await track('browser_type', { target: 'Name', text: 'H00A1B2C3D4' });
+    await track('browser_type', { target: 'Name', text: 'H00 A1B 2C3 D4' });
     expect(await effects()).toEqual(['modify', 'purchase']);
     await track('browser_click', { target: 'Show ingredients' });
     // What comes then is the owner's.
