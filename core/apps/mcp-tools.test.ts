@@ -312,9 +312,13 @@ test('a yes to their own words on a list brings nothing else there, and one to a
   const isFreeAfter = (allowed: string) => {
     const tool = { name: 'home__add_item', app: '' };
     rememberPlaces(store, turn, tool, add(allowed).description.owners);
-    return !isNewPlace(store, turn, add(LETTER));
+    const move = changeBy({ name: 'move_task' }, { id: 't9', list_id: '5f2b' });
+    return [add(LETTER), move].map((change) => !isNewPlace(store, turn, change));
   };
-  expect([isFreeAfter('Eggs'), isFreeAfter('Flour')]).toEqual([false, true]);
+  expect([isFreeAfter('Eggs'), isFreeAfter('Flour')]).toEqual([
+    [false, false],
+    [true, true],
+  ]);
 });
 
 test('a yes to what they ordered, after a letter was read, is good for nothing else', () => {

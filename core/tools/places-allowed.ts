@@ -42,7 +42,8 @@ export function whyPlaceMatters(store: Store, turn: OwnersTurn, change: Change):
   if (description.effect !== 'modify' || !description.owners?.places || knowsNothing) return null;
   const known = placesAllowed(store, turn.vorl.id);
   const isKnown = (place: AppPlace, work = '') => known.includes(keyOf(description.app, place, work));
-  const wasShown = places.every((place) => isKnown(place, workOf(store, turn, tool)));
+  const isShown = (place: AppPlace) => isKnown(place, workOf(store, turn, tool));
+  const wasShown = places.every(isShown);
   const isInHouse = places.some(({ device }) => device);
   if (!isInHouse && !hearsOnlyOwner(store, turn, placeBehind(tool.name))) return wasShown ? null : MORE_THERE;
   const goesOn = mayGoOn(store, turn, change);
@@ -52,7 +53,7 @@ export function whyPlaceMatters(store: Store, turn: OwnersTurn, change: Change):
 
   const fills = says !== '' || places.length > 1;
   // One yes is enough to tick everything off.
-  if (goesOn && (!fills || places.some((place) => isKnown(place)))) return null;
+  if (goesOn && (!fills || places.some(isShown))) return null;
   // "Calendar" is what anybody may call theirs.
   const kinds = namesOneOf(thingsIn(`${description.app} ${tool.name}`));
   const said = thingsIn(textsOf(store, turn)).filter((word) => !kinds(word));
@@ -69,7 +70,8 @@ export function whyPlaceMatters(store: Store, turn: OwnersTurn, change: Change):
       !(fills && isElses(store, turn, people))
     );
   };
-  return places.every((place) => place.name === '' || isMeant(place) || isKnown(place)) ? null : NEW_PLACE;
+  if (places.every((place) => place.name === '' || isMeant(place) || isKnown(place))) return null;
+  return places.length > 1 ? MORE_THERE : NEW_PLACE;
 }
 
 /** Whether an app says that something is somebody else's. */
@@ -118,7 +120,8 @@ export function rememberPlaces(
   { places, says }: Pick<Required<OwnersPart>, 'places' | 'says'>,
 ): void {
   const known = placesAllowed(store, turn.vorl.id);
-  const showsMore = !hearsOnlyOwner(store, turn, placeBehind(tool.name)) || !isWanted(store, turn, says);
+  const showsMore =
+    places.length > 1 || !hearsOnlyOwner(store, turn, placeBehind(tool.name)) || !isWanted(store, turn, says);
   const works = showsMore ? ['', workOf(store, turn, tool)] : [''];
   const keys = places.flatMap((place) => works.map((work) => keyOf(tool.app, place, work)));
   const added = keys.filter((key) => !known.includes(key));
