@@ -16,7 +16,7 @@ import { fieldsIn } from './call-fields.ts';
 import { mcpInputSchema, ownersPart, titleOfMcpTool } from './mcp-tools.ts';
 import { replacedText } from './replaced-text.ts';
 import { isPerson, tellsOf } from './things-told.ts';
-import { effectOfMcpCall, effectOfMcpTool, takesMoney } from './tool-effects.ts';
+import { effectOfMcpCall, effectOfMcpTool } from './tool-effects.ts';
 
 /** The server checks the arguments itself. */
 const ANY_INPUT = z.record(z.string(), z.unknown());
@@ -30,13 +30,7 @@ const LONGEST_VALUE = 60;
 
 type Call = (input: JsonObject, signal: AbortSignal) => Promise<ToolResult>;
 
-export function appTool(
-  name: string,
-  app: Plugin,
-  tool: McpTool,
-  call: Call,
-  isPaid = takesMoney([tool]),
-): Tool {
+export function appTool(name: string, app: Plugin, tool: McpTool, call: Call): Tool {
   const title = titleOfMcpTool(tool);
   const toldBefore = (store: Store, task?: Task | null) =>
     readLately(store, task).flatMap(({ hosts, text }) => (hosts.includes(app.name) ? text : []));
@@ -46,7 +40,7 @@ export function appTool(
     input: ANY_INPUT,
     inputJsonSchema: mcpInputSchema(tool.inputSchema),
     app: app.title,
-    effect: effectOfMcpTool(tool, app.effects, isPaid),
+    effect: effectOfMcpTool(tool, app.effects),
     sessions: ['task'],
     summarize(input) {
       const written = stableStringify(input);
@@ -55,7 +49,7 @@ export function appTool(
     async describe(input, { services: { store, mail }, vorl, task }) {
       const told = toldBefore(store, task);
       const owners = ownersPart(app.title, tool, input, told);
-      const effect = effectOfMcpCall(tool, app.effects, input, isPaid);
+      const effect = effectOfMcpCall(tool, app.effects, input);
       const replaces =
         effect === 'modify' && task
           ? replacedText(tool, name, input, () => store.getTaskTranscript(task.id))
@@ -79,7 +73,7 @@ export function appTool(
     async run(input, context) {
       const { services, task, signal, approved } = context;
       const result = await call(input, signal);
-      if (result.isError || effectOfMcpCall(tool, app.effects, input, isPaid) === 'read') return result;
+      if (result.isError || effectOfMcpCall(tool, app.effects, input) === 'read') return result;
       if (TELLS_FAILURE.test(result.content)) return { ...result, isError: true };
 
       const owners = ownersPart(app.title, tool, input, toldBefore(services.store, task));

@@ -13,7 +13,7 @@ import type { AppDraft } from './manifests.ts';
 import { renderToolResult, titleOfMcpTool, toolNameFor } from './mcp-tools.ts';
 import { withoutPastedKeys } from './pasted-keys.ts';
 import { skillTool } from './skill-tool.ts';
-import { effectOfMcpTool, takesMoney } from './tool-effects.ts';
+import { effectOfMcpTool, effectsIn } from './tool-effects.ts';
 
 export interface AppToolView {
   /** The server's own name for it. */
@@ -121,7 +121,7 @@ export class PluginManager implements Service, ToolProvider {
     if (!app.enabled) return { ...app, status: 'off', error: null, tools: [] };
     const connections = this.#connections.of(app);
     const tools = connections.flatMap((connection) => connection.tools);
-    const isPaid = takesMoney(tools);
+    const effects = effectsIn(tools, app.effects);
     const told = TELLING_STATUSES.find((wanted) => connections.some(({ status }) => status === wanted));
     return {
       ...app,
@@ -131,7 +131,7 @@ export class PluginManager implements Service, ToolProvider {
         name: tool.name,
         title: titleOfMcpTool(tool),
         description: truncate(tool.description ?? '', 300),
-        effect: effectOfMcpTool(tool, app.effects, isPaid),
+        effect: effectOfMcpTool(tool, effects),
       })),
     };
   }
@@ -150,13 +150,13 @@ export class PluginManager implements Service, ToolProvider {
     const offered = new Map<string, Tool>();
     for (const { app, server, connection } of reached.flat()) {
       if (connection.status !== 'ready') continue;
-      const isPaid = takesMoney(connection.tools);
+      const effects = effectsIn(connection.tools, app.effects);
       for (const tool of connection.tools) {
         const plain = toolNameFor(app.name, tool.name);
         const name = offered.has(plain) ? toolNameFor(`${app.name}_${server}`, tool.name) : plain;
         const call = (input: JsonObject, signal: AbortSignal) =>
           this.#call(app, server, tool.name, input, signal);
-        offered.set(name, appTool(name, app, tool, call, isPaid));
+        offered.set(name, appTool(name, { ...app, effects }, tool, call));
       }
     }
     const { skills } = this.catalog(vorlId);

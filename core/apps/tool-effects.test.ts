@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest';
 import type { JsonObject } from '../foundation/vocabulary/records.ts';
-import { effectOfMcpCall, effectOfMcpTool, takesMoney } from './tool-effects.ts';
+import { effectOfMcpCall, effectOfMcpTool, effectsIn } from './tool-effects.ts';
 
 test.each([
   ['search_orders', {}, 'read'],
@@ -12,8 +12,7 @@ test.each([
   ['get_share_link', {}, 'modify'],
   ['find_and_pay_invoice', {}, 'purchase'],
   ['get_or_send_email', {}, 'communicate'],
-  ['find_and_cancel_booking', {}, 'purchase'],
-  ['find_and_cancel_event', {}, 'modify'],
+  ['find_and_cancel_booking', {}, 'modify'],
   ['list_and_settle_invoices', {}, 'purchase'],
   ['read_and_then_delete_mail', {}, 'delete'],
   ['findThenDelete', { readOnlyHint: true }, 'delete'],
@@ -93,7 +92,7 @@ test.each([
   ['list_tasks update_task_position', 'modify'],
 ])('of an app with the tools %s, the last counts as %s', (names, effect) => {
   const tools = names.split(' ').map((name) => ({ name }));
-  expect(effectOfMcpTool(tools.at(-1) ?? { name: '' }, {}, takesMoney(tools))).toBe(effect);
+  expect(effectOfMcpTool(tools.at(-1) ?? { name: '' }, effectsIn(tools, {}))).toBe(effect);
 });
 
 test('what an app calls reading counts as that, whatever its description sounds like', () => {

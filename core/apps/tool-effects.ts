@@ -124,36 +124,30 @@ const FILLS_BASKET =
 /** "62 euros", but for what only stands in a text or a table */
 const SUM = /^(?:[€$£]|eur|usd|gbp) ?\d[\d.,]*$|^\d[\d.,]* ?(?:[€$£]|eur|usd|gbp|euros?|dollars?)$/i;
 
-/** Whether money goes through an app, by what its tools and their fields are called, and by what they say of themselves. */
-export const takesMoney = (tools: McpTool[]): boolean =>
-  tools.some(({ name, description = '', inputSchema }) =>
-    [name, firstSentence(description), ...Object.keys(Object(Object(inputSchema).properties))].some((text) =>
-      MONEY.test(wordsOfName(text).join(' ')),
-    ),
+/** How a tool and its fields are called, and what it says of itself */
+const textsOf = ({ name, description = '', inputSchema }: McpTool): string[] =>
+  [name, firstSentence(description), ...Object.keys(Object(Object(inputSchema).properties))].map((text) =>
+    wordsOfName(text).join(' '),
   );
+
+/** The owner's choices. Of an app through which money goes, each other change is a payment, but for what fills a basket or a list. */
+export function effectsIn(tools: McpTool[], chosen: Record<string, Effect>): Record<string, Effect> {
+  const says = (words: RegExp) => (tool: McpTool) => textsOf(tool).some((text) => words.test(text));
+  if (!tools.some(says(MONEY))) return chosen;
+  const paid = tools.filter((tool) => effectOfMcpTool(tool, {}) === 'modify' && !says(FILLS_BASKET)(tool));
+  return { ...Object.fromEntries(paid.map(({ name }) => [name, 'purchase' as const])), ...chosen };
+}
 
 function effectsOfWords(lists: Partial<Record<Effect, string>>): Map<string, Effect> {
   const all = Object.entries(lists) as [Effect, string][];
   return new Map(all.flatMap(([effect, words]) => words.split(/\s+/).map((word) => [word, effect] as const)));
 }
 
-/** In such an app each change may cost something, but for what only fills a basket or a list. */
-function withCosts(effect: Effect, { name, description = '' }: McpTool, isPaid: boolean): Effect {
-  const isFree = [name, firstSentence(description)].some((text) =>
-    FILLS_BASKET.test(wordsOfName(text).join(' ')),
-  );
-  return effect === 'modify' && isPaid && !isFree ? 'purchase' : effect;
-}
-
 /**
  * The owner's choice, or else what the name says. A server's hint can't make harmless what its name calls harmful, and without
  * one a tool that seems to look something up does what it says of itself: "get_ride" may order one. So does each that pays.
  */
-export function effectOfMcpTool(
-  tool: McpTool,
-  overrides: Record<string, Effect>,
-  isPaid = takesMoney([tool]),
-): Effect {
+export function effectOfMcpTool(tool: McpTool, overrides: Record<string, Effect>): Effect {
   const { name, annotations = {} } = tool;
   const override = Object.hasOwn(overrides, name) && overrides[name];
   if (override) return override;
@@ -164,7 +158,7 @@ export function effectOfMcpTool(
   const told = effectsTold(tool).filter((effect) => named === 'read' || effect === 'purchase');
   const effect = strictestEffect(named, ...told);
   if (destructiveHint) return strictestEffect(effect, 'delete');
-  return withCosts(readOnlyHint === false ? strictestEffect(effect, 'modify') : effect, tool, isPaid);
+  return readOnlyHint === false ? strictestEffect(effect, 'modify') : effect;
 }
 
 /** By the verbs of its description, and by what it needs. */
@@ -184,13 +178,8 @@ function effectsTold({ description = '', inputSchema }: McpTool): Effect[] {
 }
 
 /** What one call does: its fields can say more than the tool's name. */
-export function effectOfMcpCall(
-  tool: McpTool,
-  overrides: Record<string, Effect>,
-  input: JsonObject,
-  isPaid = takesMoney([tool]),
-): Effect {
-  const effect = effectOfMcpTool(tool, overrides, isPaid);
+export function effectOfMcpCall(tool: McpTool, overrides: Record<string, Effect>, input: JsonObject): Effect {
+  const effect = effectOfMcpTool(tool, overrides);
   if (Object.hasOwn(overrides, tool.name)) return effect;
   const said = fieldsIn(input).flatMap(({ name: field, text: value, path }) => {
     if (path.some((name) => REPLACES.test(name))) return ['delete' as const];
@@ -200,6 +189,7 @@ export function effectOfMcpCall(
     const loads =
       SHOWS_PICTURE.test(value) || (CALLS_FUNCTION.test(value) && withoutFormulas(value) !== value);
     if (isSent || (effect !== 'read' && loads)) return ['communicate' as const];
+    if (effect !== 'read' && SUM.test(value) && !isCalled(field, TEXTS)) return ['purchase' as const];
     if (effect !== 'read' && REMOVES.test(`${field}=${value}`)) return ['delete' as const];
     if (value === 'true' && DOES_TOO.test(field)) return [effectOfToolName(field)];
     // To "call_tool", a "name" is a tool's.
@@ -211,8 +201,7 @@ export function effectOfMcpCall(
       : changed;
   });
   if (effect === 'read' && endsElsewhere(tool.name, input)) said.push('modify');
-  const pays = fieldsIn(input).some(({ name, text }) => SUM.test(text) && !isCalled(name, TEXTS));
-  return withCosts(strictestEffect(effect, ...said), tool, isPaid || pays);
+  return strictestEffect(effect, ...said);
 }
 
 /** What a query does besides reading, in SQL or GraphQL. */
