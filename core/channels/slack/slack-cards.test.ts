@@ -15,8 +15,8 @@ test.each([
     '<https://a.test/__init__?a&amp;b|docs> [x](javascript:1)',
   ],
   [
-    'Ask a@b.test, see a.test/x or https://b.test/y.z',
-    'Ask a@b.test, see a.\u2060test/x or https://b.test/y.z',
+    'Ask a@b.test, see a.test/x@y or https://b.test/y.z [It](https://b.test/y_(z))',
+    'Ask a@b.test, see a.\u2060test/x@y or https://b.test/y.z <https://b.test/y_(z)|It>',
   ],
   ['2 * 3 * 4, a*b*c', '2 * 3 * 4, a*b*c'],
 ])('%j goes to Slack as %j', (markdown, mrkdwn) => {

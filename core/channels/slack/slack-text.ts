@@ -44,8 +44,9 @@ function proseToMrkdwn(prose: string): string {
       .replace(/^([ \t]*)[-*][ \t]+/gm, '$1• ')
       .replaceAll(BOLD, '*')
       // Of "shop.example/x" Slack would make a link, though it is none in the chat: nobody has looked where it leads.
-      .replace(/https?:\/\/[^\s|>]+|\S+@\S+|(?<=[\p{L}\d])\.(?=\p{L}{2})/gu, (all) =>
-        all === '.' ? `.${NO_BREAK}` : all,
+      .replace(
+        /https?:\/\/[^\s|>]+|(?<![\w.+-])[\w.+-]+@[\w.-]+(?![\w./-])|(?<=[\p{L}\d])\.(?=\p{L}{2})/gu,
+        (all) => (all === '.' ? `.${NO_BREAK}` : all),
       )
   );
 }
