@@ -51,6 +51,7 @@ test.each([
   const service: Partial<WhatsAppService> = {
     canSend: () => 0,
     knownChats: () => [],
+    exactName: async (_, name) => name,
     openIn: async () => last,
   };
   const tools = whatsappTools(service as WhatsAppService);

@@ -148,10 +148,10 @@ const sendTool = (service: WhatsAppService) =>
     input: z.object({ chat: chatField, message: z.string().min(1).max(MAX_MESSAGE_CHARS) }),
     effect: 'communicate',
     async describe(input, { vorl }) {
-      const chat = cleanLine(input.chat, 120);
       const message = cleanMessage(input.message);
       if (promisesFile(message)) throw new Error(NO_FILES);
-      service.canSend(vorl.id, chat, message);
+      service.canSend(vorl.id, input.chat, message);
+      const chat = await service.exactName(vorl.id, cleanLine(input.chat, 120));
       const isKnown = service.knownChats(vorl.id).some((name) => sameName(name, chat));
       const newChat =
         !isKnown && "New chat: I haven't read or messaged it lately, so check the name is the one you mean.";
