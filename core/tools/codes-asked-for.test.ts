@@ -23,6 +23,7 @@ async function afterReading(asked: string) {
 
 test.each([
   ["What's new?", false],
+  ['Did the bank confirm my payment?', false],
   ["What's the code from my bank?", true],
 ])('after “%s” a brain reads the code in a letter: %s', async (asked, isRead) => {
   const { read } = await afterReading(asked);

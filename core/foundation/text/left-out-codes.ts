@@ -32,8 +32,10 @@ interface Place {
   to: number;
 }
 
-/** Whether a text speaks of a code that somebody gets in with: no "QR code", and no "source code" */
-export const speaksOfLogin = (text: string): boolean => namesIn(text).length > 0;
+/** Whether somebody speaks of a code that they get in with: no "QR code", no "source code", and none that is only "confirmed" */
+export const speaksOfLogin = (text: string): boolean =>
+  namesIn(text).some(({ from, to }) => !IS_DEED.test(text.slice(from, to)));
+const IS_DEED = /^(?:sign|log|verif|confirm|approve|authori|autori|use|type|press|enter|redeem)/i;
 
 const namesIn = (text: string): Place[] =>
   placesOf(NAMES_CODE, text).filter(({ from }) => !isOther(text, from));
