@@ -78,7 +78,7 @@ export function introduce(store: Store, vorl: Vorl, named: Named[], call: Reache
   return {
     reason:
       others.length > 0
-        ? `You also call ${others.join(' and ')} “${name}”, so check that this is who you mean.`
+        ? `By “${name}” you may also mean ${others.join(' or ')}, so check whom this goes to.`
         : `From now on, I take “${name}” for ${whom(target)}.${target.isChat ? ' If it is a group, others chose its name.' : ''}`,
     people: [
       ...people.filter((one) => !isNoted(one)),
