@@ -510,6 +510,8 @@ test.each<[name: string, input: JsonObject]>([
 
 test.each([
   ['links', Array.from({ length: 8000 }, (_, at) => `https://a.example/${at}`).join(' ')],
+  ['signs before a link', `${'!'.repeat(180_000)}x`],
+  ['mailboxes', 'mailto:'.repeat(26_000)],
   ['signs behind a link', `https://a.example/${'.)'.repeat(90_000)}x`],
 ])('a text with many %s is looked through at once', async (_, text) => {
   const { runtime, vorl } = await afterReading();

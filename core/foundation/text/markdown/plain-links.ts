@@ -8,18 +8,18 @@ import { ADDRESS } from './shown-text.ts';
 /** A link or a picture that all of them understand */
 export const PLAIN_LINK = /\[([^[\]\n]*)\]\(((?:[^\s<>()[\]]|\([^\s<>()[\]]*\))*)\)/g;
 /** The same, or whatever else one of them could take for it */
-const LINK_OR_LIKE = new RegExp(`(!*)${PLAIN_LINK.source}|!+(?=\\[)|\\](?=\\()`, 'g');
+const LINK_OR_LIKE = new RegExp(`(?<!!)(!*)${PLAIN_LINK.source}|(?<!!)!+(?=\\[)|\\](?=\\()`, 'g');
 
 /** "plan.png" beside a text, or one within it */
 const IN_A_FILE = /^(?:data:image\/|(?!\/\/)[\p{L}\d_./#%-]*$)/iu;
 const MAILBOX = /^mailto:[\p{L}\p{N}.+_%-]+@[\p{L}\p{N}.-]+$/iu;
 /** What a link has its reader write could be a letter of its own, and stand far below theirs. */
-const LETTER = /(mailto:[^\s?<>()]+)\?[^\s<>()]*/gi;
+const LETTER = /mailto:[^\s<>()]*/gi;
 
 /** Whatever is no link for all is words for all, and so is a picture that mayn't be fetched. */
 export const withPlainLinks = (written: string, mayFetch: (picture: string) => boolean): string =>
   seenText(written)
-    .replace(LETTER, '$1')
+    .replace(LETTER, (letter) => letter.replace(/\?.*/, ''))
     .replace(LINK_OR_LIKE, (like, mark = '', words?: string, target = '') => {
       if (words === undefined) return like === ']' ? '] ' : '';
       const address = plainTarget(target);
