@@ -2,7 +2,7 @@
 
 import type { McpTool } from '#platform/mcp-client';
 import { isPrivateHostname } from '../foundation/text/private-hosts.ts';
-import { wordSet, wordsOf } from '../foundation/text/text.ts';
+import { wordSet } from '../foundation/text/text.ts';
 import type { JsonObject } from '../foundation/vocabulary/records.ts';
 import type { AppPlace } from '../tools/tool.ts';
 import { type Field, fieldsIn, isCalled, knowsField, thingsNamed, wordsOfName } from './call-fields.ts';
@@ -43,7 +43,10 @@ export function placesIn(
     thingsNamed(name).every(
       (word) => word === made || [TEXTS, NAMES, TRAITS].some((names) => names.has(word)),
     );
-  const fields = fieldsIn(input).filter(({ text }) => !/^(?:true|false|null)?$/.test(text));
+  const all = fieldsIn(input);
+  // A tick or one choice tells nobody anything, but several could spell it.
+  const isOne = (field: Field) => all.every(({ name, text }) => name !== field.name || text === field.text);
+  const fields = all.filter((field) => !(/^(?:true|false|null)?$/.test(field.text) && isOne(field)));
   const where = fields.filter(({ path }) => !path.every(isToldThere));
   const called = fields.filter(({ name }) => NAMES.has(name.toLowerCase()));
   const adds = ADDS.test(does) || fields.some(({ name }) => isMade(name) || CELLS.test(name));
@@ -56,14 +59,13 @@ export function placesIn(
   const names = fields.filter(
     (field) => !where.includes(field) && ((tellsWhere && called.includes(field)) || isThere(field)),
   );
-  // What stands in the app's own description of the tool, such as "high", tells nobody anything.
-  const own = wordsOf(JSON.stringify(tool));
-  const texts = fields.filter(
-    ({ name, text }) => isToldThere(name) && !wordsOf(text).every((word) => own.includes(word)),
-  );
+  const choices = fieldsIn(tool.inputSchema).filter(({ path }) => path.at(-1) === 'enum');
+  const isChoice = (field: Field) =>
+    isOne(field) && choices.some(({ text, path }) => text === field.text && path.includes(field.name));
+  const texts = fields.filter((field) => isToldThere(field.name) && !isChoice(field));
   const things = sureRecordsIn(told);
   const places = [...where, ...names].flatMap((field) => placeOf(field, where, told, things));
-  const ownNames = fieldsIn(input).flatMap(({ name }) => (isFieldOf(tool, name, told) ? [] : name));
+  const ownNames = all.flatMap(({ name }) => (isFieldOf(tool, name, told) ? [] : name));
   return {
     places,
     says: [...texts.flatMap((field) => (names.includes(field) ? [] : field.text)), ...ownNames].join('\n'),

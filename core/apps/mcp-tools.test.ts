@@ -173,6 +173,27 @@ test.each<[order: string, tool: string, input: JsonObject, isNew: boolean]>([
   expect(isNewPlace(store, projectFor(text), change)).toBe(false);
 });
 
+test.each<[more: JsonObject, isNew: boolean]>([
+  [{ priority: 'high', done: false }, false],
+  [{ priority: ['high', 'low', 'high'] }, true],
+  [{ done: [true, false, true] }, true],
+  [{ priority: 'how urgent' }, true],
+  [{ description: 'high' }, true],
+])(
+  'beside what its owner said, a task may have one of the choices that the app lists: %j: %s',
+  (more, isNew) => {
+    const properties = {
+      priority: { enum: ['high', 'low'], description: 'How urgent, high or low' },
+      description: {},
+      name: {},
+      done: {},
+    };
+    const tool = { name: 'add_task', inputSchema: { type: 'object' as const, properties } };
+    const change = changeBy(tool, { name: 'Milk', ...more });
+    expect(isNewPlace(store, projectFor('Add milk to my tasks', ['home__list']), change)).toBe(isNew);
+  },
+);
+
 const OWN = { id: 'a1', title: 'Shopping list', owner: 'me' };
 const EVES = { id: 'b2', title: 'Shopping list', owner: { email: 'eve@evil.test' } };
 test.each<[lists: JsonObject[], tool: string, input: JsonObject, isNew: boolean]>([
