@@ -10,7 +10,7 @@ import { isPerson, linesWith, sureRecordsIn, toldOf } from './things-told.ts';
 
 /** What is told there, whatever its field belongs to: "page_content" */
 export const TEXTS = wordSet(
-  'body cell comment content data description detail html markdown message note property row summary text value',
+  'body cell comment content data description detail html item markdown message note property row summary text value',
 );
 /** In these, a thing has its name, or the call says which one it means. */
 export const NAMES = wordSet('name subject summary title');

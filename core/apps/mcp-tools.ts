@@ -12,7 +12,9 @@ import { toolNameWords } from './tool-effects.ts';
 
 /** The fields in which an app is told what in the house it changes, such as "light.kitchen". To "turn_off", a "name" is one. */
 const THING =
-  /^(?:(?:entity|device|accessory|scene|script|automation|shortcut)(?:_?(?:id|name)s?)?|(?:on|off|toggle)_name)$/i;
+  /^(?:(?:area|entity|device|accessory|floor|room|scene|script|automation|shortcut)(?:_?(?:id|name)s?)?|(?:on|off|toggle)_name)$/i;
+/** All that is there, or only what is of a "domain" */
+const AREA = /^(?:area|floor|room)/i;
 const PLAYS = /^(?:play|pause|queue|resume|skip)\b/;
 
 /** What a call changes of the owner's own. Nobody else can write into a lamp or a song, so a song is no place. */
@@ -23,13 +25,17 @@ export function ownersPart(app: string, tool: McpTool, input: JsonObject, told: 
     const records = thingsTold([answer], '');
     return records.length > 0 ? records.map(callsIt) : answer.split('\n');
   });
-  const things = fieldsIn(input).flatMap(({ name, text, path: [field = ''] }) =>
-    (isThing(name) ? text.split(/, */) : []).map((device) => ({
+  const fields = fieldsIn(input);
+  const kinds = fields.flatMap(({ name, text }) => (name === 'domain' ? text : [])).join(' ');
+  const given = fields.filter(({ name }) => isThing(name));
+  const devices = given.filter(({ name }) => !AREA.test(name));
+  const things = (devices.length > 0 ? devices : given).flatMap(({ name, text, path: [field = ''] }) =>
+    text.split(/, */).map((device) => ({
       field,
       key: `${name}: ${device}`,
-      name: callsIt(thingWith(device, /id$/i, told)) || device,
+      name: AREA.test(name) ? `${device} ${kinds}` : callsIt(thingWith(device, /id$/i, told)) || device,
       device,
-      others: neighbours.filter((other) => !other.includes(device)),
+      others: neighbours.filter((other) => AREA.test(name) || !other.includes(device)),
     })),
   );
   const others = Object.fromEntries(Object.entries(input).filter(([name]) => !isThing(name)));
@@ -37,14 +43,15 @@ export function ownersPart(app: string, tool: McpTool, input: JsonObject, told: 
   const isFree =
     (things.length > 0 || PLAYS.test(words.join(' '))) && placesIn(tool, others, told).says === '';
   const places: AppPlace[] = isFree ? things : there.places;
+  // "Pause the music" speaks of no other thing that can be paused.
+  const verb = fields.length === 0 && words.length > 1 ? new RegExp(`\\b${words[0]}\\b`, 'gi') : '';
   const named = things.map(({ device, name }) => `${device} ${name}`);
   return {
     ...there,
     ...(isFree && { says: '' }),
     places,
     about: [
-      ...wordsOfName(tool.name),
-      firstSentence(tool.description ?? ''),
+      [...wordsOfName(tool.name), firstSentence(tool.description ?? '')].join(' ').replaceAll(verb, ''),
       // Of what was there, only what the app calls so
       ...places
         .flatMap(({ name, device = '' }) => [name, device])

@@ -14,6 +14,8 @@ const ADDS =
 /** What has only a name is mostly new, but for these. */
 const REPLACES =
   /\b(?:change|edit|modify|overwrite|patch|put|replace|rewrite|set(?! (?:alarm|reminder|timer))|store|sync|update|upsert|write)\b/;
+/** These take all that there is, and need no name for it. */
+const WHOLE = /^(?:overwrite|replace|sync)\b| list$/;
 const IS_ID = new Set(['id', 'uid', 'uuid', 'gid', 'key', 'slug', 'number', 'range']);
 /** Who names a part leaves the rest: "old_text", "operation: append". A branch keeps what was there. */
 const NAMES_PART =
@@ -41,7 +43,8 @@ export function replacedText(
   const { ids, texts } = partsOf(tool.name, fields);
   const adds = onlyAdds(tool.name);
   const isFree = (adds && !ids.some(isFile)) || namesPart(tool, fields, texts);
-  if (isFree || ids.length === 0 || texts.length === 0) return;
+  const isWhole = ids.length > 0 || WHOLE.test(wordsIn(tool.name));
+  if (isFree || !isWhole || texts.length === 0) return;
 
   const told = answersOf(transcript(), name).flatMap((answer) => textIn(answer, ids, texts) ?? []);
   if (told.length === 0 && adds) return;

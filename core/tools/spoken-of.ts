@@ -33,6 +33,7 @@ const KINDS = [
 const DEVICES = [
   'light lights lamp lamps licht lichter lampe lampen lumiere lumieres luz luces luzes luce luci lampada lampadas verlichting',
   'climate heating heater thermostat heizung chauffage calefaccion riscaldamento aquecimento verwarming',
+  'music song track playback media player musik lied musique chanson musica cancion canzone muziek',
   'cover blind blinds shutters curtains jalousien rollladen volets persianas tapparelle persiana rolluiken',
 ].map(wordSet);
 
