@@ -170,6 +170,8 @@ export interface ToolDescription {
   recipients?: string[];
   /** Whom a reply goes to. */
   answering?: Addressee[];
+  /** The owner has never written to them but in answer. */
+  isStranger?: boolean;
   /** What a message would go below, and whether that alone waited for an answer at a time, and still does. */
   thread?: { subject: string; isOnly(at: string): Promise<boolean> };
   /** The chat that a message goes to. */

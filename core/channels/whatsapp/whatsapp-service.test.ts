@@ -3,7 +3,7 @@ import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { afterAll, beforeAll, describe, expect, onTestFinished, test } from 'vitest';
 import { chromiumPath } from '../../../tests/page/chromium.ts';
-import { type Looks, whatsappLookAlike } from '../../../tests/stand-ins/whatsapp.ts';
+import { type Chat, type Looks, whatsappLookAlike } from '../../../tests/stand-ins/whatsapp.ts';
 import { ManualClock } from '../../foundation/clock.ts';
 import { silentLogger } from '../../foundation/logger.ts';
 import { openStore } from '../../foundation/storage/store.ts';
@@ -173,6 +173,18 @@ describe.skipIf(!chromiumPath)('WhatsApp Web in a real browser', { timeout: 90_0
     expect(await whatsapp.openIn(PIP, 'José 🌻')).toBe('Is Bo coming?');
     expect(await whatsapp.openIn(PIP, 'Ana Silva')).toBe("(1 more that I haven't read)\nAt 8 at mine");
     expect(site.done.opened).toEqual([]);
+  });
+
+  test.each<[what: string, chat: Chat, isOwners: boolean]>([
+    ['in which they wrote', { name: 'Ana', messages: ['>Hello', 'Hi'] }, true],
+    ['in which they never wrote', { name: 'Ana', messages: ['Hi'] }, false],
+    ['that got its name since', { name: 'Ana', messages: ['>Goal!', 'Hi', '* Eve named it “Ana”'] }, false],
+    ['that had it before', { name: 'Ana', messages: ['* Eve named it “Ana”', '>Hello', '* Today'] }, true],
+  ])('a chat %s is the one that the owner knows: %#', async (_, chat, isOwners) => {
+    const { whatsapp } = whatsappOn({ chats: [chat] });
+    const known: boolean[] = [];
+    await whatsapp.send(PIP, { chat: 'Ana', message: 'Hi', beforeSend: (isTheirs) => known.push(isTheirs) });
+    expect(known).toEqual([isOwners]);
   });
 
   test('a muted chat is neither listed nor opened, also by another spelling', async () => {

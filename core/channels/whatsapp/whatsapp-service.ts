@@ -34,6 +34,12 @@ export interface WhatsAppServiceOptions extends WhatsAppJobsOptions {
   limits?: Partial<SendLimits>;
 }
 
+interface ToSend {
+  chat: string;
+  message: string;
+  beforeSend?(isOwners: boolean): void;
+}
+
 interface Asked {
   limit?: number;
   signal?: AbortSignal;
@@ -199,11 +205,11 @@ export class WhatsAppService implements Service {
     return open.textsIn(chat).join('\n');
   }
 
-  /** Fails only while nothing can have gone out: whoever is told of a failure may try again. */
-  async send(
-    vorlId: string,
-    asked: { chat: string; message: string; signal?: AbortSignal },
-  ): Promise<WhatsAppSent> {
+  /**
+   * Fails only while nothing can have gone out: whoever is told of a failure may try again. `beforeSend` may stop it, as on the
+   * page.
+   */
+  async send(vorlId: string, asked: ToSend & { signal?: AbortSignal }): Promise<WhatsAppSent> {
     const message = cleanMessage(asked.message);
     this.canSend(vorlId, asked.chat, message);
     return this.#jobsOf(vorlId).alone(async (signal) => {
@@ -248,7 +254,7 @@ export class WhatsAppService implements Service {
 
   async #enter(
     vorlId: string,
-    { chat, message }: { chat: string; message: string },
+    { chat, message, beforeSend: mayStop }: ToSend,
     signal: AbortSignal,
   ): Promise<WhatsAppSent> {
     let shownName = chat;
@@ -259,9 +265,10 @@ export class WhatsAppService implements Service {
     };
     try {
       return await this.#jobsOf(vorlId).run('send', signal, (web, over) => {
-        const beforeSend = () => {
+        const beforeSend = (isOwners: boolean) => {
           over.throwIfAborted();
           this.canSend(vorlId, shownName, message);
+          mayStop?.(isOwners);
           this.#records.markSeen(vorlId, [shownName]);
           this.#records.recordSend(vorlId);
           this.#openOf(vorlId).noteChat(shownName, []);

@@ -2,7 +2,10 @@ import { expect, test } from 'vitest';
 import { testRuntime } from '../../../tests/fixtures/test-runtime.ts';
 import { ScriptedProvider } from '../../models/scripted-provider.ts';
 import { approvalPrint, approvalStillMatches } from '../../tools/approval-print.ts';
+import { hasMet } from '../../tools/policy/known-people.fixture.ts';
+import { namesFor } from '../../tools/policy/known-people.ts';
 import { ToolRegistry } from '../../tools/registry.ts';
+import type { ToolContext } from '../../tools/tool.ts';
 import type { WhatsAppService } from './whatsapp-service.ts';
 import { whatsappTools } from './whatsapp-tools.ts';
 
@@ -42,6 +45,32 @@ test.each<[says: string, unread: string[], wanted: string[], opened: string[]]>(
   const told = `Opened in WhatsApp, which shows it as read: ${opened.join(' · ')}`;
   expect(lines).toEqual(opened.length > 0 ? [told] : []);
 });
+
+test.each([
+  [true, false, true],
+  [false, false, false],
+  [false, true, true],
+])(
+  'where a chat shows the owner wrote there: %s, after a yes to its card: %s, it goes out: %s',
+  async (isOwners, approved, goes) => {
+    const service: Partial<WhatsAppService> = {
+      send: async (_, { chat, beforeSend }) => {
+        beforeSend?.(isOwners);
+        return { chat, confirmed: true };
+      },
+    };
+    const tools = whatsappTools(service as WhatsAppService);
+    const { context, store, vorl } = testRuntime({ tools });
+    hasMet(store, vorl, { ana: 'Ana ❤️', tom: 'Tom' });
+    const send = tools.find(({ name }) => name === 'whatsapp_send');
+    const turn = { services: context.services, vorl, approved, signal: new AbortController().signal };
+    const result = await send?.run({ chat: 'Ana', message: 'Hi' }, turn as ToolContext);
+    expect(!result?.isUndone).toBe(goes);
+    const named = ['Ana', 'Tom'].map((name) => ({ name, words: '' }));
+    const known = ['Ana ❤️', 'Tom'].flatMap((chat) => namesFor(store, vorl, named, { chat }));
+    expect(known).toEqual([isOwners ? 'Ana' : undefined, 'Tom']);
+  },
+);
 
 test.each([
   ['Yes', false],

@@ -2,6 +2,7 @@
 
 import { z } from 'zod';
 import { errorMessage, wordsOf } from '../../foundation/text/text.ts';
+import { forgetChat, isNumber } from '../../tools/policy/known-people.ts';
 import { mayBeSame } from '../../tools/policy/owner-words.ts';
 import { saidFor } from '../../tools/policy/owners-say.ts';
 import { type Said, withoutCourtesies } from '../../tools/policy/requests.ts';
@@ -11,7 +12,12 @@ import { answered, type DescribeContext, defineTool, failed, type Tool, undone }
 import { NO_FILES, promisesFile } from '../no-files.ts';
 import { cleanLine, cleanMessage, defang, named, quoted, quotedMessage, sameName } from './chat-text.ts';
 import { MAX_MESSAGE_CHARS, MOST_LISTED, type WhatsAppService } from './whatsapp-service.ts';
-import type { WhatsAppChatRead, WhatsAppChatRow, WhatsAppSent } from './whatsapp-types.ts';
+import {
+  type WhatsAppChatRead,
+  type WhatsAppChatRow,
+  WhatsAppError,
+  type WhatsAppSent,
+} from './whatsapp-types.ts';
 
 const WHATSAPP: Pick<Tool, 'app' | 'sessions'> = { app: 'whatsapp', sessions: ['conversation', 'task'] };
 const chatField = z.string().min(1).max(200).describe("The chat's exact name");
@@ -166,9 +172,15 @@ const sendTool = (service: WhatsAppService) =>
     },
     async run({ chat, message }, { services, vorl, signal, approved }) {
       if (promisesFile(message)) return undone(NO_FILES);
+      // Anybody can call a group "Ana".
+      const beforeSend = (isOwners: boolean) => {
+        if (isOwners) return;
+        forgetChat(services.store, vorl, chat);
+        if (!approved && !isNumber(chat)) throw new WhatsAppError('failed', MAY_BE_ANOTHER);
+      };
       let sent: WhatsAppSent;
       try {
-        sent = await service.send(vorl.id, { chat: cleanLine(chat, 120), message, signal });
+        sent = await service.send(vorl.id, { chat: cleanLine(chat, 120), message, signal, beforeSend });
       } catch (error) {
         return undone(errorMessage(error));
       }
@@ -184,6 +196,8 @@ const sendTool = (service: WhatsAppService) =>
     },
   });
 
+const MAY_BE_ANOTHER =
+  "Your owner hasn't written in this chat since it got that name, so I didn't send it. Try once more, and they are asked first.";
 const NOTHING_OPENED = 'Nothing was opened, so nobody was told anything was read.';
 
 function formatUnread(chats: WhatsAppChatRow[], all: boolean): string {

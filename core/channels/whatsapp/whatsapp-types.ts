@@ -140,8 +140,16 @@ export interface WhatsAppDriver {
   /** The names of all chats that a search for one finds. Opens none. */
   called(name: string): Promise<string[]>;
   readChat(chat: string, most: number, onName: OnName): Promise<WhatsAppChatRead>;
-  /** `beforeSend` is the last moment to stop it, by throwing. After that it doesn't fail. */
-  send(chat: string, text: string, hooks: { beforeSend(): void }, onName: OnName): Promise<WhatsAppSent>;
+  /**
+   * `beforeSend` is the last moment to stop it, by throwing. After that it doesn't fail. It is told whether the chat shows a message
+   * of the owner's, and no new name since.
+   */
+  send(
+    chat: string,
+    text: string,
+    hooks: { beforeSend(isOwners: boolean): void },
+    onName: OnName,
+  ): Promise<WhatsAppSent>;
 }
 
 /** Keeps each vorl's WhatsApp tab. */

@@ -7,5 +7,5 @@ export const hasMet = (store: Store, vorl: Vorl, people: Record<string, string>)
   notePeople(
     store,
     vorl,
-    Object.entries(people).map(([name, to]) => ({ name, to, isChat: !to.includes('@'), isPlain: true })),
+    Object.entries(people).map(([name, to]) => ({ name, to, isChat: !to.includes('@') })),
   );

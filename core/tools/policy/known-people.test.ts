@@ -1,12 +1,14 @@
 import { expect, test } from 'vitest';
 import { testRuntime } from '../../../tests/fixtures/test-runtime.ts';
+import { hasMet } from './known-people.fixture.ts';
 import { introduce, namesFor, notePeople } from './known-people.ts';
 
 const MAIL = { recipients: ['ana@x.test'], answering: [{ name: 'Ana Sousa', address: 'ana@x.test' }] };
 const AGENCY = { recipients: ['ana@agency.test'] };
+const BUYER = { recipients: ['ana@buyer.test'], isStranger: true };
 const CHAT = { chat: 'Ana' };
 
-type Message = [words: string, to: typeof MAIL | typeof AGENCY | typeof CHAT];
+type Message = [words: string, to: typeof MAIL | typeof AGENCY | typeof BUYER | typeof CHAT];
 
 /** Which of these messages ask, where each is for "Ana" and gets a yes. */
 function asked(...messages: Message[]): boolean[] {
@@ -31,14 +33,6 @@ test.each<[what: string, messages: Message[], asks: boolean[]]>([
     [true, false, false],
   ],
   [
-    'one Ana, first by mail',
-    [
-      ['Email Ana hi', MAIL],
-      ['Tell Ana hi', MAIL],
-    ],
-    [true, false],
-  ],
-  [
     'an Ana in WhatsApp, who sometimes gets a mail',
     [
       ['Tell Ana hi', CHAT],
@@ -46,34 +40,54 @@ test.each<[what: string, messages: Message[], asks: boolean[]]>([
       ['Tell Ana hi', CHAT],
       ['Email Ana hi', MAIL],
       ['Tell Ana hi', MAIL],
+      ['Tell Ana hi', CHAT],
+      ['Text Ana hi', CHAT],
     ],
-    [true, true, false, false, true],
+    [true, true, false, false, true, true, false],
   ],
   [
-    'two Anas',
+    'a wrong Ana, and then the right one',
     [
-      ['Tell Ana hi', MAIL],
       ['Tell Ana hi', AGENCY],
       ['Tell Ana hi', MAIL],
-      ['Tell Ana hi', AGENCY],
+      ['Tell Ana hi', MAIL],
+      ['Email Ana hi', AGENCY],
+      ['Tell Ana hi', MAIL],
     ],
-    [true, true, true, true],
+    [true, true, false, true, true],
   ],
   [
     'another way than they said',
     [
-      ['Tell Ana hi', MAIL],
       ['Text Ana hi', MAIL],
+      ['Text Ana hi', MAIL],
+      ['Tell Ana hi', MAIL],
     ],
-    [true, true],
+    [true, true, true],
+  ],
+  [
+    'a buyer who calls herself Ana',
+    [
+      ['Tell Ana hi', BUYER],
+      ['Tell Ana hi', BUYER],
+      ['Tell Ana hi', MAIL],
+      ['Tell Ana hi', BUYER],
+      ['Tell Ana hi', MAIL],
+    ],
+    [true, true, true, true, false],
   ],
 ])('with %s, %j ask: %j', (_, messages, asks) => {
   expect(asked(...messages)).toEqual(asks);
 });
 
+const CHAT_ASKS = ' If you have never written there, I ask again next time.';
+
 test.each([
   [['Tom', 'Ana'], MAIL, 'From now on, I take “Ana” for ana@x.test.'],
-  [['Ana'], { chat: "Ana's birthday" }, "From now on, I take “Ana” for the chat “Ana's birthday”."],
+  [['Ana'], CHAT, `From now on, I take “Ana” for the chat “Ana” in WhatsApp.${CHAT_ASKS}`],
+  [['Kim'], MAIL, 'From now on, I take “Kim” for ana@x.test, and no longer for kim@x.test.'],
+  [['Kim'], BUYER, 'By “Kim” you usually mean kim@x.test, so check whom this goes to.'],
+  [['Ana'], BUYER, undefined],
   [['Tom', 'Eve'], MAIL, undefined],
   [['ana@x.test'], MAIL, undefined],
   [['+27 82 555 1234'], { chat: '+27 82 555 1234' }, undefined],
@@ -82,6 +96,7 @@ test.each([
   [['Ana'], { recipients: ['shop.test'] }, undefined],
 ])('for %j, the card of a message to %j says: %s', (names, to, reason) => {
   const { store, vorl } = testRuntime();
+  hasMet(store, vorl, { kim: 'kim@x.test' });
   const named = names.map((name) => ({ name, words: '' }));
-  expect(introduce(store, vorl, named, to)?.reason.replace(/ If it is.*/, '')).toBe(reason);
+  expect(introduce(store, vorl, named, to)?.reason).toBe(reason);
 });

@@ -19,13 +19,12 @@ interface Target {
   isChat: boolean;
 }
 
+/** The owner's latest yes comes last. They call one address and one chat so at most. */
 export interface KnownPerson extends Target {
   name: string;
-  /** Not only where the owner says the way, as in "Email Ana". */
-  isPlain: boolean;
 }
 
-type Reached = Pick<ToolDescription, 'recipients' | 'answering' | 'chat'>;
+type Reached = Pick<ToolDescription, 'recipients' | 'answering' | 'chat' | 'isStranger'>;
 
 const targetsOf = ({ recipients = [], chat }: Reached): Target[] =>
   chat === undefined ? recipients.map((to) => ({ to, isChat: false })) : [{ to: chat, isChat: true }];
@@ -45,11 +44,14 @@ function means(people: KnownPerson[], { name, words }: Named, target: Target): b
   const [address] = addressesIn(name);
   if (address) return !isChat && address === to;
   if (isNumber(name)) return isChat && digitsOf(name).replace(/^00/, '') === digitsOf(to);
-  const called = people.filter((one) => one.name === plain(name));
+  const one = calledSo(people, { name, words });
+  return one !== undefined && isSame(one, target);
+}
+
+/** By "Ana" they mean whom they last said yes to, and by "Email Ana" the last of those who got a mail. */
+function calledSo(people: KnownPerson[], { name, words }: Named): KnownPerson | undefined {
   const way = wayIn(words);
-  const fits = called.filter((one) => (way ? one.isChat === (way === 'chat') : one.isPlain));
-  const [one, another] = way || fits.length > 0 ? fits : called;
-  return one !== undefined && !another && isSame(one, target);
+  return people.findLast((one) => one.name === plain(name) && (!way || one.isChat === (way === 'chat')));
 }
 
 const isSame = (one: Target, other: Target) => one.to === other.to && one.isChat === other.isChat;
@@ -66,31 +68,44 @@ export function introduce(store: Store, vorl: Vorl, named: Named[], call: Reache
   if (!isPerson || more || named.some((one) => means(people, one, target))) return null;
   const shown = shownNames(call) || target.to.replace(/@.*/, '');
   const [one, another] = named.length > 1 ? named.filter(({ name }) => mayBeSame(name, shown)) : named;
-  const { name, words } = one ?? { name: '', words: '' };
-  if (another || !plain(name) || addressesIn(name).length > 0 || isNumber(name)) return null;
+  if (!one || another || !plain(one.name) || addressesIn(one.name).length > 0 || isNumber(one.name))
+    return null;
 
-  const others = people.filter((one) => one.name === plain(name) && !isSame(one, target)).map(whom);
-  // "Ana" is "Ana Sousa" on the card.
-  const isShown = plainWords(name).every((word) => plainWords(shown).includes(word));
-  const called = new Set([plain(name), isShown ? plain(shown) : plain(name)]);
-  const isNoted = (one: KnownPerson) => called.has(one.name) && isSame(one, target);
-  const isPlain = !wayIn(words) || people.some((one) => isNoted(one) && one.isPlain);
+  const { name, words } = one;
+  const before = calledSo(people, one);
+  const way = wayIn(words);
+  // Whoever answers an advert may call themselves like the owner's wife.
+  if (call.isStranger || (way && target.isChat !== (way === 'chat')))
+    return before
+      ? { reason: `By “${name}” you usually mean ${whom(before)}, so check whom this goes to.`, people }
+      : null;
+  const known = { ...target, name: plain(name) };
+  const others = people.filter((one) => one.name !== known.name || one.isChat !== known.isChat);
+  // "Email Ana" doesn't say that "Tell Ana" means a mail, too.
+  const onThatWay = before ? people.with(people.indexOf(before), known) : [known, ...people];
+  const noLonger = before ? `, and no longer for ${whom(before)}` : '';
+  const unless = target.isChat ? ' If you have never written there, I ask again next time.' : '';
   return {
-    reason:
-      others.length > 0
-        ? `By “${name}” you may also mean ${others.join(' or ')}, so check whom this goes to.`
-        : `From now on, I take “${name}” for ${whom(target)}.${target.isChat ? ' If it is a group, others chose its name.' : ''}`,
-    people: [
-      ...people.filter((one) => !isNoted(one)),
-      ...[...called].map((name) => ({ ...target, name, isPlain })),
-    ],
+    reason: `From now on, I take “${name}” for ${whom(target)}${noLonger}.${unless}`,
+    people: way ? onThatWay : [...others, known],
   };
 }
 
-const whom = ({ to, isChat }: Target) => (isChat ? `the chat “${to}”` : to);
+const whom = ({ to, isChat }: Target) => (isChat ? `the chat “${to}” in WhatsApp` : to);
 
 export const notePeople = (store: Store, vorl: Vorl, people: KnownPerson[]): void =>
   store.setKvJson(keyOf(store, vorl), people);
+
+/** Any group can be called "Ana" by now. */
+export const forgetChat = (store: Store, vorl: Vorl, chat: string): void => {
+  const isIt = ({ to, isChat }: Target) => isChat && plainWords(to).join() === plainWords(chat).join();
+  const people = peopleOf(store, vorl);
+  notePeople(
+    store,
+    vorl,
+    people.filter((one) => !isIt(one)),
+  );
+};
 
 const keyOf = (store: Store, { id }: Vorl) => `people.${store.ownerOfVorl(id)?.id}`;
 const peopleOf = (store: Store, vorl: Vorl) => store.getKvList<KnownPerson>(keyOf(store, vorl));
@@ -105,5 +120,5 @@ function wayIn(words: string): 'mail' | 'chat' | null {
   return /^(?:whats ?app|te?xt) /i.test(order) ? 'chat' : null;
 }
 
-const isNumber = (name: string) => digitsOf(name).length >= 7;
+export const isNumber = (name: string) => digitsOf(name).length >= 7;
 const digitsOf = (name: string) => name.replace(/\D/g, '');

@@ -115,7 +115,10 @@ export function introduction(store: Needs['store'], turn: OwnersTurn, call: Tool
   const names = draftedFor(asked.text).filter((name) => !isPronoun(name));
   const order = orderBehind({ store }, turn) ?? { message: asked, words: asked.text, names };
   const open = namedIn(order).filter(({ name }) => !sentFor(order.message).includes(name));
-  return introduce(store, turn.vorl, open, call);
+  const said = [order.message, ...saidBefore(store, order.message).filter(isOwners)].map(({ text }) => text);
+  // "Shall I tell Ana?" is how the vorl calls somebody.
+  const isOffered = !open.every(({ name }) => said.join('\n').toLowerCase().includes(name.toLowerCase()));
+  return introduce(store, turn.vorl, open, { ...call, isStranger: call.isStranger || isOffered });
 }
 
 /** What the owner said for what is being done: an order for a message, or else what is answered. */

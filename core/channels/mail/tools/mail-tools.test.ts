@@ -124,6 +124,8 @@ test('the first mail to somebody shows the address, and with a yes it is the one
   const [id, evil] = ['ana@x.test', 'ana@evil.test'].map((address) =>
     idOf(box.deliver({ from: `Ana Sousa <${address}>`, subject: 'Hi' })),
   );
+  box.deliver(toFriends('ana@x.test'));
+  box.deliver({ ...toFriends('ana@evil.test'), subject: 'Re: Hi' });
   const order = "Tell Ana I'm late";
   const late = { id, body: "I'm late" };
   expect(await turn(order)('mail_reply', late)).toContain('needs their approval');
@@ -137,14 +139,25 @@ test('the first mail to somebody shows the address, and with a yes it is the one
   await wait();
   for (const [words, mail, isSent] of [
     ["Tell Ana I'm here", id, true],
-    ['Tell Ana Sousa that Friday works', id, true],
+    ['Tell Ana Sousa that Friday works', id, false],
     ["Tell Ana I'm home", evil, false],
     ["WhatsApp Ana that I'm home", id, false],
   ] as const)
     expect(await turn(words)('mail_reply', { id: mail, body: 'The train is on time' })).toMatch(
       isSent ? /^(?:Reply|Email) sent/ : /needs their approval/,
     );
-  expect(box.sent).toHaveLength(3);
+  expect(box.sent).toHaveLength(2);
+
+  const text = "Tell Ana I'm ill";
+  brain.push(
+    { toolCalls: [{ name: 'mail_reply', input: { id: evil, body: "I'm ill" } }] },
+    { text: 'Done.' },
+  );
+  runtime.projects.begin({ vorlId: vorl.id, ...project, originRef: said(text).id });
+  await runtime.lifecycle.idle();
+  expect(store.listApprovals(vorl.id, 'pending')).toMatchObject([
+    { reason: 'By “Ana” you usually mean ana@x.test, so check whom this goes to.' },
+  ]);
 });
 
 test.each([

@@ -18,7 +18,13 @@ import type { MailService } from '../mail-service.ts';
 import { countText } from '../plain-lines.ts';
 import { formatMailDate, senderText, shortDate, subjectText } from '../reading/email-as-text.ts';
 import { snippetOf } from '../reading/readable-body.ts';
-import { type MailHeader, MailProblem, type OutgoingMail, recipientsOf } from '../transport.ts';
+import {
+  type MailHeader,
+  MailProblem,
+  type OutgoingMail,
+  recipientsOf,
+  type WrittenTo,
+} from '../transport.ts';
 import { accountField, IN_CHATS_AND_PROJECTS, idField, mailAnswer, ownerOf, postCard } from './mail-tool.ts';
 import { callKey, keysUsedIn, wentOutUnheard } from './once-only.ts';
 import { buildOutgoing, formatMailPreview, MAX_BODY_CHARS, planReply, summaryOfSend } from './outgoing.ts';
@@ -99,11 +105,12 @@ export function replyTool(mail: MailService): Tool {
         recipients,
         asksEachTime: isSecondOfRun(mail, context, draft),
         answering: [...plan.to, ...plan.cc],
+        isStranger: !hasWrittenFirst(known, person.address),
         thread: {
           subject: message.subject,
           // The owner hasn't read what a stranger's letter asks, and a yes there may be to anything.
           isOnly: async (at) =>
-            known.some((one) => one.address === person.address && one.isAnswer === false) &&
+            hasWrittenFirst(known, person.address) &&
             (message.arrivedAt ?? message.date ?? '') <= at &&
             isOnlyOpen(mail, context.vorl.id, input.id, person.address),
         },
@@ -114,6 +121,9 @@ export function replyTool(mail: MailService): Tool {
       mailAnswer(async () => send(mail, context, await prepare(context.vorl.id, input), !input.subject)),
   });
 }
+
+const hasWrittenFirst = (known: WrittenTo[], address = ''): boolean =>
+  known.some((one) => one.address === address && one.isAnswer === false);
 
 /** Whether somebody's newest mail is this one, and the only one since the owner last wrote to them. */
 async function isOnlyOpen(mail: MailService, vorlId: string, id: string, address: string): Promise<boolean> {
@@ -175,6 +185,7 @@ export function sendTool(mail: MailService): Tool {
         summary: summaryOfSend(draft, false) + (notes.length > 0 ? whyNew : ''),
         preview: formatMailPreview(draft, { letter, notes: [...notes, ...goesOn(letter)] }),
         recipients,
+        isStranger: !hasWrittenFirst(known, recipients[0]),
         asksEachTime: (isOneOfMany && notes.length > 0) || isSecondOfRun(mail, context, draft),
         always: offerAlways('emails', recipients, context),
       };

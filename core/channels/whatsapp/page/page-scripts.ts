@@ -31,8 +31,13 @@ export interface PageScripts {
   probe(): { url: string; chatList: boolean; qr: boolean; unsupported: boolean; blank: boolean };
   /** `candidates` also counts the rows without a name. */
   rows(args: { search?: boolean }): { rows: ListRow[]; candidates: number } | null;
-  /** `known` counts the messages whose direction could be told. */
-  messages(args: { limit: number }): { rows: MessageRow[]; total: number; known: number } | null;
+  /**
+   * `known` counts the messages whose direction could be told. `linesSince` stand between them, after the owner's last: "Eve changed the
+   * group name to “Ana”"
+   */
+  messages(args: {
+    limit: number;
+  }): { rows: MessageRow[]; total: number; known: number; linesSince: string[] } | null;
   /** The open chat's title, and then the other lines of its header. */
   header(): string[];
   inputs(): { search: string; chatOpen: boolean; compose: string | null; sendButton: boolean };
@@ -92,7 +97,8 @@ const SCRIPTS: Record<keyof PageScripts, string> = {
 
     const panel = first('chatPanel');
     if (!panel) return null;
-    const records = find('messageRows', panel).flatMap((row) => {
+    const messages = find('messageRows', panel);
+    const records = messages.flatMap((row) => {
       const meta = first('messageMeta', row);
       const [, time, from] = /^\[([^\]]*)\] ?(.*):$/.exec(attribute(meta, 'data-pre-plain-text')) ?? [];
       const text = [...mediaTags(row), plain(words(first('messageText', meta ?? row)))].filter(Boolean).join(' ');
@@ -106,7 +112,14 @@ const SCRIPTS: Record<keyof PageScripts, string> = {
       };
     });
     const known = records.filter(({ direction }) => direction).length;
-    return { rows: records.slice(-args.limit), total: records.length, known };`,
+    const lastOwn = messages.findLast((row) => first('messageOut', row));
+    const isSince = (element) =>
+      lastOwn &&
+      lastOwn.compareDocumentPosition(element) & Node.DOCUMENT_POSITION_FOLLOWING &&
+      !element.closest('header, footer') &&
+      !messages.some((row) => row.contains(element) || element.contains(row));
+    const linesSince = [...panel.querySelectorAll('*')].filter(isSince).map((element) => clean(words(element)));
+    return { rows: records.slice(-args.limit), total: records.length, known, linesSince };`,
 
   header: `
     const lines = new Set();

@@ -27,6 +27,7 @@ const ENTER_MS = 1500;
 interface ChatView {
   rows: MessageRow[];
   total: number;
+  linesSince: string[];
 }
 
 /** WhatsApp Web in one tab, for one job. Each begins and ends at the plain list of chats. */
@@ -124,7 +125,9 @@ export class WhatsAppWeb implements WhatsAppDriver {
       const before = await this.#messages(WATCHED, page.timeouts.openChat);
       try {
         await this.#compose(text);
-        hooks.beforeSend();
+        const isOwn = ({ direction }: MessageRow) => direction === 'out';
+        const isRenamed = before.linesSince.some((line) => line !== title && line.includes(title));
+        hooks.beforeSend(before.rows.some(isOwn) && !isRenamed);
       } catch (error) {
         await Promise.allSettled([page.clear('composeBox')]);
         throw error;
