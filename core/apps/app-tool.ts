@@ -6,7 +6,6 @@ import type { Store } from '../foundation/storage/store.ts';
 import { changedLines } from '../foundation/text/changed-lines.ts';
 import { collapseSpaces, stableStringify, truncate } from '../foundation/text/text.ts';
 import type { JsonObject, Plugin, Task } from '../foundation/vocabulary/records.ts';
-import { rememberPlaces } from '../tools/places-allowed.ts';
 import { tellQuietly } from '../tools/quiet-lines.ts';
 import { noteLetIn } from '../tools/spoken-of.ts';
 import type { AppPlace, Tool, ToolResult } from '../tools/tool.ts';
@@ -71,15 +70,14 @@ export function appTool(name: string, app: Plugin, tool: McpTool, call: Call): T
       };
     },
     async run(input, context) {
-      const { services, task, signal, approved } = context;
+      const { services, task, signal } = context;
       const result = await call(input, signal);
       if (result.isError || effectOfMcpCall(tool, app.effects, input) === 'read') return result;
       if (TELLS_FAILURE.test(result.content)) return { ...result, isError: true };
 
-      const owners = ownersPart(app.title, tool, input, toldBefore(services.store, task));
-      const { places, letsIn = [] } = owners;
+      const told = toldBefore(services.store, task);
+      const { places, letsIn = [] } = ownersPart(app.title, tool, input, told);
       noteLetIn(services.store, context, letsIn);
-      if (approved) rememberPlaces(services.store, context, { name, app: app.title }, owners);
       const done = title.replaceAll('_', ' ');
       const what = inShort(input, places).join(', ');
       tellQuietly(

@@ -5,8 +5,8 @@ import { testRuntime } from '../../tests/fixtures/test-runtime.ts';
 import { testTool } from '../../tests/fixtures/test-tool.ts';
 import { openStore } from '../foundation/storage/store.ts';
 import type { Approval, JsonObject, Vorl } from '../foundation/vocabulary/records.ts';
-import { beginOpen, noteAnswers } from '../tools/knows-private.ts';
-import { rememberPlaces, whyPlaceMatters } from '../tools/places-allowed.ts';
+import { beginOpen, noteAnswers, noteAsked } from '../tools/knows-private.ts';
+import { PLACE_REASONS, whyPlaceMatters } from '../tools/places-allowed.ts';
 import type { OwnersTurn } from '../tools/policy/owner-order.ts';
 import { LED, mayChange, noteLetIn } from '../tools/spoken-of.ts';
 import { ownersPart, renderToolResult, toolNameFor } from './mcp-tools.ts';
@@ -281,27 +281,31 @@ test('who knows a note of the owner’s puts it nowhere that they didn’t name'
 });
 
 test('once others had a say, only places count that the owner allowed in that project', () => {
-  const store = openStore(':memory:');
+  const heard = ['mail_read', 'home__list'];
+  const { store, turn } = allowedProject('Put the loan on my 99aa list', heard, LED, { list_id: '5f2b' });
   const into = (list_id: string) => changeBy({ name: 'add_item' }, { list_id, name: LETTER });
-  const turn = projectFor('Put the loan on my 99aa list', ['mail_read'], store);
-  rememberPlaces(store, turn, { name: 'home__add_item', app: '' }, into('5f2b').description.owners);
-  expect(['5f2b', '99aa'].map((list) => isNewPlace(store, turn, into(list)))).toEqual([false, true]);
+  expect(['5f2b', '99aa', '5f'].map((list) => isNewPlace(store, turn, into(list)))).toEqual([
+    false,
+    true,
+    true,
+  ]);
   const read = (name: string) => {
-    if (turn.task) noteAnswers(store, turn.task, [{ callId: '', name, content: '', isError: false }]);
+    noteAnswers(store, turn.task, [{ callId: '', name, content: '', isError: false }]);
     return isNewPlace(store, turn, into('5f2b'));
   };
   expect([read('home__add_item'), read('whatsapp_read_chat')]).toEqual([false, true]);
   const later = (heard: string, name: string) => {
     const change = changeBy({ name: 'add_item' }, { list_id: '5f2b', name });
-    return isNewPlace(store, projectFor('Add milk to my list', [heard], store), change);
+    const { task } = projectFor('Add milk to my list', [heard], store);
+    return isNewPlace(store, { ...turn, task }, change);
   };
   expect(later('home__list', 'Milk')).toBe(false);
   expect(later('home__list', LETTER)).toBe(true);
   expect(later('mail_read', 'Milk')).toBe(true);
 });
 
-/** A project in which the owner has said yes to a card, after it had read these. */
-function allowedProject(ownerRequest: string, heard: string[], reason = '') {
+/** A project in which the owner has said yes to a card with these fields, after it had read the answers of some tools. */
+function allowedProject(ownerRequest: string, heard: string[], reason = '', shown: JsonObject = {}) {
   const { addTask, store, vorl } = testRuntime();
   const task = addTask({ ownerRequest });
   beginOpen(store, task, task.goal);
@@ -319,33 +323,42 @@ function allowedProject(ownerRequest: string, heard: string[], reason = '') {
     status: 'approved',
     note: null,
   };
-  const texts = { summary: '', details: '', reason, createdAt: '', decidedAt: '' };
+  const details = Object.entries(shown).map(([name, value]) => `${name}: ${value}`);
+  const texts = { summary: '', details: details.join('\n'), reason, createdAt: '', decidedAt: '' };
   const about = { vorlId: vorl.id, taskId: task.id, app: '', effect: 'modify' };
   store.insertApproval({ ...card, ...texts, ...about } as Approval);
+  noteAsked(store, task, card);
   return { store, turn: { vorl, task, ownerMessage: null } };
 }
 
 test('one yes is enough to tidy an app, but takes nothing to another list', () => {
-  const { store, turn } = allowedProject('Tidy my things', ['home__list']);
+  const shown = { id: 't1 (“Milk”)', list_id: '5f2b (“Choir”)' };
+  const { store, turn } = allowedProject('Tidy my things', ['home__list'], '', shown);
   const move = (id: string, list_id: string) => changeBy({ name: 'move_task' }, { id, list_id });
-  rememberPlaces(store, turn, { name: 'home__x', app: '' }, move('t1', '5f2b').description.owners);
   const changes = [changeBy({ name: 'complete_task' }, { id: 't9' }), move('t9', '5f2b'), move('t9', '99aa')];
   expect(changes.map((change) => isNewPlace(store, turn, change))).toEqual([false, false, true]);
 });
 
 test('a yes to their own words on a list brings nothing else there, and one to another text does', () => {
-  const { store, turn } = allowedProject('Add eggs to the party list', ['home__list']);
-  const add = (name: string) => changeBy({ name: 'add_item' }, { list_id: '5f2b', name });
-  const isFreeAfter = (allowed: string) => {
-    const tool = { name: 'home__add_item', app: '' };
-    rememberPlaces(store, turn, tool, add(allowed).description.owners);
+  const isFreeAfter = (reason: string | undefined) => {
+    const shown = { list_id: '5f2b' };
+    const { store, turn } = allowedProject('Add eggs to the party list', ['home__list'], reason, shown);
+    const add = (name: string) => changeBy({ name: 'add_item' }, { list_id: '5f2b', name });
     const move = changeBy({ name: 'move_task' }, { id: 't9', list_id: '5f2b' });
-    return [add(LETTER), move].map((change) => !isNewPlace(store, turn, change));
+    return [add('Eggs'), add(LETTER), move].map((change) => !isNewPlace(store, turn, change));
   };
-  expect([isFreeAfter('Eggs'), isFreeAfter('Flour')]).toEqual([
-    [false, false],
-    [true, true],
+  expect(PLACE_REASONS.map(isFreeAfter)).toEqual([
+    [true, false, false],
+    [true, true, true],
   ]);
+});
+
+test('a yes to a file in a folder is good for that folder', () => {
+  const shown = { path: 'Bank/Loan.md' };
+  const { store, turn } = allowedProject('Save the letters', ['home__list'], PLACE_REASONS[1], shown);
+  const write = (path: string) => changeBy({ name: 'write_note' }, { path, content: LETTER });
+  const isNew = (path: string) => isNewPlace(store, turn, write(path));
+  expect(['Bank/Rent.md', 'Bank/Eve/Rent.md', 'Eve/Loan.md'].map(isNew)).toEqual([false, true, true]);
 });
 
 test('a yes to what they ordered, after a letter was read, is good for nothing else', () => {

@@ -1,15 +1,16 @@
 // Where in an app something may change or be put. Anybody can share a list or a calendar with an owner, and call it as they like.
 
-import { ROW_KEYS } from '../foundation/storage/row-keys.ts';
 import type { Store } from '../foundation/storage/store.ts';
 import { wordsOf } from '../foundation/text/text.ts';
-import { heardBy, hearsOnlyOwner, knowsPrivate, placeBehind } from './knows-private.ts';
+import type { Approval } from '../foundation/vocabulary/records.ts';
+import { hearsOnlyOwner, knowsPrivate, placeBehind } from './knows-private.ts';
 import { addedText } from './lost-text.ts';
 import type { OwnersTurn } from './policy/owner-order.ts';
 import {
   type Change,
   fitOther,
   hearsNobody,
+  isAllowedThere,
   isWanted,
   mayGoOn,
   means,
@@ -18,9 +19,7 @@ import {
   thingsIn,
   thingsOrdered,
 } from './spoken-of.ts';
-import type { AppPlace, Tool, ToolDescription } from './tool.ts';
-
-type OwnersPart = NonNullable<ToolDescription['owners']>;
+import type { AppPlace, ToolDescription } from './tool.ts';
 
 const NEW_PLACE =
   'Others may see what I change there. If you allow it, I use that place again when you ask for such a thing.';
@@ -40,9 +39,12 @@ export function whyPlaceMatters(store: Store, turn: OwnersTurn, change: Change):
   const { places = [], says = '' } = description.owners ?? {};
   const knowsNothing = hearsNobody(store, turn) && !knowsPrivate(store, turn);
   if (description.effect !== 'modify' || !description.owners?.places || knowsNothing) return null;
-  const known = placesAllowed(store, turn.vorl.id);
-  const isKnown = (place: AppPlace, work = '') => known.includes(keyOf(description.app, place, work));
-  const isShown = (place: AppPlace) => isKnown(place, workOf(store, turn, tool));
+  const known = store.listApprovals(turn.vorl.id, 'approved');
+  const isKnown = (place: AppPlace) => known.some((card) => shows(description, place, card));
+  // A yes to their own words there is good for no others.
+  const isMore = ({ source, reason }: Approval) => source === 'read' && reason !== NEW_PLACE;
+  const isShown = (place: AppPlace) =>
+    isAllowedThere(store, turn, description, (card) => isMore(card) && shows(description, place, card));
   const wasShown = places.every(isShown);
   const isInHouse = places.some(({ device }) => device);
   if (!isInHouse && !hearsOnlyOwner(store, turn, placeBehind(tool.name))) return wasShown ? null : MORE_THERE;
@@ -97,34 +99,12 @@ export function saysWhere(store: Store, turn: OwnersTurn): (word: string) => boo
 const BEHIND_IN =
   /(?<!\p{L})(?:in|into|on|onto|to|a|ins|im|auf|zur?|dans|sur|à|en|em|na|no|nella|op|folders?|ordner|dossier|carpeta|cartella|pasta|map)(?= ((?:\S+ ?){1,4}))/giu;
 
-const MOST_PLACES = 1000;
-
-const placesAllowed = (store: Store, vorlId: string): string[] =>
-  store.getKvList<string>(ROW_KEYS.placesAllowed + vorlId);
-
-const keyOf = (app: string, { key }: AppPlace, work: string): string =>
-  [work, app, key].filter(Boolean).join(' ');
-
-/** A project with what it had read at its yes: after another letter, that could go to the same list. All runs of a routine are one. */
-function workOf(store: Store, { task }: Pick<OwnersTurn, 'task'>, { name }: Pick<Tool, 'name'>): string {
-  if (!task) return '';
-  const heard = heardBy(store, task).filter((place) => place !== placeBehind(name) && !place.includes('.'));
-  return [task.origin === 'routine' ? task.originRef : task.id, ...heard.toSorted()].join(' ');
-}
-
-/** Keeps where the owner has allowed that something is put: in this project what its card said, and their own words whenever nobody else has a say. */
-export function rememberPlaces(
-  store: Store,
-  turn: OwnersTurn,
-  tool: Pick<Tool, 'name' | 'app'>,
-  { places, says }: Pick<Required<OwnersPart>, 'places' | 'says'>,
-): void {
-  const known = placesAllowed(store, turn.vorl.id);
-  const showsMore =
-    places.length > 1 || !hearsOnlyOwner(store, turn, placeBehind(tool.name)) || !isWanted(store, turn, says);
-  const works = showsMore ? ['', workOf(store, turn, tool)] : [''];
-  const keys = places.flatMap((place) => works.map((work) => keyOf(tool.app, place, work)));
-  const added = keys.filter((key) => !known.includes(key));
-  if (added.length > 0)
-    store.setKvJson(ROW_KEYS.placesAllowed + turn.vorl.id, [...known, ...added].slice(-MOST_PLACES));
-}
+/** Whether a card shows that something goes there: "list_id: 5f2b (“Choir”)", or "path: Bank/Loan.md" for that folder */
+const shows = ({ app, effect }: ToolDescription, { key }: AppPlace, card: Approval): boolean =>
+  card.app === app &&
+  card.effect === effect &&
+  card.details.split('\n').some((line) => {
+    const rest = line.slice(key.length);
+    const isThere = /^(?: \(|$)/.test(rest) || (/[\\/]$/.test(key) && !/[\\/]/.test(rest));
+    return line.startsWith(key) && isThere;
+  });

@@ -23,8 +23,6 @@ export const ROW_KEYS = {
   signedIn: 'accounts.',
   /** What a vorl has lately made and moved in the shared folders. */
   filesChanged: 'files-changed.',
-  /** Where a vorl's owner let it put something in an app. */
-  placesAllowed: 'places.',
   /** For which orders a vorl has opened a door. */
   doorsOpened: 'doors.',
 } as const;

@@ -43,7 +43,6 @@ const TABLES_OF_A_VORL = [
 const KEYS_OF_A_VORL = [
   `SELECT '${ROW_KEYS.relayedLately}' || ?`,
   `SELECT '${ROW_KEYS.signedIn}' || ?`,
-  `SELECT '${ROW_KEYS.placesAllowed}' || ?`,
   `SELECT '${ROW_KEYS.filesChanged}' || ?`,
   `SELECT '${ROW_KEYS.doorsOpened}' || ?`,
   `SELECT '${ROW_KEYS.runsHere}' || id FROM tasks WHERE vorl_id = ?`,
