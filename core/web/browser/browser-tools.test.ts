@@ -170,10 +170,11 @@ describe.skipIf(!chromiumPath)("a project's browser", { timeout: 120_000 }, () =
     await track('browser_click', { target: 'Show ingredients' });
     // What comes then is the owner's.
     expect(await effects()).toEqual(['communicate', 'purchase']);
-    // Whoever has a link may be the owner there.
-    const url = 'https://food.example/a/9f3kd';
-    task = addTask({ id: 'task_link', ownerRequest: `What is this? ${url}` });
-    await callsOf(task)('browser_open', { url });
+    task = addTask({ id: 'task_letter', ownerRequest: 'Find out what the soup costs' });
+    await callsOf(task)('browser_open', { url: 'https://www.openstreetmap.org/' });
+    expect(await effects()).toEqual(['modify', 'purchase']);
+    // A link in a letter may have told who comes, and led on to here.
+    learnsPrivate(context.services.store, task);
     expect(await effects()).toEqual(['communicate', 'purchase']);
   });
 
@@ -270,7 +271,7 @@ describe.skipIf(!chromiumPath)("a project's browser", { timeout: 120_000 }, () =
       'buy now': 'purchase',
       '€9': 'purchase',
       'Sent mail': 'modify',
-      'Pay by card': 'modify',
+      'Pay by card': 'communicate',
       shopping_cart: 'purchase',
       look: 'communicate',
       go: 'communicate',

@@ -6,7 +6,7 @@ import { wordSet, wordsOf } from '../../foundation/text/text.ts';
 import { CONFIRMS } from '../../tools/made-up-addresses.ts';
 import { fillsBasket, MEANS_TO_PAY, replies } from './click-effects.ts';
 import { PRICE } from './prices.ts';
-import { CHOOSES, ENDS, OPENS, SHOWS, USUAL } from './usual-words.ts';
+import { CHOOSES, ENDS, OPENS, SEEKS, SHOWS, USUAL } from './usual-words.ts';
 
 /** "Photos", "12:30", "Friday" */
 const isUsualWord = (word: string): boolean =>
@@ -148,9 +148,9 @@ function verbsOf(name: string): string[] {
   return words.filter((word, at) => at === 0 || (at === words.length - 1 && /...en$/.test(word)));
 }
 
-/** Whether a button only shows more or less of what is there: "Show details" */
+/** Whether a button only shows more or less of what is there, or looks for it: "Show details" */
 export const onlyShows = (name: string): boolean =>
-  verbsOf(name).some((verb) => SHOWS.has(verb)) && wordsOf(name).every(isUsualWord);
+  verbsOf(name).some((verb) => SEEKS.has(verb) || (SHOWS.has(verb) && wordsOf(name).every(isUsualWord)));
 
 /** Whether a link's name says that it accepts or ends something, or adds it where nothing was ordered: "Add Eve to the album" */
 export const actsAtOnce = (name: string, isAsking: boolean): boolean =>

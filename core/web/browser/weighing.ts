@@ -177,7 +177,7 @@ export async function weighClick(
     const isWritten = typed !== '' || (await element.evaluate(isAnythingWritten));
     if (isButton && names.some(replies) && isWritten) return false;
     // Where nobody is known, nobody agrees to anything.
-    if (leadsOn || !isKnown || (isChoice && !hasLogins(page))) return true;
+    if (leadsOn || !isKnown) return true;
     const waits = isChoice ? await element.evaluate(fieldWaits) : null;
     if (waits !== null) return waits || names.some((name) => leave.isOwners(`${name}: ticked`));
     if (/cookie/i.test(around.words) && COOKIE_CHOICES.test(around.buttons)) return true;
@@ -241,7 +241,7 @@ async function savesOnlyWhatWasSaid(page: Page, leave: Leave, typed: string): Pr
   const isLeft = (line: string) => held.some((each) => each.endsWith(line.slice(line.indexOf(': '))));
   return leave
     .writtenThere(page.url())
-    .filter((line) => isLeft(line) && (hasLogins(page) || !line.endsWith(': ticked')))
+    .filter(isLeft)
     .concat(`: ${typed}`)
     .every((line) => leave.isOwners(line));
 }
