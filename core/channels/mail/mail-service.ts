@@ -1,3 +1,4 @@
+import { MINUTE_MS } from '../../foundation/clock.ts';
 import type { Service } from '../../foundation/service.ts';
 import { redactSecrets } from '../../foundation/text/sensitive-data.ts';
 import { errorMessage } from '../../foundation/text/text.ts';
@@ -49,6 +50,9 @@ export interface SentMail extends Omit<SendResult, 'messageId'> {
   messageId: string | null;
   watch: MailWatch | null;
 }
+
+/** So long after Kelvo sent a mail it may have come into the folder. */
+const UNDER_WAY_MS = 10 * MINUTE_MS;
 
 interface WaitsLook {
   account: MailAccount;
@@ -161,11 +165,16 @@ export class MailService implements Service {
    * mails count too where no folder holds them.
    */
   async writtenTo(account: MailAccount, addresses: string[]): Promise<WrittenTo[]> {
-    const known = this.#sends.recipients(account.id).filter((one) => addresses.includes(one));
-    const unnamed = known.map((address) => ({ name: '', address }));
+    const known = this.#sends.recipients(account.id).filter(({ address }) => addresses.includes(address));
+    const unnamed = known.map(({ address }) => ({ name: '', address }));
+    const isVorls = ({ address, at }: WrittenTo) =>
+      known.some(
+        (one) =>
+          one.address === address && Math.abs(Date.parse(one.at) - Date.parse(at ?? '')) < UNDER_WAY_MS,
+      );
     try {
       const found = await this.accounts.reach(account, (transport) => transport.writtenTo(addresses));
-      return [...found, ...unnamed];
+      return [...found.map((one) => ({ ...one, isVorls: isVorls(one) })), ...unnamed];
     } catch (error) {
       this.#needs.log.warn("couldn't check who an account has written to", { error: errorMessage(error) });
       return unnamed;

@@ -89,11 +89,11 @@ export class SendRecord {
     this.#db.run('DELETE FROM mail_sent WHERE call_key = ?', callKey);
   }
 
-  /** Those whom Kelvo has written to from the account. */
-  recipients(accountId: string): string[] {
-    const sql = `SELECT DISTINCT value FROM mail_sent, json_each(recipients_json)
+  /** Whom Kelvo has written to from the account, and when. */
+  recipients(accountId: string): { address: string; at: string }[] {
+    const sql = `SELECT value AS address, at FROM mail_sent, json_each(recipients_json)
       WHERE account_id = ? AND json_valid(recipients_json)`;
-    return this.#db.all<{ value: string }>(sql, accountId).map(({ value }) => value);
+    return this.#db.all<{ address: string; at: string }>(sql, accountId);
   }
 
   #before(ms: number): string {

@@ -3,10 +3,10 @@
 import { RuntimeError } from '../../foundation/errors.ts';
 import type { MailAddress } from './addresses.ts';
 
-/** Where one mail lies. It holds only while the folder keeps its `uidValidity`. */
-/** In an answer, somebody stands under the name that they gave themselves. */
-export type WrittenTo = MailAddress & { isAnswer?: boolean };
+/** Whom the owner wrote to. In an answer, somebody stands under the name that they gave themselves. */
+export type WrittenTo = MailAddress & { isAnswer?: boolean; at?: string | null; isVorls?: boolean };
 
+/** Where one mail lies. It holds only while the folder keeps its `uidValidity`. */
 export interface MailRef {
   folder: string;
   uidValidity: number;

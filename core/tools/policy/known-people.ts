@@ -11,6 +11,8 @@ import { asRequest, withoutCourtesies } from './requests.ts';
 export interface Named {
   name: string;
   words: string;
+  /** The vorl called them so: "Shall I tell Ana?" */
+  isOffered?: boolean;
 }
 
 interface Target {
@@ -75,7 +77,8 @@ export function introduce(store: Store, vorl: Vorl, named: Named[], call: Reache
   const before = calledSo(people, one);
   const way = wayIn(words);
   // Whoever answers an advert may call themselves like the owner's wife.
-  if (call.isStranger || (way && target.isChat !== (way === 'chat')))
+  const isStranger = call.isStranger && !people.some((one) => isSame(one, target));
+  if (isStranger || one.isOffered || (way && target.isChat !== (way === 'chat')))
     return before
       ? { reason: `By “${name}” you usually mean ${whom(before)}, so check whom this goes to.`, people }
       : null;
@@ -95,6 +98,13 @@ const whom = ({ to, isChat }: Target) => (isChat ? `the chat “${to}” in What
 
 export const notePeople = (store: Store, vorl: Vorl, people: KnownPerson[]): void =>
   store.setKvJson(keyOf(store, vorl), people);
+
+/** Whom the owner wrote to by an address is no stranger, whatever they call them next time. */
+export const noteTyped = (store: Store, vorl: Vorl, addresses: string[]): void => {
+  const typed = addresses.map((to) => ({ name: to, to, isChat: false }));
+  const others = peopleOf(store, vorl).filter(({ name }) => !addresses.includes(name));
+  if (typed.length > 0) notePeople(store, vorl, [...typed, ...others]);
+};
 
 /** Any group can be called "Ana" by now. */
 export const forgetChat = (store: Store, vorl: Vorl, chat: string): void => {

@@ -16,8 +16,9 @@ import {
   offerTaken,
   personSpokenOf,
 } from './follow-ups.ts';
-import { introduce, type Named, namesFor } from './known-people.ts';
+import { introduce, type Named, namesFor, noteTyped } from './known-people.ts';
 import { isPronoun, orderedPeople, type PlainOrder, passesOn, plainOrders } from './orders.ts';
+import { addressesIn } from './owner-words.ts';
 import { withoutQuotes } from './requests.ts';
 import { passesItOn } from './things-asked-for.ts';
 import { agreedTo, isSpoken, onlyFills } from './yes.ts';
@@ -115,10 +116,10 @@ export function introduction(store: Needs['store'], turn: OwnersTurn, call: Tool
   const names = draftedFor(asked.text).filter((name) => !isPronoun(name));
   const order = orderBehind({ store }, turn) ?? { message: asked, words: asked.text, names };
   const open = namedIn(order).filter(({ name }) => !sentFor(order.message).includes(name));
-  const said = [order.message, ...saidBefore(store, order.message).filter(isOwners)].map(({ text }) => text);
-  // "Shall I tell Ana?" is how the vorl calls somebody.
-  const isOffered = !open.every(({ name }) => said.join('\n').toLowerCase().includes(name.toLowerCase()));
-  return introduce(store, turn.vorl, open, { ...call, isStranger: call.isStranger || isOffered });
+  const talk = [order.message, ...saidBefore(store, order.message).filter(isOwners)];
+  const isSaid = ({ name }: Named) => talk.some(({ text }) => text.includes(name));
+  const named = open.map((one) => ({ ...one, isOffered: !isSaid(one) }));
+  return introduce(store, turn.vorl, named, call);
 }
 
 /** What the owner said for what is being done: an order for a message, or else what is answered. */
@@ -188,6 +189,13 @@ export async function carryOut(
   const isCutOff = turn.signal.aborted && result.isError;
   if (result.isUndone) note(false);
   else if (!isCutOff) note(true);
+  const { recipients = [] } = call;
+  if (!result.isError)
+    noteTyped(
+      store,
+      turn.vorl,
+      addressesIn(order.message.text).filter((one) => recipients.includes(one)),
+    );
   return result;
 }
 

@@ -6,6 +6,7 @@ import { newId } from '../../../foundation/identifiers.ts';
 import type { JsonObject, TranscriptEntry } from '../../../foundation/vocabulary/records.ts';
 import { learnsPrivate, noteAnswers } from '../../../tools/knows-private.ts';
 import { hasMet } from '../../../tools/policy/known-people.fixture.ts';
+import { namesFor } from '../../../tools/policy/known-people.ts';
 import { runToolCalls } from '../../../tools/run-calls.ts';
 import { mailingKelvo, SAM } from '../mail.fixture.ts';
 import { MailProblem } from '../transport.ts';
@@ -157,6 +158,30 @@ test('the first mail to somebody shows the address, and with a yes it is the one
   await runtime.lifecycle.idle();
   expect(store.listApprovals(vorl.id, 'pending')).toMatchObject([
     { reason: 'By “Ana” you usually mean ana@x.test, so check whom this goes to.' },
+  ]);
+});
+
+test.each<[what: string, sent: FakeDelivery[], words: string, isNoted: boolean]>([
+  ['wrote first', [toFriends(KIM)], 'Tell Kim hi', true],
+  ['has only answered', [{ ...toFriends(KIM), subject: 'Re: Hi' }], 'Tell Kim hi', false],
+  ['had the vorl write a new mail', [], 'Tell Kim hi', false],
+  ['typed the address', [], `Email ${KIM} that I am late`, true],
+])('a name is noted for somebody to whom the owner %s', async (_, sent, words, isNoted) => {
+  const { box, brain, said, runtime, store, vorl, wait } = await mailingKelvo();
+  for (const mail of sent) box.deliver(mail);
+  await wait();
+  for (const order of [words, 'Tell Kim hello']) {
+    brain.push({ toolCalls: [{ name: 'mail_send', input: lunch }] }, { text: 'Done.' });
+    const project = { title: order, goal: order, origin: 'owner', originRef: said(order).id } as const;
+    runtime.projects.begin({ vorlId: vorl.id, ...project });
+    await runtime.lifecycle.idle();
+    const [card] = store.listApprovals(vorl.id, 'pending');
+    if (card) runtime.approvals.decide(card.id, 'approve');
+    await wait();
+  }
+  expect(box.sent).toHaveLength(2);
+  expect(namesFor(store, vorl, [{ name: 'Kim', words: '' }], { recipients: [KIM] })).toEqual([
+    isNoted ? 'Kim' : undefined,
   ]);
 });
 

@@ -105,7 +105,7 @@ export function replyTool(mail: MailService): Tool {
         recipients,
         asksEachTime: isSecondOfRun(mail, context, draft),
         answering: [...plan.to, ...plan.cc],
-        isStranger: !hasWrittenFirst(known, person.address),
+        isStranger: isStranger(known, person.address),
         thread: {
           subject: message.subject,
           // The owner hasn't read what a stranger's letter asks, and a yes there may be to anything.
@@ -124,6 +124,13 @@ export function replyTool(mail: MailService): Tool {
 
 const hasWrittenFirst = (known: WrittenTo[], address = ''): boolean =>
   known.some((one) => one.address === address && one.isAnswer === false);
+
+/** A stranger's letter may have had the vorl begin a thread with them. */
+const isStranger = (known: WrittenTo[], address?: string): boolean =>
+  !hasWrittenFirst(
+    known.filter(({ isVorls }) => !isVorls),
+    address,
+  );
 
 /** Whether somebody's newest mail is this one, and the only one since the owner last wrote to them. */
 async function isOnlyOpen(mail: MailService, vorlId: string, id: string, address: string): Promise<boolean> {
@@ -185,7 +192,7 @@ export function sendTool(mail: MailService): Tool {
         summary: summaryOfSend(draft, false) + (notes.length > 0 ? whyNew : ''),
         preview: formatMailPreview(draft, { letter, notes: [...notes, ...goesOn(letter)] }),
         recipients,
-        isStranger: !hasWrittenFirst(known, recipients[0]),
+        isStranger: isStranger(known, recipients[0]),
         asksEachTime: (isOneOfMany && notes.length > 0) || isSecondOfRun(mail, context, draft),
         always: offerAlways('emails', recipients, context),
       };

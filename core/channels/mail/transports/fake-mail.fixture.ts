@@ -279,7 +279,7 @@ class FakeMailTransport implements MailTransport {
     return sent
       .flatMap((mail) => {
         const isAnswer = isAnswerTo({ ...mail, ...threadFacts(mail) });
-        return [...mail.to, ...mail.cc].map((one) => ({ ...one, isAnswer }));
+        return [...mail.to, ...mail.cc].map((one) => ({ ...one, isAnswer, at: mail.date }));
       })
       .filter(({ address }) => addresses.includes(address));
   }

@@ -146,7 +146,7 @@ export class ImapSmtpTransport implements MailTransport {
         const recipients = mails.flatMap((mail) =>
           mail.autoReply
             ? []
-            : [...mail.to, ...mail.cc].map((one) => ({ ...one, isAnswer: isAnswerTo(mail) })),
+            : [...mail.to, ...mail.cc].map((one) => ({ ...one, isAnswer: isAnswerTo(mail), at: mail.date })),
         );
         people.push(...recipients.filter((one) => one.address === address));
       }
