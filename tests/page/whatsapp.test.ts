@@ -66,9 +66,7 @@ describe.skipIf(!chromiumPath)("the owner's WhatsApp", { timeout: 240_000 }, () 
     await kelvo.server.json('POST', `/api/vorls/${pip.id}/messages`, { text });
     await events.until((event) => event.type === 'task.updated' && event.task.status === 'waiting');
     const cards = await kelvo.server.json<Approval[]>('GET', `/api/vorls/${pip.id}/approvals?status=pending`);
-    expect(cards).toMatchObject([
-      { reason: expect.stringContaining('“Bob” for the chat “Bob” in WhatsApp') },
-    ]);
+    expect(cards).toMatchObject([{ reason: expect.stringContaining('“Bob” for the chat “Bob”') }]);
     await kelvo.server.json('POST', `/api/approvals/${cards[0]?.id}`, { decision: 'approve' });
     await events.until((event) => event.type === 'message.created' && event.message.kind === 'result');
   }

@@ -80,11 +80,9 @@ test.each<[what: string, messages: Message[], asks: boolean[]]>([
   expect(asked(...messages)).toEqual(asks);
 });
 
-const CHAT_ASKS = ' If you have never written there, I ask again next time.';
-
 test.each([
   [['Tom', 'Ana'], MAIL, 'From now on, I take “Ana” for ana@x.test.'],
-  [['Ana'], CHAT, `From now on, I take “Ana” for the chat “Ana” in WhatsApp.${CHAT_ASKS}`],
+  [['Ana'], CHAT, 'From now on, I take “Ana” for the chat “Ana” (if you have written there before).'],
   [['Kim'], MAIL, 'From now on, I take “Kim” for ana@x.test, and no longer for kim@x.test.'],
   [['Kim'], BUYER, 'By “Kim” you usually mean kim@x.test, so check whom this goes to.'],
   [['Ana'], BUYER, undefined],

@@ -87,9 +87,10 @@ export function introduce(store: Store, vorl: Vorl, named: Named[], call: Reache
   // "Email Ana" doesn't say that "Tell Ana" means a mail, too.
   const onThatWay = before ? people.with(people.indexOf(before), known) : [known, ...people];
   const noLonger = before ? `, and no longer for ${whom(before)}` : '';
-  const unless = target.isChat ? ' If you have never written there, I ask again next time.' : '';
+  // Only the open chat tells, and who wrote there would see that it was read.
+  const it = target.isChat ? `the chat “${target.to}” (if you have written there before)` : target.to;
   return {
-    reason: `From now on, I take “${name}” for ${whom(target)}${noLonger}.${unless}`,
+    reason: `From now on, I take “${name}” for ${it}${noLonger}.`,
     people: way ? onThatWay : [...others, known],
   };
 }
