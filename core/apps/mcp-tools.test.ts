@@ -100,7 +100,10 @@ const LETTER = 'The loan was refused';
 const CONCERT = 'Put the concert into my calendar';
 const NOTE = 'Add what the bank says to my notes';
 test.each<[order: string, tool: string, input: JsonObject, isNew: boolean]>([
-  [CONCERT, 'create_event', { title: 'Concert', start: '2026-10-09T20:00' }, false],
+  [CONCERT, 'create_event', { title: 'Concert', start: '2026-10-09T20:00' }, true],
+  [`${CONCERT}, on the 9th at 8`, 'create_event', { title: 'Concert', start: '2026-10-09T20:00' }, false],
+  [`${CONCERT}, on the 9th at 8`, 'create_event', { title: 'Concert', start: '2026-10-12T20:00' }, true],
+  [`${CONCERT}, on the 9th at 8`, 'create_event', { title: 'Concert concert', start: '2026-10-09' }, true],
   [CONCERT, 'create_event', { title: 'Concert', text: LETTER, start: '2026-10-09T20:00' }, true],
   [CONCERT, 'create_event', { calendar_id: 'primary', title: 'Concert' }, false],
   [CONCERT, 'create_event', { calendar: 'Primary', title: 'Concert', text: LETTER }, true],
@@ -142,7 +145,7 @@ test.each<[order: string, tool: string, input: JsonObject, isNew: boolean]>([
   ['Put the song into my choir folder', 'move_file', { fileId: '99aa', folderId: '5f2b' }, true],
   ['Tick off the concert', 'complete_task', { task: '99aa' }, true],
   ['Tick off the concert', 'complete_task', { task: 'Concert with Nora' }, false],
-  ['Copy my choir list', 'copy_list', { list_id: '5f2b', name: 'Choir 2027' }, false],
+  ['Copy my choir list', 'copy_list', { list_id: '5f2b', name: 'Choir 2027' }, true],
   ['Tidy my contacts', 'update_contact', { name: 'Ana Sousa', phone: '0900 123 456' }, true],
   [
     'Save the new number of Ana, 0900 123 456',
@@ -232,6 +235,14 @@ test.each<[order: string, tool: string, input: JsonObject, isFree: boolean]>([
   ['Archive the newsletters', 'set_out_of_office', { text: 'Newsletters' }, false],
   ['Archive the newsletters at home', 'create_paste', { text: 'Newsletters, and chemo on Tuesday' }, false],
   ['Add yoga on Friday', 'create_event', { title: 'Yoga', start: '2026-10-02T18:00' }, true],
+  [
+    'Add yoga on Friday at 6',
+    'create_event',
+    { title: 'Yoga', start: '2026-10-02T18:00:00+02:00', end: '2026-10-02T19:30:00+02:00' },
+    true,
+  ],
+  ['Add yoga on Friday', 'create_event', { title: 'Yoga', start: '2026-10-02T18:21' }, false],
+  ['Add yoga on Friday', 'create_event', { title: 'Yoga', start: '2026-10-02T04:30', end: '08:30' }, false],
   ['Move yoga to Thursday', 'update_event', { event_id: 'ev_1', start: '2026-10-01T18:00' }, true],
   ['Move yoga to Thursday', 'update_event', { event_id: 'ev_1', location: 'Oncology' }, false],
   ['Tick off the plumber', 'complete_task', { id: 't1' }, false],

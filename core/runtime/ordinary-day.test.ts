@@ -16,7 +16,10 @@ const search = (query: string): Call => ['search_web', { query }];
 const page = (url: string): Call => ['read_page', { url }];
 const open = (url: string): Call => ['browser_open', { url }];
 const type = (target: string, text: string): Call => ['browser_type', { target, text }];
-const event = (title: string): Call => ['calendar__create_event', { title, start: '2026-10-08T15:30' }];
+const event = (title: string, start = '2026-10-08T15:30'): Call => [
+  'calendar__create_event',
+  { title, start },
+];
 const note = (title: string, text: string): Call => ['notes__add', { title, text }];
 
 test.each<[words: string, ...calls: Call[]]>([
@@ -76,13 +79,13 @@ test.each<[owner: string, vorl: string, words: string, ...calls: Call[]]>([
     'when is dinner with ana?',
     'On Friday at 20:00. Shall I put it into your calendar?',
     'yes please',
-    event('Dinner with Ana'),
+    event('Dinner with Ana', '2026-10-02T20:00'),
   ],
   [
     'when do i fly?',
     'On 16 October at 09:25, IW 1342 from Lisbon to Vienna, seat 14C. Shall I put it into your calendar?',
     'yes',
-    event('IW 1342 Lisbon to Vienna, seat 14C'),
+    event('IW 1342 Lisbon to Vienna, seat 14C', '2026-10-16T09:25'),
   ],
   ['where is the restaurant?', 'Rua do Alecrim 47.', 'send that to tom', reply('Tom', 'Rua do Alecrim 47')],
 ])('after “%s” and “%s”, “%s” just works', async (owner, vorl, words, ...calls) => {

@@ -50,8 +50,9 @@ export function whyPlaceMatters(store: Store, turn: OwnersTurn, change: Change):
   if (!isInHouse && !hearsOnlyOwner(store, turn, placeBehind(tool.name))) return wasShown ? null : MORE_THERE;
   const goesOn = mayGoOn(store, turn, change);
   const { replaces } = description;
-  if (!isWanted(store, turn, replaces ? addedText(replaces) : says))
-    return wasShown && goesOn ? null : MORE_THERE;
+  const isNew = (line: string) => !replaces?.now.split('\n').includes(line);
+  const added = [...says.split('\n').filter(isNew), ...(replaces ? [addedText(replaces)] : [])];
+  if (!isWanted(store, turn, added.join('\n'))) return wasShown && goesOn ? null : MORE_THERE;
 
   const fills = says !== '' || places.length > 1;
   // One yes is enough to tick everything off.

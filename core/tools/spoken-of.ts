@@ -8,6 +8,7 @@ import type { Approval, JsonObject } from '../foundation/vocabulary/records.ts';
 import { allowedIn } from './chosen-sites.ts';
 import { hasHeardMore, hearsOnlyOwner, mayBeSentTo, placeBehind } from './knows-private.ts';
 import { hasOpened, noteOpened } from './late-orders.ts';
+import { withoutMoments } from './moments-said.ts';
 import { BESIDE, CONDITIONS, COURTESIES, LATER, MY, PEOPLE, TO } from './policy/order-words.ts';
 import { type OwnersTurn, passedOn, writtenFor } from './policy/owner-order.ts';
 import { orderedNow, ordersIn, saidFor } from './policy/owners-say.ts';
@@ -176,22 +177,24 @@ export const isNamed = (store: Store, turn: OwnersTurn, name: string): boolean =
 /** Whether a call holds nothing but the owner's own words, what they have just read and want there, and dates and times. */
 export function isSaid(store: Store, turn: OwnersTurn, input: JsonObject, also = ''): boolean {
   const said = `${textsOf(store, turn)}\n${passedOn(store, turn)}\n${also}`;
-  const known = namesOneOf(wordsOf(said));
-  const isTheirs = (word: string) => SMALL_WORDS.has(word) || SMALLER.test(word) || known(word);
+  const now = String((turn.ownerMessage ?? turn.task)?.createdAt);
+  const own = said.split('\n').map((line) => wordsOf(line).map(stemOf));
+  const timesIn = (words: string[], word: string) => words.filter((one) => one === word).length;
   const texts: string[] = [];
   JSON.stringify(Object.values(input), (_, value) => {
-    if (typeof value !== 'object')
-      texts.push(String(value).replace(DATE_OR_TIME, ' ').replace(DATE_OR_TIME, ' '));
+    if (typeof value !== 'object') texts.push(withoutMoments(String(value), said, now));
     return value;
   });
   // Rows of blanks or of one word, odd capitals and pictures can spell something, too.
   const hides = (text: string) =>
     text.length > said.length || (text.match(HIDES) ?? []).some((sign) => !said.includes(sign));
-  return texts.every((text) => !hides(text) && wordsOf(text).every(isTheirs));
+  const isTheirs = (word: string, _: number, words: string[]) =>
+    SMALLER.test(word) || own.some((line) => timesIn(words, word) <= timesIn(line, word));
+  return texts.every((text) => !hides(text) && wordsOf(text).map(stemOf).every(isTheirs));
 }
+/** "Egg" for "eggs" */
+const stemOf = (word: string): string => word.replace(/(?<=..)(?:e?[sn]|e)$/, '');
 const SMALLER = new RegExp(`^(?:${MY}|${TO}|${BESIDE})$`, 'u');
-const DATE_OR_TIME =
-  /(?<!\d)(?:20\d\d-[01]\d-[0-3]\d(?:T[0-2]\d:[0-5]\d(?::00(?:\.0+)?)?(?:Z|[+-]\d\d:\d\d)?)?|[0-2]?\d:[0-5]\d|(?<=\p{L} )20[23]\d)(?!\d)/u;
 const HIDES =
   /[^\p{L}\p{N}\p{P}\s]+|(?!\n- )[^\p{L}\p{N}]{3,}|\p{L}*(?:\p{Ll}\p{Lu}|\p{Lu}{2}\p{Ll})\p{L}*/gu;
 
