@@ -1,17 +1,12 @@
 import { parseAddressList } from '../addresses.ts';
 
 const MOST_WORDS = 5;
-/** Whoever may look for "4", "48" and "482" finds a code that they never get to read. */
-const SHORTEST_NUMBER = 4;
 const AROUND_WORDS = /^[\s"'“”„«»<>(),;]+|[\s"'“”„«»<>(),;]+$/g;
 
 /** What each has to occur in a mail: the words, and the phrases that stand in quotes. */
 export function searchWords(query: string): string[] {
   const pieces = query.match(/["“„«][^"“”„«»]+["“”»]|\S+/g) ?? [];
-  return pieces
-    .map(bare)
-    .filter((piece) => piece !== '' && !(piece.length < SHORTEST_NUMBER && /\d/.test(piece)))
-    .slice(0, MOST_WORDS);
+  return pieces.flatMap((piece) => withoutShortNumbers(bare(piece)) || []).slice(0, MOST_WORDS);
 }
 
 /** The address in "Kim Lee <kim@example.com>", as results show senders, or else the name. */
@@ -22,3 +17,12 @@ export function searchSender(text: string): string {
 function bare(text: string): string {
   return text.replace(AROUND_WORDS, '');
 }
+
+const SHORTEST_NUMBER = 4;
+
+/** Whoever may look for "4", "48" and "482" finds a code that they never get to read. */
+const withoutShortNumbers = (piece: string): string =>
+  piece
+    .split(/\s+/)
+    .filter((word) => !/\d/.test(word) || (word.match(/[\p{L}\d]/gu) ?? []).length >= SHORTEST_NUMBER)
+    .join(' ');
