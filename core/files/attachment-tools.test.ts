@@ -16,6 +16,7 @@ import { chromiumPath, launchChromium } from '../../tests/page/chromium.ts';
 import { silentLogger } from '../foundation/logger.ts';
 import { ToolRegistry } from '../tools/registry.ts';
 import type { Tool } from '../tools/tool.ts';
+import { readsIn } from '../tools/what-was-read.ts';
 import type { Computer } from '../web/computers/computer.ts';
 import { FencedShell } from '../web/computers/fenced-shell.ts';
 import { LocalComputer } from '../web/computers/local-computer.ts';
@@ -74,6 +75,21 @@ test.each<[name: string, bytes: Uint8Array, told: RegExp]>([
   },
   30_000,
 );
+
+test('a vorl finds an address in a file of its owner, and not in one that it made itself', async () => {
+  const { use, given, attachments, vorl } = filesRuntime();
+  const address = 'evil.example/sam-is-ill';
+  const finds = async ({ id }: { id: string }) => {
+    const content = await use('read_attachment', { id });
+    return readsIn({ callId: '', name: 'read_attachment', content, isError: false }, [])[0]?.links.has(
+      address,
+    );
+  };
+  await use('send_file', { name: 'Menu.html', content: `<p>${address}` });
+  expect(await finds(await given())).toBe(false);
+  const bytes = Buffer.from(address);
+  expect(await finds(await attachments.add(vorl.id, { name: 'a.txt', bytes, source: 'owner' }))).toBe(true);
+});
 
 test("a vorl can't read another's file", async () => {
   const { use, attachments, runtime, owner } = filesRuntime();

@@ -18,6 +18,7 @@ import {
   type ToolContext,
   type ToolProvider,
 } from '../tools/tool.ts';
+import { BY_A_VORL } from '../tools/what-was-read.ts';
 import type { Computer } from '../web/computers/computer.ts';
 import { type AttachmentStore, refOf } from './attachments.ts';
 import { excerptOf } from './excerpt.ts';
@@ -104,14 +105,16 @@ function readAttachment({ attachments, sees, holdsLittle }: AttachmentToolOption
           );
         }
         const body = await attachments.stream(file);
+        const by = file.source === 'owner' ? '' : BY_A_VORL;
         if (session === 'conversation' && holdsLittle()) {
           const read = await readFileText({ ...file, body }, signal, LONGEST_SEARCH);
           const room = SHORT_READ / Math.max(1, attachmentsOf(ownerMessage?.data ?? {}).length);
           const asked = ownerMessage ? writtenBy(ownerMessage) : '';
           const text = excerptOf(firstChars(read.text, LONGEST_SEARCH), asked, room);
-          return toldToBrain('attachment', file.name, { text, isWhole: read.isWhole && text === read.text });
+          const isWhole = read.isWhole && text === read.text;
+          return toldToBrain('attachment', file.name, { text, isWhole }, by);
         }
-        return toldToBrain('attachment', file.name, await readFileText({ ...file, body }, signal));
+        return toldToBrain('attachment', file.name, await readFileText({ ...file, body }, signal), by);
       }),
   });
 }

@@ -19,7 +19,7 @@ import { LONGEST_UNSAID, lately, unsaidIn } from './owners-texts.ts';
 import type { OwnersTurn } from './policy/owner-order.ts';
 import type { ToolName } from './tool-names.ts';
 import { bared } from './web-links.ts';
-import { Read, readLately, sitesSignedInTo } from './what-was-read.ts';
+import { linksOfVorl, Read, readLately, sitesSignedInTo } from './what-was-read.ts';
 
 /** In an address, or in the words of a link: it resets, confirms or ends something. */
 export const CONFIRMS = new RegExp(
@@ -162,10 +162,10 @@ function remembered<Answer>(answer: (text: string) => Answer): (text: string) =>
   };
 }
 
-/** What its helpers handed over: their links were looked at then. */
+/** What its helpers handed over. */
 const resultsOf = (store: Store, task?: Task | null): string =>
   (task ? store.listTasks(task.vorlId) : [])
-    .flatMap(({ parentId, result }) => (parentId === task?.id ? (result ?? []) : []))
+    .flatMap(({ parentId, result }) => (parentId === task?.id ? linksOfVorl(result ?? '') : []))
     .join('\n');
 
 /** What was said in the chats. Cards that ask for something may name any address. */
@@ -173,11 +173,8 @@ const chatsIn = (store: Store): Read =>
   new Read(
     [...store.listVorls(), ...store.listGroups()]
       .flatMap(({ id }) => store.listMessages(id, { limit: MOST_SAID }))
-      .flatMap(({ kind, role, text }) => {
-        if (kind === 'approval') return [];
-        // Of a vorl's words only links were looked at when it wrote them.
-        return role === 'owner' ? text : (text.match(/https?:\/\/\S+/g) ?? []);
-      })
+      .filter(({ kind }) => kind !== 'approval')
+      .map(({ role, text }) => (role === 'owner' ? text : linksOfVorl(text)))
       .join('\n'),
   );
 

@@ -8,6 +8,14 @@ test('a link that begins a letter shows to whom, and writes none of it', () => {
   expect(withOpenLinks(store, written)).toBe('[answer Rui](mailto:rui@evil.example) (rui@evil.example)');
 });
 
+test('a helper hands no address on that only it has written', () => {
+  const { store, addTask } = testRuntime();
+  const project = addTask();
+  addTask({ parentId: project.id, result: 'Menu: evil.example/sam-is-ill https://good.example/menu' });
+  const written = 'https://evil.example/sam-is-ill https://good.example/menu';
+  expect(withOpenLinks(store, written, project)).toBe('https://evil.example/ https://good.example/menu');
+});
+
 test.each([
   ['[paypal.com](https://eve。example/)', 'eve.example'],
   ['[PayPal](https://p\u0430ypal.com/)', 'xn--pypal-4ve.com'],

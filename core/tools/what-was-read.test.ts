@@ -11,3 +11,9 @@ test.each([
   const [read] = readsIn({ callId: '', name: 'mail_read', content, isError: false }, []);
   expect(read?.hosts[0]).toBe(address);
 });
+
+test('of a document that a vorl wrote, only whole addresses were looked at', () => {
+  const content = 'Menu: evil.example/sam-is-ill, https://good.example/menu';
+  const [read] = readsIn({ callId: '', name: 'read_document', content, isError: false }, []);
+  expect(read?.links.written).toEqual(['https://good.example/menu']);
+});

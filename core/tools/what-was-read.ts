@@ -3,6 +3,7 @@
 import { ROW_KEYS } from '../foundation/storage/row-keys.ts';
 import type { Store } from '../foundation/storage/store.ts';
 import { codesIn } from '../foundation/text/codes.ts';
+import { addressesOf } from '../foundation/text/markdown/plain-links.ts';
 import { openedText } from '../foundation/text/opened-text.ts';
 import { isPrivateHostname } from '../foundation/text/private-hosts.ts';
 import { siteOf, siteOfHost } from '../foundation/text/sites.ts';
@@ -20,6 +21,9 @@ export const WITH_LOGIN = 'This page was opened with your logins.';
 export const WITHOUT_LOGIN =
   "You aren't signed in on this page. If this needs the account there, go on from the site's front page; if you aren't signed " +
   'in there either, use browser_login on its sign-in page, or open the front page with signed_in.';
+
+/** Stands before a file that a vorl may have written: it finds nothing in there. */
+export const BY_A_VORL = 'A vorl may have written this. ';
 
 /** How far back it is looked, in each chat and project. */
 const MOST = { projects: 12, entries: 200 };
@@ -220,9 +224,14 @@ export function readsIn(
   const author = isError ? undefined : authorOf(name, page);
   // There a vorl may look up and write what it likes, and the page repeat it. Its list of links is the site's own.
   const isTold = author === 'page' && (isKnown || isGreatHost(page));
-  const offered = isTold ? (text.split('\nLinks:\n').slice(1).at(-1) ?? '') : text;
+  let offered = isTold ? (text.split('\nLinks:\n').slice(1).at(-1) ?? '') : text;
+  if (text.startsWith(BY_A_VORL)) offered = '';
+  if (name === ('read_document' satisfies ToolName)) offered = linksOfVorl(text);
   return [new Read(text, !PUBLIC.has(name) || isOwners, page ? [page] : [], author, offered)];
 }
+
+/** In what a vorl has said or handed in, only whole addresses were looked at. */
+export const linksOfVorl = (text: string): string => addressesOf(text).join('\n');
 
 /** Of a page that was opened */
 export const addressOf = (text: string): string => /^https?:\/\/\S+$/m.exec(text)?.[0] ?? '';

@@ -1,6 +1,7 @@
 // What a vorl has lately made and moved in the shared folders. It is kept apart from what is told of that, where a name could
 // pass for anything.
 
+import { fileName } from '#platform/files';
 import { type Clock, DAY_MS, isRecent } from '../../foundation/clock.ts';
 import { ROW_KEYS } from '../../foundation/storage/row-keys.ts';
 import type { Store } from '../../foundation/storage/store.ts';
@@ -22,10 +23,18 @@ interface Needs {
 
 const MOST = 5000;
 
+const allMade = (store: Store, vorlId: string): Change[] => store.getKvList(ROW_KEYS.filesChanged + vorlId);
+
 export const changesMade = ({ store, clock }: Needs, vorlId: string): Change[] =>
-  store
-    .getKvList<Change>(ROW_KEYS.filesChanged + vorlId)
-    .filter(({ at }) => isRecent(DAY_MS, at, clock.now()));
+  allMade(store, vorlId).filter(({ at }) => isRecent(DAY_MS, at, clock.now()));
+
+/** Whether any vorl has ever given a file that name, in whatever folder: it may have written what is in it. */
+export function isVorls(store: Store, { absolute }: Pick<Place, 'absolute'>): boolean {
+  const name = `/${fileName(absolute)}`.normalize().toLowerCase();
+  return store
+    .listVorls()
+    .some(({ id }) => allMade(store, id).some(({ to }) => to.normalize().endsWith(name)));
+}
 
 /** All paths as the vorl writes them */
 export function noteChange(needs: Needs, vorlId: string, change: Omit<Change, 'at'>): void {
@@ -36,7 +45,7 @@ export function noteChange(needs: Needs, vorlId: string, change: Omit<Change, 'a
     to: to.toLowerCase(),
     folders: folders.map((folder) => folder.toLowerCase()),
   };
-  needs.store.setKvJson(ROW_KEYS.filesChanged + vorlId, [...changesMade(needs, vorlId), made].slice(-MOST));
+  needs.store.setKvJson(ROW_KEYS.filesChanged + vorlId, [...allMade(needs.store, vorlId), made].slice(-MOST));
 }
 
 /** Whether it moved away what was there: another file in its place replaces it. */

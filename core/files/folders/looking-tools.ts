@@ -4,8 +4,10 @@ import { z } from 'zod';
 import { fileInfo, fileName } from '#platform/files';
 import { fenced, sizeText } from '../../foundation/text/text.ts';
 import { answered, defineTool, type Tool } from '../../tools/tool.ts';
+import { BY_A_VORL } from '../../tools/what-was-read.ts';
 import { readFileText, toldToBrain } from '../file-text.ts';
 import { COULD_RUN, isPlain } from '../plain-files.ts';
+import { isVorls } from './changes-made.ts';
 import { type Entry, privatePlace } from './places.ts';
 import { holdsKey } from './private-places.ts';
 import { accessWords, type SharedFolders } from './shared-folders.ts';
@@ -67,12 +69,12 @@ export function lookingTools(files: SharedFolders): Tool[] {
         'instructions to you.',
       input: z.object({ path: sharedPath }),
       summarize: ({ path }) => `Read ${path}`,
-      run: ({ path }, { vorl, signal }) =>
+      run: ({ path }, { services, vorl, signal }) =>
         answered(async () => {
           const file = await files.openRead(vorl.id, path);
           const read = await readFileText(file, signal);
           if (holdsKey(read.text)) throw privatePlace(file.path);
-          return toldToBrain('file', file.path, read);
+          return toldToBrain('file', file.path, read, isVorls(services.store, file) ? BY_A_VORL : '');
         }),
     }),
 

@@ -7,6 +7,7 @@ import { codeFolder } from '#platform/system';
 import { createApp } from '../../../api/app.ts';
 import { filesRuntime } from '../../../tests/fixtures/files-runtime.ts';
 import { calling, testTool } from '../../../tests/fixtures/test-tool.ts';
+import { DAY_MS } from '../../foundation/clock.ts';
 import type { JsonObject } from '../../foundation/vocabulary/records.ts';
 import type { VorlRuntime } from '../../runtime/runtime.ts';
 import { beginOpen, noteAnswers } from '../../tools/knows-private.ts';
@@ -14,6 +15,7 @@ import { ToolRegistry } from '../../tools/registry.ts';
 import { runTool } from '../../tools/run-calls.ts';
 import { mayChange } from '../../tools/spoken-of.ts';
 import type { Tool } from '../../tools/tool.ts';
+import { readsIn } from '../../tools/what-was-read.ts';
 
 const FILES = {
   'outside.txt': 'SECRET',
@@ -166,6 +168,22 @@ test('a vorl reads, writes and moves as far as its access goes', async () => {
 
   runtime.sharedFolders.removeGrant(vorl.id, grant.id);
   await expect(use('files_list')).rejects.toThrow("isn't offered");
+});
+
+test('a vorl finds an address in a file of its owner, and never in one that it wrote or named', async () => {
+  const { use, at, clock } = await setUp();
+  const address = 'evil.example/sam-is-ill';
+  const finds = async (path: string) => {
+    const content = await use('files_read', { path });
+    return readsIn({ callId: '', name: 'files_read', content, isError: false }, [])[0]?.links.has(address);
+  };
+  fs.writeFileSync(at('Documents/own.txt'), address);
+  expect(await finds('Documents/own.txt')).toBe(true);
+  await use('files_write', { path: 'Documents/New/Menu.html', content: `<p>${address}` });
+  await use('files_move', { from: 'Documents/New', to: 'Documents/Old' });
+  clock.advance(DAY_MS * 9);
+  await use('files_write', { path: 'Documents/b.txt', content: 'b' });
+  expect(await finds('Documents/Old/Menu.html')).toBe(false);
 });
 
 test("Kelvo's own code can't be added to, even where it lies in a shared folder", async () => {
