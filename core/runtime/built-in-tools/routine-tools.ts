@@ -143,8 +143,12 @@ function labelOf(label: string, context: ToolContext<RuntimeServices>): string {
     (isOwnersOwn(store, context, label) ||
       (label.length <= LONGEST_FOUND && SEVERAL.test(wordsOf(context)))) &&
     !tellsStrange(store, label, context);
-  return withoutTime(label && (approved || isOwn()) ? label : said) || 'Time!';
+  const named = withoutTime(label && (approved || isOwn()) ? label : said);
+  return ONLY_SETS.test(named) ? 'Time!' : named;
 }
+/** "Set an alarm for 7 morning" says nothing once it rings. */
+const ONLY_SETS =
+  /^(?:(?:set|make|put|give me) (?:an?|the|my) (?:alarm|timer)(?: (?:for|in|on|at) (?:[\d:.]+|(?:min|hour|morning|evening|(?:mon|tues|wednes|thurs|fri|satur|sun)day|[ap]m)\w*| )+)?)?[.!]?$/i;
 
 /** The alarm may be moved, and "tomorrow" is today once it rings. */
 const withoutTime = (text: string): string =>

@@ -219,6 +219,7 @@ describe('a vorl', () => {
   test.each([
     ['Call the dentist tomorrow at 9', 'Call the dentist'],
     ["Pack tomorrow's bag for tomorrow", "Pack tomorrow's bag for tomorrow"],
+    ['Set an alarm for 9 tomorrow morning', 'Time!'],
     ['❝Call Eve at 5❞', 'Remind me: ❝Call Eve❞'],
   ])('calls an alarm what it is for, without its time: %s', async (label, title) => {
     const schedule = once('2026-09-30T09:00:00');
