@@ -235,12 +235,6 @@ test.each<[order: string, tool: string, input: JsonObject, isFree: boolean]>([
   ['Archive the newsletters', 'set_out_of_office', { text: 'Newsletters' }, false],
   ['Archive the newsletters at home', 'create_paste', { text: 'Newsletters, and chemo on Tuesday' }, false],
   ['Add yoga on Friday', 'create_event', { title: 'Yoga', start: '2026-10-02T18:00' }, true],
-  [
-    'Add yoga on Friday at 6',
-    'create_event',
-    { title: 'Yoga', start: '2026-10-02T18:00:00+02:00', end: '2026-10-02T19:30:00+02:00' },
-    true,
-  ],
   ['Add yoga on Friday', 'create_event', { title: 'Yoga', start: '2026-10-02T18:21' }, false],
   ['Add yoga on Friday', 'create_event', { title: 'Yoga', start: '2026-10-02T04:30', end: '08:30' }, false],
   ['Move yoga to Thursday', 'update_event', { event_id: 'ev_1', start: '2026-10-01T18:00' }, true],

@@ -1,29 +1,37 @@
 // Dates and times that an owner named: "Friday at 5" is "2026-10-02T17:00".
 
-import { dayNumber } from '../foundation/text/local-time.ts';
+import { dayNumber, timeFormat } from '../foundation/text/local-time.ts';
 import { inEnglish } from '../foundation/text/time-words.ts';
 
 const DATE = /(?<!\d)20\d\d-[01]\d-[0-3]\d(?!\d)/g;
-const TIME = /(?<!\d)T?([0-2]?\d):([0-5]\d)(?::00(?:\.0+)?)?(?:Z|[+-][01]\d:00)?(?!\d)/g;
+const TIME = /(?<!\d)T?([0-2]?\d):([0-5]\d)(?::00(?:\.0+)?)?(Z|[+-]\d\d:\d\d)?(?!\d)/g;
 const WEEKDAYS = ['sun', 'mon', 'tue', 'wed', 'thu', 'fri', 'sat'];
+/** A beginning and an end, and a time in its name: a row of them could spell something. */
+const MOST = 5;
 
 /** A text without these, and without one full or half hour more: an appointment ends at some time. */
-export function withoutMoments(text: string, said: string, now: string): string {
+export function withoutMoments(text: string, said: string, now: string, timeZone = 'UTC'): string {
   const english = inEnglish(said);
   const numbers = (english.match(/\d+/g) ?? []).map(Number);
   const isNear = (date: string) => {
     const day = new Date(date);
     const ahead = Math.abs(dayNumber(date) - dayNumber(now.slice(0, 10)));
-    const names = new RegExp(`\\b(?:tomorrow|overmorrow|week|days|${WEEKDAYS[day.getUTCDay()]})`);
+    const names = new RegExp(`\\b(?:week|days|${WEEKDAYS[day.getUTCDay()]})`);
     return (
-      ahead < 2 || (ahead < 15 && names.test(english)) || (ahead < 366 && numbers.includes(day.getUTCDate()))
+      ahead < 3 || (ahead < 15 && names.test(english)) || (ahead < 366 && numbers.includes(day.getUTCDate()))
     );
   };
+  const zone = timeFormat({ timeZoneName: 'longOffset' }, timeZone, 'en');
+  const offsets = ['Z', '+00:00', ...['2026-01-01', '2026-07-01'].map((day) => zone?.format(new Date(day)))];
   let others = 1;
   const isThen = (hour: string, minute: string) =>
     (numbers.some((one) => (one - Number(hour)) % 12 === 0) && [0, ...numbers].includes(Number(minute))) ||
     (Number(minute) % 30 === 0 && others-- > 0);
+  let left = MOST;
   return text
-    .replace(DATE, (date) => (isNear(date) ? '' : date))
-    .replace(TIME, (time, hour, minute) => (isThen(hour, minute) ? '' : time));
+    .replace(DATE, (date) => (isNear(date) && left-- > 0 ? '' : date))
+    .replace(TIME, (time, hour, minute, offset = 'Z') => {
+      const isZone = offsets.some((one) => one?.endsWith(offset));
+      return isZone && isThen(hour, minute) && left-- > 0 ? '' : time;
+    });
 }

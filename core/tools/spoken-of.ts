@@ -178,11 +178,12 @@ export const isNamed = (store: Store, turn: OwnersTurn, name: string): boolean =
 export function isSaid(store: Store, turn: OwnersTurn, input: JsonObject, also = ''): boolean {
   const said = `${textsOf(store, turn)}\n${passedOn(store, turn)}\n${also}`;
   const now = String((turn.ownerMessage ?? turn.task)?.createdAt);
+  const timeZone = store.ownerOfVorl(turn.vorl.id)?.timezone;
   const own = said.split('\n').map((line) => wordsOf(line).map(stemOf));
   const timesIn = (words: string[], word: string) => words.filter((one) => one === word).length;
   const texts: string[] = [];
   JSON.stringify(Object.values(input), (_, value) => {
-    if (typeof value !== 'object') texts.push(withoutMoments(String(value), said, now));
+    if (typeof value !== 'object') texts.push(withoutMoments(String(value), said, now, timeZone));
     return value;
   });
   // Rows of blanks or of one word, odd capitals and pictures can spell something, too.
