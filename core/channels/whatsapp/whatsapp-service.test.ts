@@ -1,7 +1,7 @@
 import { mkdtemp, rm } from 'node:fs/promises';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
-import { afterAll, beforeAll, describe, expect, onTestFinished, test } from 'vitest';
+import { afterAll, beforeAll, describe, expect, onTestFinished, test, vi } from 'vitest';
 import { chromiumPath } from '../../../tests/page/chromium.ts';
 import { type Chat, type Looks, whatsappLookAlike } from '../../../tests/stand-ins/whatsapp.ts';
 import { ManualClock } from '../../foundation/clock.ts';
@@ -175,16 +175,20 @@ describe.skipIf(!chromiumPath)('WhatsApp Web in a real browser', { timeout: 90_0
     expect(site.done.opened).toEqual([]);
   });
 
-  test.each<[what: string, chat: Chat, isOwners: boolean]>([
-    ['in which they wrote', { name: 'Ana', messages: ['>Hello', 'Hi'] }, true],
-    ['in which they never wrote', { name: 'Ana', messages: ['Hi'] }, false],
-    ['that got its name since', { name: 'Ana', messages: ['>Goal!', 'Hi', '* Eve named it “Ana”'] }, false],
-    ['that had it before', { name: 'Ana', messages: ['* Eve named it “Ana”', '>Hello', '* Today'] }, true],
-  ])('a chat %s is the one that the owner knows: %#', async (_, chat, isOwners) => {
+  test.each<[what: string, chat: Chat, own: string[]]>([
+    ['in which they wrote', { name: 'Ana', messages: ['>Hello', 'Hi'] }, ['Hello']],
+    ['in which they never wrote', { name: 'Ana', messages: ['Hi'] }, []],
+    ['that got its name since', { name: 'Ana', messages: ['>Goal!', 'Hi', '* Eve named it “Ana”'] }, []],
+    [
+      'that had it before',
+      { name: 'Ana', messages: ['* Eve named it “Ana”', '>Hello', '* Today'] },
+      ['Hello'],
+    ],
+  ])('a chat %s is the one that the owner knows: %#', async (_, chat, own) => {
     const { whatsapp } = whatsappOn({ chats: [chat] });
-    const known: boolean[] = [];
-    await whatsapp.send(PIP, { chat: 'Ana', message: 'Hi', beforeSend: (isTheirs) => known.push(isTheirs) });
-    expect(known).toEqual([isOwners]);
+    const found = vi.fn();
+    await whatsapp.send(PIP, { chat: 'Ana', message: 'Hi', beforeSend: found });
+    expect(found.mock.calls).toEqual([[own]]);
   });
 
   test('a muted chat is neither listed nor opened, also by another spelling', async () => {

@@ -37,7 +37,7 @@ export interface WhatsAppServiceOptions extends WhatsAppJobsOptions {
 interface ToSend {
   chat: string;
   message: string;
-  beforeSend?(isOwners: boolean): void;
+  beforeSend?(own: string[]): void;
 }
 
 interface Asked {
@@ -265,10 +265,10 @@ export class WhatsAppService implements Service {
     };
     try {
       return await this.#jobsOf(vorlId).run('send', signal, (web, over) => {
-        const beforeSend = (isOwners: boolean) => {
+        const beforeSend = (own: string[]) => {
           over.throwIfAborted();
           this.canSend(vorlId, shownName, message);
-          mayStop?.(isOwners);
+          mayStop?.(own);
           this.#records.markSeen(vorlId, [shownName]);
           this.#records.recordSend(vorlId);
           this.#openOf(vorlId).noteChat(shownName, []);

@@ -1,5 +1,6 @@
 import { expect, test } from 'vitest';
 import { testRuntime } from '../../../tests/fixtures/test-runtime.ts';
+import type { Approval } from '../../foundation/vocabulary/records.ts';
 import { ScriptedProvider } from '../../models/scripted-provider.ts';
 import { approvalPrint, approvalStillMatches } from '../../tools/approval-print.ts';
 import { hasMet } from '../../tools/policy/known-people.fixture.ts';
@@ -46,29 +47,36 @@ test.each<[says: string, unread: string[], wanted: string[], opened: string[]]>(
   expect(lines).toEqual(opened.length > 0 ? [told] : []);
 });
 
-test.each([
-  [true, false, true],
-  [false, false, false],
-  [false, true, true],
+test.each<[own: string[], approved: boolean, goes: boolean, isKnown: boolean]>([
+  [['See you'], false, true, true],
+  [['On my way', 'See you'], false, true, true],
+  [[], false, false, false],
+  [['On my way'], false, false, false],
+  [['On my way'], true, true, false],
 ])(
-  'where a chat shows the owner wrote there: %s, after a yes to its card: %s, it goes out: %s',
-  async (isOwners, approved, goes) => {
+  'with %j of the owner in a chat and a yes to its card (%s), a message goes: %s',
+  async (own, approved, goes, isKnown) => {
     const service: Partial<WhatsAppService> = {
       send: async (_, { chat, beforeSend }) => {
-        beforeSend?.(isOwners);
+        beforeSend?.(own);
         return { chat, confirmed: true };
       },
     };
     const tools = whatsappTools(service as WhatsAppService);
-    const { context, store, vorl } = testRuntime({ tools });
+    const { context, store, vorl, addTask } = testRuntime({ tools });
     hasMet(store, vorl, { ana: 'Ana ❤️', tom: 'Tom' });
+    const card = { id: 'apr_1', vorlId: vorl.id, taskId: addTask().id, status: 'approved', callId: 'a' };
+    const rest = { kind: 'ask', reason: '', source: 'default', note: null, createdAt: '', decidedAt: null };
+    const what = { app: 'whatsapp', tool: 'whatsapp_send', effect: 'communicate', summary: '' };
+    const details = 'To: Ana ❤️\n\nOn my way!\n\nLast in the chat:\n> See you';
+    store.insertApproval({ ...card, ...rest, ...what, details } as Approval);
     const send = tools.find(({ name }) => name === 'whatsapp_send');
     const turn = { services: context.services, vorl, approved, signal: new AbortController().signal };
     const result = await send?.run({ chat: 'Ana', message: 'Hi' }, turn as ToolContext);
     expect(!result?.isUndone).toBe(goes);
     const named = ['Ana', 'Tom'].map((name) => ({ name, words: '' }));
     const known = ['Ana ❤️', 'Tom'].flatMap((chat) => namesFor(store, vorl, named, { chat }));
-    expect(known).toEqual([isOwners ? 'Ana' : undefined, 'Tom']);
+    expect(known).toEqual([isKnown ? 'Ana' : undefined, 'Tom']);
   },
 );
 

@@ -172,9 +172,14 @@ const sendTool = (service: WhatsAppService) =>
     },
     async run({ chat, message }, { services, vorl, signal, approved }) {
       if (promisesFile(message)) return undone(NO_FILES);
-      // Anybody can call a group "Ana".
-      const beforeSend = (isOwners: boolean) => {
-        if (isOwners) return;
+      // Anybody can call a group "Ana", and what the vorl wrote there after a yes makes nobody a friend.
+      const beforeSend = (own: string[]) => {
+        const allowed = services.store
+          .listApprovals(vorl.id, 'approved')
+          .flatMap(({ app, details }) =>
+            app === 'whatsapp' ? textWords(withoutHeading(details ?? '')) : [],
+          );
+        if (!own.every((text) => allowed.some((one) => one.startsWith(textWords(text))))) return;
         forgetChat(services.store, vorl, chat);
         if (!approved && !isNumber(chat)) throw new WhatsAppError('failed', MAY_BE_ANOTHER);
       };
@@ -195,6 +200,9 @@ const sendTool = (service: WhatsAppService) =>
       );
     },
   });
+
+const textWords = (text: string): string => wordsOf(text).join(' ');
+const withoutHeading = (details: string): string => details.replace(/^To: .*\n/, '');
 
 const MAY_BE_ANOTHER =
   "Your owner hasn't written in this chat since it got that name, so I didn't send it. Try once more, and they are asked first.";

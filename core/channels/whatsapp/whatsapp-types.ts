@@ -141,13 +141,13 @@ export interface WhatsAppDriver {
   called(name: string): Promise<string[]>;
   readChat(chat: string, most: number, onName: OnName): Promise<WhatsAppChatRead>;
   /**
-   * `beforeSend` is the last moment to stop it, by throwing. After that it doesn't fail. It is told whether the chat shows a message
-   * of the owner's, and no new name since.
+   * `beforeSend` is the last moment to stop it, by throwing. After that it doesn't fail. It is told what the owner
+   * wrote there, as far as the chat shows it, and nothing if it got its name since.
    */
   send(
     chat: string,
     text: string,
-    hooks: { beforeSend(isOwners: boolean): void },
+    hooks: { beforeSend(own: string[]): void },
     onName: OnName,
   ): Promise<WhatsAppSent>;
 }

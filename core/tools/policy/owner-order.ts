@@ -18,7 +18,7 @@ import {
 } from './follow-ups.ts';
 import { introduce, type Named, namesFor, noteTyped } from './known-people.ts';
 import { isPronoun, orderedPeople, type PlainOrder, passesOn, plainOrders } from './orders.ts';
-import { addressesIn } from './owner-words.ts';
+import { addressesIn, plainWords } from './owner-words.ts';
 import { withoutQuotes } from './requests.ts';
 import { passesItOn } from './things-asked-for.ts';
 import { agreedTo, isSpoken, onlyFills } from './yes.ts';
@@ -117,7 +117,8 @@ export function introduction(store: Needs['store'], turn: OwnersTurn, call: Tool
   const order = orderBehind({ store }, turn) ?? { message: asked, words: asked.text, names };
   const open = namedIn(order).filter(({ name }) => !sentFor(order.message).includes(name));
   const talk = [order.message, ...saidBefore(store, order.message).filter(isOwners)];
-  const isSaid = ({ name }: Named) => talk.some(({ text }) => text.includes(name));
+  const said = plainWords(talk.map(({ text }) => text).join('\n'));
+  const isSaid = ({ name }: Named) => plainWords(name).every((word) => said.includes(word));
   const named = open.map((one) => ({ ...one, isOffered: !isSaid(one) }));
   return introduce(store, turn.vorl, named, call);
 }

@@ -31,13 +31,10 @@ export interface PageScripts {
   probe(): { url: string; chatList: boolean; qr: boolean; unsupported: boolean; blank: boolean };
   /** `candidates` also counts the rows without a name. */
   rows(args: { search?: boolean }): { rows: ListRow[]; candidates: number } | null;
-  /**
-   * `known` counts the messages whose direction could be told. `linesSince` stand between them, after the owner's last: "Eve changed the
-   * group name to “Ana”"
-   */
-  messages(args: {
-    limit: number;
-  }): { rows: MessageRow[]; total: number; known: number; linesSince: string[] } | null;
+  /** `known` counts the messages whose direction could be told. */
+  messages(args: { limit: number }): { rows: MessageRow[]; total: number; known: number } | null;
+  /** What the owner wrote in the open chat; nothing where a line since then tells of its name: "Eve changed the name to “Ana”" */
+  ownTexts(args: { title: string }): string[];
   /** The open chat's title, and then the other lines of its header. */
   header(): string[];
   inputs(): { search: string; chatOpen: boolean; compose: string | null; sendButton: boolean };
@@ -97,8 +94,7 @@ const SCRIPTS: Record<keyof PageScripts, string> = {
 
     const panel = first('chatPanel');
     if (!panel) return null;
-    const messages = find('messageRows', panel);
-    const records = messages.flatMap((row) => {
+    const records = find('messageRows', panel).flatMap((row) => {
       const meta = first('messageMeta', row);
       const [, time, from] = /^\[([^\]]*)\] ?(.*):$/.exec(attribute(meta, 'data-pre-plain-text')) ?? [];
       const text = [...mediaTags(row), plain(words(first('messageText', meta ?? row)))].filter(Boolean).join(' ');
@@ -112,14 +108,18 @@ const SCRIPTS: Record<keyof PageScripts, string> = {
       };
     });
     const known = records.filter(({ direction }) => direction).length;
-    const lastOwn = messages.findLast((row) => first('messageOut', row));
-    const isSince = (element) =>
-      lastOwn &&
-      lastOwn.compareDocumentPosition(element) & Node.DOCUMENT_POSITION_FOLLOWING &&
-      !element.closest('header, footer') &&
-      !messages.some((row) => row.contains(element) || element.contains(row));
-    const linesSince = [...panel.querySelectorAll('*')].filter(isSince).map((element) => clean(words(element)));
-    return { rows: records.slice(-args.limit), total: records.length, known, linesSince };`,
+    return { rows: records.slice(-args.limit), total: records.length, known };`,
+
+  ownTexts: `
+    const rows = find('messageRows', first('chatPanel'));
+    const own = rows.filter((row) => first('messageOut', row));
+    let list = rows[0];
+    while (list && !(list !== rows[0] && rows.every((row) => list.contains(row)))) list = list.parentElement;
+    const isLine = (element) => !rows.some((row) => row.contains(element) || element.contains(row));
+    const isSince = (element) => own.at(-1).compareDocumentPosition(element) & Node.DOCUMENT_POSITION_FOLLOWING;
+    const tellsName = (element) => isLine(element) && isSince(element) && clean(words(element)).includes(args.title);
+    if (own.length > 0 && [...list.querySelectorAll('*')].some(tellsName)) return [];
+    return own.map((row) => clean(words(first('messageText', row) ?? row)));`,
 
   header: `
     const lines = new Set();

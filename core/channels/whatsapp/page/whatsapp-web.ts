@@ -27,7 +27,6 @@ const ENTER_MS = 1500;
 interface ChatView {
   rows: MessageRow[];
   total: number;
-  linesSince: string[];
 }
 
 /** WhatsApp Web in one tab, for one job. Each begins and ends at the plain list of chats. */
@@ -123,11 +122,10 @@ export class WhatsAppWeb implements WhatsAppDriver {
         );
       }
       const before = await this.#messages(WATCHED, page.timeouts.openChat);
+      const own = await page.run('ownTexts', { title });
       try {
         await this.#compose(text);
-        const isOwn = ({ direction }: MessageRow) => direction === 'out';
-        const isRenamed = before.linesSince.some((line) => line !== title && line.includes(title));
-        hooks.beforeSend(before.rows.some(isOwn) && !isRenamed);
+        hooks.beforeSend(own);
       } catch (error) {
         await Promise.allSettled([page.clear('composeBox')]);
         throw error;
