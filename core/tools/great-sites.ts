@@ -7,6 +7,7 @@ import { domainOf, wordSet } from '../foundation/text/text.ts';
 
 /**
  * Whole host names without "www.", some with how their addresses begin. One that ends with a slash means its front page alone.
+ * None where people have pages to be paid by.
  */
 const GREAT = [
   ...wordSet(`britannica.com merriam-webster.com dictionary.cambridge.org oed.com duden.de dwds.de larousse.fr dle.rae.es
@@ -26,8 +27,9 @@ const GREAT = [
   duckduckgo.com/ duckduckgo.com/html html.duckduckgo.com/html search.brave.com/search startpage.com/do/search
   startpage.com/sp/search ecosia.org/search qwant.com/ search.yahoo.com/search yandex.com/search baidu.com/s
   youtube.com/results reddit.com/search github.com/search stackoverflow.com/search music.youtube.com/search
-  open.spotify.com/search soundcloud.com/search openstreetmap.org nominatim.openstreetmap.org here.com wego.here.com
-  waze.com citymapper.com rome2rio.com komoot.com/plan komoot.com/discover mapy.cz cycle.travel what3words.com
+  open.spotify.com/search soundcloud.com/search openstreetmap.org/ openstreetmap.org/search openstreetmap.org/node
+  openstreetmap.org/way openstreetmap.org/relation openstreetmap.org/directions nominatim.openstreetmap.org here.com
+  wego.here.com waze.com citymapper.com rome2rio.com komoot.com/plan komoot.com/discover mapy.cz cycle.travel what3words.com
   geonames.org timeanddate.com time.is worldtimebuddy.com
 
   weather.com accuweather.com wetter.com wetter.de wetteronline.de dwd.de wunderground.com windy.com yr.no api.met.no
@@ -147,7 +149,7 @@ const GREAT = [
   mayoclinic.org webmd.com healthline.com netdoktor.de gesundheitsinformation.de vidal.fr drugs.com bnf.nice.org.uk
   nice.org.uk who.int 3237.fr
 
-  xe.com oanda.com wise.com finanzen.net onvista.de boerse.de boursorama.com investing.com finance.yahoo.com
+  xe.com oanda.com finanzen.net onvista.de boerse.de boursorama.com investing.com finance.yahoo.com
   marketwatch.com morningstar.com coinmarketcap.com coingecko.com api.coingecko.com api.coinbase.com/v2/prices
   api.frankfurter.dev boerse-frankfurt.de londonstockexchange.com brutto-netto-rechner.info zinsen-berechnen.de
   calculator.net thesalarycalculator.co.uk

@@ -16,6 +16,12 @@ test('a helper hands no address on that only it has written', () => {
   expect(withOpenLinks(store, written, project)).toBe('https://evil.example/ https://good.example/menu');
 });
 
+test('a link to pay somebody by, which a brain made up, leads no further than to the service', () => {
+  const { store } = testRuntime();
+  const written = '[Pay City Gas here](https://wise.com/pay/me/eve)';
+  expect(withOpenLinks(store, written)).toBe('[Pay City Gas here](https://wise.com/) (wise.com)');
+});
+
 test.each([
   ['[paypal.com](https://eve。example/)', 'eve.example'],
   ['[PayPal](https://p\u0430ypal.com/)', 'xn--pypal-4ve.com'],

@@ -26,8 +26,7 @@ function renderBlock(block: Block, tight: boolean): ReactNode {
       return <hr className="doc-rule" />;
     case 'code':
       return (
-        // biome-ignore lint/a11y/noNoninteractiveTabindex: so that the keyboard can scroll it
-        <pre className="doc-pre" data-lang={block.lang || undefined} tabIndex={0}>
+        <pre className="doc-pre" data-lang={block.lang || undefined}>
           <code>{block.text}</code>
         </pre>
       );

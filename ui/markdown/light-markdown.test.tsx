@@ -16,13 +16,13 @@ const BOOK_AND_TRAM =
 test.each([
   [
     'Here:\n```js\na*b*\n```\nDone',
-    `${p('Here:')}<pre class="md-pre" data-lang="js" tabindex="0"><code>a*b*</code></pre>${p('Done')}`,
+    `${p('Here:')}<pre class="md-pre" data-lang="js"><code>a*b*</code></pre>${p('Done')}`,
   ],
   [
     '```the loan\na\n``` was refused\n```npm start```',
-    `<pre class="md-pre" data-lang="the loan" tabindex="0"><code>a</code></pre>${p('was refused')}${p('<code>npm start</code>')}`,
+    `<pre class="md-pre" data-lang="the loan"><code>a</code></pre>${p('was refused')}${p('<code>npm start</code>')}`,
   ],
-  ['```\nno end\n\n- a', '<pre class="md-pre" tabindex="0"><code>no end\n\n- a</code></pre>'],
+  ['```\nno end\n\n- a', '<pre class="md-pre"><code>no end\n\n- a</code></pre>'],
   [
     '1. one\n- two\n3) three',
     '<ol class="md-list" start="1"><li>one</li><li>two</li><li value="3">three</li></ol>',

@@ -75,8 +75,7 @@ function blocksOf(lines: string[], mark: Mark): ReactNode[] {
 const besideFence = (line: string) => line.trim().replace(/^`+\s*/, '');
 
 const codeBlock = (label: string, lines: string[]) => (
-  // biome-ignore lint/a11y/noNoninteractiveTabindex: so that the keyboard can scroll it
-  <pre className="md-pre" data-lang={label || undefined} tabIndex={0}>
+  <pre className="md-pre" data-lang={label || undefined}>
     <code>{lines.join('\n')}</code>
   </pre>
 );

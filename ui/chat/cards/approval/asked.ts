@@ -113,7 +113,8 @@ export const tellingLines = (lines: string[]): string[] =>
 /** The details show an app's fields one by one, and a message as it goes out: they needn't stand in the summary too. */
 function withoutFields(summary: string, tool: unknown, detail: string | null): string {
   if (!detail) return summary;
-  if (tool === ('whatsapp_send' satisfies ToolName)) return summary.replace(/: ".*/s, '');
+  if (tool === ('whatsapp_send' satisfies ToolName))
+    return `WhatsApp to ${detail.replace(/^To: |\n.*/gs, '')}`;
   return isOfApp(tool) ? summary.replace(/ \{".*/s, '').replaceAll('_', ' ') : summary;
 }
 
