@@ -18,7 +18,7 @@ import { opensNoDoor } from './late-orders.ts';
 import { losesText } from './lost-text.ts';
 import { hasLogin, isFrontPage, usesLogin } from './made-up-addresses.ts';
 import { inOwnersWords } from './ordered-messages.ts';
-import { PLACE_REASONS, whyPlaceMatters } from './places-allowed.ts';
+import { PLACE_REASONS, shows, whyPlaceMatters } from './places-allowed.ts';
 import { decideWithGuardian, type PolicyDecision, type PolicyInput } from './policy/decide.ts';
 import { introduction, isOrdered, passedOn, wordsBehind } from './policy/owner-order.ts';
 import { addressesIn } from './policy/owner-words.ts';
@@ -303,9 +303,7 @@ const mayReplace = (store: Store, turn: ToolTurn, { tool, description }: Checked
     (card) =>
       card.reason === LOSES_TEXT &&
       card.tool === tool.name &&
-      description.replaces?.ids.every((id) =>
-        card.details.split('\n').some((line) => line === id || line.startsWith(`${id} (“`)),
-      ),
+      description.replaces?.ids.every((id) => shows(description, id, card)),
   );
 
 /** Whether the owner has allowed just this look before: a routine takes the same at each run. */

@@ -5,7 +5,6 @@ import { inEnglish } from '../foundation/text/time-words.ts';
 
 const DATE = /(?<!\d)20\d\d-[01]\d-[0-3]\d(?!\d)/g;
 const TIME = /(?<!\d)T?([0-2]?\d):([0-5]\d)(?::00(?:\.0+)?)?(Z|[+-]\d\d:\d\d)?(?!\d)/g;
-const WEEKDAYS = ['sun', 'mon', 'tue', 'wed', 'thu', 'fri', 'sat'];
 /** A beginning and an end, and a time in its name: a row of them could spell something. */
 const MOST = 5;
 
@@ -16,10 +15,8 @@ export function withoutMoments(text: string, said: string, now: string, timeZone
   const isNear = (date: string) => {
     const day = new Date(date);
     const ahead = Math.abs(dayNumber(date) - dayNumber(now.slice(0, 10)));
-    const names = new RegExp(`\\b(?:week|days|${WEEKDAYS[day.getUTCDay()]})`);
-    return (
-      ahead < 3 || (ahead < 15 && names.test(english)) || (ahead < 366 && numbers.includes(day.getUTCDate()))
-    );
+    const isNamed = new RegExp(`\\b(?:week|days|${day.toUTCString().slice(0, 3)})`, 'i').test(english);
+    return ahead < 3 || (ahead < 15 && isNamed) || (ahead < 366 && numbers.includes(day.getUTCDate()));
   };
   const zone = timeFormat({ timeZoneName: 'longOffset' }, timeZone, 'en');
   const offsets = ['Z', '+00:00', ...['2026-01-01', '2026-07-01'].map((day) => zone?.format(new Date(day)))];

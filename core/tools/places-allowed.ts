@@ -40,11 +40,11 @@ export function whyPlaceMatters(store: Store, turn: OwnersTurn, change: Change):
   const knowsNothing = hearsNobody(store, turn) && !knowsPrivate(store, turn);
   if (description.effect !== 'modify' || !description.owners?.places || knowsNothing) return null;
   const known = store.listApprovals(turn.vorl.id, 'approved');
-  const isKnown = (place: AppPlace) => known.some((card) => shows(description, place, card));
+  const isKnown = (place: AppPlace) => known.some((card) => shows(description, place.key, card));
   // A yes to their own words there is good for no others.
   const isMore = ({ source, reason }: Approval) => source === 'read' && reason !== NEW_PLACE;
   const isShown = (place: AppPlace) =>
-    isAllowedThere(store, turn, description, (card) => isMore(card) && shows(description, place, card));
+    isAllowedThere(store, turn, description, (card) => isMore(card) && shows(description, place.key, card));
   const wasShown = places.every(isShown);
   const isInHouse = places.some(({ device }) => device);
   if (!isInHouse && !hearsOnlyOwner(store, turn, placeBehind(tool.name))) return wasShown ? null : MORE_THERE;
@@ -101,7 +101,7 @@ const BEHIND_IN =
   /(?<!\p{L})(?:in|into|on|onto|to|a|ins|im|auf|zur?|dans|sur|à|en|em|na|no|nella|op|folders?|ordner|dossier|carpeta|cartella|pasta|map)(?= ((?:\S+ ?){1,4}))/giu;
 
 /** Whether a card shows that something goes there: "list_id: 5f2b (“Choir”)", or "path: Bank/Loan.md" for that folder */
-const shows = ({ app, effect }: ToolDescription, { key }: AppPlace, card: Approval): boolean =>
+export const shows = ({ app, effect }: ToolDescription, key: string, card: Approval): boolean =>
   card.app === app &&
   card.effect === effect &&
   card.details.split('\n').some((line) => {
