@@ -2,7 +2,7 @@
 
 import { z } from 'zod';
 import { errorMessage, wordsOf } from '../../foundation/text/text.ts';
-import { forgetChat, isNumber } from '../../tools/policy/known-people.ts';
+import { forgetChat } from '../../tools/policy/known-people.ts';
 import { mayBeSame } from '../../tools/policy/owner-words.ts';
 import { saidFor } from '../../tools/policy/owners-say.ts';
 import { type Said, withoutCourtesies } from '../../tools/policy/requests.ts';
@@ -180,8 +180,8 @@ const sendTool = (service: WhatsAppService) =>
             app === 'whatsapp' ? textWords(withoutHeading(details ?? '')) : [],
           );
         if (!own.every((text) => allowed.some((one) => one.startsWith(textWords(text))))) return;
-        forgetChat(services.store, vorl, chat);
-        if (!approved && !isNumber(chat)) throw new WhatsAppError('failed', MAY_BE_ANOTHER);
+        const wasKnown = forgetChat(services.store, vorl, chat);
+        if (wasKnown && !approved) throw new WhatsAppError('failed', MAY_BE_ANOTHER);
       };
       let sent: WhatsAppSent;
       try {

@@ -107,15 +107,13 @@ export const noteTyped = (store: Store, vorl: Vorl, addresses: string[]): void =
   if (typed.length > 0) notePeople(store, vorl, [...typed, ...others]);
 };
 
-/** Any group can be called "Ana" by now. */
-export const forgetChat = (store: Store, vorl: Vorl, chat: string): void => {
+/** Any group can be called "Ana" by now. Tells whether somebody was called so. */
+export const forgetChat = (store: Store, vorl: Vorl, chat: string): boolean => {
   const isIt = ({ to, isChat }: Target) => isChat && plainWords(to).join() === plainWords(chat).join();
   const people = peopleOf(store, vorl);
-  notePeople(
-    store,
-    vorl,
-    people.filter((one) => !isIt(one)),
-  );
+  const others = people.filter((one) => !isIt(one));
+  notePeople(store, vorl, others);
+  return others.length < people.length;
 };
 
 const keyOf = (store: Store, { id }: Vorl) => `people.${store.ownerOfVorl(id)?.id}`;
@@ -131,5 +129,5 @@ function wayIn(words: string): 'mail' | 'chat' | null {
   return /^(?:whats ?app|te?xt) /i.test(order) ? 'chat' : null;
 }
 
-export const isNumber = (name: string) => digitsOf(name).length >= 7;
+const isNumber = (name: string) => digitsOf(name).length >= 7;
 const digitsOf = (name: string) => name.replace(/\D/g, '');
