@@ -30,6 +30,8 @@ test.each([
   ['Cancel yoga', 'Cancel', undefined, ['Yoga, Mon 5 Oct', 'Yoga, Fri 9 Oct']],
   ['Cancel yoga on Monday', 'Cancel', 'any', ['Yoga, 18:30']],
   ['Cancel yoga on Monday', 'Cancel', undefined, ['Your membership: 29 euros on Monday']],
+  ['Cancel my yoga class', 'Cancel', undefined, ['Yoga membership. Next payment in October']],
+  ['Cancel my yoga class', 'Cancel', 'any', ['Yoga. Monday at 18:30 in the great hall']],
   ["Accept Ana's invitation", 'Accept', 'Ana', ['Eve', 'Ana']],
   ['Put the lamp into my basket', 'Add to basket', 'any', ['Lamp', 'Lantern']],
   ['Renew my library books', 'Renew', 'any', ['The Tin Drum', 'Slow Cooking']],

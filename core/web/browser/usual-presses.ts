@@ -84,7 +84,11 @@ export function isUsualPress(
   const fitting = (written: string) =>
     ordered.filter((one) => wordsOf(written).some((word) => isAlike(word, one)));
   const fit = fitting(`${name} ${beside}`);
-  if (CANCELS.test(deed) && fit.every((word) => DAY_NAMES.has(word))) return false;
+  // "Yoga membership" isn't their yoga class.
+  const isOther = (part: string) =>
+    fitting(part).length > 0 && wordsOf(part).length < 4 && !isAllKnown(part, { now, before });
+  const isMeant = fit.some((word) => !DAY_NAMES.has(word)) && !beside.split(/[^\p{L}\s]/u).some(isOther);
+  if (CANCELS.test(deed) && !isMeant) return false;
   const best = Math.max(-1, ...otherRows.map((row) => fitting(row).length));
   return fit.length > best || (isHarmless && fit.length === best);
 }

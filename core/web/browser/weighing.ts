@@ -228,7 +228,7 @@ async function isExpectedWhereKnown(
   const isShownLater = typed === '' && (isOnWay || names.some(fillsBasket));
   if (!isShownLater && !(await savesOnlyWhatWasSaid(page, leave, typed))) return false;
   const says = await element.evaluate(noticeAround);
-  const row = apart || `${await element.evaluate(headingAbove)} ${says}`;
+  const row = apart || `${await element.evaluate(headingAbove)}. ${says}`;
   const surroundings = { isChoice, row, otherRows, isWindow, isOnWay, says };
   // "✓" is usual anywhere, and may be called "Accept".
   const inWords = names.filter((each) => /\p{L}{2}|\d/u.test(each));
