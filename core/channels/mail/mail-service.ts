@@ -165,10 +165,13 @@ export class MailService implements Service {
    * mails count too where no folder holds them.
    */
   async writtenTo(account: MailAccount, addresses: string[]): Promise<WrittenTo[]> {
-    const known = this.#sends.recipients(account.id).filter(({ address }) => addresses.includes(address));
-    const unnamed = known.map(({ address }) => ({ name: '', address }));
+    const sends = this.#sends.recipients().filter(({ address }) => addresses.includes(address));
+    const unnamed = sends.flatMap(({ address, accountId }) =>
+      accountId === account.id ? { name: '', address } : [],
+    );
+    // Several vorls may have the same mailbox, each as an account of its own.
     const isVorls = ({ address, at }: WrittenTo) =>
-      known.some(
+      sends.some(
         (one) =>
           one.address === address && Math.abs(Date.parse(one.at) - Date.parse(at ?? '')) < UNDER_WAY_MS,
       );

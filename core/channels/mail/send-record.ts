@@ -89,11 +89,12 @@ export class SendRecord {
     this.#db.run('DELETE FROM mail_sent WHERE call_key = ?', callKey);
   }
 
-  /** Whom Kelvo has written to from the account, and when. */
-  recipients(accountId: string): { address: string; at: string }[] {
-    const sql = `SELECT value AS address, at FROM mail_sent, json_each(recipients_json)
-      WHERE account_id = ? AND json_valid(recipients_json)`;
-    return this.#db.all<{ address: string; at: string }>(sql, accountId);
+  /** Whom Kelvo has written to, from which account and when. */
+  recipients(): { address: string; accountId: string; at: string }[] {
+    return this.#db.all(
+      `SELECT value AS address, account_id AS accountId, at FROM mail_sent, json_each(recipients_json)
+       WHERE json_valid(recipients_json)`,
+    );
   }
 
   #before(ms: number): string {
