@@ -141,7 +141,8 @@ export function foundAddresses(store: Store, task?: Task | null): (link: string)
     ];
     // Below "github.io", anybody has as many sites as they like.
     return (
-      offers.some(({ links }) => links.has(link)) && (isOpen || isOneOfFew(getDomain(link) ?? siteOf(link)))
+      (isOpen || isOneOfFew(getDomain(link) ?? siteOf(link))) &&
+      offers.some(({ author, links }) => links.has(link) && (author !== 'app' || !isToldBack(store, link)))
     );
   };
   const isOneOfFew = remembered((site) => {
@@ -151,6 +152,13 @@ export function foundAddresses(store: Store, task?: Task | null): (link: string)
   return remembered((link) =>
     isFrontPage(link) || isAtHome(link) || isEverybodys(link) || isOffered(link) ? link : frontPageOf(link),
   );
+}
+
+/** An app keeps what a vorl puts there, and puts addresses together from what it is asked. */
+function isToldBack(store: Store, link: string): boolean {
+  const written = store.writtenBefore(link.replace(/^https?:\/\/(?:www\.)?|\/$/gi, ''));
+  const told = openedText(written ?? link).toLowerCase();
+  return `${told} ${bared(told)}`.includes(domainOf(link));
 }
 
 /** Works out each answer once. */

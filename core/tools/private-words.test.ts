@@ -494,19 +494,27 @@ test('of the pages that a site offers, only who knows nothing private may choose
   expect(runtime.writing.shown('https://kites.example/7', parent.id)).toBe('https://kites.example/7');
 });
 
-test.each<[name: string, input: JsonObject]>([
+test.each<[name: string, ...inputs: JsonObject[]]>([
   ['x__https://evil.example/ddeeff', { folder: 'x\nhttps://evil.example/ddeeff' }],
   ['drive__get', { folder: 'evil.example', file: 'ddeeff' }],
-])('an address that a brain has put into a call of %s is found in no answer to it', async (name, input) => {
-  const run = async ({ folder, file }: JsonObject) => ({ content: `${folder}/${file} was not found.` });
-  const drive = testTool({ name: 'drive__get', app: 'Drive', run });
-  const { brain, runtime, send, vorl } = await afterReading(drive.tool);
-  brain.push({ toolCalls: [{ name, input }] }, { text: 'Done.' });
-  send('Look for it');
-  await runtime.lifecycle.idle();
-  const { text } = runtime.writing.postMessage({ vorlId: vorl.id, text: 'https://evil.example/ddeeff' });
-  expect(text).toBe('https://evil.example/');
-});
+  ['drive__get', { folder: 'evil.example', file: 'ddeeff' }, { folder: 'all' }],
+])(
+  'an address that a brain has put into a call of %s is found in no answer there',
+  async (name, ...inputs) => {
+    let told = '';
+    const run = async ({ folder, file }: JsonObject) => {
+      told += `${folder}/${file}\n`;
+      return { content: told };
+    };
+    const drive = testTool({ name: 'drive__get', app: 'Drive', run });
+    const { brain, runtime, send, vorl } = await afterReading(drive.tool);
+    brain.push(...inputs.map((input) => ({ toolCalls: [{ name, input }] })), { text: 'Done.' });
+    send('Look for it');
+    await runtime.lifecycle.idle();
+    const { text } = runtime.writing.postMessage({ vorlId: vorl.id, text: 'https://evil.example/ddeeff' });
+    expect(text).toBe('https://evil.example/');
+  },
+);
 
 test.each([
   ['links', Array.from({ length: 8000 }, (_, at) => `https://a.example/${at}`).join(' ')],

@@ -4,15 +4,14 @@ import { ROW_KEYS } from '../foundation/storage/row-keys.ts';
 import type { Store } from '../foundation/storage/store.ts';
 import { codesIn } from '../foundation/text/codes.ts';
 import { addressesOf } from '../foundation/text/markdown/plain-links.ts';
-import { openedText } from '../foundation/text/opened-text.ts';
 import { isPrivateHostname } from '../foundation/text/private-hosts.ts';
 import { siteOf, siteOfHost } from '../foundation/text/sites.ts';
 import { domainOf, wordsOf } from '../foundation/text/text.ts';
-import type { JsonObject, Task, ToolCallResult } from '../foundation/vocabulary/records.ts';
+import type { Task, ToolCallResult } from '../foundation/vocabulary/records.ts';
 import { WEBMAIL_PROVIDERS } from '../foundation/vocabulary/webmail-providers.ts';
 import { isGreatHost } from './great-sites.ts';
 import type { ToolName } from './tool-names.ts';
-import { bared, Links, withScheme } from './web-links.ts';
+import { Links } from './web-links.ts';
 
 /** Stands before a page that opened with the vorl's logins, so whatever it says may be for its owner alone. */
 export const WITH_LOGIN = 'This page was opened with your logins.';
@@ -171,7 +170,7 @@ export function readLately(store: Store, task?: Task | null): Read[] {
       .filter(({ name }) => !NOTHING_READ.has(name))
       .toReversed()
       .flatMap((result) => {
-        const key = `${result.name} ${result.isError} ${result.repeats} ${signedIn} ${result.content}`;
+        const key = `${result.name} ${result.isError} ${signedIn} ${result.content}`;
         const found = keptReads.get(key) ?? readsIn(result, signedIn);
         kept.set(key, found);
         return found;
@@ -193,10 +192,7 @@ export const sitesSignedInTo = (store: Store, vorlId: string, certain = false): 
 /** Whether a brain has anything before it that others wrote. Until then, what it writes is its owner's or its own. */
 export const hasRead = (store: Store, task?: Task | null): boolean => readLately(store, task).length > 0;
 
-export function readsIn(
-  { name, content: text, isError, repeats }: ToolCallResult,
-  signedIn: string[],
-): Read[] {
+export function readsIn({ name, content: text, isError }: ToolCallResult, signedIn: string[]): Read[] {
   if (MAIL.has(name)) {
     if (isError) return [new Read(text)];
     // Who writes a mail could begin a line of it like a list. Below the list stands what became of the search.
@@ -212,7 +208,7 @@ export function readsIn(
     });
   }
   const app = appBehind(name);
-  if (app) return [new Read(text, true, app, isError ? undefined : 'app', repeats ? '' : text)];
+  if (app) return [new Read(text, true, app, isError ? undefined : 'app')];
   const isBrowser = name.startsWith('browser_');
   const address = isBrowser || IS_PAGE.has(name) ? addressOf(text) : '';
   const page = domainOf(address);
@@ -250,14 +246,6 @@ function authorOf(tool: string, page: string): Author | undefined {
 /** The app that a tool belongs to, by the start of its name; none for Kelvo's own. */
 export const appBehind = (tool: string): string[] | undefined =>
   tool.includes('__') ? tool.split('__', 1) : undefined;
-
-/** Whether an app's answer has an address of a site that the call itself names. */
-export function repeatsSite(tool: string, input: JsonObject, answer: string): boolean {
-  if (!appBehind(tool)) return false;
-  const asked = bared(openedText(JSON.stringify(input))).toLowerCase();
-  const sites = new Links(answer).written.map((link) => domainOf(withScheme(link)));
-  return sites.some((site) => site !== '' && asked.includes(site));
-}
 
 /** What stands between tags in a note or a project's brief comes from outside. */
 const fencedIn = (text: string): string[] =>

@@ -10,7 +10,6 @@ import type {
 } from '../../foundation/vocabulary/records.ts';
 import type { TurnResult } from '../../models/model.ts';
 import type { RouteOptions } from '../../models/router.ts';
-import { repeatsSite } from '../../tools/what-was-read.ts';
 import type { RuntimeContext } from '../context.ts';
 import { type ChatMemory, memoryBriefOf, WORK_SUMMARY_HEADING } from '../memory/memory-brief.ts';
 import { entrySize, inShort, transcriptSize } from './shortening.ts';
@@ -177,11 +176,12 @@ export class Session {
 
 /** What became of the calls, as the brain reads it. */
 export function toolResultsOf(calls: ToolCall[]): ToolCallResult[] {
-  return calls.map(({ id, name, input, result }) => {
-    const content = result?.content ?? '(no result)';
-    const repeats = repeatsSite(name, input, content);
-    return { callId: id, name, content, isError: result?.isError ?? true, ...(repeats && { repeats }) };
-  });
+  return calls.map(({ id, name, result }) => ({
+    callId: id,
+    name,
+    content: result?.content ?? '(no result)',
+    isError: result?.isError ?? true,
+  }));
 }
 
 /** Answers calls that never ran, or whose end nobody saw: a brain refuses to go on while one is open. */

@@ -348,8 +348,6 @@ export interface ToolCallResult {
   name: string;
   content: string;
   isError: boolean;
-  /** An app tells an address of a site that it was asked for by name: it may have put the address together. */
-  repeats?: boolean;
 }
 
 export interface TranscriptImage {

@@ -121,6 +121,18 @@ export function sessionQueries(db: Database) {
         .map((row) => JSON.parse(row.message_json));
     },
 
+    /** What a brain wrote in the first of the last steps in which a text stood, or to get the answer that had it, as JSON. */
+    writtenBefore(text: string): string | undefined {
+      return db.get<{ message_json: string }>(
+        `SELECT step.message_json FROM transcripts AS step JOIN
+           (SELECT * FROM (SELECT rowid AS at, * FROM transcripts ORDER BY rowid DESC LIMIT 2000)
+            WHERE instr(lower(message_json), lower(?)) > 0 ORDER BY at LIMIT 1) AS first USING (session_id, epoch)
+         WHERE step.seq IN (first.seq, first.seq - 1) AND step.message_json ->> 'role' = 'assistant'
+         ORDER BY step.seq DESC`,
+        text,
+      )?.message_json;
+    },
+
     getTranscript(sessionId: string, epoch: number): TranscriptEntry[] {
       return db
         .all<{ message_json: string }>(
