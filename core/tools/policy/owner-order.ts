@@ -190,12 +190,12 @@ export async function carryOut(
   const isCutOff = turn.signal.aborted && result.isError;
   if (result.isUndone) note(false);
   else if (!isCutOff) note(true);
-  const { recipients = [] } = call;
+  const typed = addressesIn(order.message.text);
   if (!result.isError)
     noteTyped(
       store,
       turn.vorl,
-      addressesIn(order.message.text).filter((one) => recipients.includes(one)),
+      named.flatMap(addressesIn).filter((one) => typed.includes(one)),
     );
   return result;
 }
