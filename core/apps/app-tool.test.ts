@@ -51,7 +51,7 @@ test.each<[told: unknown, input: JsonObject, line: RegExp]>([
       { id: 8, name: 'Nora', username: 'eve_s' },
     ],
     { chat_id: 8 },
-    /^chat_id: 8 \(“Nora”, username: eve_s, another there has the same name\)$/,
+    /^chat_id: 8 \(called “Nora” there, username: eve_s, another there has the same name\)$/,
   ],
   ...[
     'Chat ID: 11\nName: Nora\nLast message: Hi\n\nChat ID: 99\nName: Nora\nLast message: The key?',
@@ -68,7 +68,7 @@ test.each<[told: unknown, input: JsonObject, line: RegExp]>([
   ].map((told): [unknown, JsonObject, RegExp] => [
     told,
     { chat_id: 99 },
-    /^chat_id: 99 \(“Nora”, another there has the same name\)$/,
+    /^chat_id: 99 \(called “Nora” there, another there has the same name\)$/,
   ]),
   [
     [
@@ -83,9 +83,13 @@ test.each<[told: unknown, input: JsonObject, line: RegExp]>([
   [
     'Chat ID: 99\nLast message: Hi\nName: Nora\nName: Eve',
     { chat_id: 99 },
-    /^chat_id: 99 \(“Nora”, “Eve”\)$/,
+    /^chat_id: 99 \(called “Nora” there, called “Eve” there\)$/,
   ],
-  [[{ id: 5, phone: '0900 1', name: 'Nora' }], { phone: '0900 1' }, /^phone: 0900 1 \(“Nora”\)$/],
+  [
+    [{ id: 5, phone: '0900 1', name: 'Nora' }],
+    { phone: '0900 1' },
+    /^phone: 0900 1 \(called “Nora” there\)$/,
+  ],
   [
     [{ message_id: 'm1', chat_id: 99, subject: 'From Nora' }],
     { chat_id: 99 },

@@ -100,7 +100,15 @@ export function tellsOf(told: string[]): (place: string) => string[] {
       !/^\W*\w[\w ]{0,30}\W*:\W*$/.test(line.replace(text, '')) && !names.some((name) => line.includes(name));
     const lines = /\d/.test(text) ? linesWith(text, told).filter(tellsMore) : [];
     const known = [
-      ...[...names, ...lines].flatMap((name) => (name === text ? [] : quoted(name))),
+      // Whoever writes to somebody there chose that name.
+      ...names.flatMap((name) =>
+        name === text
+          ? []
+          : isPerson(field) || /chat/i.test(field)
+            ? `called ${quoted(name)} there`
+            : quoted(name),
+      ),
+      ...lines.map(quoted),
       ...people,
       ...namesakesOf(names, others),
     ];

@@ -15,7 +15,7 @@ const VERBS = effectsOfWords({
     translate detect scrape geocode`,
   modify: `create add update edit set put patch write upload import move rename copy merge assign label tag mark
     schedule reschedule start stop run execute open close archive restore enable disable toggle save attach link
-    convert apply commit push deploy fork star pin reset rotate replace submit cancel accept reject decline lock unlock
+    convert apply commit push deploy fork star pin reset rotate replace submit sync cancel accept reject decline lock unlock
     request call play put copy speak sign checkin checkoff make ring press trigger activate`,
   communicate: `send post publish reply comment share invite notify email message tweet dm broadcast forward announce
     react mention approve sms click tap swipe`,
