@@ -115,9 +115,7 @@ function isBelowAny(host: string): boolean {
 
 /** Whether a link stands in something that others wrote, and no vorl can have put it there. */
 export const isFound = (link: string, reads: Read[]): boolean =>
-  reads.some((read) => isOthers(read) && read.links.has(link));
-
-export const isOthers = ({ author }: Read): boolean => /^(?:page|search|letter)$/.test(author ?? '');
+  reads.some(({ author = '', links }) => /^(?:page|search|letter)$/.test(author) && links.has(link));
 
 /** So many addresses of one site may be offered to who knows private things: of a thousand, the one they pass on is a message. */
 const MOST_OFFERED = 20;
@@ -135,9 +133,7 @@ export function foundAddresses(store: Store, task?: Task | null): (link: string)
       ...readLately(store, task).filter(
         ({ author, isPrivate }) => author && (isOpen || isPrivate || author !== 'page'),
       ),
-      new Read(store.getKv(ROW_KEYS.triggerPayload + task?.id) ?? ''),
-      chatsIn(store),
-      new Read(resultsOf(store, task)),
+      new Read([store.getKv(ROW_KEYS.triggerPayload + task?.id) ?? '', ...saidIn(store, task)].join('\n')),
     ];
     // Below "github.io", anybody has as many sites as they like.
     return (
@@ -170,21 +166,16 @@ function remembered<Answer>(answer: (text: string) => Answer): (text: string) =>
   };
 }
 
-/** What its helpers handed over. */
-const resultsOf = (store: Store, task?: Task | null): string =>
-  (task ? store.listTasks(task.vorlId) : [])
-    .flatMap(({ parentId, result }) => (parentId === task?.id ? linksOfVorl(result ?? '') : []))
-    .join('\n');
-
-/** What was said in the chats. Cards that ask for something may name any address. */
-const chatsIn = (store: Store): Read =>
-  new Read(
-    [...store.listVorls(), ...store.listGroups()]
-      .flatMap(({ id }) => store.listMessages(id, { limit: MOST_SAID }))
-      .filter(({ kind }) => kind !== 'approval')
-      .map(({ role, text }) => (role === 'owner' ? text : linksOfVorl(text)))
-      .join('\n'),
-  );
+/** What was said in the chats, and what a project's helpers handed over. Cards that ask for something may name any address. */
+const saidIn = (store: Store, task?: Task | null): string[] => [
+  ...[...store.listVorls(), ...store.listGroups()]
+    .flatMap(({ id }) => store.listMessages(id, { limit: MOST_SAID }))
+    .filter(({ kind }) => kind !== 'approval')
+    .map(({ role, text }) => (role === 'owner' ? text : linksOfVorl(text))),
+  ...(task ? store.listTasks(task.vorlId) : [])
+    .filter(({ parentId }) => parentId === task?.id)
+    .map(({ result }) => linksOfVorl(result ?? '')),
+];
 
 /** "" for what has no name. */
 function frontPageOf(link: string): string {

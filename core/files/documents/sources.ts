@@ -62,14 +62,13 @@ export function keepOpenedSources(
     // What a brain puts behind it could tell the site anything.
     const found = opened.get(page ?? '');
     if (!page || !found || kept.has(found)) continue;
-    const shownTitle = truncate(wordsOnly(title) || domainOf(url.trim()), DOCUMENT_LIMITS.sourceTitle);
+    // Nobody looks at an address in a title.
+    const words = collapseSpaces(title.replaceAll('://', ' '));
+    const shownTitle = truncate(words || domainOf(url.trim()), DOCUMENT_LIMITS.sourceTitle);
     kept.set(found, { title: shownTitle, url: found });
   }
   return [...kept.values()].slice(0, DOCUMENT_LIMITS.sources);
 }
-
-/** No address, which nobody would have looked at. */
-const wordsOnly = (title: string): string => collapseSpaces(title.replaceAll('://', ' '));
 
 function textsSeen(transcript: TranscriptEntry[]): string[] {
   return transcript.flatMap((entry) => {
