@@ -73,14 +73,12 @@ export const writtenThere = (context: DescribeContext, address: string): string[
   ),
 ];
 
-/** What a project has told a site in its fields, and what still waits there for a button. */
-export function toldThere(context: DescribeContext, address: string): Record<'sent' | 'waiting', string[]> {
+/** What a project had filled in on a site when it last pressed something there. */
+export function toldThere(context: DescribeContext, address: string): string[] {
   const there = allFilledIn(context).filter(({ site }) => site === siteOf(address));
-  const lastPress = there.findIndex(({ isPressed }) => isPressed);
-  const textsIn = (part: FilledIn[]) =>
-    part.flatMap(({ words, isPressed }) => (isPressed ? [] : words.replace(/^.*?: /s, '')));
-  const end = lastPress < 0 ? there.length : lastPress;
-  return { waiting: textsIn(there.slice(0, end)), sent: textsIn(there.slice(end)) };
+  const pressed = there.findIndex(({ isPressed }) => isPressed);
+  const told = pressed < 0 ? [] : there.slice(pressed);
+  return told.flatMap(({ words, isPressed }) => (isPressed ? [] : words.replace(/^.*?: /s, '')));
 }
 
 /** The way to a payment, for pages that show whom it goes to in a picture, or not at all. */

@@ -6,7 +6,7 @@ import { isPrivateHostname } from '../../foundation/text/private-hosts.ts';
 import { domainOf, wordsOf } from '../../foundation/text/text.ts';
 import { knowsPrivate } from '../../tools/knows-private.ts';
 import type { DescribeContext } from '../../tools/tool.ts';
-import { toldThere } from './filled-in-before.ts';
+import { filledInBefore, toldThere } from './filled-in-before.ts';
 
 /**
  * Whether a site may know the owner without an account. A project that knows anything of theirs can have come by a link or a number out
@@ -14,12 +14,11 @@ import { toldThere } from './filled-in-before.ts';
  */
 export function isSomebody(context: DescribeContext, page: string, typed: string): boolean {
   const { store } = context.services;
-  const { sent, waiting } = toldThere(context, page);
   return (
     isPrivateHostname(domainOf(page)) ||
     knowsPrivate(store, context) ||
-    sent.some((text) => tellsWho(store, text)) ||
-    [...waiting, typed].some((text) => namesOwner(store, text))
+    toldThere(context, page).some((text) => tellsWho(store, text)) ||
+    [...filledInBefore(context, page), typed].some((text) => namesOwner(store, text))
   );
 }
 

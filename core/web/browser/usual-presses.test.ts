@@ -82,6 +82,10 @@ test.each([
   ['Add', 'Oat milk, 1.89 €', {}, true],
   ['Add', 'Eve Stone, 5 euros each month from your saved card', {}, false],
   ['Add to basket', 'Oat milk Barista', {}, true],
+  ['Summer', 'Linen dress, 49 €', {}, true],
+  ['Summer', 'Linen dress, 49 €', { isChoice: true }, true],
+  ['Summer', 'Eve Stone wants it', { isChoice: true }, false],
+  ['✓', 'Linen dress, 49 €', {}, false],
 ])('in an account, "%s" beside "%s" is usual (%o): %s', (name, says, where, is) => {
   const around = { isChoice: false, row: '', otherRows: [], isWindow: false, isOnWay: false, says, ...where };
   expect(isUsualWhereKnown(name, { now: ['name', 'summer', 'album'], before: [] }, around)).toBe(is);

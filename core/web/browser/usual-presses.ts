@@ -114,16 +114,21 @@ export interface Surroundings {
 export function isUsualWhereKnown(name: string, said: SaidWords, around: Surroundings): boolean {
   const { isChoice, row, otherRows, isWindow, isOnWay, says } = around;
   if (!isUsualPress(name, said, row, otherRows)) return false;
+  const words = wordsOf(name);
+  const isForSale = !isWindow && PRICE.test(says) && !MEANS_TO_PAY.test(says);
+  // "Red", "M", but not what their order begins with
+  const isTheirs = words.length > 0 && words.every((word) => said.now.indexOf(word) > 0) && !isDeed(name);
+  if (isTheirs && isForSale && !wordsOf(says).some((word) => PEOPLE.test(word))) return true;
   if (isChoice) return isAllKnown(says, said);
   const verbs = verbsOf(name);
   const isVerb = (list: Set<string>) => verbs.some((verb) => list.has(verb));
   if (isVerb(ENDS)) return isWindow;
   const isOwnAffair = [BOOKS, RENEWS, CANCELS, ORDERS].some((deed) => verbs.some((verb) => deed.test(verb)));
   // "Add to my list"
-  const isNamed = wordsOf(name).some((word, at) => at > 0 && word.length > 3 && said.now.includes(word));
+  const isNamed = words.some((word, at) => at > 0 && word.length > 3 && said.now.includes(word));
   if (isOwnAffair || isNamed || fillsBasket(name) || IS_NUMBER.test(name)) return true;
-  const isOffer = isVerb(CHOOSES) && PRICE.test(says) && !MEANS_TO_PAY.test(says);
-  return (!isWindow && (isVerb(OPENS) || replies(name) || isOffer || isOnWay)) || isAllKnown(says, said);
+  const isFree = isVerb(OPENS) || replies(name) || isOnWay;
+  return (!isWindow && isFree) || (isVerb(CHOOSES) && isForSale) || isAllKnown(says, said);
 }
 
 /** Whether what was pressed on a site, the newest first, led into a basket and on from there. Strangers write nothing on that way. */
