@@ -7,7 +7,7 @@ import { asSaid, lacksPasted, partsPasted, writtenBy } from '../../foundation/te
 import { truncate, wordsOf } from '../../foundation/text/text.ts';
 import { inEnglish } from '../../foundation/text/time-words.ts';
 import { WRITTEN_NOTE_KINDS } from '../../foundation/vocabulary/note-kinds.ts';
-import type { Task } from '../../foundation/vocabulary/records.ts';
+import type { Note, Task } from '../../foundation/vocabulary/records.ts';
 import { isForOwner, peopleIn } from '../../tools/policy/orders.ts';
 import { answersIn, isVorlsIdea, requestOf, wordsBefore } from '../../tools/policy/owner-order.ts';
 import { ownWordsOf, QUESTION, sentencesOf, withoutCourtesies } from '../../tools/policy/requests.ts';
@@ -26,7 +26,7 @@ const NOT_TOLD =
   "Notes hold what they tell you, and they said nothing of that. You don't need to note it: you find it again in this chat.";
 const ONLY_PASTED =
   'They pasted that, so it may be anybody\'s words. Say in your reply what you would note, and that you keep it once they answer "Note that".';
-const NOT_FORGOTTEN = "They wanted that noted, and didn't ask you to delete it. Ask them in your reply.";
+const NOT_FORGOTTEN = "They didn't ask you to delete that. Ask them in your reply.";
 
 const LONGEST_QUOTE = 500;
 const LATELY = 12;
@@ -203,11 +203,11 @@ export const forget = defineBuiltInTool({
   async run({ note_id }, context) {
     const { services, vorl } = context;
     const note = services.store.getNote(note_id);
-    const isTheirs = note?.source === 'owner';
-    const isMeant = () => mayEnd(services.store, context, note?.content ?? '', 'note', false);
-    if (isTheirs && !isMeant() && !tellsOfIt(note.content, context)) return failed(NOT_FORGOTTEN);
+    const isMeant = ({ content }: Note) =>
+      mayEnd(services.store, context, content, 'note', false) || tellsOfIt(content, context);
+    if (note && !isMeant(note)) return failed(NOT_FORGOTTEN);
     const forgotten = services.memory.forget(vorl.id, note_id);
-    if (isTheirs && forgotten) tellQuietly(context, 'Forgotten: ', note.content);
+    if (note && forgotten) tellQuietly(context, 'Forgotten: ', note.content);
     return forgotten ? { content: 'Forgotten.' } : failed('No such note.');
   },
 });

@@ -1,10 +1,10 @@
 import type { AppDraft } from '../../apps/manifests.ts';
 import { oneLineCut } from '../../brains/memory/lesson-text.ts';
 import { RuntimeError } from '../../foundation/errors.ts';
-import { withoutPasted } from '../../foundation/text/pasted.ts';
 import { looksSecret } from '../../foundation/text/sensitive-data.ts';
 import { errorMessage, firstChars } from '../../foundation/text/text.ts';
 import type { Plugin, Skill, Task } from '../../foundation/vocabulary/records.ts';
+import { requestOf } from '../../tools/policy/owner-order.ts';
 import { cleanerFor, formRequest, type LearningContext } from './context.ts';
 import { draftPlaybook, type Playbook, playbookDigest, playbookForm } from './playbook-draft.ts';
 import { leaveToLearn } from './switch.ts';
@@ -78,10 +78,11 @@ export class PlaybookService {
   }
 
   /** What a playbook can be written from; null when too little is known of the project. */
-  digest({ id, vorlId, origin, ownerRequest, goal }: Task): string | null {
-    const request = ownerRequest || (origin === 'routine' ? goal : '');
+  digest(task: Task): string | null {
+    const { id, vorlId, origin, goal } = task;
+    const request = requestOf(task).replace(/^\[Attached: .*\n?/gm, '') || (origin === 'routine' ? goal : '');
     return playbookDigest(
-      cleanerFor(this.#needs, vorlId)(withoutPasted(request), 300),
+      cleanerFor(this.#needs, vorlId)(request, 300),
       this.#needs.store.getTaskTranscript(id),
     );
   }
