@@ -103,13 +103,16 @@ export function mayChange(
 function isAbout(
   store: Store,
   turn: OwnersTurn,
-  { owners: { about, others = [], isNew, says = '' } = {} }: ToolDescription,
+  { app, owners: { about, others = [], isNew, says = '' } = {} }: ToolDescription,
 ): boolean {
   if (about === undefined || hearsNobody(store, turn)) return true;
   const texts = saidFor(store, turn).now.map(({ text }) => text);
+  // What they pasted is to stand there only if they say where.
+  const isTheirs = () =>
+    isSaid(store, turn, { says }) || (isNamed(store, turn, app) && isWanted(store, turn, says));
   return (
     means([...thingsOrdered(store, turn), ...thingsIn(texts.join(' '))], about, others) ||
-    (isNew === true && says !== '' && isWanted(store, turn, says))
+    (isNew === true && says !== '' && isTheirs())
   );
 }
 
