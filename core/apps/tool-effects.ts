@@ -13,14 +13,14 @@ const VERBS = effectsOfWords({
   read: `get list search find read fetch query lookup look view show describe count check retrieve browse download export
     preview inspect summarize analyze validate explain compare calculate estimate diff whoami status info
     translate detect scrape geocode`,
-  modify: `create add update edit set put patch write upload import move rename copy merge assign label tag mark
-    schedule reschedule start stop run execute open close archive restore enable disable toggle save attach link
-    convert apply commit push deploy fork star pin reset rotate replace submit sync cancel accept reject decline lock unlock
-    request call play put copy speak sign checkin checkoff make ring press trigger activate`,
+  modify: `create add update change modify edit set put patch write upload import move rename copy merge assign label tag
+    mark schedule reschedule start stop run execute open close complete archive restore enable toggle save attach link
+    convert apply commit push deploy fork star pin reset rotate replace submit sync accept lock unlock
+    request call play speak sign checkin checkoff make ring press trigger activate`,
   communicate: `send post publish reply comment share invite notify email message tweet dm broadcast forward announce
     react mention approve sms click tap swipe`,
   delete: `delete remove destroy drop purge erase trash wipe clear unlink unpublish truncate prune expunge terminate
-    uninstall discard shred rm del flush`,
+    uninstall discard shred rm del flush cancel reject decline disable`,
   purchase: `pay purchase buy checkout charge order subscribe refund transfer donate book withdraw sell trade swap wire
     reserve rent hire bet spend invest settle tip deposit`,
   security: 'grant revoke authorize',
@@ -39,8 +39,8 @@ const GETS_DONE = new RegExp(
 );
 /** No things, wherever else they stand */
 const ONLY_VERBS =
-  wordSet(`create add update write rename execute restore enable disable replace submit send publish notify delete remove
-  destroy purge erase wipe truncate pay withdraw donate revoke authorize`);
+  wordSet(`create add update change modify complete write rename execute restore enable disable replace submit send publish
+  notify delete remove destroy purge erase wipe truncate pay withdraw donate revoke authorize`);
 
 /** The fields in which an app that does several things with one tool is told which, such as "http_method". */
 const SAYS_WHAT =
@@ -148,7 +148,7 @@ function effectsOfWords(lists: Partial<Record<Effect, string>>): Map<string, Eff
  * one a tool that seems to look something up does what it says of itself: "get_ride" may order one. So does each that pays.
  */
 export function effectOfMcpTool(tool: McpTool, overrides: Record<string, Effect>): Effect {
-  const { name, annotations = {} } = tool;
+  const { name, description = '', annotations = {} } = tool;
   const override = Object.hasOwn(overrides, name) && overrides[name];
   if (override) return override;
 
@@ -156,26 +156,32 @@ export function effectOfMcpTool(tool: McpTool, overrides: Record<string, Effect>
   const { readOnlyHint, destructiveHint } = annotations;
   if (readOnlyHint) return named === 'modify' ? 'read' : named;
   const told = effectsTold(tool).filter((effect) => named === 'read' || effect === 'purchase');
-  const effect = strictestEffect(named, ...told);
-  if (destructiveHint) return strictestEffect(effect, 'delete');
-  return readOnlyHint === false ? strictestEffect(effect, 'modify') : effect;
+  // "Empty shopping list" has a "list" in it, too.
+  const looks = readOnlyHint !== false && [name, description].some(beginsToRead);
+  return strictestEffect(named, ...told, destructiveHint ? 'delete' : looks ? 'read' : 'modify');
 }
 
 /** By the verbs of its description, and by what it needs. */
 function effectsTold({ description = '', inputSchema }: McpTool): Effect[] {
   // "Buy tickets" needs no "the": it can be no thing, as "Order details" can.
-  const does = firstSentence(description)
-    .toLowerCase()
+  const does = toolNameWords(firstSentence(description))
+    .join(' ')
     .replace(/^(?:buy|pay|sell|send)s? /, '$&the ');
-  const verbs = [...does.matchAll(DEEDS)].map(([, verb = '']) =>
-    verb.replace(/ies$/, 'y').replace(/(?<=ch|sh|ss)es$|(?<!s)s$/, ''),
-  );
+  const verbs = [...does.matchAll(DEEDS)].map(([, verb = '']) => verbOf(verb));
   const needed = isRecord(inputSchema) && Array.isArray(inputSchema.required) ? inputSchema.required : [];
   return [
     ...verbs.flatMap((verb) => (SAYS_LITTLE.has(verb) ? [] : (VERBS.get(verb) ?? []))),
     ...(needed.some((field) => GIVEN.test(String(field))) ? ['modify' as const] : []),
   ];
 }
+
+/** "List events", "Finds a contact", "Web search" */
+const beginsToRead = (text: string): boolean =>
+  /^(?:returns|provides) |(?:search|lookup)$/i.test(text) ||
+  VERBS.get(verbOf(wordsOfName(text)[0] ?? '')) === 'read';
+
+/** "Carry" for "carries" */
+const verbOf = (word: string): string => word.replace(/ies$/, 'y').replace(/(?<=ch|sh|ss)es$|(?<!s)s$/, '');
 
 /** What one call does: its fields can say more than the tool's name. */
 export function effectOfMcpCall(tool: McpTool, overrides: Record<string, Effect>, input: JsonObject): Effect {
