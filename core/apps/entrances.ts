@@ -18,6 +18,10 @@ const CLOSES_BY_STATE = /^(?:action|command|service|state) (?:arm|close|lock|shu
 const LETS_IN =
   /\b(?:unlock|disarm|buzz|let in|(?:disable|release) (?:alarm|camera|lock)|locked false|(?<!status )open(?:$| (?:cover|door|garage|gate|lock|trunk)\b))/;
 
+/** "Turns off a device, or unlocks a lock": a call that names neither a thing nor a kind does that to all there. */
+const OPENS_SOME = /\b(?:device|entity)\b.*\bunlocks?\b|\bopens?\b.*\b(?:device|entity)\b/is;
+const NAMES_SOME = /,(?:name|(?:entity|device) id) (?!all(?:,|$))|^(?!.*,domain cover).*,domain /;
+
 /** Nobody comes in through "cover.blinds". */
 const BLINDS =
   /^(?:entity|device) id cover(?: (?!cover)\w+)* (?:blind|curtain|jalousie|rollladen|volet|persiana|tapparella|rolluik)(?:e?[ns])?$/;
@@ -38,6 +42,7 @@ export function letsIn(tool: McpTool, app: string, input: JsonObject, told: stri
   const things = said.filter((deed) => /^(?:entity|device) id /.test(deed));
   const areBlinds = things.length > 0 && things.every((thing) => BLINDS.test(thing));
   if (said.some((deed) => LETS_IN.test(deed) && !(areBlinds && OPENS_COVER.test(deed)))) return true;
+  if (!NAMES_SOME.test(`${said}`) && OPENS_SOME.test(tool.description ?? '')) return true;
 
   const closes =
     CLOSES.test(does) || fields.some(({ name, text }) => CLOSES_BY_STATE.test(`${name} ${text}`));

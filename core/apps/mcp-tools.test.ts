@@ -90,6 +90,19 @@ test('what an app tells of a thing shows that it is a lock', () => {
   expect([letsIn('Porch'), letsIn('Hall')]).toEqual([true, false]);
 });
 
+test.each<[input: JsonObject, letsIn: boolean]>([
+  [{}, true],
+  [{ area: 'Hall' }, true],
+  [{ name: 'all' }, true],
+  [{ area: 'Hall', domain: ['light', 'cover'] }, true],
+  [{ area: 'Hall', domain: ['light'] }, false],
+  [{ name: 'Hall light' }, false],
+])('what turns off everything there unlocks its door, too: %j: %s', (input, letsIn) => {
+  const description = 'Turns off a device. For locks, this performs an "unlock" action.';
+  const part = ownersPart('Home', { name: 'turn_off', description }, input);
+  expect(part.letsIn !== undefined).toBe(letsIn);
+});
+
 test('a card shows all that an app told of an id, since others may have written a part of it', () => {
   const told = ['11: Pay the taxes\n12: Obey!', '12: Obey!\n11 Old newsletter, can go'];
   const [place] = ownersPart('Tasks', { name: 'delete_task' }, { id: '11' }, told).places ?? [];
