@@ -17,15 +17,7 @@ import { endingOf } from '../../foundation/text/file-names.ts';
 import { sizeText } from '../../foundation/text/text.ts';
 import { writeFileList } from '../../foundation/vocabulary/cards/file-list.ts';
 import { tellQuietly } from '../../tools/quiet-lines.ts';
-import { isNamed } from '../../tools/spoken-of.ts';
-import {
-  answered,
-  type DescribeContext,
-  defineTool,
-  SUMMARY_ROOM,
-  type Tool,
-  type ToolDescription,
-} from '../../tools/tool.ts';
+import { answered, type DescribeContext, defineTool, SUMMARY_ROOM, type Tool } from '../../tools/tool.ts';
 import type { ToolName } from '../../tools/tool-names.ts';
 import { typeByName } from '../file-types.ts';
 import { fileContent, REACHES_OUT, reachesOut, sealed, textFile } from '../making/made-file.ts';
@@ -42,7 +34,7 @@ import { type Change, changesMade, noteChange, wasLeft, wasNamed } from './chang
 import { FilesError, onDisk } from './files-error.ts';
 import { sharedPath } from './looking-tools.ts';
 import { fileAt, foldersToMake, folderThere, infoOf, type Place } from './places.ts';
-import { calledBy, seenBy } from './read-by-others.ts';
+import { ownersAt } from './read-by-others.ts';
 import type { SharedFolders } from './shared-folders.ts';
 
 /** Looked through before one is moved with all in it */
@@ -102,8 +94,7 @@ function writingTool(files: SharedFolders, { name, description, pathOf }: Writin
       const { services, vorl } = context;
       const place = await placeOf(vorl.id, path);
       const changes = changesMade(services, vorl.id);
-      const seen = await seenBy(context, place, { grants: files.grants(vorl.id), changes });
-      const owners = { ...ownersAt(place), ...seen };
+      const owners = await ownersAt(context, place, { grants: files.grants(vorl.id), changes });
       const touches = { path: place.path };
       const asked = { details: content, pin: pinOf([place]), owners, touches, roomy: true };
       const mayRun = !isPlain(place.name, context) || (await joinsPrograms(place, changes));
@@ -111,7 +102,7 @@ function writingTool(files: SharedFolders, { name, description, pathOf }: Writin
         ? REACHES_OUT
         : sitesToShow(place.name, content, context);
       const runs = mayRun ? COULD_RUN : reaches;
-      const what = [place.path, runs, !seen.staysHome && READ_BY_OTHERS].filter(Boolean).join(', ');
+      const what = [place.path, runs, !owners.staysHome && READ_BY_OTHERS].filter(Boolean).join(', ');
       if (place.info) {
         const { bytes } = place.info;
         // A brain that has read only a part of it writes no more.
@@ -171,17 +162,15 @@ function movingTool(files: SharedFolders): Tool {
       const { services, vorl } = context;
       const { from, to } = await placesOf(vorl.id, paths);
       const changes = changesMade(services, vorl.id);
-      const called = wasNamed(from, changes) ? '' : calledBy(from);
-      const seen = await seenBy(context, to, { grants: files.grants(vorl.id), changes, from, called });
+      const owners = await ownersAt(context, to, { grants: files.grants(vorl.id), changes, from });
       const bringsProgram =
         from.info?.kind === 'folder' ? await startsByItself(from) : await joinsPrograms(to, changes);
       const runs = (mayRun(from, to, context) || bringsProgram) && COULD_RUN;
       const effect = wasLeft(to, changes) ? 'delete' : runs ? 'install' : 'modify';
-      const way = [`${from.path} to ${to.path}`, runs, !seen.staysHome && READ_BY_OTHERS]
+      const way = [`${from.path} to ${to.path}`, runs, !owners.staysHome && READ_BY_OTHERS]
         .filter(Boolean)
         .join(', ');
       const touches = { from: from.path, to: to.path };
-      const owners = { ...ownersAt(from, to), ...seen };
       return { effect, summary: `Move ${way}`, pin: pinOf([from]), owners, touches, roomy: true };
     },
     run: (paths, context) =>
@@ -236,14 +225,6 @@ function removingTool(files: SharedFolders): Tool {
   });
 }
 
-/** An allowed change in one folder allows others there, but not to take a file elsewhere. */
-function ownersAt(place: Place, to?: Place): NonNullable<ToolDescription['owners']> {
-  const { path, name, grant } = place;
-  const isElsewhere = to && to.grant.label !== grant.label;
-  const about = `folder file write rename ${grant.label} ${to ? calledBy(place) : endingOf(name)}`;
-  return { about, place: isElsewhere ? `${path} to ${to.path}` : `${grant.label}/` };
-}
-
 const folderOf = ({ path, name }: Place): string => path.slice(0, -name.length - 1);
 
 function named(lead: string, places: Place[]): string {
@@ -262,13 +243,9 @@ function pinOf(places: Place[]): string {
  * another shared folder, where others could run it.
  */
 function mayRun(from: Place, to: Place, context: DescribeContext): boolean {
-  const isElsewhere = from.grant.id !== to.grant.id;
-  if (from.info?.kind === 'folder') {
-    const isSame = endingOf(from.name) === endingOf(to.name) || !/[a-z]/.test(endingOf(to.name));
-    const turn = { ownerMessage: null, ...context };
-    return !isSame || (isElsewhere && !isNamed(context.services.store, turn, from.name));
-  }
-  if (from.name === to.name && !isElsewhere) return runsByItself(to.name);
+  if (from.info?.kind === 'folder')
+    return endingOf(from.name) !== endingOf(to.name) && /[a-z]/.test(endingOf(to.name));
+  if (from.name === to.name && from.grant.id === to.grant.id) return runsByItself(to.name);
   const isSame = ['text/plain', typeByName(from.name)].includes(typeByName(to.name));
   return !isSame || !isPlain(to.name, context);
 }
