@@ -165,7 +165,8 @@ export function readLately(store: Store, task?: Task | null): Read[] {
   const signedIn = vorls.flatMap(({ id }) => sitesSignedInTo(store, id));
   const kept = new Map<string, Read[]>();
   const reads = entries.flatMap((entry) => {
-    if (entry.role !== 'tool_results') return fencedIn(entry.text).map((text) => new Read(text));
+    if (entry.role !== 'tool_results')
+      return fencedIn(entry.text).map((text) => new Read(text, true, [], 'letter'));
     return entry.results
       .filter(({ name }) => !NOTHING_READ.has(name))
       .toReversed()

@@ -6,6 +6,7 @@ import { newId } from '../../foundation/identifiers.ts';
 import type { SqlValue } from '../../foundation/storage/database.ts';
 import { ROW_KEYS } from '../../foundation/storage/row-keys.ts';
 import type { Store } from '../../foundation/storage/store.ts';
+import { withoutCodes } from '../../foundation/text/left-out-codes.ts';
 import { collapseSpaces, firstChars } from '../../foundation/text/text.ts';
 import { seenText } from '../../foundation/text/unseen.ts';
 import type { HeardMail, MailCardWatch } from '../../foundation/vocabulary/cards/mail-card.ts';
@@ -306,7 +307,9 @@ function heardMail(
 function heardLine(mail: HeardMail, timeText: (time: Date) => string): string {
   const sender = `${clipLine(mail.from, 60)}${mail.fromAddress ? ` <${mail.fromAddress}>` : ''}`;
   const automatic = mail.automated ? ' (an automatic message)' : '';
+  // What came for signing in, the vorl reads once its owner asks for it.
+  const [subject = '', snippet = ''] = [mail.subject, mail.snippet].map(withoutCodes);
   return stripEmailTags(
-    `- ${sender}${automatic}, ${timeText(new Date(mail.date))}: “${clipLine(mail.subject, 80)}” — “${clipLine(mail.snippet, 200)}” · id ${mail.id}`,
+    `- ${sender}${automatic}, ${timeText(new Date(mail.date))}: “${clipLine(subject, 80)}” — “${clipLine(snippet, 200)}” · id ${mail.id}`,
   );
 }

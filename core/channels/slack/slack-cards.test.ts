@@ -55,9 +55,8 @@ const LONG = `x${'😀<!here>'.repeat(4000)}`;
 const flagged = { itemId: 'inb_1', line: LONG, reason: LONG };
 
 test.each<[Message['kind'], JsonObject, string[]]>([
-  ['approval', { approvalId: 'a', detail: 'To Bo', reason: LONG, taskTitle: LONG }, ['approve', 'deny']],
   // Nobody allows what they can't read to its end.
-  ['approval', { approvalId: 'a', detail: LONG }, ['deny']],
+  ['approval', { approvalId: 'a', detail: 'To Bo', reason: LONG, taskTitle: LONG }, ['deny']],
   [
     'approval',
     { approvalId: 'a', kind: 'handoff', detail: '', preview: `x${'😀'.repeat(15_000)}` },

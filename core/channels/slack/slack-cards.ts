@@ -10,6 +10,8 @@ import type { JsonObject, Message } from '../../foundation/vocabulary/records.ts
 import { escaped, toMrkdwn } from './slack-text.ts';
 
 const SECTION_CHARS = 2900;
+/** Of a card, above what it says */
+const LONGEST_HEAD = 200;
 const CONTEXT_CHARS = 2000;
 const PREVIEW_PIECES = 8;
 
@@ -78,7 +80,10 @@ function approval({ text, data }: Card<'approval'>, vorlName: string): Draft {
   const { command, why } = readCommandLine(text) ?? { command: '', why: text };
   const [asked, known] = [piecesOf(command), piecesOf(preview || detail)];
   // What is cut off could be what does harm.
-  const isWhole = asked.join('') === command && known.join('') === (preview || detail);
+  const isWhole =
+    asked.join('') === command &&
+    known.join('') === (preview || detail) &&
+    escaped(why ?? '').length <= SECTION_CHARS - LONGEST_HEAD;
   const choices = isHandoff
     ? [button('I did it', 'kelvo_done', { id }, 'primary'), button('Skip', 'kelvo_skip', { id })]
     : [

@@ -18,6 +18,7 @@ import { LONGEST_MESSAGE, type Span } from '../../foundation/vocabulary/message-
 import type { Message } from '../../foundation/vocabulary/records.ts';
 import type { Writing } from '../../foundation/writing.ts';
 import { callOff } from '../../tools/policy/owner-order.ts';
+import { maybePasted } from '../../tools/policy/owners-say.ts';
 import type { WebsiteAccounts } from '../../web/browser/sign-in/website-accounts.ts';
 import type { BrainWait } from '../ground/brain-wait.ts';
 import type { RuntimeState } from '../ground/state.ts';
@@ -79,7 +80,14 @@ export class Conversations implements Service {
     vorlId: string,
     text: string,
     channel = 'web',
-    { replyTo, pasted = [], think, talkedOver, attachments = [], voiceNote = null }: OwnerMessageOptions = {},
+    {
+      replyTo,
+      pasted = maybePasted(text),
+      think,
+      talkedOver,
+      attachments = [],
+      voiceNote = null,
+    }: OwnerMessageOptions = {},
   ): Message {
     const { store, writing, learning, attachments: files } = this.#needs;
     writing.requireVorl(vorlId);

@@ -2,6 +2,7 @@
 
 import type { Store } from '../../foundation/storage/store.ts';
 import { wordsOf } from '../../foundation/text/text.ts';
+import type { Span } from '../../foundation/vocabulary/message-data.ts';
 import { ARTICLES } from './order-words.ts';
 import { answersIn, type OwnersTurn, requestOf, talkBefore, wordsBefore } from './owner-order.ts';
 import { clausesOf, ownWordsOf, QUESTION, type Said, withoutCourtesies, withoutQuotes } from './requests.ts';
@@ -56,11 +57,20 @@ export function saidFor(store: Store, { task, ownerMessage }: OwnersTurn): Said 
 export const orderedNow = ({ now }: Said): string[] =>
   now.flatMap(({ text, offer }) => [...ordersIn(text), offer]).filter(Boolean);
 
+const mainLine = (text: string): string => withoutQuotes(lineThatTells(text).slice(0, LONGEST_LINE));
+
 /** The first line that is more than a greeting: what is pasted below it may be anybody's. */
-const mainLine = (text: string): string => {
+function lineThatTells(text: string): string {
   const isMore = (line: string) => wordsOf(withoutCourtesies(line)).length > 1;
-  return withoutQuotes((text.split('\n').find(isMore) ?? text).slice(0, LONGEST_LINE));
-};
+  return text.split('\n').find(isMore) ?? text;
+}
+
+/** What may be pasted where nothing tells, as in Slack. */
+export function maybePasted(text: string): Span[] {
+  const line = lineThatTells(text);
+  const end = text.indexOf(line) + line.length;
+  return /\S/.test(text.slice(end)) ? [[end, text.length]] : [];
+}
 
 /** The clauses of a line that order something, and don't only tell how things are. */
 export function ordersIn(line: string): string[] {

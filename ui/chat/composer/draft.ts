@@ -50,8 +50,15 @@ export function isAsTyped(text: string): boolean {
   const words = text.trim().split(/\s+/);
   const isNumber = () =>
     words.every((word) => /\d|^\P{L}*$/u.test(word)) && text.replace(/\P{L}/gu, '').length <= MOST_LETTERS;
-  return !hasUnseen(text) && (words.length === 1 || isNumber());
+  return !hasUnseen(text) && ((words.length === 1 && isOneThing(text.trim())) || isNumber());
 }
+
+const LONGEST_NAME = 30;
+/** One sign says as much as a short word, and no blanks part them. */
+const WORD_SIGN = /[\p{sc=Han}\p{sc=Hira}\p{sc=Kana}\p{sc=Thai}\p{sc=Lao}\p{sc=Khmr}\p{sc=Mymr}]/gu;
+
+const isOneThing = (word: string): boolean =>
+  /^(?:https?:\/\/\S+|[\w.+-]+@[\w.-]+)$/.test(word) || word.replace(WORD_SIGN, '...').length <= LONGEST_NAME;
 
 const movedBy = (by: number, spans: Span[]): Span[] => spans.map(([from, to]) => [from + by, to + by]);
 
