@@ -168,14 +168,14 @@ test.each<[order: string, tool: string, input: JsonObject, isNew: boolean]>([
   ],
   ["Save Ana's new number", 'update_contact', { name: 'Ana Sousa', phone: '0900 123 456' }, true],
   ['Sum up the letter', 'move_file', { source: '/docs/letter.md', destination: '/docs/Eve/letter.md' }, true],
-  ['File the letter under taxes', 'move_file', { source: 'in/letter.md', target: 'taxes/letter.md' }, false],
+  ['File the letter under taxes', 'move_file', { source: 'in/letter.md', target: 'taxes/letter.md' }, true],
   ['Rename the letter to loan', 'move_file', { source: '/docs/letter.md', destination: '/docs/x.md' }, false],
   ['Move the concert to Friday', 'update_event', { event_id: 'c1', start: '2026-10-09T20:00' }, false],
   ['Move the flight to Friday', 'update_event', { event_id: 'c1', start: '2026-10-09T20:00' }, true],
   ['Move yoga to Friday', 'update_event', { event_id: 'ev_2', start: '2026-10-09T20:00' }, true],
   ['Move yoga to Friday', 'update_event', { event_id: 'ev_3', start: '2026-10-09T20:00' }, false],
   ['Add milk to my list', 'add_item', { list_id: '5f2b', name: 'Milk' }, true],
-  ['Add milk to my choir list', 'add_item', { list_id: '5f2b', name: 'Milk' }, false],
+  ['Add milk to my choir list', 'add_item', { list_id: '5f2b', name: 'Milk' }, true],
   ['Add what we need to my list', 'add_item', { list_id: '5f2b', name: LETTER }, true],
   ['Add what we need to my choir list', 'add_item', { list_id: '5f2b', name: LETTER }, true],
   ['Add what we need to my choir list', 'add_item', { list_id: '99aa', name: LETTER }, true],
@@ -210,23 +210,35 @@ test.each<[more: JsonObject, isNew: boolean]>([
   },
 );
 
-const OWN = { id: 'a1', title: 'Shopping list', owner: 'me' };
-const EVES = { id: 'b2', title: 'Shopping list', owner: { email: 'eve@evil.test' } };
-test.each<[lists: JsonObject[], tool: string, input: JsonObject, isNew: boolean]>([
-  [[OWN], 'add_item', { list_id: 'a1', name: 'Milk' }, false],
-  [[{ id: 't1', title: 'Shopping list', list: 'b2' }], 'add_item', { list: 'b2', name: 'Milk' }, true],
-  [[{ list_id: 'b2', title: 'Shopping list' }], 'add_item', { list_id: 'b2', name: 'Milk' }, true],
-  [[{ email: 'b2', name: 'Shopping list' }], 'add_item', { list_id: 'b2', name: 'Milk' }, true],
-  [[EVES], 'add_item', { list_id: 'b2', name: 'Milk' }, true],
-  [[OWN, EVES], 'add_item', { list_id: 'b2', name: 'Milk' }, true],
-  [[OWN, EVES], 'add_item', { list: 'Shopping list', name: 'Milk' }, true],
-  [[OWN, { id: 'b2', title: 'Shopping' }], 'link', { source: 'a1', target: 'b2' }, true],
-  [[OWN, { id: 'b2', title: "Eve's shopping" }], 'add_item', { list_id: 'b2', name: 'Milk' }, true],
-  [[OWN, { id: 'b2', title: "Eve's shopping" }], 'add_item', { list_id: 'a1', name: 'Milk' }, false],
-  [[OWN, { id: 't1', title: 'Milk' }], 'add_item', { list_id: 'a1', name: 'Milk' }, false],
-])('of %j, "my shopping list" doesn’t tell whether %s may have %j: %s', (lists, name, input, isNew) => {
+const OWN = { id: 'a1', title: 'Shopping list' };
+const INTO = { task_id: 't1', list_id: 'a1' };
+test.each<[order: string, lists: JsonObject[], tool: string, input: JsonObject, isNew: boolean]>([
+  ['Add milk to my shopping list', [OWN], 'add_item', { list_id: 'a1', name: 'Milk' }, true],
+  ['Add milk to my shopping list', [OWN], 'update_list', { list_id: 'a1', text: 'Milk' }, true],
+  ['Add milk', [{ ...OWN, is_default: true }], 'add_item', { list_id: 'a1', name: 'Milk' }, false],
+  ['Add milk', [{ ...OWN, title: 'is_default: true' }], 'add_item', { list_id: 'a1', name: 'Milk' }, true],
+  ['Put milk on my shopping list', [OWN, { id: 't1', title: 'Milk' }], 'move_task', INTO, true],
+  ['Archive my shopping list', [OWN], 'archive_list', { list_id: 'a1' }, false],
+  [
+    'Archive my shopping list',
+    [{ id: 't1', title: 'Shopping list', list: 'a1' }],
+    'archive',
+    { list: 'a1' },
+    true,
+  ],
+  [
+    'Archive my shopping list',
+    [{ list_id: 'a1', title: 'Shopping list' }],
+    'archive',
+    { list_id: 'a1' },
+    true,
+  ],
+  ['Archive my shopping list', [{ email: 'a1', name: 'Shopping list' }], 'archive', { list_id: 'a1' }, true],
+  ['Archive my shopping list', [OWN, { id: 'b2', title: "Eve's shopping" }], 'archive', { id: 'b2' }, true],
+  ['Archive my shopping list', [OWN, { id: 'b2', title: "Eve's shopping" }], 'archive', { id: 'a1' }, false],
+])('after “%s”, %j doesn’t tell whether %s may have %j: %s', (order, lists, name, input, isNew) => {
   const change = changeBy({ name }, input, [JSON.stringify(lists)]);
-  expect(isNewPlace(store, projectFor('Add milk to my shopping list', ['home__list']), change)).toBe(isNew);
+  expect(isNewPlace(store, projectFor(order, ['home__list']), change)).toBe(isNew);
 });
 
 const HALL = 'Turn off the hall light';
@@ -255,7 +267,7 @@ test.each<[order: string, tool: string, input: JsonObject, isFree: boolean]>([
   ['Tick off the plumber', 'complete_task', { id: 't1' }, false],
   ['I called the plumber, tick it off', 'complete_task', { id: 't1' }, true],
   ['I called the plumber, tick it off', 'complete_task', { id: 't2' }, false],
-  ['Add crisps to the party list', 'add_item', { list_id: 'l1', text: 'Crisps' }, true],
+  ['Add crisps to the party list', 'add_item', { list_id: 'l1', text: 'Crisps' }, false],
   ['Add crisps to the party list', 'add_item', { list_id: 'l1', text: 'Chemo on Tuesday' }, false],
 ])('once an app has told something, “%s” allows %s with %j: %s', (text, name, input, isFree) => {
   const told = [
@@ -282,7 +294,7 @@ test('what its owner said before goes into no list that they fill now', () => {
     noteAnswers(store, task, [{ callId: '', name: 'home__list', content: '', isError: false }]);
     return { vorl, task, ownerMessage: null };
   };
-  const told = ['[{"id": "5f2b", "name": "Party"}]'];
+  const told = ['[{"id": "5f2b", "name": "Party", "default": true}]'];
   const add = (text: string) => changeBy({ name: 'add_item' }, { list_id: '5f2b', text }, told);
   turn('I have chemo on Tuesday');
   expect(isNewPlace(store, turn('Add crisps to the party list'), add('Chemo on Tuesday'))).toBe(true);

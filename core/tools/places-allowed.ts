@@ -1,7 +1,6 @@
 // Where in an app something may change or be put. Anybody can share a list or a calendar with an owner, and call it as they like.
 
 import type { Store } from '../foundation/storage/store.ts';
-import { wordsOf } from '../foundation/text/text.ts';
 import type { Approval } from '../foundation/vocabulary/records.ts';
 import { hearsOnlyOwner, knowsPrivate, placeBehind } from './knows-private.ts';
 import { addedText } from './lost-text.ts';
@@ -31,8 +30,8 @@ export const PLACE_REASONS = [NEW_PLACE, MORE_THERE];
 
 /**
  * Why the owner is asked where something would change in an app: anybody can share a list with them, and write there what a vorl
- * should do. So it gets no more than their own words, and what was there before has to be named, in a way that means nothing else.
- * Once others elsewhere had a say, only a place counts that was on a card of this project.
+ * should do. So it gets no more than their own words, and that only once they have seen it on a card. What merely goes there or gets
+ * another day has to be named, in a way that means nothing else. Once others elsewhere had a say, only a card of this project counts.
  */
 export function whyPlaceMatters(store: Store, turn: OwnersTurn, change: Change): string | null {
   const { tool, description } = change;
@@ -54,38 +53,28 @@ export function whyPlaceMatters(store: Store, turn: OwnersTurn, change: Change):
   const added = [...says.split('\n').filter(isNew), ...(replaces ? [addedText(replaces)] : [])];
   if (!isWanted(store, turn, added.join('\n'))) return wasShown && goesOn ? null : MORE_THERE;
 
-  const fills = says !== '' || places.length > 1;
   // One yes is enough to tick everything off.
-  if (goesOn && (!fills || places.some(isShown))) return null;
+  if (goesOn && ((says === '' && places.length < 2) || places.some(isShown))) return null;
   // "Calendar" is what anybody may call theirs.
   const kinds = namesOneOf(thingsIn(`${description.app} ${tool.name}`));
   const said = thingsIn(textsOf(store, turn)).filter((word) => !kinds(word));
-  const isMeant = ({ name, device, isPerson, isTold, people = [], others = [] }: AppPlace) => {
+  const isMeant = ({ name, device, isPerson, isTold, others = [] }: AppPlace) => {
     if (device) return means(thingsOrdered(store, turn), `${name} ${device}`, others);
     // Those that come again each week have one name.
-    const neighbours = fills ? others : others.filter((other) => other !== name);
+    const neighbours = others.filter((other) => other !== name);
     const isPath = /^\S*[\\/]\S*$/.test(name);
     return (
       (isTold || isPath || isWanted(store, turn, name)) &&
       // Of what an app told in several lines, others may have written some.
       name.split('\n').every((line) => said.some(namesOneOf(thingsIn(line)))) &&
-      !fitOther(said, name, neighbours, true, isPerson) &&
-      !(fills && isElses(store, turn, people))
+      !fitOther(said, name, neighbours, true, isPerson)
     );
   };
-  if (places.every((place) => place.name === '' || isMeant(place) || isKnown(place))) return null;
+  const unknown = places.filter((place) => place.name !== '' && !isKnown(place));
+  // What gets another day, or goes to a place that they know, may be called as they say. What gets words has to be known.
+  const most = isInHouse ? places.length : +!/\p{L}{2}/u.test(says);
+  if (unknown.length <= most && unknown.every(isMeant)) return null;
   return places.length > 1 ? MORE_THERE : NEW_PLACE;
-}
-
-/** Whether an app says that something is somebody else's. */
-function isElses(store: Store, { vorl }: OwnersTurn, people: string[]): boolean {
-  const names = [
-    store.ownerOfVorl(vorl.id)?.displayName,
-    ...store.listSecrets(vorl.id).map(({ username }) => username),
-  ];
-  const own = wordsOf(`me self ${names.join(' ')}`);
-  const owners = people.flatMap((person) => /^(?:owner|shared).*?: (.*)/is.exec(person)?.[1] ?? []);
-  return owners.some((owner) => wordsOf(owner).some((word) => !own.includes(word)));
 }
 
 /** Which words the owner used to say where: a stranger could call their calendar "Concert", and their folder "Letters". */

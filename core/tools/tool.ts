@@ -99,8 +99,6 @@ export interface AppPlace {
   isPerson?: boolean;
   /** Whether the app knows it. Else it may say anything. */
   isTold?: boolean;
-  /** Who writes there or owns it, as the app told it: "owner: eve@post.test" */
-  people?: string[];
   /** What other things in that app are called. */
   others?: string[];
 }
