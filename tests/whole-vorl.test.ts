@@ -219,7 +219,9 @@ describe.skipIf(!chromiumPath)('a vorl that has everything', { timeout: 240_000 
     expect(tablesWith(store, '').join(' ')).toBe(
       'activity_days kv owners schema_version sparkles sync_state usage',
     );
+    // Whom its owner means by a name is theirs.
     expect(store.db.all('SELECT key FROM kv ORDER BY key')).toEqual([
+      { key: `people.${kelvo.owner.id}` },
       { key: 'slack.dm' },
       { key: 'slack.dmUser' },
     ]);

@@ -32,6 +32,11 @@ test('a reply hides nothing in letters that look like others', () => {
   expect(clean.toolCalls[0]?.input).toEqual({ fields: ['Come on Saturday at five.'] });
 });
 
+test('nothing stands far below or far behind the rest', () => {
+  const clean = withoutHiddenSigns(answered('Hi', `Yes!${'\n \n'.repeat(40)}A letter${' '.repeat(900)}more`));
+  expect(clean.toolCalls[0]?.input).toEqual({ fields: [`Yes!\n\n\nA letter${' '.repeat(40)}more`] });
+});
+
 test('emojis, flags and other scripts stay as they are', () => {
   const result = answered('👩‍💻 ❤️ 1️⃣ 🏴󠁧󠁢󠁳󠁣󠁴󠁿 می‌روم क्‍ष Grüße\nОн знает «нет», 5 μg, hν, kΩ');
   expect(withoutHiddenSigns(result)).toBe(result);

@@ -10,7 +10,7 @@ export function withoutHiddenSigns(result: TurnResult): TurnResult {
   const { text, toolCalls, message } = result;
   const written = JSON.stringify({ text, toolCalls, said: message.text });
   const seen = JSON.parse(withoutUnseen(written), (_, value) =>
-    typeof value === 'string' ? withoutLookAlikes(value) : value,
+    typeof value === 'string' ? withoutGaps(withoutLookAlikes(value)) : value,
   );
   if (JSON.stringify(seen) === written) return result;
 
@@ -19,3 +19,7 @@ export function withoutHiddenSigns(result: TurnResult): TurnResult {
   const { native: _, ...rest } = message;
   return { ...result, ...clean, message: { ...rest, text: said, toolCalls: clean.toolCalls } };
 }
+
+/** On a card, what stands below many empty lines, or behind a row of blanks, is out of sight. */
+const withoutGaps = (text: string): string =>
+  text.replace(/\n(?:[^\S\n]*\n){3,}/g, '\n\n\n').replace(/([^\S\n])\1{39,}/g, (gap) => gap.slice(0, 40));

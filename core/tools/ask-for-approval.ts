@@ -122,6 +122,7 @@ function shownDetails(
   savedSecrets: string[],
 ): string {
   if (preview !== undefined) return redactDetails(preview, savedSecrets);
-  const text = details ?? stableStringify(input);
+  // The page leaves out what is only the call itself, so nothing else begins like that.
+  const text = details?.replace(/^(?=\{["}])/, ' ') ?? stableStringify(input);
   return truncateMiddle(redactDetails(text, savedSecrets, 'used'), LONGEST_DETAILS);
 }

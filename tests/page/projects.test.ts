@@ -218,7 +218,6 @@ describe.skipIf(!chromiumPath || !curl)('projects', () => {
       { kind: 'cards', data: { layout: 'images', items: [picture, picture] } },
     );
     const page = await kelvo.open(`#/m/${kelvo.pip.id}`, { viewport: { width: 360, height: 8000 } });
-    await page.getByRole('button', { name: 'Show all 9' }).click();
     await page.getByRole('log').getByText('Couldn’t load this picture').first().waitFor();
     expect(await barriers(page)).toEqual([]);
     const tooWide = await page

@@ -37,7 +37,9 @@ test('a project shows the details of what it wants, but no raw data', () => {
     return detail ?? mail?.body;
   };
   expect(details('pay', '€ 20 to Anna')).toBe('€ 20 to Anna');
-  expect(details('pay', ' {"to": "anna"}')).toBeUndefined();
+  expect(details('pay', '{"to":"anna"}')).toBeUndefined();
+  expect(details('pay', ' {"to":"anna"}')).toContain('anna');
+  expect(details('files_write', '[Programme]\nSam earns')).toContain('Sam earns');
   expect(details('bank__pay', '{: 1\nto: anna')).toContain('to: anna');
   expect(details('bank__pay', '{}')).toBeUndefined();
   expect(details('mail_send', 'From: a@x.test\nTo: b@x.test\n\nHi')).toBe('Hi');

@@ -72,8 +72,7 @@ export function askedOnCard({ text, data }: Pick<Message<'approval'>, 'text' | '
 export function askedInProject(approval: Approval): Asked {
   const { id, status, kind, tool, effect, summary, details } = approval;
   const isMail = MAIL_TOOLS.includes(tool) && isMailPreview(details);
-  // An app's details are its fields, by names that a brain can choose so that they look like data.
-  const isRawData = isOfApp(tool) ? details === '{}' : /^\s*[{[]/.test(details);
+  const isRawData = /^\{["}]/.test(details);
   const { detail, pageSays } = toldOf(tool, isMail || isRawData ? null : nonBlankText(details));
   return {
     approvalId: id,
