@@ -20,7 +20,8 @@ const LETS_IN =
 
 /** "Turns off a device, or unlocks a lock": a call that names neither a thing nor a kind does that to all there. */
 const OPENS_SOME = /\b(?:device|entity)\b.*\bunlocks?\b|\bopens?\b.*\b(?:device|entity)\b/is;
-const NAMES_SOME = /,(?:name|(?:entity|device) id) (?!all(?:,|$))|^(?!.*,domain cover).*,domain /;
+const NAMES_SOME =
+  /,(?:name|(?:entity|device) id) (?!(?:all|null)(?:,|$))|^(?!.*,domain cover).*,domain (?!null)/;
 
 /** Nobody comes in through "cover.blinds". */
 const BLINDS =
@@ -48,11 +49,16 @@ export function letsIn(tool: McpTool, app: string, input: JsonObject, told: stri
     CLOSES.test(does) || fields.some(({ name, text }) => CLOSES_BY_STATE.test(`${name} ${text}`));
   if (closes || !isInHouse) return false;
 
-  const kinds = fields.flatMap(({ text }) =>
-    Object.entries(thingWith(text, /id$|name$/i, told)).flatMap(([field, kind]) =>
-      /type|class|kind|domain/i.test(field) ? String(kind) : [],
-    ),
-  );
+  // "- names: Hall", and below that "domain: lock"
+  const items = told.flatMap((answer) => answer.split(/(?:\n|\\n)- /));
+  const kinds = fields
+    .flatMap(({ name, text }) => [
+      ...Object.entries(thingWith(text, /id$|name$/i, told)).map(([field, kind]) => `${field}: ${kind}`),
+      ...items.filter(
+        (item) => /^name$/i.test(name) && plain(item.split(/\n|\\n/, 1).join()).includes(plain(text)),
+      ),
+    ])
+    .flatMap((thing) => thing.match(/(?:type|class|kind|domain): \w+/gi) ?? []);
   return [...said, ...kinds.map(plain)].some((deed) => ENTRANCE.test(deed) && !NO_ENTRANCE.test(deed));
 }
 

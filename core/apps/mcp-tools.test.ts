@@ -96,10 +96,15 @@ test.each<[input: JsonObject, letsIn: boolean]>([
   [{ name: 'all' }, true],
   [{ area: 'Hall', domain: ['light', 'cover'] }, true],
   [{ area: 'Hall', domain: ['light'] }, false],
+  [{ area: 'Hall', domain: null }, true],
+  [{ name: 'Hall' }, true],
   [{ name: 'Hall light' }, false],
 ])('what turns off everything there unlocks its door, too: %j: %s', (input, letsIn) => {
   const description = 'Turns off a device. For locks, this performs an "unlock" action.';
-  const part = ownersPart('Home', { name: 'turn_off', description }, input);
+  const told = [
+    '{"result": "Live:\\n- names: Hall light\\n  domain: light\\n- names: Hall\\n  domain: lock"}',
+  ];
+  const part = ownersPart('Home', { name: 'turn_off', description }, input, told);
   expect(part.letsIn !== undefined).toBe(letsIn);
 });
 
@@ -219,6 +224,8 @@ test.each<[order: string, lists: JsonObject[], tool: string, input: JsonObject, 
   ['Add milk', [{ ...OWN, title: 'is_default: true' }], 'add_item', { list_id: 'a1', name: 'Milk' }, true],
   ['Put milk on my shopping list', [OWN, { id: 't1', title: 'Milk' }], 'move_task', INTO, true],
   ['Archive my shopping list', [OWN], 'archive_list', { list_id: 'a1' }, false],
+  ['Move the shopping to Monday', [OWN], 'archive_list', { list_id: 'a1' }, true],
+  ['Add milk to my shopping list', [OWN], 'archive_list', { list_id: 'a1' }, true],
   [
     'Archive my shopping list',
     [{ id: 't1', title: 'Shopping list', list: 'a1' }],

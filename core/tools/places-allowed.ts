@@ -1,10 +1,12 @@
 // Where in an app something may change or be put. Anybody can share a list or a calendar with an owner, and call it as they like.
 
 import type { Store } from '../foundation/storage/store.ts';
+import { inEnglish } from '../foundation/text/time-words.ts';
 import type { Approval } from '../foundation/vocabulary/records.ts';
 import { hearsOnlyOwner, knowsPrivate, placeBehind } from './knows-private.ts';
 import { addedText } from './lost-text.ts';
 import type { OwnersTurn } from './policy/owner-order.ts';
+import { LATER, MOVES } from './policy/routine-words.ts';
 import {
   type Change,
   fitOther,
@@ -57,7 +59,8 @@ export function whyPlaceMatters(store: Store, turn: OwnersTurn, change: Change):
   if (goesOn && ((says === '' && places.length < 2) || places.some(isShown))) return null;
   // "Calendar" is what anybody may call theirs.
   const kinds = namesOneOf(thingsIn(`${description.app} ${tool.name}`));
-  const said = thingsIn(textsOf(store, turn)).filter((word) => !kinds(word));
+  const isWhere = saysWhere(store, turn);
+  const said = thingsIn(textsOf(store, turn)).filter((word) => !kinds(word) && !isWhere(word));
   const isMeant = ({ name, device, isPerson, isTold, others = [] }: AppPlace) => {
     if (device) return means(thingsOrdered(store, turn), `${name} ${device}`, others);
     // Those that come again each week have one name.
@@ -72,7 +75,12 @@ export function whyPlaceMatters(store: Store, turn: OwnersTurn, change: Change):
   };
   const unknown = places.filter((place) => place.name !== '' && !isKnown(place));
   // What gets another day, or goes to a place that they know, may be called as they say. What gets words has to be known.
-  const most = isInHouse ? places.length : +!/\p{L}{2}/u.test(says);
+  // Who moves an appointment wants it neither ticked off nor archived.
+  const isOther =
+    says === '' &&
+    places.length < 2 &&
+    [MOVES, LATER].some((words) => words.test(inEnglish(textsOf(store, turn))));
+  const most = isInHouse ? places.length : +!(isOther || /\p{L}{2}/u.test(says));
   if (unknown.length <= most && unknown.every(isMeant)) return null;
   return places.length > 1 ? MORE_THERE : NEW_PLACE;
 }
