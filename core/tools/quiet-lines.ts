@@ -6,18 +6,13 @@ import type { ToolContext } from './tool.ts';
 const IN_VIEW = 10;
 /** After that, nobody would look at it again. */
 const GROWS_MS = 10 * MINUTE_MS;
-const LONG = 1000;
 const BETWEEN = ' · ';
 
-/**
- * One line tells all of a kind that a vorl or a project does until the owner speaks again. Once it is long, `inShort` is
- * added. What they allowed on a card isn't told again.
- */
+/** One line tells all of a kind that a vorl or a project does until the owner speaks again, but nothing that they allowed on a card. */
 export function tellQuietly(
   { services: { store, clock, writing }, vorl, task, groupId, approved }: ToolContext,
   lead: string,
   done: string,
-  inShort = done,
 ): void {
   if (approved) return;
   const chat = groupId ?? vorl.id;
@@ -36,7 +31,6 @@ export function tellQuietly(
     writing.postMessage({ vorlId: chat, kind: 'notice', text: lead + done, taskId });
     return;
   }
-  const more = told.text.length > LONG ? inShort : done;
-  if (!told.text.slice(lead.length).split(BETWEEN).includes(more))
-    writing.rewrite(told, told.text + BETWEEN + more);
+  if (!told.text.slice(lead.length).split(BETWEEN).includes(done))
+    writing.rewrite(told, told.text + BETWEEN + done);
 }

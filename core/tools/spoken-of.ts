@@ -167,11 +167,9 @@ export const isAskedThere = (store: Store, { vorl, task }: OwnersTurn, there: To
   store.listApprovals(vorl.id, 'pending').some((card) => card.taskId === task?.id && isFor(there)(card));
 
 const isFor =
-  ({ app, effect, owners }: ToolDescription) =>
+  ({ app, effect }: ToolDescription) =>
   (card: Approval): boolean =>
-    card.app === app &&
-    card.effect === effect &&
-    card.summary.replace(/^\w+ /, '').startsWith(owners?.place ?? '');
+    card.app === app && card.effect === effect;
 
 /** Whether the owner asks for a change of just what is called so, and not of all that is of its kind. */
 export const isNamed = (store: Store, turn: OwnersTurn, name: string): boolean =>

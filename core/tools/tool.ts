@@ -133,15 +133,14 @@ export interface ToolDescription {
   /** True when only a card for this very call can allow it, and no rule. */
   asksEachTime?: boolean;
   /**
-   * What it changes of the owner's own: what that is `about`, by names that no brain chose, and where, as the summary has it. Once
-   * they have allowed a change there, a project may go on. What `letsIn` somebody has to be ordered by its name. `places` in an app
-   * get what the call `says`. What `staysHome` nobody else can see.
+   * What it changes of the owner's own: what that is `about`, by names that no brain chose. Once they have allowed a change there, a
+   * project may go on. What `letsIn` somebody has to be ordered by its name. `places` in an app get what the call `says`. What
+   * `staysHome` nobody else can see.
    */
   owners?: {
     about?: string;
     /** What its neighbours are called: the owner's words may fit one of these better. */
     others?: string[];
-    place?: string;
     staysHome?: boolean;
     letsIn?: string[];
     places?: AppPlace[];

@@ -90,7 +90,7 @@ const ABILITIES: Advice[] = [
   ],
   [
     'files_list',
-    '- They shared folders with you; the note after their messages names them. Look with files_list, files_find and files_read. Name a file the way those show it ("Documents/notes.txt"), and never make up a path or what a file says. Making, moving or removing files, or making a PDF, is a project: call start_task. The app itself asks them before a file is replaced or removed.',
+    '- They shared folders with you; the note after their messages names them. Look with files_list, files_find and files_read. Name a file the way those show it ("Documents/notes.txt"), and never make up a path or what a file says. Making, moving or removing files, or making a PDF, is a project: call start_task. The app itself asks them before a file is moved, replaced or removed.',
   ],
   [
     'read_attachment',

@@ -14,7 +14,7 @@ import {
 import { changedLines } from '../../foundation/text/changed-lines.ts';
 import { decodeText } from '../../foundation/text/decode-text.ts';
 import { endingOf } from '../../foundation/text/file-names.ts';
-import { sizeText } from '../../foundation/text/text.ts';
+import { counted, sizeText } from '../../foundation/text/text.ts';
 import { writeFileList } from '../../foundation/vocabulary/cards/file-list.ts';
 import { tellQuietly } from '../../tools/quiet-lines.ts';
 import { answered, type DescribeContext, defineTool, SUMMARY_ROOM, type Tool } from '../../tools/tool.ts';
@@ -34,7 +34,7 @@ import { type Change, changesMade, noteChange, wasLeft, wasNamed } from './chang
 import { FilesError, onDisk } from './files-error.ts';
 import { sharedPath } from './looking-tools.ts';
 import { fileAt, foldersToMake, folderThere, infoOf, type Place } from './places.ts';
-import { ownersAt } from './read-by-others.ts';
+import { seenBy } from './read-by-others.ts';
 import type { SharedFolders } from './shared-folders.ts';
 
 /** Looked through before one is moved with all in it */
@@ -94,15 +94,16 @@ function writingTool(files: SharedFolders, { name, description, pathOf }: Writin
       const { services, vorl } = context;
       const place = await placeOf(vorl.id, path);
       const changes = changesMade(services, vorl.id);
-      const owners = await ownersAt(context, place, { grants: files.grants(vorl.id), changes });
+      const seen = place.info ? {} : await seenBy(context, place, changes);
       const touches = { path: place.path };
-      const asked = { details: content, pin: pinOf([place]), owners, touches, roomy: true };
+      const asked = { details: content, pin: pinOf([place]), touches, roomy: true, ...seen };
       const mayRun = !isPlain(place.name, context) || (await joinsPrograms(place, changes));
       const reaches = reachesOut(place.name, content)
         ? REACHES_OUT
         : sitesToShow(place.name, content, context);
       const runs = mayRun ? COULD_RUN : reaches;
-      const what = [place.path, runs, !owners.staysHome && READ_BY_OTHERS].filter(Boolean).join(', ');
+      const isRead = !place.info && !seen.owners && READ_BY_OTHERS;
+      const what = [place.path, runs, isRead].filter(Boolean).join(', ');
       if (place.info) {
         const { bytes } = place.info;
         // A brain that has read only a part of it writes no more.
@@ -140,8 +141,10 @@ function writingTool(files: SharedFolders, { name, description, pathOf }: Writin
   });
 }
 
+const aMove = z.object({ from: sharedPath, to: sharedPath.describe('The whole new path, with its name') });
+
 function movingTool(files: SharedFolders): Tool {
-  const placesOf = async (vorlId: string, paths: { from: string; to: string }) => {
+  const placesOf = async (vorlId: string, paths: z.infer<typeof aMove>) => {
     const [from, to] = [await files.changeable(vorlId, paths.from), await files.changeable(vorlId, paths.to)];
     infoOf(from);
     if (to.info)
@@ -153,35 +156,54 @@ function movingTool(files: SharedFolders): Tool {
   };
   return defineTool({
     name: 'files_move',
-    description: 'Move or rename a file or folder in the shared folders. It never replaces anything.',
-    input: z.object({ from: sharedPath, to: sharedPath.describe('The whole new path, with its name') }),
+    description:
+      'Move or rename files or folders in the shared folders. It never replaces anything. They are asked first, so give all at once.',
+    input: aMove.extend({ also: z.array(aMove).max(200).optional().describe('All others to move') }),
     app: 'files',
     effect: 'modify',
     sessions: ['task'],
-    async describe(paths, context) {
-      const { services, vorl } = context;
-      const { from, to } = await placesOf(vorl.id, paths);
-      const changes = changesMade(services, vorl.id);
-      const owners = await ownersAt(context, to, { grants: files.grants(vorl.id), changes, from });
-      const bringsProgram =
-        from.info?.kind === 'folder' ? await startsByItself(from) : await joinsPrograms(to, changes);
-      const runs = (mayRun(from, to, context) || bringsProgram) && COULD_RUN;
-      const effect = wasLeft(to, changes) ? 'delete' : runs ? 'install' : 'modify';
-      const way = [`${from.path} to ${to.path}`, runs, !owners.staysHome && READ_BY_OTHERS]
-        .filter(Boolean)
-        .join(', ');
-      const touches = { from: from.path, to: to.path };
-      return { effect, summary: `Move ${way}`, pin: pinOf([from]), owners, touches, roomy: true };
+    async describe({ also = [], ...first }, context) {
+      const { services, vorl, task } = context;
+      const isAsked = services.store
+        .listApprovals(vorl.id, 'pending')
+        .some(({ tool, taskId }) => tool === 'files_move' && taskId === task?.id);
+      if (isAsked)
+        throw new FilesError(
+          'They are being asked about another file first. After that, make this call again now, with all that is left to move.',
+        );
+      const moves = await Promise.all([first, ...also].map((paths) => placesOf(vorl.id, paths)));
+      const lines = await Promise.all(
+        moves.map(async ({ from, to }) => {
+          const runs = await mayRun(from, to, context);
+          return `${from.path} to ${to.path}${runs ? `, ${COULD_RUN}` : ''}`;
+        }),
+      );
+      const isOne = lines.length === 1;
+      return {
+        effect: lines.some((line) => line.endsWith(COULD_RUN)) ? 'install' : 'modify',
+        summary: `Move ${isOne ? lines[0] : counted(lines.length, 'file')}`,
+        details: isOne ? null : lines.join('\n'),
+        pin: pinOf(moves.map(({ from }) => from)),
+        asksEachTime: true,
+        roomy: true,
+      };
     },
-    run: (paths, context) =>
+    run: ({ also = [], ...first }, { services, vorl }) =>
       answered(async () => {
-        const { from, to } = await placesOf(context.vorl.id, paths);
-        const folders = await foldersToMake(to);
-        await onDisk(from.path, () => moveFile(from.absolute, to.absolute));
-        noteChange(context.services, context.vorl.id, { from: from.path, to: to.path, folders });
-        const inShort = `more from ${folderOf(from)} to ${folderOf(to)}`;
-        tellQuietly(context, 'Moved: ', `${from.path} to ${to.path}`, inShort);
-        return `Moved ${from.path} to ${to.path}.`;
+        const done: string[] = [];
+        for (const paths of [first, ...also]) {
+          const move = async () => {
+            const { from, to } = await placesOf(vorl.id, paths);
+            const folders = await foldersToMake(to);
+            await onDisk(from.path, () => moveFile(from.absolute, to.absolute));
+            noteChange(services, vorl.id, { from: from.path, to: to.path, folders });
+            done.push(`Moved ${from.path} to ${to.path}.`);
+          };
+          await move().catch((error: Error) => {
+            throw new FilesError([error.message, ...done].join('\n'));
+          });
+        }
+        return done.join('\n');
       }),
   });
 }
@@ -238,16 +260,14 @@ function pinOf(places: Place[]): string {
   return JSON.stringify(places.map(({ absolute, info }) => [absolute, info?.bytes, info?.modifiedMs]));
 }
 
-/**
- * What is in it isn't looked at: so no text becomes a page or a table unasked, no folder an app, and no program gets into
- * another shared folder, where others could run it.
- */
-function mayRun(from: Place, to: Place, context: DescribeContext): boolean {
-  if (from.info?.kind === 'folder')
-    return endingOf(from.name) !== endingOf(to.name) && /[a-z]/.test(endingOf(to.name));
-  if (from.name === to.name && from.grant.id === to.grant.id) return runsByItself(to.name);
-  const isSame = ['text/plain', typeByName(from.name)].includes(typeByName(to.name));
-  return !isSame || !isPlain(to.name, context);
+/** Whether a text becomes a page, a folder an app, or a program gets among others or into another shared folder. */
+async function mayRun(from: Place, to: Place, context: DescribeContext): Promise<boolean> {
+  const isRenamed = endingOf(from.name) !== endingOf(to.name) && /[a-z]/.test(endingOf(to.name));
+  if (from.info?.kind === 'folder') return isRenamed || startsByItself(from);
+  const isSame = from.name === to.name && from.grant.id === to.grant.id;
+  const isPlainText = ['text/plain', typeByName(from.name)].includes(typeByName(to.name));
+  if (isSame ? runsByItself(to.name) : !isPlainText || !isPlain(to.name, context)) return true;
+  return joinsPrograms(to, changesMade(context.services, context.vorl.id));
 }
 
 /** Whether a folder brings along what a program runs at each start, if only it lies in the right place. */

@@ -101,7 +101,7 @@ export function tidyingTools(mail: MailService): Tool[] {
     const orders = orderedNow(saidFor(services.store, { vorl, task, ownerMessage })).filter(tidies);
     // "Clean up my inbox" means its newsletters, and "Mark everything as read" all.
     const isMeant = orders.some(
-      (order) => (header.isNewsletter || speaksOfAll(order)) && namesNothing(order),
+      (order) => (header.isNewsletter || speaksOfAll(order)) && namesNothing(order, isKind),
     );
     const called = thingsIn(withoutDeeds(name)).filter((word) => header.isNewsletter || !isKind(word));
     const about = orders.length > 0 ? called.join(' ') : '';
