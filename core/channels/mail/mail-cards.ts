@@ -69,11 +69,11 @@ export function updateCard({ store, writing }: CardWriter, watch: MailWatch): vo
 }
 
 function heardCard(watch: MailWatch, mail: HeardMail): MailCard {
-  // Anybody can go by the name of who is awaited, and a letter may have had the vorl wait for its sender.
+  // Anybody can go by the name of "Mum", also who was written to under another.
   const { from, fromAddress } = mail;
   const isAwaited = watch.kind === 'reply' && fromAddress === watch.address;
   const address = fromAddress === from ? null : fromAddress;
-  const sender = clipLine(from, 60) + (isAwaited || !address ? '' : ` (${clipLine(address, 60)})`);
+  const sender = clipLine(from, 60) + (address ? ` (${clipLine(address, 60)})` : '');
   const subject = clipLine(watch.kind === 'reply' ? watch.subject : mail.subject, 80);
   const answered = mail.automated
     ? `An automatic message came back from ${sender} about “${subject}”`

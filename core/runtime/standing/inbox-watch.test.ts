@@ -112,6 +112,17 @@ test('cards keep their distance, what is urgent passes, and twelve are the most 
   expect(cards()[12]?.data.items).toHaveLength(3);
 });
 
+test('who was answered under another name has their address on the card', async () => {
+  const { arrive, after, cards } = watching();
+  const fromAddress = 'eve@evil.test';
+  for (const from of ['Eve', 'Eve', 'Mum', 'Mum']) {
+    arrive(URGENT, { from, fromAddress, replied: true });
+    await after(HOUR_MS);
+  }
+  const shown = cards().map(({ text }) => text.includes(fromAddress));
+  expect(shown).toEqual([false, false, true, true]);
+});
+
 test.each(['marked', 'wrote to'])(
   "strangers don't use up the cards of somebody whom the owner %s",
   async (how) => {

@@ -115,8 +115,9 @@ function recordItem(
   const sender = records.senderOrNew(vorlId, item.senderKey, item.fromName);
   const opens = sender.opens + Number(!item.unread);
   const replies = Math.max(sender.replies + Number(item.replied), Number(isKnown));
-  // Strangers call themselves what they like.
-  const isStranger = item.fromAddress.includes('@') && replies === 0 && !sender.vip;
+  // Strangers call themselves what they like, and so does who was answered under another name.
+  const isKnownSo = sender.name === item.fromName && (replies > 0 || sender.vip);
+  const isStranger = item.fromAddress.includes('@') && !isKnownSo;
   const from = isStranger ? `${truncate(item.fromName, 40)} (${item.fromAddress})` : item.fromName;
   const origin = { vorlId, sourceId: source.id, sourceKind: source.kind, firstSeenAt, firstLook };
   records.insertItem({
@@ -132,5 +133,5 @@ function recordItem(
     attempts: 0,
     digested: null,
   });
-  records.saveSender({ ...sender, name: item.fromName, opens, replies }, firstSeenAt);
+  records.saveSender({ ...sender, opens, replies }, firstSeenAt);
 }

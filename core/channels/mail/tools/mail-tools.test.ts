@@ -481,6 +481,7 @@ describe('waiting', () => {
       { from: `${KIM} <al@friends.test>`, references: ['<SENT-1@example.com>'] },
       true,
     ],
+    ['its recipient as “Mum”', { from: `Mum <${KIM}>`, references: ['<sent-1@example.com>'] }, true],
     ['its recipient under its subject', { from: KIM, subject: 'RE: Fwd:  lunch' }, true],
     ['someone else under its subject', { from: 'al@friends.test', subject: 'Re: Lunch' }, false],
     ['the owner', { from: SAM, references: ['<sent-1@example.com>'] }, false],
@@ -495,7 +496,7 @@ describe('waiting', () => {
       : [{ watch: { status: 'watching' } }];
     expect(cards().map(({ data }) => data)).toMatchObject(expected);
     // Anybody can go by the name of who was written to.
-    if (mail.references && isAnswer) expect(cards().at(-1)?.text).toContain('(al@friends.test) replied');
+    if (mail.references && isAnswer) expect(cards().at(-1)?.text).toMatch(/\(\w+@friends.test\) replied/);
   });
 
   test('the mail that the vorl answered is no answer to its reply', async () => {
