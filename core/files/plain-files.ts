@@ -1,7 +1,7 @@
 // Which files a vorl may make unasked: those that merely show something. Whatever a program may run, install or trust waits for
 // its owner, unless they asked for a program. Nobody has to open one: Python takes a "csv.py" beside a script for a part of it.
 
-import { domainOf, wordSet } from '../foundation/text/text.ts';
+import { domainOf, wordSet, wordsOf } from '../foundation/text/text.ts';
 import { orderedNow, saidFor } from '../tools/policy/owners-say.ts';
 import { tellQuietly } from '../tools/quiet-lines.ts';
 import type { DescribeContext, ToolContext } from '../tools/tool.ts';
@@ -25,14 +25,12 @@ const BESIDE_CODE = wordSet(
   'json xml toml yaml yml ini cfg conf env sql lock mod sum gradle cmake mk gemspec csproj txt md',
 ).add('');
 
-/** Whoever wants something new says "a game", "ein Spiel"; "the game", "the door code" and "their website" are there already. */
-const NEW_PROGRAM = [
-  '(?:an?|some|another|ein\\p{L}{0,2}|une?|una|uno|uma?|een) (?:\\p{L}+ ){0,2}(?:scripts?|skript|program(?:m?|ma|me informatique)|software|app|game|spiel|jeu',
-  'juego|gioco|jogo|spel|web ?(?:site|page|app|seite)|homepage|site web|página web|sito web|code|test|function|funktion|module?|ma[ck]ro|server|tool)',
-].join('|');
-const PROGRAMMING =
-  'python|(?:java|type) ?script|bash|refactor|debug|bugs?|unit tests?|source code|repo(?:sitory)?|compiler?|api|cli|query|json|xml|yaml|sql';
-const ASKS_FOR_PROGRAM = new RegExp(`(?<!\\p{L})(?:${NEW_PROGRAM}|${PROGRAMMING})(?!\\p{L})`, 'iu');
+/** Windows itself runs these at a double click. */
+const RUNS_AT_ONCE = wordSet('bat cmd js');
+
+/** Whoever wants something new says "a script", "ein Programm"; "the program", "the app" are there already. */
+const ASKS_FOR_PROGRAM =
+  /(?<!\p{L})(?:(?:an?|some|another|ein\p{L}{0,2}|une?|una|uno|uma?|een) (?:\p{L}+ ){0,2}(?:scripts?|skript|program(?:m?a?|me informatique)|software|app)|python|(?:java|type) ?script|bash|source code)(?!\p{L})/iu;
 
 /** Said of any other file on the card that asks for it */
 export const COULD_RUN = 'which could run or change something on your computer';
@@ -46,10 +44,13 @@ export const isPlainKind = (name: string): boolean =>
 
 export function isPlain(name: string, { services, ...turn }: DescribeContext): boolean {
   if (isPlainKind(name)) return true;
-  if (runsByItself(name)) return false;
+  const ending = endingIn(name);
+  if (runsByItself(name) || RUNS_AT_ONCE.has(ending)) return false;
   const said = orderedNow(saidFor(services.store, { ownerMessage: null, ...turn })).join('\n');
-  const isWanted = ASKS_FOR_PROGRAM.test(said) || said.toLowerCase().includes(name.toLowerCase());
-  return isWanted && (CODE.has(endingIn(name)) || BESIDE_CODE.has(endingIn(name)));
+  const isNamed = said.toLowerCase().includes(name.toLowerCase()) || ASKS_FOR_PROGRAM.test(said);
+  return isNamed
+    ? CODE.has(ending) || BESIDE_CODE.has(ending)
+    : BESIDE_CODE.has(ending) && wordsOf(said).includes(ending);
 }
 
 /** However long: "mobileconfig" */
