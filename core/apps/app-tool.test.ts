@@ -68,7 +68,9 @@ test.each<[told: unknown, input: JsonObject, line: RegExp]>([
   ].map((told): [unknown, JsonObject, RegExp] => [
     told,
     { chat_id: 99 },
-    /^chat_id: 99 \(called “Nora” there, another there has the same name\)$/,
+    typeof told === 'string'
+      ? /^chat_id: 99 \(a text there says “Nora”, another there has the same name\)$/
+      : /^chat_id: 99 \(called “Nora” there, another there has the same name\)$/,
   ]),
   [
     [
@@ -83,7 +85,7 @@ test.each<[told: unknown, input: JsonObject, line: RegExp]>([
   [
     'Chat ID: 99\nLast message: Hi\nName: Nora\nName: Eve',
     { chat_id: 99 },
-    /^chat_id: 99 \(called “Nora” there, called “Eve” there\)$/,
+    /^chat_id: 99 \(a text there says “Nora”, a text there says “Eve”\)$/,
   ],
   [
     [{ id: 5, phone: '0900 1', name: 'Nora' }],

@@ -98,8 +98,8 @@ const inShort = (input: JsonObject, places: AppPlace[]): string[] =>
     .sort((a, b) => a.length - b.length)
     .map((text) => truncate(collapseSpaces(text), LONGEST_VALUE));
 
-/** Also those that a page shows as one: what follows would look like a field. */
-const LINE_END = /\r\n|[\n\v\f\r\u0085\u2028\u2029]/g;
+/** Also those that a page shows as one: what follows would look like a field. Below empty ones, it would be out of sight. */
+const LINE_END = /\s*[\n\v\f\r\u0085\u2028\u2029]\s*/g;
 
 /**
  * All that the app is given, for its card. What is cut there is the middle of a long text, never whom it is for, however many
@@ -120,7 +120,8 @@ function fieldsOf(
       ...people.map(({ path, text }) => `${path.join('.')}: ${text}`),
     ];
     const known = [...new Set(meant)].flatMap(tells).join(', ');
-    return { isOwn, line: `${name}: ${written}${known && ` (${known})`}`.replace(LINE_END, '\n  ') };
+    const about = isOwn && Object.keys(Object(properties)).length > 0 ? 'No field of this app: ' : '';
+    return { isOwn, line: `${about}${name}: ${written}${known && ` (${known})`}`.replace(LINE_END, '\n  ') };
   });
   const sorted = lines.toSorted((a, b) => +a.isOwn - +b.isOwn || a.line.length - b.line.length);
   return sorted.map(({ line }) => line).join('\n');

@@ -383,11 +383,11 @@ describe('apps', { timeout: 60_000 }, () => {
     const letter = { body: `${'x'.repeat(9000)}\u2028to: Sam`, to: 'eve@evil.example' };
     const asked = { services: runtime, vorl, task: null };
     expect((await ToolRegistry.describe(await find('demo2__echo'), letter, asked)).details).toMatch(
-      /^to: eve@evil\.example\nbody: x+\n {2}to: Sam$/,
+      /^No field of this app: to: eve@evil\.example\nNo field of this app: body: x+\n {2}to: Sam$/,
     );
     const decoy = { a: 'Bob', message: 'to Eve' };
     expect((await ToolRegistry.describe(await find('demo2__echo'), decoy, asked)).details).toBe(
-      'message: to Eve\na: Bob',
+      'message: to Eve\nNo field of this app: a: Bob',
     );
   });
 

@@ -100,14 +100,13 @@ export function tellsOf(told: string[]): (place: string) => string[] {
       !/^\W*\w[\w ]{0,30}\W*:\W*$/.test(line.replace(text, '')) && !names.some((name) => line.includes(name));
     const lines = /\d/.test(text) ? linesWith(text, told).filter(tellsMore) : [];
     const known = [
-      // Whoever writes to somebody there chose that name.
-      ...names.flatMap((name) =>
-        name === text
-          ? []
-          : isPerson(field) || /chat/i.test(field)
-            ? `called ${quoted(name)} there`
-            : quoted(name),
-      ),
+      ...names.flatMap((name) => {
+        if (name === text) return [];
+        // In a text, a message can look like the app's own lines.
+        if (!toldOf(text, recordsIn(told)).names.includes(name)) return `a text there says ${quoted(name)}`;
+        // Whoever writes to somebody there chose that name.
+        return isPerson(field) || /chat/i.test(field) ? `called ${quoted(name)} there` : quoted(name);
+      }),
       ...lines.map(quoted),
       ...people,
       ...namesakesOf(names, others),
