@@ -22,13 +22,15 @@ const ANYTHING = wordSet(
   existing existiert given specified off and too here there down some list lists`,
 );
 
-/** Of each line, one word stands for the others. */
-const KINDS = [
+/** Of each list, one word stands for the others. */
+const MAILS = wordSet(
   `inbox mailbox mail mails email emails newsletter newsletters ads adverts spam junk postfach posteingang werbung boite courriel pubs
   publicite correo buzon bandeja publicidad posta pubblicita caixa arquiva publicidade postvak reclame`,
+);
+const FILES = wordSet(
   `folder folders file files document documents documentos documenti dokumente pdf letter ordner datei dossier fichier carpeta archivo
   cartella pasta ficheiro map bestand`,
-].map(wordSet);
+);
 
 /** The same for what an app for the house calls such a thing */
 const DEVICES = [
@@ -38,8 +40,8 @@ const DEVICES = [
   'cover blind blinds shutters curtains jalousien rollladen volets persianas tapparelle persiana rolluiken',
 ].map(wordSet);
 
-/** Whether a word says no more than that it is a mail or a file. */
-export const isKind = (word: string): boolean => KINDS.some((kind) => kind.has(word));
+/** Whether a word says no more than that it is a mail. */
+export const isMail = (word: string): boolean => MAILS.has(word);
 
 /** "Open the garage", "Mach die Haustür auf" */
 const OPENS =
@@ -242,7 +244,7 @@ export const speaksOf = (said: string[], about: string): boolean => said.some(fi
 
 function fits(about: string): (word: string) => boolean {
   const names = thingsIn(about);
-  const kinds = [...KINDS, ...DEVICES].filter((kind) => names.some((name) => kind.has(name)));
+  const kinds = [MAILS, FILES, ...DEVICES].filter((kind) => names.some((name) => kind.has(name)));
   return (word) => namesOneOf(names)(word) || kinds.some((kind) => kind.has(word));
 }
 

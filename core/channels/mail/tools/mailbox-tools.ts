@@ -4,8 +4,7 @@ import { z } from 'zod';
 import { counted, truncate } from '../../../foundation/text/text.ts';
 import { orderedNow, saidFor } from '../../../tools/policy/owners-say.ts';
 import { tellQuietly } from '../../../tools/quiet-lines.ts';
-import { isKind, thingsIn } from '../../../tools/spoken-of.ts';
-import { namesNothing, speaksOfAll, tidies, withoutDeeds } from '../../../tools/tidying-orders.ts';
+import { isMail, thingsIn } from '../../../tools/spoken-of.ts';
 import { type DescribeContext, defineTool, type Tool, type ToolContext } from '../../../tools/tool.ts';
 import { type Read, readLately } from '../../../tools/what-was-read.ts';
 import type { MailAccount } from '../mail-accounts.ts';
@@ -14,6 +13,7 @@ import { formatEmail, mailSearchLine, senderText, subjectText } from '../reading
 import { MailProblem, mailId } from '../transport.ts';
 import { IN_CHATS_AND_PROJECTS, idField, mailAnswer, ownerOf } from './mail-tool.ts';
 import { searchSender, searchWords } from './search-words.ts';
+import { namesNothing, speaksOfAll, tidies, withoutDeeds } from './tidying-orders.ts';
 
 export function readingTools(mail: MailService): Tool[] {
   const ifSeveral = ({ vorlId, address }: MailAccount) =>
@@ -101,9 +101,9 @@ export function tidyingTools(mail: MailService): Tool[] {
     const orders = orderedNow(saidFor(services.store, { vorl, task, ownerMessage })).filter(tidies);
     // "Clean up my inbox" means its newsletters, and "Mark everything as read" all.
     const isMeant = orders.some(
-      (order) => (header.isNewsletter || speaksOfAll(order)) && namesNothing(order, isKind),
+      (order) => (header.isNewsletter || speaksOfAll(order)) && namesNothing(order),
     );
-    const called = thingsIn(withoutDeeds(name)).filter((word) => header.isNewsletter || !isKind(word));
+    const called = thingsIn(withoutDeeds(name)).filter((word) => header.isNewsletter || !isMail(word));
     const about = orders.length > 0 ? called.join(' ') : '';
     const owners = isMeant ? {} : { about, others: othersListed(id, readLately(services.store, task)) };
     return { mail: name, touches: { id: sender }, owners };
@@ -184,7 +184,7 @@ const othersListed = (id: string, reads: Read[]): string[] =>
     const [first = '', sender = '', subject = ''] = text.split('\n');
     const isOther = /^\d+\. id: /.test(first) && !first.endsWith(id);
     const words = thingsIn(`${sender.split(' · ')[0]} ${subject}`);
-    return isOther ? words.filter((word) => !isKind(word)).join(' ') : [];
+    return isOther ? words.filter((word) => !isMail(word)).join(' ') : [];
   });
 
 /** Names what the owner might have wanted to see. "The adverts from my bank" don't mean the bank's warning. */

@@ -1,7 +1,7 @@
-// Orders to tidy a mailbox or a folder: whether they name what is meant, or mean all that is there.
+// Orders to tidy a mailbox: whether they name what is meant, or mean all that is there.
 
-import { BEGIN, END, says } from './policy/requests.ts';
-import { thingsIn } from './spoken-of.ts';
+import { BEGIN, END, says } from '../../../tools/policy/requests.ts';
+import { isMail, thingsIn } from '../../../tools/spoken-of.ts';
 
 const TIDIES = [
   'archiv\\p{L}+|tid(?:y|ied)(?:ing)?|clean|clear|sort|organi[sz]e|empty|declutter|mark(?=.* as )|flag|star|move|hide|remove|delete|trash|get rid|put away',
@@ -21,6 +21,6 @@ const ALL_OF_IT = new RegExp(`${BEGIN}(?:${ALL})${END}`, 'giu');
 
 export const withoutDeeds = (text: string): string => text.replace(DEEDS, '');
 
-/** "Clean up my inbox", but not "Archive the mail from Eve": all that is left there `isKind` */
-export const namesNothing = (order: string, isKind: (word: string) => boolean): boolean =>
-  tidies(order) && thingsIn(withoutDeeds(order).replace(ALL_OF_IT, '')).every(isKind);
+/** "Clean up my inbox", but not "Archive the mail from Eve" */
+export const namesNothing = (order: string): boolean =>
+  tidies(order) && thingsIn(withoutDeeds(order).replace(ALL_OF_IT, '')).every(isMail);
