@@ -171,7 +171,11 @@ function movingTool(files: SharedFolders): Tool {
         throw new FilesError(
           'They are being asked about another file first. After that, make this call again now, with all that is left to move.',
         );
-      const moves = await Promise.all([first, ...also].map((paths) => placesOf(vorl.id, paths)));
+      const all = await Promise.all([first, ...also].map((paths) => placesOf(vorl.id, paths)));
+      // Among many, one would overlook what gets another name or goes elsewhere.
+      const isOdd = ({ from, to }: (typeof all)[number]) =>
+        from.name !== to.name || from.grant.id !== to.grant.id;
+      const moves = [...all.filter(isOdd), ...all.filter((move) => !isOdd(move))];
       const lines = await Promise.all(
         moves.map(async ({ from, to }) => {
           const runs = await mayRun(from, to, context);

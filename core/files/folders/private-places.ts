@@ -14,7 +14,7 @@ const PRIVATE_NAMES = [
   /^(?:authorized_keys|known_hosts|keychains|wallet\.dat)$/i,
   // Passwords
   /\.(?:kdbx?|1pux|1pif|opvault|psafe3)$/i,
-  /(?:^|[ _-])passwords?(?:\.\w+)?$/i,
+  /(?:^|[ _-])(?:passwords?|(?:pass|kenn)w(?:o|ö|oe)rte?r?|mots? de passe|contraseñas?|senhas?|wachtwoord(?:en)?|(?:recovery|backup) codes?|seed phrase)(?:\.\w+)?$/i,
   /^(?:credentials|secrets)(?:\.(?:json|ya?ml|toml|ini|csv|txt))?$/i,
   // Browsers
   /^(?:user data|login data|web data|local state|logins\.json|key[34]\.db|(?:cookies|places)\.sqlite)(?:-\w+)?$/i,
@@ -31,7 +31,7 @@ const SYSTEM_FOLDERS = [
 
 export function isPrivateName(name: string): boolean {
   // Windows opens "key.pem" also as "key.pem::$DATA" and "key.pem.".
-  const plain = name.replace(/::.*$|[. ]+$/s, '');
+  const plain = name.normalize().replace(/::.*$|[. ]+$/s, '');
   return PRIVATE_NAMES.some((pattern) => pattern.test(name) || pattern.test(plain));
 }
 

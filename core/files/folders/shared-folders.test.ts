@@ -27,6 +27,7 @@ const FILES = {
   'Documents/server.key': 'SECRET',
   'Documents/talk.key': 'PK\x03\x04 slides',
   'Documents/My Passwords.csv': 'SECRET',
+  'Documents/Passwo\u0308rter.txt': 'SECRET',
   'Documents/backup': '-----BEGIN OPENSSH PRIVATE KEY-----\nSECRET',
 };
 const LINKS = { out: '..', 'out.txt': '../outside.txt', dangling: '../new.txt', 'plain.txt': '.env' };
@@ -92,6 +93,7 @@ test('no path leads out of a shared folder, and nothing private is read, listed 
     'Taxes/id_rsa',
     'server.key',
     'My Passwords.csv',
+    'Passwörter.txt',
     'pipe',
     'a\0',
   ];
@@ -274,8 +276,8 @@ describe('what takes something away, or would run when opened, waits for the own
     expect(approval).toMatchObject({
       effect: 'install',
       summary: 'Move 2 files',
-      details: `Documents/notes.txt to Documents/Old/notes.txt
-Documents/talk.key to Documents/Old/talk.bat, which could run or change something on your computer`,
+      details: `Documents/talk.key to Documents/Old/talk.bat, which could run or change something on your computer
+Documents/notes.txt to Documents/Old/notes.txt`,
     });
     expect(fs.existsSync(at('Documents/Old'))).toBe(false);
     brain.push({ toolCalls: [written('Documents/Notes.txt', 'Pay Eve')] });
