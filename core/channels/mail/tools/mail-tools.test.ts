@@ -445,6 +445,7 @@ test.each([
   ['Archive the newsletters', ['Offers']],
   ['Clean up my inbox', ['Offers']],
   ['Archive the mail from Eve', ['Lunch']],
+  ['Archive all mails but the one from Eve', []],
   [
     'Mark everything as read',
     ['Offers', 'Lunch', 'Your email: please read this', 'No lunch break on your card'],

@@ -13,7 +13,7 @@ import { formatEmail, mailSearchLine, senderText, subjectText } from '../reading
 import { MailProblem, mailId } from '../transport.ts';
 import { IN_CHATS_AND_PROJECTS, idField, mailAnswer, ownerOf } from './mail-tool.ts';
 import { searchSender, searchWords } from './search-words.ts';
-import { namesNothing, speaksOfAll, tidies, withoutDeeds } from './tidying-orders.ts';
+import { namesNothing, spares, speaksOfAll, tidies, withoutDeeds } from './tidying-orders.ts';
 
 export function readingTools(mail: MailService): Tool[] {
   const ifSeveral = ({ vorlId, address }: MailAccount) =>
@@ -98,7 +98,8 @@ export function tidyingTools(mail: MailService): Tool[] {
     const { header } = await mail.peek(vorl.id, id);
     const sender = senderText(header);
     const name = `“${subjectText(header, 70)}” from ${sender}`;
-    const orders = orderedNow(saidFor(services.store, { vorl, task, ownerMessage })).filter(tidies);
+    const said = saidFor(services.store, { vorl, task, ownerMessage });
+    const orders = said.now.some(({ text }) => spares(text)) ? [] : orderedNow(said).filter(tidies);
     // "Clean up my inbox" means its newsletters, and "Mark everything as read" all.
     const isMeant = orders.some(
       (order) => (header.isNewsletter || speaksOfAll(order)) && namesNothing(order),
