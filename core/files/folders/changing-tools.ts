@@ -34,7 +34,7 @@ import { type Change, changesMade, noteChange, wasLeft, wasNamed } from './chang
 import { FilesError, onDisk } from './files-error.ts';
 import { sharedPath } from './looking-tools.ts';
 import { fileAt, foldersToMake, folderThere, infoOf, type Place } from './places.ts';
-import { seenBy } from './read-by-others.ts';
+import { isShown, seenBy } from './read-by-others.ts';
 import type { SharedFolders } from './shared-folders.ts';
 
 /** Looked through before one is moved with all in it */
@@ -178,8 +178,9 @@ function movingTool(files: SharedFolders): Tool {
       const moves = [...all.filter(isOdd), ...all.filter((move) => !isOdd(move))];
       const lines = await Promise.all(
         moves.map(async ({ from, to }) => {
-          const runs = await mayRun(from, to, context);
-          return `${from.path} to ${to.path}${runs ? `, ${COULD_RUN}` : ''}`;
+          const isRead = (await isShown(from, to)) && READ_BY_OTHERS;
+          const runs = (await mayRun(from, to, context)) && COULD_RUN;
+          return [`${from.path} to ${to.path}`, isRead, runs].filter(Boolean).join(', ');
         }),
       );
       const isOne = lines.length === 1;

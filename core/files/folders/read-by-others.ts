@@ -33,7 +33,7 @@ export async function seenBy(
   const turn = { ownerMessage: null, ...context };
   const path = pathOf(folder);
   const isNamed = isSaid(store, turn, { name: fileName(path) });
-  const all = store.listFolderGrants(turn.vorl.id);
+  const all = store.listFolderGrants(turn.vorl.id).filter(({ access }) => access === 'readwrite');
   const own = (await Promise.all(all.map((grant) => isOwners(grant.path)))).indexOf(true);
   if (!isNamed && all[own])
     throw new FilesError(
@@ -41,6 +41,10 @@ export async function seenBy(
     );
   return { asksEachTime: !isNamed || !hearsNobody(store, turn) };
 }
+
+/** Whether others may read there what they couldn't before. */
+export const isShown = async (from: Place, to: Place): Promise<boolean> =>
+  from.grant.id !== to.grant.id && !(await isOwners(to.grant.path));
 
 /** The one that was there before: who reads it also reads what the vorl has made in it. */
 async function folderBefore(place: Folder, changes: Change[]): Promise<Folder> {

@@ -288,6 +288,17 @@ Documents/notes.txt to Documents/Old/notes.txt`,
     ]);
   });
 
+  test('the card tells where others may read a file from then on', async () => {
+    const { context, runtime, share, at, vorl } = await setUp();
+    fs.mkdirSync(at('Choir'));
+    await share('~/Choir', 'readwrite');
+    const tool = (await runtime.registry.lookup(vorl.id, 'files_move')) as Tool;
+    const input = { from: 'Documents/notes.txt', to: 'Choir/notes.txt' };
+    expect(await ToolRegistry.describe(tool, input, { ...context, vorl, task: null })).toMatchObject({
+      summary: 'Move Documents/notes.txt to Choir/notes.txt, where others may read it',
+    });
+  });
+
   test('a vorl that moves one file at a time asks for the next ones together', async () => {
     const kelvo = await setUp();
     const { brain, runtime, store, vorl } = kelvo;
