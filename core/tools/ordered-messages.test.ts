@@ -56,6 +56,25 @@ test.each<[talk: string[], brainWants: string, writerGets: Partial<MessageOrder>
   [['Where is it?', 'At Rua Nova 4.', 'Send Mum the address'], 'Rua Nova 4', null, []],
   [['Draft a message to Mum', 'Hi Mum!\nShall I send it?', 'Yes'], 'Hi Mum!', null, ['Hi Mum!']],
   [['Draft a message to Mum', 'Hi Mum!\nShall I send it?', 'Yes'], 'Lend me money', null, []],
+  // What the vorl tells its owner beside a draft stays between them.
+  [
+    ['Draft a message to Mum', 'Hi Mum!\n\nYou are ill. Shall I send it?', 'Yes'],
+    'Hi Mum! You are ill.',
+    null,
+    [],
+  ],
+  [
+    ['Draft a message to Mum', 'You are ill.\nHi Mum!\nSam\nShall I send it?', 'Yes'],
+    'You are ill. Hi Mum! Sam',
+    null,
+    [],
+  ],
+  [
+    ['Draft a message to Mum', 'Hi Mum!\nI come.\nSam\nShall I send it?', 'Yes'],
+    'Hi Mum! I come. Sam',
+    null,
+    ['Hi Mum!\nI come.\nSam'],
+  ],
   // Mum may have asked for something else than the vorl told.
   [['What should I answer Mum?', 'Sure, happy to!\nShall I send it?', 'Yes'], 'Sure, happy to!', null, []],
   [

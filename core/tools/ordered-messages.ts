@@ -10,6 +10,7 @@ import type { CallContext } from './context.ts';
 import { strangePayeesIn } from './payees-read.ts';
 import { shownNames } from './policy/known-people.ts';
 import { figuresIn, onlyAgrees } from './policy/message-writer.ts';
+import { passesOn } from './policy/orders.ts';
 import { type Ordered, orderFor, saidBefore, wordsBefore } from './policy/owner-order.ts';
 import { tellingWords } from './policy/routine-orders.ts';
 import type { ToolDescription, ToolTurn } from './tool.ts';
@@ -33,9 +34,18 @@ export async function inOwnersWords(
   const shown = order.shown ?? pastedFor(order);
   const ownerName = store.ownerOfVorl(vorl.id)?.displayName ?? '';
   const isNew = !(await isMeantThread(store, order, description));
+  const called = [shownNames(description), ...to].join(' ');
   const written =
     shown !== null
-      ? draftIn(shown, String(input[field]), String(input.subject ?? ''))
+      ? draftIn(
+          shown,
+          String(input[field]),
+          String(input.subject ?? ''),
+          (draft) =>
+            shown !== order.shown ||
+            passesOn(words) ||
+            isOneLetter(draft, wordsOf(called), wordsOf(ownerName)),
+        )
       : await writer.write({
           ...{ words, to, vorl, signal },
           time: /\bwhat time\b/i.test(words)
@@ -44,8 +54,7 @@ export async function inOwnersWords(
           ownerName,
           taskId: task?.id ?? null,
         });
-  if (!written || onlyAgrees(written.message, wordsOf([shownNames(description), ...to, ownerName].join(' '))))
-    return null;
+  if (!written || onlyAgrees(written.message, wordsOf(`${called} ${ownerName}`))) return null;
   // The owner may take an account for theirs, or a friend's, that somebody merely wrote to them.
   if (shown && strangePayeesIn(store, written.message, turn).length > 0) return null;
   const subject = written.subject || truncate(collapseSpaces(written.message), LONGEST_SUBJECT);
@@ -102,6 +111,14 @@ const LEADS_ON = wordSet(
 /** "Here's a shorter draft:", but not "Eve writes:". Whom the owner warns of her mustn't get her words as theirs. */
 const leadsOn = (text: string): boolean => tellingWords(text).every((word) => LEADS_ON.has(word));
 
+/** Whether nothing beside a draft can be meant for the owner alone: it begins with whom it is for, and more lines end with who writes. */
+function isOneLetter(draft: string, to: string[], from: string[]): boolean {
+  const lines = draft.split('\n');
+  const named = wordsOf(draft).findIndex((word) => to.includes(word));
+  const isSigned = wordsOf(lines.at(-1) ?? '').some((word) => from.includes(word));
+  return !/["“„«]/.test(draft) && named < 3 && (lines.length === 1 || (named >= 0 && isSigned));
+}
+
 /** "It's at 8. Shall I tell Ana?" without what the vorl asks in the end. */
 const beforeQuestion = (text: string): string =>
   /^(.*?)(?:^|(?<=[.!?…"”“»)\n])\s*)[^.!?…"”“»\n]*\?\W*$/s.exec(text)?.[1] ?? text;
@@ -114,6 +131,7 @@ export function draftIn(
   shown: string,
   text: string,
   subject = '',
+  isWhole = (_: string) => true,
 ): { subject: string; message: string } | null {
   const same = (one: string, other: string) => wordsOf(one).join(' ') === wordsOf(other).join(' ');
   const lines = shown.trim().split('\n');
@@ -129,7 +147,8 @@ export function draftIn(
     const [, before = '', quote = ''] = QUOTE.exec(one.trim()) ?? [];
     return leadsOn(before) ? quote : '';
   });
-  const found = [...drafts, ...quoted].find((one) => one && same(one, text));
+  const found = [...quoted, ...drafts].find((one) => one && same(one, text));
   if (found === undefined || HIDES_MORE.test(found)) return null;
+  if (!quoted.includes(found) && !isWhole(found.trim())) return null;
   return { message: found.trim(), subject: lines.some(isSubject) ? subject : '' };
 }

@@ -59,7 +59,7 @@ export function whyPlaceMatters(store: Store, turn: OwnersTurn, change: Change):
   if (goesOn && ((says === '' && places.length < 2) || places.some(isShown))) return null;
   // "Calendar" is what anybody may call theirs.
   const kinds = namesOneOf(thingsIn(`${description.app} ${tool.name}`));
-  const isWhere = saysWhere(store, turn);
+  const isWhere = says === '' ? saysWhere(store, turn) : () => false;
   const said = thingsIn(textsOf(store, turn)).filter((word) => !kinds(word) && !isWhere(word));
   const isMeant = ({ name, device, isPerson, isTold, others = [] }: AppPlace) => {
     if (device) return means(thingsOrdered(store, turn), `${name} ${device}`, others);
