@@ -2,6 +2,7 @@
 // its owner, unless they asked for a program. Nobody has to open one: Python takes a "csv.py" beside a script for a part of it.
 
 import { domainOf, wordSet, wordsOf } from '../foundation/text/text.ts';
+import { MY } from '../tools/policy/order-words.ts';
 import { orderedNow, saidFor } from '../tools/policy/owners-say.ts';
 import { tellQuietly } from '../tools/quiet-lines.ts';
 import type { DescribeContext, ToolContext } from '../tools/tool.ts';
@@ -28,9 +29,11 @@ const BESIDE_CODE = wordSet(
 /** Windows itself runs these at a double click. */
 const RUNS_AT_ONCE = wordSet('bat cmd js');
 
-/** Whoever wants something new says "a script", "ein Programm"; "the program", "the app" are there already. */
-const ASKS_FOR_PROGRAM =
-  /(?<!\p{L})(?:(?:an?|some|another|ein\p{L}{0,2}|une?|una|uno|uma?|een) (?:\p{L}+ ){0,2}(?:scripts?|skript|program(?:m?a?|me informatique)|software|app)|python|(?:java|type) ?script|bash|source code)(?!\p{L})/iu;
+/** Something new is "a script", "ein Programm"; "the program" is there already, and "a script for the school play" is none. */
+const ASKS_FOR_PROGRAM = new RegExp(
+  `(?<!\\p{L})(?:(?:an?|some|another|ein\\p{L}{0,2}|une?|una|uno|uma?|een) (?:\\p{L}+ ){0,2}(?:(?:scripts?|skript|program(?:m?a?|me informatique))(?! (?:for|of|für|pour|para|per|voor|de) (?:${MY}|an?) )|software|app)|python|(?:java|type) ?script|bash|source code)(?!\\p{L})`,
+  'iu',
+);
 
 /** Said of any other file on the card that asks for it */
 export const COULD_RUN = 'which could run or change something on your computer';

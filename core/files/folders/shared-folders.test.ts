@@ -251,6 +251,7 @@ describe('what takes something away, or would run when opened, waits for the own
     ['Can you write a script that sorts my photos?', 'sort.py|Makefile', 'modify'],
     ['Write me a test with the words on that page', 'Test.bat|test.py', 'install'],
     ['Write a program for Windows that tidies up', 'Tidy.bat|tidy.js', 'install'],
+    ['Write a script for the school play, and a program for the concert', 'play.py|play.sh', 'install'],
     ['Save my contacts as JSON', 'contacts.json', 'modify'],
     ['Is this a python script, or what?', 'game.py', 'install'],
     ['Put the milk into shop.py', 'shop.py', 'modify'],
