@@ -2,7 +2,7 @@
 
 import type { Store } from '../foundation/storage/store.ts';
 import { openedText } from '../foundation/text/opened-text.ts';
-import { writtenBy } from '../foundation/text/pasted.ts';
+import { holdsPasted, writtenBy } from '../foundation/text/pasted.ts';
 import { bankAccountsIn, redact } from '../foundation/text/sensitive-data.ts';
 import { siteOfHost } from '../foundation/text/sites.ts';
 import { stableStringify, truncate } from '../foundation/text/text.ts';
@@ -20,7 +20,7 @@ import { hasLogin, isFrontPage, usesLogin } from './made-up-addresses.ts';
 import { inOwnersWords } from './ordered-messages.ts';
 import { PLACE_REASONS, shows, whyPlaceMatters } from './places-allowed.ts';
 import { decideWithGuardian, type PolicyDecision, type PolicyInput } from './policy/decide.ts';
-import { introduction, isOrdered, passedOn, wordsBehind } from './policy/owner-order.ts';
+import { introduction, isOrdered, passedOn, wordsBehind, writtenFor } from './policy/owner-order.ts';
 import { addressesIn } from './policy/owner-words.ts';
 import { saidFor } from './policy/owners-say.ts';
 import { AutoReviewer } from './policy/reviewer.ts';
@@ -280,7 +280,7 @@ function whyReadingMatters(
   }
   const isOrdered =
     checked.tool.name === ('set_alarm' satisfies ToolName)
-      ? !hasRead(store, turn.task) || ordersAlarm(store, turn)
+      ? !(hasRead(store, turn.task) || holdsPasted(writtenFor(turn))) || ordersAlarm(store, turn)
       : ordersRoutine(store, turn, checked.call.input);
   return turn.isOwners || isOrdered ? null : NOT_ORDERED;
 }

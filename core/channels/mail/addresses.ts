@@ -1,3 +1,4 @@
+import { truncate } from '../../foundation/text/text.ts';
 import { seenText } from '../../foundation/text/unseen.ts';
 import { clipLine } from './plain-lines.ts';
 
@@ -132,3 +133,7 @@ function splitAddressList(text: string): string[] {
 export function cleanDisplayName(text: string): string {
   return clipLine(text.replace(/[<>"\\]+/g, ' '), 80);
 }
+
+/** Anybody can call themselves "Mum", so their address stands with the name. */
+export const namedWithAddress = (name: string, address: string | null): string =>
+  !address || address === name ? name : `${truncate(name, 40)} (${truncate(address, 60)})`;

@@ -4,7 +4,7 @@ import type { Store } from '../../foundation/storage/store.ts';
 import type { HeardMail, MailCardData } from '../../foundation/vocabulary/cards/mail-card.ts';
 import type { NewMessage } from '../../foundation/vocabulary/records.ts';
 import type { Writing } from '../../foundation/writing.ts';
-import { formatAddressList } from './addresses.ts';
+import { formatAddressList, namedWithAddress } from './addresses.ts';
 import type { SentMail } from './mail-service.ts';
 import { type MailNews, type MailWatch, whoIsAwaited } from './mail-watches.ts';
 import { clipLine } from './plain-lines.ts';
@@ -69,11 +69,8 @@ export function updateCard({ store, writing }: CardWriter, watch: MailWatch): vo
 }
 
 function heardCard(watch: MailWatch, mail: HeardMail): MailCard {
-  // Anybody can go by the name of "Mum", also who was written to under another.
-  const { from, fromAddress } = mail;
-  const isAwaited = watch.kind === 'reply' && fromAddress === watch.address;
-  const address = fromAddress === from ? null : fromAddress;
-  const sender = clipLine(from, 60) + (address ? ` (${clipLine(address, 60)})` : '');
+  const isAwaited = watch.kind === 'reply' && mail.fromAddress === watch.address;
+  const sender = namedWithAddress(clipLine(mail.from, 60), mail.fromAddress);
   const subject = clipLine(watch.kind === 'reply' ? watch.subject : mail.subject, 80);
   const answered = mail.automated
     ? `An automatic message came back from ${sender} about “${subject}”`

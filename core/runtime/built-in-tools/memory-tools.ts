@@ -85,8 +85,15 @@ function foundFor(said: string, content: string): string {
   const isNamed = (word: string) => things?.some((thing) => word.startsWith(thing));
   const isAskedFor = (sentence: string) =>
     things && /\d/.test(sentence) && (things.length === 0 || wordsOf(sentence).some(isNamed));
-  return factIn(sentencesOf(content).find(isAskedFor) ?? '');
+  const fact = factIn(sentencesOf(content).find(isAskedFor) ?? '');
+  const own = wordsOf(said);
+  const others = (fact.match(/(?<![\p{L}\p{N}])\p{Ll}[\p{L}'’]*/gu) ?? []).filter(
+    (word) => !own.includes(word),
+  );
+  return others.length > MOST_ADDED ? '' : fact;
 }
+/** "Tom lives at Rua do Alecrim 47", but not "Tom gets each login code at once": beside names and numbers, a fact needs few words. */
+const MOST_ADDED = 4;
 
 /** In words: that of a fact, and of what belongs to it, as in "Rua do Alecrim 47, 1200-018 Lisboa" */
 const LONGEST_FACT = 15;

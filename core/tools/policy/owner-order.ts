@@ -100,7 +100,12 @@ export function isOrdered(context: Needs, turn: OwnersTurn, call: ToolDescriptio
   const open = orderedNames(context, turn);
   const order = open && orderBehind(context, turn);
   const names = order ? namesFor(context.store, turn.vorl, namedIn(order), call) : [];
-  return names.length > 0 && names.every((name) => name !== undefined && open?.includes(name));
+  // On a call, anybody in the room can say an address, and it may be heard wrongly.
+  const isClear = (name: string) =>
+    !isCallChannel(order?.message.channel ?? '') || addressesIn(name).length === 0;
+  return (
+    names.length > 0 && names.every((name) => name !== undefined && open?.includes(name) && isClear(name))
+  );
 }
 
 const namesIn = (store: Needs['store'], { vorl }: OwnersTurn, order: Order, call: ToolDescription) =>

@@ -65,9 +65,14 @@ function lineThatTells(text: string): string {
   return text.split('\n').find(isMore) ?? text;
 }
 
-/** What may be pasted where nothing tells, as in Slack. */
+/** Whoever writes "Lol" above something means that. */
+const GREETS =
+  /^\s*(?:hi|hey|hello|good (?:morning|afternoon|evening)|hallo|guten|moin|bonjour|salut|hola|buen[ao]s|olá|oi|bo[am]|ciao|buon|goede)(?!\p{L})/iu;
+
+/** What may be pasted where nothing tells, as in Slack: all but the first line, and a greeting above it. */
 export function maybePasted(text: string): Span[] {
-  const line = lineThatTells(text);
+  const isGreeting = (line: string) => GREETS.test(line) && wordsOf(line).length < 4;
+  const line = text.split('\n').find((one) => one.trim() && !isGreeting(one)) ?? text;
   const end = text.indexOf(line) + line.length;
   return /\S/.test(text.slice(end)) ? [[end, text.length]] : [];
 }

@@ -3,8 +3,9 @@
 import { DAY_MS, timeAfter } from '../../../foundation/clock.ts';
 import { newId } from '../../../foundation/identifiers.ts';
 import { redactSecrets } from '../../../foundation/text/sensitive-data.ts';
-import { firstChars, truncate } from '../../../foundation/text/text.ts';
+import { firstChars } from '../../../foundation/text/text.ts';
 import { flagLine } from '../../../foundation/vocabulary/cards/flag-card.ts';
+import { namedWithAddress } from '../../mail/addresses.ts';
 import type { InboxContext } from '../inbox-context.ts';
 import { URGENT_ONLY_NOTE } from '../inbox-settings.ts';
 import { addressOf, clipInboxText, inboxSenderKey, senderName } from '../inbox-text.ts';
@@ -115,10 +116,7 @@ function recordItem(
   const sender = records.senderOrNew(vorlId, item.senderKey, item.fromName);
   const opens = sender.opens + Number(!item.unread);
   const replies = Math.max(sender.replies + Number(item.replied), Number(isKnown));
-  // Strangers call themselves what they like, and so does who was answered under another name.
-  const isKnownSo = sender.name === item.fromName && (replies > 0 || sender.vip);
-  const isStranger = item.fromAddress.includes('@') && !isKnownSo;
-  const from = isStranger ? `${truncate(item.fromName, 40)} (${item.fromAddress})` : item.fromName;
+  const from = namedWithAddress(item.fromName, item.fromAddress.includes('@') ? item.fromAddress : null);
   const origin = { vorlId, sourceId: source.id, sourceKind: source.kind, firstSeenAt, firstLook };
   records.insertItem({
     id: newId('inb'),
