@@ -22,4 +22,6 @@ export function withoutHiddenSigns(result: TurnResult): TurnResult {
 
 /** On a card, what stands below many empty lines, or behind a row of blanks, is out of sight. */
 const withoutGaps = (text: string): string =>
-  text.replace(/\n(?:[^\S\n]*\n){3,}/g, '\n\n\n').replace(/([^\S\n])\1{39,}/g, (gap) => gap.slice(0, 40));
+  text
+    .replace(/[\t\p{Zs}]{40,}/gu, (gap) => gap.slice(0, 40))
+    .replace(/(?:[\t\p{Zs}]{0,40}(?:\r\n|[\n\r\f\v\u0085\u2028\u2029])){4,}/gu, '\n\n\n');

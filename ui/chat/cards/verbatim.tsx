@@ -1,8 +1,19 @@
 import './verbatim.css';
 
-/** A text word for word. A long one is scrolled. */
-export function Verbatim({ label, children }: { label: string; children: string }) {
-  return (
+interface VerbatimProps {
+  label: string;
+  /** For what the owner is asked: what is out of sight could be what does harm. */
+  isWhole?: boolean;
+  children: string;
+}
+
+/** A text word for word. A long one is scrolled, unless it has to be seen whole. */
+export function Verbatim({ label, isWhole, children }: VerbatimProps) {
+  return isWhole ? (
+    <section className="verbatim" aria-label={label}>
+      {children}
+    </section>
+  ) : (
     // biome-ignore lint/a11y/noNoninteractiveTabindex: so that the keyboard can scroll it
     <section className="verbatim is-scrolled" aria-label={label} tabIndex={0}>
       {children}

@@ -22,8 +22,8 @@ export function MailPreview({ mail: { headers, notes, body, more, hidden } }: { 
           <Icon name="info" size={18} /> {note}
         </p>
       ))}
-      {/* biome-ignore lint/a11y/noNoninteractiveTabindex: the keyboard scrolls a long mail here */}
-      <article className="mail-preview-body" aria-label="What the email says" tabIndex={0}>
+      {/* Whole: what is out of sight could be what does harm. */}
+      <article className="mail-preview-body" aria-label="What the email says">
         {body.trim() ? body : <i>(There's nothing in the body.)</i>}
       </article>
       {more && <small>{more}</small>}

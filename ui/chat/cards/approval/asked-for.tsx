@@ -18,7 +18,11 @@ export function AskedFor({ asked }: { asked: Asked }) {
       <Summary asked={asked} />
       {/* Whole, since a file out of sight could be the one to keep. */}
       {detail && asked.tool === MOVES && <p className="verbatim">{detail}</p>}
-      {detail && asked.tool !== MOVES && <Verbatim label="What will be sent">{detail}</Verbatim>}
+      {detail && asked.tool !== MOVES && (
+        <Verbatim label="What will be sent" isWhole>
+          {detail}
+        </Verbatim>
+      )}
       {mail && <MailPreview mail={mail} />}
       {pageSays.length > 0 && <PageWords lines={pageSays} />}
       {reason && <p className="asked-reason">{reason}</p>}
