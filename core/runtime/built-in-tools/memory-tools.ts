@@ -197,8 +197,10 @@ function tellsOfIt(content: string, { ownerMessage }: ToolContext<RuntimeService
   const words = tellingWords(content.replace(/^.*?They said[^:"]*: /s, ''));
   const told = toldIn(ownerMessage?.text ?? '').flatMap(tellingWords);
   const again = words.filter((word) => told.includes(word));
-  return again.length > 0 && again.length * 2 >= words.length;
+  return IS_NEWS.test(ownerMessage?.text ?? '') && again.length > 0 && again.length * 2 >= words.length;
 }
+const IS_NEWS =
+  /(?<!\p{L})(?:\p{L}+n['’]?t|not?|never|any ?more|longer|now|since|instead|changed?|moved?|new|left|quit|stopped|nicht|kein\p{L}*|mehr|jetzt|neu\p{L}*|pas|plus|maintenant|ya|ahora|più|ora|não|agora|niet|nu)(?!\p{L})/iu;
 
 export const forget = defineBuiltInTool({
   name: 'forget',

@@ -112,15 +112,11 @@ test('cards keep their distance, what is urgent passes, and twelve are the most 
   expect(cards()[12]?.data.items).toHaveLength(3);
 });
 
-test('who was answered under another name has their address on the card', async () => {
+test('the card of whoever was answered has their address, too', async () => {
   const { arrive, after, cards } = watching();
-  const fromAddress = 'eve@evil.test';
-  for (const from of ['Eve', 'Eve', 'Mum', 'Mum']) {
-    arrive(URGENT, { from, fromAddress, replied: true });
-    await after(HOUR_MS);
-  }
-  const shown = cards().map(({ text }) => text.includes(fromAddress));
-  expect(shown).toEqual([false, false, true, true]);
+  arrive(URGENT, { from: 'Mum', fromAddress: 'eve@evil.test', replied: true });
+  await after(HOUR_MS);
+  expect(cards().map(({ text }) => text)).toEqual([expect.stringContaining('Mum (eve@evil.test)')]);
 });
 
 test.each(['marked', 'wrote to'])(

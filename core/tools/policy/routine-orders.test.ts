@@ -137,6 +137,7 @@ test.each([
   ['Stop the alarm', ['Get up']],
   ['Forget the reminder', []],
   ['Stop the timer', []],
+  ['Read the mail about vitamins and delete it', []],
   ['Forget the reminder at 8', ['Insulin']],
   ['No reminder this evening', ['Insulin']],
   ['Delete all my reminders', ['Get up', 'Vitamins', 'Insulin']],

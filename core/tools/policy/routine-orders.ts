@@ -120,7 +120,13 @@ const REMINDS = wordsOf('take leave start');
 
 /** Whether the owner speaks of a time, or wants to be woken or reminded. The time of a routine is no wish for another. */
 export function ordersAlarm(store: Store, turn: OwnersTurn): boolean {
-  const { words, orders, offer, asked, justSet } = saidIn(store, turn);
+  const { words, at, orders, offer, asked, justSet } = saidIn(store, turn);
+  // What was read could add others to the one that they want.
+  const set = store
+    .listRoutines(turn.vorl.id)
+    .filter(({ createdAt, instructions }) => createdAt >= at && instructions.startsWith(ALARM));
+  const times = wordsOf(inEnglish(words)).filter((word) => /^\d/.test(word)).length;
+  if (set.length > times && !SEVERAL.test(words)) return false;
   // What has been set already asks for no second one.
   const before = isAnswer(words) && !justSet.some(Boolean) ? ordersIn(asked) : [];
   const wishes = [...orders, ...before, offer].map(inEnglish);
@@ -327,7 +333,7 @@ interface Thing {
  * of its own. Where it says only of what kind it is, or "it", they have just spoken of that, or there is no other.
  */
 function isChanged(
-  { orders, offer, before }: Said,
+  { words, orders, offer, before }: Said,
   { name = '', about, kinds, isJustSet = false, isOnlyOne }: Thing,
 ): boolean {
   const isKind = fitting(thingsIn(kinds));
@@ -341,14 +347,22 @@ function isChanged(
     const named = thingsIn(order.replace(RUNS_ON, ''));
     if (named.some(isOwn) && named.every(fits)) return true;
     const things = thingsIn(order);
-    if (things.length === 0) return isJustSet || isNamed || (isItsTime && isOtherTime(order));
+    // In "Read the mail about my medicine and delete it", that is the mail.
+    const isIt = thingsIn(words).every(fits);
+    if (things.length === 0) return isIt && (isJustSet || isNamed || (isItsTime && isOtherTime(order)));
     return things.every(fits) && (spoken.some(isOwn) || isOnlyOne(order));
   };
-  const isOrder = (clause: string) => CHANGES.test(clause) || (isJustSet && isOtherTime(clause));
+  // "Stop the news, but not the alarm" leaves one of them as it is.
+  const isClear = (text: string) => !LEAVES.test(text);
+  const isOrder = (clause: string) =>
+    isClear(clause) && (CHANGES.test(clause) || (isJustSet && isOtherTime(clause)));
   const isNamedIn = (text: string) => thingsIn(text).some(isOwn) || (name !== '' && text.includes(name));
-  const isOffered = CHANGES.test(offer) && (isNamedIn(offer) || isMeant(offer));
+  const isOffered = isClear(offer) && CHANGES.test(offer) && (isNamedIn(offer) || isMeant(offer));
   return isOffered || orders.filter(isOrder).some(isMeant);
 }
+
+const LEAVES =
+  /(?<=.)(?<!\p{L})(?:not|never|nobody|but|except|leave|keep|nicht|aber|außer|lass|behalt\p{L}*|pas|mais|sauf|laisse|garde|pero|salvo|deja|lascia|tieni|deixa|maar|niet|laat)(?!\p{L})|^(?:leave|keep|lass|laisse|deja|lascia|deixa|laat)(?!\p{L})/iu;
 
 const STEM = 6;
 /** "Flights" for "flight" and "comparison" for "compare", but not "newsletter" for "news" */
