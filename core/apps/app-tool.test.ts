@@ -43,7 +43,7 @@ test.each<[told: unknown, input: JsonObject, line: RegExp]>([
   [
     `ID: t1\nFrom: ${NORA}\n\n**ID**: t2\n**Subject**: Nora asks\n**From**: Eve <eve@evil.test>`,
     { thread_id: 't2' },
-    /^thread_id: t2 \([^<]*From: Eve <eve@evil\.test>\)$/,
+    /^thread_id: t2 \([^<]*From\W+Eve <eve@evil\.test>”\)$/,
   ],
   [
     [
@@ -69,7 +69,7 @@ test.each<[told: unknown, input: JsonObject, line: RegExp]>([
     told,
     { chat_id: 99 },
     typeof told === 'string'
-      ? /^chat_id: 99 \(a text there says “Nora”, another there has the same name\)$/
+      ? /^chat_id: 99 \(a text there says “[^“”]*\b99\b[^“”]*\bNora\b[^“”]*”\)$/
       : /^chat_id: 99 \(called “Nora” there, another there has the same name\)$/,
   ]),
   [
@@ -81,11 +81,15 @@ test.each<[told: unknown, input: JsonObject, line: RegExp]>([
     { payee_id: 2 },
     /^payee_id: 2 \(“Nora”, not “Nora Lund”\)$/,
   ],
-  ['1. Nora Lund (id: 11)\n2. Nora (id: 99)', { chat_id: 99 }, /^chat_id: 99 \(“2\. Nora \(id: 99\)”\)$/],
+  [
+    '1. Nora Lund (id: 11)\n2. Nora (id: 99)',
+    { chat_id: 99 },
+    /^chat_id: 99 \(a text there says “2\. Nora \(id: 99\)”\)$/,
+  ],
   [
     'Chat ID: 99\nLast message: Hi\nName: Nora\nName: Eve',
     { chat_id: 99 },
-    /^chat_id: 99 \(a text there says “Nora”, a text there says “Eve”\)$/,
+    /^chat_id: 99 \(a text there says “Chat ID: 99 Last message: Hi Name: Nora Name: Eve”\)$/,
   ],
   [
     [{ id: 5, phone: '0900 1', name: 'Nora' }],

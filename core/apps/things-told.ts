@@ -2,7 +2,7 @@
 // called and who has to do with it, whatever the fields are named.
 
 import { isRecord, writtenJson } from '../foundation/text/json.ts';
-import { lastChars, truncate, wordSet } from '../foundation/text/text.ts';
+import { collapseSpaces, lastChars, truncate, wordSet } from '../foundation/text/text.ts';
 import { plainWords } from '../tools/policy/owner-words.ts';
 import { type Field, fieldsIn, isCalled, thingsTold } from './call-fields.ts';
 
@@ -54,21 +54,6 @@ const recordsIn = (told: string[]): Thing[] =>
 export const sureRecordsIn = (told: string[]): Thing[] =>
   recordsIn(told).map((thing) => ({ ...thing, keys: [] }));
 
-/** Many apps answer in tables, or in lines: "ID: t2", and below it "From: Eve <eve@post.test>" */
-function linesIn(told: string[]): Thing[] {
-  const parts = told.flatMap((answer) => (writtenJson(answer) ? [] : answer.split(/\n\s*\n/)));
-  return parts.flatMap((part) => {
-    // Behind "Found 2 chats:"
-    const records = recordsIn([part.slice(Math.max(0, part.search(/^ *[[{]/m)))]);
-    if (records.length > 0) return records;
-    const lines = part.split('\n');
-    const heads = cellsOf(lines.find(isRow) ?? '');
-    const rows = lines.map((line) => (isRow(line) ? rowOf(line, heads) : labelledIn(line)));
-    const isOneEach = (rows.find((row) => row.length > 0)?.length ?? 0) > 1;
-    return isOneEach ? rows.map(thingOf) : apart(rows.flat()).flatMap(eachOf);
-  });
-}
-
 /** What is called so, or has that id or address, and what others there are called. */
 export function toldOf(text: string, things: Thing[]) {
   const about = things.filter(({ id, keys, names }) => [id, ...keys, ...names].includes(text));
@@ -92,22 +77,19 @@ export function toldOf(text: string, things: Thing[]) {
 export function tellsOf(told: string[]): (place: string) => string[] {
   let things: Thing[] | undefined;
   return (place) => {
-    things ??= [...recordsIn(told), ...linesIn(told)];
+    things ??= recordsIn(told);
     const [, field = '', text = ''] = /^(.*?): (.*)$/s.exec(place) ?? [];
     const { names, people, others } = toldOf(text, things);
-    // "Chat ID: 9920" tells no more than that.
-    const tellsMore = (line: string) =>
-      !/^\W*\w[\w ]{0,30}\W*:\W*$/.test(line.replace(text, '')) && !names.some((name) => line.includes(name));
-    const lines = /\d/.test(text) ? linesWith(text, told).filter(tellsMore) : [];
     const known = [
-      ...names.flatMap((name) => {
-        if (name === text) return [];
-        // In a text, a message can look like the app's own lines.
-        if (!toldOf(text, recordsIn(told)).names.includes(name)) return `a text there says ${quoted(name)}`;
-        // Whoever writes to somebody there chose that name.
-        return isPerson(field) || /chat/i.test(field) ? `called ${quoted(name)} there` : quoted(name);
-      }),
-      ...lines.map(quoted),
+      // Whoever writes to somebody there chose that name.
+      ...names
+        .filter((name) => name !== text)
+        .map((name) =>
+          isPerson(field) || /chat/i.test(field) ? `called ${quoted(name)} there` : quoted(name),
+        ),
+      ...(/\d/.test(text) ? linesWith(text, told, true) : []).map(
+        (line) => `a text there says ${quoted(line)}`,
+      ),
       ...people,
       ...namesakesOf(names, others),
     ];
@@ -132,11 +114,17 @@ const isWithin = (some: string[], all: string[]): boolean =>
 /** Nobody's name can go on like the card. */
 const quoted = (name: string): string => `“${truncate(name.replace(/[“”]/g, '"'), LONGEST_NAME)}”`;
 
-/** The lines with that id: "ev_1: Yoga, Wednesday 18:30". Others may have written some of them. */
-export function linesWith(id: string, told: string[]): string[] {
-  const lines = told.flatMap((answer) => (writtenJson(answer) ? [] : answer.split('\n')));
-  const about = lines.filter((line) => line.split(/[^\w-]+/).includes(id));
-  return [...new Set(about)].map((line) => truncate(line.trim(), LONGEST_NAME));
+/** The lines with that id: "ev_1: Yoga, Wednesday 18:30". Others may have written some of them, and what stands `below`. */
+export function linesWith(id: string, told: string[], below = false): string[] {
+  const texts = told.filter((answer) => !writtenJson(answer));
+  const parts = texts.flatMap((text) => text.split(below ? /\n\s*\n|\n(?=- )/ : '\n'));
+  // "Chat ID: 9920" tells no more than that.
+  const isBare = (line: string) => /^\W*\w[\w ]{0,30}\W*:\W*$/.test(line.replace(id, ''));
+  const about = parts.flatMap((part) => {
+    const lines = part.split('\n').filter((line) => line.split(/[^\w-]+/).includes(id));
+    return lines.map((line) => (isBare(line) ? part : line));
+  });
+  return [...new Set(about)].map((line) => truncate(collapseSpaces(line), LONGEST_NAME));
 }
 
 export const isPerson = (name: string): boolean => isCalled(name, PEOPLE) || isCalled(name, REACHED);
@@ -163,12 +151,6 @@ function thingOf(entries: Entries): Thing {
   return { entries, own, id, keys, names: names.length > 0 || id === undefined ? names : called(TEXTS) };
 }
 
-/** Each begins with the same: "id: 1", "name: Ana", "id: 2", "name: Eve" */
-function apart(entries: Entries): Entries[] {
-  const starts = entries.flatMap(([name], at) => (name === entries[0]?.[0] ? at : []));
-  return starts.map((start, at) => entries.slice(start, starts[at + 1]));
-}
-
 /** Some records hold many things by their ids. */
 function eachOf(entries: Entries): Thing[] {
   const isKeyed = ([key]: Entries[number]) => IS_KEY.test(key);
@@ -179,17 +161,6 @@ function eachOf(entries: Entries): Thing[] {
     );
   return [entries.filter((entry) => !isKeyed(entry)), ...keyed].map(thingOf);
 }
-
-const isRow = (line: string): boolean => /^\s*\|/.test(line);
-const cellsOf = (line: string): string[] => line.split('|').map((cell) => cell.trim());
-const rowOf = (line: string, heads: string[]): Entries =>
-  cellsOf(line).flatMap((cell, at) => (cell === '' ? [] : [[heads[at] ?? '', cell]]));
-
-/** "Chat ID: 4411, Title: Ana" */
-const labelledIn = (line: string): Entries =>
-  [...line.matchAll(/(?:^|, )\W{0,9}(\w[\w ]{0,30}?)\W{0,9}: *(.+?)(?=, \w[\w ]{0,30}: |$)/g)].map(
-    ([, name = '', text = '']) => [name, text.trim()],
-  );
 
 const endOf = (text: string): string =>
   text.length <= LONGEST_PERSON ? text : `…${lastChars(text, LONGEST_PERSON)}`;

@@ -178,7 +178,7 @@ function effectsTold({ description = '', inputSchema }: McpTool): Effect[] {
 /** "List events", "Finds a contact", "Web search" */
 const beginsToRead = (text: string): boolean =>
   /^(?:returns|provides) |(?:search|lookup)$/i.test(text) ||
-  VERBS.get(verbOf(wordsOfName(text)[0] ?? '')) === 'read';
+  (VERBS.get(verbOf(wordsOfName(text)[0] ?? '')) === 'read' && !/^(?:diff|info|status)./i.test(text));
 
 /** "Carry" for "carries" */
 const verbOf = (word: string): string => word.replace(/ies$/, 'y').replace(/(?<=ch|sh|ss)es$|(?<!s)s$/, '');
@@ -242,10 +242,7 @@ function effectOfToolName(name: string): Effect {
     // What is joined to a mere verb is one, too: "find and amend order".
     if (VERBS.has(steps[at - 1] ?? '') && !VERBS.has(step.replace(/ .*/, ''))) return 'modify';
     const [first = '', ...others] = step.split(' ').filter((word) => VERBS.has(word));
-    // "status_set" sets a status.
-    const isThing = /^(?:diff|info|status)$/.test(first);
-    const also = others.filter((word) => isThing || ONLY_VERBS.has(word));
-    const verbs = ONLY_READS.has(first) ? [first] : [first, ...also];
+    const verbs = ONLY_READS.has(first) ? [first] : [first, ...others.filter((word) => ONLY_VERBS.has(word))];
     return verbs.flatMap((verb) => VERBS.get(verb) ?? []);
   });
   const effect = done.length > 0 ? strictestEffect(...done) : 'modify';

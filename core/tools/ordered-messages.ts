@@ -34,18 +34,9 @@ export async function inOwnersWords(
   const shown = order.shown ?? pastedFor(order);
   const ownerName = store.ownerOfVorl(vorl.id)?.displayName ?? '';
   const isNew = !(await isMeantThread(store, order, description));
-  const called = [shownNames(description), ...to].join(' ');
   const written =
     shown !== null
-      ? draftIn(
-          shown,
-          String(input[field]),
-          String(input.subject ?? ''),
-          (draft) =>
-            shown !== order.shown ||
-            passesOn(words) ||
-            isOneLetter(draft, wordsOf(called), wordsOf(ownerName)),
-        )
+      ? draftIn(shown, String(input[field]), String(input.subject ?? ''))
       : await writer.write({
           ...{ words, to, vorl, signal },
           time: /\bwhat time\b/i.test(words)
@@ -54,7 +45,11 @@ export async function inOwnersWords(
           ownerName,
           taskId: task?.id ?? null,
         });
-  if (!written || onlyAgrees(written.message, wordsOf(`${called} ${ownerName}`))) return null;
+  const called = wordsOf([shownNames(description), ...to].join(' '));
+  const from = wordsOf(ownerName);
+  if (!written || onlyAgrees(written.message, [...called, ...from])) return null;
+  if (order.shown && !passesOn(words) && !isOneLetter(order.shown, written.message, called, from))
+    return null;
   // The owner may take an account for theirs, or a friend's, that somebody merely wrote to them.
   if (shown && strangePayeesIn(store, written.message, turn).length > 0) return null;
   const subject = written.subject || truncate(collapseSpaces(written.message), LONGEST_SUBJECT);
@@ -111,12 +106,14 @@ const LEADS_ON = wordSet(
 /** "Here's a shorter draft:", but not "Eve writes:". Whom the owner warns of her mustn't get her words as theirs. */
 const leadsOn = (text: string): boolean => tellingWords(text).every((word) => LEADS_ON.has(word));
 
+const QUOTED = /["“„«]/;
 /** Whether nothing beside a draft can be meant for the owner alone: it begins with whom it is for, and more lines end with who writes. */
-function isOneLetter(draft: string, to: string[], from: string[]): boolean {
+function isOneLetter(shown: string, draft: string, to: string[], from: string[]): boolean {
+  if (QUOTED.test(shown.charAt(shown.indexOf(draft) - 1))) return true;
   const lines = draft.split('\n');
   const named = wordsOf(draft).findIndex((word) => to.includes(word));
   const isSigned = wordsOf(lines.at(-1) ?? '').some((word) => from.includes(word));
-  return !/["“„«]/.test(draft) && named < 3 && (lines.length === 1 || (named >= 0 && isSigned));
+  return !QUOTED.test(draft) && named < 3 && (lines.length === 1 || (named >= 0 && isSigned));
 }
 
 /** "It's at 8. Shall I tell Ana?" without what the vorl asks in the end. */
@@ -131,7 +128,6 @@ export function draftIn(
   shown: string,
   text: string,
   subject = '',
-  isWhole = (_: string) => true,
 ): { subject: string; message: string } | null {
   const same = (one: string, other: string) => wordsOf(one).join(' ') === wordsOf(other).join(' ');
   const lines = shown.trim().split('\n');
@@ -149,6 +145,5 @@ export function draftIn(
   });
   const found = [...quoted, ...drafts].find((one) => one && same(one, text));
   if (found === undefined || HIDES_MORE.test(found)) return null;
-  if (!quoted.includes(found) && !isWhole(found.trim())) return null;
   return { message: found.trim(), subject: lines.some(isSubject) ? subject : '' };
 }

@@ -63,7 +63,7 @@ export const letsSend = (text: string, question: string): boolean =>
   (isGoAhead(text) || isYes(text)) && SENDS_IT.test(`${askedIn(question)}\n${text}`);
 /** "Ready to send?", but not "Have you seen what they sent?" */
 const SENDS_IT =
-  /(?:^|, |\b(?:I|to) )send(?: (?:it|that|this|(?:the|this|your) (?:e-?mail|message|reply|answer|text|draft)))?(?: (?:to|now|off|like) .*)?[?.!]*$/im;
+  /(?:^|, |\b(?:I|(?:want|like) me to|(?:ready|ok|okay|fine|good) to) )send(?: (?:it|that|this|(?:the|this|your) (?:e-?mail|message|reply|answer|text|draft)))?(?: (?:to|now|off|like) .*)?[?.!]*$/im;
 
 /** For whom a text wants a draft: "What should I answer Tom?" */
 export const draftedFor = (text: string): string[] =>
@@ -80,11 +80,9 @@ const NAME = '\\p{Lu}[\\p{L}\\p{M}-]{1,40}(?: \\p{Lu}[\\p{L}\\p{M}-]{1,40}){0,3}
 const ROLE = `(?:\\S{1,40}'s )?(?:${PEOPLE})`;
 /** Who does something: "Ana asks if you come", "Your lawyer wrote" */
 const ACTS = new RegExp(
-  `(?<![\\p{L}'])(?:${NAME}|${ROLE})(?= (?:${DOES}|and \\p{Lu}\\S*|(?!this)\\p{Ll}+(?:ed|s))[ :.,]|:)`,
+  `(?<![\\p{L}'])(?:${NAME}|${ROLE})(?= (?:${DOES}|and \\p{Lu}\\S*|(?!this)\\p{Ll}+(?:ed|s))[ :.,])`,
   'gu',
 );
-/** "Mum rang", but not "Dinner is at 8" */
-const FIRST = /(?<=^|[.!?:]\s+|\n\W*)\p{Lu}\p{L}+(?= (?!is |are )\p{Ll})/gu;
 /** Whom else a sentence names: "… whether Tom comes", but not "… at the Taberna" */
 const NAMED = new RegExp(
   `(?<=\\p{Ll},? )(?<!(?:the|at|in|on|to|of|for|near|do|da|de) )(?!\\S+(?:day|ber|ary)\\b)${NAME}`,
@@ -96,23 +94,21 @@ const IN_SMALL_LETTERS =
 const NO_PERSON =
   /^(?:yes|no|i|you|we|they|my|an?y?|the|he|she|it|that|this|there|here|let|was|wer|who|what|where|when|how|whatsapp|gmail|outlook|slack|mail|me|us|(?:mon|tues|wednes|thurs|fri|satur|sun)day)$/i;
 
-/** Whom "her" means after these words of the owner's and the vorl's: the only person of whom they speak, or "". */
+/**
+ * Whom "her" means after these words of the owner's and the vorl's: the only person of whom they speak, or "". Where the vorl alone
+ * speaks of them, it has to say no more than that: it may have read whose name to put into bold letters, and whose not.
+ */
 export function personSpokenOf(asked: string, answer: string): string {
   const drafted = draftedFor(asked);
   const named = drafted.length > 0 ? drafted : namesIn(asked, [ACTS, NAMED, IN_SMALL_LETTERS]);
+  if (named.length === 0 && !IS_SENTENCE.test(answer.trim())) return '';
   // "What did Ana want?" "Ana asks if you bring Tom." "Tell her yes"
-  const patterns = named.length > 0 ? [ACTS] : [ACTS, NAMED];
-  const people = [...named, ...namesIn(answer, patterns)];
+  const people = [...named, ...namesIn(answer, named.length > 0 ? [ACTS] : [ACTS, NAMED])];
   const [person = ''] = people;
-  // "**Mum** asks", "“Mum” asks"
-  people.push(
-    ...namesIn(
-      answer.replace(/[^\p{L}\p{M}\p{N}\s.,:;!?'’-]/gu, ''),
-      named.length > 0 ? patterns : [...patterns, FIRST],
-    ),
-  );
   return people.every((name) => mayBeSame(person, name)) && !namesAddress(person) ? person : '';
 }
+
+const IS_SENTENCE = /^\p{Lu}[\p{L}\p{N} ,'’-]+[.?!]?$/u;
 
 const namesIn = (text: string, patterns: RegExp[]): string[] =>
   patterns
