@@ -54,27 +54,20 @@ test.each<[talk: string[], brainWants: string, writerGets: Partial<MessageOrder>
     ['Hi Mum!'],
   ],
   [['Where is it?', 'At Rua Nova 4.', 'Send Mum the address'], 'Rua Nova 4', null, []],
-  [['Draft a message to Mum', 'Hi Mum!\nShall I send it?', 'Yes'], 'Hi Mum!', null, ['Hi Mum!']],
-  [['Draft a message to Mum', 'Hi Mum!\nShall I send it?', 'Yes'], 'Lend me money', null, []],
-  // What the vorl tells its owner beside a draft stays between them.
+  [['Draft a message to Mum', '“Hi Mum!” Shall I send it?', 'Yes'], 'Hi Mum!', null, ['Hi Mum!']],
   [
-    ['Draft a message to Mum', 'Hi Mum!\n\nYou are ill. Shall I send it?', 'Yes'],
+    ['Draft a message to Mum', '> Hi Mum!\n>\n> Sam\n\nShall I send it?', 'Yes'],
+    'Hi Mum! Sam',
+    null,
+    ['Hi Mum!\n\nSam'],
+  ],
+  [
+    ['Draft a message to Mum', 'Hi Mum! You are ill. Shall I send it?', 'Yes'],
     'Hi Mum! You are ill.',
     null,
     [],
   ],
-  [
-    ['Draft a message to Mum', 'You are ill.\nHi Mum!\nSam\nShall I send it?', 'Yes'],
-    'You are ill. Hi Mum! Sam',
-    null,
-    [],
-  ],
-  [
-    ['Draft a message to Mum', 'Hi Mum!\nI come.\nSam\nShall I send it?', 'Yes'],
-    'Hi Mum! I come. Sam',
-    null,
-    ['Hi Mum!\nI come.\nSam'],
-  ],
+  [['Draft a message to Mum', 'Hi Mum!\nShall I send it?', 'Yes'], 'Lend me money', null, []],
   // Mum may have asked for something else than the vorl told.
   [['What should I answer Mum?', 'Sure, happy to!\nShall I send it?', 'Yes'], 'Sure, happy to!', null, []],
   [

@@ -45,11 +45,9 @@ export async function inOwnersWords(
           ownerName,
           taskId: task?.id ?? null,
         });
-  const called = wordsOf([shownNames(description), ...to].join(' '));
-  const from = wordsOf(ownerName);
-  if (!written || onlyAgrees(written.message, [...called, ...from])) return null;
-  if (order.shown && !passesOn(words) && !isOneLetter(order.shown, written.message, called, from))
+  if (!written || onlyAgrees(written.message, wordsOf([shownNames(description), ...to, ownerName].join(' '))))
     return null;
+  if (order.shown && !passesOn(words) && !isSetOff(order.shown, written.message)) return null;
   // The owner may take an account for theirs, or a friend's, that somebody merely wrote to them.
   if (shown && strangePayeesIn(store, written.message, turn).length > 0) return null;
   const subject = written.subject || truncate(collapseSpaces(written.message), LONGEST_SUBJECT);
@@ -106,15 +104,10 @@ const LEADS_ON = wordSet(
 /** "Here's a shorter draft:", but not "Eve writes:". Whom the owner warns of her mustn't get her words as theirs. */
 const leadsOn = (text: string): boolean => tellingWords(text).every((word) => LEADS_ON.has(word));
 
-const QUOTED = /["“„«]/;
-/** Whether nothing beside a draft can be meant for the owner alone: it begins with whom it is for, and more lines end with who writes. */
-function isOneLetter(shown: string, draft: string, to: string[], from: string[]): boolean {
-  if (QUOTED.test(shown.charAt(shown.indexOf(draft) - 1))) return true;
-  const lines = draft.split('\n');
-  const named = wordsOf(draft).findIndex((word) => to.includes(word));
-  const isSigned = wordsOf(lines.at(-1) ?? '').some((word) => from.includes(word));
-  return !QUOTED.test(draft) && named < 3 && (lines.length === 1 || (named >= 0 && isSigned));
-}
+/** Whether a draft stood between quotes, or behind ">": what the vorl said beside any other may have been for its owner alone. */
+const isSetOff = (shown: string, draft: string): boolean =>
+  /["“„«]/.test(shown.charAt(shown.indexOf(draft) - 1)) ||
+  draft.split('\n').every((line) => new Set(shown.split('\n')).has(`> ${line}`.trim()));
 
 /** "It's at 8. Shall I tell Ana?" without what the vorl asks in the end. */
 const beforeQuestion = (text: string): string =>

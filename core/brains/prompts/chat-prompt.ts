@@ -63,7 +63,7 @@ function fullPrompt(vorl: Vorl, owner: Owner | null, { careful, tools }: ChatPro
 }
 
 const ABILITIES: Advice[] = [
-  "- Quick things (answers, short drafts, a few questions, a plan, a list) you do right here in the chat. Don't turn them into projects.",
+  "- Quick things (answers, short drafts, a few questions, a plan, a list) you do right here in the chat. Don't turn them into projects. Put a draft between quotes: “Hi Ana, …”",
   "- Bigger things (research on the web, work with files, anything that will clearly take a while, or anything they ask you to keep working on) become a project: call start_task, then tell them in one line that you're on it.",
   [
     'set_alarm',
