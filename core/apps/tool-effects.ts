@@ -32,7 +32,7 @@ const ONLY_READS = wordSet('get read find fetch show describe retrieve');
 /** "Get a ride" and "list an item" do something, though "get rides" and "list items" only look. */
 const GETS_DONE = new RegExp(
   [
-    '^list (?:article|car|flat|house|item|listing|product|property)$|^show (?:alert|message|notification|scene|screen|toast)$',
+    '^check (?:\\w+ )?(?:item|reminder|task|todo)$|^list (?:article|car|flat|house|item|listing|product|property)$|^show (?:alert|message|notification|scene|screen|toast)$',
     '^(?:fetch|find|get) (?:cab|credit|delivery|loan|parcel|parking|refund|ride|taxi|upgrade)$',
     '\\b(?:invite|pairing|public|share|sharing) (?:code|link|url)$',
   ].join('|'),
@@ -71,7 +71,8 @@ const CALLS_FUNCTION = /(?:^|[,;|\t\n"'])\s*[=+@-][^,;\n]*[\p{L}\d]\(/u;
 /** Whoever opens the text asks its site for it. */
 const SHOWS_PICTURE = /!\[[^\]]*\]\(\s*<?(?:https?:)?\/\/|<(?:img|iframe|embed|video|audio|object|link)\b/i;
 /** A look that does more on the way: "markAsRead" */
-const DOES_TOO = /^(?:archive|delete|mark|move|purge|remove|trash)/i;
+const DOES_TOO =
+  /^(?:add|archive|clear|complete|create|delete|mark|move|purge|remove|set|trash|update)(?![a-z])/;
 /** The last steps of a look at a database, which put what it found in the place of something */
 const REPLACES = /^\$(?:merge|out)$/;
 
@@ -157,7 +158,8 @@ export function effectOfMcpTool(tool: McpTool, overrides: Record<string, Effect>
   if (readOnlyHint) return named === 'modify' ? 'read' : named;
   const told = effectsTold(tool).filter((effect) => named === 'read' || effect === 'purchase');
   // "Empty shopping list" has a "list" in it, too.
-  const looks = readOnlyHint !== false && [name, description].some(beginsToRead);
+  const ticks = /^checks? .*\b(?:as|off)\b/i.test(description);
+  const looks = readOnlyHint !== false && !ticks && [name, description].some(beginsToRead);
   return strictestEffect(named, ...told, destructiveHint ? 'delete' : looks ? 'read' : 'modify');
 }
 
