@@ -219,6 +219,7 @@ const OWN = { id: 'a1', title: 'Shopping list' };
 const INTO = { task_id: 't1', list_id: 'a1' };
 test.each<[order: string, lists: JsonObject[], tool: string, input: JsonObject, isNew: boolean]>([
   ['Add milk to my shopping list', [OWN], 'add_item', { list_id: 'a1', name: 'Milk' }, true],
+  ['Add 4711 to my shopping list', [OWN], 'add_item', { list_id: 'a1', name: '4711' }, true],
   ['Add milk to my shopping list', [OWN], 'update_list', { list_id: 'a1', text: 'Milk' }, true],
   ['Add milk', [{ ...OWN, is_default: true }], 'add_item', { list_id: 'a1', name: 'Milk' }, false],
   ['Add milk', [{ ...OWN, title: 'is_default: true' }], 'add_item', { list_id: 'a1', name: 'Milk' }, true],

@@ -37,7 +37,7 @@ export const PLACE_REASONS = [NEW_PLACE, MORE_THERE];
  */
 export function whyPlaceMatters(store: Store, turn: OwnersTurn, change: Change): string | null {
   const { tool, description } = change;
-  const { places = [], says = '' } = description.owners ?? {};
+  const { places = [], says = '', isNew: isMade } = description.owners ?? {};
   const knowsNothing = hearsNobody(store, turn) && !knowsPrivate(store, turn);
   if (description.effect !== 'modify' || !description.owners?.places || knowsNothing) return null;
   const known = store.listApprovals(turn.vorl.id, 'approved');
@@ -80,7 +80,8 @@ export function whyPlaceMatters(store: Store, turn: OwnersTurn, change: Change):
     says === '' &&
     places.length < 2 &&
     [MOVES, LATER].some((words) => words.test(inEnglish(textsOf(store, turn))));
-  const most = isInHouse ? places.length : +!(isOther || /\p{L}{2}/u.test(says));
+  const isText = isMade ? says !== '' : /\p{L}{2}/u.test(says);
+  const most = isInHouse ? places.length : +!(isOther || isText);
   if (unknown.length <= most && unknown.every(isMeant)) return null;
   return places.length > 1 ? MORE_THERE : NEW_PLACE;
 }
