@@ -5,7 +5,7 @@ import { DOES, PEOPLE } from './order-words.ts';
 import { isForOwner, isPronoun, namesAddress, orderedPeople, peopleIn } from './orders.ts';
 import { mayBeSame } from './owner-words.ts';
 import { clausesOf, QUESTION, says, withoutCourtesies, withoutQuotes } from './requests.ts';
-import { YES } from './routine-words.ts';
+import { SMALL_WORDS, YES } from './routine-words.ts';
 import { askedIn, isYes } from './yes.ts';
 
 /** "Ok" and "thanks" may mean the draft, and not that it should go. */
@@ -105,8 +105,18 @@ export function personSpokenOf(asked: string, answer: string): string {
   // "What did Ana want?" "Ana asks if you bring Tom." "Tell her yes"
   const people = [...named, ...namesIn(answer, named.length > 0 ? [ACTS] : [ACTS, NAMED])];
   const [person = ''] = people;
-  return people.every((name) => mayBeSame(person, name)) && !namesAddress(person) ? person : '';
+  const isThem = (name: string) => mayBeSame(person, name);
+  return [...people, ...subjectsIn(answer)].every(isThem) && !namesAddress(person) ? person : '';
 }
+
+/** "Mum" in "No, but Mum’s at the door": how it goes on makes no difference. */
+const subjectsIn = (text: string): string[] =>
+  text.split(/[.!?:,;\n–—]/).flatMap((clause) => {
+    const words = clause.match(/\p{L}{3,}/gu) ?? [];
+    const first = words.find((word) => !SMALL_WORDS.has(word.toLowerCase()) && !NO_PERSON.test(word)) ?? '';
+    return /^\p{Lu}/u.test(first) || isRole(first) ? first : [];
+  });
+const isRole = says(PEOPLE);
 
 const IS_SENTENCE = /^\p{Lu}[\p{L}\p{N} ,'’-]+[.?!]?$/u;
 
