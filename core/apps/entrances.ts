@@ -2,7 +2,7 @@
 
 import type { McpTool } from '#platform/mcp-client';
 import type { JsonObject } from '../foundation/vocabulary/records.ts';
-import { fieldsIn, thingWith, wordsOfName } from './call-fields.ts';
+import { fieldsIn, wordsOfName } from './call-fields.ts';
 
 /** Apps for a house say so in what they tell of their tools. */
 const IN_HOUSE =
@@ -49,16 +49,13 @@ export function letsIn(tool: McpTool, app: string, input: JsonObject, told: stri
     CLOSES.test(does) || fields.some(({ name, text }) => CLOSES_BY_STATE.test(`${name} ${text}`));
   if (closes || !isInHouse) return false;
 
-  // "- names: Hall", and below that "domain: lock"
-  const items = told.flatMap((answer) => answer.split(/(?:\n|\\n)- /));
+  // {"name": "Porch", "type": "lock"}, or "- names: Porch" and below that "domain: lock"
+  const records = told.flatMap((answer) => answer.split(/[{}]|(?:\n|\\n)- /));
+  const isCalled = (name: string) => (part: string) => plain(part.replace(/^.*: /, '')) === plain(name);
   const kinds = fields
-    .flatMap(({ name, text }) => [
-      ...Object.entries(thingWith(text, /id$|name$/i, told)).map(([field, kind]) => `${field}: ${kind}`),
-      ...items.filter(
-        (item) => /^name$/i.test(name) && plain(item.split(/\n|\\n/, 1).join()).includes(plain(text)),
-      ),
-    ])
-    .flatMap((thing) => thing.match(/(?:type|class|kind|domain): \w+/gi) ?? []);
+    .filter(({ name }) => /id$|name$/i.test(name))
+    .flatMap(({ text }) => records.filter((record) => record.split(/["\n]|\\n/).some(isCalled(text))))
+    .flatMap((record) => record.match(/(?:type|class|kind|domain)\W+\w+/gi) ?? []);
   return [...said, ...kinds.map(plain)].some((deed) => ENTRANCE.test(deed) && !NO_ENTRANCE.test(deed));
 }
 

@@ -2,7 +2,7 @@
 
 import { forbidsSending } from './held-back.ts';
 import { DOES, PEOPLE } from './order-words.ts';
-import { isForOwner, isPronoun, namesAddress, orderedPeople, peopleIn } from './orders.ts';
+import { isForOwner, isPronoun, isRole, namesAddress, orderedPeople, peopleIn } from './orders.ts';
 import { mayBeSame } from './owner-words.ts';
 import { clausesOf, QUESTION, says, withoutCourtesies, withoutQuotes } from './requests.ts';
 import { SMALL_WORDS, YES } from './routine-words.ts';
@@ -116,7 +116,6 @@ const subjectsIn = (text: string): string[] =>
     const first = words.find((word) => !SMALL_WORDS.has(word.toLowerCase()) && !NO_PERSON.test(word)) ?? '';
     return /^\p{Lu}/u.test(first) || isRole(first) ? first : [];
   });
-const isRole = says(PEOPLE);
 
 const IS_SENTENCE = /^\p{Lu}[\p{L}\p{N} ,'’-]+[.?!]?$/u;
 

@@ -3,18 +3,7 @@
 
 import { inEnglish } from '../../foundation/text/time-words.ts';
 import { callsBack } from './held-back.ts';
-import {
-  ARTICLES,
-  CONDITIONS,
-  DOES,
-  GREETS,
-  LATER,
-  LOOKS,
-  PEOPLE,
-  PRONOUNS,
-  READS,
-  REASONS,
-} from './order-words.ts';
+import { CONDITIONS, DOES, GREETS, LATER, PEOPLE, PRONOUNS, READS, REASONS } from './order-words.ts';
 import { beginningWith, END, says } from './requests.ts';
 
 /** How it begins: "im late", "that I come", "yes", "dinner is at 8". But "the code" has to be looked up. */
@@ -44,12 +33,6 @@ const speaksOfOthers = says('he|she|they|him|her|them|er|ihn|ihm|elle|lui|ella|e
 /** "I'd like to read the text" */
 const wantsToRead = says(`(?:want|like|need|let me) (?:to )?(?:${READS}) (?:it|that|the text)`);
 
-/** "… and put it into my diary", "… and Ana that I'm ill" */
-const GOES_ON = new RegExp(
-  `^(?!to ).* (?:and|und|et|y|e) (?:(?:${LOOKS})${END}|(?:(?:${ARTICLES}) )?\\S+ (?:that|dass|que|che|dat)${END})`,
-  'iu',
-);
-
 const hasCondition = says(CONDITIONS);
 /** "I'll call when I'm home" */
 const TOLD_OF_OWNER = /(?<=(?:i|we)(?:'?ll| will) .*)(?:when|once|as soon as) (?=(?:i|we)(?!\p{L}))/iu;
@@ -67,7 +50,6 @@ export function isForThem(text: string, isAsked: boolean): boolean {
       .map((part) => part.replace(BETWEEN, ''))
       .every((part) => begins(part) && !callsBack(part) && !speaksOfOthers(part)) &&
     !BREAKS_OFF.test(said) &&
-    !GOES_ON.test(said) &&
     !wantsToRead(said) &&
     (isQuoted || !text.includes('?')) &&
     !hasCondition((isAsked ? first.replace(ASKED, '') : text).replace(TOLD_OF_OWNER, '')) &&

@@ -160,8 +160,13 @@ function peopleTold(order: string): string[] {
   if (passed) return passed.text ? [] : passed.names;
   const { names = [], text: told = '' } = findOrder(order, TELLING) ?? {};
   const words = SAYS_BEFORE.test(order) && !told.startsWith(':') ? `yes ${told}` : told;
-  return words && isForThem(words, ASKS.test(order)) ? names : [];
+  return words && !GOES_ON.test(told) && isForThem(words, ASKS.test(order)) ? names : [];
 }
+/** "… and put it into my diary", "… and Ana that I'm ill" */
+const GOES_ON = new RegExp(
+  `^(?!to ).* (?:and|und|et|y|e) (?:(?:${LOOKS})${END}|(?:(?:${ARTICLES}) )?\\S+ (?:that|dass|que|che|dat)${END})`,
+  'iu',
+);
 /** "Say yes to Ana", "Wish Ana a good trip" */
 const SAYS_BEFORE = /^(?:(?:say|reply|answer|respond) (?!to|that)|wish )/i;
 
@@ -183,7 +188,7 @@ const IS_NO_MESSAGE = beginningWith(
   `(?:${DOES}|of|or|nicht|an? (?:\\S+ )?(?:poem|story|song|call|joke))${END}`,
 );
 const isSure = (name: string) => isPronoun(name) || isRole(name) || /^[\p{Lu}+\d]|@/u.test(name);
-const isRole = says(PEOPLE);
+export const isRole = says(PEOPLE);
 
 /** "Read …", "Give me …", "Kannst du Anas Mail vorlesen" */
 const FOR_OWNER = beginningWith(
