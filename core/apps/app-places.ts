@@ -6,7 +6,7 @@ import { wordSet } from '../foundation/text/text.ts';
 import type { JsonObject } from '../foundation/vocabulary/records.ts';
 import type { AppPlace } from '../tools/tool.ts';
 import { type Field, fieldsIn, isCalled, knowsField, thingsNamed, wordsOfName } from './call-fields.ts';
-import { isPerson, linesWith, sureRecordsIn, toldOf } from './things-told.ts';
+import { linesWith, sureRecordsIn, toldOf } from './things-told.ts';
 
 /** What is told there, whatever its field belongs to: "page_content" */
 export const TEXTS = wordSet(
@@ -93,7 +93,7 @@ function placeOf(
   // Of two names, a vorl may have written one there itself.
   const name = names.length === 1 ? (names[0] ?? '') : lineWith(text, told);
   const isTold = name !== text || things.some(({ own }) => own.some((one) => one.text === text));
-  return [{ field: path[0] ?? '', key, name, isTold, isPerson: isPerson(field), others }];
+  return [{ field: path[0] ?? '', key, name, isTold, others }];
 }
 
 /** A brain can make up a field, and say something by its name. */

@@ -61,7 +61,7 @@ export function whyPlaceMatters(store: Store, turn: OwnersTurn, change: Change):
   const kinds = namesOneOf(thingsIn(`${description.app} ${tool.name}`));
   const isWhere = says === '' ? saysWhere(store, turn) : () => false;
   const said = thingsIn(textsOf(store, turn)).filter((word) => !kinds(word) && !isWhere(word));
-  const isMeant = ({ name, device, isPerson, isTold, others = [] }: AppPlace) => {
+  const isMeant = ({ name, device, isTold, others = [] }: AppPlace) => {
     if (device) return means(thingsOrdered(store, turn), `${name} ${device}`, others);
     // Those that come again each week have one name.
     const neighbours = others.filter((other) => other !== name);
@@ -70,7 +70,7 @@ export function whyPlaceMatters(store: Store, turn: OwnersTurn, change: Change):
       (isTold || isPath || isWanted(store, turn, name)) &&
       // Of what an app told in several lines, others may have written some.
       name.split('\n').every((line) => said.some(namesOneOf(thingsIn(line)))) &&
-      !fitOther(said, name, neighbours, true, isPerson)
+      !fitOther(said, name, neighbours, true)
     );
   };
   const unknown = places.filter((place) => place.name !== '' && !isKnown(place));

@@ -253,15 +253,8 @@ export const means = (said: string[], name: string, others: string[]): boolean =
   speaksOf(said, name) && !fitOther(said, name, others);
 
 /** Whether these words fit another thing better than this one, or `asWell`. */
-export function fitOther(
-  said: string[],
-  name: string,
-  others: string[],
-  asWell = false,
-  isPerson = false,
-): boolean {
-  // Anybody can go by "Ana" alone.
-  const isWhole = (text: string) => !isPerson && thingsIn(text).every((word) => said.some(fits(word)));
+export function fitOther(said: string[], name: string, others: string[], asWell = false): boolean {
+  const isWhole = (text: string) => thingsIn(text).every((word) => said.some(fits(word)));
   const words = said.filter(fits(name));
   return others.some((other) => {
     const theirs = said.filter(fits(other));

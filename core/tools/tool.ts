@@ -96,7 +96,6 @@ export interface AppPlace {
   name: string;
   /** Something in the house, as its app addresses it: "light.hall". Nobody else reads there. */
   device?: string;
-  isPerson?: boolean;
   /** Whether the app knows it. Else it may say anything. */
   isTold?: boolean;
   /** What other things in that app are called. */
