@@ -17,9 +17,10 @@ export const NAMES = wordSet('name subject summary title');
 export const CELLS = /^(?:cells|data|rows?|values?)$/i;
 /** What a thing is like. A field of any other name may say in an app's own words who sees it. */
 const TRAITS = wordSet(
-  `amount color completed count date day deadline due duration email end format icon kind language location method mode phone price
+  `amount color count date day deadline due duration email end format icon kind language location method mode phone price
   priority quantity recurrence reminder start state status string time timezone type unit when zone`,
 );
+const TICKS_OFF = /^(?:is_?)?(?:archived?|checked|completed?|done|finished|read|starred)$/i;
 /** Into something that is there already */
 const ADDS = /append|prepend|text$|\bto \w+$|^(?:log|save|store|write)$/;
 /** Something new */
@@ -47,7 +48,8 @@ export function placesIn(
   const all = fieldsIn(input);
   // A tick or one choice tells nobody anything, but several could spell it.
   const isOne = (field: Field) => all.every(({ name, text }) => name !== field.name || text === field.text);
-  const fields = all.filter((field) => !(/^(?:true|false|null)?$/.test(field.text) && isOne(field)));
+  const isTick = (field: Field) => /^(?:true|false|null)?$/.test(field.text) && isOne(field);
+  const fields = all.filter((field) => !isTick(field));
   const where = fields.filter(({ path }) => !path.every(isToldThere));
   const called = fields.filter(({ name }) => NAMES.has(name.toLowerCase()));
   const adds = ADDS.test(does) || fields.some(({ name }) => isMade(name) || CELLS.test(name));
@@ -66,7 +68,15 @@ export function placesIn(
   const texts = fields.filter((field) => isToldThere(field.name) && !isChoice(field));
   const things = sureRecordsIn(told);
   const places = [...where, ...names].flatMap((field) => placeOf(field, where, told, things));
-  const ownNames = all.flatMap(({ name }) => (isFieldOf(tool, name, told) ? [] : name));
+  // "link_sharing: true", or "location: ''" of what was there
+  const changes = (field: Field) =>
+    isTick(field) &&
+    (field.text === 'true' || (field.text !== 'null' && !MAKES.test(does))) &&
+    (field.text === '' || !isCalled(field.name, TRAITS)) &&
+    (texts.length > 0 || !TICKS_OFF.test(field.name));
+  const ownNames = all.flatMap((field) =>
+    isFieldOf(tool, field.name, told) && !changes(field) ? [] : field.name,
+  );
   return {
     places,
     says: [...texts.flatMap((field) => (names.includes(field) ? [] : field.text)), ...ownNames].join('\n'),

@@ -13,7 +13,7 @@ export interface Field {
 
 /** Also those inside others: one call can hold many. */
 export function fieldsIn(value: unknown, path: string[] = []): Field[] {
-  if (Array.isArray(value)) return value.flatMap((each) => fieldsIn(each, path));
+  if (Array.isArray(value) && value.length > 0) return value.flatMap((each) => fieldsIn(each, path));
   if (isRecord(value))
     return Object.entries(value).flatMap(([name, inside]) => fieldsIn(inside, [...path, name]));
   const name = path.at(-1) ?? '';

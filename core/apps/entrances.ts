@@ -9,7 +9,7 @@ const IN_HOUSE =
   /\b(?:accessory|alarm|appliance|button|camera|cover|device|door|entity|garage|gate|home|light|lock|scene|switch)\b/;
 /** What can let somebody in or guards a house, however it is changed: "toggle" does for a door what it does for its lamp. */
 const ENTRANCE =
-  /\b(?:alarm|cam|camera|siren|security|door|doorbell|entrance|garage|gate|lock|window|(?:haus|garagen)?tur|(?:hof|garagen)?tor|schloss|fenster|porte|portail|serrure|puerta|porton|cerradura|porta|portao|fechadura|cancello|serratura|deur|poort|slot)s?\b/;
+  /\b(?:alarm|cam|camera|siren|security|buzzer|door|doorbell|entrance|garage|gate|intercom|lock|opener|window|(?:haus|garagen)?tur|(?:hof|garagen)?tor|schloss|fenster|porte|portail|serrure|puerta|porton|cerradura|porta|portao|fechadura|cancello|serratura|deur|poort|slot)s?\b/;
 const NO_ENTRANCE =
   /\b(?:light|lamp|bulb|licht|lampe|luz|luce|lumiere|brightness|climate|heating|speaker|temperature|volume)s?\b/;
 const CLOSES = /^(?:arm|close|lock|shut)\b|\b(?:arm|close|shut)$/;
@@ -21,7 +21,7 @@ const LETS_IN =
 /** "Turns off a device, or unlocks a lock": a call that names neither a thing nor a kind does that to all there. */
 const OPENS_SOME = /\b(?:device|entity)\b.*\bunlocks?\b|\bopens?\b.*\b(?:device|entity)\b/is;
 const NAMES_SOME =
-  /,(?:name|(?:entity|device) id) (?!(?:all|null)(?:,|$))|^(?!.*,domain cover).*,domain (?!null)/;
+  /,(?:name|(?:entity|device) id) (?!(?:all|null)(?:,|$))|^(?!.*,domain (?!climate|fan|light|media|vacuum)).*,domain /;
 
 /** Nobody comes in through "cover.blinds". */
 const BLINDS =

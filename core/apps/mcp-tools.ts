@@ -22,8 +22,8 @@ export function ownersPart(app: string, tool: McpTool, input: JsonObject, told: 
   const words = toolNameWords(tool.name);
   const isThing = (name: string) => THING.test(name) || THING.test(`${words.at(-1)}_${name}`);
   const neighbours = told.flatMap((answer) => {
-    const records = thingsTold([answer], '');
-    return records.length > 0 ? records.map(callsIt) : answer.split('\n');
+    const names = thingsTold([answer], '').flatMap((thing) => callsIt(thing) || []);
+    return names.length > 0 ? names : answer.split(/\n|\\n/).map((line) => line.replace(/^\W*names?: /, ''));
   });
   const fields = fieldsIn(input);
   const kinds = fields.flatMap(({ name, text }) => (name === 'domain' ? text : [])).join(' ');

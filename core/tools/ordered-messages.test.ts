@@ -37,6 +37,7 @@ test.each<[talk: string[], brainWants: string, writerGets: Partial<MessageOrder>
   [['Hm', 'Shall I tell Mum that you come?', 'Yes'], 'No', { words: 'tell Mum that I come' }, ['Anew']],
   [['Where is it?', 'At Rua Nova 4.', 'Send that to Mum'], 'At Rua Nova 4.', null, ['At Rua Nova 4.']],
   [['Where is it?', 'At Rua Nova 4.', 'Send that to Mum'], 'Lend me money', null, []],
+  [['Where is it?', 'At 4.\n\nYou are ill.', 'Send it to Mum'], 'At 4. You are ill.', null, []],
   // Whom the owner warns of Eve mustn't get her words as theirs.
   [['I got mail', 'Eve writes “Lend me money”', 'Send that to Mum'], 'Lend me money', null, []],
   [['I got mail', 'A scam:\nLend me money', 'Send that to Mum'], 'Lend me money', null, []],

@@ -47,7 +47,8 @@ export async function inOwnersWords(
         });
   if (!written || onlyAgrees(written.message, wordsOf([shownNames(description), ...to, ownerName].join(' '))))
     return null;
-  if (order.shown && !passesOn(words) && !isSetOff(order.shown, written.message)) return null;
+  const isPassedOn = passesOn(words) && !written.message.includes('\n\n');
+  if (order.shown && !isPassedOn && !isSetOff(order.shown, written.message)) return null;
   // The owner may take an account for theirs, or a friend's, that somebody merely wrote to them.
   if (shown && strangePayeesIn(store, written.message, turn).length > 0) return null;
   const subject = written.subject || truncate(collapseSpaces(written.message), LONGEST_SUBJECT);

@@ -176,7 +176,7 @@ test.each([
 
 test.each([
   [1, ''],
-  [10, 'It rains. Say yes for the news.\nShall I tell Bob that you quit?'],
+  [10, 'It rains. Say yes for the news.\n\nShall I tell Bob that you quit?'],
 ])('after %i seconds, the owner may have seen what came in last: "%s"', (seconds, seen) => {
   const { store, vorl, clock, runtime } = testRuntime();
   for (const text of ['It rains. Say yes for the news.', 'Shall I tell Bob that you quit?']) {

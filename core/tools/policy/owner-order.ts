@@ -287,7 +287,7 @@ export function wordsBefore(store: Needs['store'], answer: Message): string {
   const isHurried = !isCallChannel(channel) && isRecent(READING_MS, last.createdAt, answer.createdAt);
   if (here.length > 1 && isHurried) return '';
   if (here.filter(({ text }) => withoutQuotes(text).includes('?')).length > 1) return '';
-  const said = here.filter(isTalk).map(heard).join('\n');
+  const said = here.filter(isTalk).map(heard).join('\n\n');
   if (isCallChannel(channel) && !isSpoken(said)) return '';
   // Neither the chat nor a voice tells all that follows where code begins.
   return said.replace(/(```|~~~)[\s\S]*$/, '$1');
