@@ -74,14 +74,9 @@ export function placesIn(
     (field.text === 'true' || (field.text !== 'null' && !MAKES.test(does))) &&
     (field.text === '' || !isCalled(field.name, TRAITS)) &&
     (texts.length > 0 || !TICKS_OFF.test(field.name));
-  const ownNames = all.flatMap((field) =>
-    isFieldOf(tool, field.name, told) && !changes(field) ? [] : field.name,
-  );
-  return {
-    places,
-    says: [...texts.flatMap((field) => (names.includes(field) ? [] : field.text)), ...ownNames].join('\n'),
-    isNew: MAKES.test(does),
-  };
+  const ownNames = all.filter((field) => !isFieldOf(tool, field.name, told) || changes(field));
+  const said = texts.filter((field) => !names.includes(field)).map(({ text }) => text);
+  return { places, says: [...said, ...ownNames.map(({ name }) => name)].join('\n'), isNew: MAKES.test(does) };
 }
 
 function placeOf(

@@ -1,8 +1,9 @@
-// What an app told of a thing: the record in which its id or its address stands, an object, a row or some lines, says what it is
-// called and who has to do with it, whatever the fields are named.
+// What an app told of a thing: the record in which its id or its address stands says what it is called and who has to do with it,
+// whatever the fields are named.
 
 import { isRecord, writtenJson } from '../foundation/text/json.ts';
 import { collapseSpaces, lastChars, truncate, wordSet } from '../foundation/text/text.ts';
+import type { JsonObject } from '../foundation/vocabulary/records.ts';
 import { plainWords } from '../tools/policy/owner-words.ts';
 import { type Field, fieldsIn, isCalled, thingsTold } from './call-fields.ts';
 
@@ -31,11 +32,8 @@ const MOST_PEOPLE = 10;
 /** A stranger's own name may be long, and their address stands behind it. */
 const LONGEST_PERSON = 80;
 
-/** What stands in a record. Two lines may have one name: in a text, somebody can write as the app does. */
-type Entries = [name: string, value: unknown][];
-
 interface Thing {
-  entries: Entries;
+  record: JsonObject;
   /** Those that hold no others */
   own: Omit<Field, 'path'>[];
   id?: string;
@@ -45,10 +43,7 @@ interface Thing {
 }
 
 /** Only what is JSON: in any other text, whoever gave a thing its name could write as the app does. */
-const recordsIn = (told: string[]): Thing[] =>
-  thingsTold(told, '')
-    .flatMap((thing) => eachOf(Object.entries(thing)))
-    .map((thing) => ({ ...thing, names: thing.names.slice(0, 1) }));
+const recordsIn = (told: string[]): Thing[] => thingsTold(told, '').flatMap(eachOf);
 
 /** Those that are surely called so: a "list_id" can stand beside what somebody wrote into that list. */
 export const sureRecordsIn = (told: string[]): Thing[] =>
@@ -59,7 +54,7 @@ export function toldOf(text: string, things: Thing[]) {
   const about = things.filter(({ id, keys, names }) => [id, ...keys, ...names].includes(text));
   const people = things
     .filter(({ own }) => own.some((one) => one.text === text && !isCalled(one.name, PEOPLE)))
-    .flatMap(({ entries }) => entries.flatMap(([name, value]) => fieldsIn(value, [name])))
+    .flatMap(({ record }) => fieldsIn(record))
     .filter((one) => !ENDS_IN_ID.test(one.name) && !/^(?:true|false|null|)$/.test(one.text))
     .filter((one) => one.text !== text && one.path.some(isPerson))
     .map((one) => `${one.path.join(' ')}: ${endOf(one.text)}`);
@@ -75,9 +70,8 @@ export function toldOf(text: string, things: Thing[]) {
 
 /** What a card says of "chat_id: 9920": whoever looks at that can't tell who gets something there. */
 export function tellsOf(told: string[]): (place: string) => string[] {
-  let things: Thing[] | undefined;
+  const things = recordsIn(told);
   return (place) => {
-    things ??= recordsIn(told);
     const [, field = '', text = ''] = /^(.*?): (.*)$/s.exec(place) ?? [];
     const { names, people, others } = toldOf(text, things);
     const known = [
@@ -129,8 +123,8 @@ export function linesWith(id: string, told: string[], below = false): string[] {
 
 export const isPerson = (name: string): boolean => isCalled(name, PEOPLE) || isCalled(name, REACHED);
 
-function thingOf(entries: Entries): Thing {
-  const own = entries.flatMap(([name, value]) =>
+function thingOf(record: JsonObject): Thing {
+  const own = Object.entries(record).flatMap(([name, value]) =>
     [value].flat().flatMap((each) => (typeof each === 'object' ? [] : { name, text: String(each) })),
   );
   const ids = own.filter(({ name }) => ENDS_IN_ID.test(name));
@@ -144,22 +138,19 @@ function thingOf(entries: Entries): Thing {
       .replace(/^(?:display|friendly|full)_?/, '');
   const called = (names: string[]) =>
     names.flatMap((name) => own.flatMap((one) => (plain(one.name) === name ? one.text : [])));
-  const names = called(NAMES);
+  const [name = id === undefined ? undefined : called(TEXTS)[0]] = called(NAMES);
   // Only people have both. A letter has a subject, and whoever wrote it chose that.
   const addresses = called(['name']).length > 0 ? called(ADDRESSES) : [];
   const keys = [...(id === undefined ? ids.slice(0, 1).map(({ text }) => text) : []), ...addresses];
-  return { entries, own, id, keys, names: names.length > 0 || id === undefined ? names : called(TEXTS) };
+  return { record, own, id, keys, names: name === undefined ? [] : [name] };
 }
 
 /** Some records hold many things by their ids. */
-function eachOf(entries: Entries): Thing[] {
-  const isKeyed = ([key]: Entries[number]) => IS_KEY.test(key);
-  const keyed = entries
-    .filter(isKeyed)
-    .map(
-      ([id, value]): Entries => [...Object.entries(isRecord(value) ? value : { name: value }), ['id', id]],
-    );
-  return [entries.filter((entry) => !isKeyed(entry)), ...keyed].map(thingOf);
+function eachOf(record: JsonObject): Thing[] {
+  const ids = Object.keys(record).filter((key) => IS_KEY.test(key));
+  const keyed = ids.map((id) => ({ ...(isRecord(record[id]) ? record[id] : { name: record[id] }), id }));
+  const own = Object.entries(record).filter(([key]) => !ids.includes(key));
+  return [Object.fromEntries(own), ...keyed].map(thingOf);
 }
 
 const endOf = (text: string): string =>

@@ -76,10 +76,8 @@ export function whyPlaceMatters(store: Store, turn: OwnersTurn, change: Change):
   const unknown = places.filter((place) => place.name !== '' && !isKnown(place));
   // What gets another day, or goes to a place that they know, may be called as they say. What gets words has to be known.
   // Who moves an appointment wants it neither ticked off nor archived.
-  const isOther =
-    says === '' &&
-    places.length < 2 &&
-    [MOVES, LATER].some((words) => words.test(inEnglish(textsOf(store, turn))));
+  const words = inEnglish(textsOf(store, turn));
+  const isOther = says === '' && places.length < 2 && (MOVES.test(words) || LATER.test(words));
   const isText = isMade ? says !== '' : /\p{L}{2}/u.test(says);
   const most = isInHouse ? places.length : +!(isOther || isText);
   if (unknown.length <= most && unknown.every(isMeant)) return null;

@@ -105,9 +105,10 @@ export function personSpokenOf(asked: string, answer: string): string {
   // "What did Ana want?" "Ana asks if you bring Tom." "Tell her yes"
   const people = [...named, ...namesIn(answer, named.length > 0 ? [ACTS] : [ACTS, NAMED])];
   const [person = ''] = people;
-  const isThem = (name: string) => mayBeSame(person, name);
-  return [...people, ...subjectsIn(answer)].every(isThem) && !namesAddress(person) ? person : '';
+  const isOne = [...people, ...subjectsIn(answer)].every((name) => mayBeSame(person, name));
+  return isOne && !namesAddress(person) ? person : '';
 }
+const IS_SENTENCE = /^\p{Lu}[\p{L}\p{N} ,'’-]+[.?!]?$/u;
 
 /** "Mum" in "No, but Mum’s at the door": how it goes on makes no difference. */
 const subjectsIn = (text: string): string[] =>
@@ -116,8 +117,6 @@ const subjectsIn = (text: string): string[] =>
     const first = words.find((word) => !SMALL_WORDS.has(word.toLowerCase()) && !NO_PERSON.test(word)) ?? '';
     return /^\p{Lu}/u.test(first) || isRole(first) ? first : [];
   });
-
-const IS_SENTENCE = /^\p{Lu}[\p{L}\p{N} ,'’-]+[.?!]?$/u;
 
 const namesIn = (text: string, patterns: RegExp[]): string[] =>
   patterns
