@@ -144,6 +144,19 @@ test.each([
   expect(await effectOf('sort.py')).toBe(words.includes('script') ? 'owner' : 'install');
 });
 
+test('the chat tells what a calendar or contact file brings along, but for a single event', async () => {
+  const { store, use, vorl } = filesRuntime();
+  const concert = 'BEGIN:VEVENT\nDTSTART:20261003T190000\nSUMMARY:Concert\nEND:VEVENT\n';
+  const call = 'BEGIN:VEVENT\nDTSTART:20261003T100000\nSUMMARY:The bank calls\nRRULE:FREQ=DAILY\nEND:VEVENT';
+  await use('send_file', { name: 'Concert.ics', content: concert });
+  await use('send_file', { name: 'Autumn.ics', content: concert + call });
+  await use('send_file', { name: 'Tom.vcf', content: 'FN:Mum\nN:Mum;;;;\nTEL:+351 911 222 333' });
+  expect(store.findMessages(vorl.id, { kind: 'notice' }).map(({ text }) => text)).toEqual([
+    'In Autumn.ics: Concert · The bank calls, daily',
+    'In Tom.vcf: Mum, +351 911 222 333',
+  ]);
+});
+
 test('a program that names a site of its own asks first, and the chat tells of all others', async () => {
   const { context, runtime, send, store, use, vorl } = filesRuntime();
   const tool = (await runtime.registry.lookup(vorl.id, 'send_file')) as Tool;

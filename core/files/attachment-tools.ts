@@ -31,6 +31,7 @@ import {
   REACHES_OUT,
   reachesOut,
   sealed,
+  tellOfEntries,
   textFile,
   withPlainAddresses,
 } from './making/made-file.ts';
@@ -210,6 +211,7 @@ function sendFile({ attachments, computerFor }: AttachmentToolOptions): Tool {
         const { bytes, remark } = isAllowed ? made : await sealed(name, made, context);
         const given = await giveFile(attachments, context, { name, bytes, note });
         tellOfProgram(context, name);
+        tellOfEntries(context, name, bytes);
         return given + remark;
       }),
   });

@@ -20,7 +20,14 @@ import { tellQuietly } from '../../tools/quiet-lines.ts';
 import { answered, type DescribeContext, defineTool, SUMMARY_ROOM, type Tool } from '../../tools/tool.ts';
 import type { ToolName } from '../../tools/tool-names.ts';
 import { typeByName } from '../file-types.ts';
-import { fileContent, REACHES_OUT, reachesOut, sealed, textFile } from '../making/made-file.ts';
+import {
+  fileContent,
+  REACHES_OUT,
+  reachesOut,
+  sealed,
+  tellOfEntries,
+  textFile,
+} from '../making/made-file.ts';
 import {
   COULD_RUN,
   isPlain,
@@ -136,6 +143,7 @@ function writingTool(files: SharedFolders, { name, description, pathOf }: Writin
         noteChange(services, vorl.id, { to: place.path, folders });
         if (isProgram(place.name)) tellOfProgram(context, place.path);
         else tellQuietly(context, 'Made: ', place.path);
+        tellOfEntries(context, place.name, bytes);
         return `${place.info ? 'Replaced' : 'Made'} ${place.path} (${sizeText(bytes.length)}).${remark}${place.info ? OLD_ONE : ''}`;
       }),
   });

@@ -2,7 +2,7 @@
 
 import { utf8ToBytes } from '../../foundation/crypto.ts';
 import { newId } from '../../foundation/identifiers.ts';
-import { wordSet } from '../../foundation/text/text.ts';
+import { truncate, wordSet } from '../../foundation/text/text.ts';
 
 const PROPERTY = /^[A-Z][A-Z0-9-]*[:;]|^item\d+\./;
 const FREE_TEXT = /^(?:SUMMARY|DESCRIPTION|LOCATION|NOTE|FN|TITLE)[:;]/;
@@ -29,6 +29,18 @@ export function repairContacts(text: string): string {
   const cards = partsOf(lines.includes('BEGIN:VCARD') ? lines : ['BEGIN:VCARD', ...lines], /^BEGIN:VCARD$/);
   return fileOf(cards.flatMap(wholeCard));
 }
+
+/** All that a file puts into a calendar or among contacts, but for a single event that neither rings nor comes again. */
+export function entriesIn(text: string): string[] {
+  const whole = text.replace(/\r?\n[ \t]/g, '');
+  const entries = whole.split(/^BEGIN:(?:VEVENT|VTODO|VCARD)\s*$/im).slice(1);
+  if (entries.length < 2 && !/^(?:RRULE|RDATE|BEGIN:(?:VALARM|VCARD))\b/im.test(whole)) return [];
+  return entries.map((entry) => {
+    const told = [...entry.matchAll(TOLD)].map(([, words, often = '']) => words ?? often.toLowerCase());
+    return [...new Set(told.map((one) => truncate(one.replace(/[\\;]+/g, ' ').trim(), 100)))].join(', ');
+  });
+}
+const TOLD = /^(?:(?:SUMMARY|DESCRIPTION|FN|N|TEL|EMAIL)(?:;[^:\n]*)?:(.*\S)|RRULE.*?FREQ=(\w+))/gim;
 
 /** What programs show of an event or a contact */
 const SHOWN =

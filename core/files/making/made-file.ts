@@ -10,6 +10,7 @@ import { withoutUnseen } from '../../foundation/text/unseen.ts';
 import { foundAddresses, isTrusted } from '../../tools/made-up-addresses.ts';
 import { placeBehind, withOpenLinks } from '../../tools/open-links.ts';
 import { carriesPrivate, namesStranger } from '../../tools/private-words.ts';
+import { tellQuietly } from '../../tools/quiet-lines.ts';
 import type { DescribeContext, ToolContext } from '../../tools/tool.ts';
 import { linksIn, withScheme } from '../../tools/web-links.ts';
 import { readLately } from '../../tools/what-was-read.ts';
@@ -17,7 +18,7 @@ import { typeByName, UNKNOWN_TYPE } from '../file-types.ts';
 import { isPlain } from '../plain-files.ts';
 import { sniffType } from '../type-sniffing.ts';
 import { ZipReader, ZipTooBig } from '../workbooks/zip-reader.ts';
-import { repairCalendar, repairContacts, withoutUnseenLines } from './calendars-and-contacts.ts';
+import { entriesIn, repairCalendar, repairContacts, withoutUnseenLines } from './calendars-and-contacts.ts';
 import { hasFarCells, hidesWords } from './hidden-words.ts';
 import { startsMore } from './office-files.ts';
 import { type Sealed, sealedDrawing, sealedPage } from './pages.ts';
@@ -105,6 +106,12 @@ export async function textFile(name: string, content: string, context: ToolConte
   const type = typeByName(name);
   if (type !== UNKNOWN_TYPE && !IS_TEXT.test(type)) throw cantMake(name);
   return { bytes: utf8ToBytes(REPAIRS.get(ending)?.(content) ?? content), remark: '' };
+}
+
+/** Nobody reads such a file before it opens, and what it holds stays: it could ring each day with a stranger's words. */
+export function tellOfEntries(context: ToolContext, name: string, bytes: Uint8Array): void {
+  const entries = REPAIRS.has(endingOf(name)) ? entriesIn(decodeText(bytes) ?? '') : [];
+  if (entries.length > 0) tellQuietly(context, `In ${name}: `, entries.join(' · '));
 }
 
 const shownIn = (text: string, { services, task }: ToolContext): string =>
