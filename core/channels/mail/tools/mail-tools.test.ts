@@ -446,6 +446,7 @@ test.each([
   ['Clean up my inbox', ['Offers']],
   ['Archive the mail from Eve', ['Lunch']],
   ['Archive all mails but the one from Eve', []],
+  ['Archive all that I have read', []],
   [
     'Mark everything as read',
     ['Offers', 'Lunch', 'Your email: please read this', 'No lunch break on your card'],

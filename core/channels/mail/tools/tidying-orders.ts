@@ -12,7 +12,9 @@ const TIDIES = [
 /** Who says "Reply to the mail from Eve" orders none of this: she could have the bank's warning put away. */
 export const tidies = says(TIDIES);
 /** Nothing is free then: a brain could take just what was to stay. */
-export const spares = says('but|except|apart from|außer|bis auf|sauf|excepto|menos|tranne|exceto|behalve');
+export const spares = says(
+  '(?:all|everything)(?: \\S+)?(?: that)? i|alles, was ich|but|except|apart from|außer|bis auf|sauf|excepto|menos|tranne|exceto|behalve',
+);
 const DEEDS = new RegExp(
   `${BEGIN}(?:${TIDIES}|mark|as|(?:un)?read|gelesen|lus?|le[ií]d[oa]s?|lett[aei]|lid[ao]s?)${END}`,
   'giu',
