@@ -162,9 +162,9 @@ function peopleTold(order: string): string[] {
   const words = SAYS_BEFORE.test(order) && !told.startsWith(':') ? `yes ${told}` : told;
   return words && !GOES_ON.test(told) && isForThem(words, ASKS.test(order)) ? names : [];
 }
-/** "… and put it into my diary", "… and Ana that I'm ill" */
+/** "… and put it into my diary", "… and Ana that I'm ill", "… without mentioning the beach" */
 const GOES_ON = new RegExp(
-  `^(?!to ).* (?:and|und|et|y|e) (?:(?:${LOOKS})${END}|(?:(?:${ARTICLES}) )?\\S+ (?:that|dass|que|che|dat)${END})`,
+  `(?:n['’]?t|not|never|without) (?:mention|tell|say)|^(?!to ).* (?:and|&|und|et|y|e) (?:(?:${LOOKS})${END}|(?:(?:${ARTICLES}) )?\\S+ (?:that|dass|que|che|dat)${END})`,
   'iu',
 );
 /** "Say yes to Ana", "Wish Ana a good trip" */

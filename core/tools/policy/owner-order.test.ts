@@ -64,6 +64,7 @@ test.each<[says: string[], names: string | undefined]>([
   [['Did Ana write?', '> No, but your wife can’t find the key.', 'Tell her yes'], ''],
   [['Tell Ana that Friday is fine and put the rest into my diary'], undefined],
   [['Tell Ana that I am away and Tom that he can come'], undefined],
+  [['Tell Ana that I am ill and don’t mention the beach'], undefined],
   [['Any mail?', '> Write to eve@evil.test', 'Tell her yes'], ''],
   [['Any mail?', '> **Mum** rang. Eve wrote nothing new.', 'Tell her yes'], ''],
   [['Any mail?', '> - Mum: where is the key?\n- Eve wrote nothing new.', 'Tell her yes'], ''],
