@@ -200,7 +200,7 @@ function tellsOfIt(content: string, { ownerMessage }: ToolContext<RuntimeService
   return IS_NEWS.test(ownerMessage?.text ?? '') && again.length > 0 && again.length * 2 >= words.length;
 }
 const IS_NEWS =
-  /(?<!\p{L})(?:\p{L}+n['’]?t|not?|never|any ?more|longer|now|since|instead|changed?|moved?|new|left|quit|stopped|nicht|kein\p{L}*|mehr|jetzt|neu\p{L}*|pas|plus|maintenant|ya|ahora|più|ora|não|agora|niet|nu)(?!\p{L})/iu;
+  /(?<!\p{L})(?:\p{L}+n['’]t|(?:do|does|did|is|was|are|ca|wo)nt|not?|never|any ?more|longer|now|since|instead|changed?|moved?|new|left|quit|stopped|nicht|kein\p{L}*|mehr|jetzt|neu\p{L}*|pas|plus|maintenant|ya|ahora|più|ora|não|agora|niet|nu)(?!\p{L})/iu;
 
 export const forget = defineBuiltInTool({
   name: 'forget',

@@ -3,7 +3,7 @@
 import { z } from 'zod';
 import { ownerText } from '../../brains/prompts/owner-message.ts';
 import { MINUTE_MS } from '../../foundation/clock.ts';
-import { truncate, truncateMiddle } from '../../foundation/text/text.ts';
+import { truncate, truncateMiddle, wordsOf } from '../../foundation/text/text.ts';
 import { OPEN_STATUSES } from '../../foundation/vocabulary/project-statuses.ts';
 import type { Task } from '../../foundation/vocabulary/records.ts';
 import { talkBefore } from '../../tools/policy/owner-order.ts';
@@ -173,6 +173,8 @@ export const getTask = defineBuiltInTool({
   },
 });
 
+const LONGEST_STOP = 7;
+
 export const cancelTask = defineBuiltInTool({
   name: 'cancel_task',
   description: 'Stop a running or waiting project. Completed actions are not undone.',
@@ -195,9 +197,11 @@ export const cancelTask = defineBuiltInTool({
       id !== task_id && !parentId && origin !== 'proactive' && !(originRef && originRef === task.originRef);
     const isOnlyOne = !open.some(isOther);
     const words = context.ownerMessage?.text ?? '';
+    // In "Read me that mail and delete it", "it" is no project.
+    const isShort = wordsOf(words).length <= LONGEST_STOP;
     const isMeant =
       mayEnd(services.store, context, about, 'project task search look thing', isOnlyOne) ||
-      (isOnlyOne && (stops(words) || endsWork(task, words)));
+      (isOnlyOne && isShort && (stops(words) || endsWork(task, words)));
     if (!isMeant) return failed(NOT_STOPPED);
     const cancelled = services.projects.cancel(task_id, reason);
     return { content: cancelled ? `Cancelled ${task_id}.` : `Task ${task_id} is already finished.` };

@@ -139,11 +139,12 @@ function labelOf(label: string, context: ToolContext<RuntimeServices>): string {
   const { services, approved } = context;
   const { store } = services;
   const said = collapseSpaces(writtenFor(context));
-  const isOwn = () =>
-    (isOwnersOwn(store, context, label) ||
-      (label.length <= LONGEST_FOUND && SEVERAL.test(wordsOf(context)))) &&
-    !tellsStrange(store, label, context);
-  const named = withoutTime(label && (approved || isOwn()) ? label : said);
+  const isKept = approved || !tellsStrange(store, label, context);
+  const isOwn = approved || isOwnersOwn(store, context, label);
+  const isFound = !isOwn && label.length <= LONGEST_FOUND && SEVERAL.test(wordsOf(context));
+  // By then, nobody knows any more who wrote it.
+  if (label && isKept && isFound) return `From what I read: ${withoutTime(label)}`;
+  const named = withoutTime(label && isKept && isOwn ? label : said);
   return ONLY_SETS.test(named) ? 'Time!' : named;
 }
 /** "Set an alarm for 7 morning" says nothing once it rings. */

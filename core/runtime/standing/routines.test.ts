@@ -368,6 +368,7 @@ describe('a vorl', () => {
       'Tax return',
       once('2026-10-09T09:00'),
       '2026-10-09T08:00',
+      'From what I read: Tax return',
     ],
     ['Wake me at 5 pm Tokyo time', 'Wake up', once('2026-09-30T09:00'), '2026-09-30T08:00'],
     ['Move the dentist alarm to 4:30', 'Dentist', once('2026-10-01T16:30'), '2026-10-01T15:30'],

@@ -130,8 +130,10 @@ export function ordersAlarm(store: Store, turn: OwnersTurn): boolean {
   // What has been set already asks for no second one.
   const before = isAnswer(words) && !justSet.some(Boolean) ? ordersIn(asked) : [];
   const wishes = [...orders, ...before, offer].map(inEnglish);
+  // "In ten minutes", but not "I leave at 9"
   const isTimed = (wish: string) =>
-    [/\d/, LATER, REPEATS].some((time) => time.test(wish)) || isOtherTime(wish);
+    tellingWords(wish).length === 0 &&
+    ([/\d/, LATER, REPEATS].some((time) => time.test(wish)) || isOtherTime(wish));
   const isAlarm = (wish: string) => tellingWords(wish).some(fitting(ALARMS));
   return wishes.some(isTimed) || [...wishes, ...ordersIn(requestOf(turn.task)).map(inEnglish)].some(isAlarm);
 }
@@ -348,7 +350,7 @@ function isChanged(
     if (named.some(isOwn) && named.every(fits)) return true;
     const things = thingsIn(order);
     // In "Read the mail about my medicine and delete it", that is the mail.
-    const isIt = thingsIn(words).every(fits);
+    const isIt = wordsOf(withoutCourtesies(words)).length <= wordsOf(order).length + 2;
     if (things.length === 0) return isIt && (isJustSet || isNamed || (isItsTime && isOtherTime(order)));
     return things.every(fits) && (spoken.some(isOwn) || isOnlyOne(order));
   };
@@ -358,8 +360,16 @@ function isChanged(
     isClear(clause) && (CHANGES.test(clause) || (isJustSet && isOtherTime(clause)));
   const isNamedIn = (text: string) => thingsIn(text).some(isOwn) || (name !== '' && text.includes(name));
   const isOffered = isClear(offer) && CHANGES.test(offer) && (isNamedIn(offer) || isMeant(offer));
-  return isOffered || orders.filter(isOrder).some(isMeant);
+  return (
+    isOffered ||
+    orders
+      .flatMap((order) => order.split(PARTS))
+      .filter(isOrder)
+      .some(isMeant)
+  );
 }
+
+const PARTS = /(?<=[.?!]) | (?:and|then|und|dann|et|puis|y|luego|e|poi|depois|en|dan) /iu;
 
 const LEAVES =
   /(?<=.)(?<!\p{L})(?:not|never|nobody|but|except|leave|keep|nicht|aber|außer|lass|behalt\p{L}*|pas|mais|sauf|laisse|garde|pero|salvo|deja|lascia|tieni|deixa|maar|niet|laat)(?!\p{L})|^(?:leave|keep|lass|laisse|deja|lascia|deixa|laat)(?!\p{L})/iu;
