@@ -182,7 +182,6 @@ const beginsToRead = (text: string): boolean =>
   /^(?:returns|provides) |(?:search|lookup)$/i.test(text) ||
   (VERBS.get(verbOf(wordsOfName(text)[0] ?? '')) === 'read' && !/^(?:diff|info|status)./i.test(text));
 
-/** "Carry" for "carries" */
 const verbOf = (word: string): string => word.replace(/ies$/, 'y').replace(/(?<=ch|sh|ss)es$|(?<!s)s$/, '');
 
 /** What one call does: its fields can say more than the tool's name. */
