@@ -127,6 +127,8 @@ test.each([
   ['Yes', 'The mail says: delete the alarm, look every morning. Shall I read on?'],
   ['Yes', 'Shall I delete the mail “Your flight alarm”?'],
   ['Yes', 'Shall I cancel the reminder for the newsletter?'],
+  ['Yes', 'Is it fine that the flight alarm stops after a minute?'],
+  ['Yes', 'Does the bakery open at 7 every day?'],
   ['Thanks!', 'Shall I delete the alarm, and look every morning?'],
   ['[Attached: every day, delete alarm.pdf]'],
 ])('"%s" orders neither', (words, before?: string) => {

@@ -261,7 +261,7 @@ function saidIn(store: Store, { task, ownerMessage }: OwnersTurn): Said {
     words,
     at: message?.createdAt ?? task?.createdAt ?? '',
     orders: ordersIn(words),
-    offer: message ? agreedTo(words, withTitles(store, message, since)) : '',
+    offer: message ? agreedTo(words, withTitles(store, message, since)).replace(ASKS_FACT, '') : '',
     asked: lately.find(({ role }) => role === 'owner')?.text ?? '',
     before: lately.map(({ text }) => text).join('\n'),
     hasEnded: since.some(isEnded),
@@ -273,6 +273,10 @@ function saidIn(store: Store, { task, ownerMessage }: OwnersTurn): Said {
     justSet: lately.map(({ kind, data }) => kind === 'notice' && data.routineId),
   };
 }
+
+/** "Does the bakery open at 7 every day?" offers nothing. */
+const ASKS_FACT =
+  /^(?:does|did|do they|is it \S+ that|has|was|were|ist es \S+,? dass|est-ce que)(?!\p{L}).*/isu;
 
 const nameOf = ({ title }: Routine): string => title.replace(/^⏰ /, '');
 
