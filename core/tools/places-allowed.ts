@@ -85,7 +85,7 @@ export function whyPlaceMatters(store: Store, turn: OwnersTurn, change: Change):
 }
 
 /** Which words the owner used to say where: a stranger could call their calendar "Concert", and their folder "Letters". */
-export function saysWhere(store: Store, turn: OwnersTurn): (word: string) => boolean {
+function saysWhere(store: Store, turn: OwnersTurn): (word: string) => boolean {
   // What comes behind "Put this into my calendar:" may be anybody's.
   const said = textsOf(store, turn).replace(/:\s.{60,}/g, '');
   const places = [...said.matchAll(BEHIND_IN)].map(([, place]) => place);
