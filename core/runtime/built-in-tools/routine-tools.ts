@@ -144,8 +144,8 @@ function labelOf(label: string, context: ToolContext<RuntimeServices>): string {
   const isFound = !isOwn && label.length <= LONGEST_FOUND && SEVERAL.test(wordsOf(context));
   // By then, nobody knows any more who wrote it.
   if (label && isKept && isFound) return `From what I read: ${withoutTime(label)}`;
-  const named = withoutTime(label && isKept && isOwn ? label : said);
-  return ONLY_SETS.test(named) ? 'Time!' : named;
+  const names = [isKept && isOwn ? label : '', said].map(withoutTime);
+  return names.find((name) => !ONLY_SETS.test(name)) ?? 'Time!';
 }
 /** "Set an alarm for 7 morning" says nothing once it rings. */
 const ONLY_SETS =

@@ -219,11 +219,18 @@ describe('a vorl', () => {
   test.each([
     ['Call the dentist tomorrow at 9', 'Call the dentist'],
     ["Pack tomorrow's bag for tomorrow", "Pack tomorrow's bag for tomorrow"],
-    ['Set an alarm for 9 tomorrow morning', 'Time!'],
     ['❝Call Eve at 5❞', 'Remind me: ❝Call Eve❞'],
   ])('calls an alarm what it is for, without its time: %s', async (label, title) => {
     const schedule = once('2026-09-30T09:00:00');
     await says(`Remind me: ${label}`, 'set_alarm', { label, schedule });
+    expect(kelvo.store.listRoutines(kelvo.vorl.id)).toMatchObject([{ title: `⏰ ${title}` }]);
+  });
+
+  test.each([
+    ['Set an alarm for 9 tomorrow morning', 'Time!'],
+    ['Remind me tomorrow at 9 to water the plants', 'Remind me to water the plants'],
+  ])('has an alarm that a small brain gave no name ring for what was said: %s', async (text, title) => {
+    await says(text, 'set_alarm', { label: 'Set an alarm for 9', schedule: once('2026-09-30T09:00:00') });
     expect(kelvo.store.listRoutines(kelvo.vorl.id)).toMatchObject([{ title: `⏰ ${title}` }]);
   });
 
