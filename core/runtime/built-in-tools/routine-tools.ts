@@ -13,6 +13,7 @@ import type { Routine, Schedule } from '../../foundation/vocabulary/records.ts';
 import { cronWords } from '../../foundation/vocabulary/repeats.ts';
 import { tellsStrange } from '../../tools/payees-read.ts';
 import { requestOf, writtenFor } from '../../tools/policy/owner-order.ts';
+import { withoutCourtesies } from '../../tools/policy/requests.ts';
 import { isOwnersOwn, namesMinute, seldom } from '../../tools/policy/routine-orders.ts';
 import { MOVES } from '../../tools/policy/routine-words.ts';
 import { type DescribeContext, failed, type ToolContext, toJsonSchema } from '../../tools/tool.ts';
@@ -100,6 +101,11 @@ function plainTime(schedule: Schedule, context: ToolContext<RuntimeServices>): S
   return plain === at.getTime() ? schedule : { kind: 'once', at: new Date(plain).toISOString() };
 }
 
+const STOPS =
+  'They want one stopped, and none set. Find it with list_routines, and end it with update_routine.';
+const STOPS_ONE =
+  /^(?:stop|cancel|delete|remove|turn off|lösch|supprime|annule|borra|elimina|cancella|apaga|cancela|verwijder)\S* [^,.;:]{0,40}(?:alarm|timer|reminder|wecker|erinnerung|réveil|rappel|recordatorio|despertador|sveglia|promemoria|lembrete|wekker)[^,.;]{0,20}$/i;
+
 const alarmInput = z.object({
   label: z.string().min(1).max(120).describe("What it's for, as it should read when it goes off"),
   schedule: toolScheduleSchema,
@@ -120,6 +126,8 @@ export const setAlarm = defineBuiltInTool({
   activeOnly: true,
   summarize: ({ label, ...time }) => `Alarm "${truncate(label, 120)}" (${whenSaid(time) ?? 'no time'})`,
   async run({ label, ...time }, context) {
+    // A small brain takes the first tool that has to do with alarms.
+    if (STOPS_ONE.test(withoutCourtesies(context.ownerMessage?.text ?? ''))) return failed(STOPS);
     const schedule = asSaid(scheduleOf(time, context), context);
     if (!schedule) return failed(NO_TIME);
     if (schedule.kind === 'cron' && comesFromRoutine(context)) return failed(NO_MORE_ROUTINES);

@@ -234,6 +234,14 @@ describe('a vorl', () => {
     expect(kelvo.store.listRoutines(kelvo.vorl.id)).toMatchObject([{ title: `⏰ ${title}` }]);
   });
 
+  test('sets no alarm when one is to be stopped', async () => {
+    const schedule = once('2026-09-30T06:30:00');
+    expect(await says('Stop the alarm for 6:30', 'set_alarm', { label: 'Stop', schedule })).toMatch(
+      'want one stopped',
+    );
+    expect(kelvo.store.listRoutines(kelvo.vorl.id)).toEqual([]);
+  });
+
   test('sets an alarm on the clocks of its owner, lists it and takes it back', async () => {
     const label = ` ${'Water the plants '.repeat(6)}`;
     const answer = await says('At 7, remind me to water the plants', 'set_alarm', {
