@@ -106,9 +106,13 @@ const LEADS_ON = wordSet(
 const leadsOn = (text: string): boolean => tellingWords(text).every((word) => LEADS_ON.has(word));
 
 /** Whether a draft stood between quotes, or behind ">": what the vorl said beside any other may have been for its owner alone. */
-const isSetOff = (shown: string, draft: string): boolean =>
-  /["“„«]/.test(shown.charAt(shown.indexOf(draft) - 1)) ||
-  draft.split('\n').every((line) => new Set(shown.split('\n')).has(`> ${line}`.trim()));
+function isSetOff(shown: string, draft: string): boolean {
+  const lines = new Set(shown.split('\n'));
+  return (
+    /["“„«]/.test(shown.charAt(shown.indexOf(draft) - 1)) ||
+    draft.split('\n').every((line) => lines.has(`> ${line}`.trim()))
+  );
+}
 
 /** "It's at 8. Shall I tell Ana?" without what the vorl asks in the end. */
 const beforeQuestion = (text: string): string =>

@@ -40,8 +40,6 @@ export function whyPlaceMatters(store: Store, turn: OwnersTurn, change: Change):
   const { places = [], says = '', isNew: isMade } = description.owners ?? {};
   const knowsNothing = hearsNobody(store, turn) && !knowsPrivate(store, turn);
   if (description.effect !== 'modify' || !description.owners?.places || knowsNothing) return null;
-  const known = store.listApprovals(turn.vorl.id, 'approved');
-  const isKnown = (place: AppPlace) => known.some((card) => shows(description, place.key, card));
   // A yes to their own words there is good for no others.
   const isMore = ({ source, reason }: Approval) => source === 'read' && reason !== NEW_PLACE;
   const isShown = (place: AppPlace) =>
@@ -73,6 +71,8 @@ export function whyPlaceMatters(store: Store, turn: OwnersTurn, change: Change):
       !fitOther(said, name, neighbours, true)
     );
   };
+  const known = store.listApprovals(turn.vorl.id, 'approved');
+  const isKnown = (place: AppPlace) => known.some((card) => shows(description, place.key, card));
   const unknown = places.filter((place) => place.name !== '' && !isKnown(place));
   // What gets another day, or goes to a place that they know, may be called as they say. What gets words has to be known.
   // Who moves an appointment wants it neither ticked off nor archived.

@@ -10,9 +10,11 @@ const OTHER_LETTER = /[^\P{L}\p{ASCII}\u0080-\u024f\u1e00-\u1eff]|\p{Nl}/u;
 const IN_FORMULAS = /\p{sc=Greek}/u;
 const LONGEST_IN_FORMULAS = 3;
 
-/** A text in which no word mixes alphabets where nobody can see it. */
-export const withoutLookAlikes = (text: string): string =>
-  text.replace(FOREIGN, (word) => (/\p{sc=Latin}/u.test(word) ? inLatin(word) : word));
+/** A text in which no word mixes alphabets where nobody can see it. In a name, "Αna" with a Greek letter is no formula. */
+export const withoutLookAlikes = (text: string, isName = false): string =>
+  text.replace(FOREIGN, (word) =>
+    /\p{sc=Latin}/u.test(word) && (isName || !isFormula(word)) ? inLatin(word) : word,
+  );
 
 /**
  * A message in the plainest signs that show the same. A whole word of other letters stays only if it, or another in there, can't
@@ -25,14 +27,15 @@ export function inPlainSigns(text: string): string {
     .replace(/\p{Nd}/gu, (digit) => digit.normalize('NFKC'))
     .replace(/(?!\p{ASCII})[\p{P}\p{Sm}]/gu, (sign) => likeOne(sign, /^(?:[!"'(),.:;?-]|\.{3})$/));
   const others = plain.match(new RegExp(`\\p{L}*${OTHER_LETTER.source}\\p{L}*`, 'gu')) ?? [];
-  const isForeign = others.some((word) => OTHER_LETTER.test(inLatin(word)));
-  return isForeign ? plain : plain.replace(/[\p{L}\p{Nl}]+/gu, inLatin);
+  const plainWord = (word: string) => (isFormula(word) ? word : inLatin(word));
+  const isForeign = others.some((word) => OTHER_LETTER.test(plainWord(word)));
+  return isForeign ? plain : plain.replace(/[\p{L}\p{Nl}]+/gu, plainWord);
 }
 
+const isFormula = (word: string): boolean => word.length <= LONGEST_IN_FORMULAS && IN_FORMULAS.test(word);
+
 const inLatin = (word: string): string =>
-  word.length <= LONGEST_IN_FORMULAS && IN_FORMULAS.test(word)
-    ? word
-    : [...word].map((letter) => (OTHER_LETTER.test(letter) ? likeOne(letter, /^[a-z]$/i) : letter)).join('');
+  [...word].map((letter) => (OTHER_LETTER.test(letter) ? likeOne(letter, /^[a-z]$/i) : letter)).join('');
 
 function likeOne(sign: string, plain: RegExp): string {
   const like = unhomoglyph(sign.normalize('NFKC'));

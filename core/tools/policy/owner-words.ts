@@ -1,5 +1,6 @@
 // The words that tell whom or what an owner means.
 
+import { withoutLookAlikes } from '../../foundation/text/look-alikes.ts';
 import { withoutAccents, wordSet, wordsOf } from '../../foundation/text/text.ts';
 import { FAMILY_NICKNAMES } from './order-words.ts';
 
@@ -44,16 +45,7 @@ export function telling(name: string): string[] {
 }
 
 /** The words for comparing names: lower case, without accents, and "Νora" with a Greek letter like "Nora". */
-export function plainWords(text: string): string[] {
-  return wordsOf(withoutAccents(text)).map((word) =>
-    /\p{sc=Latin}/u.test(word)
-      ? word.replace(/[^\p{sc=Latin}]/gu, (letter) => ALIKE.latin[ALIKE.letters.indexOf(letter)] ?? letter)
-      : word,
-  );
-}
-
-/** Greek and Russian letters, and those that they look like */
-const ALIKE = { letters: 'αавβсςεенһιіјκкμмνηοоρрѕτтυхχуγζ', latin: 'aabbcceehhiijkkmmnnooppsttuxxyyz' };
+export const plainWords = (text: string): string[] => wordsOf(withoutAccents(withoutLookAlikes(text, true)));
 
 /** The distinct email addresses in a text. */
 export function addressesIn(text: string): string[] {

@@ -69,9 +69,10 @@ function refuseElsewhere({ name, origin }: SavedLogin, address: string, what: st
 }
 
 /**
- * What a card says of a login on this page, whether there has to be one, and to which other sites the page would send it. On many sites anybody can have an
- * "eve.blogs.example" or a "uni.example/people/eve": only the page that it was saved for, the front pages of where the owner
- * signed in themselves, and what they have allowed are surely right. Where one step `ledOn` to the next, its host counts alone.
+ * What a card says of a login on this page, whether there has to be one, and to which other sites the page would send it. On
+ * many sites anybody can have an "eve.blogs.example" or a "uni.example/people/eve": only the page that it was saved for, the
+ * front pages of where the owner signed in themselves, and what they have allowed are surely right. Where one step `ledOn` to
+ * the next, its host counts alone.
  */
 export async function weighLogin(
   page: Page,

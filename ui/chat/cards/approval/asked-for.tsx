@@ -1,5 +1,4 @@
 import { readFileList } from '../../../../core/foundation/vocabulary/cards/file-list.ts';
-import type { ToolName } from '../../../../core/tools/tool-names.ts';
 import { Icon } from '../../../kit/icon.tsx';
 import { MailPreview } from '../../tasks/mail-preview.tsx';
 import { Verbatim } from '../verbatim.tsx';
@@ -8,18 +7,14 @@ import { EFFECT_LABELS, effectTone } from './effect-words.ts';
 import { RemovalList } from './removal-list.tsx';
 import './asked-for.css';
 
-const MOVES: ToolName = 'files_move';
-
 /** What will happen, to whom or what, and all that goes along with it. */
 export function AskedFor({ asked }: { asked: Asked }) {
   const { detail, mail, pageSays, reason } = asked;
   return (
     <>
       <Summary asked={asked} />
-      {/* Whole, since a file out of sight could be the one to keep. */}
-      {detail && asked.tool === MOVES && <p className="verbatim">{detail}</p>}
-      {detail && asked.tool !== MOVES && (
-        <Verbatim label="What will be sent" isWhole>
+      {detail && (
+        <Verbatim label="What will be done" isWhole>
           {detail}
         </Verbatim>
       )}
