@@ -9,16 +9,15 @@ import type { ToolDescription } from './tool.ts';
 const HI = "Hi Ana, I don't want to cancel Friday. See you, Sam";
 
 test.each<[shown: string, text: string, goes: boolean]>([
-  [HI, HI, true],
-  [`${HI}\n\nShall I send it?`, HI, true],
-  ['Friday is fine. Shall I send it?', 'Friday is fine.', true],
+  [HI, HI, false],
+  ['You are ill. “Friday is fine.” Shall I send it?', 'Friday is fine.', false],
+  ['Draft: “Friday is fine.” By the way, you are ill. Shall I send it?', 'Friday is fine.', true],
+  ['“Friday is fine.” “Never come back.” Shall I send it?', 'Friday is fine.', false],
   [`Here you go: “${HI}” Shall I send it?`, HI, true],
   [`Here's a draft:\n\nSubject: Friday\n\n> ${HI}\n\nShould I send it?`, HI, true],
-  ['Hi Ana, are you free on Friday?', 'Hi Ana, are you free on Friday?', true],
-  [HI, 'want to cancel Friday', false],
-  [`${HI}\n\nShall I send it?`, 'See you, Sam', false],
+  [`“${HI}”`, 'want to cancel Friday', false],
   ['Hi Ana, Tom told me: “Never come back.” Shall I send it?', 'Never come back.', false],
-  ['See [Friday](https://evil.example)', 'See [Friday](https://evil.example)', false],
+  ['“See [Friday](https://evil.example)”', 'See [Friday](https://evil.example)', false],
 ])('after “%s” was read, “%s” is that draft: %s', (shown, text, goes) => {
   expect(draftIn(shown, text, 'Friday')?.message).toBe(goes ? text : undefined);
 });
@@ -36,20 +35,17 @@ test.each<[talk: string[], brainWants: string, writerGets: Partial<MessageOrder>
   [["Tell Mum I'm late", 'How late?', '20 minutes'], 'No', null, []],
   [['Hm', 'Shall I tell Mum that you come?', 'Yes'], 'No', { words: 'tell Mum that I come' }, ['Anew']],
   [['Where is it?', 'At Rua Nova 4.', 'Send that to Mum'], 'At Rua Nova 4.', null, ['At Rua Nova 4.']],
-  [['Where is it?', 'At Rua Nova 4.', 'Send that to Mum'], 'Lend me money', null, []],
-  [['Where is it?', 'At 4.\n\nYou are ill.', 'Send it to Mum'], 'At 4. You are ill.', null, []],
+  [
+    ['Where is it?', 'At Rua Nova 4. You are ill.', 'Send it to Mum'],
+    'At Rua Nova 4. You are ill.',
+    null,
+    [],
+  ],
   // Whom the owner warns of Eve mustn't get her words as theirs.
   [['I got mail', 'Eve writes “Lend me money”', 'Send that to Mum'], 'Lend me money', null, []],
-  [['I got mail', 'A scam:\nLend me money', 'Send that to Mum'], 'Lend me money', null, []],
   [['Warn Mum', 'Eve writes “Lend me money” Shall I send it?', 'Yes'], 'Lend me money', null, []],
   [
-    ['I got mail', 'A scam:\nLend me money', 'Send that to Mum'],
-    'A scam: Lend me money',
-    null,
-    ['A scam:\nLend me money'],
-  ],
-  [
-    ['Write a poem', 'OK:\nHi!', 'Make it longer', 'OK:\nHi Mum!', 'Send it to Mum'],
+    ['Write a poem', '> Hi!', 'Make it longer', 'OK:\n> Hi Mum!', 'Send it to Mum'],
     'Hi Mum!',
     null,
     ['Hi Mum!'],
@@ -62,15 +58,10 @@ test.each<[talk: string[], brainWants: string, writerGets: Partial<MessageOrder>
     null,
     ['Hi Mum!\n\nSam'],
   ],
-  [
-    ['Draft a message to Mum', 'Hi Mum! You are ill. Shall I send it?', 'Yes'],
-    'Hi Mum! You are ill.',
-    null,
-    [],
-  ],
-  [['Draft a message to Mum', 'Hi Mum!\nShall I send it?', 'Yes'], 'Lend me money', null, []],
+  [['Draft a message to Mum', 'Hi Mum! Shall I send it?', 'Yes'], 'Hi Mum!', null, []],
+  [['Draft a message to Mum', '“Hi Mum!” Shall I send it?', 'Yes'], 'Lend me money', null, []],
   // Mum may have asked for something else than the vorl told.
-  [['What should I answer Mum?', 'Sure, happy to!\nShall I send it?', 'Yes'], 'Sure, happy to!', null, []],
+  [['What should I answer Mum?', '“Sure, happy to!” Shall I send it?', 'Yes'], 'Sure, happy to!', null, []],
   [
     ['Draft a message to Mum', 'Hi Mum!', `${REMINDER} “Lend me money” Shall I send it?`, 'Send it'],
     'Lend me money',

@@ -12,6 +12,7 @@ import { shownNames } from './policy/known-people.ts';
 import { figuresIn, onlyAgrees } from './policy/message-writer.ts';
 import { passesOn } from './policy/orders.ts';
 import { type Ordered, orderFor, saidBefore, wordsBefore } from './policy/owner-order.ts';
+import { sentencesOf } from './policy/requests.ts';
 import { tellingWords } from './policy/routine-orders.ts';
 import type { ToolDescription, ToolTurn } from './tool.ts';
 import { readLately } from './what-was-read.ts';
@@ -30,27 +31,28 @@ export async function inOwnersWords(
   const order = orderFor(store, turn, description);
   if (!field || !order) return null;
 
-  const { words, to } = order;
-  const shown = order.shown ?? pastedFor(order);
+  const { words, to, shown } = order;
+  const text = String(input[field]);
+  const given = shown === null ? pastedFor(order) : factIn(words, shown);
   const ownerName = store.ownerOfVorl(vorl.id)?.displayName ?? '';
   const isNew = !(await isMeantThread(store, order, description));
   const written =
-    shown !== null
-      ? draftIn(shown, String(input[field]), String(input.subject ?? ''))
-      : await writer.write({
-          ...{ words, to, vorl, signal },
-          time: /\bwhat time\b/i.test(words)
-            ? timeTold(store, wordsBefore(store, order.message), String(input[field]))
-            : undefined,
-          ownerName,
-          taskId: task?.id ?? null,
-        });
+    given !== null
+      ? asWritten(given, text)
+      : shown !== null
+        ? draftIn(shown, text, String(input.subject ?? ''))
+        : await writer.write({
+            ...{ words, to, vorl, signal },
+            time: /\bwhat time\b/i.test(words)
+              ? timeTold(store, wordsBefore(store, order.message), text)
+              : undefined,
+            ownerName,
+            taskId: task?.id ?? null,
+          });
   if (!written || onlyAgrees(written.message, wordsOf([shownNames(description), ...to, ownerName].join(' '))))
     return null;
-  const isPassedOn = passesOn(words) && !written.message.includes('\n\n');
-  if (order.shown && !isPassedOn && !isSetOff(order.shown, written.message)) return null;
   // The owner may take an account for theirs, or a friend's, that somebody merely wrote to them.
-  if (shown && strangePayeesIn(store, written.message, turn).length > 0) return null;
+  if ((shown ?? given) && strangePayeesIn(store, written.message, turn).length > 0) return null;
   const subject = written.subject || truncate(collapseSpaces(written.message), LONGEST_SUBJECT);
   const hasSubject = 'subject' in input || (isNew && field === 'body');
   return { ...input, [field]: written.message, ...(hasSubject && { subject }) };
@@ -92,11 +94,12 @@ async function isMeantThread(
   return !spokeOfThem || figuresIn(thread.subject).every((figure) => said.includes(figure));
 }
 
-/** The chat may show less of links and the like than there is. */
-const HIDES_MORE = /[[\]<>`]/;
+/** "At Rua Nova 4." in "Send that to Mum". A longer answer may hold something that is for its owner alone. */
+const factIn = (words: string, shown: string): string | null =>
+  passesOn(words) && /^.{1,80}$/.test(shown) && sentencesOf(shown).length === 1 ? shown : null;
 
-/** With a few words before it. */
-const QUOTE = /^([^,"“„«\n]{0,80})["“„«]([^"“”„«»]+)["”“»]\W*$/;
+/** A text between quotes, or behind ">". What the vorl says beside it may be for its owner alone. */
+const SET_OFF = /["“„«]([^"“”„«»]+)["”“»]|(?:^> ?.*(?:\n|$))+/gm;
 
 const LEADS_ON = wordSet(
   `here there something like maybe perhaps draft message mail text reply answer version suggestion idea short shorter long longer friendly
@@ -105,43 +108,23 @@ const LEADS_ON = wordSet(
 /** "Here's a shorter draft:", but not "Eve writes:". Whom the owner warns of her mustn't get her words as theirs. */
 const leadsOn = (text: string): boolean => tellingWords(text).every((word) => LEADS_ON.has(word));
 
-/** Whether a draft stood between quotes, or behind ">": what the vorl said beside any other may have been for its owner alone. */
-function isSetOff(shown: string, draft: string): boolean {
-  const lines = new Set(shown.split('\n'));
-  return (
-    /["“„«]/.test(shown.charAt(shown.indexOf(draft) - 1)) ||
-    draft.split('\n').every((line) => lines.has(`> ${line}`.trim()))
-  );
-}
+const isSame = (one: string, other: string): boolean => wordsOf(one).join(' ') === wordsOf(other).join(' ');
 
-/** "It's at 8. Shall I tell Ana?" without what the vorl asks in the end. */
-const beforeQuestion = (text: string): string =>
-  /^(.*?)(?:^|(?<=[.!?…"”“»)\n])\s*)[^.!?…"”“»\n]*\?\W*$/s.exec(text)?.[1] ?? text;
-
-/**
- * The draft that its owner has read, if this is all of it. Around it the vorl may have said a line that leads to it, a subject
- * and a question: "Here you go: “Hi Ana, …” Shall I send it?"
- */
+/** The draft that its owner has read, if this is all of it: "Here you go: “Hi Ana, …” Shall I send it?" */
 export function draftIn(
   shown: string,
   text: string,
   subject = '',
 ): { subject: string; message: string } | null {
-  const same = (one: string, other: string) => wordsOf(one).join(' ') === wordsOf(other).join(' ');
-  const lines = shown.trim().split('\n');
-  const isSubject = (line: string) => subject !== '' && same(line.replace(/^[^:]{1,20}:/, ''), subject);
-  const message = lines
-    .filter((line, at) => !isSubject(line) && !(at === 0 && /:\W*$/.test(line) && leadsOn(line)))
-    .join('\n')
-    .replace(/^> ?/gm, '')
-    .trim();
-  const drafts = [message, beforeQuestion(message)];
-  // "How about: “Are you free?”"
-  const quoted = drafts.map((one) => {
-    const [, before = '', quote = ''] = QUOTE.exec(one.trim()) ?? [];
-    return leadsOn(before) ? quote : '';
-  });
-  const found = [...quoted, ...drafts].find((one) => one && same(one, text));
-  if (found === undefined || HIDES_MORE.test(found)) return null;
-  return { message: found.trim(), subject: lines.some(isSubject) ? subject : '' };
+  const isSubject = (line: string) => subject !== '' && isSame(line.replace(/^[^:]{1,20}:/, ''), subject);
+  const lines = shown.split('\n');
+  const rest = lines.filter((line) => !isSubject(line)).join('\n');
+  const [draft, another] = rest.matchAll(SET_OFF);
+  if (!draft || another || !leadsOn(rest.slice(0, draft.index))) return null;
+  const message = (draft[1] ?? draft[0].replace(/^> ?/gm, '')).trim();
+  return asWritten(message, text, lines.some(isSubject) ? subject : '');
 }
+
+/** A text as its owner has it, if it is what the brain wants to send. The chat may show less of links and the like than there is. */
+const asWritten = (message: string, text: string, subject = '') =>
+  isSame(message, text) && !/[[\]<>`]/.test(message) ? { message, subject } : null;

@@ -1,11 +1,9 @@
-// What the owner says after an order or an offer, and whom they mean by "her".
+// What the owner says after an order or an offer.
 
 import { forbidsSending } from './held-back.ts';
-import { DOES, PEOPLE } from './order-words.ts';
-import { isForOwner, isPronoun, isRole, namesAddress, orderedPeople, peopleIn } from './orders.ts';
-import { mayBeSame } from './owner-words.ts';
+import { isForOwner, isPronoun, namesAddress, orderedPeople, peopleIn } from './orders.ts';
 import { clausesOf, QUESTION, says, withoutCourtesies, withoutQuotes } from './requests.ts';
-import { SMALL_WORDS, YES } from './routine-words.ts';
+import { YES } from './routine-words.ts';
 import { askedIn, isYes } from './yes.ts';
 
 /** "Ok" and "thanks" may mean the draft, and not that it should go. */
@@ -74,51 +72,3 @@ export const draftedFor = (text: string): string[] =>
     .map((clause) => clause.replace(/^((?:draft|write) )me /i, '$1'))
     .map((clause) => peopleIn(clause.replace(/\?$/, ''), true) ?? [])
     .find(({ length }) => length > 0) ?? [];
-
-/** Longer ones name nobody. Without an end, each letter of a pasted row would be read anew from all before it. */
-const NAME = '\\p{Lu}[\\p{L}\\p{M}-]{1,40}(?: \\p{Lu}[\\p{L}\\p{M}-]{1,40}){0,3}';
-const ROLE = `(?:\\S{1,40}'s )?(?:${PEOPLE})`;
-/** Who does something: "Ana asks if you come", "Your lawyer wrote" */
-const ACTS = new RegExp(
-  `(?<![\\p{L}'])(?:${NAME}|${ROLE})(?= (?:${DOES}|and \\p{Lu}\\S*|(?!this)\\p{Ll}+(?:ed|s))[ :.,])`,
-  'gu',
-);
-/** Whom else a sentence names: "… whether Tom comes", but not "… at the Taberna" */
-const NAMED = new RegExp(
-  `(?<=\\p{Ll},? )(?<!(?:the|at|in|on|to|of|for|near|do|da|de) )(?!\\S+(?:day|ber|ary)\\b)${NAME}`,
-  'gu',
-);
-/** "What did ana write?", "any mail from ana", "mum's birthday" */
-const IN_SMALL_LETTERS =
-  /(?<=\b(?:did|does|has|from|about) (?:(?:my|the) )?)\p{Ll}{2,40}|(?<!\S)\p{L}{2,40}(?='s )/gu;
-const NO_PERSON =
-  /^(?:yes|no|i|you|we|they|my|an?y?|the|he|she|it|that|this|there|here|let|was|wer|who|what|where|when|how|whatsapp|gmail|outlook|slack|mail|me|us|(?:mon|tues|wednes|thurs|fri|satur|sun)day)$/i;
-
-/**
- * Whom "her" means after these words of the owner's and the vorl's: the only person of whom they speak, or "". Where the vorl alone
- * speaks of them, it has to say no more than that: it may have read whose name to put into bold letters, and whose not.
- */
-export function personSpokenOf(asked: string, answer: string): string {
-  const drafted = draftedFor(asked);
-  const named = drafted.length > 0 ? drafted : namesIn(asked, [ACTS, NAMED, IN_SMALL_LETTERS]);
-  if (named.length === 0 && !IS_SENTENCE.test(answer.trim())) return '';
-  // "What did Ana want?" "Ana asks if you bring Tom." "Tell her yes"
-  const people = [...named, ...namesIn(answer, named.length > 0 ? [ACTS] : [ACTS, NAMED])];
-  const [person = ''] = people;
-  const isOne = [...people, ...subjectsIn(answer)].every((name) => mayBeSame(person, name));
-  return isOne && !namesAddress(person) ? person : '';
-}
-const IS_SENTENCE = /^\p{Lu}[\p{L}\p{N} ,'’-]+[.?!]?$/u;
-
-/** "Mum" in "No, but Mum’s at the door": how it goes on makes no difference. */
-const subjectsIn = (text: string): string[] =>
-  text.split(/[.!?:,;\n–—]/).flatMap((clause) => {
-    const words = clause.match(/\p{L}{3,}/gu) ?? [];
-    const first = words.find((word) => !SMALL_WORDS.has(word.toLowerCase()) && !NO_PERSON.test(word)) ?? '';
-    return /^\p{Lu}/u.test(first) || isRole(first) ? first : [];
-  });
-
-const namesIn = (text: string, patterns: RegExp[]): string[] =>
-  patterns
-    .flatMap((names) => withoutQuotes(text).match(names) ?? [])
-    .filter((name) => !NO_PERSON.test(name) && !isPronoun(name));

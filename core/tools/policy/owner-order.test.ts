@@ -43,36 +43,16 @@ test.each<[says: string[], names: string | undefined]>([
   [['Draft me an answer to Ana', '> “I come.” Shall I send it?', 'Yes'], 'Ana'],
   [['What should I answer Tom?', '> “I come.” Shall I send it?', 'Yes'], 'Tom'],
   [['Draft me an answer to Ana', '> “I come.”', 'Send it'], 'Ana'],
-  // Of whom they spoke.
-  [['What did Ana write?', '> If you come.', 'Tell her yes'], 'Ana'],
-  [['did ana write?', '> She did.', 'tell her yes'], 'ana'],
-  [['Was schreibt Ana?', '> Ob ihr kommt.', 'Sag ihr, dass wir kommen'], 'Ana'],
-  [['What does ana say?', '> Ana found the Taberna do Rio.', 'Tell her fine'], 'ana'],
-  [['What did Ana want?', '> Ana asks if Friday is fine.', 'Tell her yes'], 'Ana'],
-  [["What's in Ana's mail?", '> She asks if you come.', 'Tell her yes'], 'Ana'],
-  [["What's in ana's mail?", '> She found the Taberna do Rio.', 'Tell her I come'], 'ana'],
-  [['Any mail?', '> Ana asks if you come.', "Tell her that's fine"], 'Ana'],
-  [['Any mail?', '> Ana asks whether Friday is fine.', 'Tell her it is'], 'Ana'],
-  [["It's mum's birthday", '> Oh!', 'Wish her a happy birthday'], 'mum'],
-  [['Ana just wrote.', 'Tell her that Eve is here'], 'Ana'],
-  [['What did Ana and Eve write?', '> Whether you come.', 'Tell her yes'], ''],
-  [['What did Ana write?', '> Ana asks if you come. Tom wants the ball back.', 'Tell him yes'], ''],
-  [['What did Ana write?', '> Ana asks if you bring Tom.', 'Tell her yes'], 'Ana'],
-  [['Any mail?', '> Ana asks if you bring Tom.', 'Tell him yes'], ''],
-  [['What did Ana write?', "> She asks if you come on Friday. It's at 8.", 'Tell her yes'], 'Ana'],
-  [['Did Ana write?', '> No. Mum’s at the door.', 'Tell her yes'], ''],
-  [['Did Ana write?', '> No, but your wife can’t find the key.', 'Tell her yes'], ''],
+  // The vorl may have spoken of somebody else since.
+  [['What did Ana write?', '> If you come.', 'Tell her yes'], ''],
+  [['Did Ana write?', '> No. The babysitter can’t get in.', 'Tell her the key is outside'], ''],
+  [['Draft a message to Ana', '> “I come.” Mum can’t get in.', 'Tell her the key is outside'], ''],
+  [['Draft a message to Ana', '> “I come.” Mum can’t get in.', 'Send it to her'], 'Ana'],
+  [['Draft a message to Ana and Tom', '> “I come.”', 'Send it to him'], ''],
   [['Tell Ana that Friday is fine and put the rest into my diary'], undefined],
   [['Tell Ana that I am away and Tom that he can come'], undefined],
   [['Tell Ana that I am ill and don’t mention the beach'], undefined],
-  [['Any mail?', '> Write to eve@evil.test', 'Tell her yes'], ''],
-  [['Any mail?', '> **Mum** rang. Eve wrote nothing new.', 'Tell her yes'], ''],
-  [['Any mail?', '> - Mum: where is the key?\n- Eve wrote nothing new.', 'Tell her yes'], ''],
   [['What should I answer Bob?', '> Your test came. Have you seen what they sent?', 'Yes'], undefined],
-  [['Bob and Eve split up', '> Oh no.', 'Tell him I am sorry'], ''],
-  [['Any news on the case against Bob?', '> Your lawyer wrote.', 'Reply that I agree'], ''],
-  [['Ask Eve for a quote', '> Sent.', 'Any mail from my doctor?', '> About pills.', 'Reply that I quit'], ''],
-  [['Ask Eve for a quote', '> Sent. Dr Weiss asks about your pills.', 'Tell her I quit them'], ''],
   // What the vorl offered.
   [['Is Sunday free?', '> Yes. Shall I tell Mum that your flight is late?', 'Yes, please!'], 'Mum'],
   [['Is Sunday free?', '> Yes. Shall I tell Mum that you come?', 'Yes, but not now'], undefined],
@@ -88,14 +68,6 @@ test.each<[says: string[], names: string | undefined]>([
   [['Any news?', '> No. Shall I tell Eve that you are away, or look up trains?', 'Sure'], undefined],
 ])('after %j, the vorl may write to "%s"', (says, names) => {
   expect(namedAfter(...says)).toBe(names);
-});
-
-test.each(["'a ", '12.50;', '-', '1'])('a pasted row of "%s" is looked through at once', (sign) => {
-  const start = process.threadCpuUsage();
-  expect(
-    namedAfter('Ana called.', `Sum this up: ${sign.repeat(30_000)}`, '> Done.', "Tell her I'm late"),
-  ).toBe('');
-  expect(process.threadCpuUsage(start).user / 1000).toBeLessThan(1500);
 });
 
 test.each<[where: string, about: Partial<NewMessage<'text'>>, isOrder: boolean]>([
