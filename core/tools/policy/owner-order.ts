@@ -241,8 +241,8 @@ function orderIn(store: Needs['store'], vorl: Vorl, message: Message): Order | n
   const words = orderedPeople(offer) ? offer : message.text;
   const each = plainOrders(words, vorl.name);
   const isDraft = passesOn(words);
-  // "Tell her": the vorl may have spoken of somebody else since. Nobody guesses, so a card asks.
-  const [her = '', another] = isDraft ? draftedFor(asked?.text ?? '') : [whoAnswered(store, message)];
+  // "Tell her": the vorl may have spoken of somebody else since, or a mail have come. Nobody guesses, so a card asks.
+  const [her = '', another] = isDraft ? draftedFor(asked?.text ?? '') : [];
   const names = each
     .flatMap(({ people }) => people)
     .map((name) => (isPronoun(name) ? (another ? '' : her) : name));
@@ -285,12 +285,6 @@ export function wordsBefore(store: Needs['store'], answer: Message): string {
   if (isCallChannel(channel) && !isSpoken(said)) return '';
   // Neither the chat nor a voice tells all that follows where code begins.
   return said.replace(/(```|~~~)[\s\S]*$/, '$1');
-}
-
-/** "Reply that noon is fine": who answered a mail of the vorl's, if that is the last thing that its owner was told. */
-function whoAnswered(store: Needs['store'], order: Message): string {
-  const last = talkBefore(store, order).findLast(({ role }) => role === 'vorl');
-  return last?.kind === 'mail' && last.data.news === 'reply' ? String(last.data.from ?? '') : '';
 }
 
 /** On a card, whichever project asked: the message mustn't go another way. */

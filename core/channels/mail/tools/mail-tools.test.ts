@@ -1,7 +1,7 @@
 import { describe, expect, test, vi } from 'vitest';
 import { openTaskSession, resumeTask } from '../../../brains/projects/project-session.ts';
 import { toolResultsOf } from '../../../brains/sessions/session.ts';
-import { DAY_MS, HOUR_MS } from '../../../foundation/clock.ts';
+import { DAY_MS } from '../../../foundation/clock.ts';
 import { newId } from '../../../foundation/identifiers.ts';
 import type { JsonObject, TranscriptEntry } from '../../../foundation/vocabulary/records.ts';
 import { learnsPrivate, noteAnswers } from '../../../tools/knows-private.ts';
@@ -200,26 +200,18 @@ test.each([
   },
 );
 
-test('whoever answered the vorl needs no name while that is its last news', async () => {
-  const { box, turn, said, idOf, wait } = await mailingKelvo();
+test('an answer goes out unasked to the one whom the owner names, and to nobody else', async () => {
+  const { box, turn, idOf, wait } = await mailingKelvo();
   await turn(`Invite ${KIM} to lunch`)('mail_send', lunch);
   const references = ['<sent-1@example.com>'];
   const id = idOf(box.deliver({ from: KIM, cc: ['x@evil.test'], subject: 'Re: Lunch', references }));
   const answer = { id, body: 'Noon' };
-  await wait(7 * HOUR_MS);
-  expect(await turn('What does it say?')('mail_reply', answer)).toContain('needs their approval');
-  const toAll = { ...answer, reply_all: true };
-  expect(await turn('Reply that noon is fine')('mail_reply', toAll)).toContain('needs their approval');
-  expect(await turn('Reply that noon is fine')('mail_reply', answer)).toMatch(/^Reply sent/);
-  await wait(7 * HOUR_MS);
-  expect(await turn('Reply that one is fine')('mail_reply', answer)).toContain('needs their approval');
-
-  said("Tell Bob I'm late");
-  const next = idOf(box.deliver({ from: KIM, subject: 'Re: Lunch', references }));
   await wait();
-  expect(await turn('Reply that two is fine')('mail_reply', { id: next, body: 'Two' })).toMatch(
-    /^Reply sent/,
-  );
+  // Somebody else's may have come while they wrote.
+  expect(await turn('Reply that noon is fine')('mail_reply', answer)).toContain('needs their approval');
+  const order = `Reply to ${KIM} that noon is fine`;
+  expect(await turn(order)('mail_reply', { ...answer, reply_all: true })).toContain('needs their approval');
+  expect(await turn(order)('mail_reply', answer)).toMatch(/^Reply sent/);
 });
 
 test.each([
@@ -266,7 +258,7 @@ test('a turn that begins anew repeats no mail', async () => {
   // It was cut off before the sending was noted with the order, and the owner has written again since.
   store.updateMessage(said(`Invite ${KIM} to lunch`));
   expect(await turn('Thanks')('mail_send', lunch)).toMatch(/had already been sent/);
-  const order = said('Reply that soup is fine');
+  const order = said(`Reply to ${KIM} that soup is fine`);
   for (const answer of [/^Reply sent/, /had already been sent/]) {
     expect(await turn(order.text)('mail_reply', { id, body: 'Soup' })).toMatch(answer);
     store.updateMessage(order);
