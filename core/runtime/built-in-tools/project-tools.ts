@@ -6,7 +6,6 @@ import { MINUTE_MS } from '../../foundation/clock.ts';
 import { truncate, truncateMiddle, wordsOf } from '../../foundation/text/text.ts';
 import { OPEN_STATUSES } from '../../foundation/vocabulary/project-statuses.ts';
 import type { Task } from '../../foundation/vocabulary/records.ts';
-import { talkBefore } from '../../tools/policy/owner-order.ts';
 import { mayEnd, maySleepUntil } from '../../tools/policy/routine-orders.ts';
 import { endsWork, stops } from '../../tools/policy/taken-back.ts';
 import { namesStranger } from '../../tools/private-words.ts';
@@ -257,9 +256,7 @@ export const answerQuestion = defineBuiltInTool({
   sessions: ['conversation'],
   async run({ question_id }, { services, vorl, ownerMessage }) {
     if (!ownerMessage) return failed('No owner message to forward.');
-    const last = talkBefore(services.store, ownerMessage).findLast(({ role }) => role === 'vorl');
-    const isGuess = last?.id !== question_id;
-    return services.waitingCalls.answerQuestion(question_id, ownerText(ownerMessage), vorl.id, isGuess)
+    return services.waitingCalls.answerQuestion(question_id, ownerText(ownerMessage), vorl.id, true)
       ? { content: 'Answer delivered; the project will continue.' }
       : failed('That question is not open anymore.');
   },

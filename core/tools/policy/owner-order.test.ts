@@ -205,27 +205,23 @@ test('a project sends the draft that its owner has read, and nothing once they h
     ...[null, null, null, null],
   ]);
   expect(answer('Is anything missing?', 'The date')).toBeNull();
+  expect(answer('“Hi Bob” Shall I send it?', 'Yes')).toEqual(['Bob']);
+  clock.advance(DAY_MS);
+  expect(namesFor()).toBeNull();
 });
 
-test.each<[asked: string[], names: string[] | null]>([
-  [['“Hi Bob” Shall I send it?'], ['Bob']],
-  [['“Hi Bob” Shall I send it?', 'Did you sleep well?'], null],
-])('after %j in the chat, a yes lets a draft go to %j, and the day after to nobody', async (said, names) => {
+test('who says yes in the chat may answer something else than a project asked on its card', async () => {
   const { brain, store, clock, vorl, runtime, addTask, send } = testRuntime();
   const asked = runtime.writing.postMessage({ vorlId: vorl.id, role: 'owner', text: 'Draft a mail to Bob' });
   const task = addTask({ originRef: asked.id });
   clock.advance(MINUTE_MS);
-  const { id } = runtime.waitingCalls.askQuestion(task, 'call_1', said[0] ?? '', []);
-  clock.advance(MINUTE_MS);
-  for (const text of said.slice(1)) runtime.writing.postMessage({ vorlId: vorl.id, text });
+  const { id } = runtime.waitingCalls.askQuestion(task, 'call_1', '“Hi Bob” Shall I send it?', []);
   clock.advance(MINUTE_MS);
   brain.push({ toolCalls: [{ name: 'answer_question', input: { question_id: id } }] }, { text: 'Thanks.' });
   send('Yes');
   await runtime.lifecycle.idle();
-  const turn = { vorl, task, ownerMessage: null };
-  expect(orderedNames({ store, clock }, turn)).toEqual(names);
-  clock.advance(DAY_MS);
-  expect(orderedNames({ store, clock }, turn)).toBeNull();
+  expect(store.getMessage(id)?.data).toMatchObject({ answer: 'Yes' });
+  expect(orderedNames({ store, clock }, { vorl, task, ownerMessage: null })).toBeNull();
 });
 
 test.each([

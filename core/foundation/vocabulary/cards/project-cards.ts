@@ -30,6 +30,6 @@ export type QuestionCardData = {
   callId: string;
   taskTitle: string;
   answer?: string;
-  /** A brain took it for the answer, though the owner may have answered something that was said since. */
+  /** A brain took what the owner wrote in the chat for the answer: they may have answered something else there. */
   isGuess?: true;
 };
