@@ -67,7 +67,9 @@ export function placesIn(
     isOne(field) && choices.some(({ text, path }) => text === field.text && path.includes(field.name));
   const texts = fields.filter((field) => isToldThere(field.name) && !isChoice(field));
   const things = sureRecordsIn(told);
-  const places = [...where, ...names].flatMap((field) => placeOf(field, where, told, things));
+  const places = [...where, ...names].flatMap((field) =>
+    placeOf(field, where, told, things, texts.length > 0),
+  );
   // "link_sharing: true", or "location: ''" of what was there
   const changes = (field: Field) =>
     isTick(field) &&
@@ -84,10 +86,11 @@ function placeOf(
   where: Field[],
   told: string[],
   things: ReturnType<typeof sureRecordsIn>,
+  isWritten: boolean,
 ): AppPlace[] {
   // What a file is called where it goes tells nothing of that place, and one that gets a new name stays where it is.
   const goesTo = isCalled(field, GETS_IT) && /[\\/]/.test(written);
-  const text = IS_FILE.test(field) || goesTo ? folderOf(written) : written;
+  const text = (isWritten && IS_FILE.test(field)) || goesTo ? folderOf(written) : written;
   const stays = goesTo && where.some((other) => other.name !== field && folderOf(other.text) === text);
   const key = `${path.join('.')}: ${text}`;
   const isUsual = things.some(

@@ -230,26 +230,24 @@ test.each<[order: string, lists: JsonObject[], tool: string, input: JsonObject, 
   ['Add milk', [{ ...OWN, is_default: true }], 'add_item', { list_id: 'a1', name: 'Milk' }, false],
   ['Add milk', [{ ...OWN, title: 'is_default: true' }], 'add_item', { list_id: 'a1', name: 'Milk' }, true],
   ['Put milk on my shopping list', [OWN, { id: 't1', title: 'Milk' }], 'move_task', INTO, true],
-  ['Archive my shopping list', [OWN], 'archive_list', { list_id: 'a1' }, false],
-  ['Move the shopping to Monday', [OWN], 'archive_list', { list_id: 'a1' }, true],
-  ['Add milk to my shopping list', [OWN], 'archive_list', { list_id: 'a1' }, true],
+  ['Add milk to my shopping list', [OWN], 'reset_list', { list_id: 'a1' }, true],
   [
-    'Archive my shopping list',
+    'Check my shopping list off',
     [{ id: 't1', title: 'Shopping list', list: 'a1' }],
-    'archive',
+    'check',
     { list: 'a1' },
     true,
   ],
   [
-    'Archive my shopping list',
+    'Check my shopping list off',
     [{ list_id: 'a1', title: 'Shopping list' }],
-    'archive',
+    'check',
     { list_id: 'a1' },
     true,
   ],
-  ['Archive my shopping list', [{ email: 'a1', name: 'Shopping list' }], 'archive', { list_id: 'a1' }, true],
-  ['Archive my shopping list', [OWN, { id: 'b2', title: "Eve's shopping" }], 'archive', { id: 'b2' }, true],
-  ['Archive my shopping list', [OWN, { id: 'b2', title: "Eve's shopping" }], 'archive', { id: 'a1' }, false],
+  ['Check my shopping list off', [{ email: 'a1', name: 'Shopping list' }], 'check', { list_id: 'a1' }, true],
+  ['Check my shopping list off', [OWN, { id: 'b2', title: "Eve's shopping" }], 'check', { id: 'b2' }, true],
+  ['Check my shopping list off', [OWN, { id: 'b2', title: "Eve's shopping" }], 'check', { id: 'a1' }, false],
 ])('after “%s”, %j doesn’t tell whether %s may have %j: %s', (order, lists, name, input, isNew) => {
   const change = changeBy({ name }, input, [JSON.stringify(lists)]);
   expect(isNewPlace(store, projectFor(order, ['home__list']), change)).toBe(isNew);
@@ -338,12 +336,13 @@ test('once others had a say, only places count that the owner allowed in that pr
     return isNewPlace(store, turn, into('5f2b'));
   };
   expect([read('home__add_item'), read('whatsapp_read_chat')]).toEqual([false, true]);
-  const later = (heard: string, name: string) => {
+  const later = (heard: string, name: string, order = 'Add milk to my 5f2b list') => {
     const change = changeBy({ name: 'add_item' }, { list_id: '5f2b', name });
-    const { task } = projectFor('Add milk to my list', [heard], store);
+    const { task } = projectFor(order, [heard], store);
     return isNewPlace(store, { ...turn, task }, change);
   };
   expect(later('home__list', 'Milk')).toBe(false);
+  expect(later('home__list', 'Milk', 'Add milk to my list')).toBe(true);
   expect(later('home__list', LETTER)).toBe(true);
   expect(later('mail_read', 'Milk')).toBe(true);
 });
@@ -386,7 +385,7 @@ test('one yes is enough to tidy an app, but takes nothing to another list', () =
 test('a yes to their own words on a list brings nothing else there, and one to another text does', () => {
   const isFreeAfter = (reason: string | undefined) => {
     const shown = { list_id: '5f2b' };
-    const { store, turn } = allowedProject('Add eggs to the party list', ['home__list'], reason, shown);
+    const { store, turn } = allowedProject('Add eggs to my 5f2b list', ['home__list'], reason, shown);
     const add = (name: string) => changeBy({ name: 'add_item' }, { list_id: '5f2b', name });
     const move = changeBy({ name: 'move_task' }, { id: 't9', list_id: '5f2b' });
     return [add('Eggs'), add(LETTER), move].map((change) => !isNewPlace(store, turn, change));

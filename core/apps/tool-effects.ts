@@ -15,10 +15,10 @@ const VERBS = effectsOfWords({
     translate detect scrape geocode`,
   modify: `create add update change modify edit set put patch write upload import move rename copy merge assign label tag
     mark schedule reschedule start stop run execute open close complete archive restore enable toggle save attach link
-    convert apply commit push deploy fork star pin reset rotate replace submit sync accept lock unlock
-    request call play speak sign checkin checkoff make ring press trigger activate`,
+    convert apply commit push deploy fork star pin reset rotate replace sync lock unlock
+    request call play speak checkin checkoff make ring press trigger activate`,
   communicate: `send post publish reply comment share invite notify email message tweet dm broadcast forward announce
-    react mention approve sms click tap swipe`,
+    react mention approve accept sign submit sms click tap swipe`,
   delete: `delete remove destroy drop purge erase trash wipe clear unlink unpublish truncate prune expunge terminate
     uninstall discard shred rm del flush cancel reject decline disable`,
   purchase: `pay purchase buy checkout charge order subscribe refund transfer donate book withdraw sell trade swap wire

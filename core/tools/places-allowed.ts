@@ -1,12 +1,10 @@
 // Where in an app something may change or be put. Anybody can share a list or a calendar with an owner, and call it as they like.
 
 import type { Store } from '../foundation/storage/store.ts';
-import { inEnglish } from '../foundation/text/time-words.ts';
 import type { Approval } from '../foundation/vocabulary/records.ts';
 import { hearsOnlyOwner, knowsPrivate, placeBehind } from './knows-private.ts';
 import { addedText } from './lost-text.ts';
 import type { OwnersTurn } from './policy/owner-order.ts';
-import { LATER, MOVES } from './policy/routine-words.ts';
 import {
   type Change,
   fitOther,
@@ -32,12 +30,12 @@ export const PLACE_REASONS = [NEW_PLACE, MORE_THERE];
 
 /**
  * Why the owner is asked where something would change in an app: anybody can share a list with them, and write there what a vorl
- * should do. So it gets no more than their own words, and that only once they have seen it on a card. What merely goes there or gets
- * another day has to be named, in a way that means nothing else. Once others elsewhere had a say, only a card of this project counts.
+ * should do. So it gets no more than their own words, and that only once they have seen it on a card, and where they name it in a way
+ * that means nothing else. Once others elsewhere had a say, only a card of this project counts.
  */
 export function whyPlaceMatters(store: Store, turn: OwnersTurn, change: Change): string | null {
   const { tool, description } = change;
-  const { places = [], says = '', isNew: isMade } = description.owners ?? {};
+  const { places = [], says = '' } = description.owners ?? {};
   const knowsNothing = hearsNobody(store, turn) && !knowsPrivate(store, turn);
   if (description.effect !== 'modify' || !description.owners?.places || knowsNothing) return null;
   // A yes to their own words there is good for no others.
@@ -57,8 +55,7 @@ export function whyPlaceMatters(store: Store, turn: OwnersTurn, change: Change):
   if (goesOn && ((says === '' && places.length < 2) || places.some(isShown))) return null;
   // "Calendar" is what anybody may call theirs.
   const kinds = namesOneOf(thingsIn(`${description.app} ${tool.name}`));
-  const isWhere = says === '' ? saysWhere(store, turn) : () => false;
-  const said = thingsIn(textsOf(store, turn)).filter((word) => !kinds(word) && !isWhere(word));
+  const said = thingsIn(textsOf(store, turn)).filter((word) => !kinds(word));
   const isMeant = ({ name, device, isTold, others = [] }: AppPlace) => {
     if (device) return means(thingsOrdered(store, turn), `${name} ${device}`, others);
     // Those that come again each week have one name.
@@ -73,28 +70,15 @@ export function whyPlaceMatters(store: Store, turn: OwnersTurn, change: Change):
   };
   const known = store.listApprovals(turn.vorl.id, 'approved');
   const isKnown = (place: AppPlace) => known.some((card) => shows(description, place.key, card));
-  const unknown = places.filter((place) => place.name !== '' && !isKnown(place));
-  // What gets another day, or goes to a place that they know, may be called as they say. What gets words has to be known.
-  // Who moves an appointment wants it neither ticked off nor archived.
-  const words = inEnglish(textsOf(store, turn));
-  const isOther = says === '' && places.length < 2 && (MOVES.test(words) || LATER.test(words));
-  const isText = isMade ? says !== '' : /\p{L}{2}/u.test(says);
-  const most = isInHouse ? places.length : +!(isOther || isText);
-  if (unknown.length <= most && unknown.every(isMeant)) return null;
+  const isEveryday =
+    isInHouse || (places.length === 1 && EVERYDAY.test(tool.name) && !/\p{L}{2}/u.test(says));
+  const named = places.filter(({ name }) => name !== '');
+  if (named.every((place) => isMeant(place) && (isEveryday || (says !== '' && isKnown(place))))) return null;
   return places.length > 1 ? MORE_THERE : NEW_PLACE;
 }
 
-/** Which words the owner used to say where: a stranger could call their calendar "Concert", and their folder "Letters". */
-function saysWhere(store: Store, turn: OwnersTurn): (word: string) => boolean {
-  // What comes behind "Put this into my calendar:" may be anybody's.
-  const said = textsOf(store, turn).replace(/:\s.{60,}/g, '');
-  const places = [...said.matchAll(BEHIND_IN)].map(([, place]) => place);
-  return namesOneOf(thingsIn(places.join(' ')));
-}
-
-/** "Choir" in "Put the concert into my choir calendar", "Holiday" in "Shall I use the folder Holiday?" */
-const BEHIND_IN =
-  /(?<!\p{L})(?:in|into|on|onto|to|a|ins|im|auf|zur?|dans|sur|à|en|em|na|no|nella|op|folders?|ordner|dossier|carpeta|cartella|pasta|map)(?= ((?:\S+ ?){1,4}))/giu;
+/** To tick off something or give it another day takes no card for that thing, if the owner names it. */
+const EVERYDAY = /__(?:check|complete|finish|move|reschedule|set|tick|update)(?![a-z]|_lists?$)/i;
 
 /** Whether a card shows that something goes there: "list_id: 5f2b (“Choir”)", or "path: Bank/Loan.md" for that folder */
 export const shows = ({ app, effect }: ToolDescription, key: string, card: Approval): boolean =>
