@@ -1,6 +1,7 @@
 // The memory brief: the first entry of a chat whose older part was left out, with what the vorl must still know.
 
 import { shownText } from '../../foundation/text/markdown/shown-text.ts';
+import { withoutPasted } from '../../foundation/text/pasted.ts';
 import { collapseSpaces, firstChars, lastChars, truncate } from '../../foundation/text/text.ts';
 import type { TranscriptEntry } from '../../foundation/vocabulary/records.ts';
 
@@ -94,7 +95,7 @@ export function cutLines(entries: TranscriptEntry[], budget: number): string[] {
   let size = CUT_HEADING.length;
   for (const entry of entries.toReversed()) {
     if ((entry.role !== 'user' && entry.role !== 'assistant') || isMemoryBrief(entry)) continue;
-    const said = entry.role === 'assistant' ? asSeen(entry.text) : entry.text;
+    const said = entry.role === 'assistant' ? asSeen(entry.text) : withoutPasted(entry.text);
     const text = truncate(collapseSpaces(said), 140);
     if (!text) continue;
     const line = `- ${entry.role === 'assistant' ? 'You: ' : entry.fromVorl ? '' : 'Them: '}${text}`;

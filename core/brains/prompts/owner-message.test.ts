@@ -30,6 +30,7 @@ test('files and voice notes are written out', () => {
   const voiceNote = { seconds: 65.4, transcript: 'hi', audio: recording.id };
 
   expect(ownerText(message(' as typed '))).toBe(' as typed ');
+  expect(ownerText(message('Sum up: Hi', { pasted: [[8, 10]] }))).toBe('Sum up: ❝Hi❞');
   expect(ownerText(message('hi ', { voiceNote, attachments: [recording] }))).toBe('[Voice note, 1:05] hi');
   expect(ownerText(message('', { attachments: [report, { ...report, name: '' }] }))).toBe(
     '[Attached: Q3 final.pdf, PDF, 2.3 MB, id att_report00]\n[Attached: file, PDF, 2.3 MB, id att_report00]',

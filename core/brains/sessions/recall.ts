@@ -1,6 +1,7 @@
 // Brings back older messages that the brain no longer sees, when the owner writes about the same thing.
 
 import { monthDay } from '../../foundation/text/local-time.ts';
+import { withoutPasted, writtenBy } from '../../foundation/text/pasted.ts';
 import { collapseSpaces, truncate, wordSet, wordsOf } from '../../foundation/text/text.ts';
 import { isCallChannel } from '../../foundation/vocabulary/channels.ts';
 import type { MessageKind } from '../../foundation/vocabulary/message-kinds.ts';
@@ -46,7 +47,10 @@ export function recallLines(
     .searchMessages(chat, toFtsQuery(words.join(' ')), 40)
     .filter(({ id, createdAt }) => !isNew.has(id) && createdAt >= since)
     // What Kelvo told there, a small brain would say again.
-    .map((message) => ({ ...message, text: message.text.replace(String(message.data.undone ?? ''), '') }))
+    .map((message) => ({
+      ...message,
+      text: writtenBy(message).replace(String(message.data.undone ?? ''), ''),
+    }))
     .filter(({ kind, text }) => RECALL_KINDS.includes(kind) && isWorthRecalling(text, inView))
     .slice(0, shortMode.short ? 3 : 6);
   if (found.length === 0) return null;
@@ -54,7 +58,7 @@ export function recallLines(
   const lines = found.map((message) => {
     const { channel, text, createdAt } = message;
     const when = `${monthDay(new Date(createdAt), timeZone)}${isCallChannel(channel) ? ', on a call' : ''}`;
-    const said = clipAround(collapseSpaces(text), words, shortMode.short ? 160 : 240);
+    const said = clipAround(collapseSpaces(withoutPasted(text)), words, shortMode.short ? 160 : 240);
     return { createdAt, line: `- ${when} · ${writerOf(message)}: ${said}` };
   });
   return withinBudget(lines, budget)

@@ -68,6 +68,6 @@ export function asSaid<Kept extends Pick<Message, 'text' | 'data'>>(message: Kep
   return { ...message, text: withoutPasted(written), data: { ...message.data, pasted: undefined, written } };
 }
 
-/** All of a message that is given as said. */
+/** All of a message, with the marks. */
 export const writtenBy = ({ text, data }: Pick<Message, 'text' | 'data'>): string =>
-  String((data as Stored<{ written: string }>).written ?? text);
+  String((data as Stored<{ written: string }>).written ?? quotingPasted(text, pastedIn(data)));
