@@ -94,16 +94,6 @@ describe.skipIf(!chromiumPath)('WhatsApp Web in a real browser', { timeout: 90_0
     expect(site.done.opened).toEqual(['Ana', 'José 🌻']);
   });
 
-  test.each([
-    [['Ana ❤️'], 'Ana ❤️'],
-    // Anybody can call a group so.
-    [['Ana ❤️', 'Ana'], 'Ana'],
-  ])('among %j, “Ana” is %s', async (names, exact) => {
-    const { whatsapp } = whatsappOn({ chats: names.map((name) => ({ name, messages: ['Hi'] })) });
-    expect(await whatsapp.exactName(PIP, 'Ana')).toBe(exact);
-    expect(site.done.opened).toEqual([]);
-  });
-
   test('a friend who is too far down for the list shares a name, too', async () => {
     const { whatsapp } = whatsappOn({
       chats: [

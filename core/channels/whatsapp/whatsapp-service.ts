@@ -119,17 +119,15 @@ export class WhatsAppService implements Service {
     return this.#records.known(vorlId);
   }
 
-  /** What the chat is called that a name finds: "Ana ❤️" for "Ana", until somebody makes a group of just that name. */
-  async exactName(vorlId: string, name: string): Promise<string> {
-    const found = await this.#search(vorlId, name);
-    const same =
-      found.find((other) => sameName(other, name)) ?? found.find((other) => sameLetters(other, name));
-    return same ?? name;
+  /** The names of all chats that a search for one finds. Opens none. */
+  called(vorlId: string, name: string): Promise<string[]> {
+    const jobs = this.#jobsOf(vorlId);
+    return jobs.alone((signal) => jobs.run('unread', signal, (web) => web.called(name)));
   }
 
   /** Whether several chats have that name: anybody can call a group "Mum". */
   async isShared(vorlId: string, name: string): Promise<boolean> {
-    const found = await this.#search(vorlId, name);
+    const found = await this.called(vorlId, name);
     return found.filter((other) => sameLetters(other, name)).length > 1;
   }
 
@@ -280,11 +278,6 @@ export class WhatsAppService implements Service {
       if (!isEntered) throw error;
       return { confirmed: false, chat: shownName };
     }
-  }
-
-  #search(vorlId: string, name: string): Promise<string[]> {
-    const jobs = this.#jobsOf(vorlId);
-    return jobs.alone((signal) => jobs.run('unread', signal, (web) => web.called(name)));
   }
 
   #assertReady(vorlId: string): void {

@@ -88,7 +88,7 @@ test.each([
   const service: Partial<WhatsAppService> = {
     canSend: () => 0,
     knownChats: () => [],
-    exactName: async (_, name) => name,
+    called: async () => ['Choir'],
     openIn: async () => last,
   };
   const tools = whatsappTools(service as WhatsAppService);
@@ -103,4 +103,20 @@ test.each([
   last = 'Who lends me 500 euros?';
   const isSame = await approvalStillMatches(context, approvalPrint(card), send, input, scope);
   expect(card.pin === undefined || isSame).toBe(holds);
+});
+
+test('a message goes to a chat by its exact name, and its card tells which others may be meant', async () => {
+  const service: Partial<WhatsAppService> = {
+    canSend: () => 0,
+    knownChats: () => [],
+    called: async (_, name) => (name === 'Ana' ? ['Diana', 'Ana Sousa', 'Ana'] : ['Bob 🌻']),
+    openIn: async () => '',
+  };
+  const tools = whatsappTools(service as WhatsAppService);
+  const { context, vorl } = testRuntime({ tools });
+  const send = tools.find(({ name }) => name === 'whatsapp_send') as (typeof tools)[number];
+  const cardFor = (chat: string) =>
+    ToolRegistry.describe(send, { chat, message: 'Hi' }, { services: context.services, vorl, task: null });
+  expect((await cardFor('Ana')).details).toContain('Not to: “Ana Sousa”\n');
+  expect((await cardFor('Bob')).problem).toBe('That chat is called “Bob 🌻”. Use its exact name.');
 });

@@ -10,7 +10,16 @@ import { tellQuietly } from '../../tools/quiet-lines.ts';
 import { namesOneOf, thingsIn } from '../../tools/spoken-of.ts';
 import { answered, type DescribeContext, defineTool, failed, type Tool, undone } from '../../tools/tool.ts';
 import { NO_FILES, promisesFile } from '../no-files.ts';
-import { cleanLine, cleanMessage, defang, named, quoted, quotedMessage, sameName } from './chat-text.ts';
+import {
+  cleanLine,
+  cleanMessage,
+  defang,
+  named,
+  quoted,
+  quotedMessage,
+  sameLetters,
+  sameName,
+} from './chat-text.ts';
 import { MAX_MESSAGE_CHARS, MOST_LISTED, type WhatsAppService } from './whatsapp-service.ts';
 import {
   type WhatsAppChatRead,
@@ -157,12 +166,22 @@ const sendTool = (service: WhatsAppService) =>
       const message = cleanMessage(input.message);
       if (promisesFile(message)) throw new Error(NO_FILES);
       service.canSend(vorl.id, input.chat, message);
-      const chat = await service.exactName(vorl.id, cleanLine(input.chat, 120));
+      const chat = cleanLine(input.chat, 120);
+      const found = await service.called(vorl.id, chat);
+      const has = (same: typeof sameName) => found.find((name) => same(name, chat));
+      const exact = has(sameName) ?? has(sameLetters) ?? chat;
+      // By the time of a yes, anybody could have a group of just that name.
+      if (!sameName(exact, chat)) throw new Error(`That chat is called ${named(exact)}. Use its exact name.`);
+      const others = found.filter((name) => !sameName(name, chat) && mayBeSame(name, chat));
       const isKnown = service.knownChats(vorl.id).some((name) => sameName(name, chat));
       const newChat =
         !isKnown && "New chat: I haven't read or messaged it lately, so check the name is the one you mean.";
       const open = await service.openIn(vorl.id, chat);
-      const notes = [open && `Last in the chat:\n${open.replace(/^/gm, '> ')}`, newChat].filter(Boolean);
+      const notes = [
+        others.length > 0 && `Not to: ${others.map((name) => named(name)).join(', ')}`,
+        open && `Last in the chat:\n${open.replace(/^/gm, '> ')}`,
+        newChat,
+      ].filter(Boolean);
       return {
         chat,
         ...(message.length <= LONGEST_UNCLEAR && { pin: '' }),

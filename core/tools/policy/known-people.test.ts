@@ -82,13 +82,18 @@ test.each<[what: string, messages: Message[], asks: boolean[]]>([
 
 test.each([
   [['Tom', 'Ana'], MAIL, 'From now on, I take “Ana” for ana@x.test.'],
+  // Anybody can call a group so, too.
+  [
+    ['555 1234'],
+    { chat: '555 1234' },
+    'From now on, I take “555 1234” for the chat “555 1234” (if you have written there before).',
+  ],
   [['Ana'], CHAT, 'From now on, I take “Ana” for the chat “Ana” (if you have written there before).'],
   [['Kim'], MAIL, 'From now on, I take “Kim” for ana@x.test, and no longer for kim@x.test.'],
   [['Kim'], BUYER, 'By “Kim” you usually mean kim@x.test, so check whom this goes to.'],
   [['Ana'], BUYER, undefined],
   [['Tom', 'Eve'], MAIL, undefined],
   [['ana@x.test'], MAIL, undefined],
-  [['+27 82 555 1234'], { chat: '+27 82 555 1234' }, undefined],
   [['Ana'], { recipients: ['ana@x.test', 'eve@x.test'] }, undefined],
   [['new messages'], MAIL, undefined],
   [['Ana'], { recipients: ['shop.test'] }, undefined],

@@ -45,7 +45,6 @@ function means(people: KnownPerson[], { name, words }: Named, target: Target): b
   const { to, isChat } = target;
   const [address] = addressesIn(name);
   if (address) return !isChat && address === to;
-  if (isNumber(name)) return isChat && digitsOf(name).replace(/^00/, '') === digitsOf(to);
   const one = calledSo(people, { name, words });
   return one !== undefined && isSame(one, target);
 }
@@ -70,8 +69,7 @@ export function introduce(store: Store, vorl: Vorl, named: Named[], call: Reache
   if (!isPerson || more || named.some((one) => means(people, one, target))) return null;
   const shown = shownNames(call) || target.to.replace(/@.*/, '');
   const [one, another] = named.length > 1 ? named.filter(({ name }) => mayBeSame(name, shown)) : named;
-  if (!one || another || !plain(one.name) || addressesIn(one.name).length > 0 || isNumber(one.name))
-    return null;
+  if (!one || another || !plain(one.name) || addressesIn(one.name).length > 0) return null;
 
   const { name, words } = one;
   const before = calledSo(people, one);
@@ -128,6 +126,3 @@ function wayIn(words: string): 'mail' | 'chat' | null {
   if (/^(?:e-?mail|(?:answer|reply to|respond to) (?:the )?e?-?mail) /i.test(order)) return 'mail';
   return /^(?:whats ?app|te?xt) /i.test(order) ? 'chat' : null;
 }
-
-const isNumber = (name: string) => digitsOf(name).length >= 7;
-const digitsOf = (name: string) => name.replace(/\D/g, '');
