@@ -1,5 +1,5 @@
 // What the owner wants with alarms that are set: "Make it half past six", "Another at 7:10", "Cancel that". "It" is the alarm
-// that was set last, whatever they have told since.
+// that was set last, until they speak of anything else.
 
 import { HOUR_MS, timeAfter } from '../../foundation/clock.ts';
 import { wordsOf } from '../../foundation/text/text.ts';
@@ -7,14 +7,14 @@ import { inEnglish } from '../../foundation/text/time-words.ts';
 import { ALARM } from '../../foundation/vocabulary/alarm.ts';
 import type { Routine, Schedule } from '../../foundation/vocabulary/records.ts';
 import { withoutCourtesies } from '../../tools/policy/requests.ts';
-import { isOtherTime, tellingWords } from '../../tools/policy/routine-orders.ts';
+import { hasRung, isOtherTime, tellingWords } from '../../tools/policy/routine-orders.ts';
 import { CHANGES, KINDS, MOVES, TELLS } from '../../tools/policy/routine-words.ts';
 import type { RuntimeContext } from '../context.ts';
 import { asOneMessage } from '../prompts/owner-message.ts';
 import { alarmsAskedFor, anyOf, ENDS } from '../replies/alarm-requests.ts';
-import { asksForProject, asksForText, asksForWork, asksToWrite, partsOf } from '../replies/requests.ts';
+import { asksForText, partsOf } from '../replies/requests.ts';
 import type { TurnSoFar } from '../replies/turn-so-far.ts';
-import { asksBack, nods } from '../replies/undone.ts';
+import { asksBack } from '../replies/undone.ts';
 
 export interface AlarmChange {
   /** None where it isn't clear which the owner means. */
@@ -25,7 +25,7 @@ export interface AlarmChange {
   schedule?: Schedule | null;
 }
 
-/** "It" is the alarm for so long. */
+/** "It" may be the alarm for so long. */
 const SPOKEN_OF_MS = HOUR_MS;
 
 const NO = anyOf('^(?:no|nah|actually|nein|doch|non|não)');
@@ -102,10 +102,8 @@ interface AlarmsSet {
   last?: Routine;
   /** Whether the owner has written nothing since. */
   isFresh: boolean;
-  /** Whether "it" could as well be other work that they asked for since. */
-  isUnclear: boolean;
-  /** Whether the vorl has written more since: "Make it 4" can be about a recipe. */
-  hasText: boolean;
+  /** Whether one rings: then "the alarm" is that. */
+  isRinging: boolean;
 }
 
 /**
@@ -125,19 +123,11 @@ function alarmsSet({ store }: RuntimeContext, turn: TurnSoFar): AlarmsSet {
     .filter(({ status, instructions }) => status === 'active' && instructions.startsWith(ALARM))
     .filter((alarm) => !isSetFor(turn, alarm));
   const last = alarms.findLast(({ createdAt }) => createdAt >= timeAfter(new Date(now), -SPOKEN_OF_MS));
-  const since = store
+  const hasSpoken = store
     .listMessages(vorl.id, { before: now, limit: 50 })
-    .filter(({ kind, createdAt }) => kind === 'text' && last && createdAt > last.createdAt);
-  const asked = since.filter(({ role }) => role === 'owner').map(({ text }) => text);
-  const asksForOther = (text: string) =>
-    [asksForWork, asksToWrite, asksForProject, asksForText].some((asks) => asks(text));
-  return {
-    alarms,
-    last,
-    isFresh: asked.length === 0,
-    isUnclear: asked.some(asksForOther),
-    hasText: asked.length > 0 && since.some(({ role, text }) => role === 'vorl' && !nods(text)),
-  };
+    .some(({ role, createdAt }) => role === 'owner' && last && createdAt > last.createdAt);
+  const isRinging = messages[0] !== undefined && hasRung(store, messages[0]);
+  return { alarms, last, isFresh: !hasSpoken && !isRinging, isRinging };
 }
 
 function ended(
@@ -185,7 +175,7 @@ function moved(
   if (isMereTime && !isClock && (!set.isFresh || SPAN.test(inEnglish(time)))) return null;
   const alarms = meant(set, words, order);
   if (!alarms) return null;
-  const [alarm] = (isMereTime && !set.isFresh) || (set.hasText && !isClock && !isShift) ? [] : alarms;
+  const [alarm] = alarms;
   const schedule = alarm ? timeIn(context, turn, time, alarm) : null;
   // "No, 7 is fine"
   if (alarm && isSame(alarm.schedule, schedule)) return null;
@@ -193,15 +183,19 @@ function moved(
 }
 
 /** Those that an order is about; null if it is about something else. */
-function meant({ alarms, last, isUnclear }: AlarmsSet, words: string[], order: string): Routine[] | null {
+function meant(
+  { alarms, last, isFresh, isRinging }: AlarmsSet,
+  words: string[],
+  order: string,
+): Routine[] | null {
   const isAlarm = words.some(isKind);
   const isKnown = (word: string) => isKind(word) || alarms.some((alarm) => tells(alarm, word));
   if (!words.every(isKnown)) return isAlarm ? [] : null;
   const named = alarms.filter((alarm) => words.some((word) => tells(alarm, word)));
   if (named.length > 0) return named.length === 1 ? named : [];
-  if (ALL.test(order) && (isAlarm || last)) return alarms;
-  if (isAlarm && !THAT.test(order)) return alarms.length === 1 ? alarms : [];
-  if (last) return isUnclear ? [] : [last];
+  if (ALL.test(order) && (isAlarm || (last && isFresh))) return alarms;
+  if (isAlarm && !THAT.test(order)) return alarms.length === 1 && !isRinging ? alarms : [];
+  if (last) return isFresh ? [last] : [];
   return isAlarm ? [] : null;
 }
 

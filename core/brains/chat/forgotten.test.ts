@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest';
 import { testRuntime } from '../../../tests/fixtures/test-runtime.ts';
 import { calling, testTool } from '../../../tests/fixtures/test-tool.ts';
-import { DAY_MS } from '../../foundation/clock.ts';
+import { DAY_MS, MINUTE_MS } from '../../foundation/clock.ts';
 import { ALARM } from '../../foundation/vocabulary/alarm.ts';
 import { ScriptedProvider, type ScriptedReply } from '../../models/scripted-provider.ts';
 import type { Tool } from '../../tools/tool.ts';
@@ -240,7 +240,7 @@ test.each<[owner: string[], left: string[]]>([
   expect([alarms, said.at(-1)]).toEqual([left, 'Done!']);
 });
 
-/** Each is asked for two sentences after the alarm, which is at 7 unless they say otherwise. */
+/** Each is asked for right after the alarm, which is at 7 unless they say otherwise. */
 test.each<[asked: string, left: string[]]>([
   ['make it half past 6', ['2026-09-30T05:30']],
   ['Could you change the alarm to 8?', ['2026-09-30T07:00']],
@@ -260,8 +260,8 @@ test.each<[asked: string, left: string[]]>([
   ['cancélala', []],
   ['põe às 8', ['2026-09-30T07:00']],
   ['Já não preciso do alarme', []],
-])('"%s" is done to the alarm, whatever was said in between', async (asked, left) => {
-  const owner = ['Wake me at 7', 'I leave at 9', "What's the weather like?", asked];
+])('"%s" is done to the alarm', async (asked, left) => {
+  const owner = ['Wake me at 7', asked];
   // What a vorl notes by itself can come from anywhere, so that it may end nothing unasked.
   const note = { name: 'remember', input: { kind: 'fact', content: 'They leave at 9' } };
   const { alarms, said } = await talk(owner, 'Sure!', [{ text: 'Sure!' }, { toolCalls: [note] }]);
@@ -290,12 +290,33 @@ test.each([
   [['Wake me at 7', 'Remind me at 5 to call Ana'], 'Cancel the alarm'],
   [['Wake me at 7'], '❝Cancel the alarm❞'],
   [['Wake me at 7', 'Book a table at 8'], 'make it 9'],
+  // They may mean something else.
+  [['Wake me at 7', 'Which newsletters do I get?'], 'Cancel them all'],
   [['Wake me every day at 7'], 'No alarm tomorrow'],
 ])('after %j and "%s" the owner reads that the alarms are still set', async (owner, asked) => {
   const before = await talk(owner, 'Done!');
   const { alarms, said } = await talk([...owner, asked], 'Done!');
   expect(alarms).toEqual(before.alarms);
   expect(said.at(-1)).toMatch(/^Done!\n\nYour earlier alarms are still set\./);
+});
+
+test('who stops the alarm that rings keeps the others, whatever the brain does', async () => {
+  const kelvo = testRuntime();
+  const { brain, clock, runtime, send, store, vorl } = kelvo;
+  const say = async (text: string, ...script: ScriptedReply[]) => {
+    brain.push(...script, { text: 'Sure!' });
+    send(text);
+    await runtime.lifecycle.idle();
+  };
+  await say('Wake me at 7 for my flight');
+  const [flight] = store.listRoutines(vorl.id);
+  await say('Timer 10 minutes');
+  clock.advance(10 * MINUTE_MS);
+  runtime.lifecycle.tick();
+  clock.advance(1000);
+  const call = { name: 'update_routine', input: { routine_id: flight?.id ?? '', status: 'deleted' } };
+  await say('Stop the alarm', { toolCalls: [call] });
+  expect(store.getRoutine(flight?.id ?? '')).toMatchObject({ status: 'active' });
 });
 
 test('a mere number may be for the recipe that came since', async () => {

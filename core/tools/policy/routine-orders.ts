@@ -1,6 +1,6 @@
 // Whether the owner's own words ask for a routine, or for something to end. In a language that isn't here the owner is asked.
 
-import { HOUR_MS, timeAfter } from '../../foundation/clock.ts';
+import { HOUR_MS, isRecent, MINUTE_MS, timeAfter } from '../../foundation/clock.ts';
 import type { Store } from '../../foundation/storage/store.ts';
 import { isRecord } from '../../foundation/text/json.ts';
 import { zoneClock } from '../../foundation/text/local-time.ts';
@@ -53,6 +53,7 @@ interface Said {
   asked: string;
   /** What had been said just before, and the routines and alarms that were set then. */
   before: string;
+  hasRung: boolean;
   justSet: unknown[];
   /** Whether a routine has been ended since. */
   hasEnded: boolean;
@@ -73,7 +74,8 @@ export function ordersRoutine(store: Store, turn: OwnersTurn, input: JsonObject)
     about: `${routine?.title} ${routine?.ownerRequest ?? ''}`,
     kinds: routine?.instructions.startsWith(ALARM) ? KINDS : `${KINDS} ${VAGUE}`,
     isJustSet,
-    isOnlyOne: (order) => !routine || isJustSet || isOnlyOne(store, routine, order, said.hasEnded),
+    isOnlyOne: (order) =>
+      !routine || isJustSet || (!said.hasRung && isOnlyOne(store, routine, order, said.hasEnded)),
   });
 }
 
@@ -263,7 +265,8 @@ function saidIn(store: Store, { task, ownerMessage }: OwnersTurn): Said {
     orders: ordersIn(words),
     offer: message ? agreedTo(words, withTitles(store, message, since)).replace(ASKS_FACT, '') : '',
     asked: lately.find(({ role }) => role === 'owner')?.text ?? '',
-    before: lately.map(({ text }) => text).join('\n'),
+    before: lately.map(({ text, data }) => (data.alarm ? '' : text)).join('\n'),
+    hasRung: message !== null && hasRung(store, message),
     hasEnded: since.some(isEnded),
     doing:
       [...lately, ...since]
@@ -273,6 +276,13 @@ function saidIn(store: Store, { task, ownerMessage }: OwnersTurn): Said {
     justSet: lately.map(({ kind, data }) => kind === 'notice' && data.routineId),
   };
 }
+
+const RINGS_MS = 15 * MINUTE_MS;
+/** Then "Stop the alarm" means what rings, and no other that is set. */
+export const hasRung = (store: Store, message: Message): boolean =>
+  talkBefore(store, message).some(
+    ({ data, createdAt }) => data.alarm && isRecent(RINGS_MS, createdAt, message.createdAt),
+  );
 
 /** "Does the bakery open at 7 every day?" offers nothing. */
 const ASKS_FACT =
