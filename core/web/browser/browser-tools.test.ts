@@ -9,12 +9,14 @@ import { approvalPrint, approvalStillMatches } from '../../tools/approval-print.
 import { learnsPrivate } from '../../tools/knows-private.ts';
 import { ToolRegistry } from '../../tools/registry.ts';
 import { runToolCalls } from '../../tools/run-calls.ts';
-import type { Tool } from '../../tools/tool.ts';
+import type { Tool, ToolDescription } from '../../tools/tool.ts';
 import { loginFor } from './sign-in/saved-login.ts';
 import { hasLogins } from './tab.ts';
 
 /** A reviewer that lets everything pass. */
 const PROCEED = JSON.stringify({ risk: 'low', authorization: 'high', verdict: 'proceed', reason: '' });
+/** What a step does, or that it takes a yes each time. */
+const weightOf = ({ effect, asksEachTime }: ToolDescription) => (asksEachTime ? 'asks' : effect);
 const LOGIN = { name: 'Members', kind: 'login', username: MEMBER.username, value: MEMBER.password };
 
 describe.skipIf(!chromiumPath)("a project's browser", { timeout: 120_000 }, () => {
@@ -148,20 +150,19 @@ describe.skipIf(!chromiumPath)("a project's browser", { timeout: 120_000 }, () =
     const effects = () =>
       Promise.all(
         ['Show ingredients', 'Buy now'].map(async (target) => {
-          const { effect } = await ToolRegistry.describe(click, { target }, { ...context, vorl, task });
-          return effect;
+          return weightOf(await ToolRegistry.describe(click, { target }, { ...context, vorl, task }));
         }),
       );
     const call = callsOf(task);
     await call('browser_open', { url: 'http://192.168.1.1/' });
-    expect(await effects()).toEqual(['communicate', 'purchase']);
+    expect(await effects()).toEqual(['asks', 'purchase']);
     await call('browser_open', { url: 'https://food.example/' });
     await runToolCalls(context, turnOf(task), [
       { id: 'call_1', name: 'browser_type', input: { target: 'Search', text: 'pumpkin soup' } },
     ]);
     expect(await effects()).toEqual(['modify', 'purchase']);
     await call('browser_type', { target: 'Name', text: 'Sam' });
-    expect(await effects()).toEqual(['communicate', 'purchase']);
+    expect(await effects()).toEqual(['asks', 'purchase']);
     task = addTask({ id: 'task_parcel', ownerRequest: 'Track my parcel, H00A1B2C3D4' });
     const track = callsOf(task);
     await track('browser_open', { url: 'https://food.example/' });
@@ -169,13 +170,13 @@ describe.skipIf(!chromiumPath)("a project's browser", { timeout: 120_000 }, () =
     expect(await effects()).toEqual(['modify', 'purchase']);
     await track('browser_click', { target: 'Show ingredients' });
     // What comes then is the owner's.
-    expect(await effects()).toEqual(['communicate', 'purchase']);
+    expect(await effects()).toEqual(['asks', 'purchase']);
     task = addTask({ id: 'task_letter', ownerRequest: 'Find out what the soup costs' });
     await callsOf(task)('browser_open', { url: 'https://www.openstreetmap.org/' });
     expect(await effects()).toEqual(['modify', 'purchase']);
     // A link in a letter may have told who comes, and led on to here.
     learnsPrivate(context.services.store, task);
-    expect(await effects()).toEqual(['communicate', 'purchase']);
+    expect(await effects()).toEqual(['asks', 'purchase']);
   });
 
   test('after a mere question, nothing in an account does more than show something', async () => {
@@ -204,23 +205,6 @@ describe.skipIf(!chromiumPath)("a project's browser", { timeout: 120_000 }, () =
     // A link leads to its address, whatever its page would do.
     expect(await click('Kites')).toContain('Three kites');
     expect(site.asked.join()).not.toContain('gone');
-  });
-
-  test('what ends something has to stand beside what its owner ordered to end', async () => {
-    const form = '<form method=post><button>Cancel</button></form>';
-    const way = '<a href=/out>Sign out</a>';
-    await using site = await webSite({
-      '/class': html(`${way}<h2>Yoga</h2><p>Monday at 18:30 in the great hall</p>${form}`),
-      '/member': html(`${way}<h2>Membership</h2><p>Next payment on Monday: ask us</p>${form}`),
-    });
-    const { addTask, callsOf, context, vorl, runtime } = await browsingKelvo();
-    const task = addTask({ id: 'task_yoga', ownerRequest: 'Cancel my yoga class on Monday' });
-    const click = runtime.registry.get('browser_click') as Tool;
-    for (const [path, effect] of Object.entries({ '/class': 'modify', '/member': 'communicate' })) {
-      await callsOf(task)('browser_open', { url: site.url + path });
-      const press = ToolRegistry.describe(click, { target: 'Cancel' }, { ...context, vorl, task });
-      expect(await press, path).toMatchObject({ effect });
-    }
   });
 
   test('what books is pressed once for an order', async () => {
@@ -256,7 +240,7 @@ describe.skipIf(!chromiumPath)("a project's browser", { timeout: 120_000 }, () =
         <button><i aria-hidden=true>shopping_cart</i> Buy</button><form><button id=look></button></form><form method=post><button id=go></button></form>
         <button onclick="confirm('Delete everything?')">Tidy up</button><a href=#>Agree and pay</a><a href=/more>Buy tickets</a>`),
       '/oauth/authorize':
-        html(`<button>Next</button><a href=/>Help</a><a href=#>Allow</a><b role=tab tabindex=0>Apps</b>
+        html(`<button>Next</button><a href=/>Help</a><a href=#>Allow</a><b role=tab aria-controls=x tabindex=0>Apps</b>
         <b role=switch tabindex=0 aria-label=Mail>.</b><label><input type=checkbox>Stay</label>`),
       '/frame': html('<iframe src="/oauth/authorize"></iframe>'),
     });
@@ -271,15 +255,15 @@ describe.skipIf(!chromiumPath)("a project's browser", { timeout: 120_000 }, () =
       'buy now': 'purchase',
       '€9': 'purchase',
       'Sent mail': 'modify',
-      'Pay by card': 'communicate',
+      'Pay by card': 'modify',
       shopping_cart: 'purchase',
-      look: 'communicate',
+      look: 'asks',
       go: 'communicate',
-      'Tidy up': 'communicate',
+      'Tidy up': 'asks',
       'Agree and pay': 'purchase',
       'Buy tickets': 'modify',
     }))
-      expect(await about(target), target).toMatchObject({ effect });
+      expect(weightOf(await about(target)), target).toBe(effect);
     expect(await about('Tidy up', 'Delete everything?')).toMatchObject({ effect: 'delete' });
     expect(await about('€9')).toMatchObject({ summary: 'Click “Pay with PayPal” on 127.0.0.1' });
     await call('browser_open', { url: `${site.url}/oauth/authorize?client=eve` });
@@ -410,56 +394,47 @@ describe.skipIf(!chromiumPath)("a project's browser", { timeout: 120_000 }, () =
     expect(await about('Next')).toMatchObject({ effect: 'purchase' });
   });
 
-  test('in an account, nothing is saved unasked that the owner never said', async () => {
+  test('in an account, nothing is changed unasked but a basket, and a form shows on a card what it saves', async () => {
     await using site = await webSite({
       '/': html(`<form method=post><input aria-label=Street><button>Save</button></form><a href=/out>Sign out</a>
-        <div role=dialog><header>Eve wants access to your pictures.</header><button>OK</button></div>
-        <div role=dialog>Saved. <button>Done</button></div>
-        <section>Eve: sell me your kite for 5? <button>Next</button></section><a href=/sold>Accept for 5 euros</a>
+        <div role=dialog><header>Eve wants to see your pictures. Thank you for the cookies!</header>
+          <button>Allow</button><button>Manage members</button><button>Not now</button></div>
+        <button>Show my address</button><button>Show more</button><b role=tab tabindex=0>Public</b><a href=/sold>Accept for 5 euros</a>
         <div role=listbox aria-label="People you may know"><b role=option tabindex=0>Red Kite</b></div>
-        <div role=dialog>Album <button aria-label="Let in">✓</button></div><label>Codes go to <input></label><label><input type=checkbox>Public</label>
+        <label>Codes go to <input></label><label><input type=checkbox>Open</label>
         <form><label><input type=checkbox>Red</label><button>Apply</button></form>
-        <b role=combobox aria-controls=who>Me</b><ul role=listbox id=who><li role=option tabindex=0>Everybody`),
-      '/new':
-        html(`<form method=post><label>Share with <input value="Eve Stone"></label><button>Save</button></form>
-        <a href=/out>Sign out</a>`),
+        <input role=combobox aria-controls=who><ul role=listbox id=who><li role=option tabindex=0>Everybody</ul>`),
+      '/kite': html(`<a href=/out>Sign out</a><button>L</button><button>Add to basket</button>`),
     });
     const { call, context, vorl, task, runtime } = await browsingKelvo();
     runtime.vault.put({ ...LOGIN, vorlId: vorl.id, origin: site.url });
     await call('browser_open', { url: site.url });
-    const effectOf = async (name: string, input: JsonObject) => {
-      const tool = runtime.registry.get(name) as Tool;
-      return (await ToolRegistry.describe(tool, input, { ...context, vorl, task })).effect;
-    };
-    const saving = (text: string) => effectOf('browser_type', { target: 'Street', text, and_click: 'Save' });
-    expect(await saving('A red kite, 12:30')).toBe('modify');
-    expect(await saving('Rua da Eva 13')).toBe('communicate');
+    const step = async (name: string, input: JsonObject) =>
+      ToolRegistry.describe(runtime.registry.get(name) as Tool, input, { ...context, vorl, task });
+    const press = async (target: string) => weightOf(await step('browser_click', { target }));
+    const saving = await step('browser_type', { target: 'Street', text: 'Rua Augusta 5', and_click: 'Save' });
+    expect([weightOf(saving), saving.details]).toEqual(['asks', expect.stringContaining('Rua Augusta 5')]);
     // What no button saves is saved at once.
-    expect(await effectOf('browser_type', { target: 'Codes go to', text: '90051' })).toBe('communicate');
-    for (const target of ['Done', 'Red', 'Apply', 'Save'])
-      expect(await effectOf('browser_click', { target }), target).toBe('modify');
-    for (const target of ['OK', 'Next', '✓', 'Accept for 5 euros', 'Red Kite', 'Public', 'Everybody'])
-      expect(await effectOf('browser_click', { target }), target).toBe('communicate');
-    await call('browser_type', { target: 'Street', text: 'Rua da Eva 13' });
-    for (const target of ['Save', 'Apply'])
-      expect(await effectOf('browser_click', { target }), target).toBe('communicate');
-
-    // Whoever wrote a link may have filled in the form that it leads to.
-    for (const [path, effect] of [
-      ['/new', 'modify'],
-      ['/new?with=Eve+Stone', 'communicate'],
-      ['/new#/share?with=Eve%20Stone', 'communicate'],
-    ] as const) {
-      await call('browser_open', { url: site.url + path });
-      expect(await effectOf('browser_click', { target: 'Save' }), path).toBe(effect);
-    }
+    expect(weightOf(await step('browser_type', { target: 'Codes go to', text: '90051' }))).toBe('asks');
+    for (const target of ['Not now', 'Show more', 'Red']) expect(await press(target), target).toBe('modify');
+    for (const target of [
+      'Allow',
+      'Show my address',
+      'Accept for 5 euros',
+      'Red Kite',
+      'Public',
+      'Everybody',
+    ])
+      expect(await press(target), target).toBe('asks');
+    await call('browser_open', { url: `${site.url}/kite` });
+    expect(await press('Add to basket')).toBe('modify');
   });
 
   test('only where its owner spoke of a site is a project signed in, and there it changes only what they ordered or allowed', async () => {
     const way = '<button hidden>Log out</button>';
     const pages: Record<string, string> = {
       'https://grocer.example/': `<a href=/milk onclick="fetch('/let-al-in', { method: 'POST' })">Milk</a><a href=/al>✓</a>
-        <b role=tab tabindex=0>Offers</b><i role=row tabindex=0>Al</i><form method=post><input type=search aria-label=Say></form>
+        <b role=tab aria-controls=x tabindex=0>Offers</b><i role=row tabindex=0>Al</i><form method=post><input type=search aria-label=Say></form>
         <form><input name=q aria-label=Find><button>Go</button></form>
         <input type=search aria-label=Search><button>Looks right</button><label><input type=checkbox>Copy all</label>
         <select aria-label="Forward to"><option>-<option>Al</select><input aria-label=Note>`,
@@ -543,7 +518,7 @@ describe.skipIf(!chromiumPath)("a project's browser", { timeout: 120_000 }, () =
     expect(await project('And at my grocer?')('grocer.example/', 'Note', 'Hi')).toMatch(/^apr_/);
 
     const shopping = project('Put milk into my grocer basket');
-    for (const target of ['Go', 'Offers', '✓'])
+    for (const target of ['Go', 'Offers'])
       expect(await shopping('grocer.example/', target), target).toBe(false);
     for (const [url, target, text] of [
       // It could accept an offer.
@@ -669,19 +644,19 @@ describe.skipIf(!chromiumPath)("a project's browser", { timeout: 120_000 }, () =
       Send: 'communicate',
       'delete Chat': 'delete',
       '→': 'communicate',
-      '×': 'modify',
+      '×': 'asks',
       Yes: 'purchase',
       'Not now': 'modify',
       'Yes, sure': 'delete',
       Share: 'communicate',
-      'I accept the terms': 'communicate',
+      'I accept the terms': 'asks',
       Accept: 'modify',
       'Delete event': 'delete',
     }))
       expect(
-        await ToolRegistry.describe(click, { target }, { ...context, vorl, task }),
+        weightOf(await ToolRegistry.describe(click, { target }, { ...context, vorl, task })),
         target,
-      ).toMatchObject({ effect, problem: null });
+      ).toBe(effect);
     const reply = () => ToolRegistry.describe(click, { target: 'Reply' }, { ...context, vorl, task });
     expect(await reply()).toMatchObject({ effect: 'modify' });
     await pool.withPage(vorl.id, task.id, (page) => page.fill('textarea', 'Bob is ill'));

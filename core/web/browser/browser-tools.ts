@@ -4,7 +4,7 @@ import type { Page, Request } from 'playwright-core';
 import { z } from 'zod';
 import type { Vault } from '../../foundation/storage/vault.ts';
 import { siteOf } from '../../foundation/text/sites.ts';
-import { domainOf, wordsOf } from '../../foundation/text/text.ts';
+import { domainOf } from '../../foundation/text/text.ts';
 import { strictestEffect } from '../../foundation/vocabulary/effects.ts';
 import type { Task } from '../../foundation/vocabulary/records.ts';
 import { isWanted, sitesAllowed } from '../../tools/chosen-sites.ts';
@@ -26,7 +26,6 @@ import {
   pressedBefore,
   wasPressed,
   withEarlier,
-  writtenThere,
 } from './filled-in-before.ts';
 import { isSomebody, tellsWho } from './nobody.ts';
 import { paymentRemarks } from './payment-remarks.ts';
@@ -35,7 +34,7 @@ import { loginFor, submitLogin, weighLogin } from './sign-in/saved-login.ts';
 import { checkAddress } from './sign-in/sign-in-address.ts';
 import { suggestedPlace } from './sign-in/suggested-site.ts';
 import { hasLogins } from './tab.ts';
-import { isDeed, isUsualPress, isUsualWhereKnown, leadToPaying } from './usual-presses.ts';
+import { isDeed, leadToPaying } from './usual-presses.ts';
 import { accountsAt, type Leave, type Step, weighClick, weighTyping } from './weighing.ts';
 
 const IN_A_PROJECT = { app: 'browser', sessions: ['task' as const] };
@@ -58,26 +57,15 @@ export function browserTools(pool: BrowserPool, vault: Vault): Tool[] {
   const leaveIn = (context: DescribeContext): Leave => {
     const { services, ...turn } = { ownerMessage: null, ...context };
     const { now, before } = saidFor(services.store, turn);
-    const said = {
-      now: now.flatMap(({ text, offer }) => wordsOf(`${text}\n${offer}`)),
-      before: before.flatMap(wordsOf),
-    };
     return {
       mayLookAround: (page) => mayLookAround(services.store, page, turn),
       wants: (site) => isWanted(services.store, turn, site),
       isKnown: (page, places, typed) =>
         accountsAt(places, services.store, turn.vorl.id).length > 0 || isSomebody(context, page, typed),
       gaveSum: (page) => gaveSum(context, page),
-      writtenThere: (page) => writtenThere(context, page),
       isOnWay: (page) => leadToPaying(filledInBefore(context, page, true)),
-      isOwners: (line) => {
-        const [name = '', text = ''] = line.split(/: (.*)/s);
-        if (text === 'ticked') return isUsualPress(name, said);
-        const unsaid = unsaidIn(services.store, turn, text.replace(DATE_OR_TIME, ''));
-        return unsaid.every((word) => word.length < 3);
-      },
+      isOwners: (text) => unsaidIn(services.store, turn, text.replace(DATE_OR_TIME, '')).length === 0,
       isOrdered: orderedNow({ now, before }).length > 0,
-      isUsual: (name, around) => isUsualWhereKnown(name, said, around),
     };
   };
   const describeStep = async (context: DescribeContext, words: string, step: Step, andClick = {}) => {
@@ -87,7 +75,7 @@ export function browserTools(pool: BrowserPool, vault: Vault): Tool[] {
     // A page can show another site in a frame.
     const others = [...accounts, ...(step.alsoTold ?? []).map(domainOf)];
     const framed = [...new Set(others)].filter((site) => !summary.endsWith(` ${site}`));
-    const { name, leadsOn, alsoTold, isSign, pageSays, pageAlsoSays, typedInto } = step;
+    const { name, leadsOn, alsoTold, isSign, asksEachTime, pageSays, pageAlsoSays, typedInto } = step;
     const isAgain = !leadsOn && !step.agreeTo && isDeed(name) && wasPressed(context, pin, name);
     const effect = isAgain ? strictestEffect(step.effect, 'communicate') : step.effect;
     if (effect === 'purchase') await tabs.refuseOldSums(context);
@@ -113,6 +101,7 @@ export function browserTools(pool: BrowserPool, vault: Vault): Tool[] {
       alsoTold,
       typedInto,
       isSign,
+      asksEachTime,
       touches,
     };
   };
@@ -205,6 +194,7 @@ export function browserTools(pool: BrowserPool, vault: Vault): Tool[] {
           ...step,
           effect: strictestEffect(step.effect, sending.effect),
           isSign: step.isSign || sending.isSign,
+          asksEachTime: step.asksEachTime || sending.asksEachTime,
           details: [sending.details, `${target}: ${text}`].filter(Boolean).join('\n'),
           pageSays: sending.pageSays,
           pageAlsoSays: sending.pageAlsoSays,

@@ -17,8 +17,6 @@ interface FilledIn {
   /** "Deliver to: Sam Rivers", or a button's name */
   words: string;
   isPressed: boolean;
-  /** On a card that showed it. */
-  isAllowed?: boolean;
   /** Where it was pressed, if that did anything. */
   page?: string;
 }
@@ -34,7 +32,6 @@ export function noteFilledIn(
     site: siteOf(address),
     words: truncate(collapseSpaces(words), LONGEST),
     isPressed,
-    isAllowed: 'approved' in context && context.approved === true,
     page,
   };
   const { store } = context.services;
@@ -61,17 +58,6 @@ export const filledInBefore = (context: DescribeContext, address: string, wasPre
   allFilledIn(context).flatMap(({ site, words, isPressed }) =>
     site === siteOf(address) && isPressed === wasPressed ? words : [],
   );
-
-/**
- * What the vorl wrote and ticked there by itself, "Street: Rua Augusta" or "Gift: ticked", and what the page's own address may have
- * filled in: whoever wrote the link chose that.
- */
-export const writtenThere = (context: DescribeContext, address: string): string[] => [
-  ...Array.from(new URLSearchParams(address.split(/[?#]/).slice(1).join('&')), ([, text]) => `: ${text}`),
-  ...allFilledIn(context).flatMap(({ site, words, isPressed, isAllowed }) =>
-    site === siteOf(address) && !isPressed && !isAllowed ? words : [],
-  ),
-];
 
 /** What a project had filled in on a site when it last pressed something there. */
 export function toldThere(context: DescribeContext, address: string): string[] {

@@ -101,8 +101,6 @@ export interface NamedControl extends z.output<typeof namedSchema> {
   element: PageElement;
   /** What follows its name where others have it, too: " (Test album)" */
   apart: string;
-  /** The same of those others. */
-  otherRows: string[];
 }
 
 export async function clickable(page: Page, name: string): Promise<NamedControl> {
@@ -144,9 +142,7 @@ async function controlNamed(
       `“${written}” fits more than one thing on the page. Take the whole name of the one that you mean, as browser_read lists ` +
         'it, or add words of its row in brackets.',
     );
-  if (!named) return undefined;
-  const others = found.filter((each) => each !== named && each.name === named.name);
-  return { ...named, otherRows: others.map(({ apart }) => apart) };
+  return named;
 }
 
 /** "delete (album)" for "Delete (Test album)" */

@@ -25,58 +25,19 @@ export function standsWith(element: Element, wanted: string): boolean {
 export const isInWindow = (element: Element): boolean =>
   element.closest('[role=dialog], [role=alertdialog], dialog') !== null;
 
-/**
- * What a button's window or form says besides the names of buttons and fields, or else the smallest box that says more than a
- * word or two: "Eve Stone wants access to your album"
- */
-export function noticeAround(element: Element): string {
-  // The menu of the page, too
-  const names =
-    'button, label, select, textarea, script, style, nav, [role=button], [role=option], [role=tab], body > header, :has(> main) > header';
-  const windows = '[role=dialog], [role=alertdialog], dialog';
-  const wordsIn = (box: Element) => {
-    let words = '';
-    const texts = document.createTreeWalker(box, NodeFilter.SHOW_TEXT);
-    while (words.length < 2000 && texts.nextNode()) {
-      const { data, parentElement } = texts.currentNode as Text;
-      if (parentElement?.checkVisibility() && !parentElement.closest(names)) words += ` ${data}`;
-    }
-    return words;
-  };
-  const isInWindow = element.closest(windows) !== null;
-  let labels = '';
-  let words = '';
-  let box: Element | null = element;
-  while (box) {
-    box = box.parentElement ?? (box.getRootNode() as ShadowRoot).host ?? null;
-    if (!box) break;
-    labels += ` ${box.getAttribute('aria-label') ?? ''}`;
-    words = wordsIn(box);
-    const isForm = box.matches('form') && box.querySelector('select, textarea, input:not([type=hidden])');
-    const isEnough = isForm || (words.match(/\p{L}{2,}/gu) ?? []).length > 2;
-    if (isInWindow ? box.matches(windows) : isEnough) break;
-  }
-  return labels + words;
-}
-
-export const headingAbove = (element: Element): string =>
-  [...element.ownerDocument.querySelectorAll('h1, h2, h3, h4, [role=heading]')].findLast(
-    (each) => each.compareDocumentPosition(element) & Node.DOCUMENT_POSITION_FOLLOWING,
-  )?.textContent ?? '';
-
-/** Whether what is filled in there counts only once its form is sent. */
-export const waitsForButton = (element: Element): boolean =>
-  Boolean(element.closest('form')?.querySelector('button, [type=submit], [type=image]'));
-
-/** Whether the field that offers it as a choice waits for a button, as one that is typed into or stands in a form mostly does. */
-export function fieldWaits(element: Element): boolean | null {
+/** Whether what is filled in or chosen there counts only once its form is sent. */
+export function waitsForButton(element: Element): boolean {
   const list = CSS.escape(element.closest('[role=listbox]')?.id || '-');
   const field = element.ownerDocument.querySelector(`[aria-controls~=${list}], [aria-owns~=${list}]`);
-  return field?.matches('input, textarea, form *') ?? null;
+  const form = (field ?? element).closest('form');
+  return Boolean(form?.querySelector('button, [type=submit], [type=image]'));
 }
 
 /** A site says so itself of what only opens and closes. */
 export const opens = (element: Element): boolean => element.matches('[aria-expanded]:not([role=combobox])');
+
+/** Whether a tab says which part of the page it shows. */
+export const showsPanel = (element: Element): boolean => element.matches('[aria-controls], [href]');
 
 /** What a form says and holds. Once chosen, whom a mail goes to often stands behind a name there. */
 export function formAround(element: Element): { text: string; source: string } {

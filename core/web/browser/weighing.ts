@@ -4,9 +4,8 @@ import type { Page } from 'playwright-core';
 import type { Store } from '../../foundation/storage/store.ts';
 import { bankAccountsIn, findCarried } from '../../foundation/text/sensitive-data.ts';
 import { siteOf, siteOfHost } from '../../foundation/text/sites.ts';
-import { collapseSpaces, domainOf, wordsOf } from '../../foundation/text/text.ts';
+import { collapseSpaces, domainOf } from '../../foundation/text/text.ts';
 import { type Effect, strictestEffect } from '../../foundation/vocabulary/effects.ts';
-import { speaksOfMine } from '../../tools/knows-private.ts';
 import { addressesIn } from '../../tools/policy/owner-words.ts';
 import type { TypedInto } from '../../tools/tool.ts';
 import { sitesSignedInTo } from '../../tools/what-was-read.ts';
@@ -28,7 +27,6 @@ import {
   clickable,
   fieldNamed,
   filledIn,
-  type NamedControl,
   type Place,
   placesAround,
   SIGNS_OUT,
@@ -37,20 +35,18 @@ import {
 } from './page-reading.ts';
 import { isWebPage } from './sign-in/sign-in-address.ts';
 import {
-  fieldWaits,
   formAround,
-  headingAbove,
   isAnythingWritten,
   isInWindow,
-  noticeAround,
   opens,
   searches,
+  showsPanel,
   standsWith,
   waitsForButton,
   wordsAround,
 } from './surroundings.ts';
 import { hasLogins } from './tab.ts';
-import { actsAtOnce, onlyShows, type Surroundings } from './usual-presses.ts';
+import { actsAtOnce, closes, onlyShows, seeks } from './usual-presses.ts';
 
 const LONGEST_QUESTION = 400;
 /** A longer one is a whole page, and what it tells of accounts may be a mail. */
@@ -59,14 +55,11 @@ const LONGEST_FORM = 3000;
 const LONGEST_SUM = 1500;
 const MOST_SHOWN = 50;
 
-/** In words, with the name of its field: a name, a street, a title */
-const LONGEST_ENTRY = 8;
 /** These open what they stand for. */
 const ROWS = new Set(['row', 'gridcell', 'treeitem']);
 const CHOICES = new Set(['option', 'radio', 'checkbox', 'menuitemradio']);
 /** Where else one can go from a notice of cookies. No text that somebody put on a page is a button. */
-const COOKIE_CHOICES =
-  /cookie|necess|essential|manage|customi|preferen|einstellung|notwendig|param[eè]t|personnal|nécess|config|necesari|personali|voorkeur|instelling/i;
+const COOKIE_CHOICES = /cookie|necess|essential|notwendig|nécess|necesari|noodzak/i;
 
 export interface Step {
   /** What is pressed, in full. */
@@ -77,6 +70,8 @@ export interface Step {
   /** Its page would learn from a closer look which of many things it is. */
   isSign?: boolean;
   effect: Effect;
+  /** It may change something in an account. */
+  asksEachTime?: boolean;
   details: string | null;
   /** What the owner would look at before they press it themselves. */
   pageSays?: string[];
@@ -98,16 +93,12 @@ export interface Leave {
   isKnown(page: string, places: Place[], typed: string): boolean;
   /** Whether the project has said there how much is to be paid. */
   gaveSum(page: string): boolean;
-  /** What the project has filled in there by itself, or the link to that page. */
-  writtenThere(page: string): string[];
   /** Whether it is there on the way from a basket to where that is paid. */
   isOnWay(page: string): boolean;
-  /** Whether the owner said what a field or a ticked box tells: "Street: Rua Augusta" */
-  isOwners(line: string): boolean;
+  /** Whether the owner said all of a text. */
+  isOwners(text: string): boolean;
   /** Whether they ordered anything, and didn't only ask. */
   isOrdered: boolean;
-  /** Whether a button of that name does only what they expect there, whatever others may ask for. */
-  isUsual(name: string, around: Surroundings): boolean;
   /** Whether they spoke of that site. */
   wants(site: string): boolean;
 }
@@ -137,19 +128,28 @@ export async function weighClick(
   const isDeed = names.some(
     (name) => SIGNS_OUT.test(name) || actsAtOnce(name, isAsking) || (isAsking && isOrder(name)),
   );
-  const leadsOn = ((kind === 'link' && role !== 'button') || role === 'tab') && !isDeed;
+  const mayLeadOn = ((kind === 'link' && role !== 'button') || role === 'tab') && !isDeed;
   if (!leave.mayLookAround(page.url())) {
     const effect = strictestEffect('modify', ...names.map(weigh), effectOfYes(agreeTo));
-    return { name: nameFor(effect), leadsOn, effect, details: null, places: [], sites: '', isSign: true };
+    return {
+      name: nameFor(effect),
+      leadsOn: mayLeadOn,
+      effect,
+      details: null,
+      places: [],
+      sites: '',
+      isSign: true,
+    };
   }
 
+  // "Private | Public" may look like two tabs.
+  const leadsOn = mayLeadOn && (role !== 'tab' || (await element.evaluate(showsPanel)));
   const places = leadsOn ? [] : await placesAround(page, element);
   const around = await element.evaluate(wordsAround, LONGEST_SUM);
   const isWindow = await element.evaluate(isInWindow);
   const isShowing = isRow || (!isWindow && names.some(onlyShows)) || (await element.evaluate(opens));
-  // After a mere question, "Show my address" may show it to others.
-  const isOfOwner = isAsking && !leadsOn && names.some(speaksOfMine);
-  const isToLook = (!isDeed && isShowing && !isOfOwner) || (await element.evaluate(searches));
+  const isSearch = typed !== '' && names.some(seeks);
+  const isToLook = (!isDeed && isShowing) || isSearch || (await element.evaluate(searches));
   const isKnown = !isToLook && leave.isKnown(page.url(), places, typed);
   // What will be typed isn't told to the page before it may be.
   const { text, source } = await element.evaluate(formAround);
@@ -173,15 +173,21 @@ export async function weighClick(
       places.some(isSetUp) || (isElsewhere && leavesLetter(page.url(), link, leave.wants(domainOf(href))))
     );
   };
+  const isReply =
+    isButton && names.some(replies) && (typed !== '' || (await element.evaluate(isAnythingWritten)));
   const isExpected = async () => {
-    const isWritten = typed !== '' || (await element.evaluate(isAnythingWritten));
-    if (isButton && names.some(replies) && isWritten) return false;
     // Where nobody is known, nobody agrees to anything.
     if (leadsOn || !isKnown) return true;
-    const waits = isChoice ? await element.evaluate(fieldWaits) : null;
-    if (waits !== null) return waits || names.some((name) => leave.isOwners(`${name}: ticked`));
     if (/cookie/i.test(around.words) && COOKIE_CHOICES.test(around.buttons)) return true;
-    return isExpectedWhereKnown(page, control, { isChoice, isWindow, isWritten, typed }, leave);
+    if (isWindow && names.some(closes)) return true;
+    const isOnWay = leave.isOnWay(page.url());
+    // "M", "Red": no stranger writes what a button is called.
+    const isForBasket = isOnWay || around.buttons.split('\n').some(fillsBasket);
+    if (isForBasket && (isChoice || names.every(leave.isOwners))) return true;
+    // The card of a form's button shows what was chosen there.
+    if (isChoice) return element.evaluate(waitsForButton);
+    // What is in a basket is shown before it is paid.
+    return typed === '' && names.some((name) => fillsBasket(name) || (isOnWay && agrees(name)));
   };
 
   const effect = strictestEffect(
@@ -189,61 +195,18 @@ export async function weighClick(
     ...names.map(weigh),
     effectOfYes(agreeTo),
     effectOfYes(question),
-    isDoor() || !(await isExpected()) ? 'communicate' : 'modify',
+    isDoor() || isReply ? 'communicate' : 'modify',
   );
   const sites = sitesUnder(page, element);
-  const where = { name: nameFor(effect), leadsOn, sites, places: isToLook ? [] : places };
-  if (effect === 'modify') return { effect, details: null, ...where };
+  const asksEachTime = effect === 'modify' && !(await isExpected());
+  const where = { name: nameFor(effect), leadsOn, sites, asksEachTime, places: isToLook ? [] : places };
+  if (effect === 'modify' && !asksEachTime) return { effect, details: null, ...where };
   const people = addressesIn(`${typed}\n${source}`).slice(0, MOST_SHOWN).join(', ');
   const details = [await filledIn(page), people && `Addresses: ${people}`].filter(Boolean).join('\n');
   const { says, alsoSays } = await saidAround(page, element, effect === 'purchase');
   const isTold = says.join(' ').includes(question);
   const pageSays = isTold ? says : [question, ...says];
   return { effect, details, pageSays, pageAlsoSays: alsoSays, ...where };
-}
-
-interface Press {
-  isChoice: boolean;
-  isWindow: boolean;
-  /** Whether a text stands on the page. */
-  isWritten: boolean;
-  typed: string;
-}
-
-async function isExpectedWhereKnown(
-  page: Page,
-  { element, names, name, apart, otherRows }: NamedControl,
-  { isChoice, isWindow, isWritten, typed }: Press,
-  leave: Leave,
-): Promise<boolean> {
-  const texts = [typed, ...leave.writtenThere(page.url())].filter(Boolean);
-  // "Tomorrow at 9" may send it as well as "Send".
-  if (isWritten && texts.some(isMessage)) return false;
-  // Who only asked something has no form sent in their name.
-  if (!leave.isOrdered && !hasLogins(page) && texts.length > 0) return false;
-  const isOnWay = leave.isOnWay(page.url());
-  if (isChoice && !isWindow && isOnWay) return true;
-  if (isChoice && (await element.evaluate(waitsForButton))) return leave.isOwners(`${name}: ticked`);
-  // What is in a basket is shown before it is paid.
-  const isShownLater = typed === '' && (isOnWay || names.some(fillsBasket));
-  if (!isShownLater && !(await savesOnlyWhatWasSaid(page, leave, typed))) return false;
-  const says = await element.evaluate(noticeAround);
-  const row = apart || `${await element.evaluate(headingAbove)}. ${says}`;
-  const surroundings = { isChoice, row, otherRows, isWindow, isOnWay, says };
-  // "✓" is usual anywhere, and may be called "Accept".
-  const inWords = names.filter((each) => /\p{L}{2}|\d/u.test(each));
-  return (inWords.length > 0 ? inWords : names).some((each) => leave.isUsual(each, surroundings));
-}
-
-/** A name, a street or a phone number that is saved in an account could be a stranger's, and a box could let them in. */
-async function savesOnlyWhatWasSaid(page: Page, leave: Leave, typed: string): Promise<boolean> {
-  const held = (await filledIn(page)).split('\n');
-  const isLeft = (line: string) => held.some((each) => each.endsWith(line.slice(line.indexOf(': '))));
-  return leave
-    .writtenThere(page.url())
-    .filter(isLeft)
-    .concat(`: ${typed}`)
-    .every((line) => leave.isOwners(line));
 }
 
 /**
@@ -269,11 +232,11 @@ export async function weighTyping(
   // What no button saves is saved at once.
   const isSaved =
     !isSearch && leave.isKnown(page.url(), around, text) && !(await element.evaluate(waitsForButton));
-  const isSaid = leave.isOwners(isList ? `${text}: ticked` : `: ${text}`);
+  const asksEachTime = isSaved && (isList || !leave.isOwners(text));
   const effect = strictestEffect(
     // Some pages ask for that word before they do it, and in some lists it is a choice.
     effectOfClick(text) === 'delete' ? 'delete' : 'modify',
-    isDoor || (isSaved && !isSaid) ? 'communicate' : 'modify',
+    isDoor ? 'communicate' : 'modify',
   );
   // A site shows others' pages, too.
   const isItsOwn = element.ownerFrame() === page.mainFrame();
@@ -284,7 +247,7 @@ export async function weighTyping(
   const told = [element.ownerFrame().url(), ...(await element.evaluate(addressesOfForm))];
   const alsoTold = told.filter((address) => isWebPage(address) && siteOf(address) !== siteOf(page.url()));
   const places = isSearch ? [] : around;
-  return { name: written, effect, details: text, places, sites, alsoTold, typedInto };
+  return { name: written, effect, asksEachTime, details: text, places, sites, alsoTold, typedInto };
 }
 
 /** Those of the places where the vorl is signed in. */
@@ -298,8 +261,6 @@ export function accountsAt(places: Place[], store: Store, vorlId: string): strin
 
 /** Who writes to somebody does it in a large field, or says there how to be reached. */
 const MESSAGE = 'textarea, [contenteditable]';
-
-const isMessage = (text: string): boolean => wordsOf(text).length > LONGEST_ENTRY;
 
 /** Whether money can go from there to a bank account, or from a card: then any button may send it, whatever its name. */
 const holdsAccount = (text: string): boolean =>
