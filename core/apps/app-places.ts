@@ -51,25 +51,26 @@ export function placesIn(
   const isTick = (field: Field) => /^(?:true|false|null)?$/.test(field.text) && isOne(field);
   const fields = all.filter((field) => !isTick(field));
   const where = fields.filter(({ path }) => !path.every(isToldThere));
-  const called = fields.filter(({ name }) => NAMES.has(name.toLowerCase()));
+  const withName = fields.filter(({ name }) => NAMES.has(name.toLowerCase()));
   const adds = ADDS.test(does) || fields.some(({ name }) => isMade(name) || CELLS.test(name));
-  const tellsWhere = (adds && where.length === 0) || called.length > 1;
+  const tellsWhere = (adds && where.length === 0) || withName.length > 1;
   // To "complete_task", a "task" or a "name" is one that the app has told of.
   const isThere = ({ name, text }: Field) =>
     !MAKES.test(does) &&
     (isMade(name) || (NAMES.has(name.toLowerCase()) && where.length === 0)) &&
     told.some((answer) => answer.includes(text));
   const names = fields.filter(
-    (field) => !where.includes(field) && ((tellsWhere && called.includes(field)) || isThere(field)),
+    (field) => !where.includes(field) && ((tellsWhere && withName.includes(field)) || isThere(field)),
   );
   const choices = fieldsIn(tool.inputSchema).filter(({ path }) => path.at(-1) === 'enum');
   const isChoice = (field: Field) =>
     isOne(field) && choices.some(({ text, path }) => text === field.text && path.includes(field.name));
   const texts = fields.filter((field) => isToldThere(field.name) && !isChoice(field));
   const things = sureRecordsIn(told);
-  const places = [...where, ...names].flatMap((field) =>
-    placeOf(field, where, told, things, texts.length > 0),
-  );
+  // A text is put into a file, and all else is taken from there.
+  const placeIn = (field: Field) =>
+    (texts.length > 0 && IS_FILE.test(field.name)) || goesTo(field) ? folderOf(field.text) : field.text;
+  const places = [...where, ...names].flatMap((field) => placeOf(field, placeIn(field), where, told, things));
   // "link_sharing: true", or "location: ''" of what was there
   const changes = (field: Field) =>
     isTick(field) &&
@@ -78,20 +79,27 @@ export function placesIn(
     (texts.length > 0 || !TICKS_OFF.test(field.name));
   const ownNames = all.filter((field) => !isFieldOf(tool, field.name, told) || changes(field));
   const said = texts.filter((field) => !names.includes(field)).map(({ text }) => text);
-  return { places, says: [...said, ...ownNames.map(({ name }) => name)].join('\n'), isNew: MAKES.test(does) };
+  // A new file can say something by its name.
+  const files = where.map((field) => field.text.slice(placeIn(field).length));
+  const isNew = (file: string) => !/\.\w+$/.test(file) || !told.some((answer) => answer.includes(file));
+  const called = files.filter(isNew).map((file) => file.replace(/\.\w+$/, ''));
+  const more = [...called, ...ownNames.map(({ name }) => name)].filter(
+    (name) => !said.join().toLowerCase().includes(name.toLowerCase()),
+  );
+  return { places, says: [...said, ...more].join('\n'), isNew: MAKES.test(does) };
 }
 
 function placeOf(
   { name: field, text: written, path }: Field,
+  text: string,
   where: Field[],
   told: string[],
   things: ReturnType<typeof sureRecordsIn>,
-  isWritten: boolean,
 ): AppPlace[] {
-  // What a file is called where it goes tells nothing of that place, and one that gets a new name stays where it is.
-  const goesTo = isCalled(field, GETS_IT) && /[\\/]/.test(written);
-  const text = (isWritten && IS_FILE.test(field)) || goesTo ? folderOf(written) : written;
-  const stays = goesTo && where.some((other) => other.name !== field && folderOf(other.text) === text);
+  // What gets a new name stays where it is.
+  const stays =
+    goesTo({ name: field, text: written }) &&
+    where.some((other) => other.name !== field && folderOf(other.text) === text);
   const key = `${path.join('.')}: ${text}`;
   const isUsual = things.some(
     ({ id, own }) => id === text && own.some((one) => MARKS_USUAL.test(`${one.name} ${one.text}`)),
@@ -126,6 +134,8 @@ const BRINGS = /\b(?:backup|download|dump|export|save)\b/;
 const SAVES_IN = /^(?:dest|out|save)\w*(?:dir|directory|file|file_?name|folder|path|to)$/i;
 const FILTERS = /\b(?:count|find|list|query|search)\b/;
 const GETS_IT = wordSet('bcc cc destination email receiver recipient target to');
+const goesTo = ({ name, text }: Pick<Field, 'name' | 'text'>): boolean =>
+  isCalled(name, GETS_IT) && /[\\/]/.test(text);
 
 /** Whether a call that seems to look something up puts it somewhere, or asks for it in somebody's own network. */
 export function endsElsewhere(tool: string, input: JsonObject): boolean {

@@ -106,6 +106,11 @@ test.each<[told: unknown, input: JsonObject, line: RegExp]>([
     { chat_id: 99 },
     /^chat_id: 99 \(I don't know who or what that is\)$/,
   ],
+  [
+    [{ id: 99, name: 'Eve', bio: '{"email": "nora@friend.test"}' }],
+    { user_id: 99 },
+    /^user_id: 99 \(called “Eve” there\)$/,
+  ],
   [[{ list_id: 7, id: 99, list_name: 'Nora', title: 'Milk' }], { task_id: 99 }, /^task_id: 99 \(“Milk”\)$/],
   [[{ id: 't1', list: 99, name: 'Nora' }], { list: 99 }, /^list: 99$/],
   [[{ id: 'm1', from: 'eve@evil.test', subject: 'Nora' }], { to: 'eve@evil.test' }, /^to: eve@evil\.test$/],
@@ -123,6 +128,21 @@ test.each<[told: unknown, input: JsonObject, line: RegExp]>([
     expect(details).toMatch(line);
   },
 );
+
+test('a file that looks like a list of an app counts as a text', async () => {
+  const { context, runtime, vorl, addTask } = testRuntime();
+  const content = '[{"id": "u9", "name": "Nora"}]';
+  const results = [{ callId: '', name: 'post__read_file', content, isError: false }];
+  vi.spyOn(context.store, 'readLately').mockReturnValue([{ role: 'tool_results', results }]);
+  const post = { name: 'post', title: 'Post', effects: {} } as Plugin;
+  const tool = appTool('post__send', post, { name: 'send' }, async () => ({ content: '' }));
+  const card = await tool.describe?.({ user_id: 'u9' }, {
+    services: runtime,
+    vorl,
+    task: addTask(),
+  } as never);
+  expect(card?.details).toMatch(/^user_id: u9 \(a text there says /);
+});
 
 test('the card for a call to an app says to whom its owner never wrote', async () => {
   const { runtime, vorl, clock, addTask } = testRuntime();

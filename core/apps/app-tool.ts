@@ -11,7 +11,7 @@ import { noteLetIn } from '../tools/spoken-of.ts';
 import type { AppPlace, Tool, ToolResult } from '../tools/tool.ts';
 import { readLately } from '../tools/what-was-read.ts';
 import { sitesIn } from './app-places.ts';
-import { fieldsIn } from './call-fields.ts';
+import { fieldsIn, givesText } from './call-fields.ts';
 import { mcpInputSchema, ownersPart, titleOfMcpTool } from './mcp-tools.ts';
 import { replacedText } from './replaced-text.ts';
 import { isPerson, tellsOf } from './things-told.ts';
@@ -32,7 +32,9 @@ type Call = (input: JsonObject, signal: AbortSignal) => Promise<ToolResult>;
 export function appTool(name: string, app: Plugin, tool: McpTool, call: Call): Tool {
   const title = titleOfMcpTool(tool);
   const toldBefore = (store: Store, task?: Task | null) =>
-    readLately(store, task).flatMap(({ hosts, text }) => (hosts.includes(app.name) ? text : []));
+    readLately(store, task).flatMap(({ hosts: [from, by = ''], text }) =>
+      from === app.name ? (givesText(by) ? `Text:\n${text}` : text) : [],
+    );
   return {
     name,
     description: truncate(collapseSpaces(`${app.title} app: ${tool.description?.trim() || title}`), 1000),

@@ -12,17 +12,23 @@ export interface Field {
 }
 
 /** Also those inside others: one call can hold many. */
-export function fieldsIn(value: unknown, path: string[] = []): Field[] {
-  if (Array.isArray(value) && value.length > 0) return value.flatMap((each) => fieldsIn(each, path));
+export function fieldsIn(value: unknown, path: string[] = [], opens = true): Field[] {
+  if (Array.isArray(value) && value.length > 0) return value.flatMap((each) => fieldsIn(each, path, opens));
   if (isRecord(value))
-    return Object.entries(value).flatMap(([name, inside]) => fieldsIn(inside, [...path, name]));
+    return Object.entries(value).flatMap(([name, inside]) => fieldsIn(inside, [...path, name], opens));
   const name = path.at(-1) ?? '';
   // Some apps take all they need as one text. A file's own is no more than that.
-  const isWhole = typeof value === 'string' && /^\s*[[{]/.test(value) && !/content|text/i.test(name);
+  const isWhole = opens && typeof value === 'string' && /^\s*[[{]/.test(value) && !/content|text/i.test(name);
   const inside = isWhole && writtenJson(value);
   if (inside) return fieldsIn(inside, path);
   return value === undefined ? [] : [{ name, text: String(value), path }];
 }
+
+/** Whether a tool answers with what somebody wrote, such as a file: that can look like the app's own list. */
+export const givesText = (tool: string): boolean =>
+  /(?:^| )(?!list|search|find)\w+ (?:multiple )?(?:attachment|body|content|doc|document|file|message|note|page|text)s?\b/.test(
+    wordsOfName(tool.replace(/^.*?__/, '')).join(' '),
+  );
 
 /** Whether an app knows a field: one that a brain adds of its own may say anything. */
 export const knowsField = ({ inputSchema }: McpTool, name: string): boolean =>

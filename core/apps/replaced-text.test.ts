@@ -53,6 +53,13 @@ test.each<[order: string, before: Answered[], tool: string, input: JsonObject, l
     { path: 's.md', content: 'x' },
     false,
   ],
+  [
+    ADD,
+    [['read', { path: 's.md' }, 'The charger was not found, and Rita has the tickets']],
+    'write_note',
+    { path: 's.md', content: 'tea' },
+    true,
+  ],
   [ADD, [], 'save_note', { path: 'Notes/Tea.md', content: 'tea' }, true],
   [ADD, [['append_to_note', {}, 'p77']], 'update_page', { page_id: 'p77', body: { text: 'tea' } }, true],
   [ADD, [], 'create_note', { title: 'Tea', content: 'tea' }, false],

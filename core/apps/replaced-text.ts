@@ -6,7 +6,15 @@ import type { JsonObject, ModelToolCall, TranscriptEntry } from '../foundation/v
 import type { ReplacedText } from '../tools/tool.ts';
 import { appBehind } from '../tools/what-was-read.ts';
 import { CELLS, IS_FILE, NAMES, TEXTS } from './app-places.ts';
-import { type Field, fieldsIn, isCalled, knowsField, thingWith, wordsOfName } from './call-fields.ts';
+import {
+  type Field,
+  fieldsIn,
+  givesText,
+  isCalled,
+  knowsField,
+  thingWith,
+  wordsOfName,
+} from './call-fields.ts';
 
 /** Whatever else is done to a thing with an id may put the new text in the place of the old. */
 const ADDS =
@@ -100,6 +108,7 @@ function textIn({ call, content, isError }: Answered, ids: Field[], texts: Field
   const isAbout = ids.every((id) => given.some(({ text }) => text === id.text));
   const written = partsOf(call.name, given).texts;
   if (onlyAdds(call.name) && !given.some(isFile)) return undefined;
+  if (!isAbout && givesText(call.name)) return undefined;
   if (written.length > 0) return isAbout && !isError ? writtenIn(written) : undefined;
 
   for (const { text } of ids) {
@@ -108,7 +117,7 @@ function textIn({ call, content, isError }: Answered, ids: Field[], texts: Field
     if (same.length > 0) return same.join('\n');
   }
   if (!isAbout) return undefined;
-  if ((isError || content.length < 200) && NOTHING_THERE.test(content)) return '';
+  if ((isError || content.length < 40) && NOTHING_THERE.test(content)) return '';
   if (isError) return undefined;
   const json = writtenJson(content);
   return isRecord(json) || Array.isArray(json)

@@ -54,7 +54,7 @@ export function toldOf(text: string, things: Thing[]) {
   const about = things.filter(({ id, keys, names }) => [id, ...keys, ...names].includes(text));
   const people = things
     .filter(({ own }) => own.some((one) => one.text === text && !isCalled(one.name, PEOPLE)))
-    .flatMap(({ record }) => fieldsIn(record))
+    .flatMap(({ record }) => fieldsIn(record, [], false))
     .filter((one) => !ENDS_IN_ID.test(one.name) && !/^(?:true|false|null|)$/.test(one.text))
     .filter((one) => one.text !== text && one.path.some(isPerson))
     .map((one) => `${one.path.join(' ')}: ${endOf(one.text)}`);

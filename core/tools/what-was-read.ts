@@ -107,7 +107,7 @@ type Author = 'page' | 'search' | 'letter' | 'app' | 'file';
 export class Read {
   readonly text: string;
   readonly isPrivate: boolean;
-  /** They know what is in it: a mail is from them or from there, or it was read there, or an app told it. */
+  /** They know what is in it: a mail is from them or from there, or it was read there, or an app told it, by that tool. */
   readonly hosts: string[];
   readonly author?: Author;
   #codes?: string[];
@@ -209,7 +209,7 @@ export function readsIn({ name, content: text, isError }: ToolCallResult, signed
     });
   }
   const app = appBehind(name);
-  if (app) return [new Read(text, true, app, isError ? undefined : 'app')];
+  if (app) return [new Read(text, true, [...app, name], isError ? undefined : 'app')];
   const isBrowser = name.startsWith('browser_');
   const address = isBrowser || IS_PAGE.has(name) ? addressOf(text) : '';
   const page = domainOf(address);
