@@ -29,6 +29,12 @@ test('a note that says nearly the same is brought up to date', () => {
   expect(memory.add('vorl_2', 'preference', 'They prefer oat milk in coffee', 'vorl').created).toBe(true);
 });
 
+test('a note of something else stays, however much it is alike', () => {
+  remember('They take the blue pills with a lot of water before each breakfast');
+  remember('They take the white pills with a lot of water before each breakfast');
+  expect(memory.list('vorl_1')).toHaveLength(2);
+});
+
 test('a long note keeps its start', () => {
   remember('word '.repeat(500));
   expect(memory.list('vorl_1')[0]?.content).toHaveLength(2000);

@@ -3,7 +3,7 @@ import { newId } from '../../foundation/identifiers.ts';
 import type { Store } from '../../foundation/storage/store.ts';
 import { firstChars } from '../../foundation/text/text.ts';
 import type { Note } from '../../foundation/vocabulary/records.ts';
-import { toFtsQuery, wordSimilarity } from './text-search.ts';
+import { isWithin, toFtsQuery, wordSimilarity } from './text-search.ts';
 
 /** The notes that one turn is given. */
 export interface MemoryContext {
@@ -25,7 +25,10 @@ export class MemoryService {
     this.#clock = clock;
   }
 
-  /** A note that says nearly the same is brought up to date instead, but the owner's own only by the owner. */
+  /**
+   * A note that says the same, but for a word more or less, is brought up to date instead, and the owner's own only by the owner.
+   * "The blue pills" aren't "the white pills".
+   */
   add(
     vorlId: string,
     kind: Note['kind'],
@@ -34,9 +37,9 @@ export class MemoryService {
   ): { note: Note; created: boolean } {
     const text = firstChars(content.trim(), 2000);
     const now = this.#clock.now().toISOString();
-    const same = this.search(vorlId, text, 10).find(
-      (note) => note.kind === kind && wordSimilarity(note.content, text) >= 0.8,
-    );
+    const isSame = ({ content }: Note) =>
+      wordSimilarity(content, text) >= 0.8 && (isWithin(content, text) || isWithin(text, content));
+    const same = this.search(vorlId, text, 10).find((note) => note.kind === kind && isSame(note));
     if (same?.source === 'owner' && source !== 'owner') return { note: same, created: false };
     if (same) {
       const note = { ...same, content: text, source, updatedAt: now };

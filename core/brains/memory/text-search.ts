@@ -25,6 +25,12 @@ export function wordSimilarity(a: string, b: string): number {
   return similarity(a, b, keywordsOf);
 }
 
+/** Whether the other text has all words of this one. */
+export function isWithin(text: string, other: string): boolean {
+  const words = new Set(keywordsOf(other));
+  return keywordsOf(text).every((word) => words.has(word));
+}
+
 /** A word without its common endings, so that "drafts" and "draft" count as one. */
 function stemOf(word: string): string {
   if (word.length > 4 && word.endsWith('ies')) return `${word.slice(0, -3)}y`;

@@ -54,7 +54,8 @@ export function defang(text: string): string {
 }
 
 /** For a sentence. */
-export const named = (text: string, max = 80): string => `“${defang(cleanLine(text, max))}”`;
+export const named = (text: string, max = 80): string =>
+  `“${defang(cleanLine(text, max)).replace(/[“”]/g, '"')}”`;
 
 export const quoted = (text: string, max = 500): string => JSON.stringify(defang(cleanLine(text, max)));
 

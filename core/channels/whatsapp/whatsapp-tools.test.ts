@@ -43,7 +43,7 @@ test.each<[says: string, unread: string[], wanted: string[], opened: string[]]>(
   await runtime.lifecycle.idle();
   expect(done).toEqual(opened);
   const lines = chat().flatMap(({ kind, text }) => (kind === 'notice' ? text : []));
-  const told = `Opened in WhatsApp, which shows it as read: ${opened.join(' · ')}`;
+  const told = `Opened in WhatsApp, which shows it as read: ${opened.map((name) => `“${name}”`).join(' · ')}`;
   expect(lines).toEqual(opened.length > 0 ? [told] : []);
 });
 

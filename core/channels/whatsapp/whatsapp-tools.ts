@@ -96,7 +96,7 @@ function readChatTool(service: WhatsAppService) {
         const { request, chats } = openedFor(context);
         opened.set(context.vorl.id, { request, chats: [...chats, cleanLine(input.chat, 120)] });
         const read = await service.readChat(context.vorl.id, { ...input, signal: context.signal });
-        tellQuietly(context, 'Opened in WhatsApp, which shows it as read: ', cleanLine(read.chat, 120));
+        tellQuietly(context, 'Opened in WhatsApp, which shows it as read: ', named(read.chat));
         return formatChat(read);
       }),
   });

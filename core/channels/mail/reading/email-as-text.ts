@@ -83,7 +83,8 @@ export function senderText({ from }: MailHeader): string {
 }
 
 export function subjectText({ subject }: MailHeader, length: number): string {
-  return clipLine(subject, length) || '(no subject)';
+  // It stands between “ and ” in Kelvo's own lines.
+  return clipLine(subject, length).replace(/[“”]/g, '"') || '(no subject)';
 }
 
 /** "Tue, Oct 13, 09:05 AM" */
