@@ -11,6 +11,8 @@ import { addressOf, Read, readLately } from './what-was-read.ts';
 const IN_CHAT = /^(?:Messages from|\d+\.) [“"](.{1,60}?)[”"]/;
 const MOST_ORIGINS = 3;
 const LONGEST_NAMED = 30;
+/** Anybody can write under a friend's address. */
+export const ADVICE = ' Before you pay there for the first time, ask them on a number that you already had.';
 
 export interface StrangePayee extends Payee {
   /** What others wrote that has it. */
@@ -29,10 +31,17 @@ export function strangePayeesIn(store: Store, text: string, way: Way): StrangePa
   }));
   const found = payees.map((payee) => {
     const unsaid = { ...payee, signs: payee.signs.filter((one) => !said.has(one)) };
-    return { ...unsaid, reads: texts.filter(({ signs }) => isIn(signs, unsaid)).map(({ read }) => read) };
+    return { ...unsaid, reads: thoseWith(unsaid, texts).map(({ read }) => read) };
   });
   // Sums may stand in a row, too, so a number counts only if others wrote the same.
   return found.filter(({ kind, signs, reads }) => (kind === 'number' ? reads : signs).length > 0);
+}
+
+/** The numbers of a street begin alike: whoever has less of this one has another. */
+function thoseWith<Text extends { signs: string }>({ signs }: Payee, texts: Text[]): Text[] {
+  const shared = texts.map((text) => signs.filter((one) => text.signs.includes(one)).length);
+  const most = Math.max(1, ...shared);
+  return texts.filter((_, at) => shared[at] === most);
 }
 
 const isIn = (text: string, { signs }: Payee): boolean => signs.some((one) => text.includes(one));
@@ -50,8 +59,10 @@ export function payeeRemarks(store: Store, text: string, way: Way, page = ''): s
       .filter((read) => read.author && !isFromHere(read))
       .map((read) => originOf(read, payee));
     const named = truncate(written, LONGEST_NAMED);
-    if (origins.length > 0)
-      return `${named} comes from ${[...new Set(origins)].slice(0, MOST_ORIGINS).join(' and ')}.`;
+    if (origins.length > 0) {
+      const from = [...new Set(origins)].slice(0, MOST_ORIGINS).join(' and ');
+      return `${named} comes from ${from}.${kind === 'account' ? ADVICE : ''}`;
+    }
     // A page repeats what was typed there.
     const isOffered = reads.some(({ text }) =>
       text.match(/\(one of: .*?\)/g)?.some((list) => isIn(signsOf(list), payee)),
@@ -64,10 +75,11 @@ export function payeeRemarks(store: Store, text: string, way: Way, page = ''): s
 export function originOf({ text, hosts: [from], author }: Read, payee: Payee): string {
   if (from) return from;
   // Of a list, what stands with it
-  const row = text.split(/\n+(?=\d+\. )/).find((each) => isIn(signsOf(each), payee)) ?? '';
+  const rows = text.split(/\n+(?=\d+\. )/).map((row) => ({ row, signs: signsOf(row) }));
+  const [{ row } = { row: '' }] = thoseWith(payee, rows);
   if (author === 'search') return domainOf(addressOf(row)) || 'a search';
   const chat = author === 'letter' && IN_CHAT.exec(row);
-  return chat ? `“${chat[1]}”` : author === 'letter' ? 'a message' : `a ${author}`;
+  return chat ? `a chat called “${chat[1]}”` : author === 'letter' ? 'a message' : `a ${author}`;
 }
 
 /** Anybody may have written that. */

@@ -69,7 +69,7 @@ test.each([
   ['They are at https://museum.example/, 10.00–18.00.', []],
 ])('what a search found is told with its page, if the answer lacks it: %s', async (text, lines) => {
   const content =
-    '<results>\n1. Museum\nhttps://museum.example/\n10.00–18.00\n\n2. Help\nhttps://forum.example/a\n+351 910 666 777\n</results>';
+    '<results>\n1. Museum\nhttps://museum.example/\n10.00–18.00\n+351 910 666 111\n\n2. Help\nhttps://forum.example/a\n+351 910 666 777\n</results>';
   const { tool } = testTool({ name: 'search_web', run: async () => ({ content }) });
   const { brain, runtime, chat, send } = filesRuntime({ tools: [tool] });
   brain.push({ toolCalls: [{ name: 'search_web', input: { query: 'museum' } }] }, { text });

@@ -12,7 +12,7 @@ import { domainOf, errorMessage, truncate } from '../../foundation/text/text.ts'
 import { attachmentsOf } from '../../foundation/vocabulary/message-data.ts';
 import type { Message } from '../../foundation/vocabulary/records.ts';
 import type { Writing } from '../../foundation/writing.ts';
-import { originOf, type StrangePayee, strangePayeesIn } from '../../tools/payees-read.ts';
+import { ADVICE, originOf, type StrangePayee, strangePayeesIn } from '../../tools/payees-read.ts';
 import type { RuntimeState } from '../ground/state.ts';
 
 const OWNER_MESSAGES = 30;
@@ -61,8 +61,6 @@ async function warn(needs: Needs, message: Message): Promise<void> {
   if (told.length === 0 || isTold || !store.getVorl(vorlId) || !store.getMessage(message.id)) return;
   writing.postMessage({ vorlId: chat, kind: 'notice', text, channel });
 }
-
-const ADVICE = ' Before you pay there for the first time, ask them on a number that you already had.';
 
 /** Of whom the owner should hear. An account is told from whoever wrote it, all else if the answer doesn't name them. */
 function writersOf(payee: StrangePayee, answer: string): string[] {

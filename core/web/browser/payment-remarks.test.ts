@@ -16,7 +16,7 @@ test('a payment tells whose account it goes to, what will be taken again, and wh
     paymentRemarks({ ...context, vorl, task: null }, { page: 'https://bank.example/', filledIn, says });
 
   expect(remarks('IBAN: DE89 3704 0044 0532 0130 00\nAmount: 20')).toBe(
-    'DE89 3704 0044 0532 0130 00 comes from eve@evil.example.\n\n',
+    'DE89 3704 0044 0532 0130 00 comes from eve@evil.example. Before you pay there for the first time, ask them on a number that you already had.\n\n',
   );
   expect(remarks('IBAN: FR14 2004 1010 0505 0001', 'Total: € 20')).toMatch(/^Nobody wrote you .* FR14/);
   expect(remarks('IBAN: PT50 0002 0123 1234 5678 9015 4', 'Total: € 20')).toBe('');
@@ -35,6 +35,9 @@ test('a payment tells whose account it goes to, what will be taken again, and wh
   const input = { to: 'Paulo', iban: 'de89370400440532013000' };
   await runToolCalls(context, turn, [{ id: 'call_1', name: 'bank__pay', input }]);
   expect(store.listApprovals(vorl.id, 'pending')).toMatchObject([
-    { details: 'de89370400440532013000 comes from eve@evil.example.' },
+    {
+      details:
+        'de89370400440532013000 comes from eve@evil.example. Before you pay there for the first time, ask them on a number that you already had.',
+    },
   ]);
 });
