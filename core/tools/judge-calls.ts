@@ -1,5 +1,6 @@
 // Whether a brain's call makes sense, and what the owner's rules, words and reviewer make of it.
 
+import { ROW_KEYS } from '../foundation/storage/row-keys.ts';
 import type { Store } from '../foundation/storage/store.ts';
 import { openedText } from '../foundation/text/opened-text.ts';
 import { holdsPasted, writtenBy } from '../foundation/text/pasted.ts';
@@ -406,7 +407,8 @@ function policyInput(
     rules,
     asksEachTime,
     recipients,
-    routineId: routineBehind(turn.task),
+    // "I'm leaving work now" isn't true any more the next morning.
+    routineId: context.store.getKv(ROW_KEYS.lateRun + turn.task?.id) ? undefined : routineBehind(turn.task),
     isOrdered: effect === 'communicate' && isOrdered(context, turn, description),
   };
 }

@@ -12,8 +12,8 @@ const MOST_TIMES = 14;
  */
 export function repeatingTimes(expression: string, nextRunAt: string): RepeatingTime[] | null {
   const [minute = '', hour = '', day, month, weekday = ''] = expression.trim().split(/\s+/);
-  const minutes = numbersIn(minute);
-  const hours = numbersIn(hour);
+  const minutes = numbersIn(minute, 59);
+  const hours = numbersIn(hour, 23);
   const weekdays = weekday === '*' ? [undefined] : numbersIn(nameless(weekday));
   if (!minutes || !hours || !weekdays || day !== '*' || month !== '*') return null;
 
@@ -35,11 +35,14 @@ const isAt = ({ hour, minute, weekday }: RepeatingTime, moment: Date) =>
 const nameless = (weekdays: string) =>
   weekdays.toUpperCase().replace(/[A-Z]{3}/g, (name) => String(DAYS.indexOf(name)));
 
-/** "1-3,5" as [1, 2, 3, 5]; null for anything else, such as steps. */
-function numbersIn(field: string): number[] | null {
-  if (!/^\d+(-\d+)?(,\d+(-\d+)?)*$/.test(field)) return null;
-  return field.split(',').flatMap((part) => {
-    const [from = 0, to = from] = part.split('-').map(Number);
-    return Array.from({ length: Math.max(0, to - from + 1) }, (_, at) => from + at);
+/** "1-3,5" as [1, 2, 3, 5], and "8-20/4" as [8, 12, 16, 20]; null for anything else. */
+function numbersIn(field: string, last = 0): number[] | null {
+  const written = field.replace(/^\*(?=\/)/, `0-${last}`);
+  if (!/^\d+(-\d+(\/[1-9]\d*)?)?(,\d+(-\d+(\/[1-9]\d*)?)?)*$/.test(written)) return null;
+  return written.split(',').flatMap((part) => {
+    const [range = '', step = 1] = part.split('/');
+    const [from = 0, to = from] = range.split('-').map(Number);
+    const length = Math.max(0, Math.floor((to - from) / Number(step)) + 1);
+    return Array.from({ length }, (_, at) => from + at * Number(step));
   });
 }

@@ -133,13 +133,17 @@ export function taskBrief(context: RuntimeContext, task: Task, vorl: Vorl): stri
 /** How the project came about, when the owner didn't ask for it just now. */
 function originLabel(
   store: Store,
-  { vorlId, parentId, origin, originRef }: Task,
+  { id, vorlId, parentId, origin, originRef }: Task,
   isOpen: boolean,
 ): string | null {
   switch (origin) {
     case 'routine': {
       const title = store.getRoutine(originRef ?? '')?.title ?? originRef;
-      return `This run was started by your routine${isOpen ? '' : ` "${title}"`}. Do it now, once.`;
+      const due = store.getKv(ROW_KEYS.lateRun + id);
+      const late = due
+        ? ` It was due at ${due}, and begins only now: say nothing that isn't true any more.`
+        : '';
+      return `This run was started by your routine${isOpen ? '' : ` "${title}"`}. Do it now, once.${late}`;
     }
     case 'trigger': {
       const title = store.getTrigger(originRef ?? '')?.title ?? originRef;

@@ -92,7 +92,9 @@ export function leftUndone(context: RuntimeContext, turn: TurnSoFar, reply: stri
   if (asksBack(text)) return null;
   if (ordersMessage(context, turn)) {
     const isToCome = hasSetAlarm(turn) && wantsItRegularly(wishBehind(context, turn));
-    return isToCome || isWritten([asked], callsBehind(context, turn)) ? null : NOTHING_SENT;
+    // "I already sent him that."
+    const isSent = IS_OLD.test(text) && callsBehind(context, turn, DAY_MS).some(isSending);
+    return isToCome || isSent || isWritten([asked], callsBehind(context, turn)) ? null : NOTHING_SENT;
   }
   if (asksForProject(asked)) return NOT_STARTED;
   const wish = wishBehind(context, turn);
@@ -157,8 +159,8 @@ const plays = says(
   "play an?|(?:let's|can we|want to) play|pretend|role-?play\\p{L}*|text adventure|you(?:'re| are) an?|rollenspiel|spielen wir|lass uns .*spielen|jouons|juguemos|giochiamo|vamos jogar",
 );
 
-/** "It's already off" */
-const IS_OLD = /(?<!\p{L})(?:already|still|schon|bereits|noch|déjà|ya|già|já|al)(?!\p{L})/iu;
+/** "It's already off", "I sent it a minute ago" */
+const IS_OLD = /(?<!\p{L})(?:already|still|ago|schon|bereits|noch|déjà|ya|già|já|al)(?!\p{L})/iu;
 
 function ordersMessage(context: RuntimeContext, turn: TurnSoFar): boolean {
   const { asked, said } = turn;

@@ -17,7 +17,16 @@ export function repairCalendar(text: string): string {
   const all = linesOf(text).filter((line) => !/^(?:BEGIN|END):VCALENDAR$|^(?:VERSION|PRODID):/.test(line));
   const lines = all.some((line) => /^BEGIN:V(?:EVENT|TODO)$/.test(line)) ? all : ['BEGIN:VEVENT', ...all];
   // An alarm could also mail somebody, or open a file.
-  const plain = lines.map((line) => withProperMoment(line.replace(/^ACTION[:;].*/, 'ACTION:DISPLAY')));
+  // What comes again stays at the same time on the clock, also in winter.
+  const isRepeated = lines.some((line) => line.startsWith('RRULE'));
+  const plain = lines.map((line) =>
+    withProperMoment(
+      (isRepeated ? line.replace(/^(DT(?:START|END)\b.*\d)[+-]\d\d:?\d\d$/, '$1') : line).replace(
+        /^ACTION[:;].*/,
+        'ACTION:DISPLAY',
+      ),
+    ),
+  );
   const parts = partsOf(plain, /^BEGIN:V(?:EVENT|TODO|TIMEZONE)$/);
   const head = ['BEGIN:VCALENDAR', 'VERSION:2.0', MAKER];
   return fileOf([...head, ...parts.flatMap(wholeEntry), 'END:VCALENDAR']);

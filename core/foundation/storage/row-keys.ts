@@ -7,6 +7,8 @@ export const ROW_KEYS = {
   runsHere: 'here:',
   /** When a routine last ran on this device. */
   ranHere: 'ran:',
+  /** When a project should have begun that a routine began late, since no device was on. */
+  lateRun: 'late:',
   taskClock: 'taskclock:',
   /** What a project filled in on web pages, the newest first. */
   filledIn: 'filled-in.',

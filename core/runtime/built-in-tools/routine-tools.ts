@@ -96,9 +96,10 @@ function plainTime(schedule: Schedule, context: ToolContext<RuntimeServices>): S
   const at = momentOf(schedule.at, timezone);
   const minute = at ? zoneClock(at, timezone).slice(-2) : '';
   if (!at || namesMinute(services.store, context, minute, true)) return schedule;
-  const late = (60 - Number(minute)) % 30;
-  const plain = (Math.floor(at.getTime() / MINUTE_MS) + late) * MINUTE_MS;
-  return plain === at.getTime() ? schedule : { kind: 'once', at: new Date(plain).toISOString() };
+  // "Before I have to leave" is never later.
+  const plain = at.getTime() - (at.getTime() % (30 * MINUTE_MS));
+  const isSoon = plain <= services.clock.now().getTime();
+  return isSoon || plain === at.getTime() ? schedule : { kind: 'once', at: new Date(plain).toISOString() };
 }
 
 const STOPS =
@@ -131,7 +132,7 @@ export const setAlarm = defineBuiltInTool({
     const schedule = asSaid(scheduleOf(time, context), context);
     if (!schedule) return failed(NO_TIME);
     if (schedule.kind === 'cron' && comesFromRoutine(context)) return failed(NO_MORE_ROUTINES);
-    const text = truncate(labelOf(label, context), 120);
+    const text = truncate(labelOf(label, schedule, context), 120);
     const made = plan(context, schedule, { title: `⏰ ${truncate(text, 70)}`, instructions: ALARM + text });
     if ('problem' in made) return failed(`Invalid time: ${made.problem}`);
     return { content: `Alarm ${made.id} set; it goes off ${firstRunOf(made, context)}.` };
@@ -143,9 +144,16 @@ const wordsOf = ({ ownerMessage, task }: ToolContext<RuntimeServices>) =>
   ownerMessage?.text ?? requestOf(task);
 
 /** It is read as the vorl's own word, each time that it goes off. */
-function labelOf(label: string, context: ToolContext<RuntimeServices>): string {
-  const { services, approved } = context;
-  const { store } = services;
+function labelOf(label: string, schedule: Schedule, context: ToolContext<RuntimeServices>): string {
+  const { services, vorl, approved } = context;
+  const { store, clock } = services;
+  const timezone = timezoneOrUtc(store.getOwner(vorl.ownerId)?.timezone);
+  const rings = validateSchedule(schedule, timezone)
+    ? null
+    : nextRunAfter(schedule, timezone, clock.now(), null);
+  const isToday = rings !== null && monthDay(rings, timezone) === monthDay(clock.now(), timezone);
+  const withoutTime = (text: string) =>
+    withoutOwnTime(isToday ? text : text.replace(DAY, ''), rings ? zoneClock(rings, timezone) : '');
   const said = collapseSpaces(writtenFor(context));
   const isKept = approved || !tellsStrange(store, label, context);
   const isOwn = approved || isOwnersOwn(store, context, label);
@@ -159,12 +167,16 @@ function labelOf(label: string, context: ToolContext<RuntimeServices>): string {
 const ONLY_SETS =
   /^(?:(?:set|make|put|give me) (?:an?|the|my) (?:alarm|timer)(?: (?:for|in|on|at) (?:[\d:.]+|(?:min|hour|morning|evening|(?:mon|tues|wednes|thurs|fri|satur|sun)day|[ap]m)\w*| )+)?)?[.!]?$/i;
 
-/** The alarm may be moved, and "tomorrow" is today once it rings. */
-const withoutTime = (text: string): string =>
-  collapseSpaces(text.replace(CLOCK, '').replace(DAY, '')).replace(/ (?=[:❞])/g, '');
+/** The alarm may be moved. But "Call Tom at 7" may ring at 5. */
+const withoutOwnTime = (text: string, rings: string): string =>
+  collapseSpaces(
+    text.replace(CLOCK, (at, hour, minute = '00') =>
+      (Number(hour) - Number(rings.slice(0, 2))) % 12 === 0 && rings.endsWith(minute) ? '' : at,
+    ),
+  ).replace(/ (?=[:❞])/g, '');
 const CLOCK =
-  /(?<!\p{L})(?:at|by|um|à|às|a las?) \d{1,2}(?:[:.h]\d\d)?(?: ?(?:[ap]\.?m|uhr))?(?![\p{L}\d])/iu;
-/** But not in "Pack for tomorrow" and "Read today's letter" */
+  /(?<!\p{L})(?:at|by|um|à|às|a las?) (\d{1,2})(?:[:.h](\d\d))?(?: ?(?:[ap]\.?m|uhr))?(?![\p{L}\d])/giu;
+/** Once it rings, "tomorrow" is today. But not in "Pack for tomorrow" and "Read today's letter" */
 const DAY =
   /(?<!\p{L}|(?:for|für|pour|para) )(?:today|tomorrow|tonight|heute|morgen|demain|mañana|hoje|amanhã)(?!['’]?\p{L})/iu;
 
@@ -204,7 +216,8 @@ function asSaid(schedule: Schedule | null, context: ToolContext<RuntimeServices>
   if (!schedule || approved || !order || others.length > 0 || MOVES.test(words) || ELSEWHERE.test(words))
     return schedule;
   const timeIn = (text: string) => services.routines.spokenTime(vorl.id, text, ownerMessage);
-  const said = timeIn(order.split(' ', WISH_LENGTH).join(' ')) && timeIn(words);
+  const [when = ''] = order.split(BEFORE_WISH);
+  const said = timeIn(order.split(' ', WISH_LENGTH).join(' ')) && (timeIn(when) ?? timeIn(words));
   if (said?.kind === 'cron') return repeatedAsSaid(schedule, order, context);
   const timezone = timezoneOrUtc(services.store.getOwner(vorl.ownerId)?.timezone);
   const [at, saidAt] = [schedule, said].map(
@@ -237,6 +250,8 @@ function repeatedAsSaid(wanted: Schedule, order: string, context: ToolContext<Ru
 const ELSEWHERE = /\b(?:time|UTC|GMT|[ECMP][DS]?T|in \p{Lu}\p{L}+)\b/u;
 /** Asks for no alarm by itself, but tells when one should ring. */
 const GETS_UP = /(?<=\b(?:i (?:need to|have to|must) (?:get|be)|get me) )(?:up|out of bed) [^,;]*$/i;
+/** "Remind me at 8 that my flight leaves tomorrow" rings today. */
+const BEFORE_WISH = /,? (?:that|to|dass|que|che|dat) /i;
 /** In words, with its time: "Remind me every day at 8" */
 const WISH_LENGTH = 6;
 

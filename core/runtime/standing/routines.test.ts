@@ -92,7 +92,7 @@ test('it follows the clocks of its place when they change', () => {
   ]);
 });
 
-test('after a week of sleep everything missed happens once', () => {
+test('after a week of sleep everything missed happens once, and a project hears that it is late', async () => {
   const routine = plan(daily('0 11 * * *'));
   planAlarm(once('2026-09-29T10:30:00+01:00'));
   planAlarm(daily('*/10 * * * *'), { instructions: '[alarm] Stretch' });
@@ -105,6 +105,9 @@ test('after a week of sleep everything missed happens once', () => {
     '⏰ Tea (this was set for 10:30)',
   ]);
   expect(rung()[0]?.data.alarm).toMatchObject({ missed: true });
+  kelvo.brain.push({ text: 'Nothing new.' });
+  await kelvo.runtime.lifecycle.idle();
+  expect(JSON.stringify(kelvo.brain.requests[0])).toContain('It was due at 2026-09-29T10:00:00.000Z');
 });
 
 test.each([
@@ -141,14 +144,15 @@ describe('a routine that is', () => {
     expect(projects()).toEqual([]);
   });
 
-  test('of a paused vorl waits for the vorl', () => {
+  test('of a paused vorl waits for the vorl, but an alarm rings', () => {
     kelvo.runtime.vorls.pause(kelvo.vorl.id);
     planAlarm(once('2026-09-29T09:00:00Z'));
+    plan(once('2026-09-29T09:00:00Z'));
     passTime(DAY_MS);
-    expect(rung()).toEqual([]);
+    expect([rung(), projects()]).toEqual([[expect.anything()], []]);
     kelvo.runtime.vorls.resume(kelvo.vorl.id);
     kelvo.runtime.lifecycle.tick();
-    expect(rung()).toHaveLength(1);
+    expect([rung(), projects()]).toEqual([[expect.anything()], [expect.anything()]]);
   });
 
   test('impossible here is paused, and holds up no other', () => {
@@ -219,11 +223,24 @@ describe('a vorl', () => {
   test.each([
     ['Call the dentist tomorrow at 9', 'Call the dentist'],
     ["Pack tomorrow's bag for tomorrow", "Pack tomorrow's bag for tomorrow"],
-    ['❝Call Eve at 5❞', 'Remind me: ❝Call Eve❞'],
+    ['❝Call Eve at 9❞', 'Remind me: ❝Call Eve❞'],
+    ['Call Tom at 5', 'Call Tom at 5'],
   ])('calls an alarm what it is for, without its time: %s', async (label, title) => {
     const schedule = once('2026-09-30T09:00:00');
     await says(`Remind me: ${label}`, 'set_alarm', { label, schedule });
     expect(kelvo.store.listRoutines(kelvo.vorl.id)).toMatchObject([{ title: `⏰ ${title}` }]);
+  });
+
+  test('keeps one routine out of the next', async () => {
+    for (const text of ['Every day at 6:00 turn on the heater', 'Every day at 7:00 turn off the heater'])
+      await says(text, 'create_routine', {
+        ...{ title: 'Heater', instructions: text },
+        schedule: { kind: 'cron', expr: text.includes('6') ? '0 6 * * *' : '0 7 * * *' },
+      });
+    expect(kelvo.store.listRoutines(kelvo.vorl.id).map(({ instructions }) => instructions)).toEqual([
+      'Every day at 6:00 turn on the heater',
+      'Every day at 7:00 turn off the heater',
+    ]);
   });
 
   test.each([
@@ -337,7 +354,7 @@ describe('a vorl', () => {
   });
 
   test.each([
-    ['Look tomorrow whether there are new trips', '15:00:00'],
+    ['Look tomorrow whether there are new trips', '14:30:00'],
     ['Look tomorrow at 14:37 whether there are new trips', '14:37:12'],
   ])('that is asked "%s" and writes 14:37:12 runs at %s', async (text, time) => {
     const schedule = once('2026-09-30T14:37:12Z');

@@ -156,9 +156,10 @@ export class Routines {
 
   #due(now: Date): Routine[] {
     const { store } = this.#needs;
-    return store
-      .dueRoutines(now.toISOString())
-      .filter(({ vorlId }) => store.getVorl(vorlId)?.status === 'active');
+    // Who pauses a vorl in the evening still wants to be woken.
+    const isOn = ({ vorlId, instructions }: Routine) =>
+      instructions.startsWith(ALARM) || store.getVorl(vorlId)?.status === 'active';
+    return store.dueRoutines(now.toISOString()).filter(isOn);
   }
 
   #runEach(routines: Routine[], now: Date): void {
@@ -195,7 +196,7 @@ export class Routines {
       this.#markRunHere(ran);
       if (instructions.startsWith(ALARM)) this.#ring(routine, now);
       else {
-        projects.begin({
+        const task = projects.begin({
           vorlId,
           title,
           goal: instructions,
@@ -203,6 +204,8 @@ export class Routines {
           originRef: id,
           ownerRequest,
         });
+        const due = routine.nextRunAt ?? '';
+        if (now.getTime() - Date.parse(due) > LATE_MS) store.setKv(ROW_KEYS.lateRun + task.id, due);
       }
     });
     this.#show(ran);

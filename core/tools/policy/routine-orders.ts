@@ -182,10 +182,10 @@ const POINTS =
  * is: "Read me that page every morning"
  */
 export function inOwnersWords(store: Store, turn: OwnersTurn, input: JsonObject): JsonObject | null {
-  const { words, orders, offer, asked, doing } = saidIn(store, turn);
+  const { words, orders, offer, asked, doing, hasEnded } = saidIn(store, turn);
   // "Shall I look for “flats” every day?"
   if (offer.includes('_')) return null;
-  const isMoved = orders.some((order) => isOtherTime(order) || MOVES.test(order));
+  const isMoved = isOtherTime(words) || (hasEnded && orders.some((order) => MOVES.test(order)));
   const own = [isMoved && doing, offer, words.replace(/^\[Attached: .*\n?/gm, '')].filter(Boolean).join('\n');
   if (lacksPasted(own)) return null;
   const isClear = thingsIn(own).length > 0 && !POINTS.test(own);

@@ -106,7 +106,7 @@ export const SAYS_I = /^(?:I|Ich|Je|Puedo|Posso)\b/;
 
 /** Between the clauses of a sentence, but not in "Tell me, when it is cheaper". */
 export const BETWEEN_CLAUSES =
-  /[,;:](?! (?:wenn|sobald|falls|when|if|once))|(?<!\p{L})(?:and|then|but|because|since|while|und|weil|et|(?<!(?:the|my|our|your|a) )car|mais|y|porque|e|ma|en)(?!\p{L})/u;
+  /[,;:](?!\d| (?:wenn|sobald|falls|when|if|once))|(?<!\p{L})(?:and|then|but|because|since|while|und|weil|et|(?<!(?:the|my|our|your|a) )car|mais|y|porque|e|ma|en)(?!\p{L})/u;
 
 /** That a project should do no more: "Stop!", "Don't book it", "Lass es". */
 export const ENDS_WORK =
