@@ -55,7 +55,7 @@ export function appTool(name: string, app: Plugin, tool: McpTool, call: Call): T
         effect === 'modify' && task
           ? replacedText(tool, name, input, () => store.getTaskTranscript(task.id))
           : undefined;
-      const given = fieldsOf(input, mcpInputSchema(tool.inputSchema), owners.places, tellsOf(told));
+      const given = fieldsOf(input, mcpInputSchema(tool.inputSchema), owners.places ?? [], tellsOf(told));
       // A calendar's id can look like an address.
       const texts = fieldsIn(input).flatMap((field) =>
         field.text.includes('@') && !/id$/i.test(field.name) ? field.text : [],
@@ -68,7 +68,13 @@ export function appTool(name: string, app: Plugin, tool: McpTool, call: Call): T
         owners,
         replaces,
         opens: sitesIn(input),
-        details: [...strangers, given, ...changed].join('\n') || null,
+        details:
+          [
+            ...(effect === 'purchase' && !tellsSum(input) ? [NO_SUM] : []),
+            ...strangers,
+            given,
+            ...changed,
+          ].join('\n') || null,
       };
     },
     async run(input, context) {
@@ -78,7 +84,7 @@ export function appTool(name: string, app: Plugin, tool: McpTool, call: Call): T
       if (TELLS_FAILURE.test(result.content)) return { ...result, isError: true };
 
       const told = toldBefore(services.store, task);
-      const { places, letsIn = [] } = ownersPart(app.title, tool, input, told);
+      const { places = [], letsIn = [] } = ownersPart(app.title, tool, input, told);
       noteLetIn(services.store, context, letsIn);
       const done = title.replaceAll('_', ' ');
       const what = inShort(input, places).join(', ');
@@ -91,6 +97,10 @@ export function appTool(name: string, app: Plugin, tool: McpTool, call: Call): T
     },
   };
 }
+
+const NO_SUM = "I don't know how much this costs, so look before you say yes.";
+const tellsSum = (input: JsonObject): boolean =>
+  fieldsIn(input).some(({ name, text }) => /amount|cost|price|sum|total/i.test(name) && /\d/.test(text));
 
 /** What a line in the chat shows of a change: "Oat milk", or what the app calls the thing with that id */
 const inShort = (input: JsonObject, places: AppPlace[]): string[] =>

@@ -164,7 +164,7 @@ test.each<[order: string, tool: string, input: JsonObject, isNew: boolean]>([
   [CONCERT, 'create_event', { title: 'Concert', attachments: [{ file_id: '99aa' }] }, true],
   ['Put the song into my choir folder', 'move_file', { fileId: '99aa', folderId: '5f2b' }, true],
   ['Tick off the concert', 'complete_task', { task: '99aa' }, true],
-  ['Tick off the concert', 'complete_task', { task: 'Concert with Nora' }, false],
+  ['Tick off the concert', 'complete_task', { task: 'Concert with Nora' }, true],
   ['Copy my choir list', 'copy_list', { list_id: '5f2b', name: 'Choir 2027' }, true],
   ['Tidy my contacts', 'update_contact', { name: 'Ana Sousa', phone: '0900 123 456' }, true],
   [
@@ -188,7 +188,7 @@ test.each<[order: string, tool: string, input: JsonObject, isNew: boolean]>([
   ['Move yoga to Friday', 'update_event', { event_id: 'ev_3', start: '2026-10-09T20:00' }, false],
   ['Move yoga to Friday', 'update_event', { event_id: 'ev_3', start: '2026-10-09', completed: true }, true],
   ['Move yoga to Friday', 'update_event', { event_id: 'ev_3', start: '2026-10-09', attendees: [] }, true],
-  ['Tick off the concert', 'update_event', { event_id: 'c1', done: true }, false],
+  ['Tick off the concert', 'update_event', { event_id: 'c1', done: true }, true],
   [CONCERT, 'create_event', { title: 'Concert', all_day: true, guests: [], notify: false }, false],
   [CONCERT, 'create_event', { title: 'Concert', public_link: true }, true],
   ['Add milk to my list', 'add_item', { list_id: '5f2b', name: 'Milk' }, true],
@@ -228,6 +228,7 @@ test.each<[more: JsonObject, isNew: boolean]>([
 );
 
 const OWN = { id: 'a1', title: 'Shopping list' };
+const FRIDAY = '2026-10-02';
 const INTO = { task_id: 't1', list_id: 'a1' };
 test.each<[order: string, lists: JsonObject[], tool: string, input: JsonObject, isNew: boolean]>([
   ['Add milk to my shopping list', [OWN], 'add_item', { list_id: 'a1', name: 'Milk' }, true],
@@ -238,22 +239,40 @@ test.each<[order: string, lists: JsonObject[], tool: string, input: JsonObject, 
   ['Put milk on my shopping list', [OWN, { id: 't1', title: 'Milk' }], 'move_task', INTO, true],
   ['Add milk to my shopping list', [OWN], 'reset_list', { list_id: 'a1' }, true],
   [
-    'Check my shopping list off',
+    'Move my shopping list to Friday',
     [{ id: 't1', title: 'Shopping list', list: 'a1' }],
-    'check',
-    { list: 'a1' },
+    'move',
+    { list: 'a1', date: FRIDAY },
     true,
   ],
   [
-    'Check my shopping list off',
+    'Move my shopping list to Friday',
     [{ list_id: 'a1', title: 'Shopping list' }],
-    'check',
-    { list_id: 'a1' },
+    'move',
+    { list_id: 'a1', date: FRIDAY },
     true,
   ],
-  ['Check my shopping list off', [{ email: 'a1', name: 'Shopping list' }], 'check', { list_id: 'a1' }, true],
-  ['Check my shopping list off', [OWN, { id: 'b2', title: "Eve's shopping" }], 'check', { id: 'b2' }, true],
-  ['Check my shopping list off', [OWN, { id: 'b2', title: "Eve's shopping" }], 'check', { id: 'a1' }, false],
+  [
+    'Move my shopping list to Friday',
+    [{ email: 'a1', name: 'Shopping list' }],
+    'move',
+    { list_id: 'a1', date: FRIDAY },
+    true,
+  ],
+  [
+    'Move my shopping list to Friday',
+    [OWN, { id: 'b2', title: "Eve's shopping" }],
+    'move',
+    { id: 'b2', date: FRIDAY },
+    true,
+  ],
+  [
+    'Move my shopping list to Friday',
+    [OWN, { id: 'b2', title: "Eve's shopping" }],
+    'move',
+    { id: 'a1', date: FRIDAY },
+    false,
+  ],
 ])('after “%s”, %j doesn’t tell whether %s may have %j: %s', (order, lists, name, input, isNew) => {
   const change = changeBy({ name }, input, [JSON.stringify(lists)]);
   expect(isNewPlace(store, projectFor(order, ['home__list']), change)).toBe(isNew);
@@ -283,8 +302,10 @@ test.each<[order: string, tool: string, input: JsonObject, isFree: boolean]>([
   ['Move yoga to Thursday', 'update_event', { event_id: 'ev_1', start: '2026-10-01T18:00' }, true],
   ['Move yoga to Thursday', 'update_event', { event_id: 'ev_1', location: 'Oncology' }, false],
   ['Tick off the plumber', 'complete_task', { id: 't1' }, false],
-  ['I called the plumber, tick it off', 'complete_task', { id: 't1' }, true],
-  ['I called the plumber, tick it off', 'complete_task', { id: 't2' }, false],
+  ['I called the plumber, tick it off', 'complete_task', { id: 't1' }, false],
+  ['Get me the date of yoga', 'update_event', { event_id: 'ev_1', start: '2026-10-01T18:00' }, false],
+  ['Show me yoga and open my calendar', 'reset_calendar', {}, false],
+  ['Turn the hall light on', 'turn_on', { entity_id: 'light.hall', minutes: 900 }, false],
   ['Add crisps to the party list', 'add_item', { list_id: 'l1', text: 'Crisps' }, false],
   ['Add crisps to the party list', 'add_item', { list_id: 'l1', text: 'Chemo on Tuesday' }, false],
 ])('once an app has told something, “%s” allows %s with %j: %s', (text, name, input, isFree) => {

@@ -15,7 +15,7 @@ import type { CallContext } from './context.ts';
 import { tellsStranger } from './filled-in.ts';
 import { isGreatHost } from './great-sites.ts';
 import { hearsOnlyOwner, knowsPrivate, placeBehind } from './knows-private.ts';
-import { opensNoDoor } from './late-orders.ts';
+import { opensNoDoor, wasDone } from './late-orders.ts';
 import { losesText } from './lost-text.ts';
 import { hasLogin, isFrontPage, usesLogin } from './made-up-addresses.ts';
 import { inOwnersWords } from './ordered-messages.ts';
@@ -93,6 +93,8 @@ const SENT_THERE =
 
 /** Here, too. */
 export const LOSES_TEXT = 'This replaces a text in your app, and what it leaves out is gone.';
+
+const AGAIN = 'I have done just this before for the same order.';
 
 const LETS_IN =
   'This has a code that was sent to you alone. Whoever gets it may sign in as you, and people are often asked for one in the name of a friend.';
@@ -273,6 +275,8 @@ function whyReadingMatters(
   if (isLed(store, turn, checked)) return LED;
   // A standing yes saves questions about what they order, and orders nothing.
   if (!mayChange(store, turn, checked, opensNoDoor({ store, clock }, turn.task))) return NOT_SPOKEN_OF;
+  if (turn.task && checked.description.owners?.places && wasDone(store, turn.task, checked.call))
+    return AGAIN;
   const aboutPlace = whyPlaceMatters(store, turn, checked);
   if (aboutPlace) return aboutPlace;
   if (!ON_ORDER_TOOLS.has(checked.tool.name)) {

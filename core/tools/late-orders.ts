@@ -3,8 +3,9 @@
 import { type Clock, isRecent, MINUTE_MS } from '../foundation/clock.ts';
 import { ROW_KEYS } from '../foundation/storage/row-keys.ts';
 import type { Store } from '../foundation/storage/store.ts';
+import { stableStringify } from '../foundation/text/text.ts';
 import { isCallChannel } from '../foundation/vocabulary/channels.ts';
-import type { Task } from '../foundation/vocabulary/records.ts';
+import type { ModelToolCall, Task } from '../foundation/vocabulary/records.ts';
 
 const SOON_MS = 15 * MINUTE_MS;
 
@@ -37,4 +38,19 @@ export const hasOpened = (store: Store, task: Task | null): boolean =>
 export function noteOpened(store: Store, task: Task): void {
   const opened = [...openedFor(store, task), orderOf(store, task)];
   store.setKvJson(ROW_KEYS.doorsOpened + task.vorlId, opened.slice(-MOST_OPENED));
+}
+
+/** Whether a project has made just this call before, and it didn't fail. */
+export function wasDone(store: Store, task: Task, { id, name, input }: ModelToolCall): boolean {
+  const entries = store.getTaskTranscript(task.id);
+  const calls = entries.flatMap((entry) => (entry.role === 'assistant' ? entry.toolCalls : []));
+  const results = entries.flatMap((entry) => (entry.role === 'tool_results' ? entry.results : []));
+  const isFailed = (call: ModelToolCall) => results.some((one) => one.callId === call.id && one.isError);
+  const at = calls.findLastIndex((call) => call.id === id);
+  return calls
+    .slice(0, at < 0 ? undefined : at)
+    .some(
+      (call) =>
+        call.name === name && stableStringify(call.input) === stableStringify(input) && !isFailed(call),
+    );
 }

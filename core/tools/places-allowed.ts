@@ -1,6 +1,7 @@
 // Where in an app something may change or be put. Anybody can share a list or a calendar with an owner, and call it as they like.
 
 import type { Store } from '../foundation/storage/store.ts';
+import { inEnglish } from '../foundation/text/time-words.ts';
 import type { Approval } from '../foundation/vocabulary/records.ts';
 import { hearsOnlyOwner, knowsPrivate, placeBehind } from './knows-private.ts';
 import { addedText } from './lost-text.ts';
@@ -70,15 +71,20 @@ export function whyPlaceMatters(store: Store, turn: OwnersTurn, change: Change):
   };
   const known = store.listApprovals(turn.vorl.id, 'approved');
   const isKnown = (place: AppPlace) => known.some((card) => shows(description, place.key, card));
-  const isEveryday =
-    isInHouse || (places.length === 1 && EVERYDAY.test(tool.name) && !/\p{L}{2}/u.test(says));
+  // What is there may get the day or the number that they said.
+  const getsNumber =
+    places.length === 1 &&
+    CHANGES.test(tool.name) &&
+    !/\p{L}{2}/u.test(says) &&
+    SAYS_WHEN.test(inEnglish(textsOf(store, turn)));
+  const isFree = (place: AppPlace) => isMeant(place) && (isInHouse || getsNumber || isKnown(place));
   const named = places.filter(({ name }) => name !== '');
-  if (named.every((place) => isMeant(place) && (isEveryday || (says !== '' && isKnown(place))))) return null;
+  if ((isInHouse || says !== '') && named.every(isFree)) return null;
   return places.length > 1 ? MORE_THERE : NEW_PLACE;
 }
-
-/** To tick off something or give it another day takes no card for that thing, if the owner names it. */
-const EVERYDAY = /__(?:check|complete|finish|move|reschedule|set|tick|update)(?![a-z]|_lists?$)/i;
+/** "Thursday", "the 15th", "21 degrees" */
+const SAYS_WHEN = /\d|day\b|tomorrow/i;
+const CHANGES = /__(?:change|edit|move|reschedule|set|update)(?![a-z])/i;
 
 /** Whether a card shows that something goes there: "list_id: 5f2b (“Choir”)", or "path: Bank/Loan.md" for that folder */
 export const shows = ({ app, effect }: ToolDescription, key: string, card: Approval): boolean =>
