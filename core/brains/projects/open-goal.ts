@@ -11,7 +11,7 @@ import { inEnglish } from '../../foundation/text/time-words.ts';
 import type { Message, Task } from '../../foundation/vocabulary/records.ts';
 import { topicOf } from '../../tools/everyday-topics.ts';
 import { goalOfOpen, knowsPrivate } from '../../tools/knows-private.ts';
-import { CONDITIONS, LATER } from '../../tools/policy/order-words.ts';
+import { LATER } from '../../tools/policy/order-words.ts';
 import { LONGEST_ORDER } from '../../tools/policy/orders.ts';
 import { says, sentencesOf, withoutCourtesies } from '../../tools/policy/requests.ts';
 import { tellingWords } from '../../tools/policy/routine-orders.ts';
@@ -114,12 +114,7 @@ const thingsIn = (text: string): string[] => tellingWords(text).filter((word) =>
 /** "Laptops" for "laptop", but no other number */
 const stemOf = (word: string): string => (/\d/.test(word) ? word : word.slice(0, 5));
 
-/** "Tick it off, but only if the money has come" */
-const hangsTogether = says(
-  `${CONDITIONS}|only|but|not|never|first|then|before|nur|aber|nicht|erst|dann|seulement|mais|pas|d'abord|solo|pero|no|primero|luego|só|não|primeiro|depois|ma|non|prima|poi|maar|niet|eerst|dan`,
-);
-
-/** The part of a request that a project is about, from the first clause that speaks of it to the last. */
+/** The part of a request that a project is about, from the first clause that speaks of it to the last. The rest may tell more of it. */
 function partOf(clauses: string[], { title, goal, ownerRequest }: Task): string {
   const request = ownerRequest ?? '';
   const wanted = thingsIn(`${title} ${goal}`).map(stemOf);
@@ -130,7 +125,7 @@ function partOf(clauses: string[], { title, goal, ownerRequest }: Task): string 
     return isSpokenOf;
   });
   const meant = clauses.slice(isMeant.indexOf(true), isMeant.lastIndexOf(true) + 1);
-  const isAll =
-    meant.length === 0 || meant.length === clauses.length || hangsTogether(request) || holdsPasted(request);
-  return isAll ? request : meant.map((clause) => clause.trim()).join(', ');
+  if (meant.length === 0 || meant.length === clauses.length || holdsPasted(request)) return request;
+  const part = meant.map((clause) => clause.trim()).join(', ');
+  return `${part}\n\nThat is your part of this: "${request}" Keep to all that it says of it. What else it asks for is done elsewhere.`;
 }
