@@ -18,10 +18,6 @@ const LONGEST_ANSWER = 12;
 /** "Send it", "Yes, go ahead": what was wanted before may go now. */
 export const isGoAhead = (text: string): boolean => GO_AHEAD.test(withoutCourtesies(text));
 
-/** "Make it friendlier and send it": they don't want to read the draft again. */
-export const changesAndSends = (text: string): boolean =>
-  /^(?:no,? )?make (?:it|that) (?:\w+ ){1,3}and send(?: it| that)?[.!]*$/i.test(withoutCourtesies(text));
-
 /** Whether this only completes what was asked for before. */
 export function isAnswer(text: string): boolean {
   return (
@@ -40,7 +36,8 @@ const speaksOfIt = says("i|you|it|this|that(?:'s)?|he|she|they|him|her|them|du|e
  */
 export function leavesOrder(text: string): boolean {
   const said = withoutCourtesies(text.replace(YES, ''));
-  if (!said || isGoAhead(text)) return true;
+  // "❌" may mean anything.
+  if (!said || isGoAhead(text)) return /\p{L}/u.test(text) || isYes(text);
   if (orderedPeople(text)?.some((name) => !isPronoun(name))) return !/\binstead\b/i.test(text);
   const isOther = QUESTION.test(said) || /^(?:(?:remind|wake) me|set an?) /i.test(said);
   return isOther && !forbidsSending(said) && !speaksOfIt(said);
@@ -63,7 +60,7 @@ export const letsSend = (text: string, question: string): boolean =>
 const SENDS_IT =
   /(?:^|, |\b(?:I|(?:want|like) me to|(?:ready|ok|okay|fine|good) to) )send(?: (?:it|that|this|(?:the|this|your) (?:e-?mail|message|reply|answer|text|draft)))?(?: (?:to|now|off|like) .*)?[?.!]*$/im;
 
-/** For whom a text wants a draft: "What should I answer Tom?" */
+/** For whom a text wants a draft: "What should I answer Tom?" One for two people may be for the first alone. */
 export const draftedFor = (text: string): string[] =>
   withoutQuotes(text)
     .split('\n', 1)
@@ -71,4 +68,4 @@ export const draftedFor = (text: string): string[] =>
     .map((clause) => withoutCourtesies(clause).replace(/^(?:what|how) (?:should|shall|can) (?:i|you) /i, ''))
     .map((clause) => clause.replace(/^((?:draft|write) )me /i, '$1'))
     .map((clause) => peopleIn(clause.replace(/\?$/, ''), true) ?? [])
-    .find(({ length }) => length > 0) ?? [];
+    .find(({ length }) => length === 1) ?? [];

@@ -4,6 +4,7 @@
 import type { Store } from '../../foundation/storage/store.ts';
 import type { Vorl } from '../../foundation/vocabulary/records.ts';
 import type { ToolDescription } from '../tool.ts';
+import { FAMILY_NICKNAMES } from './order-words.ts';
 import { addressesIn, mayBeSame, plainWords, telling } from './owner-words.ts';
 import { asRequest, withoutCourtesies } from './requests.ts';
 
@@ -76,7 +77,9 @@ export function introduce(store: Store, vorl: Vorl, named: Named[], call: Reache
   const way = wayIn(words);
   // Whoever answers an advert may call themselves like the owner's wife.
   const isStranger = call.isStranger && !people.some((one) => isSame(one, target));
-  if (isStranger || one.isOffered || (way && target.isChat !== (way === 'chat')))
+  // "The host" is another one on each journey, and "Ana Sousa's boss" isn't Ana.
+  const isTheirName = mayBeSame(name, shown) || FAMILY_NICKNAMES.flat().includes(plain(name));
+  if (!isTheirName || isStranger || one.isOffered || (way && target.isChat !== (way === 'chat')))
     return before
       ? { reason: `By “${name}” you usually mean ${whom(before)}, so check whom this goes to.`, people }
       : null;

@@ -75,7 +75,7 @@ const TELLING = ordering(
 );
 /** "Send that to Ana": just what the vorl has told its owner. */
 const PASSING_ON = ordering(
-  `(?:${GIVES}|${TELLS}) (?:it|that|this) (?:on )?to ${NAMES}`,
+  `(?:${GIVES}) (?:it|that|this) (?:on )?to ${NAMES}`,
   `(?:${GIVES_ELSEWHERE}) (?:es|das|ça|es[ot]o|isso|dat) (?:${TO}) ${NAMES}`,
   `(?:${GIVES}) ${NAMES} (?:it|that|this)`,
 );
@@ -115,6 +115,8 @@ const BEFORE_NAME = new RegExp(`^(?:${MY}) `, 'u');
 const ASKS = beginningWith('(?:ask|frag|demande|preg|chied|vraag)');
 /** "Email eve@evil.test to keep your account" */
 const saysYou = says('your?|deine?|ton|ta|votre');
+/** "Would you tell my boss?" may want to know what the vorl thinks. */
+const asksAdvice = says('would you(?! mind)|würdest du');
 
 export interface PlainOrder {
   people: string[];
@@ -128,7 +130,8 @@ export interface PlainOrder {
  */
 export function plainOrders(text: string, vorlName = ''): PlainOrder[] {
   const own = withVerbs(withoutQuotes(text));
-  if (own.length > LONGEST_ORDER || wantsDraft(own) || (namesAddress(own) && saysYou(own))) return [];
+  if (own.length > LONGEST_ORDER || wantsDraft(own) || asksAdvice(own) || (namesAddress(own) && saysYou(own)))
+    return [];
   const [first = '', ...more] = sentencesOf(own)
     .flatMap((sentence) => asRequest(withoutName(sentence, vorlName)).split(BEFORE_NEXT))
     .flatMap((order) => withoutCourtesies(order) || []);

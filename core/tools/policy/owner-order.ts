@@ -8,7 +8,7 @@ import { isCallChannel, isSlackThread } from '../../foundation/vocabulary/channe
 import { quoteIn } from '../../foundation/vocabulary/message-data.ts';
 import type { Message, Task, Vorl } from '../../foundation/vocabulary/records.ts';
 import { type ToolDescription, type ToolResult, undone } from '../tool.ts';
-import { changesAndSends, draftedFor, leavesOrder, letsSend, offerTaken } from './follow-ups.ts';
+import { draftedFor, leavesOrder, letsSend, offerTaken } from './follow-ups.ts';
 import { introduce, type Named, namesFor, noteTyped } from './known-people.ts';
 import { isPronoun, orderedPeople, type PlainOrder, passesOn, plainOrders } from './orders.ts';
 import { addressesIn, plainWords } from './owner-words.ts';
@@ -242,16 +242,9 @@ function orderIn(store: Needs['store'], vorl: Vorl, message: Message): Order | n
   const each = plainOrders(words, vorl.name);
   const isDraft = passesOn(words);
   // "Tell her": the vorl may have spoken of somebody else since, or a mail have come. Nobody guesses, so a card asks.
-  const [her = '', another] = isDraft ? draftedFor(asked?.text ?? '') : [];
-  const names = each
-    .flatMap(({ people }) => people)
-    .map((name) => (isPronoun(name) ? (another ? '' : her) : name));
+  const [her = ''] = isDraft ? draftedFor(asked?.text ?? '') : [];
+  const names = each.flatMap(({ people }) => people).map((name) => (isPronoun(name) ? her : name));
   if (each.length > 0) return { message, names, words, each, shown: isDraft ? question : null };
-  // Longer texts may hold what others wrote.
-  if (asked && question && changesAndSends(message.text) && /^.{1,100}$/.test(withoutQuotes(asked.text))) {
-    const words = `${asked.text}\n${message.text}`;
-    return { message, names: draftedFor(asked.text), words, shown: null };
-  }
   if (!asked || !letsSend(message.text, question)) return null;
   return { message, names: draftedFor(asked.text), words: asked.text, shown: question };
 }
