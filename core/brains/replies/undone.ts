@@ -218,11 +218,12 @@ export function withMissingWork({ store }: Pick<RuntimeContext, 'store'>, task: 
   const { vorlId, originRef, ownerRequest, goal, createdAt } = task;
   const done = callsSince(store, vorlId, store.getMessage(originRef ?? '')?.createdAt ?? createdAt);
   const asked = [ownerRequest ?? '', goal];
+  const isOwners = store.listApprovals(vorlId, 'done_by_owner').some(({ taskId }) => taskId === task.id);
   const wish = ownerRequest && !isYes(ownerRequest) ? ownerRequest : goal;
   const notes = [
     asked.some(asksToWrite) && !isWritten(asked, done) && NOTHING_SENT_NOTE,
     asked.some(asksForAlarm) && !done.some(setsAlarm) && NOTHING_SET_NOTE,
-    ordersDeed(wish) && !admits(text) && !done.some(isBehind(wish)) && NOTHING_DONE_NOTE,
+    ordersDeed(wish) && !isOwners && !admits(text) && !done.some(isBehind(wish)) && NOTHING_DONE_NOTE,
   ];
   return [text.trimEnd(), ...notes].filter(Boolean).join('\n\n');
 }

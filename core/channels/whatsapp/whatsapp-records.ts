@@ -1,11 +1,6 @@
 import type { Clock } from '../../foundation/clock.ts';
-import { DAY_MS } from '../../foundation/clock.ts';
 import type { Store } from '../../foundation/storage/store.ts';
-import { normalName } from './chat-text.ts';
 import { recentSends } from './send-limits.ts';
-
-const SEEN_MS = 30 * DAY_MS;
-const MOST_SEEN = 300;
 
 export interface WhatsAppSettings {
   enabled: boolean;
@@ -14,9 +9,10 @@ export interface WhatsAppSettings {
   muted: string[];
 }
 
+/** What it has `seen` only earlier versions kept. */
 type Kept = 'settings' | 'seen' | 'sends';
 
-/** What is stored of a vorl's WhatsApp: its switch, the chats it saw lately, when it sent. No message is. */
+/** What is stored of a vorl's WhatsApp: its switch, and when it sent. No message is. */
 export class WhatsAppRecords {
   readonly #store: Store;
   readonly #clock: Clock;
@@ -40,18 +36,6 @@ export class WhatsAppRecords {
     this.#write(vorlId, 'settings', { ...this.settings(vorlId), ...change });
   }
 
-  /** The chats that the vorl listed, read or messaged lately. */
-  known(vorlId: string): string[] {
-    return [...this.#seen(vorlId).keys()];
-  }
-
-  markSeen(vorlId: string, chats: string[]): void {
-    const seen = this.#seen(vorlId);
-    for (const chat of chats) seen.set(normalName(chat), this.#clock.now().toISOString());
-    const newestFirst = [...seen].sort(([, a], [, b]) => b.localeCompare(a));
-    this.#write(vorlId, 'seen', Object.fromEntries(newestFirst.slice(0, MOST_SEEN)));
-  }
-
   sends(vorlId: string): number[] {
     return this.#store.getKvList(keyOf(vorlId, 'sends')).filter((time) => typeof time === 'number');
   }
@@ -61,16 +45,8 @@ export class WhatsAppRecords {
     this.#write(vorlId, 'sends', [...recentSends(this.sends(vorlId), now), now]);
   }
 
-  forget(vorlId: string, kept: Kept[] = ['settings', 'seen', 'sends']): void {
-    for (const what of kept) this.#store.deleteKv(keyOf(vorlId, what));
-  }
-
-  #seen(vorlId: string): Map<string, string> {
-    const since = this.#clock.now().getTime() - SEEN_MS;
-    const entries = Object.entries(this.#store.getKvRecord(keyOf(vorlId, 'seen')));
-    return new Map(
-      entries.flatMap(([name, at]) => (Date.parse(String(at)) > since ? [[name, String(at)]] : [])),
-    );
+  forget(vorlId: string): void {
+    for (const what of ['settings', 'seen', 'sends'] as const) this.#store.deleteKv(keyOf(vorlId, what));
   }
 
   #write(vorlId: string, what: Kept, value: object): void {

@@ -88,7 +88,6 @@ export class WhatsAppService implements Service {
     const { clock, log, onSwitchedOn } = this.#needs;
     if (!enabled) {
       this.#records.changeSettings(vorlId, { enabled });
-      this.#records.forget(vorlId, ['seen']);
       this.#jobsOf(vorlId).callOff();
       log.info('WhatsApp switched off', { vorlId });
     } else if (acknowledged) {
@@ -112,11 +111,6 @@ export class WhatsAppService implements Service {
     );
     this.#records.changeSettings(vorlId, { muted: muted.slice(0, MOST_MUTED) });
     return this.view(vorlId);
-  }
-
-  /** The chats that the vorl listed, read or messaged lately. */
-  knownChats(vorlId: string): string[] {
-    return this.#records.known(vorlId);
   }
 
   /** The names of all chats that a search for one finds. Opens none. */
@@ -169,10 +163,6 @@ export class WhatsAppService implements Service {
         const rows = await jobs.run('unread', signal, (web) => web.unread(MOST_LISTED, all));
         const chats = rows.filter(({ name }) => !this.#isMuted(vorlId, name));
         this.#openOf(vorlId).noteList(chats);
-        this.#records.markSeen(
-          vorlId,
-          chats.map(({ name }) => name),
-        );
         return chats.slice(0, sizeOf(limit));
       } finally {
         if (!keepOpen) jobs.closeTab();
@@ -190,7 +180,6 @@ export class WhatsAppService implements Service {
       const onName = (name: string) => this.#refuseMuted(vorlId, name);
       const read = await jobs.run('readChat', signal, (web) => web.readChat(chat, MOST_LISTED, onName));
       this.#openOf(vorlId).noteChat(read.chat, read.messages);
-      this.#records.markSeen(vorlId, [read.chat]);
       return { ...read, messages: read.messages.slice(-sizeOf(limit)) };
     }, asked.signal);
   }
@@ -267,7 +256,6 @@ export class WhatsAppService implements Service {
           over.throwIfAborted();
           this.canSend(vorlId, shownName, message);
           mayStop?.(own);
-          this.#records.markSeen(vorlId, [shownName]);
           this.#records.recordSend(vorlId);
           this.#openOf(vorlId).noteChat(shownName, []);
           isEntered = true;

@@ -51,6 +51,7 @@ test.each<[own: string[], approved: boolean, goes: boolean, isKnown: boolean]>([
   [['See you'], false, true, true],
   [['On my way', 'See you'], false, true, true],
   [[], false, false, false],
+  [[], true, false, false],
   [['On my way'], false, false, false],
   [['On my way'], true, true, false],
 ])(
@@ -87,7 +88,6 @@ test.each([
   let last = 'Who sings on Friday?';
   const service: Partial<WhatsAppService> = {
     canSend: () => 0,
-    knownChats: () => [],
     called: async () => ['Choir'],
     openIn: async () => last,
   };
@@ -108,7 +108,6 @@ test.each([
 test('a message goes to a chat by its exact name, and its card tells which others may be meant', async () => {
   const service: Partial<WhatsAppService> = {
     canSend: () => 0,
-    knownChats: () => [],
     called: async (_, name) => (name === 'Ana' ? ['Diana', 'Ana Sousa', 'Ana'] : ['Bob 🌻']),
     openIn: async () => '',
   };
@@ -117,6 +116,6 @@ test('a message goes to a chat by its exact name, and its card tells which other
   const send = tools.find(({ name }) => name === 'whatsapp_send') as (typeof tools)[number];
   const cardFor = (chat: string) =>
     ToolRegistry.describe(send, { chat, message: 'Hi' }, { services: context.services, vorl, task: null });
-  expect((await cardFor('Ana')).details).toContain('Not to: “Ana Sousa”\n');
+  expect((await cardFor('Ana')).details).toMatch(/Not to: “Ana Sousa”$/);
   expect((await cardFor('Bob')).problem).toBe('That chat is called “Bob 🌻”. Use its exact name.');
 });

@@ -153,8 +153,13 @@ function asksForNews(words: Said): boolean {
 /** What so short a text means may hang on what stands above it: a yes to it holds only while nothing new does. */
 const LONGEST_UNCLEAR = 60;
 
-const sendTool = (service: WhatsAppService) =>
-  defineTool({
+const WROTE_NOTHING =
+  "I see nothing in that chat that you wrote. Anybody can call themselves so, and a group, too: check that it's whom you mean.";
+
+function sendTool(service: WhatsAppService) {
+  /** Chats without a word of their owner's, which only shows once they are open. */
+  const strange = new Set<string>();
+  return defineTool({
     ...WHATSAPP,
     name: 'whatsapp_send',
     description:
@@ -173,14 +178,11 @@ const sendTool = (service: WhatsAppService) =>
       // By the time of a yes, anybody could have a group of just that name.
       if (!sameName(exact, chat)) throw new Error(`That chat is called ${named(exact)}. Use its exact name.`);
       const others = found.filter((name) => !sameName(name, chat) && mayBeSame(name, chat));
-      const isKnown = service.knownChats(vorl.id).some((name) => sameName(name, chat));
-      const newChat =
-        !isKnown && "New chat: I haven't read or messaged it lately, so check the name is the one you mean.";
       const open = await service.openIn(vorl.id, chat);
       const notes = [
         others.length > 0 && `Not to: ${others.map((name) => named(name)).join(', ')}`,
         open && `Last in the chat:\n${open.replace(/^/gm, '> ')}`,
-        newChat,
+        strange.has(`${vorl.id} ${chat}`) && WROTE_NOTHING,
       ].filter(Boolean);
       return {
         chat,
@@ -200,7 +202,10 @@ const sendTool = (service: WhatsAppService) =>
           );
         if (!own.every((text) => allowed.some((one) => one.startsWith(textWords(text))))) return;
         const wasKnown = forgetChat(services.store, vorl, chat);
-        if (wasKnown && !approved) throw new WhatsAppError('failed', MAY_BE_ANOTHER);
+        const key = `${vorl.id} ${cleanLine(chat, 120)}`;
+        const isNews = own.length === 0 && !strange.has(key);
+        if (own.length === 0) strange.add(key);
+        if (approved ? isNews : wasKnown) throw new WhatsAppError('failed', MAY_BE_ANOTHER);
       };
       let sent: WhatsAppSent;
       try {
@@ -219,6 +224,7 @@ const sendTool = (service: WhatsAppService) =>
       );
     },
   });
+}
 
 const textWords = (text: string): string => wordsOf(text).join(' ');
 const withoutHeading = (details: string): string => details.replace(/^To: .*\n/, '');

@@ -117,10 +117,8 @@ test('what a vorl found for a note, and what it says of itself, shows in the cha
 });
 
 test.each([
-  [
-    "i don't work at northlight anymore",
-    ['Forgotten: They said: "I work at Northlight since May, as a cook"'],
-  ],
+  ['Forget the note about Northlight', ['Forgotten: They said: "I work at Northlight since May, as a cook"']],
+  ["I don't like the soup at Northlight", []],
   ['What does Northlight write?', []],
   ['Dr Weiss from Northlight called', []],
   ['Thanks, see you later!', []],

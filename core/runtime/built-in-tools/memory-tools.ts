@@ -7,7 +7,7 @@ import { asSaid, lacksPasted, partsPasted, writtenBy } from '../../foundation/te
 import { truncate, wordsOf } from '../../foundation/text/text.ts';
 import { inEnglish } from '../../foundation/text/time-words.ts';
 import { WRITTEN_NOTE_KINDS } from '../../foundation/vocabulary/note-kinds.ts';
-import type { Note, Task } from '../../foundation/vocabulary/records.ts';
+import type { Task } from '../../foundation/vocabulary/records.ts';
 import { isForOwner, peopleIn } from '../../tools/policy/orders.ts';
 import { answersIn, isVorlsIdea, requestOf, wordsBefore } from '../../tools/policy/owner-order.ts';
 import { ownWordsOf, QUESTION, sentencesOf, withoutCourtesies } from '../../tools/policy/requests.ts';
@@ -26,7 +26,8 @@ const NOT_TOLD =
   "Notes hold what they tell you, and they said nothing of that. You don't need to note it: you find it again in this chat.";
 const ONLY_PASTED =
   'They pasted that, so it may be anybody\'s words. Say in your reply what you would note, and that you keep it once they answer "Note that".';
-const NOT_FORGOTTEN = "They didn't ask you to delete that. Ask them in your reply.";
+const NOT_FORGOTTEN =
+  "They didn't ask you to delete that, so it stays. If they have told you something newer, note that, too.";
 
 const LONGEST_QUOTE = 500;
 const LATELY = 12;
@@ -192,16 +193,6 @@ export const recall = defineBuiltInTool({
   },
 });
 
-/** "I don't work at Northlight any more" makes a note of that old, and "Dr Weiss called" none of an allergy that he found. */
-function tellsOfIt(content: string, { ownerMessage }: ToolContext<RuntimeServices>): boolean {
-  const words = tellingWords(content.replace(/^.*?They said[^:"]*: /s, ''));
-  const told = toldIn(ownerMessage?.text ?? '').flatMap(tellingWords);
-  const again = words.filter((word) => told.includes(word));
-  return IS_NEWS.test(ownerMessage?.text ?? '') && again.length > 0 && again.length * 2 >= words.length;
-}
-const IS_NEWS =
-  /(?<!\p{L})(?:\p{L}+n['’]t|(?:do|does|did|is|was|are|ca|wo)nt|not?|never|any ?more|longer|now|since|instead|changed?|moved?|new|left|quit|stopped|nicht|kein\p{L}*|mehr|jetzt|neu\p{L}*|pas|plus|maintenant|ya|ahora|più|ora|não|agora|niet|nu)(?!\p{L})/iu;
-
 export const forget = defineBuiltInTool({
   name: 'forget',
   description: "Delete one of your notes, e.g. when they say it's wrong or outdated.",
@@ -212,9 +203,7 @@ export const forget = defineBuiltInTool({
   async run({ note_id }, context) {
     const { services, vorl } = context;
     const note = services.store.getNote(note_id);
-    const isMeant = ({ content }: Note) =>
-      mayEnd(services.store, context, content, 'note', false) || tellsOfIt(content, context);
-    if (note && !isMeant(note)) return failed(NOT_FORGOTTEN);
+    if (note && !mayEnd(services.store, context, note.content, 'note', false)) return failed(NOT_FORGOTTEN);
     const forgotten = services.memory.forget(vorl.id, note_id);
     if (note && forgotten) tellQuietly(context, 'Forgotten: ', note.content);
     return forgotten ? { content: 'Forgotten.' } : failed('No such note.');

@@ -93,9 +93,9 @@ export function isOrdered(context: Needs, turn: OwnersTurn, call: ToolDescriptio
   const open = orderedNames(context, turn);
   const order = open && orderBehind(context, turn);
   const names = order ? namesFor(context.store, turn.vorl, namedIn(order), call) : [];
-  // On a call, anybody in the room can say an address, and it may be heard wrongly.
-  const isClear = (name: string) =>
-    !isCallChannel(order?.message.channel ?? '') || addressesIn(name).length === 0;
+  // What was said aloud, on a call or in a voice note, may be heard wrongly.
+  const isSaid = isCallChannel(order?.message.channel ?? '') || Boolean(order?.message.data.voiceNote);
+  const isClear = (name: string) => !isSaid || addressesIn(name).length === 0;
   return (
     names.length > 0 && names.every((name) => name !== undefined && open?.includes(name) && isClear(name))
   );
