@@ -84,7 +84,13 @@ export function alarmChange(context: RuntimeContext, turn: TurnSoFar): AlarmChan
   const ends = orders.filter(isEnd).map((order) => ended(context, turn, set, order));
   // "Cancel that, make it 8"
   const change = [...moves, ...ends].find(Boolean);
-  if (change || alarmsAskedFor(asked).length > 0) return change ?? null;
+  if (change) {
+    // "Tomorrow at 9 instead" leaves as it is what rings each weekday.
+    const isOneDay = ONE_DAY.test(inEnglish(asked));
+    const mayChange = ({ schedule }: Routine) => schedule.kind === 'once' || (set.isFresh && !isOneDay);
+    return { ...change, alarms: change.alarms.filter(mayChange) };
+  }
+  if (alarmsAskedFor(asked).length > 0) return null;
   const isAbout = ({ order }: Order) =>
     !TELLS.test(order) && CHANGES.test(order) && tellingWords(order).some(isKind);
   return orders.some(isAbout) ? { alarms: [], ends: true } : null;
@@ -100,7 +106,7 @@ interface AlarmsSet {
   alarms: Routine[];
   /** "It". */
   last?: Routine;
-  /** Whether the owner has written nothing since. */
+  /** Whether one was set, and the owner has written nothing since. */
   isFresh: boolean;
   /** Whether one rings: then "the alarm" is that. */
   isRinging: boolean;
@@ -127,7 +133,7 @@ function alarmsSet({ store }: RuntimeContext, turn: TurnSoFar): AlarmsSet {
     .listMessages(vorl.id, { before: now, limit: 50 })
     .some(({ role, createdAt }) => role === 'owner' && last && createdAt > last.createdAt);
   const isRinging = messages[0] !== undefined && hasRung(store, messages[0]);
-  return { alarms, last, isFresh: !hasSpoken && !isRinging, isRinging };
+  return { alarms, last, isFresh: last !== undefined && !hasSpoken && !isRinging, isRinging };
 }
 
 function ended(
@@ -148,10 +154,7 @@ function ended(
   const times = set.alarms.map((alarm) => timeIn(context, turn, rest, alarm));
   const timed = set.alarms.filter(({ schedule }, at) => isSame(schedule, times[at]));
   const alarms = !times.some(Boolean) ? spoken : timed.length === 1 ? timed : [];
-  // "No alarm tomorrow" doesn't end what rings each day.
-  const isOneOfMany =
-    ONE_DAY.test(inEnglish(rest)) && alarms.some(({ schedule }) => schedule.kind === 'cron');
-  return { alarms: isOneOfMany ? [] : alarms, ends: true };
+  return { alarms, ends: true };
 }
 
 function moved(

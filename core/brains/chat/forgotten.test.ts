@@ -293,6 +293,8 @@ test.each([
   // They may mean something else.
   [['Wake me at 7', 'Which newsletters do I get?'], 'Cancel them all'],
   [['Wake me every day at 7'], 'No alarm tomorrow'],
+  [['Wake me every day at 7'], 'Make it 9 tomorrow'],
+  [['Wake me every day at 7', 'How are you?'], 'Move my alarm to 8'],
 ])('after %j and "%s" the owner reads that the alarms are still set', async (owner, asked) => {
   const before = await talk(owner, 'Done!');
   const { alarms, said } = await talk([...owner, asked], 'Done!');
