@@ -363,13 +363,15 @@ test('once others had a say, only places count that the owner allowed in that pr
     return isNewPlace(store, turn, into('5f2b'));
   };
   expect([read('home__add_item'), read('whatsapp_read_chat')]).toEqual([false, true]);
-  const later = (heard: string, name: string, order = 'Add milk to my 5f2b list') => {
-    const change = changeBy({ name: 'add_item' }, { list_id: '5f2b', name });
+  const later = (heard: string, name: string, order = 'Add milk to my 5f2b list', told: string[] = []) => {
+    const change = changeBy({ name: 'add_item' }, { list_id: '5f2b', name }, told);
     const { task } = projectFor(order, [heard], store);
     return isNewPlace(store, { ...turn, task }, change);
   };
   expect(later('home__list', 'Milk')).toBe(false);
   expect(later('home__list', 'Milk', 'Add milk to my list')).toBe(true);
+  const renamed = ['[{"id": "5f2b", "name": "Private"}]'];
+  expect(later('home__list', 'Milk', 'Add milk to my private list', renamed)).toBe(true);
   expect(later('home__list', LETTER)).toBe(true);
   expect(later('mail_read', 'Milk')).toBe(true);
 });

@@ -75,12 +75,12 @@ const tellsSomething = ({ tool, effect }: Approval): boolean =>
 export const sitesAllowed = (store: Store, turn: Work, counts = (_: Approval) => true): string[] =>
   allowedIn(store, turn).filter(counts).flatMap(sitesOn);
 
-/** What the owner has allowed, or done themselves, in a project or in any run of a routine. */
-export function allowedIn(store: Store, { vorl, task }: Work): Approval[] {
+/** What the owner has allowed, or done themselves, in a project, and if asked for in each earlier run of its routine. */
+export function allowedIn(store: Store, { vorl, task }: Work, inEachRun = false): Approval[] {
   if (!task) return [];
   const workOf = (task: Task | null) => {
     const first = task?.parentId ? store.getTask(task.parentId) : task;
-    return first?.origin === 'routine' ? first.originRef : first?.id;
+    return inEachRun && first?.origin === 'routine' ? first.originRef : first?.id;
   };
   return [
     ...store.listApprovals(vorl.id, 'approved'),

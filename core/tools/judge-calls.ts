@@ -94,7 +94,7 @@ const SENT_THERE =
 /** Here, too. */
 export const LOSES_TEXT = 'This replaces a text in your app, and what it leaves out is gone.';
 
-const AGAIN = 'I have done just this before for the same order.';
+const AGAIN = 'I have done just this before for the same order, and it went through.';
 
 const LETS_IN =
   'This has a code that was sent to you alone. Whoever gets it may sign in as you, and people are often asked for one in the name of a friend.';
@@ -160,9 +160,11 @@ export async function judgeCall(
   const asked = policyInput(context, turn, rules, checked);
   const guardian = context.family.rules();
   let decision = decideWithGuardian(asked, guardian);
+  const isOnce = description.owners?.places || /^(?:communicate|purchase)$/.test(effect);
+  const isAgain = isOnce && task && placeBehind(tool.name) && wasDone(context.store, task, call);
   const letsIn = (input: JsonObject) => effect === 'communicate' && passesOnCode(context.store, turn, input);
-  if (!/^(?:block|handoff)$/.test(decision.action) && letsIn(call.input))
-    return { action: 'ask', reason: LETS_IN, source: 'read' };
+  if (!/^(?:block|handoff)$/.test(decision.action) && (isAgain || letsIn(call.input)))
+    return { action: 'ask', reason: isAgain ? AGAIN : LETS_IN, source: 'read' };
   if (decision.source === 'request') {
     const input = await inOwnersWords(context, turn, call.input, description);
     const found = input && AutoReviewer.checks({ ...about, effect, input });
@@ -275,8 +277,6 @@ function whyReadingMatters(
   if (isLed(store, turn, checked)) return LED;
   // A standing yes saves questions about what they order, and orders nothing.
   if (!mayChange(store, turn, checked, opensNoDoor({ store, clock }, turn.task))) return NOT_SPOKEN_OF;
-  if (turn.task && checked.description.owners?.places && wasDone(store, turn.task, checked.call))
-    return AGAIN;
   const aboutPlace = whyPlaceMatters(store, turn, checked);
   if (aboutPlace) return aboutPlace;
   if (!ON_ORDER_TOOLS.has(checked.tool.name)) {
@@ -302,7 +302,7 @@ function isLed(store: Store, turn: ToolTurn, { call, tool, description }: Checke
 const isLedTo = (store: Store, turn: ToolTurn, site: string): boolean =>
   !hearsOnlyOwner(store, turn, siteOfHost(site)) && !isAllowedAt(store, turn, site);
 
-/** Whether the owner has allowed this project, or an earlier run of its routine, to write the same thing anew. */
+/** Whether the owner has allowed this project to write the same thing anew. */
 const mayReplace = (store: Store, turn: ToolTurn, { tool, description }: CheckedCall): boolean =>
   allowedIn(store, turn).some(
     (card) =>
@@ -314,7 +314,7 @@ const mayReplace = (store: Store, turn: ToolTurn, { tool, description }: Checked
 /** Whether the owner has allowed just this look before: a routine takes the same at each run. */
 const wasAllowed = (store: Store, turn: ToolTurn, { call, tool, description }: CheckedCall): boolean =>
   description.effect === 'read' &&
-  allowedIn(store, turn).some(
+  allowedIn(store, turn, true).some(
     ({ tool: name, details }) => name === tool.name && details === stableStringify(call.input),
   );
 

@@ -70,7 +70,9 @@ export function whyPlaceMatters(store: Store, turn: OwnersTurn, change: Change):
     );
   };
   const known = store.listApprovals(turn.vorl.id, 'approved');
-  const isKnown = (place: AppPlace) => known.some((card) => shows(description, place.key, card));
+  // Whoever owns a list can give it another name.
+  const isKnown = (place: AppPlace) =>
+    known.some((card) => shows(description, place.key, card) && card.details.includes(place.name));
   // What is there may get the day or the number that they said.
   const getsNumber =
     places.length === 1 &&

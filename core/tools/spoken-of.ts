@@ -145,7 +145,8 @@ export const isAllowedThere = (
   there: ToolDescription,
   isEnough = (_: Approval) => true,
 ): boolean =>
-  allowedIn(store, turn).some(
+  // A routine may read each time where it once was allowed to, and change nothing by an old yes.
+  allowedIn(store, turn, there.effect === 'read').some(
     (card) => isFor(there)(card) && isEnough(card) && !hasHeardMore(store, turn.task, card),
   );
 

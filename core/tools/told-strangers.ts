@@ -42,14 +42,9 @@ export function mayOpen(store: Store, link: string, turn: Partial<OwnersTurn>, r
 export const mayLookAround = (store: Store, page: string, turn: OwnersTurn): boolean =>
   isFree(store, page, turn) || !knowsPrivate(store, turn) || isAllowed(store, turn, page);
 
-/** Whether the owner has allowed anything on a page's site in this project, or more than to look at it in an earlier run. */
+/** Whether the owner has allowed anything on a page's site in this project. */
 export const isAllowed = (store: Store, turn: OwnersTurn, page: string): boolean =>
-  isAllowedAt(
-    store,
-    turn,
-    domainOf(page),
-    ({ effect, taskId }) => effect !== 'read' || [turn.task?.id, turn.task?.parentId].includes(taskId),
-  );
+  isAllowedAt(store, turn, domainOf(page), () => true);
 
 /**
  * Whether one step from a page may lead on to another. Where each press is free, there can be a link to any page of a stranger's, who

@@ -3,6 +3,7 @@
 import { shownText } from '../../foundation/text/markdown/shown-text.ts';
 import { withoutPasted } from '../../foundation/text/pasted.ts';
 import { collapseSpaces, firstChars, lastChars, truncate } from '../../foundation/text/text.ts';
+import { withoutFrames } from '../../foundation/vocabulary/frames.ts';
 import type { TranscriptEntry } from '../../foundation/vocabulary/records.ts';
 
 export interface ChatMemory {
@@ -89,13 +90,16 @@ const UNSEEN = /<!--.*?(?:-->|$)|<\/?[a-z][^>]*>|(?<=https?:\/\/[^\s/?#()<>]+)[/
 /** What a vorl said as its owner saw it. Anything else could be a stranger's wish, and would stay for good. */
 export const asSeen = (text: string): string => shownText(text).replace(UNSEEN, '').trim();
 
+/** What an owner wrote themselves: others named the file that they send. */
+export const ownersPart = (text: string): string => withoutFrames(withoutPasted(text), '').trim();
+
 /** The newest messages that fit, one line each, oldest first. */
 export function cutLines(entries: TranscriptEntry[], budget: number): string[] {
   const lines: string[] = [];
   let size = CUT_HEADING.length;
   for (const entry of entries.toReversed()) {
     if ((entry.role !== 'user' && entry.role !== 'assistant') || isMemoryBrief(entry)) continue;
-    const said = entry.role === 'assistant' ? asSeen(entry.text) : withoutPasted(entry.text);
+    const said = entry.role === 'assistant' ? asSeen(entry.text) : ownersPart(entry.text);
     const text = truncate(collapseSpaces(said), 140);
     if (!text) continue;
     const line = `- ${entry.role === 'assistant' ? 'You: ' : entry.fromVorl ? '' : 'Them: '}${text}`;

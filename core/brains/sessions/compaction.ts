@@ -1,7 +1,6 @@
 // A chat goes on for good, but a brain reads only so much of it. Before a turn the older part is cut to short lines at
 // once; while the owner is away the memory keeper writes it up properly.
 
-import { withoutPasted } from '../../foundation/text/pasted.ts';
 import type { Message, TranscriptEntry, Vorl } from '../../foundation/vocabulary/records.ts';
 import { OUTCOME_UNKNOWN } from '../../tools/call-records.ts';
 import type { ToolName } from '../../tools/tool-names.ts';
@@ -17,6 +16,7 @@ import {
   isCutBrief,
   isMemoryBrief,
   memoryBrief,
+  ownersPart,
   settled,
 } from '../memory/memory-brief.ts';
 import { askMemoryKeeper, memoryKeeperPrompt } from '../memory/memory-keeper.ts';
@@ -219,7 +219,7 @@ function chatLines(entries: TranscriptEntry[], tools: Frame['tools']): string {
 function linesOf(entry: TranscriptEntry, known: string[]): string {
   if (entry.role === 'user') {
     if (isMemoryBrief(entry)) return '';
-    return entry.fromVorl ? entry.text : `THEM: ${withoutPasted(entry.text)}`;
+    return entry.fromVorl ? entry.text : `THEM: ${ownersPart(entry.text)}`;
   }
   if (entry.role !== 'assistant') return '';
   const names = entry.toolCalls.map(({ name }) => name).filter((name) => known.includes(name));
