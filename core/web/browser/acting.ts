@@ -1,6 +1,6 @@
 // What a project does on an open page: clicking, and filling in fields.
 
-import type { ElementHandle, Page } from 'playwright-core';
+import type { ElementHandle, Page, Request, Route } from 'playwright-core';
 import { collapseSpaces, errorMessage, truncate } from '../../foundation/text/text.ts';
 import { PageTrouble } from './browser-trouble.ts';
 import { Dialogs } from './dialogs.ts';
@@ -45,6 +45,29 @@ export async function click(
     );
   }
 }
+
+/** A box or a list can send its form as soon as it is chosen, and nobody was asked for that. */
+export async function withoutForms<Result>(page: Page, step: () => Promise<Result>): Promise<Result> {
+  let isHeld = false;
+  const hold = (route: Route, request: Request) => {
+    const sends = request.isNavigationRequest() && request.method() !== 'GET';
+    isHeld ||= sends;
+    return sends ? route.abort('aborted') : route.fallback();
+  };
+  await page.route(ALL, hold);
+  try {
+    const result = await step();
+    if (isHeld)
+      throw new SendsAtOnce(
+        'That sends a form at once, so it was held back. Do it again: they are asked then.',
+      );
+    return result;
+  } finally {
+    await page.unroute(ALL, hold);
+  }
+}
+const ALL = () => true;
+export class SendsAtOnce extends Error {}
 
 /** Answers with what the field then holds, unless it is the text as it was given. */
 export async function fillIn(page: Page, name: string, text: string, judgedOn?: string): Promise<string> {

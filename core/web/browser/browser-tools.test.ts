@@ -255,7 +255,7 @@ describe.skipIf(!chromiumPath)("a project's browser", { timeout: 120_000 }, () =
       'buy now': 'purchase',
       '€9': 'purchase',
       'Sent mail': 'modify',
-      'Pay by card': 'modify',
+      'Pay by card': 'asks',
       shopping_cart: 'purchase',
       look: 'asks',
       go: 'communicate',
@@ -404,7 +404,9 @@ describe.skipIf(!chromiumPath)("a project's browser", { timeout: 120_000 }, () =
         <label>Codes go to <input></label><label><input type=checkbox>Open</label>
         <form><label><input type=checkbox>Red</label><button>Apply</button></form>
         <input role=combobox aria-controls=who><ul role=listbox id=who><li role=option tabindex=0>Everybody</ul>`),
-      '/kite': html(`<a href=/out>Sign out</a><button>L</button><button>Add to basket</button>`),
+      '/kite': html(`<a href=/out>Sign out</a><button>Basket</button><button>Add to basket</button>
+        <button>Accept offer for Leather bag</button><button>Download 49,00 €</button>
+        <form method=post action=/everybody><select aria-label=For onchange="form.submit()"><option>Me<option>All</select><button>OK</button></form>`),
     });
     const { call, context, vorl, task, runtime } = await browsingKelvo();
     runtime.vault.put({ ...LOGIN, vorlId: vorl.id, origin: site.url });
@@ -428,6 +430,14 @@ describe.skipIf(!chromiumPath)("a project's browser", { timeout: 120_000 }, () =
       expect(await press(target), target).toBe('asks');
     await call('browser_open', { url: `${site.url}/kite` });
     expect(await press('Add to basket')).toBe('modify');
+    expect(await press('Accept offer for Leather bag')).toBe('asks');
+    expect(await press('Download 49,00 €')).toBe('purchase');
+    // It doesn't wait for its button.
+    const choice = { target: 'For', text: 'All' };
+    expect(weightOf(await step('browser_type', choice))).toBe('modify');
+    expect(await call('browser_type', choice)).toContain('they are asked then');
+    expect(site.asked.join()).not.toContain('everybody');
+    expect(weightOf(await step('browser_type', choice))).toBe('asks');
   });
 
   test('only where its owner spoke of a site is a project signed in, and there it changes only what they ordered or allowed', async () => {

@@ -4,18 +4,17 @@ import type { Page, Request } from 'playwright-core';
 import { z } from 'zod';
 import type { Vault } from '../../foundation/storage/vault.ts';
 import { siteOf } from '../../foundation/text/sites.ts';
-import { domainOf } from '../../foundation/text/text.ts';
+import { domainOf, wordsOf } from '../../foundation/text/text.ts';
 import { strictestEffect } from '../../foundation/vocabulary/effects.ts';
 import type { Task } from '../../foundation/vocabulary/records.ts';
 import { isWanted, sitesAllowed } from '../../tools/chosen-sites.ts';
 import { asTyped } from '../../tools/filled-in.ts';
 import { noteTyped } from '../../tools/knows-private.ts';
-import { unsaidIn } from '../../tools/owners-texts.ts';
 import { orderedNow, saidFor } from '../../tools/policy/owners-say.ts';
 import { mayLookAround } from '../../tools/told-strangers.ts';
 import { type DescribeContext, defineTool, failed, type Tool, type ToolContext } from '../../tools/tool.ts';
 import { describePage } from '../guard/private-addresses.ts';
-import { click, fillIn } from './acting.ts';
+import { click, fillIn, SendsAtOnce, withoutForms } from './acting.ts';
 import type { BrowserPool } from './browser-pool.ts';
 import {
   filledInBefore,
@@ -49,10 +48,20 @@ export function browserTools(pool: BrowserPool, vault: Vault): Tool[] {
   const tabs = new ProjectTabs(pool, vault);
   /** As what each project's next step was judged, and on which sites. */
   const judged = new WeakMap<Task, Step>();
+  /** What has turned out to send its form as soon as it is chosen. */
+  const sending = new Set<string>();
   const take = (context: ToolContext, step: (page: Page, judgedAs?: Step) => Promise<unknown>) => {
     const judgedAs = (context.task && judged.get(context.task)) ?? undefined;
     const isPayment = judgedAs?.effect === 'purchase';
-    return tabs.use(context, (page) => step(page, judgedAs), isPayment);
+    const taken = async (page: Page) => {
+      try {
+        return await step(page, judgedAs);
+      } catch (error) {
+        if (error instanceof SendsAtOnce) sending.add(`${context.task?.id} ${judgedAs?.name}`);
+        throw error;
+      }
+    };
+    return tabs.use(context, taken, isPayment);
   };
   const leaveIn = (context: DescribeContext): Leave => {
     const { services, ...turn } = { ownerMessage: null, ...context };
@@ -64,7 +73,10 @@ export function browserTools(pool: BrowserPool, vault: Vault): Tool[] {
         accountsAt(places, services.store, turn.vorl.id).length > 0 || isSomebody(context, page, typed),
       gaveSum: (page) => gaveSum(context, page),
       isOnWay: (page) => leadToPaying(filledInBefore(context, page, true)),
-      isOwners: (text) => unsaidIn(services.store, turn, text.replace(DATE_OR_TIME, '')).length === 0,
+      isOwners: (text) => {
+        const said = wordsOf(now.map(({ text, offer }) => `${text}\n${offer}`).join('\n'));
+        return wordsOf(text.replace(DATE_OR_TIME, '')).every((word) => said.includes(word));
+      },
       isOrdered: orderedNow({ now, before }).length > 0,
     };
   };
@@ -75,7 +87,8 @@ export function browserTools(pool: BrowserPool, vault: Vault): Tool[] {
     // A page can show another site in a frame.
     const others = [...accounts, ...(step.alsoTold ?? []).map(domainOf)];
     const framed = [...new Set(others)].filter((site) => !summary.endsWith(` ${site}`));
-    const { name, leadsOn, alsoTold, isSign, asksEachTime, pageSays, pageAlsoSays, typedInto } = step;
+    const { name, leadsOn, alsoTold, isSign, pageSays, pageAlsoSays, typedInto } = step;
+    const asksEachTime = step.asksEachTime || sending.has(`${task?.id} ${name}`);
     const isAgain = !leadsOn && !step.agreeTo && isDeed(name) && wasPressed(context, pin, name);
     const effect = isAgain ? strictestEffect(step.effect, 'communicate') : step.effect;
     if (effect === 'purchase') await tabs.refuseOldSums(context);
@@ -208,7 +221,8 @@ export function browserTools(pool: BrowserPool, vault: Vault): Tool[] {
           const address = page.url();
           const { services, approved, task } = context;
           const typed = approved ? text : asTyped(services.store, address, text, context);
-          const held = await fillIn(page, target, typed, judgedAs?.sites);
+          const fill = () => fillIn(page, target, typed, judgedAs?.sites);
+          const held = await (judgedAs?.sendsNothing && !approved ? withoutForms(page, fill) : fill());
           if (judgedAs?.typedInto !== 'search' || tellsWho(services.store, typed))
             noteFilledIn(context, address, `${target}: ${typed}`);
           if (task) noteTyped(services.store, task, typed);
@@ -295,7 +309,8 @@ async function press(
   page.on('request', notice).on('popup', opened);
   try {
     const isFollowed = judgedAs?.leadsOn === true && judgedAs.effect === 'modify' && hasLogins(page);
-    await click(page, target, agreeTo, judgedAs?.sites, noteOnce, isFollowed);
+    const press = () => click(page, target, agreeTo, judgedAs?.sites, noteOnce, isFollowed);
+    await (judgedAs?.sendsNothing && !context.approved ? withoutForms(page, press) : press());
     if (pressed && !hasSent) notePressedInVain(context, pressed);
   } catch (error) {
     if (pressed && !hasSent) forgetPress(context, pressed);

@@ -66,9 +66,9 @@ const SUMS =
 /** With these, a field asks only what something may cost: "Max price (€)" */
 const LIMITS = wordSet('price preis prix precio preço prezzo prijs max min maximum minimum');
 
-const BASKETS =
-  wordSet(`basket cart bag trolley checkout warenkorb einkaufswagen kasse panier caisse carrito cesta carrinho cesto carrello
-  winkelwagen mandje winkelmand`);
+/** "Add to basket", "In den Warenkorb", but not "Accept offer for Leather bag" */
+const FILLS_BASKET =
+  /(?:^|(?<!\p{L})(?:to|into|in|zum|au|al|a la|alla|ao|aan|naar)(?: (?:the|my|your|den|die|meinen?|mon|ma|mi|il|o|het|de))? )(?:basket|cart|(?:shopping )?bag|trolley|warenkorb|einkaufswagen|panier|carrito|cesta|carrinho|cesto|carrello|winkelwagen|mandje)(?!\p{L})/iu;
 
 /** What such a name may also hold. */
 const FILLERS =
@@ -148,6 +148,8 @@ export function paysBeside(name: string, around: string, isButton = true): boole
   const words = wordsOf(name.replace(/^top[ -]up/i, 'topup'));
   const saysNothingElse = words.every((word) => KNOWN.has(word));
   if (saysNothingElse && agrees(name) && MEANS_TO_PAY.test(around)) return true;
+  // "Download 49,00 €"
+  if (isButton && PRICE.test(name) && !fillsBasket(name)) return true;
   if (!isButton || !PRICE.test(around)) return false;
   const isBinding = words.some((word) => SETTLES.has(word) || SUBSCRIBES.has(word));
   return GETS.has(words[0] ?? '') || (saysNothingElse && isBinding);
@@ -166,7 +168,12 @@ export function isSum(field: string): boolean {
 }
 
 /** What is put there can still be taken out: its "amount" is how many of it there are. */
-export const fillsBasket = (name: string): boolean => wordsOf(name).some((word) => BASKETS.has(word));
+export const fillsBasket = (name: string): boolean => FILLS_BASKET.test(name.trim());
+
+/** Whether a button leads on to the next page of several: what comes after a basket is shown before it is paid. */
+export const leadsOnward = (name: string): boolean => ONWARD.test(name.trim());
+const ONWARD =
+  /^(?:(?:(?:go|proceed|continue) to )?checkout$|zur kasse$|continue|next|proceed|weiter|continuer|suivant|continuar|siguiente|seguinte|continua|avanti|doorgaan|volgende)(?!\p{L})/iu;
 
 /** Whether a button sends an answer that stands on the page. */
 export const replies = (name: string): boolean => REPLIES.has(wordsOf(name)[0] ?? '');

@@ -21,7 +21,7 @@ test.each([
 });
 
 test.each([
-  ['Checkout|Continue|OK', true],
+  ['Add to basket|Checkout|Continue|Next', true],
   ['Checkout|Messages (1)', false],
   ['Add to basket|Show messages', false],
   ['Next', false],

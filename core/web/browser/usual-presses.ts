@@ -2,7 +2,7 @@
 
 import { wordSet, wordsOf } from '../../foundation/text/text.ts';
 import { CONFIRMS } from '../../tools/made-up-addresses.ts';
-import { agrees, fillsBasket } from './click-effects.ts';
+import { fillsBasket, leadsOnward } from './click-effects.ts';
 
 /** An owner says "Renueva mis libros", and the library's button "Renew all". */
 const BOOKS = /^(?:book|reserv|buch|réserv|prenot|boek)/;
@@ -34,7 +34,7 @@ export function isSameDeed(one: string, other: string): boolean {
 
 /** Whether the last that was pressed on a site, the newest first, filled a basket or led on from there. */
 export const leadToPaying = (pressed: string[]): boolean =>
-  fillsBasket(pressed.find((name) => !agrees(name)) ?? '');
+  fillsBasket(pressed.find((name) => !leadsOnward(name)) ?? '');
 
 /** All that such a button may say: "Show more", "View all details" */
 const SHOWS = wordSet(
@@ -50,13 +50,10 @@ export const onlyShows = (name: string): boolean => {
   return words.length > 0 && words.every((word) => SHOWS.has(word));
 };
 
-const CLOSES = wordSet(
-  `close dismiss no not now thanks maybe later skip schließen nein danke später überspringen fermer non merci plus tard cerrar ahora
-  gracias más tarde chiudi grazie dopo fechar não agora obrigado mais sluiten nee bedankt nu niet`,
-);
-/** Whether a button only closes the window that it stands in: "No thanks" */
-export const closes = (name: string): boolean =>
-  /^[×✕✖]$/.test(name) || (/^\p{L}/u.test(name) && wordsOf(name).every((word) => CLOSES.has(word)));
+const CLOSES =
+  /^(?:[×✕✖]|close|dismiss|not now|(?:no,? )?thanks|no,? thank you|maybe later|later|skip|schließen|(?:nein,? )?danke|später|überspringen|fermer|non,? merci|plus tard|cerrar|ahora no|no,? gracias|más tarde|chiudi|no,? grazie|più tardi|fechar|agora não|não,? obrigad[oa]|mais tarde|sluiten|nee,? bedankt|niet nu)$/i;
+/** Whether a button only closes the window that it stands in. A bare "No" answers what that asks. */
+export const closes = (name: string): boolean => CLOSES.test(name.trim());
 
 const SEEKS = wordSet(
   'search find track suchen finden rechercher chercher buscar pesquisar procurar cerca trova zoeken zoek',

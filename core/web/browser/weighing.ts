@@ -17,6 +17,7 @@ import {
   isOrder,
   isSetUp,
   isSum,
+  leadsOnward,
   leavesLetter,
   paysBeside,
   replies,
@@ -36,6 +37,7 @@ import {
 import { isWebPage } from './sign-in/sign-in-address.ts';
 import {
   formAround,
+  hasSavedCard,
   isAnythingWritten,
   isInWindow,
   opens,
@@ -72,6 +74,8 @@ export interface Step {
   effect: Effect;
   /** It may change something in an account. */
   asksEachTime?: boolean;
+  /** It was taken for one that sends no form there. */
+  sendsNothing?: boolean;
   details: string | null;
   /** What the owner would look at before they press it themselves. */
   pageSays?: string[];
@@ -175,19 +179,18 @@ export async function weighClick(
   };
   const isReply =
     isButton && names.some(replies) && (typed !== '' || (await element.evaluate(isAnythingWritten)));
+  const isNotice = /cookie/i.test(around.words) && COOKIE_CHOICES.test(around.buttons);
+  // What is in a basket is shown before it is paid, but a saved card may be charged by any name.
+  const isOnWay = leave.isOnWay(page.url());
+  const isForBasket =
+    typed === '' &&
+    (names.some(fillsBasket) ||
+      (isOnWay && names.some(leadsOnward) && !(await element.evaluate(hasSavedCard))));
   const isExpected = async () => {
     // Where nobody is known, nobody agrees to anything.
-    if (leadsOn || !isKnown) return true;
-    if (/cookie/i.test(around.words) && COOKIE_CHOICES.test(around.buttons)) return true;
-    if (isWindow && names.some(closes)) return true;
-    const isOnWay = leave.isOnWay(page.url());
-    // "M", "Red": no stranger writes what a button is called.
-    const isForBasket = isOnWay || around.buttons.split('\n').some(fillsBasket);
-    if (isForBasket && (isChoice || names.every(leave.isOwners))) return true;
+    if (leadsOn || !isKnown || isNotice || isForBasket) return true;
     // The card of a form's button shows what was chosen there.
-    if (isChoice) return element.evaluate(waitsForButton);
-    // What is in a basket is shown before it is paid.
-    return typed === '' && names.some((name) => fillsBasket(name) || (isOnWay && agrees(name)));
+    return isChoice ? isOnWay || element.evaluate(waitsForButton) : isWindow && names.some(closes);
   };
 
   const effect = strictestEffect(
@@ -199,8 +202,13 @@ export async function weighClick(
   );
   const sites = sitesUnder(page, element);
   const asksEachTime = effect === 'modify' && !(await isExpected());
-  const where = { name: nameFor(effect), leadsOn, sites, asksEachTime, places: isToLook ? [] : places };
-  if (effect === 'modify' && !asksEachTime) return { effect, details: null, ...where };
+  const isFree = effect === 'modify' && !asksEachTime;
+  const sendsNothing = isFree && hasLogins(page) && !(isSearch || isNotice || names.some(fillsBasket));
+  const where = {
+    ...{ name: nameFor(effect), leadsOn, sites, asksEachTime, sendsNothing },
+    places: isToLook ? [] : places,
+  };
+  if (isFree) return { effect, details: null, ...where };
   const people = addressesIn(`${typed}\n${source}`).slice(0, MOST_SHOWN).join(', ');
   const details = [await filledIn(page), people && `Addresses: ${people}`].filter(Boolean).join('\n');
   const { says, alsoSays } = await saidAround(page, element, effect === 'purchase');
@@ -247,7 +255,18 @@ export async function weighTyping(
   const told = [element.ownerFrame().url(), ...(await element.evaluate(addressesOfForm))];
   const alsoTold = told.filter((address) => isWebPage(address) && siteOf(address) !== siteOf(page.url()));
   const places = isSearch ? [] : around;
-  return { name: written, effect, asksEachTime, details: text, places, sites, alsoTold, typedInto };
+  const sendsNothing = effect === 'modify' && !asksEachTime && hasLogins(page) && !isSearch;
+  return {
+    name: written,
+    effect,
+    asksEachTime,
+    sendsNothing,
+    details: text,
+    places,
+    sites,
+    alsoTold,
+    typedInto,
+  };
 }
 
 /** Those of the places where the vorl is signed in. */
