@@ -171,7 +171,7 @@ test.each<[order: string, tool: string, input: JsonObject, isNew: boolean]>([
     'Save the new number of Ana, 0900 123 456',
     'update_contact',
     { name: 'Ana Sousa', phone: '0900 123 456' },
-    false,
+    true,
   ],
   ["Save Ana's new number", 'update_contact', { name: 'Ana Sousa', phone: '0900 123 456' }, true],
   ['Sum up the letter', 'move_file', { source: '/docs/letter.md', destination: '/docs/Eve/letter.md' }, true],

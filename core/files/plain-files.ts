@@ -10,9 +10,9 @@ import { typeByName } from './file-types.ts';
 
 const OWNER_MESSAGES = 10;
 
-/** By the type that a name promises. Archives are looked through besides. */
+/** By the type that a name promises. TeX brings other files along. Archives are looked through besides. */
 const PLAIN =
-  /^(?:image|audio|video)\/|^text\/(?!javascript)|pdf|rtf|gpx|msword|ms-(?:excel|powerpoint)$|openxml|opendocument|zip|-tar|7z|rar$/;
+  /^(?:image|audio|video)\/|^text\/(?!javascript|x-tex)|pdf|rtf|gpx|msword|ms-(?:excel|powerpoint)$|openxml|opendocument|zip|-tar|7z|rar$/;
 
 /** Text that a tool takes for a list of programs, or for orders */
 const STEERS_TOOLS =

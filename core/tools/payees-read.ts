@@ -10,6 +10,7 @@ import { addressOf, Read, readLately } from './what-was-read.ts';
 
 const IN_CHAT = /^(?:Messages from|\d+\.) [“"](.{1,60}?)[”"]/;
 const MOST_ORIGINS = 3;
+const MOST_FOUND = 20;
 const LONGEST_NAMED = 30;
 /** Anybody can write under a friend's address. */
 export const ADVICE = ' Before you pay there for the first time, ask them on a number that you already had.';
@@ -25,10 +26,12 @@ export function strangePayeesIn(store: Store, text: string, way: Way): StrangePa
   // Most of what a vorl says has none.
   if (payees.length === 0) return [];
   const said = saidByOwner(store, way, (words) => payeesIn(words).flatMap(({ signs }) => signs));
-  const texts = [...pastedLately(store), ...readLately(store, way.task)].map((read) => ({
-    read,
-    signs: signsOf(read.text),
-  }));
+  const texts = [...pastedLately(store), ...readLately(store, way.task), ...toldBefore(store, payees)].map(
+    (read) => ({
+      read,
+      signs: signsOf(read.text),
+    }),
+  );
   const found = payees.map((payee) => {
     const unsaid = { ...payee, signs: payee.signs.filter((one) => !said.has(one)) };
     return { ...unsaid, reads: thoseWith(unsaid, texts).map(({ read }) => read) };
@@ -81,6 +84,19 @@ export function originOf({ text, hosts: [from], author }: Read, payee: Payee): s
   const chat = author === 'letter' && IN_CHAT.exec(row);
   return chat ? `a chat called “${chat[1]}”` : author === 'letter' ? 'a message' : `a ${author}`;
 }
+
+/** Whom the chat first named below one of these: an invoice is often paid weeks later. */
+const toldBefore = (store: Store, payees: Payee[]): Read[] =>
+  payees.flatMap(({ written }) => {
+    const words = `"${written.replace(/[^\p{L}\d]+/gu, ' ')}"`;
+    const found = store.listVorls().flatMap(({ id }) => store.searchMessages(id, words, MOST_FOUND));
+    const lines = found.filter(({ kind, text }) => kind === 'notice' && TOLD_FROM.test(text));
+    const [first] = lines.sort((a, b) => (a.createdAt < b.createdAt ? -1 : 1));
+    const from = TOLD_FROM.exec(first?.text ?? '')?.[1];
+    return first && from ? new Read(first.text, true, [from], 'letter') : [];
+  });
+/** As `warnOfAccounts` writes it */
+const TOLD_FROM = /^I have .* only from (.*?)\.(?: Before|$)/;
 
 /** Anybody may have written that. */
 const pastedLately = (store: Store): Read[] =>

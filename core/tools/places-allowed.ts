@@ -6,6 +6,8 @@ import type { Approval } from '../foundation/vocabulary/records.ts';
 import { hearsOnlyOwner, knowsPrivate, placeBehind } from './knows-private.ts';
 import { addedText } from './lost-text.ts';
 import type { OwnersTurn } from './policy/owner-order.ts';
+import { orderedNow, saidFor } from './policy/owners-say.ts';
+import { CHANGES } from './policy/routine-words.ts';
 import {
   type Change,
   fitOther,
@@ -73,20 +75,15 @@ export function whyPlaceMatters(store: Store, turn: OwnersTurn, change: Change):
   // Whoever owns a list can give it another name.
   const isKnown = (place: AppPlace) =>
     known.some((card) => shows(description, place.key, card) && card.details.includes(place.name));
-  // What is there may get the day or the number that they said.
-  const getsNumber =
-    places.length === 1 &&
-    CHANGES.test(tool.name) &&
-    !/\p{L}{2}/u.test(says) &&
-    SAYS_WHEN.test(inEnglish(textsOf(store, turn)));
+  // "Move yoga to Friday" gives it another day, and no mere mention does.
+  const isMoved = orderedNow(saidFor(store, turn)).some((one) => CHANGES.exec(inEnglish(one))?.index === 0);
+  const getsNumber = isMoved && places.length === 1 && MOVES.test(tool.name) && !/\p{L}{2}/u.test(says);
   const isFree = (place: AppPlace) => isMeant(place) && (isInHouse || getsNumber || isKnown(place));
   const named = places.filter(({ name }) => name !== '');
   if ((isInHouse || says !== '') && named.every(isFree)) return null;
   return places.length > 1 ? MORE_THERE : NEW_PLACE;
 }
-/** "Thursday", "the 15th", "21 degrees" */
-const SAYS_WHEN = /\d|day\b|tomorrow/i;
-const CHANGES = /__(?:change|edit|move|reschedule|set|update)(?![a-z])/i;
+const MOVES = /__(?:change|edit|move|reschedule|set|update)(?![a-z])/i;
 
 /** Whether a card shows that something goes there: "list_id: 5f2b (“Choir”)", or "path: Bank/Loan.md" for that folder */
 export const shows = ({ app, effect }: ToolDescription, key: string, card: Approval): boolean =>

@@ -1,10 +1,12 @@
 import { expect, test } from 'vitest';
 import { writeWorkbook } from '#platform/file-formats';
 import { filesRuntime } from '../../../tests/fixtures/files-runtime.ts';
+import { aMessage } from '../../../tests/fixtures/records.ts';
 import { testTool } from '../../../tests/fixtures/test-tool.ts';
 import { mailId } from '../../channels/mail/transport.ts';
 import { FakeMail } from '../../channels/mail/transports/fake-mail.fixture.ts';
 import { refOf } from '../../files/attachments.ts';
+import { payeeRemarks } from '../../tools/payees-read.ts';
 import type { Tool } from '../../tools/tool.ts';
 
 const ACCOUNT = 'DE89 3704 0044 0532 0130 00';
@@ -76,6 +78,14 @@ test.each([
   send('How do I reach the museum?');
   await runtime.lifecycle.idle();
   expect(chat().flatMap((one) => (one.kind === 'notice' ? one.text : []))).toEqual(lines);
+});
+
+test('a card still says who wrote an account when nobody has read it for long', () => {
+  const { store, vorl } = filesRuntime();
+  const text = `I have ${ACCOUNT} only from paulo@reis.example. Before you pay there`;
+  store.insertMessage({ ...aMessage({ kind: 'notice', text }), vorlId: vorl.id });
+  const [remark] = payeeRemarks(store, `To ${ACCOUNT}`, { ownerMessage: null, task: null });
+  expect(remark).toContain('comes from paulo@reis.example.');
 });
 
 test('a link that the owner pasted is told to be from there', async () => {
