@@ -226,7 +226,9 @@ function asSaid(schedule: Schedule | null, context: ToolContext<RuntimeServices>
   if (!at || !saidAt) return schedule;
   const isOtherHalf = schedule.kind === 'once' && Math.abs(at - saidAt) === 12 * HOUR_MS;
   if (isOtherHalf && isEitherHalf(words)) return schedule;
-  return at <= saidAt + MINUTE_MS && at >= saidAt - HOUR_MS ? schedule : said;
+  // "Wake me for my 9 am flight"
+  const mostBefore = /\bfor (?:the|my|our|an?)\b/i.test(order) ? 6 * HOUR_MS : HOUR_MS;
+  return at <= saidAt + MINUTE_MS && at >= saidAt - mostBefore ? schedule : said;
 }
 
 /** "Every Monday at 9" is neither 9 past each hour nor every day, though "every Sunday at 6" may be in the evening. */

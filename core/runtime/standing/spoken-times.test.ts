@@ -31,6 +31,7 @@ test.each([
   ['in an hour and a half', '2026-09-29T11:30:00.000Z'],
   ['Remind me at 3 pm to be in room 12 at 4', '2026-09-29T14:00:00.000Z'],
   ['Remind me at 3 to eat and at 4 to go', null],
+  ['Remind me every other day at 8 to take my pill', null],
   ['around 5', '2026-09-29T16:00:00.000Z'],
   ['in einer Viertelstunde', '2026-09-29T10:15:00.000Z'],
   ['à midi', '2026-09-29T11:00:00.000Z'],
@@ -90,4 +91,13 @@ test.each([
 ])('of %j, "%s" makes %s', (was, said, when) => {
   const schedule = changedSchedule(was, said, 'Europe/Lisbon', now);
   expect(schedule && (schedule.kind === 'once' ? schedule.at : schedule.expr)).toBe(when);
+});
+
+test.each([
+  ['Remind me at 6 to take the cake out', '16:45', '2026-09-29T17:00'],
+  ['Remind me at 12 to give the baby her bottle', '21:00', '2026-09-29T23:00'],
+  ['Remind me at 8 to call Ana', '10:00', '2026-09-30T07:00'],
+])('"%s", said at %s, is at %s', (said, time, at) => {
+  const schedule = spokenSchedule(said, 'Europe/Lisbon', new Date(`2026-09-29T${time}:00Z`));
+  expect(schedule).toEqual({ kind: 'once', at: `${at}:00.000Z` });
 });

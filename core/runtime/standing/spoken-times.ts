@@ -37,7 +37,7 @@ const OTHER_NUMBER =
 
 /** With one of these it may be any day or time. */
 const OTHER_DAY =
-  /\d(?:st|nd|rd|th)\b|\d[./]|\b(?:after(?! all)|before|in time|but not|not on|except|and a half|weeks?|months?|(?:jan|febr)uary|march|april|june|july|august|(?:septem|octo|novem|decem)ber|\d+ (?:jan|feb|mar|apr|may|jun|jul|aug|sept?|oct|nov|dec))\b/i;
+  /\d(?:st|nd|rd|th)\b|\d[./]|\b(?:after(?! all)|before|in time|but|not on|except|other|second|third|years?|and a half|weeks?|months?|(?:jan|febr)uary|march|april|june|july|august|(?:septem|octo|novem|decem)ber|\d+ (?:jan|feb|mar|apr|may|jun|jul|aug|sept?|oct|nov|dec))\b/i;
 
 /** "Half an hour later", "5 more minutes" */
 const SHIFT =
@@ -163,12 +163,19 @@ function scheduleIn(words: string, timeZone: string, now: Date): Schedule | null
   const days = Array.from({ length: 8 }, (_, day) => day).slice(daysAhead(words));
   // "Today at 6" is in the evening once the morning has passed.
   const isToday = TODAY.test(words) && hour < 12 && !clock.half;
+  // "Remind me at 6" is the next one that a clock shows, if that is soon.
+  const isNext =
+    /\bremind/i.test(words) && isEitherHalf(words) && weekdays.length === 0 && daysAhead(words) === 0;
+  const halves = [hour % 12, (hour % 12) + 12].filter((half) => half === 0 || half > SMALL_HOURS.last);
+  const next = (isNext ? halves : []).flatMap((half) => [momentAt(0, half), momentAt(1, half)]);
   const moment =
     (isToday && (momentAt(0, hour) ?? momentAt(0, hour + 12))) ||
+    next.find((time) => time && time.getTime() - now.getTime() < SOON_MS) ||
     days.map((day) => momentAt(day, hour)).find(Boolean);
   return moment ? { kind: 'once', at: moment.toISOString() } : null;
 }
 
+const SOON_MS = 6 * HOUR_MS;
 const TODAY = /\b(?:today|nap)\b/i;
 
 /** "At 6" is in the morning or in the evening, unless it is said which. */
