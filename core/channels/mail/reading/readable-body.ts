@@ -26,10 +26,9 @@ export function snippetOf(parts: MailBody[], length = 120): string {
   return clipLine(lines.filter((line) => !line.trimStart().startsWith('>')).join(' '), length);
 }
 
-/** By the first of its forms that says anything. */
+/** By the first of its forms that says anything. Often only the invitation tells when it is, or that it is off. */
 function readablePart({ text = '', html = '', calendar = '' }: MailBody): ReadableText {
   const ofHtml = htmlToReadable(html);
-  if (ofHtml.text.trim()) return ofHtml;
-  const plain = text.trim() ? text : invitationText(calendar);
-  return plain ? { text: seenText(plain), links: [], hidden: false } : ofHtml;
+  const written = ofHtml.text.trim() ? ofHtml.text : seenText(text);
+  return { ...ofHtml, text: [seenText(invitationText(calendar)), written].filter(Boolean).join('\n\n') };
 }

@@ -223,7 +223,7 @@ describe.skipIf(!dovecotPath)('against real mail servers', () => {
     [
       'an invitation in words too',
       parts(alternative('Come to lunch', `Content-Type: text/calendar\r\n\r\n${invitation}`)),
-      /<email>\nCome to lunch\n<\/email>/,
+      /<email>\nInvitation: Lunch, with Kim\nWhen: 2027-03-04 .*\n[\s\S]*\n\nCome to lunch\n<\/email>/,
     ],
     [
       '700,000 characters',
