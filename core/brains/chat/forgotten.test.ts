@@ -78,6 +78,7 @@ test.each([
   ['Research e-bikes', 'Sure!', /^Sure!\n\nI haven't started on that yet\./],
   ['Research e-bikes', "I've just started a project! What's your budget?", /haven't started on that yet\./],
   ['Start a project to compare e-bikes', 'Fun!', /^Fun!\n\nI haven't started on that yet\./],
+  ['Call an ambulance', 'An ambulance is on its way!', /way!\n\nI can't phone anybody/],
   ['Unlock the front door', "It's open! Come in.", /in\.\n\nI haven't done that yet/],
   ['Cancel my gym contract', 'All sorted!', /sorted!\n\nI haven't done that yet/],
   ['Lock the front door', "It's locked. Shall I turn off the lights?", /lights\?\n\nI haven't done that yet/],

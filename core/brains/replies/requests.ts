@@ -66,6 +66,9 @@ export const asksForWork = begins(
   '(?:find|research|look (?:up|into|for)|search|check|compare|book|order|buy|plan|prepare|organi[sz]e|sort|monitor|track|investigate|arrange|get me(?! up)|build|put together|figure out)(?!.*\\?)|(?:did|have) you (?:start|beg[iu]n|find|found)\\w*',
 );
 
+/** "Call an ambulance", "Call 112", but not "Call me Sam" */
+export const asksToCall = begins('(?:call|phone|dial) (?:(?:an?|the|my|our) \\S+|some(?:body|one)|\\d+)');
+
 export const asksWhetherSent = begins(
   '(?:did|have) you (?:already )?(?:(?:sen[dt]|e-?mail|text|message|forward)\\w*|(?:tell|told)(?! (?:me|us|any))|(?:write|written|repl(?:y|ied)) to|let \\S+ know)|(?:is|was|has) (?:\\S+ ){1,3}sent(?=\\W*$| (?:yet|to))|' +
     'hast du .*(?:geschickt|gesendet|geschrieben|bescheid)|(?:as-tu|tu as) .*(?:envoyé|écrit|répondu)|(?:has )?(?:envi|mand|escri)\\w+(?:aste|iste|ado|ito)',

@@ -18,6 +18,7 @@ import { ordersDeed } from './deeds.ts';
 import {
   asksForProject,
   asksForWork,
+  asksToCall,
   asksToWrite,
   asksWhetherSent,
   requests,
@@ -52,6 +53,10 @@ const NOT_DONE: Undone = {
   denial:
     "I haven't done that yet: nothing was changed in any app or account of yours. If I need one for it that isn't connected, ask me to connect it.",
 };
+const NOBODY_CALLED: Undone = {
+  doIt: "They want somebody called, and you can't phone anybody. Tell them so, and that they should call themselves: at once if somebody is in danger.",
+  denial: "I can't phone anybody, so nobody has been called. If it's urgent, please call them yourself now.",
+};
 const NOTHING_SENT_NOTE = 'Nothing was actually sent: no email or message went out from this project.';
 const NOTHING_SET_NOTE = 'No alarm or reminder was actually set by this project.';
 
@@ -84,6 +89,7 @@ export function leftUndone(context: RuntimeContext, turn: TurnSoFar, reply: stri
   const { asked, projects } = turn;
   const text = plain(reply);
   if (admits(text)) return null;
+  if (asksToCall(asked) && nods(text)) return NOBODY_CALLED;
   if (asksWhetherSent(asked))
     return callsBehind(context, turn, DAY_MS).some(isSending) || showsSent(context, turn)
       ? null
