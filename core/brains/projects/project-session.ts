@@ -143,7 +143,7 @@ function originLabel(
       const late = due
         ? ` It was due at ${due}, and begins only now: say nothing that isn't true any more.`
         : '';
-      return `This run was started by your routine${isOpen ? '' : ` "${title}"`}. Do it now, once.${late}`;
+      return `This run was started by your routine${isOpen ? '' : ` "${title}"`}. Do now, once, what they want each time. Whatever else their words ask for was for then, and is done.${late}`;
     }
     case 'trigger': {
       const title = store.getTrigger(originRef ?? '')?.title ?? originRef;

@@ -136,10 +136,12 @@ function saidAbout(content: string, context: ToolContext<RuntimeServices>): stri
     : [...(task ? answersIn(store, task).map(({ text }) => text) : []), askedFor(task)];
   const words = tellingWords(content);
   const isAbout = (sentence: string) => tellingWords(sentence).some((word) => words.includes(word));
-  const about = said.flatMap(toldIn).filter(isAbout);
+  const isShort = ownerMessage && wordsOf(ownerMessage.text).length <= LONGEST_ANSWER;
+  const parts = said.map((text) => toldIn(text).filter(isAbout));
+  // What they told before may be over, unless they only complete it.
+  const about = isShort ? parts.flat() : (parts.findLast(({ length }) => length > 0) ?? []);
   const told = truncate((about.length > 0 ? about : toldIn(said.at(-1) ?? '')).join(' '), LONGEST_QUOTE);
   if (!told) return '';
-  const isShort = ownerMessage && wordsOf(ownerMessage.text).length <= LONGEST_ANSWER;
   const question = isShort ? questionIn(wordsBefore(store, ownerMessage)) : '';
   const day = localDay(services.clock.now(), timezoneOrUtc(store.getOwner(vorl.ownerId)?.timezone));
   const isTimed = wordsOf(inEnglish(told)).some((word) => TIMES.test(word));

@@ -58,10 +58,12 @@ export function correctionsFor(store: Store, task: Task): string[] {
   const orders = store.listTasks(task.vorlId).map(({ originRef }) => originRef);
   const next = said.findIndex(({ id }) => orders.includes(id));
   const answers = answersIn(store, task).map(({ text }) => text);
+  const about = tellingWords(requestOf(task));
+  const speaksOfIt = (text: string) => tellingWords(text).some((word) => about.includes(word));
   return said
     .slice(0, next < 0 ? undefined : next)
     .filter(({ text }) => text.length <= LONGEST && !answers.includes(text.trim()))
-    .filter(({ text }) => isAnswer(text) && !isMessage(text))
+    .filter(({ text }) => (isAnswer(text) || speaksOfIt(text)) && !isMessage(text))
     .filter(({ text }) => !isCourtesy(text.replaceAll('_', '')))
     .map((message) => writtenBy(message).trim());
 }
