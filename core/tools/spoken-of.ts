@@ -183,8 +183,12 @@ export function isSaid(store: Store, turn: OwnersTurn, input: JsonObject, also =
   const said = `${textsOf(store, turn)}\n${passedOn(store, turn)}\n${also}`;
   const now = String((turn.ownerMessage ?? turn.task)?.createdAt);
   const timeZone = store.ownerOfVorl(turn.vorl.id)?.timezone;
-  const own = said.split('\n').map((line) => wordsOf(line).map(stemOf));
-  const timesIn = (words: string[], word: string) => words.filter((one) => one === word).length;
+  const tellingIn = (line: string) =>
+    ` ${wordsOf(line)
+      .map(stemOf)
+      .filter((word) => !SMALLER.test(word))
+      .join(' ')} `;
+  const own = said.split('\n').map(tellingIn);
   const texts: string[] = [];
   JSON.stringify(Object.values(input), (_, value) => {
     if (typeof value !== 'object') texts.push(withoutMoments(String(value), said, now, timeZone));
@@ -193,9 +197,10 @@ export function isSaid(store: Store, turn: OwnersTurn, input: JsonObject, also =
   // Rows of blanks or of one word, odd capitals and pictures can spell something, too.
   const hides = (text: string) =>
     text.length > said.length || (text.match(HIDES) ?? []).some((sign) => !said.includes(sign));
-  const isTheirs = (word: string, _: number, words: string[]) =>
-    SMALLER.test(word) || own.some((line) => timesIn(words, word) <= timesIn(line, word));
-  return texts.every((text) => !hides(text) && wordsOf(text).map(stemOf).every(isTheirs));
+  // In another order, they can say the opposite.
+  const isTheirs = (line: string) =>
+    !tellingIn(line).trim() || own.some((one) => one.includes(tellingIn(line)));
+  return texts.every((text) => !hides(text) && text.split('\n').every(isTheirs));
 }
 /** "Egg" for "eggs" */
 const stemOf = (word: string): string => word.replace(/(?<=..)(?:e?[sn]|e)$/, '');
