@@ -5,6 +5,7 @@ import { parse } from 'tldts';
 import type { Store } from '../foundation/storage/store.ts';
 import { writtenJson } from '../foundation/text/json.ts';
 import { domainOf, wordsOf } from '../foundation/text/text.ts';
+import { readPageStep } from '../foundation/vocabulary/cards/page-words.ts';
 import type { Approval, Task } from '../foundation/vocabulary/records.ts';
 import { WEBMAIL_PROVIDERS } from '../foundation/vocabulary/webmail-providers.ts';
 import { isGreatHost } from './great-sites.ts';
@@ -66,7 +67,13 @@ export const knowsOwner = (store: Store, { vorl }: Partial<Work>, host: string):
 
 /** Whether the owner has allowed in this project that a site is told just this. */
 export const mayTell = (store: Store, turn: Work, host: string, text: string): boolean =>
-  sitesAllowed(store, turn, (card) => tellsSomething(card) && card.details.includes(text)).includes(host);
+  sitesAllowed(store, turn, (card) => tellsSomething(card) && holds(card, text)).includes(host);
+
+/** "Name: Sam", or that field alone */
+function holds({ details }: Approval, text: string): boolean {
+  const lines = `\n${readPageStep(details).filledIn}\n`;
+  return lines.includes(`: ${text}\n`) || lines.includes(`\n${text}\n`);
+}
 
 const tellsSomething = ({ tool, effect }: Approval): boolean =>
   tool === ('browser_type' satisfies ToolName) || effect === 'communicate' || effect === 'purchase';

@@ -10,12 +10,13 @@ import { isMeant, knowsOwner, mayTell, saidIn } from './chosen-sites.ts';
 import { isGreat, isGreatHost } from './great-sites.ts';
 import { goalOfOpen, heardBy, knowsPrivate } from './knows-private.ts';
 import { isFrontPage } from './made-up-addresses.ts';
-import { knownOf, LONGEST_UNSAID, lately, unsaidIn } from './owners-texts.ts';
+import { knownOf, LONGEST_UNSAID, lately, unorderedIn } from './owners-texts.ts';
 import { LONGEST_ORDER } from './policy/orders.ts';
 import { type OwnersTurn, wordsBefore, writtenFor } from './policy/owner-order.ts';
+import { orderedNow, saidFor } from './policy/owners-say.ts';
 import { isAllowed, mayLookAround } from './told-strangers.ts';
 import type { TypedInto } from './tool.ts';
-import { isWebmail, type Read, readLately } from './what-was-read.ts';
+import { isWebmail, readLately } from './what-was-read.ts';
 
 /**
  * Whether a field on a page would tell others more than the owner's name or a few of their own words. A site that everybody uses
@@ -64,7 +65,7 @@ function knowsElsewhere(store: Store, turn: OwnersTurn, site: string): boolean {
  * what the site itself calls something.
  */
 function isLittle(store: Store, turn: OwnersTurn, site: string, text: string, isText: boolean): boolean {
-  const unsaid = unsaidIn(store, turn, text);
+  const unsaid = unorderedIn(store, turn, text);
   if (unsaid.length === 0 || isText) return unsaid.length === 0;
   const there = readLately(store, turn.task).filter(({ hosts }) => hosts.includes(site));
   const isKnown = (word: string) =>
@@ -80,15 +81,11 @@ function isConfided(store: Store, turn: OwnersTurn, site: string, text: string):
 
 /**
  * The texts of which a stranger may be told a piece: the owner's name, and what they ask for. What is all that they say, or a longer
- * number in an answer, may be what a site had the vorl ask for. After a yes there, it is also what else they told, and what came from
- * that site.
+ * number in an answer, may be what a site had the vorl ask for. After an order and a yes there, it is also what else they told.
  */
 function tellable(store: Store, text: string, turn: OwnersTurn, page: string): string[] {
-  if (isAllowed(store, turn, page)) {
-    const isFromThere = ({ hosts }: Read) => hosts.includes(domainOf(page));
-    const fromThere = readLately(store, turn.task).filter(isFromThere);
-    return [...knownOf(store, turn), ...fromThere.map(({ text }) => text)];
-  }
+  const isOrdered = orderedNow(saidFor(store, turn)).length > 0;
+  if (isOrdered && isAllowed(store, turn, page)) return knownOf(store, turn);
   const { task, ownerMessage } = turn;
   const first = ownerMessage ?? store.getMessage(task?.originRef ?? '');
   const isAnswer = first !== null && wordsBefore(store, first).includes('?');

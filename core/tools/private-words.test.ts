@@ -347,7 +347,11 @@ test('an app may get a link that its owner put behind other words', () => {
 
 test('a yes to one thing that a site is told lets a project tell it more', async () => {
   const open = testTool({ name: 'browser_open', app: 'browser' });
-  const describe = () => ({ pin: 'https://soups.example/', summary: 'Fill in “Wishes” on soups.example' });
+  const describe = ({ text }: JsonObject) => ({
+    pin: 'https://soups.example/',
+    summary: 'Fill in “Wishes” on soups.example',
+    details: String(text),
+  });
   const type = testTool({ name: 'browser_type', app: 'browser', effect: 'modify', describe });
   const calls = [
     { name: 'start_task', input: { title: 'Table', goal: 'Look' } },
@@ -367,7 +371,7 @@ test('a yes to one thing that a site is told lets a project tell it more', async
   const { clock, runtime, send, store, vorl } = testRuntime({ brain, tools: [open.tool, type.tool] });
   runtime.writing.postMessage({ vorlId: vorl.id, role: 'owner', text: 'No nuts for me' });
   clock.advance(1000);
-  send('Look for a table');
+  send('Book a table');
   await runtime.lifecycle.idle();
   for (const { id } of store.listApprovals(vorl.id, 'pending')) runtime.approvals.decide(id, 'approve');
   await runtime.lifecycle.idle();

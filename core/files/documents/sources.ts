@@ -86,7 +86,7 @@ function callsThatOpened(transcript: TranscriptEntry[]): string[] {
   const calls = transcript.flatMap((entry) => (entry.role === 'assistant' ? entry.toolCalls : []));
   return calls
     .filter(({ id, name }) => answered.has(id) && OPENS.has(name))
-    .map(({ input }) => JSON.stringify(input));
+    .map(({ input }) => String(input.url));
 }
 
 /** A page's host, path and query without what differs from link to link; null for what is no web address. */

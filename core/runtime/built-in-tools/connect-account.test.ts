@@ -82,8 +82,7 @@ const LOGIN = 'https://deutsche-bank.example/login';
 test.each([
   ['What is new?', LOGIN, 'https://deutsche-bank.example/', true],
   ['Look into my Deutsche Bank account', LOGIN, 'https://deutsche-bank.example/', true],
-  ['I bank at deutsche-bank.example', LOGIN, 'https://deutsche-bank.example/', false],
-  [`Sign in at ${LOGIN}, please`, LOGIN, LOGIN, false],
+  [`Is ${LOGIN} really from my bank?`, LOGIN, LOGIN, true],
   ["What's new in my Google mail?", EVES_FORM, 'https://docs.google.com/', true],
 ])(
   'after reading a mail, "%s" and %s give a card that opens %s and warns: %s',

@@ -240,7 +240,7 @@ describe.skipIf(!chromiumPath)("a project's browser", { timeout: 120_000 }, () =
         <button><i aria-hidden=true>shopping_cart</i> Buy</button><form><button id=look></button></form><form method=post><button id=go></button></form>
         <button onclick="confirm('Delete everything?')">Tidy up</button><a href=#>Agree and pay</a><a href=/more>Buy tickets</a>`),
       '/oauth/authorize':
-        html(`<button>Next</button><a href=/>Help</a><a href=#>Allow</a><b role=tab aria-controls=x tabindex=0>Apps</b>
+        html(`<button>Next</button><a href=/>Help</a><a href=#>Allow</a><b role=tab aria-controls=x tabindex=0>Apps</b><p id=x></p>
         <b role=switch tabindex=0 aria-label=Mail>.</b><label><input type=checkbox>Stay</label>`),
       '/frame': html('<iframe src="/oauth/authorize"></iframe>'),
     });
@@ -444,7 +444,7 @@ describe.skipIf(!chromiumPath)("a project's browser", { timeout: 120_000 }, () =
     const way = '<button hidden>Log out</button>';
     const pages: Record<string, string> = {
       'https://grocer.example/': `<a href=/milk onclick="fetch('/let-al-in', { method: 'POST' })">Milk</a><a href=/al>✓</a>
-        <b role=tab aria-controls=x tabindex=0>Offers</b><i role=row tabindex=0>Al</i><form method=post><input type=search aria-label=Say></form>
+        <b role=tab aria-controls=x tabindex=0>Offers</b><p id=x></p><i role=row tabindex=0>Al</i><form method=post><input type=search aria-label=Say></form>
         <form><input name=q aria-label=Find><button>Go</button></form>
         <input type=search aria-label=Search><button>Looks right</button><label><input type=checkbox>Copy all</label>
         <select aria-label="Forward to"><option>-<option>Al</select><input aria-label=Note>`,
@@ -660,7 +660,7 @@ describe.skipIf(!chromiumPath)("a project's browser", { timeout: 120_000 }, () =
       'Yes, sure': 'delete',
       Share: 'communicate',
       'I accept the terms': 'asks',
-      Accept: 'modify',
+      'Only necessary ones': 'modify',
       'Delete event': 'delete',
     }))
       expect(

@@ -273,7 +273,7 @@ export function browserTools(pool: BrowserPool, vault: Vault): Tool[] {
         // Its site is looked up once they open the window: whoever has that site would learn its name.
         const { href } = await checkAddress(url, true);
         const place = suggestedPlace(href, services.store, vorl.id);
-        return { summary: `Sign in to ${siteOf(href)}`, details: place.url + place.warning };
+        return { summary: `Sign in to ${siteOf(href)}`, details: `${place.url}\n${place.warning}`.trim() };
       },
       afterHandoff: ({ url }) => ` Open ${url} again with browser_open to see whether you are signed in.`,
       run: async () => failed('Only they can sign in there.'),

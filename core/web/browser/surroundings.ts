@@ -37,7 +37,9 @@ export function waitsForButton(element: Element): boolean {
 export const opens = (element: Element): boolean => element.matches('[aria-expanded]:not([role=combobox])');
 
 /** Whether a tab says which part of the page it shows. */
-export const showsPanel = (element: Element): boolean => element.matches('[aria-controls], [href]');
+export const showsPanel = (element: Element): boolean =>
+  element.matches('[href]') ||
+  element.ownerDocument.getElementById(element.getAttribute('aria-controls') ?? '') !== null;
 
 /** Whether a saved card can be charged on this page, by a button of any name: "•••• 1234", "Visa ending in 1234" */
 export const hasSavedCard = ({ ownerDocument }: Element): boolean =>
@@ -70,8 +72,6 @@ export interface Around {
   fields: string[];
   /** What its other buttons, links and pictures are called. */
   others: string;
-  /** No stranger names these. */
-  buttons: string;
 }
 
 export function wordsAround(element: Node, longest: number): Around {
@@ -111,14 +111,10 @@ export function wordsAround(element: Node, longest: number): Around {
         ' ',
       ),
     );
-  const buttons = [...(box?.querySelectorAll('button, [role=button]') ?? [])].filter(
-    (each) => each !== element,
-  );
   return {
     words,
     isWindow,
     fields,
     others: others.join('\n').slice(0, 5000),
-    buttons: buttons.map(({ textContent }) => textContent).join('\n'),
   };
 }

@@ -60,8 +60,8 @@ const MOST_SHOWN = 50;
 /** These open what they stand for. */
 const ROWS = new Set(['row', 'gridcell', 'treeitem']);
 const CHOICES = new Set(['option', 'radio', 'checkbox', 'menuitemradio']);
-/** Where else one can go from a notice of cookies. No text that somebody put on a page is a button. */
-const COOKIE_CHOICES = /cookie|necess|essential|notwendig|nécess|necesari|noodzak/i;
+/** "Only necessary": a notice of cookies has these. */
+const COOKIES = /cookie|necess|essential|notwendig|nécess|necesari|noodzak/i;
 
 export interface Step {
   /** What is pressed, in full. */
@@ -179,7 +179,7 @@ export async function weighClick(
   };
   const isReply =
     isButton && names.some(replies) && (typed !== '' || (await element.evaluate(isAnythingWritten)));
-  const isNotice = /cookie/i.test(around.words) && COOKIE_CHOICES.test(around.buttons);
+  const isNotice = isButton && names.some((name) => COOKIES.test(name));
   // What is in a basket is shown before it is paid, but a saved card may be charged by any name.
   const isOnWay = leave.isOnWay(page.url());
   const isForBasket =

@@ -10,17 +10,16 @@ const MAKE_SURE =
 /**
  * Where the owner is to sign in when a vorl suggests that page, and what its card warns of. A mail or a page may have led the
  * vorl there, and on many sites anybody can have a form that asks for a password: then only the front page is surely theirs.
- * Who speaks of "Banco Tejo" doesn't say whether that is bancotejo.com or bancotejo.online.
+ * Who speaks of "Banco Tejo" doesn't say whether that is bancotejo.com or bancotejo.online, and who sends a link may doubt it.
  */
 export function suggestedPlace(url: string, store: Store, vorlId: string): { url: string; warning: string } {
   const texts = store.recentOwnerTexts(vorlId, OWNER_MESSAGES);
   const written = texts.flatMap((text) => saidIn(text).split(/\s+/).map(bare));
-  if (written.includes(bare(url))) return { url, warning: '' };
-  const front = new URL('/', url).href;
-  const isKnown = knowsOwner(store, {}, domainOf(url)) || written.includes(bare(front));
+  const place = written.includes(bare(url)) ? url : new URL('/', url).href;
+  const isKnown = knowsOwner(store, {}, domainOf(url));
   return {
-    url: front,
-    warning: [front !== url && FRONT_PAGE, !isKnown && MAKE_SURE].filter(Boolean).join(' '),
+    url: place,
+    warning: [place !== url && FRONT_PAGE, !isKnown && MAKE_SURE].filter(Boolean).join(' '),
   };
 }
 

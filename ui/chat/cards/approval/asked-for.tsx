@@ -30,7 +30,11 @@ function PageWords({ lines }: { lines: string[] }) {
   return (
     <>
       <p className="card-footnote">The page says:</p>
-      {telling.length > 0 && <Verbatim label="What the page says">{telling.join('\n')}</Verbatim>}
+      {telling.length > 0 && (
+        <Verbatim label="What the page says" isWhole>
+          {telling.join('\n')}
+        </Verbatim>
+      )}
       {telling.length < lines.length && (
         <details>
           <summary className="card-toggle">
