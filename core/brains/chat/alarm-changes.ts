@@ -7,7 +7,7 @@ import { inEnglish } from '../../foundation/text/time-words.ts';
 import { ALARM } from '../../foundation/vocabulary/alarm.ts';
 import type { Routine, Schedule } from '../../foundation/vocabulary/records.ts';
 import { withoutCourtesies } from '../../tools/policy/requests.ts';
-import { hasRung, isOtherTime, tellingWords } from '../../tools/policy/routine-orders.ts';
+import { hasRung, isOtherTime, ONE_DAY, tellingWords } from '../../tools/policy/routine-orders.ts';
 import { CHANGES, KINDS, MOVES, TELLS } from '../../tools/policy/routine-words.ts';
 import type { RuntimeContext } from '../context.ts';
 import { asOneMessage } from '../prompts/owner-message.ts';
@@ -47,7 +47,6 @@ const FORGETS =
   /^(?:forget|no need|never ?mind|stop|drop|end|undo|vergiss|laisse|oublie|olvída|esquece|deixa)/i;
 const ALL = anyOf('all|both|alle|beide|tou(?:s|tes)|les deux|tod[ao]s|amb[ao]s|las dos');
 const THAT = anyOf('that|this|it|diesen|den da|ça|es[ae]|esse');
-const ONE_DAY = /\b(?:today|tonight|tomorrow|overmorrow|next)\b/;
 
 /** "I need one at 8 too" */
 const MORE = anyOf(

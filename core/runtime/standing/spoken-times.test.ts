@@ -94,6 +94,7 @@ test.each([
 });
 
 test.each([
+  ['Wake me at 7 tomorrow', '23:30', '2026-09-30T06:00'],
   ['Remind me at 6 to take the cake out', '16:45', '2026-09-29T17:00'],
   ['Remind me at 12 to give the baby her bottle', '21:00', '2026-09-29T23:00'],
   ['Remind me at 8 to call Ana', '10:00', '2026-09-30T07:00'],

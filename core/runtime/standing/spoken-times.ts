@@ -160,7 +160,9 @@ function scheduleIn(words: string, timeZone: string, now: Date): Schedule | null
     const moment = momentOf(`${day}T${twoDigits(hour)}:${minute}`, timeZone);
     return fits && moment && moment > now ? moment : null;
   };
-  const days = Array.from({ length: 8 }, (_, day) => day).slice(daysAhead(words));
+  // Who goes to bed after midnight says "tomorrow" of the same day.
+  const isSameDay = hourIn(now, timeZone) < SMALL_HOURS.last && /\btomorrow\b/i.test(words);
+  const days = Array.from({ length: 8 }, (_, day) => day).slice(isSameDay ? 0 : daysAhead(words));
   // "Today at 6" is in the evening once the morning has passed.
   const isToday = TODAY.test(words) && hour < 12 && !clock.half;
   // "Remind me at 6" is the next one that a clock shows, if that is soon.

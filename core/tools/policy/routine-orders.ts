@@ -68,6 +68,9 @@ export function ordersRoutine(store: Store, turn: OwnersTurn, input: JsonObject)
   if (input.routine_id === undefined) return ordersNew(store, said, input);
   if (origin === 'routine' && originRef === input.routine_id) return ENDS_ITSELF.test(ownerRequest ?? '');
   const routine = store.getRoutine(String(input.routine_id));
+  // "No alarm tomorrow" ends or pauses none that rings each day.
+  if (routine?.schedule.kind === 'cron' && input.status !== undefined && ONE_DAY.test(inEnglish(said.words)))
+    return false;
   const isJustSet = said.justSet.includes(input.routine_id);
   return isChanged(said, {
     name: routine ? nameOf(routine) : '',
@@ -79,6 +82,7 @@ export function ordersRoutine(store: Store, turn: OwnersTurn, input: JsonObject)
   });
 }
 
+export const ONE_DAY = /\b(?:today|tonight|tomorrow|overmorrow|next|until|this week)\b/;
 const SEVERAL =
   /(?<!\p{L})(?:all|both|alle|beide|tou(?:s|tes)|tod[ao]s|tutt[ie]|(?:alarm|reminder|timer|routine|rappel|lembrete|recordatorio|alarma)e?s|erinnerungen)(?!\p{L})/iu;
 const REMINDS_OF = /remind|erinner|rappel|recu?[eo]rd|lembr|ricord|promemoria/i;
