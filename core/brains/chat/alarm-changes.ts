@@ -7,7 +7,7 @@ import { inEnglish } from '../../foundation/text/time-words.ts';
 import { ALARM } from '../../foundation/vocabulary/alarm.ts';
 import type { Routine, Schedule } from '../../foundation/vocabulary/records.ts';
 import { withoutCourtesies } from '../../tools/policy/requests.ts';
-import { hasRung, isOtherTime, ONE_DAY, tellingWords } from '../../tools/policy/routine-orders.ts';
+import { isOtherTime, ONE_DAY, rungLately, tellingWords } from '../../tools/policy/routine-orders.ts';
 import { CHANGES, KINDS, MOVES, TELLS } from '../../tools/policy/routine-words.ts';
 import type { RuntimeContext } from '../context.ts';
 import { asOneMessage } from '../prompts/owner-message.ts';
@@ -131,7 +131,7 @@ function alarmsSet({ store }: RuntimeContext, turn: TurnSoFar): AlarmsSet {
   const hasSpoken = store
     .listMessages(vorl.id, { before: now, limit: 50 })
     .some(({ role, createdAt }) => role === 'owner' && last && createdAt > last.createdAt);
-  const isRinging = messages[0] !== undefined && hasRung(store, messages[0]);
+  const isRinging = messages[0] !== undefined && rungLately(store, messages[0]) !== undefined;
   return { alarms, last, isFresh: last !== undefined && !hasSpoken && !isRinging, isRinging };
 }
 

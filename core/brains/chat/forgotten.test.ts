@@ -320,6 +320,10 @@ test('who stops the alarm that rings keeps the others, whatever the brain does',
   const call = { name: 'update_routine', input: { routine_id: flight?.id ?? '', status: 'deleted' } };
   await say('Stop the alarm', { toolCalls: [call] });
   expect(store.getRoutine(flight?.id ?? '')).toMatchObject({ status: 'active' });
+
+  await say('5 more minutes');
+  const again = new Date(clock.now().getTime() + 5 * MINUTE_MS).toISOString();
+  expect(store.listRoutines(vorl.id).map(({ nextRunAt }) => nextRunAt)).toContain(again);
 });
 
 test('a mere number may be for the recipe that came since', async () => {

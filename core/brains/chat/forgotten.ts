@@ -2,13 +2,13 @@
 // "Stop!" stops a project. It goes the way of the brain's own calls, with the same rules.
 
 import { asSaid } from '../../foundation/text/pasted.ts';
-import { capitalized, truncate } from '../../foundation/text/text.ts';
+import { capitalized, truncate, wordsOf } from '../../foundation/text/text.ts';
 import { inEnglish } from '../../foundation/text/time-words.ts';
 import { ALARM } from '../../foundation/vocabulary/alarm.ts';
 import { OPEN_STATUSES } from '../../foundation/vocabulary/project-statuses.ts';
 import type { JsonObject, Routine, Schedule, Task } from '../../foundation/vocabulary/records.ts';
 import { withoutName } from '../../tools/policy/requests.ts';
-import { isOtherTime } from '../../tools/policy/routine-orders.ts';
+import { isOtherTime, rungLately } from '../../tools/policy/routine-orders.ts';
 import { surelyEnds } from '../../tools/policy/taken-back.ts';
 import type { ToolName } from '../../tools/tool-names.ts';
 import type { RuntimeContext } from '../context.ts';
@@ -45,6 +45,12 @@ export async function doForgotten(
     const wishes = messages.map(({ text }) => withoutName(text, vorl.name).trim()).filter(asksToRemember);
     const content = `They asked you to remember: "${truncate(wishes.join('\n') || asked.trim(), 900)}"`;
     await call('remember', { kind: 'fact', content });
+  }
+
+  const again = snoozed(context, turn);
+  if (again) {
+    await call('set_alarm', again);
+    return hasSetAlarm(turn) ? null : noneSet(asked);
   }
 
   const isMade = hasSetAlarm(turn);
@@ -98,6 +104,17 @@ export async function doForgotten(
   const isTold = text !== asked && turn.said.at(-1)?.endsWith(noneSet(text));
   return isTold || hasBegunProject(turn) || asksBack(reply) ? null : noneSet(text);
 }
+
+/** "Snooze", "5 more minutes", said to what has just rung. */
+function snoozed({ store }: RuntimeContext, turn: TurnSoFar): JsonObject | null {
+  const { asked, messages } = turn;
+  const rung = messages[0] && rungLately(store, messages[0]);
+  const [, minutes = /\bsnooze\b/i.test(asked) && '10'] =
+    /\b(\d+)(?: more)? min/i.exec(inEnglish(asked)) ?? [];
+  if (!rung || !minutes || wordsOf(asked).length > LONGEST_SNOOZE || hasSetAlarm(turn)) return null;
+  return { label: rung.text.replace(/^⏰ /, ''), time: `in ${minutes} minutes` };
+}
+const LONGEST_SNOOZE = 8;
 
 /** The turn without what the owner pasted: no alarm of theirs ends or moves for that. */
 function inOwnWords(turn: TurnSoFar): TurnSoFar {

@@ -270,7 +270,7 @@ function saidIn(store: Store, { task, ownerMessage }: OwnersTurn): Said {
     offer: message ? agreedTo(words, withTitles(store, message, since)).replace(ASKS_FACT, '') : '',
     asked: lately.find(({ role }) => role === 'owner')?.text ?? '',
     before: lately.map(({ text, data }) => (data.alarm ? '' : text)).join('\n'),
-    hasRung: message !== null && hasRung(store, message),
+    hasRung: message !== null && rungLately(store, message) !== undefined,
     hasEnded: since.some(isEnded),
     doing:
       [...lately, ...since]
@@ -283,8 +283,8 @@ function saidIn(store: Store, { task, ownerMessage }: OwnersTurn): Said {
 
 const RINGS_MS = 15 * MINUTE_MS;
 /** Then "Stop the alarm" means what rings, and no other that is set. */
-export const hasRung = (store: Store, message: Message): boolean =>
-  talkBefore(store, message).some(
+export const rungLately = (store: Store, message: Message): Message | undefined =>
+  talkBefore(store, message).findLast(
     ({ data, createdAt }) => data.alarm && isRecent(RINGS_MS, createdAt, message.createdAt),
   );
 
