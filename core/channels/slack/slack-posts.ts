@@ -48,8 +48,8 @@ export class SlackPosts {
   deliver(vorl: Vorl, message: Message): void {
     const { role, kind, text } = message;
     const place = role === 'vorl' && placeOf(message.channel);
-    if (place && (kind === 'text' || kind === 'cards')) {
-      const answer = kind === 'text' ? toMrkdwn(text) : cardsToMrkdwn(message);
+    if (place && (kind === 'text' || kind === 'cards' || kind === 'notice')) {
+      const answer = kind === 'cards' ? cardsToMrkdwn(message) : toMrkdwn(text);
       if (answer.trim()) this.say(vorl, place, answer);
     } else {
       this.#inTurn(() => this.#postCard(vorl, message));

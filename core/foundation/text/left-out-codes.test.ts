@@ -39,6 +39,7 @@ test.each([
   'Your booking code is XQ7K2P, ticket 047-2391847562',
   'Sign in to see your order 55512 from 12 May',
   'The postal code 1040, and a QR code below. Phone 912 555 733',
+  'Please confirm your surgery: be here at 0730, and take 1000 mg before that.',
   'The dress code is smart. We begin at 19:30 on 2026-10-16 and pay 1200 euros.',
   'Your code of conduct is NEW and GREAT. PLEASE READ. Rows 4 5 6 7 are free.',
   '1. Eve: “Your code” (id: mail_4829ab13:INBOX:7141:1) and {"thread_id": "18f2a4829c"}',
