@@ -68,7 +68,6 @@ export function triageMessage(input: TriageInput, sender: SenderFacts): InboxVer
   const isFamiliar = sender.opens > 0 || sender.score > DEFAULT_SENDER_SCORE || isChat;
   if (words.direct && isFamiliar)
     return decided(2, { reason: withReason(ASKED, top?.reason), action: 'reply' });
-  if (!detail && isChat && justChatting(input.snippet)) return ignored('just chatting');
   return { kind: 'ask', importance: 1, reason: detail ?? "can't tell from the words", action };
 }
 
@@ -97,10 +96,6 @@ function judgeMachineMail({ hits, strong, promo }: ReturnType<typeof readWords>)
 
 function topTopic(hits: Keyword[]): Grounds | undefined {
   return Object.entries(TOPICS).find(([name]) => hits.some(({ topic }) => topic === name))?.[1];
-}
-
-function justChatting(snippet: string): boolean {
-  return [...snippet].length <= 14 || /^[\p{Extended_Pictographic}\p{P}\s]*$/u.test(snippet);
 }
 
 function withReason(first: string, second?: string): string {

@@ -27,7 +27,7 @@ test.each<[string, Partial<TriageInput & SenderFacts>, string]>([
   ['When can you come?', {}, 'ask 1 reply: they asked a question'],
   ['When can you come?', { kind: 'whatsapp' }, 'decided 2 reply: they asked a question'],
   ['Hi. Kannst du morgen', { opens: 1 }, 'decided 2 reply: they asked a question'],
-  ['lol ok', { kind: 'whatsapp' }, 'decided 0 ignore: just chatting'],
+  ['Dad is in ER', { kind: 'whatsapp' }, "ask 1 read: can't tell from the words"],
   ['lol ok', {}, "ask 1 read: can't tell from the words"],
   ['Hello', { vip: true }, 'decided 2 read: you marked them very important'],
   ['Lunch?', { vip: true }, 'decided 3 reply: you marked them very important, they asked a question'],
