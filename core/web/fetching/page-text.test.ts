@@ -20,6 +20,7 @@ test('a page reads as its content, without what surrounds it', () => {
 
 test.each([
   ['<aside><p>All is in here.</p></aside>', 'All is in here.'],
+  ['<p>Your appointment: <s>Monday</s> Tuesday</p>', 'Your appointment: Tuesday'],
   [`<p>First<nav>never closed<p>${LONG}`, `First\nnever closed\n${LONG}`],
 ])('a page built differently isn’t lost (%#)', (html, text) => {
   expect(readPage(html).text).toBe(text);

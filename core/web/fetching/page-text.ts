@@ -19,7 +19,10 @@ export interface PageLink {
   url: string;
 }
 
-const NEVER_SHOWN = wordSet('script style template noscript svg iframe object canvas select textarea title');
+/** Or struck out. */
+const NEVER_SHOWN = wordSet(
+  's del strike script style template noscript svg iframe object canvas select textarea title',
+);
 /** Around the page's own content, and the same on every page of a site. */
 const SURROUNDINGS = wordSet('nav footer aside dialog button');
 /** With less than this left, the content must stand in what was taken for its surroundings. */

@@ -18,8 +18,9 @@ const MOST_TOKENS = 50_000;
 const DEEPEST = 400;
 
 const tags = (names: string) => new Set(names.split(/\s+/));
+/** What is struck out holds no more: "<s>Monday</s> Tuesday" */
 const DROPPED_TAGS =
-  tags(`head title style script noscript template svg canvas object embed iframe frame frameset
+  tags(`s del strike head title style script noscript template svg canvas object embed iframe frame frameset
   applet audio video math select option datalist textarea map`);
 const VOID_TAGS = tags('area base br col embed hr img input link meta param source track wbr');
 const PARAGRAPH_TAGS = tags('p h1 h2 h3 h4 h5 h6 table blockquote pre ul ol dl');

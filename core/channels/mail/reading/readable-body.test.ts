@@ -6,7 +6,7 @@ import { readableBody, snippetOf } from './readable-body.ts';
 
 test('keeps paragraphs, lists, lines and cells apart', () => {
   const html = `<head><title>T</title></head><p>One
-    two<p>A<br>B</p><ul><li>x<li>y</ul><table><tr><td>c</td><td>d &amp; e</td></tr></table><script>no</script>`;
+    two<p>A<br><del>C</del>B</p><ul><li>x<li>y</ul><table><tr><td>c</td><td>d &amp; e</td></tr></table><script>no</script>`;
   expect(readableBody({ html })).toEqual({
     text: 'One two\n\nA\nB\n\n- x\n- y\n\nc d & e',
     links: [],
