@@ -204,7 +204,7 @@ function scheduleOf(
 }
 
 /**
- * "Wake me at 7" says when, whatever a brain makes of it; it may be a little earlier, for what begins then. Only the brain knows
+ * "Wake me at 7" says when, whatever a brain makes of it; it may be earlier, for what begins then. Only the brain knows
  * when to remind them to pack for a flight at 6, what "5 pm in Tokyo" is here, and whether a cake comes out at 9 or at 21.
  */
 function asSaid(schedule: Schedule | null, context: ToolContext<RuntimeServices>): Schedule | null {
@@ -225,10 +225,18 @@ function asSaid(schedule: Schedule | null, context: ToolContext<RuntimeServices>
   );
   if (!at || !saidAt) return schedule;
   const isOtherHalf = schedule.kind === 'once' && Math.abs(at - saidAt) === 12 * HOUR_MS;
-  if (isOtherHalf && isEitherHalf(words)) return schedule;
-  // "Wake me for my 9 am flight"
-  const mostBefore = /\bfor (?:the|my|our|an?)\b/i.test(order) ? 6 * HOUR_MS : HOUR_MS;
-  return at <= saidAt + MINUTE_MS && at >= saidAt - mostBefore ? schedule : said;
+  // "Wake me at 3", for a nap
+  const isSoon = at - services.clock.now().getTime() < 5 * HOUR_MS;
+  if (isOtherHalf) return isSoon || isEitherHalf(words) ? schedule : said;
+  // Earlier for my 9 am flight, at that time on the day that it is on, or the other time that they said.
+  const clock = zoneClock(new Date(at), timezone);
+  const isTold =
+    at <= saidAt + MINUTE_MS ||
+    clock === zoneClock(new Date(saidAt), timezone) ||
+    inEnglish(words)
+      .match(/\b\d{1,2}:\d\d\b/g)
+      ?.some((time) => time.padStart(5, '0') === clock);
+  return isTold ? schedule : said;
 }
 
 /** "Every Monday at 9" is neither 9 past each hour nor every day, though "every Sunday at 6" may be in the evening. */

@@ -55,3 +55,15 @@ test('a cron schedule follows the clocks of its time zone, a one-off runs once',
   expect(nextRunAfter(missed, 'UTC', after, null)).toEqual(new Date('2026-03-01T07:00:00Z'));
   expect(nextRunAfter(missed, 'UTC', after, '2026-03-01T07:00:00.000Z')).toBeNull();
 });
+
+test.each([
+  ['2026-10-26T07:00:00+01:00', '2026-10-26T07:00:00.000Z'],
+  ['2026-10-26T07:00:00+02:00', '2026-10-26T05:00:00.000Z'],
+])('%s is on clocks that have changed by then, unless it is of another country: %s', (at, moment) => {
+  expect(nextRunAfter(once(at), 'Europe/Lisbon', new Date(0), null)?.toISOString()).toBe(moment);
+});
+
+test('the first Monday of a month comes once in it', () => {
+  const next = nextRunAfter(cron('0 8 1-7 * 1'), 'UTC', new Date('2026-10-05T09:00:00Z'), null);
+  expect(next?.toISOString()).toBe('2026-11-02T08:00:00.000Z');
+});

@@ -56,15 +56,19 @@ export function momentOf(at: string, timeZone: string): Date | null {
   // `Date` takes 31 February for a day in March.
   if (!new Date(`${written}Z`).toJSON()?.startsWith(written)) return null;
 
+  const onClock = (time: string) =>
+    new Cron(time, { timezone: timeZone, paused: true }).nextRun(new Date(0))?.getTime() ?? Number.NaN;
   const offset = utc ? 'Z' : hours && `${hours}:${minutes}`;
-  const moment = offset
-    ? Date.parse(written + offset)
-    : new Cron(written, { timezone: timeZone, paused: true }).nextRun(new Date(0))?.getTime();
-  if (moment === undefined || Number.isNaN(moment)) return null;
+  // Brains write the offset of today, though the clocks may have changed by then.
+  const year = written.slice(0, 4);
+  const isOfSeason = (day: string) => Date.parse(`${day}T00:00:00${offset}`) === onClock(`${day}T00:00:00`);
+  const isOwners = !offset || (!utc && [`${year}-01-01`, `${year}-07-01`].some(isOfSeason));
+  const moment = isOwners ? onClock(written) : Date.parse(written + offset);
+  if (Number.isNaN(moment)) return null;
   return new Date(moment + Number(fraction.padEnd(3, '0').slice(0, 3)));
 }
 
-/** Five fields: a sixth would count seconds, and start something every one of them. */
+/** Five fields: a sixth would count seconds, and start something every one of them. "1-7 * 1" is the first Monday of a month. */
 function nextCronRun(expr: string, timeZone: string, after?: Date): Date | null {
-  return new Cron(expr, { mode: '5-part', timezone: timeZone, paused: true }).nextRun(after);
+  return new Cron(expr, { mode: '5-part', domAndDow: true, timezone: timeZone, paused: true }).nextRun(after);
 }

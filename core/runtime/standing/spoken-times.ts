@@ -148,12 +148,14 @@ function scheduleIn(words: string, timeZone: string, now: Date): Schedule | null
   const minute = clock.minute ?? clock.minute2 ?? '00';
   const weekdays = [...words.matchAll(WEEKDAY)].map(([, day = '']) => WEEKDAYS.indexOf(day.toLowerCase()));
   if (REPEATS.test(words)) {
+    if (UNUSUAL.test(words)) return null;
     const days = /weekend/i.test(words) ? '0,6' : /weekday/i.test(words) ? '1-5' : weekdays.join(',') || '*';
     return { kind: 'cron', expr: `${Number(minute)} ${hour} * * ${days}` };
   }
 
   // Once on each of them, or every week?
   if (weekdays.length > 1) return null;
+  if (/\bweekend\b/i.test(words)) weekdays.push(6);
   const momentAt = (days: number, hour: number) => {
     const day = localDay(new Date(now.getTime() + days * DAY_MS), timeZone);
     const fits = weekdays.length === 0 || weekdays.includes(new Date(day).getUTCDay());
@@ -167,7 +169,7 @@ function scheduleIn(words: string, timeZone: string, now: Date): Schedule | null
   const isToday = TODAY.test(words) && hour < 12 && !clock.half;
   // "Remind me at 6" is the next one that a clock shows, if that is soon.
   const isNext =
-    /\bremind/i.test(words) && isEitherHalf(words) && weekdays.length === 0 && daysAhead(words) === 0;
+    REMINDS.test(words) && isEitherHalf(words) && weekdays.length === 0 && daysAhead(words) === 0;
   const halves = [hour % 12, (hour % 12) + 12].filter((half) => half === 0 || half > SMALL_HOURS.last);
   const next = (isNext ? halves : []).flatMap((half) => [momentAt(0, half), momentAt(1, half)]);
   const moment =
@@ -177,8 +179,12 @@ function scheduleIn(words: string, timeZone: string, now: Date): Schedule | null
   return moment ? { kind: 'once', at: moment.toISOString() } : null;
 }
 
+const REMINDS = /remind|erinner|rappel|recu[eé]rd|lembr|ricord/i;
 const SOON_MS = 6 * HOUR_MS;
 const TODAY = /\b(?:today|nap)\b/i;
+/** "Every other day", "every day but Sunday", "each year" */
+const UNUSUAL =
+  /\b(?:other|second|2nd|zweite\p{L}*|deux|segund\p{L}*|tweede|secondo)\b|\b(?:every|each) year|(?:day|weekend|morning|evening)s? (?:but|except|außer|sauf|salvo|menos)\b/iu;
 
 /** "At 6" is in the morning or in the evening, unless it is said which. */
 export function isEitherHalf(said: string): boolean {
