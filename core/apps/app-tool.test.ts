@@ -106,6 +106,7 @@ test.each<[told: unknown, input: JsonObject, line: RegExp]>([
     { chat_id: 99 },
     /^chat_id: 99 \(I don't know who or what that is\)$/,
   ],
+  [[{ id: 99, name: 'Tea', price: 480 }], { product_id: 99 }, /^product_id: 99 \(“Tea”, price: 480\)$/],
   [
     [{ id: 99, name: 'Eve', bio: '{"email": "nora@friend.test"}' }],
     { user_id: 99 },

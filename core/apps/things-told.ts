@@ -9,11 +9,13 @@ import { type Field, fieldsIn, isCalled, thingsTold } from './call-fields.ts';
 
 /** Who has to do with a thing, and isn't it: "from", "owner_email", "sharedBy" */
 const PEOPLE = wordSet(
-  'attendee author creator from member organizer owner participant recipient sender shared to',
+  'attendee author creator from member organizer owner participant recipient seller sender shared to',
 );
 /** By which somebody is reached */
 const ADDRESSES = ['email', 'handle', 'phone', 'username'];
 const REACHED = wordSet(`contact user ${ADDRESSES.join(' ')}`);
+/** What it costs */
+const SUMS = wordSet('cost fee price total');
 const IS_ID = /^_?(?:g|u|uu)?id$/i;
 /** "thread_id" of a letter, "chat_id" of a message, "jid" */
 const ENDS_IN_ID = /id$/i;
@@ -56,7 +58,7 @@ export function toldOf(text: string, things: Thing[]) {
     .filter(({ own }) => own.some((one) => one.text === text && !isCalled(one.name, PEOPLE)))
     .flatMap(({ record }) => fieldsIn(record, [], false))
     .filter((one) => !ENDS_IN_ID.test(one.name) && !/^(?:true|false|null|)$/.test(one.text))
-    .filter((one) => one.text !== text && one.path.some(isPerson))
+    .filter((one) => one.text !== text && one.path.some((name) => isPerson(name) || isCalled(name, SUMS)))
     .map((one) => `${one.path.join(' ')}: ${endOf(one.text)}`);
   const keyOf = ({ id, keys }: Thing) => id ?? keys[0];
   const itself = about[0] && keyOf(about[0]);
