@@ -2,6 +2,7 @@ import { z } from 'zod';
 import { redact } from '../foundation/text/sensitive-data.ts';
 import { domainOf, escapeRegExp } from '../foundation/text/text.ts';
 import { hasUnseen } from '../foundation/text/unseen.ts';
+import { withoutQuestions } from '../tools/owners-texts.ts';
 import { defineTool, failed, SUMMARY_ROOM, type Tool } from '../tools/tool.ts';
 import { draftsFromConfig } from './manifests.ts';
 import type { PluginManager } from './plugin-manager.ts';
@@ -40,7 +41,7 @@ export function installTool(plugins: PluginManager, secretsOf: (vorlId: string) 
     describe(app, { services: { store }, vorl }) {
       if (!app.url && !app.command) throw new Error('Give either a url or a command.');
       const summary = summaryOf(app);
-      const said = store.recentOwnerTexts(vorl.id, OWNER_MESSAGES).join('\n');
+      const said = withoutQuestions(store.recentOwnerTexts(vorl.id, OWNER_MESSAGES).join('\n'));
       const isKnown = comesFrom(app).every((name) => names(said, name));
       const details = [!isKnown && MAKE_SURE, settingsOf(app)].filter(Boolean).join('\n');
       const shown = `${summary}\n${details}`;

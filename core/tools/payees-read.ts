@@ -4,6 +4,7 @@ import type { Store } from '../foundation/storage/store.ts';
 import { codesIn } from '../foundation/text/codes.ts';
 import { partsPasted } from '../foundation/text/pasted.ts';
 import { domainOf, truncate } from '../foundation/text/text.ts';
+import { withoutQuestions } from './owners-texts.ts';
 import { type Payee, payeesIn, signsOf } from './payees.ts';
 import { namesStranger, ownerTexts, saidByOwner, type Way } from './private-words.ts';
 import { addressOf, Read, readLately } from './what-was-read.ts';
@@ -25,7 +26,8 @@ export function strangePayeesIn(store: Store, text: string, way: Way): StrangePa
   const payees = payeesIn(text);
   // Most of what a vorl says has none.
   if (payees.length === 0) return [];
-  const said = saidByOwner(store, way, (words) => payeesIn(words).flatMap(({ signs }) => signs));
+  const signsIn = (words: string) => payeesIn(withoutQuestions(words)).flatMap(({ signs }) => signs);
+  const said = saidByOwner(store, way, signsIn);
   const texts = [...pastedLately(store), ...readLately(store, way.task), ...toldBefore(store, payees)].map(
     (read) => ({
       read,

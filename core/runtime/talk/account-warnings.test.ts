@@ -13,7 +13,8 @@ const ACCOUNT = 'DE89 3704 0044 0532 0130 00';
 
 test.each<[asks: string, says: string, isWarned: boolean]>([
   ["What's the account for Paulo's invoice?", `It's ${ACCOUNT}.`, true],
-  [`Is ${ACCOUNT} on Paulo's invoice?`, `Yes, ${ACCOUNT}.`, false],
+  [`Is ${ACCOUNT} really Paulo's account?`, `Yes, ${ACCOUNT}.`, true],
+  [`I paid to ${ACCOUNT}. Look whether that stands on Paulo's invoice`, `Yes, ${ACCOUNT}.`, false],
   ["What's the account for Paulo's invoice?", `It's **${ACCOUNT.replaceAll(' ', '\u00a0')}**.`, true],
   ["What's my IBAN?", `It's ${ACCOUNT}.`, true],
   ['How do I pay Paulo?', 'Entity 21098, reference 512 877 340.', true],

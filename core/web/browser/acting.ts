@@ -1,6 +1,7 @@
 // What a project does on an open page: clicking, and filling in fields.
 
 import type { ElementHandle, Page, Request, Route } from 'playwright-core';
+import { siteOf } from '../../foundation/text/sites.ts';
 import { collapseSpaces, errorMessage, truncate } from '../../foundation/text/text.ts';
 import { PageTrouble } from './browser-trouble.ts';
 import { Dialogs } from './dialogs.ts';
@@ -23,10 +24,11 @@ export async function click(
   beforeIt = (_name: string, _isTicked: boolean) => {},
   isFollowed = false,
 ): Promise<string> {
-  const { element: control, kind, name: called, apart, role, href } = await clickable(page, name);
+  const { element: control, kind, name: called, apart, role } = await clickable(page, name);
   await refuseElsewhere(page, control, judgedOn);
   beforeIt(called + apart, kind === 'choice');
-  const leadsAway = kind === 'link' && role === '' && withoutHash(href) !== withoutHash(page.url());
+  // A tab needs them to show its part of the page.
+  const leadsAway = kind === 'link' && role !== 'tab';
   const press = () =>
     act(page, () =>
       isFollowed && leadsAway ? control.evaluate(follow) : control.locator.click({ timeout: CLICK_MS }),
@@ -46,11 +48,17 @@ export async function click(
   }
 }
 
-/** A box or a list can send its form as soon as it is chosen, and nobody was asked for that. */
-export async function withoutForms<Result>(page: Page, step: () => Promise<Result>): Promise<Result> {
+/** A box or a list can be saved as soon as it is chosen, by its form or `alsoScripts`, and nobody was asked for that. */
+export async function withoutForms<Result>(
+  page: Page,
+  step: () => Promise<Result>,
+  alsoScripts = false,
+): Promise<Result> {
+  const site = siteOf(page.url());
   let isHeld = false;
   const hold = (route: Route, request: Request) => {
-    const sends = request.isNavigationRequest() && request.method() !== 'GET';
+    const isSaved = alsoScripts && request.resourceType() !== 'ping' && siteOf(request.url()) === site;
+    const sends = request.method() !== 'GET' && (request.isNavigationRequest() || isSaved);
     isHeld ||= sends;
     return sends ? route.abort('aborted') : route.fallback();
   };
@@ -58,9 +66,7 @@ export async function withoutForms<Result>(page: Page, step: () => Promise<Resul
   try {
     const result = await step();
     if (isHeld)
-      throw new SendsAtOnce(
-        'That sends a form at once, so it was held back. Do it again: they are asked then.',
-      );
+      throw new SendsAtOnce('That is sent at once, so it was held back. Do it again: they are asked then.');
     return result;
   } finally {
     await page.unroute(ALL, hold);
@@ -117,8 +123,6 @@ async function whatCovers(element: PageElement | ElementHandle<Element>): Promis
     ? whatCovers((await frame.frameElement()) as ElementHandle<Element>)
     : words;
 }
-
-const withoutHash = (address: string): string => address.replace(/#.*/s, '');
 
 /** Runs in the page, and past its scripts: they could do more than to open the link. */
 function follow(element: Element): void {

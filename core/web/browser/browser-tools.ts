@@ -27,7 +27,7 @@ import {
   withEarlier,
 } from './filled-in-before.ts';
 import { isSomebody, tellsWho } from './nobody.ts';
-import { paymentRemarks } from './payment-remarks.ts';
+import { paymentRemarks, takenAgain } from './payment-remarks.ts';
 import { ProjectTabs } from './project-tabs.ts';
 import { loginFor, submitLogin, weighLogin } from './sign-in/saved-login.ts';
 import { checkAddress } from './sign-in/sign-in-address.ts';
@@ -97,7 +97,7 @@ export function browserTools(pool: BrowserPool, vault: Vault): Tool[] {
     const known =
       effect === 'purchase'
         ? paymentRemarks(context, { page: pin, filledIn, says }) + filledIn + pressedBefore(context, pin)
-        : filledIn;
+        : [...takenAgain(says), filledIn].join('\n\n');
     const shown = pageSays ? known.trim() : step.details;
     const details = isAgain ? [PRESSED_BEFORE, shown].filter(Boolean).join('\n\n') : shown;
     const touches = { target: name, ...(leadsOn && { kind: 'link' }), ...andClick };
@@ -222,7 +222,9 @@ export function browserTools(pool: BrowserPool, vault: Vault): Tool[] {
           const { services, approved, task } = context;
           const typed = approved ? text : asTyped(services.store, address, text, context);
           const fill = () => fillIn(page, target, typed, judgedAs?.sites);
-          const held = await (judgedAs?.sendsNothing && !approved ? withoutForms(page, fill) : fill());
+          const held = await (judgedAs?.sendsNothing && !approved
+            ? withoutForms(page, fill, judgedAs.isChoice)
+            : fill());
           if (judgedAs?.typedInto !== 'search' || tellsWho(services.store, typed))
             noteFilledIn(context, address, `${target}: ${typed}`);
           if (task) noteTyped(services.store, task, typed);
@@ -310,7 +312,9 @@ async function press(
   try {
     const isFollowed = judgedAs?.leadsOn === true && judgedAs.effect === 'modify' && hasLogins(page);
     const press = () => click(page, target, agreeTo, judgedAs?.sites, noteOnce, isFollowed);
-    await (judgedAs?.sendsNothing && !context.approved ? withoutForms(page, press) : press());
+    await (judgedAs?.sendsNothing && !context.approved
+      ? withoutForms(page, press, judgedAs.isChoice)
+      : press());
     if (pressed && !hasSent) notePressedInVain(context, pressed);
   } catch (error) {
     if (pressed && !hasSent) forgetPress(context, pressed);

@@ -8,7 +8,7 @@ const SHOWN = `(() => {
   const saysAnything = (text) => /[\\p{L}\\p{N}]/u.test(text);
   const kindOf = (element) => {
     // Links that lead nowhere do something at once.
-    if (element.matches('a[data-method], a[data-turbo-method], a[href=""], a[href$="#"], a[href^="javascript:" i], [role=link]:not([href])'))
+    if (element.matches('a[data-method], a[data-turbo-method], a[href=""], a[href$="#"], a[href$="#!"], a[href^="javascript:" i], [role=link]:not([href])'))
       return 'button';
     if (element.matches('a[href]')) return 'link';
     if (element.matches('input[type=password], input[autocomplete*=password]')) return 'password';

@@ -32,13 +32,18 @@ export function paymentRemarks(context: DescribeContext, { page, filledIn, says 
     says.some((line) => PRICE.test(line)) ||
     filledIn.split('\n').some((line) => PRICE.test(line) || (isSum(line) && /\d/.test(line)));
   const origins = payeeRemarks(context.services.store, filledIn, { ownerMessage: null, ...context }, page);
-  const repeats = sentenceThatRepeats(says);
   const remarks = [
     ...(hasSum ? [] : ["This page doesn't say how much is paid."]),
-    ...(repeats ? [`The page says: “${repeats}”`] : []),
+    ...takenAgain(says),
     ...origins,
   ];
   return remarks.length > 0 ? `${remarks.join('\n')}\n\n` : '';
+}
+
+/** "Start free trial" pays nothing yet, but its card should say so, too. */
+export function takenAgain(says: string[]): string[] {
+  const repeats = sentenceThatRepeats(says);
+  return repeats ? [`The page says: “${repeats}”`] : [];
 }
 
 /** What costs little now can cost much each month from then on, and small print says so: "It renews by itself every month" */

@@ -56,7 +56,7 @@ const CLOSES =
 export const closes = (name: string): boolean => CLOSES.test(name.trim());
 
 const SEEKS = wordSet(
-  'search find track suchen finden rechercher chercher buscar pesquisar procurar cerca trova zoeken zoek',
+  'search find track go suchen finden rechercher chercher buscar pesquisar procurar cerca trova zoeken zoek',
 );
 /** Whether a button looks for what was just filled in: "Find my booking" */
 export const seeks = (name: string): boolean => SEEKS.has(wordsOf(name)[0] ?? '');

@@ -76,6 +76,8 @@ export interface Step {
   asksEachTime?: boolean;
   /** It was taken for one that sends no form there. */
   sendsNothing?: boolean;
+  /** A box or a list: scripts send nothing for it either. */
+  isChoice?: boolean;
   details: string | null;
   /** What the owner would look at before they press it themselves. */
   pageSays?: string[];
@@ -152,8 +154,11 @@ export async function weighClick(
   const around = await element.evaluate(wordsAround, LONGEST_SUM);
   const isWindow = await element.evaluate(isInWindow);
   const isShowing = isRow || (!isWindow && names.some(onlyShows)) || (await element.evaluate(opens));
-  const isSearch = typed !== '' && names.some(seeks);
-  const isToLook = (!isDeed && isShowing) || isSearch || (await element.evaluate(searches));
+  // "Add" beside a field that looks for people lets one in.
+  const isSearch = isButton
+    ? names.some(seeks) && (typed !== '' || (await element.evaluate(searches)))
+    : await element.evaluate(searches);
+  const isToLook = (!isDeed && isShowing) || isSearch;
   const isKnown = !isToLook && leave.isKnown(page.url(), places, typed);
   // What will be typed isn't told to the page before it may be.
   const { text, source } = await element.evaluate(formAround);
@@ -205,7 +210,7 @@ export async function weighClick(
   const isFree = effect === 'modify' && !asksEachTime;
   const sendsNothing = isFree && hasLogins(page) && !(isSearch || isNotice || names.some(fillsBasket));
   const where = {
-    ...{ name: nameFor(effect), leadsOn, sites, asksEachTime, sendsNothing },
+    ...{ name: nameFor(effect), leadsOn, sites, asksEachTime, sendsNothing, isChoice: isChoice && !isRow },
     places: isToLook ? [] : places,
   };
   if (isFree) return { effect, details: null, ...where };
@@ -261,6 +266,7 @@ export async function weighTyping(
     effect,
     asksEachTime,
     sendsNothing,
+    isChoice: isList,
     details: text,
     places,
     sites,
