@@ -143,10 +143,7 @@ function ended(
 ): AlarmChange | null {
   const [rest = ''] = without(MORE, without(AROUND, order.replace(ENDS_FIRST, ''))).split(',', 1);
   const words = tellingWords(without(CHANGES, rest));
-  const isMere = words.length === 0 && !set.isFresh;
-  if (isMere && FORGETS.test(order)) return null;
-  // "Shall I book a table?" "I don't need that"
-  if (isMere && set.last && asksBack(turn.said.at(-1) ?? '')) return { alarms: [], ends: true };
+  if (words.length === 0 && !set.isFresh && FORGETS.test(order)) return null;
   const spoken = meant(set, words, rest);
   if (!spoken) return null;
   // "The 7 o'clock one"
@@ -195,7 +192,7 @@ function meant(
   if (!words.every(isKnown)) return isAlarm ? [] : null;
   const named = alarms.filter((alarm) => words.some((word) => tells(alarm, word)));
   if (named.length > 0) return named.length === 1 ? named : [];
-  if (ALL.test(order) && (isAlarm || (last && isFresh))) return alarms;
+  if (ALL.test(order) && (isAlarm || isFresh)) return alarms;
   if (isAlarm && !THAT.test(order)) return alarms.length === 1 && !isRinging ? alarms : [];
   if (last) return isFresh ? [last] : [];
   return isAlarm ? [] : null;
