@@ -70,7 +70,7 @@ export function placesIn(
   // A text is put into a file, and all else is taken from there.
   const placeIn = (field: Field) =>
     (texts.length > 0 && IS_FILE.test(field.name)) || goesTo(field) ? folderOf(field.text) : field.text;
-  const places = [...where, ...names].flatMap((field) => placeOf(field, placeIn(field), where, told, things));
+  const places = [...where, ...names].flatMap((field) => placeOf(field, placeIn(field), told, things));
   // "link_sharing: true", or "location: ''" of what was there
   const changes = (field: Field) =>
     isTick(field) &&
@@ -90,21 +90,16 @@ export function placesIn(
 }
 
 function placeOf(
-  { name: field, text: written, path }: Field,
+  { path }: Field,
   text: string,
-  where: Field[],
   told: string[],
   things: ReturnType<typeof sureRecordsIn>,
 ): AppPlace[] {
-  // What gets a new name stays where it is.
-  const stays =
-    goesTo({ name: field, text: written }) &&
-    where.some((other) => other.name !== field && folderOf(other.text) === text);
   const key = `${path.join('.')}: ${text}`;
   const isUsual = things.some(
     ({ id, own }) => id === text && own.some((one) => MARKS_USUAL.test(`${one.name} ${one.text}`)),
   );
-  if (text === '' || stays || isUsual || USUAL.test(key)) return [];
+  if (text === '' || isUsual || USUAL.test(key)) return [];
   const { names, others } = toldOf(text, things);
   // Of two names, a vorl may have written one there itself.
   const name = names.length === 1 ? (names[0] ?? '') : lineWith(text, told);

@@ -40,17 +40,16 @@ export function ownersPart(app: string, tool: McpTool, input: JsonObject, told: 
   );
   const others = Object.fromEntries(Object.entries(input).filter(([name]) => !isThing(name)));
   const there = placesIn(tool, input, told);
-  const isFree =
-    (things.length > 0 || PLAYS.test(words.join(' '))) && placesIn(tool, others, told).says === '';
-  const isSong = isFree && things.length === 0;
-  const places: AppPlace[] = isFree ? things : there.places;
+  const isSong =
+    things.length === 0 && PLAYS.test(words.join(' ')) && placesIn(tool, others, told).says === '';
+  const places: AppPlace[] = isSong || things.length > 0 ? things : there.places;
   const values = fieldsIn(others).flatMap(({ name, text }) => (name === 'domain' ? [] : text));
   // "Pause the music" speaks of no other thing that can be paused.
   const verb = fields.length === 0 && words.length > 1 ? new RegExp(`\\b${words[0]}\\b`, 'gi') : '';
   const named = things.map(({ device, name }) => `${device} ${name}`);
   return {
     ...there,
-    ...(isFree && { says: values.join('\n') }),
+    ...(things.length > 0 && { says: values.join('\n') }),
     places: isSong ? undefined : places,
     about: [
       [...wordsOfName(tool.name), firstSentence(tool.description ?? '')].join(' ').replaceAll(verb, ''),

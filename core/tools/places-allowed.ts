@@ -63,9 +63,8 @@ export function whyPlaceMatters(store: Store, turn: OwnersTurn, change: Change):
     if (device) return means(thingsOrdered(store, turn), `${name} ${device}`, others);
     // Those that come again each week have one name.
     const neighbours = others.filter((other) => other !== name);
-    const isPath = /^\S*[\\/]\S*$/.test(name);
     return (
-      (isTold || isPath || isWanted(store, turn, name)) &&
+      (isTold || isWanted(store, turn, name)) &&
       // Of what an app told in several lines, others may have written some.
       name.split('\n').every((line) => said.some(namesOneOf(thingsIn(line)))) &&
       !fitOther(said, name, neighbours, true)
