@@ -69,13 +69,14 @@ export function ordersRoutine(store: Store, turn: OwnersTurn, input: JsonObject)
   if (origin === 'routine' && originRef === input.routine_id) return ENDS_ITSELF.test(ownerRequest ?? '');
   const routine = store.getRoutine(String(input.routine_id));
   // "No alarm tomorrow" ends or pauses none that rings each day.
-  if (routine?.schedule.kind === 'cron' && input.status !== undefined && ONE_DAY.test(inEnglish(said.words)))
-    return false;
+  const isAlarm = routine?.instructions.startsWith(ALARM) === true;
+  const isDaily = isAlarm && routine?.schedule.kind === 'cron';
+  if (isDaily && input.status !== undefined && ONE_DAY.test(inEnglish(said.words))) return false;
   const isJustSet = said.justSet.includes(input.routine_id);
   return isChanged(said, {
     name: routine ? nameOf(routine) : '',
     about: `${routine?.title} ${routine?.ownerRequest ?? ''}`,
-    kinds: routine?.instructions.startsWith(ALARM) ? KINDS : `${KINDS} ${VAGUE}`,
+    kinds: isAlarm ? KINDS : `${KINDS} ${VAGUE}`,
     isJustSet,
     isOnlyOne: (order) =>
       !routine || isJustSet || (!said.hasRung && isOnlyOne(store, routine, order, said.hasEnded)),
