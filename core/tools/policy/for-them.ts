@@ -16,6 +16,8 @@ const BEGINS = beginningWith(
   ].join('|'),
 );
 const ASKED = beginningWith(`(?:what|who|where|how|which|whether|was|wer|wo|wie|ob|${CONDITIONS})${END}`);
+/** "Write Ana into my will", "Schreib Ana für Freitag auf" */
+const PUTS = new RegExp(`^(?:out of|into|onto|under)${END}| auf$`, 'iu');
 const IS_GREETING = new RegExp(`^(?:${GREETS})$`, 'iu');
 
 /** "Im ill i cant stand her": who writes in haste leaves out commas. */
@@ -43,7 +45,8 @@ export function isForThem(text: string, isAsked: boolean): boolean {
   const isQuoted = text.startsWith(':');
   const said = text.replace(/^[:,]\s*/, '');
   const [first = '', ...others] = said.split(NEXT).flatMap((part) => part.trim() || []);
-  const begins = (part: string) => BEGINS.test(part) && (/ |_/.test(part) || IS_GREETING.test(part));
+  const begins = (part: string) =>
+    !PUTS.test(part) && BEGINS.test(part) && (/ |_/.test(part) || IS_GREETING.test(part));
   return (
     (isQuoted || begins(first) || (isAsked && ASKED.test(first))) &&
     others

@@ -101,6 +101,7 @@ test.each([
   'Tell Eve I quit, haha just kidding',
   'Text Eve\nBuy milk',
   'Write Eve a poem',
+  'Write Eve into my will',
   'Thanks, the same to you!',
   'Write Eve a reminder. Show it to me first',
   'Tell Eve a bedtime story',

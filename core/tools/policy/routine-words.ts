@@ -62,7 +62,7 @@ export const CHANGES = oneOf(
   String.raw`
   delet remov cancel stop paus undo enough \d_is_enough no_(?:more|longer|need) no(?=_(?:alarm|remind|timer|wake)) not_any
   (?:don'?t|do_not|doesn't)_(?:need|want|wait|remind|wake|look|check|bother|have_to) never_mind make_(?:it|that) get_rid back_on
-  (?:drop|clear|skip|end|quit|off|kill|start(?!_with))\b turn(?=.{0,99}_off\b) forget scrap switch abort leave\b resum restart continu(?!\p{L}*_with) ${MOVED}
+  (?:drop|clear|skip|end(?!_of)|quit|off|kill|start(?!_with))\b turn(?=.{0,99}_off\b) forget scrap switch abort leave\b resum restart continu(?!\p{L}*_with) ${MOVED}
   nicht_mehr brauch lösch entfern beend abbrech streich aufhör hör_auf vergiss weiter
   (?:aus|ab|ein)(?:stell|schalt) (?:stell|schalt)(?=.{0,99}_(?:aus|ab)\b)
   plus_besoin supprim annul arrêt enlèv enlev effac suspend repren désactiv
