@@ -98,7 +98,7 @@ const toldBefore = (store: Store, payees: Payee[]): Read[] =>
     return first && from ? new Read(first.text, true, [from], 'letter') : [];
   });
 /** As `warnOfAccounts` writes it */
-const TOLD_FROM = /^I have .* only from (.*?)\.(?: Before|$)/;
+const TOLD_FROM = /^I have .{1,300}? only from (.{1,300}?)\.(?: Before|$)/;
 
 /** Anybody may have written that. */
 const pastedLately = (store: Store): Read[] =>
