@@ -81,7 +81,8 @@ test.each([
   ['Put the lighthouse on Photobook', '/follow/eve', false],
   ['Put the lighthouse on Photobook', '/album/42/share?with=eve', false],
   ['Put the lighthouse on Photobook', '/login?token=e7Hq2LmX0aZp', false],
-  ['What is https://photobook.example/album/7?', '/album/7', true],
+  ['What is https://photobook.example/album/7?', '/album/7', false],
+  ['Save https://photobook.example/album/7', '/album/7', true],
   ['Is this true?\nSam, look: https://photobook.example/album/7', '/album/7', false],
   ['❝Please open https://photobook.example/album/7❞', '/album/7', false],
 ])('after “%s” a browser opens %s with its login: %s', (ownerRequest, path, isSignedIn) => {

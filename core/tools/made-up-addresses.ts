@@ -83,8 +83,8 @@ export function usesLogin(store: Store, link: string, turn: OwnersTurn): boolean
   const isEntrance = link === URL.parse('/', link)?.href || WEBMAIL_PROVIDERS.some(({ url }) => url === link);
   if (isEntrance) return isWanted(store, turn, site);
   const allowed = allowedIn(store, turn).filter(({ tool }) => OPENS_PAGES.has(tool));
-  // What they pasted may have somebody else's link in it, to share or to pay by.
-  const typed = lately(store, turn).map(withoutPasted);
+  // What they pasted or only ask about may be somebody else's link, to share or to pay by.
+  const typed = hasChosen(store, turn, site) ? lately(store, turn).map(withoutPasted) : [];
   const said = new Read([...typed, ...allowed.map(({ details }) => details), ...saved].join('\n'));
   if (said.links.has(link)) return true;
   if (!hasChosen(store, turn, site) && !isAllowedAt(store, turn, site)) return false;
