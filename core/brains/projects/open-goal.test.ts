@@ -193,3 +193,17 @@ test.each([
   expect(task?.origin).toBe('routine');
   expect(knowsPrivate(store, { task })).toBe(knows);
 });
+
+test.each([
+  ['Order a sandwich', true],
+  ['Find me a soup recipe', false],
+])('“%s” begins a project that knows what its owner is allergic to: %s', async (said, knows) => {
+  const { store, vorl, runtime, brain, context, send } = testRuntime();
+  store.updateVorl({ ...vorl, instructions: 'Never get anything with peanuts' });
+  context.memory.add(vorl.id, 'fact', 'No sesame for me', 'owner');
+  brain.push(begin('start_task', [['Lunch', said]]), { text: 'On it.' }, { text: 'Done.' });
+  send(said);
+  await runtime.lifecycle.idle();
+  const project = JSON.stringify(brain.requests.find(({ meta }) => meta?.taskId));
+  expect([project.includes('peanuts'), project.includes('sesame')]).toEqual([knows, knows]);
+});

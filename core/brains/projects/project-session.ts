@@ -4,9 +4,10 @@ import { HAND_IN, producesDocument } from '../../files/documents/documents.ts';
 import { ROW_KEYS } from '../../foundation/storage/row-keys.ts';
 import type { Store } from '../../foundation/storage/store.ts';
 import { collapseSpaces, truncate } from '../../foundation/text/text.ts';
-import type { Task, ToolCall, Vorl } from '../../foundation/vocabulary/records.ts';
+import type { Note, Task, ToolCall, Vorl } from '../../foundation/vocabulary/records.ts';
 import { OUTCOME_UNKNOWN } from '../../tools/call-records.ts';
-import { beginOpen, goalOfOpen, isPlaybook, noteAnswers } from '../../tools/knows-private.ts';
+import { beginOpen, goalOfOpen, isPlaybook, learnsPrivate, noteAnswers } from '../../tools/knows-private.ts';
+import { beginningWith, withoutCourtesies } from '../../tools/policy/requests.ts';
 import { ToolRegistry } from '../../tools/registry.ts';
 import type { ToolName } from '../../tools/tool-names.ts';
 import { openTasksOf } from '../chat/chat-note.ts';
@@ -48,6 +49,7 @@ export async function openTaskSession(context: RuntimeContext, task: Task, vorl:
   if (stored) return Session.load(context, stored);
 
   beginOpen(context.store, task, goalOfOpen(context.store, task) ?? openGoal(context.store, task));
+  if (knowsWishes(context.store, task)) learnsPrivate(context.store, task);
   const frame = await taskFrame(context, task, vorl);
   return context.store.transaction(() => {
     const session = Session.create(context, { vorlId: vorl.id, taskId: task.id, kind: 'task', ...frame });
@@ -83,6 +85,22 @@ export function takeAnswers(
   });
 }
 
+/** Whoever orders lunch has to know what its owner is allergic to, and whoever only looks something up has nothing to give away. */
+const knowsWishes = (store: Store, task: Task): boolean =>
+  GETS_THINGS.test(withoutCourtesies(goalOfOpen(store, task) ?? '')) &&
+  (Boolean(store.getVorl(task.vorlId)?.instructions.trim()) || ownersNotes(store, task).length > 0);
+const GETS_THINGS = beginningWith(
+  '(?:order|buy|book|reserve|purchase|bestell|kauf|buch|reservier|command|achèt|réserv|pid[ea]|encarg|compr|reserv|ordin|prenot|acquist|encomend|koop|boek)',
+);
+
+const MOST_WISHES = 40;
+/** What its owner said themselves: nobody else can order something by that. */
+const ownersNotes = (store: Store, { vorlId }: Task): Note[] =>
+  store
+    .listNotes(vorlId)
+    .filter(({ source }) => source === 'owner')
+    .slice(0, MOST_WISHES);
+
 export async function taskFrame(context: RuntimeContext, task: Task, vorl: Vorl): Promise<Frame> {
   const { store, registry, family } = context;
   const handsIn = producesDocument(store, task);
@@ -93,7 +111,9 @@ export async function taskFrame(context: RuntimeContext, task: Task, vorl: Vorl)
   const isOpen = goalOfOpen(store, task) !== null;
   const system = systemPrompt(
     task.mode === 'active' ? 'task' : 'background',
-    isOpen ? { ...vorl, instructions: '', responsibilities: [] } : vorl,
+    isOpen
+      ? { ...vorl, instructions: knowsWishes(store, task) ? vorl.instructions : '', responsibilities: [] }
+      : vorl,
     store.getOwner(vorl.ownerId),
     {
       careful: family.safetyNote(false),
@@ -110,6 +130,9 @@ export function taskBrief(context: RuntimeContext, task: Task, vorl: Vorl): stri
   const ownersGoal = goalOfOpen(store, task);
   const about = ownersGoal ?? `${task.title} ${task.goal}`;
   const isOpen = ownersGoal !== null;
+  const wishes = knowsWishes(store, task)
+    ? MemoryService.format({ preferences: ownersNotes(store, task), relevant: [] })
+    : '';
   const { apps, skills } = plugins.catalog(vorl.id);
   const folders = task.mode === 'active' ? store.listFolderGrants(vorl.id) : [];
   return formatTaskBrief({
@@ -120,7 +143,7 @@ export function taskBrief(context: RuntimeContext, task: Task, vorl: Vorl): stri
     locale: owner?.locale ?? null,
     originLabel: originLabel(store, task, isOpen),
     payload: store.getKv(ROW_KEYS.triggerPayload + task.id),
-    memory: isOpen ? '' : MemoryService.format(memory.contextFor(vorl.id, about)),
+    memory: isOpen ? wishes : MemoryService.format(memory.contextFor(vorl.id, about)),
     lessons: task.origin === 'proactive' || isOpen ? '' : briefLessons(store, vorl.id, about),
     // Brains that know private things have named these, and written the playbooks.
     otherTasks: isOpen ? [] : openTasksOf(context, vorl.id),
