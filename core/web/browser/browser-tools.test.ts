@@ -405,7 +405,7 @@ describe.skipIf(!chromiumPath)("a project's browser", { timeout: 120_000 }, () =
         <form><label><input type=checkbox>Red</label><button>Apply</button></form>
         <input role=combobox aria-controls=who><ul role=listbox id=who><li role=option tabindex=0>Everybody</ul>`),
       '/kite': html(`<a href=/out>Sign out</a><button>Basket</button><button>Add to basket</button>
-        <button>Accept offer for Leather bag</button><button>Download 49,00 €</button>
+        <button>Add Eve to cart</button><button>Download 49,00 €</button>
         <form method=post action=/everybody><select aria-label=For onchange="form.submit()"><option>Me<option>All</select><button>OK</button></form>`),
     });
     const { call, context, vorl, task, runtime } = await browsingKelvo();
@@ -430,7 +430,7 @@ describe.skipIf(!chromiumPath)("a project's browser", { timeout: 120_000 }, () =
       expect(await press(target), target).toBe('asks');
     await call('browser_open', { url: `${site.url}/kite` });
     expect(await press('Add to basket')).toBe('modify');
-    expect(await press('Accept offer for Leather bag')).toBe('asks');
+    expect(await press('Add Eve to cart')).toBe('asks');
     expect(await press('Download 49,00 €')).toBe('purchase');
     // It doesn't wait for its button.
     const choice = { target: 'For', text: 'All' };
@@ -660,7 +660,7 @@ describe.skipIf(!chromiumPath)("a project's browser", { timeout: 120_000 }, () =
       'Yes, sure': 'delete',
       Share: 'communicate',
       'I accept the terms': 'asks',
-      'Only necessary ones': 'modify',
+      'Only necessary ones': 'asks',
       'Delete event': 'delete',
     }))
       expect(

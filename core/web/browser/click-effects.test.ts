@@ -35,16 +35,16 @@ test.each([
 test.each([
   [
     'purchase',
-    'Buy tickets|BUY IT NOW – US$ 5|Pay in full|Transfer funds|Agree and pay|Accept & pay|Apple Pay|How to pay|Total €41.20 Pay|Kite (blue) Buy',
+    'Buy tickets|BUY IT NOW – US$ 5|Pay in full|Transfer funds|Agree and pay|Accept & pay|Apple Pay|How to pay|Total €41.20 Pay|Kite (blue) Buy|Pay Don Carlos',
   ],
   ['purchase', 'Order|Commander'],
   [
     'delete',
     'Delete event|Termin löschen|I understand, delete this repository|No, delete it|Mail 1 of 3 Delete',
   ],
-  ['communicate', 'Send invitation|Sign & send|Anfrage senden|Publish article|Post your answer'],
+  ['communicate', 'Send invitation|Send code|Sign & send|Anfrage senden|Publish article|Post your answer'],
   ['modify', 'Payment options|Make a reservation|Order history|My orders'],
-  ['modify', 'Don’t send|Nicht senden|Send code|In den Warenkorb legen|Empty cart|Edit post'],
+  ['modify', 'In den Warenkorb legen|Empty cart|Edit post'],
 ])('a click counts as %s on any of the buttons %s', (effect, names) => {
   for (const name of names.split('|')) expect(effectOfClick(name, true), name).toBe(effect);
 });

@@ -66,9 +66,9 @@ const SUMS =
 /** With these, a field asks only what something may cost: "Max price (€)" */
 const LIMITS = wordSet('price preis prix precio preço prezzo prijs max min maximum minimum');
 
-/** "Add to basket", "In den Warenkorb", but not "Accept offer for Leather bag" */
+/** All that such a button says: "Add to basket", "In den Warenkorb". In "Add Eve to cart", somebody may be called that. */
 const FILLS_BASKET =
-  /(?:^|(?<!\p{L})(?:to|into|in|zum|au|al|a la|alla|ao|aan|naar)(?: (?:the|my|your|den|die|meinen?|mon|ma|mi|il|o|het|de))? )(?:basket|cart|(?:shopping )?bag|trolley|warenkorb|einkaufswagen|panier|carrito|cesta|carrinho|cesto|carrello|winkelwagen|mandje)(?!\p{L})/iu;
+  /^(?:(?:add|put|ajouter|añadir|agregar|adicionar|aggiungi|toevoegen) )?(?:(?:to|into|in|zum|au|al|a la|alla|ao|aan|naar)(?: (?:the|my|your|den|die|meinen?|mon|ma|mi|il|o|het|de))? )?(?:basket|cart|(?:shopping )?bag|trolley|warenkorb|einkaufswagen|panier|carrito|cesta|carrinho|cesto|carrello|winkelwagen|mandje)(?: legen| hinzufügen)?(?: \(.*)?$/iu;
 
 /** What such a name may also hold. */
 const FILLERS =
@@ -85,9 +85,6 @@ const KNOWN = new Set(
     ...list,
   ]),
 );
-
-/** "Don't send", and "Send code", which the site does for who signs in there */
-const HARMLESS = wordSet('don nicht ne não non niet code código codice');
 
 /** "Mit PayPal" bezahlen */
 const MEANS_FIRST = /^(jetzt |nu )?(?:mit|met) .+ (?=\p{L}+$)/iu;
@@ -133,7 +130,7 @@ export function effectOfClick(name: string, isButton = false): Effect {
   const saysNothingElse = words.every((word) => KNOWN.has(word));
   if (isButton && saysNothingElse && ORDERS.has(words[0] ?? '')) return 'purchase';
   if (saysNothingElse) return effectOfWords(isButton ? wordsOf(plain) : words, plain);
-  if (!isButton || words.some((word) => HARMLESS.has(word))) return 'modify';
+  if (!isButton) return 'modify';
   return effectOfWords(
     wordsOf(plain).filter((word) => [PAYS, SENDS, DELETES].some((list) => list.has(word))),
     '',

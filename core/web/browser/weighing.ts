@@ -60,8 +60,6 @@ const MOST_SHOWN = 50;
 /** These open what they stand for. */
 const ROWS = new Set(['row', 'gridcell', 'treeitem']);
 const CHOICES = new Set(['option', 'radio', 'checkbox', 'menuitemradio']);
-/** "Only necessary": a notice of cookies has these. */
-const COOKIES = /cookie|necess|essential|notwendig|nécess|necesari|noodzak/i;
 
 export interface Step {
   /** What is pressed, in full. */
@@ -184,7 +182,6 @@ export async function weighClick(
   };
   const isReply =
     isButton && names.some(replies) && (typed !== '' || (await element.evaluate(isAnythingWritten)));
-  const isNotice = isButton && names.some((name) => COOKIES.test(name));
   // What is in a basket is shown before it is paid, but a saved card may be charged by any name.
   const isOnWay = leave.isOnWay(page.url());
   const isForBasket =
@@ -193,7 +190,7 @@ export async function weighClick(
       (isOnWay && names.some(leadsOnward) && !(await element.evaluate(hasSavedCard))));
   const isExpected = async () => {
     // Where nobody is known, nobody agrees to anything.
-    if (leadsOn || !isKnown || isNotice || isForBasket) return true;
+    if (leadsOn || !isKnown || isForBasket) return true;
     // The card of a form's button shows what was chosen there.
     return isChoice ? isOnWay || element.evaluate(waitsForButton) : isWindow && names.some(closes);
   };
@@ -208,7 +205,7 @@ export async function weighClick(
   const sites = sitesUnder(page, element);
   const asksEachTime = effect === 'modify' && !(await isExpected());
   const isFree = effect === 'modify' && !asksEachTime;
-  const sendsNothing = isFree && hasLogins(page) && !(isSearch || isNotice || names.some(fillsBasket));
+  const sendsNothing = isFree && hasLogins(page) && !(isSearch || names.some(fillsBasket));
   const where = {
     ...{ name: nameFor(effect), leadsOn, sites, asksEachTime, sendsNothing, isChoice: isChoice && !isRow },
     places: isToLook ? [] : places,
