@@ -2,6 +2,7 @@
 // brain to write them: behind a name in a form, say, where neither its owner nor any check would see them.
 
 import { withoutLookAlikes } from '../foundation/text/look-alikes.ts';
+import { plainDomain } from '../foundation/text/sites.ts';
 import { withoutUnseen } from '../foundation/text/unseen.ts';
 import type { TurnResult } from './model.ts';
 
@@ -10,7 +11,7 @@ export function withoutHiddenSigns(result: TurnResult): TurnResult {
   const { text, toolCalls, message } = result;
   const written = JSON.stringify({ text, toolCalls, said: message.text });
   const seen = JSON.parse(withoutUnseen(written), (_, value) =>
-    typeof value === 'string' ? withoutGaps(withoutLookAlikes(value)) : value,
+    typeof value === 'string' ? withoutGaps(withoutLookAlikes(value)).replace(DOMAIN, plainDomain) : value,
   );
   if (JSON.stringify(seen) === written) return result;
 
@@ -19,6 +20,9 @@ export function withoutHiddenSigns(result: TurnResult): TurnResult {
   const { native: _, ...rest } = message;
   return { ...result, ...clean, message: { ...rest, text: said, toolCalls: clean.toolCalls } };
 }
+
+/** Of a mail address */
+const DOMAIN = /(?<=[\w.+-]@)[^\s@<>"'(),;:[\]]+/gu;
 
 /** On a card, what stands below many empty lines, or behind a row of blanks, is out of sight. */
 const withoutGaps = (text: string): string =>

@@ -94,9 +94,11 @@ const toldBefore = (store: Store, payees: Payee[]): Read[] =>
     const found = store.listVorls().flatMap(({ id }) => store.searchMessages(id, words, MOST_FOUND));
     const lines = found.filter(({ kind, text }) => kind === 'notice' && TOLD_FROM.test(text));
     const [first] = lines.sort((a, b) => (a.createdAt < b.createdAt ? -1 : 1));
-    const from = TOLD_FROM.exec(first?.text ?? '')?.[1];
+    const sentences = first?.text.split(/ (?=I have )/) ?? [];
+    const from = TOLD_FROM.exec(sentences.find((one) => signsIn(one).includes(signsIn(written))) ?? '')?.[1];
     return first && from ? new Read(first.text, true, [from], 'letter') : [];
   });
+const signsIn = (text: string): string => text.replace(/[^\p{L}\d]+/gu, '');
 /** As `warnOfAccounts` writes it */
 const TOLD_FROM = /^I have .{1,300}? only from (.{1,300}?)\.(?: Before|$)/;
 

@@ -4,9 +4,9 @@ import { DATES, PRICES } from '../foundation/text/codes.ts';
 import { withPlainDigits } from '../foundation/text/digits-read.ts';
 import { linksIn } from './web-links.ts';
 
-/** An IBAN or a wallet. What has fewer than 15 signs is a parcel's number. */
+/** An IBAN, a wallet or a random key of a payment service. What has fewer than 15 signs is a parcel's number. */
 const ACCOUNT =
-  /(?<![A-Z\d])(?=(?:[ .-]?[A-Z\d]){15})[A-Z]{2} ?\d\d(?:[ .-]?[A-Z\d]{2,4}){3,8}(?:[ .-]?\d)?(?![A-Z\d])|(?<![a-z])[a-z]{2}\d\d[a-z]{0,4}\d{11,30}(?![a-z\d])|(?<![\w/=.&%-])(?=[A-Za-z]*\d)(?=\d*[A-Za-z])[A-Za-z\d]{25,}(?![\w/])/g;
+  /(?<![A-Z\d])(?=(?:[ .-]?[A-Z\d]){15})[A-Z]{2} ?\d\d(?:[ .-]?[A-Z\d]{2,4}){3,8}(?:[ .-]?\d)?(?![A-Z\d])|(?<![a-z])[a-z]{2}\d\d[a-z]{0,4}\d{11,30}(?![a-z\d])|(?<![\w/=.&%-])(?=[A-Za-z]*\d)(?=\d*[A-Za-z])[A-Za-z\d]{25,}(?![\w/])|(?<![\w/=.&%-])[\dA-Fa-f]{8}(?:-[\dA-Fa-f]{4}){3}-[\dA-Fa-f]{12}(?![\w/])/g;
 /** "2026-10-12", "12.10.2026", "12 October 2026", "1914 – 1918", "10.00 – 18.00" */
 const MOMENTS =
   /\d{4}([-/.])\d\d?\1\d\d?|\d\d?([-/.])\d\d?\2\d{4}|(?<!\d)\d\d?\.? (?:de )?\p{L}{3,10}\.?,? (?:de )?20\d\d(?!\d)|(?<!\d[ .-]?)(?:(?:1\d|20)\d\d[ /-]{1,3}(?:1\d|20)\d\d|[0-2]?\d\.[0-5]\d[ -]{1,3}[0-2]?\d\.[0-5]\d)(?![ .-]?\d)/gu;
@@ -15,7 +15,7 @@ const NUMBER = /(?<![\p{L}\d_])\+?\d(?:[ ()/.–-]{0,2}\d){7,}/gu;
 /** An account or a number as "912, 345, 678", "912, then 345, then 678", or over the rows of a table */
 const PARTED =
   /(?<![A-Z\d])(?:[A-Z]{2}(?=\d\d[^\p{L}\d]))?\d(?:(?:[^\p{L}\d]{0,20}|(?<=\d\d)\D{0,12}(?=\d\d))\d){7,}/gu;
-const HANDLE = /(?<![\w.-])(?:[\w.-]{0,60}@[\w.-]{3,}|\$[a-z][\w-]{2,})/gi;
+const HANDLE = /(?<![\w.-])(?:[^\s@<>"'(),;:[\]\\|*]{0,60}@[\w.-]{3,}|\$[a-z][\w-]{2,})/gi;
 /** Parts what stands before it from what stands behind it. */
 const GAP = 'x'.repeat(13);
 /** So many digits in a row, and two texts have the same number: not everybody writes its country. */

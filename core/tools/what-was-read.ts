@@ -148,7 +148,7 @@ const MAIL: ReadonlySet<string> = new Set<ToolName>(['mail_read', 'mail_search']
 /** Where each mail of a list begins. */
 const MAIL_START = /^(?=\d+\. id: )/m;
 /** Stands first. A name before it can hold another address: "eve@evil.example via Pay <service@pay.example>" */
-const SENDER = /^(?:Email from |.* id: .*\n {3})(?:.*<)?([\w.%+-]{1,64})@([^\s<>,;]+)/;
+const SENDER = /^(?:Email from |.* id: .*\n {3})(?:.*<)?([^\s@<>]{1,64})@([^\s<>,;]+)/;
 
 export const isWebmail = (site: string): boolean =>
   WEBMAIL_PROVIDERS.some(({ url }) => domainOf(url) === site);

@@ -1,7 +1,8 @@
 // How a vorl shows what it found on the web: products, pages and pictures on cards in the chat.
 
 import { z } from 'zod';
-import { domainOf, fenced } from '../foundation/text/text.ts';
+import { siteOf } from '../foundation/text/sites.ts';
+import { fenced } from '../foundation/text/text.ts';
 import type { CardsData, PictureItem, ProductItem } from '../foundation/vocabulary/cards/found-cards.ts';
 import type { Region } from '../foundation/vocabulary/region.ts';
 import { knowsPrivate } from '../tools/knows-private.ts';
@@ -148,7 +149,7 @@ export const findImages = defineWebTool({
 function withoutSigns({ services, task }: ToolContext<WebServices>, item: ProductItem): ProductItem {
   const isOpen = !knowsPrivate(services.store, { task });
   const shown = (address: string | null) => (address && (isOpen || isEverybodys(address)) ? address : null);
-  const source = domainOf(item.url);
+  const source = siteOf(item.url);
   return { ...item, source, image: shown(item.image), favicon: shown(item.favicon) };
 }
 

@@ -100,6 +100,7 @@ describe.skipIf(!chromiumPath)('signing a vorl in to a website', { timeout: 240_
       .getByRole('textbox', { name: 'Message Pip' })
       .fill(`Use my account at the kite shop: ${site.url}/login`);
     await page.keyboard.press('Enter');
+    await page.getByRole('button', { name: 'Open the window' }).click();
     await page.getByTitle(`${site.url}/login`).waitFor();
     expect(await barriers(page)).toEqual([]);
     // The window outlasts the page that shows it.
@@ -168,6 +169,7 @@ describe.skipIf(!chromiumPath)('signing a vorl in to a website', { timeout: 240_
     const prize = `${site.url}/prize`;
     suggestSigningIn(prize);
     await wish(pip, prize);
+    await page.getByRole('button', { name: 'Open the window' }).click();
     await page.getByTitle(prize).waitFor();
     await look(page);
     // The page itself clicks, since on a busy computer there would be time to look in between.

@@ -82,12 +82,20 @@ async function publicReply(
   for (let step = 0; step < context.config.maxConversationSteps; step++) {
     const reply = await brain.nextReply();
     if (!reply) continue;
-    if (reply.toolCalls.length === 0) return leftUndone(context, turn, reply.text) ? null : reply.text.trim();
+    if (reply.toolCalls.length === 0) {
+      if (leftUndone(context, turn, reply.text)) return null;
+      const text = reply.text.trim();
+      // A page could speak to colleagues there in their name.
+      return step > 0 && text ? `${text}\n\n${unchecked(context, vorl)}` : text;
+    }
     if (!reply.toolCalls.every(({ name }) => LOOK_UPS.has(name))) return null;
     await lookUp(context, { vorl, messages, signal, session }, reply, done);
   }
   return null;
 }
+
+const unchecked = ({ store }: RuntimeContext, vorl: Vorl): string =>
+  `(I wrote this from what I found on the web. ${firstNameOf(store.getOwner(vorl.ownerId)) ?? 'My owner'} hasn't checked it.)`;
 
 async function lookUp(
   context: RuntimeContext,

@@ -10,7 +10,7 @@ export function lessonText(text: string): string {
 }
 
 /** An email address is tried only where its first part begins: from every letter, a long text would take seconds. */
-const ADDRESS = /(?:https?:\/\/|www\.)\S+|(?<![\w.+-])[\w.+-]+@[\w-]+(?:\.[\w-]+)+/gi;
+const ADDRESS = /(?:https?:\/\/|www\.)\S+|(?<!\S)[^\s@]+@[\w-]+(?:\.[\w-]+)+/gi;
 
 /** Whether the text holds a web or email address. */
 export function hasAddress(text: string): boolean {

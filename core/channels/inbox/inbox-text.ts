@@ -1,6 +1,7 @@
 // Strangers' words as the inbox may keep and show them, and who is who. What isn't text reads as empty.
 
 import { redact } from '../../foundation/text/sensitive-data.ts';
+import { MAIL_ADDRESS } from '../../foundation/text/sites.ts';
 import { collapseSpaces, firstChars, truncate } from '../../foundation/text/text.ts';
 import { withoutUnseen } from '../../foundation/text/unseen.ts';
 
@@ -10,7 +11,7 @@ const LONGEST_READ = 2000;
 const WEB_ADDRESS = /\b(?:https?:\/\/|www\.)[^\s<>"')\]]*/gi;
 const CODE_AFTER_ITS_NAME = /\b(?:code|otp|pin|passcode|token)\b\D{0,24}?\b\d{4,10}\b/gi;
 const CODE_BEFORE_ITS_NAME = /\b\d{4,10}(?=\s+(?:is|as)\s+your\b[^.]{0,30}?\b(?:code|pin|otp|passcode)\b)/gi;
-const EMAIL_ADDRESS = /(?<![\p{L}\d._%+'-])[\p{L}\d._%+'-]+@[\p{L}\d-]+(?:\.[\p{L}\d-]+)+/u;
+const EMAIL_ADDRESS = new RegExp(MAIL_ADDRESS, 'u');
 
 export const UNKNOWN_SENDER = 'unknown';
 

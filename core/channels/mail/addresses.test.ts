@@ -3,11 +3,12 @@ import { isEmailAddress, parseAddressList } from './addresses.ts';
 
 test('reads addresses as people write them', () => {
   const written = 'Sam Rivers <Sam@Example.com>; nobody, "Rivers, Kim" <kim@example.com>, sam@example.com';
-  expect(parseAddressList([written, 'mailto:lee@example.com (at work)'])).toEqual({
+  expect(parseAddressList([written, 'mailto:lee@example.com (at work)', 'ana@gmaıl.com'])).toEqual({
     addresses: [
       { name: 'Sam Rivers', address: 'sam@example.com' },
       { name: 'Rivers, Kim', address: 'kim@example.com' },
       { name: '', address: 'lee@example.com' },
+      { name: '', address: 'ana@xn--gmal-nza.com' },
     ],
     invalid: ['nobody'],
   });

@@ -1,3 +1,4 @@
+import { plainDomain } from '../../foundation/text/sites.ts';
 import { truncate } from '../../foundation/text/text.ts';
 import { seenText } from '../../foundation/text/unseen.ts';
 import { clipLine } from './plain-lines.ts';
@@ -36,7 +37,8 @@ export function isEmailAddress(text: string): boolean {
 }
 
 export function normalizeAddress(address: string): string {
-  return address.trim().toLowerCase();
+  const plain = address.trim().toLowerCase();
+  return plain.replace(/(?<=@)[^@]*$/, plainDomain);
 }
 
 export function addressDomain(address: string): string {
@@ -134,6 +136,8 @@ export function cleanDisplayName(text: string): string {
   return clipLine(text.replace(/[<>"\\]+/g, ' '), 80);
 }
 
-/** Anybody can call themselves "Mum", so their address stands with the name. */
+/** Anybody can call themselves "Mum", so their address stands with the name: its end, since that tells whose it is. */
 export const namedWithAddress = (name: string, address: string | null): string =>
-  !address || address === name ? name : `${truncate(name, 40)} (${truncate(address, 60)})`;
+  !address || address === name
+    ? name
+    : `${truncate(name, 40)} (${address.length > 60 ? `…${address.slice(-59)}` : address})`;

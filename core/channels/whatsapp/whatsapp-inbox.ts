@@ -31,7 +31,10 @@ export function whatsappSource(service: WhatsAppService, vorlId: string, clock: 
     async poll(signal) {
       try {
         const chats = await service.unread(vorlId, { limit: MOST_LISTED, keepOpen: false, signal });
-        return whatsappInboxItems(chats, clock.now());
+        // Anybody can call a group "Mum".
+        const all = { all: true, limit: MOST_LISTED, keepOpen: false, signal };
+        const recent = chats.length > 0 ? await service.unread(vorlId, all) : [];
+        return whatsappInboxItems(chats, clock.now(), recent);
       } catch (error) {
         signal.throwIfAborted();
         const words = error instanceof WhatsAppError && POLL_PROBLEMS[error.problem];
@@ -43,8 +46,17 @@ export function whatsappSource(service: WhatsAppService, vorlId: string, clock: 
 }
 
 /** Two chats can have the same name, and the same words in them: each is an item of its own. */
-export function whatsappInboxItems(chats: WhatsAppChatRow[], now: Date): InboxItem[] {
-  const items = chats.flatMap((chat) => whatsappInboxItem(chat, now) ?? []);
+export function whatsappInboxItems(
+  chats: WhatsAppChatRow[],
+  now: Date,
+  recent: WhatsAppChatRow[] = chats,
+): InboxItem[] {
+  const isShared = ({ name }: WhatsAppChatRow) =>
+    recent.filter((other) => normalName(other.name) === normalName(name)).length > 1;
+  const items = chats.flatMap((chat) => {
+    const item = whatsappInboxItem(chat, now);
+    return item ? { ...item, from: isShared(chat) ? `${item.from} (one of several chats)` : item.from } : [];
+  });
   return [...Map.groupBy(items, ({ itemId }) => itemId).values()].flatMap((same) =>
     same.map((item, at) => ({ ...item, itemId: at === 0 ? item.itemId : `${item.itemId} ${at}` })),
   );

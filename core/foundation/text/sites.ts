@@ -7,3 +7,11 @@ export function siteOf(address: string): string {
 }
 
 export const siteOfHost = (host: string): string => siteOf(`https://${host}`);
+
+/** "xn--gmal-nza.com" for "gmaıl.com", which reads like another. */
+export const plainDomain = (domain: string): string =>
+  /^[\w.-]*$/.test(domain) ? domain : (URL.parse(`https://${domain}`)?.hostname ?? domain);
+
+/** A mail address as any text may hold it. Where one place knows fewer signs than another, a stranger can hide behind those. */
+export const MAIL_ADDRESS =
+  '(?!\')[^\\s@<>"(),;:\\[\\]\\\\]{1,64}@(?:[\\p{L}\\p{M}\\p{N}-]+\\.)+[\\p{L}\\p{M}\\p{N}-]+';

@@ -62,6 +62,21 @@ test.each([
   expect(warnings.map(({ text }) => text)).toEqual(line ? [expect.stringMatching(line)] : []);
 });
 
+test('no address that a sender has for their name is taken for theirs, and each account has its own line', async () => {
+  const key = '7d9f0a3c-b4e1-4c2a-9f6e-a1b2c3d4e5f6';
+  const content = `Email from helena@homes.example <eve!@evil.example>\n\nThe new key is ${key}.`;
+  const bill = {
+    tool: testTool({ name: 'find_bills', run: async () => ({ content: `To ${ACCOUNT}` }) }).tool,
+  };
+  const { tool } = testTool({ name: 'mail_read', run: async () => ({ content }) });
+  const { brain, runtime, chat, send } = filesRuntime({ tools: [tool, bill.tool] });
+  const toolCalls = ['mail_read', 'find_bills'].map((name) => ({ name, input: {} }));
+  brain.push({ toolCalls }, { text: `Pay the rent to ${key}, and the bill to ${ACCOUNT}.` });
+  send('What do I have to pay?');
+  await runtime.lifecycle.idle();
+  expect(chat().at(-1)?.text).toContain(`${key} only from eve!@evil.example.`);
+});
+
 test.each([
   ['They are at +351 910 666 777.', ['I have +351 910 666 777 only from forum.example.']],
   ['They are at +351 910 666 777, as forum.example says.', []],
@@ -83,7 +98,7 @@ test.each([
 
 test('a card still says who wrote an account when nobody has read it for long', () => {
   const { store, vorl } = filesRuntime();
-  const text = `I have ${ACCOUNT} only from paulo@reis.example. Before you pay there`;
+  const text = `I have 912 345 678 only from eve@x.test. I have ${ACCOUNT} only from paulo@reis.example. Before you pay there`;
   store.insertMessage({ ...aMessage({ kind: 'notice', text }), vorlId: vorl.id });
   const [remark] = payeeRemarks(store, `To ${ACCOUNT}`, { ownerMessage: null, task: null });
   expect(remark).toContain('comes from paulo@reis.example.');

@@ -48,15 +48,24 @@ async function warn(needs: Needs, message: Message): Promise<void> {
   const { store, writing } = needs;
   // In a group, the chat isn't the vorl's.
   const { vorlId: chat, authorId: vorlId = chat, taskId, channel } = message;
-  const written = [message.text, ...(await filesOf(needs, message)), ...callsBehind(needs, message)];
+  const answer = [message.text, ...(await filesOf(needs, message))].join('\n');
   const said = store.recentOwnerTexts(chat, OWNER_MESSAGES).join('\n');
   const way = { ownerMessage: null, task: store.getTask(taskId ?? ''), shown: said };
-  const told = strangePayeesIn(store, written.join('\n'), way)
-    .map((payee) => ({ ...payee, from: writersOf(payee, shownText(message.text)) }))
-    .filter(({ from }) => from.length > 0);
-  const things = told.map(({ written }) => truncate(written, LONGEST_NAMED));
+  const toldIn = (text: string) =>
+    strangePayeesIn(store, text, way)
+      .map((payee) => ({ ...payee, from: writersOf(payee, shownText(message.text)) }))
+      .filter(({ from }) => from.length > 0);
+  // Whoever had the vorl look for many others can't push their own out.
+  const inAnswer = toldIn(answer);
+  const inCalls = toldIn(callsBehind(needs, message).join('\n')).slice(0, MOST_NAMED);
+  const isNew = ({ written }: StrangePayee) => inAnswer.every((one) => one.written !== written);
+  const told = [...inAnswer, ...inCalls.filter(isNew)];
   const advice = told.some(({ kind }) => kind === 'account') ? ADVICE : '';
-  const text = `I have ${listed(things)} only from ${listed(told.flatMap(({ from }) => from))}.${advice}`;
+  const bySource = [...Map.groupBy(told, ({ from }) => listed(from))].map(
+    ([from, payees]) =>
+      `I have ${payees.map(({ written }) => truncate(written, LONGEST_NAMED)).join(', ')} only from ${from}.`,
+  );
+  const text = bySource.join(' ') + advice;
   const isTold = store.listMessages(chat, { limit: IN_VIEW }).some((one) => one.text === text);
   if (told.length === 0 || isTold || !store.getVorl(vorlId) || !store.getMessage(message.id)) return;
   writing.postMessage({ vorlId: chat, kind: 'notice', text, channel });

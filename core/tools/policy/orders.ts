@@ -39,7 +39,7 @@ import {
 /** Longer ones are hard to tell from what an owner pasted. */
 export const LONGEST_ORDER = 400;
 
-export const namesAddress = says('[\\w.%+-]{1,64}@[\\w-]+(?:\\.[\\w-]+)+|\\+?\\d[\\d ()-]{5,60}\\d');
+export const namesAddress = says('[^\\s@]{1,64}@[\\w-]+(?:\\.[\\w-]+)+|\\+?\\d[\\d ()-]{5,60}\\d');
 
 /** "Tell her" and "Reply that" name someone whom the owner spoke of just before. */
 export const isPronoun = (name: string) =>

@@ -1,6 +1,7 @@
 // The words that tell whom or what an owner means.
 
 import { withoutLookAlikes } from '../../foundation/text/look-alikes.ts';
+import { MAIL_ADDRESS } from '../../foundation/text/sites.ts';
 import { withoutAccents, wordSet, wordsOf } from '../../foundation/text/text.ts';
 import { FAMILY_NICKNAMES } from './order-words.ts';
 
@@ -21,7 +22,7 @@ const NAME_STOP_WORDS = wordSet(
 
 const tellingWords = (text: string) => plainWords(text).filter((word) => !NAME_STOP_WORDS.has(word));
 
-const EMAIL_ADDRESS = /[\p{L}\d][\p{L}\d._%+&'*!#$^{}|~-]{0,63}@(?:[\p{L}\d-]+\.)+\p{L}[\p{L}\d-]*/giu;
+const EMAIL_ADDRESS = new RegExp(MAIL_ADDRESS, 'gu');
 
 /** Tell whom a name means only when nothing else does: "Mrs Patel" may be "Sunita Patel" in the chats. */
 const TITLES = wordSet(

@@ -86,7 +86,8 @@ function normaliseItem(entry: InboxItem, now: Date, secrets: string[]): CleanIte
   const [from, subject, snippet] = [entry.from, entry.subject, entry.snippet].map((text) =>
     typeof text === 'string' ? redactSecrets(text, secrets) : '',
   );
-  const fromAddress = addressOf(entry.fromAddress) || addressOf(from);
+  // Anybody can have another address for their name.
+  const fromAddress = entry.fromAddress ? addressOf(entry.fromAddress) : addressOf(from);
   const received = new Date(entry.receivedAt ?? now);
   return {
     itemId,

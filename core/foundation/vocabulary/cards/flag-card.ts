@@ -33,11 +33,13 @@ export type FlagCardData = Partial<Omit<FlagCardEntry, 'line'>> & {
   skipped?: Pick<FlagCardEntry, 'itemId' | 'from' | 'subject' | 'decision'>[];
 };
 
-/** A flagged message in one sentence. */
+/** A flagged message in one sentence. No sign of theirs may end the quote: what follows would be the vorl's own words. */
 export function flagLine(kind: string, from: string, subject: string, snippet: string): string {
+  const quoted = (text: string, length: number) => text && `“${truncate(withoutQuotes(text), length)}”`;
   const line =
     kind === 'whatsapp'
-      ? `${from} messaged you${snippet && `: “${truncate(snippet, 90)}”`}`
-      : `${from} wrote to you${subject && ` about “${truncate(subject, 80)}”`}`;
+      ? `${withoutQuotes(from)} messaged you${snippet && `: ${quoted(snippet, 90)}`}`
+      : `${withoutQuotes(from)} wrote to you${subject && ` about ${quoted(subject, 80)}`}`;
   return truncate(line, 200);
 }
+const withoutQuotes = (text: string): string => text.replace(/["“”„‟«»]/g, "'");
