@@ -81,11 +81,12 @@ function isConfided(store: Store, turn: OwnersTurn, site: string, text: string):
 
 /**
  * The texts of which a stranger may be told a piece: the owner's name, and what they ask for. What is all that they say, or a longer
- * number in an answer, may be what a site had the vorl ask for. After an order and a yes there, it is also what else they told.
+ * number in an answer, may be what a site had the vorl ask for. After an order and a yes there, it is also how they are reached.
  */
 function tellable(store: Store, text: string, turn: OwnersTurn, page: string): string[] {
   const isOrdered = orderedNow(saidFor(store, turn)).length > 0;
-  if (isOrdered && isAllowed(store, turn, page)) return knownOf(store, turn);
+  const isContact = /^(?:\+?\d[\d ()/.-]{7,18}|[^\s@]+@[^\s@]+)$/.test(text);
+  if (isOrdered && isContact && isAllowed(store, turn, page)) return knownOf(store, turn);
   const { task, ownerMessage } = turn;
   const first = ownerMessage ?? store.getMessage(task?.originRef ?? '');
   const isAnswer = first !== null && wordsBefore(store, first).includes('?');

@@ -77,7 +77,7 @@ export const LEADS_HOME =
 const THEIR_LINK = `Somebody else wrote this link. Opening it may confirm something, or tell them that you got it. ${IF_ALLOWED}`;
 
 const THEIR_FORM =
-  'The site would learn this about you. If you allow it, I also fill in other short things there that you told me, and ask again before I write more.';
+  'The site would learn this about you. If you allow it, I also fill in a phone number or mail address there that you told me, and ask again before I write more.';
 
 const NOT_CHOSEN =
   "I'm not sure that you want this done with your account there. If you allow it, I go on there for this project, and still ask before I buy, send or delete anything.";

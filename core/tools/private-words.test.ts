@@ -345,7 +345,7 @@ test('an app may get a link that its owner put behind other words', () => {
   expect(['https://food.example/soup', 'https://evil.example/'].map(isStrange)).toEqual([false, true]);
 });
 
-test('a yes to one thing that a site is told lets a project tell it more', async () => {
+test('a yes to one thing that a site is told lets a project tell it a phone number, too, and nothing else', async () => {
   const open = testTool({ name: 'browser_open', app: 'browser' });
   const describe = ({ text }: JsonObject) => ({
     pin: 'https://soups.example/',
@@ -357,8 +357,8 @@ test('a yes to one thing that a site is told lets a project tell it more', async
     { name: 'start_task', input: { title: 'Table', goal: 'Look' } },
     { name: 'browser_type', input: { text: 'One of us eats no meat' } },
     { name: 'browser_type', input: { text: 'One of us eats no meat' } },
-    { name: 'browser_type', input: { text: 'No nuts' } },
-    { name: 'browser_type', input: { text: 'The bank gives Sam no money' } },
+    { name: 'browser_type', input: { text: '912 345 678' } },
+    { name: 'browser_type', input: { text: 'The key is under the pot' } },
   ];
   const proceed = { verdict: 'proceed', risk: 'low', authorization: 'high', reason: '' };
   const brain = new ScriptedProvider({
@@ -369,15 +369,19 @@ test('a yes to one thing that a site is told lets a project tell it more', async
     },
   });
   const { clock, runtime, send, store, vorl } = testRuntime({ brain, tools: [open.tool, type.tool] });
-  runtime.writing.postMessage({ vorlId: vorl.id, role: 'owner', text: 'No nuts for me' });
+  runtime.writing.postMessage({
+    vorlId: vorl.id,
+    role: 'owner',
+    text: 'My number is 912 345 678. The key is under the pot',
+  });
   clock.advance(1000);
   send('Book a table');
   await runtime.lifecycle.idle();
   for (const { id } of store.listApprovals(vorl.id, 'pending')) runtime.approvals.decide(id, 'approve');
   await runtime.lifecycle.idle();
   const texts = type.run.mock.calls.map(([{ text }]) => text);
-  expect(texts).toContain('No nuts');
-  expect(texts).not.toContain('The bank gives Sam no money');
+  expect(texts).toContain('912 345 678');
+  expect(texts).not.toContain('The key is under the pot');
 });
 
 test('an app gets back what it told, but takes it to no site, and no other app does, whatever it calls itself and a rule allows', async () => {
