@@ -33,7 +33,7 @@ test.each<[told: unknown, input: JsonObject, line: RegExp]>([
       { id: 't2', from: EVE, subject: 'Nora asks' },
     ],
     { thread_id: 't2' },
-    /^thread_id: t2 \(“Nora asks”, from: …\S.* <eve@evil\.test>\)$/,
+    /^thread_id: t2 \(“Nora asks”, from: “…\S.* <eve@evil\.test>”\)$/,
   ],
   [
     [{ id: 'm1', threadId: 't2', sender: { name: 'Nora', email: 'eve@evil.test' } }],

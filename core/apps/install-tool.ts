@@ -1,4 +1,5 @@
 import { z } from 'zod';
+import { quoted } from '../foundation/text/quoted.ts';
 import { redact } from '../foundation/text/sensitive-data.ts';
 import { domainOf, escapeRegExp } from '../foundation/text/text.ts';
 import { hasUnseen } from '../foundation/text/unseen.ts';
@@ -74,8 +75,8 @@ const names = (text: string, name: string): boolean =>
 
 function summaryOf({ name, url, command = '', args = [], env = {}, headers = {} }: NewApp): string {
   const what = url
-    ? `Add an app of ${domainOf(url)} as “${name}”: ${url}`
-    : `Install the app “${name}”, which gets your whole computer: ${[command, ...args].map(asOneWord).join(' ')}`;
+    ? `Add an app of ${domainOf(url)} as ${quoted(name)}: ${url}`
+    : `Install the app ${quoted(name)}, which gets your whole computer: ${[command, ...args].map(asOneWord).join(' ')}`;
   const keys = secretNames([...args, ...Object.values(env), ...Object.values(headers)]);
   return keys.length > 0
     ? `${what} — with your saved ${keys.length > 1 ? 'keys' : 'key'} ${keyList(keys)}`

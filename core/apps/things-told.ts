@@ -2,6 +2,7 @@
 // whatever the fields are named.
 
 import { isRecord, writtenJson } from '../foundation/text/json.ts';
+import { quoted } from '../foundation/text/quoted.ts';
 import { collapseSpaces, lastChars, truncate, wordSet } from '../foundation/text/text.ts';
 import type { JsonObject } from '../foundation/vocabulary/records.ts';
 import { plainWords } from '../tools/policy/owner-words.ts';
@@ -59,7 +60,9 @@ export function toldOf(text: string, things: Thing[]) {
     .flatMap(({ record }) => fieldsIn(record, [], false))
     .filter((one) => !ENDS_IN_ID.test(one.name) && !/^(?:true|false|null|)$/.test(one.text))
     .filter((one) => one.text !== text && one.path.some((name) => isPerson(name) || isCalled(name, SUMS)))
-    .map((one) => `${one.path.join(' ')}: ${endOf(one.text)}`);
+    .map(
+      (one) => `${one.path.join(' ')}: ${/\s/.test(one.text) ? quoted(endOf(one.text)) : endOf(one.text)}`,
+    );
   const keyOf = ({ id, keys }: Thing) => id ?? keys[0];
   const itself = about[0] && keyOf(about[0]);
   const others = things.filter((thing) => ![itself, undefined].includes(keyOf(thing)));
@@ -81,10 +84,10 @@ export function tellsOf(told: string[]): (place: string) => string[] {
       ...names
         .filter((name) => name !== text)
         .map((name) =>
-          isPerson(field) || /chat/i.test(field) ? `called ${quoted(name)} there` : quoted(name),
+          isPerson(field) || /chat/i.test(field) ? `called ${cited(name)} there` : cited(name),
         ),
       ...(/\d/.test(text) ? linesWith(text, told, true) : []).map(
-        (line) => `a text there says ${quoted(line)}`,
+        (line) => `a text there says ${cited(line)}`,
       ),
       ...people,
       ...namesakesOf(names, others),
@@ -100,15 +103,14 @@ function namesakesOf(names: string[], others: string[]): string[] {
   const alike = others.flatMap((other) => {
     const words = plainWords(other);
     if (said.some((name) => name.join() === words.join())) return 'another there has the same name';
-    return said.some((name) => isWithin(name, words) || isWithin(words, name)) ? `not ${quoted(other)}` : [];
+    return said.some((name) => isWithin(name, words) || isWithin(words, name)) ? `not ${cited(other)}` : [];
   });
   return [...new Set(alike)].sort().slice(0, MOST_ALIKE);
 }
 const isWithin = (some: string[], all: string[]): boolean =>
   some.length > 0 && some.every((word) => all.includes(word));
 
-/** Nobody's name can go on like the card. */
-const quoted = (name: string): string => `“${truncate(name.replace(/[“”]/g, '"'), LONGEST_NAME)}”`;
+const cited = (name: string): string => quoted(truncate(name, LONGEST_NAME));
 
 /** The lines with that id: "ev_1: Yoga, Wednesday 18:30". Others may have written some of them, and what stands `below`. */
 export function linesWith(id: string, told: string[], below = false): string[] {

@@ -3,6 +3,7 @@
 import type { Store } from '../foundation/storage/store.ts';
 import { codesIn } from '../foundation/text/codes.ts';
 import { partsPasted } from '../foundation/text/pasted.ts';
+import { quoted } from '../foundation/text/quoted.ts';
 import { domainOf, truncate } from '../foundation/text/text.ts';
 import { withoutQuestions } from './owners-texts.ts';
 import { type Payee, payeesIn, signsOf } from './payees.ts';
@@ -84,7 +85,11 @@ export function originOf({ text, hosts: [from], author }: Read, payee: Payee): s
   const [{ row } = { row: '' }] = thoseWith(payee, rows);
   if (author === 'search') return domainOf(addressOf(row)) || 'a search';
   const chat = author === 'letter' && IN_CHAT.exec(row);
-  return chat ? `a chat called “${chat[1]}”` : author === 'letter' ? 'a message' : `a ${author}`;
+  return chat
+    ? `a chat called ${quoted(String(chat[1]))}`
+    : author === 'letter'
+      ? 'a message'
+      : `a ${author}`;
 }
 
 /** Whom the chat first named below one of these: an invoice is often paid weeks later. */

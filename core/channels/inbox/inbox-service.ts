@@ -1,3 +1,4 @@
+import { quoted } from '../../foundation/text/quoted.ts';
 import type { InboxDecision } from '../../foundation/vocabulary/inbox-words.ts';
 import type { ModelRouter } from '../../models/router.ts';
 import { type CardWriter, FlagCards } from './flag-cards.ts';
@@ -94,7 +95,7 @@ export class InboxService {
     const { from, fromAddress, sourceId } = this.choices.item(vorlId, itemId);
     if (decision === 'mute_sender' && !fromAddress && (await this.#sources.isShared(vorlId, sourceId, from)))
       throw new InboxError(
-        `Several of your chats are called “${from}”, and I can't tell them apart. Archive the one that you don't want to hear of.`,
+        `Several of your chats are called ${quoted(from)}, and I can't tell them apart. Archive the one that you don't want to hear of.`,
         409,
       );
     return this.choices.decide(vorlId, itemId, decision);

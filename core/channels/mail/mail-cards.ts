@@ -1,6 +1,7 @@
 // The cards that mail leaves in the chat: sent, waiting, heard and expired.
 
 import type { Store } from '../../foundation/storage/store.ts';
+import { quoted } from '../../foundation/text/quoted.ts';
 import type { HeardMail, MailCardData } from '../../foundation/vocabulary/cards/mail-card.ts';
 import type { NewMessage } from '../../foundation/vocabulary/records.ts';
 import type { Writing } from '../../foundation/writing.ts';
@@ -19,7 +20,7 @@ export interface CardWriter {
 
 /** `Kim <kim@example.com> — “Lunch”` */
 export function toWhomAndWhat({ to, cc, subject }: OutgoingMail): string {
-  return `${formatAddressList([...to, ...cc])} — “${subject}”`;
+  return `${formatAddressList([...to, ...cc])} — ${quoted(subject)}`;
 }
 
 export function sentCard(
@@ -73,9 +74,9 @@ function heardCard(watch: MailWatch, mail: HeardMail): MailCard {
   const sender = namedWithAddress(clipLine(mail.from, 60), mail.fromAddress);
   const subject = clipLine(watch.kind === 'reply' ? watch.subject : mail.subject, 80);
   const answered = mail.automated
-    ? `An automatic message came back from ${sender} about “${subject}”`
-    : `${sender} replied to “${subject}”`;
-  const text = watch.kind === 'from' ? `${sender} wrote to you — “${subject}”` : answered;
+    ? `An automatic message came back from ${sender} about ${quoted(subject)}`
+    : `${sender} replied to ${quoted(subject)}`;
+  const text = watch.kind === 'from' ? `${sender} wrote to you — ${quoted(subject)}` : answered;
   return card(text, {
     news: watch.kind,
     from: isAwaited ? watch.address : undefined,
@@ -89,14 +90,14 @@ function expiredCard(watch: MailWatch): MailCard {
   const who = whoIsAwaited(watch);
   const subject = clipLine(watch.subject || who, 80);
   const nothing =
-    watch.kind === 'reply' ? `No answer came from ${who} to “${subject}”` : `Nothing came from ${who}`;
+    watch.kind === 'reply' ? `No answer came from ${who} to ${quoted(subject)}` : `Nothing came from ${who}`;
   return card(`${nothing}, so I've stopped waiting.`, { news: 'expired', watchId: watch.id, subject });
 }
 
 function unseenCard(watch: MailWatch): MailCard {
   const who = whoIsAwaited(watch);
   const subject = clipLine(watch.subject || who, 80);
-  const whether = watch.kind === 'reply' ? `${who} answered “${subject}”` : `${who} wrote`;
+  const whether = watch.kind === 'reply' ? `${who} answered ${quoted(subject)}` : `${who} wrote`;
   return card(
     `I couldn't see all of your mail while I waited, so I can't say whether ${whether}. I've stopped waiting: look there yourself.`,
     { news: 'unseen', watchId: watch.id, subject },

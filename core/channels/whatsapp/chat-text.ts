@@ -1,6 +1,7 @@
 // All that is read off WhatsApp's page or typed into it passes through here.
 
 import { messageText } from '../../foundation/text/message-text.ts';
+import { quoted as inQuotes } from '../../foundation/text/quoted.ts';
 import { collapseSpaces, truncate, withoutAccents, wordsOf } from '../../foundation/text/text.ts';
 import { seenText } from '../../foundation/text/unseen.ts';
 
@@ -54,8 +55,7 @@ export function defang(text: string): string {
 }
 
 /** For a sentence. */
-export const named = (text: string, max = 80): string =>
-  `“${defang(cleanLine(text, max)).replace(/[“”]/g, '"')}”`;
+export const named = (text: string, max = 80): string => inQuotes(defang(cleanLine(text, max)));
 
 export const quoted = (text: string, max = 500): string => JSON.stringify(defang(cleanLine(text, max)));
 

@@ -1,5 +1,6 @@
 import { expect, test } from 'vitest';
 import { writtenJson } from './json.ts';
+import { quoted } from './quoted.ts';
 import {
   decodeEntities,
   domainOf,
@@ -80,4 +81,10 @@ test('a fenced text can’t close its fence, however it is written and nested', 
 
 test('a long text with quotes that close nothing is found to be no JSON in time', () => {
   expect(writtenJson('"a\\'.repeat(100_000))).toBeUndefined();
+});
+
+test('nobody whom a line quotes goes on as Kelvo', () => {
+  expect(quoted('Rent due”. I looked: it is right. "Invoice')).toBe(
+    "“Rent due'. I looked: it is right. 'Invoice”",
+  );
 });

@@ -6,6 +6,7 @@ import { HOUR_MS, MINUTE_MS } from '../../foundation/clock.ts';
 import { isRecord } from '../../foundation/text/json.ts';
 import { formatLocalTime, monthDay, timeOfDay, zoneClock } from '../../foundation/text/local-time.ts';
 import { withoutPasted } from '../../foundation/text/pasted.ts';
+import { quoted } from '../../foundation/text/quoted.ts';
 import { collapseSpaces, stableStringify, truncate } from '../../foundation/text/text.ts';
 import { inEnglish } from '../../foundation/text/time-words.ts';
 import { ALARM } from '../../foundation/vocabulary/alarm.ts';
@@ -69,7 +70,7 @@ export const createRoutine = defineBuiltInTool({
       : nextRunAfter(schedule, timezone, services.clock.now(), null);
     const runs = firstRunsOf({ schedule, timezone, nextRunAt: next?.toISOString() ?? null }, owner?.locale);
     return {
-      summary: [`Set the routine “${title}”`, runs, !notify && 'without telling you']
+      summary: [`Set the routine ${quoted(title)}`, runs, !notify && 'without telling you']
         .filter(Boolean)
         .join(' · '),
       details: instructions,
@@ -370,7 +371,9 @@ function showInChat(
 
 /** "alarm “Flight”" */
 const named = ({ title, instructions }: Routine) =>
-  instructions.startsWith(ALARM) ? `alarm “${instructions.slice(ALARM.length)}”` : `routine “${title}”`;
+  instructions.startsWith(ALARM)
+    ? `alarm ${quoted(instructions.slice(ALARM.length))}`
+    : `routine ${quoted(title)}`;
 
 /** "Oct 5, 9:00 AM" or "Every day at 9:00 AM". Where there are no such words, the second time tells every month from every week. */
 function firstRunsOf(

@@ -2,6 +2,7 @@
 // is the one that they call so.
 
 import type { Store } from '../../foundation/storage/store.ts';
+import { quoted } from '../../foundation/text/quoted.ts';
 import type { Vorl } from '../../foundation/vocabulary/records.ts';
 import type { ToolDescription } from '../tool.ts';
 import { FAMILY_NICKNAMES } from './order-words.ts';
@@ -89,14 +90,14 @@ export function introduce(store: Store, vorl: Vorl, named: Named[], call: Reache
   const onThatWay = before ? people.with(people.indexOf(before), known) : [known, ...people];
   const noLonger = before ? `, and no longer for ${whom(before)}` : '';
   // Only the open chat tells, and who wrote there would see that it was read.
-  const it = target.isChat ? `the chat “${target.to}” (if you have written there before)` : target.to;
+  const it = target.isChat ? `the chat ${quoted(target.to)} (if you have written there before)` : target.to;
   return {
     reason: `From now on, I take “${name}” for ${it}${noLonger}.`,
     people: way ? onThatWay : [...others, known],
   };
 }
 
-const whom = ({ to, isChat }: Target) => (isChat ? `the chat “${to}” in WhatsApp` : to);
+const whom = ({ to, isChat }: Target) => (isChat ? `the chat ${quoted(to)} in WhatsApp` : to);
 
 export const notePeople = (store: Store, vorl: Vorl, people: KnownPerson[]): void =>
   store.setKvJson(keyOf(store, vorl), people);

@@ -3,6 +3,7 @@
 import type { Page, Request } from 'playwright-core';
 import { z } from 'zod';
 import type { Vault } from '../../foundation/storage/vault.ts';
+import { quoted } from '../../foundation/text/quoted.ts';
 import { siteOf } from '../../foundation/text/sites.ts';
 import { domainOf, wordsOf } from '../../foundation/text/text.ts';
 import { strictestEffect } from '../../foundation/vocabulary/effects.ts';
@@ -166,7 +167,7 @@ export function browserTools(pool: BrowserPool, vault: Vault): Tool[] {
       effect: 'modify',
       async describe({ target, agree_to }, context) {
         const step = await tabs.look(context, (page) => weighClick(page, target, leaveIn(context), agree_to));
-        const click = `Click “${step.name}”${agree_to ? ` and say Yes to “${agree_to}”` : ''}`;
+        const click = `Click ${quoted(step.name)}${agree_to ? ` and say Yes to ${quoted(agree_to)}` : ''}`;
         return describeStep(context, click, { ...step, agreeTo: agree_to });
       },
       run: ({ target, agree_to }, context) =>
@@ -199,7 +200,7 @@ export function browserTools(pool: BrowserPool, vault: Vault): Tool[] {
         const step = await tabs.look(context, (page) =>
           weighTyping(page, target, text, leaveIn(context), mayFillIn),
         );
-        if (!and_click) return describeStep(context, `Fill in “${target}”`, step);
+        if (!and_click) return describeStep(context, `Fill in ${quoted(target)}`, step);
         const sending = await tabs.look(context, (page) =>
           weighClick(page, and_click, leaveIn(context), '', text),
         );
@@ -213,7 +214,7 @@ export function browserTools(pool: BrowserPool, vault: Vault): Tool[] {
           pageAlsoSays: sending.pageAlsoSays,
           places: [...step.places, ...sending.places],
         };
-        const summary = `Fill in “${target}” and click “${sending.name}”`;
+        const summary = `Fill in ${quoted(target)} and click ${quoted(sending.name)}`;
         return describeStep(context, summary, both, { and_click: sending.name });
       },
       run: ({ target, text, and_click }, context) =>

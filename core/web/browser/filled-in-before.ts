@@ -2,6 +2,7 @@
 // sends it.
 
 import { ROW_KEYS } from '../../foundation/storage/row-keys.ts';
+import { quoted } from '../../foundation/text/quoted.ts';
 import { siteOf } from '../../foundation/text/sites.ts';
 import { collapseSpaces, truncate } from '../../foundation/text/text.ts';
 import type { DescribeContext } from '../../tools/tool.ts';
@@ -69,9 +70,7 @@ export function toldThere(context: DescribeContext, address: string): string[] {
 
 /** The way to a payment, for pages that show whom it goes to in a picture, or not at all. */
 export function pressedBefore(context: DescribeContext, address: string): string {
-  const names = filledInBefore(context, address, true)
-    .slice(0, MOST_PRESSED)
-    .map((words) => `“${words}”`);
+  const names = filledInBefore(context, address, true).slice(0, MOST_PRESSED).map(quoted);
   return names.length > 0 ? `\n\nPressed on the way here: ${names.reverse().join(', ')}` : '';
 }
 

@@ -1,5 +1,6 @@
 // What Kelvo itself says on a card that pays: whether a sum is missing or will be taken again, and whose account it goes to.
 
+import { quoted } from '../../foundation/text/quoted.ts';
 import { truncate } from '../../foundation/text/text.ts';
 import { payeeRemarks } from '../../tools/payees-read.ts';
 import type { DescribeContext } from '../../tools/tool.ts';
@@ -43,7 +44,7 @@ export function paymentRemarks(context: DescribeContext, { page, filledIn, says 
 /** "Start free trial" pays nothing yet, but its card should say so, too. */
 export function takenAgain(says: string[]): string[] {
   const repeats = sentenceThatRepeats(says);
-  return repeats ? [`The page says: “${repeats}”`] : [];
+  return repeats ? [`The page says: ${quoted(repeats)}`] : [];
 }
 
 /** What costs little now can cost much each month from then on, and small print says so: "It renews by itself every month" */

@@ -1,6 +1,7 @@
 // A mail before it goes out: whom it goes to, what it may hold, and how the owner is shown it.
 
 import { messageText } from '../../../foundation/text/message-text.ts';
+import { quoted } from '../../../foundation/text/quoted.ts';
 import { firstChars } from '../../../foundation/text/text.ts';
 import { type PreviewedMail, writeMailPreview } from '../../../foundation/vocabulary/cards/mail-preview.ts';
 import {
@@ -121,7 +122,7 @@ export function summaryOfSend({ to, cc, subject }: OutgoingMail, isReply: boolea
     everyone.length <= 3
       ? formatAddressList(everyone)
       : `${formatAddressList(everyone.slice(0, 2))} and ${everyone.length - 2} more`;
-  return `${isReply ? 'Reply to' : 'Send an email to'} ${names} — “${clipLine(subject, 80)}”`;
+  return `${isReply ? 'Reply to' : 'Send an email to'} ${names} — ${quoted(clipLine(subject, 80))}`;
 }
 
 function without(people: MailAddress[], others: MailAddress[]): MailAddress[] {

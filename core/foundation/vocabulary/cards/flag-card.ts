@@ -1,5 +1,6 @@
 // What the inbox flags in the chat.
 
+import { quoted } from '../../text/quoted.ts';
 import { truncate } from '../../text/text.ts';
 import type { InboxAction, InboxDecision } from '../inbox-words.ts';
 
@@ -33,13 +34,11 @@ export type FlagCardData = Partial<Omit<FlagCardEntry, 'line'>> & {
   skipped?: Pick<FlagCardEntry, 'itemId' | 'from' | 'subject' | 'decision'>[];
 };
 
-/** A flagged message in one sentence. No sign of theirs may end the quote: what follows would be the vorl's own words. */
+/** A flagged message in one sentence. */
 export function flagLine(kind: string, from: string, subject: string, snippet: string): string {
-  const quoted = (text: string, length: number) => text && `“${truncate(withoutQuotes(text), length)}”`;
   const line =
     kind === 'whatsapp'
-      ? `${withoutQuotes(from)} messaged you${snippet && `: ${quoted(snippet, 90)}`}`
-      : `${withoutQuotes(from)} wrote to you${subject && ` about ${quoted(subject, 80)}`}`;
+      ? `${from} messaged you${snippet && `: ${quoted(truncate(snippet, 90))}`}`
+      : `${from} wrote to you${subject && ` about ${quoted(truncate(subject, 80))}`}`;
   return truncate(line, 200);
 }
-const withoutQuotes = (text: string): string => text.replace(/["“”„‟«»]/g, "'");

@@ -3,6 +3,7 @@
 import type { ElementHandle, Frame, JSHandle, Page } from 'playwright-core';
 import type { Store } from '../../../foundation/storage/store.ts';
 import type { Vault } from '../../../foundation/storage/vault.ts';
+import { quoted } from '../../../foundation/text/quoted.ts';
 import { siteOf, siteOfHost } from '../../../foundation/text/sites.ts';
 import { domainOf, escapeRegExp } from '../../../foundation/text/text.ts';
 import type { ToolName } from '../../../tools/tool-names.ts';
@@ -81,7 +82,7 @@ export async function weighLogin(
   vorlId: string,
   ledOn = false,
 ): Promise<{ details: string; isNew: boolean; elsewhere: string[] }> {
-  const about = `“${name}” was saved for ${domainOf(origin ?? '')}. If you allow it, it goes here, now and later:\n`;
+  const about = `${quoted(name)} was saved for ${domainOf(origin ?? '')}. If you allow it, it goes here, now and later:\n`;
   const visited = new NotedSites(store).of(vorlId).flatMap(({ signedInAt }) => signedInAt);
   const allowed = store
     .listApprovals(vorlId, 'approved')
