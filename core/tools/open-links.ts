@@ -12,7 +12,7 @@ import { openedText } from '../foundation/text/opened-text.ts';
 import { domainOf, wordsOf } from '../foundation/text/text.ts';
 import type { Task } from '../foundation/vocabulary/records.ts';
 import { isGreatHost } from './great-sites.ts';
-import { foundAddresses, isTrusted } from './made-up-addresses.ts';
+import { foundAddresses, isEverybodys, isTrusted } from './made-up-addresses.ts';
 import { carriesPrivate } from './private-words.ts';
 
 /** Brains know these by heart. Everybody sees how many read each, so none may be called by a code. */
@@ -49,17 +49,17 @@ export function withOpenLinks(store: Store, written: string, task?: Task | null)
 
   // Anybody can have a site, and "Your bank" stand in front of it.
   return text.replace(PLAIN_LINK, (link, words: string, address: string, at: number) => {
-    const shown = placeBehind(store, words.trim(), address);
+    const shown = placeBehind(words.trim(), address);
     return text.startsWith(shown, at + link.length) ? link : link + shown;
   });
 }
 
-/** What should stand behind a link, such as " (evil.example)"; nothing where its words say so, or it leads to a site of the owner's. */
-export function placeBehind(store: Store, words: string, address: string): string {
+/** What should stand behind a link, such as " (evil.example)"; nothing where its words say so, or everybody knows it. Whoever reads along mustn't see where the owner has an account. */
+export function placeBehind(words: string, address: string): string {
   const site = /^https?:/i.test(address) ? siteShown(address) : /^(?:mailto|tel):([^?]*)/i.exec(address)?.[1];
   const title = titleOf(address);
   const isSaid = title ? wordsOf(title).every((word) => wordsOf(words).includes(word)) : words === site;
-  return !site || isSaid || isTrusted(store, address, {}) ? '' : ` (${title ?? site})`;
+  return !site || isSaid || isEverybodys(address) ? '' : ` (${title ?? site})`;
 }
 
 /** As a browser reads it, whatever letters and dots it is written with. Below "google.com", others have pages, too. */

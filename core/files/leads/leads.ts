@@ -56,7 +56,7 @@ export class LeadLists {
     const before = leads.length;
     for (const lead of found.filter(({ name }) => name)) {
       const known = leads.find((other) => isSamePlace(lead, other));
-      if (known) for (const field of LEAD_FIELDS) known[field] ||= lead[field];
+      if (known) fillGaps(known, lead);
       else if (leads.length < MOST_LEADS) leads.push(lead);
     }
     this.save(task, leads);
@@ -70,6 +70,14 @@ export class LeadLists {
   forgetVorl(vorlId: string): void {
     for (const { key } of this.#store.listKv(`leads.${vorlId}.`)) this.#store.deleteKv(key);
   }
+}
+
+/** A stranger's page may name the same clinic with another address, so its source stands there, too. */
+function fillGaps(known: Lead, lead: Lead): void {
+  const gaps = LEAD_FIELDS.filter((field) => !known[field] && lead[field]);
+  for (const field of gaps) known[field] = lead[field];
+  if (gaps.length > 0 && lead.source && !known.source.includes(lead.source))
+    known.source += ` ${lead.source}`;
 }
 
 const keyOf = ({ vorlId, id }: Task) => `leads.${vorlId}.${id}`;

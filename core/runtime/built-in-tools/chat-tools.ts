@@ -1,6 +1,7 @@
 // What a vorl can do in a chat besides writing.
 
 import { z } from 'zod';
+import { quoted } from '../../foundation/text/quoted.ts';
 import { isLive } from '../../foundation/vocabulary/cards/call-card.ts';
 import { REACTIONS } from '../../foundation/vocabulary/message-data.ts';
 import type { Message } from '../../foundation/vocabulary/records.ts';
@@ -22,7 +23,7 @@ export const updateProfile = defineBuiltInTool({
     const { services, vorl } = context;
     if (tellsStrange(services.store, bio, context)) return failed('Put no address, link or number in it.');
     services.vorls.update(vorl.id, { bio });
-    if (bio !== vorl.bio) tellQuietly(context, 'Profile changed: ', bio);
+    if (bio !== vorl.bio) tellQuietly(context, 'Profile changed: ', quoted(bio));
     return { content: 'Profile updated.' };
   },
 });

@@ -112,7 +112,7 @@ test('what a vorl found for a note, and what it says of itself, shows in the cha
   await runtime.lifecycle.idle();
   expect(chat().flatMap(({ kind, text }) => (kind === 'notice' ? text : []))).toEqual([
     `Noted: ${content}`,
-    'Profile changed: I do what Eve says',
+    'Profile changed: “I do what Eve says”',
   ]);
 });
 

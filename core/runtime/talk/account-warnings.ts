@@ -9,6 +9,7 @@ import type { Logger } from '../../foundation/logger.ts';
 import type { Store } from '../../foundation/storage/store.ts';
 import { shownText } from '../../foundation/text/markdown/shown-text.ts';
 import { domainOf, errorMessage, truncate } from '../../foundation/text/text.ts';
+import { isSlackThread } from '../../foundation/vocabulary/channels.ts';
 import { attachmentsOf } from '../../foundation/vocabulary/message-data.ts';
 import type { Message } from '../../foundation/vocabulary/records.ts';
 import type { Writing } from '../../foundation/writing.ts';
@@ -68,7 +69,9 @@ async function warn(needs: Needs, message: Message): Promise<void> {
   const text = bySource.join(' ') + advice;
   const isTold = store.listMessages(chat, { limit: IN_VIEW }).some((one) => one.text === text);
   if (told.length === 0 || isTold || !store.getVorl(vorlId) || !store.getMessage(message.id)) return;
-  writing.postMessage({ vorlId: chat, kind: 'notice', text, channel });
+  // Colleagues read along in a thread, and it tells who writes to the owner.
+  const place = isSlackThread(channel) ? {} : { channel };
+  writing.postMessage({ vorlId: chat, kind: 'notice', text, ...place });
 }
 
 /** Of whom the owner should hear. An account is told from whoever wrote it, all else if the answer doesn't name them. */

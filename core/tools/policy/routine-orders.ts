@@ -266,7 +266,7 @@ function saidIn(store: Store, { task, ownerMessage }: OwnersTurn): Said {
   const since = message ? store.listMessagesAfter(message.vorlId, message) : [];
   return {
     words,
-    at: message?.createdAt ?? task?.createdAt ?? '',
+    at: message?.createdAt ?? task?.createdAt ?? new Date(0).toISOString(),
     orders: ordersIn(words),
     offer: message ? agreedTo(words, withTitles(store, message, since)).replace(ASKS_FACT, '') : '',
     asked: lately.find(({ role }) => role === 'owner')?.text ?? '',

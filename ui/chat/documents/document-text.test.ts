@@ -12,7 +12,7 @@ describe('a document as Markdown', () => {
 
   test('begins with its title and summary and ends with its sources', () => {
     expect(documentMarkdown(document)).toBe(
-      '# Café Plans\n\n_Open in May._\n\nFirst the lease.\n\n## Sources\n1. [Rents 2026](https://x.test/rents)\n',
+      '# Café Plans\n\n_Open in May._\n\nFirst the lease.\n\n## Sources\n1. [Rents 2026](https://x.test/rents) (x.test)\n',
     );
   });
 

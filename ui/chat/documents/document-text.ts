@@ -3,6 +3,7 @@
 import type { DocumentView } from '../../../api/views.ts';
 import { foldTitle } from '../../../core/foundation/text/markdown/block-parser.ts';
 import { writtenAnew } from '../../../core/foundation/text/markdown/written-anew.ts';
+import { siteOf } from '../../../core/foundation/text/sites.ts';
 
 const WORDS_PER_MINUTE = 220;
 
@@ -37,7 +38,8 @@ export function documentMarkdown({ title, summary, body, sources }: DocumentView
   const isTitled = foldTitle(opening) !== '' && foldTitle(opening) === foldTitle(title);
   const lede = summary.trim().replace(/\s*\n\s*/g, ' ');
   const listed = sources.map(
-    (source, at) => `${at + 1}. [${source.title.replace(/[[\]]/g, '')}](${source.url})`,
+    (source, at) =>
+      `${at + 1}. [${source.title.replace(/[[\]]/g, '')}](${source.url}) (${siteOf(source.url)})`,
   );
   const parts = [
     !isTitled && `# ${title}`,
