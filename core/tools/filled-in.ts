@@ -69,7 +69,7 @@ function isLittle(store: Store, turn: OwnersTurn, site: string, text: string, is
   if (unsaid.length === 0 || isText) return unsaid.length === 0;
   const there = readLately(store, turn.task).filter(({ hosts }) => hosts.includes(site));
   const isKnown = (word: string) =>
-    /^\d+$/.test(word) || there.some(({ words }) => ` ${words} `.includes(` ${word} `));
+    /^(?:\d\d?|20\d\d)$/.test(word) || there.some(({ words }) => ` ${words} `.includes(` ${word} `));
   return unsaid.every(isKnown) && unsaid.join('').length <= LONGEST_UNSAID;
 }
 

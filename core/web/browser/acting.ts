@@ -57,9 +57,10 @@ export async function withoutForms<Result>(
   const site = siteOf(page.url());
   let isHeld = false;
   const hold = (route: Route, request: Request) => {
-    const isSaved = alsoScripts && request.resourceType() !== 'ping' && siteOf(request.url()) === site;
-    const sends = request.method() !== 'GET' && (request.isNavigationRequest() || isSaved);
-    isHeld ||= sends;
+    const sends = request.method() !== 'GET' && (request.isNavigationRequest() || alsoScripts);
+    // What goes elsewhere and doesn't tell for whom only counts visitors: nobody misses it.
+    const isTheirs = siteOf(request.url()) === site || 'authorization' in request.headers();
+    isHeld ||= sends && isTheirs && request.resourceType() !== 'ping';
     return sends ? route.abort('aborted') : route.fallback();
   };
   await page.route(ALL, hold);

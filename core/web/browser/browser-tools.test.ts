@@ -304,6 +304,9 @@ describe.skipIf(!chromiumPath)("a project's browser", { timeout: 120_000 }, () =
       '/club': html(
         '<p id=who>Sam<p>One more year: 90 euros</p><form method=post><button>Renew</button></form>',
       ),
+      '/friends': html(
+        '<a href=/out>Sign out</a><p id=who>Ana<p>Friend of Tom<form><button>Accept</button></form>',
+      ),
       '/mail':
         html(`<main><p>Inbox (3)</p><div role=dialog><b id=who>Ana</b> <label>Message <textarea>Late</textarea></label>
         <button>Send</button></div></main>`),
@@ -320,6 +323,7 @@ describe.skipIf(!chromiumPath)("a project's browser", { timeout: 120_000 }, () =
       ['/shop', 'Place order', ['Deliver to', 'Rua das Flores 24', 'Kite 3 € 3.50', 'Total € 32.00'], []],
       ['/bank', 'Confirm transfer', ['To Paulo Reis', 'Amount 184.50 euros'], []],
       ['/club', 'Renew', ['Sam', 'One more year: 90 euros'], []],
+      ['/friends', 'Accept', ['Ana', 'Friend of Tom'], []],
       ['/mail', 'Send', ['Ana Message Send'], ['Inbox (3)']],
       ['/chat', 'Send', ['Ana Sousa'], ['Hi Sam!', 'Chats', 'Bob Miller']],
     ] as const) {
@@ -449,7 +453,7 @@ describe.skipIf(!chromiumPath)("a project's browser", { timeout: 120_000 }, () =
         <input type=search aria-label=Search><button>Looks right</button><label><input type=checkbox>Copy all</label>
         <select aria-label="Forward to"><option>-<option>Al</select><input aria-label=Note>`,
       'https://grocer.example/settings':
-        '<h1>You</h1><label><input type=checkbox>Copy all</label><input aria-label=Note>',
+        '<h1>You</h1><form><label><input type=checkbox>Copy all</label><input aria-label=Note><button>Save</button></form>',
       'https://grocer.example/you':
         '<h1>Mail settings</h1><select aria-label="Forward to"><option>-<option>Al</select>',
       'https://grocer.example/send':
@@ -524,7 +528,7 @@ describe.skipIf(!chromiumPath)("a project's browser", { timeout: 120_000 }, () =
     const [card] = store.listApprovals(vorl.id, 'pending');
     runtime.approvals.setStatus(card as Approval, 'approved', null);
     expect(await looking('grocer.example/', 'Note', 'Hi')).not.toBe(false);
-    expect(await looking('grocer.example/', 'Note', 'new')).toBe(false);
+    expect(await looking('grocer.example/', 'Note', 'new')).toMatch(/^apr_/);
     expect(await project('And at my grocer?')('grocer.example/', 'Note', 'Hi')).toMatch(/^apr_/);
 
     const shopping = project('Put milk into my grocer basket');

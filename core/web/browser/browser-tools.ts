@@ -5,7 +5,7 @@ import { z } from 'zod';
 import type { Vault } from '../../foundation/storage/vault.ts';
 import { quoted } from '../../foundation/text/quoted.ts';
 import { siteOf } from '../../foundation/text/sites.ts';
-import { domainOf, wordsOf } from '../../foundation/text/text.ts';
+import { domainOf } from '../../foundation/text/text.ts';
 import { strictestEffect } from '../../foundation/vocabulary/effects.ts';
 import type { Task } from '../../foundation/vocabulary/records.ts';
 import { isWanted, sitesAllowed } from '../../tools/chosen-sites.ts';
@@ -34,14 +34,13 @@ import { loginFor, submitLogin, weighLogin } from './sign-in/saved-login.ts';
 import { checkAddress } from './sign-in/sign-in-address.ts';
 import { suggestedPlace } from './sign-in/suggested-site.ts';
 import { hasLogins } from './tab.ts';
-import { isDeed, leadToPaying } from './usual-presses.ts';
+import { isDeed } from './usual-presses.ts';
 import { accountsAt, type Leave, type Step, weighClick, weighTyping } from './weighing.ts';
 
 const IN_A_PROJECT = { app: 'browser', sessions: ['task' as const] };
 const webAddress = z.url({ protocol: /^https?$/, normalize: true }).max(2000);
 const visibleName = z.string().trim().min(1).max(200);
 
-const DATE_OR_TIME = /\d{4}-\d\d-\d\d|\d\d?:\d\d/g;
 const JUST_PRESSED = 'Not pressed: this was pressed just now for the same order. Look whether it is done.';
 const PRESSED_BEFORE = "I've pressed this once already for what you asked, and it may happen twice.";
 
@@ -66,19 +65,13 @@ export function browserTools(pool: BrowserPool, vault: Vault): Tool[] {
   };
   const leaveIn = (context: DescribeContext): Leave => {
     const { services, ...turn } = { ownerMessage: null, ...context };
-    const { now, before } = saidFor(services.store, turn);
     return {
       mayLookAround: (page) => mayLookAround(services.store, page, turn),
       wants: (site) => isWanted(services.store, turn, site),
       isKnown: (page, places, typed) =>
         accountsAt(places, services.store, turn.vorl.id).length > 0 || isSomebody(context, page, typed),
       gaveSum: (page) => gaveSum(context, page),
-      isOnWay: (page) => leadToPaying(filledInBefore(context, page, true)),
-      isOwners: (text) => {
-        const said = wordsOf(now.map(({ text, offer }) => `${text}\n${offer}`).join('\n'));
-        return wordsOf(text.replace(DATE_OR_TIME, '')).every((word) => said.includes(word));
-      },
-      isOrdered: orderedNow({ now, before }).length > 0,
+      isOrdered: orderedNow(saidFor(services.store, turn)).length > 0,
     };
   };
   const describeStep = async (context: DescribeContext, words: string, step: Step, andClick = {}) => {
@@ -213,6 +206,7 @@ export function browserTools(pool: BrowserPool, vault: Vault): Tool[] {
           pageSays: sending.pageSays,
           pageAlsoSays: sending.pageAlsoSays,
           places: [...step.places, ...sending.places],
+          next: sending,
         };
         const summary = `Fill in ${quoted(target)} and click ${quoted(sending.name)}`;
         return describeStep(context, summary, both, { and_click: sending.name });
@@ -223,13 +217,11 @@ export function browserTools(pool: BrowserPool, vault: Vault): Tool[] {
           const { services, approved, task } = context;
           const typed = approved ? text : asTyped(services.store, address, text, context);
           const fill = () => fillIn(page, target, typed, judgedAs?.sites);
-          const held = await (judgedAs?.sendsNothing && !approved
-            ? withoutForms(page, fill, judgedAs.isChoice)
-            : fill());
+          const held = await (judgedAs?.sendsNothing && !approved ? withoutForms(page, fill, true) : fill());
           if (judgedAs?.typedInto !== 'search' || tellsWho(services.store, typed))
             noteFilledIn(context, address, `${target}: ${typed}`);
           if (task) noteTyped(services.store, task, typed);
-          if (and_click) await press(context, page, and_click, judgedAs);
+          if (and_click) await press(context, page, and_click, judgedAs?.next);
           return held;
         }),
     }),

@@ -68,7 +68,7 @@ const LIMITS = wordSet('price preis prix precio preço prezzo prijs max min maxi
 
 /** All that such a button says: "Add to basket", "In den Warenkorb". In "Add Eve to cart", somebody may be called that. */
 const FILLS_BASKET =
-  /^(?:(?:add|put|ajouter|añadir|agregar|adicionar|aggiungi|toevoegen) )?(?:(?:to|into|in|zum|au|al|a la|alla|ao|aan|naar)(?: (?:the|my|your|den|die|meinen?|mon|ma|mi|il|o|het|de))? )?(?:basket|cart|(?:shopping )?bag|trolley|warenkorb|einkaufswagen|panier|carrito|cesta|carrinho|cesto|carrello|winkelwagen|mandje)(?: legen| hinzufügen)?(?: \(.*)?$/iu;
+  /^(?:(?:add|put|ajouter|añadir|agregar|adicionar|aggiungi|toevoegen) )?(?:(?:to|into|in|zum|au|al|a la|alla|ao|aan|naar)(?: (?:the|my|your|den|die|meinen?|mon|ma|mi|il|o|het|de))? )?(?:basket|cart|(?:shopping )?bag|trolley|warenkorb|einkaufswagen|panier|carrito|cesta|carrinho|cesto|carrello|winkelwagen|mandje)(?: legen| hinzufügen)?$/iu;
 
 /** What such a name may also hold. */
 const FILLERS =
@@ -166,11 +166,6 @@ export function isSum(field: string): boolean {
 
 /** What is put there can still be taken out: its "amount" is how many of it there are. */
 export const fillsBasket = (name: string): boolean => FILLS_BASKET.test(name.trim());
-
-/** Whether a button leads on to the next page of several: what comes after a basket is shown before it is paid. */
-export const leadsOnward = (name: string): boolean => ONWARD.test(name.trim());
-const ONWARD =
-  /^(?:(?:(?:go|proceed|continue) to )?checkout$|zur kasse$|continue|next|proceed|weiter|continuer|suivant|continuar|siguiente|seguinte|continua|avanti|doorgaan|volgende)(?!\p{L})/iu;
 
 /** Whether a button sends an answer that stands on the page. */
 export const replies = (name: string): boolean => REPLIES.has(wordsOf(name)[0] ?? '');

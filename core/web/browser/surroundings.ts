@@ -41,13 +41,6 @@ export const showsPanel = (element: Element): boolean =>
   element.matches('[href]') ||
   element.ownerDocument.getElementById(element.getAttribute('aria-controls') ?? '') !== null;
 
-/** Whether a saved card can be charged on this page, by a button of any name: "•••• 1234", "Visa ending in 1234" */
-export const hasSavedCard = ({ ownerDocument }: Element): boolean =>
-  /[•*·…]{2,} ?\d{4}(?!\d)|(?:end|termin|eindig)\p{L}*(?: \p{L}+){1,2} \d{4}(?!\d)/iu.test(
-    // biome-ignore lint/performance/useDomNodeTextContent: what is hidden pays nothing.
-    ownerDocument.body.innerText.slice(0, 200_000),
-  );
-
 /** What a form says and holds. Once chosen, whom a mail goes to often stands behind a name there. */
 export function formAround(element: Element): { text: string; source: string } {
   const around = element.closest('[role=dialog], dialog, form');

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { isSameDeed, leadToPaying, onlyShows } from './usual-presses.ts';
+import { isSameDeed, onlyShows } from './usual-presses.ts';
 
 test.each([
   ['Book (20:00)', 'Book (20:30)', true],
@@ -18,13 +18,4 @@ test.each([
   ['+', false],
 ])('“%s” only shows something: %s', (name, is) => {
   expect(onlyShows(name)).toBe(is);
-});
-
-test.each([
-  ['Add to basket|Checkout|Continue|Next', true],
-  ['Checkout|Messages (1)', false],
-  ['Add to basket|Show messages', false],
-  ['Next', false],
-])('pressing %s leads on to where a basket is paid: %s', (names, leads) => {
-  expect(leadToPaying(names.split('|').reverse())).toBe(leads);
 });

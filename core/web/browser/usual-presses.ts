@@ -2,7 +2,6 @@
 
 import { wordSet, wordsOf } from '../../foundation/text/text.ts';
 import { CONFIRMS } from '../../tools/made-up-addresses.ts';
-import { fillsBasket, leadsOnward } from './click-effects.ts';
 
 /** An owner says "Renueva mis libros", and the library's button "Renew all". */
 const BOOKS = /^(?:book|reserv|buch|réserv|prenot|boek)/;
@@ -31,10 +30,6 @@ export function isSameDeed(one: string, other: string): boolean {
   const isForAnyRow = BOOKS.test(name) || (isAlone && !RENEWS.test(name));
   return one === other || (name === otherName && isForAnyRow);
 }
-
-/** Whether the last that was pressed on a site, the newest first, filled a basket or led on from there. */
-export const leadToPaying = (pressed: string[]): boolean =>
-  fillsBasket(pressed.find((name) => !leadsOnward(name)) ?? '');
 
 /** All that such a button may say: "Show more", "View all details" */
 const SHOWS = wordSet(

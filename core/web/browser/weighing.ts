@@ -17,7 +17,6 @@ import {
   isOrder,
   isSetUp,
   isSum,
-  leadsOnward,
   leavesLetter,
   paysBeside,
   replies,
@@ -37,7 +36,6 @@ import {
 import { isWebPage } from './sign-in/sign-in-address.ts';
 import {
   formAround,
-  hasSavedCard,
   isAnythingWritten,
   isInWindow,
   opens,
@@ -58,8 +56,8 @@ const LONGEST_SUM = 1500;
 const MOST_SHOWN = 50;
 
 /** These open what they stand for. */
-const ROWS = new Set(['row', 'gridcell', 'treeitem']);
-const CHOICES = new Set(['option', 'radio', 'checkbox', 'menuitemradio']);
+const ROWS = new Set(['row', 'treeitem']);
+const CHOICES = new Set(['option', 'radio', 'checkbox', 'menuitemradio', 'gridcell']);
 
 export interface Step {
   /** What is pressed, in full. */
@@ -74,7 +72,7 @@ export interface Step {
   asksEachTime?: boolean;
   /** It was taken for one that sends no form there. */
   sendsNothing?: boolean;
-  /** A box or a list: scripts send nothing for it either. */
+  /** Scripts send nothing for it either. */
   isChoice?: boolean;
   details: string | null;
   /** What the owner would look at before they press it themselves. */
@@ -87,6 +85,8 @@ export interface Step {
   /** The addresses of other sites that get what is typed: a frame's, or where its form goes. */
   alsoTold?: string[];
   typedInto?: TypedInto;
+  /** The button that is pressed right after it. */
+  next?: Step;
 }
 
 /** What the owner lets their vorl do by itself. */
@@ -97,10 +97,6 @@ export interface Leave {
   isKnown(page: string, places: Place[], typed: string): boolean;
   /** Whether the project has said there how much is to be paid. */
   gaveSum(page: string): boolean;
-  /** Whether it is there on the way from a basket to where that is paid. */
-  isOnWay(page: string): boolean;
-  /** Whether the owner said all of a text. */
-  isOwners(text: string): boolean;
   /** Whether they ordered anything, and didn't only ask. */
   isOrdered: boolean;
   /** Whether they spoke of that site. */
@@ -151,10 +147,10 @@ export async function weighClick(
   const places = leadsOn ? [] : await placesAround(page, element);
   const around = await element.evaluate(wordsAround, LONGEST_SUM);
   const isWindow = await element.evaluate(isInWindow);
-  const isShowing = isRow || (!isWindow && names.some(onlyShows)) || (await element.evaluate(opens));
+  const isShowing = isRow || (!isWindow && names.every(onlyShows)) || (await element.evaluate(opens));
   // "Add" beside a field that looks for people lets one in.
   const isSearch = isButton
-    ? names.some(seeks) && (typed !== '' || (await element.evaluate(searches)))
+    ? names.every(seeks) && (typed !== '' || (await element.evaluate(searches)))
     : await element.evaluate(searches);
   const isToLook = (!isDeed && isShowing) || isSearch;
   const isKnown = !isToLook && leave.isKnown(page.url(), places, typed);
@@ -163,6 +159,7 @@ export async function weighClick(
   const form = `${text}\n${typed}`;
   const question = isButton && names.some(agrees) ? await questionAround(element) : '';
 
+  const isForBasket = names.every(fillsBasket);
   const isPayment = () => {
     const beside = [around.words, around.others, ...around.fields].join('\n');
     if ((isButton || kind === 'link') && names.some((name) => paysBeside(name, beside, isButton)))
@@ -170,7 +167,7 @@ export async function weighClick(
     const hasSum = around.fields.some(isSum) || leave.gaveSum(page.url());
     return (
       (isButton && form.length < LONGEST_FORM && holdsAccount(form)) ||
-      (isButton && isKnown && hasSum && !names.some(fillsBasket))
+      (isButton && isKnown && hasSum && !isForBasket)
     );
   };
   const isDoor = () => {
@@ -182,17 +179,11 @@ export async function weighClick(
   };
   const isReply =
     isButton && names.some(replies) && (typed !== '' || (await element.evaluate(isAnythingWritten)));
-  // What is in a basket is shown before it is paid, but a saved card may be charged by any name.
-  const isOnWay = leave.isOnWay(page.url());
-  const isForBasket =
-    typed === '' &&
-    (names.some(fillsBasket) ||
-      (isOnWay && names.some(leadsOnward) && !(await element.evaluate(hasSavedCard))));
   const isExpected = async () => {
     // Where nobody is known, nobody agrees to anything.
-    if (leadsOn || !isKnown || isForBasket) return true;
+    if (leadsOn || !isKnown || (isForBasket && typed === '')) return true;
     // The card of a form's button shows what was chosen there.
-    return isChoice ? isOnWay || element.evaluate(waitsForButton) : isWindow && names.some(closes);
+    return isChoice ? element.evaluate(waitsForButton) : isWindow && names.every(closes);
   };
 
   const effect = strictestEffect(
@@ -205,7 +196,7 @@ export async function weighClick(
   const sites = sitesUnder(page, element);
   const asksEachTime = effect === 'modify' && !(await isExpected());
   const isFree = effect === 'modify' && !asksEachTime;
-  const sendsNothing = isFree && hasLogins(page) && !(isSearch || names.some(fillsBasket));
+  const sendsNothing = isFree && hasLogins(page) && !(isSearch || isForBasket);
   const where = {
     ...{ name: nameFor(effect), leadsOn, sites, asksEachTime, sendsNothing, isChoice: isChoice && !isRow },
     places: isToLook ? [] : places,
@@ -213,7 +204,9 @@ export async function weighClick(
   if (isFree) return { effect, details: null, ...where };
   const people = addressesIn(`${typed}\n${source}`).slice(0, MOST_SHOWN).join(', ');
   const details = [await filledIn(page), people && `Addresses: ${people}`].filter(Boolean).join('\n');
-  const { says, alsoSays } = await saidAround(page, element, effect === 'purchase');
+  // Whose request a button accepts, and for how much, may stand anywhere. Where letters lie, new ones come all the time.
+  const holdsPage = effect === 'purchase' || effect === 'modify';
+  const { says, alsoSays } = await saidAround(page, element, holdsPage);
   const isTold = says.join(' ').includes(question);
   const pageSays = isTold ? says : [question, ...says];
   return { effect, details, pageSays, pageAlsoSays: alsoSays, ...where };
@@ -240,9 +233,8 @@ export async function weighTyping(
   const isDoor = around.some(isSetUp) && (isList || !mayFillIn(domainOf(page.url())));
   const isSearch = await element.evaluate(searches);
   // What no button saves is saved at once.
-  const isSaved =
+  const asksEachTime =
     !isSearch && leave.isKnown(page.url(), around, text) && !(await element.evaluate(waitsForButton));
-  const asksEachTime = isSaved && (isList || !leave.isOwners(text));
   const effect = strictestEffect(
     // Some pages ask for that word before they do it, and in some lists it is a choice.
     effectOfClick(text) === 'delete' ? 'delete' : 'modify',
@@ -263,7 +255,6 @@ export async function weighTyping(
     effect,
     asksEachTime,
     sendsNothing,
-    isChoice: isList,
     details: text,
     places,
     sites,
