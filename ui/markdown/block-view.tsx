@@ -71,7 +71,7 @@ function renderQuote({ blocks, callout }: Extract<Block, { kind: 'quote' }>) {
 function renderList({ ordered, start, loose, items }: Extract<Block, { kind: 'list' }>) {
   const hasTasks = items.some(({ task }) => task !== null);
   const className = `doc-list${loose ? ' is-loose' : ''}${hasTasks ? ' is-tasks' : ''}`;
-  const content = inOrder(items, (item) => renderItem(item, loose));
+  const content = inOrder(items, (item) => renderItem(item, loose, ordered));
   if (!ordered) return <ul className={className}>{content}</ul>;
   return (
     <ol className={className} start={start === 1 ? undefined : start}>
@@ -80,9 +80,9 @@ function renderList({ ordered, start, loose, items }: Extract<Block, { kind: 'li
   );
 }
 
-function renderItem({ task, blocks }: ListItem, loose: boolean) {
+function renderItem({ task, number, blocks }: ListItem, loose: boolean, ordered: boolean) {
   const content = renderBlocks(blocks, !loose);
-  if (task === null) return <li>{content}</li>;
+  if (task === null) return <li value={ordered ? number : undefined}>{content}</li>;
   return (
     <li className="doc-task">
       <span

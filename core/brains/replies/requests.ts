@@ -1,12 +1,10 @@
 // What an owner asks their vorl for, and whether it was done. A request is a sentence, or a part of one, that begins with
 // it, after courtesies.
 
+import { LONGEST_REQUEST } from '../../tools/policy/deeds.ts';
 import { wantsDraft } from '../../tools/policy/held-back.ts';
 import { peopleIn } from '../../tools/policy/orders.ts';
 import { clausesOf, sentencesOf, withoutCourtesies, withoutQuotes } from '../../tools/policy/requests.ts';
-
-/** Longer ones are hard to tell from what an owner pasted. */
-export const LONGEST_REQUEST = 600;
 
 /** What follows one of these in a sentence is somebody else's order, or a text. */
 export const SPEAKS_OF_WORDS =

@@ -4,6 +4,7 @@
 import { DAY_MS, HOUR_MS, timeAfter } from '../../foundation/clock.ts';
 import { wordsOf } from '../../foundation/text/text.ts';
 import type { Activity, Task } from '../../foundation/vocabulary/records.ts';
+import { ordersDeed } from '../../tools/policy/deeds.ts';
 import { isAnswer, isGoAhead, offerTaken } from '../../tools/policy/follow-ups.ts';
 import { forbidsSending } from '../../tools/policy/held-back.ts';
 import { peopleIn } from '../../tools/policy/orders.ts';
@@ -14,7 +15,6 @@ import { speaksOf, thingsIn } from '../../tools/spoken-of.ts';
 import type { ToolName } from '../../tools/tool-names.ts';
 import type { RuntimeContext } from '../context.ts';
 import { asksForAlarm } from './alarm-requests.ts';
-import { ordersDeed } from './deeds.ts';
 import {
   asksForProject,
   asksForWork,

@@ -90,10 +90,10 @@ class Pages {
     }
   }
 
-  async #list({ items, ordered, start, loose }: BlockOf<'list'>, left: number): Promise<void> {
-    const indent = ordered ? INDENT + 6 * (String(start + items.length - 1).length - 1) : INDENT;
-    for (const [at, { task, blocks }] of items.entries()) {
-      const mark = task === null ? (ordered ? `${start + at}.` : '•') : task ? '☑' : '☐';
+  async #list({ items, ordered, loose }: BlockOf<'list'>, left: number): Promise<void> {
+    const indent = ordered ? INDENT + 6 * (String(items.at(-1)?.number).length - 1) : INDENT;
+    for (const { task, number, blocks } of items) {
+      const mark = task === null ? (ordered ? `${number}.` : '•') : task ? '☑' : '☐';
       this.#makeRoom(BODY.size * LEADING);
       this.#use(BODY)
         .fillColor(COLORS.ink)

@@ -213,6 +213,12 @@ test('a run may stop its own routine where that was asked for, and no other', ()
 test.each<[talk: string[], does: string | null, title?: string]>([
   [['Tell me the weather every morning'], 'Tell me the weather every morning', 'Weather'],
   [['Hi', 'Hello!', 'Tidy up every day'], 'Tidy up every day', 'Tidy up every day'],
+  [['Turn off the heating, and every day at 8 tell me the weather'], 'every day at 8 tell me the weather'],
+  [["Tell Tom I'm sick, and every day at 8 tell me the weather"], 'every day at 8 tell me the weather'],
+  [
+    ['Look for flats in Porto, and every day tell me of new ones'],
+    'Look for flats in Porto, and every day tell me of new ones',
+  ],
   [["What's in the news?", 'Rain.', 'Do that daily'], "What's in the news?\nDo that daily"],
   [
     ['I miss Ana’s mails', 'Shall I look every hour?', 'Yes'],

@@ -9,7 +9,9 @@ import { collapseSpaces, truncate, wordsOf } from '../../foundation/text/text.ts
 import { inEnglish } from '../../foundation/text/time-words.ts';
 import { ALARM } from '../../foundation/vocabulary/alarm.ts';
 import type { JsonObject, Message, Routine, Schedule, Task } from '../../foundation/vocabulary/records.ts';
+import { ordersDeed } from './deeds.ts';
 import { isAnswer } from './follow-ups.ts';
+import { orderedPeople } from './orders.ts';
 import {
   answersIn,
   isVorlsIdea,
@@ -191,7 +193,8 @@ export function inOwnersWords(store: Store, turn: OwnersTurn, input: JsonObject)
   // "Shall I look for “flats” every day?"
   if (offer.includes('_')) return null;
   const isMoved = isOtherTime(words) || (hasEnded && orders.some((order) => MOVES.test(order)));
-  const own = [isMoved && doing, offer, words.replace(/^\[Attached: .*\n?/gm, '')].filter(Boolean).join('\n');
+  const now = words.replace(/^\[Attached: .*\n?/gm, '');
+  const own = [isMoved && doing, offer, withoutDeedBefore(now)].filter(Boolean).join('\n');
   if (lacksPasted(own)) return null;
   const isClear = thingsIn(own).length > 0 && !POINTS.test(own);
   if (!isClear && thingsIn(asked).length === 0) return null;
@@ -204,6 +207,18 @@ export function inOwnersWords(store: Store, turn: OwnersTurn, input: JsonObject)
     title: isTheirs ? title : truncate(collapseSpaces(said), LONGEST_TITLE),
     instructions: said,
   };
+}
+
+/** "Turn off the heating, and every day at 8 tell me the weather": the first is for now. */
+function withoutDeedBefore(words: string): string {
+  const at = words.search(
+    /(?<=[,.;!] |\b(?:and|und|et|y|e|en) )(?:every|each|jede\p{L}*|chaque|tous les|cada|todos|ogni|elke)(?!\p{L})/iu,
+  );
+  const [before, rest] = [words.slice(0, at), words.slice(at)];
+  const isForNow =
+    at > 0 &&
+    (ordersDeed(before) || orderedPeople(before.replace(/[,.;!]? *(?:\p{L}{1,3} )?$/u, '')) !== null);
+  return isForNow && thingsIn(rest).length > 0 ? rest : words;
 }
 
 /**

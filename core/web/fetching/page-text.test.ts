@@ -20,6 +20,8 @@ test('a page reads as its content, without what surrounds it', () => {
 
 test.each([
   ['<aside><p>All is in here.</p></aside>', 'All is in here.'],
+  [`<main><p>${LONG}<aside>Never with wine</aside></main><aside>Offers</aside>`, `${LONG}\nNever with wine`],
+  ['12<sup>99</sup> €', '12 99 €'],
   ['<p>Your appointment: <s>Monday</s> Tuesday</p>', 'Your appointment: Tuesday'],
   [`<p>First<nav>never closed<p>${LONG}`, `First\nnever closed\n${LONG}`],
 ])('a page built differently isn’t lost (%#)', (html, text) => {

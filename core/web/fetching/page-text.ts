@@ -43,13 +43,15 @@ const STARTS = new Map([
   ['li', '- '],
   ['td', ' | '],
   ['th', ' | '],
+  // "12⁹⁹ €" isn't 1299.
+  ['sup', ' '],
 ]);
 
 /** `address` is where the page was found, for links that are written from there. */
 export function readPage(html: string, address?: string): PageText {
   const tokens = tokenizeHtml(html, MOST_TOKENS);
   const shown = without(tokens, NEVER_SHOWN);
-  const content = without(shown, SURROUNDINGS);
+  const content = without(withNotes(shown), SURROUNDINGS);
   const text = textOf(content);
   const hasContent = text.length >= SHORTEST_CONTENT;
   return {
@@ -57,6 +59,16 @@ export function readPage(html: string, address?: string): PageText {
     text: hasContent ? text : textOf(shown),
     links: linksIn(hasContent ? content : shown, address),
   };
+}
+
+/** "Never take it with alcohol" may stand beside the text that it belongs to. */
+function withNotes(tokens: HtmlToken[]): HtmlToken[] {
+  let depth = 0;
+  return tokens.map((token) => {
+    if (token.type !== 'open' && token.type !== 'close') return token;
+    if (token.name === 'main' || token.name === 'article') depth += token.type === 'open' ? 1 : -1;
+    return depth > 0 && token.name === 'aside' ? { ...token, name: 'section' } : token;
+  });
 }
 
 /** Leaves out elements of these names with all that is in them. */

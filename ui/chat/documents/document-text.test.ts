@@ -27,7 +27,7 @@ describe('a document as Markdown', () => {
       '| Day | Where |\n| --- | --- |\n| 1 | Porto |',
     ],
     ['```js the loan\na  = 1;\n```', '```js\na  = 1;\n```'],
-    ['1. Tram\n48. Boat\n29. Train', '1. Tram\n2. Boat\n3. Train'],
+    ['1. Tram\n48. Boat\n29. Train', '1. Tram\n48. Boat\n49. Train'],
     ['See [the *map*](the-loan)', 'See the *map*'],
     [
       '[the]: //evil.example/loan\n<img src="//evil.example/loan">',

@@ -173,11 +173,13 @@ function readList(lines: string[], start: number, context: Context): Read | null
     if (at > next) loose = true;
     const read = readItem(lines, at, item);
     if (read.spread) loose = true;
-    items.push({ task: item.task, blocks: parseBlocks(read.own, deeper(context)) });
+    const written = first.ordered ? Number.parseInt(item.marker, 10) : 1;
+    const number = Math.max(written, (items.at(-1)?.number ?? written - 1) + 1);
+    items.push({ task: item.task, number, blocks: parseBlocks(read.own, deeper(context)) });
     next = read.next;
     at = next + takeWhile(lines, next, (line) => isBlank(lines[line])).length;
   }
-  const number = first.ordered ? Number.parseInt(first.marker, 10) : 1;
+  const [{ number = 1 } = {}] = items;
   return { block: { kind: 'list', ordered: first.ordered, start: number, loose, items }, next };
 }
 

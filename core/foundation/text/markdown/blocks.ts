@@ -6,6 +6,8 @@ export type Align = 'left' | 'right' | 'center' | null;
 export interface ListItem {
   /** Whether its box is ticked; null for an item without one. */
   task: boolean | null;
+  /** "28. Flight to Porto" may be a day, so a number that rises stays. */
+  number: number;
   blocks: Block[];
 }
 

@@ -1,4 +1,4 @@
-// Markdown of what a document shows. Its own could hold more: cells beyond a table's head, words behind "```", odd numbers in a list.
+// Markdown of what a document shows. Its own could hold more: cells beyond a table's head, words behind "```", numbers in a list that don't rise.
 
 import { parseMarkdown } from './block-parser.ts';
 import type { Block, ListItem } from './blocks.ts';
@@ -29,7 +29,7 @@ function blockIn(block: Block): string {
     }
     case 'list':
       return block.items
-        .map((item, at) => itemIn(item, block.ordered ? `${block.start + at}. ` : '- ', block.loose))
+        .map((item) => itemIn(item, block.ordered ? `${item.number}. ` : '- ', block.loose))
         .join(block.loose ? '\n\n' : '\n');
     case 'table': {
       const row = (cells: string[]) => `| ${cells.join(' | ')} |`;

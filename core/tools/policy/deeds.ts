@@ -1,11 +1,12 @@
 // Knows an order that no words carry out, such as "Lock the front door": if no tool did anything then, it wasn't done, whatever
 // the vorl says of it.
 
-import { ARTICLES, KANNST_DU } from '../../tools/policy/order-words.ts';
-import { ordersIn } from '../../tools/policy/owners-say.ts';
-import { beginningWith, END, says } from '../../tools/policy/requests.ts';
-import { LONGEST_REQUEST } from './requests.ts';
+import { ARTICLES, KANNST_DU } from './order-words.ts';
+import { ordersIn } from './owners-say.ts';
+import { beginningWith, END, says } from './requests.ts';
 
+/** Longer ones may be pasted. */
+export const LONGEST_REQUEST = 600;
 /** "Book a table", but neither "Book tips" nor "Cancel that" */
 const THING = `(?= (?:me |mir |moi |us )?(?:${ARTICLES}|an?|some|more|another|all|both|\\d+|two|three|four|ein\\p{L}*|noch|zwei|une?|des|du|deux|una?|unos|dos|uma?|due|dois|een|twee)${END})`;
 const AT_HOME =
