@@ -200,10 +200,15 @@ test.each([
 ])('“%s” begins a project that knows what its owner is allergic to: %s', async (said, knows) => {
   const { store, vorl, runtime, brain, context, send } = testRuntime();
   store.updateVorl({ ...vorl, instructions: 'Never get anything with peanuts' });
-  context.memory.add(vorl.id, 'fact', 'No sesame for me', 'owner');
+  context.memory.add(vorl.id, 'fact', 'They said: "I am allergic to sesame"', 'owner');
+  context.memory.add(vorl.id, 'fact', 'The key is under the blue pot', 'owner');
   brain.push(begin('start_task', [['Lunch', said]]), { text: 'On it.' }, { text: 'Done.' });
   send(said);
   await runtime.lifecycle.idle();
   const project = JSON.stringify(brain.requests.find(({ meta }) => meta?.taskId));
-  expect([project.includes('peanuts'), project.includes('sesame')]).toEqual([knows, knows]);
+  expect(['peanuts', 'sesame', 'key is'].map((word) => project.includes(word))).toEqual([
+    knows,
+    knows,
+    false,
+  ]);
 });

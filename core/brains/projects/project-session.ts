@@ -6,7 +6,13 @@ import type { Store } from '../../foundation/storage/store.ts';
 import { collapseSpaces, truncate } from '../../foundation/text/text.ts';
 import type { Note, Task, ToolCall, Vorl } from '../../foundation/vocabulary/records.ts';
 import { OUTCOME_UNKNOWN } from '../../tools/call-records.ts';
-import { beginOpen, goalOfOpen, isPlaybook, learnsPrivate, noteAnswers } from '../../tools/knows-private.ts';
+import {
+  beginOpen,
+  beginsWithNotes,
+  goalOfOpen,
+  isPlaybook,
+  noteAnswers,
+} from '../../tools/knows-private.ts';
 import { beginningWith, withoutCourtesies } from '../../tools/policy/requests.ts';
 import { ToolRegistry } from '../../tools/registry.ts';
 import type { ToolName } from '../../tools/tool-names.ts';
@@ -49,7 +55,7 @@ export async function openTaskSession(context: RuntimeContext, task: Task, vorl:
   if (stored) return Session.load(context, stored);
 
   beginOpen(context.store, task, goalOfOpen(context.store, task) ?? openGoal(context.store, task));
-  if (knowsWishes(context.store, task)) learnsPrivate(context.store, task);
+  if (knowsWishes(context.store, task)) beginsWithNotes(context.store, task);
   const frame = await taskFrame(context, task, vorl);
   return context.store.transaction(() => {
     const session = Session.create(context, { vorlId: vorl.id, taskId: task.id, kind: 'task', ...frame });
@@ -93,12 +99,16 @@ const GETS_THINGS = beginningWith(
   '(?:order|buy|book|reserve|purchase|bestell|kauf|buch|reservier|command|achèt|réserv|pid[ea]|encarg|compr|reserv|ordin|prenot|acquist|encomend|koop|boek)',
 );
 
+const HARMS =
+  /allerg|intoleran|vegan|vegetari|halal|kos[ch]*er|gluten|la[ck]tose|diabet|pregnan|schwanger|enceinte|embaraz|gr[aá]vid|incinta|zwanger|medic|blood/i;
 const MOST_WISHES = 40;
-/** What its owner said themselves: nobody else can order something by that. */
+/** What its owner said themselves of what they like and can't have: neither a seller nor a plumber has to hear where the key is. */
 const ownersNotes = (store: Store, { vorlId }: Task): Note[] =>
   store
     .listNotes(vorlId)
-    .filter(({ source }) => source === 'owner')
+    .filter(
+      ({ source, kind, content }) => source === 'owner' && (kind === 'preference' || HARMS.test(content)),
+    )
     .slice(0, MOST_WISHES);
 
 export async function taskFrame(context: RuntimeContext, task: Task, vorl: Vorl): Promise<Frame> {
