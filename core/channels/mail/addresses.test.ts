@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { isEmailAddress, parseAddressList } from './addresses.ts';
+import { isEmailAddress, normalizeAddress, parseAddressList } from './addresses.ts';
 
 test('reads addresses as people write them', () => {
   const written = 'Sam Rivers <Sam@Example.com>; nobody, "Rivers, Kim" <kim@example.com>, sam@example.com';
@@ -32,3 +32,10 @@ test.each([
 ])('%s: %s', (text, isOne) => {
   expect(isEmailAddress(text)).toBe(isOne);
 });
+
+test.each(['ana@gmail\u3164.com', 'ana@\uff47mail.com', 'ana@gma\u034fil.com'])(
+  '%j is nobody else',
+  (written) => {
+    expect(normalizeAddress(written)).toMatch(/^ana@(?!gmail\.com$)[\w.-]+$/);
+  },
+);

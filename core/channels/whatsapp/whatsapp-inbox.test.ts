@@ -30,5 +30,7 @@ test('a chat is a new item when something was written, not when time passes or s
   const mums = [chat, chat].map((one) => ({ ...one, name: 'Mum' }));
   expect(new Set(whatsappInboxItems(mums, NOW).map(({ itemId }) => itemId)).size).toBe(2);
   // What the owner said of Mum isn't said of a group that somebody calls so.
-  expect(whatsappInboxItems(mums.slice(1), NOW, mums)[0]?.from).toBe('Mum (one of several chats)');
+  expect(
+    whatsappInboxItems(mums.slice(1), NOW, [...mums.slice(1), { ...chat, name: 'Mum ❤️' }])[0]?.from,
+  ).toBe('Mum (one of several chats)');
 });

@@ -3,7 +3,7 @@
 import type { Clock } from '../../foundation/clock.ts';
 import { sha256Hex } from '../../foundation/crypto.ts';
 import type { InboxItem, InboxSource } from '../inbox/inbox-types.ts';
-import { normalName } from './chat-text.ts';
+import { normalName, sameLetters } from './chat-text.ts';
 import { MOST_LISTED, type WhatsAppService } from './whatsapp-service.ts';
 import { type WhatsAppChatRow, WhatsAppError, type WhatsAppProblem } from './whatsapp-types.ts';
 
@@ -52,7 +52,7 @@ export function whatsappInboxItems(
   recent: WhatsAppChatRow[] = chats,
 ): InboxItem[] {
   const isShared = ({ name }: WhatsAppChatRow) =>
-    recent.filter((other) => normalName(other.name) === normalName(name)).length > 1;
+    recent.filter((other) => sameLetters(other.name, name)).length > 1;
   const items = chats.flatMap((chat) => {
     const item = whatsappInboxItem(chat, now);
     return item ? { ...item, from: isShared(chat) ? `${item.from} (one of several chats)` : item.from } : [];

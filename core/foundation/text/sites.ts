@@ -10,7 +10,15 @@ export const siteOfHost = (host: string): string => siteOf(`https://${host}`);
 
 /** "xn--gmal-nza.com" for "gmaıl.com", which reads like another. */
 export const plainDomain = (domain: string): string =>
-  /^[\w.-]*$/.test(domain) ? domain : (URL.parse(`https://${domain}`)?.hostname ?? domain);
+  /^[\w.-]*$/.test(domain)
+    ? domain
+    : (URL.parse(`https://${domain.replace(LOST, inNumbers)}`)?.hostname ?? domain);
+/** Signs that an address loses, or takes for others: with them, it would become somebody else's. */
+const LOST = /\P{ASCII}/gu;
+const inNumbers = (sign: string): string =>
+  /\p{Default_Ignorable_Code_Point}/u.test(sign) || sign.normalize('NFKC') !== sign
+    ? `-u${sign.codePointAt(0)?.toString(16)}-`
+    : sign;
 
 /** A mail address as any text may hold it. Where one place knows fewer signs than another, a stranger can hide behind those. */
 export const MAIL_ADDRESS =
