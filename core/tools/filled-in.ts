@@ -4,16 +4,14 @@
 import type { Store } from '../foundation/storage/store.ts';
 import { codesHeldBy, codesToldIn } from '../foundation/text/codes.ts';
 import { unmarked } from '../foundation/text/pasted.ts';
-import { siteOfHost } from '../foundation/text/sites.ts';
 import { domainOf, escapeRegExp, wordsOf } from '../foundation/text/text.ts';
 import { isMeant, knowsOwner, mayTell, saidIn } from './chosen-sites.ts';
 import { isGreat, isGreatHost } from './great-sites.ts';
-import { goalOfOpen, heardBy, knowsPrivate } from './knows-private.ts';
+import { knowsPrivate } from './knows-private.ts';
 import { isFrontPage } from './made-up-addresses.ts';
-import { knownOf, LONGEST_UNSAID, lately, unorderedIn } from './owners-texts.ts';
+import { LONGEST_UNSAID, lately, unorderedIn } from './owners-texts.ts';
 import { LONGEST_ORDER } from './policy/orders.ts';
 import { type OwnersTurn, wordsBefore, writtenFor } from './policy/owner-order.ts';
-import { orderedNow, saidFor } from './policy/owners-say.ts';
 import { isAllowed, mayLookAround } from './told-strangers.ts';
 import type { TypedInto } from './tool.ts';
 import { isWebmail, readLately } from './what-was-read.ts';
@@ -36,28 +34,21 @@ export function tellsStranger(
   if (text === '' || (isLookedUp && isGreatPage) || mayTell(store, turn, site, text)) return false;
   if (knowsOwner(store, turn, site)) {
     // Sellers are told for which words their things were found. A mailbox shows nobody what is looked for.
-    const isHeard = !isWebmail(site) && knowsElsewhere(store, turn, site);
+    const isHeard = !isWebmail(site) && knowsPrivate(store, turn);
     return (typedInto !== 'search' || isHeard) && !isLittle(store, turn, site, text, typedInto === 'text');
   }
   if (isConfided(store, turn, site, text)) return true;
   // "2 October" for "on Friday" comes from nowhere else.
   if (isLookedUp && !knowsPrivate(store, turn)) return false;
   if (isAllowed(store, turn, page) && /^(?:\d{4}-\d\d-\d\d|\d\d?:\d\d)$/.test(text)) return false;
-  return asSaid(text, tellable(store, text, turn, page)) === undefined || !mayLookAround(store, page, turn);
+  return asSaid(text, tellable(store, text, turn)) === undefined || !mayLookAround(store, page, turn);
 }
 
 /** How a text is typed on a page: by its capitals, a brain could tell a stranger anything. So there the owner's own stand. */
 export function asTyped(store: Store, page: string, text: string, turn: OwnersTurn): string {
   const site = domainOf(page);
   if (isGreatHost(site) || knowsOwner(store, turn, site)) return text;
-  return asSaid(text, tellable(store, text, turn, page)) ?? text;
-}
-
-/** Whether something private may be known that doesn't come from that site. */
-function knowsElsewhere(store: Store, turn: OwnersTurn, site: string): boolean {
-  if (!turn.task || goalOfOpen(store, turn.task) === null) return true;
-  const isPublic = (place: string) => place.includes('.') && !knowsOwner(store, turn, place);
-  return heardBy(store, turn.task).some((place) => place !== siteOfHost(site) && !isPublic(place));
+  return asSaid(text, tellable(store, text, turn)) ?? text;
 }
 
 /**
@@ -69,7 +60,7 @@ function isLittle(store: Store, turn: OwnersTurn, site: string, text: string, is
   if (unsaid.length === 0 || isText) return unsaid.length === 0;
   const there = readLately(store, turn.task).filter(({ hosts }) => hosts.includes(site));
   const isKnown = (word: string) =>
-    /^(?:\d\d?|20\d\d)$/.test(word) || there.some(({ words }) => ` ${words} `.includes(` ${word} `));
+    /^\d+$/.test(word) || there.some(({ words }) => ` ${words} `.includes(` ${word} `));
   return unsaid.every(isKnown) && unsaid.join('').length <= LONGEST_UNSAID;
 }
 
@@ -81,12 +72,9 @@ function isConfided(store: Store, turn: OwnersTurn, site: string, text: string):
 
 /**
  * The texts of which a stranger may be told a piece: the owner's name, and what they ask for. What is all that they say, or a longer
- * number in an answer, may be what a site had the vorl ask for. After an order and a yes there, it is also how they are reached.
+ * number in an answer, may be what a site had the vorl ask for.
  */
-function tellable(store: Store, text: string, turn: OwnersTurn, page: string): string[] {
-  const isOrdered = orderedNow(saidFor(store, turn)).length > 0;
-  const isContact = /^(?:\+?\d[\d ()/.-]{7,18}|[^\s@]+@[^\s@]+)$/.test(text);
-  if (isOrdered && isContact && isAllowed(store, turn, page)) return knownOf(store, turn);
+function tellable(store: Store, text: string, turn: OwnersTurn): string[] {
   const { task, ownerMessage } = turn;
   const first = ownerMessage ?? store.getMessage(task?.originRef ?? '');
   const isAnswer = first !== null && wordsBefore(store, first).includes('?');

@@ -77,7 +77,7 @@ export const LEADS_HOME =
 const THEIR_LINK = `Somebody else wrote this link. Opening it may confirm something, or tell them that you got it. ${IF_ALLOWED}`;
 
 const THEIR_FORM =
-  'The site would learn this about you. If you allow it, I also fill in a phone number or mail address there that you told me, and ask again before I write more.';
+  'The site would learn this about you. If you allow it, I also look around there for this project, and ask again before I write more.';
 
 const NOT_CHOSEN =
   "I'm not sure that you want this done with your account there. If you allow it, I go on there for this project, and still ask before I buy, send or delete anything.";
@@ -339,7 +339,7 @@ function whatPageLearns(store: Store, turn: BrainTurn, checked: CheckedCall): st
   const to = app ?? recipients ?? (typedInto === 'text' ? ['anybody'] : undefined);
   if (visitsSites(place, effect)) {
     if (opens.some((site) => !isGreatHost(site) && !knowsOwner(store, turn, site))) return LEADS_HOME;
-    const { url, text = '' } = call.input;
+    const { url, target, text = typedInto ? target : '' } = call.input;
     // What a search opens by itself, it weighs by itself, and "plan.md" is no page to an app.
     const isShown = tool.name === ('connect_account' satisfies ToolName);
     const isOpened = !isShown && (place === 'browser' || (!app && typeof url === 'string'));

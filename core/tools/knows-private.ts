@@ -76,10 +76,6 @@ export function noteAnswers(store: Store, task: Task, answers: ToolCallResult[])
 /** From now on, a project knows something private. */
 export const learnsPrivate = (store: Store, task: Task): void => note(store, task, { knowsPrivate: true });
 
-/** A project that begins with what its owner noted knows that from elsewhere: no site may hear it unasked. */
-export const beginsWithNotes = (store: Store, task: Task): void =>
-  note(store, task, { knowsPrivate: true, heard: [OWNER] });
-
 function note(store: Store, task: Task, { heard = [], asked = {}, ...more }: Open): void {
   const goal = goalOfOpen(store, task) ?? undefined;
   const before: Open = store.getKvRecord(keyOf(task));

@@ -345,7 +345,7 @@ test('an app may get a link that its owner put behind other words', () => {
   expect(['https://food.example/soup', 'https://evil.example/'].map(isStrange)).toEqual([false, true]);
 });
 
-test('a yes to one thing that a site is told lets a project tell it a phone number, too, and nothing else', async () => {
+test('a yes to one thing that a site is told is none to what else its owner told', async () => {
   const open = testTool({ name: 'browser_open', app: 'browser' });
   const describe = ({ text }: JsonObject) => ({
     pin: 'https://soups.example/',
@@ -358,30 +358,25 @@ test('a yes to one thing that a site is told lets a project tell it a phone numb
     { name: 'browser_type', input: { text: 'One of us eats no meat' } },
     { name: 'browser_type', input: { text: 'One of us eats no meat' } },
     { name: 'browser_type', input: { text: '912 345 678' } },
-    { name: 'browser_type', input: { text: 'The key is under the pot' } },
   ];
   const proceed = { verdict: 'proceed', risk: 'low', authorization: 'high', reason: '' };
   const brain = new ScriptedProvider({
     handler: ({ meta }) => {
       if (meta?.job === 'review') return { text: JSON.stringify(proceed) };
-      const isNext = calls.length === 5 || meta?.taskId;
+      const isNext = calls.length === 4 || meta?.taskId;
       return isNext ? { toolCalls: calls.splice(0, 1) } : { text: 'On it.' };
     },
   });
   const { clock, runtime, send, store, vorl } = testRuntime({ brain, tools: [open.tool, type.tool] });
-  runtime.writing.postMessage({
-    vorlId: vorl.id,
-    role: 'owner',
-    text: 'My number is 912 345 678. The key is under the pot',
-  });
+  runtime.writing.postMessage({ vorlId: vorl.id, role: 'owner', text: 'My number is 912 345 678' });
   clock.advance(1000);
   send('Book a table');
   await runtime.lifecycle.idle();
   for (const { id } of store.listApprovals(vorl.id, 'pending')) runtime.approvals.decide(id, 'approve');
   await runtime.lifecycle.idle();
   const texts = type.run.mock.calls.map(([{ text }]) => text);
-  expect(texts).toContain('912 345 678');
-  expect(texts).not.toContain('The key is under the pot');
+  expect(texts).toContain('One of us eats no meat');
+  expect(texts).not.toContain('912 345 678');
 });
 
 test('an app gets back what it told, but takes it to no site, and no other app does, whatever it calls itself and a rule allows', async () => {

@@ -16,8 +16,8 @@ import { Read } from './what-was-read.ts';
 
 /** One yes to a site is good for all of this there. */
 export const IF_ALLOWED =
-  'If you allow it, I look around there for this project and fill in a phone number or mail address that you told me. I still ask ' +
-  'before I write more, or send, buy or delete anything.';
+  'If you allow it, I look around there for this project, and write only your name and what you asked for. I still ask before I write ' +
+  'more, or send, buy or delete anything.';
 
 export const ONE_OF_MANY = `I know things from your mail, your files or our chat, and this site could learn some of them, also by what stands in its address. ${IF_ALLOWED}`;
 

@@ -6,13 +6,7 @@ import type { Store } from '../../foundation/storage/store.ts';
 import { collapseSpaces, truncate } from '../../foundation/text/text.ts';
 import type { Note, Task, ToolCall, Vorl } from '../../foundation/vocabulary/records.ts';
 import { OUTCOME_UNKNOWN } from '../../tools/call-records.ts';
-import {
-  beginOpen,
-  beginsWithNotes,
-  goalOfOpen,
-  isPlaybook,
-  noteAnswers,
-} from '../../tools/knows-private.ts';
+import { beginOpen, goalOfOpen, isPlaybook, learnsPrivate, noteAnswers } from '../../tools/knows-private.ts';
 import { beginningWith, withoutCourtesies } from '../../tools/policy/requests.ts';
 import { ToolRegistry } from '../../tools/registry.ts';
 import type { ToolName } from '../../tools/tool-names.ts';
@@ -55,7 +49,7 @@ export async function openTaskSession(context: RuntimeContext, task: Task, vorl:
   if (stored) return Session.load(context, stored);
 
   beginOpen(context.store, task, goalOfOpen(context.store, task) ?? openGoal(context.store, task));
-  if (knowsWishes(context.store, task)) beginsWithNotes(context.store, task);
+  if (knowsWishes(context.store, task)) learnsPrivate(context.store, task);
   const frame = await taskFrame(context, task, vorl);
   return context.store.transaction(() => {
     const session = Session.create(context, { vorlId: vorl.id, taskId: task.id, kind: 'task', ...frame });

@@ -1,6 +1,7 @@
 // What a project does on an open page: clicking, and filling in fields.
 
 import type { ElementHandle, Page, Request, Route } from 'playwright-core';
+import { sleep } from '../../foundation/clock.ts';
 import { siteOf } from '../../foundation/text/sites.ts';
 import { collapseSpaces, errorMessage, truncate } from '../../foundation/text/text.ts';
 import { PageTrouble } from './browser-trouble.ts';
@@ -11,6 +12,8 @@ import { act, clickable, fieldNamed, sitesUnder } from './page-reading.ts';
 
 const CLICK_MS = 10_000;
 const FILL_MS = 5000;
+/** Most pages that save by themselves wait until nothing more is chosen. */
+const SAVED_MS = 1000;
 
 /**
  * Gives the whole name of what it pressed. A question that the page asks then is answered with Yes if it is `agreeTo`.
@@ -48,30 +51,33 @@ export async function click(
   }
 }
 
-/** A box or a list can be saved as soon as it is chosen, by its form or `alsoScripts`, and nobody was asked for that. */
-export async function withoutForms<Result>(
-  page: Page,
-  step: () => Promise<Result>,
-  alsoScripts = false,
-): Promise<Result> {
+/** What holds back a page until its next step: many save what is chosen a while later. */
+const holds = new WeakMap<Page, () => Promise<void>>();
+
+/** Takes a step that nobody was asked for: whatever its page would send is held back, and told if it may change something. */
+export async function withoutSending<Result>(page: Page, step: () => Promise<Result>): Promise<Result> {
   const site = siteOf(page.url());
   let isHeld = false;
   const hold = (route: Route, request: Request) => {
-    const sends = request.method() !== 'GET' && (request.isNavigationRequest() || alsoScripts);
+    if (/^(?:GET|HEAD|OPTIONS)$/.test(request.method())) return route.fallback();
     // What goes elsewhere and doesn't tell for whom only counts visitors: nobody misses it.
     const isTheirs = siteOf(request.url()) === site || 'authorization' in request.headers();
-    isHeld ||= sends && isTheirs && request.resourceType() !== 'ping';
-    return sends ? route.abort('aborted') : route.fallback();
+    isHeld ||= isTheirs && request.resourceType() !== 'ping';
+    return route.abort('aborted');
   };
+  await letGo(page);
   await page.route(ALL, hold);
-  try {
-    const result = await step();
-    if (isHeld)
-      throw new SendsAtOnce('That is sent at once, so it was held back. Do it again: they are asked then.');
-    return result;
-  } finally {
-    await page.unroute(ALL, hold);
-  }
+  holds.set(page, () => page.unroute(ALL, hold));
+  const result = await step();
+  await sleep(SAVED_MS);
+  if (isHeld)
+    throw new SendsAtOnce('That is sent at once, so it was held back. Do it again: they are asked then.');
+  return result;
+}
+
+export async function letGo(page: Page): Promise<void> {
+  await holds.get(page)?.();
+  holds.delete(page);
 }
 const ALL = () => true;
 export class SendsAtOnce extends Error {}

@@ -85,7 +85,7 @@ describe.skipIf(!chromiumPath)("a project's browser", { timeout: 120_000 }, () =
     expect(await call('browser_click', { target: 'Order' })).toContain('Heard it');
   });
 
-  test("who knows private things looks at a stranger's page once, since it stands still meanwhile", async () => {
+  test("who knows private things looks for nothing on a stranger's page unasked, since it stands still meanwhile", async () => {
     await using site = await webSite({ '/': html('<button>Order</button>') });
     const { addTask, callsOf, context, vorl, runtime, store } = await browsingKelvo();
     const task = addTask({ id: 'task_kite', status: 'waiting', ownerRequest: 'Order a red kite' });
@@ -93,8 +93,7 @@ describe.skipIf(!chromiumPath)("a project's browser", { timeout: 120_000 }, () =
     learnsPrivate(store, task);
     const about = (name: string, input: JsonObject) =>
       ToolRegistry.describe(runtime.registry.get(name) as Tool, input, { ...context, vorl, task });
-    expect((await about('browser_click', { target: 'A letter' })).problem).toMatch(/no link or button/);
-    expect((await about('browser_click', { target: 'A letter' })).problem).toMatch(/^Not done/);
+    expect((await about('browser_click', { target: 'Order' })).problem).toMatch(/^Not done/);
     expect((await about('browser_read', {})).isSign).toBe(true);
   });
 

@@ -12,10 +12,9 @@ import { isWanted, sitesAllowed } from '../../tools/chosen-sites.ts';
 import { asTyped } from '../../tools/filled-in.ts';
 import { noteTyped } from '../../tools/knows-private.ts';
 import { orderedNow, saidFor } from '../../tools/policy/owners-say.ts';
-import { mayLookAround } from '../../tools/told-strangers.ts';
 import { type DescribeContext, defineTool, failed, type Tool, type ToolContext } from '../../tools/tool.ts';
 import { describePage } from '../guard/private-addresses.ts';
-import { click, fillIn, SendsAtOnce, withoutForms } from './acting.ts';
+import { click, fillIn, letGo, SendsAtOnce, withoutSending } from './acting.ts';
 import type { BrowserPool } from './browser-pool.ts';
 import {
   filledInBefore,
@@ -66,7 +65,6 @@ export function browserTools(pool: BrowserPool, vault: Vault): Tool[] {
   const leaveIn = (context: DescribeContext): Leave => {
     const { services, ...turn } = { ownerMessage: null, ...context };
     return {
-      mayLookAround: (page) => mayLookAround(services.store, page, turn),
       wants: (site) => isWanted(services.store, turn, site),
       isKnown: (page, places, typed) =>
         accountsAt(places, services.store, turn.vorl.id).length > 0 || isSomebody(context, page, typed),
@@ -81,7 +79,7 @@ export function browserTools(pool: BrowserPool, vault: Vault): Tool[] {
     // A page can show another site in a frame.
     const others = [...accounts, ...(step.alsoTold ?? []).map(domainOf)];
     const framed = [...new Set(others)].filter((site) => !summary.endsWith(` ${site}`));
-    const { name, leadsOn, alsoTold, isSign, pageSays, pageAlsoSays, typedInto } = step;
+    const { name, leadsOn, alsoTold, pageSays, pageAlsoSays, typedInto } = step;
     const asksEachTime = step.asksEachTime || sending.has(`${task?.id} ${name}`);
     const isAgain = !leadsOn && !step.agreeTo && isDeed(name) && wasPressed(context, pin, name);
     const effect = isAgain ? strictestEffect(step.effect, 'communicate') : step.effect;
@@ -107,7 +105,6 @@ export function browserTools(pool: BrowserPool, vault: Vault): Tool[] {
       accounts,
       alsoTold,
       typedInto,
-      isSign,
       asksEachTime,
       touches,
     };
@@ -200,7 +197,6 @@ export function browserTools(pool: BrowserPool, vault: Vault): Tool[] {
         const both = {
           ...step,
           effect: strictestEffect(step.effect, sending.effect),
-          isSign: step.isSign || sending.isSign,
           asksEachTime: step.asksEachTime || sending.asksEachTime,
           details: [sending.details, `${target}: ${text}`].filter(Boolean).join('\n'),
           pageSays: sending.pageSays,
@@ -217,7 +213,7 @@ export function browserTools(pool: BrowserPool, vault: Vault): Tool[] {
           const { services, approved, task } = context;
           const typed = approved ? text : asTyped(services.store, address, text, context);
           const fill = () => fillIn(page, target, typed, judgedAs?.sites);
-          const held = await (judgedAs?.sendsNothing && !approved ? withoutForms(page, fill, true) : fill());
+          const held = await (judgedAs?.sendsNothing && !approved ? withoutSending(page, fill) : fill());
           if (judgedAs?.typedInto !== 'search' || tellsWho(services.store, typed))
             noteFilledIn(context, address, `${target}: ${typed}`);
           if (task) noteTyped(services.store, task, typed);
@@ -306,8 +302,8 @@ async function press(
     const isFollowed = judgedAs?.leadsOn === true && judgedAs.effect === 'modify' && hasLogins(page);
     const press = () => click(page, target, agreeTo, judgedAs?.sites, noteOnce, isFollowed);
     await (judgedAs?.sendsNothing && !context.approved
-      ? withoutForms(page, press, judgedAs.isChoice)
-      : press());
+      ? withoutSending(page, press)
+      : letGo(page).then(press));
     if (pressed && !hasSent) notePressedInVain(context, pressed);
   } catch (error) {
     if (pressed && !hasSent) forgetPress(context, pressed);

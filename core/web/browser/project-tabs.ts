@@ -8,6 +8,7 @@ import { hasLogin } from '../../tools/made-up-addresses.ts';
 import { leadsFrom, mayLookAround } from '../../tools/told-strangers.ts';
 import { type DescribeContext, failed, type ToolContext, type ToolResult } from '../../tools/tool.ts';
 import { WITH_LOGIN, WITHOUT_LOGIN } from '../../tools/what-was-read.ts';
+import { letGo } from './acting.ts';
 import type { BrowserPool } from './browser-pool.ts';
 import { firstLine, PageTrouble } from './browser-trouble.ts';
 import { Dialogs } from './dialogs.ts';
@@ -29,7 +30,8 @@ const BEHIND =
   'again with browser_open, and go on from there.';
 const HELD_BACK =
   "Not done: you know things from their mail or files, and a stranger's site could learn something from what you choose there. Go " +
-  'on with what you have read, or hand what is to be found there to a helper (delegate), who may look anywhere.';
+  'on with what you have read, hand what is to be found there to a helper (delegate), who may look anywhere, or open the page again ' +
+  'with browser_open: they are asked then.';
 const UNREACHABLE =
   "That page couldn't be loaded: its site can't be reached, or is one that your browser doesn't open.";
 
@@ -47,8 +49,6 @@ export class ProjectTabs {
   readonly #vault: Vault;
   /** By vorl and site, whose steps were the last there with its login: the newest, and the newest of another project. */
   readonly #steps = new Map<string, StepTaken[]>();
-  /** The tabs whose last look found nothing to press or fill in, so that no step came of it. */
-  readonly #inVain = new Set<string>();
 
   constructor(pool: BrowserPool, vault: Vault) {
     this.#pool = pool;
@@ -65,12 +65,9 @@ export class ProjectTabs {
   async look<Found>(context: DescribeContext, find: (page: Page) => Promise<Found>): Promise<Found> {
     await this.#address(context);
     const { vorl, task } = context;
-    const tab = task?.id ?? '';
-    if (this.#inVain.has(tab) && !(await this.mayLookAgain(context))) throw new Error(HELD_BACK);
-    this.#inVain.add(tab);
-    const found = await within(LOOK_MS, this.#pool.withPage(vorl.id, tab, find));
+    if (!(await this.mayLookAgain(context))) throw new Error(HELD_BACK);
+    const found = await within(LOOK_MS, this.#pool.withPage(vorl.id, task?.id ?? '', find));
     if (found === undefined) throw new Error(NO_ANSWER);
-    this.#inVain.delete(tab);
     return found;
   }
 
@@ -187,6 +184,7 @@ export class ProjectTabs {
         return !isHeldBack;
       };
       this.#noteStep(page, context);
+      await letGo(page);
       const answer = await step(page)
         .catch((error) => (isHeldBack ? undefined : Promise.reject(error)))
         .finally(() => this.#noteStep(page, context));

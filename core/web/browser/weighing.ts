@@ -8,7 +8,7 @@ import { collapseSpaces, domainOf } from '../../foundation/text/text.ts';
 import { type Effect, strictestEffect } from '../../foundation/vocabulary/effects.ts';
 import { addressesIn } from '../../tools/policy/owner-words.ts';
 import type { TypedInto } from '../../tools/tool.ts';
-import { sitesSignedInTo } from '../../tools/what-was-read.ts';
+import { isWebmail, sitesSignedInTo } from '../../tools/what-was-read.ts';
 import {
   agrees,
   effectOfClick,
@@ -65,15 +65,11 @@ export interface Step {
   leadsOn?: boolean;
   /** What the page asked when it was pressed before: that did nothing yet. */
   agreeTo?: string;
-  /** Its page would learn from a closer look which of many things it is. */
-  isSign?: boolean;
   effect: Effect;
   /** It may change something in an account. */
   asksEachTime?: boolean;
-  /** It was taken for one that sends no form there. */
+  /** It was taken for one that sends nothing there. */
   sendsNothing?: boolean;
-  /** Scripts send nothing for it either. */
-  isChoice?: boolean;
   details: string | null;
   /** What the owner would look at before they press it themselves. */
   pageSays?: string[];
@@ -91,8 +87,6 @@ export interface Step {
 
 /** What the owner lets their vorl do by itself. */
 export interface Leave {
-  /** Whether a page may learn which of the things on it is meant. */
-  mayLookAround(page: string): boolean;
   /** Whether the vorl is signed in there, or the site can know in another way for whom it presses something. */
   isKnown(page: string, places: Place[], typed: string): boolean;
   /** Whether the project has said there how much is to be paid. */
@@ -129,19 +123,6 @@ export async function weighClick(
     (name) => SIGNS_OUT.test(name) || actsAtOnce(name, isAsking) || (isAsking && isOrder(name)),
   );
   const mayLeadOn = ((kind === 'link' && role !== 'button') || role === 'tab') && !isDeed;
-  if (!leave.mayLookAround(page.url())) {
-    const effect = strictestEffect('modify', ...names.map(weigh), effectOfYes(agreeTo));
-    return {
-      name: nameFor(effect),
-      leadsOn: mayLeadOn,
-      effect,
-      details: null,
-      places: [],
-      sites: '',
-      isSign: true,
-    };
-  }
-
   // "Private | Public" may look like two tabs.
   const leadsOn = mayLeadOn && (role !== 'tab' || (await element.evaluate(showsPanel)));
   const places = leadsOn ? [] : await placesAround(page, element);
@@ -149,10 +130,9 @@ export async function weighClick(
   const isWindow = await element.evaluate(isInWindow);
   const isShowing = isRow || (!isWindow && names.every(onlyShows)) || (await element.evaluate(opens));
   // "Add" beside a field that looks for people lets one in.
-  const isSearch = isButton
-    ? names.every(seeks) && (typed !== '' || (await element.evaluate(searches)))
-    : await element.evaluate(searches);
-  const isToLook = (!isDeed && isShowing) || isSearch;
+  const isSeeking = isButton && names.every(seeks);
+  const isSearch = isSeeking && (await element.evaluate(searches));
+  const isToLook = (!isDeed && isShowing) || isSearch || (isSeeking && typed !== '');
   const isKnown = !isToLook && leave.isKnown(page.url(), places, typed);
   // What will be typed isn't told to the page before it may be.
   const { text, source } = await element.evaluate(formAround);
@@ -196,9 +176,12 @@ export async function weighClick(
   const sites = sitesUnder(page, element);
   const asksEachTime = effect === 'modify' && !(await isExpected());
   const isFree = effect === 'modify' && !asksEachTime;
-  const sendsNothing = isFree && hasLogins(page) && !(isSearch || isForBasket);
+  // In a mailbox, a row is a letter.
+  const isOpened = (leadsOn && role !== 'tab') || (isRow && isWebmail(domainOf(page.url())));
+  const sendsNothing = isFree && (isKnown || hasLogins(page)) && !(isOpened || isSearch || isForBasket);
+  const typedInto: TypedInto | undefined = isChoice && !isRow && !hasLogins(page) ? 'form' : undefined;
   const where = {
-    ...{ name: nameFor(effect), leadsOn, sites, asksEachTime, sendsNothing, isChoice: isChoice && !isRow },
+    ...{ name: nameFor(effect), leadsOn, sites, asksEachTime, sendsNothing, typedInto },
     places: isToLook ? [] : places,
   };
   if (isFree) return { effect, details: null, ...where };
@@ -224,17 +207,13 @@ export async function weighTyping(
   mayFillIn: (host: string) => boolean,
 ): Promise<Step> {
   const { element } = await fieldNamed(page, written);
-  if (!leave.mayLookAround(page.url())) {
-    const effect = effectOfClick(text) === 'delete' ? 'delete' : 'modify';
-    return { name: written, effect, details: text, places: [], sites: '', isSign: true };
-  }
   const isList = await element.evaluate((field: Element) => field.matches('select'));
   const around = await placesAround(page, element);
   const isDoor = around.some(isSetUp) && (isList || !mayFillIn(domainOf(page.url())));
   const isSearch = await element.evaluate(searches);
+  const isKnown = !isSearch && leave.isKnown(page.url(), around, text);
   // What no button saves is saved at once.
-  const asksEachTime =
-    !isSearch && leave.isKnown(page.url(), around, text) && !(await element.evaluate(waitsForButton));
+  const asksEachTime = isKnown && !(await element.evaluate(waitsForButton));
   const effect = strictestEffect(
     // Some pages ask for that word before they do it, and in some lists it is a choice.
     effectOfClick(text) === 'delete' ? 'delete' : 'modify',
@@ -249,7 +228,7 @@ export async function weighTyping(
   const told = [element.ownerFrame().url(), ...(await element.evaluate(addressesOfForm))];
   const alsoTold = told.filter((address) => isWebPage(address) && siteOf(address) !== siteOf(page.url()));
   const places = isSearch ? [] : around;
-  const sendsNothing = effect === 'modify' && !asksEachTime && hasLogins(page) && !isSearch;
+  const sendsNothing = effect === 'modify' && !asksEachTime && (isKnown || (hasLogins(page) && !isSearch));
   return {
     name: written,
     effect,
