@@ -150,7 +150,9 @@ function withoutSigns({ services, task }: ToolContext<WebServices>, item: Produc
   const isOpen = !knowsPrivate(services.store, { task });
   const shown = (address: string | null) => (address && (isOpen || isEverybodys(address)) ? address : null);
   const source = siteOf(item.url);
-  return { ...item, source, image: shown(item.image), favicon: shown(item.favicon) };
+  // A stranger's shop would say that it is a known one.
+  const seller = isEverybodys(item.url) ? item.seller : null;
+  return { ...item, source, seller, image: shown(item.image), favicon: shown(item.favicon) };
 }
 
 /** Puts the cards into the chat, and tells the brain what is on them. */
