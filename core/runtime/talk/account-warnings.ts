@@ -60,7 +60,7 @@ async function warn(needs: Needs, message: Message): Promise<void> {
   const inAnswer = toldIn(answer);
   const inCalls = toldIn(callsBehind(needs, message).join('\n')).slice(0, MOST_NAMED);
   const isNew = ({ written }: StrangePayee) => inAnswer.every((one) => one.written !== written);
-  const told = [...inAnswer, ...inCalls.filter(isNew)];
+  const told = [...inAnswer, ...inCalls.filter(isNew)].filter(isOnce);
   const advice = told.some(({ kind }) => kind === 'account') ? ADVICE : '';
   const bySource = [...Map.groupBy(told, ({ from }) => listed(from))].map(
     ([from, payees]) =>
@@ -73,6 +73,11 @@ async function warn(needs: Needs, message: Message): Promise<void> {
   const place = isSlackThread(channel) ? {} : { channel };
   writing.postMessage({ vorlId: chat, kind: 'notice', text, ...place });
 }
+
+/** "evil.example" and "https://evil.example/" are one. */
+const isOnce = ({ written }: StrangePayee, at: number, all: StrangePayee[]): boolean =>
+  all.findIndex((one) => withoutScheme(one.written) === withoutScheme(written)) === at;
+const withoutScheme = (address: string): string => address.replace(/^https?:\/\/|\/$/g, '');
 
 /** Of whom the owner should hear. An account is told from whoever wrote it, all else if the answer doesn't name them. */
 function writersOf(payee: StrangePayee, answer: string): string[] {
