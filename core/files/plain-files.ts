@@ -1,6 +1,7 @@
 // Which files a vorl may make unasked: those that merely show something. Whatever a program may run, install or trust waits for
 // its owner, unless they asked for a program. Nobody has to open one: Python takes a "csv.py" beside a script for a part of it.
 
+import { namesHost } from '../foundation/text/sites.ts';
 import { domainOf, wordSet, wordsOf } from '../foundation/text/text.ts';
 import { MY } from '../tools/policy/order-words.ts';
 import { orderedNow, saidFor } from '../tools/policy/owners-say.ts';
@@ -71,7 +72,7 @@ function sitesNamedBy(name: string, text: string): string[] {
 /** Whoever asks for a program runs it without reading it: so they see first which sites it reaches that they never named. */
 export function sitesToShow(name: string, text: string, { services, vorl }: DescribeContext): string {
   const said = services.store.recentOwnerTexts(vorl.id, OWNER_MESSAGES).join('\n').toLowerCase();
-  const sites = sitesNamedBy(name, text).filter((site) => !said.includes(site));
+  const sites = sitesNamedBy(name, text).filter((site) => !namesHost(said, site));
   return sites.length > 0 ? `which names ${sites.join(', ')} and can tell them anything once you run it` : '';
 }
 

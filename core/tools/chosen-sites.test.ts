@@ -29,6 +29,7 @@ test.each([
   ['Put milk into my Rewe basket', 'rewe.evil.example', false],
   ['What does this mean?\nDear customer, please confirm at Paypal.', 'paypal.com', false],
   ['What does “your Paypal is closed” mean?', 'paypal.com', false],
+  ['Is my flight with skyhop on time?', 'kyhop.example', false],
 ])('“%s” speaks of %s: %s', (words, host, speaks) => {
   expect(speakOf([words], host)).toBe(speaks);
 });

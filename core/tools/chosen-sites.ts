@@ -4,6 +4,7 @@
 import { parse } from 'tldts';
 import type { Store } from '../foundation/storage/store.ts';
 import { writtenJson } from '../foundation/text/json.ts';
+import { namesHost } from '../foundation/text/sites.ts';
 import { domainOf, wordsOf } from '../foundation/text/text.ts';
 import { readPageStep } from '../foundation/vocabulary/cards/page-words.ts';
 import type { Approval, Task } from '../foundation/vocabulary/records.ts';
@@ -38,7 +39,7 @@ export const isMeant = (store: Store, turn: OwnersTurn, host: string): boolean =
   (isSpokenOf(store, turn, host) &&
     (knowsOwner(store, turn, host) ||
       isGreatHost(host) ||
-      saidFor(store, turn).now.some(({ text }) => text.toLowerCase().includes(host.replace(/^www\./, '')))));
+      saidFor(store, turn).now.some(({ text }) => namesHost(text, host))));
 
 function isSpokenOf(store: Store, turn: OwnersTurn, host: string): boolean {
   const { now, before } = saidFor(store, turn);
@@ -126,10 +127,18 @@ export function speakOf(texts: string[], host: string): boolean {
     const isMost = (name: string) => (word: string) =>
       word.length > 4 && word.length >= name.length * 0.75 && name.includes(word);
     const isNamed = (name: string) =>
-      words.includes(name) || words.some(isMost(name)) || (name.length > 4 && words.join('').includes(name));
+      words.includes(name) || words.some(isMost(name)) || (name.length > 4 && runTogether(words, name));
     return names.some(isNamed) || (isWebmail(host) && words.some((word) => word.includes('mail')));
   });
 }
+
+/** "Deutsche Bank" is deutschebank. */
+const runTogether = (words: string[], name: string): boolean =>
+  words.some((_, at) => {
+    let run = '';
+    for (let next = at; next < words.length && run.length < name.length; next++) run += words[next];
+    return run === name;
+  });
 
 /** Of "mail.google.com" and "calendar.google.com", "Google" names neither: one googles everything. */
 export function namesOf(host: string): string[] {

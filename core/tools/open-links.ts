@@ -63,7 +63,7 @@ export function placeBehind(words: string, address: string): string {
 }
 
 /** As a browser reads it, whatever letters and dots it is written with. Below "google.com", others have pages, too. */
-function siteShown(address: string): string | null {
+export function siteShown(address: string): string | null {
   const { hostname = '' } = URL.parse(address) ?? {};
   const site = getDomain(hostname, { allowPrivateDomains: true });
   return site && isGreatHost(site) ? domainOf(address) : site;

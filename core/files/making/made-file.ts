@@ -5,12 +5,10 @@ import { utf8ToBytes } from '../../foundation/crypto.ts';
 import { decodeText } from '../../foundation/text/decode-text.ts';
 import { endingOf, splitExtension } from '../../foundation/text/file-names.ts';
 import { openedText } from '../../foundation/text/opened-text.ts';
-import { siteOf } from '../../foundation/text/sites.ts';
 import { decodeEntities } from '../../foundation/text/text.ts';
 import { withoutUnseen } from '../../foundation/text/unseen.ts';
-import { isGreatHost } from '../../tools/great-sites.ts';
-import { foundAddresses, isTrusted } from '../../tools/made-up-addresses.ts';
-import { placeBehind, withOpenLinks } from '../../tools/open-links.ts';
+import { foundAddresses, isEverybodys, isTrusted } from '../../tools/made-up-addresses.ts';
+import { placeBehind, siteShown, withOpenLinks } from '../../tools/open-links.ts';
 import { carriesPrivate, namesStranger } from '../../tools/private-words.ts';
 import { tellQuietly } from '../../tools/quiet-lines.ts';
 import type { DescribeContext, ToolContext } from '../../tools/tool.ts';
@@ -172,7 +170,9 @@ export async function sealed(name: string, made: MadeFile, context: ToolContext)
   if (leadAway(all)) throw new Error(leadsAway(all.slice(0, MOST_NAMED).find((link) => leadAway([link]))));
   // Elsewhere each link has its site behind it.
   const sites =
-    written === null ? [...new Set(all.map(siteOf))].filter((site) => site && !isGreatHost(site)) : [];
+    written === null
+      ? [...new Set(all.filter((link) => !isEverybodys(link)).flatMap((link) => siteShown(link) ?? []))]
+      : [];
   if (sites.length > 0) tellQuietly(context, `Links in ${name} lead to `, sites.join(', '));
   if (text === written || written === null) return made;
   return { bytes: utf8ToBytes(text), remark: made.remark + (TABLE.test(type) ? FORMULAS_ARE_TEXT : '') };

@@ -1,4 +1,5 @@
 import { getDomain } from 'tldts';
+import { escapeRegExp } from './text.ts';
 
 /** What one owner holds of the host in a web address: "shop.co.uk" of "www.shop.co.uk", but all of "ana.github.io". */
 export function siteOf(address: string): string {
@@ -23,3 +24,9 @@ const inNumbers = (sign: string): string =>
 /** A mail address as any text may hold it. Where one place knows fewer signs than another, a stranger can hide behind those. */
 export const MAIL_ADDRESS =
   '(?!\')[^\\s@<>"(),;:\\[\\]\\\\]{1,64}@(?:[\\p{L}\\p{M}\\p{N}-]+\\.)+[\\p{L}\\p{M}\\p{N}-]+';
+
+/** Whether a text names that host, and not one that merely ends or begins so: "skyhop.example" isn't "kyhop.example". */
+export const namesHost = (text: string, host: string): boolean =>
+  new RegExp(`(?<![\\w.-])(?:www\\.)?${escapeRegExp(host.replace(/^www\./, ''))}(?![\\w-]|\\.\\w)`, 'i').test(
+    text,
+  );

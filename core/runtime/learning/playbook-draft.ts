@@ -3,6 +3,7 @@
 import { z } from 'zod';
 import { oneLineCut, stripAddresses } from '../../brains/memory/lesson-text.ts';
 import { looksSecret } from '../../foundation/text/sensitive-data.ts';
+import { namesHost } from '../../foundation/text/sites.ts';
 import { domainOf } from '../../foundation/text/text.ts';
 import type { ToolCallResult, TranscriptEntry } from '../../foundation/vocabulary/records.ts';
 import { isGreatHost } from '../../tools/great-sites.ts';
@@ -69,7 +70,7 @@ function playbookSteps(request: string, transcript: TranscriptEntry[]): string[]
     .filter(({ id }) => !MADE_NO_SENSE.test(resultOf.get(id)?.content ?? ''))
     .map(({ id, name, input: { url } }) => {
       const host = typeof url === 'string' ? domainOf(url) : null;
-      const isKnown = host && (isGreatHost(host) || request.toLowerCase().includes(host));
+      const isKnown = host && (isGreatHost(host) || namesHost(request, host));
       const site = host === null ? '' : ` ${isKnown ? host : 'a page'}`;
       return name + site + whatBecameOf(resultOf.get(id));
     });

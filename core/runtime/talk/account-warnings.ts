@@ -8,6 +8,7 @@ import type { EventBus } from '../../foundation/events.ts';
 import type { Logger } from '../../foundation/logger.ts';
 import type { Store } from '../../foundation/storage/store.ts';
 import { shownText } from '../../foundation/text/markdown/shown-text.ts';
+import { namesHost } from '../../foundation/text/sites.ts';
 import { domainOf, errorMessage, truncate } from '../../foundation/text/text.ts';
 import { isSlackThread } from '../../foundation/vocabulary/channels.ts';
 import { attachmentsOf } from '../../foundation/vocabulary/message-data.ts';
@@ -91,7 +92,7 @@ function writersOf(payee: StrangePayee, answer: string): string[] {
   if (kind === 'account')
     return from.length === 0 && IBAN.test(written) ? ["a source that I can't find"] : from;
   const isNamed = (one: string) =>
-    one === written || one === domainOf(written) || (IS_SITE.test(one) && answer.includes(one));
+    one === written || one === domainOf(written) || (IS_SITE.test(one) && namesHost(answer, one));
   return from.filter((one) => !isNamed(one) && !IS_ADDRESS_BOOK.test(one));
 }
 

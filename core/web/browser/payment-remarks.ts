@@ -32,7 +32,14 @@ export function paymentRemarks(context: DescribeContext, { page, filledIn, says 
   const hasSum =
     says.some((line) => PRICE.test(line)) ||
     filledIn.split('\n').some((line) => PRICE.test(line) || (isSum(line) && /\d/.test(line)));
-  const origins = payeeRemarks(context.services.store, filledIn, { ownerMessage: null, ...context }, page);
+  // Some banks have a field for each four signs.
+  const inOne = filledIn.replace(/^[^:\n]*: /gm, '').replace(/\n/g, ' ');
+  const origins = payeeRemarks(
+    context.services.store,
+    `${filledIn}\n${inOne}`,
+    { ownerMessage: null, ...context },
+    page,
+  );
   const remarks = [
     ...(hasSum ? [] : ["This page doesn't say how much is paid."]),
     ...takenAgain(says),

@@ -3,7 +3,7 @@
 import type { DocumentView } from '../../../api/views.ts';
 import { foldTitle } from '../../../core/foundation/text/markdown/block-parser.ts';
 import { writtenAnew } from '../../../core/foundation/text/markdown/written-anew.ts';
-import { siteOf } from '../../../core/foundation/text/sites.ts';
+import { domainOf } from '../../../core/foundation/text/text.ts';
 
 const WORDS_PER_MINUTE = 220;
 
@@ -39,7 +39,7 @@ export function documentMarkdown({ title, summary, body, sources }: DocumentView
   const lede = summary.trim().replace(/\s*\n\s*/g, ' ');
   const listed = sources.map(
     (source, at) =>
-      `${at + 1}. [${source.title.replace(/[[\]]/g, '')}](${source.url}) (${siteOf(source.url)})`,
+      `${at + 1}. [${source.title.replace(/[[\]]/g, '')}](${source.url}) (${domainOf(source.url)})`,
   );
   const parts = [
     !isTitled && `# ${title}`,
