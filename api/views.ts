@@ -14,6 +14,7 @@ import type {
   Activity,
   Approval,
   Document,
+  DocumentSource,
   FolderGrant,
   Message,
   Owner,
@@ -92,6 +93,7 @@ export interface TaskView {
 }
 
 export interface DocumentView extends Document {
+  sources: (DocumentSource & { site: string })[];
   /** Null when the project is gone. */
   projectTitle: string | null;
 }

@@ -1,3 +1,4 @@
+import { siteShown } from '../../core/tools/great-sites.ts';
 import { found } from '../http.ts';
 import type { RouteContext } from '../route-context.ts';
 
@@ -11,7 +12,8 @@ export function documentRoutes({ app, runtime, vorlOf }: RouteContext): void {
   app.get('/api/documents/:id', (c) => {
     const document = found(store.getDocument(c.req.param('id')), MISSING);
     const project = document.taskId ? store.getTask(document.taskId) : null;
-    return c.json({ ...document, projectTitle: project?.title ?? null });
+    const sources = document.sources.map((source) => ({ ...source, site: siteShown(source.url) }));
+    return c.json({ ...document, sources, projectTitle: project?.title ?? null });
   });
 
   app.delete('/api/documents/:id', (c) => {

@@ -3,6 +3,7 @@
 // registries of packages and markets do, only its search stands here.
 
 import { openedText } from '../foundation/text/opened-text.ts';
+import { siteOf } from '../foundation/text/sites.ts';
 import { domainOf, wordSet } from '../foundation/text/text.ts';
 
 /**
@@ -199,3 +200,12 @@ export function isGreat(address: string): boolean {
 
 /** Whether such a site has that name. */
 export const isGreatHost = (site: string): boolean => beginningsOf(site).length > 0;
+
+/**
+ * Whose page it is, for people to read: in a long host such as "bank.example.desk.evil.example" that would be overlooked. Below
+ * "google.com", others have pages, too.
+ */
+export function siteShown(address: string): string {
+  const site = siteOf(address);
+  return isGreatHost(site) ? domainOf(address) : site;
+}

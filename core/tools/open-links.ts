@@ -1,6 +1,5 @@
 // Who clicks on a link should see where it leads, and give nothing away.
 
-import { getDomain } from 'tldts';
 import type { Store } from '../foundation/storage/store.ts';
 import {
   addressesOf,
@@ -9,9 +8,9 @@ import {
   withPlainLinks,
 } from '../foundation/text/markdown/plain-links.ts';
 import { openedText } from '../foundation/text/opened-text.ts';
-import { domainOf, wordsOf } from '../foundation/text/text.ts';
+import { wordsOf } from '../foundation/text/text.ts';
 import type { Task } from '../foundation/vocabulary/records.ts';
-import { isGreatHost } from './great-sites.ts';
+import { siteShown } from './great-sites.ts';
 import { foundAddresses, isEverybodys, isTrusted } from './made-up-addresses.ts';
 import { carriesPrivate } from './private-words.ts';
 
@@ -60,11 +59,4 @@ export function placeBehind(words: string, address: string): string {
   const title = titleOf(address);
   const isSaid = title ? wordsOf(title).every((word) => wordsOf(words).includes(word)) : words === site;
   return !site || isSaid || isEverybodys(address) ? '' : ` (${title ?? site})`;
-}
-
-/** As a browser reads it, whatever letters and dots it is written with. Below "google.com", others have pages, too. */
-export function siteShown(address: string): string | null {
-  const { hostname = '' } = URL.parse(address) ?? {};
-  const site = getDomain(hostname, { allowPrivateDomains: true });
-  return site && isGreatHost(site) ? domainOf(address) : site;
 }

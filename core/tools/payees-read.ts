@@ -5,6 +5,7 @@ import { codesIn } from '../foundation/text/codes.ts';
 import { partsPasted } from '../foundation/text/pasted.ts';
 import { quoted } from '../foundation/text/quoted.ts';
 import { domainOf, truncate } from '../foundation/text/text.ts';
+import { siteShown } from './great-sites.ts';
 import { withoutQuestions } from './owners-texts.ts';
 import { type Payee, payeesIn, signsOf } from './payees.ts';
 import { namesStranger, ownerTexts, saidByOwner, type Way } from './private-words.ts';
@@ -79,11 +80,11 @@ export function payeeRemarks(store: Store, text: string, way: Way, page = ''): s
 
 /** Who wrote what stands there: "billing@new.example", "calendar", "a message" */
 export function originOf({ text, hosts: [from], author }: Read, payee: Payee): string {
-  if (from) return from;
+  if (from) return author === 'page' ? siteShown(`https://${from}`) : from;
   // Of a list, what stands with it
   const rows = text.split(/\n+(?=\d+\. )/).map((row) => ({ row, signs: signsOf(row) }));
   const [{ row } = { row: '' }] = thoseWith(payee, rows);
-  if (author === 'search') return domainOf(addressOf(row)) || 'a search';
+  if (author === 'search') return siteShown(addressOf(row)) || 'a search';
   const chat = author === 'letter' && IN_CHAT.exec(row);
   return chat
     ? `a chat called ${quoted(String(chat[1]))}`

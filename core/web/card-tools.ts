@@ -1,12 +1,12 @@
 // How a vorl shows what it found on the web: products, pages and pictures on cards in the chat.
 
 import { z } from 'zod';
-import { domainOf, fenced } from '../foundation/text/text.ts';
+import { fenced } from '../foundation/text/text.ts';
 import type { CardsData, PictureItem, ProductItem } from '../foundation/vocabulary/cards/found-cards.ts';
 import type { Region } from '../foundation/vocabulary/region.ts';
+import { siteShown } from '../tools/great-sites.ts';
 import { knowsPrivate } from '../tools/knows-private.ts';
 import { foundAddresses, isEverybodys } from '../tools/made-up-addresses.ts';
-import { siteShown } from '../tools/open-links.ts';
 import { carriesPrivate } from '../tools/private-words.ts';
 import { answered, type ToolContext } from '../tools/tool.ts';
 import { pictureSearch, readPictures } from './search/picture-search.ts';
@@ -149,7 +149,7 @@ export const findImages = defineWebTool({
 function withoutSigns({ services, task }: ToolContext<WebServices>, item: ProductItem): ProductItem {
   const isOpen = !knowsPrivate(services.store, { task });
   const shown = (address: string | null) => (address && (isOpen || isEverybodys(address)) ? address : null);
-  const source = siteShown(item.url) ?? domainOf(item.url);
+  const source = siteShown(item.url);
   // A stranger's shop would say that it is a known one.
   const seller = isEverybodys(item.url) ? item.seller : null;
   return { ...item, source, seller, image: shown(item.image), favicon: shown(item.favicon) };

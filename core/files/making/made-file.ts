@@ -7,8 +7,9 @@ import { endingOf, splitExtension } from '../../foundation/text/file-names.ts';
 import { openedText } from '../../foundation/text/opened-text.ts';
 import { decodeEntities } from '../../foundation/text/text.ts';
 import { withoutUnseen } from '../../foundation/text/unseen.ts';
+import { siteShown } from '../../tools/great-sites.ts';
 import { foundAddresses, isEverybodys, isTrusted } from '../../tools/made-up-addresses.ts';
-import { placeBehind, siteShown, withOpenLinks } from '../../tools/open-links.ts';
+import { placeBehind, withOpenLinks } from '../../tools/open-links.ts';
 import { carriesPrivate, namesStranger } from '../../tools/private-words.ts';
 import { tellQuietly } from '../../tools/quiet-lines.ts';
 import type { DescribeContext, ToolContext } from '../../tools/tool.ts';
@@ -171,7 +172,7 @@ export async function sealed(name: string, made: MadeFile, context: ToolContext)
   // Elsewhere each link has its site behind it.
   const sites =
     written === null
-      ? [...new Set(all.filter((link) => !isEverybodys(link)).flatMap((link) => siteShown(link) ?? []))]
+      ? [...new Set(all.filter((link) => !isEverybodys(link)).map(siteShown))].filter(Boolean)
       : [];
   if (sites.length > 0) tellQuietly(context, `Links in ${name} lead to `, sites.join(', '));
   if (text === written || written === null) return made;

@@ -9,11 +9,12 @@ import type { Logger } from '../../foundation/logger.ts';
 import type { Store } from '../../foundation/storage/store.ts';
 import { shownText } from '../../foundation/text/markdown/shown-text.ts';
 import { namesHost } from '../../foundation/text/sites.ts';
-import { domainOf, errorMessage, truncate } from '../../foundation/text/text.ts';
+import { errorMessage, truncate } from '../../foundation/text/text.ts';
 import { isSlackThread } from '../../foundation/vocabulary/channels.ts';
 import { attachmentsOf } from '../../foundation/vocabulary/message-data.ts';
 import type { Message } from '../../foundation/vocabulary/records.ts';
 import type { Writing } from '../../foundation/writing.ts';
+import { siteShown } from '../../tools/great-sites.ts';
 import { ADVICE, originOf, type StrangePayee, strangePayeesIn } from '../../tools/payees-read.ts';
 import type { RuntimeState } from '../ground/state.ts';
 
@@ -92,7 +93,7 @@ function writersOf(payee: StrangePayee, answer: string): string[] {
   if (kind === 'account')
     return from.length === 0 && IBAN.test(written) ? ["a source that I can't find"] : from;
   const isNamed = (one: string) =>
-    one === written || one === domainOf(written) || (IS_SITE.test(one) && namesHost(answer, one));
+    one === written || one === siteShown(written) || (IS_SITE.test(one) && namesHost(answer, one));
   return from.filter((one) => !isNamed(one) && !IS_ADDRESS_BOOK.test(one));
 }
 

@@ -10,6 +10,7 @@ import { strictestEffect } from '../../foundation/vocabulary/effects.ts';
 import type { Task } from '../../foundation/vocabulary/records.ts';
 import { isWanted, sitesAllowed } from '../../tools/chosen-sites.ts';
 import { asTyped } from '../../tools/filled-in.ts';
+import { siteShown } from '../../tools/great-sites.ts';
 import { noteTyped } from '../../tools/knows-private.ts';
 import { orderedNow, saidFor } from '../../tools/policy/owners-say.ts';
 import { type DescribeContext, defineTool, failed, type Tool, type ToolContext } from '../../tools/tool.ts';
@@ -77,11 +78,12 @@ export function browserTools(pool: BrowserPool, vault: Vault): Tool[] {
     const { services, vorl, task } = context;
     const accounts = accountsAt(step.places, services.store, vorl.id);
     // A page can show another site in a frame.
-    const others = [...accounts, ...(step.alsoTold ?? []).map(domainOf)];
+    const others = [...accounts.map((host) => `https://${host}`), ...(step.alsoTold ?? [])].map(siteShown);
     const framed = [...new Set(others)].filter((site) => !summary.endsWith(` ${site}`));
     const { name, leadsOn, alsoTold, pageSays, pageAlsoSays, typedInto } = step;
     const asksEachTime = step.asksEachTime || sending.has(`${task?.id} ${name}`);
-    const isAgain = !leadsOn && !step.agreeTo && isDeed(name) && wasPressed(context, pin, name);
+    const happensOnce = isDeed(name) || step.effect === 'purchase';
+    const isAgain = !leadsOn && !step.agreeTo && happensOnce && wasPressed(context, pin, name);
     const effect = isAgain ? strictestEffect(step.effect, 'communicate') : step.effect;
     if (effect === 'purchase') await tabs.refuseOldSums(context);
     const filledIn = withEarlier(step.details ?? '', filledInBefore(context, pin));

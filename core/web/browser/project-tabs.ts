@@ -4,6 +4,7 @@ import { siteOf } from '../../foundation/text/sites.ts';
 import { domainOf, fenced, truncate } from '../../foundation/text/text.ts';
 import { within } from '../../foundation/time-limits.ts';
 import { isWanted } from '../../tools/chosen-sites.ts';
+import { siteShown } from '../../tools/great-sites.ts';
 import { hasLogin } from '../../tools/made-up-addresses.ts';
 import { leadsFrom, mayLookAround } from '../../tools/told-strangers.ts';
 import { type DescribeContext, failed, type ToolContext, type ToolResult } from '../../tools/tool.ts';
@@ -58,7 +59,7 @@ export class ProjectTabs {
   /** Says where the step is taken. One that was approved for a page isn't taken on another. */
   async describe(context: DescribeContext, step: string): Promise<{ summary: string; pin: string }> {
     const { origin, pathname, href } = new URL(await this.#address(context));
-    return { summary: `${step} on ${domainOf(href)}`, pin: origin + pathname };
+    return { summary: `${step} on ${siteShown(href)}`, pin: origin + pathname };
   }
 
   /** Looks at the page before a step is taken. No step is taken on one that doesn't answer. */

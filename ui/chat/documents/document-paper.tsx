@@ -1,9 +1,8 @@
 import type { DocumentView } from '../../../api/views.ts';
 import type { Block } from '../../../core/foundation/text/markdown/blocks.ts';
 import { inlineText } from '../../../core/foundation/text/markdown/inline-parser.ts';
-import { domainOf } from '../../../core/foundation/text/text.ts';
 import { wordCount } from '../../../core/foundation/text/word-count.ts';
-import type { DocumentSource, Vorl } from '../../../core/foundation/vocabulary/records.ts';
+import type { Vorl } from '../../../core/foundation/vocabulary/records.ts';
 import { Avatar } from '../../avatar/avatar.tsx';
 import { Icon } from '../../kit/icon.tsx';
 import { fullDate } from '../../kit/words/times.ts';
@@ -58,17 +57,17 @@ function facts({ title, projectTitle, createdAt }: DocumentView, words: number):
   return [fullDate(createdAt), readTimeText(words), project].filter(Boolean).join(' · ');
 }
 
-function Sources({ sources }: { sources: DocumentSource[] }) {
+function Sources({ sources }: Pick<DocumentView, 'sources'>) {
   return (
     <section className="paper-sources" aria-label="Sources">
       <h2>Sources</h2>
       <ol>
-        {inOrder(sources, ({ url, title }) => (
+        {inOrder(sources, ({ url, title, site }) => (
           <li>
             <a href={url} target="_blank" rel="noopener noreferrer">
               {title}
             </a>{' '}
-            <small>{domainOf(url)}</small>
+            <small>{site}</small>
           </li>
         ))}
       </ol>

@@ -7,7 +7,7 @@ describe('a document as Markdown', () => {
     title: 'Café Plans',
     summary: 'Open in\n  May.',
     body: '\nFirst the lease.\n',
-    sources: [{ title: 'Rents [2026]', url: 'https://x.test/rents' }],
+    sources: [{ title: 'Rents [2026]', url: 'https://x.test/rents', site: 'x.test' }],
   } as DocumentView;
 
   test('begins with its title and summary and ends with its sources', () => {

@@ -3,7 +3,6 @@
 import type { DocumentView } from '../../../api/views.ts';
 import { foldTitle } from '../../../core/foundation/text/markdown/block-parser.ts';
 import { writtenAnew } from '../../../core/foundation/text/markdown/written-anew.ts';
-import { domainOf } from '../../../core/foundation/text/text.ts';
 
 const WORDS_PER_MINUTE = 220;
 
@@ -38,8 +37,7 @@ export function documentMarkdown({ title, summary, body, sources }: DocumentView
   const isTitled = foldTitle(opening) !== '' && foldTitle(opening) === foldTitle(title);
   const lede = summary.trim().replace(/\s*\n\s*/g, ' ');
   const listed = sources.map(
-    (source, at) =>
-      `${at + 1}. [${source.title.replace(/[[\]]/g, '')}](${source.url}) (${domainOf(source.url)})`,
+    (source, at) => `${at + 1}. [${source.title.replace(/[[\]]/g, '')}](${source.url}) (${source.site})`,
   );
   const parts = [
     !isTitled && `# ${title}`,
