@@ -18,6 +18,8 @@ test('a payment tells whose account it goes to, what will be taken again, and wh
   expect(remarks('IBAN: DE89 3704 0044 0532 0130 00\nAmount: 20')).toBe(
     'DE89 3704 0044 0532 0130 00 comes from eve@evil.example. Before you pay there for the first time, ask them on a number that you already had.\n\n',
   );
+  const inFields = 'DE89 3704 0044 0532 0130 00'.split(' ').map((part, at) => `IBAN ${at + 1}: ${part}`);
+  expect(remarks([...inFields, 'Amount: 20'].join('\n'))).toContain('comes from eve@evil.example.');
   expect(remarks('IBAN: FR14 2004 1010 0505 0001', 'Total: € 20')).toMatch(/^Nobody wrote you .* FR14/);
   expect(remarks('IBAN: PT50 0002 0123 1234 5678 9015 4', 'Total: € 20')).toBe('');
   const fine = 'After the first month we take € 99 each month until you cancel by letter.';

@@ -32,14 +32,9 @@ export function paymentRemarks(context: DescribeContext, { page, filledIn, says 
   const hasSum =
     says.some((line) => PRICE.test(line)) ||
     filledIn.split('\n').some((line) => PRICE.test(line) || (isSum(line) && /\d/.test(line)));
-  // Some banks have a field for each four signs.
-  const inOne = filledIn.replace(/^[^:\n]*: /gm, '').replace(/\n/g, ' ');
-  const origins = payeeRemarks(
-    context.services.store,
-    `${filledIn}\n${inOne}`,
-    { ownerMessage: null, ...context },
-    page,
-  );
+  // Some banks have a field for each four signs: "IBAN 1: DE89", "IBAN 2: 3704"
+  const inOne = filledIn.replace(/\n([^:\n]*\d[^:\n]*): (?=[\dA-Z]{1,4}$)/gm, ' ');
+  const origins = payeeRemarks(context.services.store, inOne, { ownerMessage: null, ...context }, page);
   const remarks = [
     ...(hasSum ? [] : ["This page doesn't say how much is paid."]),
     ...takenAgain(says),
