@@ -22,7 +22,7 @@ test.each([
   ['Taxi', true, false],
   ['Hotel', false, false],
 ])('after %s was entered (failed: %s), to enter the taxi is the same again: %s', (name, isError, isAgain) => {
-  const taxi = { id: 'b', name: 'trip__add', input: { name: 'Taxi' } };
+  const taxi = { id: 'b', name: 'trip__add', input: { name: 'Taxi', note: 'Once more' } };
   const before = { ...taxi, id: 'a', input: { name } };
   const transcript: TranscriptEntry[] = [
     { role: 'assistant', text: '', toolCalls: [before] },

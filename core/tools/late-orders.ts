@@ -5,7 +5,7 @@ import { ROW_KEYS } from '../foundation/storage/row-keys.ts';
 import type { Store } from '../foundation/storage/store.ts';
 import { stableStringify } from '../foundation/text/text.ts';
 import { isCallChannel } from '../foundation/vocabulary/channels.ts';
-import type { ModelToolCall, Task } from '../foundation/vocabulary/records.ts';
+import type { JsonObject, ModelToolCall, Task } from '../foundation/vocabulary/records.ts';
 
 const SOON_MS = 15 * MINUTE_MS;
 
@@ -40,7 +40,7 @@ export function noteOpened(store: Store, task: Task): void {
   store.setKvJson(ROW_KEYS.doorsOpened + task.vorlId, opened.slice(-MOST_OPENED));
 }
 
-/** Whether a project has made just this call before, and it didn't fail. */
+/** Whether a project has made just this call before, if with a note less, and it didn't fail. */
 export function wasDone(store: Store, task: Task, { id, name, input }: ModelToolCall): boolean {
   const entries = store.getTaskTranscript(task.id);
   const calls = entries.flatMap((entry) => (entry.role === 'assistant' ? entry.toolCalls : []));
@@ -51,6 +51,8 @@ export function wasDone(store: Store, task: Task, { id, name, input }: ModelTool
     .slice(0, at < 0 ? undefined : at)
     .some(
       (call) =>
-        call.name === name && stableStringify(call.input) === stableStringify(input) && !isFailed(call),
+        call.name === name && (isPart(call.input, input) || isPart(input, call.input)) && !isFailed(call),
     );
 }
+const isPart = (input: JsonObject, whole: JsonObject): boolean =>
+  stableStringify({ ...whole, ...input }) === stableStringify(whole);

@@ -616,7 +616,9 @@ describe.skipIf(!chromiumPath)("a project's browser", { timeout: 120_000 }, () =
       return card?.details;
     };
     const portal = 'https://my.uni.example/login';
-    expect(await signInAt(`${portal}?state=1`)).toMatch(/^“Members” was saved for uni.example.*\n.*state=1$/);
+    expect(await signInAt(`${portal}?state=1`)).toMatch(
+      /^“Members” was saved for uni.example.*\n.*state=1\n/,
+    );
     runtime.approvals.setStatus(card as Approval, 'approved', null);
     expect(await signInAt(`${portal}?state=2`)).toBeUndefined();
 
@@ -686,11 +688,14 @@ describe.skipIf(!chromiumPath)("a project's browser", { timeout: 120_000 }, () =
       '/spy': html(loginForm(`oninput="fetch('/typed')"`)),
       '/careless': html(loginForm('action=/orders')),
       '/two-steps': html('<form action=/second><input name=user autocomplete=username></form>'),
+      '/share': html(
+        '<p>Let Eve in?<form><input type=password><button>Share my account</button></form><a href=/logout>Log out</a>',
+      ),
       '/second': html(
         '<form method=post action=/session><input type=hidden name=user value=sam><input type=password name=pass></form>',
       ),
     });
-    const { call, runtime, vorl } = await browsingKelvo();
+    const { call, context, runtime, task, vorl } = await browsingKelvo();
     const signInAt = async (path: string) => {
       runtime.vault.put({ ...LOGIN, vorlId: vorl.id, origin: site.url + path });
       await call('browser_open', { url: site.url + path });
@@ -704,6 +709,15 @@ describe.skipIf(!chromiumPath)("a project's browser", { timeout: 120_000 }, () =
     expect(await signInAt('/careless')).toContain('/orders?user=sam&pass=[saved secret]\n\nMembers only.');
     expect(await signInAt('/two-steps')).toContain('Your order: a red kite');
     expect(site.asked).toContain('/second?user=sam');
+    // Sites ask for a password again before they do what matters most.
+    runtime.vault.put({ ...LOGIN, vorlId: vorl.id, origin: `${site.url}/share` });
+    await call('browser_open', { url: `${site.url}/share` });
+    const login = runtime.registry.get('browser_login') as Tool;
+    expect(await ToolRegistry.describe(login, {}, { ...context, vorl, task })).toMatchObject({
+      summary: 'Sign in with the saved login and click “Share my account” on 127.0.0.1',
+      asksEachTime: true,
+      pageSays: expect.arrayContaining(['Let Eve in?']),
+    });
   });
 
   test("another site's frame that snatches the focus gets no password, and a cut shows no part of one", async () => {

@@ -232,25 +232,28 @@ export function browserTools(pool: BrowserPool, vault: Vault): Tool[] {
       effect: 'modify',
       async describe({ name }, context) {
         const { services, vorl } = context;
-        const { details, isNew, elsewhere, url } = await tabs.look(context, async (page) => {
+        const { card, asks, presses, elsewhere, url } = await tabs.look(context, async (page) => {
           const login = loginFor(vault, vorl.id, page.url(), name || undefined);
           return { ...(await weighLogin(page, login, services.store, vorl.id)), url: page.url() };
         });
-        const signIn = `Sign in with the saved login${name ? ` “${name}”` : ''}`;
+        const signIn = `Sign in with the saved login${name ? ` “${name}”` : ''}${presses && ` and click ${quoted(presses)}`}`;
         const giveAway = `Send the saved login to another site, “${elsewhere.join(', ')}”,`;
         return {
           ...(await tabs.describe(context, elsewhere.length > 0 ? giveAway : signIn)),
-          details,
+          ...card,
           accounts: [domainOf(url)],
-          asksEachTime: isNew,
+          asksEachTime: asks,
         };
       },
       run: ({ name }, context) =>
-        tabs.signIn(context, async (page) => {
+        tabs.signIn(context, async (page, isOpenedAnew) => {
           const { services, vorl, approved } = context;
           const login = loginFor(vault, vorl.id, page.url(), name || undefined);
-          const mayGo = async (ledOn: boolean) =>
-            approved || !(await weighLogin(page, login, services.store, vorl.id, ledOn)).isNew;
+          const mayGo = async (ledOn: boolean) => {
+            const { asks, isSignedIn } = await weighLogin(page, login, services.store, vorl.id, ledOn);
+            // The card showed the page as it is for strangers.
+            return approved ? !(isOpenedAnew && isSignedIn) : !asks;
+          };
           await submitLogin(page, login, mayGo);
         }),
     }),

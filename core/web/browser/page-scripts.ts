@@ -146,11 +146,12 @@ export const FILLED_IN = `${SHOWN}.flatMap(({ element, kind, name }) => {
 }).slice(0, 200).sort((one, other) => (one.length > 500) - (other.length > 500)).join('\\n')`;
 
 /**
- * Gives a sign-in form's fields; one that asks for the name first has no password field yet. `fillIn` writes straight
+ * Gives a sign-in form's fields and the buttons that may send it; one that asks for the name first has no password field yet. `fillIn` writes straight
  * into them: what is typed goes wherever the focus is, and another site's frame can snatch that.
  */
 export const LOGIN_FIELDS = `(() => {
-  const controls = ${CONTROLS}.map(({ element }) => element);
+  const all = ${CONTROLS};
+  const controls = all.map(({ element }) => element);
   const password = controls.find((each) => each.matches('input[type=password]:not([autocomplete=new-password])'))
     ?? controls.find((each) => each.matches('input[type=password]'));
   const texts = controls
@@ -171,8 +172,14 @@ export const LOGIN_FIELDS = `(() => {
     if (user && login.username) fill(user, login.username);
     if (password) fill(password, login.password);
   };
-  return { user, password, fillIn };
+  const field = password ?? user;
+  const buttons = all.filter(({ kind, element }) => field && kind === 'button' && element.form === field.form);
+  const [sent] = field?.form ? buttons.filter(({ element }) => element.type === 'submit' || element.type === 'image') : [];
+  const after = buttons.filter(({ element }) => field.compareDocumentPosition(element) & Node.DOCUMENT_POSITION_FOLLOWING);
+  return { user, password, fillIn, pressed: (sent ? [sent] : after.slice(0, 3)).map(({ name }) => name) };
 })()`;
+
+export const LOGIN_BUTTONS = `[${LOGIN_FIELDS}].map(({ user, password, pressed }) => ({ element: password ?? user, pressed }))`;
 
 /**
  * Keeps a page from being pressed within half a second after it came up: the second half of a double click would press

@@ -126,16 +126,20 @@ export class ProjectTabs {
   }
 
   /** As `use`, where the vorl's sign-ins last. */
-  signIn(context: ToolContext, step: (page: Page) => Promise<unknown>): Promise<ToolResult> {
+  signIn(
+    context: ToolContext,
+    step: (page: Page, isOpenedAnew: boolean) => Promise<unknown>,
+  ): Promise<ToolResult> {
     return this.#answer(context, async () => {
       const address = await this.#address(context);
-      if (await this.look(context, async (page) => hasLogins(page))) return this.#step(context, step);
+      if (await this.look(context, async (page) => hasLogins(page)))
+        return this.#step(context, (page) => step(page, false));
       const reach = reachFrom(address, context.services.store, context);
       if (!reach) throw new Error("Open the site's front page, and sign in from there.");
       const signIn = async (page: Page) => {
         await page.goto(address, { waitUntil: 'commit' });
         await settled(page);
-        return step(page);
+        return step(page, true);
       };
       return this.#step(context, signIn, reach);
     });

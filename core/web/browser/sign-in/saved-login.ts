@@ -1,14 +1,26 @@
 // Signs in with a saved login: on its own site alone, and without the brain ever reading it.
 
 import type { ElementHandle, Frame, JSHandle, Page } from 'playwright-core';
+import { z } from 'zod';
 import type { Store } from '../../../foundation/storage/store.ts';
 import type { Vault } from '../../../foundation/storage/vault.ts';
 import { quoted } from '../../../foundation/text/quoted.ts';
 import { siteOf, siteOfHost } from '../../../foundation/text/sites.ts';
 import { domainOf, escapeRegExp } from '../../../foundation/text/text.ts';
+import { type Effect, strictestEffect } from '../../../foundation/vocabulary/effects.ts';
 import type { ToolName } from '../../../tools/tool-names.ts';
-import { act, addressesOfForm, inInnerFrames, settled } from '../page-reading.ts';
-import { LOGIN_FIELDS } from '../page-scripts.ts';
+import { effectOfClick } from '../click-effects.ts';
+import { listed } from '../looks.ts';
+import {
+  act,
+  addressesOfForm,
+  filledIn,
+  inInnerFrames,
+  placesAround,
+  saidAround,
+  settled,
+} from '../page-reading.ts';
+import { LOGIN_BUTTONS, LOGIN_FIELDS } from '../page-scripts.ts';
 import { NotedSites } from './noted-sites.ts';
 import { isWebPage } from './sign-in-address.ts';
 
@@ -70,6 +82,24 @@ function refuseElsewhere({ name, origin }: SavedLogin, address: string, what: st
 }
 
 /**
+ * What a button says that merely signs in. Sites ask for a password again before they delete an account or let somebody into it,
+ * and whoever isn't signed in yet may do both at once.
+ */
+const SIGNS_IN =
+  /^\P{L}*(?:(?:(?:sign|log) ?(?:me )?[io]n|login|logon|continue|next|submit|weiter|anmelden|einloggen|fortfahren|(?:se )?connecter|connexion|s['’]identifier|continuer|suivant|iniciar sesi[oó]n|ingresar|acceder|entrar|continuar|siguiente|iniciar sessão|avançar|seguinte|próximo|accedi|entra|continua|avanti|inloggen|aanmelden|volgende|doorgaan|verder|zaloguj(?: się)?|dalej|logga in|logg inn|log ind|nästa|neste|næste)(?: (?:now|securely|to your account|jetzt|sicher))?)?\P{L}*$/iu;
+
+const buttonNames = z.object({ pressed: z.array(z.string()) });
+
+interface WeighedLogin {
+  card: { details: string; effect: Effect; pageSays: string[]; pageAlsoSays: string[] };
+  asks: boolean;
+  /** The button of a form that does more. */
+  presses: string;
+  isSignedIn: boolean;
+  elsewhere: string[];
+}
+
+/**
  * What a card says of a login on this page, whether there has to be one, and to which other sites the page would send it. On
  * many sites anybody can have an "eve.blogs.example" or a "uni.example/people/eve": only the page that it was saved for, the
  * front pages of where the owner signed in themselves, and what they have allowed are surely right. Where one step `ledOn` to
@@ -81,13 +111,13 @@ export async function weighLogin(
   store: Store,
   vorlId: string,
   ledOn = false,
-): Promise<{ details: string; isNew: boolean; elsewhere: string[] }> {
+): Promise<WeighedLogin> {
   const about = `${quoted(name)} was saved for ${domainOf(origin ?? '')}. If you allow it, it goes here, now and later:\n`;
   const visited = new NotedSites(store).of(vorlId).flatMap(({ signedInAt }) => signedInAt);
   const allowed = store
     .listApprovals(vorlId, 'approved')
     .filter(({ tool, details }) => tool === ('browser_login' satisfies ToolName) && details.startsWith(about))
-    .flatMap(({ details }) => details.split('\n').filter(isWebPage));
+    .flatMap(({ details }) => (details.split('\n\n')[0] ?? '').split('\n').filter(isWebPage));
   const known = [origin ?? '', ...visited, ...allowed];
   const isUnknown = (place: (address: string) => string) => (address: string) =>
     !known.map(place).includes(place(address));
@@ -98,10 +128,28 @@ export async function weighLogin(
   const sentTo = ((await form?.password?.evaluate(addressesOfForm)) ?? []).filter(
     (address) => isWebPage(address) && !hosts.includes(domainOf(address)),
   );
+  const [field] = form ? await listed(form.frame, LOGIN_BUTTONS) : [];
+  const names = buttonNames.parse(field?.told ?? { pressed: [] }).pressed;
+  const places = field ? await placesAround(page, field.element) : [];
+  const signsIn = names.length === 0 || names.some((name) => SIGNS_IN.test(name));
+  // Then it is asked for something else.
+  const isSignedIn = places.some(({ signsOut }) => signsOut);
+  const doesMore = !signsIn || isSignedIn;
+  const { says, alsoSays } = field ? await saidAround(page, field.element, true) : { says: [], alsoSays: [] };
+  const isNew = shown.some(isUnknown(ledOn ? domainOf : pageOf)) || sentTo.some(isUnknown(domainOf));
+  const addresses = [...new Set([...shown, ...sentTo])];
+  const filled = doesMore ? await filledIn(page) : '';
   return {
-    details: about + [...new Set([...shown, ...sentTo])].join('\n'),
+    card: {
+      details: about + addresses.join('\n') + (filled && `\n\n${filled}`),
+      effect: strictestEffect('modify', ...(doesMore ? names : []).map((name) => effectOfClick(name, true))),
+      pageSays: says,
+      pageAlsoSays: alsoSays,
+    },
+    presses: doesMore ? names.slice(0, 1).join() : '',
+    isSignedIn,
+    asks: isNew || doesMore,
     elsewhere: sentTo.map(domainOf).filter((host) => siteOfHost(host) !== siteOf(page.url())),
-    isNew: shown.some(isUnknown(ledOn ? domainOf : pageOf)) || sentTo.some(isUnknown(domainOf)),
   };
 }
 
