@@ -88,10 +88,11 @@ export function browserTools(pool: BrowserPool, vault: Vault): Tool[] {
     if (effect === 'purchase') await tabs.refuseOldSums(context);
     const filledIn = withEarlier(step.details ?? '', filledInBefore(context, pin));
     const says = [...(pageSays ?? []), ...(pageAlsoSays ?? [])];
-    const known =
+    const remarks =
       effect === 'purchase'
-        ? paymentRemarks(context, { page: pin, filledIn, says }) + filledIn + pressedBefore(context, pin)
-        : [...takenAgain(says), filledIn].join('\n\n');
+        ? paymentRemarks(context, { page: pin, filledIn, says })
+        : takenAgain(says).map((remark) => `${remark}\n\n`)[0];
+    const known = [remarks, filledIn, pressedBefore(context, pin)].join('');
     const shown = pageSays ? known.trim() : step.details;
     const details = isAgain ? [PRESSED_BEFORE, shown].filter(Boolean).join('\n\n') : shown;
     const touches = { target: name, ...(leadsOn && { kind: 'link' }), ...andClick };

@@ -68,7 +68,7 @@ export function toldThere(context: DescribeContext, address: string): string[] {
   return told.flatMap(({ words, isPressed }) => (isPressed ? [] : words.replace(/^.*?: /s, '')));
 }
 
-/** The way to a payment, for pages that show whom it goes to in a picture, or not at all. */
+/** The way there, for pages that show whom something goes to in a picture, by a colour, or not at all. */
 export function pressedBefore(context: DescribeContext, address: string): string {
   const names = filledInBefore(context, address, true).slice(0, MOST_PRESSED).map(quoted);
   return names.length > 0 ? `\n\nPressed on the way here: ${names.reverse().join(', ')}` : '';
