@@ -10,7 +10,9 @@ export function searches(element: Element): boolean {
   return (
     element.matches(`${search}, summary`) ||
     element.closest('search, [role=search]') !== null ||
-    (parts.length < 5 && parts.some((each) => each.matches(search)))
+    (element.matches('button, [type=submit]') &&
+      parts.length < 5 &&
+      parts.some((each) => each.matches(search)))
   );
 }
 

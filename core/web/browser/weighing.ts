@@ -187,8 +187,8 @@ export async function weighClick(
   if (isFree) return { effect, details: null, ...where };
   const people = addressesIn(`${typed}\n${source}`).slice(0, MOST_SHOWN).join(', ');
   const details = [await filledIn(page), people && `Addresses: ${people}`].filter(Boolean).join('\n');
-  // Whose request a button accepts, and for how much, may stand anywhere. Where letters lie, new ones come all the time.
-  const holdsPage = effect === 'purchase' || effect === 'modify';
+  // Whose request a button accepts, and for how much, may stand anywhere. Beside a message, others come all the time.
+  const holdsPage = effect === 'purchase' || !(await element.evaluate(standsWith, MESSAGE));
   const { says, alsoSays } = await saidAround(page, element, holdsPage);
   const isTold = says.join(' ').includes(question);
   const pageSays = isTold ? says : [question, ...says];
