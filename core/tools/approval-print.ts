@@ -11,11 +11,11 @@ type Prints = Pick<CallContext, 'store'>;
 
 const keyOf = (approvalId: string) => ROW_KEYS.approvalPrint + approvalId;
 
-/** One print of all that must stay as it is, and one of each line of a page: "$…" if a sum stands there. */
-export function approvalPrint({ summary, details, preview, pin, pageSays = [] }: ToolDescription): string {
+/** One print of all that must stay as it is, and one of each line of a page. */
+export function approvalPrint(description: ToolDescription): string {
+  const { summary, details, preview, pin, beside = '', pageSays = [] } = description;
   const call = JSON.stringify([summary, details, preview ?? null, pin ?? null]);
-  const printOf = (line: string) => (/\p{Sc}/u.test(line) ? '$' : '') + sha256Hex(withoutClocks(line));
-  return [sha256Hex(call), ...pageSays.map(printOf)].join(' ');
+  return [call + withoutClocks(beside), ...pageSays.map(withoutClocks)].map(sha256Hex).join(' ');
 }
 
 /** "Yours for 09:32", "noch 9 Min. 32 Sek.", "2 minutes ago", but neither "500 SEK" nor "500 sek" */
@@ -40,7 +40,7 @@ export function clearApprovalPrint({ store }: Prints, approvalId: string): void 
   store.deleteKv(keyOf(approvalId));
 }
 
-/** Whether all that the card told still stands where it stood. A page may say more by now, such as a greeting, but name no new sum. */
+/** Whether all that the card told still holds. Away from the button, a page may say more by now: an advert, or a greeting. */
 export async function approvalStillMatches(
   { services }: Pick<CallContext, 'services'>,
   print: string,
@@ -49,7 +49,6 @@ export async function approvalStillMatches(
   { vorl, task }: Omit<DescribeContext, 'services'>,
 ): Promise<boolean> {
   const now = await ToolRegistry.describe(tool, input, { services, vorl, task });
-  const before = new Set(print.split(' '));
-  const parts = approvalPrint(now).split(' ');
-  return !now.problem && parts.filter((part) => before.has(part) || part.startsWith('$')).join(' ') === print;
+  const holds = new Set(approvalPrint(now).split(' '));
+  return !now.problem && print.split(' ').every((part) => holds.has(part));
 }

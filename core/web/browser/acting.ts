@@ -51,32 +51,45 @@ export async function click(
   }
 }
 
-/** What holds back a page until its next step: many save what is chosen a while later. */
-const holds = new WeakMap<Page, () => Promise<void>>();
+interface Hold {
+  /** What it has kept from being sent. */
+  held: number;
+  end(): Promise<void>;
+}
+/** Pages save a while later what is chosen, and try again if that failed. So they are held back until a yes, or until they go. */
+const holds = new WeakMap<Page, Hold>();
 
 /** Takes a step that nobody was asked for: whatever its page would send is held back, and told if it may change something. */
 export async function withoutSending<Result>(page: Page, step: () => Promise<Result>): Promise<Result> {
-  const site = siteOf(page.url());
-  let isHeld = false;
-  const hold = (route: Route, request: Request) => {
-    if (/^(?:GET|HEAD|OPTIONS)$/.test(request.method())) return route.fallback();
-    // What goes elsewhere and doesn't tell for whom only counts visitors: nobody misses it.
-    const isTheirs = siteOf(request.url()) === site || 'authorization' in request.headers();
-    isHeld ||= isTheirs && request.resourceType() !== 'ping';
-    return route.abort('aborted');
-  };
-  await letGo(page);
-  await page.route(ALL, hold);
-  holds.set(page, () => page.unroute(ALL, hold));
+  const hold = holds.get(page) ?? (await holdBack(page));
+  const before = hold.held;
   const result = await step();
   await sleep(SAVED_MS);
-  if (isHeld)
+  if (hold.held > before)
     throw new SendsAtOnce('That is sent at once, so it was held back. Do it again: they are asked then.');
   return result;
 }
 
+async function holdBack(page: Page): Promise<Hold> {
+  const site = siteOf(page.url());
+  const hold = { held: 0, end: () => page.unroute(ALL, decide) };
+  const decide = (route: Route, request: Request) => {
+    if (/^(?:GET|HEAD|OPTIONS)$/.test(request.method())) return route.fallback();
+    // What goes elsewhere and doesn't tell for whom only counts visitors: nobody misses it.
+    const isTheirs = siteOf(request.url()) === site || 'authorization' in request.headers();
+    if (isTheirs && request.resourceType() !== 'ping') hold.held++;
+    return route.abort('aborted');
+  };
+  await page.route(ALL, decide);
+  holds.set(page, hold);
+  return hold;
+}
+
+/** Whether something waits there that would be sent as soon as it may. */
+export const isHolding = (page: Page): boolean => (holds.get(page)?.held ?? 0) > 0;
+
 export async function letGo(page: Page): Promise<void> {
-  await holds.get(page)?.();
+  await holds.get(page)?.end();
   holds.delete(page);
 }
 const ALL = () => true;

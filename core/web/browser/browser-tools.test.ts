@@ -327,6 +327,8 @@ describe.skipIf(!chromiumPath)("a project's browser", { timeout: 120_000 }, () =
       ['/chat', 'Send', ['Ana Sousa'], ['Hi Sam!', 'Chats', 'Bob Miller']],
     ] as const) {
       await call('browser_open', { url: site.url + path });
+      // What stands far from the button may change.
+      await inPage(`document.body.insertAdjacentHTML('beforeend', '<nav>' + 'Tea. '.repeat(400))`);
       const description = await ToolRegistry.describe(click, { target }, { ...context, ...scope });
       expect(description.pageSays, path).toEqual(expect.arrayContaining([...says]));
       expect(description.pageSays?.join(), path).not.toMatch(/Offers|Evil Lane|Inbox|Bob/);

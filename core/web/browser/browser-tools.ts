@@ -15,7 +15,7 @@ import { noteTyped } from '../../tools/knows-private.ts';
 import { orderedNow, saidFor } from '../../tools/policy/owners-say.ts';
 import { type DescribeContext, defineTool, failed, type Tool, type ToolContext } from '../../tools/tool.ts';
 import { describePage } from '../guard/private-addresses.ts';
-import { click, fillIn, letGo, SendsAtOnce, withoutSending } from './acting.ts';
+import { click, fillIn, isHolding, letGo, SendsAtOnce, withoutSending } from './acting.ts';
 import type { BrowserPool } from './browser-pool.ts';
 import {
   filledInBefore,
@@ -70,6 +70,7 @@ export function browserTools(pool: BrowserPool, vault: Vault): Tool[] {
       isKnown: (page, places, typed) =>
         accountsAt(places, services.store, turn.vorl.id).length > 0 || isSomebody(context, page, typed),
       gaveSum: (page) => gaveSum(context, page),
+      isSentAtOnce: (name) => sending.has(`${turn.task?.id} ${name}`),
       isOrdered: orderedNow(saidFor(services.store, turn)).length > 0,
     };
   };
@@ -80,8 +81,7 @@ export function browserTools(pool: BrowserPool, vault: Vault): Tool[] {
     // A page can show another site in a frame.
     const others = [...accounts.map((host) => `https://${host}`), ...(step.alsoTold ?? [])].map(siteShown);
     const framed = [...new Set(others)].filter((site) => !summary.endsWith(` ${site}`));
-    const { name, leadsOn, alsoTold, pageSays, pageAlsoSays, typedInto } = step;
-    const asksEachTime = step.asksEachTime || sending.has(`${task?.id} ${name}`);
+    const { name, leadsOn, asksEachTime, alsoTold, pageSays, pageAlsoSays, beside, typedInto } = step;
     const happensOnce = isDeed(name) || step.effect === 'purchase';
     const isAgain = !leadsOn && !step.agreeTo && happensOnce && wasPressed(context, pin, name);
     const effect = isAgain ? strictestEffect(step.effect, 'communicate') : step.effect;
@@ -105,6 +105,7 @@ export function browserTools(pool: BrowserPool, vault: Vault): Tool[] {
       details,
       pageSays,
       pageAlsoSays,
+      beside,
       accounts,
       alsoTold,
       typedInto,
@@ -204,6 +205,7 @@ export function browserTools(pool: BrowserPool, vault: Vault): Tool[] {
           details: [sending.details, `${target}: ${text}`].filter(Boolean).join('\n'),
           pageSays: sending.pageSays,
           pageAlsoSays: sending.pageAlsoSays,
+          beside: sending.beside,
           places: [...step.places, ...sending.places],
           next: sending,
         };
@@ -216,7 +218,8 @@ export function browserTools(pool: BrowserPool, vault: Vault): Tool[] {
           const { services, approved, task } = context;
           const typed = approved ? text : asTyped(services.store, address, text, context);
           const fill = () => fillIn(page, target, typed, judgedAs?.sites);
-          const held = await (judgedAs?.sendsNothing && !approved ? withoutSending(page, fill) : fill());
+          const isUnasked = !approved && (judgedAs?.sendsNothing || isHolding(page));
+          const held = await (isUnasked ? withoutSending(page, fill) : fill());
           if (judgedAs?.typedInto !== 'search' || tellsWho(services.store, typed))
             noteFilledIn(context, address, `${target}: ${typed}`);
           if (task) noteTyped(services.store, task, typed);
@@ -307,9 +310,9 @@ async function press(
   try {
     const isFollowed = judgedAs?.leadsOn === true && judgedAs.effect === 'modify' && hasLogins(page);
     const press = () => click(page, target, agreeTo, judgedAs?.sites, noteOnce, isFollowed);
-    await (judgedAs?.sendsNothing && !context.approved
-      ? withoutSending(page, press)
-      : letGo(page).then(press));
+    const isHeld = judgedAs?.sendsNothing || (isHolding(page) && !isFollowed);
+    if (isHeld && !context.approved) await withoutSending(page, press);
+    else await (isFollowed ? press().finally(() => letGo(page)) : letGo(page).then(press));
     if (pressed && !hasSent) notePressedInVain(context, pressed);
   } catch (error) {
     if (pressed && !hasSent) forgetPress(context, pressed);

@@ -74,6 +74,8 @@ export interface Step {
   /** What the owner would look at before they press it themselves. */
   pageSays?: string[];
   pageAlsoSays?: string[];
+  /** What stands around a button that sends no message. */
+  beside?: string;
   /** Where it may change something. */
   places: Place[];
   /** As `sitesUnder` tells them. */
@@ -91,6 +93,8 @@ export interface Leave {
   isKnown(page: string, places: Place[], typed: string): boolean;
   /** Whether the project has said there how much is to be paid. */
   gaveSum(page: string): boolean;
+  /** Whether that has turned out to be sent as soon as it is chosen. */
+  isSentAtOnce(name: string): boolean;
   /** Whether they ordered anything, and didn't only ask. */
   isOrdered: boolean;
   /** Whether they spoke of that site. */
@@ -174,7 +178,7 @@ export async function weighClick(
     isDoor() || isReply ? 'communicate' : 'modify',
   );
   const sites = sitesUnder(page, element);
-  const asksEachTime = effect === 'modify' && !(await isExpected());
+  const asksEachTime = effect === 'modify' && (leave.isSentAtOnce(nameFor(effect)) || !(await isExpected()));
   const isFree = effect === 'modify' && !asksEachTime;
   // In a mailbox, a row is a letter.
   const isOpened = (leadsOn && role !== 'tab') || (isRow && isWebmail(domainOf(page.url())));
@@ -184,7 +188,8 @@ export async function weighClick(
     ...{ name: nameFor(effect), leadsOn, sites, asksEachTime, sendsNothing, typedInto },
     places: isToLook ? [] : places,
   };
-  if (isFree) return { effect, details: null, ...where };
+  // With a yes, a page sends all that was held back there.
+  if (isFree && !sendsNothing) return { effect, details: null, ...where };
   const people = addressesIn(`${typed}\n${source}`).slice(0, MOST_SHOWN).join(', ');
   const details = [await filledIn(page), people && `Addresses: ${people}`].filter(Boolean).join('\n');
   // Whose request a button accepts, and for how much, may stand anywhere. Beside a message, others come all the time.
@@ -192,7 +197,8 @@ export async function weighClick(
   const { says, alsoSays } = await saidAround(page, element, holdsPage);
   const isTold = says.join(' ').includes(question);
   const pageSays = isTold ? says : [question, ...says];
-  return { effect, details, pageSays, pageAlsoSays: alsoSays, ...where };
+  const beside = holdsPage ? around.words : '';
+  return { effect, details, pageSays, pageAlsoSays: alsoSays, beside, ...where };
 }
 
 /**
@@ -212,8 +218,9 @@ export async function weighTyping(
   const isDoor = around.some(isSetUp) && (isList || !mayFillIn(domainOf(page.url())));
   const isSearch = await element.evaluate(searches);
   const isKnown = !isSearch && leave.isKnown(page.url(), around, text);
+  const isSentAtOnce = leave.isSentAtOnce(written);
   // What no button saves is saved at once.
-  const asksEachTime = isKnown && !(await element.evaluate(waitsForButton));
+  const asksEachTime = isSentAtOnce || (isKnown && !(await element.evaluate(waitsForButton)));
   const effect = strictestEffect(
     // Some pages ask for that word before they do it, and in some lists it is a choice.
     effectOfClick(text) === 'delete' ? 'delete' : 'modify',
@@ -234,7 +241,7 @@ export async function weighTyping(
     effect,
     asksEachTime,
     sendsNothing,
-    details: text,
+    details: isSentAtOnce ? `${await filledIn(page)}\n${written}: ${text}`.trim() : text,
     places,
     sites,
     alsoTold,
