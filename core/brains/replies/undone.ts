@@ -58,6 +58,8 @@ const NOBODY_CALLED: Undone = {
   denial: "I can't phone anybody, so nobody has been called. If it's urgent, please call them yourself now.",
 };
 const NOTHING_SENT_NOTE = 'Nothing was actually sent: no email or message went out from this project.';
+/** "Send the power company my reading" may have gone out by a form. */
+const NOBODY_WRITTEN_NOTE = 'No email or message went out from this project.';
 const NOTHING_SET_NOTE = 'No alarm or reminder was actually set by this project.';
 
 const NOTHING_DONE_NOTE =
@@ -226,8 +228,13 @@ export function withMissingWork({ store }: Pick<RuntimeContext, 'store'>, task: 
   const asked = [ownerRequest ?? '', goal];
   const isOwners = store.listApprovals(vorlId, 'done_by_owner').some(({ taskId }) => taskId === task.id);
   const wish = ownerRequest && !isYes(ownerRequest) ? ownerRequest : goal;
+  const isOnSite = store
+    .listApprovals(vorlId, 'approved')
+    .some(({ taskId, tool }) => taskId === task.id && /^browser_(?:click|type)$/.test(tool));
   const notes = [
-    asked.some(asksToWrite) && !isWritten(asked, done) && NOTHING_SENT_NOTE,
+    asked.some(asksToWrite) &&
+      !isWritten(asked, done) &&
+      (isOnSite ? NOBODY_WRITTEN_NOTE : NOTHING_SENT_NOTE),
     asked.some(asksForAlarm) && !done.some(setsAlarm) && NOTHING_SET_NOTE,
     ordersDeed(wish) && !isOwners && !admits(text) && !done.some(isBehind(wish)) && NOTHING_DONE_NOTE,
   ];
