@@ -69,3 +69,11 @@ export const actsAtOnce = (name: string, isAsking: boolean): boolean => {
   const verbs = words.filter((word, at) => at === 0 || (at === words.length - 1 && /...en$/.test(word)));
   return verbs.some((verb) => CONFIRMS.test(verb) || (isAsking && CHOOSES.has(verb)));
 };
+
+const SIGNS_IN =
+  /^\P{L}*(?:(?:(?:sign|log) ?(?:me )?[io]n|login|logon|continue|next|submit|weiter|anmelden|einloggen|fortfahren|(?:se )?connecter|connexion|s['’]identifier|continuer|suivant|iniciar sesi[oó]n|ingresar|acceder|entrar|continuar|siguiente|iniciar sessão|avançar|seguinte|próximo|accedi|entra|continua|avanti|inloggen|aanmelden|volgende|doorgaan|verder|zaloguj(?: się)?|dalej|logga in|logg inn|log ind|nästa|neste|næste)(?: (?:now|securely|to your account|jetzt|sicher))?)?\P{L}*$/iu;
+/**
+ * Whether a button merely signs in. Sites ask for a password again before they delete an account or let somebody into it, and
+ * whoever isn't signed in yet may do both at once.
+ */
+export const onlySignsIn = (name: string): boolean => SIGNS_IN.test(name);

@@ -21,6 +21,7 @@ import {
   settled,
 } from '../page-reading.ts';
 import { LOGIN_BUTTONS, LOGIN_FIELDS } from '../page-scripts.ts';
+import { onlySignsIn } from '../usual-presses.ts';
 import { NotedSites } from './noted-sites.ts';
 import { isWebPage } from './sign-in-address.ts';
 
@@ -81,13 +82,6 @@ function refuseElsewhere({ name, origin }: SavedLogin, address: string, what: st
   }
 }
 
-/**
- * What a button says that merely signs in. Sites ask for a password again before they delete an account or let somebody into it,
- * and whoever isn't signed in yet may do both at once.
- */
-const SIGNS_IN =
-  /^\P{L}*(?:(?:(?:sign|log) ?(?:me )?[io]n|login|logon|continue|next|submit|weiter|anmelden|einloggen|fortfahren|(?:se )?connecter|connexion|s['’]identifier|continuer|suivant|iniciar sesi[oó]n|ingresar|acceder|entrar|continuar|siguiente|iniciar sessão|avançar|seguinte|próximo|accedi|entra|continua|avanti|inloggen|aanmelden|volgende|doorgaan|verder|zaloguj(?: się)?|dalej|logga in|logg inn|log ind|nästa|neste|næste)(?: (?:now|securely|to your account|jetzt|sicher))?)?\P{L}*$/iu;
-
 const buttonNames = z.object({ pressed: z.array(z.string()) });
 
 interface WeighedLogin {
@@ -131,7 +125,7 @@ export async function weighLogin(
   const [field] = form ? await listed(form.frame, LOGIN_BUTTONS) : [];
   const names = buttonNames.parse(field?.told ?? { pressed: [] }).pressed;
   const places = field ? await placesAround(page, field.element) : [];
-  const signsIn = names.length === 0 || names.some((name) => SIGNS_IN.test(name));
+  const signsIn = names.length === 0 || names.some(onlySignsIn);
   // Then it is asked for something else.
   const isSignedIn = places.some(({ signsOut }) => signsOut);
   const doesMore = !signsIn || isSignedIn;
