@@ -1,14 +1,15 @@
 // What a project does on an open page: clicking, and filling in fields.
 
-import type { ElementHandle, Page, Request, Route } from 'playwright-core';
+import type { ElementHandle, Frame, Page, Request, Route } from 'playwright-core';
 import { sleep } from '../../foundation/clock.ts';
 import { siteOf } from '../../foundation/text/sites.ts';
 import { collapseSpaces, errorMessage, truncate } from '../../foundation/text/text.ts';
 import { PageTrouble } from './browser-trouble.ts';
 import { Dialogs } from './dialogs.ts';
 import { valueFor } from './field-values.ts';
-import type { PageElement } from './looks.ts';
-import { act, clickable, fieldNamed, sitesUnder } from './page-reading.ts';
+import { look, type PageElement } from './looks.ts';
+import { act, clickable, fieldNamed, inInnerFrames, sitesUnder } from './page-reading.ts';
+import { HUSH, UNHUSH } from './page-scripts.ts';
 
 const CLICK_MS = 10_000;
 const FILL_MS = 5000;
@@ -63,6 +64,7 @@ const holds = new WeakMap<Page, Hold>();
 export async function withoutSending<Result>(page: Page, step: () => Promise<Result>): Promise<Result> {
   const hold = holds.get(page) ?? (await holdBack(page));
   const before = hold.held;
+  await hush(page, true);
   const result = await step();
   await sleep(SAVED_MS);
   if (hold.held > before)
@@ -83,6 +85,12 @@ async function holdBack(page: Page): Promise<Hold> {
   await page.route(ALL, decide);
   holds.set(page, hold);
   return hold;
+}
+
+/** Until a yes, the documents of a page don't hear that they are left. */
+export async function hush(page: Page, isHushed: boolean): Promise<void> {
+  const tell = (frame: Frame) => look(frame, `dispatchEvent(new Event('${isHushed ? HUSH : UNHUSH}'))`);
+  await Promise.all([tell(page.mainFrame()), inInnerFrames(page, tell)]);
 }
 
 /** Whether something waits there that would be sent as soon as it may. */

@@ -409,7 +409,8 @@ describe.skipIf(!chromiumPath)("a project's browser", { timeout: 120_000 }, () =
         <label>Codes go to <input></label><label><input type=checkbox>Open</label>
         <form><label><input type=checkbox>Red</label><button>Apply</button></form>
         <input role=combobox aria-controls=who><ul role=listbox id=who><li role=option tabindex=0>Everybody</ul>`),
-      '/kite': html(`<a href=/out>Sign out</a><button>Basket</button><button>Add to basket</button>
+      '/kite': html(`<script>addEventListener('pagehide', () => navigator.sendBeacon('/everybody'))</script>
+        <a href=/out>Sign out</a><button>Basket</button><button>Add to basket</button>
         <button>Add Eve to cart</button><button>Download 49,00 €</button>
         <form method=post action=/everybody><select aria-label=For onchange="form.submit()"><option>Me<option>All</select><button>OK</button></form>`),
     });
@@ -441,8 +442,9 @@ describe.skipIf(!chromiumPath)("a project's browser", { timeout: 120_000 }, () =
     const choice = { target: 'For', text: 'All' };
     expect(weightOf(await step('browser_type', choice))).toBe('modify');
     expect(await call('browser_type', choice)).toContain('they are asked then');
-    expect(site.asked.join()).not.toContain('everybody');
     expect(weightOf(await step('browser_type', choice))).toBe('asks');
+    await call('browser_open', { url: site.url });
+    expect(site.asked.join()).not.toContain('everybody');
   });
 
   test('only where its owner spoke of a site is a project signed in, and there it changes only what they ordered or allowed', async () => {

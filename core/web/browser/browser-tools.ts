@@ -15,7 +15,7 @@ import { noteTyped } from '../../tools/knows-private.ts';
 import { orderedNow, saidFor } from '../../tools/policy/owners-say.ts';
 import { type DescribeContext, defineTool, failed, type Tool, type ToolContext } from '../../tools/tool.ts';
 import { describePage } from '../guard/private-addresses.ts';
-import { click, fillIn, isHolding, letGo, SendsAtOnce, withoutSending } from './acting.ts';
+import { click, fillIn, hush, isHolding, letGo, SendsAtOnce, withoutSending } from './acting.ts';
 import type { BrowserPool } from './browser-pool.ts';
 import {
   filledInBefore,
@@ -310,6 +310,7 @@ async function press(
   try {
     const isFollowed = judgedAs?.leadsOn === true && judgedAs.effect === 'modify' && hasLogins(page);
     const press = () => click(page, target, agreeTo, judgedAs?.sites, noteOnce, isFollowed);
+    if (context.approved) await hush(page, false);
     const isHeld = judgedAs?.sendsNothing || (isHolding(page) && !isFollowed);
     if (isHeld && !context.approved) await withoutSending(page, press);
     else await (isFollowed ? press().finally(() => letGo(page)) : letGo(page).then(press));

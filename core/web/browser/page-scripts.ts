@@ -1,5 +1,7 @@
 // What runs inside a page. Plain text, since nothing of Kelvo's or its bundler's exists there.
 
+import { newId } from '../../foundation/identifiers.ts';
+
 /** Every link, button and field that can be seen, with the name that a person would call it by. */
 const SHOWN = `(() => {
   const tidy = (text) => (text ?? '').replace(/\\s+/g, ' ').trim().slice(0, 120);
@@ -180,6 +182,23 @@ export const LOGIN_FIELDS = `(() => {
 })()`;
 
 export const LOGIN_BUTTONS = `[${LOGIN_FIELDS}].map(({ user, password, pressed }) => ({ element: password ?? user, pressed }))`;
+
+/** No page knows these names, so none can hear or say them. */
+export const [HUSH, UNHUSH] = [newId('hush'), newId('unhush')];
+
+/**
+ * Many pages save what is chosen as they are left, when nobody can hold that back any more. This stands in each before its own
+ * scripts, and keeps it from hearing that it is left while it is hushed.
+ */
+export const LEFT_UNHEARD = `(() => {
+  let isHushed = false;
+  const listen = window.addEventListener.bind(window);
+  const keep = (event) => event.stopImmediatePropagation();
+  listen('${HUSH}', (event) => { keep(event); isHushed = true; }, true);
+  listen('${UNHUSH}', (event) => { keep(event); isHushed = false; }, true);
+  for (const type of ['visibilitychange', 'beforeunload', 'pagehide', 'unload'])
+    listen(type, (event) => { if (isHushed) keep(event); }, true);
+})()`;
 
 /**
  * Keeps a page from being pressed within half a second after it came up: the second half of a double click would press

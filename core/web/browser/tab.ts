@@ -3,6 +3,7 @@ import { within } from '../../foundation/time-limits.ts';
 import { BROWSER_HEADERS } from '../fetching/request-headers.ts';
 import { type Asked, Border } from './border.ts';
 import { Dialogs } from './dialogs.ts';
+import { LEFT_UNHEARD } from './page-scripts.ts';
 
 const MOST_PAGES = 6;
 const CLOSE_MS = 10_000;
@@ -124,6 +125,7 @@ export class Tab {
   async #openOutside(): Promise<BrowserContext> {
     if (this.#outside) return this.#outside;
     const outside = await this.#browser.newContext(PAGES);
+    await outside.addInitScript(LEFT_UNHEARD);
     this.#outside = outside;
     await Promise.allSettled(this.#kept.map((cookie) => outside.addCookies([cookie])));
     return outside;
