@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { isSameDeed, onlyShows } from './usual-presses.ts';
+import { isSameDeed, onlyShows, seeks } from './usual-presses.ts';
 
 test.each([
   ['Book (20:00)', 'Book (20:30)', true],
@@ -18,4 +18,13 @@ test.each([
   ['+', false],
 ])('“%s” only shows something: %s', (name, is) => {
   expect(onlyShows(name)).toBe(is);
+});
+
+test.each([
+  ['Go', true],
+  ['Find my booking', true],
+  ['Go public', false],
+  ['Find me on the map', false],
+])('“%s” looks for what was filled in: %s', (name, is) => {
+  expect(seeks(name)).toBe(is);
 });

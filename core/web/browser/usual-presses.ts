@@ -53,8 +53,11 @@ export const closes = (name: string): boolean => CLOSES.test(name.trim());
 const SEEKS = wordSet(
   'search find track go suchen finden rechercher chercher buscar pesquisar procurar cerca trova zoeken zoek',
 );
-/** Whether a button looks for what was just filled in: "Find my booking" */
-export const seeks = (name: string): boolean => SEEKS.has(wordsOf(name)[0] ?? '');
+/** Whether a button looks for what was just filled in: "Find my booking", but not "Go public" or "Find me on the map" */
+export const seeks = (name: string): boolean => {
+  const [verb = '', what] = wordsOf(name);
+  return SEEKS.has(verb) && what !== 'me' && (verb !== 'go' || !what);
+};
 
 /** With these one takes one of several offers. */
 const CHOOSES = wordSet(
