@@ -55,6 +55,8 @@ export function browserTools(pool: BrowserPool, vault: Vault): Tool[] {
     const isPayment = judgedAs?.effect === 'purchase';
     const taken = async (page: Page) => {
       try {
+        // A yes to leave the page is none to what was chosen there.
+        if (context.approved && !judgedAs?.leadsOn) await hush(page, false);
         return await step(page, judgedAs);
       } catch (error) {
         if (error instanceof SendsAtOnce) sending.add(`${context.task?.id} ${judgedAs?.name}`);
@@ -310,7 +312,6 @@ async function press(
   try {
     const isFollowed = judgedAs?.leadsOn === true && judgedAs.effect === 'modify' && hasLogins(page);
     const press = () => click(page, target, agreeTo, judgedAs?.sites, noteOnce, isFollowed);
-    if (context.approved) await hush(page, false);
     const isHeld = judgedAs?.sendsNothing || (isHolding(page) && !isFollowed);
     if (isHeld && !context.approved) await withoutSending(page, press);
     else await (isFollowed ? press().finally(() => letGo(page)) : letGo(page).then(press));

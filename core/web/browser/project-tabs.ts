@@ -190,7 +190,7 @@ export class ProjectTabs {
         return !isHeldBack;
       };
       this.#noteStep(page, context);
-      if (context.approved || !isHolding(page)) await letGo(page);
+      if ((context.approved && start === undefined) || !isHolding(page)) await letGo(page);
       const answer = await step(page)
         .catch((error) => (isHeldBack ? undefined : Promise.reject(error)))
         .finally(() => this.#noteStep(page, context));

@@ -241,7 +241,7 @@ export async function weighTyping(
     effect,
     asksEachTime,
     sendsNothing,
-    details: isSentAtOnce ? `${await filledIn(page)}\n${written}: ${text}`.trim() : text,
+    details: asksEachTime ? `${await filledIn(page)}\n${written}: ${text}`.trim() : text,
     places,
     sites,
     alsoTold,
