@@ -17,3 +17,14 @@ test('what stands last in a chat is told, also while the owner reads along', () 
     'Who lends me 500 euros?',
   ]);
 });
+
+test('a long message is told whole, or else that it goes on', () => {
+  const open = new OpenMessages();
+  const text = `${'Hello! '.repeat(50)}\nWill you take 60 euros?`;
+  const preview = `${'Hello! '.repeat(20).trim()}…`;
+  open.noteList([{ name: 'Rui', unread: 1, preview }]);
+  expect(open.textsIn('Rui')).toEqual([`${preview} (it goes on, and I haven't read the rest)`]);
+  open.noteChat('Rui', [{ direction: 'in', from: null, text }]);
+  open.noteList([{ name: 'Rui', unread: 0, preview }]);
+  expect(open.textsIn('Rui')).toEqual([expect.stringMatching(/^Rui: Hello!.* 60 euros\?$/)]);
+});

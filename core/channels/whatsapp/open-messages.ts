@@ -10,7 +10,9 @@ interface Open {
   preview: string;
 }
 
-const LONGEST_SHOWN = 200;
+/** What is left out could be the question that a yes answers. */
+const wholeLine = (text: string) => cleanLine(text, text.length);
+const GOES_ON = "(it goes on, and I haven't read the rest)";
 
 /** The messages of others that wait for an answer in each chat of a vorl's, as far as it has seen them. */
 export class OpenMessages {
@@ -23,7 +25,7 @@ export class OpenMessages {
   /** Once a chat has been opened, nothing in it is unread. */
   noteChat(name: string, messages: Pick<WhatsAppMessage, 'direction' | 'from' | 'text'>[]): void {
     const answered = messages.findLastIndex(({ direction }) => direction === 'out');
-    const read = messages.slice(answered + 1).map(({ from, text }) => `${from ?? name}: ${text}`);
+    const read = messages.slice(answered + 1).map(({ from, text }) => wholeLine(`${from ?? name}: ${text}`));
     this.#note(name, { read, unread: 0 });
   }
 
@@ -34,9 +36,11 @@ export class OpenMessages {
   /** Of those that the vorl hasn't read, only the last is known. It stays while its owner reads along. */
   textsIn(name: string): string[] {
     const { read = [], unread = 0, preview = '' } = this.#chats.get(normalName(name)) ?? {};
-    const isRead = read.at(-1)?.endsWith(preview) ?? preview === '';
+    const last = read.at(-1) ?? '';
+    const isCut = preview.endsWith('…');
+    const isRead = isCut ? last.includes(preview.slice(0, -1)) : last.endsWith(preview);
     const others = unread > 1 ? [`(${unread - 1} more that I haven't read)`] : [];
-    return [...read, ...others, ...(isRead ? [] : [preview])].map((text) => cleanLine(text, LONGEST_SHOWN));
+    return [...read, ...others, ...(isRead ? [] : [isCut ? `${preview} ${GOES_ON}` : preview])];
   }
 
   #note(name: string, seen: Partial<Open>): void {

@@ -21,9 +21,9 @@ export function readableBody(...parts: MailBody[]): ReadableText {
 }
 
 /** The start of a mail in one line, without what it quotes. */
-export function snippetOf(parts: MailBody[], length = 120): string {
+export function snippetOf(parts: MailBody[]): string {
   const lines = readableBody(...parts).text.split('\n');
-  return clipLine(lines.filter((line) => !line.trimStart().startsWith('>')).join(' '), length);
+  return clipLine(lines.filter((line) => !line.trimStart().startsWith('>')).join(' '), 120);
 }
 
 /** By the first of its forms that says anything. Often only the invitation tells when it is, or that it is off. */

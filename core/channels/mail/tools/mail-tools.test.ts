@@ -189,16 +189,15 @@ test.each([
   ['mail_reply', {}],
   ['mail_reply', { subject: 'Monday' }],
   ['mail_send', { to: KIM, subject: 'Monday' }],
-])(
-  'the card for a yes through %s with %j shows what it answers, and not what that quotes',
-  async (tool, more) => {
-    const { box, turn, idOf, addTask, store, vorl } = await mailingKelvo();
-    const id = idOf(box.deliver({ from: KIM, subject: 'Lunch', text: 'Your car for 500 euros?\n> Soup!' }));
-    await turn(addTask({ title: 'Lunch' }))(tool, { id, body: 'Yes', ...more });
-    const [card] = store.listApprovals(vorl.id, 'pending');
-    expect(card?.details).toContain('\nThey wrote: Your car for 500 euros?\n');
-  },
-);
+])('the card for a yes through %s with %j shows all that it may answer', async (tool, more) => {
+  const { box, turn, idOf, addTask, store, vorl } = await mailingKelvo();
+  const id = idOf(
+    box.deliver({ from: KIM, subject: 'Lunch', text: 'Your car for 500 euros?\n> And a trailer?' }),
+  );
+  await turn(addTask({ title: 'Lunch' }))(tool, { id, body: 'Yes', ...more });
+  const [card] = store.listApprovals(vorl.id, 'pending');
+  expect(card?.details).toContain('\nThey wrote: Your car for 500 euros? > And a trailer?\n');
+});
 
 test('an answer goes out unasked to the one whom the owner names, and to nobody else', async () => {
   const { box, turn, idOf, wait } = await mailingKelvo();

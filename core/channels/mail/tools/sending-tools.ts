@@ -15,11 +15,12 @@ import { formatAddressList, type MailAddress, notesOnStrangers, parseAddressList
 import type { MailAccount } from '../mail-accounts.ts';
 import { sentCard, toWhomAndWhat } from '../mail-cards.ts';
 import type { MailService } from '../mail-service.ts';
-import { countText } from '../plain-lines.ts';
+import { clipLine, countText } from '../plain-lines.ts';
 import { formatMailDate, senderText, shortDate, subjectText } from '../reading/email-as-text.ts';
-import { snippetOf } from '../reading/readable-body.ts';
+import { readableBody } from '../reading/readable-body.ts';
 import {
   type MailHeader,
+  type MailMessage,
   MailProblem,
   type OutgoingMail,
   recipientsOf,
@@ -59,6 +60,8 @@ const LATELY_DAYS = 14;
 const MOST_LATELY = 10;
 /** What is shown on the card of an answer to it. */
 const LONGEST_LETTER = 600;
+/** With what it quotes: anybody can put ">" before what they ask. */
+const letterOf = ({ parts }: MailMessage): string => clipLine(readableBody(...parts).text, LONGEST_LETTER);
 const goesOn = (letter: string): string[] =>
   letter.endsWith('…') ? ['Their email is longer. Read all of it before you agree to anything.'] : [];
 
@@ -91,7 +94,7 @@ export function replyTool(mail: MailService): Tool {
       const { account, draft, message, plan } = await prepare(context.vorl.id, input);
       refuseAfterUnheard(mail, context, draft);
       const replyingTo = `${senderText(message)}, “${subjectText(message, 70)}” (${formatMailDate(message.date, ownerOf(context))})`;
-      const letter = snippetOf(message.parts, LONGEST_LETTER);
+      const letter = letterOf(message);
       const [person] = plan.to;
       const recipients = recipientsOf(draft);
       const known = await mail.writtenTo(account, recipients);
@@ -206,7 +209,7 @@ export function sendTool(mail: MailService): Tool {
 async function lastFrom(mail: MailService, vorlId: string, [from, other]: string[]): Promise<string> {
   if (!from || other) return '';
   const { items } = await mail.search(vorlId, { from, sinceDays: LATELY_DAYS, limit: 1 });
-  return items[0] ? snippetOf((await mail.read(vorlId, items[0].id)).message.parts, LONGEST_LETTER) : '';
+  return items[0] ? letterOf((await mail.read(vorlId, items[0].id)).message) : '';
 }
 
 /** The only one of several accounts from which the owner has written to all of these people. */
