@@ -130,16 +130,16 @@ test.each<[told: unknown, input: JsonObject, line: RegExp]>([
   },
 );
 
-test.each([
-  [{}, true],
-  [{ amount: 20 }, false],
-])('the card that pays with %j says that nobody knows the price: %s', async (input, isUnknown) => {
-  const { runtime, vorl, addTask } = testRuntime();
-  const shop = { name: 'shop', title: 'Shop', effects: {} } as Plugin;
-  const tool = appTool('shop__checkout', shop, { name: 'checkout' }, async () => ({ content: '' }));
-  const card = await tool.describe?.(input, { services: runtime, vorl, task: addTask() } as never);
-  expect(/how much this costs/.test(card?.details ?? '')).toBe(isUnknown);
-});
+test.each([{}, { price: '30 euros' }])(
+  'the card that pays with %j says that nobody knows the price',
+  async (input) => {
+    const { runtime, vorl, addTask } = testRuntime();
+    const shop = { name: 'shop', title: 'Shop', effects: {} } as Plugin;
+    const tool = appTool('shop__checkout', shop, { name: 'checkout' }, async () => ({ content: '' }));
+    const card = await tool.describe?.(input, { services: runtime, vorl, task: addTask() } as never);
+    expect(card?.details).toContain('how much this costs');
+  },
+);
 
 test('a file that looks like a list of an app counts as a text', async () => {
   const { context, runtime, vorl, addTask } = testRuntime();

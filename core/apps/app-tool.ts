@@ -69,12 +69,7 @@ export function appTool(name: string, app: Plugin, tool: McpTool, call: Call): T
         replaces,
         opens: sitesIn(input),
         details:
-          [
-            ...(effect === 'purchase' && !tellsSum(input) ? [NO_SUM] : []),
-            ...strangers,
-            given,
-            ...changed,
-          ].join('\n') || null,
+          [...(effect === 'purchase' ? [NO_SUM] : []), ...strangers, given, ...changed].join('\n') || null,
       };
     },
     async run(input, context) {
@@ -98,9 +93,8 @@ export function appTool(name: string, app: Plugin, tool: McpTool, call: Call): T
   };
 }
 
-const NO_SUM = "I don't know how much this costs, so look before you say yes.";
-const tellsSum = (input: JsonObject): boolean =>
-  fieldsIn(input).some(({ name, text }) => /amount|cost|price|sum|total/i.test(name) && /\d/.test(text));
+/** Whatever sum stands in a call, it may be one that a stranger made up, and the app passes over. */
+const NO_SUM = "I can't tell how much this costs in the end, so look before you say yes.";
 
 /** What a line in the chat shows of a change: "Oat milk", or what the app calls the thing with that id */
 const inShort = (input: JsonObject, places: AppPlace[]): string[] =>
