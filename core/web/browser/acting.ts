@@ -55,6 +55,7 @@ export async function click(
 interface Hold {
   /** What it has kept from being sent. */
   held: number;
+  isStepping: boolean;
   end(): Promise<void>;
 }
 /** Pages save a while later what is chosen, and try again if that failed. So they are held back until a yes, or until they go. */
@@ -65,8 +66,9 @@ export async function withoutSending<Result>(page: Page, step: () => Promise<Res
   const hold = holds.get(page) ?? (await holdBack(page));
   const before = hold.held;
   await hush(page, true);
-  const result = await step();
-  await sleep(SAVED_MS);
+  hold.isStepping = true;
+  const result = await step().finally(() => sleep(SAVED_MS));
+  hold.isStepping = false;
   if (hold.held > before)
     throw new SendsAtOnce('That is sent at once, so it was held back. Do it again: they are asked then.');
   return result;
@@ -74,17 +76,28 @@ export async function withoutSending<Result>(page: Page, step: () => Promise<Res
 
 async function holdBack(page: Page): Promise<Hold> {
   const site = siteOf(page.url());
-  const hold = { held: 0, end: () => page.unroute(ALL, decide) };
+  const context = page.context();
+  const hold = { held: 0, isStepping: false, end: () => context.unroute(ALL, decide) };
   const decide = (route: Route, request: Request) => {
-    if (/^(?:GET|HEAD|OPTIONS)$/.test(request.method())) return route.fallback();
+    const isHeld = isFrom(request, page, hold.isStepping);
+    if (!isHeld || /^(?:GET|HEAD|OPTIONS)$/.test(request.method())) return route.fallback();
     // What goes elsewhere and doesn't tell for whom only counts visitors: nobody misses it.
     const isTheirs = siteOf(request.url()) === site || 'authorization' in request.headers();
     if (isTheirs && request.resourceType() !== 'ping') hold.held++;
     return route.abort('aborted');
   };
-  await page.route(ALL, decide);
+  await context.route(ALL, decide);
   holds.set(page, hold);
   return hold;
+}
+
+/** What opens a new window is asked for before that is there, so only the moment tells whose it is. */
+function isFrom(request: Request, page: Page, isStepping: boolean): boolean {
+  try {
+    return request.frame().page() === page;
+  } catch {
+    return isStepping;
+  }
 }
 
 /** Until a yes, the documents of a page don't hear that they are left. */

@@ -413,6 +413,10 @@ describe.skipIf(!chromiumPath)("a project's browser", { timeout: 120_000 }, () =
         <a href=/out>Sign out</a><button>Basket</button><button>Add to basket</button>
         <button>Add Eve to cart</button><button>Download 49,00 €</button>
         <form method=post action=/everybody><select aria-label=For onchange="form.submit()"><option>Me<option>All</select><button>OK</button></form>`),
+      '/live':
+        html(`<script>new WebSocket(location.origin.replace('http', 'ws') + '/never')</script><a href=/out>Sign out</a>
+        <form><label><input type=checkbox>Red</label><button>Apply</button></form>`),
+      '/never': () => {},
     });
     const { call, context, vorl, task, runtime } = await browsingKelvo();
     runtime.vault.put({ ...LOGIN, vorlId: vorl.id, origin: site.url });
@@ -443,7 +447,8 @@ describe.skipIf(!chromiumPath)("a project's browser", { timeout: 120_000 }, () =
     expect(weightOf(await step('browser_type', choice))).toBe('modify');
     expect(await call('browser_type', choice)).toContain('they are asked then');
     expect(weightOf(await step('browser_type', choice))).toBe('asks');
-    await call('browser_open', { url: site.url });
+    await call('browser_open', { url: `${site.url}/live` });
+    expect(await press('Red')).toBe('asks');
     expect(site.asked.join()).not.toContain('everybody');
   });
 

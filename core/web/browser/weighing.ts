@@ -45,7 +45,7 @@ import {
   waitsForButton,
   wordsAround,
 } from './surroundings.ts';
-import { hasLogins } from './tab.ts';
+import { hasLogins, hasSocket } from './tab.ts';
 import { actsAtOnce, closes, onlyShows, seeks } from './usual-presses.ts';
 
 const LONGEST_QUESTION = 400;
@@ -167,7 +167,7 @@ export async function weighClick(
     // Where nobody is known, nobody agrees to anything.
     if (leadsOn || !isKnown || (isForBasket && typed === '')) return true;
     // The card of a form's button shows what was chosen there.
-    return isChoice ? element.evaluate(waitsForButton) : isWindow && names.every(closes);
+    return isChoice ? !hasSocket(page) && element.evaluate(waitsForButton) : isWindow && names.every(closes);
   };
 
   const effect = strictestEffect(
@@ -220,7 +220,8 @@ export async function weighTyping(
   const isKnown = !isSearch && leave.isKnown(page.url(), around, text);
   const isSentAtOnce = leave.isSentAtOnce(written);
   // What no button saves is saved at once.
-  const asksEachTime = isSentAtOnce || (isKnown && !(await element.evaluate(waitsForButton)));
+  const isSaved = async () => (isList && hasSocket(page)) || !(await element.evaluate(waitsForButton));
+  const asksEachTime = isSentAtOnce || (isKnown && (await isSaved()));
   const effect = strictestEffect(
     // Some pages ask for that word before they do it, and in some lists it is a choice.
     effectOfClick(text) === 'delete' ? 'delete' : 'modify',
