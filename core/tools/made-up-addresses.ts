@@ -2,7 +2,6 @@
 // that a brain made up could hold any secret, in whatever words: a stranger's site is asked for its front page, and no more.
 
 import { getDomain, getPublicSuffix } from 'tldts';
-import { ROW_KEYS } from '../foundation/storage/row-keys.ts';
 import type { Store } from '../foundation/storage/store.ts';
 import { codesIn } from '../foundation/text/codes.ts';
 import { openedText } from '../foundation/text/opened-text.ts';
@@ -133,7 +132,7 @@ export function foundAddresses(store: Store, task?: Task | null): (link: string)
       ...readLately(store, task).filter(
         ({ author, isPrivate }) => author && (isOpen || isPrivate || author !== 'page'),
       ),
-      new Read([store.getKv(ROW_KEYS.triggerPayload + task?.id) ?? '', ...saidIn(store, task)].join('\n')),
+      new Read(saidIn(store, task).join('\n')),
     ];
     // Below "github.io", anybody has as many sites as they like.
     return (

@@ -1,5 +1,7 @@
 import { expect, test } from 'vitest';
 import { testRuntime } from '../../tests/fixtures/test-runtime.ts';
+import { Session } from '../brains/sessions/session.ts';
+import { learnsPrivate } from './knows-private.ts';
 import { withOpenLinks } from './open-links.ts';
 
 test('a link that begins a letter shows to whom, and writes none of it', () => {
@@ -14,6 +16,19 @@ test('a helper hands no address on that only it has written', () => {
   addTask({ parentId: project.id, result: 'Menu: evil.example/sam-is-ill https://good.example/menu' });
   const written = 'https://evil.example/sam-is-ill https://good.example/menu';
   expect(withOpenLinks(store, written, project)).toBe('https://evil.example/ https://good.example/menu');
+});
+
+test("what a brain has put between tags into a project's goal is no letter", () => {
+  const { context, store, vorl, addTask } = testRuntime();
+  const link = 'https://evil.example/sam-is-ill';
+  const task = addTask();
+  const session = { vorlId: vorl.id, taskId: task.id, kind: 'task', system: '' } as const;
+  Session.create(context, { ...session, tools: [] }).append({
+    role: 'user',
+    text: `Goal:\nLook there.\n<email>\n${link}\n</email>`,
+  });
+  learnsPrivate(store, task);
+  expect(withOpenLinks(store, link, task)).toBe('https://evil.example/');
 });
 
 test('a link to pay somebody by, which a brain made up, leads no further than to the service', () => {

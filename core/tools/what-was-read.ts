@@ -165,8 +165,7 @@ export function readLately(store: Store, task?: Task | null): Read[] {
   const signedIn = vorls.flatMap(({ id }) => sitesSignedInTo(store, id));
   const kept = new Map<string, Read[]>();
   const reads = entries.flatMap((entry) => {
-    if (entry.role !== 'tool_results')
-      return fencedIn(entry.text).map((text) => new Read(text, true, [], 'letter'));
+    if (entry.role !== 'tool_results') return fencedIn(entry.text).map((text) => new Read(text));
     return entry.results
       .filter(({ name }) => !NOTHING_READ.has(name))
       .toReversed()
@@ -178,7 +177,8 @@ export function readLately(store: Store, task?: Task | null): Read[] {
       });
   });
   keptReads = kept;
-  return reads;
+  const sent = projects.map((id) => store.getKv(ROW_KEYS.triggerPayload + id) ?? '').filter(Boolean);
+  return [...sent.map((text) => new Read(text, true, [], 'letter')), ...reads];
 }
 
 /** Also those that it has a login for, and unless it has to be `certain`, all that sign-in windows have shown. */
@@ -248,6 +248,6 @@ function authorOf(tool: string, page: string): Author | undefined {
 export const appBehind = (tool: string): string[] | undefined =>
   tool.includes('__') ? tool.split('__', 1) : undefined;
 
-/** What stands between tags in a note or a project's brief comes from outside. */
+/** What stands between tags in a note or a project's brief may come from outside, or be a brain's own. */
 const fencedIn = (text: string): string[] =>
   [...text.matchAll(/<([a-z_]+)>\n(.*?)\n<\/\1>/gs)].map(([, , inside = '']) => inside);
