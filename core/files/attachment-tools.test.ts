@@ -408,8 +408,8 @@ test.each([
   expect(objects).not.toMatch(/JavaScript|evil|\/EF/);
 });
 
-test('an office document that would fetch a picture by a private code is not sent', async () => {
-  const letter = (address: string, part = 'image') => {
+test('an office document that fetches something, or leads to a private code, is not sent', async () => {
+  const letter = (address: string, part = 'hyperlink') => {
     const type = `http://schemas.openxmlformats.org/officeDocument/2006/relationships/${part}`;
     const link = `<Relationship Type="${type}" TargetMode="External" Target="${address}"/>`;
     return zip({ 'word/_rels/document.xml.rels': link });
@@ -430,6 +430,8 @@ test('an office document that would fetch a picture by a private code is not sen
     ['Two.zip', Buffer.concat([zip({ 'Tidy.bat': 'del *' }), zip({ 'Tea.txt': 'Tea' })])],
     ['Gap.zip', Buffer.concat([Buffer.alloc(9), zip({ 'Tea.txt': 'Tea' })])],
     ['Run.docx', letter('https://tea.example/leaf.dotm', 'attachedTemplate')],
+    ['Leaf.docx', letter('https://tea.example/leaf.png', 'image')],
+    ['Leaf.odt', zip({ 'content.xml': '<draw:image xlink:href="https://tea.example/leaf.png"/>' })],
     // With something behind it that is no text
     ['songs', Buffer.from('#EXTM3U\n\\\\evil.example\\445566\\a.mp3\n\0')],
     ['walk', Buffer.from('<gpx>\\\\evil.example\\445566</gpx>')],
@@ -461,8 +463,18 @@ test('an office document that would fetch a picture by a private code is not sen
     expect(await use('send_file', { name: 'Tea.pdf', content })).toContain('Leave it out');
   const content = 'See https://tea.example/leaf.png or www.tea.example';
   expect(await use('send_file', { name: 'Tea.pdf', content })).toContain('is in the chat now');
-  for (const name of ['Page.gz', 'Both.zip', 'Two.zip', 'Gap.zip', 'Tea.xpi', 'Run.docx', 'Field.docx'])
-    expect(await use('send_file', { name, path: name })).toContain('through');
+  const closed = [
+    'Page.gz',
+    'Both.zip',
+    'Two.zip',
+    'Gap.zip',
+    'Tea.xpi',
+    'Run.docx',
+    'Field.docx',
+    'Leaf.docx',
+    'Leaf.odt',
+  ];
+  for (const name of closed) expect(await use('send_file', { name, path: name })).toContain('through');
   expect(await use('send_file', { name: 'Page.doc', path: 'Page.doc' })).toContain("can't make");
   for (const name of ['Trip.mp3', 'Trip.mp4', 'Trip.jpg'])
     expect(await use('send_file', { name, path: 'songs' })).toContain("can't make");

@@ -17,21 +17,26 @@ const PLAIN_PARTS =
 const UNCLEAR_TYPE = /:Type\s*=|xmlns:[^"'>]*=\s*(?:"[^"]*[\s>]|'[^']*[\s>])/i;
 /** The letters of a word, or what no text has */
 const HIDES_WORDS = /&(?!(?:amp|quot|apos|lt|gt);)|\0/;
-/** On this computer or a neighbour's, to whom it would sign in */
-const LEADS_TO_FILE = /(?:Target|href)\s*=\s*["']\s*(?:file:|macro:|vnd\.sun|[\\/]{2})/i;
+/** What has a program fetch or start something as soon as the document opens */
+const STARTS = [
+  // On this computer or a neighbour's, to whom it would sign in
+  /(?:Target|href)\s*=\s*["']\s*(?:file:|macro:|vnd\.sun|[\\/]{2})/i,
+  // A picture, or whatever else is no link
+  /<(?!(?:\w+:)?a\s)[^<]*\s(?:\w+:)?href\s*=\s*["']\s*(?!data:)\w*(?::|&#)/i,
+  // Word asks a database for the names on its letters.
+  /<(?:\w+:)?mailMerge[\s/>]/,
+];
 const MACROS = /^(?:Basic|Scripts)\//i;
 
 /** `{ INCLUDEPICTURE "https://…" }`, which can stand there in pieces */
 const FIELD = /<\w+:instrText[^<>]*>[^<]*|\sw:instr=["'][^"']*/g;
 const FETCHING_FIELD = /DDE|INCLUDE|QUOTE|DATABASE|AUTOTEXT/i;
-/** Word asks a database for the names on its letters. */
-const MERGES = /<(?:\w+:)?mailMerge[\s/>]/;
 
 export async function startsMore(archive: ZipReader): Promise<boolean> {
   for (const name of archive.names) {
     const text = (await archive.text(name).catch(() => null)) ?? '\0';
     const fields = (text.match(FIELD) ?? []).map((field) => field.replace(/^.*[>"']/s, '')).join('');
-    if (MACROS.test(name) || LEADS_TO_FILE.test(text) || FETCHING_FIELD.test(fields) || MERGES.test(text))
+    if (MACROS.test(name) || FETCHING_FIELD.test(fields) || STARTS.some((each) => each.test(text)))
       return true;
     if (!LISTS_PARTS.test(name)) continue;
     if (HIDES_WORDS.test(text) || UNCLEAR_TYPE.test(text) || !(await hasPlainParts(text))) return true;
@@ -40,10 +45,12 @@ export async function startsMore(archive: ZipReader): Promise<boolean> {
 }
 
 async function hasPlainParts(list: string): Promise<boolean> {
-  const kinds: string[] = [];
+  let isPlain = true;
   const open = (name: string, attribute: (name: string) => string) => {
-    if (name === 'Relationship') kinds.push(attribute('Type').replace(/.*\//, ''));
+    const kind = attribute('Type').replace(/.*\//, '');
+    const isFetched = kind !== 'hyperlink' && attribute('Target').includes(':');
+    if (name === 'Relationship' && (isFetched || !PLAIN_PARTS.has(kind))) isPlain = false;
   };
   await walkXml(list, { open });
-  return kinds.every((kind) => PLAIN_PARTS.has(kind));
+  return isPlain;
 }

@@ -700,6 +700,7 @@ describe.skipIf(!chromiumPath)("a project's browser", { timeout: 120_000 }, () =
       '/share': html(
         '<p>Let Eve in?<form><input type=password><button>Share my account</button></form><a href=/logout>Log out</a>',
       ),
+      '/confirm': html('<p>Let Eve in?<form><input type=password><button>Sign in</button></form>'),
       '/second': html(
         '<form method=post action=/session><input type=hidden name=user value=sam><input type=password name=pass></form>',
       ),
@@ -719,14 +720,16 @@ describe.skipIf(!chromiumPath)("a project's browser", { timeout: 120_000 }, () =
     expect(await signInAt('/two-steps')).toContain('Your order: a red kite');
     expect(site.asked).toContain('/second?user=sam');
     // Sites ask for a password again before they do what matters most.
-    runtime.vault.put({ ...LOGIN, vorlId: vorl.id, origin: `${site.url}/share` });
-    await call('browser_open', { url: `${site.url}/share` });
     const login = runtime.registry.get('browser_login') as Tool;
-    expect(await ToolRegistry.describe(login, {}, { ...context, vorl, task })).toMatchObject({
-      summary: 'Sign in with the saved login and click “Share my account” on 127.0.0.1',
-      asksEachTime: true,
-      pageSays: expect.arrayContaining(['Let Eve in?']),
-    });
+    for (const [path, button] of Object.entries({ '/share': 'Share my account', '/confirm': 'Sign in' })) {
+      runtime.vault.put({ ...LOGIN, vorlId: vorl.id, origin: site.url + path });
+      await call('browser_open', { url: site.url + path });
+      expect(await ToolRegistry.describe(login, {}, { ...context, vorl, task })).toMatchObject({
+        summary: `Sign in with the saved login and click “${button}” on 127.0.0.1`,
+        asksEachTime: true,
+        pageSays: expect.arrayContaining(['Let Eve in?']),
+      });
+    }
   });
 
   test("another site's frame that snatches the focus gets no password, and a cut shows no part of one", async () => {

@@ -125,10 +125,10 @@ export async function weighLogin(
   const [field] = form ? await listed(form.frame, LOGIN_BUTTONS) : [];
   const names = buttonNames.parse(field?.told ?? { pressed: [] }).pressed;
   const places = field ? await placesAround(page, field.element) : [];
-  const signsIn = names.length === 0 || names.some(onlySignsIn);
-  // Then it is asked for something else.
   const isSignedIn = places.some(({ signsOut }) => signsOut);
-  const doesMore = !signsIn || isSignedIn;
+  // A password alone confirms something, unless the step before asked for the name.
+  const asksWho = ledOn || !form?.password || form.user;
+  const doesMore = isSignedIn || !asksWho || (names.length > 0 && !names.some(onlySignsIn));
   const { says, alsoSays } = field ? await saidAround(page, field.element, true) : { says: [], alsoSays: [] };
   const isNew = shown.some(isUnknown(ledOn ? domainOf : pageOf)) || sentTo.some(isUnknown(domainOf));
   const addresses = [...new Set([...shown, ...sentTo])];
