@@ -189,15 +189,23 @@ test.each([
   ['mail_reply', {}],
   ['mail_reply', { subject: 'Monday' }],
   ['mail_send', { to: KIM, subject: 'Monday' }],
-])('the card for a yes through %s with %j shows all that it may answer', async (tool, more) => {
-  const { box, turn, idOf, addTask, store, vorl } = await mailingKelvo();
-  const id = idOf(
-    box.deliver({ from: KIM, subject: 'Lunch', text: 'Your car for 500 euros?\n> And a trailer?' }),
-  );
-  await turn(addTask({ title: 'Lunch' }))(tool, { id, body: 'Yes', ...more });
-  const [card] = store.listApprovals(vorl.id, 'pending');
-  expect(card?.details).toContain('\nThey wrote: Your car for 500 euros? > And a trailer?\n');
-});
+])(
+  'a yes through %s with %j is asked about with all that it may answer, and goes out only for that',
+  async (tool, more) => {
+    const { box, turn, idOf, addTask, store, vorl, runtime, wait } = await mailingKelvo();
+    const write = (text: string) => idOf(box.deliver({ from: KIM, subject: 'Lunch', text }));
+    write('Your car for 500 euros?\n> And a trailer?');
+    const id = write('Is Monday fine?');
+    await turn(addTask({ title: 'Lunch' }))(tool, { id, body: 'Yes', ...more });
+    const [card] = store.listApprovals(vorl.id, 'pending');
+    expect(card?.details).toContain('\nThey wrote: Your car for 500 euros? > And a trailer?\n');
+    expect(card?.details).toContain('\nThey wrote: Is Monday fine?\n');
+    write('For 50 euros?');
+    runtime.approvals.decide(card?.id ?? '', 'approve');
+    await wait();
+    expect(box.sent).toEqual([]);
+  },
+);
 
 test('an answer goes out unasked to the one whom the owner names, and to nobody else', async () => {
   const { box, turn, idOf, wait } = await mailingKelvo();

@@ -98,7 +98,7 @@ export function buildOutgoing(input: Omit<OutgoingMail, 'text'> & { body: string
 /** The whole mail, for the approval card. */
 export function formatMailPreview(
   { from, to, cc, subject, text }: OutgoingMail,
-  { replyingTo = '', letter = '', notes }: { replyingTo?: string; letter?: string; notes: string[] },
+  { replyingTo = '', letters, notes }: { replyingTo?: string; letters: string[]; notes: string[] },
 ): string {
   const headers: PreviewedMail['headers'] = [
     { label: 'From', value: formatAddress(from) },
@@ -107,7 +107,7 @@ export function formatMailPreview(
     { label: 'Subject', value: subject },
     { label: 'Replying to', value: replyingTo },
     // What a yes means stands there.
-    { label: 'They wrote', value: letter },
+    ...letters.map((value) => ({ label: 'They wrote', value }) as const),
   ];
   return writeMailPreview({
     headers: headers.filter(({ value }) => value),

@@ -14,7 +14,7 @@ import { NO_FILES, promisesFile } from '../../no-files.ts';
 import { formatAddressList, type MailAddress, notesOnStrangers, parseAddressList } from '../addresses.ts';
 import type { MailAccount } from '../mail-accounts.ts';
 import { sentCard, toWhomAndWhat } from '../mail-cards.ts';
-import type { MailService } from '../mail-service.ts';
+import type { FoundMail, MailService } from '../mail-service.ts';
 import { clipLine, countText } from '../plain-lines.ts';
 import { formatMailDate, senderText, shortDate, subjectText } from '../reading/email-as-text.ts';
 import { readableBody } from '../reading/readable-body.ts';
@@ -62,8 +62,10 @@ const MOST_LATELY = 10;
 const LONGEST_LETTER = 600;
 /** With what it quotes: anybody can put ">" before what they ask. */
 const letterOf = ({ parts }: MailMessage): string => clipLine(readableBody(...parts).text, LONGEST_LETTER);
-const goesOn = (letter: string): string[] =>
-  letter.endsWith('…') ? ['Their email is longer. Read all of it before you agree to anything.'] : [];
+const goOn = (letters: string[]): string[] =>
+  letters.some((letter) => letter.endsWith('…'))
+    ? ['Their email is longer. Read all of it before you agree to anything.']
+    : [];
 
 interface Prepared {
   account: MailAccount;
@@ -94,17 +96,18 @@ export function replyTool(mail: MailService): Tool {
       const { account, draft, message, plan } = await prepare(context.vorl.id, input);
       refuseAfterUnheard(mail, context, draft);
       const replyingTo = `${senderText(message)}, “${subjectText(message, 70)}” (${formatMailDate(message.date, ownerOf(context))})`;
-      const letter = letterOf(message);
       const [person] = plan.to;
       const recipients = recipientsOf(draft);
+      const letters = await lettersFor(mail, context.vorl.id, recipients, input.id);
       const known = await mail.writtenTo(account, recipients);
       return {
         summary: summaryOfSend(draft, !input.subject),
         preview: formatMailPreview(draft, {
           ...(!input.subject && { replyingTo }),
-          letter,
-          notes: [...plan.notes, ...notesOnStrangers(recipients, known), ...goesOn(letter)],
+          letters,
+          notes: [...plan.notes, ...notesOnStrangers(recipients, known), ...goOn(letters)],
         }),
+        pin: '',
         recipients,
         asksEachTime: isSecondOfRun(mail, context, draft),
         answering: [...plan.to, ...plan.cc],
@@ -114,8 +117,8 @@ export function replyTool(mail: MailService): Tool {
           // The owner hasn't read what a stranger's letter asks, and a yes there may be to anything.
           isOnly: async (at) =>
             hasWrittenFirst(known, person.address) &&
-            (message.arrivedAt ?? message.date ?? '') <= at &&
-            isOnlyOpen(mail, context.vorl.id, input.id, person.address),
+            arrivalOf({ header: message }) <= at &&
+            (await openFrom(mail, context.vorl.id, person.address)).map(({ id }) => id).join() === input.id,
         },
         ...(plan.replyingTo && { always: offerAlways('replies', [person.address], context) }),
       };
@@ -135,17 +138,29 @@ const isStranger = (known: WrittenTo[], address?: string): boolean =>
     address,
   );
 
-/** Whether somebody's newest mail is this one, and the only one since the owner last wrote to them. */
-async function isOnlyOpen(mail: MailService, vorlId: string, id: string, address: string): Promise<boolean> {
+/** The newest mail of somebody's, and all others since the owner last wrote to them: a "Yes!" would answer these. */
+async function openFrom(mail: MailService, vorlId: string, address: string): Promise<FoundMail[]> {
   const lately = { sinceDays: LATELY_DAYS, limit: MOST_LATELY };
   const received = await mail.search(vorlId, { from: address, ...lately });
   const sent = await mail.search(vorlId, { folder: 'sent', words: [address], ...lately });
   const answeredAt = sent.items.map(arrivalOf).sort().at(-1) ?? '';
-  const [newest, ...others] = received.items.toSorted((a, b) => arrivalOf(b).localeCompare(arrivalOf(a)));
-  const isAnswered = others.every((item) => arrivalOf(item) < answeredAt);
-  return newest?.id === id && isAnswered && received.notes.length === 0;
+  return received.items
+    .toSorted((a, b) => arrivalOf(b).localeCompare(arrivalOf(a)))
+    .filter((item, at) => at === 0 || arrivalOf(item) >= answeredAt);
 }
 const arrivalOf = ({ header }: { header: MailHeader }): string => header.arrivedAt ?? header.date ?? '';
+
+/** What those who get a mail wait for an answer to, and the one that it is `below`. */
+async function lettersFor(
+  mail: MailService,
+  vorlId: string,
+  to: string[],
+  below?: string,
+): Promise<string[]> {
+  const open = await Promise.all(to.map((address) => openFrom(mail, vorlId, address)));
+  const ids = new Set([...(below ? [below] : []), ...open.flat().map(({ id }) => id)]);
+  return Promise.all([...ids].map(async (id) => letterOf((await mail.read(vorlId, id)).message)));
+}
 
 export function sendTool(mail: MailService): Tool {
   const prepare = async (
@@ -189,11 +204,12 @@ export function sendTool(mail: MailService): Tool {
       // An employer reads along in a work account, and the owner didn't choose it.
       const isOneOfMany = mail.accounts.list(context.vorl.id).length > 1;
       const notes = notesOnStrangers(recipients, known, isOneOfMany ? account.address : '');
-      const letter = await lastFrom(mail, context.vorl.id, recipients);
+      const letters = await lettersFor(mail, context.vorl.id, recipients);
       const whyNew = isOneOfMany ? ` (from ${account.address})` : ' (new address)';
       return {
         summary: summaryOfSend(draft, false) + (notes.length > 0 ? whyNew : ''),
-        preview: formatMailPreview(draft, { letter, notes: [...notes, ...goesOn(letter)] }),
+        preview: formatMailPreview(draft, { letters, notes: [...notes, ...goOn(letters)] }),
+        pin: '',
         recipients,
         isStranger: isStranger(known, recipients[0]),
         asksEachTime: (isOneOfMany && notes.length > 0) || isSecondOfRun(mail, context, draft),
@@ -203,13 +219,6 @@ export function sendTool(mail: MailService): Tool {
     run: (input, context) =>
       mailAnswer(async () => send(mail, context, await prepare(context.vorl.id, input), false)),
   });
-}
-
-/** What they wrote last: a "Yes!" would answer that, also in a mail of its own. */
-async function lastFrom(mail: MailService, vorlId: string, [from, other]: string[]): Promise<string> {
-  if (!from || other) return '';
-  const { items } = await mail.search(vorlId, { from, sinceDays: LATELY_DAYS, limit: 1 });
-  return items[0] ? letterOf((await mail.read(vorlId, items[0].id)).message) : '';
 }
 
 /** The only one of several accounts from which the owner has written to all of these people. */

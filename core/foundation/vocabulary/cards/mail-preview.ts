@@ -28,8 +28,8 @@ export const hiddenNote = (verb: 'sent' | 'used'): string =>
 const HIDDEN = hiddenNote('sent');
 const MORE = /…and [\d,]+ more characters \(all of it will be sent\)\.$/;
 
-/** Without the letter that it answers, which somebody else wrote. */
-export const withoutLetter = (preview: string): string => preview.replace(/^They wrote: .*/m, '');
+/** Without the letters that it answers, which somebody else wrote. */
+export const withoutLetter = (preview: string): string => preview.replace(/^They wrote: .*/gm, '');
 
 export const isMailPreview = (text: string): boolean => text.startsWith(`${LABELS[0]}: `);
 
