@@ -45,8 +45,6 @@ import { appBehind, hasRead, type Read, readLately } from './what-was-read.ts';
 export interface BrainTurn extends ToolTurn {
   /** Kelvo makes the calls itself, by the owner's words alone: what was read has no say in them. */
   isOwners?: boolean;
-  /** The brain has nothing private before it, like a project that has only begun. */
-  isOpen?: boolean;
 }
 
 /** A call that makes sense: its input is checked, with defaults filled in. */
@@ -153,7 +151,7 @@ export async function judgeCall(
   const { call, tool, description } = checked;
   const { effect, summary } = description;
   // Who was never told a password would learn it from a search that isn't allowed.
-  const isLook = effect === 'read' && (turn.isOpen || !knowsPrivate(context.store, turn));
+  const isLook = effect === 'read' && !knowsPrivate(context.store, turn);
   const about = { input: call.input, savedSecrets: isLook ? [] : context.vault.values(vorl.id) };
   // Read for each call: the owner may have made one while the call before it ran.
   const rules = context.store.listRules(vorl.id);
@@ -344,8 +342,7 @@ function whatPageLearns(store: Store, turn: BrainTurn, checked: CheckedCall): st
     const isShown = tool.name === ('connect_account' satisfies ToolName);
     const isOpened = !isShown && (place === 'browser' || (!app && typeof url === 'string'));
     // A project can't tell what it doesn't know, and might learn it from what it isn't allowed.
-    const isOpen = turn.isOpen === true || !knowsPrivate(store, turn);
-    const mayLook = isOpen && effect === 'read' && !app && !typedInto;
+    const mayLook = !knowsPrivate(store, turn) && effect === 'read' && !app && !typedInto;
     const carried = mayLook ? null : carriedBy(store, call.input, { ...turn, to, page, isOpened });
     if (carried === 'code') return CARRIES_PRIVATE;
     // There the vorl is signed in: a site may let in whoever is named, or pay them.

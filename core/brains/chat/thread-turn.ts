@@ -116,7 +116,6 @@ async function lookUp(
     session: 'group',
     mode: 'active',
     ownerMessage,
-    isOpen: true,
   } as const;
   const handled = await runToolCalls(context, { ...about, signal }, toolCalls, done);
   session.append({ role: 'tool_results', results: toolResultsOf(handled.map(({ call }) => call)) });

@@ -153,6 +153,18 @@ test('in a thread, where others read along, the vorl knows only the thread, and 
   expect(slack.posts.at(-1)?.channel).toBe('DUSAM');
 });
 
+test('a page that is looked up in a thread learns nothing else of it', async () => {
+  const page = testTool({ name: 'read_page', app: 'web', sessions: ['group'] });
+  const { brain, send, runtime } = await inSlack({ tools: [page.tool] });
+  const call = (url: string) => ({ toolCalls: [{ name: 'read_page', input: { url } }] });
+  brain.push({ text: 'Kindly.' }, call('https://jobs.test/'), call('https://jobs.test/?for=tom-goes'));
+  for (const text of ['Tom goes on Friday. How do I tell him?', 'What does an ad cost at jobs.test?']) {
+    send(text, { channel: 'slack:CTEAM:2.2' });
+    await runtime.lifecycle.idle();
+  }
+  expect(page.run.mock.calls.map(([{ url }]) => url)).toEqual(['https://jobs.test/']);
+});
+
 test('a message with files is answered, and told what of it cannot be read', async () => {
   const { slack, channel, heard } = await inSlack();
   const photo = { subtype: 'file_share', files: [{ name: 'cat <1>.jpg' }] };
