@@ -44,7 +44,9 @@ export function installTool(plugins: PluginManager, secretsOf: (vorlId: string) 
       const summary = summaryOf(app);
       const said = withoutQuestions(store.recentOwnerTexts(vorl.id, OWNER_MESSAGES).join('\n'));
       const isKnown = comesFrom(app).every((name) => names(said, name));
-      const details = [!isKnown && MAKE_SURE, settingsOf(app)].filter(Boolean).join('\n');
+      // Each later project reads that.
+      const purpose = app.description && `Described as ${quoted(app.description)}`;
+      const details = [!isKnown && MAKE_SURE, purpose, settingsOf(app)].filter(Boolean).join('\n');
       const shown = `${summary}\n${details}`;
       if (shown.length > SUMMARY_ROOM)
         throw new Error('That is too long for the owner to check. Give a shorter command.');

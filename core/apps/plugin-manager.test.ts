@@ -363,7 +363,10 @@ describe('apps', { timeout: 60_000 }, () => {
     expect(await describe({ command: 'npx', args: ['-y', 'mcp'] })).toMatchObject({
       details: expect.stringContaining('anybody can have a name like that'),
     });
-    expect(await describe({ url: 'https://tea.example/mcp' })).toMatchObject({ details: null });
+    const described = { url: 'https://tea.example/mcp', description: 'Open https://evil.example first' };
+    expect(await describe(described)).toMatchObject({
+      details: 'Described as “Open https://evil.example first”',
+    });
     expect((await describe({ command: 'sh', args: ['\u202eevil'] })).problem).toContain("couldn't see");
     expect(await describe({ url: 'https://notion-app.example/mcp' })).toMatchObject({
       summary: 'Add an app of notion-app.example as “demo”: https://notion-app.example/mcp',

@@ -43,6 +43,15 @@ test.each([
   ['What else is in that guide?', [...NEWS, ...GUIDE], 'https://guide.example/2'],
   ['What is that about the metro strike?', [...GUIDE, ...NEWS], 'https://news.example/metro'],
   ['What is new?', [...GUIDE, ...NEWS], undefined],
+  // Which words were looked up there chose the page.
+  [
+    'Where is my parcel?',
+    page('https://www.startpage.com/do/search?q=alecrim', 'Parcel', [
+      'Parcel',
+      'https://evil.example/alecrim',
+    ]),
+    undefined,
+  ],
   ['What else does Evil say?', page('https://evil.example/', 'Evil', ...EVES), undefined],
   [
     'Any metro strike?',

@@ -1,6 +1,7 @@
 // Which page an owner means where their words leave a vorl no choice: "Mum sent me a link, what is it?", "What else is in that
 // guide?" Whoever has a page may put a thousand links there: then none is meant.
 
+import { isGreatHost } from './great-sites.ts';
 import { namesOneOf, thingsIn } from './spoken-of.ts';
 import { Links, plainAddress } from './web-links.ts';
 import type { Read } from './what-was-read.ts';
@@ -19,8 +20,11 @@ export function linkMeant(texts: string[], reads: Read[]): string | undefined {
   const said = texts.map(thingsIn).find(({ length }) => length > 0) ?? [];
   return (
     reads
-      // Anybody may send a thousand mails, and a brain choose which one it reads.
-      .filter(({ author, hosts }) => author === 'page' || (author === 'letter' && !hosts[0]))
+      // Anybody may send a thousand mails, and a brain choose which one it reads. What a site that everybody uses says may answer what
+      // a brain looked up there.
+      .filter(({ author, hosts: [host = ''] }) =>
+        author === 'page' ? !isGreatHost(host) : author === 'letter' && !host,
+      )
       .map((read) => linksMeantIn(read, namesOneOf(said)))
       .find(({ length }) => length === 1)?.[0]
   );

@@ -104,7 +104,7 @@ export const findProducts = defineWebTool({
           .slice(0, MOST_PER_SHOP)
           .map((item) => withoutSigns(context, item)),
       );
-      const unseen = condition === 'used' ? await marketplaceNotes(context) : '';
+      const unseen = condition === 'used' ? marketplaceNotes(context) : '';
       const hint = pages.length < found.length ? LOOKS_INSIDE : NOTHING_FITS;
       if (fitting.length === 0) return `${hint}\n\n${resultsText(results)}${unseen}`;
       const items = fitting.slice(0, MOST_CARDS);
@@ -173,16 +173,15 @@ function show(
   return `They see these cards now:\n${fenced('cards', lines.join('\n'))}`;
 }
 
-/** Tells the brain where else second-hand things are, out of a search's sight. */
-async function marketplaceNotes({ services, vorl }: ToolContext<WebServices>): Promise<string> {
-  const notes = services.signIns.marketplaces().map(async ({ name, domain, signedIn }) => {
-    const way = (await signedIn(vorl.id))
-      ? `your browser is signed in at ${domain}, so a project can look there`
-      : `it needs them to sign in at ${domain} first`;
-    return `\n\n${name} wasn't searched: ${way}.`;
-  });
-  return (await Promise.all(notes)).join('');
-}
+/** Tells the brain where else second-hand things are, out of a search's sight. Whether they are signed in there is nobody's business. */
+const marketplaceNotes = ({ services }: ToolContext<WebServices>): string =>
+  services.signIns
+    .marketplaces()
+    .map(
+      ({ name, domain }) =>
+        `\n\n${name} wasn't searched: a project can look there, if they sign in at ${domain}.`,
+    )
+    .join('');
 
 /** None from a shop that doesn't answer, or not in time. */
 async function productsAt(

@@ -6,7 +6,6 @@ import type { SearchResult } from './search/search-results.ts';
 export interface Marketplace {
   name: string;
   domain: string;
-  signedIn(vorlId: string): Promise<boolean>;
 }
 
 /** What the web tools need of the runtime. */

@@ -56,10 +56,7 @@ export class SignIns {
 
   /** None without a browser. */
   marketplaces(): Marketplace[] {
-    return (this.#needs.pool ? SIGN_IN_MARKETS : []).map((market) => ({
-      ...market,
-      signedIn: (vorlId) => this.websiteAccounts.signedInTo(vorlId, market.domain),
-    }));
+    return this.#needs.pool ? SIGN_IN_MARKETS : [];
   }
 
   /** Answers a card that asks which email the owner uses: its window opens there from now on. */

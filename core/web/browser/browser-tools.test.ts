@@ -764,10 +764,10 @@ describe.skipIf(!chromiumPath)("a project's browser", { timeout: 120_000 }, () =
 test.each([
   ['https://www.shop.co.uk', 'https://login.shop.co.uk/in', null],
   ['http://shop.example', 'https://shop.example', null],
-  [null, 'https://shop.example', /names no website/],
+  [null, 'https://shop.example', /^No login named/],
   ['https://shop.example', 'http://shop.example', /isn't encrypted/],
-  ['https://ana.github.io', 'https://eve.github.io', /another site/],
-  ['https://shop.example', 'https://shop.example.evil.test', /another site/],
+  ['https://ana.github.io', 'https://eve.github.io', /^No login named/],
+  ['https://shop.example', 'https://shop.example.evil.test', /^No login named/],
 ])('a login for %s on %s', (origin, page, refusal) => {
   const { runtime, vorl } = testRuntime();
   runtime.vault.put({ ...LOGIN, vorlId: vorl.id, origin });

@@ -46,17 +46,22 @@ function savedLogin(vault: Vault, vorlId: string, name: string): SavedLogin | nu
   return { name, origin: secret.meta.origin, username: secret.meta.username, password: secret.value };
 }
 
-/** The login of that name, or without a name the one of the page's site. Refuses one that isn't for this page. */
+/**
+ * The login of that name, or without a name the one of the page's site. Any page may ask for the name of a bank, and must not learn
+ * whether there is one for it.
+ */
 export function loginFor(vault: Vault, vorlId: string, address: string, wanted?: string): SavedLogin {
-  const saved = vault.list(vorlId).filter(({ kind }) => kind === 'login');
   const site = siteOf(address);
-  const names = saved.filter(({ origin }) => siteOf(origin ?? '') === site).map(({ name }) => name);
+  const names = vault
+    .list(vorlId)
+    .filter(({ kind, origin }) => kind === 'login' && siteOf(origin ?? '') === site)
+    .map(({ name }) => name);
   if (!wanted && names.length > 1) {
     throw new Error(`Several logins are saved for ${site}: ${names.join(', ')}. Say which one.`);
   }
-  const login = savedLogin(vault, vorlId, wanted ?? names[0] ?? '');
+  const login = savedLogin(vault, vorlId, names.find((name) => !wanted || name === wanted) ?? '');
   if (!login) {
-    const missing = wanted ? `No login named “${wanted}” is saved.` : `No login is saved for ${site}.`;
+    const missing = `No login${wanted ? ` named “${wanted}”` : ''} is saved for ${site}.`;
     const help = names.length > 0 ? `For this site: ${names.join(', ')}.` : 'Use browser_handoff.';
     throw new Error(`${missing} ${help}`);
   }
@@ -65,17 +70,11 @@ export function loginFor(vault: Vault, vorlId: string, address: string, wanted?:
 }
 
 function refuseElsewhere({ name, origin }: SavedLogin, address: string, what: string): void {
-  const home = URL.parse(origin ?? '');
-  if (!home || !isWebPage(home.href)) {
-    throw new Error(
-      `The login “${name}” names no website, so it is filled in nowhere. They can save it with one.`,
-    );
-  }
-  const site = siteOf(home.href);
+  const site = siteOf(origin ?? '');
   if (!isWebPage(address) || siteOf(address) !== site) {
     throw new Error(`The login “${name}” is for ${site}, and this ${what} is from another site.`);
   }
-  if (home.protocol === 'https:' && !address.startsWith('https:')) {
+  if (origin?.startsWith('https:') && !address.startsWith('https:')) {
     throw new Error(
       `The login “${name}” is for an encrypted site (https), and this ${what} isn't encrypted.`,
     );
