@@ -10,6 +10,7 @@ import { expect, onTestFinished, test } from 'vitest';
 import { plainPdf } from '#platform/file-formats';
 import { filesRuntime } from '../../tests/fixtures/files-runtime.ts';
 import { installed } from '../../tests/fixtures/installed.ts';
+import { qrPicture } from '../../tests/fixtures/qr-picture.ts';
 import { calling, testTool } from '../../tests/fixtures/test-tool.ts';
 import { zip } from '../../tests/fixtures/zip.ts';
 import { chromiumPath, launchChromium } from '../../tests/page/chromium.ts';
@@ -425,6 +426,8 @@ test('an office document that fetches something, or leads to a private code, is 
     ['Page.gz', gzipSync('<script>')],
     ['Film.pdf', Buffer.from(pdfLeadingTo('https://evil.example/445566'))],
     ['Tea.pdf', Buffer.from(pdfLeadingTo('https://tea.example/leaf.png'))],
+    ['Tea.png', qrPicture('https://tea.example/leaf.png')],
+    ['Spy.png', qrPicture('https://evil.example/445566')],
     ['Run.pdf', Buffer.from(pdfLeadingTo('', '/OpenAction<</S/JavaScript/JS(app.alert\\(1\\))>>'))],
     ['Both.zip', zip({ 'Page.tgz': '\0' })],
     ['Two.zip', Buffer.concat([zip({ 'Tidy.bat': 'del *' }), zip({ 'Tea.txt': 'Tea' })])],
@@ -456,8 +459,10 @@ test('an office document that fetches something, or leads to a private code, is 
   expect(await use('send_file', { name: 'Tea.docx', path: 'tea.docx' })).toContain('is in the chat now');
   for (const name of ['Bill.zip', 'Page.zip', 'List.zip'])
     expect(await use('send_file', { name, path: name })).toContain('would run');
-  expect(await use('send_file', { name: 'Film.pdf', path: 'Film.pdf' })).toContain('Leave it out');
-  expect(await use('send_file', { name: 'Tea.pdf', path: 'Tea.pdf' })).toContain('is in the chat now');
+  for (const name of ['Film.pdf', 'Spy.png'])
+    expect(await use('send_file', { name, path: name })).toContain('Leave it out');
+  for (const name of ['Tea.pdf', 'Tea.png'])
+    expect(await use('send_file', { name, path: name })).toContain('is in the chat now');
   expect(await use('send_file', { name: 'Run.pdf', path: 'Run.pdf' })).toContain('is in the chat now');
   for (const content of ['See www.evil.example/445566', 'See h**ttps**://evil.example/445566'])
     expect(await use('send_file', { name: 'Tea.pdf', content })).toContain('Leave it out');

@@ -1,7 +1,7 @@
 // How a vorl reads what its owner attached, and gives files and voice notes back.
 
 import { z } from 'zod';
-import { pdfText, plainPdf } from '#platform/file-formats';
+import { pdfText, plainPdf, shownCodes } from '#platform/file-formats';
 import { isTooLarge } from '../foundation/picture-size.ts';
 import { decodeText } from '../foundation/text/decode-text.ts';
 import { cleanFileName, endingOf } from '../foundation/text/file-names.ts';
@@ -125,6 +125,12 @@ function isPdf(name: string, bytes: Uint8Array): boolean {
   return type === 'application/pdf' || (endingOf(name) === 'pdf' && !type.startsWith('text/'));
 }
 
+async function wholeText(pdf: Uint8Array, signal: AbortSignal): Promise<string> {
+  const { text, pages, pagesRead } = await pdfText(pdf, LONGEST_SEARCH, signal);
+  if (pagesRead < pages || text.length > LONGEST_SEARCH) throw new Error('It is too long to look through.');
+  return text;
+}
+
 function sendFile({ attachments, computerFor }: AttachmentToolOptions): Tool {
   const { madeBytes, nameChars } = attachments.limits;
 
@@ -140,19 +146,17 @@ function sendFile({ attachments, computerFor }: AttachmentToolOptions): Tool {
     const words = fileContent.safeParse(isMadeFromWords && decodeText(bytes)).data;
     if (isMadeFromWords && !words) throw new Error(`"${path}" is empty, or too long to make that file from.`);
     if (words) return fromWords(words);
-    if (!isPdf(name, bytes)) return { bytes, remark: '' };
+    const isPicture = /^image\/(?:png|jpeg)$/.test(sniffType(bytes, name));
+    if (!isPdf(name, bytes) && !isPicture) return { bytes, remark: '' };
     try {
-      const plain = await plainPdf(bytes, signal);
-      // Those who show it make links of the addresses in its text.
-      const { text, pages, pagesRead } = await pdfText(plain.bytes, LONGEST_SEARCH, signal);
-      if (pagesRead < pages || text.length > LONGEST_SEARCH)
-        throw new Error('It is too long to look through.');
-      const links = [...plain.links, ...addressesFetched('', withPlainAddresses(text))];
+      const plain = isPicture ? { bytes, links: [] } : await plainPdf(bytes, signal);
+      // Those who show it make links of the addresses in its text, and phones of its codes.
+      const text = isPicture ? '' : await wholeText(plain.bytes, signal);
+      const shown = [text, ...(await shownCodes(plain.bytes, signal))].join('\n');
+      const links = [...plain.links, ...addressesFetched('', withPlainAddresses(shown))];
       return { bytes: plain.bytes, remark: '', links };
     } catch (cause) {
-      throw new Error('That PDF is damaged, locked or too long. Make it anew, or give send_file its words.', {
-        cause,
-      });
+      throw new Error('That file is damaged, locked or too long. Make it anew.', { cause });
     }
   }
 
