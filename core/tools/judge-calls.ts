@@ -17,7 +17,7 @@ import { isGreatHost } from './great-sites.ts';
 import { hearsOnlyOwner, knowsPrivate, placeBehind } from './knows-private.ts';
 import { opensNoDoor, wasDone } from './late-orders.ts';
 import { losesText } from './lost-text.ts';
-import { hasLogin, isFrontPage, usesLogin } from './made-up-addresses.ts';
+import { confirms, hasLogin, isFrontPage, usesLogin } from './made-up-addresses.ts';
 import { inOwnersWords } from './ordered-messages.ts';
 import { PLACE_REASONS, shows, whyPlaceMatters } from './places-allowed.ts';
 import { decideWithGuardian, type PolicyDecision, type PolicyInput } from './policy/decide.ts';
@@ -40,7 +40,7 @@ import { IF_ALLOWED, ONE_OF_MANY } from './told-strangers.ts';
 import { routineBehind, type Tool, type ToolDescription, type ToolTurn } from './tool.ts';
 import type { ToolName } from './tool-names.ts';
 import { leadsElsewhere, signedByVorl } from './unread-mail.ts';
-import { appBehind, hasRead, type Read, readLately } from './what-was-read.ts';
+import { appBehind, hasRead, Read, readLately } from './what-was-read.ts';
 
 export interface BrainTurn extends ToolTurn {
   /** Kelvo makes the calls itself, by the owner's words alone: what was read has no say in them. */
@@ -341,6 +341,8 @@ function whatPageLearns(store: Store, turn: BrainTurn, checked: CheckedCall): st
     // What a search opens by itself, it weighs by itself, and "plan.md" is no page to an app.
     const isShown = tool.name === ('connect_account' satisfies ToolName);
     const isOpened = !isShown && (place === 'browser' || (!app && typeof url === 'string'));
+    // They may ask just whether that is safe.
+    if (isOpened && confirms(String(url), [new Read(writtenFor(turn))])) return THEIR_LINK;
     // A project can't tell what it doesn't know, and might learn it from what it isn't allowed.
     const mayLook = !knowsPrivate(store, turn) && effect === 'read' && !app && !typedInto;
     const carried = mayLook ? null : carriedBy(store, call.input, { ...turn, to, page, isOpened });

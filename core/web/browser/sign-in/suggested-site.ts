@@ -4,7 +4,7 @@ import { domainOf } from '../../../foundation/text/text.ts';
 import { knowsOwner, saidIn } from '../../../tools/chosen-sites.ts';
 
 const OWNER_MESSAGES = 10;
-const FRONT_PAGE = 'It opens on the front page: find the sign-in there, or send me its address.';
+const FRONT_PAGE = 'It opens on the front page: find the sign-in there.';
 const MAKE_SURE =
   'Something I read may have led me there, and anybody can have a name like that: sign in only if this is exactly the address you know.';
 
@@ -18,8 +18,9 @@ export function suggestedPlace(page: string, store: Store, vorlId: string): { ur
   const url = isPrivateHostname(domainOf(page)) ? page : page.replace(/^http:/, 'https:');
   const texts = store.recentOwnerTexts(vorlId, OWNER_MESSAGES);
   const written = texts.flatMap((text) => saidIn(text).split(/\s+/).map(bare));
-  const place = written.includes(bare(url)) ? url : new URL('/', url).href;
   const isKnown = knowsOwner(store, {}, domainOf(url));
+  // With a login, a link could share or pay as soon as it is opened.
+  const place = !isKnown && written.includes(bare(url)) ? url : new URL('/', url).href;
   return {
     url: place,
     warning: [place !== url && FRONT_PAGE, !isKnown && MAKE_SURE].filter(Boolean).join(' '),
