@@ -22,7 +22,7 @@ import {
 import { askMemoryKeeper, memoryKeeperPrompt } from '../memory/memory-keeper.ts';
 import { STARTED_WORK_TOOLS } from '../replies/telling-tools.ts';
 import { briefLimits, type ChatLimits, chatLimits, cutBriefRoom, turnReserve } from './chat-limits.ts';
-import { type Frame, failedResultsOf, Session } from './session.ts';
+import { type Frame, failedResultsOf, linesBy, Session } from './session.ts';
 import { transcriptSize } from './shortening.ts';
 import { takeIn, unreadOf, type VisibleChat } from './unread.ts';
 
@@ -219,13 +219,13 @@ function chatLines(entries: TranscriptEntry[], tools: Frame['tools']): string {
 function linesOf(entry: TranscriptEntry, known: string[]): string {
   if (entry.role === 'user') {
     if (isMemoryBrief(entry)) return '';
-    return entry.fromVorl ? entry.text : `THEM: ${ownersPart(entry.text)}`;
+    const [, name = '', text = ''] = (entry.fromVorl && /^(.*?): (.*)$/s.exec(entry.text)) || [];
+    return name ? linesBy(name, text) : linesBy('THEM', ownersPart(entry.text));
   }
   if (entry.role !== 'assistant') return '';
   const names = entry.toolCalls.map(({ name }) => name).filter((name) => known.includes(name));
   const calls = names.length > 0 && `[called: ${names.join(', ')}]`;
-  const said = [asSeen(entry.text), calls].filter(Boolean).join('\n');
-  return said && `YOU: ${said}`;
+  return [linesBy('YOU', asSeen(entry.text)), calls].filter(Boolean).join('\n');
 }
 
 /** Has the brain read the chat ahead of time, so that the next reply starts at once. */

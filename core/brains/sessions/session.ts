@@ -234,17 +234,21 @@ function startOfNewest(entries: TranscriptEntry[], room: number, first: number):
 function writtenOut(entry: TranscriptEntry): string {
   switch (entry.role) {
     case 'user':
-      return `THEM: ${entry.text}`;
+      return linesBy('THEM', entry.text);
     case 'note':
-      return `RUNTIME NOTE: ${entry.text}`;
+      return linesBy('RUNTIME NOTE', entry.text);
     case 'assistant':
-      return `VORL: ${entry.text}${entry.toolCalls.length > 0 ? `\n${calledLine(entry.toolCalls)}` : ''}`;
+      return [linesBy('VORL', entry.text), entry.toolCalls.length > 0 && calledLine(entry.toolCalls)]
+        .filter(Boolean)
+        .join('\n');
     case 'tool_results':
       return entry.results
-        .map(
-          ({ name, content, isError }) =>
-            `RESULT ${name}${isError ? ' (error)' : ''}: ${truncateMiddle(content, 2000)}`,
+        .map(({ name, content, isError }) =>
+          linesBy(`RESULT ${name}${isError ? ' (error)' : ''}`, truncateMiddle(content, 2000)),
         )
         .join('\n');
   }
 }
+
+/** With who says it before each line: nobody can go on as somebody else. */
+export const linesBy = (who: string, text: string): string => text.replace(/^(?=.)/gm, `${who}: `);
