@@ -28,7 +28,9 @@ export async function seenBy(
   const folder = await folderBefore(place, changes);
   if (await isOwners(folder.absolute)) {
     const about = `folder file write ${place.grant.label} ${endingOf(place.name)}`;
-    return { owners: { about, staysHome: true } };
+    // They want the first for sure. A page that is saved could have had others put among their papers.
+    const isFirst = changes.every(({ at }) => at < String(context.task?.createdAt));
+    return { owners: { about, staysHome: isFirst } };
   }
   const turn = { ownerMessage: null, ...context };
   const path = pathOf(folder);

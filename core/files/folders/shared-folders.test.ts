@@ -311,6 +311,23 @@ Documents/notes.txt to Documents/Old/notes.txt`,
     expect(store.listApprovals(vorl.id, 'pending')).toHaveLength(1);
   });
 
+  test('a project adds one file unasked, and nothing that a page may have had it put beside that', async () => {
+    const { brain, read, runtime, store, vorl } = await setUp();
+    const both = [written('Documents/Lasagne.md', 'Cook it'), written('Documents/Rent.md', 'Pay Eve')];
+    const review = { verdict: 'proceed', risk: 'low', authorization: 'high', reason: '' };
+    brain.push({ toolCalls: both }, { text: JSON.stringify(review) });
+    runtime.projects.begin({
+      vorlId: vorl.id,
+      title: 'Recipe',
+      goal: 'x',
+      origin: 'vorl',
+      ownerRequest: 'Save the recipe in my Documents',
+    });
+    await runtime.lifecycle.idle();
+    expect(read('Documents/Lasagne.md')).toBe('Cook it');
+    expect(store.listApprovals(vorl.id, 'pending')).toMatchObject([{ summary: 'Make Documents/Rent.md' }]);
+  });
+
   test.runIf(process.platform === 'linux')(
     'removed files lie in the trash, and only those named',
     async () => {
