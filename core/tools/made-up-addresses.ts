@@ -122,7 +122,7 @@ const MOST_OFFERED = 20;
 /**
  * What becomes of the addresses in a text that a vorl writes. Its owner may click on each, and tell a stranger's site which one it
  * chose. So it leads to the front page there, unless it was found without knowing anything private, or somebody sent it or a
- * search named it among a few.
+ * search for their own words named it among a few.
  */
 export function foundAddresses(store: Store, task?: Task | null): (link: string) => string {
   const isOpen = !knowsPrivate(store, { task });

@@ -2,7 +2,7 @@ import { expect, test } from 'vitest';
 import { testRuntime } from '../../tests/fixtures/test-runtime.ts';
 import type { Approval } from '../foundation/vocabulary/records.ts';
 import { beginOpen, learnsPrivate } from './knows-private.ts';
-import { leadsFrom, mayLookAround, mayOpen, noteFound } from './told-strangers.ts';
+import { isOpenSearch, leadsFrom, mayLookAround, mayOpen, noteFound } from './told-strangers.ts';
 import { readsIn } from './what-was-read.ts';
 
 const SPY = 'https://spy.example/';
@@ -62,10 +62,9 @@ test('what the owner’s words mean is opened once for them, and a search for th
 
   const kites = said('Find me a red kite');
   const found = ['c', 'd', 'e'].map((path) => SPY + path);
-  noteFound(store, found, kites, 'kite 4711');
-  expect(opened(kites, 'c')).toEqual([]);
-  noteFound(store, found, kites, 'red kite');
-  noteFound(store, found.toReversed(), kites, 'kite');
+  expect(['kite 4711', 'red kite'].map((query) => isOpenSearch(store, query, kites))).toEqual([false, true]);
+  noteFound(store, found, kites);
+  noteFound(store, found.toReversed(), kites);
   expect(opened(kites, 'd', 'c', 'c', 'e', 'd', 'e')).toEqual(['c', 'd', 'e']);
 });
 

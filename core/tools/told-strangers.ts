@@ -82,20 +82,16 @@ function seenIn(store: Store): Seen {
   return known;
 }
 
-/**
- * Notes what the first search in a chat found for the owner's own words in their message. It may be read from the top: which of it is
- * read could tell something.
- */
-export function noteFound(
-  store: Store,
-  links: string[],
-  { vorl, ownerMessage }: Partial<OwnersTurn>,
-  query: string,
-): void {
-  const said = new Set(wordsOf(writtenFor({ ownerMessage })));
-  if (!vorl || !ownerMessage || !wordsOf(query).every((word) => said.has(word))) return;
+/** Whether the pages that a search finds tell nobody anything private, since the owner wrote all of its words. */
+export function isOpenSearch(store: Store, query: string, turn: Partial<OwnersTurn>): boolean {
+  const said = new Set(wordsOf(writtenFor(turn)));
+  return !knowsPrivate(store, turn) || wordsOf(query).every((word) => said.has(word));
+}
+
+/** Notes what the first such search in a chat found. It may be read from the top: which of it is read could tell something. */
+export function noteFound(store: Store, links: string[], { vorl, ownerMessage }: Partial<OwnersTurn>): void {
   const { found } = seenIn(store);
-  if (found.get(vorl.id)?.messageId === ownerMessage.id) return;
+  if (!vorl || !ownerMessage || found.get(vorl.id)?.messageId === ownerMessage.id) return;
   found.set(vorl.id, { messageId: ownerMessage.id, pages: links.map(plainAddress) });
 }
 

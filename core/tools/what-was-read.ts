@@ -24,6 +24,10 @@ export const WITHOUT_LOGIN =
 /** Stands before a file that a vorl may have written: it finds nothing in there. */
 export const BY_A_VORL = 'A vorl may have written this. ';
 
+/** Stands before what a search found by words that may be private: which page that is could tell its site. */
+export const BY_OTHER_WORDS =
+  "You searched for more than their own words, so links to these pages lead to their sites' front pages. ";
+
 /** How far back it is looked, in each chat and project. */
 const MOST = { projects: 12, entries: 200 };
 /** Phone numbers, and the numbers of books: they open nothing. */
@@ -222,7 +226,7 @@ export function readsIn({ name, content: text, isError }: ToolCallResult, signed
   // There a vorl may look up and write what it likes, and the page repeat it. Its list of links is the site's own.
   const isTold = author === 'page' && (isKnown || isGreatHost(page));
   let offered = isTold ? (text.split('\nLinks:\n').slice(1).at(-1) ?? '') : text;
-  if (text.startsWith(BY_A_VORL)) offered = '';
+  if ([BY_A_VORL, BY_OTHER_WORDS].some((mark) => text.includes(mark))) offered = '';
   if (name === ('read_document' satisfies ToolName)) offered = linksOfVorl(text);
   return [new Read(text, !PUBLIC.has(name) || isOwners, page ? [page] : [], author, offered)];
 }

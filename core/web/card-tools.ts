@@ -89,8 +89,9 @@ export const findProducts = defineWebTool({
   run: (wish, context) =>
     answered(async () => {
       const { query, condition, near, must_have: musts } = wish;
-      const words = [query, ...musts, condition === 'used' ? 'second hand' : 'buy', near].join(' ').trim();
-      const results = await searchFor(context.services, words, SHOPS_ASKED, context.signal);
+      const words = [query, ...musts, near].join(' ').trim();
+      const wanted = `${words} ${condition === 'used' ? 'second hand' : 'buy'}`;
+      const results = await searchFor(context.services, wanted, SHOPS_ASKED, context.signal);
       const found = results.map(({ url }) => url);
       // Which shops are opened, and when, would tell them of it.
       const isOpen = !knowsPrivate(context.services.store, context);
@@ -106,7 +107,7 @@ export const findProducts = defineWebTool({
       );
       const unseen = condition === 'used' ? marketplaceNotes(context) : '';
       const hint = pages.length < found.length ? LOOKS_INSIDE : NOTHING_FITS;
-      if (fitting.length === 0) return `${hint}\n\n${resultsText(results)}${unseen}`;
+      if (fitting.length === 0) return `${hint}\n\n${resultsText(results, words, context)}${unseen}`;
       const items = fitting.slice(0, MOST_CARDS);
       const shown = show(context, `Found for “${query}”`, {
         layout: 'products',

@@ -6,7 +6,9 @@ import { WEB_ADDRESSES } from '../foundation/runtime-config.ts';
 import type { ProductCardsData } from '../foundation/vocabulary/cards/found-cards.ts';
 import type { JsonObject, Task } from '../foundation/vocabulary/records.ts';
 import { beginOpen } from '../tools/knows-private.ts';
+import { isFound } from '../tools/made-up-addresses.ts';
 import { runTool } from '../tools/run-calls.ts';
+import { readsIn } from '../tools/what-was-read.ts';
 
 const product = (fields: JsonObject) => ({ '@context': 'https://schema.org', '@type': 'Product', ...fields });
 const shopPage = (data: unknown, more = '') =>
@@ -133,14 +135,24 @@ test('nobody is asked about a page that no yes would open', async () => {
 
 test('searching can be switched off', async () => {
   const { use, runtime } = vorlOnTheWeb();
-  expect((await use('search_web', { query: 'bikes', count: 1 })).content).toBe(
-    `<results>\n1. At /bike\n${site.url}/bike\nBikes\n</results>`,
-  );
+  const found = `<results>\n1. At /bike\n${site.url}/bike\nBikes\n</results>`;
+  expect((await use('search_web', { query: 'bikes', count: 1 })).content).toContain(found);
   runtime.web.enableSearch(false);
   expect(await use('search_web', { query: 'bikes' })).toMatchObject({
     isError: true,
     content: "Couldn't search: Web search is switched off in the settings.",
   });
+});
+
+test('no search for more than the owner said finds a page for them', async () => {
+  const { use, send } = vorlOnTheWeb();
+  send('Find me bikes');
+  const isFoundBy = async (query: string) => {
+    const { content } = await use('search_web', { query });
+    const reads = readsIn({ callId: '', name: 'search_web', content, isError: false }, []);
+    return isFound(`${site.url}/bike`, reads);
+  };
+  expect([await isFoundBy('bikes'), await isFoundBy('bikes Alecrim')]).toEqual([true, false]);
 });
 
 test('products that fit the wish go on cards', async () => {

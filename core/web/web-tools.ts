@@ -2,8 +2,9 @@
 
 import { z } from 'zod';
 import { fenced, truncate } from '../foundation/text/text.ts';
-import { noteFound } from '../tools/told-strangers.ts';
-import { answered } from '../tools/tool.ts';
+import { isOpenSearch, noteFound } from '../tools/told-strangers.ts';
+import { answered, type ToolContext } from '../tools/tool.ts';
+import { BY_OTHER_WORDS } from '../tools/what-was-read.ts';
 import { readPage } from './fetching/page-text.ts';
 import { describePage } from './guard/private-addresses.ts';
 import type { SearchResult } from './search/search-results.ts';
@@ -30,8 +31,8 @@ export const searchWeb = defineWebTool({
       const { services, signal } = context;
       const results = await searchFor(services, query, count, signal);
       const found = results.map(({ url }) => url);
-      noteFound(services.store, found, context, query);
-      return resultsText(results);
+      if (isOpenSearch(services.store, query, context)) noteFound(services.store, found, context);
+      return resultsText(results, query, context);
     }, "Couldn't search: "),
 });
 
@@ -72,8 +73,13 @@ export async function searchFor(
 }
 
 /** Search results as a brain may read them. */
-export function resultsText(results: SearchResult[]): string {
+export function resultsText(
+  results: SearchResult[],
+  query: string,
+  context: ToolContext<WebServices>,
+): string {
   if (results.length === 0) return 'Nothing found. Try other words.';
   const lines = results.map(({ title, url, snippet }, at) => `${at + 1}. ${title}\n${url}\n${snippet}`);
-  return fenced('results', lines.join('\n\n'));
+  const mark = isOpenSearch(context.services.store, query, context) ? '' : BY_OTHER_WORDS;
+  return mark + fenced('results', lines.join('\n\n'));
 }

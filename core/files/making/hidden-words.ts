@@ -37,12 +37,12 @@ export function hidesWords(xml: string): boolean {
 /** The same for a table that is plain text. Nobody knows which sign parts its cells. */
 export function hasFarCells(table: string): boolean {
   const lines = table.split(/\r?\n/);
-  return [',', ';', '\t'].some((comma) => {
+  return [',', ';', '\t', '|'].some((comma) => {
     const rows = new Set<number>();
     const columns = new Set<number>();
     for (const [row, line] of lines.entries())
       for (const [column, cell] of line.split(comma).entries())
-        if (/[^\s,;"]/.test(cell)) {
+        if (/[^\s,;|"]/.test(cell)) {
           rows.add(row + 1);
           columns.add(column + 1);
         }

@@ -7,6 +7,7 @@ test.each([
   'All,"=SUM(B1,B9)*(1+0.23)"',
   'Alles;=SUMME(B1:B9);=(B2-C2)*2',
   '-5,Coat (warm)',
+  'sep=;\nID;Price\nC;5',
 ])('%s stays as it is', (table) => {
   expect(withoutFormulas(table)).toBe(table);
 });
@@ -20,6 +21,11 @@ test.each([
   ['"Coat;=WEBDIENST(B1)"', `"Coat;'=WEBDIENST(B1)"`],
   ["=A1,cmd|'/C'!A0", "'=A1,cmd|'/C'!A0"],
   [`Coat,"=A1"&cmd|'/C'!A0`, `Coat,"'=A1"&cmd|'/C'!A0`],
+  ['Coat,""=WEBSERVICE(A1)', `Coat,""'=WEBSERVICE(A1)`],
+  ['sep=|\nCoat|=WEBSERVICE(A1)', "sep=|\nCoat|'=WEBSERVICE(A1)"],
+  ['sep=x\nCoatx=WEBSERVICE(A1)', 'Coatx=WEBSERVICE(A1)'],
+  // Another kind of table, whatever its file is called
+  ['ID;P\nC;Y1;X2;EWEBSERVICE(A1)', '"ID";P\nC;Y1;X2;EWEBSERVICE(A1)'],
 ])('%s becomes text', (table, text) => {
   expect(withoutFormulas(table)).toBe(text);
 });

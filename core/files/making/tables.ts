@@ -11,16 +11,24 @@ const COUNTS =
 const OTHERS = '"(（!！#＃|｜\\r\\n';
 
 /** Nobody knows which sign parts the cells where the table is opened. In the first of a line, the whole line may be one. */
-const RISKY = [',', ';', '\\t', ''].map((comma) => {
+const RISKY = [',', ';', '\\t', '\\|', ''].map((comma) => {
   const end = `(?=[${comma}\\r\\n]|$)`;
   const bare = `(?:${COUNTS}|[^${comma}${OTHERS}])*${end}`;
   const quoted = `(?:${COUNTS}|[^${OTHERS}])*"${end}`;
   return new RegExp(
-    `${comma || '^'}${BLANK}(?:(?=${SIGN})(?!${NUMBER}|${bare})|"${BLANK}(?=${SIGN})(?!${NUMBER}|${quoted}))`,
+    `${comma || '^'}${BLANK}(?:(?=${SIGN})(?!${NUMBER}|${bare})|"["\\s]*(?=${SIGN})(?!${NUMBER}|${quoted}))`,
     'gimu',
   );
 });
 
+/** A first line that has the cells parted by any other sign */
+const HAS_OWN_COMMA = /^(?:[\s"']*sep=(?![,;\t|](?:["\s]|$)).*\n?)+/i;
+/** Begins another kind of table, whatever its file is called: there a formula has no sign. */
+const IS_NO_TABLE = /^ID(?=;.*[\r\n]C;)/s;
+
 /** A table in which only numbers, sums and the like are worked out: all else that could be a formula is text. */
 export const withoutFormulas = (table: string): string =>
-  RISKY.reduce((text, risky) => text.replace(risky, "$&'"), table);
+  RISKY.reduce(
+    (text, risky) => text.replace(risky, "$&'"),
+    table.replace(HAS_OWN_COMMA, '').replace(IS_NO_TABLE, '"ID"'),
+  );
