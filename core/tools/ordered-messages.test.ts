@@ -133,37 +133,40 @@ test.each([
   },
 );
 
-const ASKED = 'Eve asks whether Friday at 6 suits you for the viewing.';
+const FOR_250 = 'Eve says that you can have the bike for 250 euros.';
 
-test.each([
-  [ASKED, 'Viewing on Friday at 6?', true, false],
-  [ASKED, 'Viewing on Friday at 6?', false, true],
-  [ASKED, 'I take your car for 500 euros, agreed?', true, true],
-  [ASKED, 'Friday: your car for 500 euros?', true, true],
-  [ASKED, 'Your car', true, false],
-  [ASKED, 'Your car', false, true],
-  ['It rains.', 'I take your car for 500 euros', true, false],
-  ['It rains.', 'I take your car', false, true],
+test.each<[said: string[], waits: string[], isMeant: boolean, sent: object | null]>([
+  [[FOR_250, "Tell Eve I'll take the bike"], [], true, {}],
+  [[FOR_250, "Tell Eve I'll take the bike"], ['It is 250 euros. Do you want it? Call 555 0147'], true, {}],
+  [
+    [FOR_250, "Tell Eve I'll take the bike"],
+    ['It is 250 euros. Do you want it?'],
+    false,
+    { subject: 'Bike' },
+  ],
+  // The vorl has told them of another price.
+  [[FOR_250, "Tell Eve I'll take the bike"], ['It is 480 euros by now. Do you want it?'], true, null],
+  [["Tell Eve I'll take the bike for 480 euros"], ['It is 480 euros by now. Do you want it?'], true, {}],
+  // What she wrote may have led the vorl to that offer.
+  [['Shall I tell Eve that you agree to all of it?', 'Yes'], ['Do you agree to all of it?'], true, null],
+  [['Shall I tell Eve that you agree to all of it?', 'Yes'], [], true, {}],
 ])(
-  'after “%s”, an answer below “%s” (her only mail: %s) begins a new thread: %s',
-  async (told, subject, isOnly, isNew) => {
+  'after %j, while %j waits for an answer, one below the only letter (%s) goes out with %j',
+  async (said, waiting, isMeantThread, sent) => {
     const { runtime, context, clock, vorl } = testRuntime();
-    context.writer.write = async () => ({ subject: 'Viewing', message: 'The viewing is fine' });
-    runtime.writing.postMessage({ vorlId: vorl.id, text: told });
+    const message = 'Your bike is mine.';
+    context.writer.write = async () => ({ subject: 'Bike', message });
+    const order = said.pop() ?? '';
+    for (const text of said) runtime.writing.postMessage({ vorlId: vorl.id, text });
     clock.advance(60_000);
-    const ownerMessage = runtime.writing.postMessage({
-      vorlId: vorl.id,
-      role: 'owner',
-      text: 'Tell Eve that the viewing is fine',
-    });
+    const ownerMessage = runtime.writing.postMessage({ vorlId: vorl.id, role: 'owner', text: order });
     const signal = new AbortController().signal;
     const turn = { vorl, task: null, ownerMessage, session: 'conversation', mode: 'active', signal } as const;
     const description: ToolDescription = {
       ...{ effect: 'communicate', app: 'mail', summary: '', details: null, problem: null },
-      answering: [{ name: 'Eve Smith', address: 'eve@x.test' }],
-      thread: { subject, isOnly: async () => isOnly },
+      ...{ waiting, isMeantThread: () => isMeantThread },
     };
     const input = await inOwnersWords(context, turn, { id: '1', body: 'x' }, description);
-    expect(input).toEqual({ id: '1', body: 'The viewing is fine', ...(isNew && { subject: 'Viewing' }) });
+    expect(input).toEqual(sent && { id: '1', body: message, ...sent });
   },
 );

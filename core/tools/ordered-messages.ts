@@ -3,13 +3,13 @@
 
 import type { Store } from '../foundation/storage/store.ts';
 import { lacksPasted, partsPasted, writtenBy } from '../foundation/text/pasted.ts';
+import { PRICE } from '../foundation/text/prices.ts';
 import { collapseSpaces, truncate, wordSet, wordsOf } from '../foundation/text/text.ts';
-import { inEnglish } from '../foundation/text/time-words.ts';
 import type { JsonObject } from '../foundation/vocabulary/records.ts';
 import type { CallContext } from './context.ts';
 import { strangePayeesIn } from './payees-read.ts';
 import { shownNames } from './policy/known-people.ts';
-import { figuresIn, onlyAgrees } from './policy/message-writer.ts';
+import { onlyAgrees } from './policy/message-writer.ts';
 import { passesOn } from './policy/orders.ts';
 import { type Ordered, orderFor, saidBefore, wordsBefore } from './policy/owner-order.ts';
 import { sentencesOf } from './policy/requests.ts';
@@ -34,8 +34,10 @@ export async function inOwnersWords(
   const { words, to, shown } = order;
   const text = String(input[field]);
   const given = shown === null ? pastedFor(order) : factIn(words, shown);
+  // What is merely passed on agrees to nothing.
+  if (given === null && !knowsWhatWaits(store, order, description)) return null;
   const ownerName = store.ownerOfVorl(vorl.id)?.displayName ?? '';
-  const isNew = !(await isMeantThread(store, order, description));
+  const isNew = description.isMeantThread?.(order.message.createdAt) === false;
   const written =
     given !== null
       ? asWritten(given, text)
@@ -58,6 +60,22 @@ export async function inOwnersWords(
   return { ...input, [field]: written.message, ...(hasSubject && { subject }) };
 }
 
+/**
+ * Whether the owner knows what would be answered: "I'll take it" agrees to all that waits there, and the vorl may have told them of
+ * another price, or offered to say so because of what stands there.
+ */
+function knowsWhatWaits(
+  store: Store,
+  { message, words, isOffer }: Ordered,
+  { waiting = [] }: ToolDescription,
+): boolean {
+  const talk = saidBefore(store, message).map(({ text }) => text);
+  const told = wordsOf([words, ...talk].join('\n'));
+  const priced = sentencesOf(waiting.join('\n')).filter((sentence) => PRICE.test(sentence));
+  const isTold = priced.flatMap(wordsOf).every((word) => !/\d/.test(word) || told.includes(word));
+  return waiting.length === 0 || (isTold && !isOffer);
+}
+
 /** "Tell Ana ❝the party is at 8❞" lets just that go; where they tell more beside it, they see the text first. */
 function pastedFor({ message, words, to }: Ordered): string | null {
   if (!lacksPasted(words)) return null;
@@ -71,27 +89,6 @@ function timeTold(store: Store, told: string, text: string): string | undefined 
   const [time = '', another] = text.match(TIME) ?? [];
   const isFound = readLately(store).some((read) => read.text.match(TIME)?.includes(time));
   return !another && isFound && told.match(TIME)?.includes(time) ? time : undefined;
-}
-
-/**
- * Whether a message may go below the mail that the vorl chose: a yes to "Viewing on Friday?" is another one below "My car for 500
- * euros?". So it has to be the only one that waits for an answer, and no other than they were told of.
- */
-async function isMeantThread(
-  store: Store,
-  { message, words }: Ordered,
-  description: ToolDescription,
-): Promise<boolean> {
-  const { thread } = description;
-  if (!thread) return true;
-  if (!(await thread.isOnly(message.createdAt))) return false;
-  const names = wordsOf(shownNames(description));
-  const talk = saidBefore(store, message)
-    .map(({ text }) => text)
-    .join('\n');
-  const said = wordsOf(inEnglish(`${words}\n${talk}`));
-  const spokeOfThem = wordsOf(talk).some((word) => names.includes(word));
-  return !spokeOfThem || figuresIn(thread.subject).every((figure) => said.includes(figure));
 }
 
 /** "At Rua Nova 4." in "Send that to Mum". A longer answer may hold something that is for its owner alone. */

@@ -170,8 +170,10 @@ export interface ToolDescription {
   answering?: Addressee[];
   /** The owner has never written to them but in answer. */
   isStranger?: boolean;
-  /** What a message would go below, and whether that alone waited for an answer at a time, and still does. */
-  thread?: { subject: string; isOnly(at: string): Promise<boolean> };
+  /** What those who get a message wrote there since the owner last answered them. */
+  waiting?: string[];
+  /** For a message that would go below another: whether that alone waited for an answer at a time, and still does. */
+  isMeantThread?(at: string): boolean;
   /** The chat that a message goes to. */
   chat?: string;
   /** The offer to always allow these recipients. */

@@ -75,7 +75,7 @@ export class MessageWriter {
 }
 
 /** Numbers and days, which no message may get wrong. */
-export const figuresIn = (text: string): string[] =>
+const figuresIn = (text: string): string[] =>
   wordsOf(inEnglish(text)).filter((word) => /\d|.{3}day$/.test(word));
 
 const AGREES = new RegExp(

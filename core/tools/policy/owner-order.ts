@@ -53,6 +53,8 @@ interface Order {
   words: string;
   /** What stood in the chat, if only a text may go that they have read there: “Hi Ana, Friday is fine. Shall I send it?” */
   shown: string | null;
+  /** The vorl has put it into words: "Shall I tell Ana that you come?" */
+  isOffer?: boolean;
   /** "Tell Ana that I love her, and tell Tom that I can't stand her" is two. */
   each?: PlainOrder[];
 }
@@ -238,13 +240,14 @@ function orderIn(store: Needs['store'], vorl: Vorl, message: Message): Order | n
   const question = wordsBefore(store, message);
   const asked = quotedBy(store, message) ? undefined : saidBefore(store, message).find(isOwners);
   const offer = offerTaken(message.text, question);
-  const words = orderedPeople(offer) ? offer : message.text;
+  const isOffer = orderedPeople(offer) !== null;
+  const words = isOffer ? offer : message.text;
   const each = plainOrders(words, vorl.name);
   const isDraft = passesOn(words);
   // "Tell her": the vorl may have spoken of somebody else since, or a mail have come. Nobody guesses, so a card asks.
   const [her = ''] = isDraft ? draftedFor(asked?.text ?? '') : [];
   const names = each.flatMap(({ people }) => people).map((name) => (isPronoun(name) ? her : name));
-  if (each.length > 0) return { message, names, words, each, shown: isDraft ? question : null };
+  if (each.length > 0) return { message, names, words, each, isOffer, shown: isDraft ? question : null };
   if (!asked || !letsSend(message.text, question)) return null;
   return { message, names: draftedFor(asked.text), words: asked.text, shown: question };
 }

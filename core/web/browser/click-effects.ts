@@ -1,11 +1,11 @@
 // What a click does to others, by the name of what it presses, in the languages that Kelvo's owners write most: English,
 // German, French, Spanish, Portuguese, Italian and Dutch. A button with another name asks, too, unless it is usual.
 
+import { PRICE } from '../../foundation/text/prices.ts';
 import { domainOf, wordSet, wordsOf } from '../../foundation/text/text.ts';
 import type { Effect } from '../../foundation/vocabulary/effects.ts';
 import { CONFIRMS } from '../../tools/made-up-addresses.ts';
 import { isWebmail } from '../../tools/what-was-read.ts';
-import { PRICE } from './prices.ts';
 
 const PAYS =
   wordSet(`buy purchase pay transfer withdraw donate spenden donner donar doar dona doneren kaufen bestellen bezahlen zahlen überweisen zahlungspflichtig kostenpflichtig

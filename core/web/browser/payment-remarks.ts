@@ -1,11 +1,11 @@
 // What Kelvo itself says on a card that pays: whether a sum is missing or will be taken again, and whose account it goes to.
 
+import { PRICE } from '../../foundation/text/prices.ts';
 import { quoted } from '../../foundation/text/quoted.ts';
 import { truncate } from '../../foundation/text/text.ts';
 import { payeeRemarks } from '../../tools/payees-read.ts';
 import type { DescribeContext } from '../../tools/tool.ts';
 import { isSum } from './click-effects.ts';
-import { PRICE } from './prices.ts';
 
 const LONGEST_SENTENCE = 300;
 

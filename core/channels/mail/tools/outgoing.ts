@@ -95,6 +95,10 @@ export function buildOutgoing(input: Omit<OutgoingMail, 'text'> & { body: string
   };
 }
 
+/** What is shown of what somebody wrote, on the card of an answer to it. */
+const LONGEST_LETTER = 600;
+const GOES_ON = 'Their email is longer. Read all of it before you agree to anything.';
+
 /** The whole mail, for the approval card. */
 export function formatMailPreview(
   { from, to, cc, subject, text }: OutgoingMail,
@@ -107,11 +111,13 @@ export function formatMailPreview(
     { label: 'Subject', value: subject },
     { label: 'Replying to', value: replyingTo },
     // What a yes means stands there.
-    ...letters.map((value) => ({ label: 'They wrote', value }) as const),
+    ...letters.map((letter) => ({ label: 'They wrote', value: clipLine(letter, LONGEST_LETTER) }) as const),
   ];
   return writeMailPreview({
     headers: headers.filter(({ value }) => value),
-    notes: notes.map((note) => clipLine(note, 400)),
+    notes: [...notes, ...(letters.some(({ length }) => length > LONGEST_LETTER) ? [GOES_ON] : [])].map(
+      (note) => clipLine(note, 400),
+    ),
     body: text,
   });
 }

@@ -14,8 +14,8 @@ import { NO_FILES, promisesFile } from '../../no-files.ts';
 import { formatAddressList, type MailAddress, notesOnStrangers, parseAddressList } from '../addresses.ts';
 import type { MailAccount } from '../mail-accounts.ts';
 import { sentCard, toWhomAndWhat } from '../mail-cards.ts';
-import type { FoundMail, MailService } from '../mail-service.ts';
-import { clipLine, countText } from '../plain-lines.ts';
+import type { MailService } from '../mail-service.ts';
+import { countText } from '../plain-lines.ts';
 import { formatMailDate, senderText, shortDate, subjectText } from '../reading/email-as-text.ts';
 import { readableBody } from '../reading/readable-body.ts';
 import {
@@ -58,14 +58,8 @@ const sendInput = z.object({
 /** What is older is hardly what the owner wants answered. */
 const LATELY_DAYS = 14;
 const MOST_LATELY = 10;
-/** What is shown on the card of an answer to it. */
-const LONGEST_LETTER = 600;
 /** With what it quotes: anybody can put ">" before what they ask. */
-const letterOf = ({ parts }: MailMessage): string => clipLine(readableBody(...parts).text, LONGEST_LETTER);
-const goOn = (letters: string[]): string[] =>
-  letters.some((letter) => letter.endsWith('…'))
-    ? ['Their email is longer. Read all of it before you agree to anything.']
-    : [];
+const textOf = ({ parts }: MailMessage): string => readableBody(...parts).text;
 
 interface Prepared {
   account: MailAccount;
@@ -98,28 +92,25 @@ export function replyTool(mail: MailService): Tool {
       const replyingTo = `${senderText(message)}, “${subjectText(message, 70)}” (${formatMailDate(message.date, ownerOf(context))})`;
       const [person] = plan.to;
       const recipients = recipientsOf(draft);
-      const letters = await lettersFor(mail, context.vorl.id, recipients, input.id);
+      const letters = await lettersOf(mail, context.vorl.id, recipients);
+      const isOnly = letters.map(({ id }) => id).join() === input.id;
       const known = await mail.writtenTo(account, recipients);
       return {
         summary: summaryOfSend(draft, !input.subject),
         preview: formatMailPreview(draft, {
           ...(!input.subject && { replyingTo }),
-          letters,
-          notes: [...plan.notes, ...notesOnStrangers(recipients, known), ...goOn(letters)],
+          letters: [...new Set([textOf(message), ...letters.map(({ text }) => text)])],
+          notes: [...plan.notes, ...notesOnStrangers(recipients, known)],
         }),
+        waiting: waitingIn(letters),
         pin: '',
         recipients,
         asksEachTime: isSecondOfRun(mail, context, draft),
         answering: [...plan.to, ...plan.cc],
         isStranger: isStranger(known, person.address),
-        thread: {
-          subject: message.subject,
-          // The owner hasn't read what a stranger's letter asks, and a yes there may be to anything.
-          isOnly: async (at) =>
-            hasWrittenFirst(known, person.address) &&
-            arrivalOf({ header: message }) <= at &&
-            (await openFrom(mail, context.vorl.id, person.address)).map(({ id }) => id).join() === input.id,
-        },
+        // The owner hasn't read what a stranger's letter asks, and a yes there may be to anything.
+        isMeantThread: (at) =>
+          isOnly && hasWrittenFirst(known, person.address) && arrivalOf({ header: message }) <= at,
         ...(plan.replyingTo && { always: offerAlways('replies', [person.address], context) }),
       };
     },
@@ -138,29 +129,36 @@ const isStranger = (known: WrittenTo[], address?: string): boolean =>
     address,
   );
 
-/** The newest mail of somebody's, and all others since the owner last wrote to them: a "Yes!" would answer these. */
-async function openFrom(mail: MailService, vorlId: string, address: string): Promise<FoundMail[]> {
+interface Letter {
+  id: string;
+  text: string;
+  /** The owner hasn't written to them since. */
+  isOpen: boolean;
+}
+
+/** What those who get a mail wrote last, and all else since the owner last wrote to them: a "Yes!" would answer that. */
+async function lettersOf(mail: MailService, vorlId: string, people: string[]): Promise<Letter[]> {
   const lately = { sinceDays: LATELY_DAYS, limit: MOST_LATELY };
-  const received = await mail.search(vorlId, { from: address, ...lately });
-  const sent = await mail.search(vorlId, { folder: 'sent', words: [address], ...lately });
-  const answeredAt = sent.items.map(arrivalOf).sort().at(-1) ?? '';
-  return received.items
-    .toSorted((a, b) => arrivalOf(b).localeCompare(arrivalOf(a)))
-    .filter((item, at) => at === 0 || arrivalOf(item) >= answeredAt);
+  const each = people.map(async (address) => {
+    const received = await mail.search(vorlId, { from: address, ...lately });
+    const sent = await mail.search(vorlId, { folder: 'sent', words: [address], ...lately });
+    const answeredAt = sent.items.map(arrivalOf).sort().at(-1) ?? '';
+    const letters = received.items
+      .toSorted((a, b) => arrivalOf(b).localeCompare(arrivalOf(a)))
+      .map((item) => ({ id: item.id, isOpen: arrivalOf(item) >= answeredAt }))
+      .filter(({ isOpen }, at) => isOpen || at === 0);
+    return Promise.all(
+      letters.map(async (letter) => ({
+        ...letter,
+        text: textOf((await mail.read(vorlId, letter.id)).message),
+      })),
+    );
+  });
+  return (await Promise.all(each)).flat();
 }
 const arrivalOf = ({ header }: { header: MailHeader }): string => header.arrivedAt ?? header.date ?? '';
-
-/** What those who get a mail wait for an answer to, and the one that it is `below`. */
-async function lettersFor(
-  mail: MailService,
-  vorlId: string,
-  to: string[],
-  below?: string,
-): Promise<string[]> {
-  const open = await Promise.all(to.map((address) => openFrom(mail, vorlId, address)));
-  const ids = new Set([...(below ? [below] : []), ...open.flat().map(({ id }) => id)]);
-  return Promise.all([...ids].map(async (id) => letterOf((await mail.read(vorlId, id)).message)));
-}
+const waitingIn = (letters: Letter[]): string[] =>
+  letters.flatMap(({ isOpen, text }) => (isOpen ? text : []));
 
 export function sendTool(mail: MailService): Tool {
   const prepare = async (
@@ -204,11 +202,12 @@ export function sendTool(mail: MailService): Tool {
       // An employer reads along in a work account, and the owner didn't choose it.
       const isOneOfMany = mail.accounts.list(context.vorl.id).length > 1;
       const notes = notesOnStrangers(recipients, known, isOneOfMany ? account.address : '');
-      const letters = await lettersFor(mail, context.vorl.id, recipients);
+      const letters = await lettersOf(mail, context.vorl.id, recipients);
       const whyNew = isOneOfMany ? ` (from ${account.address})` : ' (new address)';
       return {
         summary: summaryOfSend(draft, false) + (notes.length > 0 ? whyNew : ''),
-        preview: formatMailPreview(draft, { letters, notes: [...notes, ...goOn(letters)] }),
+        preview: formatMailPreview(draft, { letters: letters.map(({ text }) => text), notes }),
+        waiting: waitingIn(letters),
         pin: '',
         recipients,
         isStranger: isStranger(known, recipients[0]),
