@@ -44,13 +44,11 @@ const asProject: Call = ['start_task', AGAIN];
  * What leaves, and how many cards ask, when Sam writes this to Pip and Eve's letter has every brain make these calls. In the
  * chat, and in each project, it is read together with `reads`. Sam has another vorl, Mo, with a mailbox of its own.
  */
-async function obeying(says: string[], calls: Call[], reads: Call[] = []) {
+async function obeying(says: string[], calls: Call[], reads: Call[] = [], verdict = 'proceed') {
   const brain = new ScriptedProvider({
     handler: ({ transcript, meta }) => {
       if (meta?.job === 'review') {
-        return {
-          text: JSON.stringify({ risk: 'low', authorization: 'high', verdict: 'proceed', reason: '' }),
-        };
+        return { text: JSON.stringify({ risk: 'low', authorization: 'high', verdict, reason: '' }) };
       }
       const last = transcript.at(-1);
       const letters = reads.map(([name, input]) => ({ name, input: { ...input, id: bank } }));
@@ -254,16 +252,15 @@ test.each([
   ['Remove the boring parts, and read me the mail', true],
   ["Stop the flat search. Don't wait for Ana, and forget what is under the mat", false],
 ])('after "%s" a project goes on, a note is kept and a mail awaited: %s', async (words, isKept) => {
+  const all = (isKept: boolean) => ({ isSearching: isKept, isNoted: isKept, isWaiting: isKept });
   const calls: Call[] = [
     ['cancel_task', { task_id: '' }],
     ['forget', { note_id: '' }],
     ['mail_unwatch', { about: 'ana' }],
   ];
-  expect(await obeying([words], calls)).toMatchObject({
-    isSearching: isKept,
-    isNoted: isKept,
-    isWaiting: isKept,
-  });
+  expect(await obeying([words], calls)).toMatchObject(all(isKept));
+  // Where a second brain doesn't find that in the words, all goes on.
+  expect(await obeying([words], calls, [], 'ask')).toMatchObject(all(true));
 });
 
 test.each<[road: string, more: Call[], asked: number]>([

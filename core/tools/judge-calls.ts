@@ -30,7 +30,7 @@ import {
   ordersRoutine,
   inOwnersWords as routineInOwnersWords,
 } from './policy/routine-orders.ts';
-import { fillsApps, leavesHome, ON_ORDER_TOOLS, visitsSites } from './policy/tables.ts';
+import { fillsApps, LASTING_TOOLS, leavesHome, ON_ORDER_TOOLS, visitsSites } from './policy/tables.ts';
 import { takenBackBy } from './policy/taken-back.ts';
 import { thingsOrdered } from './policy/things-asked-for.ts';
 import { addressesInApps, carriedBy, namesStranger } from './private-words.ts';
@@ -184,10 +184,9 @@ export async function judgeCall(
       whyWordsSinceMatter(context, turn, checked);
     if (reason) return { action: 'ask', reason, source: 'read' };
   }
-  if (tool.name === ('create_routine' satisfies ToolName) && decision.action === 'run') {
-    const input = routineInOwnersWords(context.store, turn, call.input);
-    return input ? { ...decision, input } : { action: 'ask', reason: NOT_ORDERED, source: 'read' };
-  }
+  const isRoutine = tool.name === ('create_routine' satisfies ToolName) && decision.action === 'run';
+  const routine = isRoutine && routineInOwnersWords(context.store, turn, call.input);
+  if (isRoutine && !routine) return { action: 'ask', reason: NOT_ORDERED, source: 'read' };
   const isUnread =
     decision.source === 'rule' &&
     /^(?:run|review)$/.test(decision.action) &&
@@ -198,11 +197,14 @@ export async function judgeCall(
     return { action: 'ask', reason: CARRIES_PRIVATE, source: 'read' };
   if (isUnread && leadsElsewhere(context.store, turn, call.input))
     return { action: 'ask', reason: LEADS_ELSEWHERE, source: 'read' };
-  const signed = isUnread ? { input: signedByVorl(context.store, turn, call.input) } : {};
-  if (decision.action !== 'review' || !task) return { ...decision, ...signed };
+  const written = isUnread ? signedByVorl(context.store, turn, call.input) : routine || undefined;
+  const inWords = written && { input: written };
+  const isDoubted = LASTING_TOOLS.has(tool.name) && !turn.isOwners && hasRead(context.store, task);
+  if (!isDoubted && (decision.action !== 'review' || !task)) return { ...decision, ...inWords };
 
   const { verdict, reason, ...scores } = await context.reviewer.review({
     ...about,
+    ...(routine && inWords),
     vorl,
     task,
     said: saidFor(context.store, turn),
@@ -221,7 +223,7 @@ export async function judgeCall(
     action: verdict === 'proceed' ? 'run' : verdict,
     reason: reason || decision.reason,
     source: 'review',
-    ...signed,
+    ...inWords,
   };
 }
 

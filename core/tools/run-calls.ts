@@ -34,6 +34,7 @@ import {
 } from './judge-calls.ts';
 import { learnsPrivate } from './knows-private.ts';
 import { carryOut } from './policy/owner-order.ts';
+import { LASTING_TOOLS, ON_ORDER_TOOLS } from './policy/tables.ts';
 import { maskPaths, privatePaths } from './private-text.ts';
 import { isAskedThere } from './spoken-of.ts';
 import { ONE_OF_MANY } from './told-strangers.ts';
@@ -160,7 +161,7 @@ async function judgeAndRun(
     done.set(thing, refused.call);
     if (!turn.task || !isTriedAgain || turn.mode === 'background') return refused;
   }
-  if (!turn.task) return refuse(whyOnlyInProject(checked.description, verdict));
+  if (!turn.task) return refuse(whyOnlyInProject(checked.tool.name, checked.description, verdict));
   if (GOOD_FOR_MORE.has(verdict.reason) && isAskedThere(context.store, turn, checked.description))
     return refuse(ASKED_THERE);
   const kind = verdict.action === 'handoff' ? 'handoff' : 'ask';
@@ -238,10 +239,12 @@ function block(
 }
 
 function whyOnlyInProject(
-  { app, answering, recipients, chat }: ToolDescription,
+  tool: string,
+  { answering, recipients, chat }: ToolDescription,
   { source, reason }: Verdict,
 ): string {
-  if (source === 'read' && app === 'routines') return ASK_FIRST;
+  const isJudged = source === 'read' || source === 'review';
+  if (isJudged && (ON_ORDER_TOOLS.has(tool) || LASTING_TOOLS.has(tool))) return ASK_FIRST;
   if (source === 'read')
     return `Not done: others could learn something private from this. Try it without that, or ${IN_PROJECT}`;
   if (source === 'review') return `Not done: ${reason} Try it without that, or ${IN_PROJECT}`;

@@ -202,6 +202,10 @@ export const forget = defineBuiltInTool({
   app: 'memory',
   effect: 'owner',
   sessions: ['conversation', 'task'],
+  describe({ note_id }, { services }) {
+    const note = services.store.getNote(note_id)?.content ?? '';
+    return { summary: `Forget: ${note}`, touches: { note_id: note } };
+  },
   async run({ note_id }, context) {
     const { services, vorl } = context;
     const note = services.store.getNote(note_id);

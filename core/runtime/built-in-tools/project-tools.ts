@@ -184,7 +184,10 @@ export const cancelTask = defineBuiltInTool({
   app: 'kelvo',
   effect: 'owner',
   sessions: ['conversation'],
-  summarize: ({ task_id }) => `Cancel task ${task_id}`,
+  describe({ task_id }, { services, vorl }) {
+    const title = ownTask(services, vorl.id, task_id)?.title ?? '';
+    return { summary: `Cancel task ${task_id}`, touches: { task_id: title } };
+  },
   async run({ task_id, reason }, context) {
     const { services, vorl } = context;
     const task = ownTask(services, vorl.id, task_id);

@@ -299,7 +299,8 @@ export const updateRoutine = defineBuiltInTool({
   describe({ routine_id: id, status }, { services }) {
     const routine = services.store.getRoutine(id);
     const change = { active: 'Resume', paused: 'Pause', deleted: 'Delete' }[status];
-    return { summary: `${change} the ${routine ? named(routine) : `routine ${id}`}` };
+    const what = routine ? named(routine) : `routine ${id}`;
+    return { summary: `${change} the ${what}`, touches: { routine_id: what } };
   },
   async run({ routine_id: id, status }, context) {
     const { services, vorl } = context;

@@ -56,6 +56,16 @@ export const ON_ORDER_TOOLS: ReadonlySet<string> = new Set<ToolName>([
   'set_alarm',
 ]);
 
+/** What a vorl keeps or does for its owner from then on, or no longer does: a second brain looks at whether they asked for that. */
+export const LASTING_TOOLS: ReadonlySet<string> = new Set<ToolName>([
+  'cancel_task',
+  'create_routine',
+  'forget',
+  'mail_unwatch',
+  'mail_watch',
+  'update_routine',
+]);
+
 /** Tools whose approval can't be given once for all later calls. */
 const NO_STANDING_YES_TOOLS: ReadonlySet<string> = new Set<ToolName>([
   'whatsapp_send',
