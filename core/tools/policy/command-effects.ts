@@ -130,7 +130,8 @@ export function commandEffect(
 
     for (const found of readShellScript(script)) {
       onlyCarries &&= carries(found);
-      onlyFetches &&= fetches(found);
+      // An address in pieces goes past whoever looks at it: "https://x.test/\⏎letter"
+      onlyFetches &&= fetches(found) && found.words.every((word) => script.includes(word));
       for (const program of programsOf(found)) {
         effects.push(effectOf(program, found.piped));
         hasManager ||= LANGUAGE_MANAGERS.has(program.name);
