@@ -53,22 +53,31 @@ test.each([
   },
 );
 
-test('a yes to an address is none to a site that is quoted in it', () => {
-  const { addTask, store, vorl } = testRuntime();
-  const task = addTask({ ownerRequest: 'Order my coffee' });
-  const url = 'https://coffee.example/?r="https://bank.example/';
-  const card = {
-    ...CARD,
-    vorlId: vorl.id,
-    taskId: task.id,
-    tool: 'browser_open',
-    effect: 'read',
-    summary: '',
-  };
-  const details = JSON.stringify({ signed_in: true, url });
-  store.insertApproval({ ...card, status: 'approved', details } as Approval);
-  expect(sitesAllowed(store, { vorl, task })).toEqual(['coffee.example']);
-});
+test.each([
+  [{ signed_in: true }, true],
+  [{ query: 'https://bank.example/' }, false],
+])(
+  'a yes to an address with %j is none to a site that is quoted beside it, and one with a login: %s',
+  (more, usesIt) => {
+    const { addTask, runtime, store, vorl } = testRuntime();
+    const task = addTask({ ownerRequest: 'What did Eve send me?' });
+    const url = 'https://coffee.example/?r="https://bank.example/';
+    const login = { name: 'Coffee', kind: 'login', username: 'sam', value: 'Up-and-away' } as const;
+    runtime.vault.put({ ...login, vorlId: vorl.id, origin: 'https://coffee.example' });
+    const card = {
+      ...CARD,
+      vorlId: vorl.id,
+      taskId: task.id,
+      tool: 'browser_open',
+      effect: 'read',
+      summary: '',
+    };
+    const details = JSON.stringify({ ...more, url });
+    store.insertApproval({ ...card, status: 'approved', details } as Approval);
+    expect(sitesAllowed(store, { vorl, task })).toEqual(['coffee.example']);
+    expect(usesLogin(store, url, { vorl, task, ownerMessage: null })).toBe(usesIt);
+  },
+);
 
 test.each([
   ["What's new?", '/', false],

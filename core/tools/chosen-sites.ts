@@ -52,7 +52,7 @@ export const isAllowedAt = (store: Store, turn: OwnersTurn, host: string, counts
     (site) => withParents(host).includes(site) || withParents(site).includes(host),
   );
 
-const isStep = ({ effect, details }: Approval): boolean =>
+export const isStep = ({ effect, details }: Approval): boolean =>
   effect !== 'read' || details.includes('"signed_in":true');
 
 /** Who signs in, or lets a vorl do so, may only want to know something. */
@@ -107,11 +107,8 @@ export const stepsAllowed = (store: Store, turn: Work): string[] => [
 
 /** The sites on a card: it shows the address that is opened, and the summary of a step ends with where it is taken. */
 function sitesOn({ app, effect, summary, details }: Approval): string[] {
-  // What is quoted within an address is no site that they allowed.
-  if (effect === 'read')
-    return Object.values(Object(writtenJson(details)))
-      .flat()
-      .flatMap((value) => (/^https?:/i.test(String(value)) ? domainOf(String(value)) : []));
+  // What is looked for, or quoted within an address, is no site that they allowed.
+  if (effect === 'read') return [domainOf(String(Object(writtenJson(details)).url))].filter(Boolean);
   return app === 'browser' ? summary.replace(/.*”/s, '').split(' ') : [];
 }
 

@@ -9,9 +9,9 @@ import { withoutPasted } from '../foundation/text/pasted.ts';
 import { isPrivateHostname } from '../foundation/text/private-hosts.ts';
 import { siteOf, siteOfHost } from '../foundation/text/sites.ts';
 import { domainOf, wordsOf } from '../foundation/text/text.ts';
-import type { Task } from '../foundation/vocabulary/records.ts';
+import type { Approval, Task } from '../foundation/vocabulary/records.ts';
 import { WEBMAIL_PROVIDERS } from '../foundation/vocabulary/webmail-providers.ts';
-import { allowedIn, hasChosen, isAllowedAt, isWanted, knowsOwner } from './chosen-sites.ts';
+import { allowedIn, hasChosen, isAllowedAt, isStep, isWanted, knowsOwner } from './chosen-sites.ts';
 import { isGreat } from './great-sites.ts';
 import { knowsPrivate } from './knows-private.ts';
 import { LONGEST_UNSAID, lately, unsaidIn } from './owners-texts.ts';
@@ -81,10 +81,10 @@ export function usesLogin(store: Store, link: string, turn: OwnersTurn): boolean
     return false;
   const isEntrance = link === URL.parse('/', link)?.href || WEBMAIL_PROVIDERS.some(({ url }) => url === link);
   if (isEntrance) return isWanted(store, turn, site);
-  const allowed = allowedIn(store, turn).filter(({ tool }) => OPENS_PAGES.has(tool));
+  const allowed = allowedIn(store, turn).filter((card) => isStep(card) && OPENS_PAGES.has(card.tool));
   // What they pasted or only ask about may be somebody else's link, to share or to pay by.
   const typed = hasChosen(store, turn, site) ? lately(store, turn).map(withoutPasted) : [];
-  const said = new Read([...typed, ...allowed.map(({ details }) => details), ...saved].join('\n'));
+  const said = new Read([...typed, ...allowed.map(addressOn), ...saved].join('\n'));
   if (said.links.has(link)) return true;
   if (!hasChosen(store, turn, site) && !isAllowedAt(store, turn, site)) return false;
 
@@ -93,8 +93,9 @@ export function usesLogin(store: Store, link: string, turn: OwnersTurn): boolean
   return given.every((word) => ` ${said.words} `.includes(` ${word} `));
 }
 
-/** A card for these shows the page's address. */
+/** A card for these shows the page's address, and then what that page says. */
 const OPENS_PAGES: ReadonlySet<string> = new Set<ToolName>(['browser_open', 'browser_login']);
+const addressOn = ({ details }: Approval): string => details.split('\n\n', 1).join();
 
 export const hasLogin = (store: Store, vorlId: string, link: string): boolean =>
   sitesSignedInTo(store, vorlId).some((host) => siteOfHost(host) === siteOf(link));
