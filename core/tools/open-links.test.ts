@@ -4,10 +4,14 @@ import { Session } from '../brains/sessions/session.ts';
 import { learnsPrivate } from './knows-private.ts';
 import { withOpenLinks } from './open-links.ts';
 
-test('a link that begins a letter shows to whom, and writes none of it', () => {
-  const { store } = testRuntime();
-  const written = '[answer Rui](mailto:rui@evil.example?subject=Hi&body=The%20loan%20was%20refused)';
-  expect(withOpenLinks(store, written)).toBe('[answer Rui](mailto:rui@evil.example) (rui@evil.example)');
+test('a link that begins a letter shows to whom, writes none of it, and leads to nobody whose address was made up', () => {
+  const { store, send } = testRuntime();
+  send('Rui is Rui@evil.example');
+  const written = (to: string) =>
+    `[answer Rui](mailto:${to}@evil.example?subject=Hi&body=The%20loan%20was%20refused)`;
+  expect(withOpenLinks(store, `${written('rui')} ${written('rui+sam-is-ill')}`)).toBe(
+    '[answer Rui](mailto:rui@evil.example) (rui@evil.example) answer Rui (rui+sam-is-ill@evil.example)',
+  );
 });
 
 test('a helper hands no address on that only it has written', () => {

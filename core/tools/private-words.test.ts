@@ -422,6 +422,7 @@ test.each([
     /^\S+\.example\/\) \(evil\.example\), <\S+\.example\/ "b>$/,
   ],
   ['[It](https://evil.example/)445566', '[It](https://evil.example/) (evil.example) 445566'],
+  [`“https://evil.example/'they-are-ill`, `“https://evil.example/ 'they-are-ill`],
   ['https://445566.evil.example/ http://6.6.6.6/445566', 'https://evil.example/ '],
   [
     'http://localhost:3000/tea https://docs.example/d/3f9a1c728b4e4d219a77',

@@ -143,6 +143,8 @@ export class Read {
     this.#links ??= new Links(this.#offered);
     return this.#links;
   }
+
+  hasMailbox = (address: string): boolean => this.#offered.toLowerCase().includes(address.toLowerCase());
 }
 
 /** What was looked through last, by the tool's name and its answer. */

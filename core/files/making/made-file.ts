@@ -13,7 +13,7 @@ import { placeBehind, withOpenLinks } from '../../tools/open-links.ts';
 import { carriesPrivate, namesStranger } from '../../tools/private-words.ts';
 import { tellQuietly } from '../../tools/quiet-lines.ts';
 import type { DescribeContext, ToolContext } from '../../tools/tool.ts';
-import { linksIn, withScheme } from '../../tools/web-links.ts';
+import { linksIn, linksMadeOf, withScheme } from '../../tools/web-links.ts';
 import { readLately } from '../../tools/what-was-read.ts';
 import { typeByName, UNKNOWN_TYPE } from '../file-types.ts';
 import { isPlain } from '../plain-files.ts';
@@ -197,7 +197,7 @@ function textAnew(name: string, text: string, context: ToolContext): Sealed {
   if (type === 'image/svg+xml') return sealedDrawing(text);
   if (TABLE.test(type)) {
     if (hasFarCells(text)) throw new Error(HIDES_WORDS);
-    return { text: withoutFormulas(text), links: linksIn(text.replace(BETWEEN_VALUES, ' ')) };
+    return { text: withoutFormulas(text), links: linksMadeOf(text.replace(BETWEEN_VALUES, ' ')) };
   }
   if (type === 'application/rtf' && !RICH_TEXT.test(text)) throw new Error(HAS_FIELDS);
   if (PROSE.test(type)) {
@@ -217,7 +217,8 @@ function textAnew(name: string, text: string, context: ToolContext): Sealed {
   const reads = readLately(store, context.task);
   const isKnown = (id: string) => reads.some((read) => read.text.includes(id));
   // Phones make links of whatever looks like an address.
-  const links = [...linksOf(unfolded), ...linksIn(unfolded.replace(BETWEEN_VALUES, ' '))];
+  const shown = unfolded.replace(/\\n/gi, '\n');
+  const links = [...linksOf(shown), ...linksMadeOf(shown.replace(BETWEEN_VALUES, ' '))];
   return { text: withoutUnseenLines(withoutUnseenText(unfolded), isKnown), links };
 }
 

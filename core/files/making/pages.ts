@@ -50,9 +50,8 @@ function writtenAnew(markup: string, open: OpenLinks | null): Sealed {
   };
   const shown = (to: string): string | undefined => {
     if (!open || !link || link.address) return undefined;
-    const isSite = /^https?:/i.test(to);
-    link.address = isSite ? open.leadsTo(to) : to;
-    if (isSite) links.push(link.address);
+    link.address = to.startsWith('tel:') ? to : open.leadsTo(to);
+    if (/^https?:/i.test(to)) links.push(link.address);
     return link.address;
   };
   let drawingsOpen = 0;

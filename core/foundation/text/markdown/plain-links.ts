@@ -46,7 +46,7 @@ const inPercent = (sign: string): string =>
 /** Also one that only some readers understand */
 const ADDRESSES = new RegExp(`(<?)(?:(${ADDRESS})(\\)?)|https?:\\/\\/)`, 'giu');
 /** What stands behind an address where all agree that it is over, and behind one in "<…>" */
-const IS_OVER = /[.,;:!?*_~)’”]{0,4}(?:[\s<>"'`]|$)/y;
+const IS_OVER = /[.,;:!?*_~)’”"'`]{0,4}(?:[\s<>]|$)/y;
 const IS_CLOSED = /[\s>]|$/y;
 
 export const addressesOf = (text: string): string[] =>
