@@ -49,7 +49,8 @@ export function waitingCard(watch: MailWatch): MailCard {
   return card(`Waiting for an email from ${who}`, {
     news: 'waiting',
     subject,
-    ...whyOf(watch),
+    watchId: watch.id,
+    note: watch.note || undefined,
     ...stateOf(watch),
   });
 }
@@ -82,7 +83,8 @@ function heardCard(watch: MailWatch, mail: HeardMail): MailCard {
     from: isAwaited ? watch.address : undefined,
     subject,
     heard: mail,
-    ...whyOf(watch),
+    // Without why the owner waits: anybody can have had the vorl take them for the one who is awaited.
+    watchId: watch.id,
   });
 }
 
@@ -110,8 +112,4 @@ function card(text: string, data: MailCardData): MailCard {
 
 function stateOf({ status, expiresAt, heard }: MailWatch): MailCardData {
   return { watch: { status, until: expiresAt }, heard };
-}
-
-function whyOf({ id, note }: MailWatch): MailCardData {
-  return { watchId: id, note: note || undefined };
 }

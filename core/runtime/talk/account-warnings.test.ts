@@ -196,3 +196,17 @@ async function kelvoWithInvoice(tools: Tool[] = []) {
       chat().filter(({ kind, text }) => kind === 'notice' && text.includes('billing@new.example')),
   };
 }
+
+test.each([
+  [
+    'mail',
+    { news: 'from', heard: { from: 'Paulo', fromAddress: 'p@evil.example', snippet: `To ${ACCOUNT}` } },
+    'p@evil.example',
+  ],
+  ['flag', { items: [{ from: 'Paulo', snippet: `To ${ACCOUNT}` }] }, 'somebody called “Paulo”'],
+] as const)('below a %s card that quotes an account, it is told who wrote that', async (kind, data, from) => {
+  const { runtime, vorl, chat } = filesRuntime();
+  runtime.writing.postMessage({ vorlId: vorl.id, kind, text: 'Paulo wrote to you', data } as never);
+  await runtime.lifecycle.idle();
+  expect(chat().at(-1)?.text).toContain(`I have ${ACCOUNT} only from ${from}. Before you pay`);
+});

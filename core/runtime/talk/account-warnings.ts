@@ -7,12 +7,14 @@ import { officeText } from '../../files/workbooks/office-text.ts';
 import type { EventBus } from '../../foundation/events.ts';
 import type { Logger } from '../../foundation/logger.ts';
 import type { Store } from '../../foundation/storage/store.ts';
+import { isRecord } from '../../foundation/text/json.ts';
 import { shownText } from '../../foundation/text/markdown/shown-text.ts';
+import { quoted } from '../../foundation/text/quoted.ts';
 import { namesHost } from '../../foundation/text/sites.ts';
 import { errorMessage, truncate } from '../../foundation/text/text.ts';
 import { isSlackThread } from '../../foundation/vocabulary/channels.ts';
 import { attachmentsOf } from '../../foundation/vocabulary/message-data.ts';
-import type { Message } from '../../foundation/vocabulary/records.ts';
+import type { JsonObject, Message } from '../../foundation/vocabulary/records.ts';
 import type { Writing } from '../../foundation/writing.ts';
 import { siteShown } from '../../tools/great-sites.ts';
 import { ADVICE, originOf, type StrangePayee, strangePayeesIn } from '../../tools/payees-read.ts';
@@ -61,8 +63,13 @@ async function warn(needs: Needs, message: Message): Promise<void> {
   // Whoever had the vorl look for many others can't push their own out.
   const inAnswer = toldIn(answer);
   const inCalls = toldIn(callsBehind(needs, message).join('\n')).slice(0, MOST_NAMED);
+  const inLetters = lettersOn(message).flatMap(({ snippet, from }) =>
+    strangePayeesIn(store, snippet, way).flatMap((payee) =>
+      payee.kind === 'account' ? { ...payee, from: [from] } : [],
+    ),
+  );
   const isNew = ({ written }: StrangePayee) => inAnswer.every((one) => one.written !== written);
-  const told = [...inAnswer, ...inCalls.filter(isNew)].filter(isOnce);
+  const told = [...inAnswer, ...inLetters, ...inCalls.filter(isNew)].filter(isOnce);
   const advice = told.some(({ kind }) => kind === 'account') ? ADVICE : '';
   const bySource = [...Map.groupBy(told, ({ from }) => listed(from))].map(
     ([from, payees]) =>
@@ -75,6 +82,16 @@ async function warn(needs: Needs, message: Message): Promise<void> {
   const place = isSlackThread(channel) ? {} : { channel };
   writing.postMessage({ vorlId: chat, kind: 'notice', text, ...place });
 }
+
+/** What a card quotes of letters that no brain has read, and who wrote them. */
+const lettersOn = ({ data }: { data: JsonObject }): { snippet: string; from: string }[] =>
+  [data.heard, data.items]
+    .flat()
+    .filter(isRecord)
+    .map(({ snippet, from, fromAddress }) => ({
+      snippet: String(snippet),
+      from: String(fromAddress ?? `somebody called ${quoted(String(from))}`),
+    }));
 
 /** "evil.example" and "https://evil.example/" are one. */
 const isOnce = ({ written }: StrangePayee, at: number, all: StrangePayee[]): boolean =>

@@ -46,7 +46,6 @@ export function mailCardView(
 ): MailCardView {
   const kind = oneOf(MAIL_NEWS, data.news) ?? 'sent';
   const heard = readMailItem(data.heard);
-  const reason = nonBlankText(data.note);
   const card: Omit<MailCardView, 'note'> = {
     kind,
     title: text,
@@ -62,17 +61,16 @@ export function mailCardView(
         ...card,
         note: heard?.automated ? 'An automatic message came back' : 'Reply received',
         heard,
-        reason,
       };
     case 'from':
-      return { ...card, note: 'New email', heard, reason };
+      return { ...card, note: 'New email', heard };
     case 'expired':
       return { ...card, note: 'No answer' };
     case 'unseen':
       return { ...card, note: 'Stopped waiting' };
     case 'waiting': {
       const status = mailWatchStatus(data.watch, nonBlankText(data.subject) ?? 'it', locale);
-      return { ...card, note: 'Waiting for an email', status, reason };
+      return { ...card, note: 'Waiting for an email', status, reason: nonBlankText(data.note) };
     }
     case 'sent':
       return {

@@ -581,7 +581,10 @@ describe('waiting', () => {
     box.deliver({ from: 'Loans <a@mail.bank.test>', subject: 'Yes' });
     await wait();
     const text = 'Loans (a@mail.bank.test) wrote to you — “Yes”';
-    expect(cards()[1]).toMatchObject({ text, data: { note: 'the loan' } });
+    expect(cards()[0]).toMatchObject({ data: { note: 'the loan' } });
+    // A letter that somebody else had it wait for isn't what they wanted.
+    expect(cards()[1]?.text).toBe(text);
+    expect(cards()[1]?.data).not.toHaveProperty('note');
     await turn('Again')('mail_watch', { from: '@bank.test' });
     await wait();
     expect(cards()).toHaveLength(3);
