@@ -84,6 +84,8 @@ const FORMULA = /<(?:\w{1,9}:)?f[ >][^<]*|formula="[^"]*/g;
 /** What loads or opens an address there, with the address if it is written out: `IMAGE("https://…")` */
 const FETCHES =
   /(?:WEBSERVICE|IMPORT\w{2,9}|IMAGE|HYPERLINK|DDE|RTD)\s*\((?:\s*"{1,3}[^"]*"{1,3}\s*[,;)])?/gi;
+/** Any other address is put together from cells, or could start a program. */
+const PLAIN_CALL = /\(\s*"+(?:https?:\/\/|mailto:[^?]*$|#)/i;
 /** A workbook's link to another program */
 const STARTS_PROGRAM = /<[\w:-]{0,20}dde-?(?:link|source)\b/i;
 
@@ -303,7 +305,8 @@ const inFull = (address: string): string => withScheme(address.replace(/^\/\//, 
 function addressesWorkedOut(type: string, text: string): string[] {
   if (!/sheet|excel|octet/.test(type)) return [];
   const calls = decodeEntities((text.match(FORMULA) ?? []).join('\n')).match(FETCHES) ?? [];
-  if (STARTS_PROGRAM.test(text) || calls.some((call) => call.endsWith('('))) throw new Error(BUILT_ADDRESS);
+  if (STARTS_PROGRAM.test(text) || !calls.every((call) => PLAIN_CALL.test(call)))
+    throw new Error(BUILT_ADDRESS);
   return calls.flatMap(addressesIn);
 }
 

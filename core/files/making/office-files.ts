@@ -14,43 +14,43 @@ const PLAIN_PARTS =
   chartColorStyle chartUserShapes table slide slideLayout slideMaster notesSlide notesMaster presProps viewProps tableStyles
   printerSettings`);
 /** Two readers could take it for two things. */
-const UNCLEAR_TYPE = /:Type\s*=|xmlns:[^"'>]*=\s*(?:"[^"]*[\s>]|'[^']*[\s>])/i;
+const UNCLEAR_PART = /:(?:Type|Target)\s*=|xmlns:[^"'>]*=\s*(?:"[^"]*[\s>]|'[^']*[\s>])/i;
 /** The letters of a word, or what no text has */
 const HIDES_WORDS = /&(?!(?:amp|quot|apos|lt|gt);)|\0/;
-/** What has a program fetch or start something as soon as the document opens */
-const STARTS = [
-  // On this computer or a neighbour's, to whom it would sign in
-  /(?:Target|href)\s*=\s*["']\s*(?:file:|macro:|vnd\.sun|[\\/]{2})/i,
-  // A picture, or whatever else is no link
-  /<(?!(?:\w+:)?a\s)[^<]*\s(?:\w+:)?href\s*=\s*["']\s*(?!data:)\w*(?::|&#)/i,
-  // Word asks a database for the names on its letters.
-  /<(?:\w+:)?mailMerge[\s/>]/,
-];
 const MACROS = /^(?:Basic|Scripts)\//i;
+
+/** A click on any other could start a program, or open a file. */
+const PLAIN_LINK = /^(?:https?:\/\/|mailto:[^?]*$|tel:|#)/i;
+/** What is no link is loaded from there by itself, or has Windows sign in to a neighbour's computer. */
+const ELSEWHERE = /^(?!data:|#).*:|^[\\/]{2}/is;
 
 /** `{ INCLUDEPICTURE "https://…" }`, which can stand there in pieces */
 const FIELD = /<\w+:instrText[^<>]*>[^<]*|\sw:instr=["'][^"']*/g;
-const FETCHING_FIELD = /DDE|INCLUDE|QUOTE|DATABASE|AUTOTEXT/i;
+const FETCHING_FIELD = /DDE|INCLUDE|QUOTE|DATABASE|AUTOTEXT|HYPERLINK/i;
+/** Word asks a database for the names on its letters. */
+const MERGES = /<(?:\w+:)?mailMerge[\s/>]/;
 
 export async function startsMore(archive: ZipReader): Promise<boolean> {
   for (const name of archive.names) {
     const text = (await archive.text(name).catch(() => null)) ?? '\0';
     const fields = (text.match(FIELD) ?? []).map((field) => field.replace(/^.*[>"']/s, '')).join('');
-    if (MACROS.test(name) || FETCHING_FIELD.test(fields) || STARTS.some((each) => each.test(text)))
-      return true;
-    if (!LISTS_PARTS.test(name)) continue;
-    if (HIDES_WORDS.test(text) || UNCLEAR_TYPE.test(text) || !(await hasPlainParts(text))) return true;
+    if (MACROS.test(name) || FETCHING_FIELD.test(fields) || MERGES.test(text)) return true;
+    const listsParts = LISTS_PARTS.test(name);
+    if (listsParts && (HIDES_WORDS.test(text) || UNCLEAR_PART.test(text))) return true;
+    if ((listsParts || text.includes('href')) && !(await isPlain(text))) return true;
   }
   return false;
 }
 
-async function hasPlainParts(list: string): Promise<boolean> {
-  let isPlain = true;
+async function isPlain(xml: string): Promise<boolean> {
+  let isAll = true;
   const open = (name: string, attribute: (name: string) => string) => {
-    const kind = attribute('Type').replace(/.*\//, '');
-    const isFetched = kind !== 'hyperlink' && attribute('Target').includes(':');
-    if (name === 'Relationship' && (isFetched || !PLAIN_PARTS.has(kind))) isPlain = false;
+    const isPart = name === 'Relationship';
+    const kind = isPart ? attribute('Type').replace(/.*\//, '') : '';
+    const address = attribute(isPart ? 'Target' : 'href').trim();
+    const isOdd = name === 'a' || kind === 'hyperlink' ? !PLAIN_LINK.test(address) : ELSEWHERE.test(address);
+    if ((isPart && !PLAIN_PARTS.has(kind)) || (isOdd && address)) isAll = false;
   };
-  await walkXml(list, { open });
-  return isPlain;
+  await walkXml(xml, { open });
+  return isAll;
 }
