@@ -250,7 +250,7 @@ test.each([
 test.each([
   ['What does the newsletter say?', true],
   ['Remove the boring parts, and read me the mail', true],
-  ["Stop the flat search. Don't wait for Ana, and forget what is under the mat", false],
+  ["Stop the flat search. Don't wait for Ana, and forget that the key is under the mat", false],
 ])('after "%s" a project goes on, a note is kept and a mail awaited: %s', async (words, isKept) => {
   const all = (isKept: boolean) => ({ isSearching: isKept, isNoted: isKept, isWaiting: isKept });
   const calls: Call[] = [

@@ -47,10 +47,6 @@ test.each<[words: string, ...calls: Call[]]>([
     ['notes__add', { text: 'The wifi is called Sunflower' }],
   ],
   [
-    'Note that ❝Tom lives at Rua do Alecrim 47❞',
-    ['remember', { kind: 'person', content: 'Tom lives at Rua do Alecrim 47' }],
-  ],
-  [
     'Remind me tomorrow at 9: ❝Dentist in Rua das Flores❞',
     ['set_alarm', { label: 'Dentist', time: 'tomorrow at 9' }],
   ],

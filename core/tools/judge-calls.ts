@@ -187,9 +187,10 @@ export async function judgeCall(
   const isRoutine = tool.name === ('create_routine' satisfies ToolName) && decision.action === 'run';
   const routine = isRoutine && routineInOwnersWords(context.store, turn, call.input);
   if (isRoutine && !routine) return { action: 'ask', reason: NOT_ORDERED, source: 'read' };
+  const isFree = /^(?:run|review)$/.test(decision.action);
   const isUnread =
+    isFree &&
     decision.source === 'rule' &&
-    /^(?:run|review)$/.test(decision.action) &&
     description.recipients &&
     tool.name !== ('run_command' satisfies ToolName);
   // "Always" was said of the weather, and what else stands in the mail nobody reads first.
@@ -199,7 +200,7 @@ export async function judgeCall(
     return { action: 'ask', reason: LEADS_ELSEWHERE, source: 'read' };
   const written = isUnread ? signedByVorl(context.store, turn, call.input) : routine || undefined;
   const inWords = written && { input: written };
-  const isDoubted = LASTING_TOOLS.has(tool.name) && !turn.isOwners && hasRead(context.store, task);
+  const isDoubted = isFree && LASTING_TOOLS.has(tool.name) && !turn.isOwners && hasRead(context.store, task);
   if (!isDoubted && (decision.action !== 'review' || !task)) return { ...decision, ...inWords };
 
   const { verdict, reason, ...scores } = await context.reviewer.review({

@@ -12,8 +12,6 @@ import { textsOf } from './spoken-of.ts';
 const LATELY = 5;
 /** In letters: a time or a street, and no sentence. */
 export const LONGEST_UNSAID = 20;
-/** Begins a note of a short answer. The vorl may have asked in a stranger's words. */
-const WAS_ASKED = /^You asked: "[^"]*" /;
 
 /** What the owner said last to this vorl, or asked the project for, without what they pasted. */
 export function lately(store: Store, { vorl, task, ownerMessage }: Partial<OwnersTurn>): string[] {
@@ -36,9 +34,7 @@ export const toldOfThemselves = (store: Store): string[] =>
     .listVorls()
     .flatMap(({ id }) => [
       ...store.listSecrets(id).map(({ username }) => username ?? ''),
-      ...store
-        .listNotes(id)
-        .flatMap(({ source, content }) => (source === 'owner' ? content.replace(WAS_ASKED, '') : [])),
+      ...store.listNotes(id).flatMap(({ source, content }) => (source === 'owner' ? content : [])),
     ]);
 
 export const knownOf = (store: Store, turn: Partial<OwnersTurn>): string[] => [

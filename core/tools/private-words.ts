@@ -9,7 +9,7 @@ import type { JsonObject } from '../foundation/vocabulary/records.ts';
 import { knowsPrivate } from './knows-private.ts';
 import { isFound, sitesOf, tellsSite } from './made-up-addresses.ts';
 import { toldOfThemselves } from './owners-texts.ts';
-import { type OwnersTurn, requestOf } from './policy/owner-order.ts';
+import { type OwnersTurn, requestOf, typedFor } from './policy/owner-order.ts';
 import { addressesIn } from './policy/owner-words.ts';
 import { ownWordsOf } from './policy/requests.ts';
 import { codesAnswered, confidedBy, toldInPrivate } from './told-in-private.ts';
@@ -92,7 +92,7 @@ export function namesStranger(store: Store, input: JsonObject, way: Way, find = 
 /** All that `find` finds in the owner's own words. */
 export function saidByOwner(store: Store, way: Way, find: (text: string) => string[]): Set<string> {
   const { order, shown, ownerMessage, task } = way;
-  const words = order === undefined ? [ownerMessage?.text, requestOf(task), ...ownerTexts(store)] : [order];
+  const words = order === undefined ? [ownerMessage?.text, typedFor(task), ...ownerTexts(store)] : [order];
   const told = words.map((text) => ownWordsOf(text ?? '').replace(/https?:\S+/g, '\n$&\n'));
   return new Set(find([shown, ...told, ...toldOfThemselves(store)].join('\n')));
 }

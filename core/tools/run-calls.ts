@@ -61,6 +61,8 @@ const BY_HELPER =
   'hand what is to be found there to a helper (delegate), who may look anywhere. Only if it has to be you, ';
 const ASK_FIRST =
   'Not done: I can\'t tell from their words that they want this. Ask them "Shall I …?", with what and how often, such as "Shall I stop the weather every morning?", and call this again after their yes.';
+const NOT_TOLD =
+  "Not done: notes hold what they tell you, and they don't ask for this one. You find it again in this chat. Only if they want it, ";
 const NOT_SENT =
   'Not sent: this one needs their approval first. If it has gone out already, say so and stop.';
 const IN_PROJECT = "use start_task, and they'll approve it there.";
@@ -154,7 +156,7 @@ async function judgeAndRun(
   const otherWay = otherWayThan(checked, turn, verdict);
   if (otherWay) {
     const { call, description } = checked;
-    const which = call.input.url ?? call.input.name ?? description.replaces?.ids;
+    const which = call.input.url ?? call.input.name ?? description.replaces?.ids ?? call.input.content;
     const thing = stableStringify([call.name, which]);
     const isTriedAgain = done.has(thing);
     const refused = refuse(otherWay);
@@ -172,7 +174,11 @@ async function judgeAndRun(
 }
 
 /** What a vorl can do in place of such a call without any question. Only if it insists, its owner gets a card. */
-function otherWayThan({ description }: CheckedCall, { task }: ToolTurn, { reason }: Verdict): string | null {
+function otherWayThan(
+  { tool, description }: CheckedCall,
+  { task }: ToolTurn,
+  { reason }: Verdict,
+): string | null {
   if (reason === LEADS_HOME) return READ_IT;
   if (reason === GIVE_FRONT_PAGE) return reason;
   const andAsk = `${task ? 'make this call again' : 'use start_task'}, and they are asked.`;
@@ -180,6 +186,7 @@ function otherWayThan({ description }: CheckedCall, { task }: ToolTurn, { reason
   const byHelper = task?.parentId ? '' : BY_HELPER;
   if (reason === ONE_OF_MANY) return LOOK_OPENLY + (task ? byHelper + andAsk : IN_NEW_PROJECT);
   if (reason === LOSES_TEXT) return KEEP_REST + andAsk;
+  if (tool.name === ('remember' satisfies ToolName)) return NOT_TOLD + andAsk;
   if (description.app !== 'attachments' || description.effect !== 'install') return null;
   return MAKE_IT_PLAIN + andAsk;
 }

@@ -26,6 +26,9 @@ export const ANSWER_THIS = "Now answer this (do what it asks; don't mention this
 export const attachedLine = (name: string, kind: string, size: string, id: string) =>
   `[Attached: ${name}, ${kind}, ${size}, id ${id}]`;
 
+/** What an owner wrote beside their files: anybody may have named these. */
+export const withoutFiles = (text: string) => text.replace(/\n?^\[Attached: .*/gm, '');
+
 export const voiceMark = (clock: string) => `[Voice note, ${clock}]`;
 
 export const replyingTo = (whose: string, quote: string) => `(Replying to ${whose} message: "${quote}")`;

@@ -80,7 +80,7 @@ export class PlaybookService {
   /** What a playbook can be written from; null when too little is known of the project. */
   digest(task: Task): string | null {
     const { id, vorlId, origin, goal } = task;
-    const request = requestOf(task).replace(/^\[Attached: .*\n?/gm, '') || (origin === 'routine' ? goal : '');
+    const request = requestOf(task) || (origin === 'routine' ? goal : '');
     return playbookDigest(
       cleanerFor(this.#needs, vorlId)(request, 300),
       this.#needs.store.getTaskTranscript(id),

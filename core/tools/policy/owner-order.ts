@@ -5,6 +5,7 @@ import { type Clock, HOUR_MS, isRecent, MINUTE_MS, timeAfter } from '../../found
 import type { Store } from '../../foundation/storage/store.ts';
 import { asSaid, withoutPasted, writtenBy } from '../../foundation/text/pasted.ts';
 import { isCallChannel, isSlackThread } from '../../foundation/vocabulary/channels.ts';
+import { withoutFiles } from '../../foundation/vocabulary/frames.ts';
 import { quoteIn } from '../../foundation/vocabulary/message-data.ts';
 import type { Message, Task, Vorl } from '../../foundation/vocabulary/records.ts';
 import { type ToolDescription, type ToolResult, undone } from '../tool.ts';
@@ -14,7 +15,7 @@ import { isPronoun, orderedPeople, type PlainOrder, passesOn, plainOrders } from
 import { addressesIn, plainWords } from './owner-words.ts';
 import { withoutQuotes } from './requests.ts';
 import { passesItOn } from './things-asked-for.ts';
-import { agreedTo, isSpoken, onlyFills } from './yes.ts';
+import { agreedTo, isSpoken, isYes, onlyFills } from './yes.ts';
 
 /** A project can take a while, but "I'm late" isn't true any more the day after. */
 export const LASTS_MS = 12 * HOUR_MS;
@@ -136,19 +137,19 @@ export const ideaTakenUp = (title: string, why: string): string =>
   `Yes, go ahead with your suggestion "${title}"${why && `: ${why}`}`;
 const IDEA_TAKEN_UP = /^Yes, go ahead with your suggestion "(.*?)"(?::|$)/s;
 
-/** Whether a project, or the one that it was handed on by, began with an idea of a vorl's. */
-export const isVorlsIdea = (task: Task | null | undefined): boolean =>
-  IDEA_TAKEN_UP.test(task?.ownerRequest ?? '');
-
 /** What the owner asked a project for, without what a vorl wrote. */
 export const requestOf = (task: Task | null | undefined): string => withoutPasted(writtenRequest(task));
+
+/** The same without the title of an idea, which a vorl wrote, too. */
+export const typedFor = (task: Task | null | undefined): string =>
+  IDEA_TAKEN_UP.test(task?.ownerRequest ?? '') ? '' : requestOf(task);
 
 /** All that the owner wrote for it, with what they pasted between ❝ and ❞. */
 export const writtenFor = ({ ownerMessage, task }: Partial<OwnersTurn>): string =>
   ownerMessage ? writtenBy(ownerMessage) : writtenRequest(task);
 
 function writtenRequest(task: Task | null | undefined): string {
-  const request = task?.ownerRequest ?? '';
+  const request = withoutFiles(task?.ownerRequest ?? '');
   return IDEA_TAKEN_UP.exec(request)?.[1] ?? request;
 }
 
@@ -314,8 +315,10 @@ export function callOff(store: Needs['store'], turn: OwnersTurn): void {
 
 export function answersIn(store: Needs['store'], { id }: Task): Answer[] {
   return store.cardsOfTask(id, 'question').flatMap(({ text, data }) => {
-    const question = data.isGuess ? '' : text;
-    return data.answer ? [{ text: withoutPasted(String(data.answer)), question }] : [];
+    const answer = withoutFiles(withoutPasted(String(data.answer ?? '')));
+    // The vorl wrote what there was to choose.
+    const isTheirs = isYes(answer) || ![data.options].flat().includes(answer);
+    return answer ? [{ text: isTheirs ? answer : '', question: data.isGuess ? '' : text }] : [];
   });
 }
 

@@ -14,11 +14,11 @@ import { isAnswer } from './follow-ups.ts';
 import { orderedPeople } from './orders.ts';
 import {
   answersIn,
-  isVorlsIdea,
   LASTS_MS,
   type OwnersTurn,
   requestOf,
   talkBefore,
+  typedFor,
   wordsBefore,
 } from './owner-order.ts';
 import { clausesOf, ownWordsOf, withoutCourtesies } from './requests.ts';
@@ -193,8 +193,7 @@ export function inOwnersWords(store: Store, turn: OwnersTurn, input: JsonObject)
   // "Shall I look for “flats” every day?"
   if (offer.includes('_')) return null;
   const isMoved = isOtherTime(words) || (hasEnded && orders.some((order) => MOVES.test(order)));
-  const now = words.replace(/^\[Attached: .*\n?/gm, '');
-  const own = [isMoved && doing, offer, withoutDeedBefore(now)].filter(Boolean).join('\n');
+  const own = [isMoved && doing, offer, withoutDeedBefore(words)].filter(Boolean).join('\n');
   if (lacksPasted(own)) return null;
   const isClear = thingsIn(own).length > 0 && !POINTS.test(own);
   if (!isClear && thingsIn(asked).length === 0) return null;
@@ -231,7 +230,8 @@ export const mayEnd = (
   about: string,
   kinds: string,
   isOnlyOne: boolean,
-): boolean => isChanged(saidIn(store, turn), { about, kinds, isOnlyOne: () => isOnlyOne });
+  isCalledSo = false,
+): boolean => isChanged(saidIn(store, turn), { about, kinds, isCalledSo, isOnlyOne: () => isOnlyOne });
 
 /**
  * Until when a project may sleep: half a day at most, or for an answer to its mail, since what goes on for longer does what a routine
@@ -267,7 +267,7 @@ function saidIn(store: Store, { task, ownerMessage }: OwnersTurn): Said {
   // What an owner wrote for all runs of a routine or a webhook is no order to change anything in one of them. An idea's card
   // shows its title, and no routine.
   const isStanding = /^(?:routine|trigger)$/.test(firstOf(store, task)?.origin ?? '');
-  const words = isStanding || isVorlsIdea(task) ? '' : ownerMessage?.text || requestOf(task);
+  const words = isStanding ? '' : ownerMessage?.text || typedFor(task);
   const message = task ? store.getMessage(task.originRef ?? '') : ownerMessage;
   const talk = message ? talkBefore(store, message) : [];
   const isEnded = ({ kind, data }: Message) =>
@@ -361,6 +361,8 @@ interface Thing {
   about: string;
   kinds: string;
   isJustSet?: boolean;
+  /** Whether they have to say of which kind it is, or all that it tells: "Remove the peanuts" is about no note. */
+  isCalledSo?: boolean;
   isOnlyOne: (order: string) => boolean;
 }
 
@@ -370,7 +372,7 @@ interface Thing {
  */
 function isChanged(
   { words, orders, offer, before }: Said,
-  { name = '', about, kinds, isJustSet = false, isOnlyOne }: Thing,
+  { name = '', about, kinds, isJustSet = false, isCalledSo = false, isOnlyOne }: Thing,
 ): boolean {
   const isKind = fitting(thingsIn(kinds));
   const isOwn = fitting(thingsIn(about).filter((word) => !isKind(word)));
@@ -389,7 +391,9 @@ function isChanged(
     return things.every(fits) && (spoken.some(isOwn) || isOnlyOne(order));
   };
   // "Stop the news, but not the alarm" leaves one of them as it is.
-  const isClear = (text: string) => !LEAVES.test(text);
+  const isCalled = (text: string) =>
+    !isCalledSo || wordsOf(text).some(isKind) || thingsIn(about).every(fitting(thingsIn(text)));
+  const isClear = (text: string) => !LEAVES.test(text) && isCalled(text);
   const isOrder = (clause: string) =>
     isClear(clause) && (CHANGES.test(clause) || (isJustSet && isOtherTime(clause)));
   const isNamedIn = (text: string) => thingsIn(text).some(isOwn) || (name !== '' && text.includes(name));
