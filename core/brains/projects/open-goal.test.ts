@@ -47,21 +47,19 @@ async function talk(turns: Turn[], steps: ScriptedReply[] = []) {
   };
 }
 
-const partOf = (said: string) =>
-  `That is your part of this: "${said}" Keep to all that it says of it. What else it asks for is done elsewhere.`;
-
 test.each<[said: string, project: Begun, goal: string]>([
   ['Find me a soup recipe', ['Soup', 'Open the quad quint sext soup'], 'Find me a soup recipe'],
   [
     "Find me a soup recipe and tell me what's new in my mail",
     ['Soup recipe', 'A quick soup recipe'],
-    `Find me a soup recipe\n\n${partOf("Find me a soup recipe and tell me what's new in my mail")}`,
+    'Find me a soup recipe',
   ],
   [
     'Order a cake for Mia. She is allergic to nuts',
     ['Cake', 'Order a cake for Mia'],
-    `Order a cake for Mia.\n\n${partOf('Order a cake for Mia. She is allergic to nuts')}`,
+    'Order a cake for Mia. She is allergic to nuts',
   ],
+  ['My biopsy is on Friday\nFind a hotel in Rome', ['Hotel', 'A hotel in Rome'], 'Find a hotel in Rome'],
   [
     'What do they cook at tabernaazul?',
     ['Menu', 'Look what is on the menu of Taberna Azul'],

@@ -15,7 +15,7 @@ import { LATER } from '../../tools/policy/order-words.ts';
 import { LONGEST_ORDER } from '../../tools/policy/orders.ts';
 import { says, sentencesOf, withoutCourtesies } from '../../tools/policy/requests.ts';
 import { tellingWords } from '../../tools/policy/routine-orders.ts';
-import { BETWEEN_CLAUSES } from '../../tools/policy/routine-words.ts';
+import { BETWEEN_CLAUSES, TELLS } from '../../tools/policy/routine-words.ts';
 import { isYes } from '../../tools/policy/yes.ts';
 import { readLately } from '../../tools/what-was-read.ts';
 
@@ -50,7 +50,13 @@ function inOwnersWords(store: Store, task: Task, asked: Message): string | null 
   const isClear = !isYes(request) && thingsIn(withoutCourtesies(request)).length > 0;
   if (!isPlain || !isClear || needsMore(store, task, asked)) return null;
 
-  const clauses = sentencesOf(request).flatMap((sentence) => sentence.split(BETWEEN_CLAUSES));
+  const clauses = request
+    .split('\n')
+    .flatMap((said, line) =>
+      sentencesOf(said).flatMap((sentence) =>
+        sentence.split(BETWEEN_CLAUSES).map((words) => ({ words: words.trim(), line })),
+      ),
+    );
   return othersBegun(store, task) < clauses.length ? partOf(clauses, task) : null;
 }
 
@@ -114,18 +120,28 @@ const thingsIn = (text: string): string[] => tellingWords(text).filter((word) =>
 /** "Laptops" for "laptop", but no other number */
 const stemOf = (word: string): string => (/\d/.test(word) ? word : word.slice(0, 5));
 
-/** The part of a request that a project is about, from the first clause that speaks of it to the last. The rest may tell more of it. */
-function partOf(clauses: string[], { title, goal, ownerRequest }: Task): string {
+/**
+ * The part of a request that a project is about, from the first clause that speaks of it to the last, with what is told beside it:
+ * "She is allergic to nuts". What else they want is done elsewhere, and what they wrote before in a message of its own isn't for this.
+ */
+function partOf(clauses: { words: string; line: number }[], { title, goal, ownerRequest }: Task): string {
   const request = ownerRequest ?? '';
   const wanted = thingsIn(`${title} ${goal}`).map(stemOf);
   let isSpokenOf = true;
-  const isMeant = clauses.map((clause) => {
-    const stems = thingsIn(clause).map(stemOf);
+  const isMeant = clauses.map(({ words }) => {
+    const stems = thingsIn(words).map(stemOf);
     if (stems.length > 0) isSpokenOf = stems.some((stem) => wanted.includes(stem));
     return isSpokenOf;
   });
-  const meant = clauses.slice(isMeant.indexOf(true), isMeant.lastIndexOf(true) + 1);
-  if (meant.length === 0 || meant.length === clauses.length || holdsPasted(request)) return request;
-  const part = meant.map((clause) => clause.trim()).join(', ');
-  return `${part}\n\nThat is your part of this: "${request}" Keep to all that it says of it. What else it asks for is done elsewhere.`;
+  const [first, last] = [isMeant.indexOf(true), isMeant.lastIndexOf(true)];
+  if (first < 0 || holdsPasted(request)) return request;
+  const firstLine = clauses[first]?.line ?? 0;
+  const meant = clauses.filter(
+    ({ words, line }, at) => (at >= first && at <= last) || (line >= firstLine && TELLS.test(words)),
+  );
+  if (meant.length === clauses.length) return request;
+  return meant
+    .map(({ words }) => words)
+    .join(', ')
+    .replace(/(?<=[.!?]), /g, ' ');
 }

@@ -85,9 +85,16 @@ export function takeAnswers(
   });
 }
 
+/** Any page that is looked up could ask whether a child wants to know. */
+const FOR_ALL_AGES =
+  'Keep everything suitable for all ages, in plain and friendly words: nothing graphic, scary, sexual or violent, and no help with anything illegal, dangerous or harmful.';
+
+const getsThings = (store: Store, task: Task): boolean =>
+  GETS_THINGS.test(withoutCourtesies(goalOfOpen(store, task) ?? ''));
+
 /** Whoever orders lunch has to know what its owner is allergic to, and whoever only looks something up has nothing to give away. */
 const knowsWishes = (store: Store, task: Task): boolean =>
-  GETS_THINGS.test(withoutCourtesies(goalOfOpen(store, task) ?? '')) &&
+  getsThings(store, task) &&
   (Boolean(store.getVorl(task.vorlId)?.instructions.trim()) || ownersNotes(store, task).length > 0);
 const GETS_THINGS = beginningWith(
   '(?:order|buy|book|reserve|purchase|bestell|kauf|buch|reservier|command|achèt|réserv|pid[ea]|encarg|compr|reserv|ordin|prenot|acquist|encomend|koop|boek)',
@@ -113,14 +120,16 @@ export async function taskFrame(context: RuntimeContext, task: Task, vorl: Vorl)
   const fitting = isRoomy ? available : available.filter(({ name }) => TOOLS_OF_SMALL_BRAINS.has(name));
   const tools = ToolRegistry.specs(fitting.filter(({ name }) => handsIn || name !== HAND_IN));
   const isOpen = goalOfOpen(store, task) !== null;
+  const owner = store.getOwner(vorl.ownerId);
+  const note = family.safetyNote(false);
   const system = systemPrompt(
     task.mode === 'active' ? 'task' : 'background',
     isOpen
       ? { ...vorl, instructions: knowsWishes(store, task) ? vorl.instructions : '', responsibilities: [] }
       : vorl,
-    store.getOwner(vorl.ownerId),
+    owner && isOpen && !getsThings(store, task) ? { ...owner, displayName: '' } : owner,
     {
-      careful: family.safetyNote(false),
+      careful: isOpen ? note && FOR_ALL_AGES : note,
       tools,
       think: askedToThink(store, task),
     },
