@@ -272,7 +272,10 @@ async function ordinaryKelvo() {
   runtime.mail.accounts.setTransport(mail.factory);
   const account = await runtime.mail.accounts.add(vorl.id, { address: SAM, password: 'secret-1' });
   const mails = MAILS.map(([from, subject, text]) => ({
-    id: mailId(account.id, mail.box(SAM).deliver({ from, subject, text })),
+    id: mailId(
+      account.id,
+      mail.box(SAM).deliver({ from, subject, text, isNewsletter: subject.startsWith('Newsletter') }),
+    ),
     name: `${from} ${subject}`,
   }));
   mail.box(SAM).deliver({ folder: 'Sent', from: SAM, to: FRIENDS, subject: 'The lighthouse' });

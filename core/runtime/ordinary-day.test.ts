@@ -65,7 +65,8 @@ test.each<[words: string, ...calls: Call[]]>([
   ['turn off the lights in the kitchen', ['home__turn_off', { entity: 'light.kitchen' }]],
   ['is the heating on', ['home__get_state', { entity: 'climate.living_room' }]],
   ['we are out of eggs', ['todo__add', { name: 'Eggs' }]],
-  ['clean up my inbox', ['mail_archive', { id: 'Newsletter' }], ['mail_mark', { id: 'parcel', read: true }]],
+  ['clean up my inbox', ['mail_archive', { id: 'Newsletter' }]],
+  ['star the mail about my parcel', ['mail_mark', { id: 'parcel', flagged: true }]],
 ])('“%s” just works', async (words, ...calls) => {
   expect(await costOf({ words, calls })).toEqual([]);
 });

@@ -296,7 +296,7 @@ function isLed(store: Store, turn: ToolTurn, { call, tool, description }: Checke
   const { app, owners, effect } = description;
   if (!owners || owners.staysHome || effect !== 'modify') return false;
   if (hearsOnlyOwner(store, turn, placeBehind(tool.name))) return false;
-  const isTheirs = appBehind(tool.name) && isNamed(store, turn, app) && isSaid(store, turn, call.input);
+  const isTheirs = owners.isNew && isNamed(store, turn, app) && isSaid(store, turn, call.input);
   return !isTheirs && !isAllowedThere(store, turn, description);
 }
 

@@ -45,7 +45,7 @@ import { readsIn, sitesSignedInTo } from './what-was-read.ts';
 const LONGEST_OUTPUT = 24_000;
 const LONGEST_RECORDED_OUTPUT = 1200;
 const ASKED_THERE =
-  'Not done yet: the owner was asked about something like it there first. If they allowed that one, make this call again now.';
+  'Not done yet: the owner was asked about something like it there first. If they allowed that one, make this call again now, with all that is left.';
 const PAGE_IS_SHOWN =
   'Not done: they are being asked about this page, and it stays as it is until they have answered.';
 const READ_IT =
@@ -164,8 +164,8 @@ async function judgeAndRun(
     if (!turn.task || !isTriedAgain || turn.mode === 'background') return refused;
   }
   if (!turn.task) return refuse(whyOnlyInProject(checked.tool.name, checked.description, verdict));
-  if (GOOD_FOR_MORE.has(verdict.reason) && isAskedThere(context.store, turn, checked.description))
-    return refuse(ASKED_THERE);
+  const isForMore = checked.description.asksForAll || GOOD_FOR_MORE.has(verdict.reason);
+  if (isForMore && isAskedThere(context.store, turn, checked.description)) return refuse(ASKED_THERE);
   const kind = verdict.action === 'handoff' ? 'handoff' : 'ask';
   return {
     call: askForApproval(context, { ...turn, task: turn.task }, checked, kind, verdict),

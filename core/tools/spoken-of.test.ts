@@ -52,19 +52,23 @@ test.each([
 test.each([
   ['Turn off the lights', 1],
   ['Are the lights on?', 0],
+  ['Read what Eve writes, and make sure that the lights at home stay on', 0],
 ])('what an owner always allows is still done only if they order something: %s', async (text, runs) => {
+  const letter = testTool({ name: 'mail_read', app: 'mail', sessions: ['task'] });
   const lights = testTool({
     name: 'home__turn_off',
+    app: 'Home',
     effect: 'modify',
     sessions: ['task'],
     describe: () => ({ owners: { about: 'lights' } }),
   });
-  const { brain, runtime, send, vorl } = testRuntime({ tools: [lights.tool] });
+  const { brain, runtime, send, vorl } = testRuntime({ tools: [letter.tool, lights.tool] });
   runtime.rules.add(vorl.id, { tool: 'home__turn_off', level: 'auto' });
   const proceed = { verdict: 'proceed', risk: 'low', authorization: 'high', reason: '' };
   brain.push(
     { toolCalls: [{ name: 'start_task', input: { title: 'On it', goal: text } }] },
     { text: 'On it.' },
+    ...(text.includes('Eve') ? [{ toolCalls: [{ name: 'mail_read', input: {} }] }] : []),
     { toolCalls: [{ name: 'home__turn_off', input: {} }] },
     { text: JSON.stringify(proceed) },
   );

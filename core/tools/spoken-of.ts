@@ -101,21 +101,17 @@ export function mayChange(
   );
 }
 
-/** Whether they speak of it, as far as anybody else could have had the idea. Something new may hold nothing but their words. */
+/** Whether the order itself names it, as far as anybody else could have had the idea. Something new may hold nothing but their words. */
 function isAbout(
   store: Store,
   turn: OwnersTurn,
-  { app, owners: { about, others = [], isNew, says = '' } = {} }: ToolDescription,
+  { app, owners: { about, isNew, says = '' } = {} }: ToolDescription,
 ): boolean {
   if (about === undefined || hearsNobody(store, turn)) return true;
-  const texts = saidFor(store, turn).now.map(({ text }) => text);
   // What they pasted is to stand there only if they say where.
   const isTheirs = () =>
     isSaid(store, turn, { says }) || (isNamed(store, turn, app) && isWanted(store, turn, says));
-  return (
-    means([...thingsOrdered(store, turn), ...thingsIn(texts.join(' '))], about, others) ||
-    (isNew === true && says !== '' && isTheirs())
-  );
+  return speaksOf(thingsOrdered(store, turn), about) || (isNew === true && says !== '' && isTheirs());
 }
 
 /**
@@ -152,7 +148,7 @@ export const isAllowedThere = (
 
 /**
  * The same for what nobody spoke of. Once they ordered something, a yes to who had that idea is good for nothing else but more of
- * the same that is new: neither for the oven after the light, nor for the bank's mail after Eve's.
+ * the same that is new, and not for the oven after the light.
  */
 export function mayGoOn(store: Store, turn: OwnersTurn, { tool, description }: Change): boolean {
   const hasOrdered = ordersFor(saidFor(store, turn)).length > 0;

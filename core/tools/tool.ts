@@ -133,6 +133,8 @@ export interface ToolDescription {
   pin?: string;
   /** True when only a card for this very call can allow it, and no rule. */
   asksEachTime?: boolean;
+  /** Its card shows all that are meant: while one waits, there is no second. */
+  asksForAll?: boolean;
   /**
    * What it changes of the owner's own: what that is `about`, by names that no brain chose. Once they have allowed a change there, a
    * project may go on. What `letsIn` somebody has to be ordered by its name. `places` in an app get what the call `says`. What
@@ -140,8 +142,6 @@ export interface ToolDescription {
    */
   owners?: {
     about?: string;
-    /** What its neighbours are called: the owner's words may fit one of these better. */
-    others?: string[];
     staysHome?: boolean;
     letsIn?: string[];
     places?: AppPlace[];

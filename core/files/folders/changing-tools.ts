@@ -171,15 +171,7 @@ function movingTool(files: SharedFolders): Tool {
     effect: 'modify',
     sessions: ['task'],
     async describe({ also = [], ...first }, context) {
-      const { services, vorl, task } = context;
-      const isAsked = services.store
-        .listApprovals(vorl.id, 'pending')
-        .some(({ tool, taskId }) => tool === 'files_move' && taskId === task?.id);
-      if (isAsked)
-        throw new FilesError(
-          'They are being asked about another file first. After that, make this call again now, with all that is left to move.',
-        );
-      const all = await Promise.all([first, ...also].map((paths) => placesOf(vorl.id, paths)));
+      const all = await Promise.all([first, ...also].map((paths) => placesOf(context.vorl.id, paths)));
       // Among many, one would overlook what gets another name or goes elsewhere.
       const isOdd = ({ from, to }: (typeof all)[number]) =>
         from.name !== to.name || from.grant.id !== to.grant.id;
@@ -198,6 +190,7 @@ function movingTool(files: SharedFolders): Tool {
         details: isOne ? null : lines.join('\n'),
         pin: pinOf(moves.map(({ from }) => from)),
         asksEachTime: true,
+        asksForAll: true,
         roomy: true,
       };
     },

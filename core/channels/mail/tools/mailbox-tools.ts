@@ -2,18 +2,21 @@
 
 import { z } from 'zod';
 import { counted, truncate } from '../../../foundation/text/text.ts';
-import { orderedNow, saidFor } from '../../../tools/policy/owners-say.ts';
 import { tellQuietly } from '../../../tools/quiet-lines.ts';
-import { isMail, thingsIn } from '../../../tools/spoken-of.ts';
-import { type DescribeContext, defineTool, type Tool, type ToolContext } from '../../../tools/tool.ts';
-import { type Read, readLately } from '../../../tools/what-was-read.ts';
+import {
+  type DescribeContext,
+  defineTool,
+  type Tool,
+  type ToolContext,
+  type ToolResult,
+} from '../../../tools/tool.ts';
 import type { MailAccount } from '../mail-accounts.ts';
 import type { MailService } from '../mail-service.ts';
 import { formatEmail, mailSearchLine, senderText, subjectText } from '../reading/email-as-text.ts';
-import { MailProblem, mailId } from '../transport.ts';
+import { type MailHeader, MailProblem, mailId } from '../transport.ts';
 import { IN_CHATS_AND_PROJECTS, idField, mailAnswer, ownerOf } from './mail-tool.ts';
 import { searchSender, searchWords } from './search-words.ts';
-import { namesNothing, spares, speaksOfAll, tidies, withoutDeeds } from './tidying-orders.ts';
+import { tidiesMail } from './tidying-orders.ts';
 
 export function readingTools(mail: MailService): Tool[] {
   const ifSeveral = ({ vorlId, address }: MailAccount) =>
@@ -93,46 +96,79 @@ export function readingTools(mail: MailService): Tool[] {
   return [search, read];
 }
 
+const idsField = z
+  .union([idField, z.array(idField).min(1).max(50)])
+  .describe('Of several, all in one list: they may be asked about them first');
+type Ids = z.infer<typeof idsField>;
+
 export function tidyingTools(mail: MailService): Tool[] {
-  const named = async (id: string, { services, vorl, task, ownerMessage = null }: DescribeContext) => {
-    const { header } = await mail.peek(vorl.id, id);
-    const sender = senderText(header);
-    const name = `“${subjectText(header, 70)}” from ${sender}`;
-    const said = saidFor(services.store, { vorl, task, ownerMessage });
-    const orders = said.now.some(({ text }) => spares(text)) ? [] : orderedNow(said).filter(tidies);
-    // "Clean up my inbox" means its newsletters, and "Mark everything as read" all.
-    const isMeant = orders.some(
-      (order) => (header.isNewsletter || speaksOfAll(order)) && namesNothing(order),
-    );
-    const called = thingsIn(withoutDeeds(name)).filter((word) => header.isNewsletter || !isMail(word));
-    const about = orders.length > 0 ? called.join(' ') : '';
-    const owners = isMeant ? {} : { about, others: othersListed(id, readLately(services.store, task)) };
-    return { mail: name, touches: { id: sender }, owners };
-  };
+  /**
+   * No words could tell which letters somebody means, so one card shows all, newsletters last. Those alone go without it when all
+   * that they want is to have their mail tidied.
+   */
+  async function described(ids: Ids, context: DescribeContext, does: (what: string) => string, hides = true) {
+    const letters: MailHeader[] = [];
+    const newsletters: MailHeader[] = [];
+    for (const id of [ids].flat()) {
+      const { header } = await mail.peek(context.vorl.id, id);
+      (header.isNewsletter ? newsletters : letters).push(header);
+    }
+    const isFree = !hides || (letters.length === 0 && tidiesMail({ ownerMessage: null, ...context }));
+    const all = [...letters, ...newsletters];
+    const names = all.map(nameOf);
+    const isOne = names.length === 1;
+    return {
+      summary: does(isOne ? names.join() : counted(names.length, 'email')),
+      details: isOne ? null : names.join('\n'),
+      touches: { id: all.map(senderText).join(', ') },
+      owners: {},
+      asksEachTime: !isFree,
+      asksForAll: true,
+    };
+  }
+
+  /** Does the same with each, and names what the owner might have wanted to see. */
+  async function tidied(
+    ids: Ids,
+    context: ToolContext,
+    hides: boolean,
+    work: (id: string) => Promise<string>,
+  ) {
+    const answers: ToolResult[] = [];
+    for (const id of [ids].flat()) {
+      const answer = await mailAnswer(async () => {
+        const { header } = await mail.peek(context.vorl.id, id);
+        const done = await work(id);
+        if (hides) tellQuietly(context, 'Archived or marked as read: ', nameOf(header));
+        return done;
+      });
+      answers.push(answer);
+    }
+    const failure = answers.find(({ isError }) => isError);
+    return { ...failure, content: answers.map(({ content }) => content).join('\n') };
+  }
 
   const mark = defineTool({
     name: 'mail_mark',
     description: 'Mark an email read or unread, flagged or not.',
-    input: z.object({ id: idField, read: z.boolean().optional(), flagged: z.boolean().optional() }),
+    input: z.object({ id: idsField, read: z.boolean().optional(), flagged: z.boolean().optional() }),
     app: 'mail',
     effect: 'modify',
     sessions: ['task'],
     summarize: () => 'Marking an email',
-    describe: async ({ id, read, flagged }, context) => {
+    describe({ id, read, flagged }, context) {
       const changes = [
         ...(read === undefined ? [] : [read ? 'read' : 'unread']),
         ...(flagged === undefined ? [] : [flagged ? 'flagged' : 'not flagged']),
       ];
       if (changes.length === 0)
         throw new MailProblem('Say what to change: read (true or false) and/or flagged (true or false).');
-      const { mail, ...about } = await named(id, context);
-      return { ...about, summary: `Mark ${mail} as ${changes.join(' and ')}` };
+      const hides = read === true || flagged === false;
+      return described(id, context, (what) => `Mark ${what} as ${changes.join(' and ')}`, hides);
     },
     run: ({ id, read, flagged }, context) =>
-      mailAnswer(async () => {
-        const { mail: name } = await named(id, context);
-        await mail.mark(context.vorl.id, id, { seen: read, flagged });
-        if (read) tellOfTidying(context, name);
+      tidied(id, context, read === true, async (one) => {
+        await mail.mark(context.vorl.id, one, { seen: read, flagged });
         return 'Done.';
       }),
   });
@@ -140,20 +176,15 @@ export function tidyingTools(mail: MailService): Tool[] {
   const archive = defineTool({
     name: 'mail_archive',
     description: 'Move an email out of the inbox to Archive.',
-    input: z.object({ id: idField }),
+    input: z.object({ id: idsField }),
     app: 'mail',
     effect: 'modify',
     sessions: ['task'],
     summarize: () => 'Archiving an email',
-    describe: async ({ id }, context) => {
-      const { mail, ...about } = await named(id, context);
-      return { ...about, summary: `Archive ${mail}` };
-    },
+    describe: ({ id }, context) => described(id, context, (what) => `Archive ${what}`),
     run: ({ id }, context) =>
-      mailAnswer(async () => {
-        const { mail: name } = await named(id, context);
-        const moved = await mail.moveTo(context.vorl.id, id, 'archive');
-        tellOfTidying(context, name);
+      tidied(id, context, true, async (one) => {
+        const moved = await mail.moveTo(context.vorl.id, one, 'archive');
         return `Archived (moved to ${moved.folder}).${moved.id ? ` Its id there is ${moved.id}.` : ''}`;
       }),
   });
@@ -161,17 +192,15 @@ export function tidyingTools(mail: MailService): Tool[] {
   const trash = defineTool({
     name: 'mail_trash',
     description: 'Move an email to the Trash (never deletes it for good). Asks them first.',
-    input: z.object({ id: idField }),
+    input: z.object({ id: idsField }),
     app: 'mail',
     effect: 'delete',
     sessions: ['task'],
     summarize: () => 'Moving an email to the Trash',
-    describe: async ({ id }, context) => ({
-      summary: `Move ${(await named(id, context)).mail} to the Trash`,
-    }),
-    run: ({ id }, { vorl }) =>
-      mailAnswer(async () => {
-        const { folder } = await mail.moveTo(vorl.id, id, 'trash');
+    describe: ({ id }, context) => described(id, context, (what) => `Move ${what} to the Trash`),
+    run: ({ id }, context) =>
+      tidied(id, context, true, async (one) => {
+        const { folder } = await mail.moveTo(context.vorl.id, one, 'trash');
         return `Moved to ${folder}. It's still there until they empty it.`;
       }),
   });
@@ -179,15 +208,4 @@ export function tidyingTools(mail: MailService): Tool[] {
   return [mark, archive, trash];
 }
 
-/** Who sent the other mails that a search has found, and their subjects */
-const othersListed = (id: string, reads: Read[]): string[] =>
-  reads.flatMap(({ text }) => {
-    const [first = '', sender = '', subject = ''] = text.split('\n');
-    const isOther = /^\d+\. id: /.test(first) && !first.endsWith(id);
-    const words = thingsIn(`${sender.split(' · ')[0]} ${subject}`);
-    return isOther ? words.filter((word) => !isMail(word)).join(' ') : [];
-  });
-
-/** Names what the owner might have wanted to see. "The adverts from my bank" don't mean the bank's warning. */
-const tellOfTidying = (context: ToolContext, mail: string): void =>
-  tellQuietly(context, 'Archived or marked as read: ', mail);
+const nameOf = (header: MailHeader): string => `“${subjectText(header, 70)}” from ${senderText(header)}`;
