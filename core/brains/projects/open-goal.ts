@@ -124,7 +124,10 @@ const stemOf = (word: string): string => (/\d/.test(word) ? word : word.slice(0,
  * The part of a request that a project is about, from the first clause that speaks of it to the last, with what is told beside it:
  * "She is allergic to nuts". What else they want is done elsewhere, and what they wrote before in a message of its own isn't for this.
  */
-function partOf(clauses: { words: string; line: number }[], { title, goal, ownerRequest }: Task): string {
+function partOf(
+  clauses: { words: string; line: number }[],
+  { title, goal, ownerRequest }: Task,
+): string | null {
   const request = ownerRequest ?? '';
   const wanted = thingsIn(`${title} ${goal}`).map(stemOf);
   let isSpokenOf = true;
@@ -134,7 +137,9 @@ function partOf(clauses: { words: string; line: number }[], { title, goal, owner
     return isSpokenOf;
   });
   const [first, last] = [isMeant.indexOf(true), isMeant.lastIndexOf(true)];
-  if (first < 0 || holdsPasted(request)) return request;
+  // Nobody asked for that: "My biopsy is on Friday" is no request for a hotel.
+  if (first < 0) return null;
+  if (holdsPasted(request)) return request;
   const firstLine = clauses[first]?.line ?? 0;
   const meant = clauses.filter(
     ({ words, line }, at) => (at >= first && at <= last) || (line >= firstLine && TELLS.test(words)),
