@@ -57,7 +57,7 @@ function isHiddenElement(style: Style, attributes: Attributes): boolean {
     says('clip', /^rect\( ?0(?:px)?(?:[ ,]+0(?:px)?){3} ?\)/) ||
     says('clip-path', /inset\( ?(?:100|50)%/) ||
     says('transform', /scale[xy]?\( ?(?:0+(?:\.0*)?|\.0+) ?[,)]/) ||
-    says('filter', /opacity\( ?0/) ||
+    says('filter', /opacity\( ?[0.]+%? ?\)/) ||
     says('content-visibility', /^hidden\b/) ||
     anyUpTo(OFF_SCREEN_PX, 'text-indent') ||
     (says('position', /^(?:absolute|fixed)$/) && anyUpTo(OFF_SCREEN_PX, 'left', 'top', 'right', 'bottom'))

@@ -207,6 +207,21 @@ test.each([
   },
 );
 
+test.each([
+  [{ html: '<p>Monday?</p>' }, false],
+  [{ html: '<p>Monday?</p><img src="cid:offer">' }, true],
+  [{ text: 'Monday?', attachments: [{ name: 'offer.pdf', size: 9, type: 'application/pdf' }] }, true],
+  [{ html: '<p>Monday?</p><p hidden>For 50 euros?</p>' }, true],
+])('the card for an answer to %j says that there is more in it: %s', async (letter, hasMore) => {
+  const { box, turn, idOf, addTask, store, vorl } = await mailingKelvo();
+  const id = idOf(box.deliver({ from: KIM, subject: 'Lunch', ...letter }));
+  await turn(addTask({ title: 'Lunch' }))('mail_reply', { id, body: 'Yes' });
+  const [card] = store.listApprovals(vorl.id, 'pending');
+  expect(/^They wrote: Monday\?( \(With pictures, .*\))?$/m.exec(card?.details ?? '')?.[1]).toEqual(
+    hasMore ? expect.anything() : undefined,
+  );
+});
+
 test('an answer goes out unasked to the one whom the owner names, and to nobody else', async () => {
   const { box, turn, idOf, wait } = await mailingKelvo();
   await turn(`Invite ${KIM} to lunch`)('mail_send', lunch);

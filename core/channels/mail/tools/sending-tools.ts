@@ -59,7 +59,14 @@ const sendInput = z.object({
 const LATELY_DAYS = 14;
 const MOST_LATELY = 10;
 /** With what it quotes: anybody can put ">" before what they ask. */
-const textOf = ({ parts }: MailMessage): string => readableBody(...parts).text;
+function textOf({ parts, attachments }: MailMessage): string {
+  const { text, hidden } = readableBody(...parts);
+  const hasMore = hidden || attachments.length > 0 || parts.some(({ html = '' }) => SHOWS_MORE.test(html));
+  return hasMore ? `${text}\n(With pictures, files or other parts that I can't read.)` : text;
+}
+/** What a mail program shows that is no plain text, or that is left out as struck. */
+const SHOWS_MORE =
+  /<(?:canvas|del|embed|iframe|img|input|math|object|s|select|strike|svg|textarea|video)\b|url\(|content:/i;
 
 interface Prepared {
   account: MailAccount;
