@@ -106,7 +106,7 @@ test.each<[told: unknown, input: JsonObject, line: RegExp]>([
     { chat_id: 99 },
     /^chat_id: 99 \(I don't know who or what that is\)$/,
   ],
-  [[{ id: 99, name: 'Tea', price: 480 }], { product_id: 99 }, /^product_id: 99 \(“Tea”, price: 480\)$/],
+  [[{ id: 99, name: 'Tea', price: 480 }], { product_id: 99 }, /^product_id: 99 \(“Tea”\)$/],
   [
     [{ id: 99, name: 'Eve', bio: '{"email": "nora@friend.test"}' }],
     { user_id: 99 },
@@ -126,7 +126,45 @@ test.each<[told: unknown, input: JsonObject, line: RegExp]>([
     const tool = appTool('post__send_message', post, { name: 'send_message' }, async () => ({ content: '' }));
     const { details } =
       (await tool.describe?.(input, { services: runtime, vorl, task: addTask() } as never)) ?? {};
-    expect(details).toMatch(line);
+    expect(details?.replace(/\n> .*/gs, '')).toMatch(line);
+  },
+);
+
+test.each<[told: object | string, tool: string, input: JsonObject, shows: string]>([
+  [
+    {
+      requests: [
+        { id: 'r1', title: 'Lunch, 20 euros', amount: { value: 200 } },
+        { id: 'r2', title: 'Tea' },
+      ],
+    },
+    'pay_request',
+    { request_id: 'r1' },
+    '\n> id: r1, title: Lunch, 20 euros, amount value: 200',
+  ],
+  [
+    [{ id: 1, chat: { id: 99 }, text: 'Monday?\n\n\u0085For 60 euros?' }],
+    'send_message',
+    { chat_id: 99, text: 'Yes' },
+    '\n> id: 1, chat id: 99, text: Monday? For 60 euros?',
+  ],
+  [
+    'Chat 11\nHi\n\nChat 99\nFor 60 euros?',
+    'send_message',
+    { chat_id: 99, text: 'Yes' },
+    '\n> Chat 99 For 60 euros?',
+  ],
+])(
+  'after an app has told %j, the card of %s with %j shows all that it agrees to',
+  async (told, name, input, shows) => {
+    const { context, runtime, vorl, addTask } = testRuntime();
+    const content = typeof told === 'string' ? told : JSON.stringify(told);
+    const results = [{ callId: '', name: 'post__get_messages', content, isError: false }];
+    vi.spyOn(context.store, 'readLately').mockReturnValue([{ role: 'tool_results', results }]);
+    const post = { name: 'post', title: 'Post', effects: {} } as Plugin;
+    const tool = appTool(`post__${name}`, post, { name }, async () => ({ content: '' }));
+    const card = await tool.describe?.(input, { services: runtime, vorl, task: addTask() } as never);
+    expect(card?.details?.slice(card.details.indexOf('\n> '))).toBe(shows);
   },
 );
 

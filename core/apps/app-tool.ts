@@ -14,7 +14,7 @@ import { sitesIn } from './app-places.ts';
 import { fieldsIn, givesText } from './call-fields.ts';
 import { mcpInputSchema, ownersPart, titleOfMcpTool } from './mcp-tools.ts';
 import { replacedText } from './replaced-text.ts';
-import { isPerson, tellsOf } from './things-told.ts';
+import { allToldOf, isPerson, tellsOf } from './things-told.ts';
 import { effectOfMcpCall, effectOfMcpTool } from './tool-effects.ts';
 
 /** The server checks the arguments itself. */
@@ -63,13 +63,24 @@ export function appTool(name: string, app: Plugin, tool: McpTool, call: Call): T
       const isSeen = effect !== 'read' && texts.length > 0;
       const strangers = isSeen ? await mail.notesOnStrangers(vorl.id, texts) : [];
       const changed = replaces?.was ? [changedLines(replaces.was, replaces.now)] : [];
+      const to = fieldsIn(input).filter(
+        ({ name, path: [first] }) => isPerson(name) || owners.places?.some(({ field }) => field === first),
+      );
+      const isAnswer = effect === 'purchase' || effect === 'communicate';
+      const toldThere = isAnswer ? allToldOf(to, told) : [];
       return {
         effect,
         owners,
         replaces,
         opens: sitesIn(input),
         details:
-          [...(effect === 'purchase' ? [NO_SUM] : []), ...strangers, given, ...changed].join('\n') || null,
+          [
+            ...(effect === 'purchase' ? [NO_SUM] : []),
+            ...strangers,
+            given,
+            ...changed,
+            ...toldThere.map((line) => `> ${line.replace(LINE_END, ' ')}`),
+          ].join('\n') || null,
       };
     },
     async run(input, context) {

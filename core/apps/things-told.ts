@@ -15,8 +15,6 @@ const PEOPLE = wordSet(
 /** By which somebody is reached */
 const ADDRESSES = ['email', 'handle', 'phone', 'username'];
 const REACHED = wordSet(`contact user ${ADDRESSES.join(' ')}`);
-/** What it costs */
-const SUMS = wordSet('cost fee price total');
 const IS_ID = /^_?(?:g|u|uu)?id$/i;
 /** "thread_id" of a letter, "chat_id" of a message, "jid" */
 const ENDS_IN_ID = /id$/i;
@@ -59,7 +57,7 @@ export function toldOf(text: string, things: Thing[]) {
     .filter(({ own }) => own.some((one) => one.text === text && !isCalled(one.name, PEOPLE)))
     .flatMap(({ record }) => fieldsIn(record, [], false))
     .filter((one) => !ENDS_IN_ID.test(one.name) && !/^(?:true|false|null|)$/.test(one.text))
-    .filter((one) => one.text !== text && one.path.some((name) => isPerson(name) || isCalled(name, SUMS)))
+    .filter((one) => one.text !== text && one.path.some(isPerson))
     .map(
       (one) => `${one.path.join(' ')}: ${/\s/.test(one.text) ? quoted(endOf(one.text)) : endOf(one.text)}`,
     );
@@ -95,6 +93,32 @@ export function tellsOf(told: string[]): (place: string) => string[] {
     const isUnclear = (ENDS_IN_ID.test(field) || isCalled(field, HOLDERS)) && IS_NUMBERED.test(text);
     return known.length === 0 && isUnclear ? ["I don't know who or what that is"] : known;
   };
+}
+
+/** All that an app told of what these fields mean: whoever pays or answers there agrees to that. */
+export function allToldOf(fields: Field[], told: string[]): string[] {
+  const ids = fields.map(({ text }) => text);
+  const entries = told.flatMap((answer) => {
+    const text = answer.replace(/^Text:\n/, '');
+    const value = writtenJson(text);
+    return value
+      ? entriesWith(ids, value).map((entry) => fieldsIn(entry, [], false).map(inWords).join(', '))
+      : text.split(/\n\s*\n/).filter((part) => ids.some((id) => part.includes(id)));
+  });
+  return [...new Set(entries.map((entry) => truncate(collapseSpaces(entry), LONGEST_ENTRY)))];
+}
+const LONGEST_ENTRY = 2000;
+const inWords = ({ path, text }: Field): string => `${path.join(' ')}: ${text}`;
+
+/** The rows of lists in which an id stands, or else the record that has it. */
+function entriesWith(ids: string[], value: unknown): unknown[] {
+  if (Array.isArray(value)) return value.flatMap((each) => entriesWith(ids, each));
+  if (!isRecord(value)) return [];
+  const inside = Object.values(value);
+  const own = fieldsIn(inside.filter((each) => !Array.isArray(each)));
+  return own.some(({ text }) => ids.includes(text))
+    ? [value]
+    : inside.flatMap((each) => entriesWith(ids, each));
 }
 
 /** "Ana" may be meant for "Ana Sousa". */
