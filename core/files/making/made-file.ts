@@ -20,6 +20,7 @@ import { isPlain } from '../plain-files.ts';
 import { sniffType } from '../type-sniffing.ts';
 import { ZipReader, ZipTooBig } from '../workbooks/zip-reader.ts';
 import { entriesIn, repairCalendar, repairContacts, withoutUnseenLines } from './calendars-and-contacts.ts';
+import { mayLoad } from './formulas.ts';
 import { hasFarCells, hidesWords } from './hidden-words.ts';
 import { startsMore } from './office-files.ts';
 import { type Sealed, sealedDrawing, sealedPage } from './pages.ts';
@@ -37,8 +38,8 @@ export interface MadeFile {
 
 const leadsAway = (address = 'An address in that file'): string =>
   `${address} could tell its site something private. Leave it out, or link to the site's front page.`;
-const BUILT_ADDRESS =
-  'A formula there puts an address together from other cells. Write each address out in full, or leave the formula out.';
+const loadsBy = (name: string): string =>
+  `A formula there has ${name}, which could load something. Only count, compare and look up, or link with HYPERLINK("https://…").`;
 const HOLDS_SCRIPT =
   'That file would run or load something once it is opened. Make it without, or as one .html page that you give as content.';
 const HAS_FIELDS =
@@ -79,16 +80,6 @@ const RICH_TEXT = /^\{\\rtf(?!.*\\(?:\*|field|fld|obj|template|nextfile|subdoc))
 const OPENING_ALARM = /^ACTION(?!:(?:DISPLAY|AUDIO)\s*$)/im;
 const GUESTS = /^(?:ATTENDEE|ORGANIZER)\b.*/gim;
 
-/** In workbooks of all kinds, which name every function in English. */
-const FORMULA = /<(?:\w{1,9}:)?f[ >][^<]*|formula="[^"]*/g;
-/** What loads or opens an address there, with the address if it is written out: `IMAGE("https://…")` */
-const FETCHES =
-  /(?:WEBSERVICE|IMPORT\w{2,9}|IMAGE|HYPERLINK|DDE|RTD)\s*\((?:\s*"{1,3}[^"]*"{1,3}\s*[,;)])?/gi;
-/** Any other address is put together from cells, or could start a program. */
-const PLAIN_CALL = /\(\s*"+(?:https?:\/\/|mailto:[^?]*$|#)/i;
-/** A workbook's link to another program */
-const STARTS_PROGRAM = /<[\w:-]{0,20}dde-?(?:link|source)\b/i;
-
 /** Each of the first is looked at by itself, to name the one that is to blame. */
 const MOST_NAMED = 50;
 const MOST_UNPACKED_BYTES = 30_000_000;
@@ -101,6 +92,7 @@ const REPAIRS = new Map([
 const IS_TEXT = /^text\/|[/+](?:json|xml|rtf)$/;
 const IS_MEDIA = /^(?:image|audio|video)\/|pdf$/;
 const IS_OFFICE = /officedocument|opendocument|msword|vnd\.ms-/;
+const IS_WORKBOOK = /sheet|excel/;
 
 /** Refuses a name like "plan.docx": no program would open words saved under it. */
 export async function textFile(name: string, content: string, context: ToolContext): Promise<MadeFile> {
@@ -207,10 +199,9 @@ function textAnew(name: string, text: string, context: ToolContext): Sealed {
     const links = linksIn(shown.replaceAll('](', ' '));
     return { text: withoutUnseenText(shown), links: [...addressesFetched(type, shown), ...links] };
   }
-  const linksOf = (plain: string) => [...addressesFetched(type, plain), ...addressesWorkedOut(type, plain)];
   if (!REPAIRS.has(endingOf(name))) {
     const shown = text.replace(SCHEMA, '');
-    return { text: shown, links: linksOf(shown.replace(LANGUAGE, '')) };
+    return { text: shown, links: addressesFetched(type, shown.replace(LANGUAGE, '')) };
   }
   // Calendars break their lines anywhere.
   const unfolded = text.replace(/\r?\n[ \t]/g, '');
@@ -220,7 +211,7 @@ function textAnew(name: string, text: string, context: ToolContext): Sealed {
   const isKnown = (id: string) => reads.some((read) => read.text.includes(id));
   // Phones make links of whatever looks like an address.
   const shown = unfolded.replace(/\\n/gi, '\n');
-  const links = [...linksOf(shown), ...linksMadeOf(shown.replace(BETWEEN_VALUES, ' '))];
+  const links = [...addressesFetched(type, shown), ...linksMadeOf(shown.replace(BETWEEN_VALUES, ' '))];
   return { text: withoutUnseenLines(withoutUnseenText(unfolded), isKnown), links };
 }
 
@@ -245,10 +236,12 @@ async function readPacked(type: string, bytes: Uint8Array): Promise<Sealed> {
       throw new Error(`In that file, ${name} would run or lead elsewhere when they open it. Leave it out.`);
     if (TABLE.test(typeByName(name)) ? hasFarCells(text ?? '') : hidesWords(text ?? ''))
       throw new Error(HIDES_WORDS);
+    const loading = IS_WORKBOOK.test(type) && !IS_MEDIA.test(typeByName(name)) && mayLoad(text ?? '');
+    if (loading) throw new Error(loadsBy(loading));
     texts.push(text);
   }
   const text = texts.join('\n');
-  return { text, links: [...addressesFetched(type, text), ...addressesWorkedOut(type, text)] };
+  return { text, links: addressesFetched(type, text) };
 }
 
 /** Whether it would have to be written anew, which it can't be in an archive. */
@@ -300,15 +293,6 @@ const addressesIn = (text: string): string[] =>
 
 /** "//evil.example/" */
 const inFull = (address: string): string => withScheme(address.replace(/^\/\//, ''));
-
-/** Those that the formulas of a workbook load; any that is put together from cells is refused. */
-function addressesWorkedOut(type: string, text: string): string[] {
-  if (!/sheet|excel|octet/.test(type)) return [];
-  const calls = decodeEntities((text.match(FORMULA) ?? []).join('\n')).match(FETCHES) ?? [];
-  if (STARTS_PROGRAM.test(text) || !calls.every((call) => PLAIN_CALL.test(call)))
-    throw new Error(BUILT_ADDRESS);
-  return calls.flatMap(addressesIn);
-}
 
 async function pdfFile(name: string, markdown: string, context: ToolContext): Promise<MadeFile> {
   if (!markdown.trim()) throw new Error('A PDF needs something to say.');

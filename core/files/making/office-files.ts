@@ -1,6 +1,6 @@
 // What a document has an office program start or fetch by itself, besides the addresses that stand in it.
 
-import { wordSet } from '../../foundation/text/text.ts';
+import { decodeEntities, wordSet } from '../../foundation/text/text.ts';
 import { walkXml } from '../workbooks/xml-events.ts';
 import type { ZipReader } from '../workbooks/zip-reader.ts';
 
@@ -13,44 +13,67 @@ const PLAIN_PARTS =
   customXmlProps image hyperlink worksheet sharedStrings calcChain sheetMetadata drawing vmlDrawing chart chartStyle
   chartColorStyle chartUserShapes table slide slideLayout slideMaster notesSlide notesMaster presProps viewProps tableStyles
   printerSettings`);
+const PICTURES_AND_THE_LIKE = wordSet('font image printerSettings thumbnail');
+/** All others are XML, as it is looked through here: programs read it in other alphabets, too. */
+const IS_XML = /\.(?:xml|rels|vml)$/i;
+const PLAIN_XML = /^(?:$|\s*<(?!\0|\?xml[^>]*encoding\s*=\s*["'](?!utf-8["'])))/i;
 /** Two readers could take it for two things. */
 const UNCLEAR_PART = /:(?:Type|Target)\s*=|xmlns:[^"'>]*=\s*(?:"[^"]*[\s>]|'[^']*[\s>])/i;
 /** The letters of a word, or what no text has */
 const HIDES_WORDS = /&(?!(?:amp|quot|apos|lt|gt);)|\0/;
+/** What a click may open: no program or file on this computer or a neighbour's, and no letter that is written already */
+const LINK = '(?:https?://|mailto:[^?\\s"\']*["\']|tel:|#)';
+const IS_LINK = new RegExp(`^${LINK}`, 'i');
+/** What has a program fetch or start something as soon as the document opens, or at a click */
+const STARTS = [
+  new RegExp(`<(?:\\w+:)?a\\s(?:[^<]*\\s)?(?:\\w+:)?href\\s*=\\s*["'](?!${LINK})`, 'i'),
+  // A picture, or whatever else is no link
+  /<(?!(?:\w+:)?a\s)[^<]*\s(?:\w+:)?href\s*=\s*["']\s*(?!data:)(?:\w*(?::|&#)|[\\/](?:[\\/]|&#))/i,
+  // From one slide to another
+  /\saction\s*=\s*["'](?!["']|ppaction:\/\/(?:hlinks(?:how|ld)jump|media)\b)/i,
+  // Word asks a database for the names on its letters.
+  /<(?:\w+:)?mailMerge[\s/>]/,
+  /<[\w:-]{0,20}dde-?(?:link|source|connection)\b/i,
+];
 const MACROS = /^(?:Basic|Scripts)\//i;
 
-/** A click on any other could start a program, or open a file. */
-const PLAIN_LINK = /^(?:https?:\/\/|mailto:[^?]*$|tel:|#)/i;
-/** What is no link is loaded from there by itself, or has Windows sign in to a neighbour's computer. */
-const ELSEWHERE = /^(?!data:|#).*:|^[\\/]{2}/is;
-
-/** `{ INCLUDEPICTURE "https://…" }`, which can stand there in pieces */
-const FIELD = /<\w+:instrText[^<>]*>[^<]*|\sw:instr=["'][^"']*/g;
-const FETCHING_FIELD = /DDE|INCLUDE|QUOTE|DATABASE|AUTOTEXT|HYPERLINK/i;
-/** Word asks a database for the names on its letters. */
-const MERGES = /<(?:\w+:)?mailMerge[\s/>]/;
+/** `{ PAGE }` can stand there in pieces. The marks for where a field begins and ends part it from others. */
+const FIELD = /<\w+:(?:fldChar|instrText[^<>]*>([^<]*))|\s\w+:instr\s*=\s*(?:"([^"]*)|'([^']*))/g;
+/** Others fetch something, or could put that together. */
+const PLAIN_FIELD =
+  /^\s*(?:(?:author|createdate|date|filename|form(?:text|checkbox)|index|mergefield|noteref|numpages|page|pageref|ref|savedate|section|sectionpages|seq|styleref|symbol|tc|time|title|toc|xe|hyperlink\s+\\l)\b|=|$)/i;
 
 export async function startsMore(archive: ZipReader): Promise<boolean> {
   for (const name of archive.names) {
     const text = (await archive.text(name).catch(() => null)) ?? '\0';
-    const fields = (text.match(FIELD) ?? []).map((field) => field.replace(/^.*[>"']/s, '')).join('');
-    if (MACROS.test(name) || FETCHING_FIELD.test(fields) || MERGES.test(text)) return true;
-    const listsParts = LISTS_PARTS.test(name);
-    if (listsParts && (HIDES_WORDS.test(text) || UNCLEAR_PART.test(text))) return true;
-    if ((listsParts || text.includes('href')) && !(await isPlain(text))) return true;
+    if (IS_XML.test(name) && !PLAIN_XML.test(text)) return true;
+    if (MACROS.test(name) || !hasPlainFields(text) || STARTS.some((each) => each.test(text))) return true;
+    if (!LISTS_PARTS.test(name)) continue;
+    if (HIDES_WORDS.test(text) || UNCLEAR_PART.test(text) || !(await hasPlainParts(text))) return true;
   }
   return false;
 }
 
-async function isPlain(xml: string): Promise<boolean> {
-  let isAll = true;
+const hasPlainFields = (text: string): boolean =>
+  Array.from(
+    text.matchAll(FIELD),
+    ([, piece, one, other = one]) => piece?.replace(/\s/g, ' ') ?? `\n${other ?? ''}\n`,
+  )
+    .join('')
+    .split('\n')
+    .every((field) => PLAIN_FIELD.test(decodeEntities(field)));
+
+async function hasPlainParts(list: string): Promise<boolean> {
+  let isPlain = true;
   const open = (name: string, attribute: (name: string) => string) => {
-    const isPart = name === 'Relationship';
-    const kind = isPart ? attribute('Type').replace(/.*\//, '') : '';
-    const address = attribute(isPart ? 'Target' : 'href').trim();
-    const isOdd = name === 'a' || kind === 'hyperlink' ? !PLAIN_LINK.test(address) : ELSEWHERE.test(address);
-    if ((isPart && !PLAIN_PARTS.has(kind)) || (isOdd && address)) isAll = false;
+    if (name !== 'Relationship') return;
+    const kind = attribute('Type').replace(/.*\//, '');
+    const target = attribute('Target');
+    const isPart =
+      /^(?!\/\/)[^:\\]*$/.test(target) && (IS_XML.test(target) || PICTURES_AND_THE_LIKE.has(kind));
+    if (kind === 'hyperlink' ? !IS_LINK.test(`${target}"`) : !isPart || !PLAIN_PARTS.has(kind))
+      isPlain = false;
   };
-  await walkXml(xml, { open });
-  return isAll;
+  await walkXml(list, { open });
+  return isPlain;
 }
