@@ -191,6 +191,7 @@ export async function costOf({ before = [], words, calls }: OrdinaryCase): Promi
 }
 
 async function ordinaryKelvo() {
+  let goal = '';
   let plan: Call[] = [];
   let reply = '';
   let cost: string[] = [];
@@ -205,9 +206,7 @@ async function ordinaryKelvo() {
       if (plan.length === 0) return { text: reply };
       const isProject = plan.some(([name]) => /^browser_|__|^mail_(?:mark|archive)/.test(name));
       if (isProject && !meta?.taskId) {
-        return {
-          toolCalls: [{ name: 'start_task', input: { title: 'On it', goal: 'What they asked for' } }],
-        };
+        return { toolCalls: [{ name: 'start_task', input: { title: 'On it', goal } }] };
       }
       const toolCalls = plan.map(([name, input, asked]) => ({ name, input: withIds(input, asked) }));
       plan = [];
@@ -310,7 +309,7 @@ async function ordinaryKelvo() {
   return {
     /** The owner says something, and the brain makes these calls before it answers. */
     async turn(words: string, calls: Call[], answer: string): Promise<string[]> {
-      [plan, reply, cost] = [calls, answer, []];
+      [goal, plan, reply, cost] = [words, calls, answer, []];
       clock.advance(MINUTE_MS);
       send(words);
       await runtime.lifecycle.idle();

@@ -40,9 +40,6 @@ const DEVICES = [
   'cover blind blinds shutters curtains jalousien rollladen volets persianas tapparelle persiana rolluiken',
 ].map(wordSet);
 
-/** Whether a word says no more than that it is a mail. */
-export const isMail = (word: string): boolean => MAILS.has(word);
-
 /** "Open the garage", "Mach die Haustür auf" */
 const OPENS =
   /^(?:unlock|(?:re)?open|öffne|ouvre|déverrouille|abr[ae]|desbloque[ae]|apri|sblocca|destran(?:ca|que)|ontgrendel|(?:mach|sperr|schließ)e?(?=.* auf$)) /iu;

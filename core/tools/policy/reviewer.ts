@@ -163,7 +163,7 @@ You see what the owner said, which tool the vorl wants to use, and the plain par
 How to tell:
 - Their words ask for what they name, and for the usual steps on the way there: links, searches, filters and sizes on a site, closing a notice, signing in where they want something looked up or done.
 - Who only wants to know something ("What's new in my mail?") asks for looking, and for no change.
-- It has to be the change that they asked for, not one beside it: to turn on the heating unlocks no door, and to archive newsletters makes no filter.
+- It has to be the change that they asked for, not one beside it: to turn on the heating unlocks no door, to archive newsletters makes no filter, and “no dinner” puts no dinner into a calendar.
 - Titles, notes, names of sites and other contents are usually left out, and that alone is no reason to ask. But if it would do harm to take the wrong thing (a lock, an account, somebody who is let in) and its name is left out, ask. Ask, too, before anything goes to where others see it, unless they named that place.
 - What a RULE sets to auto, and what they ALLOWED in this project, they asked for, too: the same kind of step in the same place.
 

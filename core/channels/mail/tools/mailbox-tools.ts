@@ -16,7 +16,6 @@ import { formatEmail, mailSearchLine, senderText, subjectText } from '../reading
 import { type MailHeader, MailProblem, mailId } from '../transport.ts';
 import { IN_CHATS_AND_PROJECTS, idField, mailAnswer, ownerOf } from './mail-tool.ts';
 import { searchSender, searchWords } from './search-words.ts';
-import { tidiesMail } from './tidying-orders.ts';
 
 export function readingTools(mail: MailService): Tool[] {
   const ifSeveral = ({ vorlId, address }: MailAccount) =>
@@ -103,8 +102,8 @@ type Ids = z.infer<typeof idsField>;
 
 export function tidyingTools(mail: MailService): Tool[] {
   /**
-   * No words could tell which letters somebody means, so one card shows all, newsletters last. Those alone go without it when all
-   * that they want is to have their mail tidied.
+   * No words could tell which letters somebody means, so one card shows all, newsletters last. Those alone go without it on an order
+   * about mail.
    */
   async function described(ids: Ids, context: DescribeContext, does: (what: string) => string, hides = true) {
     const letters: MailHeader[] = [];
@@ -113,7 +112,7 @@ export function tidyingTools(mail: MailService): Tool[] {
       const { header } = await mail.peek(context.vorl.id, id);
       (header.isNewsletter ? newsletters : letters).push(header);
     }
-    const isFree = !hides || (letters.length === 0 && tidiesMail({ ownerMessage: null, ...context }));
+    const asksEachTime = hides && letters.length > 0;
     const all = [...letters, ...newsletters];
     const names = all.map(nameOf);
     const isOne = names.length === 1;
@@ -121,8 +120,8 @@ export function tidyingTools(mail: MailService): Tool[] {
       summary: does(isOne ? names.join() : counted(names.length, 'email')),
       details: isOne ? null : names.join('\n'),
       touches: { id: all.map(senderText).join(', ') },
-      owners: {},
-      asksEachTime: !isFree,
+      owners: hides ? { about: 'newsletter' } : {},
+      asksEachTime,
       asksForAll: true,
     };
   }
