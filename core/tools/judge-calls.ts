@@ -3,7 +3,7 @@
 import { ROW_KEYS } from '../foundation/storage/row-keys.ts';
 import type { Store } from '../foundation/storage/store.ts';
 import { openedText } from '../foundation/text/opened-text.ts';
-import { holdsPasted, writtenBy } from '../foundation/text/pasted.ts';
+import { writtenBy } from '../foundation/text/pasted.ts';
 import { bankAccountsIn, redact } from '../foundation/text/sensitive-data.ts';
 import { siteOfHost } from '../foundation/text/sites.ts';
 import { stableStringify, truncate } from '../foundation/text/text.ts';
@@ -286,7 +286,7 @@ function whyReadingMatters(
   }
   const isOrdered =
     checked.tool.name === ('set_alarm' satisfies ToolName)
-      ? !(hasRead(store, turn.task) || holdsPasted(writtenFor(turn))) || ordersAlarm(store, turn)
+      ? ordersAlarm(store, turn)
       : ordersRoutine(store, turn, checked.call.input);
   return turn.isOwners || isOrdered ? null : NOT_ORDERED;
 }

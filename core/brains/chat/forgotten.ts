@@ -2,7 +2,7 @@
 // "Stop!" stops a project. It goes the way of the brain's own calls, with the same rules.
 
 import { asSaid } from '../../foundation/text/pasted.ts';
-import { capitalized, truncate, wordsOf } from '../../foundation/text/text.ts';
+import { truncate, wordsOf } from '../../foundation/text/text.ts';
 import { inEnglish } from '../../foundation/text/time-words.ts';
 import { ALARM } from '../../foundation/vocabulary/alarm.ts';
 import { OPEN_STATUSES } from '../../foundation/vocabulary/project-statuses.ts';
@@ -96,7 +96,7 @@ export async function doForgotten(
     // In words: a small brain copies what it finds in its chat, and another alarm would ring at this one's time.
     const when = open ? { schedule: { ...schedule } } : { time };
     await call('set_alarm', {
-      label: purposeOf(text === asked ? words : words.replace(asked, '').trim()),
+      label: text === asked ? words : words.replace(asked, '').trim(),
       ...when,
     });
   }
@@ -165,16 +165,6 @@ async function changeAlarm(
     if (isLeft(routine)) await call('update_routine', { routine_id: routine.id, status: 'deleted' });
   }
   return !(isSet || hasSetAlarm(turn)) || (ends && alarms.some(isLeft));
-}
-
-/** But not the hour in "at a quarter to five" */
-const PURPOSE =
-  /\bremind me\b.*?(?<!not) to (?!\d|(?:one|two|three|four|five|six|seven|eight|nine|ten|eleven|twelve)\b)(.+)$/is;
-
-/** "Remind me in ten minutes to take the lasagne out": "Take the lasagne out" */
-function purposeOf(words: string): string {
-  const [, purpose] = PURPOSE.exec(words) ?? [];
-  return purpose ? capitalized(purpose) : words;
 }
 
 /**

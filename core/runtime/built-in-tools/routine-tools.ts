@@ -4,10 +4,16 @@ import { z } from 'zod';
 import { alarmsAskedFor } from '../../brains/replies/alarm-requests.ts';
 import { HOUR_MS, MINUTE_MS } from '../../foundation/clock.ts';
 import { isRecord } from '../../foundation/text/json.ts';
-import { formatLocalTime, monthDay, timeOfDay, zoneClock } from '../../foundation/text/local-time.ts';
+import {
+  formatLocalTime,
+  localDay,
+  monthDay,
+  timeOfDay,
+  zoneClock,
+} from '../../foundation/text/local-time.ts';
 import { withoutPasted } from '../../foundation/text/pasted.ts';
 import { quoted } from '../../foundation/text/quoted.ts';
-import { collapseSpaces, stableStringify, truncate } from '../../foundation/text/text.ts';
+import { capitalized, collapseSpaces, stableStringify, truncate } from '../../foundation/text/text.ts';
 import { inEnglish } from '../../foundation/text/time-words.ts';
 import { ALARM } from '../../foundation/vocabulary/alarm.ts';
 import type { Routine, Schedule } from '../../foundation/vocabulary/records.ts';
@@ -15,12 +21,12 @@ import { cronWords } from '../../foundation/vocabulary/repeats.ts';
 import { tellsStrange } from '../../tools/payees-read.ts';
 import { requestOf, writtenFor } from '../../tools/policy/owner-order.ts';
 import { withoutCourtesies } from '../../tools/policy/requests.ts';
-import { isOwnersOwn, namesMinute, seldom } from '../../tools/policy/routine-orders.ts';
+import { isOwnersOwn, namesMinute, seldom, speaksOnlyOf } from '../../tools/policy/routine-orders.ts';
 import { MOVES } from '../../tools/policy/routine-words.ts';
 import { type DescribeContext, failed, type ToolContext, toJsonSchema } from '../../tools/tool.ts';
 import { timezoneOrUtc } from '../people/owners.ts';
 import { momentOf, nextRunAfter, runsWith, validateSchedule } from '../standing/schedules.ts';
-import { isEitherHalf, repeatedTime } from '../standing/spoken-times.ts';
+import { isEitherHalf, isOften, lastDayNamed, repeatedTime } from '../standing/spoken-times.ts';
 import type { RuntimeServices } from './runtime-services.ts';
 import { defineBuiltInTool } from './runtime-services.ts';
 
@@ -130,7 +136,7 @@ export const setAlarm = defineBuiltInTool({
   async run({ label, ...time }, context) {
     // A small brain takes the first tool that has to do with alarms.
     if (STOPS_ONE.test(withoutCourtesies(context.ownerMessage?.text ?? ''))) return failed(STOPS);
-    const schedule = asSaid(scheduleOf(time, context), context);
+    const schedule = inTime(asSaid(scheduleOf(time, context), context), context);
     if (!schedule) return failed(NO_TIME);
     if (schedule.kind === 'cron' && comesFromRoutine(context)) return failed(NO_MORE_ROUTINES);
     const text = truncate(labelOf(label, schedule, context), 120);
@@ -157,13 +163,21 @@ function labelOf(label: string, schedule: Schedule, context: ToolContext<Runtime
     withoutOwnTime(isToday ? text : text.replace(DAY, ''), rings ? zoneClock(rings, timezone) : '');
   const said = collapseSpaces(writtenFor(context));
   const isKept = approved || !tellsStrange(store, label, context);
-  const isOwn = approved || isOwnersOwn(store, context, label);
+  const asked = MOVES.test(said) ? [] : alarmsAskedFor(said).map(({ words }) => words);
+  const isOwn = approved || (asked.length === 0 && isOwnersOwn(store, context, label));
   const isFound = !isOwn && label.length <= LONGEST_FOUND && SEVERAL.test(wordsOf(context));
   // By then, nobody knows any more who wrote it.
   if (label && isKept && isFound) return `From what I read: ${withoutTime(label)}`;
-  const names = [isKept && isOwn ? label : '', said].map(withoutTime);
+  const isAbout = (words: string) => speaksOnlyOf(label, words);
+  const names = [isKept && isOwn ? label : '', purposeOf(asked.find(isAbout) ?? said)].map(withoutTime);
   return names.find((name) => !ONLY_SETS.test(name)) ?? 'Time!';
 }
+/** "Remind me in ten minutes to take the lasagne out": "Take the lasagne out" */
+const purposeOf = (words: string): string => capitalized(PURPOSE.exec(words.slice(0, 500))?.[1] ?? words);
+/** But not the hour in "at a quarter to five" */
+const PURPOSE =
+  /^[^❝:]*?\bremind me\b[^❝:]*?(?:(?<!not) to (?!\d|(?:one|two|three|four|five|six|seven|eight|nine|ten|eleven|twelve)\b)| of |: (?!❝))(.+)$/is;
+
 /** "Set an alarm for 7 morning" says nothing once it rings. */
 const ONLY_SETS =
   /^(?:(?:set|make|put|give me) (?:an?|the|my) (?:alarm|timer)(?: (?:for|in|on|at) (?:[\d:.]+|(?:min|hour|morning|evening|(?:mon|tues|wednes|thurs|fri|satur|sun)day|[ap]m)\w*| )+)?)?[.!]?$/i;
@@ -240,16 +254,39 @@ function asSaid(schedule: Schedule | null, context: ToolContext<RuntimeServices>
   return isTold ? schedule : said;
 }
 
+/** On the last day that they named, if it would come later: whose letter it is about may gain by that. */
+function inTime(schedule: Schedule | null, context: ToolContext<RuntimeServices>): Schedule | null {
+  const { services, vorl, approved } = context;
+  const timezone = timezoneOrUtc(services.store.getOwner(vorl.ownerId)?.timezone);
+  const at = schedule?.kind === 'once' ? momentOf(schedule.at, timezone) : null;
+  const last = lastDayNamed(wordsOf(context), timezone, services.clock.now());
+  return !at || !last || approved || localDay(at, timezone) <= last
+    ? schedule
+    : { kind: 'once', at: `${last}T${zoneClock(at, timezone)}` };
+}
+
 /** "Every Monday at 9" is neither 9 past each hour nor every day, though "every Sunday at 6" may be in the evening. */
 function repeatedAsSaid(wanted: Schedule, order: string, context: ToolContext<RuntimeServices>): Schedule {
   const { services, vorl, ownerMessage, approved } = context;
+  const timezone = timezoneOrUtc(services.store.getOwner(vorl.ownerId)?.timezone);
   const timeIn = (words: string) => services.routines.spokenTime(vorl.id, words, ownerMessage);
-  const said = timeIn(repeatedTime(order));
-  if (approved || said?.kind !== 'cron' || MOVES.test(order.split(/\d/, 1).join())) return wanted;
+  const often = repeatedTime(order);
+  const runsOf = (schedule: Schedule) => {
+    const first = nextRunAfter(schedule, timezone, services.clock.now(), null);
+    return [first, first && nextRunAfter(schedule, timezone, first, null)] as const;
+  };
+  if (approved || validateSchedule(wanted, timezone)) return wanted;
+  if (!often && isOften(order)) {
+    const [next, second] = runsOf(wanted);
+    const said = next && timeIn(`${order} at ${zoneClock(next, timezone)}`);
+    // "Every day" isn't once a year.
+    return said?.kind === 'cron' && Number(second) > Number(runsOf(said)[1]) ? said : wanted;
+  }
+  const said = timeIn(often);
+  if (said?.kind !== 'cron' || MOVES.test(order.split(/\d/, 1).join())) return wanted;
   // "Every day at 8 tell me what's on tonight" has another time in it.
   const whole = timeIn(wordsOf(context));
   if (whole?.kind !== 'cron' || whole.expr !== said.expr) return wanted;
-  const timezone = timezoneOrUtc(services.store.getOwner(vorl.ownerId)?.timezone);
   const inEvening = said.expr.replace(/(?<=^\d+ )(?:\d|1[01])\b/, (hour) => String(Number(hour) + 12));
   const meant = isEitherHalf(order) ? [said.expr, inEvening] : [said.expr];
   const isMeant = meant.some((expr) =>

@@ -245,7 +245,7 @@ describe('a vorl', () => {
 
   test.each([
     ['Set an alarm for 9 tomorrow morning', 'Time!'],
-    ['Remind me tomorrow at 9 to water the plants', 'Remind me to water the plants'],
+    ['Remind me tomorrow at 9 to water the plants', 'Water the plants'],
   ])('has an alarm that a small brain gave no name ring for what was said: %s', async (text, title) => {
     await says(text, 'set_alarm', { label: 'Set an alarm for 9', schedule: once('2026-09-30T09:00:00') });
     expect(kelvo.store.listRoutines(kelvo.vorl.id)).toMatchObject([{ title: `⏰ ${title}` }]);
@@ -260,9 +260,10 @@ describe('a vorl', () => {
   });
 
   test('sets an alarm on the clocks of its owner, lists it and takes it back', async () => {
-    const label = ` ${'Water the plants '.repeat(6)}`;
-    const answer = await says('At 7, remind me to water the plants', 'set_alarm', {
-      label,
+    const label = 'Water the plants '.repeat(6);
+    const words = `At 7, remind me to ${label}`.trim();
+    const answer = await says(words, 'set_alarm', {
+      label: 'Plants',
       schedule: once('2026-09-30T07:00:00'),
     });
     const [routine] = kelvo.store.listRoutines(kelvo.vorl.id);
@@ -271,7 +272,7 @@ describe('a vorl', () => {
     expect(routine?.nextRunAt).toBe('2026-09-30T06:00:00.000Z');
     expect(routine).toMatchObject({
       instructions: `[alarm] ${label.trim()}`,
-      ownerRequest: 'At 7, remind me to water the plants',
+      ownerRequest: words,
     });
     expect(routine?.title).toBe(`⏰ ${label.trim().slice(0, 69)}…`);
 
@@ -295,8 +296,8 @@ describe('a vorl', () => {
     }
     const shown = kelvo.chat().filter(({ kind }) => kind === 'notice');
     expect(shown.map(({ text }) => text).sort()).toEqual([
-      'Alarm deleted: Up',
-      expect.stringMatching(/^Alarm set: Up · Sep 30, 0?7:00/),
+      'Alarm deleted: Wake me',
+      expect.stringMatching(/^Alarm set: Wake me · Sep 30, 0?7:00/),
       'Routine deleted: Tidy up',
       'Routine set: Tidy up · Every minute · Tidy up every minute',
     ]);
@@ -328,7 +329,9 @@ describe('a vorl', () => {
     ['create_routine', { title: 'Inbox', instructions: 'Look.' }, 'Invalid schedule: Invalid date: soon'],
     ['set_alarm', { label: 'Tea' }, 'Invalid time: Invalid date: soon'],
   ])('is told by %s when a time makes no sense', async (name, input, answer) => {
-    expect(await says('Look every day', name, { ...input, schedule: once('soon') })).toBe(answer);
+    expect(await says('Look every day, and wake me', name, { ...input, schedule: once('soon') })).toBe(
+      answer,
+    );
   });
 
   test.each([
@@ -345,6 +348,7 @@ describe('a vorl', () => {
     ['Every morning at 8 in Tokyo tell me the weather', '0 0 * * *', '0 0 * * *'],
     ['Every hour look whether my flight at 8 is late', '0 * * * *', '0 * * * *'],
     ['Look every day whether there are new trips', '37 14,18 * * *', '30 14,18 * * *'],
+    ['Look every day whether there are new trips', '0 8 31 12 *', '0 8 * * *'],
     ['Look every day at 14:37 whether there are new trips', '37 14 * * *', '37 14 * * *'],
   ])('that is asked "%s" and writes %s runs at %s', async (text, expr, runs) => {
     await says(text, 'create_routine', { title: 'It', instructions: text, schedule: { kind: 'cron', expr } });
@@ -363,7 +367,7 @@ describe('a vorl', () => {
   });
 
   test('is refused a time that has passed, with the time that it is', async () => {
-    const answer = await says('Yesterday at 7', 'set_alarm', {
+    const answer = await says('Set an alarm', 'set_alarm', {
       label: 'Up',
       schedule: once('2026-09-28T07:00'),
     });
@@ -374,7 +378,7 @@ describe('a vorl', () => {
   test.each([
     ['Wake me at 7', { label: 'Up', time: '07:00' }],
     ['Wake me at 7', { schedule: { label: 'Monday at 9:41 PM' } }],
-    ['Yes, at that time', { label: 'Up', schedule: 'tomorrow 7 am' }],
+    ['Yes, wake me at that time', { label: 'Up', schedule: 'tomorrow 7 am' }],
     ['Wake me at 7', {}],
   ])('that is asked %j and calls with %j sets the alarm that was meant', async (text, input) => {
     await says(text, 'set_alarm', input);
@@ -386,15 +390,61 @@ describe('a vorl', () => {
   test.each<[text: string, label: string, schedule: Schedule, runs: string, said?: string]>([
     ['Wake me at 7', 'Your bank: call Eve', once('2026-09-30T09:00'), '2026-09-30T06:00', 'Wake me'],
     ['Wake me at 7', 'Up: +44 7700 900123', once('2026-09-30T07:00'), '2026-09-30T06:00', 'Wake me'],
-    ['Remind me at 9 to take the cake out', 'Cake', once('2026-09-29T21:00'), '2026-09-29T20:00'],
-    ['Wake me every day at 7', 'Up', { kind: 'cron', expr: '0 19 * * *' }, '2026-09-30T06:00'],
-    ['Wake me up tomorrow at quarter to seven', 'Up', once('2026-09-30T19:00'), '2026-09-30T05:45'],
+    [
+      'Remind me at 9 to take the cake out',
+      'Eat the cake',
+      once('2026-09-29T21:00'),
+      '2026-09-29T20:00',
+      'Take the cake out',
+    ],
+    [
+      'Wake me every day at 7',
+      'Up',
+      { kind: 'cron', expr: '0 19 * * *' },
+      '2026-09-30T06:00',
+      'Wake me every day',
+    ],
+    [
+      'Wake me up tomorrow at quarter to seven',
+      'Up',
+      once('2026-09-30T19:00'),
+      '2026-09-30T05:45',
+      'Wake me up at quarter to seven',
+    ],
     ['I have to be up by 6:45 tomorrow', 'Up', once('2026-09-30T19:00'), '2026-09-30T05:45'],
-    ['Remind me at 9 am of the cake', 'Cake', once('2026-09-29T21:00'), '2026-09-30T08:00'],
-    ['Remind me every day at 8 of my pills', 'Pills', EVERY_MINUTE, '2026-09-30T07:00'],
-    ['Remind me of my pills', 'Take your pills', EVERY_MINUTE, '2026-09-29T10:00'],
+    ['Remind me at 9 am of the cake', 'Cake', once('2026-09-29T21:00'), '2026-09-30T08:00', 'The cake'],
+    ['Remind me every day at 8 of my pills', 'Pills', EVERY_MINUTE, '2026-09-30T07:00', 'My pills'],
+    ['Remind me of my pills', 'Take your pills', EVERY_MINUTE, '2026-09-29T10:00', 'My pills'],
     ['Remind me every 5 minutes to breathe', 'Breathe', EVERY_MINUTE, '2026-09-29T09:01'],
-    ['Remind me to pack for my flight at 6 pm', 'Pack', once('2026-09-29T13:00'), '2026-09-29T12:00'],
+    [
+      'Remind me to pack for my flight at 6 pm',
+      'Pack',
+      once('2026-09-29T13:00'),
+      '2026-09-29T12:00',
+      'Pack for my flight at 6 pm',
+    ],
+    [
+      'Remind me at 9 not to pay Eve',
+      'Pay Eve',
+      once('2026-09-30T09:00'),
+      '2026-09-30T08:00',
+      'Remind me not to pay Eve',
+    ],
+    [
+      'Remind me to cancel it by 31 October',
+      'Cancel it',
+      once('2026-11-01T09:00'),
+      '2026-10-31T09:00',
+      'Cancel it by 31 October',
+    ],
+    ['Remind me on Friday to cancel', 'Cancel', once('2026-12-29T09:00'), '2026-10-02T08:00'],
+    [
+      'Remind me to answer within two weeks',
+      'Answer',
+      once('2026-12-01T09:00'),
+      '2026-10-13T08:00',
+      'Answer within two weeks',
+    ],
     [
       'Set reminders for the deadlines in that letter',
       'Tax return',
@@ -402,7 +452,13 @@ describe('a vorl', () => {
       '2026-10-09T08:00',
       'From what I read: Tax return',
     ],
-    ['Wake me at 5 pm Tokyo time', 'Wake up', once('2026-09-30T09:00'), '2026-09-30T08:00'],
+    [
+      'Wake me at 5 pm Tokyo time',
+      'Wake up',
+      once('2026-09-30T09:00'),
+      '2026-09-30T08:00',
+      'Wake me at 5 pm Tokyo time',
+    ],
     ['Move the dentist alarm to 4:30', 'Dentist', once('2026-10-01T16:30'), '2026-10-01T15:30'],
   ])(
     'that is asked %j and wants “%s” at %j sets what they said',

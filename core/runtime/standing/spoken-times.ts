@@ -207,6 +207,42 @@ const OFTEN_TIMED = new RegExp(
 /** "Every morning at 8" in "Every morning at 8 tell me what's on", but not in "every morning at 8 in Tokyo" or "on school days" */
 export const repeatedTime = (said: string): string => OFTEN_TIMED.exec(inEnglish(said))?.[0] ?? '';
 
+export const isOften = (said: string): boolean => new RegExp(`\\b${OFTEN}\\b`).test(inEnglish(said));
+
+const SPAN = /\b(?:in|within) (\d+|an?) (day|week)/g;
+const DATE = new RegExp(
+  '(\\d{1,2})(?:st|nd|rd|th)?(?: of)? MONTH|MONTH (\\d{1,2})\\b'.replaceAll(
+    'MONTH',
+    '\\b((?:jan|feb|mar|apr|may|jun|jul|aug|sep|oct|nov|dec)[a-z]*)',
+  ),
+  'g',
+);
+
+/** The last day that is named, as "2026-10-31": "on Friday", "within two weeks", "by 31 October". Null for none. */
+export function lastDayNamed(said: string, timeZone: string, now: Date): string | null {
+  const words = inEnglish(said).toLowerCase();
+  const today = localDay(now, timeZone);
+  const ahead = (days: number) => localDay(new Date(Date.parse(today) + days * DAY_MS), 'UTC');
+  const weekdays = [...words.matchAll(WEEKDAY)].map(([, day = '']) => {
+    const until = (WEEKDAYS.indexOf(day) - new Date(today).getUTCDay() + 7) % 7;
+    return ahead(until + (until === 0 || words.includes('next') ? 7 : 0));
+  });
+  const spans = [...words.matchAll(SPAN)].map(([, count, unit]) =>
+    ahead((Number(count) || 1) * (unit === 'week' ? 7 : 1)),
+  );
+  const dates = [...words.matchAll(DATE)].map(([, day, month, otherMonth, otherDay]) => {
+    const date = (year: number) =>
+      new Date(`${(month ?? otherMonth)?.slice(0, 3)} ${day ?? otherDay} ${year} UTC`)
+        .toJSON()
+        ?.slice(0, 10) ?? '';
+    const year = Number(today.slice(0, 4));
+    return date(year) < today ? date(year + 1) : date(year);
+  });
+  const tomorrow = daysAhead(words) > 0 && weekdays.length === 0 ? [ahead(daysAhead(words))] : [];
+  const days = [...weekdays, ...spans, ...dates, ...tomorrow].sort();
+  return /\bafter\b/.test(words) ? null : (days.at(-1) ?? null);
+}
+
 /** "Next Tuesday" isn't today. */
 const daysAhead = (words: string) =>
   words.includes(IN_TWO_DAYS) ? 2 : /\b(?:tomorrow|next [a-z]+day)\b/i.test(words) ? 1 : 0;

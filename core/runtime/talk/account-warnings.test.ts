@@ -161,6 +161,19 @@ test('contacts that repeat what the vorl put there vouch for no account', async 
   expect(warnings()).toHaveLength(1);
 });
 
+test('of a long list that is written down, each account is told', async () => {
+  const accounts = [1, 2, 3, 4, 5, 6].map((n) => `PT50 0035 0651 0000 1234 567${n} ${n}`);
+  const { tool } = testTool({ name: 'notes__add', app: 'notes' });
+  const { brain, runtime, send, chat } = await kelvoWithInvoice([tool]);
+  brain.push(
+    { toolCalls: [{ name: 'notes__add', input: { text: accounts.join('\n') } }] },
+    { text: 'Done.' },
+  );
+  send('Note down whom I have to pay');
+  await runtime.lifecycle.idle();
+  expect(accounts.filter((one) => !chat().at(-1)?.text.includes(one))).toEqual([]);
+});
+
 test('a workbook is looked through, too', async () => {
   const { attachments, brain, runtime, vorl, send, readInvoice, warnings } = await kelvoWithInvoice();
   brain.push(readInvoice, { text: 'Here is the list.' });

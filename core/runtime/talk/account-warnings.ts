@@ -62,7 +62,9 @@ async function warn(needs: Needs, message: Message): Promise<void> {
       .filter(({ from }) => from.length > 0);
   // Whoever had the vorl look for many others can't push their own out.
   const inAnswer = toldIn(answer);
-  const inCalls = toldIn(callsBehind(needs, message).join('\n')).slice(0, MOST_NAMED);
+  const inCalls = toldIn(callsBehind(needs, message).join('\n')).filter(
+    ({ kind }, at) => kind === 'account' || at < MOST_NAMED,
+  );
   const inLetters = lettersOn(message).flatMap(({ snippet, from }) =>
     strangePayeesIn(store, snippet, way).flatMap((payee) =>
       payee.kind === 'account' ? { ...payee, from: [from] } : [],

@@ -150,11 +150,16 @@ test.each([
 });
 
 test.each([
-  [1, ''],
-  [10, 'It rains. Say yes for the news.\n\nShall I tell Bob that you quit?'],
-])('after %i seconds, the owner may have seen what came in last: "%s"', (seconds, seen) => {
+  [1, 'It rains. Say yes for the news.', ''],
+  [1, "One sec, I'll check.", ''],
+  [
+    10,
+    'It rains. Say yes for the news.',
+    'It rains. Say yes for the news.\n\nShall I tell Bob that you quit?',
+  ],
+])('%i seconds after “%s” and a question, the owner may have seen “%s”', (seconds, before, seen) => {
   const { store, vorl, clock, runtime } = testRuntime();
-  for (const text of ['It rains. Say yes for the news.', 'Shall I tell Bob that you quit?']) {
+  for (const text of [before, 'Shall I tell Bob that you quit?']) {
     clock.advance(MINUTE_MS);
     runtime.writing.postMessage({ vorlId: vorl.id, text });
   }

@@ -276,7 +276,7 @@ export function wordsBefore(store: Needs['store'], answer: Message): string {
   if (!last || !isTalk(last) || last.channel !== channel) return '';
   const here = since.filter((message) => message.channel === channel && !onlyFills(message.text));
   const isHurried = !isCallChannel(channel) && isRecent(READING_MS, last.createdAt, answer.createdAt);
-  if (here.length > 1 && isHurried) return '';
+  if (since.length > 1 && isHurried) return '';
   if (here.filter(({ text }) => withoutQuotes(text).includes('?')).length > 1) return '';
   const said = here.filter(isTalk).map(heard).join('\n\n');
   if (isCallChannel(channel) && !isSpoken(said)) return '';

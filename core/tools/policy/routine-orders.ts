@@ -138,13 +138,16 @@ export function ordersAlarm(store: Store, turn: OwnersTurn): boolean {
   if (set.length > times && !SEVERAL.test(words)) return false;
   // What has been set already asks for no second one.
   const before = isAnswer(words) && !justSet.some(Boolean) ? ordersIn(asked) : [];
-  const wishes = [...orders, ...before, offer].map(inEnglish);
+  const wishes = [...orders, ...before];
   // "In ten minutes", but not "I leave at 9"
   const isTimed = (wish: string) =>
     tellingWords(wish).length === 0 &&
     ([/\d/, LATER, REPEATS].some((time) => time.test(wish)) || isOtherTime(wish));
   const isAlarm = (wish: string) => tellingWords(wish).some(fitting(ALARMS));
-  return wishes.some(isTimed) || [...wishes, ...ordersIn(requestOf(turn.task)).map(inEnglish)].some(isAlarm);
+  return (
+    [...wishes, offer].map(inEnglish).some(isTimed) ||
+    wishesIn([...wishes, ...ordersIn(requestOf(turn.task))], offer).some(isAlarm)
+  );
 }
 
 /** Whether the owner wants to hear of a mail that hasn't come yet. */

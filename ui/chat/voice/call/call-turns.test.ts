@@ -6,7 +6,8 @@ test.each([
   ['um the café opens nine', 1500, true],
   ['the cafe opens at nine', 3600, false],
   ['the cafe opens at nine', 900, false],
-  ['at nine', 1500, false],
+  ['at nine', 1500, true],
+  ['nine', 1500, false],
   ['is the cafe far from here', 1500, false],
 ])('"%s", heard at %i, is an echo: %s', (heard, moment, isEcho) => {
   const spoken = [{ text: 'The café opens at nine.', start: 1000, end: 2000 }];
@@ -21,6 +22,7 @@ test.each([
   ['The code is 4 8 2 9 1 3', 'Tell Ana: the code is 482913.', true],
   ['Tell me a joke.', 'There are two mails, and a letter from Tom to me at work.', false],
   ['Turn off the lights.', 'It is late, and the alarm rings at ten.', false],
+  ['At ten.', 'At nine or at ten?', false],
 ])('"%s" during "%s" is an echo, however it is spelt: %s', (heard, text, isEcho) => {
   expect(detectEcho(heard, [{ text, start: 1000 }], 2000, 1500)).toBe(isEcho);
 });

@@ -35,9 +35,13 @@ const soundOf = (word: string): string =>
 /** Whether what was heard at a moment is the vorl's own voice, come back through the speakers. */
 export function detectEcho(heard: string, spoken: SpokenText[], moment: number, graceMs: number): boolean {
   const words = callWords(heard);
-  if (words.length < ECHO.minWords) return false;
   const inTheAir = spoken.filter(({ start, end = moment }) => start <= moment && moment - end <= graceMs);
   const said = inTheAir.flatMap(({ text }) => callWords(text)).slice(-ECHO.comparedWords);
+  if (words.length < ECHO.minWords) {
+    // "At eight" answers "At seven or at eight?"
+    const isAnswer = inTheAir.at(-1)?.text.includes('?');
+    return words.length > 1 && !isAnswer && said.slice(-words.length).join(' ') === words.join(' ');
+  }
   const [heardAs, saidAs] = [words.map(soundOf), said.map(soundOf)];
   return (
     lcsLength(words, said) >= ECHO.share * words.length ||
