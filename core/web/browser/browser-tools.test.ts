@@ -166,9 +166,6 @@ describe.skipIf(!chromiumPath)("a project's browser", { timeout: 120_000 }, () =
     const track = callsOf(task);
     await track('browser_open', { url: 'https://food.example/' });
     await track('browser_type', { target: 'Name', text: 'H00 A1B 2C3 D4' });
-    expect(await effects()).toEqual(['modify', 'purchase']);
-    await track('browser_click', { target: 'Show ingredients' });
-    // What comes then is the owner's.
     expect(await effects()).toEqual(['asks', 'purchase']);
     task = addTask({ id: 'task_letter', ownerRequest: 'Find out what the soup costs' });
     await callsOf(task)('browser_open', { url: 'https://www.openstreetmap.org/' });

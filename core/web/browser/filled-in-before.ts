@@ -60,14 +60,6 @@ export const filledInBefore = (context: DescribeContext, address: string, wasPre
     site === siteOf(address) && isPressed === wasPressed ? words : [],
   );
 
-/** What a project had filled in on a site when it last pressed something there. */
-export function toldThere(context: DescribeContext, address: string): string[] {
-  const there = allFilledIn(context).filter(({ site }) => site === siteOf(address));
-  const pressed = there.findIndex(({ isPressed }) => isPressed);
-  const told = pressed < 0 ? [] : there.slice(pressed);
-  return told.flatMap(({ words, isPressed }) => (isPressed ? [] : words.replace(/^.*?: /s, '')));
-}
-
 /** The way there, for pages that show whom something goes to in a picture, by a colour, or not at all. */
 export function pressedBefore(context: DescribeContext, address: string): string {
   const names = filledInBefore(context, address, true).slice(0, MOST_PRESSED).map(quoted);

@@ -6,21 +6,24 @@ import { isPrivateHostname } from '../../foundation/text/private-hosts.ts';
 import { domainOf, wordsOf } from '../../foundation/text/text.ts';
 import { knowsPrivate } from '../../tools/knows-private.ts';
 import type { DescribeContext } from '../../tools/tool.ts';
-import { filledInBefore, toldThere } from './filled-in-before.ts';
+import { filledInBefore } from './filled-in-before.ts';
 
 /**
  * Whether a site may know the owner without an account. A project that knows anything of theirs can have come by a link or a number out
- * of a letter, and a page may keep that to itself. Any other told them what it filled in. A device at home obeys everybody.
+ * of a letter, and a page may keep that to itself. Any other tells them what it filled in: who gives a taxi an address has one at the door.
+ * A device at home obeys everybody.
  */
 export function isSomebody(context: DescribeContext, page: string, typed: string): boolean {
   const { store } = context.services;
   return (
     isPrivateHostname(domainOf(page)) ||
     knowsPrivate(store, context) ||
-    toldThere(context, page).some((text) => tellsWho(store, text)) ||
-    [...filledInBefore(context, page), typed].some((text) => namesOwner(store, text))
+    [...filledInBefore(context, page).map(valueIn), typed].some((text) => tellsWho(store, text))
   );
 }
+
+/** "2" of "People: 2" */
+const valueIn = (words: string): string => words.replace(/^.*?: /s, '');
 
 /** Whether somebody could be found by what is filled in: a number of theirs, too, however it is written, but not "2 adults" */
 export function tellsWho(store: Store, text: string): boolean {

@@ -6,6 +6,7 @@ import { bankAccountsIn, findCarried } from '../../foundation/text/sensitive-dat
 import { siteOf, siteOfHost } from '../../foundation/text/sites.ts';
 import { collapseSpaces, domainOf } from '../../foundation/text/text.ts';
 import { type Effect, strictestEffect } from '../../foundation/vocabulary/effects.ts';
+import { CONFIRMS } from '../../tools/made-up-addresses.ts';
 import { addressesIn } from '../../tools/policy/owner-words.ts';
 import type { TypedInto } from '../../tools/tool.ts';
 import { isWebmail, sitesSignedInTo } from '../../tools/what-was-read.ts';
@@ -123,9 +124,9 @@ export async function weighClick(
     (names.find((each) => weigh(each) === effect) ?? control.name) + control.apart;
   // On some sites a mere link accepts an offer. Who only asked something wants nothing done there.
   const isAsking = !leave.isOrdered && hasLogins(page);
-  const isDeed = names.some(
-    (name) => SIGNS_OUT.test(name) || actsAtOnce(name, isAsking) || (isAsking && isOrder(name)),
-  );
+  const isDeed =
+    (hasLogins(page) && CONFIRMS.test(href.replace(/^\w+:\/\/[^/]*/, ''))) ||
+    names.some((name) => SIGNS_OUT.test(name) || actsAtOnce(name, isAsking) || (isAsking && isOrder(name)));
   const mayLeadOn = ((kind === 'link' && role !== 'button') || role === 'tab') && !isDeed;
   // "Private | Public" may look like two tabs.
   const leadsOn = mayLeadOn && (role !== 'tab' || (await element.evaluate(showsPanel)));
