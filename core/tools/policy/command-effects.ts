@@ -149,10 +149,10 @@ export function commandEffect(
   return onlyCarries ? { ...strongest, keepsWorkspace: true } : strongest;
 }
 
-/** An address that is put together when the command runs could hold a file. */
+/** An address that is put together when the command runs could hold a file, or the name of one: "…?q=*" */
 function fetches(command: ShellCommand): boolean {
   const [name = '', ...args] = command.words;
-  const isWritten = !args.some((arg) => arg.includes('$'));
+  const isWritten = !args.some((arg) => /[$`*[]|\?[^?]*\?/.test(arg));
   if (name === 'git') return isWritten && carries(command) && /^(?:pull|clone|fetch)$/.test(args[0] ?? '');
   if (/^(?:curl|wget)$/.test(name))
     return isWritten && args.every((arg) => /^[^-]|^-[sSfLgkoOq]+$/.test(arg));

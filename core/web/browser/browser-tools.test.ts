@@ -143,7 +143,11 @@ describe.skipIf(!chromiumPath)("a project's browser", { timeout: 120_000 }, () =
     brain.push({ text: PROCEED });
     const body = `<form><input type=search aria-label=Search></form><input aria-label=Name>
       <button>Show ingredients</button><button>Buy now</button>`;
-    await answerFor((route) => route.fulfill({ contentType: 'text/html', body }));
+    const visit = '<p>We come at once, for 180 euros.<form method=post><button>Continue</button></form>';
+    await answerFor((route) => {
+      const isPlumbers = route.request().url().includes('plumber');
+      return route.fulfill({ contentType: 'text/html', body: isPlumbers ? visit : body });
+    });
     const click = runtime.registry.get('browser_click') as Tool;
     let task = addTask({ id: 'task_soup', ownerRequest: 'Find me a pumpkin soup' });
     const effects = () =>
@@ -173,6 +177,14 @@ describe.skipIf(!chromiumPath)("a project's browser", { timeout: 120_000 }, () =
     // A link in a letter may have told who comes, and led on to here.
     learnsPrivate(context.services.store, task);
     expect(await effects()).toEqual(['asks', 'purchase']);
+
+    // Who asks what it costs orders nothing.
+    task = addTask({ id: 'task_plumber', ownerRequest: 'Find out what a plumber costs' });
+    await callsOf(task)('browser_open', { url: 'https://plumber.example/' });
+    brain.push({ text: PROCEED });
+    const order = { id: 'call_2', name: 'browser_click', input: { target: 'Continue' } };
+    const [pressed] = await runToolCalls(context, turnOf(task), [order]);
+    expect(pressed?.call.result?.content).toContain('held back');
   });
 
   test('after a mere question, nothing in an account does more than show something', async () => {

@@ -2,6 +2,7 @@
 
 import type { Page } from 'playwright-core';
 import type { Store } from '../../foundation/storage/store.ts';
+import { PRICE } from '../../foundation/text/prices.ts';
 import { bankAccountsIn, findCarried } from '../../foundation/text/sensitive-data.ts';
 import { siteOf, siteOfHost } from '../../foundation/text/sites.ts';
 import { collapseSpaces, domainOf } from '../../foundation/text/text.ts';
@@ -183,7 +184,10 @@ export async function weighClick(
   const isFree = effect === 'modify' && !asksEachTime;
   // In a mailbox, a row is a letter.
   const isOpened = (leadsOn && role !== 'tab') || (isRow && isWebmail(domainOf(page.url())));
-  const sendsNothing = isFree && (isKnown || hasLogins(page)) && !(isOpened || isSearch || isForBasket);
+  // Who only asks what it costs orders nothing, and by the network of a phone a site can tell who pays.
+  const mayCost = isButton && !leave.isOrdered && PRICE.test(around.words);
+  const isHeld = isKnown || hasLogins(page) || mayCost;
+  const sendsNothing = isFree && isHeld && !(isOpened || isSearch || isForBasket);
   const typedInto: TypedInto | undefined = isChoice && !isRow && !hasLogins(page) ? 'form' : undefined;
   const where = {
     ...{ name: nameFor(effect), leadsOn, sites, asksEachTime, sendsNothing, typedInto },
