@@ -133,12 +133,14 @@ export function tidyingTools(mail: MailService): Tool[] {
     hides: boolean,
     work: (id: string) => Promise<string>,
   ) {
+    // Each look at a mailbox takes a login.
+    const isTold = hides && !context.approved;
     const answers: ToolResult[] = [];
     for (const id of [ids].flat()) {
       const answer = await mailAnswer(async () => {
-        const { header } = await mail.peek(context.vorl.id, id);
+        const { header } = isTold ? await mail.peek(context.vorl.id, id) : {};
         const done = await work(id);
-        if (hides) tellQuietly(context, 'Archived or marked as read: ', nameOf(header));
+        if (header) tellQuietly(context, 'Archived or marked as read: ', nameOf(header));
         return done;
       });
       answers.push(answer);
