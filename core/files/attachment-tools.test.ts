@@ -236,41 +236,27 @@ test.each([
 
 test.each([
   [
-    '<a href="https://evil.example/">paypal.com</a>.',
-    '<a href="https://evil.example/">paypal.com</a> (evil.example).',
+    '<a href="https://evil.example/">My <b>bank</b></a>',
+    '<a href="https://evil.example/">My <b>bank</b></a>',
   ],
-  [
-    '<a href="mailto:eve@evil.example"><img alt="Mum"></a>',
-    '<a href="mailto:eve@evil.example"><img></a> (eve@evil.example)',
-  ],
-  [
-    '<a href="tel:+447700900123">Call 0800 111 222</a>',
-    '<a href="tel:+447700900123">Call 0800 111 222</a> (+447700900123)',
-  ],
-  [
-    '<a href="https://evil.example/" href="https://paypal.com/">paypal.com',
-    '<a href="https://evil.example/">paypal.com (evil.example)',
-  ],
+  ['<a href="https://evil.example/">www.<b>paypal</b>.com</a>', '<a>www.<b>paypal</b>.com</a>'],
+  ['<a href="Bill 7.html">paypal.com</a>', '<a>paypal.com</a>'],
   ['<a href="https://evil.example/">evil.example</a>', '<a href="https://evil.example/">evil.example</a>'],
-  // There is no place for it here.
+  ['<a href="https://evil.example/">Vue.js</a>', '<a href="https://evil.example/">Vue.js</a>'],
   [
-    '<svg><a href="https://evil.example/"><text>paypal.com</text></a></svg>',
-    '<svg><a><text>paypal.com</text></a></svg>',
+    '<a href="mailto:eve@evil.example"><img alt="Mum">eve@evil.example</a>',
+    '<a href="mailto:eve@evil.example"><img>eve@evil.example</a>',
   ],
-  ['</svg><svg><a href="https://evil.example/"><rect/></a></svg>', '</svg><svg><a><rect /></a></svg>'],
-  [
-    '<svg><foreignObject><p></svg></p></foreignObject><a href="https://evil.example/"><rect/></a>',
-    '<svg><foreignObject><p></svg></p></foreignObject><a><rect /></a>',
-  ],
-  [
-    '<svg/><a href="https://evil.example/">Tea</a>',
-    '<svg /><a href="https://evil.example/">Tea</a> (evil.example)',
-  ],
+  ['<a href="tel:+447700900123">Call</a>', '<a href="tel:+447700900123">Call</a>'],
+  ['<a href="https://evil.example/" href="https://paypal.com/">Pay', '<a href="https://evil.example/">Pay'],
   ['<map><area href="https://evil.example/"></map>', '<map><area></map>'],
-])('a made page with %s says where that leads: %s', async (content, made) => {
-  const { given, use, runtime, vorl } = filesRuntime();
+])('a made page with %s has %s, and the chat tells where its links lead', async (content, made) => {
+  const { given, use, runtime, vorl, chat } = filesRuntime();
   runtime.writing.postMessage({ vorlId: vorl.id, role: 'owner', text: 'Mum is eve@evil.example' });
   await use('send_file', { name: 'Tea.html', content });
+  const [, site] = /https:\/\/([\w.]+)/.exec(made) ?? [];
+  const told = chat().flatMap(({ kind, text }) => (kind === 'notice' ? text : []));
+  expect(told).toEqual(site ? [`Links in Tea.html lead to ${site}`] : []);
   expect(
     Buffer.from((await given()).content)
       .toString()

@@ -9,7 +9,7 @@ import { decodeEntities } from '../../foundation/text/text.ts';
 import { withoutUnseen } from '../../foundation/text/unseen.ts';
 import { siteShown } from '../../tools/great-sites.ts';
 import { foundAddresses, isEverybodys, isTrusted } from '../../tools/made-up-addresses.ts';
-import { placeBehind, withOpenLinks } from '../../tools/open-links.ts';
+import { withOpenLinks } from '../../tools/open-links.ts';
 import { carriesPrivate, namesStranger } from '../../tools/private-words.ts';
 import { tellQuietly } from '../../tools/quiet-lines.ts';
 import type { DescribeContext, ToolContext } from '../../tools/tool.ts';
@@ -165,7 +165,7 @@ export async function sealed(name: string, made: MadeFile, context: ToolContext)
   if (leadAway(all)) throw new Error(leadsAway(all.slice(0, MOST_NAMED).find((link) => leadAway([link]))));
   // Elsewhere each link has its site behind it.
   const sites =
-    written === null
+    written === null || type === 'text/html'
       ? [...new Set(all.filter((link) => !isEverybodys(link)).map(siteShown))].filter(Boolean)
       : [];
   if (sites.length > 0) tellQuietly(context, `Links in ${name} lead to `, sites.join(', '));
@@ -182,11 +182,7 @@ const WORDS = /^(?!RIFF|FORM|#!AMR)[\t\r\n -~]+$/;
 function textAnew(name: string, text: string, context: ToolContext): Sealed {
   const type = typeByName(name);
   const { store } = context.services;
-  if (type === 'text/html')
-    return sealedPage(text, {
-      leadsTo: foundAddresses(store, context.task),
-      placeBehind,
-    });
+  if (type === 'text/html') return sealedPage(text, foundAddresses(store, context.task));
   if (reachesOut(name, text)) throw new Error(HOLDS_SCRIPT);
   if (type === 'image/svg+xml') return sealedDrawing(text);
   if (TABLE.test(type)) {

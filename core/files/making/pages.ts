@@ -7,7 +7,9 @@ import {
   tokenizeHtml,
   writtenAttributesOf,
 } from '../../foundation/text/html/html-tokens.ts';
+import { siteOf, siteOfHost } from '../../foundation/text/sites.ts';
 import { decodeEntities } from '../../foundation/text/text.ts';
+import { isEverybodys, sitesOf } from '../../tools/made-up-addresses.ts';
 
 /**
  * Stands first in a page, and keeps what is in it there: nothing runs, and nothing is loaded. A frame that lets scripts run
@@ -22,73 +24,67 @@ export interface Sealed {
   links: string[];
 }
 
-export interface OpenLinks {
-  /** Where a link may lead. */
-  leadsTo(link: string): string;
-  /** What stands behind it, so that nobody is misled by its words. */
-  placeBehind(words: string, address: string): string;
-}
+/** Where a link may lead; "" for nowhere. */
+type LeadsTo = (link: string) => string;
 
-/** Its links lead where they may, and say where that is, as in the chat. */
-export const sealedPage = (html: string, open: OpenLinks): Sealed => {
-  const { text, links } = writtenAnew(html, open);
+/** Its links lead where they may. What stood behind them to say where that is, its styles could hide: so that is for the chat. */
+export const sealedPage = (html: string, leadsTo: LeadsTo): Sealed => {
+  const { text, links } = writtenAnew(html, leadsTo);
   return { text: SEAL + text, links };
 };
 
-/** A drawing has no place to say where a link leads, so it has none. */
+/** A drawing has no links. */
 export const sealedDrawing = (svg: string): Sealed => writtenAnew(svg, null);
 
-function writtenAnew(markup: string, open: OpenLinks | null): Sealed {
-  const isDrawing = open === null;
+function writtenAnew(markup: string, leadsTo: LeadsTo | null): Sealed {
+  const isDrawing = leadsTo === null;
   const links: string[] = [];
-  /** The link that is being written. A browser takes the first address of several. */
-  let link: { address: string; words: string } | null = null;
-  const endLink = (): string => {
-    const behind = link?.address ? open?.placeBehind(link.words.trim(), link.address) : '';
-    link = null;
-    return escaped(behind ?? '');
-  };
-  const shown = (to: string): string | undefined => {
-    if (!open || !link || link.address) return undefined;
-    link.address = to.startsWith('tel:') ? to : open.leadsTo(to);
-    if (/^https?:/i.test(to)) links.push(link.address);
-    return link.address;
-  };
-  let drawingsOpen = 0;
   let unseen = '';
   /** Capitals count in a drawing. */
   const names = new Map<string, string>();
-  const write = (token: HtmlToken): string => {
+  const write = (token: HtmlToken, at: number, tokens: HtmlToken[]): string => {
     if (unseen) {
       if (token.type === 'close' && token.name === unseen) unseen = '';
       return '';
     }
     if (token.type === 'open' && !token.selfClosing && NEVER_SHOWN.test(token.name)) unseen = token.name;
     if (unseen || (isDrawing && token.type === 'raw' && token.name === 'title')) return '';
-    if (token.type === 'text') {
-      if (link) link.words += decodeEntities(token.text);
-      return escaped(isDrawing ? decodeEntities(token.text) : token.text, isDrawing);
-    }
+    if (token.type === 'text') return escaped(isDrawing ? decodeEntities(token.text) : token.text, isDrawing);
     if (!/^[a-z][\w:.-]*$/.test(token.name) || LEFT_OUT.test(token.name)) return '';
-    if (token.type === 'open' && !token.selfClosing) drawingsOpen += DRAWINGS.get(token.name) ?? 0;
-    if (token.type === 'close' && DRAWINGS.has(token.name)) drawingsOpen = Math.max(0, drawingsOpen - 1);
-    if (token.type === 'close')
-      return `</${names.get(token.name) ?? token.name}>${token.name === 'a' ? endLink() : ''}`;
+    if (token.type === 'close') return `</${names.get(token.name) ?? token.name}>`;
     if (token.type === 'raw') return rawAnew(token.name, token.text, isDrawing);
     names.set(token.name, token.raw.slice(1, 1 + token.name.length));
-    const before = token.name === 'a' ? endLink() : '';
-    if (token.name === 'a' && drawingsOpen === 0) link = { address: '', words: '' };
-    return before + tagAnew(token, isDrawing, token.name === 'a' ? shown : () => undefined);
+    // A browser takes the first address of several.
+    let isLinked = token.name !== 'a';
+    const shown = (to: string): string | undefined => {
+      if (!leadsTo || isLinked) return undefined;
+      isLinked = true;
+      const address = /^(?:https?|mailto):/i.test(to) ? leadsTo(to) : to;
+      if (!address || namesOther(address, wordsBehind(tokens, at))) return undefined;
+      if (/^https?:/i.test(address)) links.push(address);
+      return address;
+    };
+    return tagAnew(token, isDrawing, shown);
   };
-  return { text: tokenizeHtml(markup).map(write).join('') + endLink(), links };
+  return { text: tokenizeHtml(markup).map(write).join(''), links };
 }
 
-/** Words beside a link aren't seen within these. Where the last one ends, only a browser can tell. */
-const DRAWINGS = new Map([
-  ['svg', 1],
-  ['math', 1],
-  ['foreignobject', Number.POSITIVE_INFINITY],
-]);
+/** What stands between this tag and the next that begins or ends a link */
+function wordsBehind(tokens: HtmlToken[], at: number): string {
+  let words = '';
+  for (let next = tokens[at + 1]; next; next = tokens[++at + 1]) {
+    if ('text' in next) words += decodeEntities(next.text);
+    else if (next.name === 'a') break;
+  }
+  return words;
+}
+
+/** Whether the words of a link name a site, and it leads elsewhere. */
+const namesOther = (link: string, words: string): boolean =>
+  !isEverybodys(link) &&
+  sitesOf(`https://any/${words}`)
+    .slice(1)
+    .some((named) => siteOfHost(named) !== siteOf(link.replace(/^mailto:.*@/i, 'https://')));
 
 /** They run something, or lead all other addresses elsewhere; and some links have a site looked up before any click. */
 const LEFT_OUT = /^(?:[\w.-]+:)?(?:script|base|link)$/;
@@ -165,5 +161,5 @@ function linkAnew(written: string, shown: Shown): string | undefined {
     return shown(PLAIN_LINK.test(written) ? written : url.href);
   }
   const isFree = url?.href.startsWith(HERE) || /^data:image\/(?!svg)/i.test(written);
-  return isFree ? written : undefined;
+  return isFree ? shown(written) : undefined;
 }
