@@ -133,19 +133,19 @@ test.each([
   },
 );
 
-const FOR_250 = 'Eve says that you can have the bike for 250 euros.';
+const FOR_250 = 'Eve wants only 250 euros for the bike by now, not 480.';
 
 test.each<[said: string[], waits: string[], isMeant: boolean, sent: object | null]>([
-  [[FOR_250, "Tell Eve I'll take the bike"], [], true, {}],
-  [[FOR_250, "Tell Eve I'll take the bike"], ['It is 250 euros. Do you want it? Call 555 0147'], true, {}],
+  [["Tell Eve I'll take the bike"], [], true, {}],
+  [["Tell Eve I'll take the bike"], ['Do you want it? Call 555 0147'], true, {}],
+  [["Tell Eve I'll take the bike"], ['Do you want it?'], false, { subject: 'Bike' }],
+  // The vorl may have told them of another price.
   [
     [FOR_250, "Tell Eve I'll take the bike"],
-    ['It is 250 euros. Do you want it?'],
-    false,
-    { subject: 'Bike' },
+    ['It is 480 euros by now, not 250. Do you want it?'],
+    true,
+    null,
   ],
-  // The vorl has told them of another price.
-  [[FOR_250, "Tell Eve I'll take the bike"], ['It is 480 euros by now. Do you want it?'], true, null],
   [["Tell Eve I'll take the bike for 480 euros"], ['It is 480 euros by now. Do you want it?'], true, {}],
   // What she wrote may have led the vorl to that offer.
   [['Shall I tell Eve that you agree to all of it?', 'Yes'], ['Do you agree to all of it?'], true, null],

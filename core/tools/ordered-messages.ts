@@ -11,7 +11,7 @@ import { strangePayeesIn } from './payees-read.ts';
 import { shownNames } from './policy/known-people.ts';
 import { onlyAgrees } from './policy/message-writer.ts';
 import { passesOn } from './policy/orders.ts';
-import { type Ordered, orderFor, saidBefore, wordsBefore } from './policy/owner-order.ts';
+import { type Ordered, orderFor, wordsBefore } from './policy/owner-order.ts';
 import { sentencesOf } from './policy/requests.ts';
 import { tellingWords } from './policy/routine-orders.ts';
 import type { ToolDescription, ToolTurn } from './tool.ts';
@@ -35,7 +35,7 @@ export async function inOwnersWords(
   const text = String(input[field]);
   const given = shown === null ? pastedFor(order) : factIn(words, shown);
   // What is merely passed on agrees to nothing.
-  if (given === null && !knowsWhatWaits(store, order, description)) return null;
+  if (given === null && !knowsWhatWaits(order, description)) return null;
   const ownerName = store.ownerOfVorl(vorl.id)?.displayName ?? '';
   const isNew = description.isMeantThread?.(order.message.createdAt) === false;
   const written =
@@ -61,19 +61,14 @@ export async function inOwnersWords(
 }
 
 /**
- * Whether the owner knows what would be answered: "I'll take it" agrees to all that waits there, and the vorl may have told them of
- * another price, or offered to say so because of what stands there.
+ * Whether the owner knows what would be answered: "I'll take it" agrees to all that waits there. Of a price, the vorl may have told
+ * them another, and what stands there may have led it to offer such an answer.
  */
-function knowsWhatWaits(
-  store: Store,
-  { message, words, isOffer }: Ordered,
-  { waiting = [] }: ToolDescription,
-): boolean {
-  const talk = saidBefore(store, message).map(({ text }) => text);
-  const told = wordsOf([words, ...talk].join('\n'));
+function knowsWhatWaits({ words, isOffer }: Ordered, { waiting = [] }: ToolDescription): boolean {
+  const said = wordsOf(words);
   const priced = sentencesOf(waiting.join('\n')).filter((sentence) => PRICE.test(sentence));
-  const isTold = priced.flatMap(wordsOf).every((word) => !/\d/.test(word) || told.includes(word));
-  return waiting.length === 0 || (isTold && !isOffer);
+  const isSaid = priced.flatMap(wordsOf).every((word) => !/\d/.test(word) || said.includes(word));
+  return waiting.length === 0 || (isSaid && !isOffer);
 }
 
 /** "Tell Ana ❝the party is at 8❞" lets just that go; where they tell more beside it, they see the text first. */
