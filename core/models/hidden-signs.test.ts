@@ -38,6 +38,8 @@ test('nothing stands far below or far behind the rest', () => {
 });
 
 test('emojis, flags and other scripts stay as they are', () => {
+  const addresses = 'Is it “ana@silva.example”? https://sam@git.example/site.git?x react@18.2.0';
+  expect(withoutHiddenSigns(answered(addresses)).text).toBe(addresses);
   const result = answered('👩‍💻 ❤️ 1️⃣ 🏴󠁧󠁢󠁳󠁣󠁴󠁿 می‌روم क्‍ष Grüße\nОн знает «нет», 5 μg, hν, kΩ');
   expect(withoutHiddenSigns(result)).toBe(result);
 });

@@ -21,8 +21,8 @@ export function withoutHiddenSigns(result: TurnResult): TurnResult {
   return { ...result, ...clean, message: { ...rest, text: said, toolCalls: clean.toolCalls } };
 }
 
-/** Of a mail address */
-const DOMAIN = /(?<=[\w.+-]@)[^\s@<>"'(),;:[\]]+/gu;
+/** Of a mail address. What else stands behind it, such as a quotation mark, is none of it. */
+const DOMAIN = /(?<=[\w.+-]@)(?:[\p{L}\p{M}\p{N}-]+\.)+[\p{L}\p{M}\p{N}-]+/gu;
 
 /** On a card, what stands below many empty lines, or behind a row of blanks, is out of sight. */
 const withoutGaps = (text: string): string =>
