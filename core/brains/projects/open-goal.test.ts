@@ -105,6 +105,7 @@ test.each<[string, Turn[]]>([
       ['Find me a soup recipe', 'OK', ['Soup recipe', 'A soup recipe without meat']],
     ],
   ],
+  ['what nobody asked for', [['My biopsy is on Friday', 'Good luck!', ['Hotel', 'A hotel in Rome']]]],
   ['a long letter', [[`What is this? ${'Dear Sam, '.repeat(50)}`, 'OK', ['Letter', 'Look into the letter']]]],
 ])('a project that needs %s gets it, and counts as one that knows private things', async (_, turns) => {
   const { goals, knows } = await talk(turns);

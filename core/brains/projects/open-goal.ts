@@ -137,16 +137,14 @@ function partOf(
     return isSpokenOf;
   });
   const [first, last] = [isMeant.indexOf(true), isMeant.lastIndexOf(true)];
-  // Nobody asked for that: "My biopsy is on Friday" is no request for a hotel.
-  if (first < 0) return null;
-  if (holdsPasted(request)) return request;
+  if (first >= 0 && holdsPasted(request)) return request;
   const firstLine = clauses[first]?.line ?? 0;
-  const meant = clauses.filter(
-    ({ words, line }, at) => (at >= first && at <= last) || (line >= firstLine && TELLS.test(words)),
-  );
+  // A goal in another language has none of its words. Then it is for all that they ask, and not for "My biopsy is on Friday".
+  const meant = clauses.filter(({ words, line }, at) => {
+    const isTold = TELLS.test(words);
+    return first < 0 ? !isTold : (at >= first && at <= last) || (line >= firstLine && isTold);
+  });
   if (meant.length === clauses.length) return request;
-  return meant
-    .map(({ words }) => words)
-    .join(', ')
-    .replace(/(?<=[.!?]), /g, ' ');
+  const part = meant.map(({ words }) => words).join(', ');
+  return part.replace(/(?<=[.!?]), /g, ' ') || null;
 }
