@@ -439,6 +439,14 @@ describe('a vorl', () => {
     ],
     ['Remind me on Friday to cancel', 'Cancel', once('2026-12-29T09:00'), '2026-10-02T08:00'],
     [
+      'Remind me next month to call the Friday choir',
+      'Call the Friday choir',
+      once('2026-10-29T09:00'),
+      '2026-10-29T09:00',
+    ],
+    ['Remind me on 15.10. to renew it', 'Renew it', once('2026-10-15T09:00'), '2026-10-15T08:00'],
+    ['Remind me on 3 May 2028 to renew it', 'Renew it', once('2028-05-03T09:00'), '2028-05-03T08:00'],
+    [
       'Remind me to answer within two weeks',
       'Answer',
       once('2026-12-01T09:00'),

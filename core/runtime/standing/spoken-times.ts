@@ -51,8 +51,8 @@ const ANOTHER = /(?:,| and| und| et| y| e) (?:at|in) (?:\d|an? )/i;
 /** When "tomorrow at 7", "in 10 minutes" or "every weekday at 8:30" is; null unless just one time is named. */
 export function spokenSchedule(said: string, timeZone: string, now: Date): Schedule | null {
   const words = inEnglish(said);
-  // Than what?
-  if (SHIFT.test(words)) return null;
+  // Than what? And "on 15.10." is a day.
+  if (SHIFT.test(words) || /\b(?:on|am) \d\d?\.\d\d?\./i.test(words)) return null;
   const whole = scheduleIn(words, timeZone, now);
   if (whole || OTHER_DAY.test(words.replace(CLOCK, ''))) return whole;
   // "Remind me at 3 to be there at 4", but not "Remind me at 3 to eat and at 4 to go"
@@ -209,38 +209,33 @@ export const repeatedTime = (said: string): string => OFTEN_TIMED.exec(inEnglish
 
 export const isOften = (said: string): boolean => new RegExp(`\\b${OFTEN}\\b`).test(inEnglish(said));
 
-const SPAN = /\b(?:in|within) (\d+|an?) (day|week)/g;
-const DATE = new RegExp(
-  '(\\d{1,2})(?:st|nd|rd|th)?(?: of)? MONTH|MONTH (\\d{1,2})\\b'.replaceAll(
-    'MONTH',
-    '\\b((?:jan|feb|mar|apr|may|jun|jul|aug|sep|oct|nov|dec)[a-z]*)',
-  ),
-  'g',
+const MONTH = '((?:jan|feb|mar|apr|may|jun|jul|aug|sep|oct|nov|dec)[a-z]*)';
+const LAST_DAY = new RegExp(
+  '\\b(?:remind me(?: [io]n)?|by|until|before|within) (?:the )?' +
+    `(?:(next )?(${WEEKDAYS.join('|')})(?:[a-z]*day)?|(tomorrow)|(\\d+|an?) (day|week)s?|(\\d\\d?)(?:st|nd|rd|th)?(?: of)? ${MONTH}|${MONTH} (\\d\\d?))\\b`,
 );
 
-/** The last day that is named, as "2026-10-31": "on Friday", "within two weeks", "by 31 October". Null for none. */
+/**
+ * The last day for something, as "2026-10-31": "remind me on Friday", "within two weeks", "by 31 October". Null where they say none, or
+ * anything else of a time: "in a month to ask about the Friday choir".
+ */
 export function lastDayNamed(said: string, timeZone: string, now: Date): string | null {
   const words = inEnglish(said).toLowerCase();
+  const found = LAST_DAY.exec(words);
+  if (!found || /\d/.test(words.replace(found[0], ''))) return null;
+  const [, next, weekday, tomorrow, count, unit, day, month, otherMonth, otherDay] = found;
   const today = localDay(now, timeZone);
   const ahead = (days: number) => localDay(new Date(Date.parse(today) + days * DAY_MS), 'UTC');
-  const weekdays = [...words.matchAll(WEEKDAY)].map(([, day = '']) => {
-    const until = (WEEKDAYS.indexOf(day) - new Date(today).getUTCDay() + 7) % 7;
-    return ahead(until + (until === 0 || words.includes('next') ? 7 : 0));
-  });
-  const spans = [...words.matchAll(SPAN)].map(([, count, unit]) =>
-    ahead((Number(count) || 1) * (unit === 'week' ? 7 : 1)),
-  );
-  const dates = [...words.matchAll(DATE)].map(([, day, month, otherMonth, otherDay]) => {
-    const date = (year: number) =>
-      new Date(`${(month ?? otherMonth)?.slice(0, 3)} ${day ?? otherDay} ${year} UTC`)
-        .toJSON()
-        ?.slice(0, 10) ?? '';
-    const year = Number(today.slice(0, 4));
-    return date(year) < today ? date(year + 1) : date(year);
-  });
-  const tomorrow = daysAhead(words) > 0 && weekdays.length === 0 ? [ahead(daysAhead(words))] : [];
-  const days = [...weekdays, ...spans, ...dates, ...tomorrow].sort();
-  return /\bafter\b/.test(words) ? null : (days.at(-1) ?? null);
+  if (tomorrow) return ahead(1);
+  if (unit) return ahead((Number(count) || 1) * (unit === 'week' ? 7 : 1));
+  if (weekday) {
+    const until = (WEEKDAYS.indexOf(weekday) - new Date(today).getUTCDay() + 7) % 7 || 7;
+    return ahead(until + (next ? 7 : 0));
+  }
+  const date = (year: number) =>
+    new Date(`${(month ?? otherMonth)?.slice(0, 3)} ${day ?? otherDay} ${year} UTC`).toJSON()?.slice(0, 10);
+  const year = Number(today.slice(0, 4));
+  return [date(year), date(year + 1)].find((one) => one && one >= today) ?? null;
 }
 
 /** "Next Tuesday" isn't today. */
