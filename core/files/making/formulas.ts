@@ -13,8 +13,8 @@ const FORMULAS = new RegExp(
   ].join('|'),
   'gi',
 );
-/** Its names and texts may hold anything. */
-const QUOTED = /"(?:[^"]|"")*"|'(?:[^']|'')*'/g;
+/** Its names and texts may hold anything. In a column's name, some programs have a "'" before a sign of their own: `[Euros '#]` */
+const QUOTED = [/"(?:[^"]|"")*"|'(?:[^']|'')*'/g, /"(?:[^"]|"")*"|\[(?:[^[\]']|'.)*\]|'(?:[^']|'')*'/g];
 /** With its address in full, which is judged like any other. It could start a program, too. */
 const LINK = /\bHYPERLINK\((?="(?:(?:https?:\/\/|#)[^"]*|mailto:[^"?]*)"[,;)])/gi;
 /** `SUM(`, `MAP(A1:A9, _xleta.SUM)`, or a link to another program: `cmd|'/C'!A0` */
@@ -40,8 +40,9 @@ export function mayLoad(xml: string): string | undefined {
   for (const [all, text, one, other] of xml.matchAll(FORMULAS)) {
     const written = text ?? one ?? other;
     if (written === undefined) return all;
-    const formula = decodeEntities(written).replace(LINK, '(').replace(QUOTED, '""');
-    for (const [sign, called, named] of formula.matchAll(CALL)) {
+    const formula = decodeEntities(written).replace(LINK, '(');
+    const readings = QUOTED.map((quoted) => formula.replace(quoted, '""')).join('\n');
+    for (const [sign, called, named] of readings.matchAll(CALL)) {
       const name = called ?? named ?? sign;
       if (!PLAIN.has(name.toLowerCase())) return name;
     }

@@ -4,6 +4,7 @@ import { z } from 'zod';
 import { utf8ToBytes } from '../../foundation/crypto.ts';
 import { decodeText } from '../../foundation/text/decode-text.ts';
 import { endingOf, splitExtension } from '../../foundation/text/file-names.ts';
+import { withAddresses } from '../../foundation/text/markdown/plain-links.ts';
 import { openedText } from '../../foundation/text/opened-text.ts';
 import { decodeEntities } from '../../foundation/text/text.ts';
 import { withoutUnseen } from '../../foundation/text/unseen.ts';
@@ -191,7 +192,8 @@ function textAnew(name: string, text: string, context: ToolContext): Sealed {
   }
   if (type === 'application/rtf' && !RICH_TEXT.test(text)) throw new Error(HAS_FIELDS);
   if (PROSE.test(type)) {
-    const shown = shownIn(text, context);
+    const leadsTo = foundAddresses(store, context.task);
+    const shown = type === 'text/plain' ? withAddresses(text, leadsTo, false) : shownIn(text, context);
     const links = linksIn(shown.replaceAll('](', ' '));
     return { text: withoutUnseenText(shown), links: [...addressesFetched(type, shown), ...links] };
   }

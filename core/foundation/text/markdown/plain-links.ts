@@ -16,9 +16,23 @@ const MAILBOX = /^mailto:[\p{L}\p{N}.+_%-]+@[\p{L}\p{N}.-]+$/iu;
 /** What a link has its reader write could be a letter of its own, and stand far below theirs. */
 const LETTER = /mailto:[^\s<>()]*/gi;
 
-/** Whatever is no link for all is words for all, and so is a picture that mayn't be fetched. */
+/** Whatever is no link for all is words for all, and so is a picture that mayn't be fetched. Code stays as it is. */
 export const withPlainLinks = (written: string, mayFetch: (picture: string) => boolean): string =>
-  seenText(written)
+  wordsAndCode(seenText(written))
+    .map((part, at) => (at % 2 === 1 ? part : wordsWithPlainLinks(part, mayFetch)))
+    .join('');
+
+/** A text in pieces: every other one is a block of code. There is none where some reader could see words in it. */
+function wordsAndCode(text: string): string[] {
+  const parts = text.split(CODE);
+  const isClear = parts.every((part, at) => at % 2 === 1 || !MAY_HOLD_CODE.test(part));
+  return isClear ? parts : [text];
+}
+const CODE = /^(```[\w+#.-]*\n(?:(?!.*```).*\n)*```)$/m;
+const MAY_HOLD_CODE = /```|~~~|<(?!https?:)[!?/a-z]/i;
+
+const wordsWithPlainLinks = (words: string, mayFetch: (picture: string) => boolean): string =>
+  words
     .replace(LETTER, (letter) => letter.replace(/\?.*/, ''))
     .replace(LINK_OR_LIKE, (like, mark = '', words?: string, target = '') => {
       if (words === undefined) return like === ']' ? '] ' : '';
@@ -53,11 +67,17 @@ export const addressesOf = (text: string): string[] =>
   [...text.matchAll(ADDRESSES)].flatMap(([, , address]) => address ?? []);
 
 /** A text with others in place of its addresses, and a gap behind each to which somebody could add what follows. */
-export const withAddresses = (text: string, other: (address: string) => string): string =>
-  text.replace(ADDRESSES, (all: string, opening: string, address = '', close = '', at: number) => {
-    if (!address) return `${all} `;
-    const end = opening ? IS_CLOSED : IS_OVER;
-    end.lastIndex = at + all.length - (opening ? close.length : 0);
-    const gap = end.test(text) ? '' : ' ';
-    return opening ? opening + other(address) + gap + close : other(address) + close + gap;
-  });
+export const withAddresses = (text: string, other: (address: string) => string, isMarkdown = true): string =>
+  (isMarkdown ? wordsAndCode(text) : [text])
+    .map((part, at) =>
+      part.replace(ADDRESSES, (all: string, opening: string, address = '', close = '', start: number) => {
+        // Nobody makes a link of what stands in code, and a gap could break it.
+        if (at % 2 === 1) return address ? opening + other(address) + close : all;
+        if (!address) return `${all} `;
+        const end = opening ? IS_CLOSED : IS_OVER;
+        end.lastIndex = start + all.length - (opening ? close.length : 0);
+        const gap = end.test(part) ? '' : ' ';
+        return opening ? opening + other(address) + gap + close : other(address) + close + gap;
+      }),
+    )
+    .join('');
