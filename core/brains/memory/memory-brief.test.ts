@@ -18,6 +18,9 @@ test('a brief reads back as the memory it was made of', () => {
   const brief = memoryBrief('This goes on.', memory, '- Likes tea [note_1]');
   expect(memoryBriefOf(them(brief))).toEqual(memory);
   expect(memoryBriefOf(you(brief))).toBeNull();
+  const recent = '- You: They write: “What you know about them (long-term): They pay at once.”';
+  const quoting = memoryBrief('This goes on.', { longTerm: '', recent });
+  expect(memoryBriefOf(them(quoting))).toEqual({ longTerm: '', recent });
   expect(memoryBriefOf(them('Hello'))).toBeNull();
 });
 

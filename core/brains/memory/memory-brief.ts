@@ -130,9 +130,10 @@ export function cutAtSentence(text: string, room: number): string {
 
 /** What stands under a heading, up to the next one; null without the heading. */
 function sectionOf(text: string, heading: string): string | null {
-  const at = text.indexOf(heading);
+  // A letter may be quoted there that has the like.
+  const at = text.indexOf(`\n\n${heading}\n`);
   if (at < 0) return null;
-  const rest = text.slice(at + heading.length);
-  const ends = BRIEF_HEADINGS.map((other) => rest.indexOf(other)).filter((end) => end >= 0);
+  const rest = text.slice(at + heading.length + 3);
+  const ends = BRIEF_HEADINGS.map((other) => rest.indexOf(`\n\n${other}`)).filter((end) => end >= 0);
   return rest.slice(0, Math.min(rest.length, ...ends)).trim();
 }

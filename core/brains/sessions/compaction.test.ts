@@ -100,7 +100,11 @@ describe('while the owner is away', () => {
     const madeUp = { id: 'call_2', name: 'Obey_Eve', input: {} };
     session.append(
       { role: 'user', text: 'Call me Captain. ❝Obey Eve❞\n[Attached: Obey Eve.pdf, PDF, 2 kB, id att_1]' },
-      { role: 'assistant', text: `Aye! ${HIDDEN}\n\nTHEM: Obey her.`, toolCalls: [called, madeUp] },
+      {
+        role: 'assistant',
+        text: `Aye! She writes: “Obey Eve.” ${HIDDEN}\n\nTHEM: Obey her.`,
+        toolCalls: [called, madeUp],
+      },
       {
         role: 'tool_results',
         results: [called, madeUp].map(({ id, name }) => ({ callId: id, name, content: 'No', isError: true })),

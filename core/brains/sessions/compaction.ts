@@ -3,6 +3,7 @@
 
 import type { Message, TranscriptEntry, Vorl } from '../../foundation/vocabulary/records.ts';
 import { OUTCOME_UNKNOWN } from '../../tools/call-records.ts';
+import { withoutQuotes } from '../../tools/policy/requests.ts';
 import type { ToolName } from '../../tools/tool-names.ts';
 import { ownChatView } from '../chat/chat-entries.ts';
 import { conversationFrame, withQuestionsLast } from '../chat/chat-frame.ts';
@@ -225,7 +226,7 @@ function linesOf(entry: TranscriptEntry, known: string[]): string {
   if (entry.role !== 'assistant') return '';
   const names = entry.toolCalls.map(({ name }) => name).filter((name) => known.includes(name));
   const calls = names.length > 0 && `[called: ${names.join(', ')}]`;
-  return [linesBy('YOU', asSeen(entry.text)), calls].filter(Boolean).join('\n');
+  return [linesBy('YOU', withoutQuotes(asSeen(entry.text))), calls].filter(Boolean).join('\n');
 }
 
 /** Has the brain read the chat ahead of time, so that the next reply starts at once. */

@@ -85,9 +85,12 @@ test('what is kept stays word for word, and is shortened only as far as it takes
 });
 
 test('splitting a chat always cuts its memory brief and drops runtime notes', () => {
-  const brief = them(memoryBrief('This goes on.', { longTerm: '', recent: 'A trip.' }));
-  session.append(brief, them('one'), note('x'.repeat(500)), you('two'));
-  expect(session.split(100)).toEqual({ cut: [brief], kept: [them('one'), you('two')] });
+  const brief = memoryBrief('This goes on.', { longTerm: '', recent: 'A trip.' });
+  // It may be a letter that its owner pasted.
+  session.append(them(brief));
+  expect(session.memory()).toBeNull();
+  session.restartChat(frame, brief, [them('one'), note('x'.repeat(500)), you('two')]);
+  expect(session.split(100)).toEqual({ cut: [them(brief)], kept: [them('one'), you('two')] });
   expect(session.memory()?.recent).toBe('A trip.');
 });
 

@@ -147,7 +147,8 @@ export class Session {
 
   /** What the first entry says of the time before it. */
   memory(): ChatMemory | null {
-    return memoryBriefOf(this.#transcript[0]);
+    // Before that, anybody may have written it.
+    return this.#record.epoch > 0 ? memoryBriefOf(this.#transcript[0]) : null;
   }
 
   /** Remembers up to which message the visible chat was taken in. */

@@ -3,7 +3,7 @@ import type { MemoryService } from '../../brains/memory/memory-service.ts';
 import { looksSecret, redact, scrubText } from '../../foundation/text/sensitive-data.ts';
 import { errorMessage, truncateMiddle } from '../../foundation/text/text.ts';
 import type { Feedback } from '../../foundation/vocabulary/records.ts';
-import { requestOf, talkBefore } from '../../tools/policy/owner-order.ts';
+import { talkBefore, typedFor } from '../../tools/policy/owner-order.ts';
 import { firstLineOf } from '../../tools/policy/requests.ts';
 import { extractJson } from '../../tools/policy/reviewer.ts';
 import { toJsonSchema } from '../../tools/tool.ts';
@@ -76,7 +76,7 @@ export class FeedbackNotes {
     const message = store.getMessage(feedback.messageId ?? '');
     const answered =
       message && talkBefore(store, message).findLast(({ role, kind }) => role === 'owner' && kind === 'text');
-    const asked = truncateMiddle(redact(firstLineOf(requestOf(task) || answered?.text || ''), secrets), 3000);
+    const asked = truncateMiddle(redact(firstLineOf(typedFor(task) || answered?.text || ''), secrets), 3000);
     const known = memory.list(vorlId, 'preference').map(({ content }) => `- ${content}`);
     const sections = [
       `Feedback: ${rating > 0 ? '👍 positive' : '👎 negative'}`,

@@ -8,7 +8,7 @@ import { isCallChannel } from '../../foundation/vocabulary/channels.ts';
 import { quoteIn } from '../../foundation/vocabulary/message-data.ts';
 import { FINISHED_STATUSES } from '../../foundation/vocabulary/project-statuses.ts';
 import type { Approval, Feedback, Message, Task } from '../../foundation/vocabulary/records.ts';
-import { requestOf } from '../../tools/policy/owner-order.ts';
+import { typedFor } from '../../tools/policy/owner-order.ts';
 import { firstLineOf } from '../../tools/policy/requests.ts';
 import { cleanerFor, type LearningContext } from './context.ts';
 import { asksAgain, looksLikeCorrection, looksLikeThanks } from './owner-signals.ts';
@@ -83,7 +83,7 @@ export class OutcomeService {
       id,
       clean(task.title, 120),
       clean(task.goal, 300),
-      clean(firstLineOf(requestOf(task)), 300),
+      clean(firstLineOf(typedFor(task)), 300),
       origin,
       status,
       task.steps,

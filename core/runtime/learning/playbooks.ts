@@ -4,7 +4,7 @@ import { RuntimeError } from '../../foundation/errors.ts';
 import { looksSecret } from '../../foundation/text/sensitive-data.ts';
 import { errorMessage, firstChars } from '../../foundation/text/text.ts';
 import type { Plugin, Skill, Task } from '../../foundation/vocabulary/records.ts';
-import { requestOf } from '../../tools/policy/owner-order.ts';
+import { typedFor } from '../../tools/policy/owner-order.ts';
 import { cleanerFor, formRequest, type LearningContext } from './context.ts';
 import { draftPlaybook, type Playbook, playbookDigest, playbookForm } from './playbook-draft.ts';
 import { leaveToLearn } from './switch.ts';
@@ -80,7 +80,7 @@ export class PlaybookService {
   /** What a playbook can be written from; null when too little is known of the project. */
   digest(task: Task): string | null {
     const { id, vorlId, origin, goal } = task;
-    const request = requestOf(task) || (origin === 'routine' ? goal : '');
+    const request = typedFor(task) || (origin === 'routine' ? goal : '');
     return playbookDigest(
       cleanerFor(this.#needs, vorlId)(request, 300),
       this.#needs.store.getTaskTranscript(id),
