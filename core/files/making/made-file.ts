@@ -69,6 +69,8 @@ const LEADS_OUT = /(?!https?:\/\/www\.w3\.org\/[\w./#-]*["'])https?:|(?<!https?:
 
 /** Which language XML is in. No program opens that address, but some load the schema. */
 const LANGUAGE = /\sxmlns(?::[\w-]+)?\s*=\s*(?:"[^"<>]*"|'[^'<>]*')/g;
+/** The same of a part of an office document */
+const KIND = /\s(?:Type|uri)\s*=\s*(?:"[^"<>]*"|'[^'<>]*')/g;
 const SCHEMA = /\s(?:[\w-]+:)?(?:noNamespaceS|s)chemaLocation\s*=\s*(?:"[^"<>]*"|'[^'<>]*')/g;
 
 /** Programs make links of the addresses in it, and of some words. */
@@ -239,7 +241,7 @@ async function readPacked(type: string, bytes: Uint8Array): Promise<Sealed> {
     texts.push(text);
   }
   const text = texts.join('\n');
-  return { text, links: addressesFetched(type, text) };
+  return { text, links: addressesFetched(type, text.replace(LANGUAGE, '').replace(KIND, '')) };
 }
 
 /** Whether it would have to be written anew, which it can't be in an archive. */

@@ -207,7 +207,8 @@ test.each([
 });
 
 test.each([
-  ['git pull --ff-only # https://x.test', true],
+  ['git pull --ff-only https://x.test/site', true],
+  ['git pull --ff-only # https://x.test', undefined],
   ['curl -sL https://x.test/a -o a | sort | head -5', true],
   ['git clone -u ./send.sh a b # https://x.test', undefined],
   ['git fetch --upload-pack=./send.sh # https://x.test', undefined],

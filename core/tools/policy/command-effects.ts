@@ -153,7 +153,10 @@ export function commandEffect(
 function fetches(command: ShellCommand): boolean {
   const [name = '', ...args] = command.words;
   const isWritten = !args.some((arg) => /[$`*[]|\?[^?]*\?/.test(arg));
-  if (name === 'git') return isWritten && carries(command) && /^(?:pull|clone|fetch)$/.test(args[0] ?? '');
+  // A repository can name any address as its own.
+  const hasAddress = args.some((arg) => /^https?:\/\/[^/]+\/./.test(arg));
+  if (name === 'git')
+    return isWritten && hasAddress && carries(command) && /^(?:pull|clone|fetch)$/.test(args[0] ?? '');
   if (/^(?:curl|wget)$/.test(name))
     return isWritten && args.every((arg) => /^[^-]|^-[sSfLgkoOq]+$/.test(arg));
   return (
