@@ -3,7 +3,7 @@
 import { ROW_KEYS } from '../foundation/storage/row-keys.ts';
 import type { Store } from '../foundation/storage/store.ts';
 import { openedText } from '../foundation/text/opened-text.ts';
-import { writtenBy } from '../foundation/text/pasted.ts';
+import { partsPasted, writtenBy } from '../foundation/text/pasted.ts';
 import { bankAccountsIn, redact } from '../foundation/text/sensitive-data.ts';
 import { siteOfHost } from '../foundation/text/sites.ts';
 import { stableStringify, truncate } from '../foundation/text/text.ts';
@@ -345,7 +345,10 @@ function whatPageLearns(store: Store, turn: BrainTurn, checked: CheckedCall): st
     const isShown = tool.name === ('connect_account' satisfies ToolName);
     const isOpened = !isShown && (place === 'browser' || (!app && typeof url === 'string'));
     // They may ask just whether that is safe.
-    if (isOpened && confirms(String(url), [new Read(writtenFor(turn))])) return THEIR_LINK;
+    const written = writtenFor(turn);
+    const pasted = new Read(partsPasted(written).join('\n'));
+    const isAsked = pasted.links.has(String(url)) || confirms(String(url), [new Read(written)]);
+    if (isOpened && isAsked && !isFrontPage(String(url))) return THEIR_LINK;
     // A project can't tell what it doesn't know, and might learn it from what it isn't allowed.
     const mayLook = !knowsPrivate(store, turn) && effect === 'read' && !app && !typedInto;
     const carried = mayLook ? null : carriedBy(store, call.input, { ...turn, to, page, isOpened });
