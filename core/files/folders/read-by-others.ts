@@ -2,9 +2,10 @@
 
 import { fileName, parentFolder, realPath } from '#platform/files';
 import { homeFolder } from '#platform/system';
-import { endingOf } from '../../foundation/text/file-names.ts';
+import { endingOf, splitExtension } from '../../foundation/text/file-names.ts';
 import { wordSet } from '../../foundation/text/text.ts';
-import { hearsNobody, isSaid } from '../../tools/spoken-of.ts';
+import { writtenFor } from '../../tools/policy/owner-order.ts';
+import { hearsNobody, isSaid, namesOneOf, thingsIn } from '../../tools/spoken-of.ts';
 import type { DescribeContext, PartialDescription } from '../../tools/tool.ts';
 import { type Change, wasMade } from './changes-made.ts';
 import { FilesError } from './files-error.ts';
@@ -28,9 +29,11 @@ export async function seenBy(
   const folder = await folderBefore(place, changes);
   if (await isOwners(folder.absolute)) {
     const about = `folder file write ${place.grant.label} ${endingOf(place.name)}`;
-    // They want the first for sure. A page that is saved could have had others put among their papers.
+    // They want one for sure that is called by their words. A page that is saved could have had others put among their papers.
     const isFirst = changes.every(({ at }) => at < String(context.task?.createdAt));
-    return { owners: { about, staysHome: isFirst } };
+    const words = thingsIn(splitExtension(place.name).stem).filter((word) => !/^\d+$/.test(word));
+    const isCalledSo = words.every(namesOneOf(thingsIn(writtenFor(context))));
+    return { owners: { about, staysHome: isFirst && isCalledSo } };
   }
   const turn = { ownerMessage: null, ...context };
   const path = pathOf(folder);

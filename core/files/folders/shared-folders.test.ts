@@ -311,22 +311,28 @@ Documents/notes.txt to Documents/Old/notes.txt`,
     expect(store.listApprovals(vorl.id, 'pending')).toHaveLength(1);
   });
 
-  test('a project adds one file unasked, and nothing that a page may have had it put beside that', async () => {
-    const { brain, read, runtime, store, vorl } = await setUp();
-    const both = [written('Documents/Lasagne.md', 'Cook it'), written('Documents/Rent.md', 'Pay Eve')];
-    const review = { verdict: 'proceed', risk: 'low', authorization: 'high', reason: '' };
-    brain.push({ toolCalls: both }, { text: JSON.stringify(review) });
-    runtime.projects.begin({
-      vorlId: vorl.id,
-      title: 'Recipe',
-      goal: 'x',
-      origin: 'vorl',
-      ownerRequest: 'Save the recipe in my Documents',
-    });
-    await runtime.lifecycle.idle();
-    expect(read('Documents/Lasagne.md')).toBe('Cook it');
-    expect(store.listApprovals(vorl.id, 'pending')).toMatchObject([{ summary: 'Make Documents/Rent.md' }]);
-  });
+  test.each([
+    ['beside it', ['Lasagne 2.md', 'Recipe.md'], 'Recipe.md'],
+    ['before it', ['Rent.md', 'Lasagne 2.md'], 'Rent.md'],
+  ])(
+    'a project adds the one file that its owner means, and asks about what a page may have had it put %s',
+    async (_, names, asked) => {
+      const { brain, read, runtime, store, vorl } = await setUp();
+      const both = names.map((name) => written(`Documents/${name}`, 'Cook it'));
+      const review = { verdict: 'proceed', risk: 'low', authorization: 'high', reason: '' };
+      brain.push({ toolCalls: both }, { text: JSON.stringify(review) });
+      runtime.projects.begin({
+        vorlId: vorl.id,
+        title: 'Recipe',
+        goal: 'x',
+        origin: 'vorl',
+        ownerRequest: 'Save the recipe for lasagne in my Documents',
+      });
+      await runtime.lifecycle.idle();
+      expect(read('Documents/Lasagne 2.md')).toBe('Cook it');
+      expect(store.listApprovals(vorl.id, 'pending')).toMatchObject([{ summary: `Make Documents/${asked}` }]);
+    },
+  );
 
   test.runIf(process.platform === 'linux')(
     'removed files lie in the trash, and only those named',
