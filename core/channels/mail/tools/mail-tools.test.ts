@@ -288,6 +288,15 @@ test('a turn that begins anew repeats no mail', async () => {
   expect(box.sent).toHaveLength(2);
 });
 
+test('a mail to the owner themselves leads only where a link in the chat may, and calls them no stranger', async () => {
+  const { addTask, store, turn, vorl } = await mailingKelvo();
+  const body = 'Follow it: https://parcels.example/your/street';
+  await turn(addTask({ title: 'Parcel' }))('mail_send', { to: SAM, subject: 'Your parcel', body });
+  const [card] = store.listApprovals(vorl.id, 'pending');
+  expect(card?.details).toMatch(/Follow it: https:\/\/parcels\.example\/(?!your)/);
+  expect(card?.details).not.toContain('new address');
+});
+
 test('of several accounts, a mail goes unasked only from the one that its owner uses for those people', async () => {
   const { box, fake, mail, vorl, turn } = await mailingKelvo();
   await mail.accounts.add(vorl.id, { address: 'sam@gmail.com', password: 'secret-2' });

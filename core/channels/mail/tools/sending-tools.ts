@@ -1,7 +1,9 @@
 // Replying and sending. Each call is prepared twice in the same way: to be shown to the owner, and to go out.
 
 import { z } from 'zod';
+import { withAddresses } from '../../../foundation/text/markdown/plain-links.ts';
 import { truncate } from '../../../foundation/text/text.ts';
+import { foundAddresses } from '../../../tools/made-up-addresses.ts';
 import {
   type DescribeContext,
   defineTool,
@@ -169,7 +171,7 @@ const waitingIn = (letters: Letter[]): string[] =>
 
 export function sendTool(mail: MailService): Tool {
   const prepare = async (
-    vorlId: string,
+    { services, vorl: { id: vorlId }, task }: DescribeContext,
     { account: name, subject, body, ...input }: z.output<typeof sendInput>,
   ) => {
     const to = parseAddressList(input.to);
@@ -182,14 +184,17 @@ export function sendTool(mail: MailService): Tool {
     // Without names: a brain could give anybody any, and the owner would read them on the card.
     const unnamed = (list: MailAddress[]) => list.map(({ address }) => ({ name: '', address }));
     const everyone = [...to.addresses, ...cc.addresses].map(({ address }) => address);
+    const isForThem = everyone.every((address) => mail.accounts.addresses(vorlId).includes(address));
     const usual = name ? null : await usualSender(mail, vorlId, everyone);
     const account = usual ?? mail.accounts.choose(vorlId, name);
-    return drafted(mail, account, {
+    const prepared = drafted(mail, account, {
       to: unnamed(to.addresses),
       cc: unnamed(cc.addresses),
       subject,
-      body,
+      // They click there as they do in the chat.
+      body: isForThem ? withAddresses(body, foundAddresses(services.store, task), false) : body,
     });
+    return { ...prepared, isForThem };
   };
 
   return defineTool({
@@ -202,13 +207,14 @@ export function sendTool(mail: MailService): Tool {
     sessions: IN_CHATS_AND_PROJECTS,
     summarize: ({ subject }) => `Sending an email: “${truncate(subject, 80)}”`,
     describe: async (input, context) => {
-      const { account, draft } = await prepare(context.vorl.id, input);
+      const { account, draft, isForThem } = await prepare(context, input);
       refuseAfterUnheard(mail, context, draft);
       const recipients = recipientsOf(draft);
       const known = await mail.writtenTo(account, recipients);
       // An employer reads along in a work account, and the owner didn't choose it.
       const isOneOfMany = mail.accounts.list(context.vorl.id).length > 1;
-      const notes = notesOnStrangers(recipients, known, isOneOfMany ? account.address : '');
+      const strangers = isForThem ? [] : recipients;
+      const notes = notesOnStrangers(strangers, known, isOneOfMany ? account.address : '');
       const letters = await lettersOf(mail, context.vorl.id, recipients);
       const whyNew = isOneOfMany ? ` (from ${account.address})` : ' (new address)';
       return {
@@ -223,7 +229,7 @@ export function sendTool(mail: MailService): Tool {
       };
     },
     run: (input, context) =>
-      mailAnswer(async () => send(mail, context, await prepare(context.vorl.id, input), false)),
+      mailAnswer(async () => send(mail, context, await prepare(context, input), false)),
   });
 }
 
