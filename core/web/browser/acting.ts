@@ -67,8 +67,10 @@ export async function withoutSending<Result>(page: Page, step: () => Promise<Res
   const before = hold.held;
   await hush(page, true);
   hold.isStepping = true;
-  const result = await step().finally(() => sleep(SAVED_MS));
-  hold.isStepping = false;
+  const result = await step().finally(async () => {
+    await sleep(SAVED_MS);
+    hold.isStepping = false;
+  });
   if (hold.held > before)
     throw new SendsAtOnce('That is sent at once, so it was held back. Do it again: they are asked then.');
   return result;

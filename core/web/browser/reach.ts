@@ -7,9 +7,9 @@ import { pathOf } from './sign-in/sign-in-address.ts';
 import type { Reach } from './tab.ts';
 
 /**
- * Where a page that opens with the vorl's login may lead with it: within its site, which answers for all of its hosts, through the pages of others that signed the
- * owner in there, and wherever else a login would be used. What a payment led to outside may lead back to its site, as banks do.
- * Null for an address that opens without a login.
+ * Where a page that opens with the vorl's login may lead with it: within its site, which answers for all of its hosts, through the
+ * pages of others that signed the owner in there, and wherever else a login would be used. What a payment led to outside may lead
+ * back to its site, as banks do. Null for an address that opens without a login.
  */
 export function reachFrom(address: string, store: Store, turn: OwnersTurn): Reach {
   if (!usesLogin(store, address, turn)) return null;
