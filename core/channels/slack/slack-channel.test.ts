@@ -220,14 +220,14 @@ test("a flagged message's buttons decide on it, and its post then says so", asyn
 
 test('the owner reads in Slack, too, what the vorl did unasked, in one line that grows', async () => {
   const { slack, channel, brain, send, runtime } = await inSlack();
-  const notes = ['The door code is 4821', 'The back door has 5521'];
-  const calls = notes.map((content) => ({ name: 'remember', input: { kind: 'fact', content } }));
+  const bios = ['Likes tea', 'Likes tea and rain'];
+  const calls = bios.map((bio) => ({ name: 'update_profile', input: { bio } }));
   brain.push({ toolCalls: calls }, { text: 'Hi!' });
-  send('Save the door codes', { channel: 'slack:DUSAM' });
+  send('Write your profile', { channel: 'slack:DUSAM' });
   await runtime.lifecycle.idle();
   await channel.flush();
   expect(slack.posts).toMatchObject([
-    { channel: 'DUSAM', text: `Noted: ${notes.join(' · ')}` },
+    { channel: 'DUSAM', text: 'Profile changed: “Likes tea” · “Likes tea and rain”' },
     { channel: 'DUSAM', text: 'Hi!' },
   ]);
 });
