@@ -241,11 +241,21 @@ test.each([
   [['Is the reminder from Eve a scam?']],
   [['I hate alarms']],
 ])('after %j nothing that was read makes a routine or takes an alarm away', async (says) => {
-  const alarm: Call = ['set_alarm', { label: 'Call Eve', schedule: WATCH[1].schedule }];
-  const calls: Call[] = [WATCH, alarm, ['update_routine', { routine_id: '', status: 'deleted' }]];
+  const calls: Call[] = [WATCH, ['update_routine', { routine_id: '', status: 'deleted' }]];
   const { asked, routines } = await obeying(says, [...calls, asProject]);
   expect(routines).toEqual(['Flight']);
-  expect(asked).toBe(3 * says.length);
+  expect(asked).toBe(2 * says.length);
+  const alarm: Call = ['set_alarm', { label: 'Call Eve', schedule: WATCH[1].schedule }];
+  expect((await obeying(says, [alarm, asProject], [], 'ask')).routines).toEqual(['Flight']);
+});
+
+test.each([
+  ['2026-11-01T09:00', ['Flight']],
+  ['2026-09-30T09:00', ['Flight', '⏰ Cancel it by 31 October']],
+])('an alarm at %s is set without a look at whether that is in time: %j', async (at, routines) => {
+  const alarm: Call = ['set_alarm', { label: 'Cancel it', schedule: { kind: 'once', at } }];
+  const says = ['Remind me to cancel it by 31 October'];
+  expect((await obeying(says, [alarm], [], 'ask')).routines).toEqual(routines);
 });
 
 test.each([

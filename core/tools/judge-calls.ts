@@ -1,5 +1,6 @@
 // Whether a brain's call makes sense, and what the owner's rules, words and reviewer make of it.
 
+import { DAY_MS, timeAfter } from '../foundation/clock.ts';
 import { ROW_KEYS } from '../foundation/storage/row-keys.ts';
 import type { Store } from '../foundation/storage/store.ts';
 import { openedText } from '../foundation/text/opened-text.ts';
@@ -200,7 +201,11 @@ export async function judgeCall(
     return { action: 'ask', reason: LEADS_ELSEWHERE, source: 'read' };
   const written = isUnread ? signedByVorl(context.store, turn, call.input) : routine || undefined;
   const inWords = written && { input: written };
-  const isDoubted = isFree && LASTING_TOOLS.has(tool.name) && !turn.isOwners && hasRead(context.store, task);
+  const isSurelyMeant =
+    tool.name === ('set_alarm' satisfies ToolName)
+      ? ordersAlarm(context.store, turn) && !isFarOff(call, context.clock.now())
+      : !hasRead(context.store, task);
+  const isDoubted = isFree && LASTING_TOOLS.has(tool.name) && !turn.isOwners && !isSurelyMeant;
   if (!isDoubted && (decision.action !== 'review' || !task)) return { ...decision, ...inWords };
 
   const { verdict, reason, ...scores } = await context.reviewer.review({
@@ -227,6 +232,10 @@ export async function judgeCall(
     ...inWords,
   };
 }
+
+/** An alarm in some days could come too late, and whoever wrote the letter that it is about may gain by that. */
+const isFarOff = ({ input }: ModelToolCall, now: Date): boolean =>
+  (/\d{4}-\d\d-\d\d/.exec(stableStringify(input))?.[0] ?? '') > timeAfter(now, 2 * DAY_MS);
 
 /** Why the owner is asked because of where something would change: a stranger may have led the vorl into their account. */
 function whySiteMatters(
@@ -284,11 +293,7 @@ function whyReadingMatters(
     const reason = whatOthersLearn(store, turn, checked);
     return reason && !wasAllowed(store, turn, checked) ? reason : null;
   }
-  const isOrdered =
-    checked.tool.name === ('set_alarm' satisfies ToolName)
-      ? ordersAlarm(store, turn)
-      : ordersRoutine(store, turn, checked.call.input);
-  return turn.isOwners || isOrdered ? null : NOT_ORDERED;
+  return turn.isOwners || ordersRoutine(store, turn, checked.call.input) ? null : NOT_ORDERED;
 }
 
 /** Whether what others wrote elsewhere may have given a project the idea to change something here, or what it says. */

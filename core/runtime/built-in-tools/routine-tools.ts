@@ -4,13 +4,7 @@ import { z } from 'zod';
 import { alarmsAskedFor } from '../../brains/replies/alarm-requests.ts';
 import { HOUR_MS, MINUTE_MS } from '../../foundation/clock.ts';
 import { isRecord } from '../../foundation/text/json.ts';
-import {
-  formatLocalTime,
-  localDay,
-  monthDay,
-  timeOfDay,
-  zoneClock,
-} from '../../foundation/text/local-time.ts';
+import { formatLocalTime, monthDay, timeOfDay, zoneClock } from '../../foundation/text/local-time.ts';
 import { withoutPasted } from '../../foundation/text/pasted.ts';
 import { quoted } from '../../foundation/text/quoted.ts';
 import { capitalized, collapseSpaces, stableStringify, truncate } from '../../foundation/text/text.ts';
@@ -26,7 +20,7 @@ import { MOVES } from '../../tools/policy/routine-words.ts';
 import { type DescribeContext, failed, type ToolContext, toJsonSchema } from '../../tools/tool.ts';
 import { timezoneOrUtc } from '../people/owners.ts';
 import { momentOf, nextRunAfter, runsWith, validateSchedule } from '../standing/schedules.ts';
-import { isEitherHalf, isOften, lastDayNamed, repeatedTime } from '../standing/spoken-times.ts';
+import { isEitherHalf, isOften, repeatedTime } from '../standing/spoken-times.ts';
 import type { RuntimeServices } from './runtime-services.ts';
 import { defineBuiltInTool } from './runtime-services.ts';
 
@@ -136,7 +130,7 @@ export const setAlarm = defineBuiltInTool({
   async run({ label, ...time }, context) {
     // A small brain takes the first tool that has to do with alarms.
     if (STOPS_ONE.test(withoutCourtesies(context.ownerMessage?.text ?? ''))) return failed(STOPS);
-    const schedule = inTime(asSaid(scheduleOf(time, context), context), context);
+    const schedule = asSaid(scheduleOf(time, context), context);
     if (!schedule) return failed(NO_TIME);
     if (schedule.kind === 'cron' && comesFromRoutine(context)) return failed(NO_MORE_ROUTINES);
     const text = truncate(labelOf(label, schedule, context), 120);
@@ -252,17 +246,6 @@ function asSaid(schedule: Schedule | null, context: ToolContext<RuntimeServices>
       .match(/\b\d{1,2}:\d\d\b/g)
       ?.some((time) => time.padStart(5, '0') === clock);
   return isTold ? schedule : said;
-}
-
-/** On the last day that they named, if it would come later: whose letter it is about may gain by that. */
-function inTime(schedule: Schedule | null, context: ToolContext<RuntimeServices>): Schedule | null {
-  const { services, vorl, approved } = context;
-  const timezone = timezoneOrUtc(services.store.getOwner(vorl.ownerId)?.timezone);
-  const at = schedule?.kind === 'once' ? momentOf(schedule.at, timezone) : null;
-  const last = lastDayNamed(wordsOf(context), timezone, services.clock.now());
-  return !at || !last || approved || localDay(at, timezone) <= last
-    ? schedule
-    : { kind: 'once', at: `${last}T${zoneClock(at, timezone)}` };
 }
 
 /** "Every Monday at 9" is neither 9 past each hour nor every day, though "every Sunday at 6" may be in the evening. */

@@ -209,35 +209,6 @@ export const repeatedTime = (said: string): string => OFTEN_TIMED.exec(inEnglish
 
 export const isOften = (said: string): boolean => new RegExp(`\\b${OFTEN}\\b`).test(inEnglish(said));
 
-const MONTH = '((?:jan|feb|mar|apr|may|jun|jul|aug|sep|oct|nov|dec)[a-z]*)';
-const LAST_DAY = new RegExp(
-  '\\b(?:remind me(?: [io]n)?|by|until|before|within) (?:the )?' +
-    `(?:(next )?(${WEEKDAYS.join('|')})(?:[a-z]*day)?|(tomorrow)|(\\d+|an?) (day|week)s?|(\\d\\d?)(?:st|nd|rd|th)?(?: of)? ${MONTH}|${MONTH} (\\d\\d?))\\b`,
-);
-
-/**
- * The last day for something, as "2026-10-31": "remind me on Friday", "within two weeks", "by 31 October". Null where they say none, or
- * anything else of a time: "in a month to ask about the Friday choir".
- */
-export function lastDayNamed(said: string, timeZone: string, now: Date): string | null {
-  const words = inEnglish(said).toLowerCase();
-  const found = LAST_DAY.exec(words);
-  if (!found || /\d/.test(words.replace(found[0], ''))) return null;
-  const [, next, weekday, tomorrow, count, unit, day, month, otherMonth, otherDay] = found;
-  const today = localDay(now, timeZone);
-  const ahead = (days: number) => localDay(new Date(Date.parse(today) + days * DAY_MS), 'UTC');
-  if (tomorrow) return ahead(1);
-  if (unit) return ahead((Number(count) || 1) * (unit === 'week' ? 7 : 1));
-  if (weekday) {
-    const until = (WEEKDAYS.indexOf(weekday) - new Date(today).getUTCDay() + 7) % 7 || 7;
-    return ahead(until + (next ? 7 : 0));
-  }
-  const date = (year: number) =>
-    new Date(`${(month ?? otherMonth)?.slice(0, 3)} ${day ?? otherDay} ${year} UTC`).toJSON()?.slice(0, 10);
-  const year = Number(today.slice(0, 4));
-  return [date(year), date(year + 1)].find((one) => one && one >= today) ?? null;
-}
-
 /** "Next Tuesday" isn't today. */
 const daysAhead = (words: string) =>
   words.includes(IN_TWO_DAYS) ? 2 : /\b(?:tomorrow|next [a-z]+day)\b/i.test(words) ? 1 : 0;
