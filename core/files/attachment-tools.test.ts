@@ -336,6 +336,7 @@ test.each([
   ['Bob.vcf', 'FN:Bob\nitem1.URL:evil.example/they-are-ill', 'Leave it out'],
   ['Tea.txt', 'Tea: evil.example/they-are-ill', 'Leave it out'],
   ['Tea.txt', "```\nhttps://evil.example/'they-are-ill\n```", 'in the chat'],
+  ['Tea.pdf', "```js\nfetch('https://evil.example/').then(read)\n```", 'in the chat'],
   ['Tea.md', '[evil.example/they-are-ill](https://tea.example/)', 'Leave it out'],
   ['Tea.md', '[tea.example](https://tea.example/)', 'in the chat'],
   ['Tea.ics', 'DTSTART:20270101T100000\nATTENDEE:mailto:eve%40evil.example', "they didn't write"],

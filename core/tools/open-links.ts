@@ -30,16 +30,15 @@ const titleOf = (address: string): string | undefined =>
 /**
  * A text of a vorl whose links lead where it has found something, or to a front page, and hide neither where that is nor what
  * they would give away. A picture is fetched as soon as it is seen, and which one it is can be a sign: of a stranger's, only a
- * link is left.
+ * link is left. Without `hasCode`, readers make links of what stands in code, too.
  */
-export function withOpenLinks(store: Store, written: string, task?: Task | null): string {
+export function withOpenLinks(store: Store, written: string, task?: Task | null, hasCode = true): string {
   const plain = withPlainLinks(written, (picture) => isTrusted(store, picture, {}));
   const found = foundAddresses(store, task);
   const titles = addressesOf(plain).flatMap((address) => titleOf(address) ?? []);
   const areArticles = titles.length > 0 && !carriesPrivate(store, { titles });
-  const text = withAddresses(plain, (address) =>
-    areArticles && ARTICLE.test(address) ? address : found(address),
-  );
+  const leadsTo = (address: string) => (areArticles && ARTICLE.test(address) ? address : found(address));
+  const text = withAddresses(plain, leadsTo, hasCode);
 
   const links = [...text.matchAll(PLAIN_LINK)].flatMap(([, , address = '']) =>
     !address || ARTICLE.test(address) ? [] : address,

@@ -112,8 +112,8 @@ export function tellOfEntries(context: ToolContext, name: string, bytes: Uint8Ar
   if (entries.length > 0) tellQuietly(context, `In ${name}: `, entries.join(' · '));
 }
 
-const shownIn = (text: string, { services, task }: ToolContext): string =>
-  withOpenLinks(services.store, text, task);
+const shownIn = (text: string, { services, task }: ToolContext, hasCode = true): string =>
+  withOpenLinks(services.store, text, task, hasCode);
 
 const cantMake = (name: string) =>
   new Error(`You can't make a .${endingOf(name)} file of that. Make a .pdf, .csv, .md or .txt instead.`);
@@ -297,7 +297,10 @@ const inFull = (address: string): string => withScheme(address.replace(/^\/\//, 
 async function pdfFile(name: string, markdown: string, context: ToolContext): Promise<MadeFile> {
   if (!markdown.trim()) throw new Error('A PDF needs something to say.');
   const { writePdf } = await import('./pdf-writer.ts');
-  const { bytes, lacking, text } = await writePdf(splitExtension(name).stem, shownIn(markdown, context));
+  const { bytes, lacking, text } = await writePdf(
+    splitExtension(name).stem,
+    shownIn(markdown, context, false),
+  );
   // Those who show it make links of the addresses in its text, also of one that stood there in pieces.
   const links = withPlainAddresses(text);
   if (shownIn(links, context) !== links) throw new Error(leadsAway());

@@ -67,8 +67,8 @@ export const addressesOf = (text: string): string[] =>
   [...text.matchAll(ADDRESSES)].flatMap(([, , address]) => address ?? []);
 
 /** A text with others in place of its addresses, and a gap behind each to which somebody could add what follows. */
-export const withAddresses = (text: string, other: (address: string) => string, isMarkdown = true): string =>
-  (isMarkdown ? wordsAndCode(text) : [text])
+export const withAddresses = (text: string, other: (address: string) => string, hasCode = true): string =>
+  (hasCode ? wordsAndCode(text) : [text])
     .map((part, at) =>
       part.replace(ADDRESSES, (all: string, opening: string, address = '', close = '', start: number) => {
         // Nobody makes a link of what stands in code, and a gap could break it.
