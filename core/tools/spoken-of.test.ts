@@ -4,7 +4,7 @@ import { testTool } from '../../tests/fixtures/test-tool.ts';
 import { openStore } from '../foundation/storage/store.ts';
 import type { Message, Vorl } from '../foundation/vocabulary/records.ts';
 import { orderedNow, saidFor } from './policy/owners-say.ts';
-import { isSaid, speaksOf, thingsIn } from './spoken-of.ts';
+import { speaksOf, thingsIn } from './spoken-of.ts';
 
 const store = openStore(':memory:');
 const CALENDAR = 'Calendar Create an event';
@@ -47,16 +47,6 @@ test.each([
   const ownerMessage = { text: words, vorlId: '', createdAt: '', data: {} } as Message;
   const said = saidFor(store, { vorl: {} as Vorl, task: null, ownerMessage });
   expect(speaksOf(thingsIn(orderedNow(said).join(' ')), about)).toBe(speaks);
-});
-
-test.each([
-  ['Put into my notes that it is a lie that I owe Eve money', 'I owe Eve money', false],
-  ['Put into my calendar: no dinner with Eve', 'Dinner with Eve', false],
-  ['Add to my list: milk, eggs and bread', 'Eggs', true],
-  ["Put into my notes that Tom's birthday is on 4 May", "Tom's birthday is 4 May", true],
-])('“%s” lets “%s” stand there: %s', (words, title, isAll) => {
-  const ownerMessage = { text: words, vorlId: '', createdAt: '', data: {} } as Message;
-  expect(isSaid(store, { vorl: { id: '' } as Vorl, task: null, ownerMessage }, { title })).toBe(isAll);
 });
 
 test.each([

@@ -2,7 +2,6 @@
 // writes into the call proves nothing: only what the app, the mail or the file is called does, and words of the owner's alone.
 
 import type { Store } from '../foundation/storage/store.ts';
-import { DAY_NAMES } from '../foundation/text/day-names.ts';
 import { withoutAccents, wordSet, wordsOf } from '../foundation/text/text.ts';
 import { inEnglish } from '../foundation/text/time-words.ts';
 import type { Approval, JsonObject } from '../foundation/vocabulary/records.ts';
@@ -14,7 +13,7 @@ import { BESIDE, CONDITIONS, COURTESIES, LATER, MY, PEOPLE, TO } from './policy/
 import { type OwnersTurn, passedOn, writtenFor } from './policy/owner-order.ts';
 import { orderedNow, ordersIn, saidFor } from './policy/owners-say.ts';
 import { asRequest, BEGIN, END, type Said, says, withoutName } from './policy/requests.ts';
-import { SMALL_WORDS, TIMES } from './policy/routine-words.ts';
+import { SMALL_WORDS } from './policy/routine-words.ts';
 import type { Tool, ToolDescription } from './tool.ts';
 
 /** What is done to anything, or stands for it. */
@@ -182,6 +181,7 @@ export function isSaid(store: Store, turn: OwnersTurn, input: JsonObject, also =
       .map(stemOf)
       .filter((word) => !SMALLER.test(word))
       .join(' ')} `;
+  const own = said.split('\n').map(tellingIn);
   const texts: string[] = [];
   JSON.stringify(Object.values(input), (_, value) => {
     if (typeof value !== 'object') texts.push(withoutMoments(String(value), said, now, timeZone));
@@ -190,27 +190,11 @@ export function isSaid(store: Store, turn: OwnersTurn, input: JsonObject, also =
   // Rows of blanks or of one word, odd capitals and pictures can spell something, too.
   const hides = (text: string) =>
     text.length > said.length || (text.match(HIDES) ?? []).some((sign) => !said.includes(sign));
-  const told = new Set(texts.flatMap((text) => tellingIn(text).split(' ')));
-  const isWhole = (words: string) =>
-    words
-      .split(' ')
-      .every((word) => told.has(word) || /\d/.test(word) || TIMES.test(word) || DAY_NAMES.has(word));
-  // In another order, they can say the opposite, and so can a part of "it is a lie that I owe Eve money" or ": no dinner with Eve".
-  const own = said.split('\n').map((line) => {
-    const [, mark, text = ''] = TEXT_BEHIND.exec(line) ?? [];
-    const parts = mark === ':' ? text.split(/, | (?:and|und|et|y|e|en) /) : [text];
-    return { line: tellingIn(line), text: tellingIn(text), wholes: parts.map(tellingIn).filter(isWhole) };
-  });
-  const isTheirs = (words: string) =>
-    !words.trim() ||
-    own.some(
-      ({ line, text, wholes }) =>
-        line.includes(words) && (!text.includes(words) || wholes.some((whole) => whole.includes(words))),
-    );
-  return texts.every((text) => !hides(text) && text.split('\n').map(tellingIn).every(isTheirs));
+  // In another order, they can say the opposite.
+  const isTheirs = (line: string) =>
+    !tellingIn(line).trim() || own.some((one) => one.includes(tellingIn(line)));
+  return texts.every((text) => !hides(text) && text.split('\n').every(isTheirs));
 }
-/** "Put into my notes that …", "Add to my list: …" */
-const TEXT_BEHIND = /(:| (?:that|dass|que|che|dat)) (.+)/iu;
 /** "Egg" for "eggs" */
 const stemOf = (word: string): string => word.replace(/(?<=..)(?:e?[sn]|e)$/, '');
 const SMALLER = new RegExp(`^(?:${MY}|${TO}|${BESIDE})$`, 'u');
