@@ -168,6 +168,24 @@ test.each<[told: object | string, tool: string, input: JsonObject, shows: string
   },
 );
 
+test('what an app answered when it was asked for a chat is shown whole, since messages mostly name none', async () => {
+  const { context, runtime, vorl, addTask } = testRuntime();
+  const content = '{"messages": [{"from": "Rui", "text": "Monday?\\n\\nFor 60 euros?"}]}';
+  vi.spyOn(context.store, 'getTaskTranscript').mockReturnValue([
+    {
+      role: 'assistant',
+      text: '',
+      toolCalls: [{ id: '1', name: 'post__get_messages', input: { chat_id: 99 } }],
+    },
+    { role: 'tool_results', results: [{ callId: '1', name: 'post__get_messages', content, isError: false }] },
+  ]);
+  const post = { name: 'post', title: 'Post', effects: {} } as Plugin;
+  const tool = appTool('post__send_message', post, { name: 'send_message' }, async () => ({ content: '' }));
+  const input = { chat_id: 99, text: 'Yes' };
+  const card = await tool.describe?.(input, { services: runtime, vorl, task: addTask() } as never);
+  expect(card?.details).toContain('\n> from: Rui, text: Monday? For 60 euros?');
+});
+
 test.each([{}, { price: '30 euros' }])(
   'the card that pays with %j says that nobody knows the price',
   async (input) => {

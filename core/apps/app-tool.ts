@@ -5,7 +5,13 @@ import type { McpTool } from '#platform/mcp-client';
 import type { Store } from '../foundation/storage/store.ts';
 import { changedLines } from '../foundation/text/changed-lines.ts';
 import { collapseSpaces, stableStringify, truncate } from '../foundation/text/text.ts';
-import type { JsonObject, Plugin, Task } from '../foundation/vocabulary/records.ts';
+import type {
+  JsonObject,
+  ModelToolCall,
+  Plugin,
+  Task,
+  TranscriptEntry,
+} from '../foundation/vocabulary/records.ts';
 import { tellQuietly } from '../tools/quiet-lines.ts';
 import { noteLetIn } from '../tools/spoken-of.ts';
 import type { AppPlace, Tool, ToolResult } from '../tools/tool.ts';
@@ -67,7 +73,9 @@ export function appTool(name: string, app: Plugin, tool: McpTool, call: Call): T
         ({ name, path: [first] }) => isPerson(name) || owners.places?.some(({ field }) => field === first),
       );
       const isAnswer = effect === 'purchase' || effect === 'communicate';
-      const toldThere = isAnswer ? allToldOf(to, told) : [];
+      const ids = to.flatMap(({ text }) => text || []);
+      const answered = task ? answersAbout(ids, app.name, store.getTaskTranscript(task.id)) : [];
+      const toldThere = isAnswer ? allToldOf(ids, told, answered) : [];
       return {
         effect,
         owners,
@@ -106,6 +114,18 @@ export function appTool(name: string, app: Plugin, tool: McpTool, call: Call): T
 
 /** Whatever sum stands in a call, it may be one that a stranger made up, and the app passes over. */
 const NO_SUM = "I can't tell how much this costs in the end, so look before you say yes.";
+
+/** What an app answered in a project to calls for one of these. */
+function answersAbout(ids: string[], app: string, entries: TranscriptEntry[]): string[] {
+  const isAbout = ({ name, input }: ModelToolCall) =>
+    name.startsWith(`${app}__`) && fieldsIn(input).some(({ text }) => ids.includes(text));
+  const calls = entries.flatMap((entry) =>
+    entry.role === 'assistant' ? entry.toolCalls.filter(isAbout) : [],
+  );
+  return entries
+    .flatMap((entry) => (entry.role === 'tool_results' ? entry.results : []))
+    .flatMap(({ callId, content }) => (calls.some(({ id }) => id === callId) ? content : []));
+}
 
 /** What a line in the chat shows of a change: "Oat milk", or what the app calls the thing with that id */
 const inShort = (input: JsonObject, places: AppPlace[]): string[] =>

@@ -95,20 +95,40 @@ export function tellsOf(told: string[]): (place: string) => string[] {
   };
 }
 
-/** All that an app told of what these fields mean: whoever pays or answers there agrees to that. */
-export function allToldOf(fields: Field[], told: string[]): string[] {
-  const ids = fields.map(({ text }) => text);
-  const entries = told.flatMap((answer) => {
-    const text = answer.replace(/^Text:\n/, '');
-    const value = writtenJson(text);
-    return value
-      ? entriesWith(ids, value).map((entry) => fieldsIn(entry, [], false).map(inWords).join(', '))
-      : text.split(/\n\s*\n/).filter((part) => ids.some((id) => part.includes(id)));
-  });
-  return [...new Set(entries.map((entry) => truncate(collapseSpaces(entry), LONGEST_ENTRY)))];
+/**
+ * All that an app told of what has one of these ids: whoever pays or answers there agrees to that. Most messages come without the id of
+ * their chat, so what it `answered` when it was asked for one counts whole.
+ */
+export function allToldOf(ids: string[], told: string[], answered: string[]): string[] {
+  const entries = [
+    ...answered.flatMap((text) => rowsIn(writtenJson(text) ?? text)),
+    ...told.flatMap((answer) => {
+      const text = answer.replace(/^Text:\n/, '');
+      const value = writtenJson(text);
+      const at = Math.min(...ids.map((id) => text.indexOf(id)).filter((found) => found >= 0));
+      if (value) return entriesWith(ids, value);
+      return at < text.length && !answered.includes(text) ? text.slice(text.lastIndexOf('\n', at) + 1) : [];
+    }),
+  ];
+  const lines = entries.map((entry) => collapseSpaces(fieldsIn(entry, [], false).map(inWords).join(', ')));
+  return [...new Set(lines)].map((line) =>
+    line.length > LONGEST_ENTRY ? `${truncate(line, LONGEST_ENTRY)} (it goes on)` : line,
+  );
 }
-const LONGEST_ENTRY = 2000;
-const inWords = ({ path, text }: Field): string => `${path.join(' ')}: ${text}`;
+const LONGEST_ENTRY = 10_000;
+const inWords = ({ path, text }: Field): string => (path.length > 0 ? `${path.join(' ')}: ${text}` : text);
+
+/** Each row of its lists, and what stands beside them. */
+function rowsIn(value: unknown): unknown[] {
+  if (Array.isArray(value)) return value.flatMap(rowsIn);
+  if (!isRecord(value)) return [value];
+  const isList = (each: unknown) => Array.isArray(each) && each.some(isRecord);
+  const own = Object.entries(value).filter(([, each]) => !isList(each));
+  return [
+    ...(own.length > 0 ? [Object.fromEntries(own)] : []),
+    ...Object.values(value).filter(isList).flatMap(rowsIn),
+  ];
+}
 
 /** The rows of lists in which an id stands, or else the record that has it. */
 function entriesWith(ids: string[], value: unknown): unknown[] {
