@@ -100,7 +100,7 @@ test('nobody is asked about a command that hides which sites it gets to', async 
   const call = await use('run_command', { command: 'git pull' });
   expect(call?.result?.content).toContain('Write down the whole address');
   expect(store.listApprovals(vorl.id)).toEqual([]);
-  const named = await use('run_command', { command: 'git pull # https://github.com' });
+  const named = await use('run_command', { command: 'git pull https://github.com/sam/site' });
   expect(named).toMatchObject({ wait: 'approval' });
   const always = () => store.findMessages(vorl.id, { kind: 'approval' }).at(-1)?.data.always;
   expect(always()).toMatchObject({ to: ['github.com'] });
