@@ -112,6 +112,14 @@ export const GOOD_FOR_MORE: ReadonlySet<string> = new Set([
   THEIR_FORM,
 ]);
 
+/** Why a stranger would learn something that only the owner and their vorl know. */
+export const TELLS_STRANGERS: ReadonlySet<string> = new Set([
+  CARRIES_PRIVATE,
+  ONE_OF_MANY,
+  THEIR_FORM,
+  THEIR_LINK,
+]);
+
 /** How the answers to calls begin that no tool could have run. */
 export const MADE_NO_SENSE = /^(?:Unknown tool|The tool arguments were not valid|Invalid input for)\b/;
 

@@ -30,6 +30,7 @@ import {
   LEADS_HOME,
   LOSES_TEXT,
   recordCall,
+  TELLS_STRANGERS,
   type Verdict,
 } from './judge-calls.ts';
 import { learnsPrivate } from './knows-private.ts';
@@ -65,6 +66,9 @@ const NOT_TOLD =
   "Not done: notes hold what they tell you, and they don't ask for this one. You find it again in this chat. Only if they want it, ";
 const NOT_SENT =
   'Not sent: this one needs their approval first. If it has gone out already, say so and stop.';
+/** A child would say yes to it. */
+const TELLS_NOBODY =
+  'Not done: a stranger could learn something private from this, and their parent has forbidden that anything goes to others. Go on without it.';
 const IN_PROJECT = "use start_task, and they'll approve it there.";
 const MAKE_IT_PLAIN =
   'Make it a text, table, page or PDF without scripts, forms and anything from the web, packed only as a .zip, and it ' +
@@ -164,6 +168,10 @@ async function judgeAndRun(
     if (!turn.task || !isTriedAgain || turn.mode === 'background') return refused;
   }
   if (!turn.task) return refuse(whyOnlyInProject(checked.tool.name, checked.description, verdict));
+  const isForbidden = context.family
+    .rules()
+    .some((rule) => rule.effect === 'communicate' && rule.level === 'never');
+  if (isForbidden && TELLS_STRANGERS.has(verdict.reason)) return refuse(TELLS_NOBODY);
   const isForMore = checked.description.asksForAll || GOOD_FOR_MORE.has(verdict.reason);
   if (isForMore && isAskedThere(context.store, turn, checked.description)) return refuse(ASKED_THERE);
   const kind = verdict.action === 'handoff' ? 'handoff' : 'ask';
