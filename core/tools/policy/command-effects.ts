@@ -120,7 +120,6 @@ export function commandEffect(
   const effects = [HARMLESS];
   let hasManager = false;
   let onlyCarries = true;
-  let onlyFetches = true;
   let pushesBlindly = false;
   const scripts = new Set([withRelativePaths(command, root)]);
   // Scripts that are found inside join the set, and so have their turn.
@@ -130,8 +129,6 @@ export function commandEffect(
 
     for (const found of readShellScript(script)) {
       onlyCarries &&= carries(found);
-      // An address in pieces goes past whoever looks at it: "https://x.test/\⏎letter"
-      onlyFetches &&= fetches(found) && found.words.every((word) => script.includes(word));
       for (const program of programsOf(found)) {
         effects.push(effectOf(program, found.piped));
         hasManager ||= LANGUAGE_MANAGERS.has(program.name);
@@ -144,25 +141,26 @@ export function commandEffect(
   const strongest = WEAKEST_FIRST.findLast((effect) => effects.includes(effect)) ?? HARMLESS;
   const runsPackages = hasManager || RUN_PACKAGES.some((effect) => effects.includes(effect));
   if (pushesBlindly) return { ...strongest, pushesBlindly };
-  if (strongest.reach !== 'computer') return onlyFetches ? { ...strongest, onlyFetches } : strongest;
+  if (strongest.reach !== 'computer')
+    return onlyFetches(command) ? { ...strongest, onlyFetches: true } : strongest;
   if (runsPackages) return { ...strongest, reach: 'network' };
   return onlyCarries ? { ...strongest, keepsWorkspace: true } : strongest;
 }
 
-/** An address that is put together when the command runs could hold a file, or the name of one: "…?q=*" */
-function fetches(command: ShellCommand): boolean {
-  const [name = '', ...args] = command.words;
-  const isWritten = !args.some((arg) => /[$`*[]|\?[^?]*\?/.test(arg));
+/**
+ * Only what stands alone: anything beside it could write settings that have it send a file. An address that is put
+ * together when the command runs could hold one, too, or its name: "…?q=*"
+ */
+function onlyFetches(script: string): boolean {
+  const [command, ...others] = readShellScript(script);
+  const [name, ...args] = command?.words ?? [];
+  if (!command || others.length > 0 || args.some((arg) => /[$`*[]|\?[^?]*\?/.test(arg))) return false;
+  // An address in pieces goes past whoever looks at it: "https://x.test/\⏎letter"
+  if (!args.every((arg) => script.includes(arg))) return false;
+  if (/^(?:curl|wget)$/.test(name ?? '')) return args.every((arg) => /^[^-]|^-[sSfLgkoOq]+$/.test(arg));
   // A repository can name any address as its own.
   const hasAddress = args.some((arg) => /^https?:\/\/[^/]+\/./.test(arg));
-  if (name === 'git')
-    return isWritten && hasAddress && carries(command) && /^(?:pull|clone|fetch)$/.test(args[0] ?? '');
-  if (/^(?:curl|wget)$/.test(name))
-    return isWritten && args.every((arg) => /^[^-]|^-[sSfLgkoOq]+$/.test(arg));
-  return (
-    /^(?:cat|cd|cut|echo|grep|head|jq|sort|tail|tr|uniq|wc)$/.test(name) &&
-    !args.some((arg) => arg.startsWith('--'))
-  );
+  return name === 'git' && hasAddress && carries(command) && /^(?:pull|clone|fetch)$/.test(args[0] ?? '');
 }
 
 const isBlindPush = ({ name, args }: Program): boolean =>
