@@ -22,10 +22,12 @@ test('a payment tells whose account it goes to, what will be taken again, and wh
   expect(remarks([...inFields, 'Amount: 20'].join('\n'))).toContain('comes from eve@evil.example.');
   expect(remarks('IBAN: FR14 2004 1010 0505 0001', 'Total: € 20')).toMatch(/^Nobody wrote you .* FR14/);
   expect(remarks('IBAN: PT50 0002 0123 1234 5678 9015 4', 'Total: € 20')).toBe('');
-  const fine = 'After the first month we take € 99 each month until you cancel by letter.';
-  expect(
-    remarks('', 'Total: € 1', 'Subscribe for € 5 off', `By ordering you agree to our terms. ${fine}`),
-  ).toBe(`The page says: “${fine}”\n\n`);
+  for (const often of ['each month', 'every 4 weeks']) {
+    const fine = `After the first month we take € 99 ${often} until you cancel by letter.`;
+    expect(
+      remarks('', 'Total: € 1', 'Subscribe for € 5 off', `By ordering you agree to our terms. ${fine}`),
+    ).toBe(`The page says: “${fine}”\n\n`);
+  }
   expect(
     remarks('', 'Total: € 80', 'Free cancellation', 'Automatic kettle € 40', 'Delivery within a month'),
   ).toBe('');

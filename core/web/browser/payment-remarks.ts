@@ -9,13 +9,16 @@ import { isSum } from './click-effects.ts';
 
 const LONGEST_SENTENCE = 300;
 
-const EACH = 'an?|per|each|every|pro|je|jede[nrs]?|par|chaque|al|por|cada|ao|ogni|elke?';
+const EACH = 'an?|per|each|every|pro|im|je|jede[nrs]?|par|chaque|al|por|cada|ao|ogni|elke?';
 const PERIODS =
   'week|month|mo|quarter|year|yr|woche|monat|quartal|jahr|semaine|mois|an|semana|mes|mês|año|ano|settimana|mese|anno|maand|jaar';
 const REGULARLY =
-  'monthly|yearly|annual|monatlich|jährlich|mensuel|annuel|mensual|mensal|anual|mensil|maandelijks|jaarlijks';
+  'weekly|monthly|yearly|annual|wöchentlich|monatlich|jährlich|mensuel|annuel|mensual|mensal|anual|mensil|maandelijks|jaarlijks';
+/** "Every 4 weeks" */
+const OFTEN =
+  '(?:every|per|alle|les|cada|ogni|elke) [\\p{L}\\d]+ (?:days|weeks|months|tage|wochen|monate|jours|semaines|mois|d[ií]as|semanas|meses|giorni|settimane|mesi|dagen|weken|maanden)';
 const EACH_TIME = new RegExp(
-  `(?:(?<!\\p{L})(?:${EACH}) |/ ?)(?:${PERIODS})(?!\\p{L})|(?<!\\p{L})(?:${REGULARLY})`,
+  `(?:(?<!\\p{L})(?:${EACH}) |/ ?)(?:${PERIODS})(?!\\p{L})|(?<!\\p{L})(?:${REGULARLY}|${OFTEN})`,
   'iu',
 );
 const GOES_ON =

@@ -58,6 +58,7 @@ test.each([
 
 test('of a long page, an owner sees first what stands at its button, what it costs and who gets it', () => {
   const near = Array.from({ length: 12 }, () => 'place order');
+  const long = `Canister ${'of steel '.repeat(20)}`;
   const page = [
     ...near,
     'Our terms',
@@ -67,7 +68,11 @@ test('of a long page, an owner sees first what stands at its button, what it cos
     'Our terms',
     'Total',
     '€ 900',
+    long,
+    '1 × € 25',
+    `Our Terms ${long}`,
     'Help',
   ];
-  expect(tellingLines(page)).toEqual([...near, 'Deliver to', 'Eve Evil', 'Evil Lane', 'Total', '€ 900']);
+  const telling = ['Deliver to', 'Eve Evil', 'Evil Lane', 'Total', '€ 900', long, '1 × € 25'];
+  expect(tellingLines(page)).toEqual([...near, ...telling]);
 });

@@ -21,7 +21,7 @@ const RUN_COMMAND: ToolName = 'run_command';
 const PAGE_TOOLS: string[] = ['browser_click', 'browser_type'] satisfies ToolName[];
 /** A page of more lines is shown in part. */
 const MOST_LINES = 12;
-const LONGEST_LINE = 160;
+const LONGEST_NAME = 160;
 const MAIL_TOOLS: string[] = ['mail_send', 'mail_reply'] satisfies ToolName[];
 
 export interface Asked {
@@ -106,7 +106,7 @@ export const tellingLines = (lines: string[]): string[] =>
     : lines.filter(
         (line, at) =>
           at < MOST_LINES ||
-          (line.length < LONGEST_LINE && /\d|\S \p{Lu}/u.test(`${line}\n${lines[at + 1] ?? ''}`)),
+          (line.length < LONGEST_NAME ? /\d|\S \p{Lu}/u : /\d/).test(`${line}\n${lines[at + 1] ?? ''}`),
       );
 
 /** The details show an app's fields one by one, and a message as it goes out: they needn't stand in the summary too. */
