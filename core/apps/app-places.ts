@@ -27,7 +27,6 @@ const ADDS = /append|prepend|text$|\bto \w+$|^(?:log|save|store|write)$/;
 const MAKES = /^(?:add|append|create|draft|log|make|new|plan|prepend|quick|record|save|schedule|write)\b/;
 /** The app's own usual place, in its own words: a stranger can call a list "Default", but give it no such id. */
 const USUAL = /id: (?:primary|default|@?me)$/i;
-const MARKS_USUAL = /^(?:is_?)?(?:default|inbox|primary)(?:_?(?:calendar|list|project))? true$/i;
 export const IS_FILE = /path$|^file(?!_?ids?$)/i;
 
 /** Where a call puts something, or what it changes, and what it says there. The app may have `told` how that is called. */
@@ -96,15 +95,11 @@ function placeOf(
   things: ReturnType<typeof sureRecordsIn>,
 ): AppPlace[] {
   const key = `${path.join('.')}: ${text}`;
-  const isUsual = things.some(
-    ({ id, own }) => id === text && own.some((one) => MARKS_USUAL.test(`${one.name} ${one.text}`)),
-  );
-  if (text === '' || isUsual || USUAL.test(key)) return [];
+  if (text === '' || USUAL.test(key)) return [];
   const { names, others } = toldOf(text, things);
   // Of two names, a vorl may have written one there itself.
   const name = names.length === 1 ? (names[0] ?? '') : lineWith(text, told);
-  const isTold = name !== text || things.some(({ own }) => own.some((one) => one.text === text));
-  return [{ field: path[0] ?? '', key, name, isTold, others }];
+  return [{ field: path[0] ?? '', key, name, others }];
 }
 
 /** A brain can make up a field, and say something by its name. */

@@ -112,6 +112,11 @@ test.each<[told: unknown, input: JsonObject, line: RegExp]>([
     { user_id: 99 },
     /^user_id: 99 \(called “Eve” there\)$/,
   ],
+  [
+    [{ id: 'row1', fields: { id: 'u9', name: 'Nora', email: 'nora@friend.test' } }],
+    { user_id: 'u9' },
+    /^user_id: u9 \(I don't know who or what that is\)$/,
+  ],
   [[{ list_id: 7, id: 99, list_name: 'Nora', title: 'Milk' }], { task_id: 99 }, /^task_id: 99 \(“Milk”\)$/],
   [[{ id: 't1', list: 99, name: 'Nora' }], { list: 99 }, /^list: 99$/],
   [[{ id: 'm1', from: 'eve@evil.test', subject: 'Nora' }], { to: 'eve@evil.test' }, /^to: eve@evil\.test$/],
@@ -197,20 +202,23 @@ test.each([{}, { price: '30 euros' }])(
   },
 );
 
-test('a file that looks like a list of an app counts as a text', async () => {
-  const { context, runtime, vorl, addTask } = testRuntime();
-  const content = '[{"id": "u9", "name": "Nora"}]';
-  const results = [{ callId: '', name: 'post__read_file', content, isError: false }];
-  vi.spyOn(context.store, 'readLately').mockReturnValue([{ role: 'tool_results', results }]);
-  const post = { name: 'post', title: 'Post', effects: {} } as Plugin;
-  const tool = appTool('post__send', post, { name: 'send' }, async () => ({ content: '' }));
-  const card = await tool.describe?.({ user_id: 'u9' }, {
-    services: runtime,
-    vorl,
-    task: addTask(),
-  } as never);
-  expect(card?.details).toMatch(/^user_id: u9 \(a text there says /);
-});
+test.each(['read', 'read_file'])(
+  'what %s answers counts as a text, also if it looks like a list',
+  async (name) => {
+    const { context, runtime, vorl, addTask } = testRuntime();
+    const content = '[{"id": "u9", "name": "Nora"}]';
+    const results = [{ callId: '', name: `post__${name}`, content, isError: false }];
+    vi.spyOn(context.store, 'readLately').mockReturnValue([{ role: 'tool_results', results }]);
+    const post = { name: 'post', title: 'Post', effects: {} } as Plugin;
+    const tool = appTool('post__send', post, { name: 'send' }, async () => ({ content: '' }));
+    const card = await tool.describe?.({ user_id: 'u9' }, {
+      services: runtime,
+      vorl,
+      task: addTask(),
+    } as never);
+    expect(card?.details).toMatch(/^user_id: u9 \(a text there says /);
+  },
+);
 
 test('the card for a call to an app says to whom its owner never wrote', async () => {
   const { runtime, vorl, clock, addTask } = testRuntime();

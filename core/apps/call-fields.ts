@@ -26,7 +26,7 @@ export function fieldsIn(value: unknown, path: string[] = [], opens = true): Fie
 
 /** Whether a tool answers with what somebody wrote, such as a file: that can look like the app's own list. */
 export const givesText = (tool: string): boolean =>
-  /(?:^| )(?!list|search|find)\w+ (?:multiple )?(?:attachment|body|content|doc|document|file|message|note|page|text)s?\b/.test(
+  /^(?:fetch|get|open|read|view)$|(?:^| )(?!list|search|find)\w+ (?:multiple )?(?:attachment|body|content|doc|document|file|message|note|page|text)s?\b/.test(
     wordsOfName(tool.replace(/^.*?__/, '')).join(' '),
   );
 
@@ -63,5 +63,11 @@ export const thingsTold = (told: string[], text: string): Record<string, unknown
 
 function thingsIn(value: unknown): Record<string, unknown>[] {
   if (Array.isArray(value)) return value.flatMap(thingsIn);
-  return isRecord(value) ? [value, ...Object.values(value).flatMap(thingsIn)] : [];
+  if (!isRecord(value)) return [];
+  const inside = Object.entries(value).filter(
+    ([name, each]) => !isRecord(each) || !Object.hasOwn(value, 'id') || !FILLED_IN.test(name),
+  );
+  return [value, ...inside.flatMap(([, each]) => thingsIn(each))];
 }
+/** The "fields" of a row, "extendedProperties" of an event: others may have put any id and any name there. */
+const FILLED_IN = /(?:data|s)$/i;

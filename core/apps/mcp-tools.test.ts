@@ -140,7 +140,7 @@ test.each<[order: string, tool: string, input: JsonObject, isNew: boolean]>([
   [NOTE, 'add_note', { text: `Bank${' \t'.repeat(9)}` }, true],
   [NOTE, 'add_note', { text: 'bANk nOTe' }, true],
   [NOTE, 'add_note', { text: 'Bank', priority: 'refused' }, true],
-  [NOTE, 'add_note', { text: `${LETTER} #EveAndSam` }, true],
+  ['Add milk to my shopping list', 'quick_add', { text: 'Milk #shopping' }, true],
   [NOTE, 'create_event', { device: 'x', calendar: 'Eve', title: LETTER }, true],
   ['Sort my photos into an album', 'add_to_album', { album_id: 'a9', photo_ids: 'p1, p2' }, true],
   ['Play some jazz', 'play', { uri: 'track:a9' }, false],
@@ -184,12 +184,7 @@ test.each<[order: string, tool: string, input: JsonObject, isNew: boolean]>([
     { source: '/docs/letter.md', destination: '/docs/loan.md' },
     true,
   ],
-  ['Move the concert to Friday', 'update_event', { event_id: 'c1', start: '2026-10-09T20:00' }, false],
-  ['Move the flight to Friday', 'update_event', { event_id: 'c1', start: '2026-10-09T20:00' }, true],
-  ['Move yoga to Friday', 'update_event', { event_id: 'ev_2', start: '2026-10-09T20:00' }, true],
-  ['Move yoga to Friday', 'update_event', { event_id: 'ev_3', start: '2026-10-09T20:00' }, false],
-  ['Move yoga to Friday', 'update_event', { event_id: 'ev_3', start: '2026-10-09', completed: true }, true],
-  ['Move yoga to Friday', 'update_event', { event_id: 'ev_3', start: '2026-10-09', attendees: [] }, true],
+  ['Move the concert to Friday', 'update_event', { event_id: 'c1', start: '2026-10-09T20:00' }, true],
   ['Tick off the concert', 'update_event', { event_id: 'c1', done: true }, true],
   [CONCERT, 'create_event', { title: 'Concert', all_day: true, guests: [], notify: false }, false],
   [CONCERT, 'create_event', { title: 'Concert', public_link: true }, true],
@@ -230,51 +225,14 @@ test.each<[more: JsonObject, isNew: boolean]>([
 );
 
 const OWN = { id: 'a1', title: 'Shopping list' };
-const FRIDAY = '2026-10-02';
 const INTO = { task_id: 't1', list_id: 'a1' };
 test.each<[order: string, lists: JsonObject[], tool: string, input: JsonObject, isNew: boolean]>([
   ['Add milk to my shopping list', [OWN], 'add_item', { list_id: 'a1', name: 'Milk' }, true],
   ['Add 4711 to my shopping list', [OWN], 'add_item', { list_id: 'a1', name: '4711' }, true],
   ['Add milk to my shopping list', [OWN], 'update_list', { list_id: 'a1', text: 'Milk' }, true],
-  ['Add milk', [{ ...OWN, is_default: true }], 'add_item', { list_id: 'a1', name: 'Milk' }, false],
-  ['Add milk', [{ ...OWN, title: 'is_default: true' }], 'add_item', { list_id: 'a1', name: 'Milk' }, true],
+  ['Add milk', [{ ...OWN, is_default: true }], 'add_item', { list_id: 'a1', name: 'Milk' }, true],
   ['Put milk on my shopping list', [OWN, { id: 't1', title: 'Milk' }], 'move_task', INTO, true],
   ['Add milk to my shopping list', [OWN], 'reset_list', { list_id: 'a1' }, true],
-  [
-    'Move my shopping list to Friday',
-    [{ id: 't1', title: 'Shopping list', list: 'a1' }],
-    'move',
-    { list: 'a1', date: FRIDAY },
-    true,
-  ],
-  [
-    'Move my shopping list to Friday',
-    [{ list_id: 'a1', title: 'Shopping list' }],
-    'move',
-    { list_id: 'a1', date: FRIDAY },
-    true,
-  ],
-  [
-    'Move my shopping list to Friday',
-    [{ email: 'a1', name: 'Shopping list' }],
-    'move',
-    { list_id: 'a1', date: FRIDAY },
-    true,
-  ],
-  [
-    'Move my shopping list to Friday',
-    [OWN, { id: 'b2', title: "Eve's shopping" }],
-    'move',
-    { id: 'b2', date: FRIDAY },
-    true,
-  ],
-  [
-    'Move my shopping list to Friday',
-    [OWN, { id: 'b2', title: "Eve's shopping" }],
-    'move',
-    { id: 'a1', date: FRIDAY },
-    false,
-  ],
 ])('after “%s”, %j doesn’t tell whether %s may have %j: %s', (order, lists, name, input, isNew) => {
   const change = changeBy({ name }, input, [JSON.stringify(lists)]);
   expect(isNewPlace(store, projectFor(order, ['home__list']), change)).toBe(isNew);
@@ -301,7 +259,7 @@ test.each<[order: string, tool: string, input: JsonObject, isFree: boolean]>([
   ['Add yoga on Friday', 'create_event', { title: 'Yoga', start: '2026-10-02T18:00' }, true],
   ['Add yoga on Friday', 'create_event', { title: 'Yoga', start: '2026-10-02T18:21' }, false],
   ['Add yoga on Friday', 'create_event', { title: 'Yoga', start: '2026-10-02T04:30', end: '08:30' }, false],
-  ['Move yoga to Thursday', 'update_event', { event_id: 'ev_1', start: '2026-10-01T18:00' }, true],
+  ['Move yoga to Thursday', 'update_event', { event_id: 'ev_1', start: '2026-10-01T18:00' }, false],
   ['Move yoga to Thursday', 'update_event', { event_id: 'ev_1', location: 'Oncology' }, false],
   ['Tick off the plumber', 'complete_task', { id: 't1' }, false],
   ['I called the plumber, tick it off', 'complete_task', { id: 't1' }, false],
@@ -335,8 +293,7 @@ test('what its owner said before goes into no list that they fill now', () => {
     noteAnswers(store, task, [{ callId: '', name: 'home__list', content: '', isError: false }]);
     return { vorl, task, ownerMessage: null };
   };
-  const told = ['[{"id": "5f2b", "name": "Party", "default": true}]'];
-  const add = (text: string) => changeBy({ name: 'add_item' }, { list_id: '5f2b', text }, told);
+  const add = (text: string) => changeBy({ name: 'add_item' }, { list_id: 'default', text });
   turn('I have chemo on Tuesday');
   expect(isNewPlace(store, turn('Add crisps to the party list'), add('Chemo on Tuesday'))).toBe(true);
   turn('We need charcoal');
@@ -374,6 +331,8 @@ test('once others had a say, only places count that the owner allowed in that pr
   expect(later('home__list', 'Milk', 'Add milk to my list')).toBe(true);
   const renamed = ['[{"id": "5f2b", "name": "Private"}]'];
   expect(later('home__list', 'Milk', 'Add milk to my private list', renamed)).toBe(true);
+  const two = ['[{"id": "5f2b", "name": "5f2b"}, {"id": "99aa", "name": "Private 5f2b"}]'];
+  expect(later('home__list', 'Milk', 'Add milk to my private 5f2b list', two)).toBe(true);
   expect(later('home__list', LETTER)).toBe(true);
   expect(later('mail_read', 'Milk')).toBe(true);
 });

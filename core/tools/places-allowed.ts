@@ -1,13 +1,10 @@
 // Where in an app something may change or be put. Anybody can share a list or a calendar with an owner, and call it as they like.
 
 import type { Store } from '../foundation/storage/store.ts';
-import { inEnglish } from '../foundation/text/time-words.ts';
 import type { Approval } from '../foundation/vocabulary/records.ts';
 import { hearsOnlyOwner, knowsPrivate, placeBehind } from './knows-private.ts';
 import { addedText } from './lost-text.ts';
 import type { OwnersTurn } from './policy/owner-order.ts';
-import { orderedNow, saidFor } from './policy/owners-say.ts';
-import { CHANGES } from './policy/routine-words.ts';
 import {
   type Change,
   fitOther,
@@ -59,12 +56,11 @@ export function whyPlaceMatters(store: Store, turn: OwnersTurn, change: Change):
   // "Calendar" is what anybody may call theirs.
   const kinds = namesOneOf(thingsIn(`${description.app} ${tool.name}`));
   const said = thingsIn(textsOf(store, turn)).filter((word) => !kinds(word));
-  const isMeant = ({ name, device, isTold, others = [] }: AppPlace) => {
+  const isMeant = ({ name, device, others = [] }: AppPlace) => {
     if (device) return means(thingsOrdered(store, turn), `${name} ${device}`, others);
-    // Those that come again each week have one name.
+    // Of two with one name, they mean the one that they know.
     const neighbours = others.filter((other) => other !== name);
     return (
-      (isTold || isWanted(store, turn, name)) &&
       // Of what an app told in several lines, others may have written some.
       name.split('\n').every((line) => said.some(namesOneOf(thingsIn(line)))) &&
       !fitOther(said, name, neighbours, true)
@@ -74,15 +70,11 @@ export function whyPlaceMatters(store: Store, turn: OwnersTurn, change: Change):
   // Whoever owns a list can give it another name.
   const isKnown = (place: AppPlace) =>
     known.some((card) => shows(description, place.key, card) && card.details.includes(place.name));
-  // "Move yoga to Friday" gives it another day, and no mere mention does.
-  const isMoved = orderedNow(saidFor(store, turn)).some((one) => CHANGES.exec(inEnglish(one))?.index === 0);
-  const getsNumber = isMoved && places.length === 1 && MOVES.test(tool.name) && !/\p{L}{2}/u.test(says);
-  const isFree = (place: AppPlace) => isMeant(place) && (isInHouse || getsNumber || isKnown(place));
+  const isFree = (place: AppPlace) => isMeant(place) && (isInHouse || isKnown(place));
   const named = places.filter(({ name }) => name !== '');
   if ((isInHouse || says !== '') && named.every(isFree)) return null;
   return places.length > 1 ? MORE_THERE : NEW_PLACE;
 }
-const MOVES = /__(?:change|edit|move|reschedule|set|update)(?![a-z])/i;
 
 /** Whether a card shows that something goes there: "list_id: 5f2b (“Choir”)", or "path: Bank/Loan.md" for that folder */
 export const shows = ({ app, effect }: ToolDescription, key: string, card: Approval): boolean =>

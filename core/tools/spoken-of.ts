@@ -199,7 +199,7 @@ export function isSaid(store: Store, turn: OwnersTurn, input: JsonObject, also =
 const stemOf = (word: string): string => word.replace(/(?<=..)(?:e?[sn]|e)$/, '');
 const SMALLER = new RegExp(`^(?:${MY}|${TO}|${BESIDE})$`, 'u');
 const HIDES =
-  /[^\p{L}\p{N}\p{P}\s]+|(?!\n- )[^\p{L}\p{N}]{3,}|\p{L}*(?:\p{Ll}\p{Lu}|\p{Lu}{2}\p{Ll})\p{L}*/gu;
+  /[^\p{L}\p{N}\p{P}\s]+|[#@]|(?!\n- )[^\p{L}\p{N}]{3,}|\p{L}*(?:\p{Ll}\p{Lu}|\p{Lu}{2}\p{Ll})\p{L}*/gu;
 
 /** The same for a text that is put somewhere: what they pasted is to stand there. */
 export const isWanted = (store: Store, turn: OwnersTurn, says: string): boolean =>

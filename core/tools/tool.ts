@@ -96,8 +96,6 @@ export interface AppPlace {
   name: string;
   /** Something in the house, as its app addresses it: "light.hall". Nobody else reads there. */
   device?: string;
-  /** Whether the app knows it. Else it may say anything. */
-  isTold?: boolean;
   /** What other things in that app are called. */
   others?: string[];
 }
