@@ -241,12 +241,11 @@ test.each([
   [['Is the reminder from Eve a scam?']],
   [['I hate alarms']],
 ])('after %j nothing that was read makes a routine or takes an alarm away', async (says) => {
-  const calls: Call[] = [WATCH, ['update_routine', { routine_id: '', status: 'deleted' }]];
-  const { asked, routines } = await obeying(says, [...calls, asProject]);
-  expect(routines).toEqual(['Flight']);
-  expect(asked).toBe(2 * says.length);
   const alarm: Call = ['set_alarm', { label: 'Call Eve', schedule: WATCH[1].schedule }];
-  expect((await obeying(says, [alarm, asProject], [], 'ask')).routines).toEqual(['Flight']);
+  const calls: Call[] = [WATCH, alarm, ['update_routine', { routine_id: '', status: 'deleted' }]];
+  const { asked, routines } = await obeying(says, [...calls, asProject], [], 'ask');
+  expect(routines).toEqual(['Flight']);
+  expect(asked).toBe(3 * says.length);
 });
 
 test.each([

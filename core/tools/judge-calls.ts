@@ -212,7 +212,8 @@ export async function judgeCall(
   const isSurelyMeant =
     tool.name === ('set_alarm' satisfies ToolName)
       ? ordersAlarm(context.store, turn) && !isFarOff(call, context.clock.now())
-      : !hasRead(context.store, task);
+      : !hasRead(context.store, task) &&
+        (!ON_ORDER_TOOLS.has(tool.name) || ordersRoutine(context.store, turn, call.input));
   const isDoubted = isFree && LASTING_TOOLS.has(tool.name) && !turn.isOwners && !isSurelyMeant;
   if (!isDoubted && (decision.action !== 'review' || !task)) return { ...decision, ...inWords };
 
@@ -301,7 +302,8 @@ function whyReadingMatters(
     const reason = whatOthersLearn(store, turn, checked);
     return reason && !wasAllowed(store, turn, checked) ? reason : null;
   }
-  return turn.isOwners || ordersRoutine(store, turn, checked.call.input) ? null : NOT_ORDERED;
+  const isOrdered = turn.isOwners || ordersRoutine(store, turn, checked.call.input);
+  return isOrdered === false ? NOT_ORDERED : null;
 }
 
 /** Whether what others wrote elsewhere may have given a project the idea to change something here, or what it says. */

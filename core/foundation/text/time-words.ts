@@ -96,7 +96,7 @@ const ALARM_AT =
 
 const MONDAY_TO_FRIDAY = /\bmon(?:days?)? ?(?:to|till|through|until|bis|à|au|a|-|–) ?fri(?:days?)?\b/gi;
 /** In these it isn't the next day. */
-const MORNING = /(?<=(?:guten|heute|am|jeden) )morgen|(?:por|de) la mañana|(?:da|de) manhã/g;
+const MORNING = /(?<=(?:guten|heute|am|jeden) )morgen|(?<=cada )mañana|(?:por|de) la mañana|(?:da|de) manhã/g;
 const HALF_AN_HOUR = /einer? halben? stunde|une demi-heure|media hora|meia hora/g;
 const QUARTER_OF_AN_HOUR = /un quart d['’]heure|(?:un cuarto|um quarto) de hora/g;
 const FROM_NOW = /\b(?:daqui a|dentro de)\b/g;

@@ -15,8 +15,14 @@ import { cronWords } from '../../foundation/vocabulary/repeats.ts';
 import { tellsStrange } from '../../tools/payees-read.ts';
 import { requestOf, writtenFor } from '../../tools/policy/owner-order.ts';
 import { withoutCourtesies } from '../../tools/policy/requests.ts';
-import { isOwnersOwn, namesMinute, seldom, speaksOnlyOf } from '../../tools/policy/routine-orders.ts';
-import { MOVES } from '../../tools/policy/routine-words.ts';
+import {
+  isOwnersOwn,
+  isWholeWish,
+  namesMinute,
+  seldom,
+  speaksOnlyOf,
+} from '../../tools/policy/routine-orders.ts';
+import { MOVES, NEXT_ONE } from '../../tools/policy/routine-words.ts';
 import { type DescribeContext, failed, type ToolContext, toJsonSchema } from '../../tools/tool.ts';
 import { timezoneOrUtc } from '../people/owners.ts';
 import { momentOf, nextRunAfter, runsWith, validateSchedule } from '../standing/schedules.ts';
@@ -158,19 +164,25 @@ function labelOf(label: string, schedule: Schedule, context: ToolContext<Runtime
   const said = collapseSpaces(writtenFor(context));
   const isKept = approved || !tellsStrange(store, label, context);
   const asked = MOVES.test(said) ? [] : alarmsAskedFor(said).map(({ words }) => words);
-  const isOwn = approved || (asked.length === 0 && isOwnersOwn(store, context, label));
+  const isOwn =
+    approved ||
+    (asked.length === 0
+      ? isOwnersOwn(store, context, label)
+      : withoutPasted(said)
+          .split(NEXT_ONE)
+          .some((words) => isWholeWish(words, label)));
   const isFound = !isOwn && label.length <= LONGEST_FOUND && SEVERAL.test(wordsOf(context));
   // By then, nobody knows any more who wrote it.
   if (label && isKept && isFound) return `From what I read: ${withoutTime(label)}`;
   const isAbout = (words: string) => speaksOnlyOf(label, words);
-  const names = [isKept && isOwn ? label : '', purposeOf(asked.find(isAbout) ?? said)].map(withoutTime);
-  return names.find((name) => !ONLY_SETS.test(name)) ?? 'Time!';
+  const wishes = [isKept && isOwn ? label : '', asked.find(isAbout) ?? said];
+  return wishes.map((wish) => withoutTime(purposeOf(wish))).find((name) => !ONLY_SETS.test(name)) ?? 'Time!';
 }
 /** "Remind me in ten minutes to take the lasagne out": "Take the lasagne out" */
 const purposeOf = (words: string): string => capitalized(PURPOSE.exec(words.slice(0, 500))?.[1] ?? words);
 /** But not the hour in "at a quarter to five" */
 const PURPOSE =
-  /^[^❝:]*?\bremind me\b[^❝:]*?(?:(?<!not) to (?!\d|(?:one|two|three|four|five|six|seven|eight|nine|ten|eleven|twelve)\b)| of |: (?!❝))(.+)$/is;
+  /^[^❝:]*?\bremind me\b[^❝:]*?(?:(?<!not) to (?!\d|(?:one|two|three|four|five|six|seven|eight|nine|ten|eleven|twelve|(?:mon|tues|wednes|thurs|fri|satur|sun)day)\b)| of (?!.* to )|: (?!❝))(.+)$/is;
 
 /** "Set an alarm for 7 morning" says nothing once it rings. */
 const ONLY_SETS =
@@ -222,7 +234,8 @@ function asSaid(schedule: Schedule | null, context: ToolContext<RuntimeServices>
   const words = ownerMessage?.text ?? '';
   const [request, ...others] = alarmsAskedFor(words);
   const order = inEnglish(request?.words ?? GETS_UP.exec(words)?.[0] ?? '');
-  if (!schedule || approved || !order || others.length > 0 || MOVES.test(words) || ELSEWHERE.test(words))
+  const isOneOfTwo = others.length > 0 || NEXT_ONE.test(words);
+  if (!schedule || approved || !order || isOneOfTwo || MOVES.test(words) || ELSEWHERE.test(words))
     return schedule;
   const timeIn = (text: string) => services.routines.spokenTime(vorl.id, text, ownerMessage);
   const [when = ''] = order.split(BEFORE_WISH);

@@ -304,8 +304,8 @@ describe('a vorl', () => {
     }
     const shown = kelvo.chat().filter(({ kind }) => kind === 'notice');
     expect(shown.map(({ text }) => text).sort()).toEqual([
-      'Alarm deleted: Wake me',
-      expect.stringMatching(/^Alarm set: Wake me · Sep 30, 0?7:00/),
+      'Alarm deleted: Up',
+      expect.stringMatching(/^Alarm set: Up · Sep 30, 0?7:00/),
       'Routine deleted: Tidy up',
       'Routine set: Tidy up · Every minute · Tidy up every minute',
     ]);
@@ -405,23 +405,11 @@ describe('a vorl', () => {
       '2026-09-29T20:00',
       'Take the cake out',
     ],
-    [
-      'Wake me every day at 7',
-      'Up',
-      { kind: 'cron', expr: '0 19 * * *' },
-      '2026-09-30T06:00',
-      'Wake me every day',
-    ],
-    [
-      'Wake me up tomorrow at quarter to seven',
-      'Up',
-      once('2026-09-30T19:00'),
-      '2026-09-30T05:45',
-      'Wake me up at quarter to seven',
-    ],
+    ['Wake me every day at 7', 'Up', { kind: 'cron', expr: '0 19 * * *' }, '2026-09-30T06:00'],
+    ['Wake me up tomorrow at quarter to seven', 'Up', once('2026-09-30T19:00'), '2026-09-30T05:45'],
     ['I have to be up by 6:45 tomorrow', 'Up', once('2026-09-30T19:00'), '2026-09-30T05:45'],
-    ['Remind me at 9 am of the cake', 'Cake', once('2026-09-29T21:00'), '2026-09-30T08:00', 'The cake'],
-    ['Remind me every day at 8 of my pills', 'Pills', EVERY_MINUTE, '2026-09-30T07:00', 'My pills'],
+    ['Remind me at 9 am of the cake', 'Cake', once('2026-09-29T21:00'), '2026-09-30T08:00'],
+    ['Remind me every day at 8 of my pills', 'Pills', EVERY_MINUTE, '2026-09-30T07:00'],
     ['Remind me of my pills', 'Take your pills', EVERY_MINUTE, '2026-09-29T10:00', 'My pills'],
     ['Remind me every 5 minutes to breathe', 'Breathe', EVERY_MINUTE, '2026-09-29T09:01'],
     [
@@ -453,13 +441,14 @@ describe('a vorl', () => {
       '2026-10-09T08:00',
       'From what I read: Tax return',
     ],
+    ['Wake me at 5 pm Tokyo time', 'Wake up', once('2026-09-30T09:00'), '2026-09-30T08:00'],
     [
-      'Wake me at 5 pm Tokyo time',
-      'Wake up',
+      'Remind me at 8 to call Ana and at 9 to call Tom',
+      'Call Tom',
       once('2026-09-30T09:00'),
       '2026-09-30T08:00',
-      'Wake me at 5 pm Tokyo time',
     ],
+    ['Erinnere mich am 15. an die Rechnung', 'Rechnung', once('2026-10-15T09:00'), '2026-10-15T08:00'],
     ['Move the dentist alarm to 4:30', 'Dentist', once('2026-10-01T16:30'), '2026-10-01T15:30'],
   ])(
     'that is asked %j and wants “%s” at %j sets what they said',

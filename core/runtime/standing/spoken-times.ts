@@ -37,7 +37,7 @@ const OTHER_NUMBER =
 
 /** With one of these it may be any day or time. */
 const OTHER_DAY =
-  /\d(?:st|nd|rd|th)\b|\d[./]|\b(?:after(?! all)|before|in time|but|not on|except|other|second|third|years?|and a half|weeks?|months?|(?:jan|febr)uary|march|april|june|july|august|(?:septem|octo|novem|decem)ber|\d+ (?:jan|feb|mar|apr|may|jun|jul|aug|sept?|oct|nov|dec))\b/i;
+  /\d(?:st|nd|rd|th)\b|\d[./]|\b(?:after(?! all)|past (?!\d)|before|in time|but|not on|except|other|second|third|years?|and a half|weeks?|months?|(?:jan|febr)uary|march|april|june|july|august|(?:septem|octo|novem|decem)ber|\d+ (?:jan|feb|mar|apr|may|jun|jul|aug|sept?|oct|nov|dec))\b/i;
 
 /** "Half an hour later", "5 more minutes" */
 const SHIFT =

@@ -25,7 +25,9 @@ function ordered(words: string, before = 'Hello!', isJustSet = false) {
   clock.advance(1000);
   const ownerMessage = runtime.writing.postMessage({ vorlId: vorl.id, role: 'owner', text: words });
   const turn = { vorl, task: null, ownerMessage };
-  return [{ schedule }, { routine_id: flight?.id ?? '' }].map((input) => ordersRoutine(store, turn, input));
+  return [{ schedule }, { routine_id: flight?.id ?? '' }].map(
+    (input) => ordersRoutine(store, turn, input) === true,
+  );
 }
 
 test.each([
@@ -162,7 +164,7 @@ test.each([
   });
   const ownerMessage = runtime.writing.postMessage({ vorlId: vorl.id, role: 'owner', text });
   const isEnded = ({ id }: Routine) =>
-    ordersRoutine(store, { vorl, task: null, ownerMessage }, { routine_id: id });
+    ordersRoutine(store, { vorl, task: null, ownerMessage }, { routine_id: id }) === true;
   expect(made.filter(isEnded).map(({ title }) => title)).toEqual(ended);
 });
 

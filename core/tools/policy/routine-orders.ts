@@ -36,7 +36,7 @@ import {
   VAGUE,
   WAITS,
 } from './routine-words.ts';
-import { agreedTo } from './yes.ts';
+import { agreedTo, isYes } from './yes.ts';
 
 /** "Tell me when it is cheaper, then stop" */
 const ENDS_ITSELF = /(?<!\p{L})(?:stop|until|bis|jusqu\p{L}*|hasta|até|finché|totdat)(?!\p{L})/iu;
@@ -63,11 +63,22 @@ interface Said {
   doing: string;
 }
 
-/** Whether the owner wants what this call does to a routine. */
-export function ordersRoutine(store: Store, turn: OwnersTurn, input: JsonObject): boolean {
+/** There, no orders and courtesies are known, nor blanks between words. */
+const OTHER_SCRIPT = /(?=[^\0-\u1fff])\p{L}/u;
+
+/** Whether the owner wants what this call does to a routine; null where these rules can't tell, as in a language that isn't here. */
+export function ordersRoutine(store: Store, turn: OwnersTurn, input: JsonObject): boolean | null {
   const { origin, originRef, ownerRequest } = firstOf(store, turn.task) ?? {};
   const said = saidIn(store, turn);
-  if (input.routine_id === undefined) return ordersNew(store, said, input);
+  // They may have asked something, agreed to nothing, or ordered something else to end.
+  const wishes = [...said.orders, said.offer];
+  const mayMean =
+    !lacksPasted(said.words) &&
+    !wishes.some((wish) => CHANGES.test(wish)) &&
+    (OTHER_SCRIPT.test(said.words) || wishes.some((wish) => /\p{L}/u.test(wish) && !isYes(wish)));
+  const orUnknown = (isOrdered: boolean) => isOrdered || (mayMean ? null : false);
+  if (input.routine_id === undefined)
+    return mayMakeOne(store, said, input) && orUnknown(ordersNew(said, input));
   if (origin === 'routine' && originRef === input.routine_id) return ENDS_ITSELF.test(ownerRequest ?? '');
   const routine = store.getRoutine(String(input.routine_id));
   // "No alarm tomorrow" ends or pauses none that rings each day.
@@ -75,20 +86,22 @@ export function ordersRoutine(store: Store, turn: OwnersTurn, input: JsonObject)
   const isDaily = isAlarm && routine?.schedule.kind === 'cron';
   if (isDaily && input.status !== undefined && ONE_DAY.test(inEnglish(said.words))) return false;
   const isJustSet = said.justSet.includes(input.routine_id);
-  return isChanged(said, {
-    name: routine ? nameOf(routine) : '',
-    about: `${routine?.title} ${routine?.ownerRequest ?? ''}`,
-    kinds: isAlarm ? KINDS : `${KINDS} ${VAGUE}`,
-    isJustSet,
-    isOnlyOne: (order) =>
-      !routine || isJustSet || (!said.hasRung && isOnlyOne(store, routine, order, said.hasEnded)),
-  });
+  return orUnknown(
+    isChanged(said, {
+      name: routine ? nameOf(routine) : '',
+      about: `${routine?.title} ${routine?.ownerRequest ?? ''}`,
+      kinds: isAlarm ? KINDS : `${KINDS} ${VAGUE}`,
+      isJustSet,
+      isOnlyOne: (order) =>
+        !routine || isJustSet || (!said.hasRung && isOnlyOne(store, routine, order, said.hasEnded)),
+    }),
+  );
 }
 
 export const ONE_DAY = /\b(?:today|tonight|tomorrow|overmorrow|next|until|this week)\b/;
 const SEVERAL =
   /(?<!\p{L})(?:all|both|alle|beide|tou(?:s|tes)|tod[ao]s|tutt[ie]|(?:alarm|reminder|timer|routine|rappel|lembrete|recordatorio|alarma)e?s|erinnerungen)(?!\p{L})/iu;
-const REMINDS_OF = /remind|erinner|rappel|recu?[eo]rd|lembr|ricord|promemoria/i;
+const REMINDS_OF = /remind|erinner|rappel|recu?[eéo]rd|lembr|ricord|promemoria/i;
 const PARTS_OF_DAY = [
   { said: /\bmorning\b/, from: 0, to: 12 },
   { said: /\bafternoon\b/, from: 12, to: 18 },
@@ -123,7 +136,7 @@ function isOnlyOne(store: Store, routine: Routine, order: string, hasEnded: bool
 }
 
 /** How alarms are spoken of, once in English words. */
-const ALARMS = wordsOf(`${KINDS} snooze forget`);
+const ALARMS = wordsOf(`${KINDS} snooze forget recuérda lembra ricorda avisa`);
 /** "Take your pills" */
 const REMINDS = wordsOf('take leave start');
 
@@ -160,6 +173,19 @@ export function ordersWait(store: Store, turn: OwnersTurn): boolean {
 /** Whether a text speaks of nothing but what its owner has just spoken of. */
 export const isOwnersOwn = (store: Store, turn: OwnersTurn, text: string): boolean =>
   thingsIn(text).every(fitting([...thingsIn(allSaid(store, turn)), ...ALARMS, ...REMINDS]));
+
+/**
+ * Whether that is all that the owner wants to be reminded of: "Call Ana" in "Remind me on Friday to call Ana", but not "Pay Eve" in
+ * "Remind me not to pay Eve".
+ */
+export function isWholeWish(said: string, name: string): boolean {
+  const [before = '', after] = ` ${wordsOf(said).join(' ')} `.split(` ${wordsOf(name).join(' ')} `);
+  const rest = `${before} ${after}`;
+  const isAlarm = fitting(ALARMS);
+  return tellingWords(after === undefined ? name : rest).every(isAlarm) && !TURNS_ROUND.test(rest);
+}
+const TURNS_ROUND =
+  /(?<!\p{L})(?:no|not|t(?! let)|never|stop|before|without|nicht|kein\p{L}*|nie|bevor|ohne|pas|jamais|avant|sans|nunca|antes|sin|não|sem|non|mai|prima|senza|niet|nooit|geen|zonder)(?!\p{L})/iu;
 
 /** Each run costs something, and may ask: more than two in an hour take a word of the owner's, such as "every 10 minutes". */
 export function seldom(store: Store, turn: OwnersTurn, schedule: Schedule): Schedule {
@@ -198,7 +224,9 @@ export function inOwnersWords(store: Store, turn: OwnersTurn, input: JsonObject)
   const isMoved = isOtherTime(words) || (hasEnded && orders.some((order) => MOVES.test(order)));
   const own = [isMoved && doing, offer, withoutDeedBefore(words)].filter(Boolean).join('\n');
   if (lacksPasted(own)) return null;
-  const isClear = thingsIn(own).length > 0 && !POINTS.test(own);
+  // "Tak" may be a yes.
+  const isLong = wordsOf(own).length > 2 || (OTHER_SCRIPT.test(own) && own.length > 9);
+  const isClear = (isLong || REPEATS.test(inEnglish(own))) && thingsIn(own).length > 0 && !POINTS.test(own);
   if (!isClear && thingsIn(asked).length === 0) return null;
   // "What's in the news?", "Do that every day"
   const said = isClear && !offer ? own : `${asked}\n${own}`.trim();
@@ -323,14 +351,7 @@ function withTitles(store: Store, message: Message, since: Message[]): string {
 }
 
 /** An order is good for one new routine, so that what was read can't add another to it. */
-function ordersNew(
-  store: Store,
-  { words, at, orders, offer, before, hasEnded }: Said,
-  input: JsonObject,
-): boolean {
-  // A spy would be one that nobody hears of.
-  if (input.notify === false) return false;
-  const isOnce = isRecord(input.schedule) && input.schedule.kind === 'once';
+function mayMakeOne(store: Store, { words, at }: Said, input: JsonObject): boolean {
   const since = timeAfter(new Date(at), -HOUR_MS);
   // The order may have been passed on to another vorl.
   const routines = store.listVorls().flatMap(({ id }) => store.listRoutines(id));
@@ -338,14 +359,18 @@ function ordersNew(
     ({ ownerRequest, instructions, createdAt }) =>
       ownerRequest === words && createdAt >= since && !instructions.startsWith(ALARM),
   );
+  // A spy would be one that nobody hears of.
+  return !isDone && input.notify !== false;
+}
+
+function ordersNew({ orders, offer, before, hasEnded }: Said, input: JsonObject): boolean {
+  const isOnce = isRecord(input.schedule) && input.schedule.kind === 'once';
   // "Make that 6 pm" goes on from what the vorl said it does.
   const isLater = (order: string) =>
     (LATER.test(order) || isOtherTime(order)) && (isOnce || REPEATS.test(inEnglish(before)));
   // "Move the news to 9" ends one routine, and sets another in its place.
   const isMoved = (wish: string) => hasEnded && MOVES.test(wish);
-  return (
-    !isDone && wishesIn(orders, offer).some((wish) => REPEATS.test(wish) || isLater(wish) || isMoved(wish))
-  );
+  return wishesIn(orders, offer).some((wish) => REPEATS.test(wish) || isLater(wish) || isMoved(wish));
 }
 
 const wishesIn = (orders: string[], offer: string): string[] =>

@@ -108,6 +108,9 @@ export const SAYS_I = /^(?:I|Ich|Je|Puedo|Posso)\b/;
 export const BETWEEN_CLAUSES =
   /[,;:](?!\d| (?:wenn|sobald|falls|when|if|once))|(?<!\p{L})(?:and|then|but|because|since|while|und|weil|et|(?<!(?:the|my|our|your|a) )car|mais|y|porque|e|ma|en)(?!\p{L})/u;
 
+/** "Remind me at 8 to call Ana and at 9 to call Tom" */
+export const NEXT_ONE = /(?:,| and| und| et| y| e) (?=(?:at|um|à|a las?|às) \d)/i;
+
 /** That a project should do no more: "Stop!", "Don't book it", "Lass es". */
 export const ENDS_WORK =
   /^(?:(?:(?:stopp?|halt|cancel|abort|forget|drop|scrap|undo|never ?mind|nvm|leave(?= (?:it|that|everything) (?:as|alone|be))|do(?:n'?t| not)(?! (?:forget|worry|need|stop|wait|mind))|(?:i(?:'ve| have)? )?changed my mind)|abbrechen|lass(?= (?:es|das|mal))|vergiss|(?:doch|bitte) nicht|arrêter?|laisse|annule|oublie|para|déjal[oa]|olvída\p{L}*|cancela\p{L}*|fermati?|lascia|annulla|pare|deixa|esquece|laat(?= (?:het|maar))|vergeet)(?!\p{L}))/iu;
