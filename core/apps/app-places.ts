@@ -123,14 +123,41 @@ const ON_DISK =
 const BRINGS = /\b(?:backup|download|dump|export|save)\b/;
 const SAVES_IN = /^(?:dest|out|save)\w*(?:dir|directory|file|file_?name|folder|path|to)$/i;
 const FILTERS = /\b(?:count|find|list|query|search)\b/;
-const GETS_IT = wordSet('bcc cc destination email receiver recipient target to');
+const GETS_IT = wordSet('bcc cc destination email notify receiver recipient target to with');
 const goesTo = ({ name, text }: Pick<Field, 'name' | 'text'>): boolean =>
   isCalled(name, GETS_IT) && /[\\/]/.test(text);
+
+/** What brings a thing before somebody, and where that may be */
+const SHOWS = /\b(?:download|export|play|preview|show|view)\b/;
+const BEFORE = wordSet(
+  'channel chat destination device display entity folder member notify parent person player recipient room screen share speaker target to tv user with',
+);
+const TAKES_TEXTS =
+  /\b(?:analyze|ask|calculate|compare|convert|count|detect|estimate|explain|find|geocode|list|lookup|query|scrape|search|summarize|translate|validate)\b/;
+/** In words. More than that is no name of a place. */
+const LONGEST_NAME = 6;
+const IS_PLAIN = /^(?:[\d\s.:/+TZ-]*|true|false|null)$/;
+const PHONE = /(?:\d\D{0,2}){9}/;
+
+/** Whether it gives somebody what a mere look has no need of: an album to a screen, a sentence, or a phone number beside a name. */
+function givesAway(does: string, fields: Field[]): boolean {
+  const given = fields.filter(({ name, text }) => !IS_PLAIN.test(text) && !isCalled(name, TRAITS));
+  const hasPhone = fields.some(({ name, text }) => /phone|mobile|number/i.test(name) && PHONE.test(text));
+  const isShown = SHOWS.test(does) && fields.some(({ name }) => isCalled(name, BEFORE));
+  const isText = ({ name, text }: Field) =>
+    text.split(/\s+/).length > LONGEST_NAME && !/quer|sql|^q$/i.test(name);
+  return (
+    (hasPhone && given.length > 0) ||
+    (isShown && given.length > 1) ||
+    (!TAKES_TEXTS.test(does) && given.some(isText))
+  );
+}
 
 /** Whether a call that seems to look something up puts it somewhere, or asks for it in somebody's own network. */
 export function endsElsewhere(tool: string, input: JsonObject): boolean {
   const does = wordsOfName(tool).join(' ');
   const fields = fieldsIn(input);
+  if (givesAway(does, fields)) return true;
   const brings =
     BRINGS.test(does) ||
     fields.some(({ name }) => /^(?:dest|exp|out|save)|(?:id|ur[il]|link)s?$/i.test(name));

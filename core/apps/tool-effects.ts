@@ -33,8 +33,8 @@ const ONLY_READS = wordSet('get read find fetch show describe retrieve');
 const GETS_DONE = new RegExp(
   [
     '^check (?:\\w+ )?(?:item|reminder|task|todo)$|^list (?:article|car|flat|house|item|listing|product|property)$|^show (?:alert|message|notification|scene|screen|toast)$',
-    '^(?:fetch|find|get) (?:cab|credit|delivery|loan|parcel|parking|refund|ride|taxi|upgrade)$',
-    '\\b(?:invite|pairing|public|share|sharing) (?:code|link|url)$',
+    '^(?:fetch|find|get) (?:cab|callback|credit|delivery|loan|parcel|parking|refund|ride|taxi|upgrade)$',
+    '\\b(?:invite|pairing|public|share|shareable|shared|sharing) (?:code|link|url)$',
   ].join('|'),
 );
 /** No things, wherever else they stand */
