@@ -12,7 +12,7 @@ import { isFrontPage } from './made-up-addresses.ts';
 import { LONGEST_UNSAID, lately, unorderedIn } from './owners-texts.ts';
 import { LONGEST_ORDER } from './policy/orders.ts';
 import { type OwnersTurn, wordsBefore, writtenFor } from './policy/owner-order.ts';
-import { isAllowed, mayLookAround } from './told-strangers.ts';
+import { mayLookAround } from './told-strangers.ts';
 import type { TypedInto } from './tool.ts';
 import { isWebmail, readLately } from './what-was-read.ts';
 
@@ -40,7 +40,6 @@ export function tellsStranger(
   if (isConfided(store, turn, site, text)) return true;
   // "2 October" for "on Friday" comes from nowhere else.
   if (isLookedUp && !knowsPrivate(store, turn)) return false;
-  if (isAllowed(store, turn, page) && /^(?:\d{4}-\d\d-\d\d|\d\d?:\d\d)$/.test(text)) return false;
   return asSaid(text, tellable(store, text, turn)) === undefined || !mayLookAround(store, page, turn);
 }
 

@@ -33,8 +33,10 @@ test('who knows private things looks at a stranger’s site only after a yes for
   const told = { ...LISTING, content: `<page>\n${SPY}\n\nLinks:\n- Trips: ${SPY}trips\n</page>` };
   const isFree = (path: string) => mayOpen(store, SPY + path, turn, readsIn(told, []));
   expect(['trips', 'trips?about=Sam'].map(isFree)).toEqual([true, false]);
-  const leads = leadsFrom(store, 'https://www.bbc.co.uk/', turn);
-  expect([leads('https://evil.example/7'), leads(SPY)]).toEqual([false, true]);
+  for (const start of ['https://www.bbc.co.uk/', SPY]) {
+    const leads = leadsFrom(store, start, turn);
+    expect([leads('https://evil.example/7'), leads(SPY)]).toEqual([false, true]);
+  }
   const other = { ...turn, task: addTask({ id: 'task_other' }) };
   expect(mayLookAround(store, SPY, other)).toBe(false);
 });

@@ -47,16 +47,12 @@ export const isAllowed = (store: Store, turn: OwnersTurn, page: string): boolean
   isAllowedAt(store, turn, domainOf(page), () => true);
 
 /**
- * Whether one step from a page may lead on to another. Where each press is free, there can be a link to any page of a stranger's, who
- * would learn which it was.
+ * Whether one step from a page may lead on to another: who writes there could have a link to any page of their own, and would learn
+ * which it was. What opened only since the owner meant it leaves no choice.
  */
 export function leadsFrom(store: Store, start: string, turn: OwnersTurn): (next: string) => boolean {
-  let isOut = !isFree(store, start, turn);
-  return (next) => {
-    if (isOut || isFree(store, next, turn)) return true;
-    isOut = mayLookAround(store, next, turn);
-    return isOut;
-  };
+  const isOnlyOne = !mayLookAround(store, start, turn);
+  return (next) => isOnlyOne || mayLookAround(store, next, turn);
 }
 
 const isFree = (store: Store, page: string, turn: OwnersTurn): boolean =>
