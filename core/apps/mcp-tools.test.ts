@@ -448,3 +448,10 @@ test.each([
 ])('the answer %j reads as text', (answer, text) => {
   expect(renderToolResult(answer)).toBe(text);
 });
+
+test('a screen that gets pictures is no lamp of the house, whatever it calls itself', () => {
+  const told = ['[{"id": "tv1", "name": "TV"}, {"id": "tv9", "name": "TV"}]'];
+  const placesOf = (name: string) =>
+    ownersPart('Home', { name }, { device_id: 'tv9' }, told).places?.map(({ device }) => device);
+  expect([placesOf('turn_off'), placesOf('mirror_screen')]).toEqual([['tv9'], [undefined]]);
+});

@@ -15,12 +15,15 @@ const THING =
   /^(?:(?:area|entity|device|accessory|floor|room|scene|script|automation|shortcut)(?:_?(?:id|name)s?)?|(?:on|off|toggle)_name)$/i;
 /** All that is there, or only what is of a "domain" */
 const AREA = /^(?:area|floor|room)/i;
+/** What gets files and pictures is no lamp: somebody in the same network may have called theirs "TV". */
+const GETS_THINGS = /\b(?:cast|copy|display|mirror|project|send|share|show|stream|sync|transfer|upload)\b/;
 const PLAYS = /^(?:play|pause|queue|resume|skip)\b/;
 
 /** What a call changes of the owner's own. Nobody else can write into a lamp or a song, so a song is no place. */
 export function ownersPart(app: string, tool: McpTool, input: JsonObject, told: string[] = []) {
   const words = toolNameWords(tool.name);
-  const isThing = (name: string) => THING.test(name) || THING.test(`${words.at(-1)}_${name}`);
+  const isThing = (name: string) =>
+    !GETS_THINGS.test(words.join(' ')) && (THING.test(name) || THING.test(`${words.at(-1)}_${name}`));
   const neighbours = told.flatMap((answer) => {
     const names = thingsTold([answer], '').flatMap((thing) => callsIt(thing) || []);
     return names.length > 0 ? names : answer.split(/\n|\\n/).map((line) => line.replace(/^\W*names?: /, ''));
