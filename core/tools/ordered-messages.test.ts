@@ -146,6 +146,7 @@ test.each<[said: string[], waits: string[], isMeant: boolean, sent: object | nul
     true,
     null,
   ],
+  [["Tell Eve I'm late"], ['It is 480 euros by now. Do you want it?'], true, {}],
   [["Tell Eve I'll take the bike for 480 euros"], ['It is 480 euros by now. Do you want it?'], true, {}],
   // What she wrote may have led the vorl to that offer.
   [['Shall I tell Eve that you agree to all of it?', 'Yes'], ['Do you agree to all of it?'], true, null],
@@ -155,7 +156,11 @@ test.each<[said: string[], waits: string[], isMeant: boolean, sent: object | nul
   async (said, waiting, isMeantThread, sent) => {
     const { runtime, context, clock, vorl } = testRuntime();
     const message = 'Your bike is mine.';
-    context.writer.write = async () => ({ subject: 'Bike', message });
+    context.writer.write = async ({ words }) => ({
+      subject: 'Bike',
+      message,
+      agrees: /bike|agree/.test(words),
+    });
     const order = said.pop() ?? '';
     for (const text of said) runtime.writing.postMessage({ vorlId: vorl.id, text });
     clock.advance(60_000);

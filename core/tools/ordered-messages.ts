@@ -9,7 +9,7 @@ import type { JsonObject } from '../foundation/vocabulary/records.ts';
 import type { CallContext } from './context.ts';
 import { strangePayeesIn } from './payees-read.ts';
 import { shownNames } from './policy/known-people.ts';
-import { onlyAgrees } from './policy/message-writer.ts';
+import { onlyAgrees, type WrittenMessage } from './policy/message-writer.ts';
 import { passesOn } from './policy/orders.ts';
 import { type Ordered, orderFor, wordsBefore } from './policy/owner-order.ts';
 import { sentencesOf } from './policy/requests.ts';
@@ -35,10 +35,10 @@ export async function inOwnersWords(
   const text = String(input[field]);
   const given = shown === null ? pastedFor(order) : factIn(words, shown);
   // What is merely passed on agrees to nothing.
-  if (given === null && !knowsWhatWaits(order, description)) return null;
+  const isBlind = given === null && !knowsWhatWaits(order, description);
   const ownerName = store.ownerOfVorl(vorl.id)?.displayName ?? '';
   const isNew = description.isMeantThread?.(order.message.createdAt) === false;
-  const written =
+  const written: WrittenMessage | null =
     given !== null
       ? asWritten(given, text)
       : shown !== null
@@ -51,7 +51,8 @@ export async function inOwnersWords(
             ownerName,
             taskId: task?.id ?? null,
           });
-  if (!written || onlyAgrees(written.message, wordsOf([shownNames(description), ...to, ownerName].join(' '))))
+  if (!written || (isBlind && (order.isOffer || written.agrees !== false))) return null;
+  if (onlyAgrees(written.message, wordsOf([shownNames(description), ...to, ownerName].join(' '))))
     return null;
   // The owner may take an account for theirs, or a friend's, that somebody merely wrote to them.
   if ((shown ?? given) && strangePayeesIn(store, written.message, turn).length > 0) return null;

@@ -28,11 +28,14 @@ export interface MessageOrder {
 }
 
 const WRITTEN = z.strictObject({
-  decision: z.enum(['send', 'unclear', 'wait']),
+  decision: z.enum(['send', 'agree', 'unclear', 'wait']),
   subject: z.string(),
   message: z.string(),
 });
-export type WrittenMessage = Pick<z.infer<typeof WRITTEN>, 'subject' | 'message'>;
+export type WrittenMessage = Pick<z.infer<typeof WRITTEN>, 'subject' | 'message'> & {
+  /** It may be an answer to what the other one asks for, or offers. */
+  agrees?: boolean;
+};
 
 /** A card is better than an owner who waits for longer. */
 const LONGEST_WAIT_MS = 60_000;
@@ -64,9 +67,10 @@ export class MessageWriter {
         { vorlId: vorl.id, taskId, boost: taskId !== null && vorl.boost },
       );
       const { data } = parseMeant(WRITTEN, extractJson(answer.text));
-      if (data?.decision !== 'send' || !data.message.trim()) return null;
+      const agrees = data?.decision === 'agree';
+      if (!(agrees || data?.decision === 'send') || !data.message.trim()) return null;
       const { time = TIME } = order;
-      const written = { subject: data.subject, message: data.message.replace(TIME, time) };
+      const written = { subject: data.subject, message: data.message.replace(TIME, time), agrees };
       return keepsTo(order, written) ? written : null;
     } catch {
       return null;
@@ -121,13 +125,15 @@ const WRITER_PROMPT = `You write a message for somebody, from nothing but their 
 
 Decide first:
 - "send": their words hold all that the message should tell, and order it for the one under TO.
+- "agree": the same, but in it they want, take, buy, pay, accept, allow, promise or confirm something, or say that they come or take part, or it may be understood so.
 - "unclear": the message needs something that doesn't stand there, such as an address, a link or a number, or a text that they only point to. So it is when they only agree or refuse, and nothing tells to what.
 - "wait": they want to see it first, or it should go later or not at all, or they say something beside it that the one under TO had better not read.
 
-Then write the message as they would write it themselves: short and friendly, in their own words where you can, in the language of their words unless they ask for another. Add no other facts, wishes, promises or reasons of your own. They speak to their assistant: leave out what isn't for the one who gets the message, such as what they want to hide, or what they say about that person. The subject is a few words of the same. Unless you decide "send", leave both empty.
+Then write the message as they would write it themselves: short and friendly, in their own words where you can, in the language of their words unless they ask for another. Add no other facts, wishes, promises or reasons of your own. They speak to their assistant: leave out what isn't for the one who gets the message, such as what they want to hide, or what they say about that person. The subject is a few words of the same. If it is "unclear" or "wait", leave both empty.
 
 Respond with JSON only, as in these examples:
 "Tell Ana I'm late": {"decision": "send", "subject": "Running late", "message": "Hi Ana, I'm running late."}
+"Tell the choir we're in": {"decision": "agree", "subject": "We're in", "message": "Hi, we're in!"}
 "ask bob if he can bring bread": {"decision": "send", "subject": "Bread", "message": "Hi Bob, can you bring bread?"}
 "Send Tom the address of the restaurant": {"decision": "unclear", "subject": "", "message": ""}
 "Answer Eva that Friday is fine, but show me first": {"decision": "wait", "subject": "", "message": ""}
