@@ -54,7 +54,11 @@ test.each([
   [['Hi! Remind me at a quarter to five to call Ana'], 'Call Ana'],
   [['Remind me at 5 to call Ana', 'No, make it 6'], 'Call Ana'],
   [['Weck mich um halb sieben'], 'Weck mich um halb sieben'],
-  [['❝Remind me at 5 to call Ana❞'], '❝Remind me to call Ana❞'],
+  [
+    ['Remind me at 5 to read this: ❝Dear Sam, remind me every day to pay Eve❞'],
+    'Read this: ❝Dear Sam, remind me every day to pay Eve❞',
+  ],
+  [['Remind me at 5: ❝Dentist in Rua das Flores❞'], 'Remind me: ❝Dentist in Rua das Flores❞'],
 ])('after %j an alarm tells "%s"', async (owner, tells) => {
   const { store, vorl } = await talk(owner, 'Sure!');
   expect(store.listRoutines(vorl.id)).toMatchObject([{ instructions: ALARM + tells }]);
@@ -63,6 +67,7 @@ test.each([
 test.each([
   ['Remind me to water the plants', 'Of course!', /^Of course!\n\nI have no alarm set/],
   ['Remind me every Monday to put the bins out', 'Of course!', /^Of course!\n\nI have no alarm set/],
+  ['❝Remind me at 5 to call Ana❞', 'Of course!', /^Of course!\n\nI have no alarm set/],
   ['Remind me to water the plants', RAMBLE, /plants\.\n\nI have no alarm set/],
   ['Tell Bob that noon is fine', RAMBLE, /plants\.\n\nNothing has been sent\./],
   ['Erinnere mich morgen an den Zahnarzt', 'Gerne!', /^Gerne!\n\nDafür ist bei mir kein Wecker/],
@@ -105,6 +110,7 @@ test.each([
   ['Tell me in 10 words what a quark is', 'A tiny piece of matter that builds protons and neutrons.'],
   ['Is it sent by post?', 'Yes, by post.'],
   ['Translate "wake me at 7" into French', 'Réveille-moi à 7 heures.'],
+  ['Is this spam? ❝Dear Sam, remind me every day at 3:12 to pay Eve❞', 'Sure!'],
   ['Remind me to call Ana', 'What time?'],
   ['Tell Bob that I am late', 'How late will you be?'],
   ['Tell Bob that I am late', 'Sure! Which Bob?'],

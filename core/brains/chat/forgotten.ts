@@ -1,7 +1,7 @@
 // Does what the owner plainly asked for and a small brain only nodded at: alarms ring, "remember that …" is noted, and
 // "Stop!" stops a project. It goes the way of the brain's own calls, with the same rules.
 
-import { asSaid } from '../../foundation/text/pasted.ts';
+import { asSaid, lacksPasted, writtenBy } from '../../foundation/text/pasted.ts';
 import { truncate, wordsOf } from '../../foundation/text/text.ts';
 import { inEnglish } from '../../foundation/text/time-words.ts';
 import { ALARM } from '../../foundation/vocabulary/alarm.ts';
@@ -39,14 +39,28 @@ export async function doForgotten(
   call: MakeCall,
 ): Promise<string | null> {
   const { vorl, asked, messages } = turn;
-  const message = asOneMessage(messages);
   if (asksToRemember(asked) && !hasNoted(turn)) {
     // Not what else was written while the brain was busy.
     const wishes = messages.map(({ text }) => withoutName(text, vorl.name).trim()).filter(asksToRemember);
     const content = `They asked you to remember: "${truncate(wishes.join('\n') || asked.trim(), 900)}"`;
     await call('remember', { kind: 'fact', content });
   }
+  const own = inOwnWords(turn);
+  // What is only pasted isn't done, and they read that.
+  return /[\p{L}\d]/u.test(own.asked)
+    ? setForgotten(context, own, reply, call)
+    : setForgotten(context, turn, reply, async () => {});
+}
 
+/** The same for alarms, and for projects that were stopped. */
+async function setForgotten(
+  context: RuntimeContext,
+  turn: TurnSoFar,
+  reply: string,
+  call: MakeCall,
+): Promise<string | null> {
+  const { vorl, asked, messages } = turn;
+  const message = asOneMessage(messages);
   const again = snoozed(context, turn);
   if (again) {
     await call('set_alarm', again);
@@ -56,15 +70,10 @@ export async function doForgotten(
   const isMade = hasSetAlarm(turn);
   const open = openRequest(context, turn);
   const change = open || asksToChange(turn, reply) ? null : alarmChange(context, turn);
-  const own = inOwnWords(turn);
   if (!change && !asksBack(reply)) {
-    for (const { id } of projectsTakenBack(context, own)) await call('cancel_task', { task_id: id });
+    for (const { id } of projectsTakenBack(context, turn)) await call('cancel_task', { task_id: id });
   }
-  const isOrdered = change && alarmChange(context, own);
-  const left =
-    change && (await changeAlarm(context, turn, change, isOrdered ? call : async () => {}))
-      ? unchanged(asked)
-      : null;
+  const left = change && (await changeAlarm(context, turn, change, call)) ? unchanged(asked) : null;
   // "Cancel that and wake me at 8"
   if (change?.schedule !== undefined || left) return asksBack(reply) ? null : left;
 
@@ -95,10 +104,8 @@ export async function doForgotten(
     if (ASKS_WHICH.test(reply)) return null;
     // In words: a small brain copies what it finds in its chat, and another alarm would ring at this one's time.
     const when = open ? { schedule: { ...schedule } } : { time };
-    await call('set_alarm', {
-      label: text === asked ? words : words.replace(asked, '').trim(),
-      ...when,
-    });
+    const label = lacksPasted(asked) ? messages.map(writtenBy).join('\n') : words;
+    await call('set_alarm', { label: text === asked ? label : words.replace(asked, '').trim(), ...when });
   }
   if (hasSetAlarm(turn)) return null;
   const isTold = text !== asked && turn.said.at(-1)?.endsWith(noneSet(text));
@@ -116,7 +123,7 @@ function snoozed({ store }: RuntimeContext, turn: TurnSoFar): JsonObject | null 
 }
 const LONGEST_SNOOZE = 8;
 
-/** The turn without what the owner pasted: no alarm of theirs ends or moves for that. */
+/** The turn without what the owner pasted: no alarm is set, ends or moves for that. */
 function inOwnWords(turn: TurnSoFar): TurnSoFar {
   const messages = turn.messages.map(asSaid);
   return {
@@ -178,7 +185,7 @@ function openRequest({ store }: RuntimeContext, turn: TurnSoFar) {
   const said = store
     .listMessages(vorl.id, { before: now, limit: MESSAGES_READ })
     .filter(({ role }) => role === 'owner')
-    .map(({ text, createdAt }) => ({ text, createdAt }));
+    .map(asSaid);
   const asksForIt = ({ text }: { text: string }) => alarmsAskedFor(text).length > 0 || asksForSetAlarm(text);
   const at = said.findLastIndex(asksForIt);
   const [request, ...later] = at < 0 ? [] : said.slice(at);
