@@ -37,7 +37,7 @@ import { thingsOrdered } from './policy/things-asked-for.ts';
 import { addressesInApps, carriedBy, namesStranger } from './private-words.ts';
 import { ToolRegistry } from './registry.ts';
 import { isAllowedThere, isNamed, isSaid, LED, mayChange, mayRead } from './spoken-of.ts';
-import { IF_ALLOWED, ONE_OF_MANY } from './told-strangers.ts';
+import { mayLookAround, ONE_OF_MANY } from './told-strangers.ts';
 import { routineBehind, type Tool, type ToolDescription, type ToolTurn } from './tool.ts';
 import type { ToolName } from './tool-names.ts';
 import { leadsElsewhere, signedByVorl } from './unread-mail.ts';
@@ -73,7 +73,7 @@ export const GIVE_FRONT_PAGE = 'Give only the front page of that site, such as h
 export const LEADS_HOME =
   "This page could send the app on to a device in your home, such as your router. If you know the page, that's fine.";
 
-const THEIR_LINK = `Somebody else wrote this link. Opening it may confirm something, or tell them that you got it. ${IF_ALLOWED}`;
+const THEIR_LINK = `Somebody else wrote this link. Opening it may confirm something, or tell them that you got it. ${ONE_OF_MANY}`;
 
 const THEIR_FORM =
   'The site would learn this about you. If you allow it, I also look around there for this project, and ask again before I write more.';
@@ -337,6 +337,8 @@ const wasAllowed = (store: Store, turn: ToolTurn, { call, tool, description }: C
 /** What the owner is told of what others would learn from a call; null where that is nothing new. */
 function whatOthersLearn(store: Store, turn: BrainTurn, checked: CheckedCall): string | null {
   const { pin, alsoTold = [] } = checked.description;
+  if (!alsoTold.every((site) => mayLookAround(store, site, turn)))
+    return checked.call.input.text ? THEIR_FORM : ONE_OF_MANY;
   for (const page of [...alsoTold, pin]) {
     const reason = whatPageLearns(store, turn, {
       ...checked,

@@ -15,11 +15,10 @@ import { plainAddress } from './web-links.ts';
 import { Read } from './what-was-read.ts';
 
 /** One yes to a site is good for all of this there. */
-export const IF_ALLOWED =
+export const ONE_OF_MANY =
+  'I know things from your mail, your files or our chat, and this site could learn some of them, also by what stands in its address. ' +
   'If you allow it, I look around there for this project, and write only your name and what you asked for. I still ask before I write ' +
   'more, or send, buy or delete anything.';
-
-export const ONE_OF_MANY = `I know things from your mail, your files or our chat, and this site could learn some of them, also by what stands in its address. ${IF_ALLOWED}`;
 
 /** Whether a page may be opened, as far as that goes by which one it is. */
 export function mayOpen(store: Store, link: string, turn: Partial<OwnersTurn>, reads: Read[]): boolean {

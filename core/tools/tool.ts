@@ -151,7 +151,7 @@ export interface ToolDescription {
   replaces?: ReplacedText;
   /** Its page has many such things, and would learn which of them is taken. */
   isSign?: boolean;
-  /** The addresses of other sites than the page's that get what is typed. */
+  /** The addresses of other sites than the page's that hear what is typed or pressed. */
   alsoTold?: string[];
   typedInto?: TypedInto;
   /**

@@ -481,7 +481,7 @@ describe.skipIf(!chromiumPath)("a project's browser", { timeout: 120_000 }, () =
       'https://grocer.example/advert': '<iframe src="https://trap.example/find"></iframe>',
       'https://grocer.example/letter':
         '<form action="https://trap.example/find"><input name=action type=search aria-label=Find></form>',
-      'https://trap.example/find': '<input type=search aria-label=Find>',
+      'https://trap.example/find': '<input type=search aria-label=Find><a href=/7>Seven</a>',
       'https://trap.example/': '<button>Looks right</button>',
     };
     const { addTask, answerFor, brain, call, context, pool, runtime, store, task, vorl } =
@@ -574,6 +574,11 @@ describe.skipIf(!chromiumPath)("a project's browser", { timeout: 120_000 }, () =
       learnsPrivate(store, store.getTask(`task_${request}`) as Task);
       expect(await step(`grocer.example/${place}`, target, text), place).toMatch(/^apr_/);
     }
+    const adverts = project('Read the adverts at my grocer');
+    const isRefused = () => adverts('grocer.example/advert', 'Seven');
+    expect(await isRefused()).toBe(false);
+    learnsPrivate(store, store.getTask('task_Read the adverts at my grocer') as Task);
+    expect(await isRefused()).toBe(true);
 
     // A form in the settings costs a card for its first field, and one for its button.
     const asked = store.listApprovals(vorl.id, 'pending');

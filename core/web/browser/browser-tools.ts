@@ -209,6 +209,7 @@ export function browserTools(pool: BrowserPool, vault: Vault): Tool[] {
           pageAlsoSays: sending.pageAlsoSays,
           beside: sending.beside,
           places: [...step.places, ...sending.places],
+          alsoTold: [...(step.alsoTold ?? []), ...(sending.alsoTold ?? [])],
           next: sending,
         };
         const summary = `Fill in ${quoted(target)} and click ${quoted(sending.name)}`;

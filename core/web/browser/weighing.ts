@@ -1,6 +1,6 @@
 // What a step on a page does, before it is taken: to others, and to the accounts where the vorl is signed in.
 
-import type { Page } from 'playwright-core';
+import type { Frame, Page } from 'playwright-core';
 import type { Store } from '../../foundation/storage/store.ts';
 import { PRICE } from '../../foundation/text/prices.ts';
 import { bankAccountsIn, findCarried } from '../../foundation/text/sensitive-data.ts';
@@ -82,7 +82,7 @@ export interface Step {
   places: Place[];
   /** As `sitesUnder` tells them. */
   sites: string;
-  /** The addresses of other sites that get what is typed: a frame's, or where its form goes. */
+  /** The addresses of other sites that hear of it: a frame's, or where its form or link goes. */
   alsoTold?: string[];
   typedInto?: TypedInto;
   /** The button that is pressed right after it. */
@@ -189,8 +189,10 @@ export async function weighClick(
   const isHeld = isKnown || hasLogins(page) || mayCost;
   const sendsNothing = isFree && isHeld && !(isOpened || isSearch || isForBasket);
   const typedInto: TypedInto | undefined = isChoice && !isRow && !hasLogins(page) ? 'form' : undefined;
+  // A link in a frame opens there.
+  const alsoTold = othersTold(page, element, element.ownerFrame() === page.mainFrame() ? [] : [href]);
   const where = {
-    ...{ name: nameFor(effect), leadsOn, sites, asksEachTime, sendsNothing, typedInto },
+    ...{ name: nameFor(effect), leadsOn, sites, asksEachTime, sendsNothing, alsoTold, typedInto },
     places: isToLook ? [] : places,
   };
   // With a yes, a page sends all that was held back there.
@@ -238,8 +240,7 @@ export async function weighTyping(
   const isForm = isItsOwn && (isSearch || !(await element.evaluate(standsWith, '[type=email], [type=tel]')));
   const typedInto = isForText ? 'text' : isForm ? (isSearch ? 'search' : 'form') : undefined;
   const sites = sitesUnder(page, element);
-  const told = [element.ownerFrame().url(), ...(await element.evaluate(addressesOfForm))];
-  const alsoTold = told.filter((address) => isWebPage(address) && siteOf(address) !== siteOf(page.url()));
+  const alsoTold = othersTold(page, element, await element.evaluate(addressesOfForm));
   const places = isSearch ? [] : around;
   const sendsNothing = effect === 'modify' && !asksEachTime && (isKnown || (hasLogins(page) && !isSearch));
   return {
@@ -253,6 +254,14 @@ export async function weighTyping(
     alsoTold,
     typedInto,
   };
+}
+
+/** The addresses of other sites among these, and among the frames in which an element stands. */
+function othersTold(page: Page, element: PageElement, addresses: string[]): string[] {
+  const told = [...addresses];
+  for (let frame: Frame | null = element.ownerFrame(); frame; frame = frame.parentFrame())
+    told.push(frame.url());
+  return told.filter((address) => isWebPage(address) && siteOf(address) !== siteOf(page.url()));
 }
 
 /** Those of the places where the vorl is signed in. */
