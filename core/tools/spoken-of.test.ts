@@ -19,6 +19,7 @@ test.each([
   ['Hi Pip\nput that into my calendar', CALENDAR, true],
   ['Pon la cita en mi calendario', CALENDAR, true],
   ['turn off the lights', 'Turn on a light', true],
+  ['Good night, everything off!', 'Turn off a light', true],
   ['turn off the lights', 'Smart Home Unlock a door', false],
   ['Help me with my homework', 'Smart Home Unlock a door', false],
   ['archive what the bank sent, it is Banco Tejo', MAIL, true],

@@ -18,7 +18,7 @@ import type { Tool, ToolDescription } from './tool.ts';
 
 /** What is done to anything, or stands for it. */
 const ANYTHING = wordSet(
-  `add put save write create update change edit keep take start stop open close clean sort log enter use user thing things everything item items
+  `add put save write create update change edit keep take start stop open close clean sort log enter use user thing things item items
   existing existiert given specified off and too here there down some list lists`,
 );
 
@@ -34,7 +34,8 @@ const FILES = wordSet(
 
 /** The same for what an app for the house calls such a thing */
 const DEVICES = [
-  'light lights lamp lamps licht lichter lampe lampen lumiere lumieres luz luces luzes luce luci lampada lampadas verlichting',
+  // "Good night, everything off!"
+  'everything alles tout todo tudo tutto light lights lamp lamps licht lichter lampe lampen lumiere lumieres luz luces luzes luce luci lampada lampadas verlichting',
   'climate heating heater thermostat heizung chauffage calefaccion riscaldamento aquecimento verwarming',
   'music song track playback media player musik lied musique chanson musica cancion canzone muziek',
   'cover blind blinds shutters curtains jalousien rollladen volets persianas tapparelle persiana rolluiken',

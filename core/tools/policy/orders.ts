@@ -5,6 +5,7 @@
 import { isForThem } from './for-them.ts';
 import { wantsDraft } from './held-back.ts';
 import {
+  A_MESSAGE,
   ARTICLES,
   BESIDE,
   DOES,
@@ -45,7 +46,7 @@ export const namesAddress = says('[^\\s@]{1,64}@[\\w-]+(?:\\.[\\w-]+)+|\\+?\\d[\
 export const isPronoun = (name: string) =>
   /^(?:him|her|them|ihm|ihr|ihnen|reply|answer|respond)$/i.test(name);
 
-const NO_NAME = `(?:an?|it|this|that|me|us|you|something|yes|no|mir|uns|dass|que|che|${ARTICLES}|${TO}|${BESIDE})${END}`;
+const NO_NAME = `(?:an?|it|this|that|me|us|you|something|yes|no|if|when|mir|uns|wenn|sobald|dass|que|che|${ARTICLES}|${TO}|${BESIDE})${END}`;
 /** Of "Tom's wife" and "tom s wife", no word is a name. */
 const WORD = "(?!\\S*'s(?!\\S)|\\S+ s )[^\\s,;:!?()]+";
 /** "Tell Ana Friday is fine", "Tell Mum Leo has a fever" */
@@ -89,6 +90,12 @@ const ANSWERED = new RegExp(
   `^((?:answer|(?:reply|respond) to) )(?:(?:the )?${MAIL} from |(\\S+)'s ${MAIL}${END})`,
 );
 
+/** "Send a message to Petra saying", "Schick Petra eine Nachricht, dass" */
+const SENDS_MESSAGE = new RegExp(
+  `^(?:send|drop|shoot|schreib|sag|${GIVES_ELSEWHERE}) ((?:(?!an? |to )\\S+ ){0,3}?)${A_MESSAGE},? `,
+  'iu',
+);
+
 interface Found {
   names: string[];
   /** What stands behind them. */
@@ -100,6 +107,7 @@ function findOrder(clause: string, orders: RegExp[]): Found | null {
     .slice(0, LONGEST_ORDER)
     .replace(/[.!\s]+$/, '')
     .replace(/^\S+/, (verb) => verb.toLowerCase())
+    .replace(SENDS_MESSAGE, 'dis $1')
     .replace(ANSWERED, '$1$2');
   if (!sends.test(order)) return null;
   for (const one of orders) {
