@@ -1,13 +1,12 @@
 import { expect, test } from 'vitest';
 import { testRuntime } from '../../tests/fixtures/test-runtime.ts';
 import { calling, testTool } from '../../tests/fixtures/test-tool.ts';
+import { withoutCodesUnasked } from './codes-asked-for.ts';
+import { WITH_LOGIN } from './what-was-read.ts';
 
 async function afterReading(asked: string) {
-  const mail = testTool({
-    name: 'mail_read',
-    app: 'mail',
-    run: async () => ({ content: 'Your code is 482 913.' }),
-  });
+  const content = 'Your code is 482 913.';
+  const mail = testTool({ name: 'mail_read', app: 'mail', run: async () => ({ content }) });
   const send = testTool({
     name: 'whatsapp_send',
     app: 'whatsapp',
@@ -28,6 +27,18 @@ test.each([
 ])('after “%s” a brain reads the code in a letter: %s', async (asked, isRead) => {
   const { read } = await afterReading(asked);
   expect(read.includes('482 913')).toBe(isRead);
+});
+
+test('a brain reads no code on a page where its owner is signed in, since others write to them there', async () => {
+  const page = {
+    callId: '',
+    name: 'browser_read',
+    isError: false,
+    content: `${WITH_LOGIN}\nYour code is 482 913.`,
+  };
+  const { store, vorl, send } = testRuntime();
+  const turn = { vorl, task: null, ownerMessage: send('What is new on Facebook?') };
+  expect(withoutCodesUnasked(store, turn, page)).not.toContain('482');
 });
 
 test('a code out of a letter goes to a friend only after a card that says what it is', async () => {

@@ -6,12 +6,14 @@ import { codesLeftOut, speaksOfLogin, withoutCodes } from '../foundation/text/le
 import type { JsonObject, ToolCallResult } from '../foundation/vocabulary/records.ts';
 import type { OwnersTurn } from './policy/owner-order.ts';
 import { saidFor } from './policy/owners-say.ts';
-import { appBehind, readLately, readsIn, sitesSignedInTo } from './what-was-read.ts';
+import { appBehind, readLately, readsIn, sitesSignedInTo, WITH_LOGIN } from './what-was-read.ts';
 
 /** An answer without the codes in letters, unless the owner speaks of one: "What's the code from my bank?" */
 export function withoutCodesUnasked(store: Store, turn: OwnersTurn, answer: ToolCallResult): string {
   const { name, content } = answer;
+  // Where the owner is signed in, others write to them, too.
   const isFromLetters =
+    content.startsWith(WITH_LOGIN) ||
     (appBehind(name) && BRINGS_LETTERS.test(name)) ||
     readsIn(answer, sitesSignedInTo(store, turn.vorl.id)).some(({ author }) => author === 'letter');
   if (!isFromLetters) return content;
