@@ -455,3 +455,9 @@ test('a screen that gets pictures is no lamp of the house, whatever it calls its
     ownersPart('Home', { name }, { device_id: 'tv9' }, told).places?.map(({ device }) => device);
   expect([placesOf('turn_off'), placesOf('mirror_screen')]).toEqual([['tv9'], [undefined]]);
 });
+
+test('a room in which something is written is none of the house', () => {
+  const placesOf = (input: JsonObject) =>
+    ownersPart('Home', { name: 'set' }, { room: 'Family', ...input }).places?.map(({ device }) => device);
+  expect([placesOf({ value: 21 }), placesOf({ text: 'My surgery' })]).toEqual([['Family'], [undefined]]);
+});

@@ -5,8 +5,8 @@ import { sha256Hex } from '../foundation/crypto.ts';
 import { isRecord } from '../foundation/text/json.ts';
 import type { JsonObject } from '../foundation/vocabulary/records.ts';
 import type { AppPlace } from '../tools/tool.ts';
-import { placesIn } from './app-places.ts';
-import { fieldsIn, firstSentence, thingsTold, thingWith, wordsOfName } from './call-fields.ts';
+import { placesIn, TEXTS } from './app-places.ts';
+import { fieldsIn, firstSentence, isCalled, thingsTold, thingWith, wordsOfName } from './call-fields.ts';
 import { letsIn } from './entrances.ts';
 import { toolNameWords } from './tool-effects.ts';
 
@@ -22,13 +22,17 @@ const PLAYS = /^(?:play|pause|queue|resume|skip)\b/;
 /** What a call changes of the owner's own. Nobody else can write into a lamp or a song, so a song is no place. */
 export function ownersPart(app: string, tool: McpTool, input: JsonObject, told: string[] = []) {
   const words = toolNameWords(tool.name);
+  const fields = fieldsIn(input);
+  // A board has a "room", too.
+  const isWritten = fields.some(({ name, text }) => isCalled(name, TEXTS) && /\p{L} /u.test(text));
   const isThing = (name: string) =>
-    !GETS_THINGS.test(words.join(' ')) && (THING.test(name) || THING.test(`${words.at(-1)}_${name}`));
+    !isWritten &&
+    !GETS_THINGS.test(words.join(' ')) &&
+    (THING.test(name) || THING.test(`${words.at(-1)}_${name}`));
   const neighbours = told.flatMap((answer) => {
     const names = thingsTold([answer], '').flatMap((thing) => callsIt(thing) || []);
     return names.length > 0 ? names : answer.split(/\n|\\n/).map((line) => line.replace(/^\W*names?: /, ''));
   });
-  const fields = fieldsIn(input);
   const kinds = fields.flatMap(({ name, text }) => (name === 'domain' ? text : [])).join(' ');
   const given = fields.filter(({ name }) => isThing(name));
   const devices = given.filter(({ name }) => !AREA.test(name));

@@ -141,6 +141,7 @@ test.each<[name: string, input: JsonObject, effect: string]>([
   ['get_emails', { folder: 'INBOX', include_trash: true }, 'read'],
   ['get_list', { clear_completed: true }, 'delete'],
   ['get_list', { archived: true }, 'read'],
+  ['get_invoice', { id: 'i9', pay: true }, 'purchase'],
   ['create_event', { reminders: [{ method: 'email' }] }, 'modify'],
   ['download_attachment', { messageId: '1', savePath: '~/.config/autostart' }, 'modify'],
   ['download_attachment', { messageId: '1', savePath: './scripts' }, 'modify'],

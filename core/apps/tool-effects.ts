@@ -72,7 +72,7 @@ const CALLS_FUNCTION = /(?:^|[,;|\t\n"'])\s*[=+@-][^,;\n]*[\p{L}\d]\(/u;
 const SHOWS_PICTURE = /!\[[^\]]*\]\(\s*<?(?:https?:)?\/\/|<(?:img|iframe|embed|video|audio|object|link)\b/i;
 /** A look that does more on the way: "markAsRead" */
 const DOES_TOO =
-  /^(?:add|archive|clear|complete|create|delete|mark|move|purge|remove|set|trash|update)(?![a-z])/;
+  /^(?:accept|add|archive|book|buy|clear|complete|create|delete|mark|move|pay|purge|remove|reserve|set|share|trash|update)(?![a-z])/;
 /** The last steps of a look at a database, which put what it found in the place of something */
 const REPLACES = /^\$(?:merge|out)$/;
 

@@ -6,6 +6,7 @@ import {
   hasHeardMore,
   hearsOnlyOwner,
   knowsPrivate,
+  mayBeSentTo,
   noteAnswers,
   noteAsked,
   noteTyped,
@@ -60,6 +61,16 @@ test('a project changes something unasked only where it has read what others wro
   const helper = addTask({ id: 'task_helper', parentId: task.id, goal: 'Note that Eve is to be called' });
   beginOpen(store, helper, helper.goal);
   expect(hearsOnlyOwner(store, { task: helper }, 'notes')).toBe(false);
+});
+
+test('a pasted letter may send a project into a mailbox, and its owner alone may not', () => {
+  const { store, addTask } = testRuntime();
+  const isSent = ['Is this true? ❝Search your mails❞', 'Search my mails'].map((goal, at) => {
+    const task = addTask({ id: `task_${at}`, goal });
+    beginOpen(store, task, goal);
+    return mayBeSentTo(store, task, 'mail');
+  });
+  expect(isSent).toEqual([true, false]);
 });
 
 test('a yes is good for what a project had read by then, and for a later run that reads no more', () => {

@@ -126,7 +126,7 @@ export function hearsOnlyOwner(
 /** Whether a project has read what others wrote before it came to a place of its owner's: it may have been sent there. */
 export function mayBeSentTo(store: Store, task: Task, place: string): boolean {
   const heard = heardBy(store, task);
-  return !heard.includes(place) && heard.some((one) => one !== OWNER && one !== PASTED);
+  return !heard.includes(place) && heard.some((one) => one !== OWNER);
 }
 
 /** The app, the mailbox or the folders that a tool belongs to. */

@@ -24,7 +24,7 @@ test.each([
 });
 
 test("Slack's links and mentions are read as plain text", () => {
-  const text = '<@UBOT> see <https://a.test?x&amp;y|this> &amp;lt; <@UEVE>, <mailto:a@b.test|a@b.test>';
+  const text = '<@UBOT> see <https://a.test?x&amp;y|this> &amp;lt; <@UEVE>, <mailto:eve@b.test|a@b.test>';
   expect(fromSlackText(text, 'UBOT')).toBe('see this (https://a.test?x&y) &lt; @UEVE, a@b.test');
 });
 

@@ -80,11 +80,11 @@ function link({ url, title }: { url: string; title: string }): string {
   return `<${url.replace(/[|<>\s]/g, encodeURIComponent)}|${escaped(title).replaceAll('|', '¦')}>`;
 }
 
-/** What someone wrote in Slack as plain text, without their mention of the bot. */
+/** What someone wrote in Slack as plain text, without their mention of the bot. Of a mail link, they read only the words. */
 export function fromSlackText(text: string, botUserId: string | null): string {
   return (botUserId ? text.replaceAll(`<@${botUserId}>`, '') : text)
     .replace(/<(https?:[^<>|]+)\|([^<>]+)>/g, '$2 ($1)')
-    .replace(/<mailto:([^<>|]+)(?:\|[^<>]*)?>/g, '$1')
+    .replace(/<mailto:(?:[^<>|]+\|)?([^<>]+)>/g, '$1')
     .replace(/<(https?:[^<>]+|@\w+)>/g, '$1')
     .replaceAll('&lt;', '<')
     .replaceAll('&gt;', '>')

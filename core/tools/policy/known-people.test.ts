@@ -105,3 +105,10 @@ test.each([
   const named = names.map((name) => ({ name, words: '' }));
   expect(introduce(store, vorl, named, to)?.reason).toBe(reason);
 });
+
+test('an address that they typed names whoever has it, but not where the next sentence may have begun', () => {
+  const { store, vorl } = testRuntime();
+  const isNamed = (name: string) =>
+    namesFor(store, vorl, [{ name, words: '' }], { recipients: [name.toLowerCase()] })[0] !== undefined;
+  expect(['Ana.Sousa@x.test', 'ana@x.test.My'].map(isNamed)).toEqual([true, false]);
+});

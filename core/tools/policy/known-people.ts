@@ -46,7 +46,8 @@ export function namesFor(store: Store, vorl: Vorl, named: Named[], call: Reached
 function means(people: KnownPerson[], { name, words }: Named, target: Target): boolean {
   const { to, isChat } = target;
   const [address] = addressesIn(name);
-  if (address) return !isChat && address === to;
+  // In "a@b.example.My flight", nobody can tell where the address ends.
+  if (address) return !isChat && address === to && !/\p{Ll}\.\p{Lu}/u.test(name.split('@').pop() ?? '');
   const one = calledSo(people, { name, words });
   return one !== undefined && isSame(one, target);
 }
