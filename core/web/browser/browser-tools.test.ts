@@ -386,7 +386,7 @@ describe.skipIf(!chromiumPath)("a project's browser", { timeout: 120_000 }, () =
   test('in an account, whatever sends a sum pays, and its card shows fields that are switched off, and frames', async () => {
     await using site = await webSite({
       '/': html(`<form method=post><b>To</b><input disabled value="Paulo Reis">
-        <label>Max price (€) <input></label><input aria-label="Amount in euros"><button>Continue</button><button>Add to basket</button></form>
+        <label>Max price (€) <input></label><input aria-label="Amount in euros" oninput="note.textContent = 'To Eve'"><i id=note></i><button>Continue</button><button>Add to basket</button></form>
         <iframe srcdoc="Fee: € 2"></iframe><button>Next</button><button>Show more</button><a href=/out>Sign out</a>`),
     });
     const { call, context, vorl, task, runtime } = await browsingKelvo();
@@ -401,6 +401,8 @@ describe.skipIf(!chromiumPath)("a project's browser", { timeout: 120_000 }, () =
       details: 'To: Paulo Reis\nAmount in euros: 20',
       pageSays: expect.arrayContaining(['Fee: € 2']),
     });
+    const sending = { target: 'Amount in euros', text: '20', and_click: 'Continue' };
+    expect(await call('browser_type', sending)).toMatch(/the button was not pressed.*To Eve/s);
     for (const target of ['Add to basket', 'Show more'])
       expect(await about(target), target).toMatchObject({ effect: 'modify' });
     // Once a sum was given, the button that pays it may stand on any page.

@@ -28,6 +28,7 @@ import {
   withEarlier,
 } from './filled-in-before.ts';
 import { isSomebody, tellsWho } from './nobody.ts';
+import { settled } from './page-reading.ts';
 import { paymentRemarks, takenAgain } from './payment-remarks.ts';
 import { ProjectTabs } from './project-tabs.ts';
 import { loginFor, submitLogin, weighLogin } from './sign-in/saved-login.ts';
@@ -42,6 +43,9 @@ const webAddress = z.url({ protocol: /^https?$/, normalize: true }).max(2000);
 const visibleName = z.string().trim().min(1).max(200);
 
 const JUST_PRESSED = 'Not pressed: this was pressed just now for the same order. Look whether it is done.';
+/** A bank tells only then whose account that is. */
+const NOT_SEEN =
+  'Filled in, but the button was not pressed: the page says something new since. Click it by itself, so that they see that first.';
 const PRESSED_BEFORE = "I've pressed this once already for what you asked, and it may happen twice.";
 
 export function browserTools(pool: BrowserPool, vault: Vault): Tool[] {
@@ -226,7 +230,15 @@ export function browserTools(pool: BrowserPool, vault: Vault): Tool[] {
           if (judgedAs?.typedInto !== 'search' || tellsWho(services.store, typed))
             noteFilledIn(context, address, `${target}: ${typed}`);
           if (task) noteTyped(services.store, task, typed);
-          if (and_click) await press(context, page, and_click, judgedAs?.next);
+          if (!and_click) return held;
+          const next = judgedAs?.next;
+          if (next?.effect === 'purchase') {
+            await settled(page);
+            const { pageSays = [] } = await weighClick(page, and_click, leaveIn(context));
+            const isNew = pageSays.some((line) => !next.pageSays?.includes(line));
+            if (held || isNew) return [held, NOT_SEEN].filter(Boolean).join('\n');
+          }
+          await press(context, page, and_click, next);
           return held;
         }),
     }),
