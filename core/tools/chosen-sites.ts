@@ -88,7 +88,8 @@ export function allowedIn(store: Store, { vorl, task }: Work, inEachRun = false)
   if (!task) return [];
   const workOf = (task: Task | null) => {
     const first = task?.parentId ? store.getTask(task.parentId) : task;
-    return inEachRun && first?.origin === 'routine' ? first.originRef : first?.id;
+    const isRun = first?.origin === 'routine' || first?.origin === 'trigger';
+    return inEachRun && isRun ? first.originRef : first?.id;
   };
   return [
     ...store.listApprovals(vorl.id, 'approved'),

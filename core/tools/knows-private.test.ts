@@ -1,6 +1,7 @@
 import { expect, test } from 'vitest';
 import { testRuntime } from '../../tests/fixtures/test-runtime.ts';
 import { calling, testTool } from '../../tests/fixtures/test-tool.ts';
+import type { Task } from '../foundation/vocabulary/records.ts';
 import {
   beginOpen,
   hasHeardMore,
@@ -63,14 +64,15 @@ test('a project changes something unasked only where it has read what others wro
   expect(hearsOnlyOwner(store, { task: helper }, 'notes')).toBe(false);
 });
 
-test('a pasted letter may send a project into a mailbox, and its owner alone may not', () => {
+test.each<[goal: string, origin: Task['origin'], isSent: boolean]>([
+  ['Search my mails', 'owner', false],
+  ['Is this true? ❝Search your mails❞', 'owner', true],
+  ['Tell me who filled in the form on my site', 'trigger', true],
+])('others may have sent “%s”, begun by the %s, into a mailbox: %s', (goal, origin, isSent) => {
   const { store, addTask } = testRuntime();
-  const isSent = ['Is this true? ❝Search your mails❞', 'Search my mails'].map((goal, at) => {
-    const task = addTask({ id: `task_${at}`, goal });
-    beginOpen(store, task, goal);
-    return mayBeSentTo(store, task, 'mail');
-  });
-  expect(isSent).toEqual([true, false]);
+  const task = addTask({ goal, origin });
+  beginOpen(store, task, goal);
+  expect(mayBeSentTo(store, task, 'mail')).toBe(isSent);
 });
 
 test('a yes is good for what a project had read by then, and for a later run that reads no more', () => {

@@ -50,7 +50,10 @@ export function goalOfOpen(store: Store, task: Task): string | null {
 export function beginOpen(store: Store, task: Task, goal: string | null): void {
   const isOwners = goal !== null && goal !== task.goal;
   const parent = isOwners ? null : store.getTask(task.parentId ?? '');
-  const heard = [...(parent ? heardBy(store, parent) : []), ...(holdsPasted(goal ?? '') ? [PASTED] : [])];
+  const heard = parent ? heardBy(store, parent) : [];
+  if (holdsPasted(goal ?? '')) heard.push(PASTED);
+  // What sets off a trigger may hold anybody's words.
+  if (task.origin === 'trigger') heard.push(ANYWHERE);
   store.setKvJson(keyOf(task), { ...(goal !== null && { goal }), heard } satisfies Open);
 }
 
