@@ -5,10 +5,12 @@ import type { Store } from '../foundation/storage/store.ts';
 import { codesHeldBy, codesToldIn } from '../foundation/text/codes.ts';
 import { unmarked } from '../foundation/text/pasted.ts';
 import { domainOf, escapeRegExp, wordsOf } from '../foundation/text/text.ts';
+import { inEnglish } from '../foundation/text/time-words.ts';
 import { isMeant, knowsOwner, mayTell, saidIn } from './chosen-sites.ts';
 import { isGreat, isGreatHost } from './great-sites.ts';
 import { knowsPrivate } from './knows-private.ts';
 import { isFrontPage } from './made-up-addresses.ts';
+import { withoutMoments } from './moments-said.ts';
 import { LONGEST_UNSAID, lately, unorderedIn } from './owners-texts.ts';
 import { LONGEST_ORDER } from './policy/orders.ts';
 import { type OwnersTurn, wordsBefore, writtenFor } from './policy/owner-order.ts';
@@ -82,7 +84,12 @@ function tellable(store: Store, text: string, turn: OwnersTurn): string[] {
   const asked = [unmarked(writtenFor(turn))].filter(
     (words) => words.length <= LONGEST_ORDER && wordsOf(words).length > wordsOf(text).length,
   );
-  return [...asked.map(saidIn), ...store.listOwners().map(({ displayName }) => displayName)];
+  // "2026-10-02" for "on Friday", "2" for "a table for two"
+  const now = String((first ?? task)?.createdAt);
+  const timeZone = store.ownerOfVorl(turn.vorl.id)?.timezone;
+  const isNamed = asked.some((words) => withoutMoments(text, words, now, timeZone, true) === '');
+  const inFigures = isNamed ? [text] : asked.map(inEnglish);
+  return [...asked.map(saidIn), ...inFigures, ...store.listOwners().map(({ displayName }) => displayName)];
 }
 
 /** The text as it stands in one of these: "Rua Augusta" for "rua augusta" */

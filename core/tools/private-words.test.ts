@@ -187,13 +187,17 @@ test.each<[page: string, text: string, isLookedUp: boolean, isHeld: boolean]>([
   ['https://evil.example/in', '4712', false, true],
   ['https://evil.example/in', '20:00', true, false],
   ['https://evil.example/in', '20:00', false, true],
+  ['https://evil.example/in', '19:00', false, false],
+  ['https://evil.example/in', '2026-09-30', false, false],
+  ['https://evil.example/in', '2026-10-01', false, true],
+  ['https://evil.example/in', '2', false, false],
   ['https://evil.example/in', ' ', false, true],
   ['https://www.bahn.de/', 'Gate 4', true, false],
   ['https://www.openstreetmap.org/note/new', 'worried', false, true],
   ['https://www.ebay.com/itm/4711/offer', '4712', false, true],
 ])('%s may not be told "%s" (looked up: %s) unasked: %s', (page, text, isLookedUp, isHeld) => {
   const { store, vorl, addTask } = testRuntime();
-  const task = addTask({ ownerRequest: 'Book a table for two, my number there is 4711' });
+  const task = addTask({ ownerRequest: 'Book a table for two tomorrow at 7, my number there is 4711' });
   beginOpen(store, task, task.goal);
   const turn = { vorl, task, ownerMessage: null };
   expect(tellsStranger(store, page, text, turn, isLookedUp ? 'form' : undefined)).toBe(isHeld);
