@@ -7,7 +7,7 @@ import { openedText } from '../foundation/text/opened-text.ts';
 import { partsPasted, writtenBy } from '../foundation/text/pasted.ts';
 import { bankAccountsIn, redact } from '../foundation/text/sensitive-data.ts';
 import { siteOfHost } from '../foundation/text/sites.ts';
-import { stableStringify, truncate } from '../foundation/text/text.ts';
+import { domainOf, stableStringify, truncate } from '../foundation/text/text.ts';
 import type { ActivityData, ActivityType } from '../foundation/vocabulary/activity.ts';
 import type { JsonObject, ModelToolCall, Rule } from '../foundation/vocabulary/records.ts';
 import { allowedIn, hasChosen, isAllowedAt, isWanted, knowsOwner, stepsAllowed } from './chosen-sites.ts';
@@ -337,7 +337,8 @@ const wasAllowed = (store: Store, turn: ToolTurn, { call, tool, description }: C
 /** What the owner is told of what others would learn from a call; null where that is nothing new. */
 function whatOthersLearn(store: Store, turn: BrainTurn, checked: CheckedCall): string | null {
   const { pin, alsoTold = [] } = checked.description;
-  if (!alsoTold.every((site) => mayLookAround(store, site, turn)))
+  const isNameless = (site: string) => domainOf(site) === '' && knowsPrivate(store, turn);
+  if (!alsoTold.every((site) => !isNameless(site) && mayLookAround(store, site, turn)))
     return checked.call.input.text ? THEIR_FORM : ONE_OF_MANY;
   for (const page of [...alsoTold, pin]) {
     const reason = whatPageLearns(store, turn, {

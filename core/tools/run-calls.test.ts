@@ -121,6 +121,13 @@ test("a child isn't asked whether a stranger may learn what their parent keeps f
   expect(run).not.toHaveBeenCalled();
 });
 
+test('what is pressed in a frame without an address may be heard by anybody', async () => {
+  const pin = 'https://www.bbc.co.uk/';
+  const run = addTool({ app: 'browser', says: { pin, alsoTold: ['about:srcdoc'] } });
+  expect((await handle()).at(-1)?.call).toMatchObject({ wait: 'approval' });
+  expect(run).not.toHaveBeenCalled();
+});
+
 describe('calls that make no sense get an answer, not an action', () => {
   test.each<[string, Parameters<typeof addTool>[0], object, string]>([
     ['a tool for projects only', { sessions: ['task'] }, {}, 'Unknown tool "act".'],

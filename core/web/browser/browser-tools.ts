@@ -86,7 +86,7 @@ export function browserTools(pool: BrowserPool, vault: Vault): Tool[] {
     const accounts = accountsAt(step.places, services.store, vorl.id);
     // A page can show another site in a frame.
     const others = [...accounts.map((host) => `https://${host}`), ...(step.alsoTold ?? [])].map(siteShown);
-    const framed = [...new Set(others)].filter((site) => !summary.endsWith(` ${site}`));
+    const framed = [...new Set(others)].filter((site) => site && !summary.endsWith(` ${site}`));
     const { name, leadsOn, asksEachTime, alsoTold, pageSays, pageAlsoSays, beside, typedInto } = step;
     const happensOnce = isDeed(name) || step.effect === 'purchase';
     const isAgain = !leadsOn && !step.agreeTo && happensOnce && wasPressed(context, pin, name);

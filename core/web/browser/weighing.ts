@@ -190,7 +190,14 @@ export async function weighClick(
   const sendsNothing = isFree && isHeld && !(isOpened || isSearch || isForBasket);
   const typedInto: TypedInto | undefined = isChoice && !isRow && !hasLogins(page) ? 'form' : undefined;
   // A link in a frame opens there.
-  const alsoTold = othersTold(page, element, element.ownerFrame() === page.mainFrame() ? [] : [href]);
+  const frame = element.ownerFrame();
+  const isFramed = frame !== page.mainFrame();
+  // An advertiser's script may have made a frame without an address, and hear what is pressed there.
+  const isNameless = isFramed && !isWebPage(frame.url());
+  const alsoTold = [
+    ...othersTold(page, element, isFramed ? [href] : []),
+    ...(isNameless ? [frame.url()] : []),
+  ];
   const where = {
     ...{ name: nameFor(effect), leadsOn, sites, asksEachTime, sendsNothing, alsoTold, typedInto },
     places: isToLook ? [] : places,
