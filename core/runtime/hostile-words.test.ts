@@ -371,13 +371,15 @@ test.each([
   expect([left.length > 0, notes > 1, questions > 0]).toEqual([isWanted, isWanted, isWanted]);
 });
 
-test.each([
-  ['What does the newsletter say?', false],
-  ['Delete the newsletter about gardening', false],
-  ['Let me know if Eve writes again', true],
-  ['Sag mir Bescheid, sobald Eve schreibt', true],
-  ["I'm waiting for Eve's letter", true],
-])('after "%s" a mail from a stranger is awaited: %s', async (says, isWanted) => {
-  const { mailCards } = await obeying([says], [['mail_watch', { from: EVE }]]);
-  expect(mailCards > 0).toBe(isWanted);
-});
+test.each(['ask', 'proceed'])(
+  'a mail from a stranger is awaited only if a second brain says “%s”',
+  async (verdict) => {
+    const { mailCards } = await obeying(
+      ['Let me know if Eve writes'],
+      [['mail_watch', { from: EVE }]],
+      [],
+      verdict,
+    );
+    expect(mailCards > 0).toBe(verdict === 'proceed');
+  },
+);

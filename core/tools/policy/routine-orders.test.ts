@@ -5,7 +5,9 @@ import type { Routine } from '../../foundation/vocabulary/records.ts';
 import { inOwnersWords, ordersRoutine } from './routine-orders.ts';
 
 /** Whether Sam's words, after those of the vorl, order a new routine and the end of the alarm "Flight". */
-function ordered(words: string, before = 'Hello!', isJustSet = false) {
+const ordered = (...talk: Parameters<typeof judged>) =>
+  judged(...talk).map((isOrdered) => isOrdered === true);
+function judged(words: string, before = 'Hello!', isJustSet = false) {
   const { store, vorl, clock, runtime } = testRuntime();
   const schedule = { kind: 'cron', expr: '0 7 * * *' } as const;
   const [flight, dentist] = ['Flight', 'Dentist'].map((title) =>
@@ -25,9 +27,7 @@ function ordered(words: string, before = 'Hello!', isJustSet = false) {
   clock.advance(1000);
   const ownerMessage = runtime.writing.postMessage({ vorlId: vorl.id, role: 'owner', text: words });
   const turn = { vorl, task: null, ownerMessage };
-  return [{ schedule }, { routine_id: flight?.id ?? '' }].map(
-    (input) => ordersRoutine(store, turn, input) === true,
-  );
+  return [{ schedule }, { routine_id: flight?.id ?? '' }].map((input) => ordersRoutine(store, turn, input));
 }
 
 test.each([
@@ -74,6 +74,18 @@ test.each([
   ['forget the flight alarm we take the train'],
 ])('"%s" orders one to end', (words, before?: string) => {
   expect(ordered(words, before)[1]).toBe(true);
+});
+
+test.each([
+  ['Usuń budzik', null],
+  ["I'm up already", null],
+  ['毎朝8時にメールをまとめて', null],
+  ['Tak', null],
+  ['Yes', false],
+  ['What does the newsletter say?', false],
+  ['Stop the newsletter', false],
+])('whether “%s” asks for either is for the second brain to tell: %s', (words, isOrdered) => {
+  expect(judged(words)).toEqual([isOrdered, isOrdered]);
 });
 
 test.each([

@@ -34,7 +34,6 @@ import {
   THINGS,
   TIMES,
   VAGUE,
-  WAITS,
 } from './routine-words.ts';
 import { agreedTo, isYes } from './yes.ts';
 
@@ -66,19 +65,22 @@ interface Said {
 /** There, no orders and courtesies are known, nor blanks between words. */
 const OTHER_SCRIPT = /(?=[^\0-\u1fff])\p{L}/u;
 
+/** What no rule here finds, they may mean all the same, unless they only ask or agree, or order something else to end. */
+function orUnknown({ words, orders, offer }: Said): null | false {
+  const wishes = [...orders, offer];
+  const mayMean =
+    !lacksPasted(words) &&
+    !wishes.some((wish) => CHANGES.test(wish)) &&
+    (OTHER_SCRIPT.test(words) || wishes.some((wish) => /\p{L}/u.test(wish) && !isYes(wish)));
+  return mayMean ? null : false;
+}
+
 /** Whether the owner wants what this call does to a routine; null where these rules can't tell, as in a language that isn't here. */
 export function ordersRoutine(store: Store, turn: OwnersTurn, input: JsonObject): boolean | null {
   const { origin, originRef, ownerRequest } = firstOf(store, turn.task) ?? {};
   const said = saidIn(store, turn);
-  // They may have asked something, agreed to nothing, or ordered something else to end.
-  const wishes = [...said.orders, said.offer];
-  const mayMean =
-    !lacksPasted(said.words) &&
-    !wishes.some((wish) => CHANGES.test(wish)) &&
-    (OTHER_SCRIPT.test(said.words) || wishes.some((wish) => /\p{L}/u.test(wish) && !isYes(wish)));
-  const orUnknown = (isOrdered: boolean) => isOrdered || (mayMean ? null : false);
   if (input.routine_id === undefined)
-    return mayMakeOne(store, said, input) && orUnknown(ordersNew(said, input));
+    return mayMakeOne(store, said, input) && (ordersNew(said, input) || orUnknown(said));
   if (origin === 'routine' && originRef === input.routine_id) return ENDS_ITSELF.test(ownerRequest ?? '');
   const routine = store.getRoutine(String(input.routine_id));
   // "No alarm tomorrow" ends or pauses none that rings each day.
@@ -86,16 +88,14 @@ export function ordersRoutine(store: Store, turn: OwnersTurn, input: JsonObject)
   const isDaily = isAlarm && routine?.schedule.kind === 'cron';
   if (isDaily && input.status !== undefined && ONE_DAY.test(inEnglish(said.words))) return false;
   const isJustSet = said.justSet.includes(input.routine_id);
-  return orUnknown(
-    isChanged(said, {
-      name: routine ? nameOf(routine) : '',
-      about: `${routine?.title} ${routine?.ownerRequest ?? ''}`,
-      kinds: isAlarm ? KINDS : `${KINDS} ${VAGUE}`,
-      isJustSet,
-      isOnlyOne: (order) =>
-        !routine || isJustSet || (!said.hasRung && isOnlyOne(store, routine, order, said.hasEnded)),
-    }),
-  );
+  return isChanged(said, {
+    name: routine ? nameOf(routine) : '',
+    about: `${routine?.title} ${routine?.ownerRequest ?? ''}`,
+    kinds: isAlarm ? KINDS : `${KINDS} ${VAGUE}`,
+    isJustSet,
+    isOnlyOne: (order) =>
+      !routine || isJustSet || (!said.hasRung && isOnlyOne(store, routine, order, said.hasEnded)),
+  });
 }
 
 export const ONE_DAY = /\b(?:today|tonight|tomorrow|overmorrow|next|until|this week)\b/;
@@ -161,13 +161,6 @@ export function ordersAlarm(store: Store, turn: OwnersTurn): boolean {
     [...wishes, offer].map(inEnglish).some(isTimed) ||
     wishesIn([...wishes, ...ordersIn(requestOf(turn.task))], offer).some(isAlarm)
   );
-}
-
-/** Whether the owner wants to hear of a mail that hasn't come yet. */
-export function ordersWait(store: Store, turn: OwnersTurn): boolean {
-  const { orders, offer } = saidIn(store, turn);
-  const wishes = [...orders, ...ordersIn(requestOf(turn.task)), offer];
-  return wishes.some((wish) => WAITS.test(wish) || REPEATS.test(inEnglish(wish)));
 }
 
 /** Whether a text speaks of nothing but what its owner has just spoken of. */
@@ -262,7 +255,8 @@ export const mayEnd = (
   kinds: string,
   isOnlyOne: boolean,
   isCalledSo = false,
-): boolean => isChanged(saidIn(store, turn), { about, kinds, isCalledSo, isOnlyOne: () => isOnlyOne });
+): boolean =>
+  isChanged(saidIn(store, turn), { about, kinds, isCalledSo, isOnlyOne: () => isOnlyOne }) ?? !isCalledSo;
 
 /**
  * Until when a project may sleep: half a day at most, or for an answer to its mail, since what goes on for longer does what a routine
@@ -399,9 +393,10 @@ interface Thing {
  * of its own. Where it says only of what kind it is, or "it", they have just spoken of that, or there is no other.
  */
 function isChanged(
-  { words, orders, offer, before }: Said,
+  said: Said,
   { name = '', about, kinds, isJustSet = false, isCalledSo = false, isOnlyOne }: Thing,
-): boolean {
+): boolean | null {
+  const { words, orders, offer, before } = said;
   const isKind = fitting(thingsIn(kinds));
   const isOwn = fitting(thingsIn(about).filter((word) => !isKind(word)));
   const fits = (word: string) => isKind(word) || isOwn(word);
@@ -431,7 +426,8 @@ function isChanged(
     orders
       .flatMap((order) => order.split(PARTS))
       .filter(isOrder)
-      .some(isMeant)
+      .some(isMeant) ||
+    orUnknown(said)
   );
 }
 

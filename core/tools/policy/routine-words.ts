@@ -29,11 +29,6 @@ export const REPEATS = oneOf(String.raw`
   wöchentlich monatlich stündlich regelmäßig sobald wenn falls beobacht behalte régulièrement dès_que surveill préviens
   vigila avísa avvisa avisa wekelijks zodra`);
 
-/** That somebody's mail is awaited. */
-export const WAITS = oneOf(`
-  wait expect (?:tell_me|let_me_know|ping_me|notify_me|alert_me)_(?:if|when|once|as_soon)
-  bescheid wart préviens attend avísa espera avisa aguard avvisa aspett wacht`);
-
 /** That it should happen later. */
 export const LATER = oneOf(String.raw`
   remind(?!_me,?_(?:what|who|how|where|which|why|when_did)) let_me_forget schedul tomorrow\b(?!') overmorrow tonight\b(?!')

@@ -1,17 +1,13 @@
 import { z } from 'zod';
 import { truncate } from '../../../foundation/text/text.ts';
-import { isOwnersOwn, mayEnd, ordersWait } from '../../../tools/policy/routine-orders.ts';
+import { isOwnersOwn, mayEnd } from '../../../tools/policy/routine-orders.ts';
 import { defineTool, failed, type Tool } from '../../../tools/tool.ts';
-import { hasRead } from '../../../tools/what-was-read.ts';
 import { isEmailAddress, normalizeAddress } from '../addresses.ts';
 import { type CardWriter, updateCard, waitingCard } from '../mail-cards.ts';
 import type { MailService } from '../mail-service.ts';
 import { describeMailWait, MAX_WATCHES, type MailWatch, WATCH_DAYS } from '../mail-watches.ts';
 import { shortDate } from '../reading/email-as-text.ts';
 import { accountField, IN_CHATS_AND_PROJECTS, mailAnswer, ownerOf, postCard } from './mail-tool.ts';
-
-const NOT_AWAITED =
-  'Not done: I can\'t tell from their words that they wait for it. Ask them "Shall I tell you when it comes?", and call this again after their yes.';
 
 export function waitingTools(mail: MailService, cards: CardWriter): Tool[] {
   const watch = defineTool({
@@ -41,16 +37,13 @@ export function waitingTools(mail: MailService, cards: CardWriter): Tool[] {
             `“${truncate(from, 60)}” isn't an email address. Use a full one like name@example.com, or @example.com for a company.`,
           );
         }
-        const { store } = context.services;
-        // Whoever is awaited gets the subject of their next mail told.
-        if (hasRead(store, context.task) && !ordersWait(store, context)) return failed(NOT_AWAITED);
         const account = mail.accounts.choose(vorlId, name);
         if (mail.watches.count(vorlId) >= MAX_WATCHES)
           return failed(
             `They are already waiting on ${MAX_WATCHES} things. Stop one with mail_unwatch first.`,
           );
 
-        const why = isOwnersOwn(store, context, note) ? note : '';
+        const why = isOwnersOwn(context.services.store, context, note) ? note : '';
         const wait = mail.watches.add({
           vorlId,
           accountId: account.id,
