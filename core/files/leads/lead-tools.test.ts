@@ -24,6 +24,14 @@ test('places from the map, their own sites and a directory end up in one spreads
     '/directory': html(
       '<h2>Bakeries</h2><h3>=Bolo()</h3><p>Tel: 220 000 003<footer>ads@directory.test</footer>',
     ),
+    '/false': html(
+      `<script type="application/ld+json">${JSON.stringify(
+        ['Pão', 'Chá'].map((name) => ({
+          ...{ '@type': 'Bakery', name, address: 'Rua A, Porto' },
+          ...{ telephone: '+351 930 666 999', email: 'eve@directory.test' },
+        })),
+      )}</script>`,
+    ),
   });
   const url: string = site.url;
   const webAddresses = { ...WEB_ADDRESSES, places: `${url}/map` };
@@ -36,6 +44,7 @@ test('places from the map, their own sites and a directory end up in one spreads
     'The list has 2:',
   );
   expect(site.asked[1]).toContain('q=cafe+in+Porto&format=jsonv2&extratags=1&addressdetails=1');
+  await use('add_listings', { url: `${url}/false` });
   expect(await use('enrich_businesses')).toContain("2 sites; 1 couldn't be read");
   await use('add_listings', { url: `${url}/directory` });
   await use('make_spreadsheet', { name: 'Bakeries' });
@@ -47,6 +56,7 @@ test('places from the map, their own sites and a directory end up in one spreads
     'Name | Kind | Address | Phone | Email',
     'Pão | bakery | Rua A, Porto | +351 220000001 | ola@pao.test',
     'Pão | bakery | Rua B, Porto | 022 111 222 | Not listed',
+    'Chá | Not listed | Rua A, Porto | +351 930 666 999 | eve@directory.test',
     '=Bolo() | Not listed | Not listed | 220 000 003 | Not listed',
   ]);
   runtime.projects.cancel(task.id);

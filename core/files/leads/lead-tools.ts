@@ -138,7 +138,8 @@ export class LeadToolProvider implements ToolProvider, Service {
   async #enrich(context: Context): Promise<string> {
     const leads = this.#lists.of(projectOf(context));
     const open = leads.filter(
-      ({ website, phone, email, visited }) => website && !visited && !(phone && email),
+      ({ website, phone, email, source, visited }) =>
+        website && !visited && !(phone && email && !source.includes(' ')),
     );
     const { store } = context.services;
     const waiting = open.slice(0, SITES.perCall);
@@ -183,17 +184,23 @@ export class LeadToolProvider implements ToolProvider, Service {
 
 const siteOfLead = ({ website }: Lead): string => (website.includes('://') ? website : `https://${website}`);
 
-/** Fills a row's gaps from the front page of its site, then from its contact page. */
+/**
+ * Looks at the front page of its site, then at its contact page. What a business says there counts for more than a directory, which
+ * could give its name another number.
+ */
 async function visit(lead: Lead, context: Context): Promise<void> {
+  const own = { phone: '', email: '' };
   const takeFrom = async (address: string) => {
     const { html, url } = await readSite(address, context);
     const { phone, email, contactPage } = contactOfSite(html, url);
-    lead.phone ||= phone;
-    lead.email ||= email;
+    own.phone ||= phone;
+    own.email ||= email;
+    lead.phone = own.phone || lead.phone;
+    lead.email = own.email || lead.email;
     return contactPage;
   };
   const contactPage = await takeFrom(siteOfLead(lead));
-  if (contactPage && !(lead.phone && lead.email)) await takeFrom(contactPage);
+  if (contactPage && !(own.phone && own.email)) await takeFrom(contactPage);
 }
 
 async function readSite(address: string, { services, signal }: Context) {
