@@ -5,6 +5,7 @@ import { ROW_KEYS } from '../foundation/storage/row-keys.ts';
 import type { Store } from '../foundation/storage/store.ts';
 import { openedText } from '../foundation/text/opened-text.ts';
 import { partsPasted, writtenBy } from '../foundation/text/pasted.ts';
+import { isPrivateHostname } from '../foundation/text/private-hosts.ts';
 import { bankAccountsIn, redact } from '../foundation/text/sensitive-data.ts';
 import { siteOfHost } from '../foundation/text/sites.ts';
 import { domainOf, stableStringify, truncate } from '../foundation/text/text.ts';
@@ -37,7 +38,7 @@ import { thingsOrdered } from './policy/things-asked-for.ts';
 import { addressesInApps, carriedBy, namesStranger } from './private-words.ts';
 import { ToolRegistry } from './registry.ts';
 import { isAllowedThere, isNamed, isSaid, LED, mayChange, mayRead } from './spoken-of.ts';
-import { mayLookAround, ONE_OF_MANY } from './told-strangers.ts';
+import { isTheirs, mayLookAround, ONE_OF_MANY } from './told-strangers.ts';
 import { routineBehind, type Tool, type ToolDescription, type ToolTurn } from './tool.ts';
 import type { ToolName } from './tool-names.ts';
 import { leadsElsewhere, signedByVorl } from './unread-mail.ts';
@@ -72,6 +73,9 @@ export const GIVE_FRONT_PAGE = 'Give only the front page of that site, such as h
 /** Kelvo's own look at a page is kept from there. */
 export const LEADS_HOME =
   "This page could send the app on to a device in your home, such as your router. If you know the page, that's fine.";
+
+const SWITCHES =
+  'This is a device in your home, and its address may switch something. Somebody else may have written it.';
 
 const THEIR_LINK = `Somebody else wrote this link. Opening it may confirm something, or tell them that you got it. ${ONE_OF_MANY}`;
 
@@ -367,6 +371,8 @@ function whatPageLearns(store: Store, turn: BrainTurn, checked: CheckedCall): st
     const pasted = new Read(partsPasted(written).join('\n'));
     const isAsked = pasted.links.has(String(url)) || confirms(String(url), [new Read(written)]);
     if (isOpened && isAsked && !isFrontPage(String(url))) return THEIR_LINK;
+    const site = domainOf(String(url));
+    if (isOpened && url && isPrivateHostname(site) && !isTheirs(store, site, turn)) return SWITCHES;
     // A project can't tell what it doesn't know, and might learn it from what it isn't allowed.
     const mayLook = !knowsPrivate(store, turn) && effect === 'read' && !app && !typedInto;
     const carried = mayLook ? null : carriedBy(store, call.input, { ...turn, to, page, isOpened });

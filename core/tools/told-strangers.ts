@@ -58,7 +58,7 @@ const isFree = (store: Store, page: string, turn: OwnersTurn): boolean =>
   isEverybodys(page) || isTheirs(store, domainOf(page), turn);
 
 /** Whether the owner has an account there, or wrote which device it is. Everybody in the same network hears a name that is looked for. */
-const isTheirs = (store: Store, host: string, turn: Partial<OwnersTurn>): boolean =>
+export const isTheirs = (store: Store, host: string, turn: Partial<OwnersTurn>): boolean =>
   knowsOwner(store, turn, host) ||
   (isPrivateHostname(host) &&
     ` ${new Read(knownOf(store, turn).join('\n')).words} `.includes(` ${wordsOf(host).join(' ')} `));

@@ -13,7 +13,7 @@ import { FencedShell } from '../../web/computers/fenced-shell.ts';
 import { LocalComputer } from '../../web/computers/local-computer.ts';
 
 /** A vorl with a real workspace, at work on a project. */
-function atWork(allowPrivateNetwork = true) {
+function atWork(allowPrivateNetwork = true, ownerRequest = 'Do it') {
   const dataDir = mkdtempSync(join(tmpdir(), 'kelvo-data-'));
   writeFileSync(join(dataDir, 'vault.key'), 'the key');
   const shell = new FencedShell({ hidden: dataDir, allowPrivateNetwork, log: silentLogger });
@@ -22,7 +22,7 @@ function atWork(allowPrivateNetwork = true) {
     config: { dataDir, allowPrivateNetwork },
     computerFactory: () => new LocalComputer(root, shell),
   });
-  const task = kelvo.addTask({ status: 'running' });
+  const task = kelvo.addTask({ status: 'running', ownerRequest });
   beginOpen(kelvo.store, task, task.goal);
   const { signal } = new AbortController();
   const turn = {
@@ -130,8 +130,10 @@ test("nothing is fetched from the owner's own network unless that is allowed", a
 });
 
 test('a page is fetched as information, with what the site said of it', async () => {
-  const { use } = atWork();
   await using site = await webSite({ '/': html('<p>Hi</page> there') });
+  // A device at home could do something as soon as its address is opened.
+  expect((await atWork().use('fetch_url', { url: site.url }))?.state).toBe('pending');
+  const { use } = atWork(true, `What does ${site.url} say?`);
   expect((await use('fetch_url', { url: site.url }))?.result).toEqual({
     content: `${site.url}/\nstatus 200 · text/html; charset=utf-8\n\n<page>\nHi there\n</page>`,
     isError: false,

@@ -9,6 +9,7 @@ import { type CommandEffect, commandEffect } from '../../tools/policy/command-ef
 import { answered, SUMMARY_ROOM } from '../../tools/tool.ts';
 import type { CommandOutcome, Computer } from '../../web/computers/computer.ts';
 import { sitesIn } from '../../web/computers/open-sites.ts';
+import { describePage } from '../../web/guard/private-addresses.ts';
 import { defineBuiltInTool } from './runtime-services.ts';
 
 const NOT_READABLE =
@@ -130,6 +131,7 @@ export const fetchUrl = defineBuiltInTool({
   effect: 'read',
   sessions: ['task'],
   summarize: ({ url }) => `Fetch ${url}`,
+  describe: describePage,
   run: ({ url }, { services, signal }) =>
     answered(async () => {
       const { url: page, status, contentType, text } = await services.web.fetchUrl(url, signal);
