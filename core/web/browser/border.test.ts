@@ -151,8 +151,12 @@ describe.skipIf(!chromiumPath)("a vorl's logins", { timeout: 240_000 }, () => {
     await lamp('browser_open', { url: site.at('shop') });
     const buy = { id: 'again', name: 'browser_click', input: { target: 'Buy' } };
     const answer = async () => (await runToolCalls(context, turnOf(shop), [buy]))[0]?.call;
-    expect((await answer())?.result?.content).toMatch(/^Another project/);
+    expect((await answer())?.result?.content).toMatch(/^What this page says/);
     await open();
+    const hourLater = performance.now() + 3_600_000;
+    const clock = vi.spyOn(performance, 'now').mockReturnValue(hourLater);
+    expect((await answer())?.result?.content).toMatch(/^What this page says/);
+    clock.mockRestore();
     expect((await answer())?.approvalId).toMatch(/^apr_/);
     expect(await shopping('browser_open', { url: site.at('shop', '/forget') })).toContain('Hello Sam');
     expect(await shopping('browser_click', { target: 'Sign in anew' })).toContain('Hello Sam');

@@ -234,8 +234,8 @@ export function browserTools(pool: BrowserPool, vault: Vault): Tool[] {
           const next = judgedAs?.next;
           if (next?.effect === 'purchase') {
             await settled(page);
-            const { pageSays = [] } = await weighClick(page, and_click, leaveIn(context));
-            const isNew = pageSays.some((line) => !next.pageSays?.includes(line));
+            const { beside, pageSays } = await weighClick(page, and_click, leaveIn(context));
+            const isNew = beside !== next.beside || pageSays?.some((line) => !next.pageSays?.includes(line));
             if (held || isNew) return [held, NOT_SEEN].filter(Boolean).join('\n');
           }
           await press(context, page, and_click, next);

@@ -1,4 +1,5 @@
 import type { Page } from 'playwright-core';
+import { MINUTE_MS } from '../../foundation/clock.ts';
 import type { Vault } from '../../foundation/storage/vault.ts';
 import { siteOf } from '../../foundation/text/sites.ts';
 import { domainOf, fenced, truncate } from '../../foundation/text/text.ts';
@@ -27,8 +28,10 @@ const NO_ANSWER = "The page doesn't answer just now. Look at it again with brows
 const OWNER_SIGNS_IN =
   'They are signing in to a site in your browser right now. Wait a few minutes, then try again.';
 const BEHIND =
-  'Another project has done something on that site since this page came up, so what it says of the order may be old. Open it ' +
+  'What this page says of the order may be old: it came up long ago, or another project has done something there since. Open it ' +
   'again with browser_open, and go on from there.';
+/** They may say yes to a card hours later, and a price can change every day. */
+const LASTS_MS = 30 * MINUTE_MS;
 const HELD_BACK =
   "Not done: you know things from their mail or files, and a stranger's site could learn something from what you choose there. Go " +
   'on with what you have read, hand what is to be found there to a helper (delegate), who may look anywhere, or open the page again ' +
@@ -80,8 +83,11 @@ export class ProjectTabs {
 
   /** All projects of a vorl share its logins: a basket can grow in one while another still shows what an order comes to. */
   async refuseOldSums(context: DescribeContext): Promise<void> {
-    const isBehind = await this.look(context, async (page) =>
-      this.#stepsOfOthers(page, context).some(({ at }) => hasLogins(page) && at > askedAt(page)),
+    const isBehind = await this.look(
+      context,
+      async (page) =>
+        performance.now() - askedAt(page) > LASTS_MS ||
+        this.#stepsOfOthers(page, context).some(({ at }) => hasLogins(page) && at > askedAt(page)),
     );
     if (isBehind) throw new Error(BEHIND);
   }

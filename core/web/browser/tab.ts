@@ -142,6 +142,7 @@ export class Tab {
       this.#pages = this.#pages.filter((other) => other !== page);
     };
     this.#pages.push(page);
+    asked.set(page, performance.now());
     this.#dialogs.watch(page);
     page.on('request', (request) => {
       if (request.isNavigationRequest() && request.frame() === page.mainFrame())

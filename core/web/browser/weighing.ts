@@ -23,7 +23,7 @@ import {
   paysBeside,
   replies,
 } from './click-effects.ts';
-import type { PageElement } from './looks.ts';
+import { look, type PageElement } from './looks.ts';
 import {
   addressesOfForm,
   clickable,
@@ -211,7 +211,8 @@ export async function weighClick(
   const { says, alsoSays } = await saidAround(page, element, holdsPage);
   const isTold = says.join(' ').includes(question);
   const pageSays = isTold ? says : [question, ...says];
-  const beside = holdsPage ? around.words : '';
+  const alerts = effect === 'purchase' ? await look(page.mainFrame(), ALERTS) : '';
+  const beside = holdsPage ? around.words + alerts : '';
   return { effect, details, pageSays, pageAlsoSays: alsoSays, beside, ...where };
 }
 
@@ -279,6 +280,9 @@ export function accountsAt(places: Place[], store: Store, vorlId: string): strin
   );
   return [...new Set(accounts.map(({ url }) => domainOf(url)))].filter(Boolean);
 }
+
+/** A bank may say only after a while whose account that is. */
+const ALERTS = `[...document.querySelectorAll('[role=alert], [role=alertdialog]')].map((each) => each.innerText).join('')`;
 
 /** Who writes to somebody does it in a large field, or says there how to be reached. */
 const MESSAGE = 'textarea, [contenteditable]';
