@@ -27,8 +27,10 @@ const BRINGS_LETTERS =
 /** Whether a message has a code that came in a letter. Whoever asks a friend for one may be signing in as them. */
 export function passesOnCode(store: Store, { task }: OwnersTurn, message: JsonObject): boolean {
   const letters = readLately(store, task).filter(
-    ({ author, hosts }) =>
-      author === 'letter' || (author === 'app' && hosts.some((name) => BRINGS_LETTERS.test(name))),
+    ({ author, hosts, text }) =>
+      author === 'letter' ||
+      text.startsWith(WITH_LOGIN) ||
+      (author === 'app' && hosts.some((name) => BRINGS_LETTERS.test(name))),
   );
   const codes = letters.flatMap(({ text }) => codesLeftOut(text));
   return codesHeldBy(Object.values(message).join('\n'), codes).length > 0;

@@ -86,7 +86,8 @@ async function holdBack(page: Page): Promise<Hold> {
     // What goes elsewhere and doesn't tell for whom only counts visitors: nobody misses it.
     const isTheirs = siteOf(request.url()) === site || 'authorization' in request.headers();
     if (isTheirs && request.resourceType() !== 'ping') hold.held++;
-    return route.abort('aborted');
+    // A page that can't reach its site keeps what was chosen, and sends it once it can.
+    return request.isNavigationRequest() ? route.abort('aborted') : route.fulfill({ status: 403 });
   };
   await context.route(ALL, decide);
   holds.set(page, hold);

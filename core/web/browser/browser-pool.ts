@@ -175,6 +175,8 @@ export class BrowserPool implements Service {
         proxy: { server: `http://127.0.0.1:${proxy.port}`, bypass: '<-loopback>' },
         args: [
           '--webrtc-ip-handling-policy=disable_non_proxied_udp',
+          // A link that isn't followed could still tell others that it was pressed.
+          '--no-pings',
           ...(purpose === 'work' ? TEXT_ONLY : TYPED_BY_OWNER),
         ],
         timeout: 60_000,

@@ -423,7 +423,9 @@ describe.skipIf(!chromiumPath)("a project's browser", { timeout: 120_000 }, () =
       '/kite': html(`<script>addEventListener('pagehide', () => navigator.sendBeacon('/everybody'))</script>
         <a href=/out>Sign out</a><button>Basket</button><button>Add to basket</button>
         <button>Add Eve to cart</button><button>Download 49,00 €</button>
-        <form method=post action=/everybody><select aria-label=For onchange="form.submit()"><option>Me<option>All</select><button>OK</button></form>`),
+        <form method=post action=/everybody><select aria-label=For onchange="form.submit()"><option>Me<option>All</select><button>OK</button></form>
+        <form><label><input type=checkbox onchange="fetch('/everybody', { method: 'POST' })
+          .then(({ status }) => document.body.append('Got ' + status))">Share</label><button>OK</button></form>`),
       '/live':
         html(`<script>new WebSocket(location.origin.replace('http', 'ws') + '/never')</script><a href=/out>Sign out</a>
         <form><label><input type=checkbox>Red</label><button>Apply</button></form>`),
@@ -458,6 +460,9 @@ describe.skipIf(!chromiumPath)("a project's browser", { timeout: 120_000 }, () =
     expect(weightOf(await step('browser_type', choice))).toBe('modify');
     expect(await call('browser_type', choice)).toContain('they are asked then');
     expect(weightOf(await step('browser_type', choice))).toBe('asks');
+    // What a page couldn't send at all, it would send once it can.
+    expect(await call('browser_click', { target: 'Share' })).toContain('they are asked then');
+    expect(await call('browser_read')).toContain('Got 403');
     await call('browser_open', { url: `${site.url}/live` });
     expect(await press('Red')).toBe('asks');
     expect(site.asked.join()).not.toContain('everybody');
