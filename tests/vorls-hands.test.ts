@@ -42,7 +42,9 @@ test.skipIf(!curl)('a project works by itself, and asks before a command gets th
     return name ? { toolCalls: [{ name, input: { ...input } }] } : 'The 11:10, for €19.';
   });
   brain.calls('start_task', { title: 'Trains', goal: 'Find the cheapest train to Porto.' });
-  await kelvo.json('POST', `/api/vorls/${vorl.id}/messages`, { text: 'Find me a cheap train to Porto.' });
+  await kelvo.json('POST', `/api/vorls/${vorl.id}/messages`, {
+    text: 'Find me a cheap train to Porto on 127.0.0.1.',
+  });
 
   const asked = await events.until((event) => event.type === 'approval.created');
   expect(site.asked).not.toContain('/times.txt');
