@@ -22,7 +22,7 @@ const WORDS: Record<string, string> = {
   night: 'nacht nachts',
   midnight: 'mitternacht minuit medianoche meia-noite',
   '15 minutes': 'viertelstunde',
-  wake: 'weck wecke wecken réveille réveille-moi réveiller despiértame despierta despertar despertarme acorda acorde acorda-me acorde-me acordar acordar-me',
+  wake: 'weck wecke wecken réveille réveille-moi réveiller despiértame despierta despiertes despertar despertarme acorda acorde acorda-me acorde-me acordar acordar-me',
   later: 'später',
   earlier: 'früher',
   weekday: 'workday werktag',

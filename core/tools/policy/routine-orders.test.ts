@@ -64,6 +64,8 @@ test.each([
   ['I have my flights, no need to look any more'],
   ['I can sleep in. No alarm tomorrow'],
   ['Lösch den Wecker'],
+  ['Ich brauche morgen keinen Wecker'],
+  ['Ya no hace falta que me despiertes'],
   ['stop waking me up'],
   ['Cancel it', 'Your flight alarm is set for 7.'],
   ['Yes', 'Shall I delete the alarm for your flight?'],

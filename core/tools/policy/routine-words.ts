@@ -82,9 +82,9 @@ export const SMALL_WORDS = wordSet(
   morning afternoon evening night week hours hour minute minutes days
   der die das den dem des ein eine einen auf aus bei bis für ich ihn ihr ist mal mir mit noch nur sie uhr und vom von vor wir zum zur
   bitte soll doch lieber besser erst schon mach reicht nach alle stunde stunden minuten mehr kannst könntest sag schick gib schreib mein meine meinen
-  mich dein deine damit beide halb viertel
+  mich dein deine damit beide halb viertel kein keine keinen
   les mes mon une est que qui sur ton tes plus plutôt heures plaît pour avec dis envoie écris
-  los las mis una por del con sin tus ese esa eso mejor para favor quiero necesito manda envía dile
+  los las mis una por del con sin hace falta tus ese esa eso mejor para favor quiero necesito manda envía dile
   dos das uma meu sem por isso melhor horas quero preciso afinal diz envia
   per dal del che non mio mia più meglio voglio bisogno het een van dat die ook graag liever meer mijn uur maar met stuur zeg`,
 );
