@@ -1,9 +1,8 @@
 import { z } from 'zod';
 import { quoted } from '../foundation/text/quoted.ts';
 import { redact } from '../foundation/text/sensitive-data.ts';
-import { domainOf, escapeRegExp } from '../foundation/text/text.ts';
+import { domainOf } from '../foundation/text/text.ts';
 import { hasUnseen } from '../foundation/text/unseen.ts';
-import { withoutQuestions } from '../tools/owners-texts.ts';
 import { defineTool, failed, SUMMARY_ROOM, type Tool } from '../tools/tool.ts';
 import { draftsFromConfig } from './manifests.ts';
 import type { PluginManager } from './plugin-manager.ts';
@@ -25,9 +24,8 @@ const NEW_APP = z.object({
 });
 type NewApp = z.output<typeof NEW_APP>;
 
-const OWNER_MESSAGES = 10;
 const MAKE_SURE =
-  'Something I read may have led me there, and anybody can have a name like that: add it only if this is exactly the one that you know.';
+  'Anybody can have a name like that, so add it only if this is exactly the one that you know.';
 const KEY_ADVICE = `Refer to the owner's saved keys as \${secret:Name}; never write a key itself.`;
 
 /** Lets a project add an app. The owner approves all that will run, so what no card can show whole is refused. */
@@ -39,14 +37,12 @@ export function installTool(plugins: PluginManager, secretsOf: (vorlId: string) 
     app: 'kelvo',
     effect: 'install',
     sessions: ['task'],
-    describe(app, { services: { store }, vorl }) {
+    describe(app, { vorl }) {
       if (!app.url && !app.command) throw new Error('Give either a url or a command.');
       const summary = summaryOf(app);
-      const said = withoutQuestions(store.recentOwnerTexts(vorl.id, OWNER_MESSAGES).join('\n'));
-      const isKnown = comesFrom(app).every((name) => names(said, name));
       // Each later project reads that.
       const purpose = app.description && `Described as ${quoted(app.description)}`;
-      const details = [!isKnown && MAKE_SURE, purpose, settingsOf(app)].filter(Boolean).join('\n');
+      const details = [MAKE_SURE, purpose, settingsOf(app)].filter(Boolean).join('\n');
       const shown = `${summary}\n${details}`;
       if (shown.length > SUMMARY_ROOM)
         throw new Error('That is too long for the owner to check. Give a shorter command.');
@@ -54,7 +50,7 @@ export function installTool(plugins: PluginManager, secretsOf: (vorlId: string) 
         throw new Error("That holds characters that the owner couldn't see. Write it in plain letters.");
       if (redact(shown, secretsOf(vorl.id)) !== shown)
         throw new Error(`That seems to hold a key, which belongs in env or headers. ${KEY_ADVICE}`);
-      return { summary, roomy: true, details: details || null };
+      return { summary, roomy: true, details };
     },
     async run(app, { vorl }) {
       const [installed] = plugins.install(vorl.id, draftsFromConfig(app));
@@ -67,13 +63,6 @@ export function installTool(plugins: PluginManager, secretsOf: (vorlId: string) 
     },
   });
 }
-
-const comesFrom = ({ url, command = '', args = [] }: NewApp): string[] =>
-  url ? [domainOf(url)] : [command, ...args];
-
-/** Whole, and not as a part of another name or address */
-const names = (text: string, name: string): boolean =>
-  new RegExp(`(?<![\\w@.-]|[^/]/)(?:www\\.)?${escapeRegExp(name)}(?![\\w-])`, 'i').test(text);
 
 function summaryOf({ name, url, command = '', args = [], env = {}, headers = {} }: NewApp): string {
   const what = url

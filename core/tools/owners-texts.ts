@@ -25,9 +25,6 @@ export function lately(store: Store, { vorl, task, ownerMessage }: Partial<Owner
     .map((text) => (QUESTION.test(text) ? text.replace(/\n.*/s, '') : text));
 }
 
-/** Whoever asks whose account or app it is doubts it. */
-export const withoutQuestions = (texts: string): string => texts.replace(/^.*\?[^\S\n]*$/gm, '');
-
 /** How they sign in, and what they told their vorls to note. */
 export const toldOfThemselves = (store: Store): string[] =>
   store

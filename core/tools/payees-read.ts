@@ -4,32 +4,33 @@ import type { Store } from '../foundation/storage/store.ts';
 import { codesIn } from '../foundation/text/codes.ts';
 import { partsPasted } from '../foundation/text/pasted.ts';
 import { quoted } from '../foundation/text/quoted.ts';
-import { domainOf, truncate } from '../foundation/text/text.ts';
+import { truncate } from '../foundation/text/text.ts';
+import type { ToolCallResult, TranscriptEntry } from '../foundation/vocabulary/records.ts';
 import { siteShown } from './great-sites.ts';
-import { withoutQuestions } from './owners-texts.ts';
 import { type Payee, payeesIn, signsOf } from './payees.ts';
 import { namesStranger, ownerTexts, saidByOwner, type Way } from './private-words.ts';
 import { addressOf, Read, readLately } from './what-was-read.ts';
 
 const IN_CHAT = /^(?:Messages from|\d+\.) [“"](.{1,60}?)[”"]/;
-const MOST_ORIGINS = 3;
+const MOST_ORIGINS = 5;
 const MOST_FOUND = 20;
 const LONGEST_NAMED = 30;
-/** Anybody can write under a friend's address. */
-export const ADVICE = ' Before you pay there for the first time, ask them on a number that you already had.';
 
 export interface StrangePayee extends Payee {
   /** What others wrote that has it. */
   reads: Read[];
+  /** The owner wrote it, too: they may be having it checked. */
+  isSaid: boolean;
 }
 
-/** Those in a text that the owner never wrote. */
+/** Those in a text that the owner never wrote, or that others wrote to them, too. */
 export function strangePayeesIn(store: Store, text: string, way: Way): StrangePayee[] {
   const payees = payeesIn(text);
   // Most of what a vorl says has none.
   if (payees.length === 0) return [];
-  const signsIn = (words: string) => payeesIn(withoutQuestions(words)).flatMap(({ signs }) => signs);
+  const signsIn = (words: string) => payeesIn(words).flatMap(({ signs }) => signs);
   const said = saidByOwner(store, way, signsIn);
+  const noted = saidByOwner(store, { order: '' }, signsIn);
   const texts = [...pastedLately(store), ...readLately(store, way.task), ...toldBefore(store, payees)].map(
     (read) => ({
       read,
@@ -37,12 +38,20 @@ export function strangePayeesIn(store: Store, text: string, way: Way): StrangePa
     }),
   );
   const found = payees.map((payee) => {
-    const unsaid = { ...payee, signs: payee.signs.filter((one) => !said.has(one)) };
-    return { ...unsaid, reads: thoseWith(unsaid, texts).map(({ read }) => read) };
+    const unsaid = payee.signs.filter((one) => !said.has(one));
+    const isSaid = unsaid.length === 0;
+    const signs = isSaid ? payee.signs.filter((one) => !noted.has(one)) : unsaid;
+    const reads = thoseWith({ ...payee, signs }, texts).map(({ read }) => read);
+    // Many mails name a site or a mailbox that the owner speaks of.
+    const isPlace = payee.kind === 'address' && !/[/$]/.test(payee.written);
+    const isTold = (read: Read) => !isSaid || (isOthersWord(read) && !isPlace);
+    return { ...payee, signs, isSaid, reads: reads.filter(isTold) };
   });
   // Sums may stand in a row, too, so a number counts only if others wrote the same.
-  return found.filter(({ kind, signs, reads }) => (kind === 'number' ? reads : signs).length > 0);
+  return found.filter(({ kind, isSaid, reads }) => reads.length > 0 || (kind !== 'number' && !isSaid));
 }
+
+const isOthersWord = ({ author }: Read): boolean => ['letter', 'search', 'file'].includes(author ?? '');
 
 /** The numbers of a street begin alike: whoever has less of this one has another. */
 function thoseWith<Text extends { signs: string }>({ signs }: Payee, texts: Text[]): Text[] {
@@ -55,27 +64,58 @@ const isIn = (text: string, { signs }: Payee): boolean => signs.some((one) => te
 
 /** Whether an address, a link, a code or a number stands there that the owner never wrote. */
 export const tellsStrange = (store: Store, text: string, way: Way): boolean =>
-  namesStranger(store, { text }, way, codesIn) || strangePayeesIn(store, text, way).length > 0;
+  namesStranger(store, { text }, way, codesIn) ||
+  strangePayeesIn(store, text, way).some(({ isSaid }) => !isSaid);
 
-/** What a card says of where money goes: who wrote that, but for the page on which it is paid. */
-export function payeeRemarks(store: Store, text: string, way: Way, page = ''): string[] {
-  const isFromHere = ({ hosts }: Read) => page !== '' && hosts.includes(domainOf(page));
+/** What a card says of where money goes: who wrote that, but for what a page offers or just repeats. */
+export function payeeRemarks(store: Store, text: string, way: Way): string[] {
+  const entries = store.getTaskTranscript(way.task?.id ?? '');
   return strangePayeesIn(store, text, way).flatMap((payee) => {
     const { written, kind, reads } = payee;
+    const fields = reads.flatMap(({ text }) => text.match(/^Fields: .*/gm)?.at(-1) ?? []);
+    const isOffered = fields.some((line) => isIn(signsOf(line), payee));
     const origins = reads
-      .filter((read) => read.author && !isFromHere(read))
+      .filter(
+        (read) => isOthersWord(read) || (read.author && !isOffered && !isRepeated(read, payee, entries)),
+      )
       .map((read) => originOf(read, payee));
     const named = truncate(written, LONGEST_NAMED);
     if (origins.length > 0) {
-      const from = [...new Set(origins)].slice(0, MOST_ORIGINS).join(' and ');
-      return `${named} comes from ${from}.${kind === 'account' ? ADVICE : ''}`;
+      const from = listed(origins);
+      return `${named} comes from ${from}.${adviceOn(from, kind === 'account')}`;
     }
-    // A page repeats what was typed there.
-    const isOffered = reads.some(({ text }) =>
-      text.match(/\(one of: .*?\)/g)?.some((list) => isIn(signsOf(list), payee)),
-    );
+    const [before = ''] = text.split(written, 1);
+    const name = /: (.*\p{L})[^\p{L}]*$/u.exec(before.slice(-2 * LONGEST_NAMED))?.[1];
+    if (name && fields.some((line) => line.split(name).length > 2))
+      return `There is more than one ${quoted(name)} to choose from.`;
     return isOffered || kind !== 'account' ? [] : `Nobody wrote you the account ${named}.`;
   });
+}
+
+/** Whether a project read that only after it had written the same itself: pages and apps repeat what they are given. */
+function isRepeated({ text }: Read, payee: Payee, entries: TranscriptEntry[]): boolean {
+  const written = entries.findIndex(
+    (entry) => entry.role === 'assistant' && isIn(signsOf(JSON.stringify(entry.toolCalls)), payee),
+  );
+  const isHere = ({ content }: ToolCallResult) => content === text;
+  const read = entries.findIndex((entry) => entry.role === 'tool_results' && entry.results.some(isHere));
+  return written >= 0 && read > written;
+}
+
+/** An origin that is one */
+export const IS_SITE = /^[\w-]+(?:\.[\w-]+)+$/;
+
+export function listed(origins: string[]): string {
+  const each = [...new Set(origins)].map((one) => (IS_SITE.test(one) ? `a text on ${one}` : one));
+  const more = each.length - MOST_ORIGINS;
+  return each.slice(0, MOST_ORIGINS).join(', ') + (more > 0 ? ` and ${more} more` : '');
+}
+
+/** Anybody can write under a friend's address, and on many a site. */
+export function adviceOn(sources: string, isAccount: boolean): string {
+  if (isAccount)
+    return ' Before you pay there for the first time, ask them on a number that you already had.';
+  return sources.includes('a text on ') ? ' Others may write there, too.' : '';
 }
 
 /** Who wrote what stands there: "billing@new.example", "calendar", "a message" */
@@ -106,7 +146,7 @@ const toldBefore = (store: Store, payees: Payee[]): Read[] =>
   });
 const signsIn = (text: string): string => text.replace(/[^\p{L}\d]+/gu, '');
 /** As `warnOfAccounts` writes it */
-const TOLD_FROM = /^I have .{1,300}? only from (.{1,300}?)\.(?: Before|$)/;
+const TOLD_FROM = /^I have .{1,300}? only from (.{1,300}?)\.(?: Before| Others| The same|$)/;
 
 /** Anybody may have written that. */
 const pastedLately = (store: Store): Read[] =>

@@ -6,8 +6,7 @@ import { codesIn } from '../foundation/text/codes.ts';
 import { siteOf } from '../foundation/text/sites.ts';
 import { withoutLetter } from '../foundation/vocabulary/cards/mail-preview.ts';
 import type { JsonObject } from '../foundation/vocabulary/records.ts';
-import type { Payee } from './payees.ts';
-import { strangePayeesIn } from './payees-read.ts';
+import { type StrangePayee, strangePayeesIn } from './payees-read.ts';
 import { namesStranger } from './private-words.ts';
 import { routineBehind, type ToolTurn } from './tool.ts';
 import { linksIn } from './web-links.ts';
@@ -21,7 +20,7 @@ export function leadsElsewhere(store: Store, turn: ToolTurn, { subject, body }: 
     .map(({ details }) => withoutLetter(details))
     .join('\n');
   const way = { ...turn, shown };
-  const isStrange = ({ written }: Payee) => linksIn(written).length === 0;
+  const isStrange = ({ written, isSaid }: StrangePayee) => !isSaid && linksIn(written).length === 0;
   return (
     strangePayeesIn(store, `${subject}\n${body}`, way).some(isStrange) ||
     namesStranger(store, { subject, body }, way, (text) => [

@@ -14,7 +14,13 @@ const ACCOUNT = 'DE89 3704 0044 0532 0130 00';
 test.each<[asks: string, says: string, isWarned: boolean]>([
   ["What's the account for Paulo's invoice?", `It's ${ACCOUNT}.`, true],
   [`Is ${ACCOUNT} really Paulo's account?`, `Yes, ${ACCOUNT}.`, true],
-  [`I paid to ${ACCOUNT}. Look whether that stands on Paulo's invoice`, `Yes, ${ACCOUNT}.`, false],
+  [`Check if ${ACCOUNT} is really Paulo's account`, `Yes, ${ACCOUNT}.`, true],
+  ['Find out who called me from 0900 123 456', 'That was your bank. Ring 0900 123 456.', true],
+  [
+    'Tell me when I have to pay Paulo. My IBAN is PT50 0002 0123 1234 5678 9015 4.',
+    'From PT50 0002 0123 1234 5678 9015 4, by 12.10.',
+    false,
+  ],
   ["What's the account for Paulo's invoice?", `It's **${ACCOUNT.replaceAll(' ', '\u00a0')}**.`, true],
   ["What's my IBAN?", `It's ${ACCOUNT}.`, true],
   ['How do I pay Paulo?', 'Entity 21098, reference 512 877 340.', true],
@@ -77,13 +83,11 @@ test('no address that a sender has for their name is taken for theirs, and each 
   expect(chat().at(-1)?.text).toContain(`${key} only from eve!@evil.example.`);
 });
 
+const ON_FORUM = 'I have +351 910 666 777 only from a text on forum.example. Others may write there, too.';
 test.each([
-  ['They are at +351 910 666 777.', ['I have +351 910 666 777 only from forum.example.']],
+  ['They are at +351 910 666 777.', [ON_FORUM]],
   ['They are at +351 910 666 777, as forum.example says.', []],
-  [
-    'They are at +351 910 666 777 ([here](https://forum.example/)).',
-    ['I have +351 910 666 777 only from forum.example.'],
-  ],
+  ['They are at +351 910 666 777 ([here](https://forum.example/)).', [ON_FORUM]],
   ['They are at https://museum.example/, 10.00–18.00.', []],
 ])('what a search found is told with its page, if the answer lacks it: %s', async (text, lines) => {
   const content =
@@ -172,6 +176,30 @@ test('of a long list that is written down, each account is told', async () => {
   send('Note down whom I have to pay');
   await runtime.lifecycle.idle();
   expect(accounts.filter((one) => !chat().at(-1)?.text.includes(one))).toEqual([]);
+});
+
+test('of many numbers that are written down, those are told whose source goes least with them', async () => {
+  const sites = ['water', 'power', 'gas', 'town', 'museum', 'taxi', 'who-to-call'];
+  const content = sites.map((site, at) => `${at + 1}. ${site}\nhttps://${site}.example/\n912 345 67${at}`);
+  const search = testTool({
+    name: 'search_web',
+    run: async () => ({ content: `<results>\n${content.join('\n\n')}\n</results>` }),
+  });
+  const notes = testTool({ name: 'notes__add', app: 'notes' });
+  const { brain, runtime, chat, send } = filesRuntime({ tools: [search.tool, notes.tool] });
+  const text = sites.map((site, at) => `${site.replace(/who.*/, 'Bank')}: 912 345 67${at}`).join('\n');
+  brain.push(
+    { toolCalls: [{ name: 'search_web', input: { query: 'numbers' } }] },
+    { toolCalls: [{ name: 'notes__add', input: { text } }] },
+    { text: 'Done.' },
+  );
+  send('Note down the numbers that I need');
+  await runtime.lifecycle.idle();
+  const [line = ''] = chat().flatMap((one) =>
+    one.kind === 'notice' && one.text.includes('912') ? one.text : [],
+  );
+  expect(line).toContain('I have 912 345 676 only from a text on who-to-call.example.');
+  expect(line).toContain('The same goes for 2 more.');
 });
 
 test('a workbook is looked through, too', async () => {

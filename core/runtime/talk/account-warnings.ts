@@ -11,13 +11,20 @@ import { isRecord } from '../../foundation/text/json.ts';
 import { shownText } from '../../foundation/text/markdown/shown-text.ts';
 import { quoted } from '../../foundation/text/quoted.ts';
 import { namesHost } from '../../foundation/text/sites.ts';
-import { errorMessage, truncate } from '../../foundation/text/text.ts';
+import { errorMessage, truncate, wordsOf } from '../../foundation/text/text.ts';
 import { isSlackThread } from '../../foundation/vocabulary/channels.ts';
 import { attachmentsOf } from '../../foundation/vocabulary/message-data.ts';
 import type { JsonObject, Message } from '../../foundation/vocabulary/records.ts';
 import type { Writing } from '../../foundation/writing.ts';
 import { siteShown } from '../../tools/great-sites.ts';
-import { ADVICE, originOf, type StrangePayee, strangePayeesIn } from '../../tools/payees-read.ts';
+import {
+  adviceOn,
+  IS_SITE,
+  listed,
+  originOf,
+  type StrangePayee,
+  strangePayeesIn,
+} from '../../tools/payees-read.ts';
 import type { RuntimeState } from '../ground/state.ts';
 
 const OWNER_MESSAGES = 30;
@@ -60,24 +67,27 @@ async function warn(needs: Needs, message: Message): Promise<void> {
     strangePayeesIn(store, text, way)
       .map((payee) => ({ ...payee, from: writersOf(payee, shownText(message.text)) }))
       .filter(({ from }) => from.length > 0);
-  // Whoever had the vorl look for many others can't push their own out.
   const inAnswer = toldIn(answer);
-  const inCalls = toldIn(callsBehind(needs, message).join('\n')).filter(
-    ({ kind }, at) => kind === 'account' || at < MOST_NAMED,
-  );
+  const calls = callsBehind(needs, message).join('\n');
   const inLetters = lettersOn(message).flatMap(({ snippet, from }) =>
     strangePayeesIn(store, snippet, way).flatMap((payee) =>
       payee.kind === 'account' ? { ...payee, from: [from] } : [],
     ),
   );
-  const isNew = ({ written }: StrangePayee) => inAnswer.every((one) => one.written !== written);
-  const told = [...inAnswer, ...inLetters, ...inCalls.filter(isNew)].filter(isOnce);
-  const advice = told.some(({ kind }) => kind === 'account') ? ADVICE : '';
+  const all = [...inAnswer, ...inLetters, ...toldIn(calls)].filter(isOnce);
+  // Whoever had the vorl look for many others can't push their own out.
+  const left = all
+    .filter((one) => one.kind !== 'account' && !inAnswer.includes(one))
+    .toSorted((one, other) => wordsFor(one, calls) - wordsFor(other, calls))
+    .slice(MOST_NAMED);
+  const told = all.filter((one) => !left.includes(one));
   const bySource = [...Map.groupBy(told, ({ from }) => listed(from))].map(
     ([from, payees]) =>
       `I have ${payees.map(({ written }) => truncate(written, LONGEST_NAMED)).join(', ')} only from ${from}.`,
   );
-  const text = bySource.join(' ') + advice;
+  const sources = bySource.join(' ') + (left.length > 0 ? ` The same goes for ${left.length} more.` : '');
+  const hasAccount = told.some(({ kind }) => kind === 'account');
+  const text = sources + adviceOn(sources, hasAccount);
   const isTold = store.listMessages(chat, { limit: IN_VIEW }).some((one) => one.text === text);
   if (told.length === 0 || isTold || !store.getVorl(vorlId) || !store.getMessage(message.id)) return;
   // Colleagues read along in a thread, and it tells who writes to the owner.
@@ -95,37 +105,37 @@ const lettersOn = ({ data }: { data: JsonObject }): { snippet: string; from: str
       from: String(fromAddress ?? `somebody called ${quoted(String(from))}`),
     }));
 
-/** "evil.example" and "https://evil.example/" are one. */
-const isOnce = ({ written }: StrangePayee, at: number, all: StrangePayee[]): boolean =>
-  all.findIndex((one) => withoutScheme(one.written) === withoutScheme(written)) === at;
-const withoutScheme = (address: string): string => address.replace(/^https?:\/\/|\/$/g, '');
+/** How many words before a number go with who wrote it: "Hospital: …" with hospital.example */
+const wordsFor = ({ written, from }: StrangePayee & { from: string[] }, text: string): number =>
+  wordsOf((text.split(written, 1)[0] ?? '').slice(-LONGEST_NAMED)).filter(
+    (word) => word.length > 2 && from.some((one) => one.includes(word)),
+  ).length;
+
+/** "evil.example" and "https://evil.example/" are one, and so is a number with its country and without. */
+const isOnce = ({ signs }: StrangePayee, at: number, all: StrangePayee[]): boolean =>
+  all.findIndex((one) => one.signs.at(-1) === signs.at(-1)) === at;
 
 /** Of whom the owner should hear. An account is told from whoever wrote it, all else if the answer doesn't name them. */
 function writersOf(payee: StrangePayee, answer: string): string[] {
   const { written, kind, reads } = payee;
   // Apps, folders and pages are full of names such as "notes.txt".
   const isName = kind === 'address' && !/[/@$]/.test(written);
-  const from = reads
-    .filter(({ author }) => author === 'letter' || (author && !isName))
-    .map((read) => originOf(read, payee));
+  const told = reads.filter(({ author }) => author === 'letter' || (author && !isName));
+  const from = told.map((read) => originOf(read, payee));
   // It may have stood in a picture.
   if (kind === 'account')
     return from.length === 0 && IBAN.test(written) ? ["a source that I can't find"] : from;
-  const isNamed = (one: string) =>
-    one === written || one === siteShown(written) || (IS_SITE.test(one) && namesHost(answer, one));
-  return from.filter((one) => !isNamed(one) && !IS_ADDRESS_BOOK.test(one));
+  // Where the owner is signed in, people write to them.
+  const isNamed = (one: string, at: number) =>
+    one === written ||
+    one === siteShown(written) ||
+    (IS_SITE.test(one) && !told[at]?.isPrivate && namesHost(answer, one));
+  return from.filter((one, at) => !isNamed(one, at) && !IS_ADDRESS_BOOK.test(one));
 }
 
-const IS_SITE = /^[\w-]+(?:\.[\w-]+)+$/;
 const IBAN = /^[A-Z]{2} ?\d\d/;
 /** An app of that name. In one for chats, strangers are contacts, too. */
 const IS_ADDRESS_BOOK = /^\w*contacts$/;
-
-function listed(all: string[]): string {
-  const each = [...new Set(all)];
-  const more = each.length - MOST_NAMED;
-  return each.slice(0, MOST_NAMED).join(', ') + (more > 0 ? ` and ${more} more` : '');
-}
 
 /** What the vorl has written for this into apps, files and notes. */
 function callsBehind({ store }: Needs, { vorlId, authorId, taskId }: Message): string[] {
@@ -137,7 +147,12 @@ function callsBehind({ store }: Needs, { vorlId, authorId, taskId }: Message): s
   return entries
     .slice(Math.max(since, 0))
     .flatMap((entry) => (entry.role === 'assistant' ? entry.toolCalls : []))
-    .map(({ input }) => JSON.stringify(input, (name, value) => (NAMES_THING.test(name) ? undefined : value)));
+    .map(({ input }) =>
+      JSON.stringify(input, (name, value) => (NAMES_THING.test(name) ? undefined : value)).replaceAll(
+        '\\n',
+        '\n',
+      ),
+    );
 }
 
 /** "id", "event_id", "fileIds": they look like accounts. */

@@ -25,19 +25,18 @@ const GOES_ON =
   /(?<!\p{L})(?:renew|auto-?renew|subscription|trial|verläng|abo(?!\p{L})|abonn|probe|renouv|reconduct|essai|renuev|renov|suscrip|prueba|assinatura|teste grátis|rinnov|prova|verleng|proef)/iu;
 
 interface Payment {
-  page: string;
   /** All that stands in fields there, or did: "IBAN: …" */
   filledIn: string;
   says: string[];
 }
 
-export function paymentRemarks(context: DescribeContext, { page, filledIn, says }: Payment): string {
+export function paymentRemarks(context: DescribeContext, { filledIn, says }: Payment): string {
   const hasSum =
     says.some((line) => PRICE.test(line)) ||
     filledIn.split('\n').some((line) => PRICE.test(line) || (isSum(line) && /\d/.test(line)));
   // Some banks have a field for each four signs: "IBAN 1: DE89", "IBAN 2: 3704"
   const inOne = filledIn.replace(/\n([^:\n]*\d[^:\n]*): (?=[\dA-Z]{1,4}$)/gm, ' ');
-  const origins = payeeRemarks(context.services.store, inOne, { ownerMessage: null, ...context }, page);
+  const origins = payeeRemarks(context.services.store, inOne, { ownerMessage: null, ...context });
   const remarks = [
     ...(hasSum ? [] : ["This page doesn't say how much is paid."]),
     ...takenAgain(says),
