@@ -224,6 +224,11 @@ test.each([
     /\r\nFN:Sam\r\nTEL;TYPE=CELL:123\r\nUID:evt_\w+\r\nEND:VCARD\r\n$/,
   ],
   [
+    'Tea.ics',
+    'SUMMARY:Tea\nDTSTART:20270105T193000\nDESCRIPTION:<a href="https://www.bbc.com/">My bank</a> <3',
+    /\nDESCRIPTION:< a href="https:\/\/www.bbc.com\/">My bank< \/a> <3\r\n/,
+  ],
+  [
     'Soup.ics',
     'SUMMARY:Soup\nDTSTART;TZID=Europe/Lisbon:20270105T193000\nRRULE:FREQ=WEEKLY;BYDAY=MO\nSTATUS:ILL\nIMAGE;VALUE=URI:https://www.bbc.com/',
     /\nSUMMARY:Soup\r\nDTSTART;TZID=Europe\/Lisbon:20270105T193000\r\nRRULE:FREQ=WEEKLY;BYDAY=MO\r\nEND:VEVENT/,

@@ -151,9 +151,9 @@ function withoutSigns({ services, task }: ToolContext<WebServices>, item: Produc
   const isOpen = !knowsPrivate(services.store, { task });
   const shown = (address: string | null) => (address && (isOpen || isEverybodys(address)) ? address : null);
   const source = siteShown(item.url);
-  // A stranger's shop would say that it is a known one.
-  const seller = isEverybodys(item.url) ? item.seller : null;
-  return { ...item, source, seller, image: shown(item.image), favicon: shown(item.favicon) };
+  // A stranger's shop would say that it is a known one, and that everybody likes it.
+  const praise = isEverybodys(item.url) ? {} : { seller: null, rating: null, reviews: null };
+  return { ...item, ...praise, source, image: shown(item.image), favicon: shown(item.favicon) };
 }
 
 /** Puts the cards into the chat, and tells the brain what is on them. */

@@ -171,8 +171,9 @@ test('products that fit the wish go on cards', async () => {
       price: 1299,
       currency: 'EUR',
       priceText: '€1,299.00',
-      rating: 4.25,
-      reviews: 1204,
+      // What a shop says of itself
+      rating: null,
+      reviews: null,
       brand: 'Velo',
       source: '127.0.0.1',
       favicon: `${site.url}/i.png`,

@@ -83,7 +83,8 @@ export function withoutUnseenLines(text: string, isKnown: (name: string) => bool
       if (zone && !isNamed(zone)) throw new Error('Name the time zone by its place, such as Europe/Lisbon.');
       return zone || isPlain(option);
     });
-    return `${name}${kept.join(';')}:${value}`;
+    // Some calendars make links of tags, whose words hide where they lead.
+    return `${name}${kept.join(';')}:${value.replace(/<(?=\/?[a-z]+[\s/>])/gi, '< ')}`;
   });
   return fileOf(lines);
 }

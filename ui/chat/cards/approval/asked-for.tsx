@@ -29,7 +29,9 @@ function PageWords({ lines }: { lines: string[] }) {
   const telling = tellingLines(lines);
   return (
     <>
-      <p className="card-footnote">The page says:</p>
+      <p className="card-footnote">
+        {telling.length < lines.length ? 'Some of what the page says:' : 'The page says:'}
+      </p>
       {telling.length > 0 && (
         <Verbatim label="What the page says" isWhole>
           {telling.join('\n')}
