@@ -1,4 +1,4 @@
-// Whether the owner's own words ask for a routine, or for something to end. In a language that isn't here the owner is asked.
+// Whether the owner's own words ask for a routine, or for something to end. In other languages, a second brain tells.
 
 import { HOUR_MS, isRecent, MINUTE_MS, timeAfter } from '../../foundation/clock.ts';
 import type { Store } from '../../foundation/storage/store.ts';
@@ -10,7 +10,6 @@ import { inEnglish } from '../../foundation/text/time-words.ts';
 import { ALARM } from '../../foundation/vocabulary/alarm.ts';
 import type { JsonObject, Message, Routine, Schedule, Task } from '../../foundation/vocabulary/records.ts';
 import { ordersDeed } from './deeds.ts';
-import { isAnswer } from './follow-ups.ts';
 import { orderedPeople } from './orders.ts';
 import {
   answersIn,
@@ -142,24 +141,21 @@ const REMINDS = wordsOf('take leave start');
 
 /** Whether the owner speaks of a time, or wants to be woken or reminded. The time of a routine is no wish for another. */
 export function ordersAlarm(store: Store, turn: OwnersTurn): boolean {
-  const { words, at, orders, offer, asked, justSet } = saidIn(store, turn);
+  const { words, at, orders, offer } = saidIn(store, turn);
   // What was read could add others to the one that they want.
   const set = store
     .listRoutines(turn.vorl.id)
     .filter(({ createdAt, instructions }) => createdAt >= at && instructions.startsWith(ALARM));
   const times = wordsOf(inEnglish(words)).filter((word) => /^\d/.test(word)).length;
   if (set.length > times && !SEVERAL.test(words)) return false;
-  // What has been set already asks for no second one.
-  const before = isAnswer(words) && !justSet.some(Boolean) ? ordersIn(asked) : [];
-  const wishes = [...orders, ...before];
   // "In ten minutes", but not "I leave at 9"
   const isTimed = (wish: string) =>
     tellingWords(wish).length === 0 &&
     ([/\d/, LATER, REPEATS].some((time) => time.test(wish)) || isOtherTime(wish));
   const isAlarm = (wish: string) => tellingWords(wish).some(fitting(ALARMS));
   return (
-    [...wishes, offer].map(inEnglish).some(isTimed) ||
-    wishesIn([...wishes, ...ordersIn(requestOf(turn.task))], offer).some(isAlarm)
+    [...orders, offer].map(inEnglish).some(isTimed) ||
+    wishesIn([...orders, ...ordersIn(requestOf(turn.task))], offer).some(isAlarm)
   );
 }
 

@@ -1,5 +1,5 @@
-// How routines and alarms are ordered, changed and ended, in the languages that Kelvo's owners write most. In others the owner
-// is asked. Days and times are looked for once they are in English words.
+// How routines and alarms are ordered, changed and ended, in the languages that Kelvo's owners write most. In others a second
+// brain tells. Days and times are looked for once they are in English words.
 
 import { wordSet } from '../../foundation/text/text.ts';
 import { ARTICLES, SUBJECTS } from './order-words.ts';
