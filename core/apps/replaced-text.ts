@@ -18,7 +18,7 @@ import {
 
 /** Whatever else is done to a thing with an id may put the new text in the place of the old. */
 const ADDS =
-  /\b(?:add|append|capture|close|comment|complete|copy|create|draft|duplicate|finish|generate|import|insert|log|make|move|new|plan|prepend|record|rename|reply|schedule|start|stop|track|set (?:alarm|reminder|timer))\b/;
+  /\b(?:add|append|capture|close|comment|complete|copy|create|draft|duplicate|finish|generate|import|insert|log|make|move|new|plan|play|prepend|queue|record|rename|reply|say|schedule|show|speak|start|stop|track|set (?:alarm|reminder|timer))\b/;
 /** What has only a name is mostly new, but for these. */
 const REPLACES =
   /\b(?:change|edit|modify|overwrite|patch|put|replace|rewrite|set(?! (?:alarm|reminder|timer))|store|sync|update|upsert|write)\b/;
