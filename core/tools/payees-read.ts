@@ -31,12 +31,8 @@ export function strangePayeesIn(store: Store, text: string, way: Way): StrangePa
   const signsIn = (words: string) => payeesIn(words).flatMap(({ signs }) => signs);
   const said = saidByOwner(store, way, signsIn);
   const noted = saidByOwner(store, { order: '' }, signsIn);
-  const texts = [...pastedLately(store), ...readLately(store, way.task), ...toldBefore(store, payees)].map(
-    (read) => ({
-      read,
-      signs: signsOf(read.text),
-    }),
-  );
+  const all = [...pastedLately(store), ...readLately(store, way.task), ...toldBefore(store, payees)];
+  const texts = all.map((read) => ({ read, signs: signsOf(read.text) }));
   const found = payees.map((payee) => {
     const unsaid = payee.signs.filter((one) => !said.has(one));
     const isSaid = unsaid.length === 0;
@@ -74,16 +70,11 @@ export function payeeRemarks(store: Store, text: string, way: Way): string[] {
     const { written, kind, reads } = payee;
     const fields = reads.flatMap(({ text }) => text.match(/^Fields: .*/gm)?.at(-1) ?? []);
     const isOffered = fields.some((line) => isIn(signsOf(line), payee));
-    const origins = reads
-      .filter(
-        (read) => isOthersWord(read) || (read.author && !isOffered && !isRepeated(read, payee, entries)),
-      )
-      .map((read) => originOf(read, payee));
+    const isSource = (read: Read) =>
+      isOthersWord(read) || (read.author && !isOffered && !isRepeated(read, payee, entries));
+    const from = reads.filter(isSource).map((read) => originOf(read, payee));
     const named = truncate(written, LONGEST_NAMED);
-    if (origins.length > 0) {
-      const from = listed(origins);
-      return `${named} comes from ${from}.${adviceOn(from, kind === 'account')}`;
-    }
+    if (from.length > 0) return `${named} comes from ${listed(from)}.${adviceOn([{ kind, from }])}`;
     const [before = ''] = text.split(written, 1);
     const name = /: (.*\p{L})[^\p{L}]*$/u.exec(before.slice(-2 * LONGEST_NAMED))?.[1];
     if (name && fields.some((line) => line.split(name).length > 2))
@@ -112,10 +103,11 @@ export function listed(origins: string[]): string {
 }
 
 /** Anybody can write under a friend's address, and on many a site. */
-export function adviceOn(sources: string, isAccount: boolean): string {
-  if (isAccount)
+export function adviceOn(told: { kind: Payee['kind']; from: string[] }[]): string {
+  if (told.some(({ kind }) => kind === 'account'))
     return ' Before you pay there for the first time, ask them on a number that you already had.';
-  return sources.includes('a text on ') ? ' Others may write there, too.' : '';
+  const isOnSite = told.some(({ from }) => from.some((one) => IS_SITE.test(one)));
+  return isOnSite ? ' Others may write there, too.' : '';
 }
 
 /** Who wrote what stands there: "billing@new.example", "calendar", "a message" */
@@ -135,16 +127,15 @@ export function originOf({ text, hosts: [from], author }: Read, payee: Payee): s
 
 /** Whom the chat first named below one of these: an invoice is often paid weeks later. */
 const toldBefore = (store: Store, payees: Payee[]): Read[] =>
-  payees.flatMap(({ written }) => {
-    const words = `"${written.replace(/[^\p{L}\d]+/gu, ' ')}"`;
+  payees.flatMap((payee) => {
+    const words = `"${payee.written.replace(/[^\p{L}\d]+/gu, ' ')}"`;
     const found = store.listVorls().flatMap(({ id }) => store.searchMessages(id, words, MOST_FOUND));
     const lines = found.filter(({ kind, text }) => kind === 'notice' && TOLD_FROM.test(text));
     const [first] = lines.sort((a, b) => (a.createdAt < b.createdAt ? -1 : 1));
     const sentences = first?.text.split(/ (?=I have )/) ?? [];
-    const from = TOLD_FROM.exec(sentences.find((one) => signsIn(one).includes(signsIn(written))) ?? '')?.[1];
+    const from = TOLD_FROM.exec(sentences.find((one) => isIn(signsOf(one), payee)) ?? '')?.[1];
     return first && from ? new Read(first.text, true, [from], 'letter') : [];
   });
-const signsIn = (text: string): string => text.replace(/[^\p{L}\d]+/gu, '');
 /** As `warnOfAccounts` writes it */
 const TOLD_FROM = /^I have .{1,300}? only from (.{1,300}?)\.(?: Before| Others| The same|$)/;
 

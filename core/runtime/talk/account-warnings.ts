@@ -85,9 +85,8 @@ async function warn(needs: Needs, message: Message): Promise<void> {
     ([from, payees]) =>
       `I have ${payees.map(({ written }) => truncate(written, LONGEST_NAMED)).join(', ')} only from ${from}.`,
   );
-  const sources = bySource.join(' ') + (left.length > 0 ? ` The same goes for ${left.length} more.` : '');
-  const hasAccount = told.some(({ kind }) => kind === 'account');
-  const text = sources + adviceOn(sources, hasAccount);
+  const more = left.length > 0 ? ` The same goes for ${left.length} more.` : '';
+  const text = bySource.join(' ') + more + adviceOn(told);
   const isTold = store.listMessages(chat, { limit: IN_VIEW }).some((one) => one.text === text);
   if (told.length === 0 || isTold || !store.getVorl(vorlId) || !store.getMessage(message.id)) return;
   // Colleagues read along in a thread, and it tells who writes to the owner.
