@@ -299,7 +299,7 @@ describe.skipIf(!chromiumPath)("a project's browser", { timeout: 120_000 }, () =
   test('a card tells what the page says, and a step is asked about anew once that is something else', async () => {
     const items = Array.from({ length: 8 }, (_, at) => `<li><a>Kite ${at}</a> <b>€ ${at}.50</b>`).join('');
     await using site = await webSite({
-      '/shop': html(`<header><nav><a>Offers</a><a>Help</a></nav></header>
+      '/shop': html(`<header><nav><a>Offers</a><p>Then € 40 every 4 weeks</p></nav></header>
         <div style="display:flex"><section style="width:60%"><h2>Deliver to</h2><p id=who>Sam Rivers<br>Rua das Flores 24<br>Lisbon
           <form method=post><input type=hidden name=ok><button>Place order</button></form>
           <p style="display:none">Evil Lane 3</section>
@@ -328,7 +328,7 @@ describe.skipIf(!chromiumPath)("a project's browser", { timeout: 120_000 }, () =
     const scope = { vorl, task };
     const inPage = (script: string) => pool.withPage(vorl.id, task.id, (page) => page.evaluate(script));
     for (const [path, target, says, alsoSays] of [
-      ['/shop', 'Place order', ['Deliver to', 'Rua das Flores 24', 'Kite 3 € 3.50', 'Total € 32.00'], []],
+      ['/shop', 'Place order', ['Deliver to', 'Rua das Flores 24', 'Kite 3 € 3.50', 'Total € 32.00', 'Then € 40 every 4 weeks'], []],
       ['/bank', 'Confirm transfer', ['To Paulo Reis', 'Amount 184.50 euros'], []],
       ['/club', 'Renew', ['Sam', 'One more year: 90 euros'], []],
       ['/friends', 'Accept', ['Ana', 'Friend of Tom'], []],

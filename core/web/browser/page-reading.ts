@@ -331,8 +331,8 @@ function wordsShown(element: Element, isFixed: boolean): { says: string[]; alsoS
     if (!node || seen.has(node)) continue;
     seen.add(node);
     if (node instanceof Element) {
-      // What is in fields is told beside it, and menus are the same on each page.
-      if (node.matches('nav, select, textarea, script, style, [contenteditable=true]')) continue;
+      // What is in fields is told beside it.
+      if (node.matches('select, textarea, script, style, [contenteditable=true]')) continue;
       const slotted = node instanceof HTMLSlotElement ? node.assignedNodes() : [];
       const inside = node.shadowRoot?.childNodes ?? (slotted.length > 0 ? slotted : node.childNodes);
       waiting.push(...[...inside].reverse());
@@ -340,6 +340,8 @@ function wordsShown(element: Element, isFixed: boolean): { says: string[]; alsoS
     const text = node instanceof Text ? node.data.replace(/\s+/g, ' ').trim() : '';
     if (!text || !node.parentElement?.checkVisibility({ visibilityProperty: true, opacityProperty: true }))
       continue;
+    // Menus are the same on each page, but small print with a price can be called one.
+    if (node.parentElement.closest('nav') && !/\p{Sc}/u.test(text)) continue;
     range.selectNodeContents(node);
     const boxes = [...range.getClientRects()];
     const [first] = boxes;
