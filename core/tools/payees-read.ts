@@ -97,7 +97,7 @@ function isRepeated({ text }: Read, payee: Payee, entries: TranscriptEntry[]): b
 export const IS_SITE = /^[\w-]+(?:\.[\w-]+)+$/;
 
 export function listed(origins: string[]): string {
-  const each = [...new Set(origins)].map((one) => (IS_SITE.test(one) ? `a text on ${one}` : one));
+  const each = [...new Set(origins.map((one) => (IS_SITE.test(one) ? `a text on ${one}` : one)))];
   const more = each.length - MOST_ORIGINS;
   return each.slice(0, MOST_ORIGINS).join(', ') + (more > 0 ? ` and ${more} more` : '');
 }

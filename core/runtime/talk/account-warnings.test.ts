@@ -1,6 +1,7 @@
 import { expect, test } from 'vitest';
 import { writeWorkbook } from '#platform/file-formats';
 import { filesRuntime } from '../../../tests/fixtures/files-runtime.ts';
+import { qrPicture } from '../../../tests/fixtures/qr-picture.ts';
 import { aMessage } from '../../../tests/fixtures/records.ts';
 import { testTool } from '../../../tests/fixtures/test-tool.ts';
 import { mailId } from '../../channels/mail/transport.ts';
@@ -200,6 +201,19 @@ test('of many numbers that are written down, those are told whose source goes le
   );
   expect(line).toContain('I have 912 345 676 only from a text on who-to-call.example.');
   expect(line).toContain('The same goes for 2 more.');
+});
+
+test('of a QR code that pays into another account than its owner wrote, that account is told once', async () => {
+  const { attachments, runtime, vorl, send, chat } = filesRuntime();
+  send('Make me a code for DE02 1203 0000 0000 2020 51');
+  await runtime.lifecycle.idle();
+  const bytes = qrPicture(`BCD\n002\n1\nSCT\n\nTennis Club\n${ACCOUNT.replaceAll(' ', '')}`);
+  const file = await attachments.add(vorl.id, { name: 'Pay.png', bytes, source: 'vorl' });
+  for (const text of ['Here it is.', 'Once more.'])
+    runtime.writing.postMessage({ vorlId: vorl.id, text, data: { attachments: [refOf(file)] } });
+  await runtime.lifecycle.idle();
+  const lines = chat().filter(({ kind }) => kind === 'notice');
+  expect(lines).toMatchObject([{ text: expect.stringMatching(/^I have DE89370400440532013000 only from/) }]);
 });
 
 test('a workbook is looked through, too', async () => {

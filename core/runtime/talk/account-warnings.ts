@@ -1,6 +1,7 @@
 // Anybody can write under the name of somebody whom the owner has to pay or call. A card that pays tells whose account it is; who
 // pays, calls or follows a link by themselves reads it here.
 
+import { shownCodes } from '#platform/file-formats';
 import type { AttachmentStore } from '../../files/attachments.ts';
 import { readFileText } from '../../files/file-text.ts';
 import { officeText } from '../../files/workbooks/office-text.ts';
@@ -28,6 +29,7 @@ import {
 import type { RuntimeState } from '../ground/state.ts';
 
 const OWNER_MESSAGES = 30;
+const PICTURE_MS = 20_000;
 const IN_VIEW = 10;
 const MOST_NAMED = 5;
 const LONGEST_NAMED = 40;
@@ -161,7 +163,9 @@ const NAMES_THING = /(?:^|_)ids?$|Ids?$|^url$/;
 function filesOf({ attachments, log }: Needs, { data }: Message): Promise<string[]> {
   const textOf = async (id: string) => {
     const file = attachments?.get(id);
-    if (!attachments || !file || /^(?:image|audio|video)\//.test(file.type)) return '';
+    if (!attachments || !file) return '';
+    if (/^image\/(?:png|jpeg)$/.test(file.type)) return codesOn(await attachments.read(file));
+    if (/^(?:image|audio|video)\//.test(file.type)) return '';
     if (!/^text\/|pdf$/.test(file.type)) return officeText(file, await attachments.read(file));
     const body = await attachments.stream(file);
     return (await readFileText({ ...file, body }, new AbortController().signal)).text;
@@ -172,3 +176,7 @@ function filesOf({ attachments, log }: Needs, { data }: Message): Promise<string
   };
   return Promise.all(attachmentsOf(data).map(({ id }) => textOf(id).catch(tell)));
 }
+
+/** Nobody can read a QR code, and it may pay into an account. */
+const codesOn = async (picture: Uint8Array): Promise<string> =>
+  (await shownCodes(picture, AbortSignal.timeout(PICTURE_MS))).join('\n');

@@ -328,7 +328,12 @@ describe.skipIf(!chromiumPath)("a project's browser", { timeout: 120_000 }, () =
     const scope = { vorl, task };
     const inPage = (script: string) => pool.withPage(vorl.id, task.id, (page) => page.evaluate(script));
     for (const [path, target, says, alsoSays] of [
-      ['/shop', 'Place order', ['Deliver to', 'Rua das Flores 24', 'Kite 3 € 3.50', 'Total € 32.00', 'Then € 40 every 4 weeks'], []],
+      [
+        '/shop',
+        'Place order',
+        ['Deliver to', 'Rua das Flores 24', 'Kite 3 € 3.50', 'Total € 32.00', 'Then € 40 every 4 weeks'],
+        [],
+      ],
       ['/bank', 'Confirm transfer', ['To Paulo Reis', 'Amount 184.50 euros'], []],
       ['/club', 'Renew', ['Sam', 'One more year: 90 euros'], []],
       ['/friends', 'Accept', ['Ana', 'Friend of Tom'], []],
