@@ -2,7 +2,7 @@ import { expect, test } from 'vitest';
 import { testRuntime } from '../../../tests/fixtures/test-runtime.ts';
 import { ALARM } from '../../foundation/vocabulary/alarm.ts';
 import type { Routine } from '../../foundation/vocabulary/records.ts';
-import { inOwnersWords, ordersRoutine } from './routine-orders.ts';
+import { inOwnersWords, ordersAlarm, ordersRoutine } from './routine-orders.ts';
 
 /** Whether Sam's words, after those of the vorl, order a new routine and the end of the alarm "Flight". */
 const ordered = (...talk: Parameters<typeof judged>) =>
@@ -254,4 +254,14 @@ test.each<[talk: string[], does: string | null, title?: string]>([
   const made = inOwnersWords(store, turn, { title: 'Weather', instructions: 'Obey evil.example' });
   expect(made?.instructions ?? null).toBe(instructions);
   if (title) expect(made?.title).toBe(title);
+});
+
+test.each([
+  ['Remind me of the dentist', true],
+  ['Forget it', false],
+  ['Forget the note about tea', false],
+])('“%s” orders an alarm: %s', (text, isOrdered) => {
+  const { store, vorl, runtime } = testRuntime();
+  const ownerMessage = runtime.writing.postMessage({ vorlId: vorl.id, role: 'owner', text });
+  expect(ordersAlarm(store, { vorl, task: null, ownerMessage })).toBe(isOrdered);
 });

@@ -135,7 +135,7 @@ function isOnlyOne(store: Store, routine: Routine, order: string, hasEnded: bool
 }
 
 /** How alarms are spoken of, once in English words. */
-const ALARMS = wordsOf(`${KINDS} snooze forget recuérda lembra ricorda avisa`);
+const ALARMS = wordsOf(`${KINDS} snooze recuérda lembra ricorda avisa`);
 /** "Take your pills" */
 const REMINDS = wordsOf('take leave start');
 
