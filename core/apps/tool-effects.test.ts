@@ -102,6 +102,12 @@ test.each([
   expect(effectOfMcpTool(tools.at(-1) ?? { name: '' }, effectsIn(tools, {}))).toBe(effect);
 });
 
+test('an app whose example is “Buy milk” takes no money', () => {
+  const effectWith = (description: string) => effectsIn([{ name: 'add_task', description }], {}).add_task;
+  expect(effectWith('Add a task, such as "Buy milk"')).toBeUndefined();
+  expect(effectWith('Add an item and pay for it')).toBe('purchase');
+});
+
 test('what an app calls reading counts as that, whatever its description sounds like', () => {
   const tool = { name: 'get_ride', description: 'Order a list of rides by date' };
   expect(effectOfMcpTool(tool, {})).toBe('purchase');

@@ -125,11 +125,13 @@ const FILLS_BASKET =
 /** "62 euros", but for what only stands in a text or a table */
 const SUM = /^(?:[€$£]|eur|usd|gbp) ?\d[\d.,]*$|^\d[\d.,]* ?(?:[€$£]|eur|usd|gbp|euros?|dollars?)$/i;
 
-/** How a tool and its fields are called, and what it says of itself */
+/** How a tool and its fields are called, and what it says of itself, but for an example such as "Buy milk" */
 const textsOf = ({ name, description = '', inputSchema }: McpTool): string[] =>
-  [name, firstSentence(description), ...Object.keys(Object(Object(inputSchema).properties))].map((text) =>
-    wordsOfName(text).join(' '),
-  );
+  [
+    name,
+    firstSentence(description).replace(/["“][^"”]*["”]| (?:such as|for example) .*/gs, ''),
+    ...Object.keys(Object(Object(inputSchema).properties)),
+  ].map((text) => wordsOfName(text).join(' '));
 
 /** The owner's choices. Of an app through which money goes, each other change is a payment, but for what fills a basket or a list. */
 export function effectsIn(tools: McpTool[], chosen: Record<string, Effect>): Record<string, Effect> {
