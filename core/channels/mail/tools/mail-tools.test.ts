@@ -207,6 +207,15 @@ test.each([
   },
 );
 
+test('a mail to many opens the mailbox no more often than one to a few', async () => {
+  const { fake, turn, addTask } = await mailingKelvo();
+  const to = Array.from({ length: 10 }, (_, at) => `guest${at}@friends.test`);
+  const call = turn(addTask({ title: 'Party' }));
+  fake.log.length = 0;
+  expect(await call('mail_send', { to, subject: 'Party', body: 'Come on Friday!' })).toBe('approval');
+  expect(fake.log.length).toBeLessThan(to.length);
+});
+
 test.each([
   [{ html: '<p>Monday?</p>' }, false],
   [{ html: '<p>Monday?</p><img src="cid:offer">' }, true],

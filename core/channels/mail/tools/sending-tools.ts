@@ -138,6 +138,8 @@ const isStranger = (known: WrittenTo[], address?: string): boolean =>
     address,
   );
 
+const MOST_ANSWERED = 5;
+
 interface Letter {
   id: string;
   text: string;
@@ -145,8 +147,12 @@ interface Letter {
   isOpen: boolean;
 }
 
-/** What those who get a mail wrote last, and all else since the owner last wrote to them: a "Yes!" would answer that. */
+/**
+ * What those who get a mail wrote last, and all else since the owner last wrote to them: a "Yes!" would answer that. What goes to many is
+ * no answer, and to look for each of them takes more logins at a time than mailboxes allow.
+ */
 async function lettersOf(mail: MailService, vorlId: string, people: string[]): Promise<Letter[]> {
+  if (people.length > MOST_ANSWERED) return [];
   const lately = { sinceDays: LATELY_DAYS, limit: MOST_LATELY };
   const each = people.map(async (address) => {
     const received = await mail.search(vorlId, { from: address, ...lately });
