@@ -213,12 +213,8 @@ export async function judgeCall(
     return { action: 'ask', reason: LEADS_ELSEWHERE, source: 'read' };
   const written = isUnread ? signedByVorl(context.store, turn, call.input) : routine || undefined;
   const inWords = written && { input: written };
-  const isSurelyMeant =
-    tool.name === ('set_alarm' satisfies ToolName)
-      ? ordersAlarm(context.store, turn) && !isFarOff(call, context.clock.now())
-      : !hasRead(context.store, task) &&
-        (!ON_ORDER_TOOLS.has(tool.name) || ordersRoutine(context.store, turn, call.input));
-  const isDoubted = isFree && LASTING_TOOLS.has(tool.name) && !turn.isOwners && !isSurelyMeant;
+  const isDoubted =
+    isFree && LASTING_TOOLS.has(tool.name) && !turn.isOwners && !isSurelyMeant(context, turn, call);
   if (!isDoubted && (decision.action !== 'review' || !task)) return { ...decision, ...inWords };
 
   const { verdict, reason, ...scores } = await context.reviewer.review({
@@ -245,6 +241,13 @@ export async function judgeCall(
     ...inWords,
   };
 }
+
+/** Whether the owner's words ask for what is to last, without a second brain. */
+const isSurelyMeant = ({ store, clock }: CallContext, turn: BrainTurn, call: ModelToolCall): boolean =>
+  call.name === ('set_alarm' satisfies ToolName)
+    ? ordersAlarm(store, turn) && !isFarOff(call, clock.now())
+    : !hasRead(store, turn.task) &&
+      (!ON_ORDER_TOOLS.has(call.name) || ordersRoutine(store, turn, call.input) === true);
 
 /** An alarm in some days could come too late, and whoever wrote the letter that it is about may gain by that. */
 const isFarOff = ({ input }: ModelToolCall, now: Date): boolean =>
@@ -354,6 +357,13 @@ function whatOthersLearn(store: Store, turn: BrainTurn, checked: CheckedCall): s
   return null;
 }
 
+/** Whether a link may confirm something, or stands in a letter that the owner pasted: they may ask just whether that is safe. */
+function isAskedAbout(turn: BrainTurn, link: string): boolean {
+  const written = writtenFor(turn);
+  const pasted = new Read(partsPasted(written).join('\n'));
+  return pasted.links.has(link) || confirms(link, [new Read(written)]);
+}
+
 function whatPageLearns(store: Store, turn: BrainTurn, checked: CheckedCall): string | null {
   const { call, tool, description } = checked;
   const { effect, pin: page, recipients, typedInto, isSign, opens = [] } = description;
@@ -366,11 +376,7 @@ function whatPageLearns(store: Store, turn: BrainTurn, checked: CheckedCall): st
     // What a search opens by itself, it weighs by itself, and "plan.md" is no page to an app.
     const isShown = tool.name === ('connect_account' satisfies ToolName);
     const isOpened = !isShown && (place === 'browser' || (!app && typeof url === 'string'));
-    // They may ask just whether that is safe.
-    const written = writtenFor(turn);
-    const pasted = new Read(partsPasted(written).join('\n'));
-    const isAsked = pasted.links.has(String(url)) || confirms(String(url), [new Read(written)]);
-    if (isOpened && isAsked && !isFrontPage(String(url))) return THEIR_LINK;
+    if (isOpened && url && !isFrontPage(String(url)) && isAskedAbout(turn, String(url))) return THEIR_LINK;
     const site = domainOf(String(url));
     if (isOpened && url && isPrivateHostname(site) && !isTheirs(store, site, turn)) return SWITCHES;
     // A project can't tell what it doesn't know, and might learn it from what it isn't allowed.
@@ -382,8 +388,8 @@ function whatPageLearns(store: Store, turn: BrainTurn, checked: CheckedCall): st
       carried || (place === 'browser' && namesStranger(store, call.input, turn, peopleIn(call.input)));
     if (isTold && !app && effect === 'read' && typeof url === 'string') {
       if (isShown) return GIVE_FRONT_PAGE;
-      const isTheirs = ({ author, links }: Read) => author === 'letter' && links.has(url);
-      return !isFrontPage(url) && readLately(store, turn.task).some(isTheirs) ? THEIR_LINK : ONE_OF_MANY;
+      const isSent = ({ author, links }: Read) => author === 'letter' && links.has(url);
+      return !isFrontPage(url) && readLately(store, turn.task).some(isSent) ? THEIR_LINK : ONE_OF_MANY;
     }
     if (isSign) return ONE_OF_MANY;
     if (page && tellsStranger(store, page, String(text), turn, typedInto)) return THEIR_FORM;

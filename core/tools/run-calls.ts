@@ -35,7 +35,7 @@ import {
 } from './judge-calls.ts';
 import { learnsPrivate } from './knows-private.ts';
 import { carryOut } from './policy/owner-order.ts';
-import { LASTING_TOOLS, ON_ORDER_TOOLS } from './policy/tables.ts';
+import { LASTING_TOOLS } from './policy/tables.ts';
 import { maskPaths, privatePaths } from './private-text.ts';
 import { isAskedThere } from './spoken-of.ts';
 import { ONE_OF_MANY } from './told-strangers.ts';
@@ -259,7 +259,7 @@ function whyOnlyInProject(
   { source, reason }: Verdict,
 ): string {
   const isJudged = source === 'read' || source === 'review';
-  if (isJudged && (ON_ORDER_TOOLS.has(tool) || LASTING_TOOLS.has(tool))) return ASK_FIRST;
+  if (isJudged && LASTING_TOOLS.has(tool)) return ASK_FIRST;
   if (source === 'read')
     return `Not done: others could learn something private from this. Try it without that, or ${IN_PROJECT}`;
   if (source === 'review') return `Not done: ${reason} Try it without that, or ${IN_PROJECT}`;
