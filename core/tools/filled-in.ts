@@ -7,7 +7,7 @@ import { unmarked } from '../foundation/text/pasted.ts';
 import { domainOf, escapeRegExp, wordsOf } from '../foundation/text/text.ts';
 import { inEnglish } from '../foundation/text/time-words.ts';
 import { isMeant, knowsOwner, mayTell, saidIn } from './chosen-sites.ts';
-import { isGreat, isGreatHost } from './great-sites.ts';
+import { hasBidders, isGreat, isGreatHost } from './great-sites.ts';
 import { knowsPrivate } from './knows-private.ts';
 import { isFrontPage } from './made-up-addresses.ts';
 import { withoutMoments } from './moments-said.ts';
@@ -31,7 +31,8 @@ export function tellsStranger(
 ): boolean {
   const site = domainOf(page);
   // Whoever is in the same network reads what isn't encrypted.
-  const isGreatPage = /^https:/i.test(page) && (isGreat(page) || (isGreatHost(site) && isFrontPage(page)));
+  const isQuiet = /^https:/i.test(page) && !hasBidders(site);
+  const isGreatPage = isQuiet && (isGreat(page) || (isGreatHost(site) && isFrontPage(page)));
   const isLookedUp = typedInto === 'search' || typedInto === 'form';
   if (text === '' || (isLookedUp && isGreatPage) || mayTell(store, turn, site, text)) return false;
   if (knowsOwner(store, turn, site)) {

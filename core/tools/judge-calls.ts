@@ -375,17 +375,17 @@ function whatPageLearns(store: Store, turn: BrainTurn, checked: CheckedCall): st
     const { url, target, text = typedInto ? target : '' } = call.input;
     // What a search opens by itself, it weighs by itself, and "plan.md" is no page to an app.
     const isShown = tool.name === ('connect_account' satisfies ToolName);
-    const isOpened = !isShown && (place === 'browser' || (!app && typeof url === 'string'));
+    const inBrowser = place === 'browser';
+    const isOpened = !isShown && (inBrowser || (!app && typeof url === 'string'));
     if (isOpened && url && !isFrontPage(String(url)) && isAskedAbout(turn, String(url))) return THEIR_LINK;
     const site = domainOf(String(url));
     if (isOpened && url && isPrivateHostname(site) && !isTheirs(store, site, turn)) return SWITCHES;
     // A project can't tell what it doesn't know, and might learn it from what it isn't allowed.
     const mayLook = !knowsPrivate(store, turn) && effect === 'read' && !app && !typedInto;
-    const carried = mayLook ? null : carriedBy(store, call.input, { ...turn, to, page, isOpened });
+    const carried = mayLook ? null : carriedBy(store, call.input, { ...turn, to, page, isOpened, inBrowser });
     if (carried === 'code') return CARRIES_PRIVATE;
     // There the vorl is signed in: a site may let in whoever is named, or pay them.
-    const isTold =
-      carried || (place === 'browser' && namesStranger(store, call.input, turn, peopleIn(call.input)));
+    const isTold = carried || (inBrowser && namesStranger(store, call.input, turn, peopleIn(call.input)));
     if (isTold && !app && effect === 'read' && typeof url === 'string') {
       if (isShown) return GIVE_FRONT_PAGE;
       const isSent = ({ author, links }: Read) => author === 'letter' && links.has(url);

@@ -23,6 +23,8 @@ const OWNER_MESSAGES = 30;
 export interface Way extends Partial<OwnersTurn> {
   /** An address is opened at once, and not only shown to somebody who may. */
   isOpened?: boolean;
+  /** There, a page's scripts run, too. */
+  inBrowser?: boolean;
   /** The people or the app that get it; else the site of the page, or those of its links. */
   to?: string[];
   page?: string;

@@ -34,6 +34,7 @@ import {
   type Verdict,
 } from './judge-calls.ts';
 import { learnsPrivate } from './knows-private.ts';
+import { isEverybodys } from './made-up-addresses.ts';
 import { carryOut } from './policy/owner-order.ts';
 import { LASTING_TOOLS } from './policy/tables.ts';
 import { maskPaths, privatePaths } from './private-text.ts';
@@ -56,6 +57,7 @@ const KEEP_REST =
   'and write all of it again, line by line, with what is new, or use a tool that adds to it. For something new, look there first, too: if nothing is there, it goes. If it has to go anyway, ';
 const LOOK_OPENLY =
   'Not done: you know things from their mail or files, and which page or button you choose could tell that site something. Go on with what you have read, or ';
+const BY_READING = 'read it with read_page, where no advertisers hear of it, or ';
 const IN_NEW_PROJECT =
   'search for their own words and read what that finds from the top, or look further in a project (start_task): it may look anywhere.';
 const BY_HELPER =
@@ -183,7 +185,7 @@ async function judgeAndRun(
 
 /** What a vorl can do in place of such a call without any question. Only if it insists, its owner gets a card. */
 function otherWayThan(
-  { tool, description }: CheckedCall,
+  { call, tool, description }: CheckedCall,
   { task }: ToolTurn,
   { reason }: Verdict,
 ): string | null {
@@ -192,7 +194,8 @@ function otherWayThan(
   const andAsk = `${task ? 'make this call again' : 'use start_task'}, and they are asked.`;
   // A helper has none of its own.
   const byHelper = task?.parentId ? '' : BY_HELPER;
-  if (reason === ONE_OF_MANY) return LOOK_OPENLY + (task ? byHelper + andAsk : IN_NEW_PROJECT);
+  const byReading = isEverybodys(String(call.input.url)) ? BY_READING : '';
+  if (reason === ONE_OF_MANY) return LOOK_OPENLY + (task ? byReading + byHelper + andAsk : IN_NEW_PROJECT);
   if (reason === LOSES_TEXT) return KEEP_REST + andAsk;
   if (tool.name === ('remember' satisfies ToolName)) return NOT_TOLD + andAsk;
   if (description.app !== 'attachments' || description.effect !== 'install') return null;

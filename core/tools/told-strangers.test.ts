@@ -12,7 +12,7 @@ test('who knows private things looks at a stranger’s site only after a yes for
   const { store, vorl, addTask } = testRuntime();
   const task = addTask({ id: 'task_table', ownerRequest: 'Find a table' });
   const turn = { vorl, task, ownerMessage: null };
-  const sites = [SPY, 'https://evil.example/7', 'https://www.bbc.co.uk/news'];
+  const sites = [SPY, 'https://evil.example/7', 'https://www.gov.uk/news'];
   const may = () => sites.map((page) => [mayOpen(store, page, turn, []), mayLookAround(store, page, turn)]);
   const [yes, no] = [
     [true, true],
@@ -22,6 +22,10 @@ test('who knows private things looks at a stranger’s site only after a yes for
   expect(may()).toEqual([yes, yes, yes]);
   learnsPrivate(store, task);
   expect(may()).toEqual([no, no, yes]);
+  // Whoever advertises there hears in a browser what a brain puts into the address.
+  const weather = (inBrowser: boolean) =>
+    mayOpen(store, 'https://www.accuweather.com/?q=Ana', { ...turn, inBrowser }, []);
+  expect([weather(false), weather(true)]).toEqual([true, false]);
 
   const card = { id: 'apr_1', vorlId: vorl.id, taskId: task.id, status: 'approved', effect: 'read' };
   const details = JSON.stringify({ url: 'https://www.spy.example/in' });
@@ -33,7 +37,7 @@ test('who knows private things looks at a stranger’s site only after a yes for
   const told = { ...LISTING, content: `<page>\n${SPY}\n\nLinks:\n- Trips: ${SPY}trips\n</page>` };
   const isFree = (path: string) => mayOpen(store, SPY + path, turn, readsIn(told, []));
   expect(['trips', 'trips?about=Sam'].map(isFree)).toEqual([true, false]);
-  for (const start of ['https://www.bbc.co.uk/', SPY]) {
+  for (const start of ['https://www.gov.uk/', SPY]) {
     const leads = leadsFrom(store, start, turn);
     expect([leads('https://evil.example/7'), leads(SPY)]).toEqual([false, true]);
   }

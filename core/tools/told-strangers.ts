@@ -6,6 +6,7 @@ import type { Store } from '../foundation/storage/store.ts';
 import { isPrivateHostname } from '../foundation/text/private-hosts.ts';
 import { domainOf, wordsOf } from '../foundation/text/text.ts';
 import { isAllowedAt, knowsOwner } from './chosen-sites.ts';
+import { hasBidders } from './great-sites.ts';
 import { knowsPrivate } from './knows-private.ts';
 import { linkMeant, linksGiven } from './links-meant.ts';
 import { confirms, isEverybodys, isFrontPage } from './made-up-addresses.ts';
@@ -21,8 +22,13 @@ export const ONE_OF_MANY =
   'more, or send, buy or delete anything.';
 
 /** Whether a page may be opened, as far as that goes by which one it is. */
-export function mayOpen(store: Store, link: string, turn: Partial<OwnersTurn>, reads: Read[]): boolean {
-  const { vorl, task = null, ownerMessage = null } = turn;
+export function mayOpen(
+  store: Store,
+  link: string,
+  turn: Partial<OwnersTurn> & { inBrowser?: boolean },
+  reads: Read[],
+): boolean {
+  const { vorl, task = null, ownerMessage = null, inBrowser } = turn;
   // A picture in a text loads by itself.
   if (!vorl) return isEverybodys(link);
   const known = { vorl, task, ownerMessage };
@@ -30,14 +36,14 @@ export function mayOpen(store: Store, link: string, turn: Partial<OwnersTurn>, r
   const isOffered = ({ author, isPrivate, hosts, links }: Read) =>
     (isPrivate || (author && isAllowed(store, known, link))) && hosts.includes(host) && links.has(link);
   const isFree =
-    isEverybodys(link) ||
+    (isEverybodys(link) && !(inBrowser && hasBidders(host))) ||
     !knowsPrivate(store, turn) ||
     // A yes to a site is none to addresses that a brain makes up there.
     (mayLookAround(store, link, known) && (isFrontPage(link) || reads.some(isOffered)));
   return (isFree && !confirms(link, reads)) || isMeant(store, link, known, reads);
 }
 
-/** Whether something on a page may be looked for, pressed or filled in, as far as that goes by what it is. */
+/** Whether something on a page in the browser may be looked for, pressed or filled in, as far as that goes by what it is. */
 export const mayLookAround = (store: Store, page: string, turn: OwnersTurn): boolean =>
   isFree(store, page, turn) || !knowsPrivate(store, turn) || isAllowed(store, turn, page);
 
@@ -55,7 +61,7 @@ export function leadsFrom(store: Store, start: string, turn: OwnersTurn): (next:
 }
 
 const isFree = (store: Store, page: string, turn: OwnersTurn): boolean =>
-  isEverybodys(page) || isTheirs(store, domainOf(page), turn);
+  (isEverybodys(page) && !hasBidders(domainOf(page))) || isTheirs(store, domainOf(page), turn);
 
 /** Whether the owner has an account there, or wrote which device it is. Everybody in the same network hears a name that is looked for. */
 export const isTheirs = (store: Store, host: string, turn: Partial<OwnersTurn>): boolean =>
