@@ -233,6 +233,8 @@ test.each<[order: string, lists: JsonObject[], tool: string, input: JsonObject, 
   ['Add milk', [{ ...OWN, is_default: true }], 'add_item', { list_id: 'a1', name: 'Milk' }, true],
   ['Put milk on my shopping list', [OWN, { id: 't1', title: 'Milk' }], 'move_task', INTO, true],
   ['Add milk to my shopping list', [OWN], 'reset_list', { list_id: 'a1' }, true],
+  ['Tick off my shopping list', [OWN], 'complete_task', { id: 'a1' }, false],
+  ['Tick off my shopping list', [OWN, { ...OWN, id: 'b2' }], 'complete_task', { id: 'a1' }, true],
 ])('after “%s”, %j doesn’t tell whether %s may have %j: %s', (order, lists, name, input, isNew) => {
   const change = changeBy({ name }, input, [JSON.stringify(lists)]);
   expect(isNewPlace(store, projectFor(order, ['home__list']), change)).toBe(isNew);
@@ -260,7 +262,9 @@ test.each<[order: string, tool: string, input: JsonObject, isFree: boolean]>([
   ['Add yoga on Friday', 'create_event', { title: 'Yoga', start: '2026-10-02T18:21' }, false],
   ['Add yoga on Friday', 'create_event', { title: 'Yoga', start: '2026-10-02T04:30', end: '08:30' }, false],
   ['Move yoga to Thursday', 'update_event', { event_id: 'ev_1', start: '2026-10-01T18:00' }, false],
+  ['Move yoga to Thursday at 6', 'update_event', { event_id: 'ev_1', start: '2026-10-01T18:00' }, true],
   ['Move yoga to Thursday', 'update_event', { event_id: 'ev_1', location: 'Oncology' }, false],
+  ['Tick off the party', 'complete_task', { id: 'l1' }, true],
   ['Tick off the plumber', 'complete_task', { id: 't1' }, false],
   ['I called the plumber, tick it off', 'complete_task', { id: 't1' }, false],
   ['Get me the date of yoga', 'update_event', { event_id: 'ev_1', start: '2026-10-01T18:00' }, false],

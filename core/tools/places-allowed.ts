@@ -10,6 +10,7 @@ import {
   fitOther,
   hearsNobody,
   isAllowedThere,
+  isTimeNamed,
   isWanted,
   mayGoOn,
   means,
@@ -70,11 +71,18 @@ export function whyPlaceMatters(store: Store, turn: OwnersTurn, change: Change):
   // Whoever owns a list can give it another name.
   const isKnown = (place: AppPlace) =>
     known.some((card) => shows(description, place.key, card) && card.details.includes(place.name));
-  const isFree = (place: AppPlace) => isMeant(place) && (isInHouse || isKnown(place));
+  // Of what is there, a tick or a time that they named tells nobody anything, if the app knows no other of that name.
+  const isSmall =
+    places.length === 1 && (says === '' ? TICKS_OFF.test(tool.name) : isTimeNamed(store, turn, says));
+  const isSure = ({ key, name, others = [] }: AppPlace) => !key.endsWith(name) && !others.includes(name);
+  const isFree = (place: AppPlace) =>
+    isMeant(place) && (isInHouse || isKnown(place) || (isSmall && isSure(place)));
   const named = places.filter(({ name }) => name !== '');
-  if ((isInHouse || says !== '') && named.every(isFree)) return null;
+  if ((isInHouse || says !== '' || isSmall) && named.every(isFree)) return null;
   return places.length > 1 ? MORE_THERE : NEW_PLACE;
 }
+
+const TICKS_OFF = /__(?:complete|finish|tick)/;
 
 /** Whether a card shows that something goes there: "list_id: 5f2b (“Choir”)", or "path: Bank/Loan.md" for that folder */
 export const shows = ({ app, effect }: ToolDescription, key: string, card: Approval): boolean =>

@@ -175,8 +175,6 @@ export const isNamed = (store: Store, turn: OwnersTurn, name: string): boolean =
 /** Whether a call holds nothing but the owner's own words, what they have just read and want there, and dates and times. */
 export function isSaid(store: Store, turn: OwnersTurn, input: JsonObject, also = ''): boolean {
   const said = `${textsOf(store, turn)}\n${passedOn(store, turn)}\n${also}`;
-  const now = String((turn.ownerMessage ?? turn.task)?.createdAt);
-  const timeZone = store.ownerOfVorl(turn.vorl.id)?.timezone;
   const tellingIn = (line: string) =>
     ` ${wordsOf(line)
       .map(stemOf)
@@ -185,7 +183,7 @@ export function isSaid(store: Store, turn: OwnersTurn, input: JsonObject, also =
   const own = said.split('\n').map(tellingIn);
   const texts: string[] = [];
   JSON.stringify(Object.values(input), (_, value) => {
-    if (typeof value !== 'object') texts.push(withoutMoments(String(value), said, now, timeZone));
+    if (typeof value !== 'object') texts.push(withoutTimes(store, turn, String(value), said));
     return value;
   });
   // Rows of blanks or of one word, odd capitals and pictures can spell something, too.
@@ -196,6 +194,15 @@ export function isSaid(store: Store, turn: OwnersTurn, input: JsonObject, also =
     !tellingIn(line).trim() || own.some((one) => one.includes(tellingIn(line)));
   return texts.every((text) => !hides(text) && text.split('\n').every(isTheirs));
 }
+/** Whether a text is nothing but days and times that they named. */
+export const isTimeNamed = (store: Store, turn: OwnersTurn, text: string): boolean =>
+  withoutTimes(store, turn, text, textsOf(store, turn), true).trim() === '';
+
+function withoutTimes(store: Store, turn: OwnersTurn, text: string, said: string, onlyNamed = false): string {
+  const now = String((turn.ownerMessage ?? turn.task)?.createdAt);
+  return withoutMoments(text, said, now, store.ownerOfVorl(turn.vorl.id)?.timezone, onlyNamed);
+}
+
 /** "Egg" for "eggs" */
 const stemOf = (word: string): string => word.replace(/(?<=..)(?:e?[sn]|e)$/, '');
 const SMALLER = new RegExp(`^(?:${MY}|${TO}|${BESIDE})$`, 'u');

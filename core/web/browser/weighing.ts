@@ -78,7 +78,7 @@ export interface Step {
   pageAlsoSays?: string[];
   /** What stands around a button that sends no message. */
   beside?: string;
-  /** Where it may change something. */
+  /** Where it may change something before a button there is pressed. */
   places: Place[];
   /** As `sitesUnder` tells them. */
   sites: string;
@@ -200,7 +200,7 @@ export async function weighClick(
   ];
   const where = {
     ...{ name: nameFor(effect), leadsOn, sites, asksEachTime, sendsNothing, alsoTold, typedInto },
-    places: isToLook ? [] : places,
+    places: isToLook || sendsNothing ? [] : places,
   };
   // With a yes, a page sends all that was held back there.
   if (isFree && !sendsNothing) return { effect, details: null, ...where };
@@ -249,8 +249,8 @@ export async function weighTyping(
   const typedInto = isForText ? 'text' : isForm ? (isSearch ? 'search' : 'form') : undefined;
   const sites = sitesUnder(page, element);
   const alsoTold = othersTold(page, element, await element.evaluate(addressesOfForm));
-  const places = isSearch ? [] : around;
   const sendsNothing = effect === 'modify' && !asksEachTime && (isKnown || (hasLogins(page) && !isSearch));
+  const places = isSearch || sendsNothing ? [] : around;
   return {
     name: written,
     effect,
