@@ -11,11 +11,12 @@ type Prints = Pick<CallContext, 'store'>;
 
 const keyOf = (approvalId: string) => ROW_KEYS.approvalPrint + approvalId;
 
-/** One print of all that must stay as it is, and one of each line of a page. */
+/** Prints of all that must stay as it is, and in a second line of that of which half may go. */
 export function approvalPrint(description: ToolDescription): string {
-  const { summary, details, preview, pin, beside = '', pageSays = [] } = description;
+  const { summary, details, preview, pin, beside = [], pageSays = [] } = description;
   const call = JSON.stringify([summary, details, preview ?? null, pin ?? null]);
-  return [call + withoutClocks(beside), ...pageSays.map(withoutClocks)].map(sha256Hex).join(' ');
+  const fixed = [call, ...pageSays.map(withoutClocks)];
+  return [fixed, beside.map(withoutClocks)].map((texts) => texts.map(sha256Hex).join(' ')).join('\n');
 }
 
 /** "Yours for 09:32", "noch 9 Min. 32 Sek.", "2 minutes ago", but neither "500 SEK" nor "500 sek" */
@@ -49,6 +50,8 @@ export async function approvalStillMatches(
   { vorl, task }: Omit<DescribeContext, 'services'>,
 ): Promise<boolean> {
   const now = await ToolRegistry.describe(tool, input, { services, vorl, task });
-  const holds = new Set(approvalPrint(now).split(' '));
-  return !now.problem && print.split(' ').every((part) => holds.has(part));
+  const holds = new Set(approvalPrint(now).split(/\s/));
+  const [fixed = [], beside = []] = print.split('\n').map((line) => line.match(/\S+/g) ?? []);
+  const gone = beside.filter((part) => !holds.has(part));
+  return !now.problem && fixed.every((part) => holds.has(part)) && gone.length <= beside.length / 2;
 }

@@ -119,8 +119,8 @@ export interface ToolDescription {
   details: string | null;
   /** What the web page says on which it is done, line by line. */
   pageSays?: string[];
-  /** What stands around the button: nothing may go from there or come. */
-  beside?: string;
+  /** The text around the button, which has to stay as it is; or the lines of a chat, of which half may go. */
+  beside?: string[];
   /** What else stands there, and may be something else by the time of a yes, such as other chats. */
   pageAlsoSays?: string[];
   /** Why the call can't go on. */

@@ -320,6 +320,10 @@ describe.skipIf(!chromiumPath)("a project's browser", { timeout: 120_000 }, () =
         <button>Send</button></div></main>`),
       '/chat': html(`<h1>Chats</h1><p>Bob Miller</p><section><h2 id=who>Ana Sousa</h2><p>Hi Sam!</p>
         <form method=post><textarea>Late</textarea><button>Send</button></form></section>`),
+      // Where another chat opens by itself, the list of them all stays.
+      '/desk':
+        html(`<div style="display:flex"><ul><li>Bob<li>Eve<li>Tom<li>Kim<li>Lou</ul><section style="height:99vh">
+        <div id=who>Ana<p>Hi Sam!<p>See you</div><form method=post><textarea>Late</textarea><button>Send</button></form></section></div>`),
       '/to': html('<form action=/ready><input aria-label="Deliver to"><button>Next</button></form>'),
       '/ready': html('<p>Kite, € 9</p><form method=post><button>Buy now</button></form>'),
     });
@@ -339,6 +343,7 @@ describe.skipIf(!chromiumPath)("a project's browser", { timeout: 120_000 }, () =
       ['/friends', 'Accept', ['Ana', 'Friend of Tom'], []],
       ['/mail', 'Send', ['Ana Message Send'], ['Inbox (3)']],
       ['/chat', 'Send', ['Ana Sousa'], ['Hi Sam!', 'Chats', 'Bob Miller']],
+      ['/desk', 'Send', [], ['Ana', 'Hi Sam!', 'See you']],
     ] as const) {
       await call('browser_open', { url: site.url + path });
       // What stands far from the button may change.

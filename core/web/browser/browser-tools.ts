@@ -235,7 +235,8 @@ export function browserTools(pool: BrowserPool, vault: Vault): Tool[] {
           if (next?.effect === 'purchase') {
             await settled(page);
             const { beside, pageSays } = await weighClick(page, and_click, leaveIn(context));
-            const isNew = beside !== next.beside || pageSays?.some((line) => !next.pageSays?.includes(line));
+            const isNew =
+              beside?.[0] !== next.beside?.[0] || pageSays?.some((line) => !next.pageSays?.includes(line));
             if (held || isNew) return [held, NOT_SEEN].filter(Boolean).join('\n');
           }
           await press(context, page, and_click, next);

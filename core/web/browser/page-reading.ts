@@ -312,8 +312,11 @@ function wordsShown(element: Element, isFixed: boolean): { says: string[]; alsoS
       each.compareDocumentPosition(element) & Node.DOCUMENT_POSITION_FOLLOWING && each.checkVisibility(),
   );
   const outwards: Node[] = [];
-  for (let each: Node | null = element; each; each = each.parentNode ?? (each as ShadowRoot).host ?? null)
+  for (let each: Node | null = element; each; each = each.parentNode ?? (each as ShadowRoot).host ?? null) {
     outwards.unshift(each);
+    // A chat is as high as the page, and others stand beside it.
+    if (!isFixed && (each as Element).clientHeight > innerHeight / 2) break;
+  }
   // What the button belongs to comes first; null ends what has to stay as it is.
   const others = isFixed ? [] : [null, isWindow ? undefined : heading];
   const waiting: (Node | null | undefined)[] = [...outwards, ...others, own ?? element];

@@ -76,8 +76,8 @@ export interface Step {
   /** What the owner would look at before they press it themselves. */
   pageSays?: string[];
   pageAlsoSays?: string[];
-  /** What stands around a button that sends no message. */
-  beside?: string;
+  /** What stands around a button: in one piece, or where it sends a message, line by line. */
+  beside?: string[];
   /** Where it may change something before a button there is pressed. */
   places: Place[];
   /** As `sitesUnder` tells them. */
@@ -212,7 +212,7 @@ export async function weighClick(
   const isTold = says.join(' ').includes(question);
   const pageSays = isTold ? says : [question, ...says];
   const alerts = effect === 'purchase' ? await look(page.mainFrame(), ALERTS) : '';
-  const beside = holdsPage ? around.words + alerts : '';
+  const beside = holdsPage ? [around.words + alerts] : alsoSays;
   return { effect, details, pageSays, pageAlsoSays: alsoSays, beside, ...where };
 }
 
