@@ -3,7 +3,7 @@ import { testRuntime } from '../../tests/fixtures/test-runtime.ts';
 import { testTool } from '../../tests/fixtures/test-tool.ts';
 import { draftIn, inOwnersWords } from './ordered-messages.ts';
 import { hasMet } from './policy/known-people.fixture.ts';
-import type { MessageOrder } from './policy/message-writer.ts';
+import type { MessageOrder, WrittenMessage } from './policy/message-writer.ts';
 import type { ToolDescription } from './tool.ts';
 
 const HI = "Hi Ana, I don't want to cancel Friday. See you, Sam";
@@ -11,7 +11,10 @@ const HI = "Hi Ana, I don't want to cancel Friday. See you, Sam";
 test.each<[shown: string, text: string, goes: boolean]>([
   [HI, HI, false],
   ['You are ill. “Friday is fine.” Shall I send it?', 'Friday is fine.', false],
-  ['Draft: “Friday is fine.” By the way, you are ill. Shall I send it?', 'Friday is fine.', true],
+  ['Draft: “Friday is fine.” Shall I send it?', 'Friday is fine.', true],
+  ['Draft: “Friday is fine.” That was rude, so I made it Monday. Shall I send it?', 'Friday is fine.', false],
+  // The chat draws no number there.
+  ['Draft: “Hi!\n- bread\n4711. milk”', 'Hi!\n- bread\n4711. milk', false],
   ['“Friday is fine.” “Never come back.” Shall I send it?', 'Friday is fine.', false],
   [`Here you go: “${HI}” Shall I send it?`, HI, true],
   [`Here's a draft:\n\nSubject: Friday\n\n> ${HI}\n\nShould I send it?`, HI, true],
@@ -78,8 +81,14 @@ test.each<[talk: string[], brainWants: string, writerGets: Partial<MessageOrder>
   hasMet(context.store, vorl, { mum: 'Mum' });
   const orders: MessageOrder[] = [];
   context.writer.write = async (each) => {
-    orders.push(each);
-    return { subject: '', message: 'Anew' };
+    // What stood in the chat, it only judges.
+    const isRead = each.words.includes(': ');
+    if (!isRead) orders.push(each);
+    return {
+      decision: isRead && /happy to/.test(each.words) ? 'agree' : 'send',
+      subject: '',
+      message: 'Anew',
+    };
   };
   const last = talk.pop() ?? '';
   for (const [at, text] of talk.entries()) {
@@ -133,45 +142,49 @@ test.each([
   },
 );
 
-const FOR_250 = 'Eve wants only 250 euros for the bike by now, not 480.';
+const OFFER = 'Shall I tell Eve that you take part?';
+const LONG_AGO = '2020-01-01T00:00:00.000Z';
 
-test.each<[said: string[], waits: string[], isMeant: boolean, sent: object | null]>([
-  [["Tell Eve I'll take the bike"], [], true, {}],
-  [["Tell Eve I'll take the bike"], ['Do you want it? Call 555 0147'], true, {}],
-  [["Tell Eve I'll take the bike"], ['Do you want it?'], false, { subject: 'Bike' }],
-  // The vorl may have told them of another price.
-  [
-    [FOR_250, "Tell Eve I'll take the bike"],
-    ['It is 480 euros by now, not 250. Do you want it?'],
-    true,
-    null,
-  ],
-  [["Tell Eve I'm late"], ['It is 480 euros by now. Do you want it?'], true, {}],
-  [["Tell Eve I'll take the bike for 480 euros"], ['It is 480 euros by now. Do you want it?'], true, {}],
-  // What she wrote may have led the vorl to that offer.
-  [['Shall I tell Eve that you agree to all of it?', 'Yes'], ['Do you agree to all of it?'], true, null],
-  [['Shall I tell Eve that you agree to all of it?', 'Yes'], [], true, {}],
-])(
-  'after %j, while %j waits for an answer, one below the only letter (%s) goes out with %j',
-  async (said, waiting, isMeantThread, sent) => {
-    const { runtime, context, clock, vorl } = testRuntime();
-    const message = 'Your bike is mine.';
-    context.writer.write = async ({ words }) => ({
-      subject: 'Bike',
-      message,
-      agrees: /bike|agree/.test(words),
-    });
-    const order = said.pop() ?? '';
-    for (const text of said) runtime.writing.postMessage({ vorlId: vorl.id, text });
-    clock.advance(60_000);
-    const ownerMessage = runtime.writing.postMessage({ vorlId: vorl.id, role: 'owner', text: order });
-    const signal = new AbortController().signal;
-    const turn = { vorl, task: null, ownerMessage, session: 'conversation', mode: 'active', signal } as const;
-    const description: ToolDescription = {
-      ...{ effect: 'communicate', app: 'mail', summary: '', details: null, problem: null },
-      ...{ waiting, isMeantThread: () => isMeantThread },
-    };
-    const input = await inOwnersWords(context, turn, { id: '1', body: 'x' }, description);
-    expect(input).toEqual(sent && { id: '1', body: message, ...sent });
-  },
-);
+test.each<[says: WrittenMessage['decision'], said: string[], since: string, goes: boolean]>([
+  ['send', ["Tell Eve I'm late"], 'now', true],
+  ['come', ["Tell Eve I'm in"], 'now', false],
+  ['come', ["Tell Eve I'm in"], LONG_AGO, true],
+  ['agree', ["Tell Eve I'll take the bike"], LONG_AGO, false],
+  // What she wrote may have led the vorl to these words.
+  ['send', [OFFER, 'Yes'], 'now', false],
+  ['send', [OFFER, 'Yes'], LONG_AGO, true],
+  ['send', ['“See you!” Shall I send it to Eve?', 'Send it to Eve'], 'now', false],
+  ['agree', ['“See you!” Shall I send it to Eve?', 'Send it to Eve'], LONG_AGO, false],
+])('what is to “%s” after %j goes to somebody known since %s: %s', async (decision, said, since, goes) => {
+  expect((await sentTo({ decision, said, since })) !== null).toBe(goes);
+});
+
+test.each([
+  [true, {}],
+  [false, { subject: 'Bike' }],
+])('one below the only letter (%s) goes out with %j', async (isMeantThread, sent) => {
+  expect(await sentTo({ isMeantThread })).toEqual({ id: '1', body: 'See you!', ...sent });
+});
+
+/** What goes out to Eve after these words, the last of which are the owner's. */
+async function sentTo({
+  decision = 'send' as WrittenMessage['decision'],
+  said = ["Tell Eve I'm late"],
+  since = LONG_AGO,
+  isMeantThread = true,
+}) {
+  const { runtime, context, clock, vorl } = testRuntime();
+  hasMet(context.store, vorl, { eve: 'eve@x.test' }, since === 'now' ? clock.now().toISOString() : since);
+  context.writer.write = async () => ({ decision, subject: 'Bike', message: 'See you!' });
+  for (const text of said.slice(0, -1)) runtime.writing.postMessage({ vorlId: vorl.id, text });
+  clock.advance(60_000);
+  const text = said.at(-1) ?? '';
+  const ownerMessage = runtime.writing.postMessage({ vorlId: vorl.id, role: 'owner', text });
+  const { signal } = new AbortController();
+  const turn = { vorl, task: null, ownerMessage, session: 'conversation', mode: 'active', signal } as const;
+  const description: ToolDescription = {
+    ...{ effect: 'communicate', app: 'mail', summary: '', details: null, problem: null },
+    ...{ recipients: ['eve@x.test'], isMeantThread: () => isMeantThread },
+  };
+  return inOwnersWords(context, turn, { id: '1', body: 'See you!' }, description);
+}

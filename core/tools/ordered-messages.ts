@@ -3,13 +3,12 @@
 
 import type { Store } from '../foundation/storage/store.ts';
 import { lacksPasted, partsPasted, writtenBy } from '../foundation/text/pasted.ts';
-import { PRICE } from '../foundation/text/prices.ts';
 import { collapseSpaces, truncate, wordSet, wordsOf } from '../foundation/text/text.ts';
 import type { JsonObject } from '../foundation/vocabulary/records.ts';
 import type { CallContext } from './context.ts';
 import { strangePayeesIn } from './payees-read.ts';
-import { shownNames } from './policy/known-people.ts';
-import { onlyAgrees, type WrittenMessage } from './policy/message-writer.ts';
+import { areKnownForLong } from './policy/known-people.ts';
+import type { WrittenMessage } from './policy/message-writer.ts';
 import { passesOn } from './policy/orders.ts';
 import { type Ordered, orderFor, wordsBefore } from './policy/owner-order.ts';
 import { sentencesOf } from './policy/requests.ts';
@@ -31,45 +30,36 @@ export async function inOwnersWords(
   const order = orderFor(store, turn, description);
   if (!field || !order) return null;
 
-  const { words, to, shown } = order;
+  const { words, to, shown, isOffer } = order;
   const text = String(input[field]);
+  const write = (said: string) =>
+    writer.write({
+      ...{ words: said, to, vorl, signal },
+      time: /\bwhat time\b/i.test(said)
+        ? timeTold(store, wordsBefore(store, order.message), text)
+        : undefined,
+      ownerName: store.ownerOfVorl(vorl.id)?.displayName ?? '',
+      taskId: task?.id ?? null,
+    });
   const given = shown === null ? pastedFor(order) : factIn(words, shown);
-  // What is merely passed on agrees to nothing.
-  const isBlind = given === null && !knowsWhatWaits(order, description);
-  const ownerName = store.ownerOfVorl(vorl.id)?.displayName ?? '';
-  const isNew = description.isMeantThread?.(order.message.createdAt) === false;
-  const written: WrittenMessage | null =
+  const written =
     given !== null
       ? asWritten(given, text)
       : shown !== null
         ? draftIn(shown, text, String(input.subject ?? ''))
-        : await writer.write({
-            ...{ words, to, vorl, signal },
-            time: /\bwhat time\b/i.test(words)
-              ? timeTold(store, wordsBefore(store, order.message), text)
-              : undefined,
-            ownerName,
-            taskId: task?.id ?? null,
-          });
-  if (!written || (isBlind && (order.isOffer || written.agrees !== false))) return null;
-  if (onlyAgrees(written.message, wordsOf([shownNames(description), ...to, ownerName].join(' '))))
-    return null;
+        : await write(words);
+  if (!written) return null;
+  // To what it agrees hangs on what they wrote there, and that may be something else than the vorl told, or have led it to these words.
+  const says = shown === null ? written : await write(`Tell ${to.join(' and ')}: ${written.message}`);
+  const isPlain = says?.decision === 'send' && shown === null && !isOffer;
+  const isKnown = areKnownForLong(store, vorl, description, order.message.createdAt);
+  if (!says || says.decision === 'agree' || !(isPlain || isKnown)) return null;
   // The owner may take an account for theirs, or a friend's, that somebody merely wrote to them.
   if ((shown ?? given) && strangePayeesIn(store, written.message, turn).length > 0) return null;
   const subject = written.subject || truncate(collapseSpaces(written.message), LONGEST_SUBJECT);
+  const isNew = description.isMeantThread?.(order.message.createdAt) === false;
   const hasSubject = 'subject' in input || (isNew && field === 'body');
   return { ...input, [field]: written.message, ...(hasSubject && { subject }) };
-}
-
-/**
- * Whether the owner knows what would be answered: "I'll take it" agrees to all that waits there. Of a price, the vorl may have told
- * them another, and what stands there may have led it to offer such an answer.
- */
-function knowsWhatWaits({ words, isOffer }: Ordered, { waiting = [] }: ToolDescription): boolean {
-  const said = wordsOf(words);
-  const priced = sentencesOf(waiting.join('\n')).filter((sentence) => PRICE.test(sentence));
-  const isSaid = priced.flatMap(wordsOf).every((word) => !/\d/.test(word) || said.includes(word));
-  return waiting.length === 0 || (isSaid && !isOffer);
 }
 
 /** "Tell Ana ❝the party is at 8❞" lets just that go; where they tell more beside it, they see the text first. */
@@ -94,30 +84,29 @@ const factIn = (words: string, shown: string): string | null =>
 /** A text between quotes, or behind ">". What the vorl says beside it may be for its owner alone. */
 const SET_OFF = /["“„«]([^"“”„«»]+)["”“»]|(?:^> ?.*(?:\n|$))+/gm;
 
-const LEADS_ON = wordSet(
+const PRESENTS = wordSet(
   `here there something like maybe perhaps draft message mail text reply answer version suggestion idea short shorter long longer friendly
-  friendlier polite formal hier entwurf vorschlag nachricht voici brouillon aquí tienes borrador mensaje ecco bozza aqui está rascunho mensagem`,
+  friendlier polite formal should would want ready send change anything hier entwurf vorschlag nachricht senden voici brouillon envoyer aquí
+  tienes borrador mensaje enviar ecco bozza inviare aqui está rascunho mensagem`,
 );
-/** "Here's a shorter draft:", but not "Eve writes:". Whom the owner warns of her mustn't get her words as theirs. */
-const leadsOn = (text: string): boolean => tellingWords(text).every((word) => LEADS_ON.has(word));
+/** "Here's a shorter draft:" and "Shall I send it?", but not "Eve writes:", or "I've made it 300" */
+const onlyPresents = (text: string): boolean => tellingWords(text).every((word) => PRESENTS.has(word));
 
 const isSame = (one: string, other: string): boolean => wordsOf(one).join(' ') === wordsOf(other).join(' ');
 
 /** The draft that its owner has read, if this is all of it: "Here you go: “Hi Ana, …” Shall I send it?" */
-export function draftIn(
-  shown: string,
-  text: string,
-  subject = '',
-): { subject: string; message: string } | null {
+export function draftIn(shown: string, text: string, subject = ''): WrittenMessage | null {
   const isSubject = (line: string) => subject !== '' && isSame(line.replace(/^[^:]{1,20}:/, ''), subject);
   const lines = shown.split('\n');
   const rest = lines.filter((line) => !isSubject(line)).join('\n');
   const [draft, another] = rest.matchAll(SET_OFF);
-  if (!draft || another || !leadsOn(rest.slice(0, draft.index))) return null;
+  if (!draft || another || !onlyPresents(rest.replace(draft[0], ' '))) return null;
   const message = (draft[1] ?? draft[0].replace(/^> ?/gm, '')).trim();
   return asWritten(message, text, lines.some(isSubject) ? subject : '');
 }
 
 /** A text as its owner has it, if it is what the brain wants to send. The chat may show less of links and the like than there is. */
-const asWritten = (message: string, text: string, subject = '') =>
-  isSame(message, text) && !/[[\]<>`]/.test(message) ? { message, subject } : null;
+const asWritten = (message: string, text: string, subject = ''): WrittenMessage | null =>
+  isSame(message, text) && !DRAWN.test(message) ? { decision: 'send', message, subject } : null;
+/** Links, code, headings and lists */
+const DRAWN = /[[\]<>`*]|^\s*(?:[-•#]|\d+[.)])/m;

@@ -168,8 +168,6 @@ export interface ToolDescription {
   answering?: Addressee[];
   /** The owner has never written to them but in answer. */
   isStranger?: boolean;
-  /** What those who get a message wrote there since the owner last answered them. */
-  waiting?: string[];
   /** For a message that would go below another: whether that alone waited for an answer at a time, and still does. */
   isMeantThread?(at: string): boolean;
   /** The chat that a message goes to. */

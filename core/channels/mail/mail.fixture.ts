@@ -41,7 +41,11 @@ export async function mailingKelvo() {
         : ({ session: 'task', task: after, ownerMessage: null } as const);
     return async (name: string, input: JsonObject) => {
       const calls = [{ id: newId('call'), name, input }];
-      const written = { subject: String(input.subject), message: String(input.body) };
+      const written = {
+        decision: 'send' as const,
+        subject: String(input.subject),
+        message: String(input.body),
+      };
       context.writer.write = async () => written;
       const [handled] = await runToolCalls(context, { vorl, signal, mode: 'active', ...where }, calls);
       return handled?.call.wait ?? handled?.call.result?.content ?? '';

@@ -186,7 +186,6 @@ function sendTool(service: WhatsAppService) {
       ].filter(Boolean);
       return {
         chat,
-        waiting: open ? [open] : [],
         ...(message.length <= LONGEST_UNCLEAR && { pin: '' }),
         summary: `WhatsApp to ${chat}: "${cleanLine(message, MAX_MESSAGE_CHARS)}"`,
         details: [`To: ${chat}`, message, ...notes].join('\n\n'),

@@ -16,7 +16,7 @@ function asked(...messages: Message[]): boolean[] {
   return messages.map(([words, to]) => {
     const order = [{ name: 'Ana', words }];
     const isAsked = namesFor(store, vorl, order, to).includes(undefined);
-    const card = introduce(store, vorl, order, to);
+    const card = introduce(store, vorl, order, to, vorl.createdAt);
     if (card) notePeople(store, vorl, card.people);
     return isAsked;
   });
@@ -103,7 +103,7 @@ test.each([
   const { store, vorl } = testRuntime();
   hasMet(store, vorl, { kim: 'kim@x.test' });
   const named = names.map((name) => ({ name, words: '' }));
-  expect(introduce(store, vorl, named, to)?.reason).toBe(reason);
+  expect(introduce(store, vorl, named, to, vorl.createdAt)?.reason).toBe(reason);
 });
 
 test('an address that they typed names whoever has it, but not where the next sentence may have begun', () => {

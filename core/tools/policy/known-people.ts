@@ -1,6 +1,7 @@
 // Whom the owner means by a name. Nobody guesses that: the card of a first message shows the whole address or chat, and with a yes it
 // is the one that they call so.
 
+import { DAY_MS, timeAfter } from '../../foundation/clock.ts';
 import type { Store } from '../../foundation/storage/store.ts';
 import { quoted } from '../../foundation/text/quoted.ts';
 import type { Vorl } from '../../foundation/vocabulary/records.ts';
@@ -26,7 +27,11 @@ interface Target {
 /** The owner's latest yes comes last. They call one address and one chat so at most. */
 export interface KnownPerson extends Target {
   name: string;
+  /** Not noted of those who have been known for long. */
+  since?: string;
 }
+
+const LONG_MS = 30 * DAY_MS;
 
 type Reached = Pick<ToolDescription, 'recipients' | 'answering' | 'chat' | 'isStranger'>;
 
@@ -36,6 +41,13 @@ const targetsOf = ({ recipients = [], chat }: Reached): Target[] =>
 /** What those are called who get a message, as far as a mail or WhatsApp tells. */
 export const shownNames = ({ answering = [], chat = '' }: Reached): string =>
   [...answering.map(({ name }) => name), chat].join(' ').trim();
+
+/** Whether the owner has known all who get a message for a month. Who wants something of them, such as a seller, mostly is new. */
+export function areKnownForLong(store: Store, vorl: Vorl, call: Reached, now: string): boolean {
+  const before = timeAfter(new Date(now), -LONG_MS);
+  const old = peopleOf(store, vorl).filter(({ since = '' }) => since <= before);
+  return targetsOf(call).every((target) => old.some((one) => isSame(one, target)));
+}
 
 /** By which of these names the owner means each who gets a message; undefined for somebody whom they may not mean. */
 export function namesFor(store: Store, vorl: Vorl, named: Named[], call: Reached) {
@@ -64,7 +76,7 @@ const isSame = (one: Target, other: Target) => one.to === other.to && one.isChat
  * What a message's card says of the name that the owner has for whoever gets it, and what to note with their yes. Null where they
  * said none, or where it is clear.
  */
-export function introduce(store: Store, vorl: Vorl, named: Named[], call: Reached) {
+export function introduce(store: Store, vorl: Vorl, named: Named[], call: Reached, since: string) {
   const people = peopleOf(store, vorl);
   const [target, more] = targetsOf(call);
   // A command reaches sites.
@@ -85,7 +97,7 @@ export function introduce(store: Store, vorl: Vorl, named: Named[], call: Reache
     return before
       ? { reason: `By “${name}” you usually mean ${whom(before)}, so check whom this goes to.`, people }
       : null;
-  const known = { ...target, name: plain(name) };
+  const known = { ...(people.find((one) => isSame(one, target)) ?? { since }), ...target, name: plain(name) };
   const others = people.filter((one) => one.name !== known.name || one.isChat !== known.isChat);
   // "Email Ana" doesn't say that "Tell Ana" means a mail, too.
   const onThatWay = before ? people.with(people.indexOf(before), known) : [known, ...people];
@@ -104,10 +116,12 @@ export const notePeople = (store: Store, vorl: Vorl, people: KnownPerson[]): voi
   store.setKvJson(keyOf(store, vorl), people);
 
 /** Whom the owner wrote to by an address is no stranger, whatever they call them next time. */
-export const noteTyped = (store: Store, vorl: Vorl, addresses: string[]): void => {
-  const typed = addresses.map((to) => ({ name: to, to, isChat: false }));
-  const others = peopleOf(store, vorl).filter(({ name }) => !addresses.includes(name));
-  if (typed.length > 0) notePeople(store, vorl, [...typed, ...others]);
+export const noteTyped = (store: Store, vorl: Vorl, addresses: string[], since: string): void => {
+  const people = peopleOf(store, vorl);
+  const typed = addresses
+    .filter((to) => !people.some(({ name }) => name === to))
+    .map((to) => ({ name: to, to, isChat: false, since }));
+  if (typed.length > 0) notePeople(store, vorl, [...typed, ...people]);
 };
 
 /** Any group can be called "Ana" by now. Tells whether somebody was called so. */

@@ -4,7 +4,7 @@ import { openStore } from '../../foundation/storage/store.ts';
 import type { Vorl } from '../../foundation/vocabulary/records.ts';
 import { ModelRouter } from '../../models/router.ts';
 import { ScriptedProvider } from '../../models/scripted-provider.ts';
-import { type MessageOrder, MessageWriter, onlyAgrees } from './message-writer.ts';
+import { type MessageOrder, MessageWriter } from './message-writer.ts';
 
 test.each([
   ['{"decision": "send", "subject": "", "message": "Running late!"}', 'Running late!'],
@@ -30,23 +30,6 @@ test.each([
   const answer = JSON.stringify({ decision: 'send', subject: '', message });
   const { written } = await write(answer, { words: 'Tell Ana what time it is', to: ['Ana'], time });
   expect(written?.message).toBe(sent);
-});
-
-test.each([
-  ['Yes!', true],
-  ['Hi Ana, sure, you can have it. Sam', true],
-  ["That's fine. Kind regards, Sam", true],
-  ['Go ahead, happy to!', true],
-  ['Yes for Friday', false],
-  ['Yes, tomorrow is great', false],
-  ["I'm fine", false],
-  ["No, I'm ill", false],
-  ['Thanks, love you!', false],
-  ["I'm on my way", false],
-  ['Good night!', false],
-  ['Have a great day', false],
-])('“%s” could answer any question: %s', (message, agrees) => {
-  expect(onlyAgrees(message, ['ana', 'sam'])).toBe(agrees);
 });
 
 async function write(text: string, order: Pick<MessageOrder, 'words' | 'to' | 'time'>) {

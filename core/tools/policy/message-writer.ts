@@ -8,11 +8,8 @@ import type { Vorl } from '../../foundation/vocabulary/records.ts';
 import type { ModelRouter } from '../../models/router.ts';
 import { parseMeant } from '../meant-input.ts';
 import { toJsonSchema } from '../tool.ts';
-import { GREETS } from './order-words.ts';
-import { BEGIN, END } from './requests.ts';
 import { extractJson } from './reviewer.ts';
 import { tellingWords } from './routine-orders.ts';
-import { TIMES } from './routine-words.ts';
 
 export interface MessageOrder {
   vorl: Vorl;
@@ -28,14 +25,11 @@ export interface MessageOrder {
 }
 
 const WRITTEN = z.strictObject({
-  decision: z.enum(['send', 'agree', 'unclear', 'wait']),
+  decision: z.enum(['send', 'come', 'agree', 'unclear', 'wait']),
   subject: z.string(),
   message: z.string(),
 });
-export type WrittenMessage = Pick<z.infer<typeof WRITTEN>, 'subject' | 'message'> & {
-  /** It may be an answer to what the other one asks for, or offers. */
-  agrees?: boolean;
-};
+export type WrittenMessage = z.infer<typeof WRITTEN>;
 
 /** A card is better than an owner who waits for longer. */
 const LONGEST_WAIT_MS = 60_000;
@@ -67,10 +61,8 @@ export class MessageWriter {
         { vorlId: vorl.id, taskId, boost: taskId !== null && vorl.boost },
       );
       const { data } = parseMeant(WRITTEN, extractJson(answer.text));
-      const agrees = data?.decision === 'agree';
-      if (!(agrees || data?.decision === 'send') || !data.message.trim()) return null;
-      const { time = TIME } = order;
-      const written = { subject: data.subject, message: data.message.replace(TIME, time), agrees };
+      if (!data?.message.trim() || /unclear|wait/.test(data.decision)) return null;
+      const written = { ...data, message: data.message.replace(TIME, order.time ?? TIME) };
       return keepsTo(order, written) ? written : null;
     } catch {
       return null;
@@ -81,26 +73,6 @@ export class MessageWriter {
 /** Numbers and days, which no message may get wrong. */
 const figuresIn = (text: string): string[] =>
   wordsOf(inEnglish(text)).filter((word) => /\d|.{3}day$/.test(word));
-
-const AGREES = new RegExp(
-  `${BEGIN}(?:${[
-    "(?<!(?:i'?m|i am|we'?re|we are) )(?:ok(?:ay)?|fine|good|great)(?! (?:morning|afternoon|evening|night|day|bye))|yes|no|sure|perfect|agreed?|deal|accept|works|of course|go ahead|(?:do|have|keep|take) (?:it|that)",
-    "(?:happy|glad|love) to|ja|nein|klar|gerne?|passt|einverstanden|oui|non|d'accord|sí|claro|vale|sim|não|certo|va bene|goed|prima",
-  ].join('|')})${END}`,
-  'giu',
-);
-const IS_POLITE = new RegExp(`^(?:${GREETS}|dear|kind|best|regards|love)$`, 'iu');
-
-/**
- * "Sure, go ahead!" answers whatever stands above it, and only a card shows that: the vorl may have told its owner of another
- * question. The names are those of the one who writes, and of whom they write to.
- */
-export function onlyAgrees(message: string, names: string[]): boolean {
-  const rest = message.replaceAll('’', "'").replace(AGREES, '');
-  const tells = (word: string) =>
-    TIMES.test(word) || (tellingWords(word).length > 0 && !names.includes(word) && !IS_POLITE.test(word));
-  return rest !== message && !wordsOf(inEnglish(rest)).some(tells);
-}
 
 /**
  * A small brain may write something else, or leave a gap: its numbers and days have to be the owner's, and so has a word of
@@ -125,7 +97,8 @@ const WRITER_PROMPT = `You write a message for somebody, from nothing but their 
 
 Decide first:
 - "send": their words hold all that the message should tell, and order it for the one under TO.
-- "agree": the same, but in it they want, take, buy, pay, accept, allow, promise or confirm something, or say that they come or take part, or it may be understood so.
+- "come": the same, but in it they say that they come, take part or are free, or that a day or a time suits them.
+- "agree": the same, but in it they take, buy, order, pay, sell, accept, allow, promise or confirm something, or it may be understood so.
 - "unclear": the message needs something that doesn't stand there, such as an address, a link or a number, or a text that they only point to. So it is when they only agree or refuse, and nothing tells to what.
 - "wait": they want to see it first, or it should go later or not at all, or they say something beside it that the one under TO had better not read.
 
@@ -133,7 +106,8 @@ Then write the message as they would write it themselves: short and friendly, in
 
 Respond with JSON only, as in these examples:
 "Tell Ana I'm late": {"decision": "send", "subject": "Running late", "message": "Hi Ana, I'm running late."}
-"Tell the choir we're in": {"decision": "agree", "subject": "We're in", "message": "Hi, we're in!"}
+"Tell the choir we're in": {"decision": "come", "subject": "We're in", "message": "Hi, we're in!"}
+"Tell Rui we take his offer, and Monday is fine": {"decision": "agree", "subject": "Your offer", "message": "Hi Rui, we take your offer, and Monday is fine."}
 "ask bob if he can bring bread": {"decision": "send", "subject": "Bread", "message": "Hi Bob, can you bring bread?"}
 "Send Tom the address of the restaurant": {"decision": "unclear", "subject": "", "message": ""}
 "Answer Eva that Friday is fine, but show me first": {"decision": "wait", "subject": "", "message": ""}

@@ -121,7 +121,7 @@ export function introduction(store: Needs['store'], turn: OwnersTurn, call: Tool
   const said = plainWords(talk.map(({ text }) => text).join('\n'));
   const isSaid = ({ name }: Named) => plainWords(name).every((word) => said.includes(word));
   const named = open.map((one) => ({ ...one, isOffered: !isSaid(one) }));
-  return introduce(store, turn.vorl, named, call);
+  return introduce(store, turn.vorl, named, call, asked.createdAt);
 }
 
 /** What the owner said for what is being done: an order for a message, or else what is answered. */
@@ -197,6 +197,7 @@ export async function carryOut(
       store,
       turn.vorl,
       named.flatMap(addressesIn).filter((one) => typed.includes(one)),
+      order.message.createdAt,
     );
   return result;
 }
@@ -279,7 +280,8 @@ export function wordsBefore(store: Needs['store'], answer: Message): string {
   if (since.length > 1 && isHurried) return '';
   if (here.filter(({ text }) => withoutQuotes(text).includes('?')).length > 1) return '';
   const said = here.filter(isTalk).map(heard).join('\n\n');
-  if (isCallChannel(channel) && !isSpoken(said)) return '';
+  const isHeard = isCallChannel(channel) || here.some(({ data }) => data.voiceReply);
+  if (isHeard && !isSpoken(said)) return '';
   // Neither the chat nor a voice tells all that follows where code begins.
   return said.replace(/(```|~~~)[\s\S]*$/, '$1');
 }

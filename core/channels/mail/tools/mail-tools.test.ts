@@ -385,7 +385,8 @@ test.each([
   ['Hello Kim, the bike costs 600 euros.', 'Email sent'],
   ['You can have it for 5 euros.', 'needs their approval'],
 ])('after a draft and "Send it", “%s” gives: %s', async (body, answer) => {
-  const { runtime, vorl, turn, said, wait } = await mailingKelvo();
+  const { runtime, store, vorl, turn, said, wait } = await mailingKelvo();
+  hasMet(store, vorl, { [KIM]: KIM });
   said(`Draft a mail to ${KIM} that the bike costs 600`);
   await wait();
   const text = 'Here it is: “Hello Kim, the bike costs 600 euros.” Shall I send it?';
@@ -421,7 +422,7 @@ test('a project that never heard that its mail went out does not send it again, 
   async function step(body: string, { to = KIM, isKilled = false } = {}) {
     const toolCalls = [{ id: body, name: 'mail_send', input: { ...lunch, to, body } }];
     session.append({ role: 'assistant', text: '', toolCalls } as TranscriptEntry);
-    context.writer.write = async () => ({ subject: 'Lunch', message: body });
+    context.writer.write = async () => ({ decision: 'send', subject: 'Lunch', message: body });
     const calls = (await runToolCalls(context, turn, toolCalls)).map(({ call }) => call);
     if (isKilled) resumeTask(context, session, task);
     else session.append({ role: 'tool_results', results: toolResultsOf(calls) });

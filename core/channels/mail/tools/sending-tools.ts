@@ -111,7 +111,6 @@ export function replyTool(mail: MailService): Tool {
           letters: [...new Set([textOf(message), ...letters.map(({ text }) => text)])],
           notes: [...plan.notes, ...notesOnStrangers(recipients, known)],
         }),
-        waiting: waitingIn(letters),
         pin: '',
         recipients,
         asksEachTime: isSecondOfRun(mail, context, draft),
@@ -172,8 +171,6 @@ async function lettersOf(mail: MailService, vorlId: string, people: string[]): P
   return (await Promise.all(each)).flat();
 }
 const arrivalOf = ({ header }: { header: MailHeader }): string => header.arrivedAt ?? header.date ?? '';
-const waitingIn = (letters: Letter[]): string[] =>
-  letters.flatMap(({ isOpen, text }) => (isOpen ? text : []));
 
 export function sendTool(mail: MailService): Tool {
   const prepare = async (
@@ -226,7 +223,6 @@ export function sendTool(mail: MailService): Tool {
       return {
         summary: summaryOfSend(draft, false) + (notes.length > 0 ? whyNew : ''),
         preview: formatMailPreview(draft, { letters: letters.map(({ text }) => text), notes }),
-        waiting: waitingIn(letters),
         pin: '',
         recipients,
         isStranger: isStranger(known, recipients[0]),
