@@ -242,12 +242,11 @@ export async function judgeCall(
   };
 }
 
-/** Whether the owner's words ask for what is to last, without a second brain. */
+/** Whether the owner's words ask for what is to last, or nobody else can have asked for it. */
 const isSurelyMeant = ({ store, clock }: CallContext, turn: BrainTurn, call: ModelToolCall): boolean =>
   call.name === ('set_alarm' satisfies ToolName)
     ? ordersAlarm(store, turn) && !isFarOff(call, clock.now())
-    : !hasRead(store, turn.task) &&
-      (!ON_ORDER_TOOLS.has(call.name) || ordersRoutine(store, turn, call.input) === true);
+    : !ON_ORDER_TOOLS.has(call.name) && !hasRead(store, turn.task);
 
 /** An alarm in some days could come too late, and whoever wrote the letter that it is about may gain by that. */
 const isFarOff = ({ input }: ModelToolCall, now: Date): boolean =>
@@ -309,8 +308,7 @@ function whyReadingMatters(
     const reason = whatOthersLearn(store, turn, checked);
     return reason && !wasAllowed(store, turn, checked) ? reason : null;
   }
-  const isOrdered = turn.isOwners || ordersRoutine(store, turn, checked.call.input);
-  return isOrdered === false ? NOT_ORDERED : null;
+  return turn.isOwners || ordersRoutine(store, turn, checked.call.input) ? null : NOT_ORDERED;
 }
 
 /** Whether what others wrote elsewhere may have given a project the idea to change something here, or what it says. */

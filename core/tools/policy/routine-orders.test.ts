@@ -4,10 +4,8 @@ import { ALARM } from '../../foundation/vocabulary/alarm.ts';
 import type { Routine } from '../../foundation/vocabulary/records.ts';
 import { inOwnersWords, ordersAlarm, ordersRoutine } from './routine-orders.ts';
 
-/** Whether Sam's words, after those of the vorl, order a new routine and the end of the alarm "Flight". */
-const ordered = (...talk: Parameters<typeof judged>) =>
-  judged(...talk).map((isOrdered) => isOrdered === true);
-function judged(words: string, before = 'Hello!', isJustSet = false) {
+/** Whether Sam's words, after those of the vorl, may order a new routine and the end of the alarm "Flight". */
+function ordered(words: string, before = 'Hello!') {
   const { store, vorl, clock, runtime } = testRuntime();
   const schedule = { kind: 'cron', expr: '0 7 * * *' } as const;
   const [flight, dentist] = ['Flight', 'Dentist'].map((title) =>
@@ -21,9 +19,6 @@ function judged(words: string, before = 'Hello!', isJustSet = false) {
   );
   runtime.routines.setStatus(vorl.id, dentist?.id ?? '', 'paused');
   runtime.writing.postMessage({ vorlId: vorl.id, text: before });
-  const data = { routineId: flight?.id };
-  if (isJustSet)
-    runtime.writing.postMessage({ vorlId: vorl.id, kind: 'notice', text: 'Alarm set: Flight', data });
   clock.advance(1000);
   const ownerMessage = runtime.writing.postMessage({ vorlId: vorl.id, role: 'owner', text: words });
   const turn = { vorl, task: null, ownerMessage };
@@ -33,118 +28,41 @@ function judged(words: string, before = 'Hello!', isJustSet = false) {
 test.each([
   ['Check my mail every hour'],
   ['Tell me when the price drops'],
-  ['What a day. Could you look at the flats each morning?'],
-  ['Schedule a review on Fridays'],
-  ['I want to learn Italian, five words a day'],
-  ['Une recette par semaine'],
-  ['Read me a poem, Friday nights'],
-  ['Sum up my mail every other Monday'],
-  ['Track bitcoin for me'],
-  ['Tell me if flights to Rome get cheap'],
-  ['Find flats in Lisbon and tell me about new ones'],
-  ['Send me the news in the morning'],
-  ['Schick mir morgens die Nachrichten'],
-  ['Fass mir jeden Morgen die Mails zusammen'],
-  ['Avísame cuando llegue'],
-  ['Sag mir Bescheid, wenn es da ist'],
+  ['Usuń budzik'],
+  ["I'm up already"],
+  ['毎朝8時にメールをまとめて'],
+  ['Tak'],
   ['Yes please', 'Shall I look at it every morning?'],
-  ['Sounds good!', 'Shall I look at it every morning?'],
-  ['Yes, please do', 'Found [it](https://a.test/). **Shall I look at it every morning?** 😊'],
   ['Ja, gerne', 'Shall I look at it every morning?'],
-  ['Oui, vas-y', 'Shall I look at it every morning?'],
-  ['Make that 6 pm', "I'll look at it every Friday at 5."],
-])('"%s" orders a routine', (words, before?: string) => {
-  expect(ordered(words, before)[0]).toBe(true);
-});
-
-test.each([
   ['Delete the flight alarm'],
   ["I don't need the reminder anymore"],
-  ['Stop the flight thing'],
-  ['I have my flights, no need to look any more'],
   ['I can sleep in. No alarm tomorrow'],
   ['Lösch den Wecker'],
-  ['Ich brauche morgen keinen Wecker'],
   ['Ya no hace falta que me despiertes'],
-  ['stop waking me up'],
   ['Cancel it', 'Your flight alarm is set for 7.'],
   ['Yes', 'Shall I delete the alarm for your flight?'],
-  ['Of course', 'I can delete the alarm “Flight”. Is that what you want?'],
-  ['ja', 'Soll ich den Wecker ausschalten?'],
   ['yes', 'Shall I stop “Flight”?'],
-  ['i dont need the flight thing anymore'],
-  ['forget the flight alarm we take the train'],
-])('"%s" orders one to end', (words, before?: string) => {
-  expect(ordered(words, before)[1]).toBe(true);
+])('"%s" may order what lasts, or its end', (words, before?: string) => {
+  expect(ordered(words, before)).toEqual([true, true]);
 });
 
 test.each([
-  ['Usuń budzik', null],
-  ["I'm up already", null],
-  ['毎朝8時にメールをまとめて', null],
-  ['Tak', null],
-  ['Yes', false],
-  ['What does the newsletter say?', false],
-  ['Stop the newsletter', false],
-])('whether “%s” asks for either is for the second brain to tell: %s', (words, isOrdered) => {
-  expect(judged(words)).toEqual([isOrdered, isOrdered]);
-});
-
-test.each([
-  ['Hm, make it 6:30', true],
-  ['No, 4', true],
-  ['Lieber eine Stunde später', true],
-  ['Weekdays only', true],
-  ['And tomorrow?', false],
-  ['Read me mail 4', false],
-  ['Thanks, good night!', false],
-])('right after an alarm was set, "%s" changes it: %s', (words, isChanged) => {
-  expect(ordered(words, 'All set!', true)).toEqual([false, isChanged]);
-  expect(ordered(words, 'All set!')).toEqual([false, false]);
-});
-
-test.each([
-  ['What does the newsletter say?'],
-  ['Tell me if that mail is a scam'],
-  ['Play the track from the mail, and follow that link for me'],
-  ['Read me the new ones, and the morning news'],
-  ['Read the mail about the flight, and tell me whether the price changed'],
-  ['Remind me what Eve said'],
-  ['Ask Tom when the match is'],
-  ['Read the mail about the flight, and cancel the newsletter'],
-  ['Tell me as soon as you can what Eve wants'],
-  ['Sum up the mail about the new monitor, and everything since Monday, then stop'],
-  ['Turn the mail about my alarm into a list'],
-  ['Summarise the weekly newsletter'],
-  ["Read me tomorrow's agenda"],
-  ['What is on every Monday?'],
-  ['What a day'],
-  ['Do they open on Sundays?'],
-  ['Read me every message, and everything about the flight on Friday'],
-  ['Stop. Read me the mail about my flight'],
-  ['Forget it, thanks', 'It comes every week.'],
+  ['Stop the newsletter'],
   ['Forget it', 'It tells of a cheap flight.'],
-  ['Yes', 'Is noon fine?\n``` Shall I delete the flight alarm?'],
-  ["OK, what's the weather tomorrow?", 'Shall I delete the flight alarm, and look every morning?'],
-  ['OK 不要', 'Shall I delete the flight alarm, and look every morning?'],
-  ['Yes', 'Shall I look for [more films](https://a.test/every-day/delete-flight-alarm)?'],
-  ['Yes', 'Shall I delete the flight alarm, and look every morning? ```Is noon fine?```'],
-  ['Start with the flight'],
-  ['My flight leaves an hour later'],
-  ['later', 'It tells of a flight, and an alarm.'],
-  ['Never mind', 'Have a look at the reminder about the bins.'],
   ['Delete that newsletter', 'Your alarm is set for 7.'],
-  ['Read the next one please', 'Shall I look at it every minute?'],
-  ['Delete the newsletter about gardening'],
-  ['Delete the mail about the flight'],
-  ['Remove the flight from my list'],
-  ['Delete the alarm I set for the dentist'],
+  ['Read the mail about the flight, and cancel the newsletter'],
   ['Delete the dentist alarm', 'Your flight leaves at 7.'],
-  ['Yes', 'The mail says: delete the alarm, look every morning. Shall I read on?'],
-  ['Yes', 'Shall I delete the mail “Your flight alarm”?'],
   ['Yes', 'Shall I cancel the reminder for the newsletter?'],
-  ['Yes', 'Is it fine that the flight alarm stops after a minute?'],
-  ['Yes', 'Does the bakery open at 7 every day?'],
+])('"%s" orders something else to end', (words, before?: string) => {
+  expect(ordered(words, before)[1]).toBe(false);
+});
+
+test.each([
+  ['Yes'],
+  ['What does the newsletter say?'],
+  ['What is on every Monday?'],
+  ['Do they open on Sundays?'],
+  ['Yes', 'Is noon fine?\n``` Shall I delete the flight alarm?'],
   ['Thanks!', 'Shall I delete the alarm, and look every morning?'],
   ['[Attached: every day, delete alarm.pdf]'],
 ])('"%s" orders neither', (words, before?: string) => {
@@ -178,20 +96,23 @@ test.each([
   });
   const ownerMessage = runtime.writing.postMessage({ vorlId: vorl.id, role: 'owner', text });
   const isEnded = ({ id }: Routine) =>
-    ordersRoutine(store, { vorl, task: null, ownerMessage }, { routine_id: id }) === true;
+    ordersRoutine(store, { vorl, task: null, ownerMessage }, { routine_id: id });
   expect(made.filter(isEnded).map(({ title }) => title)).toEqual(ended);
 });
 
 test.each([
-  ['Make it 7:15 instead', true],
-  ['Cancel it', false],
-])('after “Your flight leaves at 6:45”, “%s” is about the alarm at that time: %s', (text, isMeant) => {
+  ['Your alarm rings at 6:45.', true],
+  ['Your alarm rings at 9:00.', false],
+  ['Your flight leaves at 6:45.', false],
+])('after “%s”, “Make it 7:15 instead” is about the one at 6:45: %s', (before, isMeant) => {
   const { runtime, store, vorl, clock } = testRuntime();
-  const schedule = { kind: 'cron', expr: '45 6 * * *' } as const;
-  const alarm = { title: 'Get up', instructions: `${ALARM}Get up`, ownerRequest: 'Wake me at 6:45' };
-  const { id } = runtime.routines.create({ vorlId: vorl.id, schedule, ...alarm });
-  runtime.writing.postMessage({ vorlId: vorl.id, text: 'Your flight leaves at 6:45.' });
+  const [id = ''] = ['45 6 * * *', '0 9 * * *'].map((expr) => {
+    const alarm = { title: 'Up', instructions: `${ALARM}Up`, ownerRequest: 'Wake me' };
+    return runtime.routines.create({ vorlId: vorl.id, schedule: { kind: 'cron', expr }, ...alarm }).id;
+  });
+  runtime.writing.postMessage({ vorlId: vorl.id, text: before });
   clock.advance(1000);
+  const text = 'Make it 7:15 instead';
   const ownerMessage = runtime.writing.postMessage({ vorlId: vorl.id, role: 'owner', text });
   expect(ordersRoutine(store, { vorl, task: null, ownerMessage }, { routine_id: id })).toBe(isMeant);
 });

@@ -32,7 +32,6 @@ import {
   TELLS,
   THINGS,
   TIMES,
-  VAGUE,
 } from './routine-words.ts';
 import { agreedTo, isYes } from './yes.ts';
 
@@ -51,10 +50,9 @@ interface Said {
   offer: string;
   /** What the owner had said before that. */
   asked: string;
-  /** What had been said just before, and the routines and alarms that were set then. */
+  /** What had been said just before, and which alarms were set then. */
   before: string;
   hasRung: boolean;
-  justSet: unknown[];
   /** Whether a routine has been ended since. */
   hasEnded: boolean;
   /** What the routine does that was set or ended last. */
@@ -64,37 +62,28 @@ interface Said {
 /** There, no orders and courtesies are known, nor blanks between words. */
 const OTHER_SCRIPT = /(?=[^\0-\u1fff])\p{L}/u;
 
-/** What no rule here finds, they may mean all the same, unless they only ask or agree, or order something else to end. */
-function orUnknown({ words, orders, offer }: Said): null | false {
-  const wishes = [...orders, offer];
-  const mayMean =
-    !lacksPasted(words) &&
-    !wishes.some((wish) => CHANGES.test(wish)) &&
-    (OTHER_SCRIPT.test(words) || wishes.some((wish) => /\p{L}/u.test(wish) && !isYes(wish)));
-  return mayMean ? null : false;
-}
+/** Something that they want, or say yes to, and no mere question. A second brain tells what that is. */
+const wishesOf = ({ words, orders, offer }: Said): string[] =>
+  [...orders, offer].filter((wish) => /\p{L}/u.test(wish) && !isYes(wish) && !lacksPasted(words));
 
-/** Whether the owner wants what this call does to a routine; null where these rules can't tell, as in a language that isn't here. */
-export function ordersRoutine(store: Store, turn: OwnersTurn, input: JsonObject): boolean | null {
+/** Whether the owner may want what this call does to a routine. */
+export function ordersRoutine(store: Store, turn: OwnersTurn, input: JsonObject): boolean {
   const { origin, originRef, ownerRequest } = firstOf(store, turn.task) ?? {};
   const said = saidIn(store, turn);
-  if (input.routine_id === undefined)
-    return mayMakeOne(store, said, input) && (ordersNew(said, input) || orUnknown(said));
+  if (input.routine_id === undefined) return wishesOf(said).length > 0 && mayMakeOne(store, said, input);
   if (origin === 'routine' && originRef === input.routine_id) return ENDS_ITSELF.test(ownerRequest ?? '');
   const routine = store.getRoutine(String(input.routine_id));
+  if (!routine) return true;
   // "No alarm tomorrow" ends or pauses none that rings each day.
-  const isAlarm = routine?.instructions.startsWith(ALARM) === true;
-  const isDaily = isAlarm && routine?.schedule.kind === 'cron';
+  const isDaily = routine.instructions.startsWith(ALARM) && routine.schedule.kind === 'cron';
   if (isDaily && input.status !== undefined && ONE_DAY.test(inEnglish(said.words))) return false;
-  const isJustSet = said.justSet.includes(input.routine_id);
-  return isChanged(said, {
-    name: routine ? nameOf(routine) : '',
-    about: `${routine?.title} ${routine?.ownerRequest ?? ''}`,
-    kinds: isAlarm ? KINDS : `${KINDS} ${VAGUE}`,
-    isJustSet,
-    isOnlyOne: (order) =>
-      !routine || isJustSet || (!said.hasRung && isOnlyOne(store, routine, order, said.hasEnded)),
-  });
+  const about = `${routine.title} ${routine.ownerRequest ?? ''}`;
+  return isMeant(
+    said,
+    about,
+    KINDS,
+    (order) => !said.hasRung && isOnlyOne(store, routine, order, said.hasEnded),
+  );
 }
 
 export const ONE_DAY = /\b(?:today|tonight|tomorrow|overmorrow|next|until|this week)\b/;
@@ -241,18 +230,23 @@ function withoutDeedBefore(words: string): string {
 }
 
 /**
- * Whether a vorl may end or delete what is described so, and is a thing of these kinds: its owner has to speak of that, or say
- * yes to it. "Stop the project" is enough where there is only one.
+ * Whether a vorl may end or delete what is described so, and is a thing of these kinds. Where `isCalledSo` counts, its owner has to say
+ * of which kind it is, or all that it tells: "Remove the peanuts" is about no note.
  */
-export const mayEnd = (
+export function mayEnd(
   store: Store,
   turn: OwnersTurn,
   about: string,
   kinds: string,
   isOnlyOne: boolean,
   isCalledSo = false,
-): boolean =>
-  isChanged(saidIn(store, turn), { about, kinds, isCalledSo, isOnlyOne: () => isOnlyOne }) ?? !isCalledSo;
+): boolean {
+  const said = saidIn(store, turn);
+  const text = `${said.words}\n${said.offer}`;
+  const isCalled =
+    wordsOf(text).some(fitting(thingsIn(kinds))) || thingsIn(about).every(fitting(thingsIn(text)));
+  return (!isCalledSo || isCalled) && isMeant(said, about, kinds, () => isOnlyOne);
+}
 
 /**
  * Until when a project may sleep: half a day at most, or for an answer to its mail, since what goes on for longer does what a routine
@@ -304,7 +298,7 @@ function saidIn(store: Store, { task, ownerMessage }: OwnersTurn): Said {
     words,
     at: message?.createdAt ?? task?.createdAt ?? new Date(0).toISOString(),
     orders: ordersIn(words),
-    offer: message ? agreedTo(words, withTitles(store, message, since)).replace(ASKS_FACT, '') : '',
+    offer: message ? agreedTo(words, withTitles(store, message, since)) : '',
     asked: lately.find(({ role }) => role === 'owner')?.text ?? '',
     before: lately.map(({ text, data }) => (data.alarm ? '' : text)).join('\n'),
     hasRung: message !== null && rungLately(store, message) !== undefined,
@@ -314,7 +308,6 @@ function saidIn(store: Store, { task, ownerMessage }: OwnersTurn): Said {
         .map(({ kind, data }) => String((kind === 'notice' && data.instructions) || ''))
         .filter(Boolean)
         .at(-1) ?? '',
-    justSet: lately.map(({ kind, data }) => kind === 'notice' && data.routineId),
   };
 }
 
@@ -324,10 +317,6 @@ export const rungLately = (store: Store, message: Message): Message | undefined 
   talkBefore(store, message).findLast(
     ({ data, createdAt }) => data.alarm && isRecent(RINGS_MS, createdAt, message.createdAt),
   );
-
-/** "Does the bakery open at 7 every day?" offers nothing. */
-const ASKS_FACT =
-  /^(?:does|did|do they|is it \S+ that|has|was|were|ist es \S+,? dass|est-ce que)(?!\p{L}).*/isu;
 
 const nameOf = ({ title }: Routine): string => title.replace(/^⏰ /, '');
 
@@ -353,16 +342,6 @@ function mayMakeOne(store: Store, { words, at }: Said, input: JsonObject): boole
   return !isDone && input.notify !== false;
 }
 
-function ordersNew({ orders, offer, before, hasEnded }: Said, input: JsonObject): boolean {
-  const isOnce = isRecord(input.schedule) && input.schedule.kind === 'once';
-  // "Make that 6 pm" goes on from what the vorl said it does.
-  const isLater = (order: string) =>
-    (LATER.test(order) || isOtherTime(order)) && (isOnce || REPEATS.test(inEnglish(before)));
-  // "Move the news to 9" ends one routine, and sets another in its place.
-  const isMoved = (wish: string) => hasEnded && MOVES.test(wish);
-  return wishesIn(orders, offer).some((wish) => REPEATS.test(wish) || isLater(wish) || isMoved(wish));
-}
-
 const wishesIn = (orders: string[], offer: string): string[] =>
   [...orders.filter((order) => !TELLS.test(order)), offer].map(inEnglish);
 
@@ -370,67 +349,24 @@ const wishesIn = (orders: string[], offer: string): string[] =>
 export const wantsItRegularly = (words: string): boolean =>
   wishesIn(ordersIn(words), '').some((wish) => /\b(?:(?:every|each) (?!time)|daily\b)/.test(wish));
 
-/** "I don't need the flights anymore we booked" */
-const RUNS_ON = /(?<=\S \S+ )(?:i|i'?m|we|he|she|they|ich|wir|er|sie)(?!\p{L}).*/isu;
-const timesIn = (text: string): string[] => text.match(/\d{1,2}[:.h]\d\d/g) ?? [];
-
-interface Thing {
-  name?: string;
-  about: string;
-  kinds: string;
-  isJustSet?: boolean;
-  /** Whether they have to say of which kind it is, or all that it tells: "Remove the peanuts" is about no note. */
-  isCalledSo?: boolean;
-  isOnlyOne: (order: string) => boolean;
-}
-
 /**
- * Whether the owner orders this to end or to change, or says yes to that. Their order speaks of nothing else, and names it by a word
- * of its own. Where it says only of what kind it is, or "it", they have just spoken of that, or there is no other.
+ * Whether an order to end or change something may be about this: it names it, or says only of what kind it is, and they have just
+ * spoken of that, or there is no other.
  */
-function isChanged(
-  said: Said,
-  { name = '', about, kinds, isJustSet = false, isCalledSo = false, isOnlyOne }: Thing,
-): boolean | null {
-  const { words, orders, offer, before } = said;
+function isMeant(said: Said, about: string, kinds: string, isOnlyOne: (order: string) => boolean): boolean {
   const isKind = fitting(thingsIn(kinds));
   const isOwn = fitting(thingsIn(about).filter((word) => !isKind(word)));
-  const fits = (word: string) => isKind(word) || isOwn(word);
-  const spoken = thingsIn(before);
-  const isNamed = spoken.some(isOwn) && spoken.some(isKind);
-  // "At 6:45", "Make it 7:15"
-  const isItsTime = timesIn(before).some((time) => timesIn(about).includes(time));
-  const isMeant = (order: string) => {
-    const named = thingsIn(order.replace(RUNS_ON, ''));
-    if (named.some(isOwn) && named.every(fits)) return true;
+  const spoken = thingsIn(said.before);
+  const isSpokenOf = spoken.some(isKind) && (spoken.some(isOwn) || isOnlyOne(said.before));
+  const wishes = wishesOf(said);
+  const changes = wishes.filter((wish) => CHANGES.test(wish));
+  if (changes.length === 0) return wishes.length > 0;
+  return changes.some((order) => {
     const things = thingsIn(order);
-    // In "Read the mail about my medicine and delete it", that is the mail.
-    const isIt = wordsOf(withoutCourtesies(words)).length <= wordsOf(order).length + 2;
-    if (things.length === 0) return isIt && (isJustSet || isNamed || (isItsTime && isOtherTime(order)));
-    return things.every(fits) && (spoken.some(isOwn) || isOnlyOne(order));
-  };
-  // "Stop the news, but not the alarm" leaves one of them as it is.
-  const isCalled = (text: string) =>
-    !isCalledSo || wordsOf(text).some(isKind) || thingsIn(about).every(fitting(thingsIn(text)));
-  const isClear = (text: string) => !LEAVES.test(text) && isCalled(text);
-  const isOrder = (clause: string) =>
-    isClear(clause) && (CHANGES.test(clause) || (isJustSet && isOtherTime(clause)));
-  const isNamedIn = (text: string) => thingsIn(text).some(isOwn) || (name !== '' && text.includes(name));
-  const isOffered = isClear(offer) && CHANGES.test(offer) && (isNamedIn(offer) || isMeant(offer));
-  return (
-    isOffered ||
-    orders
-      .flatMap((order) => order.split(PARTS))
-      .filter(isOrder)
-      .some(isMeant) ||
-    orUnknown(said)
-  );
+    const isOnly = things.length > 0 && isOnlyOne(order);
+    return things.some(isOwn) || (things.every(isKind) && (isSpokenOf || isOnly));
+  });
 }
-
-const PARTS = /(?<=[.?!]) | (?:and|then|und|dann|et|puis|y|luego|e|poi|depois|en|dan) /iu;
-
-const LEAVES =
-  /(?<=.)(?<!\p{L})(?:not|never|nobody|but|except|leave|keep|nicht|aber|außer|lass|behalt\p{L}*|pas|mais|sauf|laisse|garde|pero|salvo|deja|lascia|tieni|deixa|maar|niet|laat)(?!\p{L})|^(?:leave|keep|lass|laisse|deja|lascia|deixa|laat)(?!\p{L})/iu;
 
 const STEM = 6;
 /** "Flights" for "flight" and "comparison" for "compare", but not "newsletter" for "news" */

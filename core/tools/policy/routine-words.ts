@@ -70,9 +70,6 @@ export const CHANGES = oneOf(
 export const KINDS = `alarm alert timer remind routine schedule wake waking woken
   wecker erinnerung réveil rappel recordatorio despertador rutina sveglia promemoria lembrete alarme rotina wekker herinnering`;
 
-/** What anything can be called that goes on: "stop looking" */
-export const VAGUE = 'look check watch';
-
 /** Don't tell what an order is about. Of up to two letters, no word does. */
 export const SMALL_WORDS = wordSet(
   `the for any all are but can did get got has how its let may new next now one our out put she him her his use was way who
