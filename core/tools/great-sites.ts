@@ -12,21 +12,19 @@ import { domainOf, wordSet } from '../foundation/text/text.ts';
  */
 const GREAT = wordSet(`oed.com dwds.de dle.rae.es deepl.com oeis.org arxiv.org wolframalpha.com gallica.bnf.fr
   britishnewspaperarchive.co.uk europeana.eu jstor.org semanticscholar.org scholar.google.com/scholar
-
   google.com/search google.com/maps/search google.com/maps/dir google.com/travel/flights google.com/travel/hotels
   google.com/travel/search google.com/travel/explore google.com/finance google.de/search google.de/maps/search
   google.de/maps/dir google.co.uk/search google.co.uk/maps/search google.co.uk/maps/dir google.fr/search
-  google.fr/maps/search google.fr/maps/dir google.es/search google.es/maps/search google.es/maps/dir
-  google.pt/search google.pt/maps/search google.pt/maps/dir google.it/search google.it/maps/search
-  google.it/maps/dir google.nl/search google.nl/maps/search google.nl/maps/dir google.com.br/search
-  google.com.br/maps/search google.com.br/maps/dir google.at/search google.ch/search maps.google.com/
-  news.google.com/search maps.apple.com/ bing.com/search duckduckgo.com/ duckduckgo.com/html
-  html.duckduckgo.com/html search.brave.com/search startpage.com/do/search startpage.com/sp/search ecosia.org/search
-  qwant.com/ search.yahoo.com/search yandex.com/search baidu.com/s youtube.com/results reddit.com/search
-  github.com/search music.youtube.com/search open.spotify.com/search soundcloud.com/search openstreetmap.org/
-  openstreetmap.org/search openstreetmap.org/node openstreetmap.org/way openstreetmap.org/relation
-  openstreetmap.org/directions nominatim.openstreetmap.org here.com wego.here.com waze.com citymapper.com
-  komoot.com/plan komoot.com/discover mapy.cz cycle.travel what3words.com
+  google.fr/maps/search google.fr/maps/dir google.es/search google.es/maps/search google.es/maps/dir google.pt/search
+  google.pt/maps/search google.pt/maps/dir google.it/search google.it/maps/search google.it/maps/dir google.nl/search
+  google.nl/maps/search google.nl/maps/dir google.com.br/search google.com.br/maps/search google.com.br/maps/dir
+  google.at/search google.ch/search maps.google.com/ news.google.com/search maps.apple.com/ bing.com/search
+  duckduckgo.com/ duckduckgo.com/html html.duckduckgo.com/html search.brave.com/search startpage.com/do/search
+  startpage.com/sp/search ecosia.org/search qwant.com/ search.yahoo.com/search yandex.com/search baidu.com/s
+  youtube.com/results reddit.com/search github.com/search music.youtube.com/search open.spotify.com/search
+  soundcloud.com/search openstreetmap.org/ openstreetmap.org/search openstreetmap.org/node openstreetmap.org/way
+  openstreetmap.org/relation openstreetmap.org/directions nominatim.openstreetmap.org here.com wego.here.com waze.com
+  citymapper.com komoot.com/plan komoot.com/discover mapy.cz cycle.travel what3words.com
 
   dwd.de yr.no api.met.no open-meteo.com api.open-meteo.com geocoding-api.open-meteo.com
   air-quality-api.open-meteo.com openweathermap.org wttr.in aemet.es ipma.pt meteoam.it knmi.nl geosphere.at
@@ -35,20 +33,18 @@ const GREAT = wordSet(`oed.com dwds.de dle.rae.es deepl.com oeis.org arxiv.org w
   transport.opendata.ch sncf-connect.com sncf.com ter.sncf.com ratp.fr iledefrance-mobilites.fr renfe.com cp.pt
   trenitalia.com lefrecce.it italotreno.com ns.nl belgiantrain.be ojp.nationalrail.co.uk realtimetrains.co.uk
   eurostar.com lner.co.uk gwr.com scotrail.co.uk avantiwestcoast.co.uk southwesternrailway.com northernrailway.co.uk
-  crosscountrytrains.co.uk translink.co.uk irishrail.ie amtrak.com mta.info new.mta.info bvg.de hvv.de
-  mvv-muenchen.de mvg.de vbb.de vrr.de vvs.de rmv.de wienerlinien.at zvv.ch tmb.cat emtmadrid.es metrolisboa.pt
-  carris.pt stcp.pt metromadrid.es flixbus.com flixbus.de flixbus.co.uk global.flixbus.com firstbus.co.uk
-  stagecoachbus.com arrivabus.co.uk nationalexpress.com megabus.com uk.megabus.com greyhound.com
-  blablacar.com/search blablacar.de/search blablacar.fr/search nationalhighways.co.uk adac.de tomtom.com
-  nsinternational.com atmosfair.de
-
+  crosscountrytrains.co.uk translink.co.uk irishrail.ie amtrak.com mta.info new.mta.info bvg.de hvv.de mvv-muenchen.de
+  mvg.de vbb.de vrr.de vvs.de rmv.de wienerlinien.at zvv.ch tmb.cat emtmadrid.es metrolisboa.pt carris.pt stcp.pt
+  metromadrid.es flixbus.com flixbus.de flixbus.co.uk global.flixbus.com firstbus.co.uk stagecoachbus.com
+  arrivabus.co.uk nationalexpress.com megabus.com uk.megabus.com greyhound.com blablacar.com/search
+  blablacar.de/search blablacar.fr/search nationalhighways.co.uk adac.de tomtom.com nsinternational.com atmosfair.de
   booking.com/searchresults. hotels.com/hotel-search airbnb.com/s airbnb.co.uk/s airbnb.de/s airbnb.fr/s airbnb.es/s
   airbnb.pt/s opentable.com/s opentable.co.uk/s opentable.de/s thefork.com/search thefork.co.uk/search
   thefork.fr/search thefork.es/search thefork.pt/search thefork.it/search yelp.com/search yelp.de/search
   yelp.co.uk/search justpark.com/ campingcard.co.uk/ campingcard.com/ pitchup.com/search pincamp.de/suche
   britishairways.com easyjet.com ryanair.com lufthansa.com eurowings.com swiss.com austrian.com airfrance.com
-  airfrance.fr klm.com klm.nl iberia.com vueling.com flytap.com ita-airways.com wizzair.com jet2.com tui.co.uk
-  tui.com condor.com transavia.com norwegian.com flysas.com finnair.com aerlingus.com delta.com united.com aa.com
+  airfrance.fr klm.com klm.nl iberia.com vueling.com flytap.com ita-airways.com wizzair.com jet2.com tui.co.uk tui.com
+  condor.com transavia.com norwegian.com flysas.com finnair.com aerlingus.com delta.com united.com aa.com
   southwest.com jetblue.com emirates.com qatarairways.com turkishairlines.com latamairlines.com voegol.com.br
   voeazul.com.br heathrow.com gatwickairport.com manchesterairport.co.uk stanstedairport.com edinburghairport.com
   frankfurt-airport.com munich-airport.com munich-airport.de ber.berlin-airport.de viennaairport.com
@@ -62,28 +58,25 @@ const GREAT = wordSet(`oed.com dwds.de dle.rae.es deepl.com oeis.org arxiv.org w
   decathlon.nl mediamarkt.de mediamarkt.at mediamarkt.ch mediamarkt.es mediamarkt.nl mediaworld.it saturn.de otto.de
   zalando.de zalando.co.uk zalando.fr zalando.es zalando.it zalando.nl zalando.at zalando.ch aboutyou.de thalia.de
   thalia.at hugendubel.de rewe.de shop.rewe.de edeka.de lidl.de lidl.co.uk lidl.fr lidl.es lidl.pt aldi-sued.de
-  aldi-nord.de aldi.co.uk dm.de rossmann.de mueller.de obi.de bauhaus.info hornbach.de toom.de conrad.de
-  alternate.de notebooksbilliger.de fressnapf.de docmorris.de shop-apotheke.com apotheken.de tesco.com
-  sainsburys.co.uk asda.com groceries.asda.com morrisons.com groceries.morrisons.com waitrose.com ocado.com
-  iceland.co.uk marksandspencer.com johnlewis.com argos.co.uk currys.co.uk screwfix.com toolstation.com diy.com
-  wickes.co.uk boots.com superdrug.com halfords.com next.co.uk asos.com waterstones.com blackwells.co.uk
-  worldofbooks.com very.co.uk dunelm.com wayfair.co.uk wayfair.com carrefour.fr carrefour.es auchan.fr auchan.pt
-  e.leclerc leclerc.com monoprix.fr fnac.com fnac.pt fnac.es darty.com boulanger.com cdiscount.com leroymerlin.fr
-  leroymerlin.es leroymerlin.pt leroymerlin.it castorama.fr laredoute.fr sephora.fr sephora.com elcorteingles.es
-  mercadona.es pccomponentes.com zara.com hm.com www2.hm.com uniqlo.com worten.pt worten.es continente.pt
-  pingodoce.pt wook.pt bertrand.pt lista.mercadolivre.com.br magazineluiza.com.br/busca bol.com/nl/nl/s coolblue.nl
-  ah.nl jumbo.com hema.nl migros.ch coop.ch digitec.ch galaxus.ch galaxus.de brack.ch billa.at shop.billa.at spar.at
-  walmart.com/search target.com bestbuy.com costco.com homedepot.com lowes.com walgreens.com cvs.com kroger.com
-  wholefoodsmarket.com traderjoes.com barnesandnoble.com macys.com nordstrom.com rei.com newegg.com/p/pl
-  bhphotovideo.com thomann.de musicstore.de gear4music.com backmarket.com backmarket.co.uk backmarket.de
-  backmarket.fr bookshop.org/search uk.bookshop.org/search abebooks.com/servlet/searchresults
-  abebooks.co.uk/servlet/searchresults zvab.com/servlet/searchresults souschef.co.uk medimops.de momox.de
+  aldi-nord.de aldi.co.uk dm.de rossmann.de mueller.de obi.de bauhaus.info hornbach.de toom.de conrad.de alternate.de
+  notebooksbilliger.de fressnapf.de docmorris.de shop-apotheke.com apotheken.de tesco.com sainsburys.co.uk asda.com
+  groceries.asda.com morrisons.com groceries.morrisons.com waitrose.com ocado.com iceland.co.uk marksandspencer.com
+  johnlewis.com argos.co.uk currys.co.uk screwfix.com toolstation.com diy.com wickes.co.uk boots.com superdrug.com
+  halfords.com next.co.uk asos.com waterstones.com blackwells.co.uk worldofbooks.com very.co.uk dunelm.com
+  wayfair.co.uk wayfair.com carrefour.fr carrefour.es auchan.fr auchan.pt e.leclerc leclerc.com monoprix.fr fnac.com
+  fnac.pt fnac.es darty.com boulanger.com cdiscount.com leroymerlin.fr leroymerlin.es leroymerlin.pt leroymerlin.it
+  castorama.fr laredoute.fr sephora.fr sephora.com elcorteingles.es mercadona.es pccomponentes.com zara.com hm.com
+  www2.hm.com uniqlo.com worten.pt worten.es continente.pt pingodoce.pt wook.pt bertrand.pt lista.mercadolivre.com.br
+  magazineluiza.com.br/busca bol.com/nl/nl/s coolblue.nl ah.nl jumbo.com hema.nl migros.ch coop.ch digitec.ch
+  galaxus.ch galaxus.de brack.ch billa.at shop.billa.at spar.at walmart.com/search target.com bestbuy.com costco.com
+  homedepot.com lowes.com walgreens.com cvs.com kroger.com wholefoodsmarket.com traderjoes.com barnesandnoble.com
+  macys.com nordstrom.com rei.com newegg.com/p/pl bhphotovideo.com thomann.de musicstore.de gear4music.com
+  backmarket.com backmarket.co.uk backmarket.de backmarket.fr bookshop.org/search uk.bookshop.org/search
+  abebooks.com/servlet/searchresults abebooks.co.uk/servlet/searchresults zvab.com/servlet/searchresults
+  souschef.co.uk medimops.de momox.de
 
   indeed.com/jobs uk.indeed.com/jobs de.indeed.com/jobs fr.indeed.com/jobs stepstone.de/jobs totaljobs.com/jobs
-  infojobs.net/jobsearch
-
-  tagesschau.de zdf.de ardmediathek.de sportschau.de srf.ch rtve.es nos.nl
-
+  infojobs.net/jobsearch tagesschau.de zdf.de ardmediathek.de sportschau.de srf.ch rtve.es nos.nl
   openfoodfacts.org/product world.openfoodfacts.org/product world.openfoodfacts.org/api
   world.openfoodfacts.org/cgi/search.pl
 
@@ -100,26 +93,22 @@ const GREAT = wordSet(`oed.com dwds.de dle.rae.es deepl.com oeis.org arxiv.org w
   trustpilot.com/search handelsregister.de gesundheitsinformation.de bnf.nice.org.uk nice.org.uk who.int 3237.fr
 
   api.coingecko.com api.coinbase.com/v2/prices api.frankfurter.dev boerse-frankfurt.de londonstockexchange.com
-
   eventim.de eventim.com ticketline.pt bol.pt eventbrite.com/d eventbrite.co.uk/d eventbrite.de/d seetickets.com
-  odeon.co.uk myvue.com cineworld.co.uk picturehouses.com cinemaxx.de
-
-  pypi.org/search npmjs.com/search crates.io/search developer.mozilla.org docs.python.org nodejs.org postgresql.org
-  sqlite.org rust-lang.org doc.rust-lang.org go.dev learn.microsoft.com support.microsoft.com support.apple.com
-  developer.apple.com support.google.com developer.android.com man7.org kernel.org debian.org
-  schemas.openxmlformats.org schemas.microsoft.com purl.org/dc openoffice.org docs.oasis-open.org
-  fonts.googleapis.com fonts.gstatic.com cdnjs.cloudflare.com code.jquery.com d3js.org tile.openstreetmap.org
-  packages.debian.org packages.ubuntu.com archlinux.org wiki.archlinux.org caniuse.com cve.org rfc-editor.org
-  datatracker.ietf.org news.ycombinator.com/ web.whatsapp.com/ web.telegram.org/ w3.org/tr w3.org/1998 w3.org/1999
-  w3.org/2000 w3.org/2001 w3.org/2005 iso.org ifixit.com/search haveibeenpwned.com`);
+  odeon.co.uk myvue.com cineworld.co.uk picturehouses.com cinemaxx.de pypi.org/search npmjs.com/search
+  crates.io/search developer.mozilla.org docs.python.org nodejs.org postgresql.org sqlite.org rust-lang.org
+  doc.rust-lang.org go.dev learn.microsoft.com support.microsoft.com support.apple.com developer.apple.com
+  support.google.com developer.android.com man7.org kernel.org debian.org schemas.openxmlformats.org
+  schemas.microsoft.com purl.org/dc openoffice.org docs.oasis-open.org fonts.googleapis.com fonts.gstatic.com
+  cdnjs.cloudflare.com code.jquery.com d3js.org tile.openstreetmap.org packages.debian.org packages.ubuntu.com
+  archlinux.org wiki.archlinux.org caniuse.com cve.org rfc-editor.org datatracker.ietf.org news.ycombinator.com/
+  web.whatsapp.com/ web.telegram.org/ w3.org/tr w3.org/1998 w3.org/1999 w3.org/2000 w3.org/2001 w3.org/2005 iso.org
+  ifixit.com/search haveibeenpwned.com`);
 
 /** These live on advertisements: in a browser, whoever bids for one is told the whole address, and may hear what is pressed. */
-const WITH_BIDDERS =
-  wordSet(`britannica.com merriam-webster.com dictionary.cambridge.org duden.de larousse.fr priberam.org
-  dicionario.priberam.org treccani.it vandale.nl leo.org dict.leo.org dict.cc linguee.com linguee.de
+const WITH_BIDDERS = wordSet(`britannica.com merriam-webster.com dictionary.cambridge.org duden.de larousse.fr
+  priberam.org dicionario.priberam.org treccani.it vandale.nl leo.org dict.leo.org dict.cc linguee.com linguee.de
   wordreference.com reverso.net context.reverso.net forvo.com thesaurus.com imdb.com/find rottentomatoes.com
   allmusic.com omnicalculator.com calculateme.com genius.com/search azlyrics.com nature.com/search sciencedirect.com
-
   stackoverflow.com/search rome2rio.com geonames.org timeanddate.com time.is worldtimebuddy.com
 
   weather.com accuweather.com wetter.com wetter.de wetteronline.de wunderground.com windy.com meteofrance.com
@@ -128,15 +117,13 @@ const WITH_BIDDERS =
   mountain-forecast.com aqicn.org iqair.com
 
   9292.nl nationalrail.co.uk thetrainline.com trainline.com trainline.eu thetrainline.fr seat61.com parkopedia.co.uk
-  parkopedia.com
-
-  flightradar24.com flightaware.com planefinder.net flightstats.com skyscanner.net skyscanner.com skyscanner.de
-  skyscanner.fr skyscanner.es skyscanner.pt skyscanner.it skyscanner.nl skyscanner.com.br kayak.com/flights
-  kayak.co.uk/flights kayak.de/flights kayak.fr/flights kayak.es/flights kayak.pt/flights momondo.com/flights
-  momondo.de/flights expedia.com/flights-search expedia.com/hotel-search expedia.co.uk/flights-search
-  expedia.co.uk/hotel-search expedia.de/flights-search expedia.de/hotel-search expedia.fr/flights-search
-  expedia.fr/hotel-search tripadvisor.com/search tripadvisor.co.uk/search tripadvisor.de/search
-  tripadvisor.fr/search tripadvisor.es/search tripadvisor.pt/search happycow.net/
+  parkopedia.com flightradar24.com flightaware.com planefinder.net flightstats.com skyscanner.net skyscanner.com
+  skyscanner.de skyscanner.fr skyscanner.es skyscanner.pt skyscanner.it skyscanner.nl skyscanner.com.br
+  kayak.com/flights kayak.co.uk/flights kayak.de/flights kayak.fr/flights kayak.es/flights kayak.pt/flights
+  momondo.com/flights momondo.de/flights expedia.com/flights-search expedia.com/hotel-search
+  expedia.co.uk/flights-search expedia.co.uk/hotel-search expedia.de/flights-search expedia.de/hotel-search
+  expedia.fr/flights-search expedia.fr/hotel-search tripadvisor.com/search tripadvisor.co.uk/search
+  tripadvisor.de/search tripadvisor.fr/search tripadvisor.es/search tripadvisor.pt/search happycow.net/
 
   ebay.com/sch ebay.co.uk/sch ebay.de/sch ebay.fr/sch ebay.es/sch ebay.it/sch ebay.ch/sch ebay.at/sch
   gumtree.com/search kleinanzeigen.de/s-suchanfrage. willhaben.at/iad/kaufen-und-verkaufen/marktplatz
@@ -162,31 +149,25 @@ const WITH_BIDDERS =
   whatcar.com
 
   bbc.co.uk bbc.com theguardian.com thetimes.com telegraph.co.uk independent.co.uk news.sky.com ft.com economist.com
-  reuters.com apnews.com nytimes.com washingtonpost.com wsj.com cnn.com edition.cnn.com npr.org cnbc.com
-  bloomberg.com spiegel.de zeit.de faz.net sueddeutsche.de sz.de welt.de taz.de n-tv.de heise.de golem.de kicker.de
-  orf.at derstandard.at diepresse.com nzz.ch 20min.ch tagesanzeiger.ch lemonde.fr lefigaro.fr liberation.fr
-  franceinfo.fr francetvinfo.fr ouest-france.fr lequipe.fr elpais.com elmundo.es lavanguardia.com marca.com as.com
-  publico.pt expresso.pt observador.pt rtp.pt dn.pt jn.pt abola.pt record.pt g1.globo.com ge.globo.com
-  folha.uol.com.br www1.folha.uol.com.br uol.com.br corriere.it repubblica.it ansa.it gazzetta.it nu.nl rte.ie
-  irishtimes.com theverge.com arstechnica.com techcrunch.com wired.com espn.com skysports.com uefa.com fifa.com
-  premierleague.com bundesliga.com formula1.com flashscore.com sofascore.com livescore.com transfermarkt.com
-  transfermarkt.de tvspielfilm.de tvtoday.de radiotimes.com justwatch.com letterboxd.com/search metacritic.com
+  reuters.com apnews.com nytimes.com washingtonpost.com wsj.com cnn.com edition.cnn.com npr.org cnbc.com bloomberg.com
+  spiegel.de zeit.de faz.net sueddeutsche.de sz.de welt.de taz.de n-tv.de heise.de golem.de kicker.de orf.at
+  derstandard.at diepresse.com nzz.ch 20min.ch tagesanzeiger.ch lemonde.fr lefigaro.fr liberation.fr franceinfo.fr
+  francetvinfo.fr ouest-france.fr lequipe.fr elpais.com elmundo.es lavanguardia.com marca.com as.com publico.pt
+  expresso.pt observador.pt rtp.pt dn.pt jn.pt abola.pt record.pt g1.globo.com ge.globo.com folha.uol.com.br
+  www1.folha.uol.com.br uol.com.br corriere.it repubblica.it ansa.it gazzetta.it nu.nl rte.ie irishtimes.com
+  theverge.com arstechnica.com techcrunch.com wired.com espn.com skysports.com uefa.com fifa.com premierleague.com
+  bundesliga.com formula1.com flashscore.com sofascore.com livescore.com transfermarkt.com transfermarkt.de
+  tvspielfilm.de tvtoday.de radiotimes.com justwatch.com letterboxd.com/search metacritic.com
 
   bbcgoodfood.com allrecipes.com seriouseats.com epicurious.com chefkoch.de/rs essen-und-trinken.de marmiton.org
   750g.com recetasgratis.net directoalpaladar.com tudogostoso.com.br/busca giallozafferano.it
-  ricette.giallozafferano.it jamieoliver.com deliciousmagazine.co.uk
-
-  17track.net t.17track.net parcelsapp.com jameda.de/suchen gelbeseiten.de/suche dasoertliche.de/ local.ch/de/q
-  pagesjaunes.fr/annuaire paginasamarillas.es/search yell.com/ucs societe.com/cgi-bin/search mayoclinic.org
-  webmd.com healthline.com netdoktor.de vidal.fr drugs.com
-
-  xe.com oanda.com finanzen.net onvista.de boerse.de boursorama.com investing.com finance.yahoo.com marketwatch.com
-  morningstar.com coinmarketcap.com coingecko.com brutto-netto-rechner.info zinsen-berechnen.de calculator.net
-  thesalarycalculator.co.uk
-
-  ticketmaster.com ticketmaster.co.uk ticketmaster.de ticketmaster.fr ticketmaster.es songkick.com/search
-  cinestar.de kino.de allocine.fr filmstarts.de fandango.com
-
+  ricette.giallozafferano.it jamieoliver.com deliciousmagazine.co.uk 17track.net t.17track.net parcelsapp.com
+  jameda.de/suchen gelbeseiten.de/suche dasoertliche.de/ local.ch/de/q pagesjaunes.fr/annuaire
+  paginasamarillas.es/search yell.com/ucs societe.com/cgi-bin/search mayoclinic.org webmd.com healthline.com
+  netdoktor.de vidal.fr drugs.com xe.com oanda.com finanzen.net onvista.de boerse.de boursorama.com investing.com
+  finance.yahoo.com marketwatch.com morningstar.com coinmarketcap.com coingecko.com brutto-netto-rechner.info
+  zinsen-berechnen.de calculator.net thesalarycalculator.co.uk ticketmaster.com ticketmaster.co.uk ticketmaster.de
+  ticketmaster.fr ticketmaster.es songkick.com/search cinestar.de kino.de allocine.fr filmstarts.de fandango.com
   manualslib.com speedtest.net`);
 
 /** How hosts of one site differ for the same page. */
