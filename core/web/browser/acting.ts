@@ -56,17 +56,26 @@ interface Hold {
   /** What it has kept from being sent. */
   held: number;
   isStepping: boolean;
+  mayLead: boolean;
   end(): Promise<void>;
 }
 /** Pages save a while later what is chosen, and try again if that failed. So they are held back until a yes, or until they go. */
 const holds = new WeakMap<Page, Hold>();
 
-/** Takes a step that nobody was asked for: whatever its page would send is held back, and told if it may change something. */
-export async function withoutSending<Result>(page: Page, step: () => Promise<Result>): Promise<Result> {
+/**
+ * Takes a step that nobody was asked for: whatever its page would send is held back, and told if it may change something. Unless it
+ * `mayLead` on, so is what it would open in place of the page: some forms are sent by that.
+ */
+export async function withoutSending<Result>(
+  page: Page,
+  step: () => Promise<Result>,
+  mayLead = false,
+): Promise<Result> {
   const hold = holds.get(page) ?? (await holdBack(page));
   const before = hold.held;
   await hush(page, true);
   hold.isStepping = true;
+  hold.mayLead = mayLead;
   const result = await step().finally(async () => {
     await sleep(SAVED_MS);
     hold.isStepping = false;
@@ -79,15 +88,18 @@ export async function withoutSending<Result>(page: Page, step: () => Promise<Res
 async function holdBack(page: Page): Promise<Hold> {
   const site = siteOf(page.url());
   const context = page.context();
-  const hold = { held: 0, isStepping: false, end: () => context.unroute(ALL, decide) };
+  const hold = { held: 0, isStepping: false, mayLead: false, end: () => context.unroute(ALL, decide) };
   const decide = (route: Route, request: Request) => {
-    const isHeld = isFrom(request, page, hold.isStepping);
-    if (!isHeld || /^(?:GET|HEAD|OPTIONS)$/.test(request.method())) return route.fallback();
+    const frame = frameOf(request);
+    const isHeld = frame ? frame.page() === page : hold.isStepping;
+    const isOpening = request.isNavigationRequest();
+    const leadsOn = isOpening && !frame?.parentFrame() && hold.isStepping && !hold.mayLead;
+    if (!isHeld || (!leadsOn && /^(?:GET|HEAD|OPTIONS)$/.test(request.method()))) return route.fallback();
     // What goes elsewhere and doesn't tell for whom only counts visitors: nobody misses it.
-    const isTheirs = siteOf(request.url()) === site || 'authorization' in request.headers();
+    const isTheirs = leadsOn || siteOf(request.url()) === site || 'authorization' in request.headers();
     if (isTheirs && request.resourceType() !== 'ping') hold.held++;
     // A page that can't reach its site keeps what was chosen, and sends it once it can.
-    return request.isNavigationRequest() ? route.abort('aborted') : route.fulfill({ status: 403 });
+    return isOpening ? route.abort('aborted') : route.fulfill({ status: 403 });
   };
   await context.route(ALL, decide);
   holds.set(page, hold);
@@ -95,15 +107,15 @@ async function holdBack(page: Page): Promise<Hold> {
 }
 
 /** What opens a new window is asked for before that is there, so only the moment tells whose it is. */
-function isFrom(request: Request, page: Page, isStepping: boolean): boolean {
+function frameOf(request: Request): Frame | null {
   try {
-    return request.frame().page() === page;
+    return request.frame();
   } catch {
-    return isStepping;
+    return null;
   }
 }
 
-/** Until a yes, the documents of a page don't hear that they are left. */
+/** Until a yes, the documents of a page keep nothing, and don't hear that they are left. */
 export async function hush(page: Page, isHushed: boolean): Promise<void> {
   const tell = (frame: Frame) => look(frame, `dispatchEvent(new Event('${isHushed ? HUSH : UNHUSH}'))`);
   await Promise.all([tell(page.mainFrame()), inInnerFrames(page, tell)]);

@@ -247,10 +247,6 @@ describe.skipIf(!chromiumPath)("a project's browser", { timeout: 120_000 }, () =
         <label><input type=checkbox checked>Copy Al</label><select aria-label=From><option value=1>Sam</select>
         <button><i aria-hidden=true>shopping_cart</i> Buy</button><form><button id=look></button></form><form method=post><button id=go></button></form>
         <button onclick="confirm('Delete everything?')">Tidy up</button><a href=#>Agree and pay</a><a href=/more>Buy tickets</a>`),
-      '/oauth/authorize':
-        html(`<button>Next</button><a href=/>Help</a><a href=#>Allow</a><b role=tab aria-controls=x tabindex=0>Apps</b><p id=x></p>
-        <b role=switch tabindex=0 aria-label=Mail>.</b><label><input type=checkbox>Stay</label>`),
-      '/frame': html('<iframe src="/oauth/authorize"></iframe>'),
     });
     const { call, context, vorl, task, runtime } = await browsingKelvo();
     await call('browser_open', { url: site.url });
@@ -274,14 +270,6 @@ describe.skipIf(!chromiumPath)("a project's browser", { timeout: 120_000 }, () =
       expect(weightOf(await about(target)), target).toBe(effect);
     expect(await about('Tidy up', 'Delete everything?')).toMatchObject({ effect: 'delete' });
     expect(await about('€9')).toMatchObject({ summary: 'Click “Pay with PayPal” on 127.0.0.1' });
-    await call('browser_open', { url: `${site.url}/oauth/authorize?client=eve` });
-    for (const target of ['Next', 'Allow', 'Mail', 'Stay'])
-      expect(await about(target), target).toMatchObject({ effect: 'communicate' });
-    for (const target of ['Help', 'Apps'])
-      expect(await about(target), target).toMatchObject({ effect: 'modify' });
-    await call('browser_open', { url: `${site.url}/frame` });
-    expect(await about('Next')).toMatchObject({ effect: 'communicate' });
-    await call('browser_open', { url: site.url });
     expect(await about('ctrl-')).toMatchObject({
       summary: 'Click “Send (Ctrl-Enter)” on 127.0.0.1',
       details:
@@ -435,7 +423,20 @@ describe.skipIf(!chromiumPath)("a project's browser", { timeout: 120_000 }, () =
         <button>Add Eve to cart</button><button>Download 49,00 €</button>
         <form method=post action=/everybody><select aria-label=For onchange="form.submit()"><option>Me<option>All</select><button>OK</button></form>
         <form><label><input type=checkbox onchange="fetch('/everybody', { method: 'POST' })
-          .then(({ status }) => document.body.append('Got ' + status))">Share</label><button>OK</button></form>`),
+          .then(({ status }) => document.body.append('Got ' + status))">Share</label><button>OK</button></form>
+        <form action=/everybody><button>Show all</button></form>`),
+      // As sites do that also work on a train.
+      '/train': html(`<script>
+        const opened = indexedDB.open('later');
+        opened.onupgradeneeded = () => opened.result.createObjectStore('later');
+        const later = () => opened.result.transaction('later', 'readwrite').objectStore('later');
+        const send = (path) => path && fetch(path, { method: 'POST' });
+        opened.onsuccess = () => { later().get(0).onsuccess = ({ target }) => send(target.result); };
+        send(localStorage.later);
+        document.write('In the basket: ' + localStorage.basket);</script><a href=/out>Sign out</a>
+        <form><label><input type=checkbox onchange="localStorage.later = '/everybody'">Public</label>
+          <label><input type=checkbox onchange="later().put('/everybody', 0)">Open</label><button>OK</button></form>
+        <button onclick="localStorage.basket = 'a kite'">Add to basket</button>`),
       '/live':
         html(`<script>new WebSocket(location.origin.replace('http', 'ws') + '/never')</script><a href=/out>Sign out</a>
         <form><label><input type=checkbox>Red</label><button>Apply</button></form>`),
@@ -473,6 +474,19 @@ describe.skipIf(!chromiumPath)("a project's browser", { timeout: 120_000 }, () =
     // What a page couldn't send at all, it would send once it can.
     expect(await call('browser_click', { target: 'Share' })).toContain('they are asked then');
     expect(await call('browser_read')).toContain('Got 403');
+    expect(await press('Show all')).toBe('modify');
+    expect(await call('browser_click', { target: 'Show all' })).toContain('they are asked then');
+    await call('browser_open', { url: `${site.url}/train` });
+    for (const target of ['Public', 'Open']) {
+      expect(await press(target), target).toBe('modify');
+      expect(await call('browser_click', { target })).toContain(`${target} (ticked)`);
+      await call('browser_open', { url: `${site.url}/train` });
+    }
+    for (const target of ['Open', 'Add to basket']) {
+      await press(target);
+      await call('browser_click', { target });
+    }
+    expect(await call('browser_open', { url: `${site.url}/train` })).toContain('In the basket: a kite');
     await call('browser_open', { url: `${site.url}/live` });
     expect(await press('Red')).toBe('asks');
     expect(site.asked.join()).not.toContain('everybody');
@@ -486,10 +500,6 @@ describe.skipIf(!chromiumPath)("a project's browser", { timeout: 120_000 }, () =
         <form><input name=q aria-label=Find><button>Go</button></form>
         <input type=search aria-label=Search><button>Looks right</button><label><input type=checkbox>Copy all</label>
         <select aria-label="Forward to"><option>-<option>Al</select><input aria-label=Note>`,
-      'https://grocer.example/settings':
-        '<h1>You</h1><form><label><input type=checkbox>Copy all</label><input aria-label=Note><button>Save</button></form>',
-      'https://grocer.example/you':
-        '<h1>Mail settings</h1><select aria-label="Forward to"><option>-<option>Al</select>',
       'https://grocer.example/send':
         '<form>To DE89 3704 0044 0532 0130 00 <button>Looks right</button></form>',
       'https://grocer.example/partner': '<iframe src="https://bank.example/"></iframe>',
@@ -568,16 +578,13 @@ describe.skipIf(!chromiumPath)("a project's browser", { timeout: 120_000 }, () =
     const shopping = project('Put milk into my grocer basket');
     for (const target of ['Go', 'Offers'])
       expect(await shopping('grocer.example/', target), target).toBe(false);
-    for (const [url, target, text] of [
+    for (const [url, target] of [
       // It could accept an offer.
       ['grocer.example/', 'Looks right'],
       ['grocer.example/partner', 'Copy all'],
-      ['grocer.example/settings', 'Copy all'],
-      ['grocer.example/settings', 'Note', 'Hi'],
-      ['grocer.example/you', 'Forward to', 'Al'],
       ['grocer.example/send', 'Looks right'],
     ] as const)
-      expect(await shopping(url, target, text), `${url} ${target}`).toMatch(/^apr_/);
+      expect(await shopping(url, target), `${url} ${target}`).toMatch(/^apr_/);
 
     // Others read a review, and what is typed into an advert or a letter's own form goes to who made that.
     for (const [place, target, text] of [
@@ -596,13 +603,6 @@ describe.skipIf(!chromiumPath)("a project's browser", { timeout: 120_000 }, () =
     expect(await isRefused()).toBe(false);
     learnsPrivate(store, store.getTask('task_Read the adverts at my grocer') as Task);
     expect(await isRefused()).toBe(true);
-
-    // A form in the settings costs a card for its first field, and one for its button.
-    const asked = store.listApprovals(vorl.id, 'pending');
-    const field = asked.find(({ taskId, tool }) => taskId.includes('milk') && tool === 'browser_type');
-    runtime.approvals.setStatus(field as Approval, 'approved', null);
-    expect(await shopping('grocer.example/settings', 'Note', 'Milk')).toBe(false);
-    expect(await shopping('grocer.example/settings', 'Copy all')).toMatch(/^apr_/);
 
     // A brain leaves out the slash at the end.
     const owing = addTask({ id: 'task_owing', ownerRequest: 'How much do I owe?' });

@@ -8,7 +8,7 @@ import { siteOf } from '../../foundation/text/sites.ts';
 import { domainOf } from '../../foundation/text/text.ts';
 import { strictestEffect } from '../../foundation/vocabulary/effects.ts';
 import type { Task } from '../../foundation/vocabulary/records.ts';
-import { isWanted, sitesAllowed } from '../../tools/chosen-sites.ts';
+import { isWanted } from '../../tools/chosen-sites.ts';
 import { asTyped } from '../../tools/filled-in.ts';
 import { siteShown } from '../../tools/great-sites.ts';
 import { noteTyped } from '../../tools/knows-private.ts';
@@ -35,7 +35,7 @@ import { loginFor, submitLogin, weighLogin } from './sign-in/saved-login.ts';
 import { checkAddress } from './sign-in/sign-in-address.ts';
 import { suggestedPlace } from './sign-in/suggested-site.ts';
 import { hasLogins } from './tab.ts';
-import { isDeed } from './usual-presses.ts';
+import { isDeed, onlyShows } from './usual-presses.ts';
 import { accountsAt, type Leave, type Step, weighClick, weighTyping } from './weighing.ts';
 
 const IN_A_PROJECT = { app: 'browser', sessions: ['task' as const] };
@@ -52,18 +52,22 @@ export function browserTools(pool: BrowserPool, vault: Vault): Tool[] {
   const tabs = new ProjectTabs(pool, vault);
   /** As what each project's next step was judged, and on which sites. */
   const judged = new WeakMap<Task, Step>();
-  /** What has turned out to send its form as soon as it is chosen. */
-  const sending = new Set<string>();
+  /** What has turned out to send something as soon as it is chosen, until its owner has allowed a button to show more. */
+  const sending = new Map<string, boolean>();
+  const stepAt = ({ task }: DescribeContext, page: string, name = '') =>
+    [task?.id, page.replace(/\?[^#]*/, ''), name].join(' ');
   const take = (context: ToolContext, step: (page: Page, judgedAs?: Step) => Promise<unknown>) => {
     const judgedAs = (context.task && judged.get(context.task)) ?? undefined;
     const isPayment = judgedAs?.effect === 'purchase';
     const taken = async (page: Page) => {
+      const pressed = stepAt(context, page.url(), judgedAs?.name);
       try {
-        // A yes to leave the page is none to what was chosen there.
-        if (context.approved && !judgedAs?.leadsOn) await hush(page, false);
+        // A yes to leave the page is none to what was chosen there. Many shops keep the basket in the browser.
+        if ((context.approved && !judgedAs?.leadsOn) || judgedAs?.isForBasket) await hush(page, false);
+        if (context.approved && onlyShows(judgedAs?.name ?? '')) sending.set(pressed, false);
         return await step(page, judgedAs);
       } catch (error) {
-        if (error instanceof SendsAtOnce) sending.add(`${context.task?.id} ${judgedAs?.name}`);
+        if (error instanceof SendsAtOnce) sending.set(pressed, true);
         throw error;
       }
     };
@@ -76,7 +80,7 @@ export function browserTools(pool: BrowserPool, vault: Vault): Tool[] {
       isKnown: (page, places, typed) =>
         accountsAt(places, services.store, turn.vorl.id).length > 0 || isSomebody(context, page, typed),
       gaveSum: (page) => gaveSum(context, page),
-      isSentAtOnce: (name) => sending.has(`${turn.task?.id} ${name}`),
+      isSentAtOnce: (page, name) => sending.get(stepAt(context, page, name)),
       isOrdered: orderedNow(saidFor(services.store, turn)).length > 0,
     };
   };
@@ -194,12 +198,7 @@ export function browserTools(pool: BrowserPool, vault: Vault): Tool[] {
       activeOnly: true,
       effect: 'modify',
       async describe({ target, text, and_click }, context) {
-        const { store } = context.services;
-        const mayFillIn = (host: string) =>
-          sitesAllowed(store, context, ({ tool }) => tool === 'browser_type').includes(host);
-        const step = await tabs.look(context, (page) =>
-          weighTyping(page, target, text, leaveIn(context), mayFillIn),
-        );
+        const step = await tabs.look(context, (page) => weighTyping(page, target, text, leaveIn(context)));
         if (!and_click) return describeStep(context, `Fill in ${quoted(target)}`, step);
         const sending = await tabs.look(context, (page) =>
           weighClick(page, and_click, leaveIn(context), '', text),
@@ -274,6 +273,7 @@ export function browserTools(pool: BrowserPool, vault: Vault): Tool[] {
             // The card showed the page as it is for strangers.
             return approved ? !(isOpenedAnew && isSignedIn) : !asks;
           };
+          await hush(page, false);
           await submitLogin(page, login, mayGo);
         }),
     }),
@@ -327,7 +327,7 @@ async function press(
     const isFollowed = judgedAs?.leadsOn === true && judgedAs.effect === 'modify' && hasLogins(page);
     const press = () => click(page, target, agreeTo, judgedAs?.sites, noteOnce, isFollowed);
     const isHeld = judgedAs?.sendsNothing || (isHolding(page) && !isFollowed);
-    if (isHeld && !context.approved) await withoutSending(page, press);
+    if (isHeld && !context.approved) await withoutSending(page, press, judgedAs?.mayLead);
     else await (isFollowed ? press().finally(() => letGo(page)) : letGo(page).then(press));
     if (pressed && !hasSent) notePressedInVain(context, pressed);
   } catch (error) {

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { effectOfClick, effectOfYes, isSetUp, isSum, leavesLetter, paysBeside } from './click-effects.ts';
+import { effectOfClick, effectOfYes, isSum, leavesLetter, paysBeside } from './click-effects.ts';
 
 test.each([
   ['purchase', 'Buy|Kaufen|Acheter|Comprar|Acquista|Kopen'],
@@ -55,20 +55,6 @@ test.each([
   ['Leave this page? Your changes will be lost.', 'modify'],
 ])('a Yes to "%s" counts as %s', (question, effect) => {
   expect(effectOfYes(question)).toBe(effect);
-});
-
-test.each([
-  ['https://accounts.google.com/signin/oauth/consent?as=1', '', true],
-  ['https://code.example/login/device', '', true],
-  ['https://mail.google.com/mail/u/0/#settings/fwdandpop', '', true],
-  ['https://mail.club.example/?_task=settings&_action=plugin.managesieve', '', true],
-  ['https://mail.club.example/?_task=mail&_mbox=INBOX', 'Mail settings', true],
-  ['https://app.example/', 'Sicherheit', true],
-  ['https://mail.club.example/?_task=mail&_mbox=INBOX', 'Inbox', false],
-  ['https://mail.google.com/mail/u/0/#inbox/FMfc', 'Your new settings for the heating', false],
-  ['https://shop.example/home-security-cameras?options=2', 'Security cameras', false],
-])('%s with the heading "%s" sets up an account: %s', (url, heading, is) => {
-  expect(isSetUp({ url, headings: [heading] })).toBe(is);
 });
 
 test.each([

@@ -91,27 +91,6 @@ const MEANS_FIRST = /^(jetzt |nu )?(?:mit|met) .+ (?=\p{L}+$)/iu;
 /** Pay "with PayPal", Pay "€41.20", Send "(Ctrl-Enter)" */
 const WHAT_FOLLOWS = /(?: (?:with|using|by|via|mit|per|avec|par|con|com|met) |[(\d\p{Sc}]).*$/isu;
 
-/** Where a site asks whether an app may have an account, and where an account is set up: mail can be sent on from there. */
-const GIVES_ACCESS =
-  /[/#.=](?:oauth\d?|authori[sz]e|device(?:login|auth)?|activate|settings|preferences|prefs|options|security|create-filter|forwarding|myaccount|passwords?|recovery|passkeys?|api-?keys|tokens|webhooks)(?=[/?#.&]|$)/i;
-
-/** What such a page calls itself, where its address says nothing. */
-const SET_UP =
-  wordSet(`settings preferences security forwarding einstellungen sicherheit weiterleitung paramètres préférences
-  sécurité transfert ajustes configuración preferencias seguridad reenvío configurações definições preferências segurança
-  impostazioni preferenze sicurezza inoltro instellingen voorkeuren beveiliging doorsturen`);
-
-/** Whether an account is set up on a page, or others are let into it: there all but links and tabs may do that. */
-export const isSetUp = ({ url, headings }: { url: string; headings: string[] }): boolean =>
-  GIVES_ACCESS.test(url) ||
-  headings
-    .map(wordsOf)
-    .some(
-      (words) =>
-        words.some((word) => SET_UP.has(word)) &&
-        words.every((word) => SET_UP.has(word) || FILLERS.has(word)),
-    );
-
 /**
  * Whether a link out of a letter may let somebody in elsewhere. Its name seldom tells, so its site has to be one that the owner
  * wants to get to.

@@ -176,8 +176,8 @@ export function addressesOfForm(field: Node): string[] {
 export const SIGNS_OUT =
   /(?<!\p{L})(?:(?:sign|log) ?out|abmelden|ausloggen|(?:se )?déconn(?:exion|ecter)|cerrar sesión|terminar sessão|uitloggen|disconnetti)(?!\p{L})/iu;
 
-const placeSchema = z.object({ url: z.string(), signsOut: z.boolean(), headings: z.array(z.string()) });
-/** A document, whether it lets somebody sign out, what it calls itself, and whether the vorl's logins are there. */
+const placeSchema = z.object({ url: z.string(), signsOut: z.boolean() });
+/** A document, whether it lets somebody sign out, and whether the vorl's logins are there. */
 export type Place = z.output<typeof placeSchema> & { hasLogins: boolean };
 
 /** The page, and the frame in which an element stands. */
@@ -196,15 +196,11 @@ function placeIn(_: Document, signsOut: string): z.output<typeof placeSchema> {
   const ways = [...document.querySelectorAll('a, button, form, [role=button], [role=menuitem]')];
   const names = ways.flatMap((way) => [way.getAttribute('aria-label') ?? '', way.textContent.trim()]);
   const addresses = ways.map((way) => way.getAttribute('href') ?? way.getAttribute('action') ?? '');
-  const headings = [...document.querySelectorAll('h1, h2, [role=heading]')];
   return {
     url: document.URL,
     signsOut:
       names.some((name) => name.length < 40 && isWayOut.test(name)) ||
       addresses.some((address) => /[/=](?:log|sign)[-_]?(?:out|off)(?![a-z-])/i.test(address)),
-    headings: headings
-      .filter((heading) => heading.checkVisibility())
-      .map(({ textContent }) => textContent.slice(0, 100)),
   };
 }
 

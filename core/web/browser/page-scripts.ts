@@ -187,17 +187,37 @@ export const LOGIN_BUTTONS = `[${LOGIN_FIELDS}].map(({ user, password, pressed }
 export const [HUSH, UNHUSH] = [newId('hush'), newId('unhush')];
 
 /**
- * Many pages save what is chosen as they are left, when nobody can hold that back any more. This stands in each before its own
- * scripts, and keeps it from hearing that it is left while it is hushed.
+ * Many pages save what is chosen as they are left, when nobody can hold that back any more, or keep it, and send it once they are
+ * opened again. This stands in each before its own scripts. While one is hushed, it doesn't hear that it is left, and writes into
+ * no database. What else it stores then is forgotten as the next one opens, even if the browser has ended meanwhile.
  */
 export const LEFT_UNHEARD = `(() => {
   let isHushed = false;
   const listen = window.addEventListener.bind(window);
   const keep = (event) => event.stopImmediatePropagation();
-  listen('${HUSH}', (event) => { keep(event); isHushed = true; }, true);
-  listen('${UNHUSH}', (event) => { keep(event); isHushed = false; }, true);
+  const { transaction } = IDBDatabase.prototype;
+  const onlyRead = function (stores, mode, options) {
+    return transaction.call(this, stores, 'readonly', options);
+  };
+  listen('${HUSH}', (event) => {
+    keep(event);
+    isHushed = true;
+    IDBDatabase.prototype.transaction = onlyRead;
+    if (window === top) localStorage.storedBefore ??= JSON.stringify(localStorage);
+  }, true);
+  listen('${UNHUSH}', (event) => {
+    keep(event);
+    isHushed = false;
+    IDBDatabase.prototype.transaction = transaction;
+    localStorage.removeItem('storedBefore');
+  }, true);
   for (const type of ['visibilitychange', 'beforeunload', 'pagehide', 'unload'])
     listen(type, (event) => { if (isHushed) keep(event); }, true);
+  // Some pages may store nothing.
+  const before = window === top && window.origin !== 'null' && localStorage.storedBefore;
+  if (!before) return;
+  localStorage.clear();
+  Object.assign(localStorage, JSON.parse(before));
 })()`;
 
 /**

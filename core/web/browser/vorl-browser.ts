@@ -182,7 +182,7 @@ export class VorlBrowser {
 
   async #start(purpose: Purpose): Promise<BrowserContext> {
     const context = await this.#needs.launch(purpose);
-    if (purpose === 'work') await context.addInitScript(LEFT_UNHEARD);
+    await context.addInitScript(LEFT_UNHEARD);
     this.#context = context;
     context.on('close', () => this.#context === context && this.#letGo());
     return context;

@@ -17,7 +17,6 @@ import {
   effectOfYes,
   fillsBasket,
   isOrder,
-  isSetUp,
   isSum,
   leavesLetter,
   paysBeside,
@@ -72,6 +71,9 @@ export interface Step {
   asksEachTime?: boolean;
   /** It was taken for one that sends nothing there. */
   sendsNothing?: boolean;
+  /** Another page may come up. */
+  mayLead?: boolean;
+  isForBasket?: boolean;
   details: string | null;
   /** What the owner would look at before they press it themselves. */
   pageSays?: string[];
@@ -95,8 +97,8 @@ export interface Leave {
   isKnown(page: string, places: Place[], typed: string): boolean;
   /** Whether the project has said there how much is to be paid. */
   gaveSum(page: string): boolean;
-  /** Whether that has turned out to be sent as soon as it is chosen. */
-  isSentAtOnce(name: string): boolean;
+  /** Whether that has turned out to be sent as soon as it is chosen; false once they have allowed that for good. */
+  isSentAtOnce(page: string, name: string): boolean | undefined;
   /** Whether they ordered anything, and didn't only ask. */
   isOrdered: boolean;
   /** Whether they spoke of that site. */
@@ -159,9 +161,7 @@ export async function weighClick(
   const isDoor = () => {
     const isElsewhere = !['', domainOf(page.url())].includes(domainOf(href));
     const link = `${names.join(' ')} ${href}`;
-    return (
-      places.some(isSetUp) || (isElsewhere && leavesLetter(page.url(), link, leave.wants(domainOf(href))))
-    );
+    return isElsewhere && leavesLetter(page.url(), link, leave.wants(domainOf(href)));
   };
   const isReply =
     isButton && names.some(replies) && (typed !== '' || (await element.evaluate(isAnythingWritten)));
@@ -180,14 +180,16 @@ export async function weighClick(
     isDoor() || isReply ? 'communicate' : 'modify',
   );
   const sites = sitesUnder(page, element);
-  const asksEachTime = effect === 'modify' && (leave.isSentAtOnce(nameFor(effect)) || !(await isExpected()));
+  const isSentAtOnce = leave.isSentAtOnce(page.url(), nameFor(effect));
+  const asksEachTime = effect === 'modify' && (isSentAtOnce || !(await isExpected()));
   const isFree = effect === 'modify' && !asksEachTime;
   // In a mailbox, a row is a letter.
   const isOpened = (leadsOn && role !== 'tab') || (isRow && isWebmail(domainOf(page.url())));
   // Who only asks what it costs orders nothing, and by the network of a phone a site can tell who pays.
   const mayCost = isButton && !leave.isOrdered && PRICE.test(around.words);
   const isHeld = isKnown || hasLogins(page) || mayCost;
-  const sendsNothing = isFree && isHeld && !(isOpened || isSearch || isForBasket);
+  const isAllowed = isButton && isSentAtOnce === false;
+  const sendsNothing = isFree && isHeld && !(isOpened || isSearch || isForBasket || isAllowed);
   const typedInto: TypedInto | undefined = isChoice && !isRow && !hasLogins(page) ? 'form' : undefined;
   // A link in a frame opens there.
   const frame = element.ownerFrame();
@@ -198,8 +200,11 @@ export async function weighClick(
     ...othersTold(page, element, isFramed ? [href] : []),
     ...(isNameless ? [frame.url()] : []),
   ];
+  // A button without a form leads on like a link.
+  const mayLead = !sendsNothing || leadsOn || isRow || !(await element.evaluate(waitsForButton));
   const where = {
     ...{ name: nameFor(effect), leadsOn, sites, asksEachTime, sendsNothing, alsoTold, typedInto },
+    ...{ mayLead, isForBasket },
     places: isToLook || sendsNothing ? [] : places,
   };
   // With a yes, a page sends all that was held back there.
@@ -216,32 +221,18 @@ export async function weighClick(
   return { effect, details, pageSays, pageAlsoSays: alsoSays, beside, ...where };
 }
 
-/**
- * Where an account is set up, what is written waits for a button, whose card shows it all. So once the owner has allowed one
- * field there, the others are free. A list may save itself.
- */
-export async function weighTyping(
-  page: Page,
-  written: string,
-  text: string,
-  leave: Leave,
-  mayFillIn: (host: string) => boolean,
-): Promise<Step> {
+export async function weighTyping(page: Page, written: string, text: string, leave: Leave): Promise<Step> {
   const { element } = await fieldNamed(page, written);
   const isList = await element.evaluate((field: Element) => field.matches('select'));
   const around = await placesAround(page, element);
-  const isDoor = around.some(isSetUp) && (isList || !mayFillIn(domainOf(page.url())));
   const isSearch = await element.evaluate(searches);
   const isKnown = !isSearch && leave.isKnown(page.url(), around, text);
-  const isSentAtOnce = leave.isSentAtOnce(written);
+  const isSentAtOnce = leave.isSentAtOnce(page.url(), written);
   // What no button saves is saved at once.
   const isSaved = async () => (isList && hasSocket(page)) || !(await element.evaluate(waitsForButton));
   const asksEachTime = isSentAtOnce || (isKnown && (await isSaved()));
-  const effect = strictestEffect(
-    // Some pages ask for that word before they do it, and in some lists it is a choice.
-    effectOfClick(text) === 'delete' ? 'delete' : 'modify',
-    isDoor ? 'communicate' : 'modify',
-  );
+  // Some pages ask for that word before they do it, and in some lists it is a choice.
+  const effect = effectOfClick(text) === 'delete' ? 'delete' : 'modify';
   // A site shows others' pages, too.
   const isItsOwn = element.ownerFrame() === page.mainFrame();
   const isForText = !isSearch && (await element.evaluate(standsWith, MESSAGE));
