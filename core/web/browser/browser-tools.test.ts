@@ -331,7 +331,7 @@ describe.skipIf(!chromiumPath)("a project's browser", { timeout: 120_000 }, () =
       ['/friends', 'Accept', ['Ana', 'Friend of Tom'], []],
       ['/mail', 'Send', ['Ana Message Send'], ['Inbox (3)']],
       ['/chat', 'Send', ['Ana Sousa'], ['Hi Sam!', 'Chats', 'Bob Miller']],
-      ['/desk', 'Send', [], ['Ana', 'Hi Sam!', 'See you']],
+      ['/desk', 'Send', [], ['Ana', 'Hi Sam!', 'See you', 'Bob', 'Eve', 'Tom', 'Kim', 'Lou']],
     ] as const) {
       await call('browser_open', { url: site.url + path });
       // What stands far from the button may change.

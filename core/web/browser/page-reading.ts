@@ -211,7 +211,12 @@ export async function filledIn(page: Page): Promise<string> {
   return texts.filter(Boolean).join('\n');
 }
 
-const linesSchema = z.object({ says: z.array(z.string()), alsoSays: z.array(z.string()) });
+const linesSchema = z.object({
+  says: z.array(z.string()),
+  alsoSays: z.array(z.string()),
+  /** How many of these stand in the same chat, and come first. */
+  inChat: z.number(),
+});
 
 /**
  * What a page says, line by line, from a button outwards: who gets something often stands beside its form, and what that costs
@@ -234,7 +239,11 @@ export async function saidAround(
   const beside = linesSchema.parse(await element.evaluate(wordsShown, isFixed));
   const frames = isFixed ? await inInnerFrames(page, read) : [];
   const said = [beside, await read(page.mainFrame()), ...frames].filter((part) => part !== undefined);
-  return { says: said.flatMap(({ says }) => says), alsoSays: said.flatMap(({ alsoSays }) => alsoSays) };
+  return {
+    says: said.flatMap(({ says }) => says),
+    alsoSays: said.flatMap(({ alsoSays }) => alsoSays),
+    inChat: beside.inChat,
+  };
 }
 
 /** Frames come and go, and some never load: those that don't answer soon are left out. */
@@ -300,23 +309,24 @@ export async function act(page: Page, action: () => Promise<unknown>): Promise<v
 }
 
 /** Runs in the page. Words at one height are one line: "Total" and "9 euros" often stand in boxes of their own. */
-function wordsShown(element: Element, isFixed: boolean): { says: string[]; alsoSays: string[] } {
+function wordsShown(element: Element, isFixed: boolean): z.output<typeof linesSchema> {
   const own = element.closest('[role=dialog], [role=alertdialog], dialog, form');
   const isWindow = own?.matches('form') === false;
   const heading = [...document.querySelectorAll('h1, h2, [role=heading]')].findLast(
     (each) =>
       each.compareDocumentPosition(element) & Node.DOCUMENT_POSITION_FOLLOWING && each.checkVisibility(),
   );
-  const outwards: Node[] = [];
+  const outwards: (Node | null)[] = [];
   for (let each: Node | null = element; each; each = each.parentNode ?? (each as ShadowRoot).host ?? null) {
     outwards.unshift(each);
     // A chat is as high as the page, and others stand beside it.
-    if (!isFixed && (each as Element).clientHeight > innerHeight / 2) break;
+    const isChat = (each as Element).clientHeight > innerHeight / 2 && !outwards.includes(null);
+    if (isChat && !isFixed) outwards.unshift(null);
   }
-  // What the button belongs to comes first; null ends what has to stay as it is.
+  // What the button belongs to comes first. A null ends what has to stay as it is, and another the chat.
   const others = isFixed ? [] : [null, isWindow ? undefined : heading];
   const waiting: (Node | null | undefined)[] = [...outwards, ...others, own ?? element];
-  let fixed: number | undefined;
+  const ends: number[] = [];
   const seen = new Set<Node>();
   const lines: string[] = [];
   const range = document.createRange();
@@ -324,7 +334,7 @@ function wordsShown(element: Element, isFixed: boolean): { says: string[]; alsoS
   for (let room = 30_000; waiting.length > 0 && room > 0; ) {
     const node = waiting.pop();
     if (node === null) {
-      fixed = lines.length;
+      ends.push(lines.length);
       above = undefined;
     }
     if (!node || seen.has(node)) continue;
@@ -351,6 +361,6 @@ function wordsShown(element: Element, isFixed: boolean): { says: string[]; alsoS
     room -= text.length;
   }
   if (waiting.length > 0) lines.push('… and more');
-  const alsoSays = lines.splice(fixed ?? lines.length);
-  return { says: lines, alsoSays };
+  const [fixed = lines.length, chat = lines.length] = ends;
+  return { says: lines.slice(0, fixed), alsoSays: lines.slice(fixed), inChat: chat - fixed };
 }

@@ -213,11 +213,13 @@ export async function weighClick(
   const details = [await filledIn(page), people && `Addresses: ${people}`].filter(Boolean).join('\n');
   // Whose request a button accepts, and for how much, may stand anywhere. Beside a message, others come all the time.
   const holdsPage = effect === 'purchase' || !(await element.evaluate(standsWith, MESSAGE));
-  const { says, alsoSays } = await saidAround(page, element, holdsPage);
+  const { says, alsoSays, inChat } = await saidAround(page, element, holdsPage);
   const isTold = says.join(' ').includes(question);
   const pageSays = isTold ? says : [question, ...says];
   const alerts = effect === 'purchase' ? await look(page.mainFrame(), ALERTS) : '';
-  const beside = holdsPage ? [around.words + alerts] : alsoSays;
+  // "Ana, 2h" is soon "Ana, 3h".
+  const chat = alsoSays.slice(0, inChat).map((line) => line.replace(/\d+/g, ''));
+  const beside = holdsPage ? [around.words + alerts] : chat;
   return { effect, details, pageSays, pageAlsoSays: alsoSays, beside, ...where };
 }
 
