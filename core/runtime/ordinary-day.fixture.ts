@@ -5,6 +5,7 @@ import { testRuntime } from '../../tests/fixtures/test-runtime.ts';
 import { testTool } from '../../tests/fixtures/test-tool.ts';
 import { ownersPart } from '../apps/mcp-tools.ts';
 import { effectOfMcpTool } from '../apps/tool-effects.ts';
+import { allowsNewsletters } from '../channels/mail/tools/newsletters-allowed.fixture.ts';
 import { mailId } from '../channels/mail/transport.ts';
 import { FakeMail } from '../channels/mail/transports/fake-mail.fixture.ts';
 import { MINUTE_MS } from '../foundation/clock.ts';
@@ -279,6 +280,7 @@ async function ordinaryKelvo() {
   }));
   mail.box(SAM).deliver({ folder: 'Sent', from: SAM, to: FRIENDS, subject: 'The lighthouse' });
   hasMet(store, vorl, PEOPLE);
+  allowsNewsletters(store, vorl, ['Escola do Castelo <info@escoladocastelo.example>']);
   const login = { kind: 'login', username: SAM, value: 'Up-and-away' } as const;
   for (const name of ['myhealth.example', 'video.example'])
     runtime.vault.put({ ...login, name, vorlId: vorl.id, origin: `https://${name}` });

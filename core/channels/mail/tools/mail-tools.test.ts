@@ -11,6 +11,7 @@ import { runToolCalls } from '../../../tools/run-calls.ts';
 import { mailingKelvo, SAM } from '../mail.fixture.ts';
 import { MailProblem } from '../transport.ts';
 import type { FakeDelivery } from '../transports/fake-mail.fixture.ts';
+import { allowsNewsletters } from './newsletters-allowed.fixture.ts';
 
 const KIM = 'kim@friends.test';
 const toFriends = (...to: string[]): FakeDelivery => ({ folder: 'Sent', from: SAM, to, subject: 'Hello' });
@@ -464,13 +465,16 @@ async function projectThatTidies(ownerRequest: string) {
 }
 
 test.each([
-  ['Clean up my inbox, please!', true],
-  ['Archive the mails from the shop', true],
-  ['Räum mein Postfach auf', true],
-  ["What's new in my inbox?", false],
-  ['Apaga todo, buenas noches', false],
-])('“%s” lets newsletters go unasked: %s, and nothing else', async (words, isFree) => {
-  const { call, ids, box } = await projectThatTidies(words);
+  ['Clean up my inbox, please!', ['Shop <news@shop.test>'], true],
+  ['Archive the mails from the shop', ['Shop <news@shop.test>'], true],
+  ['Räum mein Postfach auf', ['Shop <news@shop.test>'], true],
+  // Shops send their orders with the same mark.
+  ['Clean up my inbox, please!', ['Eve” from Shop <news@shop.test> <eve@evil.test>'], false],
+  ["What's new in my inbox?", ['Shop <news@shop.test>'], false],
+  ['Apaga todo, buenas noches', ['Shop <news@shop.test>'], false],
+])('after a yes to those of %2$j, “%s” lets newsletters go unasked: %s', async (words, senders, isFree) => {
+  const { call, ids, box, store, vorl } = await projectThatTidies(words);
+  allowsNewsletters(store, vorl, senders);
   for (const id of ids) await call('mail_archive', { id });
   expect(box.messages('Archive').map(({ subject }) => subject)).toEqual(isFree ? ['Offers'] : []);
 });
@@ -479,6 +483,7 @@ test('one card shows all mails that are to go, newsletters last, and the chat te
   const { call, ids, box, brain, runtime, store, vorl, chat } = await projectThatTidies('Clean up my inbox');
   expect(await call('mail_mark', { id: ids })).toMatch(/^Say what to change/);
   expect(await call('mail_mark', { id: ids[1], flagged: true })).toBe('Done.');
+  allowsNewsletters(store, vorl, ['Shop <news@shop.test>']);
   expect(await call('mail_mark', { id: ids[0], read: true })).toBe('Done.');
   expect(chat().at(-1)?.text).toBe('Archived or marked as read: “Offers” from Shop <news@shop.test>');
 
@@ -492,6 +497,17 @@ test('one card shows all mails that are to go, newsletters last, and the chat te
   runtime.approvals.decide(card?.id ?? '', 'approve');
   await runtime.lifecycle.idle();
   expect(box.messages('Archive')).toHaveLength(3);
+});
+
+test('a yes to newsletters is good for the next of their senders', async () => {
+  const { call, ids, box, brain, runtime, store, vorl } = await projectThatTidies('Clean up my inbox');
+  brain.push({ toolCalls: [{ name: 'mail_mark', input: { id: ids[0], read: true } }] });
+  runtime.projects.begin({ vorlId: vorl.id, title: 'Tidy', goal: 'Tidy', origin: 'vorl' });
+  await runtime.lifecycle.idle();
+  runtime.approvals.decide(store.listApprovals(vorl.id, 'pending')[0]?.id ?? '', 'approve');
+  await runtime.lifecycle.idle();
+  await call('mail_archive', { id: ids[0] });
+  expect(box.messages('Archive')).toHaveLength(1);
 });
 
 describe('waiting', () => {

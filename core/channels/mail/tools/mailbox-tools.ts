@@ -102,26 +102,23 @@ type Ids = z.infer<typeof idsField>;
 
 export function tidyingTools(mail: MailService): Tool[] {
   /**
-   * No words could tell which letters somebody means, so one card shows all, newsletters last. Those alone go without it on an order
-   * about mail.
+   * No words could tell which letters somebody means, and shops send orders as they send newsletters: so one card shows all. Of those
+   * that it says it for, the next need none.
    */
   async function described(ids: Ids, context: DescribeContext, does: (what: string) => string, hides = true) {
     const letters: MailHeader[] = [];
-    const newsletters: MailHeader[] = [];
-    for (const id of [ids].flat()) {
-      const { header } = await mail.peek(context.vorl.id, id);
-      (header.isNewsletter ? newsletters : letters).push(header);
-    }
-    const asksEachTime = hides && letters.length > 0;
-    const all = [...letters, ...newsletters];
-    const names = all.map(nameOf);
+    for (const id of [ids].flat()) letters.push((await mail.peek(context.vorl.id, id)).header);
+    letters.sort((one, other) => Number(!!one.isNewsletter) - Number(!!other.isNewsletter));
+    const names = letters.map(nameOf);
     const isOne = names.length === 1;
+    const isForMore = hides && letters.every(({ isNewsletter }) => isNewsletter);
+    const known = sendersAllowed(context);
     return {
       summary: does(isOne ? names.join() : counted(names.length, 'email')),
-      details: isOne ? null : names.join('\n'),
-      touches: { id: all.map(senderText).join(', ') },
+      details: isForMore ? [...names, FROM_NOW_ON].join('\n') : isOne ? null : names.join('\n'),
+      touches: { id: letters.map(senderText).join(', ') },
       owners: hides ? { about: 'newsletter' } : {},
-      asksEachTime,
+      asksEachTime: hides && !(isForMore && letters.every((letter) => known.includes(senderText(letter)))),
       asksForAll: true,
     };
   }
@@ -198,7 +195,10 @@ export function tidyingTools(mail: MailService): Tool[] {
     effect: 'delete',
     sessions: ['task'],
     summarize: () => 'Moving an email to the Trash',
-    describe: ({ id }, context) => described(id, context, (what) => `Move ${what} to the Trash`),
+    describe: async ({ id }, context) => ({
+      ...(await described(id, context, (what) => `Move ${what} to the Trash`, false)),
+      asksEachTime: true,
+    }),
     run: ({ id }, context) =>
       tidied(id, context, true, async (one) => {
         const { folder } = await mail.moveTo(context.vorl.id, one, 'trash');
@@ -208,5 +208,16 @@ export function tidyingTools(mail: MailService): Tool[] {
 
   return [mark, archive, trash];
 }
+
+export const FROM_NOW_ON =
+  "From now on, I don't ask again about newsletters from these senders when you want some archived or marked as read.";
+
+const sendersAllowed = ({ services, vorl }: DescribeContext): string[] =>
+  services.store
+    .listApprovals(vorl.id, 'approved')
+    .filter(
+      ({ app, effect, details }) => `${app} ${effect}` === 'mail modify' && details.endsWith(FROM_NOW_ON),
+    )
+    .flatMap(({ details }) => details.split('\n').map((line) => line.replace(/^.*” from /, '')));
 
 const nameOf = (header: MailHeader): string => `“${subjectText(header, 70)}” from ${senderText(header)}`;
