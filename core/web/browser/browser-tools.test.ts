@@ -424,7 +424,8 @@ describe.skipIf(!chromiumPath)("a project's browser", { timeout: 120_000 }, () =
         <form method=post action=/everybody><select aria-label=For onchange="form.submit()"><option>Me<option>All</select><button>OK</button></form>
         <form><label><input type=checkbox onchange="fetch('/everybody', { method: 'POST' })
           .then(({ status }) => document.body.append('Got ' + status))">Share</label><button>OK</button></form>
-        <form action=/everybody><button>Show all</button></form>`),
+        <form action=/everybody><button>Show all</button></form>
+        <form action=/trains><input aria-label=From name=from><button>Find trains</button></form>`),
       // As sites do that also work on a train.
       '/train': html(`<script>
         const opened = indexedDB.open('later');
@@ -437,6 +438,7 @@ describe.skipIf(!chromiumPath)("a project's browser", { timeout: 120_000 }, () =
         <form><label><input type=checkbox onchange="localStorage.later = '/everybody'">Public</label>
           <label><input type=checkbox onchange="later().put('/everybody', 0)">Open</label><button>OK</button></form>
         <button onclick="localStorage.basket = 'a kite'">Add to basket</button>`),
+      '/trains': html('At 9.'),
       '/live':
         html(`<script>new WebSocket(location.origin.replace('http', 'ws') + '/never')</script><a href=/out>Sign out</a>
         <form><label><input type=checkbox>Red</label><button>Apply</button></form>`),
@@ -476,6 +478,9 @@ describe.skipIf(!chromiumPath)("a project's browser", { timeout: 120_000 }, () =
     expect(await call('browser_read')).toContain('Got 403');
     expect(await press('Show all')).toBe('modify');
     expect(await call('browser_click', { target: 'Show all' })).toContain('they are asked then');
+    const search = { target: 'From', text: 'Porto', and_click: 'Find trains' };
+    expect(weightOf(await step('browser_type', search))).toBe('modify');
+    expect(await call('browser_type', search)).toContain('/trains?from=Porto');
     await call('browser_open', { url: `${site.url}/train` });
     for (const target of ['Public', 'Open']) {
       expect(await press(target), target).toBe('modify');

@@ -62,8 +62,8 @@ export function browserTools(pool: BrowserPool, vault: Vault): Tool[] {
     const taken = async (page: Page) => {
       const pressed = stepAt(context, page.url(), judgedAs?.name);
       try {
-        // A yes to leave the page is none to what was chosen there. Many shops keep the basket in the browser.
-        if ((context.approved && !judgedAs?.leadsOn) || judgedAs?.isForBasket) await hush(page, false);
+        // A yes to leave the page is none to what was chosen there.
+        if (context.approved && !judgedAs?.leadsOn) await hush(page, false);
         if (context.approved && onlyShows(judgedAs?.name ?? '')) sending.set(pressed, false);
         return await step(page, judgedAs);
       } catch (error) {
@@ -328,7 +328,11 @@ async function press(
     const press = () => click(page, target, agreeTo, judgedAs?.sites, noteOnce, isFollowed);
     const isHeld = judgedAs?.sendsNothing || (isHolding(page) && !isFollowed);
     if (isHeld && !context.approved) await withoutSending(page, press, judgedAs?.mayLead);
-    else await (isFollowed ? press().finally(() => letGo(page)) : letGo(page).then(press));
+    else {
+      // Many shops keep the basket in the browser.
+      if (judgedAs?.isForBasket) await hush(page, false);
+      await (isFollowed ? press().finally(() => letGo(page)) : letGo(page).then(press));
+    }
     if (pressed && !hasSent) notePressedInVain(context, pressed);
   } catch (error) {
     if (pressed && !hasSent) forgetPress(context, pressed);

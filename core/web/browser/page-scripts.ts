@@ -214,10 +214,10 @@ export const LEFT_UNHEARD = `(() => {
   for (const type of ['visibilitychange', 'beforeunload', 'pagehide', 'unload'])
     listen(type, (event) => { if (isHushed) keep(event); }, true);
   // Some pages may store nothing.
-  const before = window === top && window.origin !== 'null' && localStorage.storedBefore;
+  const before = JSON.parse((window === top && window.origin !== 'null' && localStorage.storedBefore) || 'null');
   if (!before) return;
-  localStorage.clear();
-  Object.assign(localStorage, JSON.parse(before));
+  for (const key of Object.keys(localStorage)) if (!(key in before)) localStorage.removeItem(key);
+  Object.assign(localStorage, before);
 })()`;
 
 /**

@@ -201,7 +201,7 @@ export async function weighClick(
     ...(isNameless ? [frame.url()] : []),
   ];
   // A button without a form leads on like a link.
-  const mayLead = !sendsNothing || leadsOn || isRow || !(await element.evaluate(waitsForButton));
+  const mayLead = !sendsNothing || leadsOn || isRow || isSeeking || !(await element.evaluate(waitsForButton));
   const where = {
     ...{ name: nameFor(effect), leadsOn, sites, asksEachTime, sendsNothing, alsoTold, typedInto },
     ...{ mayLead, isForBasket },
