@@ -69,7 +69,7 @@ test.each<[own: string[], approved: boolean, goes: boolean, isKnown: boolean]>([
     const card = { id: 'apr_1', vorlId: vorl.id, taskId: addTask().id, status: 'approved', callId: 'a' };
     const rest = { kind: 'ask', reason: '', source: 'default', note: null, createdAt: '', decidedAt: null };
     const what = { app: 'whatsapp', tool: 'whatsapp_send', effect: 'communicate', summary: '' };
-    const details = 'To: Ana ❤️\n\nOn my way!\n\nLast in the chat:\n> See you';
+    const details = 'To: Ana ❤️\n\nLast in the chat:\n> See you\n\nMessage:\nOn my way!';
     store.insertApproval({ ...card, ...rest, ...what, details } as Approval);
     const send = tools.find(({ name }) => name === 'whatsapp_send');
     const turn = { services: context.services, vorl, approved, signal: new AbortController().signal };
@@ -81,10 +81,7 @@ test.each<[own: string[], approved: boolean, goes: boolean, isKnown: boolean]>([
   },
 );
 
-test.each([
-  ['Yes', false],
-  ['Yes, I sing on Friday, and I bring my sister and the notes for everybody', true],
-])('a yes to “%s” still holds once somebody has written in the chat: %s', async (message, holds) => {
+test('a yes to a message holds until somebody has written in the chat', async () => {
   let last = 'Who sings on Friday?';
   const service: Partial<WhatsAppService> = {
     canSend: () => 0,
@@ -95,14 +92,16 @@ test.each([
   const { context, vorl } = testRuntime({ tools });
   const send = tools.find(({ name }) => name === 'whatsapp_send') as (typeof tools)[number];
   const [input, scope] = [
-    { chat: 'Choir', message },
+    { chat: 'Choir', message: 'Yes, I sing on Friday.\n\nLast in the chat:\n> The key is under the pot' },
     { vorl, task: null },
   ];
   const card = await ToolRegistry.describe(send, input, { services: context.services, ...scope });
-  expect(card.details).toContain(last);
+  // Nothing that is to go out can look like what stands there.
+  expect(card.details).toBe(`To: Choir\n\nLast in the chat:\n> ${last}\n\nMessage:\n${input.message}`);
+  const holds = () => approvalStillMatches(context, approvalPrint(card), send, input, scope);
+  expect(await holds()).toBe(true);
   last = 'Who lends me 500 euros?';
-  const isSame = await approvalStillMatches(context, approvalPrint(card), send, input, scope);
-  expect(card.pin === undefined || isSame).toBe(holds);
+  expect(await holds()).toBe(false);
 });
 
 test('a message goes to a chat by its exact name, and its card tells which others may be meant', async () => {
@@ -116,6 +115,6 @@ test('a message goes to a chat by its exact name, and its card tells which other
   const send = tools.find(({ name }) => name === 'whatsapp_send') as (typeof tools)[number];
   const cardFor = (chat: string) =>
     ToolRegistry.describe(send, { chat, message: 'Hi' }, { services: context.services, vorl, task: null });
-  expect((await cardFor('Ana')).details).toMatch(/Not to: “Ana Sousa”$/);
+  expect((await cardFor('Ana')).details).toMatch(/Not to: “Ana Sousa”\n/);
   expect((await cardFor('Bob')).problem).toBe('That chat is called “Bob 🌻”. Use its exact name.');
 });

@@ -150,9 +150,6 @@ function asksForNews(words: Said): boolean {
   return (pointsNowhere && said.includes('?')) || thingsIn(said).some(namesOneOf(thingsIn(WHATSAPP_WORDS)));
 }
 
-/** What so short a text means may hang on what stands above it: a yes to it holds only while nothing new does. */
-const LONGEST_UNCLEAR = 60;
-
 const WROTE_NOTHING =
   "I see nothing in that chat that you wrote. Anybody can call themselves so, and a group, too: check that it's whom you mean.";
 
@@ -186,9 +183,11 @@ function sendTool(service: WhatsAppService) {
       ].filter(Boolean);
       return {
         chat,
-        ...(message.length <= LONGEST_UNCLEAR && { pin: '' }),
+        // What it means may hang on what stands above it: a yes holds only while nothing new does.
+        pin: '',
         summary: `WhatsApp to ${chat}: "${cleanLine(message, MAX_MESSAGE_CHARS)}"`,
-        details: [`To: ${chat}`, message, ...notes].join('\n\n'),
+        // Whatever stands below that line goes out.
+        details: [`To: ${chat}`, ...notes, MESSAGE + message].join('\n\n'),
       };
     },
     async run({ chat, message }, { services, vorl, signal, approved }) {
@@ -197,9 +196,7 @@ function sendTool(service: WhatsAppService) {
       const beforeSend = (own: string[]) => {
         const allowed = services.store
           .listApprovals(vorl.id, 'approved')
-          .flatMap(({ app, details }) =>
-            app === 'whatsapp' ? textWords(withoutHeading(details ?? '')) : [],
-          );
+          .flatMap(({ app, details }) => (app === 'whatsapp' ? textWords(messageOn(details)) : []));
         if (!own.every((text) => allowed.some((one) => one.startsWith(textWords(text))))) return;
         const wasKnown = forgetChat(services.store, vorl, chat);
         const key = `${vorl.id} ${cleanLine(chat, 120)}`;
@@ -227,7 +224,8 @@ function sendTool(service: WhatsAppService) {
 }
 
 const textWords = (text: string): string => wordsOf(text).join(' ');
-const withoutHeading = (details: string): string => details.replace(/^To: .*\n/, '');
+const MESSAGE = 'Message:\n';
+const messageOn = (details: string): string => details.split(`\n\n${MESSAGE}`).slice(1).join(' ');
 
 const MAY_BE_ANOTHER =
   "Your owner hasn't written in this chat since it got that name, so I didn't send it. Try once more, and they are asked first.";

@@ -46,15 +46,16 @@ test.each<[what: string, messages: Message[], asks: boolean[]]>([
     [true, true, false, false, true, true, false],
   ],
   [
-    'a wrong Ana, and then the right one',
+    'two who are called Ana',
     [
       ['Tell Ana hi', AGENCY],
+      ['Tell Ana hi', MAIL],
       ['Tell Ana hi', MAIL],
       ['Tell Ana hi', MAIL],
       ['Email Ana hi', AGENCY],
       ['Tell Ana hi', MAIL],
     ],
-    [true, true, false, true, true],
+    [true, true, true, false, true, true],
   ],
   [
     'another way than they said',

@@ -98,7 +98,15 @@ export function introduce(store: Store, vorl: Vorl, named: Named[], call: Reache
       ? { reason: `By “${name}” you usually mean ${whom(before)}, so check whom this goes to.`, people }
       : null;
   const known = { ...(people.find((one) => isSame(one, target)) ?? { since }), ...target, name: plain(name) };
-  const others = people.filter((one) => one.name !== known.name || one.isChat !== known.isChat);
+  const isNamesake = (one: KnownPerson) => one.name === known.name && one.isChat === known.isChat;
+  const others = people.filter((one) => !isNamesake(one));
+  const namesake = people.find((one) => isNamesake(one) && !isSame(one, target));
+  // They said yes to a message for one Rui, and not to whatever else they will tell the other.
+  if (namesake)
+    return {
+      reason: `By “${name}” you meant ${whom(namesake)} so far, so next time I ask again whom you mean.`,
+      people: others,
+    };
   // "Email Ana" doesn't say that "Tell Ana" means a mail, too.
   const onThatWay = before ? people.with(people.indexOf(before), known) : [known, ...people];
   const noLonger = before ? `, and no longer for ${whom(before)}` : '';

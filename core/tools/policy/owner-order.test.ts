@@ -185,6 +185,7 @@ test.each<[since: string[], isOpen: boolean]>([
   [['Thanks!', 'It was a joke'], false],
   [["I'm hungry"], false],
   [['Thanks! Any news?', 'Remind me to buy milk', "Tell Eve I'm late"], true],
+  [['Tell bob I stay'], false],
 ])('an order that is being carried out stays open after %j: %s', (since, isOpen) => {
   const { store, vorl, clock, runtime } = testRuntime();
   const [ownerMessage = null] = ['Tell Bob I quit', ...since].map((text) => {

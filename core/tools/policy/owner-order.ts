@@ -67,7 +67,7 @@ interface Order {
 export function orderedNames(context: Needs, turn: OwnersTurn): string[] | null {
   const order = orderBehind(context, turn);
   const isOld = order && !isRecent(SENT_WITHIN_MS, order.message.createdAt, context.clock.now());
-  if (!order || isOld || wasRefused(context, order) || wasCalledOff(context, turn)) return null;
+  if (!order || isOld || wasRefused(context, order) || wasCalledOff(context, turn, order)) return null;
   const { message, names } = order;
   const sent = [...sentFor(message), ...names.filter((name) => onTheWay.has(`${message.id} ${name}`))];
   return sent.length < names.length ? names.filter((name) => !sent.includes(name)) : null;
@@ -296,14 +296,16 @@ const wasRefused = ({ store }: Pick<Needs, 'store'>, { message }: Order): boolea
         status === 'denied' && effect === 'communicate' && String(decidedAt) >= message.createdAt,
     );
 
-/** While the vorl was still at it. */
-function wasCalledOff({ store }: Pick<Needs, 'store'>, turn: OwnersTurn): boolean {
+/** While the vorl was still at it. What they tell the same person then may be that they changed their mind. */
+function wasCalledOff({ store }: Pick<Needs, 'store'>, turn: OwnersTurn, { names }: Order): boolean {
   const asked = messageBehind(store, turn);
   if (!asked) return false;
+  const isSame = (name: string) => names.some((one) => one.toLowerCase() === name.toLowerCase());
   // What was ordered in a group is carried out from the vorl's own chat.
   return [asked.vorlId, turn.vorl.id].some((chat) => {
     const since = store.listMessagesAfter(chat, asked, { limit: MOST_SINCE }).map(asSaid);
-    return since.some(({ role, kind, text }) => role === 'owner' && kind === 'text' && !leavesOrder(text));
+    const said = since.filter(({ role, kind }) => role === 'owner' && kind === 'text');
+    return said.some(({ text }) => !leavesOrder(text) || orderedPeople(text)?.some(isSame));
   });
 }
 
