@@ -1,8 +1,10 @@
 import { expect, test } from 'vitest';
 import { testRuntime } from '../../tests/fixtures/test-runtime.ts';
+import { ROW_KEYS } from '../foundation/storage/row-keys.ts';
 import type { Approval } from '../foundation/vocabulary/records.ts';
 import { hasChosen, isWanted, sitesAllowed, speakOf } from './chosen-sites.ts';
 import { usesLogin } from './made-up-addresses.ts';
+import { mayLookAround } from './told-strangers.ts';
 
 const CARD = {
   id: 'apr_1',
@@ -32,6 +34,25 @@ test.each([
   ['Is my flight with skyhop on time?', 'kyhop.example', false],
 ])('“%s” speaks of %s: %s', (words, host, speaks) => {
   expect(speakOf([words], host)).toBe(speaks);
+});
+
+test('who signed in on a host of its own is known there, speaks of it by its name, and is known on no other', () => {
+  const { addTask, store, vorl } = testRuntime();
+  const turn = {
+    vorl,
+    task: addTask({ id: 'task_news', ownerRequest: 'What is new on Moodle?' }),
+    ownerMessage: null,
+  };
+  const signedInAt = ['https://moodle.uni.example'];
+  store.setKvJson(ROW_KEYS.signedIn + vorl.id, [{ site: 'uni.example', signedInAt }]);
+  const isOn = (host: string) => [
+    mayLookAround(store, `https://${host}/`, turn),
+    usesLogin(store, `https://${host}/`, turn),
+  ];
+  expect(['moodle.uni.example', 'eve.uni.example'].map(isOn)).toEqual([
+    [true, true],
+    [false, false],
+  ]);
 });
 
 const ASKS = 'How much money do I have?';

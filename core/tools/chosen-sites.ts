@@ -43,7 +43,10 @@ export const isMeant = (store: Store, turn: OwnersTurn, host: string): boolean =
 
 function isSpokenOf(store: Store, turn: OwnersTurn, host: string): boolean {
   const { now, before } = saidFor(store, turn);
-  return speakOf([...now.flatMap(({ text, offer }) => [text, offer]), ...before], host);
+  const texts = [...now.flatMap(({ text, offer }) => [text, offer]), ...before];
+  // Who signed in at moodle.uni.example calls it "Moodle".
+  const [name = ''] = host.replace(OWN_PLACE, '').split('.', 1);
+  return speakOf(texts, host) || (knowsOwner(store, turn, host) && speakOf(texts, name));
 }
 
 /** Whether the owner has allowed more on a site in this project than to read it as a stranger does. */
@@ -62,9 +65,9 @@ const isChange = (card: Approval): boolean =>
 /** Whether a site knows the owner anyway: a vorl has a login there. */
 export const knowsOwner = (store: Store, { vorl }: Partial<Work>, host: string): boolean =>
   isWebmail(host) ||
-  (vorl ? [vorl] : store.listVorls()).some(({ id }) =>
-    sitesSignedInTo(store, id, true).includes(host.replace(OWN_PLACE, '')),
-  );
+  (vorl ? [vorl] : store.listVorls())
+    .flatMap(({ id }) => sitesSignedInTo(store, id, true))
+    .some((known) => known === host || known === host.replace(OWN_PLACE, ''));
 
 /** Whether the owner has allowed in this project that a site is told just this. */
 export const mayTell = (store: Store, turn: Work, host: string, text: string): boolean =>

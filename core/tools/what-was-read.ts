@@ -187,12 +187,12 @@ export function readLately(store: Store, task?: Task | null): Read[] {
   return [...sent.map((text) => new Read(text, true, [], 'letter')), ...reads];
 }
 
-/** Also those that it has a login for, and unless it has to be `certain`, all that sign-in windows have shown. */
+/** Sites, and the hosts where that was; also those that it has a login for, and unless it has to be `certain`, all that sign-in windows have shown. */
 export const sitesSignedInTo = (store: Store, vorlId: string, certain = false): string[] => [
   ...store
     .getKvList<{ site: string; signedInAt?: string[] }>(ROW_KEYS.signedIn + vorlId)
     .filter(({ signedInAt }) => !certain || signedInAt?.length !== 0)
-    .map(({ site }) => site),
+    .flatMap(({ site, signedInAt = [] }) => [site, ...signedInAt.map(domainOf)]),
   ...store.listSecrets(vorlId).map(({ origin }) => domainOf(origin ?? '')),
 ];
 
