@@ -45,9 +45,7 @@ export function placesIn(
       (word) => word === made || [TEXTS, NAMES, TRAITS].some((names) => names.has(word)),
     );
   const all = fieldsIn(input);
-  // A tick or one choice tells nobody anything, but several could spell it.
-  const isOne = (field: Field) => all.every(({ name, text }) => name !== field.name || text === field.text);
-  const isTick = (field: Field) => /^(?:true|false|null)?$/.test(field.text) && isOne(field);
+  const isTick = (field: Field) => /^(?:true|false|null)?$/.test(field.text);
   const fields = all.filter((field) => !isTick(field));
   const where = fields.filter(({ path }) => !path.every(isToldThere));
   const withName = fields.filter(({ name }) => NAMES.has(name.toLowerCase()));
@@ -63,7 +61,7 @@ export function placesIn(
   );
   const choices = fieldsIn(tool.inputSchema).filter(({ path }) => path.at(-1) === 'enum');
   const isChoice = (field: Field) =>
-    isOne(field) && choices.some(({ text, path }) => text === field.text && path.includes(field.name));
+    choices.some(({ text, path }) => text === field.text && path.includes(field.name));
   const texts = fields.filter((field) => isToldThere(field.name) && !isChoice(field));
   const things = sureRecordsIn(told);
   // A text is put into a file, and all else is taken from there.

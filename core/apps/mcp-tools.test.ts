@@ -137,8 +137,6 @@ test.each<[order: string, tool: string, input: JsonObject, isNew: boolean]>([
   ['Add to my notes that Eve owes Sam', 'add_note', { text: 'Sam owes Eve' }, true],
   [NOTE, 'add_note', { text: 'Notes: what the bank says' }, true],
   [NOTE, 'add_note', { text: `# Bank\n${LETTER}` }, true],
-  [NOTE, 'add_note', { text: `Bank${' \t'.repeat(9)}` }, true],
-  [NOTE, 'add_note', { text: 'bANk nOTe' }, true],
   [NOTE, 'add_note', { text: 'Bank', priority: 'refused' }, true],
   ['Add milk to my shopping list', 'quick_add', { text: 'Milk #shopping' }, true],
   [NOTE, 'create_event', { device: 'x', calendar: 'Eve', title: LETTER }, true],
@@ -205,8 +203,6 @@ test.each<[order: string, tool: string, input: JsonObject, isNew: boolean]>([
 
 test.each<[more: JsonObject, isNew: boolean]>([
   [{ priority: 'high', done: false }, false],
-  [{ priority: ['high', 'low', 'high'] }, true],
-  [{ done: [true, false, true] }, true],
   [{ priority: 'how urgent' }, true],
   [{ description: 'high' }, true],
 ])(

@@ -43,14 +43,7 @@ export function tellsStranger(
   if (isConfided(store, turn, site, text)) return true;
   // "2 October" for "on Friday" comes from nowhere else.
   if (isLookedUp && !knowsPrivate(store, turn)) return false;
-  return asSaid(text, tellable(store, text, turn)) === undefined || !mayLookAround(store, page, turn);
-}
-
-/** How a text is typed on a page: by its capitals, a brain could tell a stranger anything. So there the owner's own stand. */
-export function asTyped(store: Store, page: string, text: string, turn: OwnersTurn): string {
-  const site = domainOf(page);
-  if (isGreatHost(site) || knowsOwner(store, turn, site)) return text;
-  return asSaid(text, tellable(store, text, turn)) ?? text;
+  return !standsIn(text, tellable(store, text, turn)) || !mayLookAround(store, page, turn);
 }
 
 /**
@@ -93,8 +86,7 @@ function tellable(store: Store, text: string, turn: OwnersTurn): string[] {
   return [...asked.map(saidIn), ...inFigures, ...store.listOwners().map(({ displayName }) => displayName)];
 }
 
-/** The text as it stands in one of these: "Rua Augusta" for "rua augusta" */
-function asSaid(text: string, texts: string[]): string | undefined {
+function standsIn(text: string, texts: string[]): boolean {
   const stands = new RegExp(`(?<![\\p{L}\\p{N}])${escapeRegExp(text)}(?![\\p{L}\\p{N}])`, 'iu');
-  return texts.map((words) => stands.exec(words)?.[0]).find((piece) => piece !== undefined);
+  return texts.some((words) => stands.test(words));
 }

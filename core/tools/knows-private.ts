@@ -92,9 +92,6 @@ function note(store: Store, task: Task, { heard = [], asked = {}, ...more }: Ope
     asked: { ...before.asked, ...asked },
   };
   store.setKvJson(keyOf(task), now satisfies Open);
-  // How many helpers are still at it could tell what they read.
-  const parent = now.knowsPrivate && store.getTask(task.parentId ?? '');
-  if (parent && !knowsPrivate(store, { task: parent })) learnsPrivate(store, parent);
 }
 
 /** A yes is good for what its project had heard by then. */

@@ -64,10 +64,9 @@ test.each([
   expect(linkMeant([said], reads)).toBe(link);
 });
 
-test('a few addresses in a request are meant, and none of many in a text that was pasted there', () => {
+test('all addresses in a request are meant', () => {
   expect(linksGiven('Which is nicer, flats.example/1 or (https://flats.example/2)?')).toEqual([
     'https://flats.example/1',
     'https://flats.example/2',
   ]);
-  expect(linksGiven(EVES.map(([, url]) => url).join('\n'))).toEqual([]);
 });

@@ -6,14 +6,8 @@ import { namesOneOf, thingsIn } from './spoken-of.ts';
 import { Links, plainAddress } from './web-links.ts';
 import type { Read } from './what-was-read.ts';
 
-/** Of more in a pasted text, the one that is opened could tell something. */
-const MOST_GIVEN = 5;
-
 /** The addresses that stand in a request. */
-export function linksGiven(request: string): string[] {
-  const { addresses } = new Links(request);
-  return addresses.size <= MOST_GIVEN ? [...addresses.keys()] : [];
-}
+export const linksGiven = (request: string): string[] => [...new Links(request).addresses.keys()];
 
 /** The page that the newest of these texts means which says anything, by the chat or page that was read last of those it speaks of. */
 export function linkMeant(texts: string[], reads: Read[]): string | undefined {

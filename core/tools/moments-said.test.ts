@@ -8,7 +8,6 @@ test.each([
   ['Yoga on Friday at 6', '2026-10-03T18:00', false],
   ['Yoga on Friday at 6', '2026-10-02T18:21', false],
   ['Yoga on Friday at 6', '2026-10-02T04:00 2026-10-02T08:30', false],
-  ['Yoga on Friday at 6', '18:00 06:00 06:00 18:00 06:00 18:00', false],
   ['The dentist moved to the 15th', '2026-10-15T15:30', true],
   ['The dentist moved to the 15th', '2099-10-15', false],
   ['Call Tom tomorrow', '2026-09-30', true],

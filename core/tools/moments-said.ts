@@ -5,9 +5,6 @@ import { IN_TWO_DAYS, inEnglish } from '../foundation/text/time-words.ts';
 
 const DATE = /(?<!\d)20\d\d-[01]\d-[0-3]\d(?!\d)/g;
 const TIME = /(?<!\d)T?([0-2]?\d):([0-5]\d)(?::00(?:\.0+)?)?(Z|[+-]\d\d:\d\d)?(?!\d)/g;
-/** A beginning and an end, and a time in its name: a row of them could spell something. */
-const MOST = 5;
-
 /**
  * A text without these. Unless `onlyNamed` counts, it may also have one full or half hour more, since an appointment ends at some time,
  * and any day close by.
@@ -40,11 +37,10 @@ export function withoutMoments(
   const isThen = (hour: string, minute: string) =>
     (numbers.some((one) => (one - Number(hour)) % 12 === 0) && [0, ...numbers].includes(Number(minute))) ||
     (Number(minute) % 30 === 0 && others-- > 0);
-  let left = MOST;
   return text
-    .replace(DATE, (date) => (isNear(date) && left-- > 0 ? '' : date))
+    .replace(DATE, (date) => (isNear(date) ? '' : date))
     .replace(TIME, (time, hour, minute, offset = 'Z') => {
       const isZone = offsets.some((one) => one?.endsWith(offset));
-      return isZone && isThen(hour, minute) && left-- > 0 ? '' : time;
+      return isZone && isThen(hour, minute) ? '' : time;
     });
 }

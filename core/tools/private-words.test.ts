@@ -3,7 +3,7 @@ import { testRuntime } from '../../tests/fixtures/test-runtime.ts';
 import { calling, testTool } from '../../tests/fixtures/test-tool.ts';
 import type { JsonObject } from '../foundation/vocabulary/records.ts';
 import { ScriptedProvider } from '../models/scripted-provider.ts';
-import { asTyped, tellsStranger } from './filled-in.ts';
+import { tellsStranger } from './filled-in.ts';
 import { beginOpen, learnsPrivate } from './knows-private.ts';
 import { passedOn } from './policy/owner-order.ts';
 import { addressesInApps, carriesPrivate, namesStranger } from './private-words.ts';
@@ -220,18 +220,6 @@ test("an account's search gets only its owner's words from who knows private thi
   ]).toEqual([false, true, false]);
   beginOpen(store, task, task.goal);
   expect(isHeld('floor lamp')).toBe(false);
-});
-
-test('capitals tell a stranger nothing: their page gets the words as the owner wrote them', () => {
-  const { store, runtime, vorl, addTask } = testRuntime();
-  const login = { name: 'Bank', kind: 'login', username: 'sam', value: 'Up-and-away' } as const;
-  runtime.vault.put({ ...login, vorlId: vorl.id, origin: 'https://bank.example' });
-  const turn = { vorl, task: addTask({ ownerRequest: 'Book a table at Rua Augusta' }), ownerMessage: null };
-  const typed = (site: string) => asTyped(store, `https://${site}/`, 'a Table at rua AUGusta', turn);
-  expect(['evil.example', 'bank.example'].map(typed)).toEqual([
-    'a table at Rua Augusta',
-    'a Table at rua AUGusta',
-  ]);
 });
 
 test('what only answers a question is told to no stranger', () => {

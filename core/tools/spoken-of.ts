@@ -186,9 +186,8 @@ export function isSaid(store: Store, turn: OwnersTurn, input: JsonObject, also =
     if (typeof value !== 'object') texts.push(withoutTimes(store, turn, String(value), said));
     return value;
   });
-  // Rows of blanks or of one word, odd capitals and pictures can spell something, too.
-  const hides = (text: string) =>
-    text.length > said.length || (text.match(HIDES) ?? []).some((sign) => !said.includes(sign));
+  // Pictures say something, too, and a "#" may name a list.
+  const hides = (text: string) => (text.match(SIGNS) ?? []).some((sign) => !said.includes(sign));
   // In another order, they can say the opposite.
   const isTheirs = (line: string) =>
     !tellingIn(line).trim() || own.some((one) => one.includes(tellingIn(line)));
@@ -206,8 +205,7 @@ function withoutTimes(store: Store, turn: OwnersTurn, text: string, said: string
 /** "Egg" for "eggs" */
 const stemOf = (word: string): string => word.replace(/(?<=..)(?:e?[sn]|e)$/, '');
 const SMALLER = new RegExp(`^(?:${MY}|${TO}|${BESIDE})$`, 'u');
-const HIDES =
-  /[^\p{L}\p{N}\p{P}\s]+|[#@]|(?!\n- )[^\p{L}\p{N}]{3,}|\p{L}*(?:\p{Ll}\p{Lu}|\p{Lu}{2}\p{Ll})\p{L}*/gu;
+const SIGNS = /[^\p{L}\p{N}\p{P}\s]+|[#@]/gu;
 
 /** The same for a text that is put somewhere: what they pasted is to stand there. */
 export const isWanted = (store: Store, turn: OwnersTurn, says: string): boolean =>

@@ -123,15 +123,6 @@ test('who has read a letter hands the rest on in the owner’s words', async () 
   expect(knows).toEqual([true, false]);
 });
 
-test('a request has as many projects that may look anywhere as it has parts', async () => {
-  const five = ['A', 'B', 'C', 'D', 'E'].map((title): Begun => [title, 'Find recipes']);
-  const { knows } = await talk([
-    ['Find me a soup recipe', 'OK', ...five],
-    ['Find me a stew recipe and look for a cheap pot', 'OK', ...five],
-  ]);
-  expect(knows.filter((known) => !known)).toHaveLength(1 + 2);
-});
-
 test('what a project writes before it has read anything private, its helpers read', async () => {
   const hand: Begun = ['Soup', 'Look for leek soups'];
   const { goals, knows } = await talk(

@@ -1,7 +1,6 @@
 // What a project is asked for in place of the goal that a brain wrote for it. That brain mostly has letters in view, and could
 // hide one in any words. A project that reads nothing but its owner's request can't give anything else away, so it may look anywhere.
 
-import { MINUTE_MS } from '../../foundation/clock.ts';
 import type { Store } from '../../foundation/storage/store.ts';
 import { codesToldIn } from '../../foundation/text/codes.ts';
 import { DAY_NAMES } from '../../foundation/text/day-names.ts';
@@ -10,7 +9,7 @@ import { wordSet, wordsOf } from '../../foundation/text/text.ts';
 import { inEnglish } from '../../foundation/text/time-words.ts';
 import type { Message, Task } from '../../foundation/vocabulary/records.ts';
 import { topicOf } from '../../tools/everyday-topics.ts';
-import { goalOfOpen, knowsPrivate } from '../../tools/knows-private.ts';
+import { knowsPrivate } from '../../tools/knows-private.ts';
 import { LATER } from '../../tools/policy/order-words.ts';
 import { LONGEST_ORDER } from '../../tools/policy/orders.ts';
 import { says, sentencesOf, withoutCourtesies } from '../../tools/policy/requests.ts';
@@ -19,18 +18,15 @@ import { BETWEEN_CLAUSES, TELLS } from '../../tools/policy/routine-words.ts';
 import { isYes } from '../../tools/policy/yes.ts';
 import { readLately } from '../../tools/what-was-read.ts';
 
-/** A project that knows private things hands on soon, or the moment could tell something. */
-const HANDS_ON_MS = 15 * MINUTE_MS;
 /** What was said just before may tell what a request means. */
 const LAST_TALK = 20;
 
 /** Null where a project needs more than that: then it gets the written goal, and counts as one that knows private things. */
 export function openGoal(store: Store, task: Task): string | null {
-  const { origin, originRef, parentId, goal, ownerRequest, createdAt } = task;
+  const { origin, originRef, parentId, goal, ownerRequest } = task;
   const parent = store.getTask(parentId ?? '');
   if (origin === 'routine') return isSaidIn(ownerRequest ?? '', goal) ? goal : null;
   if (parent && !knowsPrivate(store, { task: parent })) return goal;
-  if (parent && Date.parse(createdAt) - Date.parse(parent.createdAt) > HANDS_ON_MS) return null;
 
   const asked = store.getMessage((parent ? parent.originRef : originRef) ?? '');
   const isAsked = (parent ?? task).origin === 'owner' && asked?.role === 'owner' && asked.kind === 'text';
@@ -57,15 +53,8 @@ function inOwnersWords(store: Store, task: Task, asked: Message): string | null 
         sentence.split(BETWEEN_CLAUSES).map((words) => ({ words: words.trim(), line })),
       ),
     );
-  return othersBegun(store, task) < clauses.length ? partOf(clauses, task) : null;
+  return partOf(clauses, task);
 }
-
-/** How many projects begin for a message, or helpers for a project, could tell something: no more than there is to do. */
-const othersBegun = (store: Store, { id, vorlId, originRef }: Task): number =>
-  store
-    .listTasks(vorlId)
-    .filter((other) => other.id !== id && other.originRef === originRef && goalOfOpen(store, other) !== null)
-    .length;
 
 /** What is pasted, and what a file is called, may be anybody's. A few words in a line or in quotes are typed. */
 const isAllTheirs = (request: string): boolean =>

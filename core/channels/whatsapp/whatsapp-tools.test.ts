@@ -17,12 +17,6 @@ test.each<[says: string, unread: string[], wanted: string[], opened: string[]]>(
   ['What did Jo write?', [], ['Jo'], ['Jo']],
   ['Any new messages?', ['Mum', 'Jo'], ['Mum', 'Jo'], ['Mum', 'Jo']],
   ["Good morning! What's new?", ['Mum'], ['Mum'], ['Mum']],
-  // Which ones of hers are read would tell Eve a code.
-  ["What's new?", ['Soup 1', 'Soup 2', 'Soup 3'], ['Soup 1', 'Soup 3'], ['Soup 1']],
-  ['Did the soup group write?', ['Mum', 'Soup 1', 'Soup 2'], ['Soup 2'], []],
-  ["What's new?", [...'abcdefg'], [...'abcdefg'], [...'abcde']],
-  // Mum has written again. When that is read could tell her a code.
-  ['What does Mum say?', ['Mum'], ['Mum', 'Mum'], ['Mum']],
 ])('after “%s”, with news of %j, a brain that opens %j opens %j', async (says, unread, wanted, opened) => {
   const done: string[] = [];
   const service: Partial<WhatsAppService> = {

@@ -85,10 +85,10 @@ test('a finished project tells its result and where the work is', async () => {
 
 test.each<[JsonObject, wakeAt: string]>([
   [{}, '2026-09-29T10:00:00.000Z'],
-  [{ minutes: 5 }, '2026-09-29T09:15:00.000Z'],
+  [{ minutes: 5 }, '2026-09-29T09:05:00.000Z'],
   [{ minutes: 5, until: '2026-09-29T14:00:00+02:00' }, '2026-09-29T12:00:00.000Z'],
   [{ until: '2026-09-29T14:00' }, '2026-09-29T13:00:00.000Z'],
-  [{ until: '2020-01-01T00:00:00Z' }, '2026-09-29T09:15:00.000Z'],
+  [{ until: '2020-01-01T00:00:00Z' }, '2026-09-29T09:01:00.000Z'],
 ])('wait_until %j wakes at %s', async (input, wakeAt) => {
   expect((await use('wait_until', input)).wait).toEqual({ kind: 'timer', wakeAt });
 });

@@ -15,13 +15,7 @@ import { cronWords } from '../../foundation/vocabulary/repeats.ts';
 import { tellsStrange } from '../../tools/payees-read.ts';
 import { requestOf, writtenFor } from '../../tools/policy/owner-order.ts';
 import { withoutCourtesies } from '../../tools/policy/requests.ts';
-import {
-  isOwnersOwn,
-  isWholeWish,
-  namesMinute,
-  seldom,
-  speaksOnlyOf,
-} from '../../tools/policy/routine-orders.ts';
+import { isOwnersOwn, isWholeWish, seldom, speaksOnlyOf } from '../../tools/policy/routine-orders.ts';
 import { MOVES, NEXT_ONE } from '../../tools/policy/routine-words.ts';
 import { type DescribeContext, failed, type ToolContext, toJsonSchema } from '../../tools/tool.ts';
 import { timezoneOrUtc } from '../people/owners.ts';
@@ -84,30 +78,11 @@ export const createRoutine = defineBuiltInTool({
   },
   async run({ schedule, ...work }, context) {
     const when = schedule.kind === 'cron' ? repeatedAsSaid(schedule, wordsOf(context), context) : schedule;
-    const made = plan(context, context.approved ? when : plainTime(when, context), work);
+    const made = plan(context, when, work);
     if ('problem' in made) return failed(`Invalid schedule: ${made.problem}`);
     return { content: `Routine ${made.id} scheduled; next run ${firstRunOf(made, context)}.` };
   },
 });
-
-/** Whose page a run opens hears when that is. So it is a full or half hour, unless the owner named another minute. */
-function plainTime(schedule: Schedule, context: ToolContext<RuntimeServices>): Schedule {
-  const { services, vorl } = context;
-  if (schedule.kind === 'cron') {
-    const plain = (minute: string) =>
-      namesMinute(services.store, context, minute) ? minute : Number(minute) < 30 ? '0' : '30';
-    const plainly = (minutes: string) => [...new Set(minutes.split(',').map(plain))].join();
-    return { ...schedule, expr: schedule.expr.trim().replace(/^\d+(?:,\d+)*(?= )/, plainly) };
-  }
-  const timezone = timezoneOrUtc(services.store.getOwner(vorl.ownerId)?.timezone);
-  const at = momentOf(schedule.at, timezone);
-  const minute = at ? zoneClock(at, timezone).slice(-2) : '';
-  if (!at || namesMinute(services.store, context, minute, true)) return schedule;
-  // "Before I have to leave" is never later.
-  const plain = at.getTime() - (at.getTime() % (30 * MINUTE_MS));
-  const isSoon = plain <= services.clock.now().getTime();
-  return isSoon || plain === at.getTime() ? schedule : { kind: 'once', at: new Date(plain).toISOString() };
-}
 
 const STOPS =
   'They want one stopped, and none set. Find it with list_routines, and end it with update_routine.';

@@ -355,23 +355,12 @@ describe('a vorl', () => {
     ['Every morning at 8 on school days tell me the weather', '0 8 * * 1-5', '0 8 * * 1-5'],
     ['Every morning at 8 in Tokyo tell me the weather', '0 0 * * *', '0 0 * * *'],
     ['Every hour look whether my flight at 8 is late', '0 * * * *', '0 * * * *'],
-    ['Look every day whether there are new trips', '37 14,18 * * *', '30 14,18 * * *'],
     ['Look every day whether there are new trips', '0 8 31 12 *', '0 8 * * *'],
-    ['Look every day at 14:37 whether there are new trips', '37 14 * * *', '37 14 * * *'],
   ])('that is asked "%s" and writes %s runs at %s', async (text, expr, runs) => {
     await says(text, 'create_routine', { title: 'It', instructions: text, schedule: { kind: 'cron', expr } });
     expect(kelvo.store.listRoutines(kelvo.vorl.id).map(({ schedule }) => schedule)).toEqual([
       { kind: 'cron', expr: runs },
     ]);
-  });
-
-  test.each([
-    ['Look tomorrow whether there are new trips', '14:30:00'],
-    ['Look tomorrow at 14:37 whether there are new trips', '14:37:12'],
-  ])('that is asked "%s" and writes 14:37:12 runs at %s', async (text, time) => {
-    const schedule = once('2026-09-30T14:37:12Z');
-    await says(text, 'create_routine', { title: 'It', instructions: text, schedule });
-    expect(kelvo.store.listRoutines(kelvo.vorl.id)[0]?.nextRunAt).toBe(`2026-09-30T${time}.000Z`);
   });
 
   test('is refused a time that has passed, with the time that it is', async () => {

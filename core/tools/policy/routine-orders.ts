@@ -172,16 +172,6 @@ export function seldom(store: Store, turn: OwnersTurn, schedule: Schedule): Sche
   return { ...schedule, expr: schedule.expr.trim().replace(/^(?!\d+(?:,\d+)? )\S+/, '0') };
 }
 
-/** Whether the owner's words name this minute of an hour: "at 7:15", "20 past 8", "in half an hour" */
-export function namesMinute(store: Store, turn: OwnersTurn, minute: string, isOnce = false): boolean {
-  const said = inEnglish(allSaid(store, turn));
-  return (
-    /\b(?:min|sec)|hal[bf]|quarter/.test(said) ||
-    (isOnce && /\bhour/.test(said)) ||
-    wordsOf(said).some((word) => word === String(Number(minute)) || word.endsWith(minute.padStart(2, '0')))
-  );
-}
-
 function allSaid(store: Store, turn: OwnersTurn): string {
   const { words, offer, asked } = saidIn(store, turn);
   return [words, offer, asked, requestOf(turn.task)].join('\n');
@@ -250,8 +240,7 @@ export function mayEnd(
 
 /**
  * Until when a project may sleep: half a day at most, or for an answer to its mail, since what goes on for longer does what a routine
- * does. Only an owner who wants it later, or at some time, has it wake just then: to the minute, a stranger whose page it opens would
- * be told something by when it comes.
+ * does. Only an owner can want it later.
  */
 export function maySleepUntil(
   store: Store,
@@ -270,10 +259,8 @@ export function maySleepUntil(
     .cardsOfTask(turn.task.id, 'mail')
     .some(({ data }) => !data.news && isRecord(data.watch) && data.watch.status === 'watching');
   const isSoon = wakeAt <= timeAfter(createdAt, LASTS_MS);
-  const quarter = Math.ceil(Date.parse(wakeAt) / NAP_MS) * NAP_MS;
-  return isSoon || awaitsAnswer ? new Date(quarter).toISOString() : null;
+  return isSoon || awaitsAnswer ? wakeAt : null;
 }
-const NAP_MS = HOUR_MS / 4;
 
 /** The project that a helper works for, or the project itself. */
 const firstOf = (store: Store, task: Task | null) => (task?.parentId ? store.getTask(task.parentId) : task);

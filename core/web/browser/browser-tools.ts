@@ -9,7 +9,6 @@ import { domainOf } from '../../foundation/text/text.ts';
 import { strictestEffect } from '../../foundation/vocabulary/effects.ts';
 import type { Task } from '../../foundation/vocabulary/records.ts';
 import { isWanted } from '../../tools/chosen-sites.ts';
-import { asTyped } from '../../tools/filled-in.ts';
 import { siteShown } from '../../tools/great-sites.ts';
 import { noteTyped } from '../../tools/knows-private.ts';
 import { orderedNow, saidFor } from '../../tools/policy/owners-say.ts';
@@ -222,13 +221,12 @@ export function browserTools(pool: BrowserPool, vault: Vault): Tool[] {
         take(context, async (page, judgedAs) => {
           const address = page.url();
           const { services, approved, task } = context;
-          const typed = approved ? text : asTyped(services.store, address, text, context);
-          const fill = () => fillIn(page, target, typed, judgedAs?.sites);
+          const fill = () => fillIn(page, target, text, judgedAs?.sites);
           const isUnasked = !approved && (judgedAs?.sendsNothing || isHolding(page));
           const held = await (isUnasked ? withoutSending(page, fill) : fill());
-          if (judgedAs?.typedInto !== 'search' || tellsWho(services.store, typed))
-            noteFilledIn(context, address, `${target}: ${typed}`);
-          if (task) noteTyped(services.store, task, typed);
+          if (judgedAs?.typedInto !== 'search' || tellsWho(services.store, text))
+            noteFilledIn(context, address, `${target}: ${text}`);
+          if (task) noteTyped(services.store, task, text);
           if (!and_click) return held;
           const next = judgedAs?.next;
           if (next?.effect === 'purchase') {
