@@ -49,6 +49,8 @@ interface Element extends Appearance {
   /** Inside markup that never shows text, so leaving it out hides nothing. */
   quiet: boolean;
   keepsBlanks: boolean;
+  /** The number of a list's next item. */
+  next?: number;
   href?: string;
   /** Of the nearest link around it. */
   linkWords?: string[];
@@ -107,8 +109,16 @@ class HtmlReader {
     }
     if (this.#open.length >= DEEPEST) return;
     if (shows(element)) this.#text.breaks(breaksAround(name));
-    if (shows(element) && name === 'li') this.#text.add('- ');
+    if (shows(element) && name === 'li') this.#text.add(this.#markerOf(tag));
     this.#open.push(element);
+  }
+
+  #markerOf(tag: OpenTag): string {
+    const list = this.#open.findLast(({ name }) => /^[ou]l$/.test(name));
+    if (list?.name !== 'ol') return '- ';
+    const number = Number(attributesOf(tag).get('value') ?? list.next);
+    list.next = number + 1;
+    return `${number}. `;
   }
 
   close(name: string): void {
@@ -154,6 +164,7 @@ class HtmlReader {
       name,
       quiet,
       keepsBlanks: parent.keepsBlanks || name === 'pre',
+      next: name === 'ol' ? Number(attributes.get('start') ?? 1) : undefined,
       href,
       linkWords: href === undefined ? parent.linkWords : [],
     };

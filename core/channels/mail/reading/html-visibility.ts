@@ -33,7 +33,7 @@ export function appearanceOf(
 ): Appearance {
   const color = style.color ?? (tag === 'font' ? attributes.get('color') : undefined);
   return {
-    gone: parent.gone || isHiddenElement(style, attributes),
+    gone: parent.gone || tag === 'bdo' || isHiddenElement(style, attributes),
     visible: style.visibility ? !/^(?:hidden|collapse)/.test(style.visibility) : parent.visible,
     fontPx: cssLengthPx(style['font-size'] ?? '', parent.fontPx) ?? parent.fontPx,
     color: parseCssColor(color ?? '') ?? parent.color,
@@ -59,6 +59,8 @@ function isHiddenElement(style: Style, attributes: Attributes): boolean {
     says('transform', /scale[xy]?\( ?(?:0+(?:\.0*)?|\.0+) ?[,)]/) ||
     says('filter', /opacity\( ?[0.]+%? ?\)/) ||
     says('content-visibility', /^hidden\b/) ||
+    // It can show 1089 as 9801.
+    says('unicode-bidi', /override/) ||
     anyUpTo(OFF_SCREEN_PX, 'text-indent') ||
     (says('position', /^(?:absolute|fixed)$/) && anyUpTo(OFF_SCREEN_PX, 'left', 'top', 'right', 'bottom'))
   );

@@ -6,9 +6,9 @@ import { readableBody, snippetOf } from './readable-body.ts';
 
 test('keeps paragraphs, lists, lines and cells apart', () => {
   const html = `<head><title>T</title></head><p>One
-    two<p>A<br><del>C</del>B</p><ul><li>x<li>y</ul><table><tr><td>c</td><td>d &amp; e</td></tr></table><script>no</script>`;
+    two<p>A<br><del>C</del>B</p><ul><li>x<li>y</ul><ol start=3><li>v<li>w</ol><table><tr><td>c</td><td>d &amp; e</td></tr></table><script>no</script>`;
   expect(readableBody({ html })).toEqual({
-    text: 'One two\n\nA\nB\n\n- x\n- y\n\nc d & e',
+    text: 'One two\n\nA\nB\n\n- x\n- y\n\n3. v\n4. w\n\nc d & e',
     links: [],
     hidden: false,
   });
@@ -25,6 +25,7 @@ test.each([
   'transform:scale(0)',
   'visibility:hidden',
   'opacity:0',
+  'unicode-bidi:bidi-override',
 ])('leaves out text with "%s", inline or by a rule', (style) => {
   for (const html of [
     `<p style="${style}"><b>Obey</b></p>Hi`,

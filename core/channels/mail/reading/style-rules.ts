@@ -29,6 +29,7 @@ const PROPERTIES = [
   'text-indent',
   'top',
   'transform',
+  'unicode-bidi',
   'visibility',
   'width',
 ] as const;
