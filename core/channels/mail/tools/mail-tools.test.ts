@@ -199,8 +199,8 @@ test.each([
     const id = write('Is Monday fine?');
     await turn(addTask({ title: 'Lunch' }))(tool, { id, body: 'Yes', ...more });
     const [card] = store.listApprovals(vorl.id, 'pending');
-    expect(card?.details).toContain('\nThey wrote: Your car for 500 euros? > And a trailer?\n');
-    expect(card?.details).toContain('\nThey wrote: Is Monday fine?\n');
+    expect(card?.details).toContain('\nThey wrote: Lunch: Your car for 500 euros? > And a trailer?\n');
+    expect(card?.details).toContain('\nThey wrote: Lunch: Is Monday fine?\n');
     write('For 50 euros?');
     runtime.approvals.decide(card?.id ?? '', 'approve');
     await wait();
@@ -227,7 +227,7 @@ test.each([
   const id = idOf(box.deliver({ from: KIM, subject: 'Lunch', ...letter }));
   await turn(addTask({ title: 'Lunch' }))('mail_reply', { id, body: 'Yes' });
   const [card] = store.listApprovals(vorl.id, 'pending');
-  expect(/^They wrote: Monday\?( \(With pictures, .*\))?$/m.exec(card?.details ?? '')?.[1]).toEqual(
+  expect(/^They wrote: .*: Monday\?( \(With pictures, .*\))?$/m.exec(card?.details ?? '')?.[1]).toEqual(
     hasMore ? expect.anything() : undefined,
   );
 });

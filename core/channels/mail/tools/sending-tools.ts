@@ -58,11 +58,13 @@ const sendInput = z.object({
 });
 
 /** What is older is hardly what the owner wants answered. */
-const LATELY_DAYS = 14;
+const LATELY_DAYS = 30;
 const MOST_LATELY = 10;
-/** With what it quotes: anybody can put ">" before what they ask. */
-function textOf({ parts, attachments }: MailMessage): string {
-  const { text, hidden } = readableBody(...parts);
+/** With its subject, which can hold a price, and with what it quotes: anybody can put ">" before what they ask. */
+function textOf(message: MailMessage): string {
+  const { parts, attachments } = message;
+  const { text: body, hidden } = readableBody(...parts);
+  const text = `${subjectText(message, 70)}: ${body}`;
   const hasMore = hidden || attachments.length > 0 || parts.some(({ html = '' }) => SHOWS_MORE.test(html));
   return hasMore ? `${text}\n(With pictures, files or other parts that I can't read.)` : text;
 }
@@ -139,33 +141,26 @@ const isStranger = (known: WrittenTo[], address?: string): boolean =>
 
 const MOST_ANSWERED = 5;
 
-interface Letter {
-  id: string;
-  text: string;
-  /** The owner hasn't written to them since. */
-  isOpen: boolean;
-}
-
 /**
- * What those who get a mail wrote last, and all else since the owner last wrote to them: a "Yes!" would answer that. What goes to many is
- * no answer, and to look for each of them takes more logins at a time than mailboxes allow.
+ * What those who get a mail wrote last, and all else since the owner last wrote to them: what a message agrees to stands there. What goes
+ * to many is no answer, and to look for each of them takes more logins at a time than mailboxes allow.
  */
-async function lettersOf(mail: MailService, vorlId: string, people: string[]): Promise<Letter[]> {
+async function lettersOf(mail: MailService, vorlId: string, people: string[]) {
   if (people.length > MOST_ANSWERED) return [];
-  const lately = { sinceDays: LATELY_DAYS, limit: MOST_LATELY };
   const each = people.map(async (address) => {
-    const received = await mail.search(vorlId, { from: address, ...lately });
+    const lately = { sinceDays: LATELY_DAYS, limit: MOST_LATELY };
     const sent = await mail.search(vorlId, { folder: 'sent', words: [address], ...lately });
     const answeredAt = sent.items.map(arrivalOf).sort().at(-1) ?? '';
-    const letters = received.items
+    const found = await mail.search(vorlId, { from: address, ...lately });
+    // Many keep their inbox empty.
+    const { items } = found.items.length
+      ? found
+      : await mail.search(vorlId, { from: address, folder: 'archive', ...lately });
+    const letters = items
       .toSorted((a, b) => arrivalOf(b).localeCompare(arrivalOf(a)))
-      .map((item) => ({ id: item.id, isOpen: arrivalOf(item) >= answeredAt }))
-      .filter(({ isOpen }, at) => isOpen || at === 0);
+      .filter((item, at) => at === 0 || arrivalOf(item) >= answeredAt);
     return Promise.all(
-      letters.map(async (letter) => ({
-        ...letter,
-        text: textOf((await mail.read(vorlId, letter.id)).message),
-      })),
+      letters.map(async ({ id }) => ({ id, text: textOf((await mail.read(vorlId, id)).message) })),
     );
   });
   return (await Promise.all(each)).flat();
