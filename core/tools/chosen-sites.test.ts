@@ -49,8 +49,9 @@ test('who signed in on a host of its own is known there, speaks of it by its nam
     mayLookAround(store, `https://${host}/`, turn),
     usesLogin(store, `https://${host}/`, turn),
   ];
-  expect(['moodle.uni.example', 'eve.uni.example'].map(isOn)).toEqual([
+  expect(['moodle.uni.example', 'pay.uni.example', 'eve.uni.example'].map(isOn)).toEqual([
     [true, true],
+    [true, false],
     [false, false],
   ]);
 });

@@ -17,7 +17,7 @@ import type { ToolName } from './tool-names.ts';
 import { isWebmail, sitesSignedInTo, withParents } from './what-was-read.ts';
 
 /** Where what belongs to somebody who is signed in has a host of its own. */
-const OWN_PLACE = /^(?:m|app|my|mein|account|login|secure)\./;
+const OWN_PLACE = /^(?:m|app|my|mein|accounts?|login|secure|shop|checkout|pay)\./;
 
 type Work = Pick<OwnersTurn, 'vorl' | 'task'>;
 

@@ -22,9 +22,9 @@ const GREAT = wordSet(`oed.com dwds.de dle.rae.es deepl.com oeis.org arxiv.org w
   duckduckgo.com/ duckduckgo.com/html html.duckduckgo.com/html search.brave.com/search startpage.com/do/search
   startpage.com/sp/search ecosia.org/search qwant.com/ search.yahoo.com/search yandex.com/search baidu.com/s
   youtube.com/results reddit.com/search github.com/search music.youtube.com/search open.spotify.com/search
-  soundcloud.com/search openstreetmap.org/ openstreetmap.org/search openstreetmap.org/node openstreetmap.org/way
-  openstreetmap.org/relation openstreetmap.org/directions nominatim.openstreetmap.org here.com wego.here.com waze.com
-  citymapper.com komoot.com/plan komoot.com/discover mapy.cz cycle.travel what3words.com
+  openstreetmap.org/ openstreetmap.org/search openstreetmap.org/node openstreetmap.org/way openstreetmap.org/relation
+  openstreetmap.org/directions nominatim.openstreetmap.org here.com wego.here.com waze.com citymapper.com
+  komoot.com/plan komoot.com/discover cycle.travel what3words.com
 
   dwd.de yr.no api.met.no open-meteo.com api.open-meteo.com geocoding-api.open-meteo.com
   air-quality-api.open-meteo.com openweathermap.org wttr.in aemet.es ipma.pt meteoam.it knmi.nl geosphere.at
@@ -105,11 +105,12 @@ const GREAT = wordSet(`oed.com dwds.de dle.rae.es deepl.com oeis.org arxiv.org w
   ifixit.com/search haveibeenpwned.com`);
 
 /** These live on advertisements: in a browser, whoever bids for one is told the whole address, and may hear what is pressed. */
-const WITH_BIDDERS = wordSet(`britannica.com merriam-webster.com dictionary.cambridge.org duden.de larousse.fr
-  priberam.org dicionario.priberam.org treccani.it vandale.nl leo.org dict.leo.org dict.cc linguee.com linguee.de
-  wordreference.com reverso.net context.reverso.net forvo.com thesaurus.com imdb.com/find rottentomatoes.com
-  allmusic.com omnicalculator.com calculateme.com genius.com/search azlyrics.com nature.com/search sciencedirect.com
-  stackoverflow.com/search rome2rio.com geonames.org timeanddate.com time.is worldtimebuddy.com
+const WITH_BIDDERS = wordSet(`soundcloud.com/search mapy.cz britannica.com merriam-webster.com
+  dictionary.cambridge.org duden.de larousse.fr priberam.org dicionario.priberam.org treccani.it vandale.nl leo.org
+  dict.leo.org dict.cc linguee.com linguee.de wordreference.com reverso.net context.reverso.net forvo.com
+  thesaurus.com imdb.com/find rottentomatoes.com allmusic.com omnicalculator.com calculateme.com genius.com/search
+  azlyrics.com nature.com/search sciencedirect.com stackoverflow.com/search rome2rio.com geonames.org timeanddate.com
+  time.is worldtimebuddy.com
 
   weather.com accuweather.com wetter.com wetter.de wetteronline.de wunderground.com windy.com meteofrance.com
   eltiempo.es tiempo.com climatempo.com.br ilmeteo.it 3bmeteo.com buienradar.nl weeronline.nl bergfex.com bergfex.at

@@ -187,7 +187,7 @@ export function readLately(store: Store, task?: Task | null): Read[] {
   return [...sent.map((text) => new Read(text, true, [], 'letter')), ...reads];
 }
 
-/** Sites, and the hosts where that was; also those that it has a login for, and unless it has to be `certain`, all that sign-in windows have shown. */
+/** With the hosts where that was, and where it has a login for. Unless it has to be `certain`, also all that sign-in windows have shown. */
 export const sitesSignedInTo = (store: Store, vorlId: string, certain = false): string[] => [
   ...store
     .getKvList<{ site: string; signedInAt?: string[] }>(ROW_KEYS.signedIn + vorlId)
