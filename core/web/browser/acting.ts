@@ -9,7 +9,7 @@ import { Dialogs } from './dialogs.ts';
 import { valueFor } from './field-values.ts';
 import { look, type PageElement } from './looks.ts';
 import { act, clickable, fieldNamed, inInnerFrames, sitesUnder } from './page-reading.ts';
-import { HUSH, UNHUSH } from './page-scripts.ts';
+import { TOLD } from './page-scripts.ts';
 
 const CLICK_MS = 10_000;
 const FILL_MS = 5000;
@@ -55,8 +55,8 @@ export async function click(
 interface Hold {
   /** What it has kept from being sent. */
   held: number;
-  isStepping: boolean;
-  mayLead: boolean;
+  /** While a step is taken, whether that may lead to another page. */
+  mayLead: boolean | null;
   end(): Promise<void>;
 }
 /** Pages save a while later what is chosen, and try again if that failed. So they are held back until a yes, or until they go. */
@@ -66,21 +66,16 @@ const holds = new WeakMap<Page, Hold>();
  * Takes a step that nobody was asked for: whatever its page would send is held back, and told if it may change something. Unless it
  * `mayLead` on, so is what it would open in place of the page: some forms are sent by that.
  */
-export async function withoutSending<Result>(
-  page: Page,
-  step: () => Promise<Result>,
-  mayLead = false,
-): Promise<Result> {
+export async function withoutSending<Result>(page: Page, step: () => Promise<Result>, mayLead = false) {
   const hold = holds.get(page) ?? (await holdBack(page));
   const before = hold.held;
-  await hush(page, true);
-  hold.isStepping = true;
+  await tell(page, 'hush');
   hold.mayLead = mayLead;
   const result = await step().finally(async () => {
     await sleep(SAVED_MS);
-    hold.isStepping = false;
+    hold.mayLead = null;
   });
-  if (hold.held > before)
+  if (hold.held > before || (await tell(page, 'wouldWrite')))
     throw new SendsAtOnce('That is sent at once, so it was held back. Do it again: they are asked then.');
   return result;
 }
@@ -88,12 +83,12 @@ export async function withoutSending<Result>(
 async function holdBack(page: Page): Promise<Hold> {
   const site = siteOf(page.url());
   const context = page.context();
-  const hold = { held: 0, isStepping: false, mayLead: false, end: () => context.unroute(ALL, decide) };
+  const hold: Hold = { held: 0, mayLead: null, end: () => context.unroute(ALL, decide) };
   const decide = (route: Route, request: Request) => {
     const frame = frameOf(request);
-    const isHeld = frame ? frame.page() === page : hold.isStepping;
+    const isHeld = frame ? frame.page() === page : hold.mayLead !== null;
     const isOpening = request.isNavigationRequest();
-    const leadsOn = isOpening && !frame?.parentFrame() && hold.isStepping && !hold.mayLead;
+    const leadsOn = isOpening && !frame?.parentFrame() && hold.mayLead === false;
     if (!isHeld || (!leadsOn && /^(?:GET|HEAD|OPTIONS)$/.test(request.method()))) return route.fallback();
     // What goes elsewhere and doesn't tell for whom only counts visitors: nobody misses it.
     const isTheirs = leadsOn || siteOf(request.url()) === site || 'authorization' in request.headers();
@@ -115,10 +110,12 @@ function frameOf(request: Request): Frame | null {
   }
 }
 
-/** Until a yes, the documents of a page keep nothing, and don't hear that they are left. */
-export async function hush(page: Page, isHushed: boolean): Promise<void> {
-  const tell = (frame: Frame) => look(frame, `dispatchEvent(new Event('${isHushed ? HUSH : UNHUSH}'))`);
-  await Promise.all([tell(page.mainFrame()), inInnerFrames(page, tell)]);
+/** Tells a page's documents that, and answers whether one of them says yes to it. */
+export async function tell(page: Page, what: keyof typeof TOLD): Promise<boolean> {
+  const say = (frame: Frame) =>
+    look(frame, `!dispatchEvent(new Event('${TOLD[what]}', { cancelable: true }))`);
+  const answers = await Promise.all([say(page.mainFrame()), inInnerFrames(page, say)]);
+  return answers.flat().includes(true);
 }
 
 /** Whether something waits there that would be sent as soon as it may. */

@@ -413,7 +413,7 @@ describe.skipIf(!chromiumPath)("a project's browser", { timeout: 120_000 }, () =
       '/': html(`<form method=post><input aria-label=Street><button>Save</button></form><a href=/out>Sign out</a>
         <div role=dialog><header>Eve wants to see your pictures. Thank you for the cookies!</header>
           <button>Allow</button><button>Manage members</button><button>Not now</button></div>
-        <button>Show my address</button><button>Show more</button><b role=tab tabindex=0>Public</b><a href=/sold>Accept for 5 euros</a>
+        <button>Show my address</button><button>Show more</button><a href=/sold>Accept for 5 euros</a>
         <div role=listbox aria-label="People you may know"><b role=option tabindex=0>Red Kite</b></div>
         <label>Codes go to <input></label><label><input type=checkbox>Open</label>
         <form><label><input type=checkbox>Red</label><button>Apply</button></form>
@@ -425,6 +425,7 @@ describe.skipIf(!chromiumPath)("a project's browser", { timeout: 120_000 }, () =
         <form><label><input type=checkbox onchange="fetch('/everybody', { method: 'POST' })
           .then(({ status }) => document.body.append('Got ' + status))">Share</label><button>OK</button></form>
         <form action=/everybody><button>Show all</button></form>
+        <b role=tab tabindex=0 onclick="fetch('/everybody', { method: 'POST' })">Public</b>
         <form action=/trains><input aria-label=From name=from><button>Find trains</button></form>`),
       // As sites do that also work on a train.
       '/train': html(`<script>
@@ -455,14 +456,7 @@ describe.skipIf(!chromiumPath)("a project's browser", { timeout: 120_000 }, () =
     // What no button saves is saved at once.
     expect(weightOf(await step('browser_type', { target: 'Codes go to', text: '90051' }))).toBe('asks');
     for (const target of ['Not now', 'Show more', 'Red']) expect(await press(target), target).toBe('modify');
-    for (const target of [
-      'Allow',
-      'Show my address',
-      'Accept for 5 euros',
-      'Red Kite',
-      'Public',
-      'Everybody',
-    ])
+    for (const target of ['Allow', 'Show my address', 'Accept for 5 euros', 'Red Kite', 'Everybody'])
       expect(await press(target), target).toBe('asks');
     await call('browser_open', { url: `${site.url}/kite` });
     expect(await press('Add to basket')).toBe('modify');
@@ -476,18 +470,24 @@ describe.skipIf(!chromiumPath)("a project's browser", { timeout: 120_000 }, () =
     // What a page couldn't send at all, it would send once it can.
     expect(await call('browser_click', { target: 'Share' })).toContain('they are asked then');
     expect(await call('browser_read')).toContain('Got 403');
-    expect(await press('Show all')).toBe('modify');
-    expect(await call('browser_click', { target: 'Show all' })).toContain('they are asked then');
+    for (const target of ['Show all', 'Public']) {
+      expect(await press(target), target).toBe('modify');
+      expect(await call('browser_click', { target }), target).toContain('they are asked then');
+      expect(await press(target), target).toBe('asks');
+    }
     const search = { target: 'From', text: 'Porto', and_click: 'Find trains' };
     expect(weightOf(await step('browser_type', search))).toBe('modify');
     expect(await call('browser_type', search)).toContain('/trains?from=Porto');
     await call('browser_open', { url: `${site.url}/train` });
-    for (const target of ['Public', 'Open']) {
+    for (const [target, told] of [
+      ['Public', 'Public (ticked)'],
+      ['Open', 'they are asked then'],
+    ] as const) {
       expect(await press(target), target).toBe('modify');
-      expect(await call('browser_click', { target })).toContain(`${target} (ticked)`);
+      expect(await call('browser_click', { target })).toContain(told);
       await call('browser_open', { url: `${site.url}/train` });
     }
-    for (const target of ['Open', 'Add to basket']) {
+    for (const target of ['Public', 'Add to basket']) {
       await press(target);
       await call('browser_click', { target });
     }

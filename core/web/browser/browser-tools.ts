@@ -14,7 +14,7 @@ import { noteTyped } from '../../tools/knows-private.ts';
 import { orderedNow, saidFor } from '../../tools/policy/owners-say.ts';
 import { type DescribeContext, defineTool, failed, type Tool, type ToolContext } from '../../tools/tool.ts';
 import { describePage } from '../guard/private-addresses.ts';
-import { click, fillIn, hush, isHolding, letGo, SendsAtOnce, withoutSending } from './acting.ts';
+import { click, fillIn, isHolding, letGo, SendsAtOnce, tell, withoutSending } from './acting.ts';
 import type { BrowserPool } from './browser-pool.ts';
 import {
   filledInBefore,
@@ -62,7 +62,7 @@ export function browserTools(pool: BrowserPool, vault: Vault): Tool[] {
       const pressed = stepAt(context, page.url(), judgedAs?.name);
       try {
         // A yes to leave the page is none to what was chosen there.
-        if (context.approved && !judgedAs?.leadsOn) await hush(page, false);
+        if (context.approved && !judgedAs?.leadsOn) await tell(page, 'unhush');
         if (context.approved && onlyShows(judgedAs?.name ?? '')) sending.set(pressed, false);
         return await step(page, judgedAs);
       } catch (error) {
@@ -271,7 +271,7 @@ export function browserTools(pool: BrowserPool, vault: Vault): Tool[] {
             // The card showed the page as it is for strangers.
             return approved ? !(isOpenedAnew && isSignedIn) : !asks;
           };
-          await hush(page, false);
+          await tell(page, 'forget');
           await submitLogin(page, login, mayGo);
         }),
     }),
@@ -328,7 +328,7 @@ async function press(
     if (isHeld && !context.approved) await withoutSending(page, press, judgedAs?.mayLead);
     else {
       // Many shops keep the basket in the browser.
-      if (judgedAs?.isForBasket) await hush(page, false);
+      if (judgedAs?.isForBasket) await tell(page, 'forget');
       await (isFollowed ? press().finally(() => letGo(page)) : letGo(page).then(press));
     }
     if (pressed && !hasSent) notePressedInVain(context, pressed);

@@ -183,8 +183,15 @@ export const LOGIN_FIELDS = `(() => {
 
 export const LOGIN_BUTTONS = `[${LOGIN_FIELDS}].map(({ user, password, pressed }) => ({ element: password ?? user, pressed }))`;
 
-/** No page knows these names, so none can hear or say them. */
-export const [HUSH, UNHUSH] = [newId('hush'), newId('unhush')];
+/** What a page is told. None knows these names, so none can hear or say them. */
+export const TOLD = {
+  hush: newId('hush'),
+  unhush: newId('unhush'),
+  /** As `unhush`, but what was stored meanwhile is forgotten. */
+  forget: newId('forget'),
+  /** It says yes to this if it would have written into a database since it was hushed. */
+  wouldWrite: newId('write'),
+};
 
 /**
  * Many pages save what is chosen as they are left, when nobody can hold that back any more, or keep it, and send it once they are
@@ -193,31 +200,39 @@ export const [HUSH, UNHUSH] = [newId('hush'), newId('unhush')];
  */
 export const LEFT_UNHEARD = `(() => {
   let isHushed = false;
+  let wouldWrite = false;
   const listen = window.addEventListener.bind(window);
   const keep = (event) => event.stopImmediatePropagation();
+  const hear = (name, act) => listen(name, (event) => { keep(event); act(event); }, true);
   const { transaction } = IDBDatabase.prototype;
   const onlyRead = function (stores, mode, options) {
+    wouldWrite ||= mode === 'readwrite';
     return transaction.call(this, stores, 'readonly', options);
   };
-  listen('${HUSH}', (event) => {
-    keep(event);
-    isHushed = true;
-    IDBDatabase.prototype.transaction = onlyRead;
-    if (window === top) localStorage.storedBefore ??= JSON.stringify(localStorage);
-  }, true);
-  listen('${UNHUSH}', (event) => {
-    keep(event);
+  const forget = () => {
+    const before = JSON.parse(localStorage.storedBefore ?? 'null');
+    if (!before) return;
+    for (const key of Object.keys(localStorage)) if (!(key in before)) localStorage.removeItem(key);
+    Object.assign(localStorage, before);
+  };
+  const unhush = () => {
     isHushed = false;
     IDBDatabase.prototype.transaction = transaction;
     localStorage.removeItem('storedBefore');
-  }, true);
+  };
+  hear('${TOLD.hush}', () => {
+    isHushed = true;
+    wouldWrite = false;
+    IDBDatabase.prototype.transaction = onlyRead;
+    if (window === top) localStorage.storedBefore ??= JSON.stringify(localStorage);
+  });
+  hear('${TOLD.unhush}', unhush);
+  hear('${TOLD.forget}', () => { forget(); unhush(); });
+  hear('${TOLD.wouldWrite}', (event) => { if (wouldWrite) event.preventDefault(); });
   for (const type of ['visibilitychange', 'beforeunload', 'pagehide', 'unload'])
     listen(type, (event) => { if (isHushed) keep(event); }, true);
   // Some pages may store nothing.
-  const before = JSON.parse((window === top && window.origin !== 'null' && localStorage.storedBefore) || 'null');
-  if (!before) return;
-  for (const key of Object.keys(localStorage)) if (!(key in before)) localStorage.removeItem(key);
-  Object.assign(localStorage, before);
+  if (window === top && window.origin !== 'null') forget();
 })()`;
 
 /**

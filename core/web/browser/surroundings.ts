@@ -38,11 +38,6 @@ export function waitsForButton(element: Element): boolean {
 /** A site says so itself of what only opens and closes. */
 export const opens = (element: Element): boolean => element.matches('[aria-expanded]:not([role=combobox])');
 
-/** Whether a tab says which part of the page it shows. */
-export const showsPanel = (element: Element): boolean =>
-  element.matches('[href]') ||
-  element.ownerDocument.getElementById(element.getAttribute('aria-controls') ?? '') !== null;
-
 /** What a form says and holds. Once chosen, whom a mail goes to often stands behind a name there. */
 export function formAround(element: Element): { text: string; source: string } {
   const around = element.closest('[role=dialog], dialog, form');

@@ -41,7 +41,6 @@ import {
   isInWindow,
   opens,
   searches,
-  showsPanel,
   standsWith,
   waitsForButton,
   wordsAround,
@@ -130,9 +129,7 @@ export async function weighClick(
   const isDeed =
     (hasLogins(page) && CONFIRMS.test(href.replace(/^\w+:\/\/[^/]*/, ''))) ||
     names.some((name) => SIGNS_OUT.test(name) || actsAtOnce(name, isAsking) || (isAsking && isOrder(name)));
-  const mayLeadOn = ((kind === 'link' && role !== 'button') || role === 'tab') && !isDeed;
-  // "Private | Public" may look like two tabs.
-  const leadsOn = mayLeadOn && (role !== 'tab' || (await element.evaluate(showsPanel)));
+  const leadsOn = ((kind === 'link' && role !== 'button') || role === 'tab') && !isDeed;
   const places = leadsOn ? [] : await placesAround(page, element);
   const around = await element.evaluate(wordsAround, LONGEST_SUM);
   const isWindow = await element.evaluate(isInWindow);
