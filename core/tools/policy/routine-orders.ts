@@ -21,18 +21,7 @@ import {
   wordsBefore,
 } from './owner-order.ts';
 import { clausesOf, ownWordsOf, withoutCourtesies } from './requests.ts';
-import {
-  BETWEEN_CLAUSES,
-  CHANGES,
-  KINDS,
-  LATER,
-  MOVES,
-  REPEATS,
-  SMALL_WORDS,
-  TELLS,
-  THINGS,
-  TIMES,
-} from './routine-words.ts';
+import { BETWEEN_CLAUSES, CHANGES, KINDS, MOVES, SMALL_WORDS, TELLS, TIMES } from './routine-words.ts';
 import { agreedTo, isYes } from './yes.ts';
 
 /** "Tell me when it is cheaper, then stop" */
@@ -140,7 +129,7 @@ export function ordersAlarm(store: Store, turn: OwnersTurn): boolean {
   // "In ten minutes", but not "I leave at 9"
   const isTimed = (wish: string) =>
     tellingWords(wish).length === 0 &&
-    ([/\d/, LATER, REPEATS].some((time) => time.test(wish)) || isOtherTime(wish));
+    (/\d|\b(?:every|each|daily|tonight|noon)\b/.test(wish) || isOtherTime(wish));
   const isAlarm = (wish: string) => tellingWords(wish).some(fitting(ALARMS));
   return (
     [...orders, offer].map(inEnglish).some(isTimed) ||
@@ -194,7 +183,7 @@ export function inOwnersWords(store: Store, turn: OwnersTurn, input: JsonObject)
   if (lacksPasted(own)) return null;
   // "Tak" may be a yes.
   const isLong = wordsOf(own).length > 2 || (OTHER_SCRIPT.test(own) && own.length > 9);
-  const isClear = (isLong || REPEATS.test(inEnglish(own))) && thingsIn(own).length > 0 && !POINTS.test(own);
+  const isClear = isLong && thingsIn(own).length > 0 && !POINTS.test(own);
   if (!isClear && thingsIn(asked).length === 0) return null;
   // "What's in the news?", "Do that every day"
   const said = isClear && !offer ? own : `${asked}\n${own}`.trim();
@@ -240,7 +229,7 @@ export function mayEnd(
 
 /**
  * Until when a project may sleep: half a day at most, or for an answer to its mail, since what goes on for longer does what a routine
- * does. Only an owner can want it later.
+ * does. Who ordered something, and didn't only ask, may want it later.
  */
 export function maySleepUntil(
   store: Store,
@@ -248,13 +237,11 @@ export function maySleepUntil(
   wakeAt: string,
 ): string | null {
   const { id, createdAt } = firstOf(store, turn.task) ?? turn.task;
-  const { orders, offer } = saidIn(store, turn);
-  const answers = answersIn(store, { ...turn.task, id }).flatMap(({ text, question }) => [
-    ...ordersIn(text),
+  const said = saidIn(store, turn);
+  const answers = answersIn(store, { ...turn.task, id }).map(({ text, question }) =>
     agreedTo(text, question),
-  ]);
-  if (wishesIn([...orders, ...answers], offer).some((wish) => REPEATS.test(wish) || LATER.test(wish)))
-    return wakeAt;
+  );
+  if (wishesOf({ ...said, orders: [...said.orders, ...answers] }).length > 0) return wakeAt;
   const awaitsAnswer = store
     .cardsOfTask(turn.task.id, 'mail')
     .some(({ data }) => !data.news && isRecord(data.watch) && data.watch.status === 'watching');
@@ -334,7 +321,9 @@ const wishesIn = (orders: string[], offer: string): string[] =>
 
 /** Whether the owner tells the vorl to do something at regular times. */
 export const wantsItRegularly = (words: string): boolean =>
-  wishesIn(ordersIn(words), '').some((wish) => /\b(?:(?:every|each) (?!time)|daily\b)/.test(wish));
+  wishesIn(ordersIn(words), '').some((wish) =>
+    /\b(?:(?:every|each) (?!time)|(?<!the |my )daily\b)/.test(wish),
+  );
 
 /**
  * Whether an order to end or change something may be about this: it names it, or says only of what kind it is, and they have just
@@ -395,4 +384,4 @@ const ordersIn = (words: string): string[] =>
   ownWordsOf(words)
     .split('\n')
     .flatMap((sentence) => sentence.split(BETWEEN_CLAUSES))
-    .map((clause) => withoutCourtesies(clause.trim()).replace(THINGS, ''));
+    .map((clause) => withoutCourtesies(clause.trim()));

@@ -12,33 +12,6 @@ const oneOf = (words: string, after = '') =>
   new RegExp(`${BEGIN}(?:${words.trim().replace(/\s+/g, '|').replaceAll('_', ' ')})${after}`, 'iu');
 
 const DAY = '(?:mon|tues|wednes|thurs|fri|satur|sun|birth)day';
-const PART_OF_DAY = '(?:morning|noon|afternoon|evening|night)';
-const TIME = `(?:${DAY}|day|${PART_OF_DAY}|weekday|weekend|minute|hour|week|month|year|mon|tue|wed|thu|fri|sat|sun)s?\\b`;
-
-/** That something should happen again and again, or be told as soon as something else does. */
-export const REPEATS = oneOf(String.raw`
-  (?:every|each|(?:once|twice|times)_an?)_(?:(?!time)\S+_)?${TIME} (?:on|in_the)_(?:${DAY}|weekday|weekend|${PART_OF_DAY})s\b
-  (?:\S+s_an?|per|par|pro|por)_(?:day|week|month)\b ${DAY}(?:s|_${PART_OF_DAY}s)\b
-  weekdays_at\b (?:first|last|\d+\w\w)_of_(?:the|each|every)_month\b
-  daily weekly monthly hourly nightly regularly an?_(?:\S+_)?routine\b from_now_on
-  monitor_(?:the|this|that|my|it) keep_(?:an_eye|me_(?:posted|informed|up|in)|check|watch|track) watch_(?:for|out|the|my)_
-  (?<!th\S{1,2}_|an?_)track_ follow_(?!th)(?:\S+_){1,4}for_me (?:send|give|tell)_me_(?:\S+_){0,5}in_the_${PART_OF_DAY}\b
-  (?:schick_mir|envoie-moi|mándame|manda-me|mandami)_(?:\S+_){0,5}${PART_OF_DAY}\b
-  tell_me_about_new_ones (?:tell_me|let_me_know)_if_(?:\S+_){1,6}(?:gets?_cheap|drops?\b|falls?\b|rises?\b)
-  (?:when|whenever|once|as_soon_as)_(?!you|i_|we_|did|do|is_|was|more|again|an?_|(?:\S+_){1,4}(?:is|are|was|were|will_be)\W*$) (?:ping|notify|alert)_me_if
-  wöchentlich monatlich stündlich regelmäßig sobald wenn falls beobacht behalte régulièrement dès_que surveill préviens
-  vigila avísa avvisa avisa wekelijks zodra`);
-
-/** That it should happen later. */
-export const LATER = oneOf(String.raw`
-  remind(?!_me,?_(?:what|who|how|where|which|why|when_did)) let_me_forget schedul tomorrow\b(?!') overmorrow tonight\b(?!')
-  (?:next|on|this|by)_(?:week|month|${DAY})\b(?!') at_\d at_noon \d_?[ap]m\b in_(?:an?|\d+)_(?:min|hour|day|week)
-  erinner rappelle recuérda ricorda lembr herinner alle_\d om_\d`);
-
-/** "The weekly newsletter" and "the mail about tomorrow" are there to be read. */
-export const THINGS =
-  /(?<!\p{L})(?:the|this|that|my|about|for|from|der|die|das|den|dem) (?:daily|weekly|monthly|nightly|schedul|tomorrow|next|\p{L}+day|wöchentlich|monatlich)\p{L}*/giu;
-
 const WISHES =
   "'d like|'ll need| (?:want|need|don't|do not|only|(?<!^i )will|möchte|brauche|voudrais|veux|quiero|quero|vorrei|voglio|wil)";
 /** Tells how things are: "Tom asks me every week", but not "I need it every week". */
