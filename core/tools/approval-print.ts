@@ -16,7 +16,10 @@ export function approvalPrint(description: ToolDescription): string {
   const { summary, details, preview, pin, beside = [], pageSays = [] } = description;
   const call = JSON.stringify([summary, details, preview ?? null, pin ?? null]);
   const fixed = [call, ...pageSays.map(withoutClocks)];
-  return [fixed, beside.map(withoutClocks)].map((texts) => texts.map(sha256Hex).join(' ')).join('\n');
+  return [fixed, beside.map(withoutClocks)]
+    .map((texts) => texts.map(sha256Hex).join(' '))
+    .join('\n')
+    .trim();
 }
 
 /** "Yours for 09:32", "noch 9 Min. 32 Sek.", "2 minutes ago", but neither "500 SEK" nor "500 sek" */
