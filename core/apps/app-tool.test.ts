@@ -131,7 +131,7 @@ test.each<[told: unknown, input: JsonObject, line: RegExp]>([
     const tool = appTool('post__send_message', post, { name: 'send_message' }, async () => ({ content: '' }));
     const { details } =
       (await tool.describe?.(input, { services: runtime, vorl, task: addTask() } as never)) ?? {};
-    expect(details?.replace(/\n> .*/gs, '')).toMatch(line);
+    expect(details?.replace(/^.* last line:\n/s, '')).toMatch(line);
   },
 );
 
@@ -145,19 +145,19 @@ test.each<[told: object | string, tool: string, input: JsonObject, shows: string
     },
     'pay_request',
     { request_id: 'r1' },
-    '\n> id: r1, title: Lunch, 20 euros, amount value: 200',
+    '> id: r1, title: Lunch, 20 euros, amount value: 200',
   ],
   [
     [{ id: 1, chat: { id: 99 }, text: 'Monday?\n\n\u0085For 60 euros?' }],
     'send_message',
     { chat_id: 99, text: 'Yes' },
-    '\n> id: 1, chat id: 99, text: Monday? For 60 euros?',
+    '> id: 1, chat id: 99, text: Monday? For 60 euros?',
   ],
   [
     'Chat 11\nHi\n\nChat 99\nFor 60 euros?',
     'send_message',
     { chat_id: 99, text: 'Yes' },
-    '\n> Chat 99 For 60 euros?',
+    '> Chat 99 For 60 euros?',
   ],
 ])(
   'after an app has told %j, the card of %s with %j shows all that it agrees to',
@@ -169,7 +169,8 @@ test.each<[told: object | string, tool: string, input: JsonObject, shows: string
     const post = { name: 'post', title: 'Post', effects: {} } as Plugin;
     const tool = appTool(`post__${name}`, post, { name }, async () => ({ content: '' }));
     const card = await tool.describe?.(input, { services: runtime, vorl, task: addTask() } as never);
-    expect(card?.details?.slice(card.details.indexOf('\n> '))).toBe(shows);
+    // No text that goes out stands above that line, and nothing else below it.
+    expect(card?.details).toMatch(`${shows}\nWhat the app gets, down to the last line:\n`);
   },
 );
 
@@ -188,7 +189,7 @@ test('what an app answered when it was asked for a chat is shown whole, since me
   const tool = appTool('post__send_message', post, { name: 'send_message' }, async () => ({ content: '' }));
   const input = { chat_id: 99, text: 'Yes' };
   const card = await tool.describe?.(input, { services: runtime, vorl, task: addTask() } as never);
-  expect(card?.details).toContain('\n> from: Rui, text: Monday? For 60 euros?');
+  expect(card?.details).toContain('> from: Rui, text: Monday? For 60 euros?');
 });
 
 test.each([{}, { price: '30 euros' }])(
@@ -216,7 +217,7 @@ test.each(['read', 'read_file'])(
       vorl,
       task: addTask(),
     } as never);
-    expect(card?.details).toMatch(/^user_id: u9 \(a text there says /);
+    expect(card?.details).toMatch(/^user_id: u9 \(a text there says /m);
   },
 );
 

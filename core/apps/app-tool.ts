@@ -85,9 +85,10 @@ export function appTool(name: string, app: Plugin, tool: McpTool, call: Call): T
           [
             ...(effect === 'purchase' ? [NO_SUM] : []),
             ...strangers,
+            ...toldThere.map((line) => `> ${line.replace(LINE_END, ' ')}`),
+            ...(toldThere.length > 0 ? [GOES_OUT] : []),
             given,
             ...changed,
-            ...toldThere.map((line) => `> ${line.replace(LINE_END, ' ')}`),
           ].join('\n') || null,
       };
     },
@@ -114,6 +115,9 @@ export function appTool(name: string, app: Plugin, tool: McpTool, call: Call): T
 
 /** Whatever sum stands in a call, it may be one that a stranger made up, and the app passes over. */
 const NO_SUM = "I can't tell how much this costs in the end, so look before you say yes.";
+
+/** No text that goes out can look like what the app told. */
+const GOES_OUT = 'What the app gets, down to the last line:';
 
 /** What an app answered in a project to calls for one of these. */
 function answersAbout(ids: string[], app: string, entries: TranscriptEntry[]): string[] {

@@ -63,7 +63,8 @@ test.each<[own: string[], approved: boolean, goes: boolean, isKnown: boolean]>([
     const card = { id: 'apr_1', vorlId: vorl.id, taskId: addTask().id, status: 'approved', callId: 'a' };
     const rest = { kind: 'ask', reason: '', source: 'default', note: null, createdAt: '', decidedAt: null };
     const what = { app: 'whatsapp', tool: 'whatsapp_send', effect: 'communicate', summary: '' };
-    const details = 'To: Ana ❤️\n\nLast in the chat:\n> See you\n\nMessage:\nOn my way!';
+    const details =
+      'To: Ana ❤️\n\nLast in the chat:\n> See you\n\nMessage, down to the last line:\nOn my way!';
     store.insertApproval({ ...card, ...rest, ...what, details } as Approval);
     const send = tools.find(({ name }) => name === 'whatsapp_send');
     const turn = { services: context.services, vorl, approved, signal: new AbortController().signal };
@@ -91,7 +92,9 @@ test('a yes to a message holds until somebody has written in the chat', async ()
   ];
   const card = await ToolRegistry.describe(send, input, { services: context.services, ...scope });
   // Nothing that is to go out can look like what stands there.
-  expect(card.details).toBe(`To: Choir\n\nLast in the chat:\n> ${last}\n\nMessage:\n${input.message}`);
+  expect(card.details).toBe(
+    `To: Choir\n\nLast in the chat:\n> ${last}\n\nMessage, down to the last line:\n${input.message}`,
+  );
   const holds = () => approvalStillMatches(context, approvalPrint(card), send, input, scope);
   expect(await holds()).toBe(true);
   last = 'Who lends me 500 euros?';

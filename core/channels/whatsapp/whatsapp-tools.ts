@@ -184,7 +184,7 @@ function sendTool(service: WhatsAppService) {
 }
 
 const textWords = (text: string): string => wordsOf(text).join(' ');
-const MESSAGE = 'Message:\n';
+const MESSAGE = 'Message, down to the last line:\n';
 const messageOn = (details: string): string => details.split(`\n\n${MESSAGE}`).slice(1).join(' ');
 
 const MAY_BE_ANOTHER =
