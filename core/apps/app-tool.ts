@@ -86,7 +86,7 @@ export function appTool(name: string, app: Plugin, tool: McpTool, call: Call): T
             ...(effect === 'purchase' ? [NO_SUM] : []),
             ...strangers,
             ...toldThere.map((line) => `> ${line.replace(LINE_END, ' ')}`),
-            ...(toldThere.length > 0 ? [GOES_OUT] : []),
+            ...(isAnswer ? [GOES_OUT] : []),
             given,
             ...changed,
           ].join('\n') || null,
