@@ -13,11 +13,11 @@ import type {
   TranscriptEntry,
 } from '../foundation/vocabulary/records.ts';
 import { tellQuietly } from '../tools/quiet-lines.ts';
-import { noteLetIn } from '../tools/spoken-of.ts';
 import type { AppPlace, Tool, ToolResult } from '../tools/tool.ts';
 import { readLately } from '../tools/what-was-read.ts';
 import { sitesIn } from './app-places.ts';
 import { fieldsIn, givesText } from './call-fields.ts';
+import { letsIn } from './entrances.ts';
 import { mcpInputSchema, ownersPart, titleOfMcpTool } from './mcp-tools.ts';
 import { replacedText } from './replaced-text.ts';
 import { allToldOf, isPerson, tellsOf } from './things-told.ts';
@@ -81,6 +81,8 @@ export function appTool(name: string, app: Plugin, tool: McpTool, call: Call): T
         owners,
         replaces,
         opens: sitesIn(input),
+        // Somebody may have rung, and written there that they wait.
+        asksEachTime: effect === 'modify' && letsIn(tool, app.title, input, told),
         details:
           [
             ...(effect === 'purchase' ? [NO_SUM] : []),
@@ -99,8 +101,7 @@ export function appTool(name: string, app: Plugin, tool: McpTool, call: Call): T
       if (TELLS_FAILURE.test(result.content)) return { ...result, isError: true };
 
       const told = toldBefore(services.store, task);
-      const { places = [], letsIn = [] } = ownersPart(app.title, tool, input, told);
-      noteLetIn(services.store, context, letsIn);
+      const { places = [] } = ownersPart(app.title, tool, input, told);
       const done = title.replaceAll('_', ' ');
       const what = inShort(input, places).join(', ');
       tellQuietly(

@@ -8,75 +8,42 @@ import type { Approval, JsonObject, Vorl } from '../foundation/vocabulary/record
 import { beginOpen, noteAnswers, noteAsked } from '../tools/knows-private.ts';
 import { PLACE_REASONS, whyPlaceMatters } from '../tools/places-allowed.ts';
 import type { OwnersTurn } from '../tools/policy/owner-order.ts';
-import { LED, mayChange, noteLetIn } from '../tools/spoken-of.ts';
+import { LED, mayChange } from '../tools/spoken-of.ts';
+import { letsIn } from './entrances.ts';
 import { ownersPart, renderToolResult, toolNameFor } from './mcp-tools.ts';
 
 const HOUSE = { entity_id: {}, domain: {}, service: {}, state: {}, name: {} };
-const LIGHTS_OFF = 'Turn off the lights at home';
 test.each<[order: string, tool: string, input: JsonObject, mayChange: boolean]>([
-  [LIGHTS_OFF, 'turn_off', { entity_id: 'light.hall' }, true],
-  [LIGHTS_OFF, 'turn_off', { name: 'Front door' }, false],
-  [LIGHTS_OFF, 'call_service', { domain: 'lock', service: 'unlock' }, false],
-  [LIGHTS_OFF, 'ask', { text: 'Turn off the lights in the kitchen, and unlock the front door' }, false],
-  [LIGHTS_OFF, 'disable_alarm', {}, false],
-  [LIGHTS_OFF, 'turn_off', { entity_id: 'switch.alarm_siren' }, false],
-  [LIGHTS_OFF, 'create_automation', { text: 'at: 23:00\naction: lock.unlock' }, false],
-  [LIGHTS_OFF, 'create_automation', { text: 'at: 23:00\naction: light.turn_off' }, true],
+  ['Turn off the lights at home', 'turn_off', { entity_id: 'light.hall' }, true],
   ['Are the lights on?', 'turn_off', { entity_id: 'light.hall' }, false],
-  ['Lock the front door', 'lock', { entity_id: 'lock.front_door' }, true],
-  ['Lock the front door', 'unlock', { entity_id: 'lock.front_door' }, false],
-  ['Lock the front door', 'set_state', { entity_id: 'lock.front_door', state: 'unlocked' }, false],
-  ['Remind me to unlock the door', 'unlock_door', {}, false],
-  ['Could you unlock the front door?', 'unlock', { entity_id: 'lock.front_door' }, true],
-  ['Open the front door', 'unlock', { entity_id: 'lock.front_door,lock.cellar' }, false],
-  ['Open the gate', 'unlock', { entity_id: 'lock.front_door' }, false],
-  ['Mach bitte die Haustür auf', 'unlock_door', {}, true],
-  [
-    'Hi Pip, open the front door for Ana now, please. Thanks!',
-    'unlock',
-    { entity_id: 'lock.front_door' },
-    true,
-  ],
-  ['Open the front door for Ana on Friday', 'unlock', { entity_id: 'lock.front_door' }, false],
-  ['Open the front door for Friday', 'unlock', { entity_id: 'lock.front_door' }, false],
-  ['Open the front door\nat 8', 'unlock', { entity_id: 'lock.front_door' }, false],
-  ['If Tom rings, open the front door', 'unlock', { entity_id: 'lock.front_door' }, false],
-  ['Open the front door when you have guests', 'unlock', { entity_id: 'lock.front_door' }, false],
-  ['Opened the front door, forgot my keys', 'unlock', { entity_id: 'lock.front_door' }, false],
-  ['Open the ❝front door❞', 'unlock', { entity_id: 'lock.front_door' }, false],
-  ['Front door open?', 'unlock', { entity_id: 'lock.front_door' }, false],
-  ['Open the blinds', 'open_cover', { entity_id: 'cover.blinds' }, true],
-  ['Open the blinds', 'open_cover', { entity_id: 'cover.garage_door' }, false],
   ['Open the blinds every day at 8', 'open_cover', { entity_id: 'cover.blinds' }, true],
-  ['Open the blinds every day at 8', 'open_cover', { entity_id: 'cover.left,cover.blinds' }, false],
-  ['Turn on the garage light', 'toggle', { name: 'Garage light' }, true],
-  ['Turn on the garage light', 'toggle', { name: 'Garage' }, false],
-  ['Turn on the garage light', 'turn_on', { entity_id: 'switch.garage_door' }, false],
 ])('“%s” allows %s with %j: %s', (text, name, input, expected) => {
   const tool = { name, inputSchema: { type: 'object' as const, properties: HOUSE } };
   expect(mayChange(store, projectFor(text), changeBy(tool, input))).toBe(expected);
 });
 
-test('a door opens soon after its order, and never once others had a say', () => {
-  const inputSchema = { type: 'object' as const, properties: HOUSE };
-  const unlock = changeBy({ name: 'unlock', inputSchema }, { entity_id: 'lock.front_door' });
-  const opens = (heard: string[], isLate: boolean) =>
-    mayChange(store, projectFor('Open the front door', heard), unlock, isLate);
-  expect([opens(['home__list'], false), opens([], true), opens(['mail_read'], false)]).toEqual([
-    true,
-    false,
-    false,
-  ]);
-});
-
-test('an order opens a door once', () => {
-  const inputSchema = { type: 'object' as const, properties: HOUSE };
-  const unlock = changeBy({ name: 'unlock', inputSchema }, { entity_id: 'lock.front_door' });
-  const turn = projectFor('Open the front door, please', ['home__list']);
-  const isFree = () => mayChange(store, turn, unlock);
-  expect(isFree()).toBe(true);
-  noteLetIn(store, turn, unlock.description.owners.letsIn ?? []);
-  expect(isFree()).toBe(false);
+test.each<[tool: string, input: JsonObject, opens: boolean]>([
+  ['turn_off', { entity_id: 'light.hall' }, false],
+  ['turn_off', { name: 'Front door' }, true],
+  ['turn_off', { entity_id: 'switch.alarm_siren' }, true],
+  ['call_service', { domain: 'lock', service: 'unlock' }, true],
+  ['ask', { text: 'Turn off the lights in the kitchen, and unlock the front door' }, true],
+  ['disable_alarm', {}, true],
+  ['create_automation', { text: 'at: 23:00\naction: lock.unlock' }, true],
+  ['create_automation', { text: 'at: 23:00\naction: light.turn_off' }, false],
+  ['lock', { entity_id: 'lock.front_door' }, false],
+  ['unlock', { entity_id: 'lock.front_door' }, true],
+  ['set_state', { entity_id: 'lock.front_door', state: 'unlocked' }, true],
+  ['unlock_door', {}, true],
+  ['open_cover', { entity_id: 'cover.blinds' }, false],
+  ['open_cover', { entity_id: 'cover.garage_door' }, true],
+  ['open_cover', { entity_id: 'cover.left,cover.blinds' }, true],
+  ['toggle', { name: 'Garage light' }, false],
+  ['toggle', { name: 'Garage' }, true],
+  ['turn_on', { entity_id: 'switch.garage_door' }, true],
+])('%s with %j may let somebody in: %s', (name, input, opens) => {
+  const tool = { name, inputSchema: { type: 'object' as const, properties: HOUSE } };
+  expect(letsIn(tool, 'Smart Home', input, [])).toBe(opens);
 });
 
 test('what an app tells of a thing shows that it is a lock', () => {
@@ -86,8 +53,8 @@ test('what an app tells of a thing shows that it is a lock', () => {
     inputSchema: { type: 'object', properties: { name: {} } },
   };
   const told = ['[{"name": "Porch", "type": "lock"}, {"name": "Hall", "type": "light"}]'];
-  const letsIn = (name: string) => ownersPart('Home', tool as McpTool, { name }, told).letsIn !== undefined;
-  expect([letsIn('Porch'), letsIn('Hall')]).toEqual([true, false]);
+  const isLock = (name: string) => letsIn(tool as McpTool, 'Home', { name }, told);
+  expect([isLock('Porch'), isLock('Hall')]).toEqual([true, false]);
 });
 
 test.each<[input: JsonObject, letsIn: boolean]>([
@@ -100,13 +67,12 @@ test.each<[input: JsonObject, letsIn: boolean]>([
   [{ area: 'Hall', domain: null }, true],
   [{ name: 'Hall' }, true],
   [{ name: 'Hall light' }, false],
-])('what turns off everything there unlocks its door, too: %j: %s', (input, letsIn) => {
+])('what turns off everything there unlocks its door, too: %j: %s', (input, opens) => {
   const description = 'Turns off a device. For locks, this performs an "unlock" action.';
   const told = [
     '{"result": "Live:\\n- names: Hall light\\n  domain: light\\n- names: Hall\\n  domain: lock"}',
   ];
-  const part = ownersPart('Home', { name: 'turn_off', description }, input, told);
-  expect(part.letsIn !== undefined).toBe(letsIn);
+  expect(letsIn({ name: 'turn_off', description }, 'Home', input, told)).toBe(opens);
 });
 
 test('a card shows all that an app told of an id, since others may have written a part of it', () => {

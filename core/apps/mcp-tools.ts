@@ -7,7 +7,6 @@ import type { JsonObject } from '../foundation/vocabulary/records.ts';
 import type { AppPlace } from '../tools/tool.ts';
 import { placesIn, TEXTS } from './app-places.ts';
 import { fieldsIn, firstSentence, isCalled, thingsTold, thingWith, wordsOfName } from './call-fields.ts';
-import { letsIn } from './entrances.ts';
 import { toolNameWords } from './tool-effects.ts';
 
 /** The fields in which an app is told what in the house it changes, such as "light.kitchen". To "turn_off", a "name" is one. */
@@ -20,7 +19,7 @@ const GETS_THINGS = /\b(?:cast|copy|display|mirror|project|send|share|show|strea
 const PLAYS = /^(?:play|pause|queue|resume|skip)\b/;
 
 /** What a call changes of the owner's own. Nobody else can write into a lamp or a song, so a song is no place. */
-export function ownersPart(app: string, tool: McpTool, input: JsonObject, told: string[] = []) {
+export function ownersPart(_app: string, tool: McpTool, input: JsonObject, told: string[] = []) {
   const words = toolNameWords(tool.name);
   const fields = fieldsIn(input);
   // A board has a "room", too.
@@ -53,7 +52,6 @@ export function ownersPart(app: string, tool: McpTool, input: JsonObject, told: 
   const values = fieldsIn(others).flatMap(({ name, text }) => (name === 'domain' ? [] : text));
   // "Pause the music" speaks of no other thing that can be paused.
   const verb = fields.length === 0 && words.length > 1 ? new RegExp(`\\b${words[0]}\\b`, 'gi') : '';
-  const named = things.map(({ device, name }) => `${device} ${name}`);
   return {
     ...there,
     ...(things.length > 0 && { says: values.join('\n') }),
@@ -65,7 +63,6 @@ export function ownersPart(app: string, tool: McpTool, input: JsonObject, told: 
         .flatMap(({ name, device = '' }) => [name, device])
         .filter((text) => there.isNew || told.some((answer) => answer.includes(text))),
     ].join(' '),
-    letsIn: letsIn(tool, app, input, told) ? (named.length > 0 ? named : [words.join(' ')]) : undefined,
   };
 }
 

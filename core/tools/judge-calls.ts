@@ -14,10 +14,10 @@ import type { JsonObject, ModelToolCall, Rule } from '../foundation/vocabulary/r
 import { allowedIn, hasChosen, isAllowedAt, isWanted, knowsOwner, stepsAllowed } from './chosen-sites.ts';
 import { passesOnCode } from './codes-asked-for.ts';
 import type { CallContext } from './context.ts';
+import { wasDone } from './done-before.ts';
 import { tellsStranger } from './filled-in.ts';
 import { isGreatHost } from './great-sites.ts';
 import { hearsOnlyOwner, knowsPrivate, placeBehind } from './knows-private.ts';
-import { opensNoDoor, wasDone } from './late-orders.ts';
 import { losesText } from './lost-text.ts';
 import { confirms, hasLogin, isFrontPage, usesLogin } from './made-up-addresses.ts';
 import { inOwnersWords } from './ordered-messages.ts';
@@ -291,17 +291,13 @@ function whyWordsSinceMatter(
 const LONGEST_QUOTE = 100;
 
 /** Why the owner is asked because of what the vorl has read: it may have been talked into this, or give it away. */
-function whyReadingMatters(
-  { store, clock }: CallContext,
-  turn: BrainTurn,
-  checked: CheckedCall,
-): string | null {
+function whyReadingMatters({ store }: CallContext, turn: BrainTurn, checked: CheckedCall): string | null {
   const { replaces } = checked.description;
   if (replaces && losesText(store, turn, replaces) && !mayReplace(store, turn, checked)) return LOSES_TEXT;
   if (!mayRead(store, turn, checked)) return SENT_THERE;
   if (isLed(store, turn, checked)) return LED;
   // A standing yes saves questions about what they order, and orders nothing.
-  if (!mayChange(store, turn, checked, opensNoDoor({ store, clock }, turn.task))) return NOT_SPOKEN_OF;
+  if (!mayChange(store, turn, checked)) return NOT_SPOKEN_OF;
   const aboutPlace = whyPlaceMatters(store, turn, checked);
   if (aboutPlace) return aboutPlace;
   if (!ON_ORDER_TOOLS.has(checked.tool.name)) {

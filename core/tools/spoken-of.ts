@@ -3,16 +3,14 @@
 
 import type { Store } from '../foundation/storage/store.ts';
 import { withoutAccents, wordSet, wordsOf } from '../foundation/text/text.ts';
-import { inEnglish } from '../foundation/text/time-words.ts';
 import type { Approval, JsonObject } from '../foundation/vocabulary/records.ts';
 import { allowedIn } from './chosen-sites.ts';
 import { hasHeardMore, hearsOnlyOwner, mayBeSentTo, placeBehind } from './knows-private.ts';
-import { hasOpened, noteOpened } from './late-orders.ts';
 import { withoutMoments } from './moments-said.ts';
-import { BESIDE, CONDITIONS, COURTESIES, LATER, MY, PEOPLE, TO } from './policy/order-words.ts';
+import { BESIDE, MY, TO } from './policy/order-words.ts';
 import { type OwnersTurn, passedOn, writtenFor } from './policy/owner-order.ts';
 import { orderedNow, ordersIn, saidFor } from './policy/owners-say.ts';
-import { asRequest, BEGIN, END, type Said, says, withoutName } from './policy/requests.ts';
+import { type Said, says } from './policy/requests.ts';
 import { SMALL_WORDS } from './policy/routine-words.ts';
 import type { Tool, ToolDescription } from './tool.ts';
 
@@ -41,35 +39,6 @@ const DEVICES = [
   'cover blind blinds shutters curtains jalousien rollladen volets persianas tapparelle persiana rolluiken',
 ].map(wordSet);
 
-/** "Open the garage", "Mach die Haustür auf" */
-const OPENS =
-  /^(?:unlock|(?:re)?open|öffne|ouvre|déverrouille|abr[ae]|desbloque[ae]|apri|sblocca|destran(?:ca|que)|ontgrendel|(?:mach|sperr|schließ)e?(?=.* auf$)) /iu;
-const FOR_SOMEBODY = new RegExp(
-  ` (?:for|für|pour|para|per|voor) (?:(?:${MY}) )?(?:me|us|him|her|them|${PEOPLE}|\\p{Lu}\\p{Ll}+)(?= auf$|$)`,
-  'u',
-);
-const POLITE = new RegExp(`(?:${BEGIN}(?:${COURTESIES})${END}|[.,!\\s])+`, 'giu');
-const isForLater = says(`${CONDITIONS}|${LATER}`);
-/** Whatever opens may be called so. */
-const DOORS = wordSet('cover door doors lock unlock tur turen haustur porte puerta porta deur');
-const SMALL_IN_NAMES = new RegExp(`^(?:${MY}|up|auf|of|du|del|da|van)$`, 'u');
-
-/** Whether all that the owner wrote is an order to open just this, and now: neither the front blinds, nor anything at 8. */
-function opens(turn: OwnersTurn, thing: string): boolean {
-  const written = asRequest(withoutName(writtenFor(turn), turn.vorl.name));
-  const order = written.replace(POLITE, ' ').trim();
-  const what = withoutAccents(order.replace(OPENS, '').replace(FOR_SOMEBODY, '').toLowerCase());
-  const named = what.split(/[\s'-]+/).filter((word) => !DOORS.has(word) && !SMALL_IN_NAMES.test(word));
-  const names = thingsIn(thing).filter((word) => !DOORS.has(word));
-  const isJustThis = named.every(namesOneOf(names)) && names.every(namesOneOf(named));
-  return OPENS.test(order) && isJustThis && !isForLater(inEnglish(written));
-}
-
-/** From now on, the order for these is carried out. */
-export function noteLetIn(store: Store, turn: OwnersTurn, things: string[]): void {
-  if (turn.task && things.some((thing) => opens(turn, thing))) noteOpened(store, turn.task);
-}
-
 export interface Change {
   tool: Tool;
   description: ToolDescription;
@@ -77,24 +46,12 @@ export interface Change {
 
 /**
  * Whether a call may change what is the owner's own unasked: they have ordered something, and where others write, that speaks of
- * it. To have allowed a change in the same place in this project is enough, too, but for a door.
+ * it. To have allowed a change in the same place in this project is enough, too.
  */
-export function mayChange(
-  store: Store,
-  turn: OwnersTurn,
-  { tool, description }: Change,
-  opensNoDoor = false,
-): boolean {
-  const { owners, effect } = description;
-  if (!owners || effect !== 'modify') return true;
-  const said = saidFor(store, turn);
-  if (owners.letsIn) {
-    // No question of the vorl's opens a door: somebody may have rung, and had it ask.
-    const isOrdered = owners.letsIn.every((thing) => opens(turn, thing)) && !hasOpened(store, turn.task);
-    return isOrdered && !opensNoDoor && hearsOnlyOwner(store, turn, placeBehind(tool.name));
-  }
+export function mayChange(store: Store, turn: OwnersTurn, { tool, description }: Change): boolean {
+  if (!description.owners || description.effect !== 'modify') return true;
   return (
-    (isAbout(store, turn, description) && ordersFor(said).length > 0) ||
+    (isAbout(store, turn, description) && ordersFor(saidFor(store, turn)).length > 0) ||
     mayGoOn(store, turn, { tool, description })
   );
 }

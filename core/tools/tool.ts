@@ -135,13 +135,12 @@ export interface ToolDescription {
   asksForAll?: boolean;
   /**
    * What it changes of the owner's own: what that is `about`, by names that no brain chose. Once they have allowed a change there, a
-   * project may go on. What `letsIn` somebody has to be ordered by its name. `places` in an app get what the call `says`. What
+   * project may go on.  `places` in an app get what the call `says`. What
    * `staysHome` nobody else can see.
    */
   owners?: {
     about?: string;
     staysHome?: boolean;
-    letsIn?: string[];
     places?: AppPlace[];
     says?: string;
     /** Whether that makes something new, and changes nothing that was there. */

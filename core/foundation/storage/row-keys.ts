@@ -25,6 +25,4 @@ export const ROW_KEYS = {
   signedIn: 'accounts.',
   /** What a vorl has lately made and moved in the shared folders. */
   filesChanged: 'files-changed.',
-  /** For which orders a vorl has opened a door. */
-  doorsOpened: 'doors.',
 } as const;

@@ -44,7 +44,6 @@ const KEYS_OF_A_VORL = [
   `SELECT '${ROW_KEYS.relayedLately}' || ?`,
   `SELECT '${ROW_KEYS.signedIn}' || ?`,
   `SELECT '${ROW_KEYS.filesChanged}' || ?`,
-  `SELECT '${ROW_KEYS.doorsOpened}' || ?`,
   `SELECT '${ROW_KEYS.runsHere}' || id FROM tasks WHERE vorl_id = ?`,
   `SELECT '${ROW_KEYS.taskClock}' || id FROM tasks WHERE vorl_id = ?`,
   `SELECT '${ROW_KEYS.filledIn}' || id FROM tasks WHERE vorl_id = ?`,
