@@ -216,6 +216,15 @@ test('of a QR code that pays into another account than its owner wrote, that acc
   expect(lines).toMatchObject([{ text: expect.stringMatching(/^I have DE89370400440532013000 only from/) }]);
 });
 
+test('a project whose answer became a document is looked through, too', async () => {
+  const { brain, runtime, send, readInvoice, warnings } = await kelvoWithInvoice();
+  brain.push({ toolCalls: [{ name: 'start_task', input: { title: 'Bills', goal: 'Find my bills' } }] });
+  brain.push({ text: 'On it.' }, readInvoice, { text: `To pay:\n\n- The tap: ${ACCOUNT}\n- The rent` });
+  send('Look through my mail for what I have to pay');
+  await runtime.lifecycle.idle();
+  expect(warnings()).toHaveLength(1);
+});
+
 test('a workbook is looked through, too', async () => {
   const { attachments, brain, runtime, vorl, send, readInvoice, warnings } = await kelvoWithInvoice();
   brain.push(readInvoice, { text: 'Here is the list.' });

@@ -138,22 +138,23 @@ const IBAN = /^[A-Z]{2} ?\d\d/;
 /** An app of that name. In one for chats, strangers are contacts, too. */
 const IS_ADDRESS_BOOK = /^\w*contacts$/;
 
-/** What the vorl has written for this into apps, files and notes. */
+/** What the vorl has written for this into apps, files and notes, and a project's last words, where they became a document. */
 function callsBehind({ store }: Needs, { vorlId, authorId, taskId }: Message): string[] {
   const inChat = () =>
     authorId ? store.getGroupSession(vorlId, authorId) : store.getConversationSession(vorlId);
   const session = taskId ? store.getSessionForTask(taskId) : inChat();
   const entries = session ? store.getTranscript(session.id, session.epoch) : [];
   const since = taskId ? 0 : entries.findLastIndex(({ role }) => role === 'user');
-  return entries
+  const calls = entries
     .slice(Math.max(since, 0))
-    .flatMap((entry) => (entry.role === 'assistant' ? entry.toolCalls : []))
-    .map(({ input }) =>
-      JSON.stringify(input, (name, value) => (NAMES_THING.test(name) ? undefined : value)).replaceAll(
-        '\\n',
-        '\n',
-      ),
-    );
+    .flatMap((entry) => (entry.role === 'assistant' ? entry.toolCalls : []));
+  const { title, body } = store.getDocumentForTask(taskId ?? '') ?? {};
+  return [...calls.map(({ input }) => input), { title, body }].map((written) =>
+    JSON.stringify(written, (name, value) => (NAMES_THING.test(name) ? undefined : value)).replaceAll(
+      '\\n',
+      '\n',
+    ),
+  );
 }
 
 /** "id", "event_id", "fileIds": they look like accounts. */
