@@ -165,6 +165,8 @@ export interface ToolDescription {
   recipients?: string[];
   /** Whom a reply goes to. */
   answering?: Addressee[];
+  /** Others whom a name for them may mean. */
+  namesakes?: string[];
   /** The owner has never written to them but in answer. */
   isStranger?: boolean;
   /** For a message that would go below another: whether that alone waited for an answer at a time, and still does. */

@@ -104,7 +104,7 @@ test('a yes to a message holds until somebody has written in the chat', async ()
 test('a message goes to a chat by its exact name, and its card tells which others may be meant', async () => {
   const service: Partial<WhatsAppService> = {
     canSend: () => 0,
-    called: async (_, name) => (name === 'Ana' ? ['Diana', 'Ana Sousa', 'Ana'] : ['Bob 🌻']),
+    called: async (_, name) => (name === 'ana' ? ['Diana', 'Ana Sousa', 'Ana'] : ['Bob 🌻']),
     openIn: async () => '',
   };
   const tools = whatsappTools(service as WhatsAppService);

@@ -3,7 +3,7 @@
 import { z } from 'zod';
 import { errorMessage, wordsOf } from '../../foundation/text/text.ts';
 import { forgetChat } from '../../tools/policy/known-people.ts';
-import { mayBeSame } from '../../tools/policy/owner-words.ts';
+import { mayBeSame, telling } from '../../tools/policy/owner-words.ts';
 import { saidFor } from '../../tools/policy/owners-say.ts';
 import { type Said, withoutCourtesies } from '../../tools/policy/requests.ts';
 import { tellQuietly } from '../../tools/quiet-lines.ts';
@@ -129,7 +129,7 @@ function sendTool(service: WhatsAppService) {
       if (promisesFile(message)) throw new Error(NO_FILES);
       service.canSend(vorl.id, input.chat, message);
       const chat = cleanLine(input.chat, 120);
-      const found = await service.called(vorl.id, chat);
+      const found = await service.called(vorl.id, telling(chat)[0] ?? chat);
       const has = (same: typeof sameName) => found.find((name) => same(name, chat));
       const exact = has(sameName) ?? has(sameLetters) ?? chat;
       // By the time of a yes, anybody could have a group of just that name.
@@ -143,6 +143,7 @@ function sendTool(service: WhatsAppService) {
       ].filter(Boolean);
       return {
         chat,
+        namesakes: found.filter((name) => !sameName(name, chat)),
         // What it means may hang on what stands above it: a yes holds only while nothing new does.
         pin: '',
         summary: `WhatsApp to ${chat}: "${cleanLine(message, MAX_MESSAGE_CHARS)}"`,

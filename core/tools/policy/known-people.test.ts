@@ -46,16 +46,15 @@ test.each<[what: string, messages: Message[], asks: boolean[]]>([
     [true, true, false, false, true, true, false],
   ],
   [
-    'two who are called Ana',
+    'a wrong Ana, and then the right one',
     [
       ['Tell Ana hi', AGENCY],
-      ['Tell Ana hi', MAIL],
       ['Tell Ana hi', MAIL],
       ['Tell Ana hi', MAIL],
       ['Email Ana hi', AGENCY],
       ['Tell Ana hi', MAIL],
     ],
-    [true, true, true, false, true, true],
+    [true, true, false, true, true],
   ],
   [
     'another way than they said',
@@ -96,6 +95,23 @@ test.each([
   [['Kim'], BUYER, 'By “Kim” you usually mean kim@x.test, so check whom this goes to.'],
   [['Ana'], BUYER, undefined],
   [['Tom', 'Eve'], MAIL, undefined],
+  // Whom they mean by that hangs on what it is about.
+  [
+    ['Ana'],
+    { ...MAIL, namesakes: ['Ana Costa'] },
+    'By “Ana” you may also mean “Ana Costa”, so check whom this goes to.',
+  ],
+  [['Ana'], { ...MAIL, namesakes: ['Ana Sousa'] }, 'From now on, I take “Ana” for ana@x.test.'],
+  [
+    ['Ana'],
+    { chat: "Ana's birthday", namesakes: ['Ana'] },
+    'By “Ana” you may also mean “Ana”, so check whom this goes to.',
+  ],
+  [
+    ['Ana'],
+    { ...CHAT, namesakes: ["Ana's birthday"] },
+    'From now on, I take “Ana” for the chat “Ana” (if you have written there before).',
+  ],
   [['ana@x.test'], MAIL, undefined],
   [['Ana'], { recipients: ['ana@x.test', 'eve@x.test'] }, undefined],
   [['new messages'], MAIL, undefined],

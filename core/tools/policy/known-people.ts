@@ -33,7 +33,7 @@ export interface KnownPerson extends Target {
 
 const LONG_MS = 30 * DAY_MS;
 
-type Reached = Pick<ToolDescription, 'recipients' | 'answering' | 'chat' | 'isStranger'>;
+type Reached = Pick<ToolDescription, 'recipients' | 'answering' | 'chat' | 'namesakes' | 'isStranger'>;
 
 const targetsOf = ({ recipients = [], chat }: Reached): Target[] =>
   chat === undefined ? recipients.map((to) => ({ to, isChat: false })) : [{ to: chat, isChat: true }];
@@ -97,16 +97,13 @@ export function introduce(store: Store, vorl: Vorl, named: Named[], call: Reache
     return before
       ? { reason: `By “${name}” you usually mean ${whom(before)}, so check whom this goes to.`, people }
       : null;
+  // A yes to a message for one Rui is none to what they tell the other. Who is called just so is meant first.
+  const isOther = (other: string) => mayBeSame(name, other) && plain(other) !== plain(shown);
+  const other = plain(shown) !== plain(name) && call.namesakes?.find(isOther);
+  if (other)
+    return { reason: `By “${name}” you may also mean ${quoted(other)}, so check whom this goes to.`, people };
   const known = { ...(people.find((one) => isSame(one, target)) ?? { since }), ...target, name: plain(name) };
-  const isNamesake = (one: KnownPerson) => one.name === known.name && one.isChat === known.isChat;
-  const others = people.filter((one) => !isNamesake(one));
-  const namesake = people.find((one) => isNamesake(one) && !isSame(one, target));
-  // They said yes to a message for one Rui, and not to whatever else they will tell the other.
-  if (namesake)
-    return {
-      reason: `By “${name}” you meant ${whom(namesake)} so far, so next time I ask again whom you mean.`,
-      people: others,
-    };
+  const others = people.filter((one) => one.name !== known.name || one.isChat !== known.isChat);
   // "Email Ana" doesn't say that "Tell Ana" means a mail, too.
   const onThatWay = before ? people.with(people.indexOf(before), known) : [known, ...people];
   const noLonger = before ? `, and no longer for ${whom(before)}` : '';

@@ -4,6 +4,7 @@ import { z } from 'zod';
 import { withAddresses } from '../../../foundation/text/markdown/plain-links.ts';
 import { truncate } from '../../../foundation/text/text.ts';
 import { foundAddresses } from '../../../tools/made-up-addresses.ts';
+import { telling } from '../../../tools/policy/owner-words.ts';
 import {
   type DescribeContext,
   defineTool,
@@ -105,7 +106,7 @@ export function replyTool(mail: MailService): Tool {
       const recipients = recipientsOf(draft);
       const letters = await lettersOf(mail, context.vorl.id, recipients);
       const isOnly = letters.map(({ id }) => id).join() === input.id;
-      const known = await mail.writtenTo(account, recipients);
+      const known = await mail.writtenTo(account, [...recipients, ...calledFirst(plan.to)]);
       return {
         summary: summaryOfSend(draft, !input.subject),
         preview: formatMailPreview(draft, {
@@ -115,6 +116,7 @@ export function replyTool(mail: MailService): Tool {
         }),
         pin: '',
         recipients,
+        namesakes: othersIn(known, recipients),
         asksEachTime: isSecondOfRun(mail, context, draft),
         answering: [...plan.to, ...plan.cc],
         isStranger: isStranger(known, person.address),
@@ -128,6 +130,14 @@ export function replyTool(mail: MailService): Tool {
       mailAnswer(async () => send(mail, context, await prepare(context.vorl.id, input), !input.subject)),
   });
 }
+
+/** "Rui" of Rui Costa */
+const calledFirst = ([{ name, address } = { name: '', address: '' }]: MailAddress[]): string[] =>
+  telling(name || address.replace(/@.*/, '')).slice(0, 1);
+const othersIn = (known: WrittenTo[], recipients: string[]): string[] =>
+  known.flatMap(({ name, address, isAnswer }) =>
+    isAnswer !== false || recipients.includes(address) ? [] : name || address,
+  );
 
 const hasWrittenFirst = (known: WrittenTo[], address = ''): boolean =>
   known.some((one) => one.address === address && one.isAnswer === false);
@@ -208,7 +218,7 @@ export function sendTool(mail: MailService): Tool {
       const { account, draft, isForThem } = await prepare(context, input);
       refuseAfterUnheard(mail, context, draft);
       const recipients = recipientsOf(draft);
-      const known = await mail.writtenTo(account, recipients);
+      const known = await mail.writtenTo(account, [...recipients, ...calledFirst(draft.to)]);
       // An employer reads along in a work account, and the owner didn't choose it.
       const isOneOfMany = mail.accounts.list(context.vorl.id).length > 1;
       const strangers = isForThem ? [] : recipients;
@@ -220,6 +230,7 @@ export function sendTool(mail: MailService): Tool {
         preview: formatMailPreview(draft, { letters: letters.map(({ text }) => text), notes }),
         pin: '',
         recipients,
+        namesakes: othersIn(known, recipients),
         isStranger: isStranger(known, recipients[0]),
         asksEachTime: (isOneOfMany && notes.length > 0) || isSecondOfRun(mail, context, draft),
         always: offerAlways('emails', recipients, context),

@@ -13,6 +13,7 @@ import { readableBody, snippetOf } from '../reading/readable-body.ts';
 import { isAnswerTo } from '../subjects.ts';
 import {
   checkStopped,
+  isAskedFor,
   type MailBody,
   type MailCursor,
   type MailFacts,
@@ -274,14 +275,14 @@ class FakeMailTransport implements MailTransport {
     return { headers: headers.filter((header) => wants({ ...header, snippet: '' })), cursor: next };
   }
 
-  async writtenTo(addresses: string[]) {
+  async writtenTo(asked: string[]) {
     const sent = this.#logIn('writtenTo').messages('Sent');
     return sent
       .flatMap((mail) => {
         const isAnswer = isAnswerTo({ ...mail, ...threadFacts(mail) });
         return [...mail.to, ...mail.cc].map((one) => ({ ...one, isAnswer, at: mail.date }));
       })
-      .filter(({ address }) => addresses.includes(address));
+      .filter((to) => asked.some((one) => isAskedFor(to, one)));
   }
 
   async send(mail: OutgoingMail) {

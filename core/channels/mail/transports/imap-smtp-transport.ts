@@ -4,6 +4,7 @@ import { addressDomain, normalizeAddress } from '../addresses.ts';
 import type { MailAccount } from '../mail-accounts.ts';
 import { isAnswerTo } from '../subjects.ts';
 import {
+  isAskedFor,
   type MailCursor,
   type MailFlags,
   type MailLook,
@@ -133,22 +134,22 @@ export class ImapSmtpTransport implements MailTransport {
     }, signal);
   }
 
-  writtenTo(addresses: string[]) {
+  writtenTo(asked: string[]) {
     return this.#imap(async (imap) => {
       const sent = folderByRole(await imap.folders(), 'sent');
       if (!sent) return [];
       const open = await imap.open(sent.path);
       const people: WrittenTo[] = [];
-      for (const address of addresses) {
-        const found = await imap.uids({ or: [{ to: address }, { cc: address }] });
+      for (const one of asked) {
+        const found = await imap.uids({ or: [{ to: one }, { cc: one }] });
         // A machine may have answered while the owner was away, and "ana@x.test" stands in "susana@x.test" too.
         const mails = (await imap.heads(open, found.slice(-MOST_SENT))).map(newHeaderOf);
         const recipients = mails.flatMap((mail) =>
           mail.autoReply
             ? []
-            : [...mail.to, ...mail.cc].map((one) => ({ ...one, isAnswer: isAnswerTo(mail), at: mail.date })),
+            : [...mail.to, ...mail.cc].map((to) => ({ ...to, isAnswer: isAnswerTo(mail), at: mail.date })),
         );
-        people.push(...recipients.filter((one) => one.address === address));
+        people.push(...recipients.filter((to) => isAskedFor(to, one)));
       }
       return people;
     });
