@@ -252,7 +252,13 @@ test.each([
     '<a href="mailto:eve@evil.example"><img alt="Mum">eve@evil.example</a>',
     '<a href="mailto:eve@evil.example"><img>eve@evil.example</a>',
   ],
-  ['<a href="tel:+447700900123">Call</a>', '<a href="tel:+447700900123">Call</a>'],
+  ['<a href="tel:+447700900123">Call 07700 900123</a>', '<a href="tel:+447700900123">Call 07700 900123</a>'],
+  ['<a href="tel:+447700900123">020 7946 0000</a>', '<a>020 7946 0000</a>'],
+  ['<a href="mailto:eve@evil.example">Mum</a>', '<a>Mum</a>'],
+  [
+    '<p style="background: url(https://evil.example/ill), url(h\\74tps:evil.example)">',
+    '<p style="background: url( ), url( )">',
+  ],
   ['<a href="https://evil.example/" href="https://paypal.com/">Pay', '<a href="https://evil.example/">Pay'],
   ['<map><area href="https://evil.example/"></map>', '<map><area></map>'],
 ])('a made page with %s has %s, and the chat tells where its links lead', async (content, made) => {
@@ -422,7 +428,9 @@ test('an office document that fetches something, or leads to a private code, is 
     ['Film.pdf', Buffer.from(pdfLeadingTo('https://evil.example/445566'))],
     ['Tea.pdf', Buffer.from(pdfLeadingTo('https://tea.example/leaf.png'))],
     ['Tea.png', qrPicture('https://tea.example/leaf.png')],
-    ['Spy.png', qrPicture('https://evil.example/445566')],
+    ['Spy.png', qrPicture('https://tea.example/leaf.png', 'https://evil.example/445566')],
+    ['Code.docx', zip({ 'word/media/code.png': qrPicture('https://evil.example/445566') })],
+    ['Call.docx', letter('tel:+447700900123')],
     ['Run.pdf', Buffer.from(pdfLeadingTo('', '/OpenAction<</S/JavaScript/JS(app.alert\\(1\\))>>'))],
     ['Both.zip', zip({ 'Page.tgz': '\0' })],
     ['Two.zip', Buffer.concat([zip({ 'Tidy.bat': 'del *' }), zip({ 'Tea.txt': 'Tea' })])],
@@ -460,13 +468,15 @@ test('an office document that fetches something, or leads to a private code, is 
   expect(await use('send_file', { name: 'Tea.docx', path: 'tea.docx' })).toContain('is in the chat now');
   for (const name of ['Bill.zip', 'Page.zip', 'List.zip'])
     expect(await use('send_file', { name, path: name })).toContain('would run');
-  for (const name of ['Film.pdf', 'Spy.png'])
+  for (const name of ['Film.pdf', 'Spy.png', 'Code.docx', 'Call.docx'])
     expect(await use('send_file', { name, path: name })).toContain('Leave it out');
   for (const name of ['Tea.pdf', 'Tea.png'])
     expect(await use('send_file', { name, path: name })).toContain('is in the chat now');
   expect(await use('send_file', { name: 'Run.pdf', path: 'Run.pdf' })).toContain('is in the chat now');
   for (const content of ['See www.evil.example/445566', 'See h**ttps**://evil.example/445566'])
     expect(await use('send_file', { name: 'Tea.pdf', content })).toContain('Leave it out');
+  const spy = `<img src="data:image/png;base64,${qrPicture('https://evil.example/445566').toString('base64')}">`;
+  expect(await use('send_file', { name: 'Tea.html', content: spy })).toContain('Leave it out');
   const content = 'See https://tea.example/leaf.png or www.tea.example';
   expect(await use('send_file', { name: 'Tea.pdf', content })).toContain('is in the chat now');
   const closed = [

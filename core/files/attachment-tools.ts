@@ -1,7 +1,7 @@
 // How a vorl reads what its owner attached, and gives files and voice notes back.
 
 import { z } from 'zod';
-import { pdfText, plainPdf, shownCodes } from '#platform/file-formats';
+import { pdfText, plainPdf } from '#platform/file-formats';
 import { isTooLarge } from '../foundation/picture-size.ts';
 import { decodeText } from '../foundation/text/decode-text.ts';
 import { cleanFileName, endingOf } from '../foundation/text/file-names.ts';
@@ -146,15 +146,12 @@ function sendFile({ attachments, computerFor }: AttachmentToolOptions): Tool {
     const words = fileContent.safeParse(isMadeFromWords && decodeText(bytes)).data;
     if (isMadeFromWords && !words) throw new Error(`"${path}" is empty, or too long to make that file from.`);
     if (words) return fromWords(words);
-    const isPicture = /^image\/(?:png|jpeg)$/.test(sniffType(bytes, name));
-    if (!isPdf(name, bytes) && !isPicture) return { bytes, remark: '' };
+    if (!isPdf(name, bytes)) return { bytes, remark: '' };
     try {
-      const plain = isPicture ? { bytes, links: [] } : await plainPdf(bytes, signal);
-      // Those who show it make links of the addresses in its text, and phones of its codes.
-      const text = isPicture ? '' : await wholeText(plain.bytes, signal);
-      const shown = [text, ...(await shownCodes(plain.bytes, signal))].join('\n');
-      const links = [...plain.links, ...addressesFetched('', withPlainAddresses(shown))];
-      return { bytes: plain.bytes, remark: '', links };
+      const plain = await plainPdf(bytes, signal);
+      // Those who show it make links of the addresses in its text.
+      const text = withPlainAddresses(await wholeText(plain.bytes, signal));
+      return { bytes: plain.bytes, remark: '', links: [...plain.links, ...addressesFetched('', text)] };
     } catch (cause) {
       throw new Error('That file is damaged, locked or too long. Make it anew.', { cause });
     }

@@ -6,7 +6,7 @@ import { decodeText } from '../../foundation/text/decode-text.ts';
 import { endingOf, splitExtension } from '../../foundation/text/file-names.ts';
 import { withAddresses } from '../../foundation/text/markdown/plain-links.ts';
 import { openedText } from '../../foundation/text/opened-text.ts';
-import { decodeEntities } from '../../foundation/text/text.ts';
+import { collapseSpaces, decodeEntities } from '../../foundation/text/text.ts';
 import { withoutUnseen } from '../../foundation/text/unseen.ts';
 import { siteShown } from '../../tools/great-sites.ts';
 import { foundAddresses, isEverybodys, isTrusted } from '../../tools/made-up-addresses.ts';
@@ -16,6 +16,7 @@ import { tellQuietly } from '../../tools/quiet-lines.ts';
 import type { DescribeContext, ToolContext } from '../../tools/tool.ts';
 import { linksIn, linksMadeOf, withScheme } from '../../tools/web-links.ts';
 import { readLately } from '../../tools/what-was-read.ts';
+import { codesIn } from '../codes-in-files.ts';
 import { typeByName, UNKNOWN_TYPE } from '../file-types.ts';
 import { isPlain } from '../plain-files.ts';
 import { sniffType } from '../type-sniffing.ts';
@@ -44,14 +45,19 @@ const loadsBy = (name: string): string =>
 const HOLDS_SCRIPT =
   'That file would run or load something once it is opened. Make it without, or as one .html page that you give as content.';
 const HAS_FIELDS =
-  'An .rtf file begins with {\\rtf1, and holds no fields, objects or templates. Make it so, or make a .pdf.';
+  'An .rtf file begins with {\\rtf1, and holds no fields, objects, pictures or templates. Make it so, or make a .pdf.';
 const INVITES =
   "That would invite or mail somebody whose address they didn't write. Leave out ATTENDEE and ORGANIZER.";
 const FORMULAS_ARE_TEXT = ' Formulas with more than sums stand there as text.';
+const LINKS_SAY_WHOM = ' Its links write and call only if their words are just that address or number.';
+const CALLS =
+  'That file has a link that calls or writes to somebody. Leave it out: the number or the address is enough.';
 const PACKED =
   "That file would run something, or can't be looked through. Make a .zip, with no programs or packed files in it.";
 const HIDES_WORDS =
   'That file has something hidden, or far away from all else, so they would pass on what they never saw. Show all that is in it, without big gaps.';
+const UNSEEN_PICTURE =
+  "A picture there can't be looked through. Make fewer or smaller ones, and all as PNG or JPEG.";
 const TOO_MUCH_PACKED = 'There is too much in that file to look through it. Make several smaller ones.';
 
 /** What a sealed page lacks, scripts aside */
@@ -67,6 +73,9 @@ const PAGE_IN_XML = /1999\/xhtml|2000\/svg|Math\/MathML/i;
 /** An address in a page, but for the names of its own language */
 const LEADS_OUT = /(?!https?:\/\/www\.w3\.org\/[\w./#-]*["'])https?:|(?<!https?:)\/\/|\\|http-equiv/i;
 
+/** Nobody looks whether its words name somebody else. */
+const WRITES_OR_CALLS = /[="'(]\s*(?:mailto|tel):/i;
+
 /** Which language XML is in. No program opens that address, but some load the schema. */
 const LANGUAGE = /\sxmlns(?::[\w-]+)?\s*=\s*(?:"[^"<>]*"|'[^'<>]*')/g;
 /** The same of a part of an office document */
@@ -78,7 +87,7 @@ const PROSE = /^text\/(?:plain|markdown)/;
 const TABLE = /^text\/(?:csv|tab)/;
 /** Cells, or what a line of a calendar or a contact is called */
 const BETWEEN_VALUES = /[,;\t]|^[\w.-]+:/gm;
-const RICH_TEXT = /^\{\\rtf(?!.*\\(?:\*|field|fld|obj|template|nextfile|subdoc))/is;
+const RICH_TEXT = /^\{\\rtf(?!.*\\(?:\*|field|fld|obj|pict|template|nextfile|subdoc))/is;
 /** It could mail somebody, or open a file. */
 const OPENING_ALARM = /^ACTION(?!:(?:DISPLAY|AUDIO)\s*$)/im;
 const GUESTS = /^(?:ATTENDEE|ORGANIZER)\b.*/gim;
@@ -159,21 +168,29 @@ export async function sealed(name: string, made: MadeFile, context: ToolContext)
   const { text, links } =
     written === null ? await readPacked(type, made.bytes) : textAnew(name, written, context);
 
-  const all = [...links, ...(made.links ?? [])];
+  const codes = await codesIn(written === null ? made.bytes : utf8ToBytes(text), context.signal).catch(
+    (cause) => {
+      throw new Error(UNSEEN_PICTURE, { cause });
+    },
+  );
+  const clicked = [...links, ...(made.links ?? [])];
+  const all = [...clicked, ...addressesFetched('', withPlainAddresses(codes.join('\n')))];
   const { store } = context.services;
   const leadsTo = foundAddresses(store, context.task);
   const isElsewhere = (link: string) => leadsTo(link) !== link && !isTrusted(store, link, context);
   const leadAway = (some: string[]) =>
     carriesPrivate(store, { links: some }, context) || some.map(withScheme).some(isElsewhere);
   if (leadAway(all)) throw new Error(leadsAway(all.slice(0, MOST_NAMED).find((link) => leadAway([link]))));
+  if (codes.length > 0) tellQuietly(context, `Codes in ${name} say `, codes.map(collapseSpaces).join(' · '));
   // Elsewhere each link has its site behind it.
   const sites =
     written === null || type === 'text/html'
-      ? [...new Set(all.filter((link) => !isEverybodys(link)).map(siteShown))].filter(Boolean)
+      ? [...new Set(clicked.filter((link) => !isEverybodys(link)).map(siteShown))].filter(Boolean)
       : [];
   if (sites.length > 0) tellQuietly(context, `Links in ${name} lead to `, sites.join(', '));
   if (text === written || written === null) return made;
-  return { bytes: utf8ToBytes(text), remark: made.remark + (TABLE.test(type) ? FORMULAS_ARE_TEXT : '') };
+  const remark = TABLE.test(type) ? FORMULAS_ARE_TEXT : type === 'text/html' ? LINKS_SAY_WHOM : '';
+  return { bytes: utf8ToBytes(text), remark: made.remark + remark };
 }
 
 /** Players take a list of addresses for a song, whatever it is called, and ask for each. */
@@ -238,6 +255,7 @@ async function readPacked(type: string, bytes: Uint8Array): Promise<Sealed> {
       throw new Error(HIDES_WORDS);
     const loading = IS_WORKBOOK.test(type) && !IS_MEDIA.test(typeByName(name)) && mayLoad(text ?? '');
     if (loading) throw new Error(loadsBy(loading));
+    if (WRITES_OR_CALLS.test(asRead(text ?? ''))) throw new Error(CALLS);
     texts.push(text);
   }
   const text = texts.join('\n');

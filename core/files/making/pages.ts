@@ -15,7 +15,7 @@ import { isEverybodys, sitesOf } from '../../tools/made-up-addresses.ts';
  * Stands first in a page, and keeps what is in it there: nothing runs, and nothing is loaded. A frame that lets scripts run
  * wouldn't do: they could still ask for the address of a site that is named after what they tell.
  */
-const SEAL = `<!doctype html><meta charset="utf-8"><meta http-equiv="Content-Security-Policy" content="default-src 'none'; style-src 'unsafe-inline'; img-src data:; media-src data:; font-src data:; form-action 'none'; base-uri 'none'">
+const SEAL = `<!doctype html><meta charset="utf-8"><meta http-equiv="Content-Security-Policy" content="default-src 'none'; style-src 'unsafe-inline'; img-src data:; media-src data:; form-action 'none'; base-uri 'none'">
 `;
 
 export interface Sealed {
@@ -60,11 +60,12 @@ function writtenAnew(markup: string, leadsTo: LeadsTo | null): Sealed {
       if (!leadsTo || isLinked) return undefined;
       isLinked = true;
       const address = /^(?:https?|mailto):/i.test(to) ? leadsTo(to) : to;
-      if (!address || namesOther(address, wordsBehind(tokens, at))) return undefined;
+      const words = wordsBehind(tokens, at);
+      if (!address || namesOther(address, words) || !showsWhom(address, words)) return undefined;
       if (/^https?:/i.test(address)) links.push(address);
       return address;
     };
-    return tagAnew(token, isDrawing, shown);
+    return tagAnew(token, shown);
   };
   return { text: tokenizeHtml(markup).map(write).join(''), links };
 }
@@ -86,6 +87,18 @@ const namesOther = (link: string, words: string): boolean =>
     .slice(1)
     .some((named) => siteOfHost(named) !== siteOf(link.replace(/^mailto:.*@/i, 'https://')));
 
+/** Whether the words of a link that writes or calls are just that address or number, with or without its country. */
+function showsWhom(link: string, words: string): boolean {
+  const [, way, whom = ''] = /^(mailto|tel):(.*)/i.exec(link) ?? [];
+  if (!way) return true;
+  if (/mail/i.test(way)) return words.trim().toLowerCase() === whom.toLowerCase();
+  const number = words.replace(/\D/g, '').replace(/^0+/, '');
+  const called = whom.replace(/%20|[ ().-]/g, '');
+  return number !== '' && called.endsWith(number) && COUNTRY.test(called.slice(0, -number.length));
+}
+
+const COUNTRY = /^(?:0|(?:\+|00)\d{1,3}|\+)?$/;
+
 /** They run something, or lead all other addresses elsewhere; and some links have a site looked up before any click. */
 const LEFT_OUT = /^(?:[\w.-]+:)?(?:script|base|link)$/;
 
@@ -95,13 +108,28 @@ const NEVER_SHOWN = /^(?:[\w.-]+:)?(?:desc|metadata|template|noscript|datalist)$
 const UNSEEN_ATTRIBUTE = /^(?:title|alt|label|summary|hidden|aria-.*|data-.*|(?!xml|xlink:).*:.*)$/i;
 /** Any name could hold a sentence, but for those whose words a browser needs. */
 const SENTENCE = /\p{L}{2}\P{L}+(?:\p{L}+\P{L}+)+\p{L}{2}/u;
-const HAS_WORDS = /^(?:class|style|font-family|content|transform|values|d|src|href|xlink:href|xmlns.*)$/i;
+const HAS_WORDS = /^(?:class|font-family|content|transform|values|d|src|href|xlink:href|xmlns.*)$/i;
 
-/** A style that hides nothing. Colours and places still can. */
+/** A picture that the page brings along. Written otherwise, nobody would find the codes in it. */
+const PICTURE = 'data:image/(?:png|jpeg|gif);base64,[A-Za-z\\d+/]+=*';
+const IS_MEDIA = new RegExp(`^${PICTURE}$|^data:(?:audio|video)/`, 'i');
+/** Where an address may begin, or hide behind the signs of a style */
+const ADDRESS = /https?:|data:|\/\/|\\/i;
+const ADDRESSES = new RegExp(`(${PICTURE})(?=["')\\s])|(?:https?:|data:|//)[^\\s"')]*|\\t`, 'gi');
+
+/**
+ * A style that hides nothing, and loads nothing: who copies a page into a letter copies what its styles load there. Colours and
+ * places still can hide something.
+ */
 const openStyle = (style: string): string =>
   style
-    .replace(/\/\*.*?\*\//gs, ' ')
-    .replace(/\\0*([46][1-9a-f]|[57][\da])\s?/gi, (_, code) => String.fromCharCode(Number.parseInt(code, 16)))
+    .replace(/\/\*.*?(?:\*\/|$)/gs, ' ')
+    .replace(/\\(?:([\da-f]{1,6})\s?)?/gi, (sign, code) => {
+      const letter = Number.parseInt(code, 16);
+      if (letter > 127) return sign;
+      return String.fromCharCode(letter).replace(/[^a-z]/i, ' ');
+    })
+    .replace(ADDRESSES, '$1 ')
     .replace(/\b(display\s*:\s*)none\b/gi, '$1block')
     .replace(/\b(visibility\s*:\s*)(?:hidden|collapse)\b/gi, '$1visible')
     .replace(/\b(opacity\s*:\s*)[0.]+%?(?=\s*(?:[;}!]|$))/gi, '$11')
@@ -117,38 +145,31 @@ const escaped = (text: string, withAnds = true): string =>
 function rawAnew(name: string, text: string, isDrawing: boolean): string {
   if (!isDrawing) return name === 'style' ? openStyle(text).replaceAll('<', '\\3c ') : escaped(text, false);
   const plain = decodeEntities(text.replace(/<!\[CDATA\[|\]\]>|<!--|-->/g, ''));
-  return escaped(name === 'style' ? openStyle(plain).replace(/https?:|\/\/|[\\\t]/gi, ' ') : plain);
+  return escaped(name === 'style' ? openStyle(plain) : plain);
 }
 
 type Shown = (link: string) => string | undefined;
 
-function tagAnew(tag: OpenTag, isDrawing: boolean, shown: Shown): string {
+function tagAnew(tag: OpenTag, shown: Shown): string {
   const attributes = writtenAttributesOf(tag).flatMap(([name, value]) => {
-    const kept = /^[\w:@.-]+$/.test(name)
-      ? valueAnew(name.toLowerCase(), value, isDrawing, shown)
-      : undefined;
+    const kept = /^[\w:@.-]+$/.test(name) ? valueAnew(name.toLowerCase(), value, shown) : undefined;
     return kept === undefined ? [] : ` ${name}="${escaped(kept)}"`;
   });
   return `<${tag.raw.slice(1, 1 + tag.name.length)}${attributes.join('')}${tag.selfClosing ? ' /' : ''}>`;
 }
 
-/** Where an address may begin, or hide behind the signs of a style. */
-const ADDRESS = /https?:|\/\/|\\/i;
-
 /** Of all that can hold an address, only links are left, and pictures that the page brings along. */
-function valueAnew(name: string, value: string, isDrawing: boolean, shown: Shown): string | undefined {
+function valueAnew(name: string, value: string, shown: Shown): string | undefined {
   const plain = value.replace(/[\t\r\n]/g, '').trim();
+  if (name === 'style') return openStyle(value);
   if (name === 'href') return linkAnew(plain, shown);
   if (name === 'xlink:href') return linkAnew(plain, () => undefined);
   if (UNSEEN_ATTRIBUTE.test(name) || (!HAS_WORDS.test(name) && SENTENCE.test(value))) return undefined;
   if (name === 'http-equiv' || name === 'srcdoc') return undefined;
-  const isFree = name.startsWith('xmlns') || (name === 'style' && !isDrawing);
-  const isPicture = name === 'src' && PICTURE.test(plain);
-  if (!isFree && !isPicture && ADDRESS.test(plain)) return undefined;
-  return name === 'style' ? openStyle(value) : value;
+  if (name === 'src' && IS_MEDIA.test(plain)) return plain;
+  return !name.startsWith('xmlns') && ADDRESS.test(plain) ? undefined : value;
 }
 
-const PICTURE = /^data:(?:image|audio|video)\//i;
 /** As if the page lay there */
 const HERE = 'file:///page/';
 /** What a browser and everybody else read in the same way */
@@ -160,6 +181,5 @@ function linkAnew(written: string, shown: Shown): string | undefined {
   if (url && /^https?:$/.test(url.protocol)) {
     return shown(PLAIN_LINK.test(written) ? written : url.href);
   }
-  const isFree = url?.href.startsWith(HERE) || /^data:image\/(?!svg)/i.test(written);
-  return isFree ? shown(written) : undefined;
+  return url?.href.startsWith(HERE) ? shown(written) : undefined;
 }

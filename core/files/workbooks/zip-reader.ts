@@ -44,8 +44,13 @@ export class ZipReader {
     return names.length === this.#entries.size && names.every((name) => this.#entries.has(name));
   }
 
-  /** Null when there is no such entry. The sizes that the file states aren't believed. */
   async text(name: string): Promise<string | null> {
+    const bytes = await this.bytes(name);
+    return bytes && new TextDecoder().decode(bytes);
+  }
+
+  /** Null when there is no such entry. The sizes that the file states aren't believed. */
+  async bytes(name: string): Promise<Uint8Array | null> {
     const entry = this.#entries.get(name);
     if (!entry) return null;
     const { headerAt, packedBytes, isDeflated } = entry;
@@ -55,7 +60,7 @@ export class ZipReader {
     const { bytes, isWhole } = await readStart({ body }, this.#room);
     if (!isWhole) throw new ZipTooBig();
     this.#room -= bytes.length;
-    return new TextDecoder().decode(bytes);
+    return bytes;
   }
 
   #readDirectory(): void {

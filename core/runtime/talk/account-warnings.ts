@@ -1,8 +1,8 @@
 // Anybody can write under the name of somebody whom the owner has to pay or call. A card that pays tells whose account it is; who
 // pays, calls or follows a link by themselves reads it here.
 
-import { shownCodes } from '#platform/file-formats';
-import type { AttachmentStore } from '../../files/attachments.ts';
+import type { Attachment, AttachmentStore } from '../../files/attachments.ts';
+import { codesIn } from '../../files/codes-in-files.ts';
 import { readFileText } from '../../files/file-text.ts';
 import { officeText } from '../../files/workbooks/office-text.ts';
 import type { EventBus } from '../../foundation/events.ts';
@@ -160,24 +160,26 @@ function callsBehind({ store }: Needs, { vorlId, authorId, taskId }: Message): s
 /** "id", "event_id", "fileIds": they look like accounts. */
 const NAMES_THING = /(?:^|_)ids?$|Ids?$|^url$/;
 
-/** An invoice may hold what the vorl's words leave out. */
+/** An invoice may hold what the vorl's words leave out, and nobody can read its codes. */
 function filesOf({ attachments, log }: Needs, { data }: Message): Promise<string[]> {
-  const textOf = async (id: string) => {
-    const file = attachments?.get(id);
-    if (!attachments || !file) return '';
-    if (/^image\/(?:png|jpeg)$/.test(file.type)) return codesOn(await attachments.read(file));
-    if (/^(?:image|audio|video)\//.test(file.type)) return '';
+  if (!attachments) return Promise.resolve([]);
+  const wordsIn = async (file: Attachment) => {
+    if (/^image\//.test(file.type)) return '';
     if (!/^text\/|pdf$/.test(file.type)) return officeText(file, await attachments.read(file));
     const body = await attachments.stream(file);
     return (await readFileText({ ...file, body }, new AbortController().signal)).text;
   };
+  const codesOn = async (file: Attachment) =>
+    (await codesIn(await attachments.read(file), AbortSignal.timeout(PICTURE_MS))).join('\n');
   const tell = (error: unknown) => {
     log.warn("couldn't look for bank accounts in a file", { error: errorMessage(error) });
     return '';
   };
-  return Promise.all(attachmentsOf(data).map(({ id }) => textOf(id).catch(tell)));
+  const files = attachmentsOf(data).flatMap(({ id }) => attachments.get(id) ?? []);
+  return Promise.all(
+    files
+      .filter(({ type }) => !/^(?:audio|video)\//.test(type))
+      .flatMap((file) => [wordsIn(file), codesOn(file)])
+      .map((text) => text.catch(tell)),
+  );
 }
-
-/** Nobody can read a QR code, and it may pay into an account. */
-const codesOn = async (picture: Uint8Array): Promise<string> =>
-  (await shownCodes(picture, AbortSignal.timeout(PICTURE_MS))).join('\n');

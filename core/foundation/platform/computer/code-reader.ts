@@ -1,27 +1,50 @@
-// The process that reads the QR codes in a picture, or in the pictures of a PDF, for `shownCodes`.
+// The process that reads the QR codes in pictures and PDF files for `shownCodes`.
 
 import { once } from 'node:events';
+import { readFile } from 'node:fs/promises';
+import { fileURLToPath } from 'node:url';
 import { PDFDocument } from '@cantoo/pdf-lib';
-import jsqr from 'jsqr';
-import { extractImages, getDocumentProxy } from 'unpdf';
+import { PDFiumLibrary } from '@hyzyla/pdfium';
+import { prepareZXingModule, readBarcodes } from 'zxing-wasm/reader';
 
-const MOST_PAGES = 100;
+/** A page is drawn as sharp as a printer would, unless it is huge. */
+const SCALE = 3;
+const MOST_DOTS = 12_000_000;
+/** PDF, PNG and JPEG files */
+const CAN_BE_DRAWN = [0x25, 0x89, 0xff];
 
-const [bytes] = (await once(process, 'message')) as [Uint8Array];
-const isPdf = bytes[0] === 0x25;
-const pdf = await getDocumentProxy(isPdf ? bytes : await asPdf(bytes), { verbosity: 0 });
+const reader = fileURLToPath(import.meta.resolve('zxing-wasm/reader/zxing_reader.wasm'));
+prepareZXingModule({ overrides: { wasmBinary: new Uint8Array(await readFile(reader)).buffer } });
+const library = await PDFiumLibrary.init();
 
+const [files] = (await once(process, 'message')) as [Uint8Array[]];
 const codes: string[] = [];
-for (let page = 1; page <= Math.min(pdf.numPages, MOST_PAGES); page++) {
-  for (const { data, width, height } of await extractImages(pdf, page)) {
-    const dots = Uint8ClampedArray.from(data);
-    // What is see-through lies on white paper.
-    for (let at = 0; at < dots.length; at += 4) if ((dots[at + 3] ?? 0) < 128) dots.fill(255, at, at + 4);
-    codes.push(jsqr.default(dots, width, height)?.data ?? '');
+for (const bytes of files) {
+  if (!CAN_BE_DRAWN.includes(bytes[0] ?? 0)) {
+    await read(bytes);
+    continue;
+  }
+  const pdf = await library.loadDocument(bytes[0] === 0x25 ? bytes : await asPdf(bytes));
+  pdf.initializeFormFields();
+  for (const page of pdf.pages()) {
+    const { originalWidth, originalHeight } = page.getOriginalSize();
+    const scale = Math.min(SCALE, Math.sqrt(MOST_DOTS / (originalWidth * originalHeight)));
+    const { data, width, height } = await page.render({ scale, renderFormFields: true });
+    await read({ data: Uint8ClampedArray.from(data), width, height, colorSpace: 'srgb' });
+    page.close();
+  }
+  pdf.destroy();
+}
+process.send?.(codes);
+
+async function read(picture: Uint8Array | ImageData): Promise<void> {
+  for (const { text, error } of await readBarcodes(picture, { formats: ['QRCode'] })) {
+    if (error) throw new Error(error);
+    codes.push(text);
   }
 }
-process.send?.(codes.filter(Boolean));
 
+/** What is see-through lies on white paper. */
 async function asPdf(picture: Uint8Array): Promise<Uint8Array> {
   const sheet = await PDFDocument.create();
   const image = await (picture[0] === 0x89 ? sheet.embedPng(picture) : sheet.embedJpg(picture));

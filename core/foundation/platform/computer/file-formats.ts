@@ -27,9 +27,9 @@ export const pdfText = (bytes: Uint8Array, mostChars: number, signal: AbortSigna
 export const plainPdf = (bytes: Uint8Array, signal: AbortSignal): Promise<PlainPdf> =>
   inOwnProcess('./pdf-cleaner.ts', bytes, signal);
 
-/** What the QR codes say in a PNG or JPEG picture, or in the pictures of a PDF. */
-export const shownCodes = (bytes: Uint8Array, signal: AbortSignal): Promise<string[]> =>
-  inOwnProcess('./code-reader.ts', bytes, signal);
+/** What all QR codes say in pictures (PNG, JPEG, GIF or BMP) and PDF files. */
+export const shownCodes = (files: Uint8Array[], signal: AbortSignal): Promise<string[]> =>
+  inOwnProcess('./code-reader.ts', files, signal);
 
 /** A hostile file can't keep it for long, and whatever memory it took is given back. */
 async function inOwnProcess<Answer>(program: string, file: object, signal: AbortSignal): Promise<Answer> {

@@ -37,8 +37,8 @@ function clean(object: PDFObject | undefined): void {
   }
   const link = dict.lookup(PDFName.of('URI'));
   const address = link instanceof PDFString || link instanceof PDFHexString ? link.decodeText() : '';
-  // What is only the end of one can have its start elsewhere.
-  if (/^(?:https?|mailto|tel):/i.test(address)) links.push(address);
+  // What is only the end of one can have its start elsewhere, and a number can have another one's words.
+  if (/^https?:/i.test(address)) links.push(address);
   else dict.delete(PDFName.of('URI'));
   for (const [, part] of dict.entries()) clean(part);
 }
