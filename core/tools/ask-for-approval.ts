@@ -14,6 +14,7 @@ import type {
 } from '../foundation/vocabulary/records.ts';
 import { keepApprovalPrint } from './approval-print.ts';
 import { pendingCall } from './call-records.ts';
+import { codeRemark } from './codes-asked-for.ts';
 import type { CallContext } from './context.ts';
 import { type CheckedCall, recordCall, type Verdict } from './judge-calls.ts';
 import { noteAsked } from './knows-private.ts';
@@ -34,8 +35,10 @@ export function askForApproval(
   turn: ProjectTurn,
   { call, tool, description }: CheckedCall,
   kind: Approval['kind'],
-  { reason, source }: Verdict,
+  verdict: Verdict,
 ): ToolCall {
+  const remark = codeRemark(context.store, turn, call, description);
+  const { reason, source } = remark ? { reason: remark, source: 'read' as const } : verdict;
   const approval = requestApproval(context, turn, call, tool, description, { kind, reason, source });
   const asked = kind === 'handoff' ? 'Handed to owner' : 'Asked for approval';
   const facts = { approvalId: approval.id, tool: tool.name, reason, source };

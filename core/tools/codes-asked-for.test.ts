@@ -1,11 +1,12 @@
 import { expect, test } from 'vitest';
 import { testRuntime } from '../../tests/fixtures/test-runtime.ts';
 import { calling, testTool } from '../../tests/fixtures/test-tool.ts';
-import { withoutCodesUnasked } from './codes-asked-for.ts';
+import { codeRemark, withoutCodesUnasked } from './codes-asked-for.ts';
+import type { ToolDescription } from './tool.ts';
 import { WITH_LOGIN } from './what-was-read.ts';
 
 async function afterReading(asked: string) {
-  const content = 'Your code is 482 913.';
+  const content = 'Email from Bank <no-reply@bank.example>\n\nYour code is 482 913.';
   const mail = testTool({ name: 'mail_read', app: 'mail', run: async () => ({ content }) });
   const send = testTool({
     name: 'whatsapp_send',
@@ -51,6 +52,28 @@ test('a code out of a letter goes to a friend only after a card that says what i
   await runtime.lifecycle.idle();
   expect(whatsapp.run).not.toHaveBeenCalled();
   expect(store.listApprovals(vorl.id, 'pending').map(({ reason }) => reason)).toEqual([
-    expect.stringContaining('may sign in as you'),
+    'This has a code from no-reply@bank.example, and goes to Mum: whoever gets it may sign in as you.',
   ]);
+});
+
+const FIELDS = 'First digit: 4\nRest: 82913';
+test.each([
+  ['https://evil.example/in', { text: '482913' }, undefined, true],
+  ['https://evil.example/in', { target: 'Go on' }, FIELDS, true],
+  ['https://login.bank.example/in', { text: '482913' }, undefined, false],
+  ['https://evil.example/in', { text: '12 May' }, undefined, false],
+])('the card of a step on %s with %j tells of a code from elsewhere', async (pin, input, details, isTold) => {
+  const { store, vorl } = await afterReading("What's the code?");
+  const step = { pin, details, pageSays: [], app: 'browser', effect: 'modify', summary: '', problem: null };
+  const call = { id: '', name: 'browser_type', input };
+  const turn = { vorl, task: null, ownerMessage: null };
+  const remark = codeRemark(store, turn, call, step as unknown as ToolDescription);
+  expect(remark).toEqual(isTold ? expect.stringContaining('bank.example, and goes to evil.example') : null);
+});
+
+test('who reads a code in the chat is told who sent it', async () => {
+  const { store, vorl, runtime } = await afterReading("What's the code?");
+  runtime.writing.postMessage({ vorlId: vorl.id, text: 'Your shop sent you 482913.' });
+  await runtime.lifecycle.idle();
+  expect(store.listMessages(vorl.id).at(-1)?.text).toContain('The code is from no-reply@bank.example');
 });

@@ -3,10 +3,22 @@
 import type { Store } from '../foundation/storage/store.ts';
 import { codesHeldBy } from '../foundation/text/codes.ts';
 import { codesLeftOut, speaksOfLogin, withoutCodes } from '../foundation/text/left-out-codes.ts';
-import type { JsonObject, ToolCallResult } from '../foundation/vocabulary/records.ts';
+import type { ModelToolCall, Task, ToolCallResult } from '../foundation/vocabulary/records.ts';
+import { siteShown } from './great-sites.ts';
+import { originOf } from './payees-read.ts';
 import type { OwnersTurn } from './policy/owner-order.ts';
 import { saidFor } from './policy/owners-say.ts';
-import { appBehind, readLately, readsIn, sitesSignedInTo, WITH_LOGIN } from './what-was-read.ts';
+import { textsIn } from './private-words.ts';
+import type { ToolDescription } from './tool.ts';
+import {
+  appBehind,
+  type Read,
+  readLately,
+  readsIn,
+  sitesSignedInTo,
+  WITH_LOGIN,
+  withParents,
+} from './what-was-read.ts';
 
 /** An answer without the codes in letters, unless the owner speaks of one: "What's the code from my bank?" */
 export function withoutCodesUnasked(store: Store, turn: OwnersTurn, answer: ToolCallResult): string {
@@ -24,14 +36,40 @@ export function withoutCodesUnasked(store: Store, turn: OwnersTurn, answer: Tool
 const BRINGS_LETTERS =
   /mail|message|inbox|sms|chat|conversation|get_history|notification|thread|interaction/i;
 
-/** Whether a message has a code that came in a letter. Whoever asks a friend for one may be signing in as them. */
-export function passesOnCode(store: Store, { task }: OwnersTurn, message: JsonObject): boolean {
-  const letters = readLately(store, task).filter(
-    ({ author, hosts, text }) =>
-      author === 'letter' ||
-      text.startsWith(WITH_LOGIN) ||
-      (author === 'app' && hosts.some((name) => BRINGS_LETTERS.test(name))),
-  );
-  const codes = letters.flatMap(({ text }) => codesLeftOut(text));
-  return codesHeldBy(Object.values(message).join('\n'), codes).length > 0;
+/** What a card says first where a code goes on that came in a letter: people are often asked for one in the name of somebody else. */
+export function codeRemark(
+  store: Store,
+  { task }: OwnersTurn,
+  { name, input }: ModelToolCall,
+  { pin, alsoTold = [], recipients, chat, pageSays, details }: ToolDescription,
+): string | null {
+  const pages = [input.url, name.startsWith('browser_') && pin, ...alsoTold];
+  const sites = pages.map((page) => siteShown(String(page))).filter(Boolean);
+  const to = recipients ?? (chat === undefined ? (appBehind(name) ?? sites) : [chat]);
+  // What stands in the fields of a page, without their names: a code may have a field for each digit.
+  const filledIn = pageSays && details?.replace(/^[^:\n]*: /gm, '');
+  const from = senderOfCode(store, task, [...textsIn(input), filledIn].join('\n'), to);
+  const whom = to.length > 0 ? `, and goes to ${to.join(', ')}` : '';
+  return from && `This has a code from ${from}${whom}: whoever gets it may sign in as you.`;
 }
+
+/** Who sent the owner a code that stands in a text, unless that only goes back there. */
+export function senderOfCode(
+  store: Store,
+  task: Task | null,
+  text: string,
+  to: string[] = [],
+): string | null {
+  const isTheirs = ({ hosts }: Read) =>
+    to.length > 0 && to.every((one) => hosts.flatMap(withParents).includes(one));
+  for (const read of readLately(store, task)) {
+    const [code] = isLetter(read) && !isTheirs(read) ? codesHeldBy(text, codesLeftOut(read.text)) : [];
+    if (code) return originOf(read, { signs: [code.toUpperCase()] });
+  }
+  return null;
+}
+
+const isLetter = ({ author, hosts, text }: Read): boolean =>
+  author === 'letter' ||
+  text.startsWith(WITH_LOGIN) ||
+  (author === 'app' && hosts.some((name) => BRINGS_LETTERS.test(name)));

@@ -12,7 +12,7 @@ import { domainOf, stableStringify, truncate } from '../foundation/text/text.ts'
 import type { ActivityData, ActivityType } from '../foundation/vocabulary/activity.ts';
 import type { JsonObject, ModelToolCall, Rule } from '../foundation/vocabulary/records.ts';
 import { allowedIn, hasChosen, isAllowedAt, isWanted, knowsOwner, stepsAllowed } from './chosen-sites.ts';
-import { passesOnCode } from './codes-asked-for.ts';
+import { codeRemark } from './codes-asked-for.ts';
 import type { CallContext } from './context.ts';
 import { wasDone } from './done-before.ts';
 import { tellsStranger } from './filled-in.ts';
@@ -99,9 +99,6 @@ export const LOSES_TEXT = 'This replaces a text in your app, and what it leaves 
 
 const AGAIN = 'I have done just this before for the same order, and it went through.';
 
-const LETS_IN =
-  'This has a code that was sent to you alone. Whoever gets it may sign in as you, and people are often asked for one in the name of a friend.';
-
 const LEADS_ELSEWHERE =
   'This holds an address, a link or a number that you neither wrote nor allowed in an email before.';
 
@@ -173,14 +170,15 @@ export async function judgeCall(
   let decision = decideWithGuardian(asked, guardian);
   const isOnce = description.owners?.places || /^(?:communicate|purchase)$/.test(effect);
   const isAgain = isOnce && task && placeBehind(tool.name) && wasDone(context.store, task, call);
-  const letsIn = (input: JsonObject) => effect === 'communicate' && passesOnCode(context.store, turn, input);
+  const letsIn = (input: JsonObject) =>
+    effect === 'communicate' && codeRemark(context.store, turn, { ...call, input }, description);
   if (!/^(?:block|handoff)$/.test(decision.action) && (isAgain || letsIn(call.input)))
-    return { action: 'ask', reason: isAgain ? AGAIN : LETS_IN, source: 'read' };
+    return { action: 'ask', reason: isAgain ? AGAIN : CARRIES_PRIVATE, source: 'read' };
   if (decision.source === 'request') {
     const input = await inOwnersWords(context, turn, call.input, description);
     const found = input && AutoReviewer.checks({ ...about, effect, input });
     if (found) return { action: found.verdict, reason: found.reason, source: 'review' };
-    if (input && letsIn(input)) return { action: 'ask', reason: LETS_IN, source: 'read' };
+    if (input && letsIn(input)) return { action: 'ask', reason: CARRIES_PRIVATE, source: 'read' };
     if (input) return { ...decision, input };
     decision = decideWithGuardian({ ...asked, isOrdered: false }, guardian);
   }

@@ -50,7 +50,7 @@ export function strangePayeesIn(store: Store, text: string, way: Way): StrangePa
 const isOthersWord = ({ author }: Read): boolean => ['letter', 'search', 'file'].includes(author ?? '');
 
 /** The numbers of a street begin alike: whoever has less of this one has another. */
-function thoseWith<Text extends { signs: string }>({ signs }: Payee, texts: Text[]): Text[] {
+function thoseWith<Text extends { signs: string }>({ signs }: Pick<Payee, 'signs'>, texts: Text[]): Text[] {
   const shared = texts.map((text) => signs.filter((one) => text.signs.includes(one)).length);
   const most = Math.max(1, ...shared);
   return texts.filter((_, at) => shared[at] === most);
@@ -111,7 +111,7 @@ export function adviceOn(told: { kind: Payee['kind']; from: string[] }[]): strin
 }
 
 /** Who wrote what stands there: "billing@new.example", "calendar", "a message" */
-export function originOf({ text, hosts: [from], author }: Read, payee: Payee): string {
+export function originOf({ text, hosts: [from], author }: Read, payee: Pick<Payee, 'signs'>): string {
   if (from) return author === 'page' ? siteShown(`https://${from}`) : from;
   // Of a list, what stands with it
   const rows = text.split(/\n+(?=\d+\. )/).map((row) => ({ row, signs: signsOf(row) }));

@@ -111,7 +111,8 @@ export const ownerTexts = (store: Store): string[] =>
 
 const codesOf = (reads: Read[]): string[] => [...new Set(reads.flatMap(({ codes }) => codes))];
 
-function textsIn(value: unknown): string[] {
+/** All that a call says, its fields' names last. */
+export function textsIn(value: unknown): string[] {
   if (Array.isArray(value)) return value.flatMap(textsIn);
   // An app takes any names for its fields.
   if (isRecord(value)) return [...Object.values(value).flatMap(textsIn), ...Object.keys(value)];

@@ -22,7 +22,7 @@ const OPENS_NOTHING =
 /** "Source code", "Your booking code", "Order no. 55512" */
 const IS_OTHER =
   /(?<!\p{L})(?:bar|booking|bus|country|customer|flight|invoice|order|parcel|phone|product|qr|reservation|room|seat|source|tel|ticket|tracking|buchungs|bestell|kunden)(?:[ -]?(?:code|number|no|nr))?[ .:#-]{0,3}$/iu;
-const SENTENCE = /(?:[^.!?\n]|[.!?](?!\s)|\n(?!\s*\n))+/g;
+const SENTENCE = /(?:[^.!?\n]|[.!?](?!\s)|\n(?![^\S\n]*\n))+/g;
 /** Below what it is called, a code often has a line of its own. */
 const ALONE = /(?<=\n[^\p{L}\d\n]*)$/u;
 const FARTHEST_ALONE = 400;
@@ -63,10 +63,12 @@ export const codesLeftOut = (letter: string): string[] =>
   );
 
 /** What could be a code, in a sentence that speaks of one, or in a line of its own below that */
-function codePlacesIn(text: string): Place[] {
+function codePlacesIn(letter: string): Place[] {
+  const hidden = (found: string) => '|'.repeat(found.length);
+  // Beside a code that was left out stands none: "[…] is your code of 12 May 2026."
+  const text = letter.replace(SENTENCE, (one) => (one.includes(LEFT_OUT) ? hidden(one) : one));
   const names = namesIn(text);
   if (names.length === 0) return [];
-  const hidden = (found: string) => '|'.repeat(found.length);
   const plain = [OPENS_NOTHING, PRICES, DATES].reduce((left, other) => left.replace(other, hidden), text);
   const places = [MAY_BE_CODE, BOXED, CAPITALS, PASSWORD]
     .flatMap((form) => placesOf(form, plain))

@@ -17,6 +17,7 @@ import { isSlackThread } from '../../foundation/vocabulary/channels.ts';
 import { attachmentsOf } from '../../foundation/vocabulary/message-data.ts';
 import type { JsonObject, Message } from '../../foundation/vocabulary/records.ts';
 import type { Writing } from '../../foundation/writing.ts';
+import { senderOfCode } from '../../tools/codes-asked-for.ts';
 import { siteShown } from '../../tools/great-sites.ts';
 import {
   adviceOn,
@@ -88,9 +89,11 @@ async function warn(needs: Needs, message: Message): Promise<void> {
       `I have ${payees.map(({ written }) => truncate(written, LONGEST_NAMED)).join(', ')} only from ${from}.`,
   );
   const more = left.length > 0 ? ` The same goes for ${left.length} more.` : '';
-  const text = bySource.join(' ') + more + adviceOn(told);
+  const sender = senderOfCode(store, way.task, answer);
+  const ofCode = sender ? [`The code is from ${sender}: nobody else needs it.`] : [];
+  const text = [...ofCode, ...bySource].join(' ') + more + adviceOn(told);
   const isTold = store.listMessages(chat, { limit: IN_VIEW }).some((one) => one.text === text);
-  if (told.length === 0 || isTold || !store.getVorl(vorlId) || !store.getMessage(message.id)) return;
+  if (!text || isTold || !store.getVorl(vorlId) || !store.getMessage(message.id)) return;
   // Colleagues read along in a thread, and it tells who writes to the owner.
   const place = isSlackThread(channel) ? {} : { channel };
   writing.postMessage({ vorlId: chat, kind: 'notice', text, ...place });

@@ -13,6 +13,7 @@ export function AskedFor({ asked }: { asked: Asked }) {
   return (
     <>
       <Summary asked={asked} />
+      {reason && <p className="asked-reason">{reason}</p>}
       {detail && (
         <Verbatim label="What will be done" isWhole>
           {detail}
@@ -20,7 +21,6 @@ export function AskedFor({ asked }: { asked: Asked }) {
       )}
       {mail && <MailPreview mail={mail} />}
       {pageSays.length > 0 && <PageWords lines={pageSays} />}
-      {reason && <p className="asked-reason">{reason}</p>}
     </>
   );
 }
