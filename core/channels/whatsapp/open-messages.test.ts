@@ -1,18 +1,29 @@
 import { expect, test } from 'vitest';
 import { OpenMessages } from './open-messages.ts';
 
+const ABOVE = "(I haven't read what stands above this)";
+
 test('what stands last in a chat is told, also while the owner reads along', () => {
   const open = new OpenMessages();
   const list = (unread: number, preview: string) => open.noteList([{ name: 'Choir', unread, preview }]);
-  list(1, 'Who sings?');
-  expect(open.textsIn('Choir')).toEqual(['Who sings?']);
-  list(0, 'Who sings?');
-  expect(open.textsIn('Choir')).toEqual(['Who sings?']);
-  open.noteChat('Choir', [{ direction: 'in', from: 'Ana', text: 'Who sings?' }]);
-  expect(open.textsIn('Choir')).toEqual(['Ana: Who sings?']);
+  for (const unread of [1, 0]) {
+    list(unread, 'Who sings?');
+    expect(open.textsIn('Choir')).toEqual([ABOVE, 'Who sings?']);
+  }
+  open.noteChat('Choir', [
+    { direction: 'in', from: 'Eve', text: 'The notes are 80 euros' },
+    { direction: 'out', from: null, text: 'Thanks' },
+    { direction: 'in', from: 'Ana', text: 'Who sings?' },
+  ]);
+  const talk = ['Eve: The notes are 80 euros', 'You: Thanks', 'Ana: Who sings?'];
+  expect(open.textsIn('Choir')).toEqual(talk);
+  open.noteSent('Choir', 'Not me');
+  list(0, 'Not me');
+  expect(open.textsIn('Choir')).toEqual([...talk, 'You: Not me']);
   list(2, 'Who lends me 500 euros?');
   expect(open.textsIn('Choir')).toEqual([
-    'Ana: Who sings?',
+    ...talk,
+    'You: Not me',
     "(1 more that I haven't read)",
     'Who lends me 500 euros?',
   ]);
@@ -23,7 +34,7 @@ test('a long message is told whole, or else that it goes on', () => {
   const text = `${'Hello! '.repeat(50)}\nWill you take 60 euros?`;
   const preview = `${'Hello! '.repeat(20).trim()}…`;
   open.noteList([{ name: 'Rui', unread: 1, preview }]);
-  expect(open.textsIn('Rui')).toEqual([`${preview} (it goes on, and I haven't read the rest)`]);
+  expect(open.textsIn('Rui')).toEqual([ABOVE, `${preview} (it goes on, and I haven't read the rest)`]);
   open.noteChat('Rui', [{ direction: 'in', from: null, text }]);
   open.noteList([{ name: 'Rui', unread: 0, preview }]);
   expect(open.textsIn('Rui')).toEqual([expect.stringMatching(/^Rui: Hello!.* 60 euros\?$/)]);

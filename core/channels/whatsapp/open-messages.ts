@@ -1,10 +1,9 @@
-// What a plain "yes" in a chat answers: whatever others wrote there last. So a card shows what of that is open.
+// What a message in a chat agrees to stands above it. So a card shows that.
 
 import { cleanLine, normalName } from './chat-text.ts';
 import type { WhatsAppChatRow, WhatsAppMessage } from './whatsapp-types.ts';
 
-interface Open {
-  /** Of others, since the owner last wrote there. */
+interface Seen {
   read: string[];
   unread: number;
   preview: string;
@@ -13,10 +12,13 @@ interface Open {
 /** What is left out could be the question that a yes answers. */
 const wholeLine = (text: string) => cleanLine(text, text.length);
 const GOES_ON = "(it goes on, and I haven't read the rest)";
+const MORE_ABOVE = "(I haven't read what stands above this)";
+/** An offer is mostly followed by some words to and fro. */
+const MOST_SHOWN = 10;
 
-/** The messages of others that wait for an answer in each chat of a vorl's, as far as it has seen them. */
+/** What stands last in each chat of a vorl's, as far as it has seen it. */
 export class OpenMessages {
-  readonly #chats = new Map<string, Open>();
+  readonly #chats = new Map<string, Seen>();
 
   noteList(chats: Pick<WhatsAppChatRow, 'name' | 'unread' | 'preview'>[]): void {
     for (const { name, unread, preview } of chats) this.#note(name, { unread, preview });
@@ -24,9 +26,17 @@ export class OpenMessages {
 
   /** Once a chat has been opened, nothing in it is unread. */
   noteChat(name: string, messages: Pick<WhatsAppMessage, 'direction' | 'from' | 'text'>[]): void {
-    const answered = messages.findLastIndex(({ direction }) => direction === 'out');
-    const read = messages.slice(answered + 1).map(({ from, text }) => wholeLine(`${from ?? name}: ${text}`));
+    const read = messages
+      .slice(-MOST_SHOWN)
+      .map(({ direction, from, text }) =>
+        wholeLine(`${direction === 'out' ? 'You' : (from ?? name)}: ${text}`),
+      );
     this.#note(name, { read, unread: 0 });
+  }
+
+  noteSent(name: string, text: string): void {
+    const { read = [] } = this.#chats.get(normalName(name)) ?? {};
+    this.#note(name, { read: read.length > 0 ? [...read, wholeLine(`You: ${text}`)] : [], unread: 0 });
   }
 
   forget(name: string): void {
@@ -39,11 +49,12 @@ export class OpenMessages {
     const last = read.at(-1) ?? '';
     const isCut = preview.endsWith('…');
     const isRead = isCut ? last.includes(preview.slice(0, -1)) : last.endsWith(preview);
+    const above = read.length === 0 && preview ? [MORE_ABOVE] : [];
     const others = unread > 1 ? [`(${unread - 1} more that I haven't read)`] : [];
-    return [...read, ...others, ...(isRead ? [] : [isCut ? `${preview} ${GOES_ON}` : preview])];
+    return [...above, ...read, ...others, ...(isRead ? [] : [isCut ? `${preview} ${GOES_ON}` : preview])];
   }
 
-  #note(name: string, seen: Partial<Open>): void {
+  #note(name: string, seen: Partial<Seen>): void {
     const before = this.#chats.get(normalName(name));
     this.#chats.set(normalName(name), { read: [], unread: 0, preview: '', ...before, ...seen });
   }

@@ -257,7 +257,7 @@ export class WhatsAppService implements Service {
           this.canSend(vorlId, shownName, message);
           mayStop?.(own);
           this.#records.recordSend(vorlId);
-          this.#openOf(vorlId).noteChat(shownName, []);
+          this.#openOf(vorlId).noteSent(shownName, message);
           isEntered = true;
         };
         return web.send(chat, message, { beforeSend }, onName);

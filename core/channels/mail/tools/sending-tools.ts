@@ -31,7 +31,14 @@ import {
 } from '../transport.ts';
 import { accountField, IN_CHATS_AND_PROJECTS, idField, mailAnswer, ownerOf, postCard } from './mail-tool.ts';
 import { callKey, keysUsedIn, wentOutUnheard } from './once-only.ts';
-import { buildOutgoing, formatMailPreview, MAX_BODY_CHARS, planReply, summaryOfSend } from './outgoing.ts';
+import {
+  buildOutgoing,
+  formatMailPreview,
+  MAX_BODY_CHARS,
+  MOST_LETTERS,
+  planReply,
+  summaryOfSend,
+} from './outgoing.ts';
 
 const bodyField = z
   .string()
@@ -58,9 +65,7 @@ const sendInput = z.object({
   body: bodyField,
 });
 
-/** What is older is hardly what the owner wants answered. */
 const LATELY_DAYS = 30;
-const MOST_LATELY = 10;
 /** With its subject, which can hold a price, and with what it quotes: anybody can put ">" before what they ask. */
 function textOf(message: MailMessage): string {
   const { parts, attachments } = message;
@@ -105,8 +110,12 @@ export function replyTool(mail: MailService): Tool {
       const [person] = plan.to;
       const recipients = recipientsOf(draft);
       const letters = await lettersOf(mail, context.vorl.id, recipients);
-      const isOnly = letters.map(({ id }) => id).join() === input.id;
       const known = await mail.writtenTo(account, [...recipients, ...calledFirst(plan.to)]);
+      const open = letters.filter(
+        ({ arrivedAt }) =>
+          !known.some(({ address, at }) => recipients.includes(address) && (at ?? '') > arrivedAt),
+      );
+      const isOnly = open.map(({ id }) => id).join() === input.id;
       return {
         summary: summaryOfSend(draft, !input.subject),
         preview: formatMailPreview(draft, {
@@ -152,25 +161,26 @@ const isStranger = (known: WrittenTo[], address?: string): boolean =>
 const MOST_ANSWERED = 5;
 
 /**
- * What those who get a mail wrote last, and all else since the owner last wrote to them: what a message agrees to stands there. What goes
- * to many is no answer, and to look for each of them takes more logins at a time than mailboxes allow.
+ * What those who get a mail wrote last: what a message agrees to stands there, and an offer is mostly followed by some words to and fro.
+ * What goes to many is no answer, and to look for each of them takes more logins at a time than mailboxes allow.
  */
 async function lettersOf(mail: MailService, vorlId: string, people: string[]) {
   if (people.length > MOST_ANSWERED) return [];
-  const each = people.map(async (address) => {
-    const lately = { sinceDays: LATELY_DAYS, limit: MOST_LATELY };
-    const sent = await mail.search(vorlId, { folder: 'sent', words: [address], ...lately });
-    const answeredAt = sent.items.map(arrivalOf).sort().at(-1) ?? '';
-    const found = await mail.search(vorlId, { from: address, ...lately });
+  const each = people.map(async (from) => {
+    const lately = { from, sinceDays: LATELY_DAYS, limit: MOST_LETTERS };
     // Many keep their inbox empty.
-    const { items } = found.items.length
-      ? found
-      : await mail.search(vorlId, { from: address, folder: 'archive', ...lately });
-    const letters = items
-      .toSorted((a, b) => arrivalOf(b).localeCompare(arrivalOf(a)))
-      .filter((item, at) => at === 0 || arrivalOf(item) >= answeredAt);
+    const found = await Promise.all(
+      ['inbox', 'archive'].map((folder) => mail.search(vorlId, { folder, ...lately })),
+    );
+    const letters = found
+      .flatMap(({ items }) => items)
+      .sort((a, b) => arrivalOf(b).localeCompare(arrivalOf(a)))
+      .slice(0, MOST_LETTERS);
     return Promise.all(
-      letters.map(async ({ id }) => ({ id, text: textOf((await mail.read(vorlId, id)).message) })),
+      letters.map(async (item) => {
+        const { message } = await mail.read(vorlId, item.id);
+        return { id: item.id, arrivedAt: arrivalOf(item), text: textOf(message) };
+      }),
     );
   });
   return (await Promise.all(each)).flat();
