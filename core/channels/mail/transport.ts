@@ -42,8 +42,9 @@ export interface MailHeader {
   seen: boolean;
   flagged: boolean;
   snippet: string;
-  /** Whoever gets it can unsubscribe: no bank sends a warning so. */
+  /** Whoever gets it can unsubscribe. Shops send their orders so, too, but mostly as none of the `list` of their newsletter. */
   isNewsletter?: boolean;
+  list?: string | undefined;
 }
 
 export interface MailFacts {

@@ -118,7 +118,8 @@ export function tidyingTools(mail: MailService): Tool[] {
       details: isForMore ? [...names, FROM_NOW_ON].join('\n') : isOne ? null : names.join('\n'),
       touches: { id: letters.map(senderText).join(', ') },
       owners: hides ? { about: 'newsletter' } : {},
-      asksEachTime: hides && !(isForMore && letters.every((letter) => known.includes(senderText(letter)))),
+      asksEachTime:
+        hides && !(isForMore && letters.every((letter) => known.includes(originIn(nameOf(letter))))),
       asksForAll: true,
     };
   }
@@ -218,6 +219,9 @@ const sendersAllowed = ({ services, vorl }: DescribeContext): string[] =>
     .filter(
       ({ app, effect, details }) => `${app} ${effect}` === 'mail modify' && details.endsWith(FROM_NOW_ON),
     )
-    .flatMap(({ details }) => details.split('\n').map((line) => line.replace(/^.*” from /, '')));
+    .flatMap(({ details }) => details.split('\n').map(originIn));
 
-const nameOf = (header: MailHeader): string => `“${subjectText(header, 70)}” from ${senderText(header)}`;
+const nameOf = (header: MailHeader): string =>
+  `“${subjectText(header, 70)}” from ${senderText(header)}${header.list ? `, list ${header.list}` : ''}`;
+/** The same without what it is about. */
+const originIn = (name: string): string => name.replace(/^.*” from /, '');

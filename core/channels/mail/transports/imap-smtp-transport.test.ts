@@ -88,7 +88,10 @@ describe.skipIf(!dovecotPath)('against real mail servers', () => {
   test('searches, reads without marking, marks and moves', async () => {
     deliver({ Subject: 'Lunch', Date: new Date(Date.now() - 5000).toUTCString() }, 'Soup on Friday?');
     deliver(
-      { Subject: 'Bill', From: 'shop@store.test', 'List-Unsubscribe': '<mailto:x@store.test>' },
+      {
+        ...{ Subject: 'Bill', From: 'shop@store.test' },
+        ...{ 'List-Unsubscribe': '<mailto:x@store.test>', 'List-Id': 'Shop <news.store.test>' },
+      },
       'Due Friday',
     );
     const mail = transport();
@@ -98,7 +101,10 @@ describe.skipIf(!dovecotPath)('against real mail servers', () => {
       subjects(await mail.search({ limit: 5, words: ['x"\r\nA1', 'DELETE'] }).catch(() => ({ headers: [] }))),
     ).toEqual([]);
     const found = await mail.search({ limit: 5 });
-    expect(found.headers.map(({ isNewsletter }) => isNewsletter)).toEqual([true, false]);
+    expect(found.headers).toMatchObject([
+      { isNewsletter: true, list: 'news.store.test' },
+      { isNewsletter: false, list: undefined },
+    ]);
     const [{ ref }] = (await mail.search({ limit: 5, words: ['friday', 'soup'] })).headers as [MailHeader];
     expect(await mail.fetch(ref)).toMatchObject({
       subject: 'Lunch',

@@ -102,6 +102,7 @@ async function parsed(source?: Buffer, { skipTextToHtml = true } = {}): Promise<
 
 export function headerOf(mail: Received): MailHeader {
   const { ref, fetched, head, parts } = mail;
+  const list = Object(head?.headers.get('list'));
   return {
     ref,
     from: addressesOf(mail, 'from')[0] ?? null,
@@ -114,7 +115,9 @@ export function headerOf(mail: Received): MailHeader {
     seen: hasFlag(mail, '\\Seen'),
     flagged: hasFlag(mail, '\\Flagged'),
     snippet: snippetOf(parts),
-    isNewsletter: 'unsubscribe' in Object(head?.headers.get('list')),
+    isNewsletter: 'unsubscribe' in list,
+    // Its sender chose it, and a card shows it behind who that is.
+    list: /^[\w.-]{1,100}$/.exec(String(list.id?.id ?? list.id?.name ?? ''))?.[0],
   };
 }
 
