@@ -7,11 +7,10 @@ import { openedText } from '../foundation/text/opened-text.ts';
 import { partsPasted, writtenBy } from '../foundation/text/pasted.ts';
 import { isPrivateHostname } from '../foundation/text/private-hosts.ts';
 import { bankAccountsIn, redact } from '../foundation/text/sensitive-data.ts';
-import { siteOfHost } from '../foundation/text/sites.ts';
 import { domainOf, stableStringify, truncate } from '../foundation/text/text.ts';
 import type { ActivityData, ActivityType } from '../foundation/vocabulary/activity.ts';
 import type { JsonObject, ModelToolCall, Rule } from '../foundation/vocabulary/records.ts';
-import { allowedIn, hasChosen, isAllowedAt, isWanted, knowsOwner, stepsAllowed } from './chosen-sites.ts';
+import { allowedIn, isWanted, knowsOwner, stepsAllowed } from './chosen-sites.ts';
 import { codeRemark } from './codes-asked-for.ts';
 import type { CallContext } from './context.ts';
 import { wasDone } from './done-before.ts';
@@ -250,7 +249,7 @@ const isSurelyMeant = ({ store, clock }: CallContext, turn: BrainTurn, call: Mod
 const isFarOff = ({ input }: ModelToolCall, now: Date): boolean =>
   (/\d{4}-\d\d-\d\d/.exec(stableStringify(input))?.[0] ?? '') > timeAfter(now, 2 * DAY_MS);
 
-/** Why the owner is asked because of where something would change: a stranger may have led the vorl into their account. */
+/** Why the owner is asked before the vorl signs in: a stranger may have led it into their account. */
 function whySiteMatters(
   { store }: CallContext,
   turn: ToolTurn,
@@ -261,12 +260,8 @@ function whySiteMatters(
     const isNew = call.input.signed_in === true && hasLogin(store, turn.vorl.id, link);
     return isNew && !usesLogin(store, link, turn) ? NOT_CHOSEN : null;
   }
-  // To look something up, one signs in, too.
   const signsIn = tool.name === ('browser_login' satisfies ToolName);
-  const isOk = (site: string) =>
-    signsIn ? isWanted(store, turn, site) : hasChosen(store, turn, site) && !isLedTo(store, turn, site);
-  if (description.accounts?.every(isOk) !== false) return null;
-  return signsIn ? NOT_WANTED : NOT_CHOSEN;
+  return signsIn && !description.accounts?.every((site) => isWanted(store, turn, site)) ? NOT_WANTED : null;
 }
 
 /** Why the owner is asked because of what they wrote while the project was at work. A yes since then was to that. */
@@ -313,9 +308,6 @@ function isLed(store: Store, turn: ToolTurn, { call, tool, description }: Checke
   const isTheirs = owners.isNew && isNamed(store, turn, app) && isSaid(store, turn, call.input);
   return !isTheirs && !isAllowedThere(store, turn, description);
 }
-
-const isLedTo = (store: Store, turn: ToolTurn, site: string): boolean =>
-  !hearsOnlyOwner(store, turn, siteOfHost(site)) && !isAllowedAt(store, turn, site);
 
 /** Whether the owner has allowed this project to write the same thing anew. */
 const mayReplace = (store: Store, turn: ToolTurn, { tool, description }: CheckedCall): boolean =>

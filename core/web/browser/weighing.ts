@@ -164,7 +164,7 @@ export async function weighClick(
     isButton && names.some(replies) && (typed !== '' || (await element.evaluate(isAnythingWritten)));
   const isExpected = async () => {
     // Where nobody is known, nobody agrees to anything.
-    if (leadsOn || !isKnown || (isForBasket && typed === '')) return true;
+    if (leadsOn || !isKnown || (isForBasket && typed === '' && leave.isOrdered)) return true;
     // The card of a form's button shows what was chosen there.
     return isChoice ? !hasSocket(page) && element.evaluate(waitsForButton) : isWindow && names.every(closes);
   };
