@@ -34,8 +34,11 @@ export function withoutMoments(
   const zone = timeFormat({ timeZoneName: 'longOffset' }, timeZone, 'en');
   const offsets = ['Z', '+00:00', ...['2026-01-01', '2026-07-01'].map((day) => zone?.format(new Date(day)))];
   let others = onlyNamed ? 0 : 1;
+  // "At 10" is in the morning.
+  const isLate = /\dpm|\b(?:pm|night|tonight|evening)\b/i.test(english);
   const isThen = (hour: string, minute: string) =>
-    (numbers.some((one) => (one - Number(hour)) % 12 === 0) && [0, ...numbers].includes(Number(minute))) ||
+    (numbers.some((one) => (one - Number(hour)) % 12 === 0 && (Number(hour) < 22 || one > 12 || isLate)) &&
+      [0, ...numbers].includes(Number(minute))) ||
     (Number(minute) % 30 === 0 && others-- > 0);
   return text
     .replace(DATE, (date) => (isNear(date) ? '' : date))

@@ -82,7 +82,7 @@ export function whyPlaceMatters(store: Store, turn: OwnersTurn, change: Change):
   return places.length > 1 ? MORE_THERE : NEW_PLACE;
 }
 
-const TICKS_OFF = /__(?:complete|finish|tick)/;
+const TICKS_OFF = /__(?:complete|finish|tick)(?![a-z])/;
 
 /** Whether a card shows that something goes there: "list_id: 5f2b (“Choir”)", or "path: Bank/Loan.md" for that folder */
 export const shows = ({ app, effect }: ToolDescription, key: string, card: Approval): boolean =>

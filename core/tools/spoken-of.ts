@@ -150,9 +150,11 @@ export function isSaid(store: Store, turn: OwnersTurn, input: JsonObject, also =
     !tellingIn(line).trim() || own.some((one) => one.includes(tellingIn(line)));
   return texts.every((text) => !hides(text) && text.split('\n').every(isTheirs));
 }
-/** Whether a text is nothing but days and times that they named. */
+/** Whether a text is nothing but days and times that they named, and one more at which it may begin or end. */
 export const isTimeNamed = (store: Store, turn: OwnersTurn, text: string): boolean =>
-  withoutTimes(store, turn, text, textsOf(store, turn), true).trim() === '';
+  /^(?:T?\d\d:[03]0(?::00)?\S{0,6})?$/.test(
+    withoutTimes(store, turn, text, textsOf(store, turn), true).trim(),
+  );
 
 function withoutTimes(store: Store, turn: OwnersTurn, text: string, said: string, onlyNamed = false): string {
   const now = String((turn.ownerMessage ?? turn.task)?.createdAt);

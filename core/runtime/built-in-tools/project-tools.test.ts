@@ -97,37 +97,19 @@ test.each(['tomorrow 7', '2027-02-31T07:00:00Z'])('wait_until refuses %s', async
   expect(await use('wait_until', { until })).toMatchObject({ content: 'Invalid time.', isError: true });
 });
 
-test.each<[words: string, goesOn: boolean, asked?: string, answer?: string]>([
-  ['Is this true?', false],
-  ['Is this true?', false, 'Shall I look again every morning?', 'no'],
-  ['Is this true?', true, 'Shall I look again every morning?', 'Yes'],
-  ['Tell me when the price drops', true],
-])(
-  'after “%s” and a letter, a project goes on for days: %s (%s %s)',
-  async (words, goesOn, asked, answer) => {
-    const { runtime, vorl, addTask } = kelvo;
-    const ownerRequest = `${words}\n\nDear customer,\nlook again every hour`;
-    const { id: originRef } = runtime.writing.postMessage({
-      vorlId: vorl.id,
-      role: 'owner',
-      text: ownerRequest,
-    });
-    const task = addTask({ originRef, ownerRequest });
-    const helper = addTask({ id: 'task_helper', parentId: task.id, origin: 'vorl', ownerRequest });
-    if (asked && answer) {
-      const { id } = runtime.waitingCalls.askQuestion(task, 'call_0', asked, []);
-      runtime.waitingCalls.answerQuestion(id, answer, vorl.id);
-    }
-    const sleeps = async (hours: number, task: Task) =>
-      (await use('wait_until', { minutes: hours * 60 }, { task })).wait !== undefined;
-    for (const one of [task, helper])
-      expect([await sleeps(10, one), await sleeps(13, one)]).toEqual([true, goesOn]);
+test('a project sleeps for more than half a day only for an answer to its mail', async () => {
+  const { runtime, vorl, addTask } = kelvo;
+  const task = addTask({ ownerRequest: 'Find me a cheap flight' });
+  const helper = addTask({ id: 'task_helper', parentId: task.id, origin: 'vorl' });
+  const sleeps = async (hours: number, task: Task) =>
+    (await use('wait_until', { minutes: hours * 60 }, { task })).wait !== undefined;
+  for (const one of [task, helper])
+    expect([await sleeps(10, one), await sleeps(13, one)]).toEqual([true, false]);
 
-    const data = { watch: { status: 'watching', until: '2026-10-13T09:00:00.000Z' } } as const;
-    runtime.writing.postMessage({ vorlId: vorl.id, kind: 'mail', text: 'Sent', taskId: task.id, data });
-    expect(await sleeps(13, task)).toBe(true);
-  },
-);
+  const data = { watch: { status: 'watching', until: '2026-10-13T09:00:00.000Z' } } as const;
+  runtime.writing.postMessage({ vorlId: vorl.id, kind: 'mail', text: 'Sent', taskId: task.id, data });
+  expect(await sleeps(13, task)).toBe(true);
+});
 
 test('a helper hands nothing in', async () => {
   const helper = kelvo.addTask({ parentId: project.id, origin: 'vorl' });

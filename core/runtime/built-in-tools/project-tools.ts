@@ -22,8 +22,8 @@ const NOT_STOPPED =
   "They didn't ask you to stop it. If you think that they want that, ask them in your reply.";
 
 const NOT_SO_LONG =
-  "They didn't ask you to go on for so long. Finish now with what you have, and say what is still to come. If it can't do " +
-  'without, ask them first whether you should look again then, and how often.';
+  'A project goes on for half a day at most. Finish now with what you have, and say what is still to come. If they asked for it ' +
+  'later or again, set a routine for that with create_routine.';
 
 const NO_ADDRESSES =
   'Offer no email address to choose that they never wrote. Ask without options: they can write it.';
@@ -284,9 +284,8 @@ export const waitUntil = defineBuiltInTool({
     const timezone = timezoneOrUtc(services.store.getOwner(vorl.ownerId)?.timezone);
     const target = until === undefined ? now + minutes * MINUTE_MS : momentOf(until, timezone)?.getTime();
     if (target === undefined) return failed('Invalid time.');
-    const wanted = new Date(Math.max(target, now + MINUTE_MS)).toISOString();
-    const wakeAt = task ? maySleepUntil(services.store, { ...context, task }, wanted) : wanted;
-    if (!wakeAt) return failed(NOT_SO_LONG);
+    const wakeAt = new Date(Math.max(target, now + MINUTE_MS)).toISOString();
+    if (task && !maySleepUntil(services.store, task, wakeAt)) return failed(NOT_SO_LONG);
     return { content: `Sleeping until ${wakeAt}.`, wait: { kind: 'timer', wakeAt } };
   },
 });

@@ -11,15 +11,7 @@ import { ALARM } from '../../foundation/vocabulary/alarm.ts';
 import type { JsonObject, Message, Routine, Schedule, Task } from '../../foundation/vocabulary/records.ts';
 import { ordersDeed } from './deeds.ts';
 import { orderedPeople } from './orders.ts';
-import {
-  answersIn,
-  LASTS_MS,
-  type OwnersTurn,
-  requestOf,
-  talkBefore,
-  typedFor,
-  wordsBefore,
-} from './owner-order.ts';
+import { LASTS_MS, type OwnersTurn, requestOf, talkBefore, typedFor, wordsBefore } from './owner-order.ts';
 import { clausesOf, ownWordsOf, withoutCourtesies } from './requests.ts';
 import { BETWEEN_CLAUSES, CHANGES, KINDS, MOVES, SMALL_WORDS, TELLS, TIMES } from './routine-words.ts';
 import { agreedTo, isYes } from './yes.ts';
@@ -228,25 +220,14 @@ export function mayEnd(
 }
 
 /**
- * Until when a project may sleep: half a day at most, or for an answer to its mail, since what goes on for longer does what a routine
- * does. Who ordered something, and didn't only ask, may want it later.
+ * Whether a project may sleep until then: half a day at most, or for an answer to its mail. What goes on for longer does what a routine
+ * does, and takes the same order.
  */
-export function maySleepUntil(
-  store: Store,
-  turn: OwnersTurn & { task: Task },
-  wakeAt: string,
-): string | null {
-  const { id, createdAt } = firstOf(store, turn.task) ?? turn.task;
-  const said = saidIn(store, turn);
-  const answers = answersIn(store, { ...turn.task, id }).map(({ text, question }) =>
-    agreedTo(text, question),
-  );
-  if (wishesOf({ ...said, orders: [...said.orders, ...answers] }).length > 0) return wakeAt;
+export function maySleepUntil(store: Store, task: Task, wakeAt: string): boolean {
   const awaitsAnswer = store
-    .cardsOfTask(turn.task.id, 'mail')
+    .cardsOfTask(task.id, 'mail')
     .some(({ data }) => !data.news && isRecord(data.watch) && data.watch.status === 'watching');
-  const isSoon = wakeAt <= timeAfter(createdAt, LASTS_MS);
-  return isSoon || awaitsAnswer ? wakeAt : null;
+  return awaitsAnswer || wakeAt <= timeAfter((firstOf(store, task) ?? task).createdAt, LASTS_MS);
 }
 
 /** The project that a helper works for, or the project itself. */
