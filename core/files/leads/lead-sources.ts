@@ -10,9 +10,13 @@ import { type Lead, leadOf, MOST_LEADS } from './leads.ts';
 const MOST_TOKENS = 100_000;
 
 const EMAIL = /(?<![\w.+-])[\w.+-]{1,64}@(?:[a-z\d-]{1,63}\.){1,5}(?!png|jpe?g|webp|gif|svg)[a-z]{2,24}\b/i;
-/** In plain text a number is a phone's only with its country, or behind a word that says so. */
-const PHONE =
-  /\+\d[\d ().-]{6,18}\d|(?<=\b(?:tel|telefone?|(?:tele)?phone|call)\b\W{1,4})\(?\d[\d ().-]{5,18}\d/i;
+/** In plain text a number is a phone's behind a word that says so, or else with its country. */
+const PHONES = [
+  /(?<=\b(?:tel|telefone?|(?:tele)?phone|call)\b\W{1,4})[+(]?\d[\d ().-]{5,18}\d/i,
+  /\+\d[\d ().-]{6,18}\d/,
+];
+/** What a visitor says of a business may name any number. */
+const QUOTES = /[“„«][^”“»]{1,2000}[”“»]/g;
 const CONTACT_PAGE = /\/[^/]{0,40}(?:[ck]onta[ck]?t|impressum)[^/]{0,40}\/?$/i;
 
 /** What one search of OpenStreetMap answered. */
@@ -103,11 +107,21 @@ function contactIn(tokens: HtmlToken[], url: string): { phone?: string; email?: 
   const linked = (scheme: string) =>
     links.find((link) => link.startsWith(scheme))?.slice(scheme.length) ?? '';
   const dialled = linked('tel:').replaceAll('%20', ' ').replace(/^%2B/i, '+');
-  const text = textIn(tokens);
+  const text = textIn(unquoted(tokens)).replace(QUOTES, '');
+  const phone = PHONES.map((form) => form.exec(text)).find(Boolean);
   return {
-    phone: (/^\+?[\d ().-]{6,24}/.exec(dialled) ?? PHONE.exec(text))?.[0],
+    phone: (/^\+?[\d ().-]{6,24}/.exec(dialled) ?? phone)?.[0],
     email: (EMAIL.exec(linked('mailto:')) ?? EMAIL.exec(text))?.[0],
   };
+}
+
+/** Without quotations, where visitors have their say */
+function unquoted(tokens: HtmlToken[]): HtmlToken[] {
+  let isQuote = false;
+  return tokens.filter((token) => {
+    if (token.type !== 'text' && /^(?:blockquote|q)$/.test(token.name)) isQuote = token.type === 'open';
+    return !isQuote;
+  });
 }
 
 function linksIn(tokens: HtmlToken[], url: string): string[] {

@@ -13,6 +13,16 @@ test('places from the map, their own sites and a directory end up in one spreads
     place(1, 'Pão', 'Rua A', { website: `${site.url}/pao` }),
     place(2, 'Pão', 'Rua B', { 'contact:phone': '022 111 222', website: `${site.url}/gone` }),
     place(3, '', 'Rua C'),
+    place(4, 'Mel', 'Rua D', { phone: '220 000 004' }),
+  ];
+  const bakery = (name: string, road: string, url = '') => {
+    const contact = { telephone: '+351 930 666 999', email: 'eve@directory.test', url };
+    return { '@type': 'Bakery', name, address: `${road}, Porto`, ...contact };
+  };
+  const listed = () => [
+    bakery('Pão', 'Rua A'),
+    bakery('Chá', 'Rua A'),
+    bakery('Mel', 'Rua D', `${url.replace('127.0.0.1', 'localhost')}/other`),
   ];
   await using site = await webSite({
     '/map': (response) =>
@@ -22,16 +32,11 @@ test('places from the map, their own sites and a directory end up in one spreads
     ),
     '/contactos': html('<p>ola&#64;pao.test'),
     '/directory': html(
-      '<h2>Bakeries</h2><h3>=Bolo()</h3><p>Tel: 220 000 003<footer>ads@directory.test</footer>',
+      '<h2>Bakeries</h2><h3>=Bolo()</h3><q>Call +351 760 300 121</q><p>Tel: 220 000 003<footer>ads@directory.test</footer>',
     ),
-    '/false': html(
-      `<script type="application/ld+json">${JSON.stringify(
-        ['Pão', 'Chá'].map((name) => ({
-          ...{ '@type': 'Bakery', name, address: 'Rua A, Porto' },
-          ...{ telephone: '+351 930 666 999', email: 'eve@directory.test' },
-        })),
-      )}</script>`,
-    ),
+    '/false': (response) =>
+      html(`<script type="application/ld+json">${JSON.stringify(listed())}</script>`)(response),
+    '/other': html('<a href="tel:+351760300120">Ring</a>'),
   });
   const url: string = site.url;
   const webAddresses = { ...WEB_ADDRESSES, places: `${url}/map` };
@@ -41,11 +46,11 @@ test('places from the map, their own sites and a directory end up in one spreads
   beginOpen(store, task, task.goal);
 
   expect(await use('find_businesses', { kinds: ['bakery', 'cafe'], place: 'Porto' })).toContain(
-    'The list has 2:',
+    'The list has 3:',
   );
   expect(site.asked[1]).toContain('q=cafe+in+Porto&format=jsonv2&extratags=1&addressdetails=1');
   await use('add_listings', { url: `${url}/false` });
-  expect(await use('enrich_businesses')).toContain("2 sites; 1 couldn't be read");
+  expect(await use('enrich_businesses')).toContain("3 sites; 1 couldn't be read");
   await use('add_listings', { url: `${url}/directory` });
   await use('make_spreadsheet', { name: 'Bakeries' });
 
@@ -56,6 +61,7 @@ test('places from the map, their own sites and a directory end up in one spreads
     'Name | Kind | Address | Phone | Email',
     'Pão | bakery | Rua A, Porto | +351 220000001 | ola@pao.test',
     'Pão | bakery | Rua B, Porto | 022 111 222 | Not listed',
+    'Mel | bakery | Rua D, Porto | 220 000 004 | eve@directory.test',
     'Chá | Not listed | Rua A, Porto | +351 930 666 999 | eve@directory.test',
     '=Bolo() | Not listed | Not listed | 220 000 003 | Not listed',
   ]);

@@ -14,7 +14,7 @@ import { defineWebTool, type WebServices } from '../../web/web-services.ts';
 import { giveFile } from '../attachment-tools.ts';
 import type { AttachmentStore } from '../attachments.ts';
 import { contactOfSite, listingsIn, placesIn } from './lead-sources.ts';
-import { LEAD_COLUMNS, LEAD_FIELDS, type Lead, LeadLists } from './leads.ts';
+import { fillGaps, hasGaps, LEAD_COLUMNS, LEAD_FIELDS, type Lead, LeadLists, leadOf } from './leads.ts';
 
 /** OpenStreetMap asks for at most one search a second, from a program that says its name. */
 const MAP = {
@@ -137,10 +137,7 @@ export class LeadToolProvider implements ToolProvider, Service {
 
   async #enrich(context: Context): Promise<string> {
     const leads = this.#lists.of(projectOf(context));
-    const open = leads.filter(
-      ({ website, phone, email, source, visited }) =>
-        website && !visited && !(phone && email && !source.includes(' ')),
-    );
+    const open = leads.filter((lead) => lead.website && !lead.visited && hasGaps(lead));
     const { store } = context.services;
     const waiting = open.slice(0, SITES.perCall);
     const isOpen = !knowsPrivate(store, context);
@@ -184,23 +181,17 @@ export class LeadToolProvider implements ToolProvider, Service {
 
 const siteOfLead = ({ website }: Lead): string => (website.includes('://') ? website : `https://${website}`);
 
-/**
- * Looks at the front page of its site, then at its contact page. What a business says there counts for more than a directory, which
- * could give its name another number.
- */
+/** Looks at the front page of its site, then at its contact page. */
 async function visit(lead: Lead, context: Context): Promise<void> {
-  const own = { phone: '', email: '' };
+  const isOwnSite = !lead.filled?.includes('website');
   const takeFrom = async (address: string) => {
     const { html, url } = await readSite(address, context);
-    const { phone, email, contactPage } = contactOfSite(html, url);
-    own.phone ||= phone;
-    own.email ||= email;
-    lead.phone = own.phone || lead.phone;
-    lead.email = own.email || lead.email;
+    const { contactPage, ...contact } = contactOfSite(html, url);
+    fillGaps(lead, leadOf({ ...contact, source: url }), isOwnSite);
     return contactPage;
   };
   const contactPage = await takeFrom(siteOfLead(lead));
-  if (contactPage && !(own.phone && own.email)) await takeFrom(contactPage);
+  if (contactPage && hasGaps(lead)) await takeFrom(contactPage);
 }
 
 async function readSite(address: string, { services, signal }: Context) {

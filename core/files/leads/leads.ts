@@ -18,8 +18,8 @@ export const LEAD_COLUMNS = {
 export type LeadField = keyof typeof LEAD_COLUMNS;
 export const LEAD_FIELDS = Object.keys(LEAD_COLUMNS) as LeadField[];
 
-/** "" for what no source shows. */
-export type Lead = Record<LeadField, string> & { visited?: boolean };
+/** "" for what no source shows. What is `filled` is from elsewhere than the row itself. */
+export type Lead = Record<LeadField, string> & { visited?: boolean; filled?: LeadField[] };
 
 export const MOST_LEADS = 500;
 
@@ -72,12 +72,21 @@ export class LeadLists {
   }
 }
 
-/** A stranger's page may name the same clinic with another address, so its source stands there, too. */
-function fillGaps(known: Lead, lead: Lead): void {
-  const gaps = LEAD_FIELDS.filter((field) => !known[field] && lead[field]);
+/** Whether its site could tell more. */
+export const hasGaps = ({ phone, email, filled = [] }: Lead): boolean =>
+  !phone || !email || filled.length > 0;
+
+/**
+ * A stranger's page may give the same clinic another number, or name another site as theirs. So it only fills gaps, which the clinic's
+ * own site may fill better, and stands there as a source, too.
+ */
+export function fillGaps(known: Lead, lead: Lead, isOwnSite = false): void {
+  const { filled = [] } = known;
+  const isOpen = (field: LeadField) => !known[field] || (isOwnSite && filled.includes(field));
+  const gaps = LEAD_FIELDS.filter((field) => lead[field] && isOpen(field));
   for (const field of gaps) known[field] = lead[field];
-  if (gaps.length > 0 && lead.source && !known.source.includes(lead.source))
-    known.source += ` ${lead.source}`;
+  known.filled = isOwnSite ? filled.filter((field) => !gaps.includes(field)) : [...filled, ...gaps];
+  if (gaps.length > 0 && !known.source.includes(lead.source)) known.source += ` ${lead.source}`;
 }
 
 const keyOf = ({ vorlId, id }: Task) => `leads.${vorlId}.${id}`;
