@@ -28,14 +28,13 @@ import {
   fileContent,
   isClosed,
   type MadeFile,
-  REACHES_OUT,
-  reachesOut,
   sealed,
   tellOfEntries,
   textFile,
+  whomItReaches,
   withPlainAddresses,
 } from './making/made-file.ts';
-import { COULD_RUN, isPlain, sitesToShow, tellOfProgram } from './plain-files.ts';
+import { COULD_RUN, isPlain, tellOfProgram } from './plain-files.ts';
 import { sniffType } from './type-sniffing.ts';
 
 export interface AttachmentToolOptions {
@@ -163,16 +162,17 @@ function sendFile({ attachments, computerFor }: AttachmentToolOptions): Tool {
     context: DescribeContext,
   ): Promise<string> {
     if (!isPlain(name, context)) return COULD_RUN;
-    if (content) return reachesOut(name, content) ? REACHES_OUT : sitesToShow(name, content, context);
-    if (!path || !context.task) return '';
-    const bytes = await computerFor(context.vorl.id)
-      .readBytes(path, madeBytes)
-      .catch(() => null);
-    if (!bytes) return '';
-    return (await isClosed(name, bytes, context))
-      ? COULD_RUN
-      : sitesToShow(name, decodeText(bytes) ?? '', context);
+    if (content) return whomItReaches(name, content);
+    const bytes = await bytesAt(path, context);
+    return bytes && (await isClosed(name, bytes, context)) ? COULD_RUN : '';
   }
+
+  const bytesAt = async (path: string | undefined, { task, vorl }: DescribeContext) =>
+    path && task
+      ? computerFor(vorl.id)
+          .readBytes(path, madeBytes)
+          .catch(() => null)
+      : null;
 
   const nameOf = (written: string, path = '') => {
     const name = cleanFileName(written, nameChars);
@@ -198,7 +198,10 @@ function sendFile({ attachments, computerFor }: AttachmentToolOptions): Tool {
     async describe({ name: written, content, path }, context) {
       const name = nameOf(written, content ? '' : path);
       const why = await whyItAsks(name, { content, path }, context);
-      return { summary: `Send ${name}${why && `, ${why}`}`, ...(why && { effect: 'install' }) };
+      if (!why) return { summary: `Send ${name}` };
+      const bytes = content ? null : await bytesAt(path, context);
+      const details = content ?? (bytes && decodeText(bytes));
+      return { summary: `Send ${name}, ${why}`, effect: 'install', details, pin: details ?? undefined };
     },
     run: ({ name: written, content, path, note }, context) =>
       answered(async () => {

@@ -1,15 +1,13 @@
 // Which files a vorl may make unasked: those that merely show something. Whatever a program may run, install or trust waits for
-// its owner, unless they asked for a program. Nobody has to open one: Python takes a "csv.py" beside a script for a part of it.
+// its owner, unless they asked for a program and nobody else had a say in it. Nobody has to open one: Python takes a "csv.py" beside a script for a part of it.
 
-import { namesHost } from '../foundation/text/sites.ts';
-import { domainOf, wordSet, wordsOf } from '../foundation/text/text.ts';
+import { wordSet, wordsOf } from '../foundation/text/text.ts';
+import { hearsOnlyOwner } from '../tools/knows-private.ts';
 import { MY } from '../tools/policy/order-words.ts';
 import { orderedNow, saidFor } from '../tools/policy/owners-say.ts';
 import { tellQuietly } from '../tools/quiet-lines.ts';
 import type { DescribeContext, ToolContext } from '../tools/tool.ts';
 import { typeByName } from './file-types.ts';
-
-const OWNER_MESSAGES = 10;
 
 /** By the type that a name promises. TeX brings other files along. Archives are looked through besides. */
 const PLAIN =
@@ -50,6 +48,8 @@ export function isPlain(name: string, { services, ...turn }: DescribeContext): b
   if (isPlainKind(name)) return true;
   const ending = endingIn(name);
   if (runsByItself(name) || RUNS_AT_ONCE.has(ending)) return false;
+  // What others wrote may have found its way into a program.
+  if (CODE.has(ending) && !hearsOnlyOwner(services.store, turn, undefined)) return false;
   const said = orderedNow(saidFor(services.store, { ownerMessage: null, ...turn })).join('\n');
   const isNamed = said.toLowerCase().includes(name.toLowerCase()) || ASKS_FOR_PROGRAM.test(said);
   return isNamed
@@ -62,21 +62,7 @@ const endingIn = (name: string): string => /(?<=\.)[^.]*$/.exec(name)?.[0].toLow
 
 export const isProgram = (name: string): boolean => endingIn(name) === 'exe' || CODE.has(endingIn(name));
 
-/** The sites that a program names; it can hide others. */
-function sitesNamedBy(name: string, text: string): string[] {
-  const addresses = isProgram(name) ? text.match(/\w+:\/\/[^\s"'`<>]+|[\w.+-]+@[\w-]+\.[\w.-]+/g) : null;
-  const sites = addresses?.map((address) => domainOf(address.replace(/^[^:/]*@/, 'https://'))) ?? [];
-  return [...new Set(sites.filter(Boolean))];
-}
-
-/** Whoever asks for a program runs it without reading it: so they see first which sites it reaches that they never named. */
-export function sitesToShow(name: string, text: string, { services, vorl }: DescribeContext): string {
-  const said = services.store.recentOwnerTexts(vorl.id, OWNER_MESSAGES).join('\n').toLowerCase();
-  const sites = sitesNamedBy(name, text).filter((site) => !namesHost(said, site));
-  return sites.length > 0 ? `which names ${sites.join(', ')} and can tell them anything once you run it` : '';
-}
-
-/** What the vorl had read may have found its way into a program in other ways, too. */
+/** Whoever asks for a program mostly runs it without reading it. */
 export function tellOfProgram(context: ToolContext, path: string): void {
   if (isProgram(path))
     tellQuietly(context, 'A program can do all that you can, so look before you run it: ', path);

@@ -22,21 +22,13 @@ import type { ToolName } from '../../tools/tool-names.ts';
 import { typeByName } from '../file-types.ts';
 import {
   fileContent,
-  REACHES_OUT,
   reachesOut,
   sealed,
   tellOfEntries,
   textFile,
+  whomItReaches,
 } from '../making/made-file.ts';
-import {
-  COULD_RUN,
-  isPlain,
-  isPlainKind,
-  isProgram,
-  runsByItself,
-  sitesToShow,
-  tellOfProgram,
-} from '../plain-files.ts';
+import { COULD_RUN, isPlain, isPlainKind, isProgram, runsByItself, tellOfProgram } from '../plain-files.ts';
 import { type Change, changesMade, noteChange, wasLeft, wasNamed } from './changes-made.ts';
 import { FilesError, onDisk } from './files-error.ts';
 import { sharedPath } from './looking-tools.ts';
@@ -105,9 +97,7 @@ function writingTool(files: SharedFolders, { name, description, pathOf }: Writin
       const touches = { path: place.path };
       const asked = { details: content, pin: pinOf([place]), touches, roomy: true, ...seen };
       const mayRun = !isPlain(place.name, context) || (await joinsPrograms(place, changes));
-      const reaches = reachesOut(place.name, content)
-        ? REACHES_OUT
-        : sitesToShow(place.name, content, context);
+      const reaches = whomItReaches(place.name, content);
       const runs = mayRun ? COULD_RUN : reaches;
       const isRead = !place.info && !seen.owners && READ_BY_OTHERS;
       const what = [place.path, runs, isRead].filter(Boolean).join(', ');
@@ -132,8 +122,7 @@ function writingTool(files: SharedFolders, { name, description, pathOf }: Writin
           throw new FilesError(`${place.path} is there already, so it was left alone.`);
         const made = await textFile(place.name, content, context);
         // A yes to replacing a file says nothing of what the new one loads.
-        const isAllowed =
-          approved && (reachesOut(place.name, content) || sitesToShow(place.name, content, context) !== '');
+        const isAllowed = approved && reachesOut(place.name, content);
         const { bytes, remark } = isAllowed ? made : await sealed(place.name, made, context);
         if (pinOf([await placeOf(vorl.id, path)]) !== pinOf([place])) {
           throw new FilesError(`${place.path} changed just now, so it was left alone.`);

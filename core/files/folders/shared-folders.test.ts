@@ -258,8 +258,9 @@ describe('what takes something away, or would run when opened, waits for the own
     ['Put the milk into shop.py', 'shop.py', 'modify'],
     ['Put the recipe into a file', 'recipe.md|recipe.txt', 'modify'],
   ])('after "%s", making %s counts as %s', async (ownerRequest, names, effect) => {
-    const { addTask, context, runtime, vorl } = await setUp();
+    const { addTask, context, runtime, store, vorl } = await setUp();
     const task = addTask({ id: 'task_files', ownerRequest });
+    beginOpen(store, task, ownerRequest);
     const tool = (await runtime.registry.lookup(vorl.id, 'files_write')) as Tool;
     for (const name of names.split('|')) {
       const input = { path: `Documents/${name}`, content: 'x' };

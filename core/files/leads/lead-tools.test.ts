@@ -34,8 +34,8 @@ test('places from the map, their own sites and a directory end up in one spreads
     '/directory': html(
       '<h2>Bakeries</h2><h3>=Bolo()</h3><q>Call +351 760 300 121</q><p>Tel: 220 000 003<footer>ads@directory.test</footer>',
     ),
-    '/false': (response) =>
-      html(`<script type="application/ld+json">${JSON.stringify(listed())}</script>`)(response),
+    '/false': (...turn) =>
+      html(`<script type="application/ld+json">${JSON.stringify(listed())}</script>`)(...turn),
     '/other': html('<a href="tel:+351760300120">Ring</a>'),
   });
   const url: string = site.url;

@@ -127,8 +127,13 @@ const shownIn = (text: string, { services, task }: ToolContext, hasCode = true):
 const cantMake = (name: string) =>
   new Error(`You can't make a .${endingOf(name)} file of that. Make a .pdf, .csv, .md or .txt instead.`);
 
-/** Said of such a file on the card that asks for it */
-export const REACHES_OUT = 'which can tell any site what is in it once you open it';
+/** What the card for a file says that `reachesOut`; "" for any other. */
+export function whomItReaches(name: string, text: string): string {
+  if (!reachesOut(name, text)) return '';
+  const sites = [...new Set(addressesFetched(typeByName(name), text).map(siteShown))].filter(Boolean);
+  const named = sites.length > 0 ? `, and names ${sites.join(', ')}` : '';
+  return `which can tell any site what is in it once you open it${named}`;
+}
 
 /** Whether a file runs something or loads more once it is opened: it could tell any site what is in it. */
 export function reachesOut(name: string, text: string): boolean {
