@@ -32,6 +32,9 @@ export async function inOwnersWords(
 
   const { words, to, shown, isOffer } = order;
   const text = String(input[field]);
+  // To what a message agrees hangs on what they wrote there, and that may have led the vorl to its words, or to tell of something else.
+  const isKnown = areKnownForLong(store, vorl, description, order.message.createdAt);
+  if ((shown !== null || isOffer) && !isKnown) return null;
   const write = (said: string) =>
     writer.write({
       ...{ words: said, to, vorl, signal },
@@ -49,11 +52,8 @@ export async function inOwnersWords(
         ? draftIn(shown, text, String(input.subject ?? ''))
         : await write(words);
   if (!written) return null;
-  // To what it agrees hangs on what they wrote there, and that may be something else than the vorl told, or have led it to these words.
-  const says = shown === null ? written : await write(`Tell ${to.join(' and ')}: ${written.message}`);
-  const isPlain = says?.decision === 'send' && shown === null && !isOffer;
-  const isKnown = areKnownForLong(store, vorl, description, order.message.createdAt);
-  if (!says || says.decision === 'agree' || !(isPlain || isKnown)) return null;
+  const judged = shown === null ? written : await write(`Tell ${to.join(' and ')}: ${written.message}`);
+  if (judged?.decision !== 'send' && !(judged?.decision === 'come' && isKnown)) return null;
   // The owner may take an account for theirs, or a friend's, that somebody merely wrote to them.
   if ((shown ?? given) && strangePayeesIn(store, written.message, turn).length > 0) return null;
   const subject = written.subject || truncate(collapseSpaces(written.message), LONGEST_SUBJECT);

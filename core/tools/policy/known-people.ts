@@ -39,7 +39,7 @@ const targetsOf = ({ recipients = [], chat }: Reached): Target[] =>
   chat === undefined ? recipients.map((to) => ({ to, isChat: false })) : [{ to: chat, isChat: true }];
 
 /** What those are called who get a message, as far as a mail or WhatsApp tells. */
-export const shownNames = ({ answering = [], chat = '' }: Reached): string =>
+const shownNames = ({ answering = [], chat = '' }: Reached): string =>
   [...answering.map(({ name }) => name), chat].join(' ').trim();
 
 /** Whether the owner has known all who get a message for a month. Who wants something of them, such as a seller, mostly is new. */

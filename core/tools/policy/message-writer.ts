@@ -96,9 +96,9 @@ const TIME = '{time}';
 const WRITER_PROMPT = `You write a message for somebody, from nothing but their own words. It is sent at once, and they don't see it before.
 
 Decide first:
-- "send": their words hold all that the message should tell, and order it for the one under TO.
-- "come": the same, but in it they say that they come, take part or are free, or that a day or a time suits them.
-- "agree": the same, but in it they take, buy, order, pay, sell, accept, allow, promise or confirm something, or it may be understood so.
+- "send": their words hold all that the message should tell, ask or wish, order it for the one under TO, and agree to nothing.
+- "come": the same, but they say that they come, take part or are free, or that a day or a time suits them.
+- "agree": the same, but they take, buy, order, pay, sell, accept, allow, promise or confirm something, or it may be understood so.
 - "unclear": the message needs something that doesn't stand there, such as an address, a link or a number, or a text that they only point to. So it is when they only agree or refuse, and nothing tells to what.
 - "wait": they want to see it first, or it should go later or not at all, or they say something beside it that the one under TO had better not read.
 
