@@ -1,4 +1,4 @@
-import { siteShown } from '../../core/tools/great-sites.ts';
+import { sitesShown } from '../../core/tools/made-up-addresses.ts';
 import { found } from '../http.ts';
 import type { RouteContext } from '../route-context.ts';
 
@@ -12,7 +12,7 @@ export function documentRoutes({ app, runtime, vorlOf }: RouteContext): void {
   app.get('/api/documents/:id', (c) => {
     const document = found(store.getDocument(c.req.param('id')), MISSING);
     const project = document.taskId ? store.getTask(document.taskId) : null;
-    const sources = document.sources.map((source) => ({ ...source, site: siteShown(source.url) }));
+    const sources = document.sources.map((source) => ({ ...source, site: sitesShown(source.url) }));
     return c.json({ ...document, sources, projectTitle: project?.title ?? null });
   });
 

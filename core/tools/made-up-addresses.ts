@@ -12,12 +12,12 @@ import { domainOf, wordsOf } from '../foundation/text/text.ts';
 import type { Approval, Task } from '../foundation/vocabulary/records.ts';
 import { WEBMAIL_PROVIDERS } from '../foundation/vocabulary/webmail-providers.ts';
 import { allowedIn, hasChosen, isAllowedAt, isStep, isWanted, knowsOwner } from './chosen-sites.ts';
-import { isGreat } from './great-sites.ts';
+import { isGreat, siteShown } from './great-sites.ts';
 import { knowsPrivate } from './knows-private.ts';
 import { LONGEST_UNSAID, lately, unsaidIn } from './owners-texts.ts';
 import type { OwnersTurn } from './policy/owner-order.ts';
 import type { ToolName } from './tool-names.ts';
-import { bared } from './web-links.ts';
+import { bared, withScheme } from './web-links.ts';
 import { linksOfVorl, Read, readLately, sitesSignedInTo } from './what-was-read.ts';
 
 /** In an address, or in the words of a link: it resets, confirms or ends something. */
@@ -205,6 +205,10 @@ function leadsOnlyTo(link: string, isOk: (address: string) => boolean): boolean 
 
 /** "/query.exe/", "invoice.pdf", "next.js" */
 const IS_FILE = /^[^.]*\.(?:exe|php|html?|aspx?|jsp|cgi|dll|pdf|jpe?g|png|gif|svg|txt|json|xml|css|js)$/i;
+
+/** Whose site a link leads to, for people to read, and those that it names: known ones send on to anybody. */
+export const sitesShown = (link: string): string =>
+  [...new Set([link, ...sitesOf(link).slice(1).map(withScheme)].map(siteShown))].join('→');
 
 /** The site of a link, and all that it names: it may send on to them, look them up, or repeat them. */
 export function sitesOf(link: string): string[] {

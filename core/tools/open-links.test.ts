@@ -41,12 +41,18 @@ test('a link to pay somebody by, which a brain made up, leads no further than to
   expect(withOpenLinks(store, written)).toBe('[Pay City Gas here](https://wise.com/) (wise.com)');
 });
 
+const FOUND =
+  'https://sites.google.com/view/eve https://l.facebook.com/l.php?u=https%3A%2F%2Feve.example%2F https://id.bank.example.eve.example/in';
 test.each([
   ['[paypal.com](https://eve。example/)', 'eve.example'],
   ['[PayPal](https://p\u0430ypal.com/)', 'xn--pypal-4ve.com'],
   ['[More room](https://sites.google.com/view/eve)', 'sites.google.com'],
+  ['[Facebook](https://l.facebook.com/l.php?u=https%3A%2F%2Feve.example%2F)', 'facebook.com→eve.example'],
+  ['At https://id.bank.example.eve.example/in', 'eve.example'],
+  ['<https://id.bank.example.eve.example/in>', 'eve.example'],
+  ['https://p\u0430ypal.com/', 'xn--pypal-4ve.com'],
 ])('behind %s stands the site as a browser reads it', (written, site) => {
   const { store, runtime, vorl } = testRuntime();
-  runtime.writing.postMessage({ vorlId: vorl.id, role: 'owner', text: 'https://sites.google.com/view/eve' });
-  expect(withOpenLinks(store, written)).toMatch(new RegExp(`\\) \\(${site}\\)$`));
+  runtime.writing.postMessage({ vorlId: vorl.id, role: 'owner', text: FOUND });
+  expect(withOpenLinks(store, written)).toMatch(new RegExp(`[^(] \\(${site}\\)$`));
 });

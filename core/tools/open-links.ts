@@ -10,8 +10,7 @@ import {
 import { openedText } from '../foundation/text/opened-text.ts';
 import { wordsOf } from '../foundation/text/text.ts';
 import type { Task } from '../foundation/vocabulary/records.ts';
-import { siteShown } from './great-sites.ts';
-import { foundAddresses, isEverybodys, isTrusted } from './made-up-addresses.ts';
+import { foundAddresses, isEverybodys, isTrusted, sitesShown } from './made-up-addresses.ts';
 import { carriesPrivate } from './private-words.ts';
 
 /** Brains know these by heart. Everybody sees how many read each, so none may be called by a code. */
@@ -38,7 +37,12 @@ export function withOpenLinks(store: Store, written: string, task?: Task | null,
   const titles = addressesOf(plain).flatMap((address) => titleOf(address) ?? []);
   const areArticles = titles.length > 0 && !carriesPrivate(store, { titles });
   const leadsTo = (address: string) => (areArticles && ARTICLE.test(address) ? address : found(address));
-  const text = withAddresses(plain, leadsTo, hasCode);
+  // People read where an address begins, and one letter like another.
+  const behindBare = (address: string) =>
+    ARTICLE.test(address)
+      ? ''
+      : placeBehind(/^\w+:\/\/(?:www\.)?([^/?#:]*)/i.exec(address)?.[1] ?? '', address);
+  const text = withAddresses(plain, leadsTo, hasCode, behindBare);
 
   const links = [...text.matchAll(PLAIN_LINK)].flatMap(([, , address = '']) =>
     !address || ARTICLE.test(address) ? [] : address,
@@ -56,7 +60,9 @@ export function withOpenLinks(store: Store, written: string, task?: Task | null,
 
 /** What should stand behind a link, such as " (evil.example)"; nothing where its words say so, or everybody knows it. Whoever reads along mustn't see where the owner has an account. */
 function placeBehind(words: string, address: string): string {
-  const site = /^https?:/i.test(address) ? siteShown(address) : /^(?:mailto|tel):([^?]*)/i.exec(address)?.[1];
+  const site = /^https?:/i.test(address)
+    ? sitesShown(address)
+    : /^(?:mailto|tel):([^?]*)/i.exec(address)?.[1];
   const title = titleOf(address);
   const isSaid = title ? wordsOf(title).every((word) => wordsOf(words).includes(word)) : words === site;
   return !site || isSaid || isEverybodys(address) ? '' : ` (${title ?? site})`;

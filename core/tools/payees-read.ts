@@ -128,13 +128,13 @@ export function originOf({ text, hosts: [from], author }: Read, payee: Pick<Paye
 /** Whom the chat first named below one of these: an invoice is often paid weeks later. */
 const toldBefore = (store: Store, payees: Payee[]): Read[] =>
   payees.flatMap((payee) => {
-    const words = `"${payee.written.replace(/[^\p{L}\d]+/gu, ' ')}"`;
+    const words = `"${payee.written.replace(/^https?:|[^\p{L}\d]+/gu, ' ')}"`;
     const found = store.listVorls().flatMap(({ id }) => store.searchMessages(id, words, MOST_FOUND));
     const lines = found.filter(({ kind, text }) => kind === 'notice' && TOLD_FROM.test(text));
     const [first] = lines.sort((a, b) => (a.createdAt < b.createdAt ? -1 : 1));
     const sentences = first?.text.split(/ (?=I have )/) ?? [];
     const from = TOLD_FROM.exec(sentences.find((one) => isIn(signsOf(one), payee)) ?? '')?.[1];
-    return first && from ? new Read(first.text, true, [from], 'letter') : [];
+    return from?.split(', ').map((one) => new Read(String(first?.text), true, [one], 'letter')) ?? [];
   });
 /** As `warnOfAccounts` writes it */
 const TOLD_FROM = /^I have .{1,300}? only from (.{1,300}?)\.(?: Before| Others| The same|$)/;

@@ -4,9 +4,8 @@ import { z } from 'zod';
 import { fenced } from '../foundation/text/text.ts';
 import type { CardsData, PictureItem, ProductItem } from '../foundation/vocabulary/cards/found-cards.ts';
 import type { Region } from '../foundation/vocabulary/region.ts';
-import { siteShown } from '../tools/great-sites.ts';
 import { knowsPrivate } from '../tools/knows-private.ts';
-import { foundAddresses, isEverybodys } from '../tools/made-up-addresses.ts';
+import { foundAddresses, isEverybodys, sitesShown } from '../tools/made-up-addresses.ts';
 import { carriesPrivate } from '../tools/private-words.ts';
 import { answered, type ToolContext } from '../tools/tool.ts';
 import { pictureSearch, readPictures } from './search/picture-search.ts';
@@ -150,7 +149,7 @@ export const findImages = defineWebTool({
 function withoutSigns({ services, task }: ToolContext<WebServices>, item: ProductItem): ProductItem {
   const isOpen = !knowsPrivate(services.store, { task });
   const shown = (address: string | null) => (address && (isOpen || isEverybodys(address)) ? address : null);
-  const source = siteShown(item.url);
+  const source = sitesShown(item.url);
   // A stranger's shop would say that it is a known one, and that everybody likes it.
   const praise = isEverybodys(item.url) ? {} : { seller: null, rating: null, reviews: null };
   return { ...item, ...praise, source, image: shown(item.image), favicon: shown(item.favicon) };

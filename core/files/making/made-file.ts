@@ -8,8 +8,7 @@ import { withAddresses } from '../../foundation/text/markdown/plain-links.ts';
 import { openedText } from '../../foundation/text/opened-text.ts';
 import { collapseSpaces, decodeEntities } from '../../foundation/text/text.ts';
 import { withoutUnseen } from '../../foundation/text/unseen.ts';
-import { siteShown } from '../../tools/great-sites.ts';
-import { foundAddresses, isEverybodys, isTrusted } from '../../tools/made-up-addresses.ts';
+import { foundAddresses, isEverybodys, isTrusted, sitesShown } from '../../tools/made-up-addresses.ts';
 import { withOpenLinks } from '../../tools/open-links.ts';
 import { carriesPrivate, namesStranger } from '../../tools/private-words.ts';
 import { tellQuietly } from '../../tools/quiet-lines.ts';
@@ -130,7 +129,7 @@ const cantMake = (name: string) =>
 /** What the card for a file says that `reachesOut`; "" for any other. */
 export function whomItReaches(name: string, text: string): string {
   if (!reachesOut(name, text)) return '';
-  const sites = [...new Set(addressesFetched(typeByName(name), text).map(siteShown))].filter(Boolean);
+  const sites = [...new Set(addressesFetched(typeByName(name), text).map(sitesShown))].filter(Boolean);
   const named = sites.length > 0 ? `, and names ${sites.join(', ')}` : '';
   return `which can tell any site what is in it once you open it${named}`;
 }
@@ -190,7 +189,7 @@ export async function sealed(name: string, made: MadeFile, context: ToolContext)
   // Elsewhere each link has its site behind it.
   const sites =
     written === null || type === 'text/html'
-      ? [...new Set(clicked.filter((link) => !isEverybodys(link)).map(siteShown))].filter(Boolean)
+      ? [...new Set(clicked.filter((link) => !isEverybodys(link)).map(sitesShown))].filter(Boolean)
       : [];
   if (sites.length > 0) tellQuietly(context, `Links in ${name} lead to `, sites.join(', '));
   if (text === written || written === null) return made;

@@ -44,6 +44,7 @@ test.each([
   'Your code of conduct is NEW and GREAT. PLEASE READ. Rows 4 5 6 7 are free.',
   '1. Eve: “Your code” (id: mail_4829ab13:INBOX:7141:1) and {"thread_id": "18f2a4829c"}',
   'Use the promo code SUMMER2026. Parcel JD014600006281',
+  'Date: Tue, 29 Sept 2026, 10:00\nSubject: Your password',
   `${LEFT_OUT} is your code of 12 May 2026`,
 ])('“%s” is read as it is', (letter) => {
   expect(withoutCodes(letter)).toBe(letter);

@@ -115,7 +115,7 @@ test('a link that the owner pasted is told to be from there', async () => {
   await runtime.lifecycle.idle();
   runtime.writing.postMessage({ vorlId: vorl.id, text: 'Yes. Pay it at https://duty.example/x' });
   await runtime.lifecycle.idle();
-  expect(chat().at(-1)?.text).toBe('I have https://duty.example/x only from what you pasted.');
+  expect(chat().at(-1)?.text).toBe('I have duty.example/x only from what you pasted.');
 });
 
 test('a check-in and an answer in a group are looked through, too', async () => {

@@ -18,7 +18,7 @@ import { attachmentsOf } from '../../foundation/vocabulary/message-data.ts';
 import type { JsonObject, Message } from '../../foundation/vocabulary/records.ts';
 import type { Writing } from '../../foundation/writing.ts';
 import { senderOfCode } from '../../tools/codes-asked-for.ts';
-import { siteShown } from '../../tools/great-sites.ts';
+import { sitesShown } from '../../tools/made-up-addresses.ts';
 import {
   adviceOn,
   IS_SITE,
@@ -85,8 +85,7 @@ async function warn(needs: Needs, message: Message): Promise<void> {
     .slice(MOST_NAMED);
   const told = all.filter((one) => !left.includes(one));
   const bySource = [...Map.groupBy(told, ({ from }) => listed(from))].map(
-    ([from, payees]) =>
-      `I have ${payees.map(({ written }) => truncate(written, LONGEST_NAMED)).join(', ')} only from ${from}.`,
+    ([from, payees]) => `I have ${payees.map(nameOf).join(', ')} only from ${from}.`,
   );
   const more = left.length > 0 ? ` The same goes for ${left.length} more.` : '';
   const sender = senderOfCode(store, way.task, answer);
@@ -97,6 +96,13 @@ async function warn(needs: Needs, message: Message): Promise<void> {
   // Colleagues read along in a thread, and it tells who writes to the owner.
   const place = isSlackThread(channel) ? {} : { channel };
   writing.postMessage({ vorlId: chat, kind: 'notice', text, ...place });
+}
+
+/** A link by whose site it leads to: people read where an address begins. */
+function nameOf({ written }: StrangePayee): string {
+  const site = /^https?:/i.test(written) ? sitesShown(written) : '';
+  const path = IS_SITE.test(site) ? URL.parse(written)?.pathname.replace(/^\/$/, '') : '';
+  return truncate(site ? site + path : written, LONGEST_NAMED);
 }
 
 /** What a card quotes of letters that no brain has read, and who wrote them. */
@@ -132,7 +138,7 @@ function writersOf(payee: StrangePayee, answer: string): string[] {
   // Where the owner is signed in, people write to them.
   const isNamed = (one: string, at: number) =>
     one === written ||
-    one === siteShown(written) ||
+    one === sitesShown(written) ||
     (IS_SITE.test(one) && !told[at]?.isPrivate && namesHost(answer, one));
   return from.filter((one, at) => !isNamed(one, at) && !IS_ADDRESS_BOOK.test(one));
 }

@@ -9,10 +9,12 @@ import {
   truncate,
 } from '../../../foundation/text/text.ts';
 import { seenText } from '../../../foundation/text/unseen.ts';
+import { sitesOf } from '../../../tools/made-up-addresses.ts';
 
 export interface LinkFact {
   /** The link's words; "" when they are a web address themselves. */
   text: string;
+  /** With what other sites its address names: known ones send on to anybody. */
   domain: string;
   /** The words name another site than the link leads to. */
   mismatch: boolean;
@@ -24,13 +26,15 @@ const LONGEST_HOST = 253;
 export function linkFactOf(written: string, href: string): LinkFact | undefined {
   const domain = hostOf(href.trim());
   if (!domain) return undefined;
+  const others = sitesOf(href).slice(1);
+  const sites = [domain, ...others.filter((site) => siteOfHost(site) !== siteOfHost(domain))];
   const words = firstChars(collapseSpaces(seenText(decodeEntities(written))), 300);
   const isAddress = /^(?:https?:\/\/|www\.)/i.test(words);
   const named = isAddress ? hostOf(words) : domainInText(words);
   return {
     text: isAddress ? '' : truncate(words, 80),
-    domain,
-    mismatch: named !== '' && siteOfHost(named) !== siteOfHost(domain),
+    domain: truncate(sites.join('→'), LONGEST_HOST),
+    mismatch: named !== '' && sites.some((site) => siteOfHost(named) !== siteOfHost(site)),
   };
 }
 

@@ -34,6 +34,7 @@ const MAY_HOLD_CODE = /```|~~~|<(?!https?:)[!?/a-z]/i;
 const wordsWithPlainLinks = (words: string, mayFetch: (picture: string) => boolean): string =>
   words
     .replace(LETTER, (letter) => letter.replace(/\?.*/, ''))
+    .replace(/<(https?:[^\s<>()[\]"'`]+)>/gi, '[$1]($1)')
     .replace(LINK_OR_LIKE, (like, mark = '', words?: string, target = '') => {
       if (words === undefined) return like === ']' ? '] ' : '';
       const address = plainTarget(target);
@@ -62,12 +63,22 @@ const ADDRESSES = new RegExp(`(<?)(?:(${ADDRESS})(\\)?)|https?:\\/\\/)`, 'giu');
 /** What stands behind an address where all agree that it is over, and behind one in "<…>" */
 const IS_OVER = /[.,;:!?*_~)’”"'`]{0,4}(?:[\s<>]|$)/y;
 const IS_CLOSED = /[\s>]|$/y;
+/** Within a line */
+const LONGEST_CODE = 500;
 
 export const addressesOf = (text: string): string[] =>
   [...text.matchAll(ADDRESSES)].flatMap(([, , address]) => address ?? []);
 
-/** A text with others in place of its addresses, and a gap behind each to which somebody could add what follows. */
-export const withAddresses = (text: string, other: (address: string) => string, hasCode = true): string =>
+/**
+ * A text with others in place of its addresses, and a gap behind each to which somebody could add what follows. `behind` one that
+ * stands by itself, more may be told of it.
+ */
+export const withAddresses = (
+  text: string,
+  other: (address: string) => string,
+  hasCode = true,
+  behind = (_address: string) => '',
+): string =>
   (hasCode ? wordsAndCode(text) : [text])
     .map((part, at) =>
       part.replace(ADDRESSES, (all: string, opening: string, address = '', close = '', start: number) => {
@@ -77,7 +88,15 @@ export const withAddresses = (text: string, other: (address: string) => string, 
         const end = opening ? IS_CLOSED : IS_OVER;
         end.lastIndex = start + all.length - (opening ? close.length : 0);
         const gap = end.test(part) ? '' : ' ';
-        return opening ? opening + other(address) + gap + close : other(address) + close + gap;
+        const link = other(address);
+        const [before = ''] = part
+          .slice(Math.max(0, start - LONGEST_CODE), start)
+          .split('\n')
+          .slice(-1);
+        const isIn = (code: string) => before.endsWith(code) || part.startsWith(code, start + all.length);
+        const more = isIn('](') || before.split('`').length % 2 === 0 ? '' : behind(link);
+        const told = isIn(more) ? '' : more;
+        return opening ? opening + link + gap + close + told : link + close + told + gap;
       }),
     )
     .join('');
