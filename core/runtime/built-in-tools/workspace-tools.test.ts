@@ -110,6 +110,30 @@ test('nobody is asked about a command that hides which sites it gets to', async 
   expect(pushed?.result?.content).toContain('whole address that git pushes to');
 });
 
+test('the card for what leaves the workspace, or installs a list, tells what that is', async () => {
+  const { use, store, vorl } = atWork();
+  await use('write_file', { path: 'blog/statement.csv', content: '48,210' });
+  await use('write_file', { path: 'list.txt', content: 'matplotlib\nchart-theme' });
+  const commit = 'git add . && git -c user.name=Sam -c user.email=sam@x.test commit -qm New';
+  const made = await use('run_command', { command: `cd blog && git init -q -b main && ${commit}` });
+  expect(made?.result?.isError).toBe(false);
+  const commands = [
+    'git -C blog push git@x.test:sam/blog main',
+    'cd blog && git push https://x.test/sam/blog HEAD:main',
+    'scp -r blog/*.csv x.test:www',
+    'pip install -r list.txt',
+  ];
+  for (const command of commands)
+    expect(await use('run_command', { command })).toMatchObject({ wait: 'approval' });
+  const cards = store.listApprovals(vorl.id).map(({ summary }) => summary);
+  const [listed, ...taken] = cards.toSorted((one) => (one.includes('pip') ? -1 : 1));
+  expect(listed).toContain('as listed: matplotlib chart-theme: $ pip');
+  expect(taken).toHaveLength(3);
+  for (const card of taken) expect(card).toMatch(/takes along (?:blog\/)?statement\.csv: \$/);
+  const unclear = await use('run_command', { command: `cp *.csv blog && ${commands[0]}` });
+  expect(unclear?.result?.content).toContain('which files leave the workspace');
+});
+
 const hasFence = process.platform === 'linux' && !spawnSync('bwrap').error;
 
 test.skipIf(!hasFence)('what a command hides in a script gets it no further', async () => {

@@ -10,6 +10,7 @@ import { answered, SUMMARY_ROOM } from '../../tools/tool.ts';
 import type { CommandOutcome, Computer } from '../../web/computers/computer.ts';
 import { sitesIn } from '../../web/computers/open-sites.ts';
 import { describePage } from '../../web/guard/private-addresses.ts';
+import { filesTaken, packagesListed } from './files-behind.ts';
 import { defineBuiltInTool } from './runtime-services.ts';
 
 const NOT_READABLE =
@@ -40,7 +41,7 @@ export const runCommand = defineBuiltInTool({
   effect: 'workspace',
   sessions: ['task'],
   summarize: ({ command }) => writeCommandLine({ command, why: null }),
-  describe({ command }, { services, vorl }) {
+  async describe({ command }, { services, vorl }) {
     const computer = services.computers.for(vorl.id);
     const { effect, why, reach, pushesBlindly, onlyFetches } = effectOn(computer, command);
     if (pushesBlindly) throw new Error(PUSHES_BLINDLY);
@@ -49,12 +50,23 @@ export const runCommand = defineBuiltInTool({
     const sites = isLedToSites ? [...new Set(sitesIn(command))] : [];
     if (isLedToSites && sites.length === 0) throw new Error(NAMES_NO_SITE);
     const getsAll = reach === 'computer' && computer.kind === 'local';
-    const summary = writeCommandLine({
-      command,
-      why: getsAll ? `${why}, and gets your whole computer` : why,
-    });
+    const taken = await filesTaken(computer, command);
+    const listed = effect === 'install' ? await packagesListed(computer, command) : '';
+    const said = [
+      why,
+      getsAll && 'and gets your whole computer',
+      taken && `and takes along ${taken}`,
+      listed && `as listed: ${listed}`,
+    ];
+    const summary = writeCommandLine({ command, why: said.filter(Boolean).join(', ') });
     if (!isShownWhole(summary)) throw new Error(NOT_READABLE);
-    const described = { effect, summary, roomy: true, asksEachTime: getsAll, pin: reach };
+    const described = {
+      effect,
+      summary,
+      roomy: true,
+      asksEachTime: getsAll,
+      pin: `${reach} ${taken}${listed}`,
+    };
     if (!isLedToSites) return described;
     if (!onlyFetches) return { ...described, recipients: sites, asksEachTime: true };
     // A yes to the weather lets no later command send something elsewhere.
