@@ -165,6 +165,8 @@ export interface ToolDescription {
   recipients?: string[];
   /** Whom a reply goes to. */
   answering?: Addressee[];
+  /** When the owner had written to all of them, as far as their mailbox tells. */
+  knownSince?: string | undefined;
   /** Others whom a name for them may mean. */
   namesakes?: string[];
   /** The owner has never written to them but in answer. */

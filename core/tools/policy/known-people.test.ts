@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest';
 import { testRuntime } from '../../../tests/fixtures/test-runtime.ts';
 import { hasMet } from './known-people.fixture.ts';
-import { introduce, namesFor, notePeople } from './known-people.ts';
+import { areKnownForLong, introduce, namesFor, notePeople } from './known-people.ts';
 
 const MAIL = { recipients: ['ana@x.test'], answering: [{ name: 'Ana Sousa', address: 'ana@x.test' }] };
 const AGENCY = { recipients: ['ana@agency.test'] };
@@ -128,4 +128,23 @@ test('an address that they typed names whoever has it, but not where the next se
   const isNamed = (name: string) =>
     namesFor(store, vorl, [{ name, words: '' }], { recipients: [name.toLowerCase()] })[0] !== undefined;
   expect(['Ana.Sousa@x.test', 'ana@x.test.My'].map(isNamed)).toEqual([true, false]);
+});
+
+test.each([
+  [{ recipients: ['ana@x.test'] }, false],
+  [{ recipients: ['tom@x.test'] }, true],
+  [{ recipients: ['tom@x.test', 'ana@x.test'] }, false],
+  [{ chat: 'Helena' }, true],
+  // The mailbox tells it of whoever was their friend before.
+  [{ recipients: ['new@x.test'], knownSince: '2026-01-05T10:00:00.000Z' }, true],
+  [{ recipients: ['new@x.test'], knownSince: '2026-02-05T10:00:00.000Z' }, false],
+  [{ recipients: ['new@x.test'] }, false],
+])('%j is known for a month: %s', (call, isKnown) => {
+  const { store, vorl } = testRuntime();
+  notePeople(store, vorl, [
+    { name: 'ana', to: 'ana@x.test', isChat: false, since: '2026-02-01T10:00:00.000Z' },
+    { name: 'tom', to: 'tom@x.test', isChat: false, since: '2026-01-01T10:00:00.000Z' },
+    { name: 'mum', to: 'Helena', isChat: true, since: '2026-02-01T10:00:00.000Z' },
+  ]);
+  expect(areKnownForLong(store, vorl, call, '2026-02-10T10:00:00.000Z')).toBe(isKnown);
 });

@@ -33,7 +33,10 @@ export interface KnownPerson extends Target {
 
 const LONG_MS = 30 * DAY_MS;
 
-type Reached = Pick<ToolDescription, 'recipients' | 'answering' | 'chat' | 'namesakes' | 'isStranger'>;
+type Reached = Pick<
+  ToolDescription,
+  'recipients' | 'answering' | 'chat' | 'knownSince' | 'namesakes' | 'isStranger'
+>;
 
 const targetsOf = ({ recipients = [], chat }: Reached): Target[] =>
   chat === undefined ? recipients.map((to) => ({ to, isChat: false })) : [{ to: chat, isChat: true }];
@@ -42,11 +45,16 @@ const targetsOf = ({ recipients = [], chat }: Reached): Target[] =>
 const shownNames = ({ answering = [], chat = '' }: Reached): string =>
   [...answering.map(({ name }) => name), chat].join(' ').trim();
 
-/** Whether the owner has known all who get a message for a month. Who wants something of them, such as a seller, mostly is new. */
+/** Whether the owner has known all who get a message for a month, as they have their mother. Who sells them something mostly is new. */
 export function areKnownForLong(store: Store, vorl: Vorl, call: Reached, now: string): boolean {
   const before = timeAfter(new Date(now), -LONG_MS);
-  const old = peopleOf(store, vorl).filter(({ since = '' }) => since <= before);
-  return targetsOf(call).every((target) => old.some((one) => isSame(one, target)));
+  const isOld = ({ name, since = '' }: KnownPerson) =>
+    since <= before || FAMILY_NICKNAMES.flat().includes(name);
+  const old = peopleOf(store, vorl).filter(isOld);
+  return (
+    (call.knownSince !== undefined && call.knownSince <= before) ||
+    targetsOf(call).every((target) => old.some((one) => isSame(one, target)))
+  );
 }
 
 /** By which of these names the owner means each who gets a message; undefined for somebody whom they may not mean. */

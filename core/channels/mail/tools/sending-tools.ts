@@ -125,6 +125,7 @@ export function replyTool(mail: MailService): Tool {
         }),
         pin: '',
         recipients,
+        knownSince: knownSince(known, recipients),
         namesakes: othersIn(known, recipients),
         asksEachTime: isSecondOfRun(mail, context, draft),
         answering: [...plan.to, ...plan.cc],
@@ -150,6 +151,17 @@ const othersIn = (known: WrittenTo[], recipients: string[]): string[] =>
 
 const hasWrittenFirst = (known: WrittenTo[], address = ''): boolean =>
   known.some((one) => one.address === address && one.isAnswer === false);
+
+function knownSince(known: WrittenTo[], recipients: string[]): string | undefined {
+  const first = recipients.map((address) => {
+    const own = known.filter((one) => one.address === address && one.isAnswer === false && !one.isVorls);
+    return own
+      .map(({ at }) => at ?? '')
+      .filter(Boolean)
+      .sort()[0];
+  });
+  return first.includes(undefined) ? undefined : first.sort().at(-1);
+}
 
 /** A stranger's letter may have had the vorl begin a thread with them. */
 const isStranger = (known: WrittenTo[], address?: string): boolean =>
@@ -240,6 +252,7 @@ export function sendTool(mail: MailService): Tool {
         preview: formatMailPreview(draft, { letters: letters.map(({ text }) => text), notes }),
         pin: '',
         recipients,
+        knownSince: knownSince(known, recipients),
         namesakes: othersIn(known, recipients),
         isStranger: isStranger(known, recipients[0]),
         asksEachTime: (isOneOfMany && notes.length > 0) || isSecondOfRun(mail, context, draft),

@@ -142,8 +142,10 @@ export class ImapSmtpTransport implements MailTransport {
       const people: WrittenTo[] = [];
       for (const one of asked) {
         const found = await imap.uids({ or: [{ to: one }, { cc: one }] });
-        // A machine may have answered while the owner was away, and "ana@x.test" stands in "susana@x.test" too.
-        const mails = (await imap.heads(open, found.slice(-MOST_SENT))).map(newHeaderOf);
+        // The first tells for how long they have known each other. A machine may have answered while the owner was away, and "ana@x.test" stands in "susana@x.test" too.
+        const mails = (
+          await imap.heads(open, [...new Set([...found.slice(0, 1), ...found.slice(-MOST_SENT)])])
+        ).map(newHeaderOf);
         const recipients = mails.flatMap((mail) =>
           mail.autoReply
             ? []
