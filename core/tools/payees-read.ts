@@ -88,7 +88,7 @@ function isRepeated({ text }: Read, payee: Payee, entries: TranscriptEntry[]): b
   const written = entries.findIndex(
     (entry) => entry.role === 'assistant' && isIn(signsOf(JSON.stringify(entry.toolCalls)), payee),
   );
-  const isHere = ({ content }: ToolCallResult) => content === text;
+  const isHere = ({ content }: ToolCallResult) => content.includes(text);
   const read = entries.findIndex((entry) => entry.role === 'tool_results' && entry.results.some(isHere));
   return written >= 0 && read > written;
 }

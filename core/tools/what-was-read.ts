@@ -217,6 +217,13 @@ export function readsIn({ name, content: text, isError }: ToolCallResult, signed
   const app = appBehind(name);
   if (app) return [new Read(text, true, [...app, name], isError ? undefined : 'app')];
   const isBrowser = name.startsWith('browser_');
+  // What other sites show in its frames
+  const [own = '', ...frames] = isBrowser ? text.split(/(?<=<\/page>\n)(?=<page>\n)/) : [];
+  const mark = own.startsWith(WITH_LOGIN) ? `${WITH_LOGIN}\n` : '';
+  if (frames.length > 0)
+    return [own, ...frames.map((frame) => mark + frame)].flatMap((content) =>
+      readsIn({ callId: '', name, content, isError }, signedIn),
+    );
   const address = isBrowser || IS_PAGE.has(name) ? addressOf(text) : '';
   const page = domainOf(address);
   // Many sites have a host of their own for signing in.

@@ -12,6 +12,9 @@ import { hasLogins } from './tab.ts';
 
 const LONGEST_TEXT = 12_000;
 const LONGEST_LIST = 2500;
+/** Of other sites, all in all: what follows a cut in a long answer still has to begin with whose it is. */
+const LONGEST_FRAMES = 6000;
+const IN_FRAME = 'Another site shows this in a frame there:';
 const MOST_FRAMES = 8;
 const FRAME_MS = 5000;
 const GLANCE_MS = 300;
@@ -42,29 +45,49 @@ const frameSchema = z.object({
 });
 type Control = z.output<typeof frameSchema>['controls'][number];
 
-/** Address, title, text, and the names of what can be used. Never what a field holds. */
-export async function readOpenPage(page: Page, blanked: (text: string) => string): Promise<string> {
-  const read = async (frame: Frame) => frameSchema.parse(await look(frame, READ_PAGE));
+/**
+ * Address, title, text, and the names of what can be used. Never what a field holds. What other sites show in frames, such as
+ * adverts, are pages of their own: nobody should take their words for the page's.
+ */
+export async function readOpenPage(page: Page, blanked: (text: string) => string): Promise<string[]> {
+  const read = async (frame: Frame) => {
+    const { controls, ...told } = frameSchema.parse(await look(frame, READ_PAGE));
+    const site = siteIn(page, frame);
+    return { ...told, site, controls: controls.map((control) => ({ ...control, site })) };
+  };
   // A page that moves on by itself takes the script with it: the second try reads where it went.
   const main = await read(page.mainFrame()).catch(() => settled(page).then(() => read(page.mainFrame())));
   const frames = [main, ...(await inInnerFrames(page, read))];
 
   // Blanked first: half a secret is found no more.
   const cut = (text: string, longest: number) => truncate(blanked(text), longest);
-  const text = frames.map((frame) => frame.text.trim()).join('\n\n');
   const controls = toldApart(frames.flatMap((frame) => frame.controls));
-  const lists = Object.entries(LISTS).flatMap(([kind, heading]) => {
-    const listed = controls.filter((control) => control.kind === kind);
-    // What a long list repeats in each row is cut first.
-    const names = [...listed.filter(({ apart }) => !apart), ...listed.filter(({ apart }) => apart)].map(
-      inWords,
-    );
-    return names.length > 0 ? `${heading}: ${cut(names.join(' | '), LONGEST_LIST)}` : [];
-  });
+  const listsOf = (site: string) =>
+    Object.entries(LISTS).flatMap(([kind, heading]) => {
+      const listed = controls.filter((control) => control.kind === kind && control.site === site);
+      // What a long list repeats in each row is cut first.
+      const names = [...listed.filter(({ apart }) => !apart), ...listed.filter(({ apart }) => apart)].map(
+        inWords,
+      );
+      return names.length > 0 ? `${heading}: ${cut(names.join(' | '), LONGEST_LIST)}` : [];
+    });
   const loading = main.isLoading && 'This page is still loading. browser_read shows what has come since.';
-  const parts = [cut(page.url(), 2000), cut(main.title, 300), loading, cut(text, LONGEST_TEXT), ...lists];
-  return parts.filter(Boolean).join('\n\n');
+  const [[, own = []] = [], ...others] = Map.groupBy(frames, ({ site }) => site);
+  const textOf = (some: typeof frames) => some.map(({ text }) => text.trim()).join('\n\n');
+  const parts = [cut(page.url(), 2000), cut(main.title, 300), loading, cut(textOf(own), LONGEST_TEXT)];
+  return [
+    [...parts, ...listsOf(main.site)].filter(Boolean).join('\n\n'),
+    ...others.map(([site, some]) =>
+      cut(
+        [`${IN_FRAME}\nhttps://${site}/`, textOf(some), ...listsOf(site)].join('\n\n'),
+        LONGEST_FRAMES / others.length,
+      ),
+    ),
+  ];
 }
+
+/** "" is a frame that its page has written itself. */
+const siteIn = (page: Page, frame: Frame): string => siteOf(frame.url()) || siteOf(page.url());
 
 function inWords({ called, chosen, options }: Control & { called: string }): string {
   if (options.length > 0) return `${called} (one of: ${options.join(', ')})`;
@@ -233,8 +256,9 @@ export async function saidAround(
     const { says, alsoSays } = linesSchema.parse(
       await look(frame, `(${wordsShown})(document.body ?? document.documentElement, ${isFixed})`),
     );
-    const isItsOwn = [siteOf(page.url()), ''].includes(siteOf(frame.url()));
-    return isItsOwn ? { says, alsoSays } : { says: [], alsoSays: [...says, ...alsoSays] };
+    const site = siteIn(page, frame);
+    if (site === siteOf(page.url())) return { says, alsoSays };
+    return { says: [], alsoSays: [`In a frame of ${site}:`, ...says, ...alsoSays] };
   };
   const beside = linesSchema.parse(await element.evaluate(wordsShown, isFixed));
   const frames = isFixed ? await inInnerFrames(page, read) : [];

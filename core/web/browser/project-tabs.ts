@@ -213,7 +213,8 @@ export class ProjectTabs {
           hasLogin(services.store, vorl.id, page.url()) &&
           isWanted(services.store, context, domainOf(page.url()));
         const note = hasLogins(page) ? WITH_LOGIN : isOut && WITHOUT_LOGIN;
-        const text = fenced('page', await readSettled(page, told, this.#blankingOn(page, vorl.id)));
+        const pages = await readSettled(page, told, this.#blankingOn(page, vorl.id));
+        const text = pages.map((each) => fenced('page', each)).join('\n');
         return note ? `${note}\n${text}` : text;
       });
       // By then, another may have opened.
@@ -254,9 +255,9 @@ export class ProjectTabs {
   }
 }
 
-async function readSettled(page: Page, told: unknown, blanked: (text: string) => string): Promise<string> {
+async function readSettled(page: Page, told: unknown, blanked: (text: string) => string): Promise<string[]> {
   if (!isWebPage(page.url())) throw new Error(UNREACHABLE);
-  const text = await readOpenPage(page, blanked);
+  const [text = '', ...frames] = await readOpenPage(page, blanked);
   const news = [...(typeof told === 'string' && told ? [told] : []), ...(Dialogs.of(page)?.take() ?? [])];
-  return [...news.map((each) => truncate(blanked(each), LONGEST_NEWS)), text].join('\n\n');
+  return [[...news.map((each) => truncate(blanked(each), LONGEST_NEWS)), text].join('\n\n'), ...frames];
 }
