@@ -427,6 +427,12 @@ test('an office document that fetches something, or leads to a private code, is 
   const files = new Map([
     ['tea.docx', letter('https://tea.example/leaf.png')],
     ['spy.docx', letter('https://evil.example/445566.png')],
+    [
+      'Old.docx',
+      zip({
+        'word/a.xml': '<w:del><w:delText xml:space="preserve">Earns 4,100 &amp; more</w:delText></w:del>',
+      }),
+    ],
     ['Bill.zip', zip({ 'Bill.pdf.lnk': '' })],
     ['Page.zip', zip({ 'Page.html': '<meta http-equiv=refresh content="0;https:evil.example">' })],
     ['List.zip', zip({ 'List.csv': 'Tea,=WEBSERVICE(A2)' })],
@@ -466,7 +472,7 @@ test('an office document that fetches something, or leads to a private code, is 
     app: 'mail',
     run: async () => ({ content: 'Code: 445566 https://tea.example/leaf.png' }),
   });
-  const { brain, runtime, send, use } = filesRuntime({
+  const { brain, chat, runtime, send, use } = filesRuntime({
     tools: [tool],
     computerFactory: () => ({ readBytes: async (path: string) => files.get(path) }) as unknown as Computer,
   });
@@ -474,6 +480,8 @@ test('an office document that fetches something, or leads to a private code, is 
   send('What is new?');
   await runtime.lifecycle.idle();
   expect(await use('send_file', { name: 'Tea.docx', path: 'tea.docx' })).toContain('is in the chat now');
+  expect(await use('send_file', { name: 'Old.docx', path: 'Old.docx' })).toContain('is in the chat now');
+  expect(chat().map(({ text }) => text)).toContain('Old.docx still holds deleted words: Earns 4,100 & more');
   for (const name of ['Bill.zip', 'Page.zip', 'List.zip'])
     expect(await use('send_file', { name, path: name })).toContain('would run');
   for (const name of ['Film.pdf', 'Spy.png', 'Code.docx', 'Call.docx'])

@@ -34,6 +34,15 @@ export function hidesWords(xml: string): boolean {
   return isFarApart([...columns].map(columnNumber), rows);
 }
 
+/** The words that an office file keeps as deleted ones: who gets it can show them again at one click. */
+export const deletedWords = (xml: string): string =>
+  xml
+    .split(/<(?:w:delText|w:moveFrom|text:deletion)(?:\s[^<>]*)?>/)
+    .slice(1)
+    .map((part) => part.split(/<\/(?:w:delText|w:moveFrom|text:deletion)>/, 1).join())
+    .map((words) => decodeEntities(words.replace(/<[^<>]*>/g, '')))
+    .join(' ');
+
 /** The same for a table that is plain text. Nobody knows which sign parts its cells. */
 export function hasFarCells(table: string): boolean {
   const lines = table.split(/\r?\n/);

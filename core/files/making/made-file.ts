@@ -22,7 +22,7 @@ import { sniffType } from '../type-sniffing.ts';
 import { ZipReader, ZipTooBig } from '../workbooks/zip-reader.ts';
 import { entriesIn, repairCalendar, repairContacts, withoutUnseenLines } from './calendars-and-contacts.ts';
 import { mayLoad } from './formulas.ts';
-import { hasFarCells, hidesWords } from './hidden-words.ts';
+import { deletedWords, hasFarCells, hidesWords } from './hidden-words.ts';
 import { startsMore } from './office-files.ts';
 import { type Sealed, sealedDrawing, sealedPage } from './pages.ts';
 import { withoutFormulas } from './tables.ts';
@@ -186,6 +186,8 @@ export async function sealed(name: string, made: MadeFile, context: ToolContext)
     carriesPrivate(store, { links: some }, context) || some.map(withScheme).some(isElsewhere);
   if (leadAway(all)) throw new Error(leadsAway(all.slice(0, MOST_NAMED).find((link) => leadAway([link]))));
   if (codes.length > 0) tellQuietly(context, `Codes in ${name} say `, codes.map(collapseSpaces).join(' · '));
+  const deleted = written === null ? collapseSpaces(deletedWords(text)) : '';
+  if (deleted) tellQuietly(context, `${name} still holds deleted words: `, deleted);
   // Elsewhere each link has its site behind it.
   const sites =
     written === null || type === 'text/html'
