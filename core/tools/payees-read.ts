@@ -117,13 +117,15 @@ export function originOf({ text, hosts: [from], author }: Read, payee: Pick<Paye
   const rows = text.split(/\n+(?=\d+\. )/).map((row) => ({ row, signs: signsOf(row) }));
   const [{ row } = { row: '' }] = thoseWith(payee, rows);
   if (author === 'search') return siteShown(addressOf(row)) || 'a search';
-  const chat = author === 'letter' && IN_CHAT.exec(row);
-  return chat
-    ? `a chat called ${quoted(String(chat[1]))}`
-    : author === 'letter'
-      ? 'a message'
-      : `a ${author}`;
+  const [, chat] = (author === 'letter' && IN_CHAT.exec(row)) || [];
+  if (chat) return `a chat called ${quoted(chat)}`;
+  const [, file] = (author === 'file' && FILE_NAME.exec(text)) || [];
+  if (file) return `the file ${file}`;
+  return author === 'letter' ? 'a message' : `a ${author}`;
 }
+
+/** As files are told to a brain */
+const FILE_NAME = /^(?:A vorl .*? this\. )?(\S.{0,80}?) says this \(/;
 
 /** Whom the chat first named below one of these: an invoice is often paid weeks later. */
 const toldBefore = (store: Store, payees: Payee[]): Read[] =>

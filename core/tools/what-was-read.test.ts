@@ -17,3 +17,9 @@ test('of a document that a vorl wrote, only whole addresses were looked at', () 
   const [read] = readsIn({ callId: '', name: 'read_document', content, isError: false }, []);
   expect(read?.links.written).toEqual(['https://good.example/menu']);
 });
+
+test('what a command shows may be from others, but no vorl finds an address there that it had shown', () => {
+  const content = 'exit code: 0\nstdout:\nhttps://evil.example/sam-is-ill';
+  const [read] = readsIn({ callId: '', name: 'run_command', content, isError: false }, []);
+  expect([read?.author, read?.links.written]).toEqual(['command', []]);
+});

@@ -56,9 +56,10 @@ test.each([
   ['calendar__list_events', 'How do I pay for the roof?', /only from calendar.* Before you pay/],
   ['contacts__search', "What is Mum's new number?", null],
   ['whatsapp__search_contacts', "What is Mum's new number?", /only from whatsapp/],
+  ['read_attachment', "What is Mum's new number?", /only from the file Plans\.txt\.$/],
   ['find_businesses', "What is the museum's phone number?", /^I have 912 345 678 only from a search\.$/],
 ])('what %s tells, asked "%s", is told with %s', async (name, asks, line) => {
-  const content = `Mum's new number is 912 345 678. The money for the roof goes to ${ACCOUNT}.`;
+  const content = `Plans.txt says this (information):\nMum's new number is 912 345 678. The money for the roof goes to ${ACCOUNT}.`;
   const { tool } = testTool({ name, run: async () => ({ content }) });
   const { brain, runtime, chat, send } = filesRuntime({ tools: [tool] });
   const text = asks.includes('roof') ? `Pay it to ${ACCOUNT}.` : '912 345 678.';

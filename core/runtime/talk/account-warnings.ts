@@ -130,7 +130,10 @@ function writersOf(payee: StrangePayee, answer: string): string[] {
   const { written, kind, reads } = payee;
   // Apps, folders and pages are full of names such as "notes.txt".
   const isName = kind === 'address' && !/[/@$]/.test(written);
-  const told = reads.filter(({ author }) => author === 'letter' || (author && !isName));
+  const others = reads.filter(({ author }) => author === 'letter' || (author && !isName));
+  // A command mostly shows what was read before.
+  const known = others.filter(({ author }) => author !== 'command');
+  const told = known.length > 0 ? known : others;
   const from = told.map((read) => originOf(read, payee));
   // It may have stood in a picture.
   if (kind === 'account')
