@@ -162,6 +162,8 @@ export interface MailTransport {
   verify(): Promise<void>;
   /** Newest first. */
   search(query: MailSearch): Promise<{ folder: string; headers: MailHeader[] }>;
+  /** The last mails of each of these people, in the inbox and the archive. */
+  lastFrom(people: string[], look: { sinceDays: number; limit: number }): Promise<MailMessage[]>;
   header(ref: MailRef): Promise<MailHeader | null>;
   fetch(ref: MailRef): Promise<MailMessage | null>;
   setFlags(ref: MailRef, flags: MailFlags): Promise<void>;

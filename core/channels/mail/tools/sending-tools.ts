@@ -65,7 +65,8 @@ const sendInput = z.object({
   body: bodyField,
 });
 
-const LATELY_DAYS = 30;
+/** What a message agrees to stands there, and an offer is mostly followed by some words to and fro. */
+const LATELY = { sinceDays: 30, limit: MOST_LETTERS };
 /** With its subject, which can hold a price, and with what it quotes: anybody can put ">" before what they ask. */
 function textOf(message: MailMessage): string {
   const { parts, attachments } = message;
@@ -109,19 +110,19 @@ export function replyTool(mail: MailService): Tool {
       const replyingTo = `${senderText(message)}, “${subjectText(message, 70)}” (${formatMailDate(message.date, ownerOf(context))})`;
       const [person] = plan.to;
       const recipients = recipientsOf(draft);
-      const letters = await lettersOf(mail, context.vorl.id, recipients);
+      const { letters, notes: unread } = await mail.lastFrom(context.vorl.id, recipients, LATELY);
       const known = await mail.writtenTo(account, [...recipients, ...calledFirst(plan.to)]);
       const open = letters.filter(
-        ({ arrivedAt }) =>
-          !known.some(({ address, at }) => recipients.includes(address) && (at ?? '') > arrivedAt),
+        (letter) =>
+          !known.some(({ address, at }) => recipients.includes(address) && (at ?? '') > arrivalOf(letter)),
       );
-      const isOnly = open.map(({ id }) => id).join() === input.id;
+      const isOnly = open.map(({ messageId }) => messageId).join() === message.messageId;
       return {
         summary: summaryOfSend(draft, !input.subject),
         preview: formatMailPreview(draft, {
           ...(!input.subject && { replyingTo }),
-          letters: [...new Set([textOf(message), ...letters.map(({ text }) => text)])],
-          notes: [...plan.notes, ...notesOnStrangers(recipients, known)],
+          letters: [...new Set([message, ...letters].map(textOf))],
+          notes: [...plan.notes, ...notesOnStrangers(recipients, known), ...unread],
         }),
         pin: '',
         recipients,
@@ -131,8 +132,7 @@ export function replyTool(mail: MailService): Tool {
         answering: [...plan.to, ...plan.cc],
         isStranger: isStranger(known, person.address),
         // The owner hasn't read what a stranger's letter asks, and a yes there may be to anything.
-        isMeantThread: (at) =>
-          isOnly && hasWrittenFirst(known, person.address) && arrivalOf({ header: message }) <= at,
+        isMeantThread: (at) => isOnly && hasWrittenFirst(known, person.address) && arrivalOf(message) <= at,
         ...(plan.replyingTo && { always: offerAlways('replies', [person.address], context) }),
       };
     },
@@ -170,34 +170,7 @@ const isStranger = (known: WrittenTo[], address?: string): boolean =>
     address,
   );
 
-const MOST_ANSWERED = 5;
-
-/**
- * What those who get a mail wrote last: what a message agrees to stands there, and an offer is mostly followed by some words to and fro.
- * What goes to many is no answer, and to look for each of them takes more logins at a time than mailboxes allow.
- */
-async function lettersOf(mail: MailService, vorlId: string, people: string[]) {
-  if (people.length > MOST_ANSWERED) return [];
-  const each = people.map(async (from) => {
-    const lately = { from, sinceDays: LATELY_DAYS, limit: MOST_LETTERS };
-    // Many keep their inbox empty.
-    const found = await Promise.all(
-      ['inbox', 'archive'].map((folder) => mail.search(vorlId, { folder, ...lately })),
-    );
-    const letters = found
-      .flatMap(({ items }) => items)
-      .sort((a, b) => arrivalOf(b).localeCompare(arrivalOf(a)))
-      .slice(0, MOST_LETTERS);
-    return Promise.all(
-      letters.map(async (item) => {
-        const { message } = await mail.read(vorlId, item.id);
-        return { id: item.id, arrivedAt: arrivalOf(item), text: textOf(message) };
-      }),
-    );
-  });
-  return (await Promise.all(each)).flat();
-}
-const arrivalOf = ({ header }: { header: MailHeader }): string => header.arrivedAt ?? header.date ?? '';
+const arrivalOf = ({ arrivedAt, date }: MailHeader): string => arrivedAt ?? date ?? '';
 
 export function sendTool(mail: MailService): Tool {
   const prepare = async (
@@ -245,11 +218,11 @@ export function sendTool(mail: MailService): Tool {
       const isOneOfMany = mail.accounts.list(context.vorl.id).length > 1;
       const strangers = isForThem ? [] : recipients;
       const notes = notesOnStrangers(strangers, known, isOneOfMany ? account.address : '');
-      const letters = await lettersOf(mail, context.vorl.id, recipients);
+      const { letters, notes: unread } = await mail.lastFrom(context.vorl.id, recipients, LATELY);
       const whyNew = isOneOfMany ? ` (from ${account.address})` : ' (new address)';
       return {
         summary: summaryOfSend(draft, false) + (notes.length > 0 ? whyNew : ''),
-        preview: formatMailPreview(draft, { letters: letters.map(({ text }) => text), notes }),
+        preview: formatMailPreview(draft, { letters: letters.map(textOf), notes: [...notes, ...unread] }),
         pin: '',
         recipients,
         knownSince: knownSince(known, recipients),

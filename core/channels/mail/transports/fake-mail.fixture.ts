@@ -227,6 +227,14 @@ class FakeMailTransport implements MailTransport {
     return { folder: path, headers: found.sort(newestFirst).slice(0, limit).map(headerOnly) };
   }
 
+  async lastFrom(people: string[], { sinceDays, limit }: { sinceDays: number; limit: number }) {
+    const box = this.#logIn('lastFrom');
+    const lately = [...box.messages('INBOX'), ...box.messages('Archive')].filter((mail) =>
+      this.#isRecent(mail, sinceDays),
+    );
+    return people.flatMap((one) => lately.filter(({ from }) => from?.address === one).slice(-limit));
+  }
+
   async header(ref: MailRef) {
     const mail = this.#logIn('header').find(ref);
     return mail && headerOnly(mail);

@@ -127,6 +127,23 @@ describe.skipIf(!dovecotPath)('against real mail servers', () => {
     expect(await mail.fetch(ref)).toBeNull();
   });
 
+  test('knows what somebody wrote last, also once that is archived', async () => {
+    for (const [Subject, From] of [
+      ['Offer', 'Rui <rui@x.test>'],
+      ['Hello', 'rui@x.test.evil'],
+      ['Any news?', 'rui@x.test'],
+    ] as const)
+      deliver({ Subject, From }, `${Subject} Yes`);
+    const mail = transport();
+    const [{ ref }] = (await mail.search({ limit: 1, words: ['offer'] })).headers as [MailHeader];
+    await mail.move(ref, { role: 'archive' });
+    const found = await mail.lastFrom(['rui@x.test', 'tom@x.test'], { sinceDays: 3, limit: 5 });
+    expect(found).toMatchObject([
+      { subject: 'Any news?', parts: [{ text: 'Any news? Yes\n' }] },
+      { subject: 'Offer', parts: [{ text: 'Offer Yes\n' }] },
+    ]);
+  });
+
   test('gives each new mail once: the newest first, and the backlog after it', async () => {
     servers.deliver(address, rawMail({ Subject: 'Old' }), new Date(Date.now() - 9 * DAY_MS));
     const first = await transport().fetchNew('INBOX', null, look);

@@ -86,6 +86,25 @@ export class ImapSmtpTransport implements MailTransport {
     });
   }
 
+  lastFrom(people: string[], { sinceDays, limit }: { sinceDays: number; limit: number }) {
+    return this.#imap(async (imap) => {
+      const folders = await imap.folders();
+      const all = folders.filter(({ role }) => role === 'all');
+      const mails: Received[] = [];
+      for (const { path } of all.length > 0
+        ? all
+        : folders.filter(({ role }) => /inbox|archive/.test(role ?? ''))) {
+        const open = await imap.open(path);
+        for (const from of people) {
+          const found = await imap.uids({ from, since: daysAgo(sinceDays) });
+          mails.push(...(await imap.read(await imap.heads(open, found.slice(-limit)), 'whole')));
+        }
+      }
+      // "ana@x.test" stands in "susana@x.test", too.
+      return mails.map(messageOf).filter(({ from }) => people.includes(from?.address ?? ''));
+    });
+  }
+
   header(ref: MailRef) {
     return this.#read(ref, 'start', headerOf);
   }

@@ -42,6 +42,7 @@ export class WebMailTransport implements MailTransport {
   readonly #needs: WebMailOptions;
 
   readonly search = refuseReading;
+  readonly lastFrom = refuseReading;
   readonly header = refuseReading;
   readonly fetch = refuseReading;
   readonly setFlags = refuseReading;
