@@ -71,10 +71,13 @@ export function whyPlaceMatters(store: Store, turn: OwnersTurn, change: Change):
   // Whoever owns a list can give it another name.
   const isKnown = (place: AppPlace) =>
     known.some((card) => shows(description, place.key, card) && card.details.includes(place.name));
-  // Of what is there, a tick or a time that they named tells nobody anything, if the app knows no other of that name.
+  // Of what is there, a tick or a time that they named tells nobody anything, if the app knows no other that they could mean.
   const isSmall =
     places.length === 1 && (says === '' ? TICKS_OFF.test(tool.name) : isTimeNamed(store, turn, says));
-  const isSure = ({ key, name, others = [] }: AppPlace) => !key.endsWith(name) && !others.includes(name);
+  const isSure = ({ key, name, others = [] }: AppPlace) => {
+    const words = said.filter(namesOneOf(thingsIn(name)));
+    return !key.endsWith(name) && !others.some((other) => words.some(namesOneOf(thingsIn(other))));
+  };
   const isFree = (place: AppPlace) =>
     isMeant(place) && (isInHouse || isKnown(place) || (isSmall && isSure(place)));
   const named = places.filter(({ name }) => name !== '');
