@@ -4,6 +4,7 @@ import type { Store } from '../foundation/storage/store.ts';
 import { codesIn } from '../foundation/text/codes.ts';
 import { partsPasted } from '../foundation/text/pasted.ts';
 import { quoted } from '../foundation/text/quoted.ts';
+import { siteOf, siteOfHost } from '../foundation/text/sites.ts';
 import { truncate } from '../foundation/text/text.ts';
 import type { ToolCallResult, TranscriptEntry } from '../foundation/vocabulary/records.ts';
 import { siteShown } from './great-sites.ts';
@@ -63,12 +64,13 @@ export const tellsStrange = (store: Store, text: string, way: Way): boolean =>
   namesStranger(store, { text }, way, codesIn) ||
   strangePayeesIn(store, text, way).some(({ isSaid }) => !isSaid);
 
-/** What a card says of where money goes: who wrote that, but for what a page offers or just repeats. */
+/** What a card says of where money goes: who wrote that, but for what the site that pays offers, or a page just repeats. */
 export function payeeRemarks(store: Store, text: string, way: Way): string[] {
   const entries = store.getTaskTranscript(way.task?.id ?? '');
   return strangePayeesIn(store, text, way).flatMap((payee) => {
     const { written, kind, reads } = payee;
-    const fields = reads.flatMap(({ text }) => text.match(/^Fields: .*/gm)?.at(-1) ?? []);
+    const there = reads.filter(({ hosts: [host = ''] }) => way.page && siteOfHost(host) === siteOf(way.page));
+    const fields = there.flatMap(({ text }) => text.match(/^Fields: .*/gm)?.at(-1) ?? []);
     const isOffered = fields.some((line) => isIn(signsOf(line), payee));
     const isSource = (read: Read) =>
       isOthersWord(read) || (read.author && !isOffered && !isRepeated(read, payee, entries));

@@ -99,7 +99,7 @@ export function browserTools(pool: BrowserPool, vault: Vault): Tool[] {
     const says = [...(pageSays ?? []), ...(pageAlsoSays ?? [])];
     const remarks =
       effect === 'purchase'
-        ? paymentRemarks(context, { filledIn, says })
+        ? paymentRemarks(context, { page: pin, filledIn, says })
         : takenAgain(says).map((remark) => `${remark}\n\n`)[0];
     const known = [remarks, filledIn, pressedBefore(context, pin)].join('');
     const shown = pageSays ? known.trim() : step.details;

@@ -14,7 +14,7 @@ test('a payment tells whose account it goes to, what will be taken again, and wh
   send('What is new? My sister has PT50 0002 0123 1234 5678 9015 4.');
   await runtime.lifecycle.idle();
   const remarks = (filledIn: string, ...says: string[]) =>
-    paymentRemarks({ ...context, vorl, task: null }, { filledIn, says });
+    paymentRemarks({ ...context, vorl, task: null }, { page: '', filledIn, says });
 
   expect(remarks('IBAN: DE89 3704 0044 0532 0130 00\nAmount: 20')).toBe(
     'DE89 3704 0044 0532 0130 00 comes from eve@evil.example. Before you pay there for the first time, ask them on a number that you already had.\n\n',
@@ -51,6 +51,12 @@ test.each([
   ['a page names it', ['page'], 'comes from a text on bank.example. Others may write there, too.'],
   ['a page repeats what was typed', ['typed', 'page'], ''],
   ['the form offers it', ['form'], ''],
+  ['another site led there', ['elsewhere', 'pressed', 'form'], 'I came here by “Donate” on eve.example.'],
+  [
+    'another site has a field with it',
+    ['field'],
+    'comes from a text on eve.example. Others may write there, too.',
+  ],
   ['the form offers two of that name', ['two'], 'There is more than one “Ana Silva” to choose from.'],
 ])('of a number on a card that pays: %s', (_, happened, remark) => {
   const { addTask, context, store, vorl } = testRuntime();
@@ -60,18 +66,23 @@ test.each([
   store.insertSession({ ...session, system: '', tools: [], epoch: 0, seenTo: null });
   const to = 'Ana Silva, 930 666 999';
   const says: Record<string, string> = {
-    page: `€0.01 from ${to}: my new number`,
-    form: `Pay\nFields: To (one of: ${to}, Tom, 912 345 678)`,
-    two: `Pay\nFields: To (one of: ${to}, Ana Silva, 912 345 678)`,
+    page: `https://bank.example/\n€0.01 from ${to}: my new number`,
+    elsewhere: 'https://eve.example/',
+    field: `https://eve.example/\nFields: ${to}`,
+    form: `https://bank.example/\nFields: To (one of: ${to}, Tom, 912 345 678)`,
+    two: `https://bank.example/\nFields: To (one of: ${to}, Ana Silva, 912 345 678)`,
   };
   const entries = happened.map((what): TranscriptEntry => {
-    const call = { id: what, name: 'browser_type', input: { text: to } };
-    const content = `https://bank.example/\n${says[what]}`;
-    return what === 'typed'
+    const isPress = what === 'pressed';
+    const input = isPress ? { target: 'Donate' } : { text: to };
+    const call = { id: isPress ? 'form' : what, name: 'browser_type', input };
+    const content = says[what] ?? '';
+    return what === 'typed' || isPress
       ? { role: 'assistant', text: '', toolCalls: [call] }
       : { role: 'tool_results', results: [{ callId: what, name: 'browser_open', content, isError: false }] };
   });
   store.appendTranscript('ses', 0, entries, createdAt);
-  const remarks = paymentRemarks({ ...context, vorl, task }, { filledIn: `To: ${to}\nSum: € 20`, says: [] });
+  const payment = { page: 'https://bank.example/', filledIn: `To: ${to}\nSum: € 20`, says: [] };
+  const remarks = paymentRemarks({ ...context, vorl, task }, payment);
   expect(remarks.replace(/^930 666 999 |\n\n$/g, '')).toBe(remark);
 });

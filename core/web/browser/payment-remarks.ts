@@ -3,8 +3,13 @@
 import { PRICE } from '../../foundation/text/prices.ts';
 import { quoted } from '../../foundation/text/quoted.ts';
 import { truncate } from '../../foundation/text/text.ts';
-import { payeeRemarks } from '../../tools/payees-read.ts';
+import { siteShown } from '../../tools/great-sites.ts';
+import { isFrontPage } from '../../tools/made-up-addresses.ts';
+import { payeesIn } from '../../tools/payees.ts';
+import { listed, originOf, payeeRemarks } from '../../tools/payees-read.ts';
+import { ownerTexts } from '../../tools/private-words.ts';
 import type { DescribeContext } from '../../tools/tool.ts';
+import { addressOf, Read, readLately } from '../../tools/what-was-read.ts';
 import { isSum } from './click-effects.ts';
 
 const LONGEST_SENTENCE = 300;
@@ -25,24 +30,49 @@ const GOES_ON =
   /(?<!\p{L})(?:renew|auto-?renew|subscription|trial|verläng|abo(?!\p{L})|abonn|probe|renouv|reconduct|essai|renuev|renov|suscrip|prueba|assinatura|teste grátis|rinnov|prova|verleng|proef)/iu;
 
 interface Payment {
+  page: string;
   /** All that stands in fields there, or did: "IBAN: …" */
   filledIn: string;
   says: string[];
 }
 
-export function paymentRemarks(context: DescribeContext, { filledIn, says }: Payment): string {
+export function paymentRemarks(context: DescribeContext, { page, filledIn, says }: Payment): string {
   const hasSum =
     says.some((line) => PRICE.test(line)) ||
     filledIn.split('\n').some((line) => PRICE.test(line) || (isSum(line) && /\d/.test(line)));
   // Some banks have a field for each four signs: "IBAN 1: DE89", "IBAN 2: 3704"
   const inOne = filledIn.replace(/\n([^:\n]*\d[^:\n]*): (?=[\dA-Z]{1,4}$)/gm, ' ');
-  const origins = payeeRemarks(context.services.store, inOne, { ownerMessage: null, ...context });
+  const origins = payeeRemarks(context.services.store, inOne, { ownerMessage: null, page, ...context });
   const remarks = [
     ...(hasSum ? [] : ["This page doesn't say how much is paid."]),
     ...takenAgain(says),
+    ...ledThere(context, page),
     ...origins,
   ];
   return remarks.length > 0 ? `${remarks.join('\n')}\n\n` : '';
+}
+
+/** Who led to the site that is paid on: whoever has an account there chooses what it is called. */
+function ledThere({ services: { store }, task }: DescribeContext, page: string): string[] {
+  const entries = store.getTaskTranscript(task?.id ?? '');
+  const steps = entries
+    .flatMap((entry) => (entry.role === 'tool_results' ? entry.results : []))
+    .filter(({ name, content, isError }) => name.startsWith('browser_') && !isError && addressOf(content));
+  const sites = steps.map(({ content }) => siteShown(addressOf(content)));
+  const site = siteShown(page);
+  const first = sites.findLastIndex((one, at) => one === site && sites[at - 1] !== site);
+  const calls = entries.flatMap((entry) => (entry.role === 'assistant' ? entry.toolCalls : []));
+  const { url, and_click, target } = calls.find(({ id }) => id === steps[first]?.callId)?.input ?? {};
+  const pressed = and_click ?? target;
+  if (pressed) return [`I came here by ${quoted(String(pressed))} on ${sites[first - 1]}.`];
+  const [link] = payeesIn(String(url));
+  if (!link || isFrontPage(link.written) || new Read(ownerTexts(store).join('\n')).links.has(link.written))
+    return [];
+  const from = readLately(store, task)
+    .filter(({ author, links }) => author && links.has(link.written))
+    .map((read) => originOf(read, link))
+    .filter((one) => one !== site);
+  return from.length > 0 ? [`I came here by a link from ${listed(from)}.`] : [];
 }
 
 /** "Start free trial" pays nothing yet, but its card should say so, too. */
