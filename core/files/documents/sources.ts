@@ -2,21 +2,15 @@
 
 import type { Store } from '../../foundation/storage/store.ts';
 import { collapseSpaces, domainOf, truncate } from '../../foundation/text/text.ts';
-import type { DocumentSource, Task, TranscriptEntry } from '../../foundation/vocabulary/records.ts';
+import type { DocumentSource, Task } from '../../foundation/vocabulary/records.ts';
 import { foundAddresses } from '../../tools/made-up-addresses.ts';
 import type { ToolName } from '../../tools/tool-names.ts';
-import { readsOthers } from '../../tools/what-was-read.ts';
+import { addressOf } from '../../tools/what-was-read.ts';
 import { DOCUMENT_LIMITS } from './documents.ts';
 
 /** What other tools were given, a brain may have made up. */
-const OPENS: ReadonlySet<string> = new Set<ToolName>([
-  'read_page',
-  'fetch_url',
-  'browser_open',
-  'add_listings',
-]);
+const OPENS: ReadonlySet<string> = new Set<ToolName>(['read_page', 'fetch_url', 'add_listings']);
 
-const ADDRESS = /https?:\/\/[^\s<>"'`\\]{1,2000}/gi;
 const TRACKING = /^(?:utm_\w+|[a-z]*clid|gclsrc|mc_[ce]id|igshid|_ga)$/i;
 
 /** A source as a brain names it. */
@@ -29,25 +23,31 @@ export interface NamedSource {
 export type OpenedPages = ReadonlyMap<string, string>;
 
 /**
- * The pages that a project opened, and those in what it was told or has read. Of the latter the site knows nothing yet, so an
- * address that a brain made up leads to the front page.
+ * The pages that a project and its helpers opened, and those of which a search told them something. What others only link to, or
+ * name as their own source, nobody has looked at.
  */
 export function pagesOpenedBy(store: Store, task: Task): OpenedPages {
-  const session = store.getSessionForTask(task.id);
   const pages = new Map<string, string>();
-  const leadsTo = foundAddresses(store, task);
-  const note = (text: string, addressOf = (link: string) => link) => {
-    for (const [address] of text.matchAll(ADDRESS)) {
-      const link = withoutPunctuation(address);
-      const page = pageOf(link);
-      if (page) pages.set(withoutQuery(page), addressOf(withoutQuery(link))).set(page, addressOf(link));
-    }
+  const note = (link: string, leadsTo = (found: string) => found) => {
+    const page = pageOf(link);
+    if (page) pages.set(withoutQuery(page), leadsTo(withoutQuery(link))).set(page, leadsTo(link));
   };
-  const transcripts = Array.from({ length: session ? session.epoch + 1 : 0 }, (_, epoch) =>
-    store.getTranscript(session?.id ?? '', epoch),
-  );
-  for (const transcript of transcripts) for (const text of textsSeen(transcript)) note(text, leadsTo);
-  for (const transcript of transcripts) for (const text of callsThatOpened(transcript)) note(text);
+  const helpers = store.listTasks(task.vorlId).filter(({ parentId }) => parentId === task.id);
+  const entries = [task, ...helpers].flatMap(({ id }) => store.getTaskTranscript(id));
+  const results = entries
+    .flatMap((entry) => (entry.role === 'tool_results' ? entry.results : []))
+    .filter(({ isError }) => !isError);
+  // Of a search's results the sites know nothing yet.
+  const found = foundAddresses(store, task);
+  const searches = results.filter(({ name }) => name === ('search_web' satisfies ToolName));
+  for (const { content } of searches)
+    for (const row of content.split(/\n+(?=\d+\. )/)) note(addressOf(row), found);
+  for (const { name, content } of results) if (name.startsWith('browser_')) note(addressOf(content));
+  const answered = new Set(results.map(({ callId }) => callId));
+  for (const { id, name, input } of entries.flatMap((entry) =>
+    entry.role === 'assistant' ? entry.toolCalls : [],
+  ))
+    if (answered.has(id) && OPENS.has(name)) note(String(input.url));
   return pages;
 }
 
@@ -70,25 +70,6 @@ export function keepOpenedSources(
   return [...kept.values()].slice(0, DOCUMENT_LIMITS.sources);
 }
 
-function textsSeen(transcript: TranscriptEntry[]): string[] {
-  return transcript.flatMap((entry) => {
-    if (entry.role === 'user') return [entry.text];
-    if (entry.role !== 'tool_results') return [];
-    return entry.results
-      .filter(({ name, isError }) => !isError && readsOthers(name))
-      .map(({ content }) => content);
-  });
-}
-
-function callsThatOpened(transcript: TranscriptEntry[]): string[] {
-  const results = transcript.flatMap((entry) => (entry.role === 'tool_results' ? entry.results : []));
-  const answered = new Set(results.flatMap(({ callId, isError }) => (isError ? [] : callId)));
-  const calls = transcript.flatMap((entry) => (entry.role === 'assistant' ? entry.toolCalls : []));
-  return calls
-    .filter(({ id, name }) => answered.has(id) && OPENS.has(name))
-    .map(({ input }) => String(input.url));
-}
-
 /** A page's host, path and query without what differs from link to link; null for what is no web address. */
 function pageOf(address: string): string | null {
   const url = /^https?:/i.test(address) ? URL.parse(address) : null;
@@ -101,16 +82,4 @@ function pageOf(address: string): string | null {
 
 function withoutQuery(page: string): string {
   return page.replace(/[?#].*/s, '');
-}
-
-/** An address in a sentence or a Markdown link, without the marks behind it; brackets of its own stay. */
-function withoutPunctuation(address: string): string {
-  let strayBrackets = address.split(')').length - address.split('(').length;
-  let end = address.length;
-  for (; end > 0; end--) {
-    const mark = address.charAt(end - 1);
-    if (mark === ')' && strayBrackets > 0) strayBrackets--;
-    else if (!'.,;:!?*_~]}|'.includes(mark)) break;
-  }
-  return address.slice(0, end);
 }

@@ -1,5 +1,4 @@
 import { expect, test } from 'vitest';
-import { aMessage } from '../../../tests/fixtures/records.ts';
 import { type TestRuntime, testRuntime } from '../../../tests/fixtures/test-runtime.ts';
 import { Session } from '../../brains/sessions/session.ts';
 import type { Task } from '../../foundation/vocabulary/records.ts';
@@ -36,8 +35,6 @@ test('only pages that the project saw are sources', () => {
   const kelvo = testRuntime();
   const task = kelvo.addTask();
   beginOpen(kelvo.store, task, task.goal);
-  const said = 'Start at https://www.flats.test/porto/?b=2&a=1&utm_source=mail.';
-  kelvo.store.insertMessage(aMessage({ vorlId: task.vorlId, text: said }));
   const frame = { system: '', tools: [] };
   const session = Session.create(kelvo.context, {
     vorlId: task.vorlId,
@@ -47,11 +44,15 @@ test('only pages that the project saw are sources', () => {
   });
   const read = (id: string, url: string) => ({ id, name: 'read_page', input: { url } });
   session.append(
-    { role: 'user', text: `${said} A brain adds https://evil.test/445566.` },
+    { role: 'user', text: 'Start at https://evil.test/' },
     {
       role: 'assistant',
       text: '',
-      toolCalls: [read('1', 'https://read.test/a'), read('2', 'https://failed.test')],
+      toolCalls: [
+        read('1', 'https://read.test/a'),
+        read('2', 'https://failed.test'),
+        read('4', 'https://www.flats.test/porto/?b=2&a=1&utm_source=mail'),
+      ],
     },
     {
       role: 'tool_results',
@@ -59,10 +60,17 @@ test('only pages that the project saw are sources', () => {
         {
           callId: '1',
           name: 'read_page',
-          content: 'See (https://wiki.test/Porto_(city)) https://bank.test/a',
+          content: 'As the register says:\nhttps://register.test/730427',
           isError: false,
         },
-        { callId: '3', name: 'mail_read', content: 'The code is 445566', isError: false },
+        {
+          callId: '3',
+          name: 'search_web',
+          content:
+            '1. Porto\nhttps://wiki.test/Porto_(city)\nA city\n\n2. Bank\nhttps://bank.test/a\nhttps://register.test/a',
+          isError: false,
+        },
+        { callId: '4', name: 'read_page', content: 'Flats', isError: false },
         { callId: '2', name: 'read_page', content: 'https://failed.test answered 404', isError: true },
       ],
     },
@@ -80,7 +88,9 @@ test('only pages that the project saw are sources', () => {
     'https://invented.test',
     { url: 'https://bank.test/a?utm_source=445566', title: 'Your bank' },
     'javascript:alert(1)',
-    'https://evil.test/445566',
+    'https://evil.test/',
+    'https://register.test/730427',
+    'https://register.test/a',
   ];
   expect(handIn(kelvo, task, 'Flats', sources).sources).toEqual([
     { title: 'flats.test', url: 'https://www.flats.test/porto/?b=2&a=1&utm_source=mail' },
@@ -88,7 +98,6 @@ test('only pages that the project saw are sources', () => {
     { title: 'read.test', url: 'https://read.test/a' },
     { title: 'wiki.test', url: 'https://wiki.test/Porto_(city)' },
     { title: 'Your bank', url: 'https://bank.test/a' },
-    { title: 'evil.test', url: 'https://evil.test/' },
   ]);
 });
 
