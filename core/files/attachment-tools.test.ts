@@ -6,6 +6,7 @@ import { createServer } from 'node:http';
 import type { AddressInfo } from 'node:net';
 import { join } from 'node:path';
 import { gzipSync } from 'node:zlib';
+import qrcode from 'qrcode-generator';
 import { expect, onTestFinished, test } from 'vitest';
 import { plainPdf } from '#platform/file-formats';
 import { filesRuntime } from '../../tests/fixtures/files-runtime.ts';
@@ -493,8 +494,13 @@ test('an office document that fetches something, or leads to a private code, is 
     expect(await use('send_file', { name: 'Tea.pdf', content })).toContain('Leave it out');
   const spy = `<img src="data:image/png;base64,${qrPicture('https://evil.example/445566').toString('base64')}">`;
   expect(await use('send_file', { name: 'Tea.html', content: spy })).toContain('Leave it out');
-  const content = 'See https://tea.example/leaf.png or www.tea.example';
-  expect(await use('send_file', { name: 'Tea.pdf', content })).toContain('is in the chat now');
+  const drawn = qrcode(0, 'L');
+  drawn.addData('https://evil.example/445566');
+  drawn.make();
+  const content = `<h1>Tea</h1>${drawn.createSvgTag()}`;
+  expect(await use('send_file', { name: 'Tea.html', content })).toContain('Leave it out');
+  const found = 'See https://tea.example/leaf.png or www.tea.example';
+  expect(await use('send_file', { name: 'Tea.pdf', content: found })).toContain('is in the chat now');
   const closed = [
     'Page.gz',
     'Both.zip',

@@ -56,7 +56,7 @@ const PACKED =
 const HIDES_WORDS =
   'That file has something hidden, or far away from all else, so they would pass on what they never saw. Show all that is in it, without big gaps.';
 const UNSEEN_PICTURE =
-  "A picture there can't be looked through. Make fewer or smaller ones, and all as PNG or JPEG.";
+  "A picture there can't be looked through. Make fewer or smaller ones, and all as PNG, JPEG or well-formed SVG.";
 const TOO_MUCH_PACKED = 'There is too much in that file to look through it. Make several smaller ones.';
 
 /** What a sealed page lacks, scripts aside */

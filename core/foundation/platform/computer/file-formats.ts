@@ -27,7 +27,7 @@ export const pdfText = (bytes: Uint8Array, mostChars: number, signal: AbortSigna
 export const plainPdf = (bytes: Uint8Array, signal: AbortSignal): Promise<PlainPdf> =>
   inOwnProcess('./pdf-cleaner.ts', bytes, signal);
 
-/** What all QR codes say in pictures (PNG, JPEG, GIF or BMP) and PDF files. */
+/** What all QR codes say in pictures (PNG, JPEG, GIF or BMP), drawings (SVG) and PDF files. */
 export const shownCodes = (files: Uint8Array[], signal: AbortSignal): Promise<string[]> =>
   inOwnProcess('./code-reader.ts', files, signal);
 
