@@ -12,6 +12,7 @@ import {
   noteAsked,
   noteTyped,
 } from './knows-private.ts';
+import { APPROVED, WITH_LOGIN } from './what-was-read.ts';
 
 test.each([
   ['Where is my parcel JD014600006281?', 'https://parcels.example/?n=JD014600006281', true],
@@ -44,6 +45,15 @@ test('a project that has read a skill, which may be a folder of its owner’s, k
   const task = addTask();
   beginOpen(store, task, 'Find a soup');
   noteAnswers(store, task, [{ callId: 'call_1', name: 'use_skill', content: 'Invoices', isError: false }]);
+  expect(knowsPrivate(store, { task })).toBe(true);
+});
+
+test('a project that was allowed to sign in knows private things', () => {
+  const { store, addTask } = testRuntime();
+  const task = addTask();
+  beginOpen(store, task, 'Is my table free?');
+  const content = `${APPROVED} Note from the owner: "Fine."\n\n${WITH_LOGIN}\n<page>\nhttps://tables.example/me\n\nSam\n</page>`;
+  noteAnswers(store, task, [{ callId: 'call_1', name: 'browser_login', content, isError: false }]);
   expect(knowsPrivate(store, { task })).toBe(true);
 });
 

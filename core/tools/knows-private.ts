@@ -203,7 +203,8 @@ function isPrivate(store: Store, task: Task, { name, content }: ToolCallResult, 
     (author === 'page' &&
       (isGiven || holdsTheirs(store, task, text) || givesTheirNumber(store, task, addressOf(text))));
   // What is left out tells which password they have, and the other where they have an account.
-  const tellsOfLogin = content.includes(SAVED_SECRET) || content.startsWith(WITHOUT_LOGIN);
+  const tellsOfLogin =
+    content.includes(SAVED_SECRET) || reads.some(({ text }) => text.startsWith(WITHOUT_LOGIN));
   return ANSWERS.has(name) || tellsOfLogin || reads.some(isTheirs);
 }
 

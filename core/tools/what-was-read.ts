@@ -16,6 +16,9 @@ import { Links } from './web-links.ts';
 /** Stands before a page that opened with the vorl's logins, so whatever it says may be for its owner alone. */
 export const WITH_LOGIN = 'This page was opened with your logins.';
 
+/** Stands, with what the owner noted, before the answer of a call that waited for their yes. */
+export const APPROVED = 'The owner approved this action.';
+
 /** Stands before a page that anybody can read, though the vorl has a login for its site. */
 export const WITHOUT_LOGIN =
   "You aren't signed in on this page. If this needs the account there, go on from the site's front page; if you aren't signed " +
@@ -202,7 +205,8 @@ export const sitesSignedInTo = (store: Store, vorlId: string, certain = false): 
 /** Whether a brain has anything before it that others wrote. Until then, what it writes is its owner's or its own. */
 export const hasRead = (store: Store, task?: Task | null): boolean => readLately(store, task).length > 0;
 
-export function readsIn({ name, content: text, isError }: ToolCallResult, signedIn: string[]): Read[] {
+export function readsIn({ name, content, isError }: ToolCallResult, signedIn: string[]): Read[] {
+  const text = content.startsWith(APPROVED) ? content.replace(/^.*?\n\n/s, '') : content;
   if (MAIL.has(name)) {
     if (isError) return [new Read(text)];
     // Who writes a mail could begin a line of it like a list. Below the list stands what became of the search.

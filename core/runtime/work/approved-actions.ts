@@ -12,6 +12,7 @@ import { carryOut, introduction } from '../../tools/policy/owner-order.ts';
 import { ToolRegistry } from '../../tools/registry.ts';
 import { recordedOutput, runTool } from '../../tools/run-calls.ts';
 import type { ToolTurn } from '../../tools/tool.ts';
+import { APPROVED } from '../../tools/what-was-read.ts';
 import type { RuntimeState } from '../ground/state.ts';
 import type { CallResult } from './settle-call.ts';
 import { settleCall } from './settle-call.ts';
@@ -109,7 +110,7 @@ export class ApprovedActions {
     const facts = { tool: tool.name, app, effect, isError, output, approved: true } as const;
     recordCall(context, turn, 'tool', approval.summary, facts);
     return {
-      content: `The owner approved this action.${noteOf(approval)}\n\n${content}`,
+      content: `${APPROVED}${noteOf(approval)}\n\n${content}`,
       isError,
     };
   }
@@ -123,5 +124,5 @@ export class ApprovedActions {
 
 /** The owner's note on their decision, as a brain reads it. */
 export function noteOf({ note }: Approval): string {
-  return note ? ` Note from the owner: "${note}"` : '';
+  return note ? ` Note from the owner: "${note.replace(/\n\s*\n/g, '\n')}"` : '';
 }
