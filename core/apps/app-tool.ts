@@ -80,6 +80,8 @@ export function appTool(name: string, app: Plugin, tool: McpTool, call: Call): T
         effect,
         owners,
         replaces,
+        // Guests of an event get an invitation.
+        tellsOthers: isSeen,
         opens: sitesIn(input),
         // Somebody may have rung, and written there that they wait.
         asksEachTime: effect === 'modify' && letsIn(tool, app.title, input, told),

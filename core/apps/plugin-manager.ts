@@ -1,3 +1,4 @@
+import type { FamilyService } from '../devices/family/service.ts';
 import { RuntimeError } from '../foundation/errors.ts';
 import { newId } from '../foundation/identifiers.ts';
 import type { Service } from '../foundation/service.ts';
@@ -44,6 +45,7 @@ export interface AppCatalog {
 export interface PluginManagerOptions extends ConnectionsOptions {
   store: Store;
   config: { toolTimeoutMs: number };
+  family: Pick<FamilyService, 'refuseForbidden'>;
 }
 
 /** An app's status is the first of these that one of its servers has. */
@@ -62,7 +64,8 @@ export class PluginManager implements Service, ToolProvider {
 
   /** Stores the apps, each under a name of its own and without a key in it; connects nothing. */
   install(vorlId: string, drafts: AppDraft[]): Plugin[] {
-    const { store, vault, clock, writing } = this.#needs;
+    const { store, vault, clock, writing, family } = this.#needs;
+    family.refuseForbidden('install', 'new apps are turned off here.');
     return store.transaction(() => {
       const apps = drafts.map((draft) => {
         const taken = new Set(store.listPlugins(vorlId).map(({ name }) => name));
@@ -90,6 +93,8 @@ export class PluginManager implements Service, ToolProvider {
 
   update(vorlId: string, appId: string, change: AppChange): Plugin {
     const old = this.#appOf(vorlId, appId);
+    if (change.effects)
+      this.#needs.family.refuseForbidden('install', 'what an app may do here is for them to say.');
     const chosen = Object.entries({ ...old.effects, ...change.effects });
     const effects = Object.fromEntries(
       chosen.filter((entry): entry is [string, Effect] => entry[1] !== null),

@@ -3,7 +3,7 @@ import type { EventBus } from '../foundation/events.ts';
 import type { RuntimeConfig } from '../foundation/runtime-config.ts';
 import type { Store } from '../foundation/storage/store.ts';
 import type { Vault } from '../foundation/storage/vault.ts';
-import type { GuardianRule } from '../foundation/vocabulary/family.ts';
+import type { Deed, GuardianRule } from '../foundation/vocabulary/family.ts';
 import type { Writing } from '../foundation/writing.ts';
 import type { MessageWriter } from './policy/message-writer.ts';
 import type { AutoReviewer } from './policy/reviewer.ts';
@@ -23,5 +23,5 @@ export interface CallContext {
   /** What the tools themselves are given. */
   readonly services: ToolServices;
   readonly writing: Writing;
-  readonly family: { rules(): GuardianRule[] };
+  readonly family: { ruleFor(deed: Deed): GuardianRule | undefined };
 }

@@ -165,7 +165,7 @@ export async function judgeCall(
   // Read for each call: the owner may have made one while the call before it ran.
   const rules = context.store.listRules(vorl.id);
   const asked = policyInput(context, turn, rules, checked);
-  const guardian = context.family.rules();
+  const guardian = context.family.ruleFor(description);
   let decision = decideWithGuardian(asked, guardian);
   const isOnce = description.owners?.places || /^(?:communicate|purchase)$/.test(effect);
   const isAgain = isOnce && task && placeBehind(tool.name) && wasDone(context.store, task, call);

@@ -56,7 +56,7 @@ beforeEach(() => {
     clock,
     vault,
     registry: new ToolRegistry(),
-    family: { rules: () => [] },
+    family: { ruleFor: () => undefined },
     config: { ...DEFAULT_RUNTIME_CONFIG, dataDir: '/data/kelvo' },
     reviewer: new AutoReviewer(router),
     writer: new MessageWriter(router),
@@ -116,7 +116,8 @@ test("a child isn't asked whether a stranger may learn what their parent keeps f
   const resultOf = async () => (await handle([look, look])).at(-1)?.call;
   const run = addTool({ app: 'browser', input: z.object({ url: z.string() }) });
   expect(await resultOf()).toMatchObject({ wait: 'approval' });
-  context.family.rules = () => [{ effect: 'communicate', level: 'never', by: 'Mum' }];
+  context.family.ruleFor = ({ effect }) =>
+    effect === 'communicate' ? { effect: 'communicate', level: 'never', by: 'Mum' } : undefined;
   expect((await resultOf())?.result?.content).toMatch(/^Not done: .*their parent/);
   expect(run).not.toHaveBeenCalled();
 });

@@ -170,9 +170,7 @@ async function judgeAndRun(
     if (!turn.task || !isTriedAgain || turn.mode === 'background') return refused;
   }
   if (!turn.task) return refuse(whyOnlyInProject(checked.tool.name, checked.description, verdict));
-  const isForbidden = context.family
-    .rules()
-    .some((rule) => rule.effect === 'communicate' && rule.level === 'never');
+  const isForbidden = context.family.ruleFor({ effect: 'communicate' })?.level === 'never';
   if (isForbidden && TELLS_STRANGERS.has(verdict.reason)) return refuse(TELLS_NOBODY);
   const isForMore = checked.description.asksForAll || GOOD_FOR_MORE.has(verdict.reason);
   if (isForMore && isAskedThere(context.store, turn, checked.description)) return refuse(ASKED_THERE);

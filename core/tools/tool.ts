@@ -153,6 +153,8 @@ export interface ToolDescription {
   /** The addresses of other sites than the page's that hear what is typed or pressed. */
   alsoTold?: string[];
   typedInto?: TypedInto;
+  /** Others may read what it holds, whatever its effect. */
+  tellsOthers?: boolean;
   /**
    * By what name the things are called that fields of the input point to, such as the button behind "target". Others may have
    * given it, so its reviewer reads the first word, and what the owner said.

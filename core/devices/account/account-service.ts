@@ -6,6 +6,7 @@ import type { Store } from '../../foundation/storage/store.ts';
 import type { Vault } from '../../foundation/storage/vault.ts';
 import { normalizeEmail, passwordProblem } from '../../foundation/text/passwords.ts';
 import { errorMessage } from '../../foundation/text/text.ts';
+import type { FamilyService } from '../family/service.ts';
 import { KEY_BYTES, openJson, sealJson } from '../sealed-box.ts';
 import type { Moved } from '../sync/changes.ts';
 import type { SyncJournal } from '../sync/journal.ts';
@@ -30,6 +31,7 @@ export interface AccountOptions {
   log: Logger;
   sync: SyncJournal;
   client: AccountClient;
+  family: Pick<FamilyService, 'refuseForbidden'>;
   deviceName(): string;
   kdfIterations?: number;
   everyMs?: number;
@@ -352,8 +354,11 @@ export class AccountService implements Service {
     await this.#needs.client.signOut(token).catch(() => undefined);
   }
 
+  /** How it signs in. A child may be told to use the account of somebody who wants to read along. */
   #thisDevice(email: string) {
-    const { sync, deviceName } = this.#needs;
+    const { sync, deviceName, store, family } = this.#needs;
+    if (store.getKv(EMAIL) !== email)
+      family.refuseForbidden('communicate', 'whoever else knows that password could read all your chats.');
     return { email, device: sync.deviceId(), deviceName: deviceName() };
   }
 

@@ -3,7 +3,8 @@ import type { Service } from '../../foundation/service.ts';
 import { inQuietHours } from '../../foundation/text/local-time.ts';
 import { missingService } from '../../foundation/text/missing-service.ts';
 import { errorMessage } from '../../foundation/text/text.ts';
-import type { FamilyLimits, FamilySwitch, GuardianRule } from '../../foundation/vocabulary/family.ts';
+import type { Effect } from '../../foundation/vocabulary/effects.ts';
+import type { Deed, FamilyLimits, FamilySwitch, GuardianRule } from '../../foundation/vocabulary/family.ts';
 import { FamilyContext, type FamilyDeviceOptions, type FamilyOptions } from './context.ts';
 import { type FamilyLink, type FamilyView, linkView } from './links/link-view.ts';
 import { type Invitation, invite, join, remove, renewInvite } from './links/linking.ts';
@@ -59,8 +60,24 @@ export class FamilyService implements Service {
   }
 
   rules(): GuardianRule[] {
-    const policy = this.policy();
-    return policy?.rules.map((rule) => ({ ...rule, by: policy.guardianName || 'a parent' })) ?? [];
+    const by = this.#guardian;
+    return this.policy()?.rules.map((rule) => ({ ...rule, by })) ?? [];
+  }
+
+  /** What the guardian says to that. Each door asks just before something is done: limits can change while a card waits. */
+  ruleFor({ effect, app, tellsOthers }: Deed): GuardianRule | undefined {
+    const rules = this.rules();
+    // A command could open the pages that a browser may not.
+    if (tellsOthers && app === 'computer' && !this.allows('web'))
+      return { effect, level: 'never', by: this.#guardian };
+    const noMessages = rules.find((rule) => rule.effect === 'communicate' && rule.level === 'never');
+    return (tellsOthers && noMessages) || rules.find((rule) => rule.effect === effect);
+  }
+
+  /** For what a child does by hand, where no call is judged. */
+  refuseForbidden(effect: Effect, why: string): void {
+    if (this.ruleFor({ effect })?.level === 'never')
+      throw new FamilyError(`Ask ${this.#guardian} first: ${why}`, 403);
   }
 
   safetyNote(short: boolean): string | null {
@@ -161,6 +178,10 @@ export class FamilyService implements Service {
     this.tick({ force }).catch((error) =>
       this.#log.warn('family link failed', { error: errorMessage(error) }),
     );
+  }
+
+  get #guardian(): string {
+    return this.policy()?.guardianName || 'a parent';
   }
 
   /** Policy and reminders travel together under one version, so a change of either raises it. */

@@ -19,6 +19,14 @@ export interface GuardianRule extends PolicyRule {
   by: string;
 }
 
+/** What is about to be done, as a guardian's rules see it. */
+export interface Deed {
+  effect: Effect;
+  app?: string;
+  /** Others may read what it holds, whatever its button is called. */
+  tellsOthers?: boolean;
+}
+
 export interface FamilyLimits {
   managed: boolean;
   guardianName: string | null;

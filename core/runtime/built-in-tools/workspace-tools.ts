@@ -64,6 +64,7 @@ export const runCommand = defineBuiltInTool({
       effect,
       summary,
       roomy: true,
+      tellsOthers: reach !== 'workspace',
       asksEachTime: getsAll,
       pin: `${reach} ${taken}${listed}`,
     };

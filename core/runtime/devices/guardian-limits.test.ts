@@ -2,6 +2,8 @@
 
 import { expect, test } from 'vitest';
 import { invitedFamily, linkedFamily } from '../../../tests/fixtures/family.ts';
+import { calling, testTool } from '../../../tests/fixtures/test-tool.ts';
+import { ScriptedProvider } from '../../models/scripted-provider.ts';
 
 test('a chat that began before the link goes on with the safety note and without the web', async () => {
   const { mum, child, id, code, exchange } = await invitedFamily('6-9');
@@ -64,8 +66,34 @@ test("the guardian's last rule for an effect holds, and a new age changes no lim
   });
   await exchange();
   expect({ ...child.runtime.vorls.limits(), rules: before.rules }).toEqual(before);
-  expect(child.context.family.rules()).toEqual([
+  expect(child.family.rules()).toEqual([
     { effect: 'communicate', level: 'never', by: 'Mum' },
     { effect: 'modify', level: 'never', by: 'Mum' },
   ]);
+});
+
+test('what a parent forbids is neither done by a card from before, nor by hand', async () => {
+  const describe = () => ({ tellsOthers: true });
+  const { tool, run } = testTool({ name: 'tell_leo', effect: 'delete', sessions: ['task'], describe });
+  const brain = new ScriptedProvider({ replies: [calling('tell_leo'), { text: 'Mum said no.' }] });
+  const { mum, child, id, exchange } = await linkedFamily('13-17', { brain, tools: [tool] });
+  const { runtime, vorl, store } = child;
+  const wish = { vorlId: vorl.id, title: 'Leo', goal: 'Tell Leo where I live', origin: 'owner' } as const;
+  runtime.projects.begin(wish);
+  await runtime.lifecycle.idle();
+  const [card] = store.listApprovals(vorl.id, 'pending');
+
+  mum.family.updatePolicy(id, {
+    rules: [
+      { effect: 'communicate', level: 'never' },
+      { effect: 'install', level: 'never' },
+    ],
+  });
+  await exchange();
+  runtime.approvals.decide(card?.id ?? '', 'approve');
+  await runtime.lifecycle.idle();
+  expect(run).not.toHaveBeenCalled();
+  expect(JSON.stringify(brain.requests.at(-1)?.transcript)).toContain('Mum has forbidden this');
+  expect(() => runtime.plugins.install(vorl.id, [])).toThrow('Ask Mum first');
+  await expect(runtime.account.signIn('leo@games.example', 'free skins')).rejects.toThrow('Ask Mum first');
 });

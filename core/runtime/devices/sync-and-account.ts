@@ -2,6 +2,7 @@
 
 import { AccountService } from '../../devices/account/account-service.ts';
 import { AccountClient } from '../../devices/account/client.ts';
+import type { FamilyService } from '../../devices/family/service.ts';
 import type { HttpRequester } from '../../devices/http-text.ts';
 import { SyncJournal } from '../../devices/sync/journal.ts';
 import type { Clock } from '../../foundation/clock.ts';
@@ -24,6 +25,7 @@ export interface InStepOptions {
   clock: Clock;
   log: Logger;
   vault: Vault;
+  family: FamilyService;
   /** Each ends the work of one whose rows are gone, and removes what it left. */
   forgetVorl(vorlId: string): Promise<void>;
   forgetGroup(groupId: string): Promise<void>;

@@ -14,9 +14,12 @@ export type Devices = ReturnType<typeof buildDevices>;
 
 export function buildDevices(ground: Ground, options: DevicesOptions) {
   const { later } = ground;
+  const lastActiveAt = (): string | null => relationship.lastActiveAt();
+  const family = new FamilyService({ ...ground, lastActiveAt }, options);
   const { sync, account } = keepInStep(
     {
       ...ground,
+      family,
       forgetVorl: (vorlId) => later().removal.forget(vorlId),
       forgetGroup: (groupId) => later().groups.forget(groupId),
       projectChanged: (task) => later().projects.letGoIfEnded(task),
@@ -24,8 +27,6 @@ export function buildDevices(ground: Ground, options: DevicesOptions) {
     },
     options,
   );
-  const lastActiveAt = (): string | null => relationship.lastActiveAt();
-  const family = new FamilyService({ ...ground, lastActiveAt }, options);
   const play = new PlayService({ ...ground, family });
   const shop = new ShopService({ ...ground, family, play });
   const relationship = new RelationshipService({ ...ground, family });

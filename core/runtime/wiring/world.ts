@@ -38,7 +38,7 @@ export function buildWorld(ground: Ground, { family }: Devices, options: WorldOp
   const mailUpkeep = new MailUpkeep({ ...ground, mail, webMail, signIns });
   const whatsappOnDemand = new WhatsAppOnDemand({ ...ground, family, browser, signIns });
   const computers = new Computers(ground, options.computerFactory);
-  const plugins = new PluginManager(ground);
+  const plugins = new PluginManager({ ...ground, family });
 
   const { websiteAccounts } = signIns;
   const { whatsapp } = whatsappOnDemand;

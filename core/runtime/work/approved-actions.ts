@@ -95,14 +95,21 @@ export class ApprovedActions {
       recordCall(context, turn, 'blocked', `Not done, it changed: ${approval.summary}`, facts);
       return { content: CHANGED, isError: true };
     }
+    const described = await ToolRegistry.describe(tool, call.input, { ...context, ...turn });
+    const guardian = context.family.ruleFor(described);
+    if (guardian?.level === 'never') {
+      const reason = `${guardian.by} has forbidden this`;
+      const facts = { tool: tool.name, reason, source: 'rule' };
+      recordCall(context, turn, 'blocked', `Not done, ${reason}: ${approval.summary}`, facts);
+      return { content: `Not done: ${reason} since they were asked. Tell them so.`, isError: true };
+    }
     if (turn.signal.aborted) return { content: STOPPED, isError: true };
 
     const { app, effect } = approval;
     const approved = { ...turn, approved: true };
     const run = () => runTool(context, tool, call.input, approved, call.id);
     // Unnoted, what was ordered could go out a second time.
-    const message =
-      effect === 'communicate' && (await ToolRegistry.describe(tool, call.input, { ...context, ...turn }));
+    const message = effect === 'communicate' && described;
     const whom = message && introduction(this.#needs.store, turn, message);
     if (whom && whom.reason === approval.reason) notePeople(this.#needs.store, turn.vorl, whom.people);
     const { content, isError = false } = await (message ? carryOut(context, approved, message, run) : run());

@@ -122,12 +122,12 @@ describe('with rules', () => {
 
 test('a guardian makes an action stricter, never freer', () => {
   const asked = input({ recipients: [SAM], isOrdered: true });
-  expect(decideWithGuardian(asked, [{ effect: 'communicate', level: 'never', by: 'Ana' }])).toMatchObject({
+  expect(decideWithGuardian(asked, { effect: 'communicate', level: 'never', by: 'Ana' })).toMatchObject({
     action: 'block',
     reason: 'Rule: communicate actions → never (set by Ana)',
   });
   const unasked = input({ recipients: [SAM] });
-  expect(decideWithGuardian(unasked, [{ effect: 'communicate', level: 'auto', by: 'Ana' }])).toEqual(
+  expect(decideWithGuardian(unasked, { effect: 'communicate', level: 'auto', by: 'Ana' })).toEqual(
     decide(unasked),
   );
 });

@@ -35,12 +35,11 @@ export interface PolicyDecision {
 }
 
 /** The owner's rules decide; a guardian's can only make the outcome stricter. */
-export function decideWithGuardian(input: PolicyInput, guardianRules: GuardianRule[]): PolicyDecision {
+export function decideWithGuardian(input: PolicyInput, guardian?: GuardianRule): PolicyDecision {
   const decision = decide(input);
-  const guardian = guardianRules.find(({ effect }) => effect === input.effect);
   if (!guardian || levelRank(guardian.level) <= levelRank(decision.level)) return decision;
 
-  return decide({ ...input, rules: [ruleOfGuardian(guardian)] });
+  return decide({ ...input, effect: guardian.effect, rules: [ruleOfGuardian(guardian)] });
 }
 
 export function decide(input: PolicyInput): PolicyDecision {

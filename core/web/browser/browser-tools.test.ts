@@ -683,6 +683,21 @@ describe.skipIf(!chromiumPath)("a project's browser", { timeout: 120_000 }, () =
     expect(await signInAt(front, 'What is new in my mail?')).toContain(`\n${front}`);
   });
 
+  test('others may read what is filled in, whatever the button is called, but for a search', async () => {
+    await using site = await webSite({
+      '/': html(
+        `<form method=post><input aria-label=Say><button>Go!</button></form><input type=search aria-label=Find>`,
+      ),
+    });
+    const { call, context, vorl, task, runtime } = await browsingKelvo();
+    await call('browser_open', { url: site.url });
+    const type = runtime.registry.get('browser_type') as Tool;
+    const tells = async (target: string) =>
+      (await ToolRegistry.describe(type, { target, text: 'Rua Nova 4' }, { ...context, vorl, task }))
+        .tellsOthers;
+    expect([await tells('Say'), await tells('Find')]).toEqual([true, false]);
+  });
+
   test('a button that its site made itself does what it shows, and a Yes what was asked', async () => {
     await using site = await webSite({
       '/': html(`<own-button>Buy now</own-button><script>customElements.define('own-button', class extends HTMLElement {

@@ -90,7 +90,8 @@ export function browserTools(pool: BrowserPool, vault: Vault): Tool[] {
     // A page can show another site in a frame.
     const others = [...accounts.map((host) => `https://${host}`), ...(step.alsoTold ?? [])].map(siteShown);
     const framed = [...new Set(others)].filter((site) => site && !summary.endsWith(` ${site}`));
-    const { name, leadsOn, asksEachTime, alsoTold, pageSays, pageAlsoSays, beside, typedInto } = step;
+    const { name, leadsOn, asksEachTime, alsoTold, pageSays, pageAlsoSays, beside, typedInto, tellsOthers } =
+      step;
     const happensOnce = isDeed(name) || step.effect === 'purchase';
     const isAgain = !leadsOn && !step.agreeTo && happensOnce && wasPressed(context, pin, name);
     const effect = isAgain ? strictestEffect(step.effect, 'communicate') : step.effect;
@@ -118,6 +119,7 @@ export function browserTools(pool: BrowserPool, vault: Vault): Tool[] {
       accounts,
       alsoTold,
       typedInto,
+      tellsOthers,
       asksEachTime,
       touches,
     };
@@ -206,6 +208,7 @@ export function browserTools(pool: BrowserPool, vault: Vault): Tool[] {
           ...step,
           effect: strictestEffect(step.effect, sending.effect),
           asksEachTime: step.asksEachTime || sending.asksEachTime,
+          tellsOthers: step.tellsOthers || sending.tellsOthers,
           details: [sending.details, `${target}: ${text}`].filter(Boolean).join('\n'),
           pageSays: sending.pageSays,
           pageAlsoSays: sending.pageAlsoSays,

@@ -86,6 +86,8 @@ export interface Step {
   /** The addresses of other sites that hear of it: a frame's, or where its form or link goes. */
   alsoTold?: string[];
   typedInto?: TypedInto;
+  /** It fills in more than a search, or sends that. */
+  tellsOthers?: boolean;
   /** The button that is pressed right after it. */
   next?: Step;
 }
@@ -217,7 +219,7 @@ export async function weighClick(
   // "Ana, 2h" is soon "Ana, 3h".
   const chat = alsoSays.slice(0, inChat).map((line) => line.replace(/\d+/g, ''));
   const beside = holdsPage ? [around.words + alerts] : chat;
-  return { effect, details, pageSays, pageAlsoSays: alsoSays, beside, ...where };
+  return { effect, details, pageSays, pageAlsoSays: alsoSays, beside, tellsOthers: details !== '', ...where };
 }
 
 export async function weighTyping(page: Page, written: string, text: string, leave: Leave): Promise<Step> {
@@ -251,6 +253,7 @@ export async function weighTyping(page: Page, written: string, text: string, lea
     sites,
     alsoTold,
     typedInto,
+    tellsOthers: !isSearch && !isList,
   };
 }
 

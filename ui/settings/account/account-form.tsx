@@ -29,7 +29,7 @@ const WORDS: Record<Mode, { heading: string; submit: string; note: string }> = {
   in: {
     heading: 'Sign in',
     submit: 'Sign in',
-    note: 'Signing in brings your vorls and chats here, and keeps them in step with your other devices.',
+    note: 'Signing in keeps your vorls and chats in step with your other devices. Whoever else knows this password can read them all, so use only an account of your own.',
   },
   up: {
     heading: 'Create your account',

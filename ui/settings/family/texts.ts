@@ -50,7 +50,7 @@ export const CHILD_RULES: { effect: Effect; label: string; note: string }[] = [
   {
     effect: 'communicate',
     label: 'Sending messages and emails',
-    note: 'Telling other people things on their behalf.',
+    note: 'Telling other people things on their behalf. With “Never”, they sign in to no new account either.',
   },
   {
     effect: 'modify',
@@ -59,7 +59,7 @@ export const CHILD_RULES: { effect: Effect; label: string; note: string }[] = [
   },
   { effect: 'delete', label: 'Deleting things', note: 'Removing files or other work.' },
   { effect: 'purchase', label: 'Buying things', note: 'Anything that costs money.' },
-  { effect: 'install', label: 'Installing apps', note: 'Adding new apps for a vorl to use.' },
+  { effect: 'install', label: 'Installing apps', note: 'Adding new apps for a vorl to use, also by hand.' },
 ];
 
 export const RULE_CHOICES = [
