@@ -138,9 +138,11 @@ export const findImages = defineWebTool({
       if (status !== 200) throw new Error(`The library answered ${status}.`);
       const items = readPictures(html).slice(0, count);
       if (items.length === 0) return 'No pictures found. Try other words.';
-      return show(context, `Pictures of “${query}”`, { layout: 'images', query, items });
+      return show(context, `Pictures of “${query}”`, { layout: 'images', query, items }) + NAMES_MAKER;
     }, "Couldn't look for pictures: "),
 });
+
+const NAMES_MAKER = '\nWhoever uses one names its maker and licence, but for CC0 and the public domain.';
 
 /**
  * What a card loads by itself tells a stranger's site which one is shown: whoever knows private things shows no picture from

@@ -233,9 +233,10 @@ test('pages that the vorl chose are shown, also those that tell nothing', async 
   expect(loaded.flatMap(({ image, favicon }) => [image, favicon].filter(Boolean))).toEqual([]);
 });
 
-test('pictures are shown with who made them', async () => {
+test('pictures that everybody may use are shown with who made them', async () => {
   const { use, cards } = vorlOnTheWeb();
   await use('find_images', { query: 'cats' });
+  expect(site.asked.at(-1)).toMatch(/license_type=commercial%2Cmodification$/);
   expect(cards()[0]?.data).toEqual({
     layout: 'images',
     query: 'cats',

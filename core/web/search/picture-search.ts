@@ -2,9 +2,10 @@ import { isRecord } from '../../foundation/text/json.ts';
 import { domainOf, truncate } from '../../foundation/text/text.ts';
 import type { PictureItem } from '../../foundation/vocabulary/cards/found-cards.ts';
 
-/** Asks a library of pictures that everybody may use. */
+/** Asks a library for pictures that everybody may use, also in a shop's flyer. */
 export function pictureSearch(address: string, query: string, count: number): string {
-  return `${address}?${new URLSearchParams({ q: query, page_size: String(count) })}`;
+  const wanted = { q: query, page_size: String(count), license_type: 'commercial,modification' };
+  return `${address}?${new URLSearchParams(wanted)}`;
 }
 
 export function readPictures(answer: string): PictureItem[] {
