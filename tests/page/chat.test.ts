@@ -82,7 +82,11 @@ describe.skipIf(!chromiumPath)('a chat', () => {
       name: 'create_routine',
       input: { title: 'News', instructions: 'Tell the news', schedule },
     };
-    kelvo.brain.answers(({ toolResults }) => (toolResults.length > 0 ? 'Fine.' : { toolCalls: [call] }));
+    kelvo.brain.answers(({ kind, words, toolResults }) => {
+      const verdict = words.includes(order) ? 'proceed' : 'ask';
+      if (kind === 'form') return JSON.stringify({ risk: 'low', authorization: 'high', verdict, reason: '' });
+      return toolResults.length > 0 ? 'Fine.' : { toolCalls: [call] };
+    });
     const press = (...keys: string[]) =>
       keys.reduce((pressed, key) => pressed.then(() => field(page).press(key)), Promise.resolve());
     /** How many routines there are once Pip has answered. */
