@@ -53,19 +53,20 @@ test('the recovery key, however it was copied, opens the account after a change 
   const copied = recoveryKey.toLowerCase().replaceAll('-', ' ').replaceAll('0', 'o').replaceAll('1', 'l');
   await laptop.runtime.account.recoverAccount(EMAIL, copied, 'a brand new one', REPLACE);
   expect(rowsOf(laptop)).toEqual(rowsOf(desk));
+  await expect(desk.runtime.account.syncNow()).rejects.toMatchObject({ kind: 'signed-out' });
   await expect(computer().runtime.account.signIn(EMAIL, 'a forgotten one')).rejects.toThrow("didn't match");
   await computer().runtime.account.signIn(EMAIL, 'a brand new one', REPLACE);
 });
 
-test('a computer that was signed out from afar signs in again and loses nothing', async () => {
-  const { account, sync } = laptop.runtime;
+test('a new password signs out the other computers, which sign in again with it and lose nothing', async () => {
+  const { account } = laptop.runtime;
   await account.signIn(EMAIL, PASSWORD, REPLACE);
-  await desk.runtime.account.signOutDevice(sync.deviceId());
+  await desk.runtime.account.changePassword(PASSWORD, 'only I know it');
   laptop.runtime.writing.postMessage({ vorlId: desk.vorl.id, text: 'Written meanwhile' });
   await expect(account.syncNow()).rejects.toMatchObject({ kind: 'signed-out' });
   expect(account.status()).toMatchObject({ signedIn: false, needsSignIn: true, email: EMAIL });
 
-  await account.signIn(EMAIL, PASSWORD);
+  await account.signIn(EMAIL, 'only I know it');
   await desk.runtime.account.syncNow();
   expect(desk.chat().at(-1)?.text).toBe('Written meanwhile');
 });

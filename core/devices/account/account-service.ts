@@ -178,7 +178,7 @@ export class AccountService implements Service {
       newAuth: keys.auth,
       newWrapped: wrapDataKey(keys, dataKey),
     });
-    const { rows } = await client.me(token);
+    const { rows } = await this.#signOutOthers(token);
     if (!replace && this.#wouldLoseVorls(email, rows)) {
       await this.#giveBack(token);
       throw new AccountProblem(
@@ -206,6 +206,22 @@ export class AccountService implements Service {
       newAuth: keys.auth,
       newWrapped: wrapDataKey(keys, dataKey),
     });
+    await this.#signOutOthers(token);
+  }
+
+  /** Whoever knew the old password may be signed in. The owner's own devices keep their vorls, and sign in again. */
+  async #signOutOthers(token: string): Promise<AccountDevices> {
+    const { client } = this.#needs;
+    try {
+      const account = await client.me(token);
+      for (const { device } of account.devices)
+        if (device !== account.device) await client.signOutDevice(token, device);
+      return account;
+    } catch (error) {
+      const why =
+        'The password is changed, but other devices may still be signed in. Sign them out one by one.';
+      throw new AccountProblem('failed', `${why} ${errorMessage(error)}`);
+    }
   }
 
   /** The vorls on this device stay. */

@@ -48,13 +48,14 @@ test('one whose secret was sealed with a lost key fires for nobody', () => {
   }
 });
 
-test('who sends a flood holds up nothing else', async () => {
-  const brain = new ScriptedProvider({ replies: Array(21).fill('Done.') });
+test('who sends a flood holds up nothing else, and the owner hears once that it is turned away', async () => {
+  const brain = new ScriptedProvider({ replies: Array(201).fill('Done.') });
   kelvo = testRuntime({ brain, config: { maxConcurrentTasks: 1 } });
   trigger = addTrigger();
   const fire = () => kelvo.runtime.triggers.fire(trigger.id, trigger.secret, 'Buy!');
-  for (let at = 0; at < 20; at++) fire();
-  expect(fire).toThrow('Send it again later.');
+  for (let at = 0; at < 200; at++) fire();
+  for (const again of [fire, fire]) expect(again).toThrow('Send it again later.');
+  expect(kelvo.chat().filter(({ text }) => text.includes('I turn away'))).toHaveLength(1);
   const wish = { vorlId: kelvo.vorl.id, title: 'Flat', goal: 'Find a flat', origin: 'owner' } as const;
   kelvo.runtime.projects.begin(wish);
   await kelvo.runtime.lifecycle.idle();

@@ -12,7 +12,8 @@ import type { Writing } from '../../foundation/writing.ts';
 import type { Projects } from '../work/projects.ts';
 
 const LONGEST_PAYLOAD = 20_000;
-const MOST_OPEN = 20;
+/** Who is away for a weekend may come back to many cards. */
+const MOST_OPEN = 200;
 
 export interface NewTrigger {
   title: string;
@@ -29,6 +30,8 @@ export interface TriggersOptions {
 /** Lets the owner's other systems start projects, each with a secret of its own. */
 export class Triggers {
   readonly #needs: TriggersOptions;
+  /** Those of which the owner was told that they take nothing more. */
+  readonly #full = new Set<string>();
 
   constructor(options: TriggersOptions) {
     this.#needs = options;
@@ -78,8 +81,13 @@ export class Triggers {
 
     const { vorlId, title, instructions } = trigger;
     const open = store.listTasks(vorlId, { statuses: OPEN_STATUSES });
-    if (open.filter(({ originRef }) => originRef === triggerId).length >= MOST_OPEN)
+    if (open.filter(({ originRef }) => originRef === triggerId).length >= MOST_OPEN) {
+      const text = `“${title}” has ${MOST_OPEN} events that aren't done yet, so I turn away all that come now. Answer those cards, or cancel some.`;
+      if (!this.#full.has(triggerId)) writing.postMessage({ vorlId, kind: 'notice', text });
+      this.#full.add(triggerId);
       throw new RuntimeError("There's too much of this to do already. Send it again later.", 429);
+    }
+    this.#full.delete(triggerId);
 
     // Blanked before it is cut: half a secret would no longer be found.
     const kept = firstChars(redactSecrets(payload, vault.values(vorlId)), LONGEST_PAYLOAD);
