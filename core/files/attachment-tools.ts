@@ -4,6 +4,7 @@ import { z } from 'zod';
 import { pdfText, plainPdf } from '#platform/file-formats';
 import { isTooLarge } from '../foundation/picture-size.ts';
 import { decodeText } from '../foundation/text/decode-text.ts';
+import { excerptOf } from '../foundation/text/excerpt.ts';
 import { cleanFileName, endingOf } from '../foundation/text/file-names.ts';
 import { writtenBy } from '../foundation/text/pasted.ts';
 import { firstChars, sizeText } from '../foundation/text/text.ts';
@@ -21,7 +22,6 @@ import {
 import { BY_A_VORL } from '../tools/what-was-read.ts';
 import type { Computer } from '../web/computers/computer.ts';
 import { type AttachmentStore, refOf } from './attachments.ts';
-import { excerptOf } from './excerpt.ts';
 import { readFileText, toldToBrain } from './file-text.ts';
 import {
   addressesFetched,

@@ -1,6 +1,7 @@
 // How a vorl searches the web and reads what it finds.
 
 import { z } from 'zod';
+import { partOfPage } from '../foundation/text/excerpt.ts';
 import { fenced, truncate } from '../foundation/text/text.ts';
 import { isOpenSearch, noteFound } from '../tools/told-strangers.ts';
 import { answered, type ToolContext } from '../tools/tool.ts';
@@ -46,7 +47,7 @@ export const readWebPage = defineWebTool({
   sessions: ['conversation', 'task', 'group'],
   summarize: ({ url }) => `Read ${url}`,
   describe: describePage,
-  run: ({ url: address }, { services, signal }) =>
+  run: ({ url: address }, { services, ownerMessage, task, signal }) =>
     answered(async () => {
       const { url, status, html } = await services.web.fetchHtml(address, signal);
       if (status >= 400) throw new Error(`The site answered ${status}.`);
@@ -55,7 +56,7 @@ export const readWebPage = defineWebTool({
       const parts = [
         url,
         title,
-        truncate(text, LONGEST_PAGE),
+        partOfPage(text, LONGEST_PAGE, [ownerMessage?.text, task?.goal].join(' ')),
         ways.length > 0 && `Links:\n${ways.join('\n')}`,
       ];
       return fenced('page', parts.filter(Boolean).join('\n\n'));

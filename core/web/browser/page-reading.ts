@@ -3,6 +3,7 @@
 import type { Frame, Page, Request } from 'playwright-core';
 import { z } from 'zod';
 import { sleep } from '../../foundation/clock.ts';
+import { partOfPage } from '../../foundation/text/excerpt.ts';
 import { siteOf } from '../../foundation/text/sites.ts';
 import { collapseSpaces, truncate, wordsOf } from '../../foundation/text/text.ts';
 import { within } from '../../foundation/time-limits.ts';
@@ -74,7 +75,12 @@ export async function readOpenPage(page: Page, blanked: (text: string) => string
   const loading = main.isLoading && 'This page is still loading. browser_read shows what has come since.';
   const [[, own = []] = [], ...others] = Map.groupBy(frames, ({ site }) => site);
   const textOf = (some: typeof frames) => some.map(({ text }) => text.trim()).join('\n\n');
-  const parts = [cut(page.url(), 2000), cut(main.title, 300), loading, cut(textOf(own), LONGEST_TEXT)];
+  const parts = [
+    cut(page.url(), 2000),
+    cut(main.title, 300),
+    loading,
+    partOfPage(blanked(textOf(own)), LONGEST_TEXT),
+  ];
   return [
     [...parts, ...listsOf(main.site)].filter(Boolean).join('\n\n'),
     ...others.map(([site, some]) =>

@@ -69,9 +69,10 @@ test('a key goes to the asked site, not to where it leads', async () => {
 
 test('of an answer without an end only the start is taken', async () => {
   const { text } = await read('/endless');
-  expect(text).toHaveLength(40_000);
+  expect(text).toMatch(/^endless.{39000,40000}only a part of the page\.\]$/s);
+  expect(text.length).toBeLessThanOrEqual(40_000);
   await hungUp;
-  expect((await read('/bomb')).text).toHaveLength(40_000);
+  expect((await read('/bomb')).text.length).toBeLessThanOrEqual(40_000);
 });
 
 test.each([

@@ -1,6 +1,7 @@
 // Pages and other texts of the web, as a vorl reads them.
 
 import { readStart } from '../../foundation/read-start.ts';
+import { partOfPage } from '../../foundation/text/excerpt.ts';
 import { firstChars } from '../../foundation/text/text.ts';
 import { openAddress } from './open-address.ts';
 import { readPage } from './page-text.ts';
@@ -47,7 +48,7 @@ export async function fetchHtmlForVorl(
 export async function fetchForVorl(address: string, options: GuardedFetchOptions = {}): Promise<FetchedText> {
   const page = await fetchText(address, VORL_HEADERS, options);
   const isHtml = /html/i.test(page.contentType) || /^\s*<(?:!doctype html|html)/i.test(page.text);
-  return { ...page, text: firstChars(isHtml ? readPage(page.text).text : page.text, LONGEST_TEXT) };
+  return { ...page, text: partOfPage(isHtml ? readPage(page.text).text : page.text, LONGEST_TEXT) };
 }
 
 async function fetchText(

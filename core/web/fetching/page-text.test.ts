@@ -22,6 +22,10 @@ test.each([
   ['<aside><p>All is in here.</p></aside>', 'All is in here.'],
   [`<main><p>${LONG}<aside>Never with wine</aside></main><aside>Offers</aside>`, `${LONG}\nNever with wine`],
   ['12<sup>99</sup> €', '12 99 €'],
+  [
+    `<p>${LONG}<nav>Home</nav><button>Start free, then 9.90 € a week</button><footer>Imprint</footer>`,
+    `${LONG}\nStart free, then 9.90 € a week`,
+  ],
   ['<p>Your appointment: <s>Monday</s> Tuesday</p>', 'Your appointment: Tuesday'],
   [`<p>First<nav>never closed<p>${LONG}`, `First\nnever closed\n${LONG}`],
 ])('a page built differently isn’t lost (%#)', (html, text) => {

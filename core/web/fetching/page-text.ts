@@ -6,6 +6,7 @@ import {
   type OpenTag,
   tokenizeHtml,
 } from '../../foundation/text/html/html-tokens.ts';
+import { PRICE } from '../../foundation/text/prices.ts';
 import { collapseSpaces, decodeEntities, wordSet } from '../../foundation/text/text.ts';
 
 export interface PageText {
@@ -25,6 +26,8 @@ const NEVER_SHOWN = wordSet(
 );
 /** Around the page's own content, and the same on every page of a site. */
 const SURROUNDINGS = wordSet('nav footer aside dialog button');
+/** Offers beside the text have prices, too. */
+const MOST_SMALL_PRINT = 10;
 /** With less than this left, the content must stand in what was taken for its surroundings. */
 const SHORTEST_CONTENT = 200;
 
@@ -56,9 +59,16 @@ export function readPage(html: string, address?: string): PageText {
   const hasContent = text.length >= SHORTEST_CONTENT;
   return {
     title: titleOf(tokens),
-    text: hasContent ? text : textOf(shown),
+    text: hasContent ? [text, ...smallPrint(textOf(shown), text)].join('\n') : textOf(shown),
     links: linksIn(hasContent ? content : shown, address),
   };
+}
+
+/** What it costs may stand in a footer or on a button: "* After 3 days 49.90 € a week" */
+function smallPrint(whole: string, content: string): string[] {
+  const told = new Set(content.split('\n'));
+  const left = whole.split('\n').filter((line) => PRICE.test(line) && !told.has(line));
+  return left.slice(0, MOST_SMALL_PRINT);
 }
 
 /** "Never take it with alcohol" may stand beside the text that it belongs to. */

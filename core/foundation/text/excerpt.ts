@@ -1,6 +1,6 @@
-// What a brain that holds little is shown of a long text.
+// What a brain is shown of a text that is too long for it.
 
-import { wordsOf } from '../foundation/text/text.ts';
+import { wordsOf } from './text.ts';
 
 /** Whole lines where they are short enough, else whole words. */
 const PIECES = /.{1,400}(?:\n|$)|.{1,400}\s|.{1,400}/gsu;
@@ -25,6 +25,12 @@ export function excerptOf(text: string, question: string, room: number): string 
     .map((at, index, shown) => (at === (shown[index - 1] ?? -1) + 1 ? '' : GAP) + pieces[at])
     .join('');
 }
+
+const IS_PART = '\n[This is only a part of the page.]';
+
+/** The same of a page. Nobody should take what is left out for something that doesn't stand there. */
+export const partOfPage = (text: string, room: number, question = ''): string =>
+  text.length <= room ? text : excerptOf(text, question, room - IS_PART.length) + IS_PART;
 
 function worthOf(pieces: string[], question: string): number[] {
   const stems = pieces.map(stemsOf);

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { excerptOf } from './excerpt.ts';
+import { excerptOf, partOfPage } from './excerpt.ts';
 
 test.each(['How much is the rent?', 'How much is it monthly?'])(
   'an excerpt begins as its text, and has what %j is about',
@@ -12,3 +12,11 @@ test.each(['How much is the rent?', 'How much is it monthly?'])(
     expect(excerptOf('Short.', 'What?', 4000)).toBe('Short.');
   },
 );
+
+test('of long terms, what the question is about is shown, and that there is more', () => {
+  const terms = `${'The member uses the rooms with care.\n'.repeat(500)}The membership renews by itself.\n`;
+  const part = partOfPage(terms, 5000, 'Does it renew?');
+  expect(part).toContain('renews by itself');
+  expect(part).toMatch(/only a part of the page\.\]$/);
+  expect(part.length).toBeLessThanOrEqual(5000);
+});
