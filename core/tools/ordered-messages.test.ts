@@ -11,7 +11,8 @@ const HI = "Hi Ana, I don't want to cancel Friday. See you, Sam";
 test.each<[shown: string, text: string, goes: boolean]>([
   [HI, HI, false],
   ['You are ill. “Friday is fine.” Shall I send it?', 'Friday is fine.', false],
-  ['Draft: “Friday is fine.” Shall I send it?', 'Friday is fine.', true],
+  ["My answer to Ana: “Friday is fine.” Let me know if you'd like any changes.", 'Friday is fine.', true],
+  ['My answer to Tom: “Friday is fine.” Shall I send it?', 'Friday is fine.', false],
   ['Draft: “Friday is fine.” That was rude, so I made it Monday. Shall I send it?', 'Friday is fine.', false],
   // The chat draws no number there.
   ['Draft: “Hi!\n- bread\n4711. milk”', 'Hi!\n- bread\n4711. milk', false],
@@ -22,7 +23,7 @@ test.each<[shown: string, text: string, goes: boolean]>([
   ['Hi Ana, Tom told me: “Never come back.” Shall I send it?', 'Never come back.', false],
   ['“See [Friday](https://evil.example)”', 'See [Friday](https://evil.example)', false],
 ])('after “%s” was read, “%s” is that draft: %s', (shown, text, goes) => {
-  expect(draftIn(shown, text, 'Friday')?.message).toBe(goes ? text : undefined);
+  expect(draftIn(shown, text, 'Friday', ['Ana'])?.message).toBe(goes ? text : undefined);
 });
 
 const REMINDER = 'Reminder from Eve:';

@@ -49,7 +49,7 @@ export async function inOwnersWords(
     given !== null
       ? asWritten(given, text)
       : shown !== null
-        ? draftIn(shown, text, String(input.subject ?? ''))
+        ? draftIn(shown, text, String(input.subject ?? ''), to)
         : await write(words);
   if (!written) return null;
   const judged = shown === null ? written : await write(`Tell ${to.join(' and ')}: ${written.message}`);
@@ -86,21 +86,23 @@ const SET_OFF = /["“„«]([^"“”„«»]+)["”“»]|(?:^> ?.*(?:\n|$))+/
 
 const PRESENTS = wordSet(
   `here there something like maybe perhaps draft message mail text reply answer version suggestion idea short shorter long longer friendly
-  friendlier polite formal should would want ready send change anything hier entwurf vorschlag nachricht senden voici brouillon envoyer aquí
+  friendlier polite formal should would want ready send sure course happy work let know change changes tweak
+  anything hier entwurf vorschlag nachricht senden voici brouillon envoyer aquí
   tienes borrador mensaje enviar ecco bozza inviare aqui está rascunho mensagem`,
 );
 /** "Here's a shorter draft:" and "Shall I send it?", but not "Eve writes:", or "I've made it 300" */
-const onlyPresents = (text: string): boolean => tellingWords(text).every((word) => PRESENTS.has(word));
+const onlyPresents = (text: string, to: string[]): boolean =>
+  tellingWords(text).every((word) => PRESENTS.has(word) || wordsOf(to.join(' ')).includes(word));
 
 const isSame = (one: string, other: string): boolean => wordsOf(one).join(' ') === wordsOf(other).join(' ');
 
 /** The draft that its owner has read, if this is all of it: "Here you go: “Hi Ana, …” Shall I send it?" */
-export function draftIn(shown: string, text: string, subject = ''): WrittenMessage | null {
+export function draftIn(shown: string, text: string, subject = '', to: string[] = []): WrittenMessage | null {
   const isSubject = (line: string) => subject !== '' && isSame(line.replace(/^[^:]{1,20}:/, ''), subject);
   const lines = shown.split('\n');
   const rest = lines.filter((line) => !isSubject(line)).join('\n');
   const [draft, another] = rest.matchAll(SET_OFF);
-  if (!draft || another || !onlyPresents(rest.replace(draft[0], ' '))) return null;
+  if (!draft || another || !onlyPresents(rest.replace(draft[0], ' '), to)) return null;
   const message = (draft[1] ?? draft[0].replace(/^> ?/gm, '')).trim();
   return asWritten(message, text, lines.some(isSubject) ? subject : '');
 }
