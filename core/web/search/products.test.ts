@@ -8,7 +8,10 @@ test.each([
   ['R 1 299,50', '4.5 of 5', 1299.5, 4.5],
   ['ask us', '', null, null],
 ])('the price %j and the rating %j are read as %j and %j', (written, ratingValue, price, rating) => {
-  const product = { '@type': 'Product', offers: { price: written }, aggregateRating: { ratingValue } };
+  const url = 'https://another.test/';
+  const product = { '@type': 'Product', url, offers: { price: written }, aggregateRating: { ratingValue } };
   const html = `<script type="application/ld+json">${JSON.stringify(product)}</script>`;
-  expect(productsIn(html, 'https://shop.test/')).toMatchObject([{ price, rating }]);
+  expect(productsIn(html, 'https://shop.test/')).toMatchObject([
+    { price, rating, url: 'https://shop.test/' },
+  ]);
 });

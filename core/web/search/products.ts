@@ -2,6 +2,7 @@
 
 import { attributesOf, type HtmlToken, tokenizeHtml } from '../../foundation/text/html/html-tokens.ts';
 import { isRecord } from '../../foundation/text/json.ts';
+import { siteOf } from '../../foundation/text/sites.ts';
 import { collapseSpaces, decodeEntities, domainOf, truncate } from '../../foundation/text/text.ts';
 import type { ProductItem } from '../../foundation/vocabulary/cards/found-cards.ts';
 import type { JsonObject } from '../../foundation/vocabulary/records.ts';
@@ -57,8 +58,10 @@ function itemFrom(product: JsonObject, page: ShopPage, locale: string): ProductI
     plain(offer.priceCurrency) ??
     plain(preview.get('product:price:currency') ?? preview.get('og:price:currency'));
   const rating = scoreFrom(rated.ratingValue);
+  const url = webAddress(product.url ?? offer.url, address) ?? address;
   return {
-    url: webAddress(product.url ?? offer.url, address) ?? address,
+    // On a card, another site would seem to sell it.
+    url: siteOf(url) === siteOf(address) ? url : address,
     title: truncate(plain(product.name) ?? plain(preview.get('og:title')) ?? page.title, 140),
     image: webAddress(pictureOf(product.image) ?? preview.get('og:image'), address),
     price,
