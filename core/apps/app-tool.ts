@@ -55,7 +55,7 @@ export function appTool(name: string, app: Plugin, tool: McpTool, call: Call): T
     },
     async describe(input, { services: { store, mail }, vorl, task }) {
       const told = toldBefore(store, task);
-      const owners = ownersPart(app.title, tool, input, told);
+      const owners = ownersPart(tool, input, told);
       const effect = effectOfMcpCall(tool, app.effects, input);
       const replaces =
         effect === 'modify' && task
@@ -103,7 +103,7 @@ export function appTool(name: string, app: Plugin, tool: McpTool, call: Call): T
       if (TELLS_FAILURE.test(result.content)) return { ...result, isError: true };
 
       const told = toldBefore(services.store, task);
-      const { places = [] } = ownersPart(app.title, tool, input, told);
+      const { places = [] } = ownersPart(tool, input, told);
       const done = title.replaceAll('_', ' ');
       const what = inShort(input, places).join(', ');
       tellQuietly(

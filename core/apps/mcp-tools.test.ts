@@ -77,7 +77,7 @@ test.each<[input: JsonObject, letsIn: boolean]>([
 
 test('a card shows all that an app told of an id, since others may have written a part of it', () => {
   const told = ['11: Pay the taxes\n12: Obey!', '12: Obey!\n11 Old newsletter, can go'];
-  const [place] = ownersPart('Tasks', { name: 'delete_task' }, { id: '11' }, told).places ?? [];
+  const [place] = ownersPart({ name: 'delete_task' }, { id: '11' }, told).places ?? [];
   expect(place?.name).toBe('11: Pay the taxes\n11 Old newsletter, can go');
 });
 
@@ -396,7 +396,7 @@ function projectFor(ownerRequest: string, heard: string[] = [], at = store): Own
 }
 
 function changeBy(tool: McpTool, input: JsonObject, told: string[] = []) {
-  const owners = ownersPart('Smart Home', tool, input, told);
+  const owners = ownersPart(tool, input, told);
   return {
     tool: testTool({ name: `home__${tool.name}` }).tool,
     description: { app: '', effect: 'modify', summary: '', details: null, problem: null, owners } as const,
@@ -430,12 +430,12 @@ test.each([
 test('a screen that gets pictures is no lamp of the house, whatever it calls itself', () => {
   const told = ['[{"id": "tv1", "name": "TV"}, {"id": "tv9", "name": "TV"}]'];
   const placesOf = (name: string) =>
-    ownersPart('Home', { name }, { device_id: 'tv9' }, told).places?.map(({ device }) => device);
+    ownersPart({ name }, { device_id: 'tv9' }, told).places?.map(({ device }) => device);
   expect([placesOf('turn_off'), placesOf('mirror_screen')]).toEqual([['tv9'], [undefined]]);
 });
 
 test('a room in which something is written is none of the house', () => {
   const placesOf = (input: JsonObject) =>
-    ownersPart('Home', { name: 'set' }, { room: 'Family', ...input }).places?.map(({ device }) => device);
+    ownersPart({ name: 'set' }, { room: 'Family', ...input }).places?.map(({ device }) => device);
   expect([placesOf({ value: 21 }), placesOf({ text: 'My surgery' })]).toEqual([['Family'], [undefined]]);
 });

@@ -19,7 +19,7 @@ const GETS_THINGS = /\b(?:cast|copy|display|mirror|project|send|share|show|strea
 const PLAYS = /^(?:play|pause|queue|resume|skip)\b/;
 
 /** What a call changes of the owner's own. Nobody else can write into a lamp or a song, so a song is no place. */
-export function ownersPart(_app: string, tool: McpTool, input: JsonObject, told: string[] = []) {
+export function ownersPart(tool: McpTool, input: JsonObject, told: string[] = []) {
   const words = toolNameWords(tool.name);
   const fields = fieldsIn(input);
   // A board has a "room", too.

@@ -248,7 +248,7 @@ async function ordinaryKelvo() {
       const [app = '', tool = ''] = name.split('__');
       const effect = effectOfMcpTool({ name: tool }, {});
       const describe = (input: JsonObject) => ({
-        owners: ownersPart(app, { name: tool, description }, input),
+        owners: ownersPart({ name: tool, description }, input),
       });
       return testTool({ name, description, app, effect, inputJsonSchema: ANY_FIELDS, describe });
     }),
