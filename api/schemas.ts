@@ -40,7 +40,12 @@ const locale = z.string().max(35);
 
 /** Null clears a field. */
 export const regionSchema = z
-  .object({ country: country.nullable(), currency: currency.nullable(), locale: locale.nullable() })
+  .object({
+    country: country.nullable(),
+    currency: currency.nullable(),
+    locale: locale.nullable(),
+    timezone: z.string().max(64),
+  })
   .partial();
 
 export const onboardingSchema = z.object({

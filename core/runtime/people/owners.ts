@@ -32,6 +32,7 @@ export interface RegionChange {
   country?: string | null;
   currency?: string | null;
   locale?: string | null;
+  timezone?: string;
 }
 
 export interface OwnersOptions {
@@ -39,6 +40,7 @@ export interface OwnersOptions {
   bus: EventBus;
   writing: Writing;
   vorls: Vorls;
+  later(): { runtime: { routines: { follow(from: string, to: string): void } } };
 }
 
 /** The people whom Kelvo belongs to, and where they live. */
@@ -75,13 +77,23 @@ export class Owners {
     });
   }
 
-  setRegion(ownerId: string, change: RegionChange): Owner {
-    const { store } = this.#needs;
+  /** Alarms and routines go by the owner's clock, also where they move. */
+  setRegion(ownerId: string, { timezone, ...change }: RegionChange): Owner {
+    const { store, later } = this.#needs;
     const owner = store.getOwner(ownerId);
     if (!owner) throw new RuntimeError('Owner not found.', 404);
-    const changed = { ...owner, ...changedRegion(owner, change) };
-    store.updateOwner(changed);
-    return changed;
+    if (timezone === undefined) {
+      const changed = { ...owner, ...changedRegion(owner, change) };
+      store.updateOwner(changed);
+      return changed;
+    }
+    if (timezoneOrUtc(timezone) !== timezone) throw new RuntimeError("That isn't a time zone I know.");
+    const moved = { ...owner, timezone };
+    store.transaction(() => {
+      store.updateOwner(moved);
+      later().runtime.routines.follow(owner.timezone, timezone);
+    });
+    return moved;
   }
 
   /** Where the owner lives, or null while that isn't known. */

@@ -92,6 +92,19 @@ test('it follows the clocks of its place when they change', () => {
   ]);
 });
 
+test('where the owner moves, theirs go by the clock there, and those of another place stay', () => {
+  const { runtime, owner } = kelvo;
+  const [mine, other] = [
+    planAlarm(daily('0 7 * * *')),
+    planAlarm(daily('0 7 * * *'), { timezone: 'Asia/Tokyo' }),
+  ];
+  runtime.owners.setRegion(owner.id, { timezone: 'America/New_York' });
+  expect(stored(mine)).toMatchObject({ timezone: 'America/New_York', nextRunAt: '2026-09-29T11:00:00.000Z' });
+  expect(stored(other)).toEqual(other);
+  expect(() => runtime.owners.setRegion(owner.id, { timezone: 'Mars/Olympus' })).toThrow("isn't a time zone");
+  expect(kelvo.store.getOwner(owner.id)?.timezone).toBe('America/New_York');
+});
+
 test('after a week of sleep everything missed happens once, and a project hears that it is late', async () => {
   const routine = plan(daily('0 11 * * *'));
   planAlarm(once('2026-09-29T10:30:00+01:00'));

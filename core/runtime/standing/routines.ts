@@ -115,6 +115,18 @@ export class Routines {
     return changed;
   }
 
+  /** The owner has moved: what went by their clock does so there. */
+  follow(from: string, to: string): void {
+    const { store } = this.#needs;
+    const routines = store.listVorls().flatMap(({ id }) => store.listRoutines(id));
+    for (const routine of routines.filter(({ timezone }) => timezone === from)) {
+      const moved = { ...routine, timezone: to };
+      if (routine.status === 'active') moved.nextRunAt = this.#nextRunOf(moved);
+      store.updateRoutine(moved);
+      this.#show(moved);
+    }
+  }
+
   delete(vorlId: string, routineId: string): void {
     const { store, bus } = this.#needs;
     const { id } = this.#routineOf(vorlId, routineId);

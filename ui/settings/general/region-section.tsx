@@ -7,6 +7,7 @@ import { useAction } from '../../kit/actions/use-action.ts';
 import { browserLanguages, deviceLanguage, deviceRegion } from '../../kit/device/device-region.ts';
 import { SelectRow } from '../../kit/rows/rows.tsx';
 import { Section } from '../../kit/rows/section.tsx';
+import { deviceTimeZone, setOwnerTimeZone, zoneCityName } from '../../kit/words/times.ts';
 import { LoadRow, useSharedSetting } from '../section-load.tsx';
 import type { SectionProps } from '../section-props.ts';
 
@@ -23,8 +24,13 @@ export function RegionSection({ vorl }: SectionProps) {
   const countries = useMemo(() => countryChoices(language), [language]);
   const currencies = useMemo(() => currencyChoices(language, currency), [language, currency]);
 
+  const zone = deviceTimeZone();
   const save = (change: RegionChange, told: string) =>
-    run(async () => setOwner((await settingsApi.setRegion(change)).owner), told);
+    run(async () => {
+      const { owner } = await settingsApi.setRegion(change);
+      setOwner(owner);
+      setOwnerTimeZone(owner.timezone);
+    }, told);
   const saveCountry = (code: string) =>
     code
       ? save({ country: code, locale: browserLanguages()[0] ?? null }, 'Region updated')
@@ -40,6 +46,16 @@ export function RegionSection({ vorl }: SectionProps) {
           {here && here !== country && (owner || load.problem) && (
             <button type="button" className="link-button" disabled={busy} onClick={() => saveCountry(here)}>
               Use {countryName(here, language)} (from this device)
+            </button>
+          )}{' '}
+          {owner && owner.timezone !== zone && (
+            <button
+              type="button"
+              className="link-button"
+              disabled={busy}
+              onClick={() => save({ timezone: zone }, 'Your alarms and routines go by that clock now')}
+            >
+              Use {zoneCityName(zone)} time in place of {zoneCityName(owner.timezone)} time
             </button>
           )}
         </>

@@ -83,7 +83,10 @@ function Routines({ items, change, save }: VorlList<Routine>) {
   const [shown, setShown] = useState<Routine | null>(null);
   return (
     <Section
-      note={zone !== deviceTimeZone() && `Times are in ${zoneCityName(zone)} time, where your routines run.`}
+      note={
+        zone !== deviceTimeZone() &&
+        `Times are in ${zoneCityName(zone)} time, where your routines run. If you have moved, change that in the settings under “Where you are”.`
+      }
     >
       {items.map((routine) => (
         <RemovableRow
