@@ -40,11 +40,14 @@ test.each([
   expect(knowsPrivate(store, { task })).toBe(knows);
 });
 
-test('a project that has read a skill, which may be a folder of its owner’s, knows private things', () => {
+test.each([
+  ['has read a skill, which may be a folder of its owner’s', 'use_skill', 'Invoices'],
+  ['was told where they have no login', 'browser_login', 'No login is saved for casino.example.'],
+])('a project that %s, knows private things', (_, name, content) => {
   const { store, addTask } = testRuntime();
   const task = addTask();
   beginOpen(store, task, 'Find a soup');
-  noteAnswers(store, task, [{ callId: 'call_1', name: 'use_skill', content: 'Invoices', isError: false }]);
+  noteAnswers(store, task, [{ callId: 'call_1', name, content, isError: false }]);
   expect(knowsPrivate(store, { task })).toBe(true);
 });
 

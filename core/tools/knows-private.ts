@@ -202,9 +202,11 @@ function isPrivate(store: Store, task: Task, { name, content }: ToolCallResult, 
     isPrivate ||
     (author === 'page' &&
       (isGiven || holdsTheirs(store, task, text) || givesTheirNumber(store, task, addressOf(text))));
-  // What is left out tells which password they have, and the other where they have an account.
+  // What is left out tells which password they have, and the others where they have an account, or have none.
   const tellsOfLogin =
-    content.includes(SAVED_SECRET) || reads.some(({ text }) => text.startsWith(WITHOUT_LOGIN));
+    name === ('browser_login' satisfies ToolName) ||
+    content.includes(SAVED_SECRET) ||
+    reads.some(({ text }) => text.startsWith(WITHOUT_LOGIN));
   return ANSWERS.has(name) || tellsOfLogin || reads.some(isTheirs);
 }
 
