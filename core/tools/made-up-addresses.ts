@@ -1,7 +1,7 @@
 // What a site learns from being opened. An address that stands in what was read or said tells it nothing new. One
 // that a brain made up could hold any secret, in whatever words: a stranger's site is asked for its front page, and no more.
 
-import { getDomain, getPublicSuffix } from 'tldts';
+import { getDomain, getPublicSuffix, parse } from 'tldts';
 import type { Store } from '../foundation/storage/store.ts';
 import { codesIn } from '../foundation/text/codes.ts';
 import { openedText } from '../foundation/text/opened-text.ts';
@@ -208,7 +208,29 @@ const IS_FILE = /^[^.]*\.(?:exe|php|html?|aspx?|jsp|cgi|dll|pdf|jpe?g|png|gif|sv
 
 /** Whose site a link leads to, for people to read, and those that it names: known ones send on to anybody. */
 export const sitesShown = (link: string): string =>
-  [...new Set([link, ...sitesOf(link).slice(1).map(withScheme)].map(siteShown))].join('→');
+  [...new Set([link, ...sitesNamedIn(link).map(withScheme)].map(siteShown))].join('→');
+
+/** The sites that stand behind that of a link. The page of "ana.silva" and the reader's own mail address are none. */
+export const sitesNamedIn = (link: string): string[] =>
+  sitesOf(openedText(link).replace(IN_LETTERS, fromLetters).replace(MAILBOX, ' '))
+    .slice(1)
+    .filter((name) => {
+      const { isIcann, isPrivate, publicSuffix } = parse(name);
+      return isIcann || isPrivate || FOR_EXAMPLES.test(publicSuffix ?? '');
+    });
+/** "http…", as search engines and letters write what they lead on to */
+const IN_LETTERS = /aHR0c[\w-]+/g;
+const fromLetters = (code: string): string =>
+  atob(
+    code
+      .slice(0, code.length & ~3)
+      .replace(/-/g, '+')
+      .replace(/_/g, '/'),
+  );
+/** But in "https://x@evil.example", the site follows. */
+const MAILBOX = /(?<!:[/\\]{0,3}|[/\\]{2}|[\w.+-])[\w.+-]+@[\w.-]+/g;
+/** Nobody can register these. */
+const FOR_EXAMPLES = /^(?:example|test)$/;
 
 /** The site of a link, and all that it names: it may send on to them, look them up, or repeat them. */
 export function sitesOf(link: string): string[] {

@@ -9,7 +9,7 @@ import {
   truncate,
 } from '../../../foundation/text/text.ts';
 import { seenText } from '../../../foundation/text/unseen.ts';
-import { sitesOf } from '../../../tools/made-up-addresses.ts';
+import { sitesNamedIn } from '../../../tools/made-up-addresses.ts';
 
 export interface LinkFact {
   /** The link's words; "" when they are a web address themselves. */
@@ -26,8 +26,7 @@ const LONGEST_HOST = 253;
 export function linkFactOf(written: string, href: string): LinkFact | undefined {
   const domain = hostOf(href.trim());
   if (!domain) return undefined;
-  const others = sitesOf(href).slice(1);
-  const sites = [domain, ...others.filter((site) => siteOfHost(site) !== siteOfHost(domain))];
+  const sites = [domain, ...sitesNamedIn(href).filter((site) => siteOfHost(site) !== siteOfHost(domain))];
   const words = firstChars(collapseSpaces(seenText(decodeEntities(written))), 300);
   const isAddress = /^(?:https?:\/\/|www\.)/i.test(words);
   const named = isAddress ? hostOf(words) : domainInText(words);
