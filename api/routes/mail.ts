@@ -19,6 +19,7 @@ export const accountBody = z.object({
   smtp: server.optional(),
   label: z.string().max(80).optional(),
   username: z.string().max(254).optional(),
+  displayName: z.string().max(80).optional(),
 });
 
 export function mailRoutes({ app, runtime: { mail, writing }, vorlOf }: RouteContext): void {

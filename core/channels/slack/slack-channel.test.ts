@@ -244,6 +244,28 @@ test('no card is posted when notifications are off or it came from another devic
   expect(slack.posts.map(buttonsOf)).toEqual([[]]);
 });
 
+test('once its vorl is deleted, the cards of the next one go to Slack only when the owner wants that', async () => {
+  const { channel, owner, runtime, slack, vorl } = await inSlack();
+  const willow = runtime.vorls.create(owner.id, { vorlName: 'Willow' });
+  await runtime.removal.remove(vorl.id);
+  const asks = async () => {
+    const { id } = runtime.projects.begin({
+      vorlId: willow.id,
+      title: 'Doctor',
+      goal: 'Ask',
+      origin: 'owner',
+    });
+    const task = runtime.store.getTask(id);
+    if (task) runtime.waitingCalls.askQuestion(task, 'call', 'Which clinic?', ['One', 'Two']);
+    await channel.flush();
+  };
+  await asks();
+  expect([slack.posts.length, channel.status().notify]).toEqual([0, false]);
+  channel.link.setNotify(true);
+  await asks();
+  expect(slack.posts).not.toEqual([]);
+});
+
 test("cards don't go to an earlier owner, and those that stand there tell them nothing new", async () => {
   const { slack, channel, asks, runtime, vorl } = await inSlack({ ownerUserId: null });
   channel.link.pair({ id: 'UEVE', name: 'Eve' }, 'DUEVE');

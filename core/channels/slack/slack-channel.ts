@@ -69,6 +69,7 @@ export class SlackChannel {
 
   /** Connects in the background, and again whenever the connection is lost. */
   start(): void {
+    this.link.notifies();
     this.#unsubscribe = this.#runtime.bus.subscribe((event) => this.#forward(event));
     this.#listening = this.#listen();
   }

@@ -77,13 +77,17 @@ export class SlackLink {
     });
   }
 
-  /** Whether cards go to Slack. */
+  /** Whether cards go to Slack. Once the vorl is deleted whose cards they are, those of the next one take the owner's word. */
   notifies(): boolean {
-    return this.#store.getKv('slack.notify') !== '0';
+    const [vorl] = this.#store.listVorls();
+    const chosen = this.#store.getKv('slack.vorl') ?? vorl?.id;
+    if (chosen) this.#store.setKv('slack.vorl', chosen);
+    return this.#store.getKv('slack.notify') !== '0' && chosen === vorl?.id;
   }
 
   setNotify(on: boolean): void {
     this.#store.setKv('slack.notify', on ? '1' : '0');
+    this.#store.deleteKv('slack.vorl');
   }
 
   #countWrongCode(): void {

@@ -112,7 +112,7 @@ function PasswordSheet({ email, onClose }: { email: string; onClose(): void }) {
   return (
     <FormSheet
       title="Change your password"
-      lead="Your other devices are signed out, and keep their vorls: sign in there again with the new one. Your recovery key stays good, so nobody else should have it."
+      lead="Your other devices are signed out, and keep their vorls: sign in there again with the new password. Your recovery key stays good, so nobody else should have it."
       submit="Change password"
       submitting="Working…"
       ready={current !== '' && !passwordProblem(email, wanted)}

@@ -109,15 +109,16 @@ function AccountRow({ account, presets, vorlName, onTest, onRemove }: AccountRow
   );
 }
 
-/** "Home · Gmail · Working · checked just now" */
+/** "Home · sends as Sam Rivers · Gmail · Working · checked just now" */
 function emailAccountLine(
-  { label, address, provider, auth, status, lastCheckedAt }: MailAccountView,
+  { label, address, provider, auth, displayName, status, lastCheckedAt }: MailAccountView,
   presets: MailPreset[],
 ): string {
   const service = presets.find(({ id }) => id === provider)?.name ?? 'Email';
   return [
     // Without a name of its own, the label is the start of the address.
     label !== address.slice(0, 40) && label,
+    auth === 'password' && `sends as ${displayName}`,
     auth === 'web' ? `${service} (signed in on the web)` : service,
     status === 'ok' ? 'Working' : 'Needs attention',
     status === 'ok' && lastCheckedAt && `checked ${timeAgo(lastCheckedAt)}`,

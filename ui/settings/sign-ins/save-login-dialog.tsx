@@ -13,14 +13,17 @@ const KINDS = [
 
 interface SaveLoginDialogProps {
   vorlId: string;
+  /** Those that there are. One of the same name is replaced. */
+  saved: { name: string }[];
   onSaved(): void;
   onClose(): void;
 }
 
-export function SaveLoginDialog({ vorlId, onSaved, onClose }: SaveLoginDialogProps) {
+export function SaveLoginDialog({ vorlId, saved, onSaved, onClose }: SaveLoginDialogProps) {
   const [kind, setKind] = useState<'login' | 'token'>('login');
   const [typed, setTyped] = useState({ name: '', website: '', username: '', value: '' });
   const isLogin = kind === 'login';
+  const isTaken = saved.some(({ name }) => name === typed.name.trim());
   const field = (key: keyof typeof typed) => ({
     value: typed[key],
     onChange: (event: ChangeEvent<HTMLInputElement>) => setTyped({ ...typed, [key]: event.target.value }),
@@ -38,7 +41,7 @@ export function SaveLoginDialog({ vorlId, onSaved, onClose }: SaveLoginDialogPro
     <FormSheet
       title="Save a login"
       lead="Stored encrypted. Your vorl can use it on the right site without ever seeing it, and it's never shown again."
-      submit="Save"
+      submit={isTaken ? 'Replace' : 'Save'}
       ready={typed.name.trim() !== '' && typed.value !== ''}
       onSubmit={save}
       onClose={onClose}
@@ -52,6 +55,9 @@ export function SaveLoginDialog({ vorlId, onSaved, onClose }: SaveLoginDialogPro
           maxLength={64}
           placeholder={isLogin ? 'Airline account' : 'GitHub token'}
         />
+        {isTaken && (
+          <small>You have one of this name. Its apps and websites would get the new one from now on.</small>
+        )}
       </label>
       <label className="field">
         Website

@@ -41,7 +41,14 @@ export function SavedLogins({ vorl }: SectionProps) {
           question={{ title: `Delete ${secret.name}?`, confirm: 'Delete', onConfirm: () => remove(secret) }}
         />
       ))}
-      {isAdding && <SaveLoginDialog vorlId={vorl.id} onSaved={refresh} onClose={() => setIsAdding(false)} />}
+      {isAdding && (
+        <SaveLoginDialog
+          vorlId={vorl.id}
+          saved={secrets ?? []}
+          onSaved={refresh}
+          onClose={() => setIsAdding(false)}
+        />
+      )}
     </Section>
   );
 }

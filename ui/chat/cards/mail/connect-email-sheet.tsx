@@ -1,4 +1,5 @@
 import type { MailAccountView } from '../../../../core/channels/mail/mail-accounts.ts';
+import { api } from '../../../client/requests/api.ts';
 import { mailApi } from '../../../client/requests/mail.ts';
 import { useAnswer } from '../../../client/use-answer.ts';
 import { ErrorLine } from '../../../kit/actions/error-line.tsx';
@@ -15,7 +16,8 @@ interface ConnectEmailSheetProps {
 
 /** Where the chat and the settings have the owner add a mail account. It closes when that has worked. */
 export function ConnectEmailSheet({ vorlId, onAdded, onClose }: ConnectEmailSheetProps) {
-  const { answer: presets, problem } = useAnswer(mailApi.presets, null);
+  const { answer, problem } = useAnswer(() => Promise.all([mailApi.presets(), api.state()]), null);
+  const [presets, state] = answer ?? [];
 
   function added(account: MailAccountView): void {
     onAdded(account);
@@ -25,7 +27,15 @@ export function ConnectEmailSheet({ vorlId, onAdded, onClose }: ConnectEmailShee
   return (
     <Sheet title="Connect your email" onClose={onClose}>
       {problem && <ErrorLine>{errorText(problem, "I couldn't reach Vorls.")}</ErrorLine>}
-      {presets && <EmailAccountForm vorlId={vorlId} presets={presets} onAdded={added} onCancel={onClose} />}
+      {presets && (
+        <EmailAccountForm
+          vorlId={vorlId}
+          presets={presets}
+          ownerName={state?.owner?.displayName ?? ''}
+          onAdded={added}
+          onCancel={onClose}
+        />
+      )}
       {!presets && !problem && <Loading />}
     </Sheet>
   );

@@ -15,6 +15,7 @@ const EMPTY_FORM: MailForm = {
   address: '',
   password: '',
   label: '',
+  displayName: '',
   imapHost: '',
   imapPort: '993',
   smtpHost: '',
@@ -32,13 +33,15 @@ const refusalText = (error: unknown): string =>
 interface EmailAccountFormProps {
   vorlId: string;
   presets: MailPreset[];
+  /** As their vorl calls them, which may be no name for strangers. */
+  ownerName: string;
   onAdded(account: MailAccountView): void;
   onCancel(): void;
 }
 
 /** Takes an address and its app password, which the core tries before it keeps them. */
-export function EmailAccountForm({ vorlId, presets, onAdded, onCancel }: EmailAccountFormProps) {
-  const [form, setForm] = useState(EMPTY_FORM);
+export function EmailAccountForm({ vorlId, presets, ownerName, onAdded, onCancel }: EmailAccountFormProps) {
+  const [form, setForm] = useState({ ...EMPTY_FORM, displayName: ownerName });
   const { busy, refusal, clearRefusal, run } = useSubmit(refusalText);
   if (globalThis.isSecureContext === false) return <NotEncrypted onClose={onCancel} />;
 
@@ -114,6 +117,10 @@ export function EmailAccountForm({ vorlId, presets, onAdded, onCancel }: EmailAc
           </p>
         </>
       )}
+      <label className="field">
+        Your name, as others see it
+        <input autoComplete="name" maxLength={80} {...field('displayName')} />
+      </label>
       <label className="field">
         Name it (optional)
         <input placeholder="Home, Work…" maxLength={40} {...field('label')} />

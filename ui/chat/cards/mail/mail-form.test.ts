@@ -6,6 +6,7 @@ const custom = {
   address: 'ada@post.test',
   password: 'secret',
   label: '',
+  displayName: '',
   imapHost: 'imap.post.test',
   imapPort: '993',
   smtpHost: 'smtp.post.test',

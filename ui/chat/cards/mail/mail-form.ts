@@ -8,6 +8,7 @@ export interface MailForm {
   address: string;
   password: string;
   label: string;
+  displayName: string;
   imapHost: string;
   imapPort: string;
   smtpHost: string;
@@ -26,7 +27,7 @@ export function mailFormProblem(form: MailForm): string | null {
 
 /** The form as the core takes it; the password exactly as it was typed. */
 export function newMailAccount(form: MailForm): NewMailAccount {
-  const { provider, address, password, label } = form;
+  const { provider, address, password, label, displayName } = form;
   const servers = {
     imap: mailServer(form.imapHost, form.imapPort, 'imap') ?? undefined,
     smtp: mailServer(form.smtpHost, form.smtpPort, 'smtp') ?? undefined,
@@ -36,6 +37,7 @@ export function newMailAccount(form: MailForm): NewMailAccount {
     address: address.trim(),
     password,
     label: label.trim() || undefined,
+    displayName: displayName.trim() || undefined,
     ...(provider === 'custom' && servers),
   };
 }
