@@ -104,11 +104,11 @@ export function draftIn(shown: string, text: string, subject = '', to: string[] 
   const [draft, another] = rest.matchAll(SET_OFF);
   if (!draft || another || !onlyPresents(rest.replace(draft[0], ' '), to)) return null;
   const message = (draft[1] ?? draft[0].replace(/^> ?/gm, '')).trim();
-  return asWritten(message, text, lines.some(isSubject) ? subject : '');
+  return DRAWN.test(message) ? null : asWritten(message, text, lines.some(isSubject) ? subject : '');
 }
 
 /** A text as its owner has it, if it is what the brain wants to send. The chat may show less of links and the like than there is. */
 const asWritten = (message: string, text: string, subject = ''): WrittenMessage | null =>
-  isSame(message, text) && !DRAWN.test(message) ? { decision: 'send', message, subject } : null;
-/** Links, code, headings and lists */
-const DRAWN = /[[\]<>`*]|^\s*(?:[-•#]|\d+[.)])/m;
+  isSame(message, text) && !/[[\]<>`]/.test(message) ? { decision: 'send', message, subject } : null;
+/** Stars, headings and lists, of which the chat may leave out the numbers */
+const DRAWN = /\*|^[^\S\r\n\u2028\u2029]*(?:[-•#]|\d+[.)])/m;
