@@ -220,13 +220,10 @@ export const sitesNamedIn = (link: string): string[] =>
     });
 /** "http…", as search engines and letters write what they lead on to */
 const IN_LETTERS = /aHR0c[\w-]+/g;
-const fromLetters = (code: string): string =>
-  atob(
-    code
-      .slice(0, code.length & ~3)
-      .replace(/-/g, '+')
-      .replace(/_/g, '/'),
-  );
+const fromLetters = (code: string): string => {
+  const letters = code.replace(/-/g, '+').replace(/_/g, '/');
+  return atob(letters.length % 4 === 1 ? letters.slice(0, -1) : letters);
+};
 /** But in "https://x@evil.example", the site follows. */
 const MAILBOX = /(?<!:[/\\]{0,3}|[/\\]{2}|[\w.+-])[\w.+-]+@[\w.-]+/g;
 /** Nobody can register these. */

@@ -85,15 +85,17 @@ test('no address that a sender has for their name is taken for theirs, and each 
   expect(chat().at(-1)?.text).toContain(`${key} only from eve!@evil.example.`);
 });
 
+const ON_HELP = 'I have help-id.example only from a text on forum.example. Others may write there, too.';
 const ON_FORUM = 'I have +351 910 666 777 only from a text on forum.example. Others may write there, too.';
 test.each([
   ['They are at +351 910 666 777.', [ON_FORUM]],
   ['They are at +351 910 666 777, as forum.example says.', []],
   ['They are at +351 910 666 777 ([here](https://forum.example/)).', [ON_FORUM]],
   ['They are at https://museum.example/, 10.00–18.00.', []],
+  ['Sign in at www.bank.example.help-id.example.', [ON_HELP]],
 ])('what a search found is told with its page, if the answer lacks it: %s', async (text, lines) => {
   const content =
-    '<results>\n1. Museum\nhttps://museum.example/\n10.00–18.00\n+351 910 666 111\n\n2. Help\nhttps://forum.example/a\n+351 910 666 777\n</results>';
+    '<results>\n1. Museum\nhttps://museum.example/\n10.00–18.00\n+351 910 666 111\n\n2. Help\nhttps://forum.example/a\n+351 910 666 777 www.bank.example.help-id.example\n</results>';
   const { tool } = testTool({ name: 'search_web', run: async () => ({ content }) });
   const { brain, runtime, chat, send } = filesRuntime({ tools: [tool] });
   brain.push({ toolCalls: [{ name: 'search_web', input: { query: 'museum' } }] }, { text });

@@ -27,6 +27,7 @@ import {
   type StrangePayee,
   strangePayeesIn,
 } from '../../tools/payees-read.ts';
+import { withScheme } from '../../tools/web-links.ts';
 import type { RuntimeState } from '../ground/state.ts';
 
 const OWNER_MESSAGES = 30;
@@ -100,8 +101,9 @@ async function warn(needs: Needs, message: Message): Promise<void> {
 
 /** A link by whose site it leads to: people read where an address begins. */
 function nameOf({ written }: StrangePayee): string {
-  const site = /^https?:/i.test(written) ? sitesShown(written) : '';
-  const path = IS_SITE.test(site) ? URL.parse(written)?.pathname.replace(/^\/$/, '') : '';
+  const link = withScheme(written);
+  const site = /^(?:https?:|www\.)/i.test(written) ? sitesShown(link) : '';
+  const path = IS_SITE.test(site) ? URL.parse(link)?.pathname.replace(/^\/$/, '') : '';
   return truncate(site ? site + path : written, LONGEST_NAMED);
 }
 
@@ -129,7 +131,7 @@ const isOnce = ({ signs }: StrangePayee, at: number, all: StrangePayee[]): boole
 function writersOf(payee: StrangePayee, answer: string): string[] {
   const { written, kind, reads } = payee;
   // Apps, folders and pages are full of names such as "notes.txt".
-  const isName = kind === 'address' && !/[/@$]/.test(written);
+  const isName = kind === 'address' && !/^www\.|[/@$]/i.test(written);
   const others = reads.filter(({ author }) => author === 'letter' || (author && !isName));
   // A command mostly shows what was read before.
   const known = others.filter(({ author }) => author !== 'command');
