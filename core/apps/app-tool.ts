@@ -122,7 +122,7 @@ const NO_SUM = "I can't tell how much this costs in the end, so look before you 
 /** No text that goes out can look like what the app told. */
 const GOES_OUT = 'What the app gets, down to the last line:';
 
-/** What an app answered in a project to calls for one of these. */
+/** What an app answered in a project to calls for one of these. Of a failure, Kelvo may have told. */
 function answersAbout(ids: string[], app: string, entries: TranscriptEntry[]): string[] {
   const isAbout = ({ name, input }: ModelToolCall) =>
     name.startsWith(`${app}__`) && fieldsIn(input).some(({ text }) => ids.includes(text));
@@ -131,7 +131,9 @@ function answersAbout(ids: string[], app: string, entries: TranscriptEntry[]): s
   );
   return entries
     .flatMap((entry) => (entry.role === 'tool_results' ? entry.results : []))
-    .flatMap(({ callId, content }) => (calls.some(({ id }) => id === callId) ? content : []));
+    .flatMap(({ callId, content, isError }) =>
+      !isError && calls.some(({ id }) => id === callId) ? content : [],
+    );
 }
 
 /** What a line in the chat shows of a change: "Oat milk", or what the app calls the thing with that id */

@@ -13,9 +13,10 @@ import type {
   ToolCall,
 } from '../foundation/vocabulary/records.ts';
 import { keepApprovalPrint } from './approval-print.ts';
-import { pendingCall } from './call-records.ts';
+import { failedCall, pendingCall } from './call-records.ts';
 import { codeRemark } from './codes-asked-for.ts';
 import type { CallContext } from './context.ts';
+import { cardsLike, paidBefore, wasAsked } from './done-before.ts';
 import { type CheckedCall, recordCall, type Verdict } from './judge-calls.ts';
 import { noteAsked } from './knows-private.ts';
 import { payeeRemarks } from './payees-read.ts';
@@ -26,6 +27,9 @@ import { appBehind } from './what-was-read.ts';
 
 /** More than a brain writes in one reply: what is cut out of a card could be what does harm. */
 const LONGEST_DETAILS = 100_000;
+
+const ASKED_BEFORE =
+  "Not done: for the same order they are being asked just this already, or have said no to it. Go on without it, and don't ask again.";
 
 type ProjectTurn = ToolTurn & { task: Task };
 
@@ -40,13 +44,14 @@ export function askForApproval(
   const remark = codeRemark(context.store, turn, call, description);
   const { reason, source } = remark ? { reason: remark, source: 'read' as const } : verdict;
   const approval = requestApproval(context, turn, call, tool, description, { kind, reason, source });
+  if (!approval) return failedCall(call, ASKED_BEFORE);
   const asked = kind === 'handoff' ? 'Handed to owner' : 'Asked for approval';
-  const facts = { approvalId: approval.id, tool: tool.name, reason, source };
+  const facts = { approvalId: approval.id, tool: tool.name, reason: approval.reason, source };
   recordCall(context, turn, 'approval_requested', `${asked}: ${approval.summary}`, facts);
   return { ...pendingCall(call), wait: 'approval', approvalId: approval.id };
 }
 
-/** Puts a call before the owner, on a card in the vorl's chat. */
+/** Puts a call before the owner, on a card in the vorl's chat; null if they were asked just that for the same order. */
 function requestApproval(
   context: CallContext,
   turn: ProjectTurn,
@@ -54,7 +59,7 @@ function requestApproval(
   { name: tool }: Tool,
   description: ToolDescription,
   { kind, reason, source }: Pick<Approval, 'kind' | 'reason' | 'source'>,
-): Approval {
+): Approval | null {
   const { vorl, task } = turn;
   const savedSecrets = context.vault.values(vorl.id);
   const { app, effect, preview, pageSays, pageAlsoSays = [], recipients, always, asksEachTime } = description;
@@ -87,6 +92,10 @@ function requestApproval(
     createdAt: context.clock.now().toISOString(),
     decidedAt: null,
   };
+  const before = cardsLike(context.store, approval);
+  if (wasAsked(context.store, task, before)) return null;
+  const timeZone = context.store.ownerOfVorl(vorl.id)?.timezone ?? 'UTC';
+  if (effect === 'purchase') approval.reason = paidBefore(before, timeZone) ?? reason;
   context.store.insertApproval(approval);
   noteAsked(context.store, task, approval);
   if (description.pin !== undefined) keepApprovalPrint(context, approval.id, description);
@@ -99,7 +108,7 @@ function requestApproval(
     tool,
     app,
     effect,
-    reason,
+    reason: approval.reason,
     source,
     status: approval.status,
     taskTitle: task.title,

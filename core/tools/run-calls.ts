@@ -175,10 +175,8 @@ async function judgeAndRun(
   const isForMore = checked.description.asksForAll || GOOD_FOR_MORE.has(verdict.reason);
   if (isForMore && isAskedThere(context.store, turn, checked.description)) return refuse(ASKED_THERE);
   const kind = verdict.action === 'handoff' ? 'handoff' : 'ask';
-  return {
-    call: askForApproval(context, { ...turn, task: turn.task }, checked, kind, verdict),
-    denied: false,
-  };
+  const asked = askForApproval(context, { ...turn, task: turn.task }, checked, kind, verdict);
+  return { call: asked, denied: asked.result !== null };
 }
 
 /** What a vorl can do in place of such a call without any question. Only if it insists, its owner gets a card. */

@@ -204,3 +204,37 @@ describe('remembering a decision', () => {
     expect(kelvo.store.getApproval(approval.id)?.status).toBe('pending');
   });
 });
+
+test('for one order they are asked once, and a card for a payment tells of the same one before', async () => {
+  const pay = testTool({ name: 'pay', effect: 'purchase', sessions: ['task'] });
+  const handler = ({ transcript }: { transcript: { role: string }[] }) =>
+    transcript.some(({ role }) => role === 'tool_results') ? { text: 'Done.' } : calling('pay');
+  const { runtime, store, vorl } = testRuntime({
+    brain: new ScriptedProvider({ handler }),
+    tools: [pay.tool],
+  });
+  const cards = async (order: string, status: 'denied' | 'approved') => {
+    const work = {
+      vorlId: vorl.id,
+      title: 'Rui',
+      goal: 'Pay Rui',
+      origin: 'owner',
+      originRef: order,
+    } as const;
+    for (let begun = 0; begun < 3; begun++) {
+      runtime.projects.begin(work);
+      await runtime.lifecycle.idle();
+    }
+    const asked = store.listApprovals(vorl.id, 'pending');
+    for (const { id } of asked) runtime.approvals.decide(id, status === 'denied' ? 'deny' : 'approve');
+    await runtime.lifecycle.idle();
+    runtime.projects.begin(work);
+    await runtime.lifecycle.idle();
+    return [...asked, ...store.listApprovals(vorl.id, 'pending')].map(({ reason }) => reason);
+  };
+  expect(await cards('msg_1', 'denied')).toEqual(['Default for purchase actions: ask.']);
+  expect(await cards('msg_2', 'approved')).toEqual([
+    'Default for purchase actions: ask.',
+    'You allowed just this on Sep 29, so it may have been paid already.',
+  ]);
+});
