@@ -210,8 +210,8 @@ describe.skipIf(!chromiumPath)('a vorl that has everything', { timeout: 240_000 
         .sort(),
     ).toEqual(['attachments', 'vorls']);
     expect(readdirSync(kelvo.papers)).toEqual(['lease.txt']);
-    // What it cost stays in the books, and its letter to Mo in Mo's chat.
-    expect(tablesWith(store, id)).toEqual(['messages', 'usage']);
+    // What it cost stays in the books, its letter to Mo in Mo's chat, and that Slack had its cards, so that it gets no other's.
+    expect(tablesWith(store, id)).toEqual(['kv', 'messages', 'usage']);
 
     // With Mo gone too, it shows what was left without the vorl's id on it.
     await runtime.removal.remove(mo.id);
@@ -224,6 +224,7 @@ describe.skipIf(!chromiumPath)('a vorl that has everything', { timeout: 240_000 
       { key: `people.${kelvo.owner.id}` },
       { key: 'slack.dm' },
       { key: 'slack.dmUser' },
+      { key: 'slack.vorl' },
     ]);
   });
 });
