@@ -24,7 +24,7 @@ export interface SyncRoles {
 
 export const connectBody = z.object({ code: z.string().min(10).max(4000) });
 
-export function syncRoutes({ app }: RouteContext, { sync, phoneSync }: SyncRoles): void {
+export function syncRoutes({ app, runtime: { family } }: RouteContext, { sync, phoneSync }: SyncRoles): void {
   const connecting: ConnectState = { phase: 'idle', received: 0, error: null };
   const note = (change: Partial<ConnectState>) => Object.assign(connecting, change);
 
@@ -70,6 +70,7 @@ export function syncRoutes({ app }: RouteContext, { sync, phoneSync }: SyncRoles
   app.post('/api/sync/connect', async (c) => {
     const phone = asPhone();
     const { code } = await readJsonBody(c, connectBody);
+    family.refuseForbidden('communicate', 'that computer would get all that you tell your vorls.');
     // Only now, with no wait before the phase is set: a double tap sends two requests.
     if (connecting.phase === 'connecting') throw new HttpError('Already connecting.', 409);
     note({ phase: 'connecting', received: 0, error: null });

@@ -1,9 +1,12 @@
 import { type ChangeEvent, useState } from 'react';
+import { appsApi } from '../../client/requests/apps.ts';
 import { secretsApi } from '../../client/requests/sign-ins.ts';
+import { useAnswer } from '../../client/use-answer.ts';
 import { toast } from '../../kit/actions/toast.tsx';
 import { Segmented } from '../../kit/controls/segmented.tsx';
 import { AS_TYPED } from '../../kit/device/keyboard.ts';
 import { FormSheet } from '../../kit/sheets/form-sheet.tsx';
+import { keyReference } from '../vorl/apps/app-form.ts';
 import { EXAMPLE_SITE, originOf } from './site-address.ts';
 
 const KINDS = [
@@ -23,7 +26,13 @@ export function SaveLoginDialog({ vorlId, saved, onSaved, onClose }: SaveLoginDi
   const [kind, setKind] = useState<'login' | 'token'>('login');
   const [typed, setTyped] = useState({ name: '', website: '', username: '', value: '' });
   const isLogin = kind === 'login';
-  const isTaken = saved.some(({ name }) => name === typed.name.trim());
+  const name = typed.name.trim();
+  const isTaken = saved.some((one) => one.name === name);
+  // Also one whose key was deleted asks for it by that name.
+  const { answer: apps } = useAnswer(() => appsApi.list(vorlId), vorlId);
+  const users = (apps ?? []).flatMap(({ title, servers }) =>
+    name && JSON.stringify(servers).includes(keyReference(name)) ? title : [],
+  );
   const field = (key: keyof typeof typed) => ({
     value: typed[key],
     onChange: (event: ChangeEvent<HTMLInputElement>) => setTyped({ ...typed, [key]: event.target.value }),
@@ -55,8 +64,9 @@ export function SaveLoginDialog({ vorlId, saved, onSaved, onClose }: SaveLoginDi
           maxLength={64}
           placeholder={isLogin ? 'Airline account' : 'GitHub token'}
         />
-        {isTaken && (
-          <small>You have one of this name. Its apps and websites would get the new one from now on.</small>
+        {isTaken && <small>You have one of this name, which this replaces.</small>}
+        {users.length > 0 && (
+          <small>{users.join(', ')} will get this from now on. For anything else, take another name.</small>
         )}
       </label>
       <label className="field">
