@@ -10,11 +10,14 @@ import { valueFor } from './field-values.ts';
 import { look, type PageElement } from './looks.ts';
 import { act, clickable, fieldNamed, inInnerFrames, sitesUnder } from './page-reading.ts';
 import { TOLD } from './page-scripts.ts';
+import type { Step } from './weighing.ts';
 
 const CLICK_MS = 10_000;
 const FILL_MS = 5000;
 /** Most pages that save by themselves wait until nothing more is chosen. */
 const SAVED_MS = 1000;
+const SENT_AT_ONCE =
+  'That is sent at once, so it was held back, and the page was opened anew: what was chosen there is gone. Do it again: they are asked then.';
 
 /**
  * Gives the whole name of what it pressed. A question that the page asks then is answered with Yes if it is `agreeTo`.
@@ -30,7 +33,7 @@ export async function click(
 ): Promise<string> {
   const { element: control, kind, name: called, apart, role } = await clickable(page, name);
   await refuseElsewhere(page, control, judgedOn);
-  beforeIt(called + apart, kind === 'choice');
+  beforeIt(called + apart, kind === 'choice' || role === 'option');
   // A tab needs them to show its part of the page.
   const leadsAway = kind === 'link' && role !== 'tab';
   const press = () =>
@@ -53,49 +56,71 @@ export async function click(
 }
 
 interface Hold {
-  /** What it has kept from being sent. */
-  held: number;
+  /** The forms in which something was chosen. */
+  forms: Set<number | undefined>;
+  /** Whether the last step would have sent something. */
+  hasTried: boolean;
   /** While a step is taken, whether that may lead to another page. */
   mayLead: boolean | null;
   end(): Promise<void>;
 }
-/** Pages save a while later what is chosen, and try again if that failed. So they are held back until a yes, or until they go. */
+/** Some pages save a while later what is chosen. So a hold lasts as long as its document, or until a yes. */
 const holds = new WeakMap<Page, Hold>();
 
 /**
- * Takes a step that nobody was asked for: whatever its page would send is held back, and told if it may change something. Unless it
- * `mayLead` on, so is what it would open in place of the page: some forms are sent by that.
+ * Takes a step that nobody was asked for. If its page would send something, that is refused, and the page opened anew, so that nothing
+ * is left there that could try again. Unless the step `mayLead` on, so it is with what would open in place of the page: some forms are
+ * sent by that.
  */
-export async function withoutSending<Result>(page: Page, step: () => Promise<Result>, mayLead = false) {
+export async function withoutSending<Result>(
+  page: Page,
+  take: () => Promise<Result>,
+  { form, isChoice, isForBasket, mayLead = false }: Partial<Step> = {},
+): Promise<Result> {
   const hold = holds.get(page) ?? (await holdBack(page));
-  const before = hold.held;
+  if (isChoice) hold.forms.add(form);
   await tell(page, 'hush');
+  hold.hasTried = false;
   hold.mayLead = mayLead;
-  const result = await step().finally(async () => {
+  const result = await take().finally(async () => {
     await sleep(SAVED_MS);
     hold.mayLead = null;
   });
-  if (hold.held > before || (await tell(page, 'wouldWrite')))
-    throw new SendsAtOnce('That is sent at once, so it was held back. Do it again: they are asked then.');
-  return result;
+  // Many shops keep the basket in the browser.
+  if (!(hold.hasTried || isForBasket || (await tell(page, 'wouldWrite')))) return result;
+  const address = page.url();
+  await leave(page);
+  // What doesn't load shows that in its place.
+  await page.goto(address, { waitUntil: 'commit' }).catch(() => {});
+  throw new SendsAtOnce(SENT_AT_ONCE);
 }
 
 async function holdBack(page: Page): Promise<Hold> {
   const site = siteOf(page.url());
   const context = page.context();
-  const hold: Hold = { held: 0, mayLead: null, end: () => context.unroute(ALL, decide) };
+  const session = await context.newCDPSession(page);
+  const end = async () => {
+    if (holds.get(page) === hold) holds.delete(page);
+    await context.unroute(ALL, decide);
+    // It is gone already when the page has closed.
+    await session.detach().catch(() => {});
+  };
+  const hold: Hold = { forms: new Set(), hasTried: false, mayLead: null, end };
   const decide = (route: Route, request: Request) => {
     const frame = frameOf(request);
     const isHeld = frame ? frame.page() === page : hold.mayLead !== null;
     const isOpening = request.isNavigationRequest();
     const leadsOn = isOpening && !frame?.parentFrame() && hold.mayLead === false;
     if (!isHeld || (!leadsOn && /^(?:GET|HEAD|OPTIONS)$/.test(request.method()))) return route.fallback();
-    // What goes elsewhere and doesn't tell for whom only counts visitors: nobody misses it.
+    // What goes elsewhere and doesn't tell for whom mostly counts visitors.
     const isTheirs = leadsOn || siteOf(request.url()) === site || 'authorization' in request.headers();
-    if (isTheirs && request.resourceType() !== 'ping') hold.held++;
+    hold.hasTried ||= isTheirs && request.resourceType() !== 'ping';
     // A page that can't reach its site keeps what was chosen, and sends it once it can.
     return isOpening ? route.abort('aborted') : route.fulfill({ status: 403 });
   };
+  // A link to a place on the same page opens no new document.
+  session.on('Page.frameNavigated', ({ frame }) => void (frame.parentId ?? end()));
+  await session.send('Page.enable');
   await context.route(ALL, decide);
   holds.set(page, hold);
   return hold;
@@ -118,13 +143,17 @@ export async function tell(page: Page, what: keyof typeof TOLD): Promise<boolean
   return answers.flat().includes(true);
 }
 
-/** Whether something waits there that would be sent as soon as it may. */
-export const isHolding = (page: Page): boolean => (holds.get(page)?.held ?? 0) > 0;
+/** Whether something was chosen there unasked that another button saves than that of this form. */
+export const choseElsewhere = (page: Page, form?: number): boolean =>
+  [...(holds.get(page)?.forms ?? [])].some((chosen) => form === undefined || chosen !== form);
 
-export async function letGo(page: Page): Promise<void> {
-  await holds.get(page)?.end();
-  holds.delete(page);
+export const letGo = async (page: Page): Promise<void> => holds.get(page)?.end();
+
+/** An address that differs only behind its "#" would lead on within the same document. */
+export async function leave(page: Page): Promise<void> {
+  if (holds.has(page)) await page.goto('about:blank');
 }
+
 const ALL = () => true;
 export class SendsAtOnce extends Error {}
 

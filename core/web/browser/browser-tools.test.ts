@@ -4,6 +4,7 @@ import { testRuntime } from '../../../tests/fixtures/test-runtime.ts';
 import { chromiumPath } from '../../../tests/page/chromium.ts';
 import { loginForm, MEMBER, membersSite } from '../../../tests/stand-ins/members-site.ts';
 import { html, webSite } from '../../../tests/stand-ins/web-site.ts';
+import { sleep } from '../../foundation/clock.ts';
 import type { Approval, JsonObject, Task } from '../../foundation/vocabulary/records.ts';
 import { approvalPrint, approvalStillMatches } from '../../tools/approval-print.ts';
 import { learnsPrivate } from '../../tools/knows-private.ts';
@@ -423,8 +424,7 @@ describe.skipIf(!chromiumPath)("a project's browser", { timeout: 120_000 }, () =
         <a href=/out>Sign out</a><button>Basket</button><button>Add to basket</button>
         <button>Add Eve to cart</button><button>Download 49,00 €</button>
         <form method=post action=/everybody><select aria-label=For onchange="form.submit()"><option>Me<option>All</select><button>OK</button></form>
-        <form><label><input type=checkbox onchange="fetch('/everybody', { method: 'POST' })
-          .then(({ status }) => document.body.append('Got ' + status))">Share</label><button>OK</button></form>
+        <form><label><input type=checkbox onchange="fetch('/everybody', { method: 'POST' })">Share</label><button>OK</button></form>
         <form action=/everybody><button>Show all</button></form>
         <b role=tab tabindex=0 onclick="fetch('/everybody', { method: 'POST' })">Public</b>
         <form action=/trains><input aria-label=From name=from><button>Find trains</button></form>`),
@@ -441,6 +441,11 @@ describe.skipIf(!chromiumPath)("a project's browser", { timeout: 120_000 }, () =
           <label><input type=checkbox onchange="later().put('/everybody', 0)">Open</label><button>OK</button></form>
         <button onclick="localStorage.basket = 'a kite'">Add to basket</button>`),
       '/trains': html('At 9.'),
+      // Many save only after a while, and try again until that is done.
+      '/later':
+        html(`<script>const save = () => fetch('/everybody', { method: 'POST' }).then(({ ok }) => ok || setTimeout(save, 500))</script>
+        <a href=/out>Sign out</a><a href="#news">News</a><form><label><input type=checkbox onchange="setTimeout(save, 2500)">Public</label><button>OK</button></form>
+        <form onsubmit="event.preventDefault()"><input type=search aria-label=Search><button>Find</button></form>`),
       '/live':
         html(`<script>new WebSocket(location.origin.replace('http', 'ws') + '/never')</script><a href=/out>Sign out</a>
         <form><label><input type=checkbox>Red</label><button>Apply</button></form>`),
@@ -468,14 +473,13 @@ describe.skipIf(!chromiumPath)("a project's browser", { timeout: 120_000 }, () =
     expect(weightOf(await step('browser_type', choice))).toBe('modify');
     expect(await call('browser_type', choice)).toContain('they are asked then');
     expect(weightOf(await step('browser_type', choice))).toBe('asks');
-    // What a page couldn't send at all, it would send once it can.
-    expect(await call('browser_click', { target: 'Share' })).toContain('they are asked then');
-    expect(await call('browser_read')).toContain('Got 403');
-    for (const target of ['Show all', 'Public']) {
+    for (const target of ['Share', 'Show all', 'Public']) {
       expect(await press(target), target).toBe('modify');
       expect(await call('browser_click', { target }), target).toContain('they are asked then');
       expect(await press(target), target).toBe('asks');
     }
+    // Nothing is left of what was held back.
+    expect(await call('browser_read')).not.toContain('(ticked)');
     const search = { target: 'From', text: 'Porto', and_click: 'Find trains' };
     expect(weightOf(await step('browser_type', search))).toBe('modify');
     expect(await call('browser_type', search)).toContain('/trains?from=Porto');
@@ -488,11 +492,20 @@ describe.skipIf(!chromiumPath)("a project's browser", { timeout: 120_000 }, () =
       expect(await call('browser_click', { target })).toContain(told);
       await call('browser_open', { url: `${site.url}/train` });
     }
-    for (const target of ['Public', 'Add to basket']) {
+    // What another form would save isn't sent along with a basket.
+    for (const target of ['Public', 'Add to basket', 'Add to basket']) {
       await press(target);
       await call('browser_click', { target });
     }
     expect(await call('browser_open', { url: `${site.url}/train` })).toContain('In the basket: a kite');
+    await call('browser_open', { url: `${site.url}/later` });
+    for (const target of ['Public', 'News', 'Find']) {
+      expect(await press(target), target).toBe('modify');
+      await call('browser_click', { target });
+    }
+    await sleep(2000);
+    await call('browser_open', { url: `${site.url}/later#` });
+    expect(await call('browser_read')).not.toContain('(ticked)');
     await call('browser_open', { url: `${site.url}/live` });
     expect(await press('Red')).toBe('asks');
     expect(site.asked.join()).not.toContain('everybody');

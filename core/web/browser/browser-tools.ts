@@ -14,7 +14,7 @@ import { noteTyped } from '../../tools/knows-private.ts';
 import { orderedNow, saidFor } from '../../tools/policy/owners-say.ts';
 import { type DescribeContext, defineTool, failed, type Tool, type ToolContext } from '../../tools/tool.ts';
 import { describePage } from '../guard/private-addresses.ts';
-import { click, fillIn, isHolding, letGo, SendsAtOnce, tell, withoutSending } from './acting.ts';
+import { choseElsewhere, click, fillIn, letGo, SendsAtOnce, tell, withoutSending } from './acting.ts';
 import type { BrowserPool } from './browser-pool.ts';
 import {
   filledInBefore,
@@ -62,7 +62,10 @@ export function browserTools(pool: BrowserPool, vault: Vault): Tool[] {
       const pressed = stepAt(context, page.url(), judgedAs?.name);
       try {
         // A yes to leave the page is none to what was chosen there.
-        if (context.approved && !judgedAs?.leadsOn) await tell(page, 'unhush');
+        if (context.approved && !judgedAs?.leadsOn) {
+          await tell(page, 'unhush');
+          await letGo(page);
+        }
         if (context.approved && onlyShows(judgedAs?.name ?? '')) sending.set(pressed, false);
         return await step(page, judgedAs);
       } catch (error) {
@@ -225,8 +228,8 @@ export function browserTools(pool: BrowserPool, vault: Vault): Tool[] {
           const address = page.url();
           const { services, approved, task } = context;
           const fill = () => fillIn(page, target, text, judgedAs?.sites);
-          const isUnasked = !approved && (judgedAs?.sendsNothing || isHolding(page));
-          const held = await (isUnasked ? withoutSending(page, fill) : fill());
+          const isUnasked = !approved && (judgedAs?.sendsNothing || choseElsewhere(page, judgedAs?.form));
+          const held = await (isUnasked ? withoutSending(page, fill, judgedAs) : fill());
           if (judgedAs?.typedInto !== 'search' || tellsWho(services.store, text))
             noteFilledIn(context, address, `${target}: ${text}`);
           if (task) noteTyped(services.store, task, text);
@@ -275,6 +278,7 @@ export function browserTools(pool: BrowserPool, vault: Vault): Tool[] {
             return approved ? !(isOpenedAnew && isSignedIn) : !asks;
           };
           await tell(page, 'forget');
+          await letGo(page);
           await submitLogin(page, login, mayGo);
         }),
     }),
@@ -309,11 +313,11 @@ async function press(
   // Two projects that were begun for one order may get there at the same time.
   let pressed = '';
   const noteOnce = (name: string, isTicked: boolean) => {
-    if (isTicked) return noteFilledIn(context, address, `${name}: ticked`);
-    const isAgain = !context.approved && !agreeTo && isDeed(name) && wasPressed(context, address, name);
+    const isAgain =
+      !isTicked && !context.approved && !agreeTo && isDeed(name) && wasPressed(context, address, name);
     if (isAgain) throw new Error(JUST_PRESSED);
-    noteFilledIn(context, address, name, true);
-    pressed = name;
+    pressed = isTicked ? `${name}: ticked` : name;
+    noteFilledIn(context, address, pressed, !isTicked);
   };
   let hasSent = false;
   const notice = (request: Request) => {
@@ -327,16 +331,18 @@ async function press(
   try {
     const isFollowed = judgedAs?.leadsOn === true && judgedAs.effect === 'modify' && hasLogins(page);
     const press = () => click(page, target, agreeTo, judgedAs?.sites, noteOnce, isFollowed);
-    const isHeld = judgedAs?.sendsNothing || (isHolding(page) && !isFollowed);
-    if (isHeld && !context.approved) await withoutSending(page, press, judgedAs?.mayLead);
+    // Not every link leaves its page.
+    const isKept = choseElsewhere(page, judgedAs?.leadsOn ? undefined : judgedAs?.form);
+    const isHeld = judgedAs?.sendsNothing || (isKept && !isFollowed);
+    if (isHeld && !context.approved) await withoutSending(page, press, judgedAs);
     else {
-      // Many shops keep the basket in the browser.
-      if (judgedAs?.isForBasket) await tell(page, 'forget');
-      await (isFollowed ? press().finally(() => letGo(page)) : letGo(page).then(press));
+      if (!isKept) await letGo(page);
+      if (judgedAs?.isForBasket) await tell(page, 'unhush');
+      await press();
     }
     if (pressed && !hasSent) notePressedInVain(context, pressed);
   } catch (error) {
-    if (pressed && !hasSent) forgetPress(context, pressed);
+    if (pressed && (!hasSent || error instanceof SendsAtOnce)) forgetPress(context, pressed);
     throw error;
   } finally {
     page.off('request', notice).off('popup', opened);

@@ -42,7 +42,7 @@ export function noteFilledIn(
 /** For a press that failed. */
 export function forgetPress(context: DescribeContext, name: string): void {
   const all = allFilledIn(context);
-  const at = all.findIndex(({ words, isPressed }) => isPressed && words === name);
+  const at = all.findIndex(({ words }) => words === name);
   if (at >= 0) context.services.store.setKvJson(keyOf(context), all.toSpliced(at, 1));
 }
 

@@ -210,21 +210,23 @@ export const LEFT_UNHEARD = `(() => {
     return transaction.call(this, stores, 'readonly', options);
   };
   const forget = () => {
-    const before = JSON.parse(localStorage.storedBefore ?? 'null');
-    if (!before) return;
-    for (const key of Object.keys(localStorage)) if (!(key in before)) localStorage.removeItem(key);
-    Object.assign(localStorage, before);
+    for (const store of [localStorage, sessionStorage]) {
+      const before = JSON.parse(store.storedBefore ?? 'null');
+      if (!before) continue;
+      for (const key of Object.keys(store)) if (!(key in before)) store.removeItem(key);
+      Object.assign(store, before);
+    }
   };
   const unhush = () => {
     isHushed = false;
     IDBDatabase.prototype.transaction = transaction;
-    localStorage.removeItem('storedBefore');
+    for (const store of [localStorage, sessionStorage]) store.removeItem('storedBefore');
   };
   hear('${TOLD.hush}', () => {
     isHushed = true;
     wouldWrite = false;
     IDBDatabase.prototype.transaction = onlyRead;
-    if (window === top) localStorage.storedBefore ??= JSON.stringify(localStorage);
+    if (window === top) for (const store of [localStorage, sessionStorage]) store.storedBefore ??= JSON.stringify(store);
   });
   hear('${TOLD.unhush}', unhush);
   hear('${TOLD.forget}', () => { forget(); unhush(); });

@@ -10,7 +10,7 @@ import { hasLogin } from '../../tools/made-up-addresses.ts';
 import { leadsFrom, mayLookAround } from '../../tools/told-strangers.ts';
 import { type DescribeContext, failed, type ToolContext, type ToolResult } from '../../tools/tool.ts';
 import { WITH_LOGIN, WITHOUT_LOGIN } from '../../tools/what-was-read.ts';
-import { isHolding, letGo } from './acting.ts';
+import { leave } from './acting.ts';
 import type { BrowserPool } from './browser-pool.ts';
 import { firstLine, PageTrouble } from './browser-trouble.ts';
 import { Dialogs } from './dialogs.ts';
@@ -98,8 +98,8 @@ export class ProjectTabs {
       const { href } = await checkAddress(address, config.allowPrivateNetwork);
       const open = async (page: Page) => {
         try {
+          await leave(page);
           const answer = await page.goto(href, { waitUntil: 'commit', timeout: 30_000 });
-          await letGo(page);
           if (answer?.headers()['x-kelvo-proxy']) {
             // Closed at the very moment it arrives, a page never ends.
             await readable(page);
@@ -196,7 +196,6 @@ export class ProjectTabs {
         return !isHeldBack;
       };
       this.#noteStep(page, context);
-      if ((context.approved && start === undefined) || !isHolding(page)) await letGo(page);
       const answer = await step(page)
         .catch((error) => (isHeldBack ? undefined : Promise.reject(error)))
         .finally(() => this.#noteStep(page, context));

@@ -27,12 +27,15 @@ export function standsWith(element: Element, wanted: string): boolean {
 export const isInWindow = (element: Element): boolean =>
   element.closest('[role=dialog], [role=alertdialog], dialog') !== null;
 
-/** Whether what is filled in or chosen there counts only once its form is sent. */
-export function waitsForButton(element: Element): boolean {
+/** Which form's button saves what is filled in or chosen there; 0 if none does. */
+export function formSaving(element: Element): number {
   const list = CSS.escape(element.closest('[role=listbox]')?.id || '-');
   const field = element.ownerDocument.querySelector(`[aria-controls~=${list}], [aria-owns~=${list}]`);
-  const form = (field ?? element).closest('form');
-  return Boolean(form?.querySelector('button, [type=submit], [type=image]'));
+  const form: (Element & { known?: number }) | null = (field ?? element).closest('form');
+  if (!form?.querySelector('button, [type=submit], [type=image]')) return 0;
+  // The page's own scripts don't see that.
+  form.known ??= Math.random();
+  return form.known;
 }
 
 /** A site says so itself of what only opens and closes. */

@@ -37,12 +37,12 @@ import {
 import { isWebPage } from './sign-in/sign-in-address.ts';
 import {
   formAround,
+  formSaving,
   isAnythingWritten,
   isInWindow,
   opens,
   searches,
   standsWith,
-  waitsForButton,
   wordsAround,
 } from './surroundings.ts';
 import { hasLogins, hasSocket } from './tab.ts';
@@ -73,6 +73,9 @@ export interface Step {
   /** Another page may come up. */
   mayLead?: boolean;
   isForBasket?: boolean;
+  /** Whose button saves what is chosen there. */
+  form?: number;
+  isChoice?: boolean;
   details: string | null;
   /** What the owner would look at before they press it themselves. */
   pageSays?: string[];
@@ -143,7 +146,8 @@ export async function weighClick(
   const isKnown = !isToLook && leave.isKnown(page.url(), places, typed);
   // What will be typed isn't told to the page before it may be.
   const { text, source } = await element.evaluate(formAround);
-  const form = `${text}\n${typed}`;
+  const said = `${text}\n${typed}`;
+  const form = await element.evaluate(formSaving);
   const question = isButton && names.some(agrees) ? await questionAround(element) : '';
 
   const isForBasket = names.every(fillsBasket);
@@ -153,7 +157,7 @@ export async function weighClick(
       return true;
     const hasSum = around.fields.some(isSum) || leave.gaveSum(page.url());
     return (
-      (isButton && form.length < LONGEST_FORM && holdsAccount(form)) ||
+      (isButton && said.length < LONGEST_FORM && holdsAccount(said)) ||
       (isButton && isKnown && hasSum && !isForBasket)
     );
   };
@@ -168,7 +172,7 @@ export async function weighClick(
     // Where nobody is known, nobody agrees to anything.
     if (leadsOn || !isKnown || (isForBasket && typed === '' && leave.isOrdered)) return true;
     // The card of a form's button shows what was chosen there.
-    return isChoice ? !hasSocket(page) && element.evaluate(waitsForButton) : isWindow && names.every(closes);
+    return isChoice ? !hasSocket(page) && form !== 0 : isWindow && names.every(closes);
   };
 
   const effect = strictestEffect(
@@ -200,10 +204,10 @@ export async function weighClick(
     ...(isNameless ? [frame.url()] : []),
   ];
   // A button without a form leads on like a link.
-  const mayLead = !sendsNothing || leadsOn || isRow || isSeeking || !(await element.evaluate(waitsForButton));
+  const mayLead = !sendsNothing || leadsOn || isRow || isSeeking || form === 0;
   const where = {
     ...{ name: nameFor(effect), leadsOn, sites, asksEachTime, sendsNothing, alsoTold, typedInto },
-    ...{ mayLead, isForBasket },
+    ...{ mayLead, isForBasket, form, isChoice: isChoice && !isRow },
     places: isToLook || sendsNothing ? [] : places,
   };
   // With a yes, a page sends all that was held back there.
@@ -230,8 +234,9 @@ export async function weighTyping(page: Page, written: string, text: string, lea
   const isKnown = !isSearch && leave.isKnown(page.url(), around, text);
   const isSentAtOnce = leave.isSentAtOnce(page.url(), written);
   // What no button saves is saved at once.
-  const isSaved = async () => (isList && hasSocket(page)) || !(await element.evaluate(waitsForButton));
-  const asksEachTime = isSentAtOnce || (isKnown && (await isSaved()));
+  const form = await element.evaluate(formSaving);
+  const isSaved = (isList && hasSocket(page)) || form === 0;
+  const asksEachTime = isSentAtOnce || (isKnown && isSaved);
   // Some pages ask for that word before they do it, and in some lists it is a choice.
   const effect = effectOfClick(text) === 'delete' ? 'delete' : 'modify';
   // A site shows others' pages, too.
@@ -248,6 +253,8 @@ export async function weighTyping(page: Page, written: string, text: string, lea
     effect,
     asksEachTime,
     sendsNothing,
+    form,
+    isChoice: sendsNothing,
     details: asksEachTime ? `${await filledIn(page)}\n${written}: ${text}`.trim() : text,
     places,
     sites,
