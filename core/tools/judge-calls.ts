@@ -181,7 +181,7 @@ export async function judgeCall(
     if (input) return { ...decision, input };
     decision = decideWithGuardian({ ...asked, isOrdered: false }, guardian);
   }
-  const whom = decision.action === 'ask' && introduction(context.store, turn, description);
+  const whom = decision.action === 'ask' && (await introduction(context, turn, description));
   if (whom) return { ...decision, reason: whom.reason, source: 'request' };
   if (decision.action === 'run' && leavesHome(placeOf(checked), effect)) {
     const found = AutoReviewer.checks({ ...about, effect });

@@ -114,7 +114,8 @@ test.each([
 ])(
   'after the vorl told a time, one that wants “%s” to go lets the message tell: %s',
   async (wanted, time) => {
-    const { runtime, context, clock, vorl } = testRuntime();
+    const { runtime, context, clock, store, vorl } = testRuntime();
+    hasMet(store, vorl, { mum: 'Mum' });
     const orders: MessageOrder[] = [];
     context.writer.write = async (order) => {
       orders.push(order);

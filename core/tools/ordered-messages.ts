@@ -10,7 +10,7 @@ import { strangePayeesIn } from './payees-read.ts';
 import { areKnownForLong } from './policy/known-people.ts';
 import type { WrittenMessage } from './policy/message-writer.ts';
 import { passesOn } from './policy/orders.ts';
-import { type Ordered, orderFor, wordsBefore } from './policy/owner-order.ts';
+import { introduction, type Ordered, orderFor, wordsBefore } from './policy/owner-order.ts';
 import { sentencesOf } from './policy/requests.ts';
 import { tellingWords } from './policy/routine-orders.ts';
 import type { ToolDescription, ToolTurn } from './tool.ts';
@@ -20,15 +20,16 @@ const LONGEST_SUBJECT = 60;
 
 /** The message as it may go out unasked, or null when its owner has to see it first. */
 export async function inOwnersWords(
-  { store, writer }: CallContext,
+  context: CallContext,
   turn: ToolTurn,
   input: JsonObject,
   description: ToolDescription,
 ): Promise<JsonObject | null> {
+  const { store, writer } = context;
   const { vorl, task, signal } = turn;
   const field = ['body', 'message'].find((name) => typeof input[name] === 'string');
   const order = orderFor(store, turn, description);
-  if (!field || !order) return null;
+  if (!field || !order || (await introduction(context, turn, description))) return null;
 
   const { words, to, shown, isOffer } = order;
   const text = String(input[field]);

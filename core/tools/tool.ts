@@ -32,8 +32,12 @@ export interface ToolServices {
   readonly config: RuntimeConfig;
   readonly writing: Pick<Writing, 'postMessage' | 'rewrite'>;
   readonly owners: { region(): Region | null };
-  /** What a card says of the addresses that the owner never wrote to. */
-  readonly mail: { notesOnStrangers(vorlId: string, addresses: string[]): Promise<string[]> };
+  readonly mail: {
+    /** What a card says of the addresses that the owner never wrote to. */
+    notesOnStrangers(vorlId: string, addresses: string[]): Promise<string[]>;
+    writtenToLately(vorlId: string): Promise<Addressee[]>;
+  };
+  readonly whatsapp: { latestChats(vorlId: string): Promise<string[]> };
 }
 
 export interface ToolContext<Services = ToolServices> {
@@ -169,8 +173,6 @@ export interface ToolDescription {
   answering?: Addressee[];
   /** When the owner had written to all of them, as far as their mailbox tells. */
   knownSince?: string | undefined;
-  /** Others whom a name for them may mean. */
-  namesakes?: string[];
   /** The owner has never written to them but in answer. */
   isStranger?: boolean;
   /** For a message that would go below another: whether that alone waited for an answer at a time, and still does. */

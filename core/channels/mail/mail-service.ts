@@ -2,12 +2,13 @@ import { MINUTE_MS } from '../../foundation/clock.ts';
 import type { Service } from '../../foundation/service.ts';
 import { redactSecrets } from '../../foundation/text/sensitive-data.ts';
 import { errorMessage } from '../../foundation/text/text.ts';
-import { notesOnStrangers, parseAddressList } from './addresses.ts';
+import { type MailAddress, notesOnStrangers, parseAddressList } from './addresses.ts';
 import { ConnectedAccounts, type ConnectedAccountsOptions, NO_SUCH_ACCOUNT } from './connected-accounts.ts';
 import { lookForAnswers } from './look-for-answers.ts';
 import { AccountRecords, type MailAccount } from './mail-accounts.ts';
 import { MAX_WATCHES, type MailNews, type MailWatch, MailWatches } from './mail-watches.ts';
 import { SendRecord, type SendStatus } from './send-record.ts';
+import { isAnswerTo } from './subjects.ts';
 import {
   type MailCursor,
   type MailFlags,
@@ -16,6 +17,7 @@ import {
   MailProblem,
   type MailRef,
   type MailSearch,
+  type MailTransport,
   mailId,
   type NewHeader,
   newestFirst,
@@ -29,6 +31,7 @@ import {
 /** The first look at a folder, and how many mails each later one takes. */
 const FIRST_CHECK = { days: 3, max: 25 };
 const CHECK_MAX = 50;
+const LAST_MONTHS = { sinceDays: 180, limit: 300 };
 
 /** Each is looked for by itself. */
 const MOST_LOOKED_UP = 10;
@@ -200,6 +203,20 @@ export class MailService implements Service {
       this.#needs.log.warn("couldn't check who an account has written to", { error: errorMessage(error) });
       return unnamed;
     }
+  }
+
+  /** Everybody to whom the owner has written in the last months, but those whom they only answered. */
+  async writtenToLately(vorlId: string): Promise<MailAddress[]> {
+    const people: MailAddress[] = [];
+    // What the mails say isn't read.
+    const wants = (mail: NewHeader) => {
+      if (!mail.autoReply && !isAnswerTo(mail)) people.push(...mail.to, ...mail.cc);
+      return false;
+    };
+    const accounts = this.accounts.list(vorlId).filter(({ auth }) => auth === 'password');
+    const look = (transport: MailTransport) => transport.fetchNew('Sent', null, { ...LAST_MONTHS, wants });
+    await Promise.all(accounts.map((account) => this.accounts.reach(account, look)));
+    return people;
   }
 
   /** What a card says of the addresses among these texts to which none of the vorl's accounts has written. */

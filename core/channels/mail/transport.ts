@@ -1,17 +1,10 @@
 // What the mail service asks of one account, whichever way it is reached.
 
 import { RuntimeError } from '../../foundation/errors.ts';
-import { plainWords } from '../../tools/policy/owner-words.ts';
 import type { MailAddress } from './addresses.ts';
 
 /** Whom the owner wrote to. In an answer, somebody stands under the name that they gave themselves. */
 export type WrittenTo = MailAddress & { isAnswer?: boolean; at?: string | null; isVorls?: boolean };
-
-/** Whether they have this address, or this word in their name or address. */
-export const isAskedFor = ({ name, address }: MailAddress, asked: string): boolean =>
-  asked.includes('@')
-    ? address === asked
-    : plainWords(`${name} ${address.replace(/@.*/, '')}`).includes(plainWords(asked).join(' '));
 
 /** Where one mail lies. It holds only while the folder keeps its `uidValidity`. */
 export interface MailRef {
@@ -170,7 +163,7 @@ export interface MailTransport {
   move(ref: MailRef, target: MoveTarget): Promise<MoveResult>;
   /** The newest that the cursor hasn't seen, and the others next time; without one that still holds, the newest of the last days. */
   fetchNew(folder: string, cursor: MailCursor | null, look: MailLook): Promise<NewMail>;
-  /** Under which names the owner has written to these addresses, or names. Whoever isn't among them got no mail yet. */
+  /** Under which names the owner has written to these addresses. Whoever isn't among them got no mail yet. */
   writtenTo(asked: string[]): Promise<WrittenTo[]>;
   send(mail: OutgoingMail): Promise<SendResult>;
 }

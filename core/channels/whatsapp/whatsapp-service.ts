@@ -170,6 +170,16 @@ export class WhatsAppService implements Service {
     }, asked.signal);
   }
 
+  /** What the chats at the top of the list are called, and those that the vorl leaves alone. */
+  async latestChats(vorlId: string): Promise<string[]> {
+    if (!this.offered(vorlId)) return [];
+    const rows = await this.unread(vorlId, { all: true, limit: MOST_LISTED }).catch((error) => {
+      if (error.problem === 'not_signed_in') return [];
+      throw error;
+    });
+    return [...rows.map(({ name }) => name), ...this.#records.settings(vorlId).muted];
+  }
+
   /** Tells the sender that their messages were read. */
   async readChat(vorlId: string, asked: Asked & { chat: string }): Promise<WhatsAppChatRead> {
     const { chat, limit } = asked;

@@ -143,7 +143,6 @@ function sendTool(service: WhatsAppService) {
       ].filter(Boolean);
       return {
         chat,
-        namesakes: found.filter((name) => !sameName(name, chat)),
         // What it means may hang on what stands above it: a yes holds only while nothing new does.
         pin: '',
         summary: `WhatsApp to ${chat}: "${cleanLine(message, MAX_MESSAGE_CHARS)}"`,

@@ -110,7 +110,7 @@ export class ApprovedActions {
     const run = () => runTool(context, tool, call.input, approved, call.id);
     // Unnoted, what was ordered could go out a second time.
     const message = effect === 'communicate' && described;
-    const whom = message && introduction(this.#needs.store, turn, message);
+    const whom = message && (await introduction(context, turn, message));
     if (whom && whom.reason === approval.reason) notePeople(this.#needs.store, turn.vorl, whom.people);
     const { content, isError = false } = await (message ? carryOut(context, approved, message, run) : run());
     const output = recordedOutput(context, turn.vorl.id, content);

@@ -1,5 +1,6 @@
 import { expect, test } from 'vitest';
 import { testRuntime } from '../../../tests/fixtures/test-runtime.ts';
+import { parseAddressList } from '../../channels/mail/addresses.ts';
 import { hasMet } from './known-people.fixture.ts';
 import { areKnownForLong, introduce, namesFor, notePeople } from './known-people.ts';
 
@@ -10,16 +11,28 @@ const CHAT = { chat: 'Ana' };
 
 type Message = [words: string, to: typeof MAIL | typeof AGENCY | typeof BUYER | typeof CHAT];
 
-/** Which of these messages ask, where each is for "Ana" and gets a yes. */
-function asked(...messages: Message[]): boolean[] {
-  const { store, vorl } = testRuntime();
-  return messages.map(([words, to]) => {
-    const order = [{ name: 'Ana', words }];
-    const isAsked = namesFor(store, vorl, order, to).includes(undefined);
-    const card = introduce(store, vorl, order, to, vorl.createdAt);
-    if (card) notePeople(store, vorl, card.people);
-    return isAsked;
+/** An owner who has written to these addresses of late, and has these chats. */
+function writingTo(...people: string[]) {
+  const [chats, mails] = [people.filter((to) => !to.includes('@')), people.filter((to) => to.includes('@'))];
+  return testRuntime({
+    services: {
+      mail: { writtenToLately: async () => parseAddressList(mails).addresses },
+      whatsapp: { latestChats: async () => chats },
+    },
   });
+}
+
+/** Which of these messages ask, where each is for "Ana" and gets a yes. */
+async function asked(...messages: Message[]): Promise<boolean[]> {
+  const { store, vorl, context } = writingTo();
+  const asks: boolean[] = [];
+  for (const [words, to] of messages) {
+    const order = [{ name: 'Ana', words }];
+    const card = await introduce(context, vorl, order, to, vorl.createdAt);
+    asks.push(card !== null || namesFor(store, vorl, order, to).includes(undefined));
+    if (card) notePeople(store, vorl, card.people);
+  }
+  return asks;
 }
 
 test.each<[what: string, messages: Message[], asks: boolean[]]>([
@@ -33,28 +46,16 @@ test.each<[what: string, messages: Message[], asks: boolean[]]>([
     [true, false, false],
   ],
   [
-    'an Ana in WhatsApp, who sometimes gets a mail',
+    'an Ana in WhatsApp, and one by mail',
     [
       ['Tell Ana hi', CHAT],
       ['Email Ana hi', MAIL],
       ['Tell Ana hi', CHAT],
       ['Email Ana hi', MAIL],
       ['Tell Ana hi', MAIL],
-      ['Tell Ana hi', CHAT],
       ['Text Ana hi', CHAT],
     ],
-    [true, true, false, false, true, true, false],
-  ],
-  [
-    'a wrong Ana, and then the right one',
-    [
-      ['Tell Ana hi', AGENCY],
-      ['Tell Ana hi', MAIL],
-      ['Tell Ana hi', MAIL],
-      ['Email Ana hi', AGENCY],
-      ['Tell Ana hi', MAIL],
-    ],
-    [true, true, false, true, true],
+    [true, true, true, false, true, false],
   ],
   [
     'another way than they said',
@@ -76,8 +77,8 @@ test.each<[what: string, messages: Message[], asks: boolean[]]>([
     ],
     [true, true, true, true, false],
   ],
-])('with %s, %j ask: %j', (_, messages, asks) => {
-  expect(asked(...messages)).toEqual(asks);
+])('with %s, %j ask: %j', async (_, messages, asks) => {
+  expect(await asked(...messages)).toEqual(asks);
 });
 
 test.each([
@@ -89,38 +90,50 @@ test.each([
     'From now on, I take “555 1234” for the chat “555 1234” (if you have written there before).',
   ],
   [['Ana'], CHAT, 'From now on, I take “Ana” for the chat “Ana” (if you have written there before).'],
-  [['Kim'], MAIL, 'By “Kim” you usually mean kim@x.test, so check whom this goes to.'],
+  [['Kim'], MAIL, 'By “Kim” you may also mean kim@x.test, so check whom this goes to.'],
   [['host'], MAIL, undefined],
   [['mum'], MAIL, 'From now on, I take “mum” for ana@x.test.'],
-  [['Kim'], BUYER, 'By “Kim” you usually mean kim@x.test, so check whom this goes to.'],
+  [['Kim'], BUYER, 'By “Kim” you may also mean kim@x.test, so check whom this goes to.'],
   [['Ana'], BUYER, undefined],
   [['Tom', 'Eve'], MAIL, undefined],
-  // Whom they mean by that hangs on what it is about.
-  [
-    ['Ana'],
-    { ...MAIL, namesakes: ['Ana Costa'] },
-    'By “Ana” you may also mean “Ana Costa”, so check whom this goes to.',
-  ],
-  [['Ana'], { ...MAIL, namesakes: ['Ana Sousa'] }, 'From now on, I take “Ana” for ana@x.test.'],
-  [
-    ['Ana'],
-    { chat: "Ana's birthday", namesakes: ['Ana'] },
-    'By “Ana” you may also mean “Ana”, so check whom this goes to.',
-  ],
-  [
-    ['Ana'],
-    { ...CHAT, namesakes: ["Ana's birthday"] },
-    'From now on, I take “Ana” for the chat “Ana” (if you have written there before).',
-  ],
   [['ana@x.test'], MAIL, undefined],
   [['Ana'], { recipients: ['ana@x.test', 'eve@x.test'] }, undefined],
   [['new messages'], MAIL, undefined],
   [['Ana'], { recipients: ['shop.test'] }, undefined],
-])('for %j, the card of a message to %j says: %s', (names, to, reason) => {
-  const { store, vorl } = testRuntime();
+])('for %j, the card of a message to %j says: %s', async (names, to, reason) => {
+  const { store, vorl, context } = writingTo();
   hasMet(store, vorl, { kim: 'kim@x.test' });
   const named = names.map((name) => ({ name, words: '' }));
-  expect(introduce(store, vorl, named, to, vorl.createdAt)?.reason).toBe(reason);
+  expect((await introduce(context, vorl, named, to, vorl.createdAt))?.reason).toBe(reason);
+});
+
+test.each<[name: string, to: string, others: string[], asks: boolean]>([
+  ['Ana', 'Ana', ['Joana', 'Tom <tom@x.test>'], false],
+  ['Ana', 'Ana', ['Ana Costa <ana.costa@x.test>'], true],
+  ['Ana', 'Ana ❤️', ['Ana'], true],
+  ['Ana', 'ana@x.test', ['ana@work.test'], true],
+  ['Ana', 'ana@x.test', ['Costa <costa.ana@work.test>'], true],
+  ['Ana', 'ana@x.test', ['ANÁ KIM'], true],
+  // Named in full, or one person in both places.
+  ['Ana Costa', 'Ana Costa', ['Ana', 'Ana Kim', 'Ana Costa <ana@x.test>'], false],
+  ['Ana', 'Ana Costa', ['Ana Costa <ana@x.test>'], false],
+  ['Mum', 'Mum', ['Mum & Dad', 'Mum <helena@x.test>'], false],
+  ['Mum', 'Mum', ['Mum 🌻'], true],
+])('a message for “%s” to %s, whom they know, with %j in their mail and chats asks: %s', async (...row) => {
+  const [name, to, others, asks] = row;
+  const { store, vorl, context } = writingTo(to, ...others);
+  hasMet(store, vorl, { [name.toLowerCase()]: to });
+  const call = to.includes('@') ? { recipients: [to] } : { chat: to };
+  const card = await introduce(context, vorl, [{ name, words: `Tell ${name} hi` }], call, vorl.createdAt);
+  expect(card !== null).toBe(asks);
+});
+
+test('whom nobody can look up may be meant, too', async () => {
+  const { store, vorl, context, runtime } = writingTo();
+  hasMet(store, vorl, { ana: 'ana@x.test' });
+  runtime.mail.writtenToLately = () => Promise.reject(new Error('The server is away.'));
+  const card = await introduce(context, vorl, [{ name: 'Ana', words: '' }], MAIL, vorl.createdAt);
+  expect(card?.reason).toMatch(/^By “Ana” you may also mean somebody whom I can't look up now/);
 });
 
 test('an address that they typed names whoever has it, but not where the next sentence may have begun', () => {

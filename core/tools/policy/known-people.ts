@@ -1,11 +1,11 @@
 // Whom the owner means by a name. Nobody guesses that: the card of a first message shows the whole address or chat, and with a yes it
-// is the one that they call so.
+// goes there unasked, as long as the name fits nobody else to whom they write.
 
-import { DAY_MS, timeAfter } from '../../foundation/clock.ts';
+import { type Clock, DAY_MS, HOUR_MS, isRecent, timeAfter } from '../../foundation/clock.ts';
 import type { Store } from '../../foundation/storage/store.ts';
 import { quoted } from '../../foundation/text/quoted.ts';
 import type { Vorl } from '../../foundation/vocabulary/records.ts';
-import type { ToolDescription } from '../tool.ts';
+import type { ToolDescription, ToolServices } from '../tool.ts';
 import { FAMILY_NICKNAMES } from './order-words.ts';
 import { addressesIn, mayBeSame, plainWords, telling } from './owner-words.ts';
 import { asRequest, withoutCourtesies } from './requests.ts';
@@ -24,7 +24,6 @@ interface Target {
   isChat: boolean;
 }
 
-/** The owner's latest yes comes last. They call one address and one chat so at most. */
 export interface KnownPerson extends Target {
   name: string;
   /** Not noted of those who have been known for long. */
@@ -33,17 +32,14 @@ export interface KnownPerson extends Target {
 
 const LONG_MS = 30 * DAY_MS;
 
-type Reached = Pick<
-  ToolDescription,
-  'recipients' | 'answering' | 'chat' | 'knownSince' | 'namesakes' | 'isStranger'
->;
+type Reached = Pick<ToolDescription, 'recipients' | 'answering' | 'chat' | 'knownSince' | 'isStranger'>;
 
 const targetsOf = ({ recipients = [], chat }: Reached): Target[] =>
   chat === undefined ? recipients.map((to) => ({ to, isChat: false })) : [{ to: chat, isChat: true }];
 
-/** What those are called who get a message, as far as a mail or WhatsApp tells. */
-const shownNames = ({ answering = [], chat = '' }: Reached): string =>
-  [...answering.map(({ name }) => name), chat].join(' ').trim();
+/** What somebody who gets a message is called, as far as a mail or WhatsApp tells. */
+const shownName = ({ answering = [] }: Reached, { to }: Target): string =>
+  answering.find(({ address }) => address === to)?.name || to.replace(/@.*/, '');
 
 /** Whether the owner has known all who get a message for a month, as they have their mother. Who sells them something mostly is new. */
 export function areKnownForLong(store: Store, vorl: Vorl, call: Reached, now: string): boolean {
@@ -68,62 +64,87 @@ function means(people: KnownPerson[], { name, words }: Named, target: Target): b
   const [address] = addressesIn(name);
   // In "a@b.example.My flight", nobody can tell where the address ends.
   if (address) return !isChat && address === to && !/\p{Ll}\.\p{Lu}/u.test(name.split('@').pop() ?? '');
-  const one = calledSo(people, { name, words });
-  return one !== undefined && isSame(one, target);
-}
-
-/** By "Ana" they mean whom they last said yes to, and by "Email Ana" the last of those who got a mail. */
-function calledSo(people: KnownPerson[], { name, words }: Named): KnownPerson | undefined {
-  const way = wayIn(words);
-  return people.findLast((one) => one.name === plain(name) && (!way || one.isChat === (way === 'chat')));
+  return isTheirWay(words, target) && people.some((one) => one.name === plain(name) && isSame(one, target));
 }
 
 const isSame = (one: Target, other: Target) => one.to === other.to && one.isChat === other.isChat;
 
-/**
- * What a message's card says of the name that the owner has for whoever gets it, and what to note with their yes. Null where they
- * said none, or where it is clear.
- */
-export function introduce(store: Store, vorl: Vorl, named: Named[], call: Reached, since: string) {
-  const people = peopleOf(store, vorl);
-  const [target, more] = targetsOf(call);
-  // A command reaches sites.
-  const isPerson = target && (target.isChat || target.to.includes('@'));
-  if (!isPerson || more || named.some((one) => means(people, one, target))) return null;
-  const shown = shownNames(call) || target.to.replace(/@.*/, '');
-  const [one, another] = named.length > 1 ? named.filter(({ name }) => mayBeSame(name, shown)) : named;
-  if (!one || another || !plain(one.name) || addressesIn(one.name).length > 0) return null;
+/** "Ana Costa" is one person, in a chat and by mail, and so is "Mum". */
+const isWhole = (name: string): boolean => telling(name).length > 1 || isFamily(name);
+const isFamily = (name: string): boolean => FAMILY_NICKNAMES.flat().includes(plain(name));
 
-  const { name, words } = one;
-  const before = calledSo(people, one);
-  const way = wayIn(words);
-  // Whoever answers an advert may call themselves like the owner's wife.
-  const isStranger = call.isStranger && !people.some((one) => isSame(one, target));
-  // "The host" is another one on each journey, and "Ana Sousa's boss" isn't Ana.
-  const isTheirName = mayBeSame(name, shown) || FAMILY_NICKNAMES.flat().includes(plain(name));
-  if (!isTheirName || isStranger || one.isOffered || (way && target.isChat !== (way === 'chat')))
-    return before
-      ? { reason: `By “${name}” you usually mean ${whom(before)}, so check whom this goes to.`, people }
-      : null;
-  // A yes to a message for one Rui is none to what they tell the other. Who is called just so is meant first.
-  const isOther = (other: string) => mayBeSame(name, other) && plain(other) !== plain(shown);
-  const other = plain(shown) !== plain(name) && call.namesakes?.find(isOther);
-  if (other)
-    return { reason: `By “${name}” you may also mean ${quoted(other)}, so check whom this goes to.`, people };
-  const known = { ...(people.find((one) => isSame(one, target)) ?? { since }), ...target, name: plain(name) };
-  const others = people.filter((one) => one.name !== known.name || one.isChat !== known.isChat);
-  // "Email Ana" doesn't say that "Tell Ana" means a mail, too.
-  const onThatWay = before ? people.with(people.indexOf(before), known) : [known, ...people];
-  const noLonger = before ? `, and no longer for ${whom(before)}` : '';
-  // Only the open chat tells, and who wrote there would see that it was read.
-  const it = target.isChat ? `the chat ${quoted(target.to)} (if you have written there before)` : target.to;
-  return {
-    reason: `From now on, I take “${name}” for ${it}${noLonger}.`,
-    people: way ? onThatWay : [...others, known],
-  };
+interface Needs {
+  readonly store: Store;
+  readonly clock: Clock;
+  readonly services: Pick<ToolServices, 'mail' | 'whatsapp'>;
 }
 
-const whom = ({ to, isChat }: Target) => (isChat ? `the chat ${quoted(to)} in WhatsApp` : to);
+/** By owner. To look through all mailboxes and WhatsApp takes seconds. */
+const writtenLately = new Map<string, { at: Date; people: KnownPerson[] }>();
+
+/** To whom the owner writes, whichever vorl of theirs has the mailbox or WhatsApp, and whom they call by a name. */
+async function everybody({ store, clock, services }: Needs, vorl: Vorl): Promise<KnownPerson[]> {
+  const last = writtenLately.get(vorl.ownerId);
+  if (last && isRecent(HOUR_MS, last.at, clock.now())) return [...peopleOf(store, vorl), ...last.people];
+  const vorls = store.listVorls().filter(({ ownerId }) => ownerId === vorl.ownerId);
+  const found = vorls.map(async ({ id }) => {
+    const looks = [services.mail.writtenToLately(id), services.whatsapp.latestChats(id)] as const;
+    const [mails, chats] = await Promise.all(looks);
+    return [
+      ...mails.map(({ name, address }) => ({ name: name || address, to: address, isChat: false })),
+      ...chats.map((name) => ({ name, to: name, isChat: true })),
+    ];
+  });
+  writtenLately.set(vorl.ownerId, { at: clock.now(), people: (await Promise.all(found)).flat() });
+  return everybody({ store, clock, services }, vorl);
+}
+
+/** Whom else to whom they write the owner may mean by a name. Who is named in full is meant alone. */
+async function another(needs: Needs, vorl: Vorl, { name, words }: Named, target: Target, shown: string) {
+  const people = await everybody(needs, vorl).catch(() => null);
+  if (!people) return "somebody whom I can't look up now";
+  const names = [shown, ...people.flatMap((one) => (isSame(one, target) ? one.name : []))].map(plain);
+  const other = people.find((one) => {
+    const called = one.name.replace(/@.*/, '');
+    const isOne = isWhole(called) && names.includes(plain(called)) && !(one.isChat && target.isChat);
+    const fits = isWhole(name)
+      ? plain(called) === plain(name)
+      : mayBeSame(name, `${called} ${one.to.replace(/@.*/, '')}`);
+    return fits && !isOne && !isSame(one, target) && isTheirWay(words, one);
+  });
+  return other && (other.isChat ? `the chat ${quoted(other.to)} in WhatsApp` : other.to);
+}
+
+/**
+ * Why a card has to show who gets a message, though the owner named them, and whom they know by a name after a yes. Null where it is
+ * clear, and where they named nobody.
+ */
+export async function introduce(needs: Needs, vorl: Vorl, named: Named[], call: Reached, since: string) {
+  const people = peopleOf(needs.store, vorl);
+  // A command reaches sites.
+  const targets = targetsOf(call).filter(({ to, isChat }) => isChat || to.includes('@'));
+  for (const target of targets) {
+    const shown = shownName(call, target);
+    const known = named.find((one) => means(people, one, target));
+    const one = known ?? named.find(({ name }) => named.length === 1 || mayBeSame(name, shown));
+    if (!one || !plain(one.name) || addressesIn(one.name).length > 0) continue;
+    const { name, words, isOffered } = one;
+    const other = await another(needs, vorl, one, target, shown);
+    if (other)
+      return { reason: `By “${name}” you may also mean ${other}, so check whom this goes to.`, people };
+
+    const before = people.find((one) => isSame(one, target));
+    // Whoever answers an advert may call themselves like the owner's wife, "the host" is another one on each journey, and "Ana
+    // Sousa's boss" isn't Ana.
+    const isStranger = (call.isStranger && !before) || !(mayBeSame(name, shown) || isFamily(name));
+    if (known || isStranger || isOffered || !isTheirWay(words, target) || targets.length > 1) continue;
+    // Only the open chat tells, and who wrote there would see that it was read.
+    const it = target.isChat ? `the chat ${quoted(target.to)} (if you have written there before)` : target.to;
+    const met = { ...(before ?? { since }), ...target, name: plain(name) };
+    return { reason: `From now on, I take “${name}” for ${it}.`, people: [...people, met] };
+  }
+  return null;
+}
 
 export const notePeople = (store: Store, vorl: Vorl, people: KnownPerson[]): void =>
   store.setKvJson(keyOf(store, vorl), people);
@@ -152,9 +173,11 @@ const peopleOf = (store: Store, vorl: Vorl) => store.getKvList<KnownPerson>(keyO
 /** Empty for what names nobody, such as "new messages". */
 const plain = (name: string) => (telling(name).length > 0 ? plainWords(name).join(' ') : '');
 
-/** "Email Ana", "Answer the mail from Ana", "Text Ana" */
-function wayIn(words: string): 'mail' | 'chat' | null {
+/** "Email Ana" and "Answer the mail from Ana" mean no chat, and "Text Ana" no mail. */
+function isTheirWay(words: string, { isChat }: Target): boolean {
   const order = withoutCourtesies(asRequest(words));
-  if (/^(?:e-?mail|(?:answer|reply to|respond to) (?:the )?e?-?mail) /i.test(order)) return 'mail';
-  return /^(?:whats ?app|te?xt) /i.test(order) ? 'chat' : null;
+  const another = isChat
+    ? /^(?:e-?mail|(?:answer|reply to|respond to) (?:the )?e?-?mail) /i
+    : /^(?:whats ?app|te?xt) /i;
+  return !another.test(order);
 }

@@ -111,7 +111,12 @@ const namedIn = ({ names, words, each = [] }: Pick<Order, 'names' | 'words' | 'e
   names.map((name) => ({ name, words: each.find(({ people }) => people.includes(name))?.words ?? words }));
 
 /** What the card of a message says of whom the owner named, which is noted once they say yes to it. */
-export function introduction(store: Needs['store'], turn: OwnersTurn, call: ToolDescription) {
+export async function introduction(
+  context: Parameters<typeof introduce>[0],
+  turn: OwnersTurn,
+  call: ToolDescription,
+) {
+  const { store } = context;
   const asked = messageBehind(store, turn);
   if (!asked || call.effect !== 'communicate') return null;
   const names = draftedFor(asked.text).filter((name) => !isPronoun(name));
@@ -121,7 +126,7 @@ export function introduction(store: Needs['store'], turn: OwnersTurn, call: Tool
   const said = plainWords(talk.map(({ text }) => text).join('\n'));
   const isSaid = ({ name }: Named) => plainWords(name).every((word) => said.includes(word));
   const named = open.map((one) => ({ ...one, isOffered: !isSaid(one) }));
-  return introduce(store, turn.vorl, named, call, asked.createdAt);
+  return introduce(context, turn.vorl, named, call, asked.createdAt);
 }
 
 /** What the owner said for what is being done: an order for a message, or else what is answered. */

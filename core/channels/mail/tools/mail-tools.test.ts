@@ -158,7 +158,7 @@ test('the first mail to somebody shows the address, and with a yes it is the one
   runtime.projects.begin({ vorlId: vorl.id, ...project, originRef: said(text).id });
   await runtime.lifecycle.idle();
   expect(store.listApprovals(vorl.id, 'pending')).toMatchObject([
-    { reason: 'By “Ana” you usually mean ana@x.test, so check whom this goes to.' },
+    { reason: 'By “Ana” you may also mean ana@x.test, so check whom this goes to.' },
   ]);
 });
 

@@ -4,7 +4,6 @@ import { z } from 'zod';
 import { withAddresses } from '../../../foundation/text/markdown/plain-links.ts';
 import { truncate } from '../../../foundation/text/text.ts';
 import { foundAddresses } from '../../../tools/made-up-addresses.ts';
-import { telling } from '../../../tools/policy/owner-words.ts';
 import {
   type DescribeContext,
   defineTool,
@@ -111,7 +110,7 @@ export function replyTool(mail: MailService): Tool {
       const [person] = plan.to;
       const recipients = recipientsOf(draft);
       const { letters, notes: unread } = await mail.lastFrom(context.vorl.id, recipients, LATELY);
-      const known = await mail.writtenTo(account, [...recipients, ...calledFirst(plan.to)]);
+      const known = await mail.writtenTo(account, recipients);
       const open = letters.filter(
         (letter) =>
           !known.some(({ address, at }) => recipients.includes(address) && (at ?? '') > arrivalOf(letter)),
@@ -127,7 +126,6 @@ export function replyTool(mail: MailService): Tool {
         pin: '',
         recipients,
         knownSince: knownSince(known, recipients),
-        namesakes: othersIn(known, recipients),
         asksEachTime: isSecondOfRun(mail, context, draft),
         answering: [...plan.to, ...plan.cc],
         isStranger: isStranger(known, person.address),
@@ -140,14 +138,6 @@ export function replyTool(mail: MailService): Tool {
       mailAnswer(async () => send(mail, context, await prepare(context.vorl.id, input), !input.subject)),
   });
 }
-
-/** "Rui" of Rui Costa */
-const calledFirst = ([{ name, address } = { name: '', address: '' }]: MailAddress[]): string[] =>
-  telling(name || address.replace(/@.*/, '')).slice(0, 1);
-const othersIn = (known: WrittenTo[], recipients: string[]): string[] =>
-  known.flatMap(({ name, address, isAnswer }) =>
-    isAnswer !== false || recipients.includes(address) ? [] : name || address,
-  );
 
 const hasWrittenFirst = (known: WrittenTo[], address = ''): boolean =>
   known.some((one) => one.address === address && one.isAnswer === false);
@@ -213,7 +203,7 @@ export function sendTool(mail: MailService): Tool {
       const { account, draft, isForThem } = await prepare(context, input);
       refuseAfterUnheard(mail, context, draft);
       const recipients = recipientsOf(draft);
-      const known = await mail.writtenTo(account, [...recipients, ...calledFirst(draft.to)]);
+      const known = await mail.writtenTo(account, recipients);
       // An employer reads along in a work account, and the owner didn't choose it.
       const isOneOfMany = mail.accounts.list(context.vorl.id).length > 1;
       const strangers = isForThem ? [] : recipients;
@@ -226,7 +216,6 @@ export function sendTool(mail: MailService): Tool {
         pin: '',
         recipients,
         knownSince: knownSince(known, recipients),
-        namesakes: othersIn(known, recipients),
         isStranger: isStranger(known, recipients[0]),
         asksEachTime: (isOneOfMany && notes.length > 0) || isSecondOfRun(mail, context, draft),
         always: offerAlways('emails', recipients, context),

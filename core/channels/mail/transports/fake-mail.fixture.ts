@@ -13,7 +13,6 @@ import { readableBody, snippetOf } from '../reading/readable-body.ts';
 import { isAnswerTo } from '../subjects.ts';
 import {
   checkStopped,
-  isAskedFor,
   type MailBody,
   type MailCursor,
   type MailFacts,
@@ -290,7 +289,7 @@ class FakeMailTransport implements MailTransport {
         const isAnswer = isAnswerTo({ ...mail, ...threadFacts(mail) });
         return [...mail.to, ...mail.cc].map((one) => ({ ...one, isAnswer, at: mail.date }));
       })
-      .filter((to) => asked.some((one) => isAskedFor(to, one)));
+      .filter(({ address }) => asked.includes(address));
   }
 
   async send(mail: OutgoingMail) {

@@ -4,7 +4,6 @@ import { addressDomain, normalizeAddress } from '../addresses.ts';
 import type { MailAccount } from '../mail-accounts.ts';
 import { isAnswerTo } from '../subjects.ts';
 import {
-  isAskedFor,
   type MailCursor,
   type MailFlags,
   type MailLook,
@@ -170,7 +169,7 @@ export class ImapSmtpTransport implements MailTransport {
             ? []
             : [...mail.to, ...mail.cc].map((to) => ({ ...to, isAnswer: isAnswerTo(mail), at: mail.date })),
         );
-        people.push(...recipients.filter((to) => isAskedFor(to, one)));
+        people.push(...recipients.filter(({ address }) => address === one));
       }
       return people;
     });
