@@ -16,6 +16,7 @@ import { calling, testTool } from '../../tests/fixtures/test-tool.ts';
 import { zip } from '../../tests/fixtures/zip.ts';
 import { chromiumPath, launchChromium } from '../../tests/page/chromium.ts';
 import { silentLogger } from '../foundation/logger.ts';
+import { approvalPrint } from '../tools/approval-print.ts';
 import { beginOpen, noteAnswers } from '../tools/knows-private.ts';
 import { ToolRegistry } from '../tools/registry.ts';
 import type { Tool } from '../tools/tool.ts';
@@ -526,6 +527,22 @@ test('an office document that fetches something, or leads to a private code, is 
   expect(await use('send_file', { name: 'spy.docx', path: 'spy.docx' })).toContain('Leave it out');
   for (const name of ['spy.xlsx', 'Calc.xlsx'])
     expect(await use('send_file', { name, path: name })).toContain('which could load');
+});
+
+test('a yes to a packed program is good only for what was in it', async () => {
+  const files = new Map([['clock.exe', Buffer.from([0, 1])]]);
+  const { addTask, context, runtime, vorl } = filesRuntime({
+    computerFactory: () => ({ readBytes: async (path: string) => files.get(path) }) as unknown as Computer,
+  });
+  const tool = (await runtime.registry.lookup(vorl.id, 'send_file')) as Tool;
+  const task = addTask({ id: 'task_file' });
+  const print = async () => {
+    const input = { name: 'clock.exe', path: 'clock.exe' };
+    return approvalPrint(await ToolRegistry.describe(tool, input, { ...context, vorl, task }));
+  };
+  const before = await print();
+  files.set('clock.exe', Buffer.from([0, 2]));
+  expect(await print()).not.toBe(before);
 });
 
 test('a file of the workspace arrives byte for byte, and nothing from outside it', async () => {

@@ -2,6 +2,7 @@
 
 import { z } from 'zod';
 import { pdfText, plainPdf } from '#platform/file-formats';
+import { sha256Hex } from '../foundation/crypto.ts';
 import { isTooLarge } from '../foundation/picture-size.ts';
 import { decodeText } from '../foundation/text/decode-text.ts';
 import { excerptOf } from '../foundation/text/excerpt.ts';
@@ -201,7 +202,9 @@ function sendFile({ attachments, computerFor }: AttachmentToolOptions): Tool {
       if (!why) return { summary: `Send ${name}` };
       const bytes = content ? null : await bytesAt(path, context);
       const details = content ?? (bytes && decodeText(bytes));
-      return { summary: `Send ${name}, ${why}`, effect: 'install', details, pin: details ?? undefined };
+      // Another project may change it while the card waits.
+      const pin = bytes ? sha256Hex(bytes) : undefined;
+      return { summary: `Send ${name}, ${why}`, effect: 'install', details, pin };
     },
     run: ({ name: written, content, path, note }, context) =>
       answered(async () => {
