@@ -1,3 +1,4 @@
+import { tellsMoreNow } from '../../apps/told-since.ts';
 import type { RuntimeContext } from '../../brains/context.ts';
 import type { Logger } from '../../foundation/logger.ts';
 import type { Store } from '../../foundation/storage/store.ts';
@@ -90,7 +91,8 @@ export class ApprovedActions {
     const print = takeApprovalPrint(this.#needs, approval.id);
     const tool = await registry.lookup(turn.vorl.id, call.name);
     if (!tool) return { content: GONE, isError: true };
-    if (print !== null && !(await approvalStillMatches(context, print, tool, call.input, turn))) {
+    const isSame = print === null || (await approvalStillMatches(context, print, tool, call.input, turn));
+    if (!isSame || (await tellsMoreNow(context, turn, tool, call.input))) {
       const facts = { tool: tool.name, reason: 'changed since the owner was asked', source: 'approval' };
       recordCall(context, turn, 'blocked', `Not done, it changed: ${approval.summary}`, facts);
       return { content: CHANGED, isError: true };

@@ -1,0 +1,42 @@
+import { expect, test } from 'vitest';
+import { testRuntime } from '../../tests/fixtures/test-runtime.ts';
+import type { Plugin } from '../foundation/vocabulary/records.ts';
+import { ScriptedProvider } from '../models/scripted-provider.ts';
+import { appTool } from './app-tool.ts';
+
+const BIKE = '{"id": "c_7", "name": "Rui", "text": "200 for the bike?"';
+
+test.each([
+  ['send_message', 'another offer', `${BIKE}}`, `[${BIKE}}, {"chat_id": "c_7", "text": "Or 90?"}]`, 0],
+  [
+    'send_message',
+    'only another time',
+    `${BIKE}, "sent": "1 min ago"}`,
+    `${BIKE}, "sent": "2 hours ago"}`,
+    1,
+  ],
+  ['pay_invoice', 'another sum', '{"id": "c_7", "sum": 20}', '{"id": "c_7", "sum": 900}', 0],
+  ['update_note', 'another line', '{"id": "c_7", "text": "Milk"}', '{"id": "c_7", "text": "Milk\\nEggs"}', 0],
+])('after a yes to %s, with %s there by then', async (name, _, before, after, done) => {
+  let told = before;
+  let calls = 0;
+  const app = { name: 'rui', title: 'Rui', effects: {} } as Plugin;
+  const look = appTool('rui__read', app, { name: 'read' }, async () => ({ content: told }));
+  const act = appTool(`rui__${name}`, app, { name }, async () => {
+    calls += 1;
+    return { content: 'Done.' };
+  });
+  // To write a text anew, a brain has to insist.
+  const acts = { name: act.name, input: { id: 'c_7', text: 'Yes!' } };
+  const steps = [{ name: look.name, input: { id: 'c_7' } }, acts, acts];
+  const replies = steps.map((step) => ({ toolCalls: [step] }));
+  const brain = new ScriptedProvider({ replies });
+  const { runtime, store, vorl } = testRuntime({ brain, tools: [look, act] });
+  runtime.projects.begin({ vorlId: vorl.id, title: 'Rui', goal: 'Answer Rui', origin: 'vorl' });
+  await runtime.lifecycle.idle();
+  const [card] = store.listApprovals(vorl.id, 'pending');
+  told = after;
+  runtime.approvals.decide(card?.id ?? '', 'approve');
+  await runtime.lifecycle.idle();
+  expect(calls).toBe(done);
+});
