@@ -60,7 +60,9 @@ export function mailNews(writer: CardWriter, { heard, expired, unseen, stopped }
   const post = ({ vorlId }: MailWatch, news: MailCard) => writer.writing.postMessage({ vorlId, ...news });
   for (const watch of [...heard.map((one) => one.watch), ...expired, ...unseen, ...stopped])
     updateCard(writer, watch);
-  for (const { watch, mail } of heard) post(watch, heardCard(watch, mail));
+  // Several waits can be for one mail.
+  const told = new Map(heard.map((news) => [news.mail.id, news]));
+  for (const { watch, mail } of told.values()) post(watch, heardCard(watch, mail));
   for (const watch of expired) post(watch, expiredCard(watch));
   for (const watch of unseen) post(watch, unseenCard(watch));
 }
@@ -71,7 +73,6 @@ export function updateCard({ store, writing }: CardWriter, watch: MailWatch): vo
 }
 
 function heardCard(watch: MailWatch, mail: HeardMail): MailCard {
-  const isAwaited = watch.kind === 'reply' && mail.fromAddress === watch.address;
   const sender = namedWithAddress(clipLine(mail.from, 60), mail.fromAddress);
   const subject = clipLine(watch.kind === 'reply' ? watch.subject : mail.subject, 80);
   const answered = mail.automated
@@ -80,7 +81,6 @@ function heardCard(watch: MailWatch, mail: HeardMail): MailCard {
   const text = watch.kind === 'from' ? `${sender} wrote to you — ${quoted(subject)}` : answered;
   return card(text, {
     news: watch.kind,
-    from: isAwaited ? watch.address : undefined,
     subject,
     heard: mail,
     // Without why the owner waits: anybody can have had the vorl take them for the one who is awaited.
@@ -92,8 +92,14 @@ function expiredCard(watch: MailWatch): MailCard {
   const who = whoIsAwaited(watch);
   const subject = clipLine(watch.subject || who, 80);
   const nothing =
-    watch.kind === 'reply' ? `No answer came from ${who} to ${quoted(subject)}` : `Nothing came from ${who}`;
-  return card(`${nothing}, so I've stopped waiting.`, { news: 'expired', watchId: watch.id, subject });
+    watch.kind === 'reply'
+      ? `No answer from ${who} to ${quoted(subject)}`
+      : `${watch.heard ? 'Nothing more' : 'Nothing'} from ${who}`;
+  return card(`${nothing} came into your inbox, so I've stopped waiting. I don't look into other folders.`, {
+    news: 'expired',
+    watchId: watch.id,
+    subject,
+  });
 }
 
 function unseenCard(watch: MailWatch): MailCard {

@@ -351,10 +351,11 @@ export class MailService implements Service {
 
   #waitForAnswer(
     { id: accountId, vorlId }: MailAccount,
-    { to: [first], subject, inReplyTo, references = [] }: OutgoingMail,
+    { to, subject, inReplyTo, references = [] }: OutgoingMail,
     messageId: string,
   ): MailWatch | null {
-    if (!first || !messageId || !this.#records.get(accountId) || this.watches.count(vorlId) >= MAX_WATCHES)
+    const address = to.map((one) => one.address).join(', ');
+    if (!address || !messageId || !this.#records.get(accountId) || this.watches.count(vorlId) >= MAX_WATCHES)
       return null;
     const answered = [...references, ...(inReplyTo ? [inReplyTo] : [])];
     const threadKey = answered[0] ?? messageId;
@@ -364,7 +365,7 @@ export class MailService implements Service {
       kind: 'reply',
       messageId,
       threadKey,
-      address: first.address,
+      address,
       subject,
       answered,
     });

@@ -29,7 +29,7 @@ export interface MailWatch {
   kind: 'reply' | 'from';
   messageId: string | null;
   threadKey: string | null;
-  /** "@example.com" is anyone there. */
+  /** "@example.com" is anyone there. Of several who were asked, those who haven't answered: "ana@example.com, tom@example.com" */
   address: string;
   subject: string;
   /** Why, in the owner's words. */
@@ -41,7 +41,7 @@ export interface MailWatch {
   /** When the inbox was last looked through for it. */
   checkedAt: string | null;
   heardAt: string | null;
-  /** While it goes on, an automatic answer that came. */
+  /** While it goes on, what came last. */
   heard: HeardMail | null;
 }
 
@@ -93,7 +93,7 @@ export class MailWatches {
       id: newId('wch'),
       messageId: messageId ? plainId(messageId) : null,
       threadKey: threadKey ? plainId(threadKey) : null,
-      address: normalizeAddress(input.address),
+      address: input.address.split(', ').map(normalizeAddress).join(', '),
       subject: firstChars(subject, 300),
       note: firstChars(note.trim(), 500),
       cardId: null,
@@ -166,10 +166,10 @@ export class MailWatches {
     return this.#end(watch, 'expired');
   }
 
-  /** Ends each of these waits with the first mail that answers it. An automatic answer is told, and the wait goes on. */
+  /** Tells each mail that came for one of these waits, which ends once nobody is left to wait for. */
   hear(looked: MailWatch[], headers: NewHeader[], own: string[]): MailNews['heard'] {
     return looked.flatMap(({ vorlId, id }) => {
-      const watch = this.get(vorlId, id);
+      let watch = this.get(vorlId, id);
       if (watch?.status !== 'watching') return [];
       const now = this.#inDays(0);
       this.#store.db.run('UPDATE mail_watches SET checked_at = ? WHERE id = ?', now, id);
@@ -179,10 +179,11 @@ export class MailWatches {
         const ids = [header.messageId ?? '', mailId(watch.accountId, header.ref)].map(plainId);
         if (ids.some((one) => passedOver.includes(one)) || !hears(watch, header, own)) continue;
         const mail = heardMail(watch, header, now);
-        if (!answersForSomeone(watch, header))
-          return [...news, { watch: this.#end(watch, 'heard', mail), mail }];
+        const address = stillAwaited(watch, header);
+        if (!address) return [...news, { watch: this.#end(watch, 'heard', mail), mail }];
         passedOver.push(...ids.filter(Boolean));
-        news.push({ watch: this.#note(watch, mail), mail });
+        watch = this.#note({ ...watch, address }, mail);
+        news.push({ watch, mail });
       }
       if (news.length > 0) this.#store.setKvJson(answeredKey(id), passedOver);
       return news;
@@ -218,8 +219,8 @@ export class MailWatches {
   #note(watch: MailWatch, heard: HeardMail): MailWatch {
     const heardAt = this.#inDays(0);
     this.#store.db.run(
-      'UPDATE mail_watches SET heard_at = ?, heard_json = ? WHERE id = ?',
-      ...[heardAt, JSON.stringify(heard), watch.id],
+      'UPDATE mail_watches SET heard_at = ?, heard_json = ?, address = ? WHERE id = ?',
+      ...[heardAt, JSON.stringify(heard), watch.address, watch.id],
     );
     return { ...watch, heardAt, heard };
   }
@@ -262,12 +263,20 @@ export function hears(watch: MailWatch, header: NewHeader, own: string[]): boole
       : sender === address;
   if (header.threadKey && plainId(header.threadKey) === watch.threadKey) return true;
   const topic = bareSubject(watch.subject);
-  return sender === address && topic !== '' && topic === bareSubject(header.subject);
+  return address.split(', ').includes(sender) && topic !== '' && topic === bareSubject(header.subject);
 }
 
-/** An out-of-office reply or the like: whoever it stands for may still write. */
-function answersForSomeone({ kind }: MailWatch, { autoReply, from }: NewHeader): boolean {
-  return autoReply && (kind === 'reply' || !isAutomatedAddress(from?.address ?? ''));
+/** Who may still write after this mail: an out-of-office reply stands for somebody, and an advert of a bank isn't its letter. */
+function stillAwaited({ kind, address }: MailWatch, { automated, autoReply, from }: NewHeader): string {
+  const sender = from?.address ?? '';
+  if (kind === 'reply' && !autoReply)
+    return address
+      .split(', ')
+      .filter((one) => one !== sender)
+      .join(', ');
+  const goesOn =
+    kind === 'reply' || (address.startsWith('@') ? automated : autoReply && !isAutomatedAddress(sender));
+  return goesOn ? address : '';
 }
 
 function plainId(id: string): string {

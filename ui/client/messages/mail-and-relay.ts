@@ -96,7 +96,7 @@ function mailWatchStatus(value: unknown, awaited: string, locale?: string): Watc
     case 'heard':
       return { text: 'Answered', tone: 'done' };
     case 'expired':
-      return { text: 'Nothing came, so I stopped waiting', tone: 'quiet' };
+      return { text: 'Nothing more came, so I stopped waiting', tone: 'quiet' };
     case 'stopped':
       return { text: 'Stopped waiting', tone: 'quiet' };
     default:

@@ -511,12 +511,22 @@ test('a yes to newsletters is good for the next of their senders', async () => {
 });
 
 describe('waiting', () => {
+  test('of several who were asked, each is told of, and the wait ends with the last', async () => {
+    const { box, turn, wait, cards } = await mailingKelvo();
+    const to = [KIM, 'al@friends.test'];
+    await turn(`Invite ${to.join(' and ')} to lunch`)('mail_send', { ...lunch, to });
+    for (const from of ['bo@friends.test', KIM, KIM]) {
+      box.deliver({ from, subject: 'Re: Lunch', references: ['<sent-1@example.com>'] });
+      await wait();
+    }
+    expect(cards()).toHaveLength(4);
+    expect(cards()[0]).toMatchObject({ data: { watch: { status: 'watching' } } });
+    box.deliver({ from: 'al@friends.test', subject: 'Re: Lunch' });
+    await wait();
+    expect(cards()).toMatchObject([{ data: { watch: { status: 'heard' } } }, {}, {}, {}, {}]);
+  });
+
   test.each<[what: string, mail: Partial<FakeDelivery>, isAnswer: boolean]>([
-    [
-      'anyone in its thread',
-      { from: `${KIM} <al@friends.test>`, references: ['<SENT-1@example.com>'] },
-      true,
-    ],
     ['its recipient as “Mum”', { from: `Mum <${KIM}>`, references: ['<sent-1@example.com>'] }, true],
     ['its recipient under its subject', { from: KIM, subject: 'RE: Fwd:  lunch' }, true],
     ['someone else under its subject', { from: 'al@friends.test', subject: 'Re: Lunch' }, false],
@@ -613,16 +623,18 @@ describe('waiting', () => {
       note: 'the loan',
     });
     box.deliver({ from: 'a@notbank.test', subject: 'No' });
+    box.deliver({ from: 'no-reply@bank.test', subject: 'Win a bicycle!' });
+    await wait(DAY_MS);
     box.deliver({ from: 'Loans <a@mail.bank.test>', subject: 'Yes' });
     await wait();
     const text = 'Loans (a@mail.bank.test) wrote to you — “Yes”';
     expect(cards()[0]).toMatchObject({ data: { note: 'the loan' } });
     // A letter that somebody else had it wait for isn't what they wanted.
-    expect(cards()[1]?.text).toBe(text);
-    expect(cards()[1]?.data).not.toHaveProperty('note');
+    expect(cards()[2]?.text).toBe(text);
+    expect(cards()[2]?.data).not.toHaveProperty('note');
     await turn('Again')('mail_watch', { from: '@bank.test' });
     await wait();
-    expect(cards()).toHaveLength(3);
+    expect(cards()).toHaveLength(4);
     expect(context.mailUpkeep.waitsNote(vorl.id, 'UTC')).toContain('- Loans <a@mail.bank.test>');
   });
 
@@ -644,7 +656,7 @@ describe('waiting', () => {
     await wait();
     expect(cards()).toMatchObject([
       ...['stopped', 'expired', 'stopped'].map((status) => ({ data: { watch: { status } } })),
-      { text: "Nothing came from b@x.test, so I've stopped waiting." },
+      { text: expect.stringMatching(/^Nothing from b@x.test came into your inbox/) },
     ]);
   });
 });

@@ -5,7 +5,6 @@ export const MAIL_NEWS = ['reply', 'from', 'expired', 'unseen', 'waiting'] as co
 
 export type MailCardData = {
   news?: (typeof MAIL_NEWS)[number];
-  /** Of an answer only if it comes from the one who was written to. */
   from?: string;
   to?: string[];
   cc?: string[];
