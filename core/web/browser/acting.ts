@@ -9,7 +9,7 @@ import { Dialogs } from './dialogs.ts';
 import { valueFor } from './field-values.ts';
 import { look, type PageElement } from './looks.ts';
 import { act, clickable, fieldNamed, inInnerFrames, sitesUnder } from './page-reading.ts';
-import { TOLD } from './page-scripts.ts';
+import { OFFERED, TOLD } from './page-scripts.ts';
 import type { Step } from './weighing.ts';
 
 const CLICK_MS = 10_000;
@@ -17,7 +17,7 @@ const FILL_MS = 5000;
 /** Most pages that save by themselves wait until nothing more is chosen. */
 const SAVED_MS = 1000;
 const SENT_AT_ONCE =
-  'That is sent at once, so it was held back, and the page was opened anew: what was chosen there is gone. Do it again: they are asked then.';
+  'That is sent at once, so it was held back, and the page opened anew: what was chosen there is gone. Do it again: they are asked then.';
 
 /**
  * Gives the whole name of what it pressed. A question that the page asks then is answered with Yes if it is `agreeTo`.
@@ -88,11 +88,18 @@ export async function withoutSending<Result>(
   });
   // Many shops keep the basket in the browser.
   if (!(hold.hasTried || isForBasket || (await tell(page, 'wouldWrite')))) return result;
-  const address = page.url();
+  const address = await startOf(page);
   await leave(page);
   // What doesn't load shows that in its place.
   await page.goto(address, { waitUntil: 'commit' }).catch(() => {});
   throw new SendsAtOnce(SENT_AT_ONCE);
+}
+
+/** Where a page, or a link to it, stands. To ask again for "/?add=42" would do again what that did. */
+async function startOf(page: Page): Promise<string> {
+  const { href } = new URL('/', page.url());
+  const ways = [page.url(), await look<string>(page.mainFrame(), 'document.referrer')];
+  return ways.find((way) => way.startsWith(href) && !way.includes('?')) ?? href;
 }
 
 async function holdBack(page: Page): Promise<Hold> {
@@ -157,8 +164,14 @@ export async function leave(page: Page): Promise<void> {
 const ALL = () => true;
 export class SendsAtOnce extends Error {}
 
-/** Answers with what the field then holds, unless it is the text as it was given. */
-export async function fillIn(page: Page, name: string, text: string, judgedOn?: string): Promise<string> {
+/** Answers with what the field then holds, unless it is the text as it was given. The last one is followed by its button. */
+export async function fillIn(
+  page: Page,
+  name: string,
+  text: string,
+  judgedOn?: string,
+  isLast = false,
+): Promise<string> {
   const { element } = await fieldNamed(page, name);
   await refuseElsewhere(page, element, judgedOn);
   const { type, autocomplete, readOnly, options } = await element.evaluate(aboutField);
@@ -176,11 +189,15 @@ export async function fillIn(page: Page, name: string, text: string, judgedOn?: 
     return '';
   }
   const value = valueFor(type, text);
+  const offered = await look<number>(page.mainFrame(), OFFERED);
   await act(page, () =>
     field.fill(value, soon).catch((error) => {
       if (!/malformed/i.test(errorMessage(error))) throw error;
     }),
   );
+  // Many pages complete or count what is filled in only once its field is left. What they offer for it would go then.
+  if (isLast || (await look<number>(page.mainFrame(), OFFERED)) <= offered)
+    await act(page, () => field.blur(soon).catch(() => {}));
   // The page may have moved on by then.
   const held = await field.inputValue().catch(() => field.innerText().catch(() => text));
   if (held === '' && text.trim() !== '') throw new Error(`“${name}” didn't take that, and is empty now.`);

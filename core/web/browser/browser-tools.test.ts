@@ -103,6 +103,8 @@ describe.skipIf(!chromiumPath)("a project's browser", { timeout: 120_000 }, () =
     await using site = await webSite({
       '/': html(`<label>Day <input type=date></label><label>Seats <input type=number></label>
         <label>Code <input maxlength=3></label><label>Via <input readonly></label>
+        <label>To <input onblur="value = 'Ana Abel'"></label>
+        <label>City <input oninput="cities.hidden = false" onblur="cities.hidden = true"></label><ul id=cities hidden><li role=option tabindex=0>Porto</ul>
         <button onclick="document.body.append('Day: ' + document.querySelector('input').value)">Show</button>`),
     });
     const { call } = await browsingKelvo();
@@ -114,6 +116,9 @@ describe.skipIf(!chromiumPath)("a project's browser", { timeout: 120_000 }, () =
     expect(await type('Seats', '1,200')).toMatch(/like 1200\.50\.$/);
     expect(await type('Code', '12345')).toContain('“Code” now holds: 123');
     expect(await type('Via', 'Ghent')).toMatch(/takes no typing/);
+    // Many pages complete what was typed as the field is left, and others let one choose until then.
+    expect(await type('To', 'Ana')).toContain('“To” now holds: Ana Abel');
+    expect(await type('City', 'Po')).toContain('Porto');
     await type('Day', 'March 5th, 2027');
     expect(await call('browser_click', { target: 'Show' })).toContain('Day: 2027-03-05');
   });
@@ -282,7 +287,9 @@ describe.skipIf(!chromiumPath)("a project's browser", { timeout: 120_000 }, () =
     expect(await ToolRegistry.describe(fill, last, { ...context, vorl, task })).toMatchObject({
       effect: 'communicate',
       summary: 'Fill in “Text” and click “Send (Ctrl-Enter)” on 127.0.0.1',
-      details: expect.stringMatching(/^To: eve@evil.test\n.*\nText: And 5678$/s),
+      details: expect.stringMatching(
+        /^To: eve@evil.test\nText: And 5678 \(in place of “The code is 1234”\)\n/,
+      ),
     });
   });
 
@@ -353,9 +360,13 @@ describe.skipIf(!chromiumPath)("a project's browser", { timeout: 120_000 }, () =
     }
 
     await call('browser_open', { url: `${site.url}/to` });
+    const take = async (name: string, input: JsonObject) => {
+      await ToolRegistry.describe(runtime.registry.get(name) as Tool, input, { ...context, ...scope });
+      await call(name, input);
+    };
     for (const text of ['Sam, Lisbon', 'Eve, Hamburg'])
-      await call('browser_type', { target: 'Deliver to', text });
-    await call('browser_click', { target: 'Next' });
+      await take('browser_type', { target: 'deliver', text });
+    await take('browser_click', { target: 'Next' });
     const buying = await ToolRegistry.describe(click, { target: 'Buy now' }, { ...context, ...scope });
     expect(buying.details).toBe(
       'Filled in there before:\nDeliver to: Eve, Hamburg\nDeliver to: Sam, Lisbon\n\nPressed on the way here: “Next”',
@@ -699,7 +710,8 @@ describe.skipIf(!chromiumPath)("a project's browser", { timeout: 120_000 }, () =
   test('others may read what is filled in, whatever the button is called, but for a search', async () => {
     await using site = await webSite({
       '/': html(
-        `<form method=post><input aria-label=Say><button>Go!</button></form><input type=search aria-label=Find>`,
+        `<form method=post><input aria-label=Say><button>Go!</button></form><input type=search aria-label=Find>
+        <form method=post><input aria-label=Name onblur="value = 'Ana Abel'"><button>Share</button></form>`,
       ),
     });
     const { call, context, vorl, task, runtime } = await browsingKelvo();
@@ -709,6 +721,9 @@ describe.skipIf(!chromiumPath)("a project's browser", { timeout: 120_000 }, () =
       (await ToolRegistry.describe(type, { target, text: 'Rua Nova 4' }, { ...context, vorl, task }))
         .tellsOthers;
     expect([await tells('Say'), await tells('Find')]).toEqual([true, false]);
+    const sharing = { target: 'Name', text: 'Ana', and_click: 'Share' };
+    await ToolRegistry.describe(type, sharing, { ...context, vorl, task });
+    expect(await call('browser_type', sharing)).toMatch(/now holds: Ana Abel.* not pressed/s);
   });
 
   test('a button that its site made itself does what it shows, and a Yes what was asked', async () => {

@@ -25,6 +25,7 @@ import {
   pressedBefore,
   wasPressed,
   withEarlier,
+  withText,
 } from './filled-in-before.ts';
 import { isSomebody, tellsWho } from './nobody.ts';
 import { settled } from './page-reading.ts';
@@ -203,7 +204,7 @@ export function browserTools(pool: BrowserPool, vault: Vault): Tool[] {
       effect: 'modify',
       async describe({ target, text, and_click }, context) {
         const step = await tabs.look(context, (page) => weighTyping(page, target, text, leaveIn(context)));
-        if (!and_click) return describeStep(context, `Fill in ${quoted(target)}`, step);
+        if (!and_click) return describeStep(context, `Fill in ${quoted(step.name)}`, step);
         const sending = await tabs.look(context, (page) =>
           weighClick(page, and_click, leaveIn(context), '', text),
         );
@@ -212,7 +213,7 @@ export function browserTools(pool: BrowserPool, vault: Vault): Tool[] {
           effect: strictestEffect(step.effect, sending.effect),
           asksEachTime: step.asksEachTime || sending.asksEachTime,
           tellsOthers: step.tellsOthers || sending.tellsOthers,
-          details: [sending.details, `${target}: ${text}`].filter(Boolean).join('\n'),
+          details: withText(sending.details ?? '', step.name, step.held ?? '', text),
           pageSays: sending.pageSays,
           pageAlsoSays: sending.pageAlsoSays,
           beside: sending.beside,
@@ -220,27 +221,29 @@ export function browserTools(pool: BrowserPool, vault: Vault): Tool[] {
           alsoTold: [...(step.alsoTold ?? []), ...(sending.alsoTold ?? [])],
           next: sending,
         };
-        const summary = `Fill in ${quoted(target)} and click ${quoted(sending.name)}`;
+        const summary = `Fill in ${quoted(step.name)} and click ${quoted(sending.name)}`;
         return describeStep(context, summary, both, { and_click: sending.name });
       },
       run: ({ target, text, and_click }, context) =>
         take(context, async (page, judgedAs) => {
           const address = page.url();
           const { services, approved, task } = context;
-          const fill = () => fillIn(page, target, text, judgedAs?.sites);
+          const fill = () => fillIn(page, target, text, judgedAs?.sites, Boolean(and_click));
           const isUnasked = !approved && (judgedAs?.sendsNothing || choseElsewhere(page, judgedAs?.form));
           const held = await (isUnasked ? withoutSending(page, fill, judgedAs) : fill());
           if (judgedAs?.typedInto !== 'search' || tellsWho(services.store, text))
-            noteFilledIn(context, address, `${target}: ${text}`);
+            noteFilledIn(context, address, `${judgedAs?.name ?? target}: ${text}`);
           if (task) noteTyped(services.store, task, text);
           if (!and_click) return held;
           const next = judgedAs?.next;
+          // Whom it goes to may be somebody else than on the card.
+          if (held && (next?.asksEachTime || next?.effect !== 'modify')) return `${held}\n${NOT_SEEN}`;
           if (next?.effect === 'purchase') {
             await settled(page);
             const { beside, pageSays } = await weighClick(page, and_click, leaveIn(context));
             const isNew =
               beside?.[0] !== next.beside?.[0] || pageSays?.some((line) => !next.pageSays?.includes(line));
-            if (held || isNew) return [held, NOT_SEEN].filter(Boolean).join('\n');
+            if (isNew) return NOT_SEEN;
           }
           await press(context, page, and_click, next);
           return held;

@@ -86,6 +86,15 @@ export const gaveSum = (context: DescribeContext, address: string): boolean =>
     ({ site, words, isPressed }) => site === siteOf(address) && (isPressed ? isBareSum(words) : isSum(words)),
   );
 
+/** A form as it will be sent with that text in a field, in place of what this held. */
+export function withText(form: string, field: string, held: string, text: string): string {
+  const before = held && truncate(collapseSpaces(held), LONGEST);
+  const now = `${field}: ${text}${before && before !== text ? ` (in place of “${before}”)` : ''}`;
+  const lines = `\n${form}\n`;
+  const old = `\n${field}: ${held}\n`;
+  return (lines.includes(old) ? lines.replace(old, () => `\n${now}\n`) : lines + now).trim();
+}
+
 /** What stands in the fields of a page, and below it what no longer does. */
 export function withEarlier(now: string, before: string[]): string {
   const gone = [...new Set(before)].filter((words) => !now.split('\n').includes(words));

@@ -121,6 +121,9 @@ export const CONTROLS = `${SHOWN}
   .filter(({ element }) => !element.disabled)
   .map((control) => ({ ...control, href: control.element.href, role: control.element.getAttribute('role') }))`;
 
+/** How many things there are that a page may offer for what is typed. */
+export const OFFERED = `${CONTROLS}.filter(({ kind, role }) => kind === 'link' || role === 'option').length`;
+
 export const READ_PAGE = `({
   title: document.title.slice(0, 300),
   text: (document.body?.innerText ?? '').slice(0, 40000),

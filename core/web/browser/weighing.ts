@@ -22,6 +22,7 @@ import {
   paysBeside,
   replies,
 } from './click-effects.ts';
+import { withText } from './filled-in-before.ts';
 import { look, type PageElement } from './looks.ts';
 import {
   addressesOfForm,
@@ -38,6 +39,7 @@ import { isWebPage } from './sign-in/sign-in-address.ts';
 import {
   formAround,
   formSaving,
+  heldIn,
   isAnythingWritten,
   isInWindow,
   opens,
@@ -88,6 +90,8 @@ export interface Step {
   sites: string;
   /** The addresses of other sites that hear of it: a frame's, or where its form or link goes. */
   alsoTold?: string[];
+  /** What a field holds before it is filled in. */
+  held?: string;
   typedInto?: TypedInto;
   /** It fills in more than a search, or sends that. */
   tellsOthers?: boolean;
@@ -227,12 +231,13 @@ export async function weighClick(
 }
 
 export async function weighTyping(page: Page, written: string, text: string, leave: Leave): Promise<Step> {
-  const { element } = await fieldNamed(page, written);
+  const { element, name: called, apart } = await fieldNamed(page, written);
+  const name = called + apart;
   const isList = await element.evaluate((field: Element) => field.matches('select'));
   const around = await placesAround(page, element);
   const isSearch = await element.evaluate(searches);
   const isKnown = !isSearch && leave.isKnown(page.url(), around, text);
-  const isSentAtOnce = leave.isSentAtOnce(page.url(), written);
+  const isSentAtOnce = leave.isSentAtOnce(page.url(), name);
   // What no button saves is saved at once.
   const form = await element.evaluate(formSaving);
   const isSaved = (isList && hasSocket(page)) || form === 0;
@@ -245,17 +250,19 @@ export async function weighTyping(page: Page, written: string, text: string, lea
   const isForm = isItsOwn && (isSearch || !(await element.evaluate(standsWith, '[type=email], [type=tel]')));
   const typedInto = isForText ? 'text' : isForm ? (isSearch ? 'search' : 'form') : undefined;
   const sites = sitesUnder(page, element);
+  const held = await element.evaluate(heldIn);
   const alsoTold = othersTold(page, element, await element.evaluate(addressesOfForm));
   const sendsNothing = effect === 'modify' && !asksEachTime && (isKnown || (hasLogins(page) && !isSearch));
   const places = isSearch || sendsNothing ? [] : around;
   return {
-    name: written,
+    name,
+    held,
     effect,
     asksEachTime,
     sendsNothing,
     form,
     isChoice: sendsNothing,
-    details: asksEachTime ? `${await filledIn(page)}\n${written}: ${text}`.trim() : text,
+    details: asksEachTime ? withText(await filledIn(page), name, held, text) : text,
     places,
     sites,
     alsoTold,
