@@ -206,6 +206,9 @@ export async function judgeCall(
   // "Always" was said of the weather, and what else stands in the mail nobody reads first.
   if (isUnread && knowsPrivate(context.store, turn))
     return { action: 'ask', reason: CARRIES_PRIVATE, source: 'read' };
+  // On the owner's other computer there may only be the mailbox at work.
+  if (isUnread && description.newFrom)
+    return { action: 'ask', reason: `This would go out from ${description.newFrom}.`, source: 'read' };
   if (isUnread && leadsElsewhere(context.store, turn, call.input))
     return { action: 'ask', reason: LEADS_ELSEWHERE, source: 'read' };
   const written = isUnread ? signedByVorl(context.store, turn, call.input) : routine || undefined;

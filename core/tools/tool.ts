@@ -173,6 +173,8 @@ export interface ToolDescription {
   answering?: Addressee[];
   /** When the owner had written to all of them, as far as their mailbox tells. */
   knownSince?: string | undefined;
+  /** The account from which it goes, if they never got a mail from there. */
+  newFrom?: string | undefined;
   /** The owner has never written to them but in answer. */
   isStranger?: boolean;
   /** For a message that would go below another: whether that alone waited for an answer at a time, and still does. */

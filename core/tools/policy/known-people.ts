@@ -32,7 +32,10 @@ export interface KnownPerson extends Target {
 
 const LONG_MS = 30 * DAY_MS;
 
-type Reached = Pick<ToolDescription, 'recipients' | 'answering' | 'chat' | 'knownSince' | 'isStranger'>;
+type Reached = Pick<
+  ToolDescription,
+  'recipients' | 'answering' | 'chat' | 'knownSince' | 'isStranger' | 'newFrom'
+>;
 
 const targetsOf = ({ recipients = [], chat }: Reached): Target[] =>
   chat === undefined ? recipients.map((to) => ({ to, isChat: false })) : [{ to: chat, isChat: true }];
@@ -44,8 +47,7 @@ const shownName = ({ answering = [] }: Reached, { to }: Target): string =>
 /** Whether the owner has known all who get a message for a month, as they have their mother. Who sells them something mostly is new. */
 export function areKnownForLong(store: Store, vorl: Vorl, call: Reached, now: string): boolean {
   const before = timeAfter(new Date(now), -LONG_MS);
-  const isOld = ({ name, since = '' }: KnownPerson) =>
-    since <= before || FAMILY_NICKNAMES.flat().includes(name);
+  const isOld = ({ name, since = '' }: KnownPerson) => since <= before || isFamily(name);
   const old = peopleOf(store, vorl).filter(isOld);
   return (
     (call.knownSince !== undefined && call.knownSince <= before) ||
@@ -132,6 +134,10 @@ export async function introduce(needs: Needs, vorl: Vorl, named: Named[], call: 
     const other = await another(needs, vorl, one, target, shown);
     if (other)
       return { reason: `By “${name}” you may also mean ${other}, so check whom this goes to.`, people };
+
+    // Whom they mostly write to from elsewhere, such as their mother from their own mailbox.
+    if (known && call.newFrom)
+      return { reason: `You haven't written to “${name}” from ${call.newFrom} before.`, people };
 
     const before = people.find((one) => isSame(one, target));
     // Whoever answers an advert may call themselves like the owner's wife, "the host" is another one on each journey, and "Ana

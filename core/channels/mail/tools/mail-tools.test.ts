@@ -320,6 +320,15 @@ test('of several accounts, a mail goes unasked only from the one that its owner 
   );
 });
 
+test('whom they know gets no mail unasked from a mailbox that never wrote to them', async () => {
+  const { box, store, vorl, turn } = await mailingKelvo();
+  hasMet(store, vorl, { mum: KIM });
+  const order = turn("Email Mum that I'm pregnant");
+  expect(await order('mail_send', lunch)).toContain('needs their approval');
+  box.deliver(toFriends(KIM));
+  expect(await order('mail_send', lunch)).toMatch(/^Email sent/);
+});
+
 test('a routine whose mail is always allowed asks no more, and nothing else may do the same', async () => {
   const { box, brain, runtime, store, vorl, turn, addTask } = await mailingKelvo();
   const schedule = { kind: 'cron', expr: '0 9 * * 1' } as const;
@@ -330,11 +339,15 @@ test('a routine whose mail is always allowed asks no more, and nothing else may 
   const [asked] = store.listApprovals(vorl.id, 'pending');
   runtime.approvals.decide(asked?.id ?? '', 'approve', { remember: 'always' });
 
+  box.deliver(toFriends(KIM));
   const next = runOf(id);
   expect(await next('mail_send', { ...lunch, subject: 'Dinner' })).toMatch(/^Email sent/);
   expect(box.sent.at(-1)?.text).toContain("wrote and sent this by itself. Sam Rivers hasn't read it");
   expect(await next('mail_send', { ...lunch, subject: 'Dinner again' })).toBe('approval');
   runtime.rules.add(vorl.id, { level: 'auto', match: { to: [KIM, 'al@friends.test'], routineId: id } });
+  // From the mailbox at work, which may be the only one on another computer, the first asks.
+  expect(await next('mail_send', { ...lunch, to: 'al@friends.test' })).toBe('approval');
+  box.deliver(toFriends('al@friends.test'));
   expect(await next('mail_send', { ...lunch, to: [KIM, 'al@friends.test'] })).toBe('approval');
   expect(await next('mail_send', { ...lunch, to: 'al@friends.test' })).toMatch(/^Email sent/);
   for (const more of [

@@ -64,6 +64,8 @@ const sendInput = z.object({
   body: bodyField,
 });
 
+const SEEN_BY_ALL = "Each of them sees the others' addresses.";
+
 /** What a message agrees to stands there, and an offer is mostly followed by some words to and fro. */
 const LATELY = { sinceDays: 30, limit: MOST_LETTERS };
 /** With its subject, which can hold a price, and with what it quotes: anybody can put ">" before what they ask. */
@@ -212,11 +214,15 @@ export function sendTool(mail: MailService): Tool {
       const whyNew = isOneOfMany ? ` (from ${account.address})` : ' (new address)';
       return {
         summary: summaryOfSend(draft, false) + (notes.length > 0 ? whyNew : ''),
-        preview: formatMailPreview(draft, { letters: letters.map(textOf), notes: [...notes, ...unread] }),
+        preview: formatMailPreview(draft, {
+          letters: letters.map(textOf),
+          notes: [...(recipients.length > 1 ? [SEEN_BY_ALL] : []), ...notes, ...unread],
+        }),
         pin: '',
         recipients,
         knownSince: knownSince(known, recipients),
         isStranger: isStranger(known, recipients[0]),
+        newFrom: notes.length > 0 ? account.address : undefined,
         asksEachTime: (isOneOfMany && notes.length > 0) || isSecondOfRun(mail, context, draft),
         always: offerAlways('emails', recipients, context),
       };

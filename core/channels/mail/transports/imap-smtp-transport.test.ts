@@ -275,6 +275,9 @@ describe.skipIf(!dovecotPath)('against real mail servers', () => {
       { to: ['kim@friends.test'], raw: expect.stringContaining(result.messageId) },
     ]);
     expect(servers.filedAsSent(address)).toEqual([servers.taken[0]?.raw.replaceAll('\r', '')]);
+    expect((await transport().fetchNew('Sent', null, look)).headers).toMatchObject([
+      { to: [{ address: 'kim@friends.test' }, { address: 'nobody@friends.test' }] },
+    ]);
     const asked = ['kim@friends.test', 'im@friends.test'];
     expect(await transport().writtenTo(asked)).toMatchObject([{ address: 'kim@friends.test' }]);
     await expect(transport().send(draft('nobody@friends.test'))).rejects.toThrow(
