@@ -7,6 +7,11 @@ import type { CallContext } from './context.ts';
 import { ToolRegistry } from './registry.ts';
 import type { DescribeContext, Tool, ToolDescription } from './tool.ts';
 
+/** Told to a project whose yes didn't hold. */
+export const CHANGED =
+  "That isn't what they were asked about any more (something it names has changed since the card), so nothing was " +
+  "done. Look again at what's there and ask them again if it's still what you want.";
+
 type Prints = Pick<CallContext, 'store'>;
 
 const keyOf = (approvalId: string) => ROW_KEYS.approvalPrint + approvalId;

@@ -41,12 +41,11 @@ export function askForApproval(
   kind: Approval['kind'],
   verdict: Verdict,
 ): ToolCall {
-  const remark = codeRemark(context.store, turn, call, description);
-  const { reason, source } = remark ? { reason: remark, source: 'read' as const } : verdict;
-  const approval = requestApproval(context, turn, call, tool, description, { kind, reason, source });
+  const approval = requestApproval(context, turn, call, tool, description, { ...verdict, kind });
   if (!approval) return failedCall(call, ASKED_BEFORE);
   const asked = kind === 'handoff' ? 'Handed to owner' : 'Asked for approval';
-  const facts = { approvalId: approval.id, tool: tool.name, reason: approval.reason, source };
+  const { reason, source } = approval;
+  const facts = { approvalId: approval.id, tool: tool.name, reason, source };
   recordCall(context, turn, 'approval_requested', `${asked}: ${approval.summary}`, facts);
   return { ...pendingCall(call), wait: 'approval', approvalId: approval.id };
 }
@@ -63,8 +62,6 @@ function requestApproval(
   const { vorl, task } = turn;
   const savedSecrets = context.vault.values(vorl.id);
   const { app, effect, preview, pageSays, pageAlsoSays = [], recipients, always, asksEachTime } = description;
-  // It is about what this one call holds, or was read before it.
-  const noRuleHelps = source === 'read' || (source === 'review' && !REVIEWED_EFFECTS.has(effect));
   const summary = redact(description.summary, savedSecrets);
   // Brains read the summary, and the chat list shows it. What is left out there stands whole below it.
   const whole = description.details ?? (summary === description.summary ? null : description.summary);
@@ -93,9 +90,18 @@ function requestApproval(
     decidedAt: null,
   };
   const before = cardsLike(context.store, approval);
-  if (wasAsked(context.store, task, before)) return null;
+  if (wasAsked(context.store, turn, before)) return null;
   const timeZone = context.store.ownerOfVorl(vorl.id)?.timezone ?? 'UTC';
-  if (effect === 'purchase') approval.reason = paidBefore(before, timeZone) ?? reason;
+  const paid = effect === 'purchase' && paidBefore(context.store, before, timeZone);
+  const remark = [codeRemark(context.store, turn, call, description), paid].filter(Boolean).join(' ');
+  // Of what is asked by default, a card shows no reason.
+  if (remark) {
+    approval.reason = remark;
+    approval.source = 'read';
+  }
+  // It is about what this one call holds, or was read before it.
+  const noRuleHelps =
+    approval.source === 'read' || (approval.source === 'review' && !REVIEWED_EFFECTS.has(effect));
   context.store.insertApproval(approval);
   noteAsked(context.store, task, approval);
   if (description.pin !== undefined) keepApprovalPrint(context, approval.id, description);
@@ -109,7 +115,7 @@ function requestApproval(
     app,
     effect,
     reason: approval.reason,
-    source,
+    source: approval.source,
     status: approval.status,
     taskTitle: task.title,
     preview: preview === undefined ? undefined : approval.details,

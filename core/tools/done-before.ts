@@ -3,7 +3,11 @@
 import type { Store } from '../foundation/storage/store.ts';
 import { monthDay } from '../foundation/text/local-time.ts';
 import { stableStringify } from '../foundation/text/text.ts';
-import type { Approval, JsonObject, ModelToolCall, Task } from '../foundation/vocabulary/records.ts';
+import type { Approval, JsonObject, Message, ModelToolCall, Task } from '../foundation/vocabulary/records.ts';
+import { CHANGED } from './approval-print.ts';
+import type { OwnersTurn } from './policy/owner-order.ts';
+import { orderedNow, saidFor } from './policy/owners-say.ts';
+import { appBehind } from './what-was-read.ts';
 
 /** Whether a project has made just this call before, if with a note less, and it didn't fail. */
 export function wasDone(store: Store, task: Task, { id, name, input }: ModelToolCall): boolean {
@@ -22,31 +26,36 @@ export function wasDone(store: Store, task: Task, { id, name, input }: ModelTool
 const isPart = (input: JsonObject, whole: JsonObject): boolean =>
   stableStringify({ ...whole, ...input }) === stableStringify(whole);
 
-/** All cards that showed the same to the owner, letter by letter. */
+/** The cards of all projects that asked for just this. What an app told beside it may be something else by now. */
 export const cardsLike = (store: Store, { tool, summary, details }: Approval): Approval[] =>
   store
     .listVorls()
     .flatMap(({ id }) => store.listApprovals(id))
-    .filter((card) => card.tool === tool && card.summary === summary && card.details === details);
+    .filter((card) => card.tool === tool && card.summary === summary)
+    // A summary that ends so has all that an app gets.
+    .filter((card) => (appBehind(tool) && summary.endsWith('}')) || card.details === details);
 
 /**
- * Whether one of these waits for a yes to the same order, or got a plain no since the owner wrote last. Who is asked often enough says
- * yes once.
+ * Whether one of these waits for a yes to the same order, or got a plain no and they haven't ordered it since. Who is asked often
+ * enough says yes once.
  */
-export const wasAsked = (store: Store, task: Task, cards: Approval[]): boolean =>
-  cards.some(({ status, vorlId, taskId, note, decidedAt }) => {
-    if (orderBehind(store, store.getTask(taskId)) !== orderBehind(store, task)) return false;
-    const last = store.listMessages(vorlId).findLast(({ role }) => role === 'owner');
-    const isRefused = status === 'denied' && !note && String(decidedAt) >= (last?.createdAt ?? '');
-    return status === 'pending' || isRefused;
+export function wasAsked(store: Store, turn: OwnersTurn, cards: Approval[]): boolean {
+  const order = orderBehind(store, turn.task);
+  const isOrder = orderedNow(saidFor(store, turn)).length > 0;
+  return cards.some(({ status, effect, taskId, note, decidedAt }) => {
+    if (status === 'pending') return orderBehind(store, store.getTask(taskId))?.id === order?.id;
+    const isOrdered = String(decidedAt) < String(order?.createdAt) && (isOrder || effect === 'read');
+    return status === 'denied' && !note && !isOrdered;
   });
+}
 
 /** What a card for a payment says first if the owner has had the same one before: many bills come twice. */
-export function paidBefore(cards: Approval[], timeZone: string): string | undefined {
-  const days = cards.flatMap(({ status, decidedAt }) =>
-    status === 'approved' && decidedAt ? decidedAt : [],
-  );
-  const last = days.sort().at(-1);
+export function paidBefore(store: Store, cards: Approval[], timeZone: string): string | undefined {
+  const last = cards
+    .filter(({ status }) => status === 'approved')
+    .map((card) => (wasHeldBack(store, card) ? '' : String(card.decidedAt)))
+    .sort()
+    .at(-1);
   if (last)
     return `You allowed just this on ${monthDay(new Date(last), timeZone)}, so it may have been paid already.`;
   return cards.some(({ status }) => status === 'pending')
@@ -54,8 +63,14 @@ export function paidBefore(cards: Approval[], timeZone: string): string | undefi
     : undefined;
 }
 
+const wasHeldBack = (store: Store, { taskId, callId }: Approval): boolean =>
+  store
+    .getTaskTranscript(taskId)
+    .flatMap((entry) => (entry.role === 'tool_results' ? entry.results : []))
+    .some((result) => result.callId === callId && result.content === CHANGED);
+
 /** Several projects can begin for one message. */
-function orderBehind(store: Store, task: Task | null): string | undefined {
+function orderBehind(store: Store, task: Task | null): Message | Task | null {
   const first = task?.parentId ? store.getTask(task.parentId) : task;
-  return (first?.origin === 'owner' && first.originRef) || first?.id;
+  return (first?.origin === 'owner' && store.getMessage(first.originRef ?? '')) || first;
 }

@@ -58,7 +58,7 @@ test('an accepted idea sets no routine that its card didn’t show, also not thr
   runtime.suggestions.accept(newest());
   await runtime.lifecycle.idle();
   expect(store.listRoutines(vorl.id)).toEqual([]);
-  expect(store.listApprovals(vorl.id, 'pending')).toHaveLength(2);
+  expect(store.listApprovals(vorl.id, 'pending')).toHaveLength(1);
 });
 
 describe('a vorl is turned down', () => {

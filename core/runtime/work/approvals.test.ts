@@ -2,6 +2,7 @@ import { beforeEach, describe, expect, test, vi } from 'vitest';
 import { type TestRuntime, testRuntime } from '../../../tests/fixtures/test-runtime.ts';
 import { calling, testTool } from '../../../tests/fixtures/test-tool.ts';
 import { HOUR_MS } from '../../foundation/clock.ts';
+import { tellingReason } from '../../foundation/vocabulary/cards/approval-card.ts';
 import type { Approval, Task } from '../../foundation/vocabulary/records.ts';
 import { ScriptedProvider } from '../../models/scripted-provider.ts';
 import { orderedNames } from '../../tools/policy/owner-order.ts';
@@ -205,36 +206,33 @@ describe('remembering a decision', () => {
   });
 });
 
-test('for one order they are asked once, and a card for a payment tells of the same one before', async () => {
-  const pay = testTool({ name: 'pay', effect: 'purchase', sessions: ['task'] });
-  const handler = ({ transcript }: { transcript: { role: string }[] }) =>
-    transcript.some(({ role }) => role === 'tool_results') ? { text: 'Done.' } : calling('pay');
-  const { runtime, store, vorl } = testRuntime({
-    brain: new ScriptedProvider({ handler }),
-    tools: [pay.tool],
+test('for one order they are asked once, no more after a no, and a card for a payment tells of the same one before', async () => {
+  let told = 'id: p_7';
+  const pay = testTool({
+    name: 'bank__pay',
+    effect: 'purchase',
+    describe: () => ({ summary: 'Pay {"payee":"p_7"}', details: told }),
   });
-  const cards = async (order: string, status: 'denied' | 'approved') => {
-    const work = {
-      vorlId: vorl.id,
-      title: 'Rui',
-      goal: 'Pay Rui',
-      origin: 'owner',
-      originRef: order,
-    } as const;
-    for (let begun = 0; begun < 3; begun++) {
-      runtime.projects.begin(work);
-      await runtime.lifecycle.idle();
-    }
+  const brain = new ScriptedProvider({
+    handler: ({ transcript }) => (transcript.length === 1 ? calling('bank__pay') : { text: 'Done.' }),
+  });
+  const { runtime, store, vorl, clock } = testRuntime({ brain, tools: [pay.tool] });
+  const cards = async (text: string, decision: Decision) => {
+    clock.advance(HOUR_MS);
+    const { id: originRef } = runtime.writing.postMessage({ vorlId: vorl.id, role: 'owner', text });
+    const work = { title: text, goal: text, ownerRequest: text, origin: 'owner', originRef } as const;
+    for (let begun = 0; begun < 3; begun++) runtime.projects.begin({ vorlId: vorl.id, ...work });
+    await runtime.lifecycle.idle();
     const asked = store.listApprovals(vorl.id, 'pending');
-    for (const { id } of asked) runtime.approvals.decide(id, status === 'denied' ? 'deny' : 'approve');
+    for (const { id } of asked) runtime.approvals.decide(id, decision);
     await runtime.lifecycle.idle();
-    runtime.projects.begin(work);
-    await runtime.lifecycle.idle();
-    return [...asked, ...store.listApprovals(vorl.id, 'pending')].map(({ reason }) => reason);
+    return asked.map(tellingReason);
   };
-  expect(await cards('msg_1', 'denied')).toEqual(['Default for purchase actions: ask.']);
-  expect(await cards('msg_2', 'approved')).toEqual([
-    'Default for purchase actions: ask.',
+  expect(await cards('Pay Rui', 'deny')).toEqual([null]);
+  expect(await cards('What does Rui want?', 'deny')).toEqual([]);
+  expect(await cards('Pay Rui after all', 'approve')).toEqual([null]);
+  told = 'id: p_7, paid: today';
+  expect(await cards('Rui sent a reminder, please pay it', 'approve')).toEqual([
     'You allowed just this on Sep 29, so it may have been paid already.',
   ]);
 });

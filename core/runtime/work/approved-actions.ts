@@ -5,7 +5,12 @@ import type { Store } from '../../foundation/storage/store.ts';
 import { errorMessage } from '../../foundation/text/text.ts';
 import type { Approval, Task, ToolCall, Vorl } from '../../foundation/vocabulary/records.ts';
 import { pendingCallsOf } from '../../foundation/vocabulary/waiting-on.ts';
-import { approvalStillMatches, clearApprovalPrint, takeApprovalPrint } from '../../tools/approval-print.ts';
+import {
+  approvalStillMatches,
+  CHANGED,
+  clearApprovalPrint,
+  takeApprovalPrint,
+} from '../../tools/approval-print.ts';
 import { OUTCOME_UNKNOWN, STOPPED } from '../../tools/call-records.ts';
 import { recordCall } from '../../tools/judge-calls.ts';
 import { notePeople } from '../../tools/policy/known-people.ts';
@@ -19,9 +24,6 @@ import type { CallResult } from './settle-call.ts';
 import { settleCall } from './settle-call.ts';
 
 const GONE = 'Approved, but this tool is no longer available.';
-const CHANGED =
-  "That isn't what they were asked about any more (something it names has changed since the card), so nothing was " +
-  "done. Look again at what's there and ask them again if it's still what you want.";
 
 /** An approved call with all that it takes to run it. */
 interface ApprovedCall {
