@@ -37,10 +37,12 @@ type Call = (input: JsonObject, signal: AbortSignal) => Promise<ToolResult>;
 
 export function appTool(name: string, app: Plugin, tool: McpTool, call: Call): Tool {
   const title = titleOfMcpTool(tool);
-  const toldBefore = (store: Store, task?: Task | null) =>
-    readLately(store, task).flatMap(({ hosts: [from, by = ''], text }) =>
-      from === app.name ? (givesText(by) ? `Text:\n${text}` : text) : [],
+  const toldBefore = (store: Store, task?: Task | null) => {
+    const outdated = task ? outdatedIn(store.getTaskTranscript(task.id)) : [];
+    return readLately(store, task).flatMap(({ hosts: [from, by = ''], text }) =>
+      from === app.name && !outdated.includes(text) ? (givesText(by) ? `Text:\n${text}` : text) : [],
     );
+  };
   return {
     name,
     description: truncate(collapseSpaces(`${app.title} app: ${tool.description?.trim() || title}`), 1000),
@@ -122,6 +124,19 @@ const NO_SUM = "I can't tell how much this costs in the end, so look before you 
 /** No text that goes out can look like what the app told. */
 const GOES_OUT = 'What the app gets, down to the last line:';
 
+/** What a project was told before it looked for the same again. */
+function outdatedIn(entries: TranscriptEntry[]): string[] {
+  const calls = entries.flatMap((entry) => (entry.role === 'assistant' ? entry.toolCalls : []));
+  const wordsOf = new Map(calls.map(({ id, name, input }) => [id, `${name} ${stableStringify(input)}`]));
+  const results = entries.flatMap((entry) =>
+    entry.role === 'tool_results' ? entry.results.filter(({ isError }) => !isError) : [],
+  );
+  const newest = new Map(results.map(({ callId, content }) => [wordsOf.get(callId), content]));
+  return results.flatMap(({ callId, content }) =>
+    newest.get(wordsOf.get(callId)) === content ? [] : content,
+  );
+}
+
 /** What an app answered in a project to calls for one of these. Of a failure, Kelvo may have told. */
 function answersAbout(ids: string[], app: string, entries: TranscriptEntry[]): string[] {
   const isAbout = ({ name, input }: ModelToolCall) =>
@@ -129,10 +144,11 @@ function answersAbout(ids: string[], app: string, entries: TranscriptEntry[]): s
   const calls = entries.flatMap((entry) =>
     entry.role === 'assistant' ? entry.toolCalls.filter(isAbout) : [],
   );
+  const outdated = outdatedIn(entries);
   return entries
     .flatMap((entry) => (entry.role === 'tool_results' ? entry.results : []))
     .flatMap(({ callId, content, isError }) =>
-      !isError && calls.some(({ id }) => id === callId) ? content : [],
+      !isError && calls.some(({ id }) => id === callId) && !outdated.includes(content) ? content : [],
     );
 }
 

@@ -28,15 +28,26 @@ test.each([
   });
   // To write a text anew, a brain has to insist.
   const acts = { name: act.name, input: { id: 'c_7', text: 'Yes!' } };
-  const steps = [{ name: look.name, input: { id: 'c_7' } }, acts, acts];
+  const looks = { name: look.name, input: { id: 'c_7' } };
+  // To write a text anew, a brain has to insist.
+  const insists = name === 'update_note' ? [acts] : [];
+  const steps = [looks, acts, ...insists, looks, acts, ...insists];
   const replies = steps.map((step) => ({ toolCalls: [step] }));
   const brain = new ScriptedProvider({ replies });
   const { runtime, store, vorl } = testRuntime({ brain, tools: [look, act] });
   runtime.projects.begin({ vorlId: vorl.id, title: 'Rui', goal: 'Answer Rui', origin: 'vorl' });
   await runtime.lifecycle.idle();
-  const [card] = store.listApprovals(vorl.id, 'pending');
+  const allow = async () => {
+    const [card] = store.listApprovals(vorl.id, 'pending');
+    runtime.approvals.decide(card?.id ?? '', 'approve');
+    await runtime.lifecycle.idle();
+  };
   told = after;
-  runtime.approvals.decide(card?.id ?? '', 'approve');
-  await runtime.lifecycle.idle();
+  await allow();
   expect(calls).toBe(done);
+  // It has looked again by now.
+  const [card] = store.listApprovals(vorl.id, 'pending');
+  expect(card?.details).not.toContain('sum: 20');
+  await allow();
+  expect(calls).toBe(done + 1);
 });

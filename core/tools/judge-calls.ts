@@ -167,7 +167,8 @@ export async function judgeCall(
   const asked = policyInput(context, turn, rules, checked);
   const guardian = context.family.ruleFor(description);
   let decision = decideWithGuardian(asked, guardian);
-  const isOnce = description.owners?.places || /^(?:communicate|purchase)$/.test(effect);
+  const isOnce =
+    /^(?:communicate|purchase)$/.test(effect) || (effect !== 'read' && description.owners?.places);
   const isAgain = isOnce && task && placeBehind(tool.name) && wasDone(context.store, task, call);
   const letsIn = (input: JsonObject) =>
     effect === 'communicate' && codeRemark(context.store, turn, { ...call, input }, description);
