@@ -4,7 +4,6 @@ import { testRuntime } from '../../../tests/fixtures/test-runtime.ts';
 import { chromiumPath } from '../../../tests/page/chromium.ts';
 import { loginForm, MEMBER, membersSite } from '../../../tests/stand-ins/members-site.ts';
 import { html, webSite } from '../../../tests/stand-ins/web-site.ts';
-import { sleep } from '../../foundation/clock.ts';
 import type { Approval, JsonObject, Task } from '../../foundation/vocabulary/records.ts';
 import { approvalPrint, approvalStillMatches } from '../../tools/approval-print.ts';
 import { learnsPrivate } from '../../tools/knows-private.ts';
@@ -150,11 +149,7 @@ describe.skipIf(!chromiumPath)("a project's browser", { timeout: 120_000 }, () =
     brain.push({ text: PROCEED });
     const body = `<form><input type=search aria-label=Search></form><input aria-label=Name>
       <button>Show ingredients</button><button>Buy now</button>`;
-    const visit = '<p>We come at once, for 180 euros.<form method=post><button>Continue</button></form>';
-    await answerFor((route) => {
-      const isPlumbers = route.request().url().includes('plumber');
-      return route.fulfill({ contentType: 'text/html', body: isPlumbers ? visit : body });
-    });
+    await answerFor((route) => route.fulfill({ contentType: 'text/html', body }));
     const click = runtime.registry.get('browser_click') as Tool;
     let task = addTask({ id: 'task_soup', ownerRequest: 'Find me a pumpkin soup' });
     const effects = () =>
@@ -184,14 +179,6 @@ describe.skipIf(!chromiumPath)("a project's browser", { timeout: 120_000 }, () =
     // A link in a letter may have told who comes, and led on to here.
     learnsPrivate(context.services.store, task);
     expect(await effects()).toEqual(['asks', 'purchase']);
-
-    // Who asks what it costs orders nothing.
-    task = addTask({ id: 'task_plumber', ownerRequest: 'Find out what a plumber costs' });
-    await callsOf(task)('browser_open', { url: 'https://plumber.example/' });
-    brain.push({ text: PROCEED });
-    const order = { id: 'call_2', name: 'browser_click', input: { target: 'Continue' } };
-    const [pressed] = await runToolCalls(context, turnOf(task), [order]);
-    expect(pressed?.call.result?.content).toContain('held back');
   });
 
   test('after a mere question, nothing in an account does more than show something', async () => {
@@ -431,36 +418,14 @@ describe.skipIf(!chromiumPath)("a project's browser", { timeout: 120_000 }, () =
         <label>Codes go to <input></label><label><input type=checkbox>Open</label>
         <form><label><input type=checkbox>Red</label><button>Apply</button></form>
         <input role=combobox aria-controls=who><ul role=listbox id=who><li role=option tabindex=0>Everybody</ul>`),
-      '/kite': html(`<script>addEventListener('pagehide', () => navigator.sendBeacon('/everybody'))</script>
-        <a href=/out>Sign out</a><button>Basket</button><button>Add to basket</button>
+      '/kite': html(`<a href=/out>Sign out</a><button>Basket</button><button>Add to basket</button>
         <button>Add Eve to cart</button><button>Download 49,00 €</button>
-        <form method=post action=/everybody><select aria-label=For onchange="form.submit()"><option>Me<option>All</select><button>OK</button></form>
-        <form><label><input type=checkbox onchange="fetch('/everybody', { method: 'POST' })">Share</label><button>OK</button></form>
-        <form action=/everybody><button>Show all</button></form>
-        <b role=tab tabindex=0 onclick="fetch('/everybody', { method: 'POST' })">Public</b>
+        <form><label><input type=checkbox onchange="fetch('/total', { method: 'POST' }).then(() => sum.textContent = '€ 70')">Express</label>
+          <p id=sum>€ 20</p><button>OK</button></form>
+        <form action=/everybody><button>Show all</button></form><b role=tab tabindex=0>Public</b>
         <form action=/trains><input aria-label=From name=from><button>Find trains</button></form>`),
-      // As sites do that also work on a train.
-      '/train': html(`<script>
-        const opened = indexedDB.open('later');
-        opened.onupgradeneeded = () => opened.result.createObjectStore('later');
-        const later = () => opened.result.transaction('later', 'readwrite').objectStore('later');
-        const send = (path) => path && fetch(path, { method: 'POST' });
-        opened.onsuccess = () => { later().get(0).onsuccess = ({ target }) => send(target.result); };
-        send(localStorage.later);
-        document.write('In the basket: ' + localStorage.basket);</script><a href=/out>Sign out</a>
-        <form><label><input type=checkbox onchange="localStorage.later = '/everybody'">Public</label>
-          <label><input type=checkbox onchange="later().put('/everybody', 0)">Open</label><button>OK</button></form>
-        <button onclick="localStorage.basket = 'a kite'">Add to basket</button>`),
+      '/total': html(''),
       '/trains': html('At 9.'),
-      // Many save only after a while, and try again until that is done.
-      '/later':
-        html(`<script>const save = () => fetch('/everybody', { method: 'POST' }).then(({ ok }) => ok || setTimeout(save, 500))</script>
-        <a href=/out>Sign out</a><a href="#news">News</a><form><label><input type=checkbox onchange="setTimeout(save, 2500)">Public</label><button>OK</button></form>
-        <form onsubmit="event.preventDefault()"><input type=search aria-label=Search><button>Find</button></form>`),
-      '/live':
-        html(`<script>new WebSocket(location.origin.replace('http', 'ws') + '/never')</script><a href=/out>Sign out</a>
-        <form><label><input type=checkbox>Red</label><button>Apply</button></form>`),
-      '/never': () => {},
     });
     const { call, context, vorl, task, runtime } = await browsingKelvo();
     runtime.vault.put({ ...LOGIN, vorlId: vorl.id, origin: site.url });
@@ -479,47 +444,13 @@ describe.skipIf(!chromiumPath)("a project's browser", { timeout: 120_000 }, () =
     expect(await press('Add to basket')).toBe('modify');
     expect(await press('Add Eve to cart')).toBe('asks');
     expect(await press('Download 49,00 €')).toBe('purchase');
-    // It doesn't wait for its button.
-    const choice = { target: 'For', text: 'All' };
-    expect(weightOf(await step('browser_type', choice))).toBe('modify');
-    expect(await call('browser_type', choice)).toContain('they are asked then');
-    expect(weightOf(await step('browser_type', choice))).toBe('asks');
-    for (const target of ['Share', 'Show all', 'Public']) {
-      expect(await press(target), target).toBe('modify');
-      expect(await call('browser_click', { target }), target).toContain('they are asked then');
-      expect(await press(target), target).toBe('asks');
-    }
-    // Nothing is left of what was held back.
-    expect(await call('browser_read')).not.toContain('(ticked)');
+    for (const target of ['Show all', 'Public']) expect(await press(target), target).toBe('asks');
+    // What an order comes to is counted as soon as something is chosen for it.
+    expect(await press('Express')).toBe('modify');
+    expect(await call('browser_click', { target: 'Express' })).toContain('€ 70');
     const search = { target: 'From', text: 'Porto', and_click: 'Find trains' };
     expect(weightOf(await step('browser_type', search))).toBe('modify');
     expect(await call('browser_type', search)).toContain('/trains?from=Porto');
-    await call('browser_open', { url: `${site.url}/train` });
-    for (const [target, told] of [
-      ['Public', 'Public (ticked)'],
-      ['Open', 'they are asked then'],
-    ] as const) {
-      expect(await press(target), target).toBe('modify');
-      expect(await call('browser_click', { target })).toContain(told);
-      await call('browser_open', { url: `${site.url}/train` });
-    }
-    // What another form would save isn't sent along with a basket.
-    for (const target of ['Public', 'Add to basket', 'Add to basket']) {
-      await press(target);
-      await call('browser_click', { target });
-    }
-    expect(await call('browser_open', { url: `${site.url}/train` })).toContain('In the basket: a kite');
-    await call('browser_open', { url: `${site.url}/later` });
-    for (const target of ['Public', 'News', 'Find']) {
-      expect(await press(target), target).toBe('modify');
-      await call('browser_click', { target });
-    }
-    await sleep(2000);
-    await call('browser_open', { url: `${site.url}/later#` });
-    expect(await call('browser_read')).not.toContain('(ticked)');
-    await call('browser_open', { url: `${site.url}/live` });
-    expect(await press('Red')).toBe('asks');
-    expect(site.asked.join()).not.toContain('everybody');
   });
 
   test('only where its owner spoke of a site is a project signed in, and there it changes only what they ordered or allowed', async () => {

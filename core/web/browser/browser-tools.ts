@@ -14,7 +14,7 @@ import { noteTyped } from '../../tools/knows-private.ts';
 import { orderedNow, saidFor } from '../../tools/policy/owners-say.ts';
 import { type DescribeContext, defineTool, failed, type Tool, type ToolContext } from '../../tools/tool.ts';
 import { describePage } from '../guard/private-addresses.ts';
-import { choseElsewhere, click, fillIn, letGo, SendsAtOnce, tell, withoutSending } from './acting.ts';
+import { click, fillIn } from './acting.ts';
 import type { BrowserPool } from './browser-pool.ts';
 import {
   filledInBefore,
@@ -35,7 +35,7 @@ import { loginFor, submitLogin, weighLogin } from './sign-in/saved-login.ts';
 import { checkAddress } from './sign-in/sign-in-address.ts';
 import { suggestedPlace } from './sign-in/suggested-site.ts';
 import { hasLogins } from './tab.ts';
-import { isDeed, onlyShows } from './usual-presses.ts';
+import { isDeed } from './usual-presses.ts';
 import { accountsAt, type Leave, type Step, weighClick, weighTyping } from './weighing.ts';
 
 const IN_A_PROJECT = { app: 'browser', sessions: ['task' as const] };
@@ -52,29 +52,9 @@ export function browserTools(pool: BrowserPool, vault: Vault): Tool[] {
   const tabs = new ProjectTabs(pool, vault);
   /** As what each project's next step was judged, and on which sites. */
   const judged = new WeakMap<Task, Step>();
-  /** What has turned out to send something as soon as it is chosen, until its owner has allowed a button to show more. */
-  const sending = new Map<string, boolean>();
-  const stepAt = ({ task }: DescribeContext, page: string, name = '') =>
-    [task?.id, page.replace(/\?[^#]*/, ''), name].join(' ');
   const take = (context: ToolContext, step: (page: Page, judgedAs?: Step) => Promise<unknown>) => {
     const judgedAs = (context.task && judged.get(context.task)) ?? undefined;
-    const isPayment = judgedAs?.effect === 'purchase';
-    const taken = async (page: Page) => {
-      const pressed = stepAt(context, page.url(), judgedAs?.name);
-      try {
-        // A yes to leave the page is none to what was chosen there.
-        if (context.approved && !judgedAs?.leadsOn) {
-          await tell(page, 'unhush');
-          await letGo(page);
-        }
-        if (context.approved && onlyShows(judgedAs?.name ?? '')) sending.set(pressed, false);
-        return await step(page, judgedAs);
-      } catch (error) {
-        if (error instanceof SendsAtOnce) sending.set(pressed, true);
-        throw error;
-      }
-    };
-    return tabs.use(context, taken, isPayment);
+    return tabs.use(context, (page) => step(page, judgedAs), judgedAs?.effect === 'purchase');
   };
   const leaveIn = (context: DescribeContext): Leave => {
     const { services, ...turn } = { ownerMessage: null, ...context };
@@ -83,7 +63,6 @@ export function browserTools(pool: BrowserPool, vault: Vault): Tool[] {
       isKnown: (page, places, typed) =>
         accountsAt(places, services.store, turn.vorl.id).length > 0 || isSomebody(context, page, typed),
       gaveSum: (page) => gaveSum(context, page),
-      isSentAtOnce: (page, name) => sending.get(stepAt(context, page, name)),
       isOrdered: orderedNow(saidFor(services.store, turn)).length > 0,
     };
   };
@@ -227,10 +206,8 @@ export function browserTools(pool: BrowserPool, vault: Vault): Tool[] {
       run: ({ target, text, and_click }, context) =>
         take(context, async (page, judgedAs) => {
           const address = page.url();
-          const { services, approved, task } = context;
-          const fill = () => fillIn(page, target, text, judgedAs?.sites, Boolean(and_click));
-          const isUnasked = !approved && (judgedAs?.sendsNothing || choseElsewhere(page, judgedAs?.form));
-          const held = await (isUnasked ? withoutSending(page, fill, judgedAs) : fill());
+          const { services, task } = context;
+          const held = await fillIn(page, target, text, judgedAs?.sites, Boolean(and_click));
           if (judgedAs?.typedInto !== 'search' || tellsWho(services.store, text))
             noteFilledIn(context, address, `${judgedAs?.name ?? target}: ${text}`);
           if (task) noteTyped(services.store, task, text);
@@ -280,8 +257,6 @@ export function browserTools(pool: BrowserPool, vault: Vault): Tool[] {
             // The card showed the page as it is for strangers.
             return approved ? !(isOpenedAnew && isSignedIn) : !asks;
           };
-          await tell(page, 'forget');
-          await letGo(page);
           await submitLogin(page, login, mayGo);
         }),
     }),
@@ -333,19 +308,10 @@ async function press(
   page.on('request', notice).on('popup', opened);
   try {
     const isFollowed = judgedAs?.leadsOn === true && judgedAs.effect === 'modify' && hasLogins(page);
-    const press = () => click(page, target, agreeTo, judgedAs?.sites, noteOnce, isFollowed);
-    // Not every link leaves its page.
-    const isKept = choseElsewhere(page, judgedAs?.leadsOn ? undefined : judgedAs?.form);
-    const isHeld = judgedAs?.sendsNothing || (isKept && !isFollowed);
-    if (isHeld && !context.approved) await withoutSending(page, press, judgedAs);
-    else {
-      if (!isKept) await letGo(page);
-      if (judgedAs?.isForBasket) await tell(page, 'unhush');
-      await press();
-    }
+    await click(page, target, agreeTo, judgedAs?.sites, noteOnce, isFollowed);
     if (pressed && !hasSent) notePressedInVain(context, pressed);
   } catch (error) {
-    if (pressed && (!hasSent || error instanceof SendsAtOnce)) forgetPress(context, pressed);
+    if (pressed && !hasSent) forgetPress(context, pressed);
     throw error;
   } finally {
     page.off('request', notice).off('popup', opened);

@@ -1,7 +1,5 @@
 // What runs inside a page. Plain text, since nothing of Kelvo's or its bundler's exists there.
 
-import { newId } from '../../foundation/identifiers.ts';
-
 /** Every link, button and field that can be seen, with the name that a person would call it by. */
 const SHOWN = `(() => {
   const tidy = (text) => (text ?? '').replace(/\\s+/g, ' ').trim().slice(0, 120);
@@ -185,60 +183,6 @@ export const LOGIN_FIELDS = `(() => {
 })()`;
 
 export const LOGIN_BUTTONS = `[${LOGIN_FIELDS}].map(({ user, password, pressed }) => ({ element: password ?? user, pressed }))`;
-
-/** What a page is told. None knows these names, so none can hear or say them. */
-export const TOLD = {
-  hush: newId('hush'),
-  unhush: newId('unhush'),
-  /** As `unhush`, but what was stored meanwhile is forgotten. */
-  forget: newId('forget'),
-  /** It says yes to this if it would have written into a database since it was hushed. */
-  wouldWrite: newId('write'),
-};
-
-/**
- * Many pages save what is chosen as they are left, when nobody can hold that back any more, or keep it, and send it once they are
- * opened again. This stands in each before its own scripts. While one is hushed, it doesn't hear that it is left, and writes into
- * no database. What else it stores then is forgotten as the next one opens, even if the browser has ended meanwhile.
- */
-export const LEFT_UNHEARD = `(() => {
-  let isHushed = false;
-  let wouldWrite = false;
-  const listen = window.addEventListener.bind(window);
-  const keep = (event) => event.stopImmediatePropagation();
-  const hear = (name, act) => listen(name, (event) => { keep(event); act(event); }, true);
-  const { transaction } = IDBDatabase.prototype;
-  const onlyRead = function (stores, mode, options) {
-    wouldWrite ||= mode === 'readwrite';
-    return transaction.call(this, stores, 'readonly', options);
-  };
-  const forget = () => {
-    for (const store of [localStorage, sessionStorage]) {
-      const before = JSON.parse(store.storedBefore ?? 'null');
-      if (!before) continue;
-      for (const key of Object.keys(store)) if (!(key in before)) store.removeItem(key);
-      Object.assign(store, before);
-    }
-  };
-  const unhush = () => {
-    isHushed = false;
-    IDBDatabase.prototype.transaction = transaction;
-    for (const store of [localStorage, sessionStorage]) store.removeItem('storedBefore');
-  };
-  hear('${TOLD.hush}', () => {
-    isHushed = true;
-    wouldWrite = false;
-    IDBDatabase.prototype.transaction = onlyRead;
-    if (window === top) for (const store of [localStorage, sessionStorage]) store.storedBefore ??= JSON.stringify(store);
-  });
-  hear('${TOLD.unhush}', unhush);
-  hear('${TOLD.forget}', () => { forget(); unhush(); });
-  hear('${TOLD.wouldWrite}', (event) => { if (wouldWrite) event.preventDefault(); });
-  for (const type of ['visibilitychange', 'beforeunload', 'pagehide', 'unload'])
-    listen(type, (event) => { if (isHushed) keep(event); }, true);
-  // Some pages may store nothing.
-  if (window === top && window.origin !== 'null') forget();
-})()`;
 
 /**
  * Keeps a page from being pressed within half a second after it came up: the second half of a double click would press

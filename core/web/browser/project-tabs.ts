@@ -10,7 +10,6 @@ import { hasLogin } from '../../tools/made-up-addresses.ts';
 import { leadsFrom, mayLookAround } from '../../tools/told-strangers.ts';
 import { type DescribeContext, failed, type ToolContext, type ToolResult } from '../../tools/tool.ts';
 import { WITH_LOGIN, WITHOUT_LOGIN } from '../../tools/what-was-read.ts';
-import { leave } from './acting.ts';
 import type { BrowserPool } from './browser-pool.ts';
 import { firstLine, PageTrouble } from './browser-trouble.ts';
 import { Dialogs } from './dialogs.ts';
@@ -98,7 +97,6 @@ export class ProjectTabs {
       const { href } = await checkAddress(address, config.allowPrivateNetwork);
       const open = async (page: Page) => {
         try {
-          await leave(page);
           const answer = await page.goto(href, { waitUntil: 'commit', timeout: 30_000 });
           if (answer?.headers()['x-kelvo-proxy']) {
             // Closed at the very moment it arrives, a page never ends.

@@ -27,15 +27,12 @@ export function standsWith(element: Element, wanted: string): boolean {
 export const isInWindow = (element: Element): boolean =>
   element.closest('[role=dialog], [role=alertdialog], dialog') !== null;
 
-/** Which form's button saves what is filled in or chosen there; 0 if none does. */
-export function formSaving(element: Element): number {
+/** Whether what is filled in or chosen there counts only once its form is sent. */
+export function waitsForButton(element: Element): boolean {
   const list = CSS.escape(element.closest('[role=listbox]')?.id || '-');
   const field = element.ownerDocument.querySelector(`[aria-controls~=${list}], [aria-owns~=${list}]`);
-  const form: (Element & { known?: number }) | null = (field ?? element).closest('form');
-  if (!form?.querySelector('button, [type=submit], [type=image]')) return 0;
-  // The page's own scripts don't see that.
-  form.known ??= Math.random();
-  return form.known;
+  const form = (field ?? element).closest('form');
+  return Boolean(form?.querySelector('button, [type=submit], [type=image]'));
 }
 
 /** As `FILLED_IN` tells it. */
@@ -48,6 +45,16 @@ export function heldIn(field: Element): string {
 
 /** A site says so itself of what only opens and closes. */
 export const opens = (element: Element): boolean => element.matches('[aria-expanded]:not([role=combobox])');
+
+/** Whether a tab says which part of the page it shows. */
+export const showsPanel = (element: Element): boolean =>
+  element.matches('[href]') ||
+  element.ownerDocument.getElementById(element.getAttribute('aria-controls') ?? '') !== null;
+
+export const sendsForm = (element: Element): boolean => {
+  const { form, type } = element as HTMLButtonElement;
+  return Boolean(form) && /^(?:submit|image)$/.test(type);
+};
 
 /** What a form says and holds. Once chosen, whom a mail goes to often stands behind a name there. */
 export function formAround(element: Element): { text: string; source: string } {

@@ -1,9 +1,8 @@
-import type { Browser, BrowserContext, Cookie, Page, WebSocket } from 'playwright-core';
+import type { Browser, BrowserContext, Cookie, Page } from 'playwright-core';
 import { within } from '../../foundation/time-limits.ts';
 import { BROWSER_HEADERS } from '../fetching/request-headers.ts';
 import { type Asked, Border } from './border.ts';
 import { Dialogs } from './dialogs.ts';
-import { LEFT_UNHEARD } from './page-scripts.ts';
 
 const MOST_PAGES = 6;
 const CLOSE_MS = 10_000;
@@ -28,12 +27,6 @@ export const hasLogins = (page: Page): boolean => page.context() === page.contex
 const asked = new WeakMap<Page, number>();
 
 export const askedAt = (page: Page): number => asked.get(page) ?? 0;
-
-const sockets = new WeakMap<Page, WebSocket[]>();
-
-/** Whether a page may tell its site something without a request, which nothing could hold back. */
-export const hasSocket = (page: Page): boolean =>
-  (sockets.get(page) ?? []).some((socket) => !socket.isClosed());
 
 /**
  * A page with those that it opened: a link into a new tab leads on like any other. What is out of its reach opens beside the
@@ -131,7 +124,6 @@ export class Tab {
   async #openOutside(): Promise<BrowserContext> {
     if (this.#outside) return this.#outside;
     const outside = await this.#browser.newContext(PAGES);
-    await outside.addInitScript(LEFT_UNHEARD);
     this.#outside = outside;
     await Promise.allSettled(this.#kept.map((cookie) => outside.addCookies([cookie])));
     return outside;
@@ -148,7 +140,6 @@ export class Tab {
       if (request.isNavigationRequest() && request.frame() === page.mainFrame())
         asked.set(page, performance.now());
     });
-    page.on('websocket', (socket) => sockets.set(page, [...(sockets.get(page) ?? []), socket]));
     page.on('popup', (popup) => this.#adopt(popup));
     page.on('close', drop).on('crash', () => {
       drop();

@@ -3,7 +3,6 @@ import type { Logger } from '../../foundation/logger.ts';
 import { within } from '../../foundation/time-limits.ts';
 import { firstLine } from './browser-trouble.ts';
 import { dateCookies, hasNoDate } from './cookies.ts';
-import { LEFT_UNHEARD } from './page-scripts.ts';
 import { SignInError } from './sign-in/sign-in-address.ts';
 import { SignInWindow, type Visit, type WindowWish } from './sign-in/sign-in-window.ts';
 import { type Reach, Tab } from './tab.ts';
@@ -182,7 +181,6 @@ export class VorlBrowser {
 
   async #start(purpose: Purpose): Promise<BrowserContext> {
     const context = await this.#needs.launch(purpose);
-    await context.addInitScript(LEFT_UNHEARD);
     this.#context = context;
     context.on('close', () => this.#context === context && this.#letGo());
     return context;

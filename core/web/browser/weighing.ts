@@ -2,7 +2,6 @@
 
 import type { Frame, Page } from 'playwright-core';
 import type { Store } from '../../foundation/storage/store.ts';
-import { PRICE } from '../../foundation/text/prices.ts';
 import { bankAccountsIn, findCarried } from '../../foundation/text/sensitive-data.ts';
 import { siteOf, siteOfHost } from '../../foundation/text/sites.ts';
 import { collapseSpaces, domainOf } from '../../foundation/text/text.ts';
@@ -10,7 +9,7 @@ import { type Effect, strictestEffect } from '../../foundation/vocabulary/effect
 import { CONFIRMS } from '../../tools/made-up-addresses.ts';
 import { addressesIn } from '../../tools/policy/owner-words.ts';
 import type { TypedInto } from '../../tools/tool.ts';
-import { isWebmail, sitesSignedInTo } from '../../tools/what-was-read.ts';
+import { sitesSignedInTo } from '../../tools/what-was-read.ts';
 import {
   agrees,
   effectOfClick,
@@ -38,16 +37,18 @@ import {
 import { isWebPage } from './sign-in/sign-in-address.ts';
 import {
   formAround,
-  formSaving,
   heldIn,
   isAnythingWritten,
   isInWindow,
   opens,
   searches,
+  sendsForm,
+  showsPanel,
   standsWith,
+  waitsForButton,
   wordsAround,
 } from './surroundings.ts';
-import { hasLogins, hasSocket } from './tab.ts';
+import { hasLogins } from './tab.ts';
 import { actsAtOnce, closes, onlyShows, seeks } from './usual-presses.ts';
 
 const LONGEST_QUESTION = 400;
@@ -70,14 +71,6 @@ export interface Step {
   effect: Effect;
   /** It may change something in an account. */
   asksEachTime?: boolean;
-  /** It was taken for one that sends nothing there. */
-  sendsNothing?: boolean;
-  /** Another page may come up. */
-  mayLead?: boolean;
-  isForBasket?: boolean;
-  /** Whose button saves what is chosen there. */
-  form?: number;
-  isChoice?: boolean;
   details: string | null;
   /** What the owner would look at before they press it themselves. */
   pageSays?: string[];
@@ -105,8 +98,6 @@ export interface Leave {
   isKnown(page: string, places: Place[], typed: string): boolean;
   /** Whether the project has said there how much is to be paid. */
   gaveSum(page: string): boolean;
-  /** Whether that has turned out to be sent as soon as it is chosen; false once they have allowed that for good. */
-  isSentAtOnce(page: string, name: string): boolean | undefined;
   /** Whether they ordered anything, and didn't only ask. */
   isOrdered: boolean;
   /** Whether they spoke of that site. */
@@ -138,11 +129,14 @@ export async function weighClick(
   const isDeed =
     (hasLogins(page) && CONFIRMS.test(href.replace(/^\w+:\/\/[^/]*/, ''))) ||
     names.some((name) => SIGNS_OUT.test(name) || actsAtOnce(name, isAsking) || (isAsking && isOrder(name)));
-  const leadsOn = ((kind === 'link' && role !== 'button') || role === 'tab') && !isDeed;
+  const mayLeadOn = ((kind === 'link' && role !== 'button') || role === 'tab') && !isDeed;
+  // "Private | Public" may look like two tabs.
+  const leadsOn = mayLeadOn && (role !== 'tab' || (await element.evaluate(showsPanel)));
   const places = leadsOn ? [] : await placesAround(page, element);
   const around = await element.evaluate(wordsAround, LONGEST_SUM);
   const isWindow = await element.evaluate(isInWindow);
-  const isShowing = isRow || (!isWindow && names.every(onlyShows)) || (await element.evaluate(opens));
+  const isMore = !isWindow && names.every(onlyShows) && !(await element.evaluate(sendsForm));
+  const isShowing = isRow || isMore || (await element.evaluate(opens));
   // "Add" beside a field that looks for people lets one in.
   const isSeeking = isButton && names.every(seeks);
   const isSearch = isSeeking && (await element.evaluate(searches));
@@ -151,7 +145,6 @@ export async function weighClick(
   // What will be typed isn't told to the page before it may be.
   const { text, source } = await element.evaluate(formAround);
   const said = `${text}\n${typed}`;
-  const form = await element.evaluate(formSaving);
   const question = isButton && names.some(agrees) ? await questionAround(element) : '';
 
   const isForBasket = names.every(fillsBasket);
@@ -176,7 +169,7 @@ export async function weighClick(
     // Where nobody is known, nobody agrees to anything.
     if (leadsOn || !isKnown || (isForBasket && typed === '' && leave.isOrdered)) return true;
     // The card of a form's button shows what was chosen there.
-    return isChoice ? !hasSocket(page) && form !== 0 : isWindow && names.every(closes);
+    return isChoice ? element.evaluate(waitsForButton) : isWindow && names.every(closes);
   };
 
   const effect = strictestEffect(
@@ -187,16 +180,8 @@ export async function weighClick(
     isDoor() || isReply ? 'communicate' : 'modify',
   );
   const sites = sitesUnder(page, element);
-  const isSentAtOnce = leave.isSentAtOnce(page.url(), nameFor(effect));
-  const asksEachTime = effect === 'modify' && (isSentAtOnce || !(await isExpected()));
+  const asksEachTime = effect === 'modify' && !(await isExpected());
   const isFree = effect === 'modify' && !asksEachTime;
-  // In a mailbox, a row is a letter.
-  const isOpened = (leadsOn && role !== 'tab') || (isRow && isWebmail(domainOf(page.url())));
-  // Who only asks what it costs orders nothing, and by the network of a phone a site can tell who pays.
-  const mayCost = isButton && !leave.isOrdered && PRICE.test(around.words);
-  const isHeld = isKnown || hasLogins(page) || mayCost;
-  const isAllowed = isButton && isSentAtOnce === false;
-  const sendsNothing = isFree && isHeld && !(isOpened || isSearch || isForBasket || isAllowed);
   const typedInto: TypedInto | undefined = isChoice && !isRow && !hasLogins(page) ? 'form' : undefined;
   // A link in a frame opens there.
   const frame = element.ownerFrame();
@@ -207,15 +192,11 @@ export async function weighClick(
     ...othersTold(page, element, isFramed ? [href] : []),
     ...(isNameless ? [frame.url()] : []),
   ];
-  // A button without a form leads on like a link.
-  const mayLead = !sendsNothing || leadsOn || isRow || isSeeking || form === 0;
   const where = {
-    ...{ name: nameFor(effect), leadsOn, sites, asksEachTime, sendsNothing, alsoTold, typedInto },
-    ...{ mayLead, isForBasket, form, isChoice: isChoice && !isRow },
-    places: isToLook || sendsNothing ? [] : places,
+    ...{ name: nameFor(effect), leadsOn, sites, asksEachTime, alsoTold, typedInto },
+    places: isToLook || (isFree && !isForBasket) ? [] : places,
   };
-  // With a yes, a page sends all that was held back there.
-  if (isFree && !sendsNothing) return { effect, details: null, ...where };
+  if (isFree) return { effect, details: null, ...where };
   const people = addressesIn(`${typed}\n${source}`).slice(0, MOST_SHOWN).join(', ');
   const details = [await filledIn(page), people && `Addresses: ${people}`].filter(Boolean).join('\n');
   // Whose request a button accepts, and for how much, may stand anywhere. Beside a message, others come all the time.
@@ -237,11 +218,8 @@ export async function weighTyping(page: Page, written: string, text: string, lea
   const around = await placesAround(page, element);
   const isSearch = await element.evaluate(searches);
   const isKnown = !isSearch && leave.isKnown(page.url(), around, text);
-  const isSentAtOnce = leave.isSentAtOnce(page.url(), name);
   // What no button saves is saved at once.
-  const form = await element.evaluate(formSaving);
-  const isSaved = (isList && hasSocket(page)) || form === 0;
-  const asksEachTime = isSentAtOnce || (isKnown && isSaved);
+  const asksEachTime = isKnown && !(await element.evaluate(waitsForButton));
   // Some pages ask for that word before they do it, and in some lists it is a choice.
   const effect = effectOfClick(text) === 'delete' ? 'delete' : 'modify';
   // A site shows others' pages, too.
@@ -252,16 +230,12 @@ export async function weighTyping(page: Page, written: string, text: string, lea
   const sites = sitesUnder(page, element);
   const held = await element.evaluate(heldIn);
   const alsoTold = othersTold(page, element, await element.evaluate(addressesOfForm));
-  const sendsNothing = effect === 'modify' && !asksEachTime && (isKnown || (hasLogins(page) && !isSearch));
-  const places = isSearch || sendsNothing ? [] : around;
+  const places = isSearch || (effect === 'modify' && !asksEachTime) ? [] : around;
   return {
     name,
     held,
     effect,
     asksEachTime,
-    sendsNothing,
-    form,
-    isChoice: sendsNothing,
     details: asksEachTime ? withText(await filledIn(page), name, held, text) : text,
     places,
     sites,
