@@ -31,18 +31,23 @@ test.each([
   const looks = { name: look.name, input: { id: 'c_7' } };
   // To write a text anew, a brain has to insist.
   const insists = name === 'update_note' ? [acts] : [];
-  const steps = [looks, acts, ...insists, looks, acts, ...insists];
-  const replies = steps.map((step) => ({ toolCalls: [step] }));
+  const asks = [looks, acts, ...insists].map((step) => ({ toolCalls: [step] }));
+  const replies = [...asks, { toolCalls: [looks] }, { text: 'Done.' }, ...asks];
   const brain = new ScriptedProvider({ replies });
   const { runtime, store, vorl } = testRuntime({ brain, tools: [look, act] });
-  runtime.projects.begin({ vorlId: vorl.id, title: 'Rui', goal: 'Answer Rui', origin: 'vorl' });
-  await runtime.lifecycle.idle();
+  const begin = async () => {
+    runtime.projects.begin({ vorlId: vorl.id, title: 'Rui', goal: 'Answer Rui', origin: 'vorl' });
+    await runtime.lifecycle.idle();
+  };
+  await begin();
   const allow = async () => {
     const [card] = store.listApprovals(vorl.id, 'pending');
     runtime.approvals.decide(card?.id ?? '', 'approve');
     await runtime.lifecycle.idle();
   };
   told = after;
+  // What another project has read since then stood on no card.
+  await begin();
   await allow();
   expect(calls).toBe(done);
   // It has looked again by now.

@@ -35,11 +35,15 @@ export async function tellsMoreNow(
   input: JsonObject,
 ): Promise<boolean> {
   const { store, services } = context;
-  const describe = (store: Store) =>
-    ToolRegistry.describe(tool, input, { ...turn, services: { ...services, store } });
-  const shown = await describe(store);
+  const entries = entriesOf(store, turn);
+  const describe = (answers: Map<string, string>) =>
+    ToolRegistry.describe(tool, input, {
+      ...turn,
+      services: { ...services, store: withAnswers(store, turn, entries, answers) },
+    });
+  const shown = await describe(new Map());
   const isAbout = shown.replaces || shown.effect === 'purchase' || shown.effect === 'communicate';
-  const looks = isAbout ? await looksAt(context, turn, tool, input) : [];
+  const looks = isAbout ? await looksAt(context, turn, tool, input, entries) : [];
   if (looks.length === 0) return false;
 
   const lookAgain = async () => {
@@ -49,7 +53,7 @@ export async function tellsMoreNow(
       const before = result.content.startsWith(APPROVED) ? `${APPROVED}\n\n` : '';
       if (!isError) answers.set(keyOf(result), before + content);
     }
-    return partsOf(await describe(withAnswers(store, answers)));
+    return partsOf(await describe(answers));
   };
   const before = partsOf(shown);
   const more = (await lookAgain()).filter((part) => !before.includes(part));
@@ -61,13 +65,14 @@ export async function tellsMoreNow(
 
 /** The last of each of the project's looks that told of the same thing. */
 async function looksAt(
-  { store, registry }: CallContext,
-  { vorl, task }: ToolTurn,
+  { registry }: CallContext,
+  { vorl }: ToolTurn,
   { name }: Tool,
   input: JsonObject,
+  entries: TranscriptEntry[],
 ): Promise<Look[]> {
   const app = appBehind(name)?.[0];
-  const entries = app && task ? store.getTaskTranscript(task.id) : [];
+  if (!app) return [];
   const calls = entries.flatMap((entry) => (entry.role === 'assistant' ? entry.toolCalls : []));
   const results = entries.flatMap((entry) => (entry.role === 'tool_results' ? entry.results : []));
   const given = fieldsIn(input).flatMap(({ text }) => text || []);
@@ -89,7 +94,22 @@ const keyOf = ({ callId, content }: ToolCallResult): string => `${callId} ${cont
 const partsOf = ({ details, replaces }: ToolDescription): string[] =>
   `${details}\n${replaces?.was}`.replace(AGO, '').split(/\n|, /);
 
-function withAnswers(store: Store, answers: Map<string, string>): Store {
+/** Of the project and its helpers */
+function entriesOf(store: Store, { vorl, task }: ToolTurn): TranscriptEntry[] {
+  const first = task?.parentId ?? task?.id;
+  return store
+    .listTasks(vorl.id)
+    .filter(({ id, parentId }) => id === first || parentId === first)
+    .flatMap(({ id }) => store.getTaskTranscript(id));
+}
+
+/** As if nothing else had been read: what others read since then stood on no card. */
+function withAnswers(
+  store: Store,
+  { vorl }: ToolTurn,
+  entries: TranscriptEntry[],
+  answers: Map<string, string>,
+): Store {
   const renew = (entry: TranscriptEntry): TranscriptEntry =>
     entry.role === 'tool_results'
       ? {
@@ -100,6 +120,6 @@ function withAnswers(store: Store, answers: Map<string, string>): Store {
   return {
     ...store,
     getTaskTranscript: (id) => store.getTaskTranscript(id).map(renew),
-    readLately: (...asked) => store.readLately(...asked).map(renew),
+    readLately: (id) => (id === vorl.id ? entries.filter(({ role }) => role !== 'assistant').map(renew) : []),
   };
 }
