@@ -81,14 +81,38 @@ interface Needs {
   readonly services: Pick<ToolServices, 'mail' | 'whatsapp'>;
 }
 
-/** By owner. To look through all mailboxes and WhatsApp takes seconds. */
-const writtenLately = new Map<string, { at: Date; people: KnownPerson[] }>();
+interface Written {
+  at: Date;
+  people: KnownPerson[];
+}
+/** By owner. */
+const writtenLately = new WeakMap<Store, Map<string, Written>>();
 
-/** To whom the owner writes, whichever vorl of theirs has the mailbox or WhatsApp, and whom they call by a name. */
-async function everybody({ store, clock, services }: Needs, vorl: Vorl): Promise<KnownPerson[]> {
-  const last = writtenLately.get(vorl.ownerId);
-  if (last && isRecent(HOUR_MS, last.at, clock.now())) return [...peopleOf(store, vorl), ...last.people];
-  const vorls = store.listVorls().filter(({ ownerId }) => ownerId === vorl.ownerId);
+/**
+ * To whom the owner writes, and whom they call by a name. To look through all mailboxes and WhatsApp takes seconds, so a message waits
+ * for that only the first time.
+ */
+async function everybody(needs: Needs, vorl: Vorl): Promise<KnownPerson[]> {
+  const { store, clock } = needs;
+  const known = writtenLately.get(store) ?? new Map<string, Written>();
+  writtenLately.set(store, known);
+  const last = known.get(vorl.ownerId);
+  const lookUp = async () => {
+    const people = await writtenTo(needs, vorl);
+    known.set(vorl.ownerId, { at: clock.now(), people });
+    return people;
+  };
+  if (last && !isRecent(HOUR_MS, last.at, clock.now())) {
+    last.at = clock.now();
+    // The next message looks itself then, and asks if it can't.
+    void lookUp().catch(() => known.delete(vorl.ownerId));
+  }
+  return [...peopleOf(store, vorl), ...(last?.people ?? (await lookUp()))];
+}
+
+/** Whichever vorl of theirs has the mailbox or WhatsApp. */
+async function writtenTo({ store, services }: Needs, { ownerId }: Vorl): Promise<KnownPerson[]> {
+  const vorls = store.listVorls().filter((one) => one.ownerId === ownerId);
   const found = vorls.map(async ({ id }) => {
     const looks = [services.mail.writtenToLately(id), services.whatsapp.latestChats(id)] as const;
     const [mails, chats] = await Promise.all(looks);
@@ -97,8 +121,7 @@ async function everybody({ store, clock, services }: Needs, vorl: Vorl): Promise
       ...chats.map((name) => ({ name, to: name, isChat: true })),
     ];
   });
-  writtenLately.set(vorl.ownerId, { at: clock.now(), people: (await Promise.all(found)).flat() });
-  return everybody({ store, clock, services }, vorl);
+  return (await Promise.all(found)).flat();
 }
 
 /** Whom else to whom they write the owner may mean by a name. Who is named in full is meant alone. */
