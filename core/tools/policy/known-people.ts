@@ -81,33 +81,19 @@ interface Needs {
   readonly services: Pick<ToolServices, 'mail' | 'whatsapp'>;
 }
 
-interface Written {
-  at: Date;
-  people: KnownPerson[];
-}
-/** By owner. */
-const writtenLately = new WeakMap<Store, Map<string, Written>>();
+/** By owner. To look through all mailboxes and WhatsApp takes seconds. */
+const writtenLately = new WeakMap<Store, Map<string, { at: Date; people: KnownPerson[] }>>();
 
-/**
- * To whom the owner writes, and whom they call by a name. To look through all mailboxes and WhatsApp takes seconds, so a message waits
- * for that only the first time.
- */
+/** To whom the owner writes, and whom they call by a name. */
 async function everybody(needs: Needs, vorl: Vorl): Promise<KnownPerson[]> {
   const { store, clock } = needs;
-  const known = writtenLately.get(store) ?? new Map<string, Written>();
+  const known = writtenLately.get(store) ?? new Map();
   writtenLately.set(store, known);
   const last = known.get(vorl.ownerId);
-  const lookUp = async () => {
-    const people = await writtenTo(needs, vorl);
-    known.set(vorl.ownerId, { at: clock.now(), people });
-    return people;
-  };
-  if (last && !isRecent(HOUR_MS, last.at, clock.now())) {
-    last.at = clock.now();
-    // The next message looks itself then, and asks if it can't.
-    void lookUp().catch(() => known.delete(vorl.ownerId));
-  }
-  return [...peopleOf(store, vorl), ...(last?.people ?? (await lookUp()))];
+  const isNew = last && isRecent(HOUR_MS, last.at, clock.now());
+  const people = isNew ? last.people : await writtenTo(needs, vorl);
+  if (!isNew) known.set(vorl.ownerId, { at: clock.now(), people });
+  return [...peopleOf(store, vorl), ...people];
 }
 
 /** Whichever vorl of theirs has the mailbox or WhatsApp. */
