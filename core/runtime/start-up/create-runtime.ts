@@ -6,8 +6,9 @@ import { AttachmentStore } from '../../files/attachments.ts';
 import { systemClock } from '../../foundation/clock.ts';
 import { type Logger, silentLogger } from '../../foundation/logger.ts';
 import { vorlFolder } from '../../foundation/paths.ts';
-import { openStore } from '../../foundation/storage/store.ts';
+import { openStore, type Store } from '../../foundation/storage/store.ts';
 import { loadVaultKey } from '../../foundation/storage/vault.ts';
+import { localeFor } from '../../foundation/vocabulary/region.ts';
 import { ModelGate } from '../../models/gate.ts';
 import { ModelRouter, SAVED_BUDGET } from '../../models/router.ts';
 import { BrowserPool } from '../../web/browser/browser-pool.ts';
@@ -15,6 +16,7 @@ import type { Computer } from '../../web/computers/computer.ts';
 import { DockerComputer } from '../../web/computers/docker-computer.ts';
 import { FencedShell } from '../../web/computers/fenced-shell.ts';
 import { LocalComputer } from '../../web/computers/local-computer.ts';
+import { timezoneOrUtc } from '../people/owners.ts';
 import { buildRuntime, type VorlRuntime } from '../runtime.ts';
 import { numberOr, type ServerConfig } from './config.ts';
 import { createProviders } from './providers.ts';
@@ -57,17 +59,26 @@ export async function createRuntime({
     familyRelay: config.familyRelay,
     attachments: new AttachmentStore({ store, dataDir: config.dataDir }),
     computerFactory: await computers,
-    browser: browserPool(config, log),
+    browser: browserPool(config, store, log),
     log,
   });
 }
 
-function browserPool({ browser, dataDir, runtime }: ServerConfig, log: Logger): BrowserPool | undefined {
+function browserPool(
+  { browser, dataDir, runtime }: ServerConfig,
+  store: Store,
+  log: Logger,
+): BrowserPool | undefined {
   if (!browser.enabled) return undefined;
   const pool = new BrowserPool({
     ...browser,
     dataDir,
     allowPrivateNetwork: runtime.allowPrivateNetwork,
+    home: () => {
+      const [owner] = store.listOwners();
+      const locale = owner?.locale ?? (owner?.country ? localeFor(owner.country) : undefined);
+      return { locale, timezoneId: timezoneOrUtc(owner?.timezone) };
+    },
     log,
   });
   if (!pool.available) {

@@ -49,6 +49,17 @@ describe.skipIf(!chromiumPath)("a vorl's browser", { timeout: 120_000 }, () => {
     expect(inside.asked).toEqual([]);
   });
 
+  test('reads days and times as its owner would', async () => {
+    const { pool, vorl } = await browsingKelvo({
+      home: () => ({ locale: 'pt-PT', timezoneId: 'Europe/Lisbon' }),
+    });
+    const when = "new Date('2027-05-04T19:00:00Z').toLocaleString()";
+    for (const reach of [undefined, null])
+      expect(await pool.withPage(vorl.id, 'any', (page) => page.evaluate(when), reach)).toBe(
+        '04/05/2027, 20:00:00',
+      );
+  });
+
   test('reaches neither a file nor Kelvo itself, even where private networks are allowed', async () => {
     await using kelvo = await webSite({ '/': html('Kelvo') });
     noteOwnPort(Number(new URL(kelvo.url).port));

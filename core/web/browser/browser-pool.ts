@@ -1,4 +1,4 @@
-import type { BrowserContext, Cookie, Page } from 'playwright-core';
+import type { BrowserContext, BrowserContextOptions, Cookie, Page } from 'playwright-core';
 import { findBrowser, hasScreen, launchBrowser } from '#platform/browser';
 import { removeFolder } from '#platform/files';
 import { isAdministrator } from '#platform/system';
@@ -33,6 +33,8 @@ export interface BrowserPoolOptions {
   /** Lets a computer without a screen stream sign-in windows into the chat. */
   liveWithoutScreen?: boolean;
   allowPrivateNetwork?: boolean;
+  /** Sites write dates and prices for where somebody lives. */
+  home?: () => Pick<BrowserContextOptions, 'locale' | 'timezoneId'>;
   /** After so long without work a vorl's browser closes. */
   idleMs?: number;
 }
@@ -150,6 +152,7 @@ export class BrowserPool implements Service {
         idleMs,
         log,
         launch: (purpose) => this.#launch(vorlId, purpose),
+        pages: () => this.#pages,
         onClosed: (cookies) => this.watcher?.browserClosed(vorlId, cookies),
         onVisit: async (visit) => this.watcher?.ownerVisited(vorlId, visit),
       });
@@ -166,7 +169,7 @@ export class BrowserPool implements Service {
     const proxy = await openGuardedProxy({ allowPrivateNetwork });
     try {
       const context = await launchBrowser(profile, {
-        ...PAGES,
+        ...this.#pages,
         executablePath: this.#executable,
         headless: { work: headless, live: true, window: false }[purpose],
         viewport: VIEWPORTS[purpose],
@@ -187,6 +190,10 @@ export class BrowserPool implements Service {
       await proxy.close();
       throw error;
     }
+  }
+
+  get #pages(): BrowserContextOptions {
+    return { ...PAGES, ...this.#options.home?.() };
   }
 
   #profileOf(vorlId: string): string {

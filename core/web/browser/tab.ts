@@ -1,4 +1,4 @@
-import type { Browser, BrowserContext, Cookie, Page } from 'playwright-core';
+import type { Browser, BrowserContext, BrowserContextOptions, Cookie, Page } from 'playwright-core';
 import { within } from '../../foundation/time-limits.ts';
 import { BROWSER_HEADERS } from '../fetching/request-headers.ts';
 import { type Asked, Border } from './border.ts';
@@ -42,11 +42,13 @@ export class Tab {
   #lastOpened: Promise<unknown> = Promise.resolve();
   readonly #dialogs = new Dialogs();
   readonly #profile: BrowserContext;
+  readonly #outsidePages: BrowserContextOptions;
   /** What sites had kept outside, when it was closed before. */
   readonly #kept: Cookie[];
 
-  constructor(profile: BrowserContext, kept: Cookie[] = []) {
+  constructor(profile: BrowserContext, pages: BrowserContextOptions, kept: Cookie[] = []) {
     this.#profile = profile;
+    this.#outsidePages = pages;
     this.#kept = kept;
   }
 
@@ -123,7 +125,7 @@ export class Tab {
 
   async #openOutside(): Promise<BrowserContext> {
     if (this.#outside) return this.#outside;
-    const outside = await this.#browser.newContext(PAGES);
+    const outside = await this.#browser.newContext(this.#outsidePages);
     this.#outside = outside;
     await Promise.allSettled(this.#kept.map((cookie) => outside.addCookies([cookie])));
     return outside;

@@ -1,4 +1,4 @@
-import type { BrowserContext, Cookie, Page } from 'playwright-core';
+import type { BrowserContext, BrowserContextOptions, Cookie, Page } from 'playwright-core';
 import type { Logger } from '../../foundation/logger.ts';
 import { within } from '../../foundation/time-limits.ts';
 import { firstLine } from './browser-trouble.ts';
@@ -15,6 +15,8 @@ export type Purpose = 'work' | 'window' | 'live';
 
 export interface VorlBrowserOptions {
   launch(purpose: Purpose): Promise<BrowserContext>;
+  /** How its pages look to a site. */
+  pages(): BrowserContextOptions;
   idleMs: number;
   log: Logger;
   /** Told what the profile holds whenever its browser has closed. */
@@ -151,7 +153,7 @@ export class VorlBrowser {
   }
 
   #tabNamed(name: string, context: BrowserContext): Tab {
-    const tab = this.#tabs.get(name) ?? new Tab(context, this.#keptFor.get(name));
+    const tab = this.#tabs.get(name) ?? new Tab(context, this.#needs.pages(), this.#keptFor.get(name));
     this.#tabs.set(name, tab);
     return tab;
   }
