@@ -8,7 +8,6 @@ import { lookForAnswers } from './look-for-answers.ts';
 import { AccountRecords, type MailAccount } from './mail-accounts.ts';
 import { MAX_WATCHES, type MailNews, type MailWatch, MailWatches } from './mail-watches.ts';
 import { SendRecord, type SendStatus } from './send-record.ts';
-import { isAnswerTo } from './subjects.ts';
 import {
   type MailCursor,
   type MailFlags,
@@ -205,12 +204,12 @@ export class MailService implements Service {
     }
   }
 
-  /** Everybody to whom the owner has written in the last months, but those whom they only answered. */
+  /** Everybody to whom the owner has written in the last months. */
   async writtenToLately(vorlId: string): Promise<MailAddress[]> {
     const people: MailAddress[] = [];
     // What the mails say isn't read.
     const wants = (mail: NewHeader) => {
-      if (!mail.autoReply && !isAnswerTo(mail)) people.push(...mail.to, ...mail.cc);
+      if (!mail.autoReply) people.push(...mail.to, ...mail.cc);
       return false;
     };
     const accounts = this.accounts.list(vorlId).filter(({ auth }) => auth === 'password');

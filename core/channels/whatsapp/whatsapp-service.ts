@@ -173,10 +173,7 @@ export class WhatsAppService implements Service {
   /** What the chats at the top of the list are called, and those that the vorl leaves alone. */
   async latestChats(vorlId: string): Promise<string[]> {
     if (!this.offered(vorlId)) return [];
-    const rows = await this.unread(vorlId, { all: true, limit: MOST_LISTED }).catch((error) => {
-      if (error.problem === 'not_signed_in') return [];
-      throw error;
-    });
+    const rows = await this.unread(vorlId, { all: true, limit: MOST_LISTED });
     return [...rows.map(({ name }) => name), ...this.#records.settings(vorlId).muted];
   }
 

@@ -113,7 +113,7 @@ async function writtenTo({ store, services }: Needs, { ownerId }: Vorl): Promise
 /** Whom else to whom they write the owner may mean by a name. Who is named in full is meant alone. */
 async function another(needs: Needs, vorl: Vorl, { name, words }: Named, target: Target, shown: string) {
   const people = await everybody(needs, vorl).catch(() => null);
-  if (!people) return "somebody whom I can't look up now";
+  if (!people) return isWhole(name) ? undefined : "somebody whom I can't look up now";
   const names = [shown, ...people.flatMap((one) => (isSame(one, target) ? one.name : []))].map(plain);
   const other = people.find((one) => {
     const called = one.name.replace(/@.*/, '');

@@ -140,7 +140,9 @@ export async function weighClick(
   // "Add" beside a field that looks for people lets one in.
   const isSeeking = isButton && names.every(seeks);
   const isSearch = isSeeking && (await element.evaluate(searches));
-  const isToLook = (!isDeed && isShowing) || isSearch || (isSeeking && typed !== '');
+  // "Go" may also pay what was typed beside it.
+  const isFinding = isSeeking && typed !== '' && !around.fields.some(isSum);
+  const isToLook = (!isDeed && isShowing) || isSearch || isFinding;
   const isKnown = !isToLook && leave.isKnown(page.url(), places, typed);
   // What will be typed isn't told to the page before it may be.
   const { text, source } = await element.evaluate(formAround);
