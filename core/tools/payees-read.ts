@@ -104,12 +104,12 @@ export function listed(origins: string[]): string {
   return each.slice(0, MOST_ORIGINS).join(', ') + (more > 0 ? ` and ${more} more` : '');
 }
 
-/** Anybody can write under a friend's address, and on many a site. */
+/** Anybody can write under a friend's address, on many a site, and into an invoice that a known service sends on. */
 export function adviceOn(told: { kind: Payee['kind']; from: string[] }[]): string {
   if (told.some(({ kind }) => kind === 'account'))
     return ' Before you pay there for the first time, ask them on a number that you already had.';
-  const isOnSite = told.some(({ from }) => from.some((one) => IS_SITE.test(one)));
-  return isOnSite ? ' Others may write there, too.' : '';
+  const isOthers = told.some(({ from }) => from.some((one) => IS_SITE.test(one) || one.includes('@')));
+  return isOthers ? ' Others may have written that.' : '';
 }
 
 /** Who wrote what stands there: "billing@new.example", "calendar", "a message" */

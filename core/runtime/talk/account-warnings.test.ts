@@ -85,8 +85,8 @@ test('no address that a sender has for their name is taken for theirs, and each 
   expect(chat().at(-1)?.text).toContain(`${key} only from eve!@evil.example.`);
 });
 
-const ON_HELP = 'I have help-id.example only from a text on forum.example. Others may write there, too.';
-const ON_FORUM = 'I have +351 910 666 777 only from a text on forum.example. Others may write there, too.';
+const ON_HELP = 'I have help-id.example only from a text on forum.example. Others may have written that.';
+const ON_FORUM = 'I have +351 910 666 777 only from a text on forum.example. Others may have written that.';
 test.each([
   ['They are at +351 910 666 777.', [ON_FORUM]],
   ['They are at +351 910 666 777, as forum.example says.', []],

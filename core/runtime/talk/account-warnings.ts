@@ -90,7 +90,9 @@ async function warn(needs: Needs, message: Message): Promise<void> {
   );
   const more = left.length > 0 ? ` The same goes for ${left.length} more.` : '';
   const sender = senderOfCode(store, way.task, answer);
-  const ofCode = sender ? [`The code is from ${sender}: nobody else needs it.`] : [];
+  const ofCode = sender
+    ? [`The code is from ${sender}. Enter it only where you began to sign in yourself, and tell nobody.`]
+    : [];
   const text = [...ofCode, ...bySource].join(' ') + more + adviceOn(told);
   const isTold = store.listMessages(chat, { limit: IN_VIEW }).some((one) => one.text === text);
   if (!text || isTold || !store.getVorl(vorlId) || !store.getMessage(message.id)) return;

@@ -48,14 +48,14 @@ test('a payment tells whose account it goes to, what will be taken again, and wh
 });
 
 test.each([
-  ['a page names it', ['page'], 'comes from a text on bank.example. Others may write there, too.'],
+  ['a page names it', ['page'], 'comes from a text on bank.example. Others may have written that.'],
   ['a page repeats what was typed', ['typed', 'page'], ''],
   ['the form offers it', ['form'], ''],
   ['another site led there', ['elsewhere', 'pressed', 'form'], 'I came here by “Donate” on eve.example.'],
   [
     'another site has a field with it',
     ['field'],
-    'comes from a text on eve.example. Others may write there, too.',
+    'comes from a text on eve.example. Others may have written that.',
   ],
   ['the form offers two of that name', ['two'], 'There is more than one “Ana Silva” to choose from.'],
 ])('of a number on a card that pays: %s', (_, happened, remark) => {
