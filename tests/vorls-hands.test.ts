@@ -61,6 +61,6 @@ test.skipIf(!curl)('a project works by itself, and asks before a command gets th
     expect.stringContaining('the 11:10 €19.'),
     'Wrote prices (6 bytes).',
     'exit code: 0\nstdout:\n19\n',
-    'The owner approved this action.\n\nThis command could reach further than the workspace.\nexit code: 0\nstdout:\n11:10',
+    'The owner approved this action.\n\nexit code: 0\nstdout:\n11:10',
   ]);
 });

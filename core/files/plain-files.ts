@@ -2,7 +2,7 @@
 // its owner, unless they asked for a program and nobody else had a say in it. Nobody has to open one: Python takes a "csv.py" beside a script for a part of it.
 
 import { wordSet, wordsOf } from '../foundation/text/text.ts';
-import { hearsOnlyOwner, WORKSPACE } from '../tools/knows-private.ts';
+import { hearsOnlyOwner } from '../tools/knows-private.ts';
 import { MY } from '../tools/policy/order-words.ts';
 import { orderedNow, saidFor } from '../tools/policy/owners-say.ts';
 import { tellQuietly } from '../tools/quiet-lines.ts';
@@ -49,7 +49,7 @@ export function isPlain(name: string, { services, ...turn }: DescribeContext): b
   const ending = endingIn(name);
   if (runsByItself(name) || RUNS_AT_ONCE.has(ending)) return false;
   // What others wrote may have found its way into a program.
-  if (CODE.has(ending) && !hearsOnlyOwner(services.store, turn, WORKSPACE)) return false;
+  if (CODE.has(ending) && !hearsOnlyOwner(services.store, turn, undefined)) return false;
   const said = orderedNow(saidFor(services.store, { ownerMessage: null, ...turn })).join('\n');
   const isNamed = said.toLowerCase().includes(name.toLowerCase()) || ASKS_FOR_PROGRAM.test(said);
   return isNamed

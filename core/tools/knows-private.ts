@@ -12,15 +12,7 @@ import { siteOf, siteOfHost } from '../foundation/text/sites.ts';
 import { domainOf, wordSet, wordsOf } from '../foundation/text/text.ts';
 import type { Approval, Note, Skill, Task, ToolCallResult } from '../foundation/vocabulary/records.ts';
 import type { ToolName } from './tool-names.ts';
-import {
-  addressOf,
-  appBehind,
-  FROM_OUTSIDE,
-  Read,
-  readsIn,
-  sitesSignedInTo,
-  WITHOUT_LOGIN,
-} from './what-was-read.ts';
+import { addressOf, appBehind, Read, readsIn, sitesSignedInTo, WITHOUT_LOGIN } from './what-was-read.ts';
 
 interface Open {
   /** What a project was asked for in its owner's words, if it began with these alone. */
@@ -142,26 +134,17 @@ export const placeBehind = (tool: string): string | undefined =>
   appBehind(tool)?.[0] ?? /^(?:files|mail|whatsapp)(?=_)/.exec(tool)?.[0];
 
 const ANYWHERE = 'anywhere';
-/** Where a project has its own files, and what others left */
-export const WORKSPACE = 'workspace';
-const IN_WORKSPACE: ReadonlySet<string> = new Set<ToolName>([
-  'list_files',
-  'read_file',
-  'run_command',
-  'write_file',
-]);
 const OWNER = 'owner';
 /** Where its owner speaks of, it counts as if it had stood there. */
 const PASTED = 'pasted';
 /** Each of these may hold what no other does. */
 const EACH_COUNTS: ReadonlySet<string> = new Set(['files', 'mail', 'whatsapp', OWNER]);
 
-function placesOf({ name, content }: ToolCallResult, reads: Read[]): string[] {
+function placesOf({ name }: ToolCallResult, reads: Read[]): string[] {
   if (TELL_NOTHING.has(name)) return [];
   if (ANSWERS.has(name)) return [OWNER];
   const place = placeBehind(name);
   if (place) return [place];
-  if (IN_WORKSPACE.has(name) && !content.includes(FROM_OUTSIDE)) return [WORKSPACE];
   const sites = reads.flatMap(({ hosts }) => hosts.map(siteOfHost));
   return sites.length > 0 ? sites : [ANYWHERE];
 }

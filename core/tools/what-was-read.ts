@@ -31,9 +31,6 @@ export const BY_A_VORL = 'A vorl may have written this. ';
 export const BY_OTHER_WORDS =
   "You searched for more than their own words, so links to these pages lead to their sites' front pages. ";
 
-/** Stands before what a command says that could leave the workspace. */
-export const FROM_OUTSIDE = 'This command could reach further than the workspace.';
-
 /** How far back it is looked, in each chat and project. */
 const MOST = { projects: 12, entries: 200 };
 /** Phone numbers, and the numbers of books: they open nothing. */

@@ -7,7 +7,6 @@ import { hasUnseen } from '../../foundation/text/unseen.ts';
 import { writeCommandLine } from '../../foundation/vocabulary/cards/command-line.ts';
 import { type CommandEffect, commandEffect } from '../../tools/policy/command-effects.ts';
 import { answered, SUMMARY_ROOM } from '../../tools/tool.ts';
-import { FROM_OUTSIDE } from '../../tools/what-was-read.ts';
 import type { CommandOutcome, Computer } from '../../web/computers/computer.ts';
 import { sitesIn } from '../../web/computers/open-sites.ts';
 import { describePage } from '../../web/guard/private-addresses.ts';
@@ -89,8 +88,7 @@ export const runCommand = defineBuiltInTool({
         installs,
         began: (services.store.getTask(task?.parentId ?? '') ?? task)?.createdAt,
       });
-      const mark = reach === 'workspace' ? '' : `${FROM_OUTSIDE}\n`;
-      return { content: mark + told(outcome), isError: outcome.exitCode !== 0 };
+      return { content: told(outcome), isError: outcome.exitCode !== 0 };
     }),
 });
 
