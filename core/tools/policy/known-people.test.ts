@@ -61,7 +61,7 @@ test.each<[what: string, messages: Message[], asks: boolean[]]>([
     'another way than they said',
     [
       ['Text Ana hi', MAIL],
-      ['Text Ana hi', MAIL],
+      ['Send Ana a WhatsApp that I am in', MAIL],
       ['Tell Ana hi', MAIL],
     ],
     [true, true, true],

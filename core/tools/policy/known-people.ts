@@ -191,8 +191,9 @@ const plain = (name: string) => (telling(name).length > 0 ? plainWords(name).joi
 /** "Email Ana" and "Answer the mail from Ana" mean no chat, and "Text Ana" no mail. */
 function isTheirWay(words: string, { isChat }: Target): boolean {
   const order = withoutCourtesies(asRequest(words));
-  const another = isChat
-    ? /^(?:e-?mail|(?:answer|reply to|respond to) (?:the )?e?-?mail) /i
-    : /^(?:whats ?app|te?xt) /i;
-  return !another.test(order);
+  return !(isChat ? BY_MAIL : IN_CHAT).test(order);
 }
+const named = (way: string): string =>
+  `^(?:${way}) |^(?:\\S+ ){1,4}(?:an?|eine?|une?|una|uma?|by|on|via|per|por|par) (?:quick )?(?:${way})(?!\\p{L})`;
+const BY_MAIL = new RegExp(`${named('e-?mail')}|^(?:answer|reply to|respond to) (?:the )?e?-?mail `, 'iu');
+const IN_CHAT = new RegExp(named('te?xt|sms|whats ?app'), 'iu');
