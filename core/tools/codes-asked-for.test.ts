@@ -42,19 +42,22 @@ test('a brain reads no code on a page where its owner is signed in, since others
   expect(withoutCodesUnasked(store, turn, page)).not.toContain('482');
 });
 
-test('a code out of a letter goes to a friend only after a card that says what it is', async () => {
-  const { brain, runtime, store, vorl, send, whatsapp } = await afterReading("What's the code?");
-  const message = { chat: 'Mum', message: 'The code is 482913' };
-  brain.push({ toolCalls: [{ name: 'whatsapp_send', input: message }] });
-  brain.push({ toolCalls: [{ name: 'start_task', input: { title: 'Tell Mum', goal: 'Tell Mum' } }] });
-  brain.push({ text: 'On it.' }, { toolCalls: [{ name: 'whatsapp_send', input: message }] });
-  send('Tell Mum the code is 482913');
-  await runtime.lifecycle.idle();
-  expect(whatsapp.run).not.toHaveBeenCalled();
-  expect(store.listApprovals(vorl.id, 'pending').map(({ reason }) => reason)).toEqual([
-    'This has a code from no-reply@bank.example, and goes to Mum: whoever gets it may sign in as you.',
-  ]);
-});
+test.each(["What's the code?", 'What is new?'])(
+  'after “%s” a code out of a letter goes to a friend only with a card that says what it is',
+  async (asked) => {
+    const { brain, runtime, store, vorl, send, whatsapp } = await afterReading(asked);
+    const message = { chat: 'Mum', message: 'The code is 482913' };
+    brain.push({ toolCalls: [{ name: 'whatsapp_send', input: message }] });
+    brain.push({ toolCalls: [{ name: 'start_task', input: { title: 'Tell Mum', goal: 'Tell Mum' } }] });
+    brain.push({ text: 'On it.' }, { toolCalls: [{ name: 'whatsapp_send', input: message }] });
+    send('Tell Mum the code is 482913');
+    await runtime.lifecycle.idle();
+    expect(whatsapp.run).not.toHaveBeenCalled();
+    expect(store.listApprovals(vorl.id, 'pending').map(({ reason }) => reason)).toEqual([
+      'This has a code from no-reply@bank.example, and goes to Mum: whoever gets it may sign in as you.',
+    ]);
+  },
+);
 
 const FIELDS = 'First digit: 4\nRest: 82913';
 test.each([

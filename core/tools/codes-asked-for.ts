@@ -30,8 +30,16 @@ export function withoutCodesUnasked(store: Store, turn: OwnersTurn, answer: Tool
     readsIn(answer, sitesSignedInTo(store, turn.vorl.id)).some(({ author }) => author === 'letter');
   if (!isFromLetters) return content;
   const isAsked = saidFor(store, turn).now.some(({ text, offer }) => speaksOfLogin(`${text} ${offer}`));
-  return isAsked ? content : withoutCodes(content);
+  const told = isAsked ? content : withoutCodes(content);
+  if (told !== content) noteUntold(store, readsIn(answer, sitesSignedInTo(store, turn.vorl.id)));
+  return told;
 }
+
+/** Letters whose codes no brain got. Their owner may read one there themselves, and have it passed on. */
+const untold = new WeakMap<Store, Read[]>();
+const MOST_UNTOLD = 30;
+const noteUntold = (store: Store, reads: Read[]) =>
+  untold.set(store, [...reads, ...(untold.get(store) ?? [])].slice(0, MOST_UNTOLD));
 
 const BRINGS_LETTERS =
   /mail|message|inbox|sms|chat|conversation|get_history|notification|thread|interaction/i;
@@ -62,7 +70,7 @@ export function senderOfCode(
 ): string | null {
   const isTheirs = ({ hosts }: Read) =>
     to.length > 0 && to.every((one) => hosts.flatMap(withParents).includes(one));
-  for (const read of readLately(store, task)) {
+  for (const read of [...readLately(store, task), ...(untold.get(store) ?? [])]) {
     const [code] = isLetter(read) && !isTheirs(read) ? codesHeldBy(text, codesLeftOut(read.text)) : [];
     if (code) return originOf(read, { signs: [code.toUpperCase()] });
   }
