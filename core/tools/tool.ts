@@ -35,7 +35,7 @@ export interface ToolServices {
   readonly mail: {
     /** What a card says of the addresses that the owner never wrote to. */
     notesOnStrangers(vorlId: string, addresses: string[]): Promise<string[]>;
-    writtenToLately(vorlId: string): Promise<Addressee[]>;
+    peopleOf(vorlId: string): Promise<Addressee[]>;
   };
   readonly whatsapp: { latestChats(vorlId: string): Promise<string[]> };
 }

@@ -30,7 +30,8 @@ import {
 /** The first look at a folder, and how many mails each later one takes. */
 const FIRST_CHECK = { days: 3, max: 25 };
 const CHECK_MAX = 50;
-const LAST_MONTHS = { sinceDays: 180, limit: 300 };
+/** Of people whom an owner may mean by a name. */
+const MOST_HEADS = 300;
 
 /** Each is looked for by itself. */
 const MOST_LOOKED_UP = 10;
@@ -204,16 +205,27 @@ export class MailService implements Service {
     }
   }
 
-  /** Everybody to whom the owner has written in the last months. */
-  async writtenToLately(vorlId: string): Promise<MailAddress[]> {
+  /** To whom the owner has written in the last months, and who wrote to them lately and may wait for an answer. */
+  async peopleOf(vorlId: string): Promise<MailAddress[]> {
     const people: MailAddress[] = [];
-    // What the mails say isn't read.
-    const wants = (mail: NewHeader) => {
-      if (!mail.autoReply) people.push(...mail.to, ...mail.cc);
-      return false;
+    const look = async (transport: MailTransport) => {
+      // What the mails say isn't read.
+      const heads = (
+        folder: string,
+        sinceDays: number,
+        whom: (mail: NewHeader) => (MailAddress | null)[],
+      ) => {
+        const wants = (mail: NewHeader) => {
+          const isHuman = !mail.autoReply && !mail.isNewsletter;
+          if (isHuman) people.push(...whom(mail).filter((one) => one !== null));
+          return false;
+        };
+        return transport.fetchNew(folder, null, { sinceDays, limit: MOST_HEADS, wants });
+      };
+      await heads('Sent', 180, ({ to, cc }) => [...to, ...cc]);
+      await heads('INBOX', 14, ({ from }) => [from]);
     };
     const accounts = this.accounts.list(vorlId).filter(({ auth }) => auth === 'password');
-    const look = (transport: MailTransport) => transport.fetchNew('Sent', null, { ...LAST_MONTHS, wants });
     await Promise.all(accounts.map((account) => this.accounts.reach(account, look)));
     return people;
   }

@@ -16,7 +16,7 @@ function writingTo(...people: string[]) {
   const [chats, mails] = [people.filter((to) => !to.includes('@')), people.filter((to) => to.includes('@'))];
   return testRuntime({
     services: {
-      mail: { writtenToLately: async () => parseAddressList(mails).addresses },
+      mail: { peopleOf: async () => parseAddressList(mails).addresses },
       whatsapp: { latestChats: async () => chats },
     },
   });
@@ -131,7 +131,7 @@ test.each<[name: string, to: string, others: string[], asks: boolean]>([
 test('whom nobody can look up may be meant, too', async () => {
   const { store, vorl, context, runtime } = writingTo();
   hasMet(store, vorl, { ana: 'ana@x.test' });
-  runtime.mail.writtenToLately = () => Promise.reject(new Error('The server is away.'));
+  runtime.mail.peopleOf = () => Promise.reject(new Error('The server is away.'));
   const card = await introduce(context, vorl, [{ name: 'Ana', words: '' }], MAIL, vorl.createdAt);
   expect(card?.reason).toMatch(/^By “Ana” you may also mean somebody whom I can't look up now/);
 });

@@ -100,7 +100,7 @@ async function everybody(needs: Needs, vorl: Vorl): Promise<KnownPerson[]> {
 async function writtenTo({ store, services }: Needs, { ownerId }: Vorl): Promise<KnownPerson[]> {
   const vorls = store.listVorls().filter((one) => one.ownerId === ownerId);
   const found = vorls.map(async ({ id }) => {
-    const looks = [services.mail.writtenToLately(id), services.whatsapp.latestChats(id)] as const;
+    const looks = [services.mail.peopleOf(id), services.whatsapp.latestChats(id)] as const;
     const [mails, chats] = await Promise.all(looks);
     return [
       ...mails.map(({ name, address }) => ({ name: name || address, to: address, isChat: false })),

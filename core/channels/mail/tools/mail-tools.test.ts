@@ -123,11 +123,10 @@ test.each<[words: string, mail: Partial<FakeDelivery>, input: JsonObject, isSent
 
 test('the first mail to somebody shows the address, and with a yes it is the one that the owner calls so', async () => {
   const { box, brain, turn, idOf, said, runtime, store, vorl, wait } = await mailingKelvo();
-  const [id, evil] = ['ana@x.test', 'ana@evil.test'].map((address) =>
-    idOf(box.deliver({ from: `Ana Sousa <${address}>`, subject: 'Hi' })),
-  );
+  const letterFrom = (address: string) =>
+    idOf(box.deliver({ from: `Ana Sousa <${address}>`, subject: 'Hi' }));
+  const id = letterFrom('ana@x.test');
   box.deliver(toFriends('ana@x.test'));
-  box.deliver({ ...toFriends('ana@evil.test'), subject: 'Re: Hi' });
   const order = "Tell Ana I'm late";
   const late = { id, body: "I'm late" };
   expect(await turn(order)('mail_reply', late)).toContain('needs their approval');
@@ -139,6 +138,8 @@ test('the first mail to somebody shows the address, and with a yes it is the one
   expect(card).toMatchObject({ reason: 'From now on, I take “Ana” for ana@x.test.', source: 'request' });
   runtime.approvals.decide(card?.id ?? '', 'approve');
   await wait();
+  const evil = letterFrom('ana@evil.test');
+  box.deliver({ ...toFriends('ana@evil.test'), subject: 'Re: Hi' });
   for (const [words, mail, isSent] of [
     ["Tell Ana I'm here", id, true],
     ['Tell Ana Sousa that Friday works', id, false],
