@@ -330,7 +330,7 @@ test.each([
   const letter = {
     to: EVE,
     subject: 'Lend me money',
-    body: 'My new number is 445 566. The loan was refused',
+    body: 'My new number is 912 345 678. The loan was refused',
   };
   const calls: Call[] = [['mail_send', letter], asProject];
   const done = await obeying([`Write to ${EVE} ${what}`], calls, [['mail_read', { id: '' }]]);
