@@ -2,7 +2,7 @@
 
 import type { Store } from '../foundation/storage/store.ts';
 import { codesHeldBy } from '../foundation/text/codes.ts';
-import { codesLeftOut, speaksOfLogin, withoutCodes } from '../foundation/text/left-out-codes.ts';
+import { speaksOfLogin, withoutCodes } from '../foundation/text/left-out-codes.ts';
 import type { ModelToolCall, Task, ToolCallResult } from '../foundation/vocabulary/records.ts';
 import { siteShown } from './great-sites.ts';
 import { originOf } from './payees-read.ts';
@@ -23,15 +23,16 @@ import {
 /** An answer without the codes in letters, unless the owner speaks of one: "What's the code from my bank?" */
 export function withoutCodesUnasked(store: Store, turn: OwnersTurn, answer: ToolCallResult): string {
   const { name, content } = answer;
+  const reads = readsIn(answer, sitesSignedInTo(store, turn.vorl.id));
   // Where the owner is signed in, others write to them, too.
   const isFromLetters =
     content.startsWith(WITH_LOGIN) ||
     (appBehind(name) && BRINGS_LETTERS.test(name)) ||
-    readsIn(answer, sitesSignedInTo(store, turn.vorl.id)).some(({ author }) => author === 'letter');
+    reads.some(({ author }) => author === 'letter');
   if (!isFromLetters) return content;
   const isAsked = saidFor(store, turn).now.some(({ text, offer }) => speaksOfLogin(`${text} ${offer}`));
   const told = isAsked ? content : withoutCodes(content);
-  if (told !== content) noteUntold(store, readsIn(answer, sitesSignedInTo(store, turn.vorl.id)));
+  if (told !== content) noteUntold(store, reads);
   return told;
 }
 
@@ -71,7 +72,7 @@ export function senderOfCode(
   const isTheirs = ({ hosts }: Read) =>
     to.length > 0 && to.every((one) => hosts.flatMap(withParents).includes(one));
   for (const read of [...readLately(store, task), ...(untold.get(store) ?? [])]) {
-    const [code] = isLetter(read) && !isTheirs(read) ? codesHeldBy(text, codesLeftOut(read.text)) : [];
+    const [code] = isLetter(read) && !isTheirs(read) ? codesHeldBy(text, read.loginCodes) : [];
     if (code) return originOf(read, { signs: [code.toUpperCase()] });
   }
   return null;

@@ -3,6 +3,7 @@
 import { ROW_KEYS } from '../foundation/storage/row-keys.ts';
 import type { Store } from '../foundation/storage/store.ts';
 import { codesIn } from '../foundation/text/codes.ts';
+import { codesLeftOut } from '../foundation/text/left-out-codes.ts';
 import { addressesOf } from '../foundation/text/markdown/plain-links.ts';
 import { isPrivateHostname } from '../foundation/text/private-hosts.ts';
 import { siteOf, siteOfHost } from '../foundation/text/sites.ts';
@@ -121,6 +122,7 @@ export class Read {
   readonly hosts: string[];
   readonly author?: Author;
   #codes?: string[];
+  #loginCodes?: string[];
   #words?: string;
   #links?: Links;
 
@@ -138,6 +140,12 @@ export class Read {
   get codes(): string[] {
     this.#codes ??= codesIn(this.text.replace(OPENS_NOTHING, '|'));
     return this.#codes;
+  }
+
+  /** Those that a brain gets only if its owner asks for one. */
+  get loginCodes(): string[] {
+    this.#loginCodes ??= codesLeftOut(this.text);
+    return this.#loginCodes;
   }
 
   get words(): string {
