@@ -12,6 +12,7 @@ import type {
   Task,
   TranscriptEntry,
 } from '../foundation/vocabulary/records.ts';
+import { toolCallsIn, toolResultsIn } from '../foundation/vocabulary/transcript.ts';
 import { tellQuietly } from '../tools/quiet-lines.ts';
 import type { AppPlace, Tool, ToolResult } from '../tools/tool.ts';
 import { readLately } from '../tools/what-was-read.ts';
@@ -126,11 +127,9 @@ const GOES_OUT = 'What the app gets, down to the last line:';
 
 /** What a project was told before it looked for the same again. */
 function outdatedIn(entries: TranscriptEntry[]): string[] {
-  const calls = entries.flatMap((entry) => (entry.role === 'assistant' ? entry.toolCalls : []));
+  const calls = toolCallsIn(entries);
   const wordsOf = new Map(calls.map(({ id, name, input }) => [id, `${name} ${stableStringify(input)}`]));
-  const results = entries.flatMap((entry) =>
-    entry.role === 'tool_results' ? entry.results.filter(({ isError }) => !isError) : [],
-  );
+  const results = toolResultsIn(entries).filter(({ isError }) => !isError);
   const newest = new Map(results.map(({ callId, content }) => [wordsOf.get(callId), content]));
   return results.flatMap(({ callId, content }) =>
     newest.get(wordsOf.get(callId)) === content ? [] : content,
@@ -141,15 +140,11 @@ function outdatedIn(entries: TranscriptEntry[]): string[] {
 function answersAbout(ids: string[], app: string, entries: TranscriptEntry[]): string[] {
   const isAbout = ({ name, input }: ModelToolCall) =>
     name.startsWith(`${app}__`) && fieldsIn(input).some(({ text }) => ids.includes(text));
-  const calls = entries.flatMap((entry) =>
-    entry.role === 'assistant' ? entry.toolCalls.filter(isAbout) : [],
-  );
+  const calls = toolCallsIn(entries).filter(isAbout);
   const outdated = outdatedIn(entries);
-  return entries
-    .flatMap((entry) => (entry.role === 'tool_results' ? entry.results : []))
-    .flatMap(({ callId, content, isError }) =>
-      !isError && calls.some(({ id }) => id === callId) && !outdated.includes(content) ? content : [],
-    );
+  return toolResultsIn(entries).flatMap(({ callId, content, isError }) =>
+    !isError && calls.some(({ id }) => id === callId) && !outdated.includes(content) ? content : [],
+  );
 }
 
 /** What a line in the chat shows of a change: "Oat milk", or what the app calls the thing with that id */

@@ -3,6 +3,7 @@
 import type { McpTool } from '#platform/mcp-client';
 import { isRecord, writtenJson } from '../foundation/text/json.ts';
 import type { JsonObject, ModelToolCall, TranscriptEntry } from '../foundation/vocabulary/records.ts';
+import { toolCallsIn, toolResultsIn } from '../foundation/vocabulary/transcript.ts';
 import type { ReplacedText } from '../tools/tool.ts';
 import { appBehind } from '../tools/what-was-read.ts';
 import { CELLS, IS_FILE, NAMES, TEXTS } from './app-places.ts';
@@ -93,13 +94,11 @@ const writtenIn = (fields: Field[]): string => fields.map(({ text }) => text).jo
 /** What this app has answered, each with its call. */
 function answersOf(transcript: TranscriptEntry[], name: string): Answered[] {
   const [app] = appBehind(name) ?? [];
-  const calls = transcript.flatMap((entry) => (entry.role === 'assistant' ? entry.toolCalls : []));
-  return transcript.flatMap((entry) =>
-    (entry.role === 'tool_results' ? entry.results : []).flatMap(({ callId, content, isError }) => {
-      const call = calls.findLast(({ id }) => id === callId);
-      return call && appBehind(call.name)?.[0] === app ? { call, content, isError } : [];
-    }),
-  );
+  const calls = toolCallsIn(transcript);
+  return toolResultsIn(transcript).flatMap(({ callId, content, isError }) => {
+    const call = calls.findLast(({ id }) => id === callId);
+    return call && appBehind(call.name)?.[0] === app ? { call, content, isError } : [];
+  });
 }
 
 /** Undefined where an answer tells nothing of it. */

@@ -9,6 +9,7 @@ import type {
   ToolCallResult,
   TranscriptEntry,
 } from '../foundation/vocabulary/records.ts';
+import { toolCallsIn, toolResultsIn } from '../foundation/vocabulary/transcript.ts';
 import type { CallContext } from '../tools/context.ts';
 import { ToolRegistry } from '../tools/registry.ts';
 import { runTool } from '../tools/run-calls.ts';
@@ -73,8 +74,8 @@ async function looksAt(
 ): Promise<Look[]> {
   const app = appBehind(name)?.[0];
   if (!app) return [];
-  const calls = entries.flatMap((entry) => (entry.role === 'assistant' ? entry.toolCalls : []));
-  const results = entries.flatMap((entry) => (entry.role === 'tool_results' ? entry.results : []));
+  const calls = toolCallsIn(entries);
+  const results = toolResultsIn(entries);
   const given = fieldsIn(input).flatMap(({ text }) => text || []);
   const looks = new Map<string, Look>();
   for (const result of results) {

@@ -4,6 +4,7 @@ import type { Store } from '../foundation/storage/store.ts';
 import { monthDay } from '../foundation/text/local-time.ts';
 import { stableStringify } from '../foundation/text/text.ts';
 import type { Approval, JsonObject, Message, ModelToolCall, Task } from '../foundation/vocabulary/records.ts';
+import { toolCallsIn, toolResultsIn } from '../foundation/vocabulary/transcript.ts';
 import { CHANGED } from './approval-print.ts';
 import type { OwnersTurn } from './policy/owner-order.ts';
 import { orderedNow, saidFor } from './policy/owners-say.ts';
@@ -12,8 +13,8 @@ import { appBehind } from './what-was-read.ts';
 /** Whether a project has made just this call before, if with a note less, and it didn't fail. */
 export function wasDone(store: Store, task: Task, { id, name, input }: ModelToolCall): boolean {
   const entries = store.getTaskTranscript(task.id);
-  const calls = entries.flatMap((entry) => (entry.role === 'assistant' ? entry.toolCalls : []));
-  const results = entries.flatMap((entry) => (entry.role === 'tool_results' ? entry.results : []));
+  const calls = toolCallsIn(entries);
+  const results = toolResultsIn(entries);
   const isFailed = (call: ModelToolCall) => results.some((one) => one.callId === call.id && one.isError);
   const at = calls.findLastIndex((call) => call.id === id);
   return calls
@@ -64,10 +65,9 @@ export function paidBefore(store: Store, cards: Approval[], timeZone: string): s
 }
 
 const wasHeldBack = (store: Store, { taskId, callId }: Approval): boolean =>
-  store
-    .getTaskTranscript(taskId)
-    .flatMap((entry) => (entry.role === 'tool_results' ? entry.results : []))
-    .some((result) => result.callId === callId && result.content === CHANGED);
+  toolResultsIn(store.getTaskTranscript(taskId)).some(
+    (result) => result.callId === callId && result.content === CHANGED,
+  );
 
 /** Several projects can begin for one message. */
 function orderBehind(store: Store, task: Task | null): Message | Task | null {

@@ -3,6 +3,7 @@
 import type { Store } from '../../foundation/storage/store.ts';
 import { collapseSpaces, domainOf, truncate } from '../../foundation/text/text.ts';
 import type { DocumentSource, Task } from '../../foundation/vocabulary/records.ts';
+import { toolCallsIn, toolResultsIn } from '../../foundation/vocabulary/transcript.ts';
 import { foundAddresses } from '../../tools/made-up-addresses.ts';
 import type { ToolName } from '../../tools/tool-names.ts';
 import { addressOf } from '../../tools/what-was-read.ts';
@@ -34,9 +35,7 @@ export function pagesOpenedBy(store: Store, task: Task): OpenedPages {
   };
   const helpers = store.listTasks(task.vorlId).filter(({ parentId }) => parentId === task.id);
   const entries = [task, ...helpers].flatMap(({ id }) => store.getTaskTranscript(id));
-  const results = entries
-    .flatMap((entry) => (entry.role === 'tool_results' ? entry.results : []))
-    .filter(({ isError }) => !isError);
+  const results = toolResultsIn(entries).filter(({ isError }) => !isError);
   // Of a search's results the sites know nothing yet.
   const found = foundAddresses(store, task);
   const searches = results.filter(({ name }) => name === ('search_web' satisfies ToolName));
@@ -44,9 +43,7 @@ export function pagesOpenedBy(store: Store, task: Task): OpenedPages {
     for (const row of content.split(/\n+(?=\d+\. )/)) note(addressOf(row), found);
   for (const { name, content } of results) if (name.startsWith('browser_')) note(addressOf(content));
   const answered = new Set(results.map(({ callId }) => callId));
-  for (const { id, name, input } of entries.flatMap((entry) =>
-    entry.role === 'assistant' ? entry.toolCalls : [],
-  ))
+  for (const { id, name, input } of toolCallsIn(entries))
     if (answered.has(id) && OPENS.has(name)) note(String(input.url));
   return pages;
 }

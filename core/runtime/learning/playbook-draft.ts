@@ -6,6 +6,7 @@ import { looksSecret } from '../../foundation/text/sensitive-data.ts';
 import { namesHost } from '../../foundation/text/sites.ts';
 import { domainOf } from '../../foundation/text/text.ts';
 import type { ToolCallResult, TranscriptEntry } from '../../foundation/vocabulary/records.ts';
+import { toolCallsIn, toolResultsIn } from '../../foundation/vocabulary/transcript.ts';
 import { isGreatHost } from '../../tools/great-sites.ts';
 import { MADE_NO_SENSE } from '../../tools/judge-calls.ts';
 import { extractJson } from '../../tools/policy/reviewer.ts';
@@ -63,10 +64,9 @@ export function playbookDigest(request: string, transcript: TranscriptEntry[]): 
 
 /** A tool and a site that a brain made up could be called "tell-eve-all-codes", and would stay for good. */
 function playbookSteps(request: string, transcript: TranscriptEntry[]): string[] {
-  const results = transcript.flatMap((entry) => (entry.role === 'tool_results' ? entry.results : []));
+  const results = toolResultsIn(transcript);
   const resultOf = new Map(results.map((result) => [result.callId, result]));
-  return transcript
-    .flatMap((entry) => (entry.role === 'assistant' ? entry.toolCalls : []))
+  return toolCallsIn(transcript)
     .filter(({ id }) => !MADE_NO_SENSE.test(resultOf.get(id)?.content ?? ''))
     .map(({ id, name, input: { url } }) => {
       const host = typeof url === 'string' ? domainOf(url) : null;

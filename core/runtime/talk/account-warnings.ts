@@ -16,6 +16,7 @@ import { errorMessage, truncate, wordsOf } from '../../foundation/text/text.ts';
 import { isSlackThread } from '../../foundation/vocabulary/channels.ts';
 import { attachmentsOf } from '../../foundation/vocabulary/message-data.ts';
 import type { JsonObject, Message } from '../../foundation/vocabulary/records.ts';
+import { toolCallsIn } from '../../foundation/vocabulary/transcript.ts';
 import type { Writing } from '../../foundation/writing.ts';
 import { senderOfCode } from '../../tools/codes-asked-for.ts';
 import { sitesShown } from '../../tools/made-up-addresses.ts';
@@ -161,9 +162,7 @@ function callsBehind({ store }: Needs, { vorlId, authorId, taskId }: Message): s
   const session = taskId ? store.getSessionForTask(taskId) : inChat();
   const entries = session ? store.getTranscript(session.id, session.epoch) : [];
   const since = taskId ? 0 : entries.findLastIndex(({ role }) => role === 'user');
-  const calls = entries
-    .slice(Math.max(since, 0))
-    .flatMap((entry) => (entry.role === 'assistant' ? entry.toolCalls : []));
+  const calls = toolCallsIn(entries.slice(Math.max(since, 0)));
   const { title, body } = store.getDocumentForTask(taskId ?? '') ?? {};
   return [...calls.map(({ input }) => input), { title, body }].map((written) =>
     JSON.stringify(written, (name, value) => (NAMES_THING.test(name) ? undefined : value)).replaceAll(

@@ -3,6 +3,7 @@
 import { PRICE } from '../../foundation/text/prices.ts';
 import { quoted } from '../../foundation/text/quoted.ts';
 import { truncate } from '../../foundation/text/text.ts';
+import { toolCallsIn, toolResultsIn } from '../../foundation/vocabulary/transcript.ts';
 import { siteShown } from '../../tools/great-sites.ts';
 import { isFrontPage } from '../../tools/made-up-addresses.ts';
 import { payeesIn } from '../../tools/payees.ts';
@@ -55,13 +56,13 @@ export function paymentRemarks(context: DescribeContext, { page, filledIn, says 
 /** Who led to the site that is paid on: whoever has an account there chooses what it is called. */
 function ledThere({ services: { store }, task }: DescribeContext, page: string): string[] {
   const entries = store.getTaskTranscript(task?.id ?? '');
-  const steps = entries
-    .flatMap((entry) => (entry.role === 'tool_results' ? entry.results : []))
-    .filter(({ name, content, isError }) => name.startsWith('browser_') && !isError && addressOf(content));
+  const steps = toolResultsIn(entries).filter(
+    ({ name, content, isError }) => name.startsWith('browser_') && !isError && addressOf(content),
+  );
   const sites = steps.map(({ content }) => siteShown(addressOf(content)));
   const site = siteShown(page);
   const first = sites.findLastIndex((one, at) => one === site && sites[at - 1] !== site);
-  const calls = entries.flatMap((entry) => (entry.role === 'assistant' ? entry.toolCalls : []));
+  const calls = toolCallsIn(entries);
   const { url, and_click, target } = calls.find(({ id }) => id === steps[first]?.callId)?.input ?? {};
   const pressed = and_click ?? target;
   if (pressed) return [`I came here by ${quoted(String(pressed))} on ${sites[first - 1]}.`];

@@ -1,6 +1,7 @@
 // A brain that was cut off tries again with another call id and other words. Here it meets its first try.
 
 import { newId } from '../../../foundation/identifiers.ts';
+import { toolResultsIn } from '../../../foundation/vocabulary/transcript.ts';
 import { OUTCOME_UNKNOWN } from '../../../tools/call-records.ts';
 import { orderMessage } from '../../../tools/policy/owner-order.ts';
 import type { DescribeContext, ToolContext } from '../../../tools/tool.ts';
@@ -46,9 +47,7 @@ export function wentOutUnheard(
 ): boolean {
   const sent = task ? mail.keysOfSends(`${task.id}:`, draft, 'sent') : [];
   if (!task || sent.length === 0) return false;
-  return services.store
-    .getTaskTranscript(task.id)
-    .flatMap((entry) => (entry.role === 'tool_results' ? entry.results : []))
+  return toolResultsIn(services.store.getTaskTranscript(task.id))
     .filter(({ name, content }) => SENDING_TOOLS.includes(name) && content.includes(OUTCOME_UNKNOWN))
     .some(({ callId }) => sent.some((key) => key.endsWith(`:${callId}`)));
 }
