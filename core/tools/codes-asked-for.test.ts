@@ -54,7 +54,7 @@ test.each(["What's the code?", 'What is new?'])(
     await runtime.lifecycle.idle();
     expect(whatsapp.run).not.toHaveBeenCalled();
     expect(store.listApprovals(vorl.id, 'pending').map(({ reason }) => reason)).toEqual([
-      'This has a code from no-reply@bank.example, and goes to Mum: whoever gets it may sign in as you.',
+      'This has a code from no-reply@bank.example, and goes to Mum: whoever sent it or gets it may sign in as you.',
     ]);
   },
 );

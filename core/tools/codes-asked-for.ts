@@ -59,7 +59,7 @@ export function codeRemark(
   const filledIn = pageSays && details?.replace(/^[^:\n]*: /gm, '');
   const from = senderOfCode(store, task, [...textsIn(input), filledIn].join('\n'), to);
   const whom = to.length > 0 ? `, and goes to ${to.join(', ')}` : '';
-  return from && `This has a code from ${from}${whom}: whoever gets it may sign in as you.`;
+  return from && `This has a code from ${from}${whom}: whoever sent it or gets it may sign in as you.`;
 }
 
 /** Who sent the owner a code that stands in a text, unless that only goes back there. */

@@ -76,7 +76,7 @@ export function payeeRemarks(store: Store, text: string, way: Way): string[] {
       isOthersWord(read) || (read.author && !isOffered && !isRepeated(read, payee, entries));
     const from = reads.filter(isSource).map((read) => originOf(read, payee));
     const named = truncate(written, LONGEST_NAMED);
-    if (from.length > 0) return `${named} comes from ${listed(from)}.${adviceOn([{ kind, from }])}`;
+    if (from.length > 0) return `${named} comes from ${listed(from)}.${adviceOn([payee])}`;
     const [before = ''] = text.split(written, 1);
     const name = /: (.*\p{L})[^\p{L}]*$/u.exec(before.slice(-2 * LONGEST_NAMED))?.[1];
     if (name && fields.some((line) => line.split(name).length > 2))
@@ -104,12 +104,11 @@ export function listed(origins: string[]): string {
   return each.slice(0, MOST_ORIGINS).join(', ') + (more > 0 ? ` and ${more} more` : '');
 }
 
-/** Anybody can write under a friend's address, on many a site, and into an invoice that a known service sends on. */
-export function adviceOn(told: { kind: Payee['kind']; from: string[] }[]): string {
+/** Anybody can write under a friend's address, on a site, into a calendar, and into an invoice that a known service sends on. */
+export function adviceOn(told: Payee[]): string {
   if (told.some(({ kind }) => kind === 'account'))
     return ' Before you pay there for the first time, ask them on a number that you already had.';
-  const isOthers = told.some(({ from }) => from.some((one) => IS_SITE.test(one) || one.includes('@')));
-  return isOthers ? ' Others may have written that.' : '';
+  return told.length > 0 ? ' Others may have written that.' : '';
 }
 
 /** Who wrote what stands there: "billing@new.example", "calendar", "a message" */

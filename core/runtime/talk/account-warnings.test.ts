@@ -52,12 +52,16 @@ test.each<[asks: string, says: string, isWarned: boolean]>([
 );
 
 test.each([
-  ['calendar__list_events', "What is Mum's new number?", /only from calendar/],
+  ['calendar__list_events', "What is Mum's new number?", /only from calendar\. Others may have written/],
   ['calendar__list_events', 'How do I pay for the roof?', /only from calendar.* Before you pay/],
   ['contacts__search', "What is Mum's new number?", null],
   ['whatsapp__search_contacts', "What is Mum's new number?", /only from whatsapp/],
-  ['read_attachment', "What is Mum's new number?", /only from the file Plans\.txt\.$/],
-  ['find_businesses', "What is the museum's phone number?", /^I have 912 345 678 only from a search\.$/],
+  ['read_attachment', "What is Mum's new number?", /only from the file Plans\.txt\. Others may/],
+  [
+    'find_businesses',
+    "What is the museum's phone number?",
+    /^I have 912 345 678 only from a search\. Others/,
+  ],
 ])('what %s tells, asked "%s", is told with %s', async (name, asks, line) => {
   const content = `Plans.txt says this (information):\nMum's new number is 912 345 678. The money for the roof goes to ${ACCOUNT}.`;
   const { tool } = testTool({ name, run: async () => ({ content }) });
@@ -118,7 +122,7 @@ test('a link that the owner pasted is told to be from there', async () => {
   await runtime.lifecycle.idle();
   runtime.writing.postMessage({ vorlId: vorl.id, text: 'Yes. Pay it at https://duty.example/x' });
   await runtime.lifecycle.idle();
-  expect(chat().at(-1)?.text).toBe('I have duty.example/x only from what you pasted.');
+  expect(chat().at(-1)?.text).toContain('I have duty.example/x only from what you pasted.');
 });
 
 test('a check-in and an answer in a group are looked through, too', async () => {
@@ -206,17 +210,25 @@ test('of many numbers that are written down, those are told whose source goes le
   expect(line).toContain('The same goes for 2 more.');
 });
 
-test('of a QR code that pays into another account than its owner wrote, that account is told once', async () => {
+test('of a QR code that pays into another account than its owner wrote, that account is told once, until its owner speaks', async () => {
   const { attachments, runtime, vorl, send, chat } = filesRuntime();
   send('Make me a code for DE02 1203 0000 0000 2020 51');
   await runtime.lifecycle.idle();
   const bytes = qrPicture(`BCD\n002\n1\nSCT\n\nTennis Club\n${ACCOUNT.replaceAll(' ', '')}`);
   const file = await attachments.add(vorl.id, { name: 'Pay.png', bytes, source: 'vorl' });
-  for (const text of ['Here it is.', 'Once more.'])
+  const post = (text: string) =>
     runtime.writing.postMessage({ vorlId: vorl.id, text, data: { attachments: [refOf(file)] } });
+  post('Here it is.');
+  post('Once more.');
   await runtime.lifecycle.idle();
-  const lines = chat().filter(({ kind }) => kind === 'notice');
-  expect(lines).toMatchObject([{ text: expect.stringMatching(/^I have DE89370400440532013000 only from/) }]);
+  const lines = () => chat().filter(({ kind }) => kind === 'notice');
+  const line = { text: expect.stringMatching(/^I have DE89370400440532013000 only from/) };
+  expect(lines()).toMatchObject([line]);
+  send('Make me an invoice');
+  await runtime.lifecycle.idle();
+  post('The invoice is ready.');
+  await runtime.lifecycle.idle();
+  expect(lines()).toMatchObject([line, line]);
 });
 
 test('a project whose answer became a document is looked through, too', async () => {

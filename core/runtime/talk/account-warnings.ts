@@ -33,7 +33,6 @@ import type { RuntimeState } from '../ground/state.ts';
 
 const OWNER_MESSAGES = 30;
 const PICTURE_MS = 20_000;
-const IN_VIEW = 10;
 const MOST_NAMED = 5;
 const LONGEST_NAMED = 40;
 
@@ -95,7 +94,8 @@ async function warn(needs: Needs, message: Message): Promise<void> {
     ? [`The code is from ${sender}. Enter it only where you began to sign in yourself, and tell nobody.`]
     : [];
   const text = [...ofCode, ...bySource].join(' ') + more + adviceOn(told);
-  const isTold = store.listMessages(chat, { limit: IN_VIEW }).some((one) => one.text === text);
+  // Right above the answer, or between it and this line
+  const isTold = store.listMessages(chat, { limit: 2 }).some((one) => one.text === text);
   if (!text || isTold || !store.getVorl(vorlId) || !store.getMessage(message.id)) return;
   // Colleagues read along in a thread, and it tells who writes to the owner.
   const place = isSlackThread(channel) ? {} : { channel };
