@@ -171,7 +171,7 @@ export async function weighClick(
     // Where nobody is known, nobody agrees to anything.
     if (leadsOn || !isKnown || (isForBasket && typed === '' && leave.isOrdered)) return true;
     // The card of a form's button shows what was chosen there.
-    return isChoice ? element.evaluate(waitsForButton) : isWindow && names.every(closes);
+    return isChoice ? element.evaluate(waitsForButton, isAsking) : isWindow && names.every(closes);
   };
 
   const effect = strictestEffect(
@@ -220,8 +220,8 @@ export async function weighTyping(page: Page, written: string, text: string, lea
   const around = await placesAround(page, element);
   const isSearch = await element.evaluate(searches);
   const isKnown = !isSearch && leave.isKnown(page.url(), around, text);
-  // What no button saves is saved at once.
-  const asksEachTime = isKnown && !(await element.evaluate(waitsForButton));
+  const isAsking = !leave.isOrdered && hasLogins(page);
+  const asksEachTime = isKnown && !(await element.evaluate(waitsForButton, isAsking));
   // Some pages ask for that word before they do it, and in some lists it is a choice.
   const effect = effectOfClick(text) === 'delete' ? 'delete' : 'modify';
   // A site shows others' pages, too.
