@@ -6,6 +6,7 @@ import { readShellScript } from '../../tools/policy/shell-script.ts';
 import type { Computer } from '../../web/computers/computer.ts';
 
 const MOST_NAMED = 20;
+const MOST_COMMITS = 200;
 const LONGEST_LIST = 600;
 const LOOK_MS = 20_000;
 
@@ -13,13 +14,16 @@ const IS_UNCLEAR =
   'Its card has to tell which files leave the workspace. So get them ready first, and then push or copy them with a command that ' +
   'does nothing else.';
 
-/** The files that git would push for the first time, newest first, or that are copied. Throws if the command could still change them. */
+/** The files that git pushes or that are copied, newest first. Throws if the command could still change them. */
 export async function filesTaken(computer: Computer, command: string): Promise<string> {
   const commands = commandsIn(command);
   if (!commands.some((words) => pushes(words) || copies(words))) return '';
   const shown = await lookAt(computer, commands.map(listTaken));
   if (shown === null) throw new Error(IS_UNCLEAR);
-  const files = [...new Set(shown.split('\n'))].filter(Boolean);
+  const isOfGit = (file: string) => Number(file.includes('.git/'));
+  const files = [...new Set(shown.split('\n'))]
+    .filter(Boolean)
+    .toSorted((one, other) => isOfGit(one) - isOfGit(other));
   const more = files.length > MOST_NAMED ? ` and ${files.length - MOST_NAMED} more` : '';
   return files.slice(0, MOST_NAMED).join(', ') + more;
 }
@@ -58,14 +62,17 @@ function listTaken(words: string[]): string[] {
   if (copies(words)) {
     // What lies elsewhere is named by the command itself.
     const here = args.slice(0, -1).filter((arg) => !/^(?:[-~/]|\d+$)/.test(arg));
-    return here.length > 0 ? ['find', ...here, '-type', 'f'] : ['true'];
+    return here.length > 0
+      ? ['find', '-L', ...here, '-type', 'f', '-exec', 'ls', '-tcL', '{}', '+']
+      : ['true'];
   }
   if (!pushes(words)) throw new Error(IS_UNCLEAR);
   const verb = args.indexOf('push');
   const [, ...refs] = args.slice(verb + 1).filter((arg) => !arg.startsWith('-'));
   const from = refs.map((ref) => ref.replace(/^\+|:.*/g, '')).filter(Boolean);
-  const isNew = ['--not', '--remotes', '--name-only', '--format='];
-  return ['git', ...args.slice(0, verb), 'log', '--all', ...from, ...isNew];
+  // Which of them are there already only the other side knows.
+  const latest = ['--topo-order', '-m', '--name-only', '--format=', `-${MOST_COMMITS}`];
+  return ['git', ...args.slice(0, verb), 'log', '--all', ...from, ...latest];
 }
 
 /** Without a name, npm takes what the folder's own list says. */

@@ -114,7 +114,8 @@ test('the card for what leaves the workspace, or installs a list, tells what tha
   const { use, store, vorl } = atWork();
   await use('write_file', { path: 'blog/statement.csv', content: '48,210' });
   await use('write_file', { path: 'list.txt', content: 'matplotlib\nchart-theme' });
-  const commit = 'git add . && git -c user.name=Sam -c user.email=sam@x.test commit -qm New';
+  const commit =
+    'git add . && git -c user.name=Sam -c user.email=sam@x.test commit -qm New && git update-ref refs/remotes/x/main HEAD';
   const made = await use('run_command', { command: `cd blog && git init -q -b main && ${commit}` });
   expect(made?.result?.isError).toBe(false);
   const commands = [
@@ -130,6 +131,10 @@ test('the card for what leaves the workspace, or installs a list, tells what tha
   expect(listed).toContain('as listed: matplotlib chart-theme: $ pip');
   expect(taken).toHaveLength(3);
   for (const card of taken) expect(card).toMatch(/takes along (?:blog\/)?statement\.csv: \$/);
+  await use('run_command', { command: 'mkdir img && ln -sr blog img/more' });
+  await use('run_command', { command: 'scp -r img x.test:www' });
+  const linked = store.listApprovals(vorl.id).map(({ summary }) => summary);
+  expect(linked.join()).toContain('takes along img/more/statement.csv');
   const unclear = await use('run_command', { command: `cp *.csv blog && ${commands[0]}` });
   expect(unclear?.result?.content).toContain('which files leave the workspace');
 });
