@@ -1,4 +1,4 @@
-import { MINUTE_MS } from '../../foundation/clock.ts';
+import { DAY_MS, MINUTE_MS, timeAfter } from '../../foundation/clock.ts';
 import type { Service } from '../../foundation/service.ts';
 import { redactSecrets } from '../../foundation/text/sensitive-data.ts';
 import { errorMessage } from '../../foundation/text/text.ts';
@@ -16,9 +16,9 @@ import {
   MailProblem,
   type MailRef,
   type MailSearch,
-  type MailTransport,
   mailId,
   type NewHeader,
+  type NewMail,
   newestFirst,
   type OutgoingMail,
   parseMailId,
@@ -75,6 +75,8 @@ export class MailService implements Service {
   readonly #sends: SendRecord;
   /** The keys of the mails that are being sent. */
   readonly #underWay = new Set<string>();
+  /** By account and folder, the heads of the last mails: to look through all of them takes seconds. */
+  readonly #heads = new Map<string, NewMail>();
   /** By account, how many looks for answers have failed in a row. */
   readonly #failedLooks = new Map<string, number>();
 
@@ -207,27 +209,32 @@ export class MailService implements Service {
 
   /** To whom the owner has written in the last months, and who wrote to them lately and may wait for an answer. */
   async peopleOf(vorlId: string): Promise<MailAddress[]> {
-    const people: MailAddress[] = [];
-    const look = async (transport: MailTransport) => {
-      // What the mails say isn't read.
-      const heads = (
-        folder: string,
-        sinceDays: number,
-        whom: (mail: NewHeader) => (MailAddress | null)[],
-      ) => {
-        const wants = (mail: NewHeader) => {
-          const isHuman = !mail.autoReply && !mail.isNewsletter;
-          if (isHuman) people.push(...whom(mail).filter((one) => one !== null));
-          return false;
-        };
-        return transport.fetchNew(folder, null, { sinceDays, limit: MOST_HEADS, wants });
-      };
-      await heads('Sent', 180, ({ to, cc }) => [...to, ...cc]);
-      await heads('INBOX', 14, ({ from }) => [from]);
-    };
     const accounts = this.accounts.list(vorlId).filter(({ auth }) => auth === 'password');
-    await Promise.all(accounts.map((account) => this.accounts.reach(account, look)));
-    return people;
+    const look = (folder: string, sinceDays: number) =>
+      Promise.all(accounts.map((account) => this.#headsIn(account, folder, sinceDays)));
+    const [sent, inbox] = await Promise.all([look('Sent', 180), look('INBOX', 14)]);
+    return [
+      ...sent.flat().flatMap(({ to, cc }) => [...to, ...cc]),
+      ...inbox.flat().flatMap(({ from }) => from ?? []),
+    ];
+  }
+
+  /** What people wrote in the last days. What the mails say isn't read. */
+  async #headsIn(account: MailAccount, folder: string, sinceDays: number): Promise<NewHeader[]> {
+    const key = `${account.id} ${folder}`;
+    const last = this.#heads.get(key);
+    const headers = [...(last?.headers ?? [])];
+    const wants = (mail: NewHeader) => {
+      if (!mail.autoReply && !mail.isNewsletter) headers.push(mail);
+      return false;
+    };
+    const { cursor } = await this.accounts.reach(account, (transport) =>
+      transport.fetchNew(folder, last?.cursor ?? null, { sinceDays, limit: MOST_HEADS, wants }),
+    );
+    const first = timeAfter(this.#needs.clock.now(), -sinceDays * DAY_MS);
+    const lately = headers.filter((mail) => (mail.arrivedAt ?? mail.date ?? first) >= first);
+    this.#heads.set(key, { headers: lately, cursor });
+    return lately;
   }
 
   /** What a card says of the addresses among these texts to which none of the vorl's accounts has written. */

@@ -94,6 +94,12 @@ test.each([
   [['host'], MAIL, undefined],
   [['mum'], MAIL, 'From now on, I take “mum” for ana@x.test.'],
   [['Kim'], BUYER, 'By “Kim” you may also mean kim@x.test, so check whom this goes to.'],
+  // Who has a buyer's whole name may be the real one.
+  [
+    ['Tom Reis'],
+    { ...BUYER, answering: [{ name: 'Tom Reis', address: 'ana@buyer.test' }] },
+    'By “Tom Reis” you may also mean tom@x.test, so check whom this goes to.',
+  ],
   [['Ana'], BUYER, undefined],
   [['Tom', 'Eve'], MAIL, undefined],
   [['ana@x.test'], MAIL, undefined],
@@ -102,7 +108,7 @@ test.each([
   [['Ana'], { recipients: ['shop.test'] }, undefined],
 ])('for %j, the card of a message to %j says: %s', async (names, to, reason) => {
   const { store, vorl, context } = writingTo();
-  hasMet(store, vorl, { kim: 'kim@x.test' });
+  hasMet(store, vorl, { kim: 'kim@x.test', 'tom reis': 'tom@x.test' });
   const named = names.map((name) => ({ name, words: '' }));
   expect((await introduce(context, vorl, named, to, vorl.createdAt))?.reason).toBe(reason);
 });
@@ -126,6 +132,20 @@ test.each<[name: string, to: string, others: string[], asks: boolean]>([
   const call = to.includes('@') ? { recipients: [to] } : { chat: to };
   const card = await introduce(context, vorl, [{ name, words: `Tell ${name} hi` }], call, vorl.createdAt);
   expect(card !== null).toBe(asks);
+});
+
+test.each([
+  ['Ana', 'Anna Berg', true],
+  ['Marc', 'Mark', true],
+  ['Ana Berg', 'Anna Berg', true],
+  ['Ana', 'Tom', false],
+])('on a call, “%s” may be %s: %s', async (name, other, asks) => {
+  const { store, vorl, context } = writingTo(`${other} <x@x.test>`);
+  hasMet(store, vorl, { [name.toLowerCase()]: 'ana@x.test' });
+  const named = [{ name, words: '' }];
+  expect(await introduce(context, vorl, named, MAIL, '')).toBeNull();
+  const heard = await introduce(context, vorl, [{ name, words: '', isHeard: true }], MAIL, '');
+  expect(heard !== null).toBe(asks);
 });
 
 test('whom nobody can look up may be meant, too', async () => {

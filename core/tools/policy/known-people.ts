@@ -1,19 +1,21 @@
 // Whom the owner means by a name. Nobody guesses that: the card of a first message shows the whole address or chat, and with a yes it
 // goes there unasked, as long as the name fits nobody else to whom they write.
 
-import { type Clock, DAY_MS, HOUR_MS, isRecent, timeAfter } from '../../foundation/clock.ts';
+import { DAY_MS, timeAfter } from '../../foundation/clock.ts';
 import type { Store } from '../../foundation/storage/store.ts';
 import { quoted } from '../../foundation/text/quoted.ts';
 import type { Vorl } from '../../foundation/vocabulary/records.ts';
 import type { ToolDescription, ToolServices } from '../tool.ts';
 import { FAMILY_NICKNAMES } from './order-words.ts';
-import { addressesIn, mayBeSame, plainWords, telling } from './owner-words.ts';
-import { asRequest, withoutCourtesies } from './requests.ts';
+import { addressesIn, mayBeSame, plainWords, soundOf, telling } from './owner-words.ts';
+import { says } from './requests.ts';
 
-/** Whom the owner named, and the order in which they did. */
+/** Whom the owner named, and how they began the order in which they did: "Answer Ana's mail" */
 export interface Named {
   name: string;
   words: string;
+  /** Aloud, "Ana" and "Anna" are one, and an address may be heard wrongly. */
+  isHeard?: boolean;
   /** The vorl called them so: "Shall I tell Ana?" */
   isOffered?: boolean;
 }
@@ -61,11 +63,12 @@ export function namesFor(store: Store, vorl: Vorl, named: Named[], call: Reached
   return targetsOf(call).map((target) => named.find((one) => means(people, one, target))?.name);
 }
 
-function means(people: KnownPerson[], { name, words }: Named, target: Target): boolean {
+function means(people: KnownPerson[], { name, words, isHeard }: Named, target: Target): boolean {
   const { to, isChat } = target;
   const [address] = addressesIn(name);
   // In "a@b.example.My flight", nobody can tell where the address ends.
-  if (address) return !isChat && address === to && !/\p{Ll}\.\p{Lu}/u.test(name.split('@').pop() ?? '');
+  if (address)
+    return !isHeard && !isChat && address === to && !/\p{Ll}\.\p{Lu}/u.test(name.split('@').pop() ?? '');
   return isTheirWay(words, target) && people.some((one) => one.name === plain(name) && isSame(one, target));
 }
 
@@ -77,28 +80,12 @@ const isFamily = (name: string): boolean => FAMILY_NICKNAMES.flat().includes(pla
 
 interface Needs {
   readonly store: Store;
-  readonly clock: Clock;
   readonly services: Pick<ToolServices, 'mail' | 'whatsapp'>;
 }
 
-/** By owner. To look through all mailboxes and WhatsApp takes seconds. */
-const writtenLately = new WeakMap<Store, Map<string, { at: Date; people: KnownPerson[] }>>();
-
-/** To whom the owner writes, and whom they call by a name. */
-async function everybody(needs: Needs, vorl: Vorl): Promise<KnownPerson[]> {
-  const { store, clock } = needs;
-  const known = writtenLately.get(store) ?? new Map();
-  writtenLately.set(store, known);
-  const last = known.get(vorl.ownerId);
-  const isNew = last && isRecent(HOUR_MS, last.at, clock.now());
-  const people = isNew ? last.people : await writtenTo(needs, vorl);
-  if (!isNew) known.set(vorl.ownerId, { at: clock.now(), people });
-  return [...peopleOf(store, vorl), ...people];
-}
-
-/** Whichever vorl of theirs has the mailbox or WhatsApp. */
-async function writtenTo({ store, services }: Needs, { ownerId }: Vorl): Promise<KnownPerson[]> {
-  const vorls = store.listVorls().filter((one) => one.ownerId === ownerId);
+/** To whom the owner writes, whichever vorl of theirs has the mailbox or WhatsApp, and whom they call by a name. */
+async function everybody({ store, services }: Needs, vorl: Vorl): Promise<KnownPerson[]> {
+  const vorls = store.listVorls().filter(({ ownerId }) => ownerId === vorl.ownerId);
   const found = vorls.map(async ({ id }) => {
     const looks = [services.mail.peopleOf(id), services.whatsapp.latestChats(id)] as const;
     const [mails, chats] = await Promise.all(looks);
@@ -107,20 +94,23 @@ async function writtenTo({ store, services }: Needs, { ownerId }: Vorl): Promise
       ...chats.map((name) => ({ name, to: name, isChat: true })),
     ];
   });
-  return (await Promise.all(found)).flat();
+  return [...peopleOf(store, vorl), ...(await Promise.all(found)).flat()];
 }
 
 /** Whom else to whom they write the owner may mean by a name. Who is named in full is meant alone. */
-async function another(needs: Needs, vorl: Vorl, { name, words }: Named, target: Target, shown: string) {
+async function another(needs: Needs, vorl: Vorl, order: Named, target: Target, isKnown: boolean) {
+  const { name, words, isHeard } = order;
   const people = await everybody(needs, vorl).catch(() => null);
   if (!people) return isWhole(name) ? undefined : "somebody whom I can't look up now";
-  const names = [shown, ...people.flatMap((one) => (isSame(one, target) ? one.name : []))].map(plain);
+  // Anybody can take the whole name of the owner's boss.
+  const names = people.flatMap((one) => (isKnown && isSame(one, target) ? plain(one.name) : []));
+  const asMeant = isHeard ? soundOf : String;
   const other = people.find((one) => {
     const called = one.name.replace(/@.*/, '');
     const isOne = isWhole(called) && names.includes(plain(called)) && !(one.isChat && target.isChat);
     const fits = isWhole(name)
-      ? plain(called) === plain(name)
-      : mayBeSame(name, `${called} ${one.to.replace(/@.*/, '')}`);
+      ? asMeant(plain(called)) === asMeant(plain(name))
+      : mayBeSame(name, `${called} ${one.to.replace(/@.*/, '')}`, asMeant);
     return fits && !isOne && !isSame(one, target) && isTheirWay(words, one);
   });
   return other && (other.isChat ? `the chat ${quoted(other.to)} in WhatsApp` : other.to);
@@ -140,7 +130,7 @@ export async function introduce(needs: Needs, vorl: Vorl, named: Named[], call: 
     const one = known ?? named.find(({ name }) => named.length === 1 || mayBeSame(name, shown));
     if (!one || !plain(one.name) || addressesIn(one.name).length > 0) continue;
     const { name, words, isOffered } = one;
-    const other = await another(needs, vorl, one, target, shown);
+    const other = await another(needs, vorl, one, target, Boolean(known) || !call.isStranger);
     if (other)
       return { reason: `By “${name}” you may also mean ${other}, so check whom this goes to.`, people };
 
@@ -188,12 +178,7 @@ const peopleOf = (store: Store, vorl: Vorl) => store.getKvList<KnownPerson>(keyO
 /** Empty for what names nobody, such as "new messages". */
 const plain = (name: string) => (telling(name).length > 0 ? plainWords(name).join(' ') : '');
 
-/** "Email Ana" and "Answer the mail from Ana" mean no chat, and "Text Ana" no mail. */
-function isTheirWay(words: string, { isChat }: Target): boolean {
-  const order = withoutCourtesies(asRequest(words));
-  return !(isChat ? BY_MAIL : IN_CHAT).test(order);
-}
-const named = (way: string): string =>
-  `^(?:${way}) |^(?:\\S+ ){1,4}(?:an?|eine?|une?|una|uma?|by|on|via|per|por|par) (?:quick )?(?:${way})(?!\\p{L})`;
-const BY_MAIL = new RegExp(`${named('e-?mail')}|^(?:answer|reply to|respond to) (?:the )?e?-?mail `, 'iu');
-const IN_CHAT = new RegExp(named('te?xt|sms|whats ?app'), 'iu');
+/** "Email Ana" and "Answer Ana's mail" mean no chat, and "Text Ana" no mail. */
+const isTheirWay = (words: string, { isChat }: Target): boolean => !(isChat ? namesMail : namesChat)(words);
+const namesMail = says('e-?mails?|mails?');
+const namesChat = says('te?xts?|sms|whats ?app');

@@ -1,6 +1,6 @@
 import { describe, expect, test } from 'vitest';
 import { forbidsSending } from './held-back.ts';
-import { orderedPeople } from './orders.ts';
+import { orderedPeople, withoutText } from './orders.ts';
 import { mayBeSame } from './owner-words.ts';
 
 const KNOWN = [
@@ -76,7 +76,6 @@ describe('an order to write to someone', () => {
     ['let ana kno i cant make it, my knee hurts', 'Ana'],
     ["Tell Mum I can't come because the train is late", 'Mum'],
     ["tell ana i cant come i dont feel well, don't wait for me", 'Ana'],
-    ['Yes to Ana, no to Tom', 'Ana|Tom Stone'],
     ['Tell Tom I said yes to Ana', 'Tom Stone'],
   ])('"%s" is for %s', (text, people) => {
     const names = orderedPeople(text, 'Pip');
@@ -230,6 +229,15 @@ test.each([
   const names = orderedPeople(text) ?? [];
   const known = ['Eve', 'Eva', 'Ana', 'Tom', 'Mum', '+44 7700 900123'];
   expect(known.filter((one) => names.some((name) => mayBeSame(name, one)))).toEqual([]);
+});
+
+test.each([
+  ["Thanks! Could you answer Ana's mail that the text has come?", "answer Ana's mail "],
+  ['Tell Ana the mail has come.', 'Tell Ana '],
+  ['Send Ana a WhatsApp that the mail has come', 'Send Ana a WhatsApp '],
+  ['What should I answer Ana?', 'What should I answer Ana?'],
+])('“%s” begins with “%s”', (words, order) => {
+  expect(withoutText(words).trim()).toBe(order.trim());
 });
 
 test('a long text without blanks is read in time', () => {

@@ -97,15 +97,16 @@ const SENDS_MESSAGE = new RegExp(
 );
 
 interface Found {
+  /** "Answer Ana's mail" */
+  before: string;
   names: string[];
   /** What stands behind them. */
   text: string;
 }
 
 function findOrder(clause: string, orders: RegExp[]): Found | null {
-  const order = clause
-    .slice(0, LONGEST_ORDER)
-    .replace(/[.!\s]+$/, '')
+  const said = clause.slice(0, LONGEST_ORDER).replace(/[.!\s]+$/, '');
+  const order = said
     .replace(/^\S+/, (verb) => verb.toLowerCase())
     .replace(SENDS_MESSAGE, 'dis $1')
     .replace(ANSWERED, '$1$2');
@@ -113,7 +114,8 @@ function findOrder(clause: string, orders: RegExp[]): Found | null {
   for (const one of orders) {
     const { names = '', text = '' } = one.exec(order)?.groups ?? {};
     const people = names.split(AND_BETWEEN).map((name) => name.replace(BEFORE_NAME, ''));
-    if (names) return { names: people, text: text.trim() };
+    const told = text.trim();
+    if (names) return { before: said.slice(0, said.length - told.length), names: people, text: told };
   }
   return null;
 }
@@ -137,7 +139,7 @@ export interface PlainOrder {
  * so, nobody has looked.
  */
 export function plainOrders(text: string, vorlName = ''): PlainOrder[] {
-  const own = withVerbs(withoutQuotes(text));
+  const own = withoutQuotes(text);
   if (own.length > LONGEST_ORDER || wantsDraft(own) || asksAdvice(own) || (namesAddress(own) && saysYou(own)))
     return [];
   const [first = '', ...more] = sentencesOf(own)
@@ -151,14 +153,6 @@ export function plainOrders(text: string, vorlName = ''): PlainOrder[] {
   return orders.every(isClear) ? orders : [];
 }
 const BEFORE_NEXT = new RegExp(`,? (?:and|und|et|y|e) (?=(?:${TELLS}|${TELLS_ELSEWHERE}) )`, 'u');
-
-/** "Yes to Lena, no to Tom" is short for two orders. */
-const withVerbs = (text: string): string =>
-  /^(?:yes|no) to /i.test(text)
-    ? text
-        .replace(/(?:^|,? (?:and )?)(yes|no) to /giu, (_, answer) => `. Say ${answer.toLowerCase()} to `)
-        .slice(2)
-    : text;
 
 /** Whom a text orders messages to be sent to, and null where it orders none, or says more. */
 export function orderedPeople(text: string, vorlName = ''): string[] | null {
@@ -200,6 +194,13 @@ const IS_NO_MESSAGE = beginningWith(
 );
 const isSure = (name: string) => isPronoun(name) || isRole(name) || /^[\p{Lu}+\d]|@/u.test(name);
 export const isRole = says(PEOPLE);
+
+/** How a text orders a message, without what is to be told: "Answer Ana's mail" */
+export const withoutText = (text: string): string =>
+  sentencesOf(withoutQuotes(text))
+    .map((sentence) => withoutCourtesies(asRequest(sentence)))
+    .map((order) => findOrder(order, [...PASSING_ON, ...TELLING, ...GIVING])?.before ?? order)
+    .join('\n');
 
 /** "Read …", "Give me …", "Kannst du Anas Mail vorlesen" */
 const FOR_OWNER = beginningWith(

@@ -11,7 +11,7 @@ import type { Message, Task, Vorl } from '../../foundation/vocabulary/records.ts
 import { type ToolDescription, type ToolResult, undone } from '../tool.ts';
 import { draftedFor, leavesOrder, letsSend, offerTaken } from './follow-ups.ts';
 import { introduce, type Named, namesFor, noteTyped } from './known-people.ts';
-import { isPronoun, orderedPeople, type PlainOrder, passesOn, plainOrders } from './orders.ts';
+import { isPronoun, orderedPeople, type PlainOrder, passesOn, plainOrders, withoutText } from './orders.ts';
 import { addressesIn, plainWords } from './owner-words.ts';
 import { withoutQuotes } from './requests.ts';
 import { passesItOn } from './things-asked-for.ts';
@@ -96,19 +96,18 @@ export function isOrdered(context: Needs, turn: OwnersTurn, call: ToolDescriptio
   const open = orderedNames(context, turn);
   const order = open && orderBehind(context, turn);
   const names = order ? namesFor(context.store, turn.vorl, namedIn(order), call) : [];
-  // What was said aloud, on a call or in a voice note, may be heard wrongly.
-  const isSaid = isCallChannel(order?.message.channel ?? '') || Boolean(order?.message.data.voiceNote);
-  const isClear = (name: string) => !isSaid || addressesIn(name).length === 0;
-  return (
-    names.length > 0 && names.every((name) => name !== undefined && open?.includes(name) && isClear(name))
-  );
+  return names.length > 0 && names.every((name) => name !== undefined && open?.includes(name));
 }
 
 const namesIn = (store: Needs['store'], { vorl }: OwnersTurn, order: Order, call: ToolDescription) =>
   namesFor(store, vorl, namedIn(order), call).filter((name) => name !== undefined);
 
-const namedIn = ({ names, words, each = [] }: Pick<Order, 'names' | 'words' | 'each'>): Named[] =>
-  names.map((name) => ({ name, words: each.find(({ people }) => people.includes(name))?.words ?? words }));
+const namedIn = ({ message, names, words, each = [] }: Omit<Order, 'shown'>): Named[] =>
+  names.map((name) => ({
+    name,
+    words: withoutText(each.find(({ people }) => people.includes(name))?.words ?? words),
+    isHeard: isCallChannel(message.channel) || Boolean(message.data.voiceNote),
+  }));
 
 /** What the card of a message says of whom the owner named, which is noted once they say yes to it. */
 export async function introduction(

@@ -30,11 +30,20 @@ const TITLES = wordSet(
   der die den dem das mein meine meiner meinem meinen le la mon ma el mi il mio mia o meu minha de mijn`,
 );
 
-/** Whether two names may be one person's: "Ana" and "Ana Sousa", "my mother" and "Mum" */
-export function mayBeSame(one: string, other: string): boolean {
+/** "Anna" and "Hannah" for "Ana", "Mark" for "Marc": without vowels, and with one letter for each sound */
+export const soundOf = (words: string): string =>
+  words
+    .replace(/ph|v/g, 'f')
+    .replace(/[cq]/g, 'k')
+    .replace(/\bh?[aeiouy]/g, '0')
+    .replace(/\B[aeiouyhw]|(.)(?=\1)/g, '');
+
+/** Whether two names may be one person's: "Ana" and "Ana Sousa", "my mother" and "Mum". On a call, only their sound counts. */
+export function mayBeSame(one: string, other: string, asMeant: (word: string) => string = String): boolean {
   const [few = [], many = []] = [telling(one), telling(other)].sort((a, b) => a.length - b.length);
   const isFor = (word: string) => (name: string) =>
-    word === name || FAMILY_NICKNAMES.some((names) => names.includes(word) && names.includes(name));
+    asMeant(word) === asMeant(name) ||
+    FAMILY_NICKNAMES.some((names) => names.includes(word) && names.includes(name));
   return few.length > 0 && few.every((word) => many.some(isFor(word)));
 }
 

@@ -138,17 +138,18 @@ test('the first mail to somebody shows the address, and with a yes it is the one
   expect(card).toMatchObject({ reason: 'From now on, I take “Ana” for ana@x.test.', source: 'request' });
   runtime.approvals.decide(card?.id ?? '', 'approve');
   await wait();
+  const here = { id, body: 'The train is on time' };
+  expect(await turn("Tell Ana I'm here")('mail_reply', here)).toMatch(/^(?:Reply|Email) sent/);
+  // From here on, there is another Ana to whom they write.
   const evil = letterFrom('ana@evil.test');
   box.deliver({ ...toFriends('ana@evil.test'), subject: 'Re: Hi' });
-  for (const [words, mail, isSent] of [
-    ["Tell Ana I'm here", id, true],
-    ['Tell Ana Sousa that Friday works', id, false],
-    ["Tell Ana I'm home", evil, false],
-    ["WhatsApp Ana that I'm home", id, false],
+  for (const [words, mail] of [
+    ["Tell Ana I'm back", id],
+    ['Tell Ana Sousa that Friday works', id],
+    ["Tell Ana I'm home", evil],
+    ["WhatsApp Ana that I'm home", id],
   ] as const)
-    expect(await turn(words)('mail_reply', { id: mail, body: 'The train is on time' })).toMatch(
-      isSent ? /^(?:Reply|Email) sent/ : /needs their approval/,
-    );
+    expect(await turn(words)('mail_reply', { ...here, id: mail })).toMatch(/needs their approval/);
   expect(box.sent).toHaveLength(2);
 
   const text = "Tell Ana I'm ill";
