@@ -15,8 +15,14 @@ import { cronWords } from '../../foundation/vocabulary/repeats.ts';
 import { tellsStrange } from '../../tools/payees-read.ts';
 import { requestOf, writtenFor } from '../../tools/policy/owner-order.ts';
 import { withoutCourtesies } from '../../tools/policy/requests.ts';
-import { isOwnersOwn, isWholeWish, seldom, speaksOnlyOf } from '../../tools/policy/routine-orders.ts';
-import { MOVES, NEXT_ONE } from '../../tools/policy/routine-words.ts';
+import {
+  isOtherTime,
+  isOwnersOwn,
+  isWholeWish,
+  seldom,
+  speaksOnlyOf,
+} from '../../tools/policy/routine-orders.ts';
+import { BETWEEN_CLAUSES, MOVES, NEXT_ONE } from '../../tools/policy/routine-words.ts';
 import { type DescribeContext, failed, type ToolContext, toJsonSchema } from '../../tools/tool.ts';
 import { timezoneOrUtc } from '../people/owners.ts';
 import { momentOf, nextRunAfter, runsWith, validateSchedule } from '../standing/schedules.ts';
@@ -169,7 +175,7 @@ const withoutOwnTime = (text: string, rings: string): string =>
     text.replace(CLOCK, (at, hour, minute = '00') =>
       (Number(hour) - Number(rings.slice(0, 2))) % 12 === 0 && rings.endsWith(minute) ? '' : at,
     ),
-  ).replace(/ (?=[:❞])/g, '');
+  ).replace(/ (?=[,:❞])/g, '');
 const CLOCK =
   /(?<!\p{L})(?:at|by|um|à|às|a las?) (\d{1,2})(?:[:.h](\d\d))?(?: ?(?:[ap]\.?m|uhr))?(?![\p{L}\d])/giu;
 /** Once it rings, "tomorrow" is today. But not in "Pack for tomorrow" and "Read today's letter" */
@@ -208,13 +214,16 @@ function asSaid(schedule: Schedule | null, context: ToolContext<RuntimeServices>
   if (!ownerMessage && schedule?.kind === 'cron') return repeatedAsSaid(schedule, wordsOf(context), context);
   const words = ownerMessage?.text ?? '';
   const [request, ...others] = alarmsAskedFor(words);
-  const order = inEnglish(request?.words ?? GETS_UP.exec(words)?.[0] ?? '');
+  const move = MOVES.test(words) || isOtherTime(words) ? words : '';
+  const order = inEnglish(request?.words ?? GETS_UP.exec(words)?.[0] ?? move);
   const isOneOfTwo = others.length > 0 || NEXT_ONE.test(words);
-  if (!schedule || approved || !order || isOneOfTwo || MOVES.test(words) || ELSEWHERE.test(words))
-    return schedule;
+  if (!schedule || approved || !order || isOneOfTwo || ELSEWHERE.test(words)) return schedule;
   const timeIn = (text: string) => services.routines.spokenTime(vorl.id, text, ownerMessage);
   const [when = ''] = order.split(BEFORE_WISH);
-  const said = timeIn(order.split(' ', WISH_LENGTH).join(' ')) && (timeIn(when) ?? timeIn(words));
+  // "Wake me at 7, my flight is at 9:25", but not "Wake me at 7, no, 8"
+  const [wish = '', ...rest] = order.split(BETWEEN_CLAUSES);
+  const first = rest.some(isOtherTime) ? null : timeIn(wish);
+  const said = timeIn(order.split(' ', WISH_LENGTH).join(' ')) && (timeIn(when) ?? timeIn(words) ?? first);
   if (said?.kind === 'cron') return repeatedAsSaid(schedule, order, context);
   const timezone = timezoneOrUtc(services.store.getOwner(vorl.ownerId)?.timezone);
   const [at, saidAt] = [schedule, said].map(
@@ -225,15 +234,9 @@ function asSaid(schedule: Schedule | null, context: ToolContext<RuntimeServices>
   // "Wake me at 3", for a nap
   const isSoon = at - services.clock.now().getTime() < 5 * HOUR_MS;
   if (isOtherHalf) return isSoon || isEitherHalf(words) ? schedule : said;
-  // Earlier for my 9 am flight, at that time on the day that it is on, or the other time that they said.
-  const clock = zoneClock(new Date(at), timezone);
-  const isTold =
-    at <= saidAt + MINUTE_MS ||
-    clock === zoneClock(new Date(saidAt), timezone) ||
-    inEnglish(words)
-      .match(/\b\d{1,2}:\d\d\b/g)
-      ?.some((time) => time.padStart(5, '0') === clock);
-  return isTold ? schedule : said;
+  // Earlier for my 9 am flight, or at that time on the day that it is on
+  const [clock, saidClock] = [at, saidAt].map((time) => zoneClock(new Date(time), timezone));
+  return at <= saidAt + MINUTE_MS || clock === saidClock ? schedule : said;
 }
 
 /** "Every Monday at 9" is neither 9 past each hour nor every day, though "every Sunday at 6" may be in the evening. */
@@ -266,7 +269,7 @@ function repeatedAsSaid(wanted: Schedule, order: string, context: ToolContext<Ru
   return isMeant ? wanted : said;
 }
 
-const ELSEWHERE = /\b(?:time|UTC|GMT|[ECMP][DS]?T|in \p{Lu}\p{L}+)\b/u;
+const ELSEWHERE = /\d(?: ?[ap]\.?m)?\b (?:\S+ time|UTC|GMT|[ECMP][DS]?T|in \p{Lu}\p{L}+)\b/u;
 /** Asks for no alarm by itself, but tells when one should ring. */
 const GETS_UP = /(?<=\b(?:i (?:need to|have to|must) (?:get|be)|get me) )(?:up|out of bed) [^,;]*$/i;
 /** "Remind me at 8 that my flight leaves tomorrow" rings today. */

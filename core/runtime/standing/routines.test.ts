@@ -451,6 +451,11 @@ describe('a vorl', () => {
       '2026-09-30T08:00',
     ],
     ['Erinnere mich am 15. an die Rechnung', 'Rechnung', once('2026-10-15T09:00'), '2026-10-15T08:00'],
+    ['Wake me at 7, my flight is at 9:25', 'Up', once('2026-09-30T09:25'), '2026-09-30T06:00'],
+    ['My flight is at 9:25, so wake me at 7', 'Up', once('2026-09-30T09:25'), '2026-09-30T06:00'],
+    ['At 7 wake me, no, 8', 'Up', once('2026-09-30T08:00'), '2026-09-30T07:00', 'At 7 wake me, no, 8'],
+    ['Wake me at 7, the exam is in Porto', 'Up', once('2026-09-30T12:30'), '2026-09-30T06:00'],
+    ['Move my alarm to 6:30', 'Up', once('2026-09-30T12:30'), '2026-09-30T05:30'],
     ['Move the dentist alarm to 4:30', 'Dentist', once('2026-10-01T16:30'), '2026-10-01T15:30'],
   ])(
     'that is asked %j and wants “%s” at %j sets what they said',
