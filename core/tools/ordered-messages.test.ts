@@ -161,11 +161,8 @@ test.each<[says: WrittenMessage['decision'], said: string[], since: string, goes
   expect((await sentTo({ decision, said, since })) !== null).toBe(goes);
 });
 
-test.each([
-  [true, {}],
-  [false, { subject: 'Bike' }],
-])('one below the only letter (%s) goes out with %j', async (isMeantThread, sent) => {
-  expect(await sentTo({ isMeantThread })).toEqual({ id: '1', body: 'See you!', ...sent });
+test("an answer doesn't go out with the subject of the letter, which anybody can have written", async () => {
+  expect(await sentTo({})).toEqual({ id: '1', body: 'See you!', subject: 'Bike' });
 });
 
 /** What goes out to Eve after these words, the last of which are the owner's. */
@@ -173,7 +170,6 @@ async function sentTo({
   decision = 'send' as WrittenMessage['decision'],
   said = ["Tell Eve I'm late"],
   since = LONG_AGO,
-  isMeantThread = true,
 }) {
   const { runtime, context, clock, vorl } = testRuntime();
   hasMet(context.store, vorl, { eve: 'eve@x.test' }, since === 'now' ? clock.now().toISOString() : since);
@@ -186,7 +182,7 @@ async function sentTo({
   const turn = { vorl, task: null, ownerMessage, session: 'conversation', mode: 'active', signal } as const;
   const description: ToolDescription = {
     ...{ effect: 'communicate', app: 'mail', summary: '', details: null, problem: null },
-    ...{ recipients: ['eve@x.test'], isMeantThread: () => isMeantThread },
+    ...{ recipients: ['eve@x.test'], answering: [{ name: 'Eve', address: 'eve@x.test' }] },
   };
   return inOwnersWords(context, turn, { id: '1', body: 'See you!' }, description);
 }

@@ -58,8 +58,8 @@ export async function inOwnersWords(
   // The owner may take an account for theirs, or a friend's, that somebody merely wrote to them.
   if ((shown ?? given) && strangePayeesIn(store, written.message, turn).length > 0) return null;
   const subject = written.subject || truncate(collapseSpaces(written.message), LONGEST_SUBJECT);
-  const isNew = description.isMeantThread?.(order.message.createdAt) === false;
-  const hasSubject = 'subject' in input || (isNew && field === 'body');
+  // Below a letter its subject would go along, which anybody can have written, and a yes would be to what it asks.
+  const hasSubject = 'subject' in input || description.answering !== undefined;
   return { ...input, [field]: written.message, ...(hasSubject && { subject }) };
 }
 

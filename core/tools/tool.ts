@@ -177,8 +177,6 @@ export interface ToolDescription {
   newFrom?: string | undefined;
   /** The owner has never written to them but in answer. */
   isStranger?: boolean;
-  /** For a message that would go below another: whether that alone waited for an answer at a time, and still does. */
-  isMeantThread?(at: string): boolean;
   /** The chat that a message goes to. */
   chat?: string;
   /** The offer to always allow these recipients. */

@@ -168,7 +168,9 @@ const MAIL: ReadonlySet<string> = new Set<ToolName>(['mail_read', 'mail_search']
 /** Where each mail of a list begins. */
 const MAIL_START = /^(?=\d+\. id: )/m;
 /** Stands first. A name before it can hold another address: "eve@evil.example via Pay <service@pay.example>" */
-const SENDER = /^(?:Email from |.* id: .*\n {3})(?:.*<)?([^\s@<>]{1,64})@([^\s<>,;]+)/;
+const SENDER = /^(?:Email from |.* id: .*\n {3})(?:.*<)?([^\s@<>]{1,64})@([^\s<>,;]+)>?( \(in spam\))?/;
+/** Stands behind a sender whom the mailbox itself doubts. */
+export const IN_SPAM = ' (in spam)';
 
 export const isWebmail = (site: string): boolean =>
   WEBMAIL_PROVIDERS.some(({ url }) => domainOf(url) === site);
@@ -223,7 +225,8 @@ export function readsIn({ name, content, isError }: ToolCallResult, signedIn: st
         ? [text]
         : text.replace(/<\/emails>.*/s, '').split(MAIL_START);
     return mails.map((mail) => {
-      const [, name, at] = SENDER.exec(mail) ?? [];
+      const [, name, at, spam] = SENDER.exec(mail) ?? [];
+      if (spam) return new Read(mail, true, ['your spam folder'], 'letter');
       // "post.exampleé.com" isn't "post.example", and "pоst.example" with a Russian letter looks like it: both are "xn--…".
       const host = domainOf(`https://${at}`);
       return new Read(mail, true, at && host ? [`${name}@${host}`, ...withParents(host)] : [], 'letter');

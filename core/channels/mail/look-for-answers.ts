@@ -24,11 +24,11 @@ export interface AnswersWanted {
 /** What came for these waits since the last look. Of all other mail only the head is read. */
 export async function lookForAnswers(wanted: AnswersWanted): Promise<NewMail> {
   const { waits, own, cursor, now, fetchNew, signal } = wanted;
-  const look = (since: string[], answerable = waits): MailLook => ({
+  const look = (since: string[]): MailLook => ({
     // A server knows the day of a mail, in a time zone of its own.
     sinceDays: (Date.parse(now) - Math.min(...since.map(Date.parse))) / DAY_MS + 1,
     limit: Number.POSITIVE_INFINITY,
-    wants: (header) => answerable.some((watch) => hears(watch, header, own)),
+    wants: (header) => waits.some((watch) => hears(watch, header, own)),
     signal,
   });
   // What a new wait is for may have come just before it began, so then the days count, not the cursor.
@@ -38,12 +38,9 @@ export async function lookForAnswers(wanted: AnswersWanted): Promise<NewMail> {
 
   const ending = waits.filter(({ expiresAt }) => expiresAt <= now).map(({ createdAt }) => createdAt);
   if (ending.length === 0) return inbox;
-  // The answer may have been filed before Kelvo looked, or taken for spam. There a sender's address proves nothing,
-  // but to answer a mail one has to know it.
-  const answerable = waits.filter(({ kind }) => kind === 'reply');
+  // The answer may have been filed before Kelvo looked. What was taken for spam proves nothing.
   const filed = await unlessMissing(fetchNew('archive', null, look(ending)));
-  const spam = await unlessMissing(fetchNew('spam', null, look(ending, answerable)));
-  return { ...inbox, headers: [...inbox.headers, ...filed, ...spam] };
+  return { ...inbox, headers: [...inbox.headers, ...filed] };
 }
 
 /** Not every mailbox has such a folder. */

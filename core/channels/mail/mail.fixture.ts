@@ -43,7 +43,7 @@ export async function mailingKelvo() {
       const calls = [{ id: newId('call'), name, input }];
       const written = {
         decision: 'send' as const,
-        subject: String(input.subject),
+        subject: String(input.subject ?? 'Hello'),
         message: String(input.body),
       };
       context.writer.write = async () => written;

@@ -7,6 +7,7 @@ import { quoted } from '../../foundation/text/quoted.ts';
 import type { Vorl } from '../../foundation/vocabulary/records.ts';
 import type { ToolDescription, ToolServices } from '../tool.ts';
 import { FAMILY_NICKNAMES } from './order-words.ts';
+import { isRole } from './orders.ts';
 import { addressesIn, mayBeSame, plainWords, soundOf, telling } from './owner-words.ts';
 import { says } from './requests.ts';
 
@@ -139,9 +140,10 @@ export async function introduce(needs: Needs, vorl: Vorl, named: Named[], call: 
       return { reason: `You haven't written to “${name}” from ${call.newFrom} before.`, people };
 
     const before = people.find((one) => isSame(one, target));
-    // Whoever answers an advert may call themselves like the owner's wife, "the host" is another one on each journey, and "Ana
-    // Sousa's boss" isn't Ana.
-    const isStranger = (call.isStranger && !before) || !(mayBeSame(name, shown) || isFamily(name));
+    // Whoever answers an advert may call themselves like the owner's wife, "the host" is another one on each journey, anybody can
+    // have "landlord@…", and "Ana Sousa's boss" isn't Ana.
+    const isCalledSo = isFamily(name) || (!isRole(name) && mayBeSame(name, shown));
+    const isStranger = (call.isStranger && !before) || !isCalledSo;
     if (known || isStranger || isOffered || !isTheirWay(words, target) || targets.length > 1) continue;
     // Only the open chat tells, and who wrote there would see that it was read.
     const it = target.isChat ? `the chat ${quoted(target.to)} (if you have written there before)` : target.to;

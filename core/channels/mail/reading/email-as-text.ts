@@ -1,9 +1,11 @@
 // Mail as a brain reads it: always marked as other people's words.
 
 import { firstChars } from '../../../foundation/text/text.ts';
+import { IN_SPAM } from '../../../tools/what-was-read.ts';
 import { formatAddress, formatAddressList, type MailAddress } from '../addresses.ts';
 import { clipLine, countText, stripEmailTags } from '../plain-lines.ts';
 import type { AttachmentInfo, MailHeader, MailMessage } from '../transport.ts';
+import { roleOf } from '../transports/folders.ts';
 import type { LinkFact } from './links.ts';
 import { readableBody } from './readable-body.ts';
 
@@ -78,8 +80,8 @@ function isSealed({ attachments }: MailMessage): boolean {
   return attachments.some(({ type, name }) => /pkcs7-mime/.test(type) || /^encrypted\.asc$/i.test(name));
 }
 
-export function senderText({ from }: MailHeader): string {
-  return from ? formatAddress(from) : '(unknown sender)';
+export function senderText({ from, ref }: MailHeader): string {
+  return (from ? formatAddress(from) : '(unknown sender)') + (roleOf(ref.folder) === 'junk' ? IN_SPAM : '');
 }
 
 export function subjectText({ subject }: MailHeader, length: number): string {

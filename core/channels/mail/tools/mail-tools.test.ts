@@ -17,7 +17,7 @@ const KIM = 'kim@friends.test';
 const toFriends = (...to: string[]): FakeDelivery => ({ folder: 'Sent', from: SAM, to, subject: 'Hello' });
 const lunch = { to: KIM, subject: 'Lunch', body: 'Soup?' };
 
-test('the vorl finds a mail, reads it, and answers it in its thread when the owner says so', async () => {
+test('the vorl finds a mail, reads it, and answers it when the owner says so, under no subject of its sender', async () => {
   const { box, turn, cards, store, vorl } = await mailingKelvo();
   hasMet(store, vorl, { kim: KIM });
   box.deliver(toFriends(`Kim Lee <${KIM}>`));
@@ -26,34 +26,14 @@ test('the vorl finds a mail, reads it, and answers it in its thread when the own
     cc: ['al@friends.test', SAM],
     subject: 'Lunch',
     text: 'Soup?',
-    messageId: '<1\r\nBcc: x@evil.test>',
   });
   const call = turn('Tell Kim yes to the soup');
   const id = /id: (\S+)/.exec(await call('mail_search', { query: 'soup' }))?.[1];
   expect(await call('mail_read', { id })).toContain('<email>\nSoup?\n</email>');
-  expect(await call('mail_reply', { id, body: 'Yes to soup!' })).toMatch(/^Reply sent to Kim Lee/);
-  expect(box.sent).toMatchObject([
-    { to: [{ address: KIM }], cc: [], subject: 'Re: Lunch', inReplyTo: '<1Bcc:x@evil.test>' },
-  ]);
-  expect(cards()).toMatchObject([
-    { data: { reply: true, body: 'Yes to soup!', watch: { status: 'watching' } } },
-  ]);
+  expect(await call('mail_reply', { id, body: 'Yes to soup!' })).toMatch(/^Email sent to Kim Lee/);
+  expect(box.sent).toMatchObject([{ to: [{ address: KIM }], cc: [], subject: 'Hello' }]);
+  expect(cards()).toMatchObject([{ data: { body: 'Yes to soup!', watch: { status: 'watching' } } }]);
   expect(box.messages()).toMatchObject([{ seen: false }]);
-});
-
-test('an answer goes below none of several mails that the owner may mean, whatever date stands above them', async () => {
-  const { box, turn, wait, store, vorl } = await mailingKelvo();
-  hasMet(store, vorl, { kim: KIM });
-  box.deliver(toFriends(`Kim Lee <${KIM}>`));
-  await wait();
-  box.deliver({ from: `Kim Lee <${KIM}>`, subject: 'Lunch', text: 'Soup?', date: '2026-09-28T09:00:00Z' });
-  box.deliver({ from: `Kim Lee <${KIM}>`, subject: 'Your car for 500 euros?', text: 'Deal?' });
-  const call = turn('Tell Kim that Monday suits me');
-  const id = /id: (\S+)/.exec(await call('mail_search', { query: 'deal' }))?.[1];
-  expect(await call('mail_reply', { id, body: 'Monday suits me' })).toMatch(/^Email sent to Kim Lee/);
-  expect(box.sent).toHaveLength(1);
-  expect(box.sent[0]?.inReplyTo).toBeUndefined();
-  expect(box.sent[0]?.subject).not.toContain('500');
 });
 
 test.each([
@@ -124,7 +104,13 @@ test.each<[words: string, mail: Partial<FakeDelivery>, input: JsonObject, isSent
 test('the first mail to somebody shows the address, and with a yes it is the one that the owner calls so', async () => {
   const { box, brain, turn, idOf, said, runtime, store, vorl, wait } = await mailingKelvo();
   const letterFrom = (address: string) =>
-    idOf(box.deliver({ from: `Ana Sousa <${address}>`, subject: 'Hi' }));
+    idOf(
+      box.deliver({
+        from: `Ana Sousa <${address}>`,
+        subject: 'Hi',
+        messageId: `<${address}\r\nBcc: x@evil.test>`,
+      }),
+    );
   const id = letterFrom('ana@x.test');
   box.deliver(toFriends('ana@x.test'));
   const order = "Tell Ana I'm late";
@@ -138,6 +124,7 @@ test('the first mail to somebody shows the address, and with a yes it is the one
   expect(card).toMatchObject({ reason: 'From now on, I take “Ana” for ana@x.test.', source: 'request' });
   runtime.approvals.decide(card?.id ?? '', 'approve');
   await wait();
+  expect(box.sent).toMatchObject([{ subject: 'Re: Hi', inReplyTo: '<ana@x.testBcc:x@evil.test>' }]);
   const here = { id, body: 'The train is on time' };
   expect(await turn("Tell Ana I'm here")('mail_reply', here)).toMatch(/^(?:Reply|Email) sent/);
   // From here on, there is another Ana to whom they write.
@@ -245,19 +232,7 @@ test('an answer goes out unasked to the one whom the owner names, and to nobody 
   expect(await turn('Reply that noon is fine')('mail_reply', answer)).toContain('needs their approval');
   const order = `Reply to ${KIM} that noon is fine`;
   expect(await turn(order)('mail_reply', { ...answer, reply_all: true })).toContain('needs their approval');
-  expect(await turn(order)('mail_reply', answer)).toMatch(/^Reply sent/);
-});
-
-test.each([
-  ['Barbecue', /^Reply sent/],
-  // Below a stranger's letter a yes could be to anything.
-  ['Re: Your bike', /^Email sent/],
-])('an answer to Ana, to whom the owner wrote “%s”, ends so: %s', async (subject, end) => {
-  const { box, turn, idOf, store, vorl } = await mailingKelvo();
-  hasMet(store, vorl, { ana: 'ana@x.test' });
-  box.deliver({ ...toFriends('Ana <ana@x.test>'), subject });
-  const id = idOf(box.deliver({ from: 'Ana <ana@x.test>', subject: 'Hi' }));
-  expect(await turn('Mail Ana that Friday is fine')('mail_reply', { id, body: 'Yes, Tuesday' })).toMatch(end);
+  expect(await turn(order)('mail_reply', answer)).toMatch(/^Email sent/);
 });
 
 test.each([
@@ -293,7 +268,7 @@ test('a turn that begins anew repeats no mail', async () => {
   store.updateMessage(said(`Invite ${KIM} to lunch`));
   expect(await turn('Thanks')('mail_send', lunch)).toMatch(/had already been sent/);
   const order = said(`Reply to ${KIM} that soup is fine`);
-  for (const answer of [/^Reply sent/, /had already been sent/]) {
+  for (const answer of [/^Email sent/, /had already been sent/]) {
     expect(await turn(order.text)('mail_reply', { id, body: 'Soup' })).toMatch(answer);
     store.updateMessage(order);
   }
@@ -570,7 +545,7 @@ describe('waiting', () => {
     expect(cards()).toMatchObject([{ data: { watch: { status: 'watching' } } }]);
   });
 
-  test.each(['INBOX', 'Archive', 'Junk'])(
+  test.each(['INBOX', 'Archive'])(
     'an answer is told that came to %s while Kelvo was off, however much mail came after it',
     async (folder) => {
       const { box, turn, wait, cards, clock } = await mailingKelvo();
@@ -583,6 +558,14 @@ describe('waiting', () => {
       expect(cards()).toMatchObject([{ data: { watch: { status: 'heard' } } }, { data: { news: 'reply' } }]);
     },
   );
+
+  test('what the mailbox took for spam is no answer', async () => {
+    const { box, turn, wait, cards } = await mailingKelvo();
+    await turn(`Invite ${KIM} to lunch`)('mail_send', lunch);
+    box.deliver({ from: KIM, subject: 'Re: Lunch', folder: 'Junk' });
+    await wait(20 * DAY_MS);
+    expect(cards()).toMatchObject([{}, { data: { news: 'expired' } }]);
+  });
 
   test('an out-of-office reply is told once, and the wait goes on to the real answer', async () => {
     const { box, turn, wait, cards, context, vorl } = await mailingKelvo();

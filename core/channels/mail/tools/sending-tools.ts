@@ -21,7 +21,6 @@ import { countText } from '../plain-lines.ts';
 import { formatMailDate, senderText, shortDate, subjectText } from '../reading/email-as-text.ts';
 import { readableBody } from '../reading/readable-body.ts';
 import {
-  type MailHeader,
   type MailMessage,
   MailProblem,
   type OutgoingMail,
@@ -113,11 +112,6 @@ export function replyTool(mail: MailService): Tool {
       const recipients = recipientsOf(draft);
       const { letters, notes: unread } = await mail.lastFrom(context.vorl.id, recipients, LATELY);
       const known = await mail.writtenTo(account, recipients);
-      const open = letters.filter(
-        (letter) =>
-          !known.some(({ address, at }) => recipients.includes(address) && (at ?? '') > arrivalOf(letter)),
-      );
-      const isOnly = open.map(({ messageId }) => messageId).join() === message.messageId;
       return {
         summary: summaryOfSend(draft, !input.subject),
         preview: formatMailPreview(draft, {
@@ -131,8 +125,6 @@ export function replyTool(mail: MailService): Tool {
         asksEachTime: isSecondOfRun(mail, context, draft),
         answering: [...plan.to, ...plan.cc],
         isStranger: isStranger(known, person.address),
-        // The owner hasn't read what a stranger's letter asks, and a yes there may be to anything.
-        isMeantThread: (at) => isOnly && hasWrittenFirst(known, person.address) && arrivalOf(message) <= at,
         ...(plan.replyingTo && { always: offerAlways('replies', [person.address], context) }),
       };
     },
@@ -140,9 +132,6 @@ export function replyTool(mail: MailService): Tool {
       mailAnswer(async () => send(mail, context, await prepare(context.vorl.id, input), !input.subject)),
   });
 }
-
-const hasWrittenFirst = (known: WrittenTo[], address = ''): boolean =>
-  known.some((one) => one.address === address && one.isAnswer === false);
 
 function knownSince(known: WrittenTo[], recipients: string[]): string | undefined {
   const first = recipients.map((address) => {
@@ -157,12 +146,7 @@ function knownSince(known: WrittenTo[], recipients: string[]): string | undefine
 
 /** A stranger's letter may have had the vorl begin a thread with them. */
 const isStranger = (known: WrittenTo[], address?: string): boolean =>
-  !hasWrittenFirst(
-    known.filter(({ isVorls }) => !isVorls),
-    address,
-  );
-
-const arrivalOf = ({ arrivedAt, date }: MailHeader): string => arrivedAt ?? date ?? '';
+  !known.some((one) => one.address === address && one.isAnswer === false && !one.isVorls);
 
 export function sendTool(mail: MailService): Tool {
   const prepare = async (

@@ -6,6 +6,7 @@ const ROLE_WORDS: [FolderRole, string[]][] = [
   ['drafts', ['drafts', 'draft']],
   ['trash', ['trash', 'bin', 'deleted', 'deleted items', 'deleted messages', 'rubbish']],
   ['junk', ['junk', 'spam', 'junk email', 'junk e-mail', 'junk-e-mail', 'bulk mail', 'spamverdacht']],
+  ['junk', ['courrier indésirable', 'correo no deseado', 'posta indesiderata', 'lixo eletrónico']],
   ['archive', ['archive', 'archives']],
   ['all', ['all mail', 'all']],
 ];
