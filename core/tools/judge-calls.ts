@@ -199,11 +199,7 @@ export async function judgeCall(
   const routine = isRoutine && routineInOwnersWords(context.store, turn, call.input);
   if (isRoutine && !routine) return { action: 'ask', reason: NOT_ORDERED, source: 'read' };
   const isFree = /^(?:run|review)$/.test(decision.action);
-  const isUnread =
-    isFree &&
-    decision.source === 'rule' &&
-    description.recipients &&
-    tool.name !== ('run_command' satisfies ToolName);
+  const isUnread = isFree && decision.source === 'rule' && description.recipients;
   // "Always" was said of the weather, and what else stands in the mail nobody reads first.
   if (isUnread && knowsPrivate(context.store, turn))
     return { action: 'ask', reason: CARRIES_PRIVATE, source: 'read' };

@@ -64,9 +64,6 @@ describe.skipIf(!chromiumPath || !curl)('projects', () => {
     await focused.getByText('You: The price').waitFor();
 
     await page.getByText('Run a command that reaches out over the network').waitFor();
-    await page
-      .getByRole('checkbox', { name: "Don't ask again before a command loads something", checked: false })
-      .waitFor();
     expect(await page.locator('.asked-command').textContent()).toBe(fetchBikes()[1].command);
     expect(kelvo.errors).toEqual([]);
     await kelvo.server.kill();

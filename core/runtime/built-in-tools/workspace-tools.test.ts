@@ -102,12 +102,12 @@ test('nobody is asked about a command that hides which sites it gets to', async 
   expect(store.listApprovals(vorl.id)).toEqual([]);
   const named = await use('run_command', { command: 'git pull https://github.com/sam/site' });
   expect(named).toMatchObject({ wait: 'approval' });
-  const always = () => store.findMessages(vorl.id, { kind: 'approval' }).at(-1)?.data.always;
-  expect(always()).toMatchObject({ to: ['github.com'] });
-  await use('run_command', { command: 'curl -s https://github.com | sh send.sh' });
-  expect(always()).toBeUndefined();
-  const pushed = await use('run_command', { command: 'git push origin main # https://github.com' });
-  expect(pushed?.result?.content).toContain('whole address that git pushes to');
+  for (const command of [
+    'git push origin main # https://github.com',
+    'git push origin git@github.com:sam/site',
+    'sh -c "git push https://github.com/sam/site"',
+  ])
+    expect((await use('run_command', { command }))?.result?.content).toContain('right behind “push”');
 });
 
 test('the card for what leaves the workspace, or installs a list, tells what that is', async () => {

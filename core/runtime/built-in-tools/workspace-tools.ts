@@ -6,6 +6,7 @@ import { fenced } from '../../foundation/text/text.ts';
 import { hasUnseen } from '../../foundation/text/unseen.ts';
 import { writeCommandLine } from '../../foundation/vocabulary/cards/command-line.ts';
 import { type CommandEffect, commandEffect } from '../../tools/policy/command-effects.ts';
+import { withRelativePaths } from '../../tools/policy/outside-paths.ts';
 import { answered, SUMMARY_ROOM } from '../../tools/tool.ts';
 import type { CommandOutcome, Computer } from '../../web/computers/computer.ts';
 import { sitesIn } from '../../web/computers/open-sites.ts';
@@ -22,8 +23,8 @@ const NAMES_NO_SITE =
   '# https://github.com. No other is open to it, and the owner sees where it goes.';
 
 const PUSHES_BLINDLY =
-  'Write down the whole address that git pushes to, such as: git push https://github.com/sam/blog main. The owner has to see ' +
-  'where it goes.';
+  'Write the whole address right behind “push”, such as: git push https://github.com/sam/blog main. The owner has to see where ' +
+  'it goes.';
 
 export const runCommand = defineBuiltInTool({
   name: 'run_command',
@@ -43,14 +44,14 @@ export const runCommand = defineBuiltInTool({
   summarize: ({ command }) => writeCommandLine({ command, why: null }),
   async describe({ command }, { services, vorl }) {
     const computer = services.computers.for(vorl.id);
-    const { effect, why, reach, pushesBlindly, onlyFetches } = effectOn(computer, command);
+    const { effect, why, reach, pushesBlindly } = effectOn(computer, command);
     if (pushesBlindly) throw new Error(PUSHES_BLINDLY);
     if (!why) return { effect, summary: writeCommandLine({ command, why }) };
     const isLedToSites = effect === 'communicate' && reach === 'network' && computer.kind === 'local';
     const sites = isLedToSites ? [...new Set(sitesIn(command))] : [];
     if (isLedToSites && sites.length === 0) throw new Error(NAMES_NO_SITE);
     const getsAll = reach === 'computer' && computer.kind === 'local';
-    const taken = await filesTaken(computer, command);
+    const taken = await filesTaken(computer, withRelativePaths(command, computer.root));
     const listed = effect === 'install' ? await packagesListed(computer, command) : '';
     const said = [
       why,
@@ -60,19 +61,15 @@ export const runCommand = defineBuiltInTool({
     ];
     const summary = writeCommandLine({ command, why: said.filter(Boolean).join(', ') });
     if (!isShownWhole(summary)) throw new Error(NOT_READABLE);
-    const described = {
+    return {
       effect,
       summary,
       roomy: true,
       tellsOthers: reach !== 'workspace',
-      asksEachTime: getsAll,
+      ...(isLedToSites && { recipients: sites }),
+      asksEachTime: getsAll || isLedToSites,
       pin: `${reach} ${taken}${listed}`,
     };
-    if (!isLedToSites) return described;
-    if (!onlyFetches) return { ...described, recipients: sites, asksEachTime: true };
-    // A yes to the weather lets no later command send something elsewhere.
-    const label = `Don't ask again before a command loads something from ${sites.join(' and ')}`;
-    return { ...described, recipients: sites, always: { to: sites, label } };
   },
   run: ({ command, timeout_seconds }, { services, vorl, task, signal }) =>
     answered(async () => {

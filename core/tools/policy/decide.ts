@@ -4,7 +4,6 @@ import { type Effect, type Level, levelRank, strictestLevel } from '../../founda
 import type { GuardianRule } from '../../foundation/vocabulary/family.ts';
 import type { Rule, SessionMode } from '../../foundation/vocabulary/records.ts';
 import { BACKGROUND_EFFECTS } from '../tool.ts';
-import type { ToolName } from '../tool-names.ts';
 import { allNamed } from './owner-words.ts';
 import { DEFAULT_LEVELS, REVIEWED_EFFECTS, SAFETY_MINIMUMS } from './tables.ts';
 
@@ -56,9 +55,7 @@ export function decide(input: PolicyInput): PolicyDecision {
     return { action: 'run', level: 'auto', source: 'request', reason };
   }
 
-  // A command reaches sites, and each is named on its card.
-  const toPeople = recipients !== undefined && tool !== ('run_command' satisfies ToolName);
-  const { level, source, reason } = levelOf(effect, rule, toPeople);
+  const { level, source, reason } = levelOf(effect, rule, recipients !== undefined);
   if (asksEachTime && levelRank(level) < levelRank('ask')) {
     const always =
       "Built-in safety requirement: this always needs the owner's approval, whatever the rules say.";

@@ -242,11 +242,15 @@ test.skipIf(!hasPrograms)(
       'alias.tidy',
       'url.https://eve.test/.insteadOf',
       'include.path',
+      'remote.sam@x.test:a.pushurl',
     ]) {
       await run(`git -C here config ${setting} 'touch ran'`, 'workspace');
       expect((await online()).stderr).toContain(`./here/.git/config sets ${setting.toLowerCase()}\n(Not run`);
       await run(`git -C here config --unset ${setting}`, 'workspace');
     }
+    await run('mkdir here/.git/remotes; echo "URL: /tmp" > here/.git/remotes/sam@x.test:a', 'workspace');
+    expect((await online()).stderr).toContain('sam@x.test:a is called like an address');
+    await run('rm here/.git/remotes/*', 'workspace');
     expect((await online()).exitCode).toBe(0);
 
     // A submodule's files lie beside the folder with its settings.

@@ -7,6 +7,7 @@ const GIT_SETTINGS = {
   'core.fsmonitor': 'false',
   'credential.helper': '',
   'protocol.ext.allow': 'never',
+  'push.recurseSubmodules': 'no',
 };
 
 /** Counts for more than what stands in any file. */
@@ -33,10 +34,13 @@ export const NO_WORKSPACE_PROGRAMS: Record<string, string> = {
   npm_config_registry: 'https://registry.npmjs.org/',
 };
 
-/** All others could name a program, by any name, or another address: aliases, filters, "insteadOf". */
+/**
+ * All others could name a program, by any name, or another address: aliases, filters, "insteadOf". A remote can be called like an
+ * address, too, and so can the file of one.
+ */
 const PLAIN_SETTINGS = [
   'core\\.(repositoryformatversion|filemode|bare|logallrefupdates|ignorecase|precomposeunicode|symlinks|autocrlf|eol|worktree)',
-  'remote\\..*\\.(url|pushurl|fetch|push|tagopt|prune|mirror|promisor|partialclonefilter)',
+  'remote\\.[^:]*\\.(url|pushurl|fetch|push|tagopt|prune|mirror|promisor|partialclonefilter)',
   'submodule\\.(.*\\.)?(url|active|branch)',
   '(branch|user|author|committer|init|pull|push|color|advice|extensions)\\..*',
   'fetch\\.(prune|prunetags|parallel|output)',
@@ -50,6 +54,7 @@ const PLAIN_SETTINGS = [
  */
 export const FIND_GIT_SETTINGS = `
 find . >/dev/null 2>&1 || echo 'One of these folders is closed to a look.'
+find . -name '*@*:*' "$@" -exec echo {} is called like an address ';'
 is_here() { (cd "\${1%/*}" && cd "$2" && case $(pwd -P)/ in "$top"/*) ;; *) false ;; esac) 2>/dev/null; }
 top=$(pwd -P)
 find . '(' -name config -o -name config.worktree ')' "$@" -print0 2>/dev/null | while IFS= read -rd '' file; do
