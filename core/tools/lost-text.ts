@@ -15,10 +15,12 @@ import type { ReplacedText } from './tool.ts';
 export function losesText(store: Store, turn: OwnersTurn, { was, now }: ReplacedText): boolean {
   if (was === null || IS_CUT.test(was)) return true;
   const said = saidFor(store, turn).now.flatMap(({ text, offer }) => wordsOf(`${text}\n${offer}`));
-  const { gone } = changesOf(partsOf(was), partsOf(now));
-  return wordsOf(gone.join('\n')).some((word) => !SMALL_WORDS.has(word) && !said.includes(word));
+  return wordsOf(lostText({ was, now })).some((word) => !SMALL_WORDS.has(word) && !said.includes(word));
 }
 const IS_CUT = /… \[\d+ characters omitted\] …/;
+
+export const lostText = ({ was, now }: Pick<ReplacedText, 'was' | 'now'>): string =>
+  changesOf(partsOf(was ?? ''), partsOf(now)).gone.join('\n');
 
 export const addedText = ({ was, now }: ReplacedText): string =>
   changesOf(partsOf(was ?? ''), partsOf(now)).come.join('\n');

@@ -67,9 +67,11 @@ export async function fillIn(
 
   const soon = { timeout: FILL_MS };
   if (options.length > 0) {
-    const label = options.find((option) => plain(option) === plain(text));
-    if (label === undefined) throw new Error(`“${name}” has no such choice. browser_read lists them.`);
-    await act(page, () => field.selectOption({ label }, soon));
+    const [fit, ...others] = options.filter(({ label }) => plain(label) === plain(text));
+    if (!fit) throw new Error(`“${name}” has no such choice. browser_read lists them.`);
+    if (others.some(({ value }) => value !== fit.value))
+      throw new Error(`“${name}” has more than one “${fit.label}”, so only they can choose there.`);
+    await act(page, () => field.selectOption({ label: fit.label }, soon));
     return '';
   }
   const value = valueFor(type, text);
@@ -132,6 +134,6 @@ function aboutField(element: Element) {
     type,
     autocomplete: element.getAttribute('autocomplete') ?? '',
     readOnly: readOnly === true,
-    options: [...(options ?? [])].map(({ label }) => label),
+    options: [...(options ?? [])].map(({ label, value }) => ({ label, value })),
   };
 }

@@ -122,6 +122,26 @@ describe.skipIf(!chromiumPath)("a project's browser", { timeout: 120_000 }, () =
     expect(await call('browser_click', { target: 'Show' })).toContain('Day: 2027-03-05');
   });
 
+  test('reads what stands in fields but for secrets, and a card shows first what its button sends, and what goes', async () => {
+    await using site = await webSite({
+      '/': html(`<form><input aria-label=To value=Eve><button>Pay</button></form>
+        <form><input aria-label=For value=Ana><textarea aria-label=Note>Tea.\nMilk.</textarea><button>Pay her</button></form>
+        <input aria-label=Card value="4111 1111 1111 1111"><input aria-label="Login code" value=482913>
+        <select aria-label=Member><option value=1>Al<option value=2>Al</select>`),
+    });
+    const { call, context, runtime, task, vorl } = await browsingKelvo();
+    const page = await call('browser_open', { url: site.url });
+    expect(page).toContain('To: Eve\nFor: Ana\nNote: Tea.\n  Milk.\nCard: (not shown');
+    expect(page).not.toMatch(/4111|482913/);
+    expect(await call('browser_type', { target: 'Member', text: 'Al' })).toMatch(/more than one “Al”/);
+    const type = runtime.registry.get('browser_type') as Tool;
+    const adding = { target: 'Note', text: 'Tea.\nBread.', and_click: 'Pay her' };
+    const { details } = await ToolRegistry.describe(type, adding, { ...context, vorl, task });
+    expect(details).toMatch(
+      /For: Ana\nNote: Tea.\nBread. \(in place of “Milk.”\)\nElsewhere on the page:\nTo: Eve\n/,
+    );
+  });
+
   test('tells what a page asked, agrees only to that question, and says what lies over a link', async () => {
     await using site = await webSite({
       '/': html(

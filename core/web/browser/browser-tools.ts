@@ -25,7 +25,6 @@ import {
   pressedBefore,
   wasPressed,
   withEarlier,
-  withText,
 } from './filled-in-before.ts';
 import { isSomebody, tellsWho } from './nobody.ts';
 import { settled } from './page-reading.ts';
@@ -78,7 +77,7 @@ export function browserTools(pool: BrowserPool, vault: Vault): Tool[] {
     const happensOnce = isDeed(name) || step.effect === 'purchase';
     const isAgain = !leadsOn && !step.agreeTo && happensOnce && wasPressed(context, pin, name);
     const effect = isAgain ? strictestEffect(step.effect, 'communicate') : step.effect;
-    if (effect === 'purchase') await tabs.refuseOldSums(context);
+    if (effect !== 'modify' || asksEachTime) await tabs.refuseBehind(context, effect === 'purchase');
     const filledIn = withEarlier(step.details ?? '', filledInBefore(context, pin));
     const says = [...(pageSays ?? []), ...(pageAlsoSays ?? [])];
     const remarks =
@@ -165,7 +164,8 @@ export function browserTools(pool: BrowserPool, vault: Vault): Tool[] {
       ...IN_A_PROJECT,
       name: 'browser_type',
       description:
-        'Fill in a field of the open page, or choose from its list. Never a password: browser_login signs in.',
+        'Fill in a field of the open page, or choose from its list. It replaces what stands there: to add to a text, write all of ' +
+        'it. Never a password: browser_login signs in.',
       input: z.object({
         target: visibleName.describe("The field's name, as the page lists it"),
         text: z.string().max(10_000),
@@ -192,7 +192,7 @@ export function browserTools(pool: BrowserPool, vault: Vault): Tool[] {
           effect: strictestEffect(step.effect, sending.effect),
           asksEachTime: step.asksEachTime || sending.asksEachTime,
           tellsOthers: step.tellsOthers || sending.tellsOthers,
-          details: withText(sending.details ?? '', step.name, step.held ?? '', text),
+          details: step.fillIn(sending.details ?? ''),
           pageSays: sending.pageSays,
           pageAlsoSays: sending.pageAlsoSays,
           beside: sending.beside,

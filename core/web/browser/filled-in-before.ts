@@ -5,12 +5,14 @@ import { ROW_KEYS } from '../../foundation/storage/row-keys.ts';
 import { quoted } from '../../foundation/text/quoted.ts';
 import { siteOf } from '../../foundation/text/sites.ts';
 import { collapseSpaces, truncate } from '../../foundation/text/text.ts';
+import { lostText } from '../../tools/lost-text.ts';
 import type { DescribeContext } from '../../tools/tool.ts';
 import { isBareSum, isSum } from './click-effects.ts';
 import { isSameDeed } from './usual-presses.ts';
 
 const MOST_KEPT = 100;
 const LONGEST = 300;
+const LONGEST_GONE = 2000;
 const MOST_PRESSED = 5;
 
 interface FilledIn {
@@ -86,10 +88,13 @@ export const gaveSum = (context: DescribeContext, address: string): boolean =>
     ({ site, words, isPressed }) => site === siteOf(address) && (isPressed ? isBareSum(words) : isSum(words)),
   );
 
-/** A form as it will be sent with that text in a field, in place of what this held. */
+/** A form as it will be sent with that text in a field, and what of its old one goes. */
 export function withText(form: string, field: string, held: string, text: string): string {
-  const before = held && truncate(collapseSpaces(held), LONGEST);
-  const now = `${field}: ${text}${before && before !== text ? ` (in place of “${before}”)` : ''}`;
+  const gone = truncate(
+    collapseSpaces(lostText({ was: held, now: text })).replace(/ (?=[,;])/g, ''),
+    LONGEST_GONE,
+  );
+  const now = `${field}: ${text}${gone && ` (in place of “${gone}”)`}`;
   const lines = `\n${form}\n`;
   const old = `\n${field}: ${held}\n`;
   return (lines.includes(old) ? lines.replace(old, () => `\n${now}\n`) : lines + now).trim();

@@ -37,7 +37,7 @@ export class PageElement {
   }
 
   evaluate<Answer, Arg = undefined>(
-    script: (element: Element, arg: Arg) => Answer,
+    script: string | ((element: Element, arg: Arg) => Answer),
     arg?: Arg,
   ): Promise<Answer> {
     return look(this.locator, script, arg);

@@ -4,8 +4,10 @@ import type { Frame, Page, Request } from 'playwright-core';
 import { z } from 'zod';
 import { sleep } from '../../foundation/clock.ts';
 import { partOfPage } from '../../foundation/text/excerpt.ts';
+import { withoutCodes } from '../../foundation/text/left-out-codes.ts';
+import { redact } from '../../foundation/text/sensitive-data.ts';
 import { siteOf } from '../../foundation/text/sites.ts';
-import { collapseSpaces, truncate, wordsOf } from '../../foundation/text/text.ts';
+import { collapseSpaces, truncate, truncateMiddle, wordsOf } from '../../foundation/text/text.ts';
 import { within } from '../../foundation/time-limits.ts';
 import { listed, look, type PageElement } from './looks.ts';
 import { CONTROLS, FILLED_IN, READ_PAGE } from './page-scripts.ts';
@@ -41,14 +43,21 @@ const frameSchema = z.object({
   text: z.string(),
   isLoading: z.boolean(),
   controls: z.array(
-    z.object({ kind: z.string(), name: z.string(), row, chosen: z.boolean(), options: z.array(z.string()) }),
+    z.object({
+      kind: z.string(),
+      name: z.string(),
+      row,
+      held: z.string().default(''),
+      chosen: z.boolean(),
+      options: z.array(z.string()),
+    }),
   ),
 });
 type Control = z.output<typeof frameSchema>['controls'][number];
 
 /**
- * Address, title, text, and the names of what can be used. Never what a field holds. What other sites show in frames, such as
- * adverts, are pages of their own: nobody should take their words for the page's.
+ * Address, title, text, the names of what can be used, and what stands in fields: who adds to a text has to write all of it. What
+ * other sites show in frames, such as adverts, are pages of their own: nobody should take their words for the page's.
  */
 export async function readOpenPage(page: Page, blanked: (text: string) => string): Promise<string[]> {
   const read = async (frame: Frame) => {
@@ -63,15 +72,29 @@ export async function readOpenPage(page: Page, blanked: (text: string) => string
   // Blanked first: half a secret is found no more.
   const cut = (text: string, longest: number) => truncate(blanked(text), longest);
   const controls = toldApart(frames.flatMap((frame) => frame.controls));
-  const listsOf = (site: string) =>
-    Object.entries(LISTS).flatMap(([kind, heading]) => {
+  const heldOn = (site: string) => {
+    const filled = controls.filter((control) => control.held && control.site === site);
+    const lines = filled.map(({ called, held }) => {
+      const line = `${called}: ${held}`;
+      // What is left out would be saved so.
+      const isSecret = [blanked, withoutCodes, redact].some((without) => without(line) !== line);
+      return isSecret ? `${called}: (not shown, since it may be secret)` : line.replaceAll('\n', '\n  ');
+    });
+    return lines.length > 0
+      ? [truncateMiddle(`In the fields stands:\n${lines.join('\n')}`, LONGEST_TEXT)]
+      : [];
+  };
+  const listsOf = (site: string) => [
+    ...heldOn(site),
+    ...Object.entries(LISTS).flatMap(([kind, heading]) => {
       const listed = controls.filter((control) => control.kind === kind && control.site === site);
       // What a long list repeats in each row is cut first.
       const names = [...listed.filter(({ apart }) => !apart), ...listed.filter(({ apart }) => apart)].map(
         inWords,
       );
       return names.length > 0 ? `${heading}: ${cut(names.join(' | '), LONGEST_LIST)}` : [];
-    });
+    }),
+  ];
   const loading = main.isLoading && 'This page is still loading. browser_read shows what has come since.';
   const [[, own = []] = [], ...others] = Map.groupBy(frames, ({ site }) => site);
   const textOf = (some: typeof frames) => some.map(({ text }) => text.trim()).join('\n\n');
@@ -124,6 +147,8 @@ const namedSchema = z.object({
   names: z.array(z.string()),
   href: z.string().catch(''),
   role: z.string().catch(''),
+  /** What stands in a field. */
+  held: z.string().catch(''),
 });
 
 export interface NamedControl extends z.output<typeof namedSchema> {
@@ -233,11 +258,14 @@ function placeIn(_: Document, signsOut: string): z.output<typeof placeSchema> {
   };
 }
 
-/** What the owner is shown of a form before it is sent. */
-export async function filledIn(page: Page): Promise<string> {
-  const read = async (frame: Frame) => String(await look(frame, FILLED_IN));
-  const texts = [await read(page.mainFrame()), ...(await inInnerFrames(page, read))];
-  return texts.filter(Boolean).join('\n');
+/** What the owner is shown before a button is pressed: what its form holds, and what else stands in fields there. */
+export async function filledIn(page: Page, button: PageElement): Promise<string> {
+  const read = async (frame: Frame) =>
+    frame === button.ownerFrame() ? [] : z.array(z.string()).parse(await look(frame, FILLED_IN));
+  const [own, ...others] = z.array(z.string()).parse(await button.evaluate(FILLED_IN));
+  const frames = [await read(page.mainFrame()), ...(await inInnerFrames(page, read))];
+  const elsewhere = [...others, ...frames.flat()].filter(Boolean).join('\n');
+  return own && elsewhere ? `${own}\nElsewhere on the page:\n${elsewhere}` : own || elsewhere;
 }
 
 const linesSchema = z.object({

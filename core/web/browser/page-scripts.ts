@@ -70,6 +70,11 @@ const SHOWN = `(() => {
   const ways = new Set();
   const isNew = (way) => !ways.has(way) && ways.add(way);
   const controls = found.filter(({ kind, name, element }) => kind !== 'link' || isNew(name + ' ' + element.href));
+  for (const control of controls) {
+    const { selectedOptions, value, innerText } = control.element;
+    const chosen = selectedOptions && [...selectedOptions].map(({ label }) => label).join(', ');
+    if (control.kind === 'field') control.held = (chosen ?? value ?? innerText).trim().slice(0, 20000);
+  }
   // Of things with one name, each is known by the words of its row: the largest box that holds no other of them.
   const boxesAround = (element) => {
     const boxes = [];
@@ -126,10 +131,11 @@ export const READ_PAGE = `({
   title: document.title.slice(0, 300),
   text: (document.body?.innerText ?? '').slice(0, 40000),
   isLoading: document.readyState === 'loading',
-  controls: ${CONTROLS}.slice(0, 1000).map(({ element, kind, name, row }) => ({
+  controls: ${CONTROLS}.slice(0, 1000).map(({ element, kind, name, row, held }) => ({
     kind,
     name,
     row,
+    held: element.matches('[contenteditable], [autocomplete^=cc-], [autocomplete=one-time-code]') ? '' : held,
     chosen: element.checked === true || element.ariaChecked === 'true',
     options: [...(element.options ?? [])].slice(0, 30).map(({ label }) => label.slice(0, 60)),
   })),
@@ -137,16 +143,21 @@ export const READ_PAGE = `({
 
 /**
  * What stands in the fields, passwords aside, and what is chosen, each with its name, also where nobody can change it any more:
- * many banks show a transfer so before it goes out. All of it: the end could do harm.
+ * many banks show a transfer so before it goes out. All of it: the end could do harm. First come those of the form of `root`, or next
+ * around it: two may have asked for the same sum.
  * Long texts come last, since a card cuts the middle out, and it should tell whom something goes to.
  */
-export const FILLED_IN = `${SHOWN}.flatMap(({ element, kind, name }) => {
-  if (kind === 'choice') return element.checked || element.ariaChecked === 'true' ? name + ': ticked' : [];
-  if (kind !== 'field') return [];
-  const chosen = element.selectedOptions && [...element.selectedOptions].map(({ label }) => label).join(', ');
-  const held = (chosen ?? element.value ?? element.innerText).trim();
-  return held ? name + ': ' + held.slice(0, 20000) : [];
-}).slice(0, 200).sort((one, other) => (one.length > 500) - (other.length > 500)).join('\\n')`;
+export const FILLED_IN = `(() => {
+  const all = ${SHOWN}.flatMap(({ element, kind, name, held }) => {
+    const isChosen = kind === 'choice' && (element.checked || element.ariaChecked === 'true');
+    return held || isChosen ? { element, line: name + ': ' + (held || 'ticked') } : [];
+  });
+  let box = root.form ?? root;
+  while (box && !all.some(({ element }) => box.contains(element))) box = box.parentNode ?? box.host;
+  const { own = [], others = [] } = Object.groupBy(all, ({ element }) => (!box || box.contains(element) ? 'own' : 'others'));
+  return [own, others].map((some) =>
+    some.map(({ line }) => line).slice(0, 100).sort((one, other) => (one.length > 500) - (other.length > 500)).join('\\n'));
+})()`;
 
 /**
  * Gives a sign-in form's fields and the buttons that may send it; one that asks for the name first has no password field yet. `fillIn` writes straight

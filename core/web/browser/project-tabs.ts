@@ -27,7 +27,7 @@ const NO_ANSWER = "The page doesn't answer just now. Look at it again with brows
 const OWNER_SIGNS_IN =
   'They are signing in to a site in your browser right now. Wait a few minutes, then try again.';
 const BEHIND =
-  'What this page says of the order may be old: it came up long ago, or another project has done something there since. Open it ' +
+  'What this page says may be old: it came up long ago, or another project has done something there since. Open it ' +
   'again with browser_open, and go on from there.';
 /** They may say yes to a card hours later, and a price can change every day. */
 const LASTS_MS = 30 * MINUTE_MS;
@@ -80,12 +80,15 @@ export class ProjectTabs {
     return mayLookAround(context.services.store, address, { ownerMessage: null, ...context });
   }
 
-  /** All projects of a vorl share its logins: a basket can grow in one while another still shows what an order comes to. */
-  async refuseOldSums(context: DescribeContext): Promise<void> {
+  /**
+   * All projects of a vorl share its logins: a basket can grow in one while another still shows what an order comes to, and
+   * some sites cancel the appointment that was looked at last.
+   */
+  async refuseBehind(context: DescribeContext, isPayment: boolean): Promise<void> {
     const isBehind = await this.look(
       context,
       async (page) =>
-        performance.now() - askedAt(page) > LASTS_MS ||
+        (isPayment && performance.now() - askedAt(page) > LASTS_MS) ||
         this.#stepsOfOthers(page, context).some(({ at }) => hasLogins(page) && at > askedAt(page)),
     );
     if (isBehind) throw new Error(BEHIND);

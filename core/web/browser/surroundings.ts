@@ -38,14 +38,6 @@ export function waitsForButton(element: Element, isAsking: boolean): boolean {
   return Boolean(form?.querySelector('button, [type=submit], [type=image]'));
 }
 
-/** As `FILLED_IN` tells it. */
-export function heldIn(field: Element): string {
-  // biome-ignore lint/performance/useDomNodeTextContent: the lines of a text stand apart there.
-  const { selectedOptions, value, innerText } = field as HTMLSelectElement;
-  const chosen = selectedOptions && [...selectedOptions].map(({ label }) => label).join(', ');
-  return (chosen ?? value ?? innerText).trim();
-}
-
 /** A site says so itself of what only opens and closes. */
 export const opens = (element: Element): boolean => element.matches('[aria-expanded]:not([role=combobox])');
 

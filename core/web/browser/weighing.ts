@@ -37,7 +37,6 @@ import {
 import { isWebPage } from './sign-in/sign-in-address.ts';
 import {
   formAround,
-  heldIn,
   isAnythingWritten,
   isInWindow,
   opens,
@@ -83,8 +82,6 @@ export interface Step {
   sites: string;
   /** The addresses of other sites that hear of it: a frame's, or where its form or link goes. */
   alsoTold?: string[];
-  /** What a field holds before it is filled in. */
-  held?: string;
   typedInto?: TypedInto;
   /** It fills in more than a search, or sends that. */
   tellsOthers?: boolean;
@@ -200,7 +197,9 @@ export async function weighClick(
   };
   if (isFree) return { effect, details: null, ...where };
   const people = addressesIn(`${typed}\n${source}`).slice(0, MOST_SHOWN).join(', ');
-  const details = [await filledIn(page), people && `Addresses: ${people}`].filter(Boolean).join('\n');
+  const details = [await filledIn(page, element), people && `Addresses: ${people}`]
+    .filter(Boolean)
+    .join('\n');
   // Whose request a button accepts, and for how much, may stand anywhere. Beside a message, others come all the time.
   const holdsPage = effect === 'purchase' || !(await element.evaluate(standsWith, MESSAGE));
   const { says, alsoSays, inChat } = await saidAround(page, element, holdsPage);
@@ -213,8 +212,14 @@ export async function weighClick(
   return { effect, details, pageSays, pageAlsoSays: alsoSays, beside, tellsOthers: details !== '', ...where };
 }
 
-export async function weighTyping(page: Page, written: string, text: string, leave: Leave): Promise<Step> {
-  const { element, name: called, apart } = await fieldNamed(page, written);
+/** With how a form will be sent then. */
+export async function weighTyping(
+  page: Page,
+  written: string,
+  text: string,
+  leave: Leave,
+): Promise<Step & { fillIn(form: string): string }> {
+  const { element, name: called, apart, held } = await fieldNamed(page, written);
   const name = called + apart;
   const isList = await element.evaluate((field: Element) => field.matches('select'));
   const around = await placesAround(page, element);
@@ -230,15 +235,15 @@ export async function weighTyping(page: Page, written: string, text: string, lea
   const isForm = isItsOwn && (isSearch || !(await element.evaluate(standsWith, '[type=email], [type=tel]')));
   const typedInto = isForText ? 'text' : isForm ? (isSearch ? 'search' : 'form') : undefined;
   const sites = sitesUnder(page, element);
-  const held = await element.evaluate(heldIn);
+  const fillIn = (form: string) => withText(form, called, held, text);
   const alsoTold = othersTold(page, element, await element.evaluate(addressesOfForm));
   const places = isSearch || (effect === 'modify' && !asksEachTime) ? [] : around;
   return {
     name,
-    held,
+    fillIn,
     effect,
     asksEachTime,
-    details: asksEachTime ? withText(await filledIn(page), name, held, text) : text,
+    details: asksEachTime ? fillIn(await filledIn(page, element)) : text,
     places,
     sites,
     alsoTold,

@@ -131,7 +131,7 @@ export async function weighLogin(
   const { says, alsoSays } = field ? await saidAround(page, field.element, true) : { says: [], alsoSays: [] };
   const isNew = shown.some(isUnknown(ledOn ? domainOf : pageOf)) || sentTo.some(isUnknown(domainOf));
   const addresses = [...new Set([...shown, ...sentTo])];
-  const filled = doesMore ? await filledIn(page) : '';
+  const filled = doesMore && field ? await filledIn(page, field.element) : '';
   return {
     card: {
       details: about + addresses.join('\n') + (filled && `\n\n${filled}`),
