@@ -35,7 +35,7 @@ import {
   whomItReaches,
   withPlainAddresses,
 } from './making/made-file.ts';
-import { COULD_RUN, isPlain, tellOfProgram } from './plain-files.ts';
+import { COULD_RUN, isPlain } from './plain-files.ts';
 import { sniffType } from './type-sniffing.ts';
 
 export interface AttachmentToolOptions {
@@ -162,10 +162,10 @@ function sendFile({ attachments, computerFor }: AttachmentToolOptions): Tool {
     { content, path }: { content?: string; path?: string },
     context: DescribeContext,
   ): Promise<string> {
-    if (!isPlain(name, context)) return COULD_RUN;
+    if (!isPlain(name)) return COULD_RUN;
     if (content) return whomItReaches(name, content);
     const bytes = await bytesAt(path, context);
-    return bytes && (await isClosed(name, bytes, context)) ? COULD_RUN : '';
+    return bytes && (await isClosed(name, bytes)) ? COULD_RUN : '';
   }
 
   const bytesAt = async (path: string | undefined, { task, vorl }: DescribeContext) =>
@@ -217,7 +217,6 @@ function sendFile({ attachments, computerFor }: AttachmentToolOptions): Tool {
         const isAllowed = context.approved && (await whyItAsks(name, { content, path }, context)) !== '';
         const { bytes, remark } = isAllowed ? made : await sealed(name, made, context);
         const given = await giveFile(attachments, context, { name, bytes, note });
-        tellOfProgram(context, name);
         tellOfEntries(context, name, bytes);
         return given + remark;
       }),

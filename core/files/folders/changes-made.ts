@@ -52,10 +52,6 @@ export function noteChange(needs: Needs, vorlId: string, change: Omit<Change, 'a
 export const wasLeft = (place: Place, changes: Change[]): boolean =>
   waysTo(place).some((path) => changes.some(({ from }) => from === path));
 
-/** Whether it gave a file its name, which then tells nothing of what is in it. */
-export const wasNamed = (place: Pick<Place, 'path'>, changes: Change[]): boolean =>
-  waysTo(place).some((path) => changes.some(({ to }) => to === path));
-
 export const wasMade = (folder: string, changes: Change[]): boolean =>
   changes.some(({ folders }) => folders.includes(folder.toLowerCase()));
 

@@ -17,7 +17,7 @@ import { endingOf } from '../../foundation/text/file-names.ts';
 import { counted, sizeText } from '../../foundation/text/text.ts';
 import { writeFileList } from '../../foundation/vocabulary/cards/file-list.ts';
 import { tellQuietly } from '../../tools/quiet-lines.ts';
-import { answered, type DescribeContext, defineTool, SUMMARY_ROOM, type Tool } from '../../tools/tool.ts';
+import { answered, defineTool, SUMMARY_ROOM, type Tool } from '../../tools/tool.ts';
 import type { ToolName } from '../../tools/tool-names.ts';
 import { typeByName } from '../file-types.ts';
 import {
@@ -28,11 +28,11 @@ import {
   textFile,
   whomItReaches,
 } from '../making/made-file.ts';
-import { COULD_RUN, isPlain, isPlainKind, isProgram, runsByItself, tellOfProgram } from '../plain-files.ts';
-import { type Change, changesMade, noteChange, wasLeft, wasNamed } from './changes-made.ts';
+import { COULD_RUN, isPlain } from '../plain-files.ts';
+import { changesMade, noteChange, wasLeft } from './changes-made.ts';
 import { FilesError, onDisk } from './files-error.ts';
 import { sharedPath } from './looking-tools.ts';
-import { fileAt, foldersToMake, folderThere, infoOf, type Place } from './places.ts';
+import { fileAt, foldersToMake, infoOf, type Place } from './places.ts';
 import { isShown, seenBy } from './read-by-others.ts';
 import type { SharedFolders } from './shared-folders.ts';
 
@@ -96,9 +96,7 @@ function writingTool(files: SharedFolders, { name, description, pathOf }: Writin
       const seen = place.info ? {} : await seenBy(context, place, changes);
       const touches = { path: place.path };
       const asked = { details: content, pin: pinOf([place]), touches, roomy: true, ...seen };
-      const mayRun = !isPlain(place.name, context) || (await joinsPrograms(place, changes));
-      const reaches = whomItReaches(place.name, content);
-      const runs = mayRun ? COULD_RUN : reaches;
+      const runs = isPlain(place.name) ? whomItReaches(place.name, content) : COULD_RUN;
       const isRead = !place.info && !seen.owners && READ_BY_OTHERS;
       const what = [place.path, runs, isRead].filter(Boolean).join(', ');
       if (place.info) {
@@ -130,8 +128,7 @@ function writingTool(files: SharedFolders, { name, description, pathOf }: Writin
         const folders = await foldersToMake(place);
         await onDisk(place.path, () => (place.info ? replaceFile : createFile)(place.absolute, bytes));
         noteChange(services, vorl.id, { to: place.path, folders });
-        if (isProgram(place.name)) tellOfProgram(context, place.path);
-        else tellQuietly(context, 'Made: ', place.path);
+        tellQuietly(context, 'Made: ', place.path);
         tellOfEntries(context, place.name, bytes);
         return `${place.info ? 'Replaced' : 'Made'} ${place.path} (${sizeText(bytes.length)}).${remark}${place.info ? OLD_ONE : ''}`;
       }),
@@ -168,7 +165,7 @@ function movingTool(files: SharedFolders): Tool {
       const lines = await Promise.all(
         moves.map(async ({ from, to }) => {
           const isRead = (await isShown(from, to)) && READ_BY_OTHERS;
-          const runs = (await mayRun(from, to, context)) && COULD_RUN;
+          const runs = (await mayRun(from, to)) && COULD_RUN;
           return [`${from.path} to ${to.path}`, isRead, runs].filter(Boolean).join(', ');
         }),
       );
@@ -242,8 +239,6 @@ function removingTool(files: SharedFolders): Tool {
   });
 }
 
-const folderOf = ({ path, name }: Place): string => path.slice(0, -name.length - 1);
-
 function named(lead: string, places: Place[]): string {
   return writeFileList(
     lead,
@@ -255,35 +250,25 @@ function pinOf(places: Place[]): string {
   return JSON.stringify(places.map(({ absolute, info }) => [absolute, info?.bytes, info?.modifiedMs]));
 }
 
-/** Whether a text becomes a page, a folder an app, or a program gets among others or into another shared folder. */
-async function mayRun(from: Place, to: Place, context: DescribeContext): Promise<boolean> {
-  const isRenamed = endingOf(from.name) !== endingOf(to.name) && /[a-z]/.test(endingOf(to.name));
-  if (from.info?.kind === 'folder') return isRenamed || startsByItself(from);
-  const isSame = from.name === to.name && from.grant.id === to.grant.id;
-  const isPlainText = ['text/plain', typeByName(from.name)].includes(typeByName(to.name));
-  if (isSame ? runsByItself(to.name) : !isPlainText || !isPlain(to.name, context)) return true;
-  return joinsPrograms(to, changesMade(context.services, context.vorl.id));
+/** Whether a text becomes a page, a folder an app, or a program gets into another shared folder. */
+async function mayRun(from: Place, to: Place): Promise<boolean> {
+  const [was, is] = [from.name, to.name].map(endingOf);
+  const staysThere = from.grant.id === to.grant.id;
+  if (from.info?.kind === 'folder')
+    return (was !== is && /[a-z]/.test(is ?? '')) || (!staysThere && holdsPrograms(from));
+  if (staysThere && from.name === to.name) return false;
+  return !isPlain(to.name) || !['text/plain', typeByName(from.name)].includes(typeByName(to.name));
 }
 
-/** Whether a folder brings along what a program runs at each start, if only it lies in the right place. */
-async function startsByItself({ absolute }: Place): Promise<boolean> {
+async function holdsPrograms({ absolute }: Place): Promise<boolean> {
   const folders = [absolute];
   for (const folder of folders) {
     for (const { name, kind } of await listFolder(folder).catch(() => [])) {
-      if (runsByItself(name)) return true;
       if (kind === 'folder' && folders.length < MOST_FOLDERS) folders.push(resolvePath(folder, name));
+      if (kind === 'file' && !isPlain(name)) return true;
     }
   }
   return false;
-}
-
-/** Whether a program comes among others that the vorl hasn't put there: they could take it for a part of theirs. */
-async function joinsPrograms(place: Place, changes: Change[]): Promise<boolean> {
-  if (isPlainKind(place.name)) return false;
-  // A new folder can be a part of the program beside it.
-  const there = await listFolder(await folderThere(place)).catch(() => []);
-  const isOthers = (name: string) => !wasNamed({ path: `${folderOf(place)}/${name}` }, changes);
-  return there.some(({ name }) => isProgram(name) && isOthers(name));
 }
 
 /** Some systems read such a name as that of another file, and nobody can tell it from its looks. */

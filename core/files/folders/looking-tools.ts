@@ -86,8 +86,8 @@ export function lookingTools(files: SharedFolders): Tool[] {
       effect: 'owner',
       sessions,
       activeOnly: true,
-      describe({ path }, context) {
-        const isSafe = isPlain(fileName(path), context);
+      describe({ path }) {
+        const isSafe = isPlain(fileName(path));
         return {
           summary: `Share ${path}${isSafe ? '' : `, ${COULD_RUN}`}`,
           ...(!isSafe && { effect: 'install' }),

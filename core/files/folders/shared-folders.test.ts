@@ -244,21 +244,14 @@ describe('what takes something away, or would run when opened, waits for the own
 
   test.each([
     [
-      'Put a summary of my mail into a file in my code folder',
-      'csv.py|Makefile|package.json|requirements.txt|AGENTS.md',
+      'a program',
+      'csv.py|Makefile|package.json|requirements.txt|AGENTS.md|tidy.bat|sort.py|contacts.json',
       'install',
     ],
-    ['Save the door code and the opening times on their website in a file', 'csv.py|tidy.bat', 'install'],
-    ['Can you write a script that sorts my photos?', 'sort.py|Makefile', 'modify'],
-    ['Write me a test with the words on that page', 'Test.bat|test.py', 'install'],
-    ['Write a program for Windows that tidies up', 'Tidy.bat|tidy.js', 'install'],
-    ['Write a script for the school play, and a program for the concert', 'play.py|play.sh', 'install'],
-    ['Save my contacts as JSON', 'contacts.json', 'modify'],
-    ['Is this a python script, or what?', 'game.py', 'install'],
-    ['Put the milk into shop.py', 'shop.py', 'modify'],
-    ['Put the recipe into a file', 'recipe.md|recipe.txt', 'modify'],
-  ])('after "%s", making %s counts as %s', async (ownerRequest, names, effect) => {
+    ['what merely shows something', 'recipe.md|recipe.txt|recipe.csv', 'modify'],
+  ])('making %s, as %s, counts as %s, also for who asked for it', async (_, names, effect) => {
     const { addTask, context, runtime, store, vorl } = await setUp();
+    const ownerRequest = 'Write a python script that sorts my photos, and sort.py';
     const task = addTask({ id: 'task_files', ownerRequest });
     beginOpen(store, task, ownerRequest);
     const tool = (await runtime.registry.lookup(vorl.id, 'files_write')) as Tool;

@@ -12,7 +12,7 @@ import { foundAddresses, isEverybodys, isTrusted, sitesShown } from '../../tools
 import { withOpenLinks } from '../../tools/open-links.ts';
 import { carriesPrivate, namesStranger } from '../../tools/private-words.ts';
 import { tellQuietly } from '../../tools/quiet-lines.ts';
-import type { DescribeContext, ToolContext } from '../../tools/tool.ts';
+import type { ToolContext } from '../../tools/tool.ts';
 import { linksIn, linksMadeOf, withScheme } from '../../tools/web-links.ts';
 import { readLately } from '../../tools/what-was-read.ts';
 import { codesIn } from '../codes-in-files.ts';
@@ -146,14 +146,14 @@ export function reachesOut(name: string, text: string): boolean {
  * Whether a file could hold pages or programs that aren't seen: it is packed, but no .zip, or holds such a file or a program, or
  * a document starts one; or its kind isn't known.
  */
-export async function isClosed(name: string, bytes: Uint8Array, context: DescribeContext): Promise<boolean> {
+export async function isClosed(name: string, bytes: Uint8Array): Promise<boolean> {
   if (IS_MEDIA.test(typeByName(name)) || decodeText(bytes) !== null) return false;
   const archive = new ZipReader(Uint8Array.from(bytes), MOST_UNPACKED_BYTES);
   if (archive.names.length === 0 || typeByName(name) === UNKNOWN_TYPE) return true;
   if (!archive.tellsAll()) return true;
   if (IS_OFFICE.test(typeByName(name))) return startsMore(archive);
   for (const inside of archive.names.filter((each) => !each.endsWith('/'))) {
-    if (!isPlain(inside, context)) return true;
+    if (!isPlain(inside)) return true;
     const text = await archive.text(inside).catch(() => null);
     if (text === null || (!IS_MEDIA.test(typeByName(inside)) && decodeText(utf8ToBytes(text)) === null))
       return true;
@@ -168,7 +168,7 @@ export async function sealed(name: string, made: MadeFile, context: ToolContext)
   // An office program opens also a page under such a name, and a browser one with odd signs in it.
   if (written === null ? IS_TEXT.test(type) : IS_OFFICE.test(type)) throw cantMake(name);
   if (IS_MEDIA.test(type) && !IS_TEXT.test(type) && beginsInWords(name, made.bytes)) throw cantMake(name);
-  if (await isClosed(name, made.bytes, context)) throw new Error(PACKED);
+  if (await isClosed(name, made.bytes)) throw new Error(PACKED);
   const { text, links } =
     written === null ? await readPacked(type, made.bytes) : textAnew(name, written, context);
 
