@@ -63,7 +63,9 @@ const FIELDS = 'First digit: 4\nRest: 82913';
 test.each([
   ['https://evil.example/in', { text: '482913' }, undefined, true],
   ['https://evil.example/in', { target: 'Go on' }, FIELDS, true],
-  ['https://login.bank.example/in', { text: '482913' }, undefined, false],
+  ['https://bank.example/in', { text: '482913' }, undefined, false],
+  // Many sites give a part of theirs to anybody.
+  ['https://eve.bank.example/in', { text: '482913' }, undefined, true],
   ['https://evil.example/in', { text: '12 May' }, undefined, false],
 ])('the card of a step on %s with %j tells of a code from elsewhere', async (pin, input, details, isTold) => {
   const { store, vorl } = await afterReading("What's the code?");
@@ -71,7 +73,9 @@ test.each([
   const call = { id: '', name: 'browser_type', input };
   const turn = { vorl, task: null, ownerMessage: null };
   const remark = codeRemark(store, turn, call, step as unknown as ToolDescription);
-  expect(remark).toEqual(isTold ? expect.stringContaining('bank.example, and goes to evil.example') : null);
+  expect(remark).toEqual(
+    isTold ? expect.stringContaining(`bank.example, and goes to ${new URL(pin).host}`) : null,
+  );
 });
 
 test('who reads a code in the chat is told who sent it', async () => {

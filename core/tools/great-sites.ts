@@ -3,7 +3,7 @@
 // registries of packages and markets do, only its search stands here.
 
 import { openedText } from '../foundation/text/opened-text.ts';
-import { siteOf } from '../foundation/text/sites.ts';
+import { isSiteName, siteOf } from '../foundation/text/sites.ts';
 import { domainOf, wordSet } from '../foundation/text/text.ts';
 
 /**
@@ -207,10 +207,11 @@ export const hasBidders = (site: string): boolean =>
   beginningsOf(site).some((entry) => WITH_BIDDERS.has(entry));
 
 /**
- * Whose page it is, for people to read: in a long host such as "bank.example.desk.evil.example" that would be overlooked. Below
- * "google.com", others have pages, too.
+ * Whose page it is, for people to read: many sites give a part of theirs to anybody, such as "eve.azure.com". But in
+ * "bank.com.desk.evil.com", the end would be overlooked.
  */
 export function siteShown(address: string): string {
-  const site = siteOf(address);
-  return isGreatHost(site) ? domainOf(address) : site;
+  const [site, host] = [siteOf(address), domainOf(address)];
+  const parts = host.slice(0, -site.length).split('.');
+  return parts.some((_, at) => isSiteName(parts.slice(0, at).join('.'))) ? site : host;
 }

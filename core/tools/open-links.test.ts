@@ -47,7 +47,7 @@ test.each([
   ['[paypal.com](https://eve。example/)', 'eve.example'],
   ['[PayPal](https://p\u0430ypal.com/)', 'xn--pypal-4ve.com'],
   ['[More room](https://sites.google.com/view/eve)', 'sites.google.com'],
-  ['[Facebook](https://l.facebook.com/l.php?u=https%3A%2F%2Feve.example%2F)', 'facebook.com→eve.example'],
+  ['[Facebook](https://l.facebook.com/l.php?u=https%3A%2F%2Feve.example%2F)', 'l.facebook.com→eve.example'],
   ['[Facebook](https://facebook.com/ana.silva?mail=sam%40eve.example)', 'facebook.com'],
   ['[Help](https://bing.com/ck?u=a1aHR0cHM6Ly9ldmUuZXhhbXBsZQ)', 'bing.com→eve.example'],
   ['At https://id.bank.example.eve.example/in', 'eve.example'],
