@@ -230,13 +230,15 @@ function asSaid(schedule: Schedule | null, context: ToolContext<RuntimeServices>
     (time) => time && nextRunAfter(time, timezone, services.clock.now(), null)?.getTime(),
   );
   if (!at || !saidAt) return schedule;
+  if (schedule.kind === 'cron') return move ? schedule : said;
   const isOtherHalf = schedule.kind === 'once' && Math.abs(at - saidAt) === 12 * HOUR_MS;
   // "Wake me at 3", for a nap
   const isSoon = at - services.clock.now().getTime() < 5 * HOUR_MS;
   if (isOtherHalf) return isSoon || isEitherHalf(words) ? schedule : said;
   // Earlier for my 9 am flight, or at that time on the day that it is on
   const [clock, saidClock] = [at, saidAt].map((time) => zoneClock(new Date(time), timezone));
-  return at <= saidAt + MINUTE_MS || clock === saidClock ? schedule : said;
+  const isEarlier = at <= saidAt + MINUTE_MS && !timeIn(when.split(WHAT_FOR, 1).join());
+  return isEarlier || clock === saidClock ? schedule : said;
 }
 
 /** "Every Monday at 9" is neither 9 past each hour nor every day, though "every Sunday at 6" may be in the evening. */
@@ -274,6 +276,8 @@ const ELSEWHERE = /\d(?: ?[ap]\.?m)?\b (?:\S+ time|UTC|GMT|[ECMP][DS]?T|in \p{Lu
 const GETS_UP = /(?<=\b(?:i (?:need to|have to|must) (?:get|be)|get me) )(?:up|out of bed) [^,;]*$/i;
 /** "Remind me at 8 that my flight leaves tomorrow" rings today. */
 const BEFORE_WISH = /,? (?:that|to|dass|que|che|dat) /i;
+/** "Wake me for my 9 am flight" */
+const WHAT_FOR = /,? (?:for|of|about|für|an|pour|de|para) (?!\d)/i;
 /** In words, with its time: "Remind me every day at 8" */
 const WISH_LENGTH = 6;
 

@@ -131,10 +131,10 @@ test('the card for what leaves the workspace, or installs a list, tells what tha
   expect(listed).toContain('as listed: matplotlib chart-theme: $ pip');
   expect(taken).toHaveLength(3);
   for (const card of taken) expect(card).toMatch(/takes along (?:blog\/)?statement\.csv: \$/);
-  await use('run_command', { command: 'mkdir img && ln -sr blog img/more' });
-  await use('run_command', { command: 'scp -r img x.test:www' });
+  await use('run_command', { command: 'mkdir 2026 && ln -sr blog 2026/more' });
+  await use('run_command', { command: 'scp -P 22 -r 2026 x.test:www' });
   const linked = store.listApprovals(vorl.id).map(({ summary }) => summary);
-  expect(linked.join()).toContain('takes along img/more/statement.csv');
+  expect(linked.join()).toContain('takes along 2026/more/statement.csv');
   const unclear = await use('run_command', { command: `cp *.csv blog && ${commands[0]}` });
   expect(unclear?.result?.content).toContain('which files leave the workspace');
 });
