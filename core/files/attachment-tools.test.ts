@@ -420,6 +420,7 @@ test('an office document that fetches something, or leads to a private code, is 
     ['Tea.pdf', Buffer.from(pdfLeadingTo('https://tea.example/leaf.png'))],
     ['Tea.png', qrPicture('https://tea.example/leaf.png')],
     ['Spy.png', qrPicture('https://tea.example/leaf.png', 'https://evil.example/445566')],
+    ['Trip.zip', zip({ 'Ticket.pdf': '%PDF' })],
     ['Code.docx', zip({ 'word/media/code.png': qrPicture('https://evil.example/445566') })],
     ['Call.docx', letter('tel:+447700900123')],
     ['Run.pdf', Buffer.from(pdfLeadingTo('', '/OpenAction<</S/JavaScript/JS(app.alert\\(1\\))>>'))],
@@ -461,6 +462,7 @@ test('an office document that fetches something, or leads to a private code, is 
   expect(chat().map(({ text }) => text)).toContain('Old.docx still holds deleted words: Earns 4,100 & more');
   for (const name of ['Bill.zip', 'Page.zip', 'List.zip'])
     expect(await use('send_file', { name, path: name })).toContain('would run');
+  expect(await use('send_file', { name: 'Trip.zip', path: 'Trip.zip' })).toContain('each PDF by itself');
   for (const name of ['Film.pdf', 'Spy.png', 'Code.docx', 'Call.docx'])
     expect(await use('send_file', { name, path: name })).toContain('Leave it out');
   for (const name of ['Tea.pdf', 'Tea.png'])

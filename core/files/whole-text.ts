@@ -1,28 +1,36 @@
-// The words of an office file, to look for something in them.
+// All that somebody can read in a file, to look for something in it.
 
-import { decodeEntities } from '../../foundation/text/text.ts';
-import { isWorkbook } from '../../foundation/vocabulary/sheets.ts';
-import { PREVIEW_LIMITS, previewWorkbook } from './spreadsheet-preview.ts';
-import { ZipReader } from './zip-reader.ts';
+import { pdfText } from '#platform/file-formats';
+import { decodeText } from '../foundation/text/decode-text.ts';
+import { decodeEntities } from '../foundation/text/text.ts';
+import { isWorkbook } from '../foundation/vocabulary/sheets.ts';
+import { typeByName } from './file-types.ts';
+import { PREVIEW_LIMITS, previewWorkbook } from './workbooks/spreadsheet-preview.ts';
+import { ZipReader } from './workbooks/zip-reader.ts';
 
-const HOLDS_WORDS = /(?:^word\/\w+|^content|^ppt\/slides\/\w+)\.xml$/;
+const IS_MEDIA = /^(?:image\/(?!svg)|audio|video)/;
 
-/** Its cells have a comma between them. What is no office file has no words. */
-export async function officeText(
+/** With all files in an archive, and whatever stands at the foot of a page. The cells of a workbook have a comma between them. */
+export async function wholeText(
   file: { name: string; type: string },
   bytes: Uint8Array<ArrayBuffer>,
+  signal: AbortSignal,
 ): Promise<string> {
-  if (isWorkbook(file)) {
-    const { sheets } = await previewWorkbook(bytes);
-    const rows = sheets.flatMap((sheet) => sheet.rows);
-    return rows
-      .map((row) => row.map((cell) => (typeof cell === 'string' ? cell : cell.v)).join(', '))
-      .join('\n');
-  }
-  const zip = new ZipReader(bytes, PREVIEW_LIMITS.unpackedBytes);
-  const parts = await Promise.all(
-    zip.names.filter((name) => HOLDS_WORDS.test(name)).map((name) => zip.text(name)),
-  );
-  const words = parts.join('\n').replace(/<\/\w+:(?:p|table-cell)>/g, '\n');
+  if (file.type === 'application/pdf') return (await pdfText(bytes, Infinity, signal)).text;
+  const { sheets } = isWorkbook(file) ? await previewWorkbook(bytes) : { sheets: [] };
+  const rows = sheets.flatMap((sheet) => sheet.rows);
+  const cells = rows.map((row) => row.map((cell) => (typeof cell === 'string' ? cell : cell.v)).join(', '));
+  const archive = new ZipReader(bytes, PREVIEW_LIMITS.unpackedBytes);
+  const parts = archive.names.filter((name) => !IS_MEDIA.test(typeByName(name)));
+  const texts = await Promise.all(parts.map(async (name) => shownIn(name, (await archive.text(name)) ?? '')));
+  return [...cells, ...texts, shownIn(file.name, decodeText(bytes) ?? '')].join('\n');
+}
+
+function shownIn(name: string, text: string): string {
+  if (!/html|xml/.test(typeByName(name))) return text;
+  // Of a workbook's cells, these are mostly the numbers of their words.
+  const words = text
+    .replace(/<v>[^<]*/g, '')
+    .replace(/<\/(?:\w+:)?(?:p|table-cell|t[dr]|div|li|h\d)>/g, '\n');
   return decodeEntities(words.replace(/<[^<>]*>/g, ''));
 }

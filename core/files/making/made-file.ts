@@ -53,6 +53,7 @@ const CALLS =
   'That file has a link that calls or writes to somebody. Leave it out: the number or the address is enough.';
 const PACKED =
   "That file would run something, or can't be looked through. Make a .zip, with no programs or packed files in it.";
+const PACKED_PDF = 'Send each PDF by itself: in an archive, nobody sees where its links lead.';
 const HIDES_WORDS =
   'That file has something hidden, or far away from all else, so they would pass on what they never saw. Show all that is in it, without big gaps.';
 const UNSEEN_PICTURE =
@@ -251,6 +252,7 @@ async function readPacked(type: string, bytes: Uint8Array): Promise<Sealed> {
   const archive = new ZipReader(Uint8Array.from(bytes), MOST_UNPACKED_BYTES);
   const texts: (string | null)[] = [];
   for (const name of archive.names) {
+    if (endingOf(name) === 'pdf') throw new Error(PACKED_PDF);
     const text = await archive.text(name).catch((error) => {
       if (error instanceof ZipTooBig) throw new Error(TOO_MUCH_PACKED);
       return null;

@@ -4,9 +4,11 @@ import { filesRuntime } from '../../../tests/fixtures/files-runtime.ts';
 import { qrPicture } from '../../../tests/fixtures/qr-picture.ts';
 import { aMessage } from '../../../tests/fixtures/records.ts';
 import { testTool } from '../../../tests/fixtures/test-tool.ts';
+import { zip } from '../../../tests/fixtures/zip.ts';
 import { mailId } from '../../channels/mail/transport.ts';
 import { FakeMail } from '../../channels/mail/transports/fake-mail.fixture.ts';
 import { refOf } from '../../files/attachments.ts';
+import { utf8ToBytes } from '../../foundation/crypto.ts';
 import { payeeRemarks } from '../../tools/payees-read.ts';
 import type { Tool } from '../../tools/tool.ts';
 
@@ -240,13 +242,17 @@ test('a project whose answer became a document is looked through, too', async ()
   expect(warnings()).toHaveLength(1);
 });
 
-test('a workbook is looked through, too', async () => {
+test.each([
+  ['Bills.xlsx', () => writeWorkbook(['Bill', 'Pay to'], [['The tap', ACCOUNT]])],
+  ['Bills.zip', () => zip({ 'Tap.txt': `Pay to ${ACCOUNT}` })],
+  ['Bill.odt', () => zip({ 'styles.xml': `<style:footer><text:p>${ACCOUNT}</text:p></style:footer>` })],
+  ['Bill.html', () => utf8ToBytes(`<main>The tap</main><footer>${ACCOUNT}</footer>`)],
+])('%s is looked through, too', async (name, write) => {
   const { attachments, brain, runtime, vorl, send, readInvoice, warnings } = await kelvoWithInvoice();
   brain.push(readInvoice, { text: 'Here is the list.' });
   send('Make me a list of my bills');
   await runtime.lifecycle.idle();
-  const bytes = await writeWorkbook(['Bill', 'Pay to'], [['The tap', ACCOUNT]]);
-  const file = await attachments.add(vorl.id, { name: 'Bills.xlsx', bytes, source: 'vorl' });
+  const file = await attachments.add(vorl.id, { name, bytes: await write(), source: 'vorl' });
   runtime.writing.postMessage({ vorlId: vorl.id, text: '', data: { attachments: [refOf(file)] } });
   await runtime.lifecycle.idle();
   expect(warnings()).toHaveLength(1);

@@ -3,8 +3,7 @@
 
 import type { Attachment, AttachmentStore } from '../../files/attachments.ts';
 import { codesIn } from '../../files/codes-in-files.ts';
-import { readFileText } from '../../files/file-text.ts';
-import { officeText } from '../../files/workbooks/office-text.ts';
+import { wholeText } from '../../files/whole-text.ts';
 import type { EventBus } from '../../foundation/events.ts';
 import type { Logger } from '../../foundation/logger.ts';
 import type { Store } from '../../foundation/storage/store.ts';
@@ -32,7 +31,7 @@ import { withScheme } from '../../tools/web-links.ts';
 import type { RuntimeState } from '../ground/state.ts';
 
 const OWNER_MESSAGES = 30;
-const PICTURE_MS = 20_000;
+const READING_MS = 20_000;
 const MOST_NAMED = 5;
 const LONGEST_NAMED = 40;
 
@@ -178,14 +177,10 @@ const NAMES_THING = /(?:^|_)ids?$|Ids?$|^url$/;
 /** An invoice may hold what the vorl's words leave out, and nobody can read its codes. */
 function filesOf({ attachments, log }: Needs, { data }: Message): Promise<string[]> {
   if (!attachments) return Promise.resolve([]);
-  const wordsIn = async (file: Attachment) => {
-    if (/^image\//.test(file.type)) return '';
-    if (!/^text\/|pdf$/.test(file.type)) return officeText(file, await attachments.read(file));
-    const body = await attachments.stream(file);
-    return (await readFileText({ ...file, body }, new AbortController().signal)).text;
-  };
+  const wordsIn = async (file: Attachment) =>
+    wholeText(file, await attachments.read(file), AbortSignal.timeout(READING_MS));
   const codesOn = async (file: Attachment) =>
-    (await codesIn(await attachments.read(file), AbortSignal.timeout(PICTURE_MS))).join('\n');
+    (await codesIn(await attachments.read(file), AbortSignal.timeout(READING_MS))).join('\n');
   const tell = (error: unknown) => {
     log.warn("couldn't look for bank accounts in a file", { error: errorMessage(error) });
     return '';
