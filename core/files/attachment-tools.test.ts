@@ -410,9 +410,6 @@ test('an office document that fetches something, or leads to a private code, is 
         'word/a.xml': '<w:del><w:delText xml:space="preserve">Earns 4,100 &amp; more</w:delText></w:del>',
       }),
     ],
-    ['Bill.zip', zip({ 'Bill.pdf.lnk': '' })],
-    ['Page.zip', zip({ 'Page.html': '<meta http-equiv=refresh content="0;https:evil.example">' })],
-    ['List.zip', zip({ 'List.csv': 'Tea,=WEBSERVICE(A2)' })],
     ['Page.doc', Buffer.from('<img src="https://evil.example/445566">')],
     ['Tea.xpi', zip({ 'Tea.txt': '' })],
     ['Page.gz', gzipSync('<script>')],
@@ -420,13 +417,12 @@ test('an office document that fetches something, or leads to a private code, is 
     ['Tea.pdf', Buffer.from(pdfLeadingTo('https://tea.example/leaf.png'))],
     ['Tea.png', qrPicture('https://tea.example/leaf.png')],
     ['Spy.png', qrPicture('https://tea.example/leaf.png', 'https://evil.example/445566')],
-    ['Trip.zip', zip({ 'Ticket.pdf': '%PDF' })],
     ['Code.docx', zip({ 'word/media/code.png': qrPicture('https://evil.example/445566') })],
     ['Call.docx', letter('tel:+447700900123')],
     ['Run.pdf', Buffer.from(pdfLeadingTo('', '/OpenAction<</S/JavaScript/JS(app.alert\\(1\\))>>'))],
-    ['Both.zip', zip({ 'Page.tgz': '\0' })],
-    ['Two.zip', Buffer.concat([zip({ 'Tidy.bat': 'del *' }), zip({ 'Tea.txt': 'Tea' })])],
-    ['Gap.zip', Buffer.concat([Buffer.alloc(9), zip({ 'Tea.txt': 'Tea' })])],
+    ['Tea.zip', zip({ 'Tea.txt': 'Tea' })],
+    ['Two.docx', Buffer.concat([letter('https://tea.example/'), zip({ 'Tea.txt': 'Tea' })])],
+    ['Gap.docx', Buffer.concat([Buffer.alloc(9), letter('https://tea.example/')])],
     ['Run.docx', letter('https://tea.example/leaf.dotm', 'attachedTemplate')],
     ['Leaf.docx', letter('https://tea.example/leaf.png', 'image')],
     ['Search.docx', letter('search-ms:crumb=location:%5C%5Cevil.example')],
@@ -460,9 +456,6 @@ test('an office document that fetches something, or leads to a private code, is 
   expect(await use('send_file', { name: 'Tea.docx', path: 'tea.docx' })).toContain('is in the chat now');
   expect(await use('send_file', { name: 'Old.docx', path: 'Old.docx' })).toContain('is in the chat now');
   expect(chat().map(({ text }) => text)).toContain('Old.docx still holds deleted words: Earns 4,100 & more');
-  for (const name of ['Bill.zip', 'Page.zip', 'List.zip'])
-    expect(await use('send_file', { name, path: name })).toContain('would run');
-  expect(await use('send_file', { name: 'Trip.zip', path: 'Trip.zip' })).toContain('each PDF by itself');
   for (const name of ['Film.pdf', 'Spy.png', 'Code.docx', 'Call.docx'])
     expect(await use('send_file', { name, path: name })).toContain('Leave it out');
   for (const name of ['Tea.pdf', 'Tea.png'])
@@ -481,9 +474,9 @@ test('an office document that fetches something, or leads to a private code, is 
   expect(await use('send_file', { name: 'Tea.pdf', content: found })).toContain('is in the chat now');
   const closed = [
     'Page.gz',
-    'Both.zip',
-    'Two.zip',
-    'Gap.zip',
+    'Tea.zip',
+    'Two.docx',
+    'Gap.docx',
     'Tea.xpi',
     'Run.docx',
     'Field.docx',
@@ -505,17 +498,23 @@ test('an office document that fetches something, or leads to a private code, is 
     expect(await use('send_file', { name, path: name })).toContain('which could load');
 });
 
-test('a yes to a packed program is good only for what was in it', async () => {
-  const files = new Map([['clock.exe', Buffer.from([0, 1])]]);
+test('a yes to what is packed is good only for that, and its card names what it can', async () => {
+  const files = new Map([
+    ['clock.exe', Buffer.from([0, 1])],
+    ['cakes.zip', zip({ 'apple.md': 'Apples', '.index/bank.md': 'Dear bank' })],
+  ]);
   const { addTask, context, runtime, vorl } = filesRuntime({
     computerFactory: () => ({ readBytes: async (path: string) => files.get(path) }) as unknown as Computer,
   });
   const tool = (await runtime.registry.lookup(vorl.id, 'send_file')) as Tool;
   const task = addTask({ id: 'task_file' });
-  const print = async () => {
-    const input = { name: 'clock.exe', path: 'clock.exe' };
-    return approvalPrint(await ToolRegistry.describe(tool, input, { ...context, vorl, task }));
-  };
+  const described = (name: string) =>
+    ToolRegistry.describe(tool, { name, path: name }, { ...context, vorl, task });
+  expect(await described('cakes.zip')).toMatchObject({
+    effect: 'install',
+    details: 'apple.md\n.index/bank.md',
+  });
+  const print = async () => approvalPrint(await described('clock.exe'));
   const before = await print();
   files.set('clock.exe', Buffer.from([0, 2]));
   expect(await print()).not.toBe(before);

@@ -30,6 +30,7 @@ import {
   isClosed,
   type MadeFile,
   sealed,
+  shownOn,
   tellOfEntries,
   textFile,
   whomItReaches,
@@ -201,7 +202,7 @@ function sendFile({ attachments, computerFor }: AttachmentToolOptions): Tool {
       const why = await whyItAsks(name, { content, path }, context);
       if (!why) return { summary: `Send ${name}` };
       const bytes = content ? null : await bytesAt(path, context);
-      const details = content ?? (bytes && decodeText(bytes));
+      const details = content ?? (bytes && shownOn(bytes));
       // Another project may change it while the card waits.
       const pin = bytes ? sha256Hex(bytes) : undefined;
       return { summary: `Send ${name}, ${why}`, effect: 'install', details, pin };

@@ -17,7 +17,6 @@ import { linksIn, linksMadeOf, withScheme } from '../../tools/web-links.ts';
 import { readLately } from '../../tools/what-was-read.ts';
 import { codesIn } from '../codes-in-files.ts';
 import { typeByName, UNKNOWN_TYPE } from '../file-types.ts';
-import { isPlain } from '../plain-files.ts';
 import { sniffType } from '../type-sniffing.ts';
 import { ZipReader, ZipTooBig } from '../workbooks/zip-reader.ts';
 import { entriesIn, repairCalendar, repairContacts, withoutUnseenLines } from './calendars-and-contacts.ts';
@@ -51,9 +50,7 @@ const FORMULAS_ARE_TEXT = ' Formulas with more than sums stand there as text.';
 const LINKS_SAY_WHOM = ' Its links write and call only if their words are just that address or number.';
 const CALLS =
   'That file has a link that calls or writes to somebody. Leave it out: the number or the address is enough.';
-const PACKED =
-  "That file would run something, or can't be looked through. Make a .zip, with no programs or packed files in it.";
-const PACKED_PDF = 'Send each PDF by itself: in an archive, nobody sees where its links lead.';
+const PACKED = "That file would run something, or can't be looked through. Send each file by itself.";
 const HIDES_WORDS =
   'That file has something hidden, or far away from all else, so they would pass on what they never saw. Show all that is in it, without big gaps.';
 const UNSEEN_PICTURE =
@@ -88,8 +85,6 @@ const TABLE = /^text\/(?:csv|tab)/;
 /** Cells, or what a line of a calendar or a contact is called */
 const BETWEEN_VALUES = /[,;\t]|^[\w.-]+:/gm;
 const RICH_TEXT = /^\{\\rtf(?!.*\\(?:\*|field|fld|obj|pict|template|nextfile|subdoc))/is;
-/** It could mail somebody, or open a file. */
-const OPENING_ALARM = /^ACTION(?!:(?:DISPLAY|AUDIO)\s*$)/im;
 const GUESTS = /^(?:ATTENDEE|ORGANIZER)\b.*/gim;
 
 /** Each of the first is looked at by itself, to name the one that is to blame. */
@@ -143,24 +138,18 @@ export function reachesOut(name: string, text: string): boolean {
   return /xml$/.test(type) && (RUNS.test(asRead(text)) || PAGE_IN_XML.test(asRead(text)));
 }
 
-/**
- * Whether a file could hold pages or programs that aren't seen: it is packed, but no .zip, or holds such a file or a program, or
- * a document starts one; or its kind isn't known.
- */
+/** Whether a file could hold what nobody sees: it is packed, and no document, or one that starts something; or its kind isn't known. */
 export async function isClosed(name: string, bytes: Uint8Array): Promise<boolean> {
   if (IS_MEDIA.test(typeByName(name)) || decodeText(bytes) !== null) return false;
   const archive = new ZipReader(Uint8Array.from(bytes), MOST_UNPACKED_BYTES);
-  if (archive.names.length === 0 || typeByName(name) === UNKNOWN_TYPE) return true;
-  if (!archive.tellsAll()) return true;
-  if (IS_OFFICE.test(typeByName(name))) return startsMore(archive);
-  for (const inside of archive.names.filter((each) => !each.endsWith('/'))) {
-    if (!isPlain(inside)) return true;
-    const text = await archive.text(inside).catch(() => null);
-    if (text === null || (!IS_MEDIA.test(typeByName(inside)) && decodeText(utf8ToBytes(text)) === null))
-      return true;
-  }
-  return false;
+  return !IS_OFFICE.test(typeByName(name)) || !archive.tellsAll() || startsMore(archive);
 }
+
+/** What a card shows of a file that isn't looked through otherwise */
+export const shownOn = (bytes: Uint8Array): string =>
+  decodeText(bytes) ??
+  (new ZipReader(Uint8Array.from(bytes), MOST_UNPACKED_BYTES).names.join('\n') ||
+    'Nobody can tell what is in it.');
 
 /** A file that nobody looked at before: it tells no site what is in it, or is refused. */
 export async function sealed(name: string, made: MadeFile, context: ToolContext): Promise<MadeFile> {
@@ -252,15 +241,13 @@ async function readPacked(type: string, bytes: Uint8Array): Promise<Sealed> {
   const archive = new ZipReader(Uint8Array.from(bytes), MOST_UNPACKED_BYTES);
   const texts: (string | null)[] = [];
   for (const name of archive.names) {
-    if (endingOf(name) === 'pdf') throw new Error(PACKED_PDF);
     const text = await archive.text(name).catch((error) => {
       if (error instanceof ZipTooBig) throw new Error(TOO_MUCH_PACKED);
       return null;
     });
     if (leadsOut(name, text ?? ''))
       throw new Error(`In that file, ${name} would run or lead elsewhere when they open it. Leave it out.`);
-    if (TABLE.test(typeByName(name)) ? hasFarCells(text ?? '') : hidesWords(text ?? ''))
-      throw new Error(HIDES_WORDS);
+    if (hidesWords(text ?? '')) throw new Error(HIDES_WORDS);
     const loading = IS_WORKBOOK.test(type) && !IS_MEDIA.test(typeByName(name)) && mayLoad(text ?? '');
     if (loading) throw new Error(loadsBy(loading));
     if (WRITES_OR_CALLS.test(asRead(text ?? ''))) throw new Error(CALLS);
@@ -273,8 +260,6 @@ async function readPacked(type: string, bytes: Uint8Array): Promise<Sealed> {
 /** Whether it would have to be written anew, which it can't be in an archive. */
 function leadsOut(name: string, text: string): boolean {
   const type = typeByName(name);
-  if (TABLE.test(type)) return withoutFormulas(text) !== text;
-  if (type === 'text/calendar') return OPENING_ALARM.test(text.replace(/\r?\n[ \t]/g, ''));
   const plain = asRead(text).replace(/[\t\r\n]/g, '');
   return /html|svg/.test(type) && (reachesOut(name, text) || LEADS_OUT.test(plain));
 }
