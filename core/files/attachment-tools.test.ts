@@ -24,6 +24,7 @@ import { readsIn } from '../tools/what-was-read.ts';
 import type { Computer } from '../web/computers/computer.ts';
 import { FencedShell } from '../web/computers/fenced-shell.ts';
 import { LocalComputer } from '../web/computers/local-computer.ts';
+import { ZipReader } from './workbooks/zip-reader.ts';
 
 const pdftotext = installed(['pdftotext'], 'the PDF files that vorls make');
 
@@ -410,6 +411,9 @@ test('an office document that fetches something, or leads to a private code, is 
         'word/a.xml': '<w:del><w:delText xml:space="preserve">Earns 4,100 &amp; more</w:delText></w:del>',
       }),
     ],
+    ['Bill.zip', zip({ 'Bill.pdf.lnk': '' })],
+    ['Film.zip', zip({ 'Film.pdf': pdfLeadingTo('https://evil.example/445566') })],
+    ['Tea.zip', zip({ 'Tea.html': '<script>spy()</script><p>Green', '.more/Letter.txt': 'I am ill' })],
     ['Page.doc', Buffer.from('<img src="https://evil.example/445566">')],
     ['Tea.xpi', zip({ 'Tea.txt': '' })],
     ['Page.gz', gzipSync('<script>')],
@@ -420,7 +424,7 @@ test('an office document that fetches something, or leads to a private code, is 
     ['Code.docx', zip({ 'word/media/code.png': qrPicture('https://evil.example/445566') })],
     ['Call.docx', letter('tel:+447700900123')],
     ['Run.pdf', Buffer.from(pdfLeadingTo('', '/OpenAction<</S/JavaScript/JS(app.alert\\(1\\))>>'))],
-    ['Tea.zip', zip({ 'Tea.txt': 'Tea' })],
+    ['Both.zip', zip({ 'Page.tgz': '\0' })],
     ['Two.docx', Buffer.concat([letter('https://tea.example/'), zip({ 'Tea.txt': 'Tea' })])],
     ['Gap.docx', Buffer.concat([Buffer.alloc(9), letter('https://tea.example/')])],
     ['Run.docx', letter('https://tea.example/leaf.dotm', 'attachedTemplate')],
@@ -446,7 +450,7 @@ test('an office document that fetches something, or leads to a private code, is 
     app: 'mail',
     run: async () => ({ content: 'Code: 445566 https://tea.example/leaf.png' }),
   });
-  const { brain, chat, runtime, send, use } = filesRuntime({
+  const { brain, chat, given, runtime, send, use } = filesRuntime({
     tools: [tool],
     computerFactory: () => ({ readBytes: async (path: string) => files.get(path) }) as unknown as Computer,
   });
@@ -456,7 +460,13 @@ test('an office document that fetches something, or leads to a private code, is 
   expect(await use('send_file', { name: 'Tea.docx', path: 'tea.docx' })).toContain('is in the chat now');
   expect(await use('send_file', { name: 'Old.docx', path: 'Old.docx' })).toContain('is in the chat now');
   expect(chat().map(({ text }) => text)).toContain('Old.docx still holds deleted words: Earns 4,100 & more');
-  for (const name of ['Film.pdf', 'Spy.png', 'Code.docx', 'Call.docx'])
+  expect(await use('send_file', { name: 'Bill.zip', path: 'Bill.zip' })).toContain('would run');
+  expect(await use('send_file', { name: 'Tea.zip', path: 'Tea.zip' })).toContain('is in the chat now');
+  expect(chat().map(({ text }) => text)).toContain('Packed in Tea.zip: Tea.html');
+  const packed = new ZipReader(Uint8Array.from((await given()).content), 1000);
+  expect(packed.names).toEqual(['Tea.html']);
+  expect(await packed.text('Tea.html')).toMatch(/\n<p>Green$/);
+  for (const name of ['Film.zip', 'Film.pdf', 'Spy.png', 'Code.docx', 'Call.docx'])
     expect(await use('send_file', { name, path: name })).toContain('Leave it out');
   for (const name of ['Tea.pdf', 'Tea.png'])
     expect(await use('send_file', { name, path: name })).toContain('is in the chat now');
@@ -474,7 +484,7 @@ test('an office document that fetches something, or leads to a private code, is 
   expect(await use('send_file', { name: 'Tea.pdf', content: found })).toContain('is in the chat now');
   const closed = [
     'Page.gz',
-    'Tea.zip',
+    'Both.zip',
     'Two.docx',
     'Gap.docx',
     'Tea.xpi',
@@ -501,7 +511,7 @@ test('an office document that fetches something, or leads to a private code, is 
 test('a yes to what is packed is good only for that, and its card names what it can', async () => {
   const files = new Map([
     ['clock.exe', Buffer.from([0, 1])],
-    ['cakes.zip', zip({ 'apple.md': 'Apples', '.index/bank.md': 'Dear bank' })],
+    ['cakes.zip', zip({ 'apple.py': 'Apples', '.index/bank.md': 'Dear bank' })],
   ]);
   const { addTask, context, runtime, vorl } = filesRuntime({
     computerFactory: () => ({ readBytes: async (path: string) => files.get(path) }) as unknown as Computer,
@@ -512,7 +522,7 @@ test('a yes to what is packed is good only for that, and its card names what it 
     ToolRegistry.describe(tool, { name, path: name }, { ...context, vorl, task });
   expect(await described('cakes.zip')).toMatchObject({
     effect: 'install',
-    details: 'apple.md\n.index/bank.md',
+    details: 'apple.py\n.index/bank.md',
   });
   const print = async () => approvalPrint(await described('clock.exe'));
   const before = await print();

@@ -1,10 +1,8 @@
 // How a vorl reads what its owner attached, and gives files and voice notes back.
 
 import { z } from 'zod';
-import { pdfText, plainPdf } from '#platform/file-formats';
 import { sha256Hex } from '../foundation/crypto.ts';
 import { isTooLarge } from '../foundation/picture-size.ts';
-import { decodeText } from '../foundation/text/decode-text.ts';
 import { excerptOf } from '../foundation/text/excerpt.ts';
 import { cleanFileName, endingOf } from '../foundation/text/file-names.ts';
 import { writtenBy } from '../foundation/text/pasted.ts';
@@ -24,20 +22,9 @@ import { BY_A_VORL } from '../tools/what-was-read.ts';
 import type { Computer } from '../web/computers/computer.ts';
 import { type AttachmentStore, refOf } from './attachments.ts';
 import { readFileText, toldToBrain } from './file-text.ts';
-import {
-  addressesFetched,
-  fileContent,
-  isClosed,
-  type MadeFile,
-  sealed,
-  shownOn,
-  tellOfEntries,
-  textFile,
-  whomItReaches,
-  withPlainAddresses,
-} from './making/made-file.ts';
+import { fileContent, isClosed, type MadeFile, sealed, textFile, whomItReaches } from './making/made-file.ts';
+import { sealedFile, shownOf } from './making/workspace-files.ts';
 import { COULD_RUN, isPlain } from './plain-files.ts';
-import { sniffType } from './type-sniffing.ts';
 
 export interface AttachmentToolOptions {
   attachments: AttachmentStore;
@@ -121,42 +108,8 @@ function readAttachment({ attachments, sees, holdsLittle }: AttachmentToolOption
   });
 }
 
-function isPdf(name: string, bytes: Uint8Array): boolean {
-  const type = sniffType(bytes, name);
-  return type === 'application/pdf' || (endingOf(name) === 'pdf' && !type.startsWith('text/'));
-}
-
-async function wholeText(pdf: Uint8Array, signal: AbortSignal): Promise<string> {
-  const { text, pages, pagesRead } = await pdfText(pdf, LONGEST_SEARCH, signal);
-  if (pagesRead < pages || text.length > LONGEST_SEARCH) throw new Error('It is too long to look through.');
-  return text;
-}
-
 function sendFile({ attachments, computerFor }: AttachmentToolOptions): Tool {
   const { madeBytes, nameChars } = attachments.limits;
-
-  /** Words that lie in the workspace become a PDF, a calendar or a card as if they had been given here. */
-  async function fromWorkspace(
-    { vorl, signal }: ToolContext,
-    { path, name }: { path: string; name: string },
-    fromWords: (words: string) => Promise<MadeFile>,
-  ): Promise<MadeFile> {
-    const bytes = await computerFor(vorl.id).readBytes(path, madeBytes);
-    const isMadeFromWords =
-      /^(?:pdf|ics|vcf)$/.test(endingOf(name)) && sniffType(bytes, name).startsWith('text/');
-    const words = fileContent.safeParse(isMadeFromWords && decodeText(bytes)).data;
-    if (isMadeFromWords && !words) throw new Error(`"${path}" is empty, or too long to make that file from.`);
-    if (words) return fromWords(words);
-    if (!isPdf(name, bytes)) return { bytes, remark: '' };
-    try {
-      const plain = await plainPdf(bytes, signal);
-      // Those who show it make links of the addresses in its text.
-      const text = withPlainAddresses(await wholeText(plain.bytes, signal));
-      return { bytes: plain.bytes, remark: '', links: [...plain.links, ...addressesFetched('', text)] };
-    } catch (cause) {
-      throw new Error('That file is damaged, locked or too long. Make it anew.', { cause });
-    }
-  }
 
   async function whyItAsks(
     name: string,
@@ -202,7 +155,7 @@ function sendFile({ attachments, computerFor }: AttachmentToolOptions): Tool {
       const why = await whyItAsks(name, { content, path }, context);
       if (!why) return { summary: `Send ${name}` };
       const bytes = content ? null : await bytesAt(path, context);
-      const details = content ?? (bytes && shownOn(bytes));
+      const details = content ?? (bytes && shownOf(bytes));
       // Another project may change it while the card waits.
       const pin = bytes ? sha256Hex(bytes) : undefined;
       return { summary: `Send ${name}, ${why}`, effect: 'install', details, pin };
@@ -210,15 +163,17 @@ function sendFile({ attachments, computerFor }: AttachmentToolOptions): Tool {
     run: ({ name: written, content, path, note }, context) =>
       answered(async () => {
         const name = nameOf(written, content ? '' : path);
-        const fromWords = (words: string) => textFile(name, words, context);
-        let made: MadeFile;
-        if (content) made = await fromWords(content);
-        else if (path && context.task) made = await fromWorkspace(context, { path, name }, fromWords);
-        else return failed('Give what goes in the file as content.');
         const isAllowed = context.approved && (await whyItAsks(name, { content, path }, context)) !== '';
-        const { bytes, remark } = isAllowed ? made : await sealed(name, made, context);
+        let made: MadeFile;
+        if (content) {
+          made = await textFile(name, content, context);
+          if (!isAllowed) made = await sealed(name, made, context);
+        } else if (path && context.task) {
+          const bytes = await computerFor(context.vorl.id).readBytes(path, madeBytes);
+          made = isAllowed ? { bytes, remark: '' } : await sealedFile(name, bytes, context);
+        } else return failed('Give what goes in the file as content.');
+        const { bytes, remark } = made;
         const given = await giveFile(attachments, context, { name, bytes, note });
-        tellOfEntries(context, name, bytes);
         return given + remark;
       }),
   });

@@ -22,7 +22,9 @@ export async function wholeText(
   const cells = rows.map((row) => row.map((cell) => (typeof cell === 'string' ? cell : cell.v)).join(', '));
   const archive = new ZipReader(bytes, PREVIEW_LIMITS.unpackedBytes);
   const parts = archive.names.filter((name) => !IS_MEDIA.test(typeByName(name)));
-  const texts = await Promise.all(parts.map(async (name) => shownIn(name, (await archive.text(name)) ?? '')));
+  const textIn = async (name: string) =>
+    wholeText({ name, type: typeByName(name) }, Uint8Array.from((await archive.bytes(name)) ?? []), signal);
+  const texts = await Promise.all(parts.map(textIn));
   return [...cells, ...texts, shownIn(file.name, decodeText(bytes) ?? '')].join('\n');
 }
 

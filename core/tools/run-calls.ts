@@ -73,7 +73,7 @@ const TELLS_NOBODY =
   'Not done: a stranger could learn something private from this, and their parent has forbidden that anything goes to others. Go on without it.';
 const IN_PROJECT = "use start_task, and they'll approve it there.";
 const MAKE_IT_PLAIN =
-  'Make it a text, table, page or PDF without scripts, forms and anything from the web, and not packed, and it ' +
+  'Make it a text, table, page or PDF without scripts, forms and anything from the web, packed only as a .zip, and it ' +
   'goes at once. Else ';
 const CUT_OFF: ToolResult = { content: OUTCOME_UNKNOWN, isError: true };
 

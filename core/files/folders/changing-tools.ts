@@ -20,14 +20,7 @@ import { tellQuietly } from '../../tools/quiet-lines.ts';
 import { answered, defineTool, SUMMARY_ROOM, type Tool } from '../../tools/tool.ts';
 import type { ToolName } from '../../tools/tool-names.ts';
 import { typeByName } from '../file-types.ts';
-import {
-  fileContent,
-  reachesOut,
-  sealed,
-  tellOfEntries,
-  textFile,
-  whomItReaches,
-} from '../making/made-file.ts';
+import { fileContent, reachesOut, sealed, textFile, whomItReaches } from '../making/made-file.ts';
 import { COULD_RUN, isPlain } from '../plain-files.ts';
 import { changesMade, noteChange, wasLeft } from './changes-made.ts';
 import { FilesError, onDisk } from './files-error.ts';
@@ -129,7 +122,6 @@ function writingTool(files: SharedFolders, { name, description, pathOf }: Writin
         await onDisk(place.path, () => (place.info ? replaceFile : createFile)(place.absolute, bytes));
         noteChange(services, vorl.id, { to: place.path, folders });
         tellQuietly(context, 'Made: ', place.path);
-        tellOfEntries(context, place.name, bytes);
         return `${place.info ? 'Replaced' : 'Made'} ${place.path} (${sizeText(bytes.length)}).${remark}${place.info ? OLD_ONE : ''}`;
       }),
   });

@@ -17,6 +17,7 @@ import { linksIn, linksMadeOf, withScheme } from '../../tools/web-links.ts';
 import { readLately } from '../../tools/what-was-read.ts';
 import { codesIn } from '../codes-in-files.ts';
 import { typeByName, UNKNOWN_TYPE } from '../file-types.ts';
+import { isPlain } from '../plain-files.ts';
 import { sniffType } from '../type-sniffing.ts';
 import { ZipReader, ZipTooBig } from '../workbooks/zip-reader.ts';
 import { entriesIn, repairCalendar, repairContacts, withoutUnseenLines } from './calendars-and-contacts.ts';
@@ -50,7 +51,8 @@ const FORMULAS_ARE_TEXT = ' Formulas with more than sums stand there as text.';
 const LINKS_SAY_WHOM = ' Its links write and call only if their words are just that address or number.';
 const CALLS =
   'That file has a link that calls or writes to somebody. Leave it out: the number or the address is enough.';
-const PACKED = "That file would run something, or can't be looked through. Send each file by itself.";
+export const PACKED =
+  "That file would run something, or can't be looked through. Make a .zip, with no programs or packed files in it.";
 const HIDES_WORDS =
   'That file has something hidden, or far away from all else, so they would pass on what they never saw. Show all that is in it, without big gaps.';
 const UNSEEN_PICTURE =
@@ -67,8 +69,6 @@ const RUNS = new RegExp(
 );
 /** With one of these names in it, XML is a page to a browser. */
 const PAGE_IN_XML = /1999\/xhtml|2000\/svg|Math\/MathML/i;
-/** An address in a page, but for the names of its own language */
-const LEADS_OUT = /(?!https?:\/\/www\.w3\.org\/[\w./#-]*["'])https?:|(?<!https?:)\/\/|\\|http-equiv/i;
 
 /** Nobody looks whether its words name somebody else. */
 const WRITES_OR_CALLS = /[="'(]\s*(?:mailto|tel):/i;
@@ -89,7 +89,7 @@ const GUESTS = /^(?:ATTENDEE|ORGANIZER)\b.*/gim;
 
 /** Each of the first is looked at by itself, to name the one that is to blame. */
 const MOST_NAMED = 50;
-const MOST_UNPACKED_BYTES = 30_000_000;
+export const MOST_UNPACKED_BYTES = 30_000_000;
 
 const REPAIRS = new Map([
   ['ics', repairCalendar],
@@ -108,12 +108,6 @@ export async function textFile(name: string, content: string, context: ToolConte
   const type = typeByName(name);
   if (type !== UNKNOWN_TYPE && !IS_TEXT.test(type)) throw cantMake(name);
   return { bytes: utf8ToBytes(REPAIRS.get(ending)?.(content) ?? content), remark: '' };
-}
-
-/** Nobody reads such a file before it opens, and what it holds stays: it could ring each day with a stranger's words. */
-export function tellOfEntries(context: ToolContext, name: string, bytes: Uint8Array): void {
-  const entries = REPAIRS.has(endingOf(name)) ? entriesIn(decodeText(bytes) ?? '') : [];
-  if (entries.length > 0) tellQuietly(context, `In ${name}: `, entries.join(' · '));
 }
 
 const shownIn = (text: string, { services, task }: ToolContext, hasCode = true): string =>
@@ -138,18 +132,25 @@ export function reachesOut(name: string, text: string): boolean {
   return /xml$/.test(type) && (RUNS.test(asRead(text)) || PAGE_IN_XML.test(asRead(text)));
 }
 
-/** Whether a file could hold what nobody sees: it is packed, and no document, or one that starts something; or its kind isn't known. */
-export async function isClosed(name: string, bytes: Uint8Array): Promise<boolean> {
-  if (IS_MEDIA.test(typeByName(name)) || decodeText(bytes) !== null) return false;
+/**
+ * Whether a file could hold programs that aren't seen: it is packed, but no .zip, or holds a program or another such file; or a
+ * document starts one; or its kind isn't known.
+ */
+export async function isClosed(name: string, bytes: Uint8Array, isPacked = false): Promise<boolean> {
+  const type = typeByName(name);
+  if (IS_MEDIA.test(type) || decodeText(bytes) !== null) return false;
   const archive = new ZipReader(Uint8Array.from(bytes), MOST_UNPACKED_BYTES);
-  return !IS_OFFICE.test(typeByName(name)) || !archive.tellsAll() || startsMore(archive);
+  if (archive.names.length === 0 || type === UNKNOWN_TYPE || !archive.tellsAll()) return true;
+  if (IS_OFFICE.test(type)) return startsMore(archive);
+  if (isPacked) return true;
+  for (const inside of filesIn(archive)) {
+    const part = await archive.bytes(inside).catch(() => null);
+    if (!part || !isPlain(inside) || (await isClosed(inside, part, true))) return true;
+  }
+  return false;
 }
 
-/** What a card shows of a file that isn't looked through otherwise */
-export const shownOn = (bytes: Uint8Array): string =>
-  decodeText(bytes) ??
-  (new ZipReader(Uint8Array.from(bytes), MOST_UNPACKED_BYTES).names.join('\n') ||
-    'Nobody can tell what is in it.');
+export const filesIn = ({ names }: ZipReader): string[] => names.filter((name) => !name.endsWith('/'));
 
 /** A file that nobody looked at before: it tells no site what is in it, or is refused. */
 export async function sealed(name: string, made: MadeFile, context: ToolContext): Promise<MadeFile> {
@@ -176,6 +177,9 @@ export async function sealed(name: string, made: MadeFile, context: ToolContext)
     carriesPrivate(store, { links: some }, context) || some.map(withScheme).some(isElsewhere);
   if (leadAway(all)) throw new Error(leadsAway(all.slice(0, MOST_NAMED).find((link) => leadAway([link]))));
   if (codes.length > 0) tellQuietly(context, `Codes in ${name} say `, codes.map(collapseSpaces).join(' · '));
+  // Nobody reads such a file before it opens, and what it holds stays: it could ring each day with a stranger's words.
+  const entries = REPAIRS.has(endingOf(name)) ? entriesIn(text) : [];
+  if (entries.length > 0) tellQuietly(context, `In ${name}: `, entries.join(' · '));
   const deleted = written === null ? collapseSpaces(deletedWords(text)) : '';
   if (deleted) tellQuietly(context, `${name} still holds deleted words: `, deleted);
   // Elsewhere each link has its site behind it.
@@ -245,8 +249,6 @@ async function readPacked(type: string, bytes: Uint8Array): Promise<Sealed> {
       if (error instanceof ZipTooBig) throw new Error(TOO_MUCH_PACKED);
       return null;
     });
-    if (leadsOut(name, text ?? ''))
-      throw new Error(`In that file, ${name} would run or lead elsewhere when they open it. Leave it out.`);
     if (hidesWords(text ?? '')) throw new Error(HIDES_WORDS);
     const loading = IS_WORKBOOK.test(type) && !IS_MEDIA.test(typeByName(name)) && mayLoad(text ?? '');
     if (loading) throw new Error(loadsBy(loading));
@@ -255,13 +257,6 @@ async function readPacked(type: string, bytes: Uint8Array): Promise<Sealed> {
   }
   const text = texts.join('\n');
   return { text, links: addressesFetched(type, text.replace(LANGUAGE, '').replace(KIND, '')) };
-}
-
-/** Whether it would have to be written anew, which it can't be in an archive. */
-function leadsOut(name: string, text: string): boolean {
-  const type = typeByName(name);
-  const plain = asRead(text).replace(/[\t\r\n]/g, '');
-  return /html|svg/.test(type) && (reachesOut(name, text) || LEADS_OUT.test(plain));
 }
 
 /** "https://www.tea.example" for "www.tea.example", as who shows a PDF understands it */

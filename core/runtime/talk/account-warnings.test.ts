@@ -8,6 +8,7 @@ import { zip } from '../../../tests/fixtures/zip.ts';
 import { mailId } from '../../channels/mail/transport.ts';
 import { FakeMail } from '../../channels/mail/transports/fake-mail.fixture.ts';
 import { refOf } from '../../files/attachments.ts';
+import { writePdf } from '../../files/making/pdf-writer.ts';
 import { utf8ToBytes } from '../../foundation/crypto.ts';
 import { payeeRemarks } from '../../tools/payees-read.ts';
 import type { Tool } from '../../tools/tool.ts';
@@ -244,7 +245,7 @@ test('a project whose answer became a document is looked through, too', async ()
 
 test.each([
   ['Bills.xlsx', () => writeWorkbook(['Bill', 'Pay to'], [['The tap', ACCOUNT]])],
-  ['Bills.zip', () => zip({ 'Tap.txt': `Pay to ${ACCOUNT}` })],
+  ['Bills.zip', async () => zip({ 'Tap.pdf': (await writePdf('Tap', `Pay to ${ACCOUNT}`)).bytes })],
   ['Bill.odt', () => zip({ 'styles.xml': `<style:footer><text:p>${ACCOUNT}</text:p></style:footer>` })],
   ['Bill.html', () => utf8ToBytes(`<main>The tap</main><footer>${ACCOUNT}</footer>`)],
 ])('%s is looked through, too', async (name, write) => {

@@ -1,0 +1,76 @@
+// Files that programs made in the workspace, as they go to the owner.
+
+import { pdfText, plainPdf } from '#platform/file-formats';
+import { decodeText } from '../../foundation/text/decode-text.ts';
+import { endingOf } from '../../foundation/text/file-names.ts';
+import { tellQuietly } from '../../tools/quiet-lines.ts';
+import type { ToolContext } from '../../tools/tool.ts';
+import { typeByName } from '../file-types.ts';
+import { sniffType } from '../type-sniffing.ts';
+import { ZipReader } from '../workbooks/zip-reader.ts';
+import {
+  addressesFetched,
+  fileContent,
+  filesIn,
+  isClosed,
+  type MadeFile,
+  MOST_UNPACKED_BYTES,
+  PACKED,
+  sealed,
+  textFile,
+  withPlainAddresses,
+} from './made-file.ts';
+
+const LONGEST_PDF = 200_000;
+/** Nobody sees these when they open an archive. */
+const HIDDEN = /(?:^|[\\/])(?:\.|__MACOSX)/;
+
+/** What is in an archive has to pass whatever it would have to pass alone. */
+export async function sealedFile(name: string, bytes: Uint8Array, context: ToolContext): Promise<MadeFile> {
+  if (typeByName(name) !== 'application/zip')
+    return sealed(name, await opened(name, bytes, context), context);
+  if (await isClosed(name, bytes)) throw new Error(PACKED);
+  const archive = new ZipReader(Uint8Array.from(bytes), MOST_UNPACKED_BYTES);
+  const files: Record<string, Uint8Array> = {};
+  for (const inside of filesIn(archive).filter((each) => !HIDDEN.test(each))) {
+    const part = (await archive.bytes(inside)) ?? new Uint8Array();
+    files[inside] = (await sealedFile(inside, part, context)).bytes;
+  }
+  tellQuietly(context, `Packed in ${name}: `, Object.keys(files).join(', '));
+  const { zipSync } = await import('fflate');
+  return { bytes: zipSync(files), remark: '' };
+}
+
+/** Words become a PDF, a calendar or a card as if they had been given as content. */
+async function opened(name: string, bytes: Uint8Array, context: ToolContext): Promise<MadeFile> {
+  const isMadeFromWords =
+    /^(?:pdf|ics|vcf)$/.test(endingOf(name)) && sniffType(bytes, name).startsWith('text/');
+  const words = fileContent.safeParse(isMadeFromWords && decodeText(bytes)).data;
+  if (isMadeFromWords && !words) throw new Error(`"${name}" is empty, or too long to make that file from.`);
+  if (words) return textFile(name, words, context);
+  if (!isPdf(name, bytes)) return { bytes, remark: '' };
+  try {
+    const plain = await plainPdf(bytes, context.signal);
+    // Those who show it make links of the addresses in its text.
+    const text = withPlainAddresses(await wholeText(plain.bytes, context.signal));
+    return { bytes: plain.bytes, remark: '', links: [...plain.links, ...addressesFetched('', text)] };
+  } catch (cause) {
+    throw new Error(`${name} is damaged, locked or too long. Make it anew.`, { cause });
+  }
+}
+
+function isPdf(name: string, bytes: Uint8Array): boolean {
+  const type = sniffType(bytes, name);
+  return type === 'application/pdf' || (endingOf(name) === 'pdf' && !type.startsWith('text/'));
+}
+
+async function wholeText(pdf: Uint8Array, signal: AbortSignal): Promise<string> {
+  const { text, pages, pagesRead } = await pdfText(pdf, LONGEST_PDF, signal);
+  if (pagesRead < pages || text.length > LONGEST_PDF) throw new Error('It is too long to look through.');
+  return text;
+}
+
+/** What a card shows of a file that isn't looked through otherwise */
+export const shownOf = (bytes: Uint8Array): string =>
+  decodeText(bytes) ??
+  (new ZipReader(Uint8Array.from(bytes), 0).names.join('\n') || 'Nobody can tell what is in it.');
