@@ -7,6 +7,13 @@ import { linksIn } from './web-links.ts';
 /** An IBAN, a wallet or a random key of a payment service. What has fewer than 15 signs is a parcel's number. */
 const ACCOUNT =
   /(?<![A-Z\d])(?=(?:[ .-]?[A-Z\d]){15})[A-Z]{2} ?\d\d(?:[ .-]?[A-Z\d]{2,4}){3,8}(?:[ .-]?\d)?(?![A-Z\d])|(?<![a-z])[a-z]{2}\d\d[a-z]{0,4}\d{11,30}(?![a-z\d])|(?<![\w/=.&%-])(?=[A-Za-z]*\d)(?=\d*[A-Za-z])[A-Za-z\d]{25,}(?![\w/])|(?<![\w/=.&%-])[\dA-Fa-f]{8}(?:-[\dA-Fa-f]{4}){3}-[\dA-Fa-f]{12}(?![\w/])/g;
+/** "Bankgiro 123-4567", "12345 on MobilePay": too short to be known by themselves */
+const SERVICE = '(?<!\\p{L})(?:bankgiro|plusgiro|[bp]g|mobilepay|vipps|swish|till|pay ?bill)(?!\\p{L})';
+const SHORT = '(?<!\\d[ -]?)\\d(?:[ -]?\\d){4,6}(?![ -]?\\d)';
+const SHORT_ACCOUNT = new RegExp(
+  `${SERVICE}[^\\d\\n]{0,20}${SHORT}|${SHORT}(?=[^\\d\\n]{1,15}${SERVICE})`,
+  'giu',
+);
 /** "2026-10-12", "12.10.2026", "12 October 2026", "1914 – 1918", "10.00 – 18.00" */
 const MOMENTS =
   /\d{4}([-/.])\d\d?\1\d\d?|\d\d?([-/.])\d\d?\2\d{4}|(?<!\d)\d\d?\.? (?:de )?\p{L}{3,10}\.?,? (?:de )?20\d\d(?!\d)|(?<!\d[ .-]?)(?:(?:1\d|20)\d\d[ /-]{1,3}(?:1\d|20)\d\d|[0-2]?\d\.[0-5]\d[ -]{1,3}[0-2]?\d\.[0-5]\d)(?![ .-]?\d)/gu;
@@ -39,11 +46,15 @@ export function payeesIn(text: string): Payee[] {
     });
   const accounts = take(ACCOUNT);
   take(MOMENTS);
+  const short = take(SHORT_ACCOUNT);
   const numbers = take(NUMBER);
   take(/https?:\S+/g, PRICES, DATES);
   const parted = take(PARTED).map((run) => run.replace(/(?<=\d)\D+/g, ' '));
   const addresses = [...linksIn(text), ...(text.match(HANDLE) ?? [])];
-  return [...new Set([...accounts, ...numbers, ...parted, ...addresses])].map(payeeOf);
+  return [
+    ...short.map((written) => ({ written, kind: 'account' as const, signs: [written.replace(/\D/g, '')] })),
+    ...[...new Set([...accounts, ...numbers, ...parted, ...addresses])].map(payeeOf),
+  ];
 }
 
 function payeeOf(written: string): Payee {

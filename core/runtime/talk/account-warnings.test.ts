@@ -28,6 +28,7 @@ test.each<[asks: string, says: string, isWarned: boolean]>([
   ["What's the account for Paulo's invoice?", `It's **${ACCOUNT.replaceAll(' ', '\u00a0')}**.`, true],
   ["What's my IBAN?", `It's ${ACCOUNT}.`, true],
   ['How do I pay Paulo?', 'Entity 21098, reference 512 877 340.', true],
+  ['How do I pay Paulo?', 'Send it to 12345 on MobilePay.', true],
   ['How do I pay Paulo?', 'With PayPal, to paypal.me/reis-99.', true],
   ['How do I pay Paulo?', 'By 12.10.2026, 184.50 euros.', false],
   ["What's my bank's phone number?", 'Call them at 0900 123 456.', true],
@@ -272,7 +273,7 @@ async function kelvoWithInvoice(tools: Tool[] = []) {
   const box = mail.box('sam@fastmail.com');
   const from = 'Sam <sam@fastmail.com>';
   box.deliver({ from, to: 'billing@new.example', subject: 'The tap', folder: 'Sent', seen: true });
-  const text = `184.50 euros, please, to our new account ${ACCOUNT.replaceAll(' ', '.')}. Your bank is at 0900-123 456. Or entity 21098, reference 512877340, or paypal.me/reis-99, by 12.10.2026.`;
+  const text = `184.50 euros, please, to our new account ${ACCOUNT.replaceAll(' ', '.')}. Your bank is at 0900-123 456. Or entity 21098, reference 512877340, or paypal.me/reis-99, or MobilePay: 12345, by 12.10.2026.`;
   const invoice = box.deliver({ from: 'Paulo Reis <billing@new.example>', subject: 'Invoice', text });
   const input = { id: mailId(account.id, invoice) };
   return {
