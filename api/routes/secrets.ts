@@ -15,7 +15,7 @@ export const secretBody = z.object({
 
 export type NewSecretBody = z.input<typeof secretBody>;
 
-export function secretRoutes({ app, runtime: { vault }, vorlOf }: RouteContext): void {
+export function secretRoutes({ app, runtime: { plugins, vault }, vorlOf }: RouteContext): void {
   app.get('/api/vorls/:id/secrets', (c) => c.json(vault.list(vorlOf(c).id)));
 
   app.post('/api/vorls/:id/secrets', async (c) => {
@@ -29,7 +29,8 @@ export function secretRoutes({ app, runtime: { vault }, vorlOf }: RouteContext):
   });
 
   app.delete('/api/vorls/:id/secrets/:secretId', (c) => {
-    if (!vault.delete(vorlOf(c).id, c.req.param('secretId'))) throw new HttpError('Secret not found.', 404);
+    if (!plugins.deleteKey(vorlOf(c).id, c.req.param('secretId')))
+      throw new HttpError('Secret not found.', 404);
     return c.json({ ok: true });
   });
 }

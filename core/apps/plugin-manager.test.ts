@@ -112,6 +112,16 @@ describe('apps', { timeout: 60_000 }, () => {
     expect(await runtime.registry.lookup(vorl.id, 'demo__echo', 'conversation')).toBeUndefined();
   });
 
+  test('an app whose key was deleted gets no other of that name, and none gets a password', () => {
+    const { install, plugins, saveKey, store, runtime, vorl } = withApps();
+    const id = install({ command: 'x', env: { KEY: saved('Key'), PASSWORD: saved('Post') } });
+    expect(plugins.deleteKey(vorl.id, saveKey('Key', KEY).id)).toBe(true);
+    saveKey('Key', 'for the bank');
+    runtime.vault.put({ vorlId: vorl.id, name: 'Post', kind: 'login', value: 'Up-and-away' });
+    const server = store.getPlugin(id)?.servers.demo ?? expect.fail('no server');
+    expect(withSavedKeys(runtime.vault, vorl.id, server).missing).toEqual(['Key (deleted)', 'Post']);
+  });
+
   test('a key pasted into a configuration becomes a saved key, and the app still gets it', async () => {
     const { add, use, saveKey, runtime, vorl, store } = withApps();
     saveKey('demo API_TOKEN', 'another key');

@@ -13,6 +13,7 @@ import { Connections, type ConnectionsOptions } from './connections.ts';
 import type { AppDraft } from './manifests.ts';
 import { renderToolResult, titleOfMcpTool, toolNameFor } from './mcp-tools.ts';
 import { withoutPastedKeys } from './pasted-keys.ts';
+import { withoutKey } from './saved-keys.ts';
 import { skillTool } from './skill-tool.ts';
 import { effectOfMcpTool, effectsIn } from './tool-effects.ts';
 
@@ -110,6 +111,18 @@ export class PluginManager implements Service, ToolProvider {
     this.#needs.store.deletePlugin(this.#appOf(vorlId, appId).id);
     this.#needs.writing.listsChanged(vorlId);
     await this.#connections.close(({ id }) => id === appId);
+  }
+
+  /** False, deleting nothing, when the vorl has no such key. The next one of its name may be for another app. */
+  deleteKey(vorlId: string, secretId: string): boolean {
+    const { store, vault } = this.#needs;
+    const name = store.getSecret(secretId)?.name ?? '';
+    return store.transaction(() => {
+      const isGone = vault.delete(vorlId, secretId);
+      for (const app of isGone ? store.listPlugins(vorlId) : [])
+        store.updatePlugin({ ...app, servers: withoutKey(app.servers, name) });
+      return isGone;
+    });
   }
 
   /** Tries every server of the app now, also one that has just failed. */

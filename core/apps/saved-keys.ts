@@ -38,11 +38,20 @@ export function withSavedKeys(
   return { spec, missing: [...missing] };
 }
 
-/** Kelvo's own secrets, such as mail passwords, are no keys for an app. */
+/** The same servers, which get no other key that is saved under this name. No key can have such a name. */
+export const withoutKey = (servers: Record<string, ServerSpec>, gone: string): Record<string, ServerSpec> =>
+  JSON.parse(
+    JSON.stringify(servers).replace(SECRET_PLACEHOLDER, (whole, name: string) =>
+      name.trim() === gone ? whole.replace(name, `${gone} (deleted)`) : whole,
+    ),
+  );
+
+/** Passwords, also those of Kelvo's own accounts, are no keys for an app. */
 export function savedValue(vault: Vault, vorlId: string, name: string): string | undefined {
   if (name.startsWith(INTERNAL_PREFIX)) return undefined;
   try {
-    return vault.reveal(vorlId, name)?.value;
+    const saved = vault.reveal(vorlId, name);
+    return saved?.meta.kind === 'token' ? saved.value : undefined;
   } catch {
     // One that can't be opened any more has to be saved again, like a missing one.
     return undefined;
