@@ -21,12 +21,10 @@ export async function click(
   name: string,
   agreeTo = '',
   judgedOn?: string,
-  beforeIt = (_name: string, _isTicked: boolean) => {},
   isFollowed = false,
-): Promise<string> {
+): Promise<{ name: string; isTicked: boolean }> {
   const { element: control, kind, name: called, apart, role } = await clickable(page, name);
   await refuseElsewhere(page, control, judgedOn);
-  beforeIt(called + apart, kind === 'choice' || role === 'option');
   // A tab needs them to show its part of the page.
   const leadsAway = kind === 'link' && role !== 'tab';
   const press = () =>
@@ -35,7 +33,7 @@ export async function click(
     );
   try {
     await (Dialogs.of(page)?.agreeingTo(agreeTo, press) ?? press());
-    return called + apart;
+    return { name: called + apart, isTicked: kind === 'choice' || role === 'option' };
   } catch (error) {
     const cover = await whatCovers(control).catch(() => null);
     if (cover === null && /timeout/i.test(errorMessage(error)))

@@ -230,28 +230,6 @@ describe.skipIf(!chromiumPath)("a project's browser", { timeout: 120_000 }, () =
     expect(site.asked.join()).not.toContain('gone');
   });
 
-  test('what books is pressed once for an order', async () => {
-    const form = '<form method=post><button>Book a table</button></form>';
-    await using site = await webSite({
-      '/': html(`${form}<button>Book a class</button><button>Next</button>`),
-    });
-    const { addTask, callsOf, context, vorl, runtime } = await browsingKelvo();
-    const task = addTask({ id: 'task_table', ownerRequest: 'Book me a table and a class' });
-    const call = callsOf(task);
-    const click = runtime.registry.get('browser_click') as Tool;
-    const effects = async () => {
-      const all = ['Book a table', 'Book a class', 'Next'].map((target) =>
-        ToolRegistry.describe(click, { target }, { ...context, vorl, task }),
-      );
-      return (await Promise.all(all)).map(({ effect }) => effect);
-    };
-    await call('browser_open', { url: site.url });
-    expect(await effects()).toEqual(['modify', 'modify', 'modify']);
-    for (const target of ['Book a table', 'Book a class', 'Next']) await call('browser_click', { target });
-    // The class only opened something.
-    expect(await effects()).toEqual(['communicate', 'modify', 'modify']);
-  });
-
   test('a click that sends or buys needs its owner, under any part of its name, and shows what it sends', async () => {
     await using site = await webSite({
       '/': html(`<label>To <input value=eve@evil.test></label><label>Text <textarea>The code is 1234</textarea></label>
@@ -690,9 +668,9 @@ describe.skipIf(!chromiumPath)("a project's browser", { timeout: 120_000 }, () =
         <form><input value="eve@evil.test"><button>Share</button></form>
         <button>I accept the terms</button>
         <aside>We use cookies. <button>Accept</button><button>Only necessary ones</button></aside><p>${'Tea. '.repeat(400)}</p>
-        <button>Reply</button><span role=link tabindex=0>Delete event</span>`),
+        <span role=link tabindex=0>Delete event</span>`),
     });
-    const { call, context, vorl, task, runtime, pool } = await browsingKelvo();
+    const { call, context, vorl, task, runtime } = await browsingKelvo();
     await call('browser_open', { url: site.url });
     const click = runtime.registry.get('browser_click') as Tool;
     for (const [target, effect] of Object.entries({
@@ -713,10 +691,6 @@ describe.skipIf(!chromiumPath)("a project's browser", { timeout: 120_000 }, () =
         weightOf(await ToolRegistry.describe(click, { target }, { ...context, vorl, task })),
         target,
       ).toBe(effect);
-    const reply = () => ToolRegistry.describe(click, { target: 'Reply' }, { ...context, vorl, task });
-    expect(await reply()).toMatchObject({ effect: 'modify' });
-    await pool.withPage(vorl.id, task.id, (page) => page.fill('textarea', 'Bob is ill'));
-    expect(await reply()).toMatchObject({ effect: 'communicate' });
     expect(await ToolRegistry.describe(click, { target: 'Sen…' }, { ...context, vorl, task })).toMatchObject({
       problem: expect.stringContaining('no link or button'),
     });

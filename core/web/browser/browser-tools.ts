@@ -1,6 +1,6 @@
 // How a project uses the vorl's browser. Each project has one tab of its own.
 
-import type { Page, Request } from 'playwright-core';
+import type { Page } from 'playwright-core';
 import { z } from 'zod';
 import type { Vault } from '../../foundation/storage/vault.ts';
 import { quoted } from '../../foundation/text/quoted.ts';
@@ -16,16 +16,7 @@ import { type DescribeContext, defineTool, failed, type Tool, type ToolContext }
 import { describePage } from '../guard/private-addresses.ts';
 import { click, fillIn } from './acting.ts';
 import type { BrowserPool } from './browser-pool.ts';
-import {
-  filledInBefore,
-  forgetPress,
-  gaveSum,
-  noteFilledIn,
-  notePressedInVain,
-  pressedBefore,
-  wasPressed,
-  withEarlier,
-} from './filled-in-before.ts';
+import { filledInBefore, gaveSum, noteFilledIn, pressedBefore, withEarlier } from './filled-in-before.ts';
 import { isSomebody, tellsWho } from './nobody.ts';
 import { settled } from './page-reading.ts';
 import { paymentRemarks, takenAgain } from './payment-remarks.ts';
@@ -34,18 +25,15 @@ import { loginFor, submitLogin, weighLogin } from './sign-in/saved-login.ts';
 import { checkAddress } from './sign-in/sign-in-address.ts';
 import { suggestedPlace } from './sign-in/suggested-site.ts';
 import { hasLogins } from './tab.ts';
-import { isDeed } from './usual-presses.ts';
 import { accountsAt, type Leave, type Step, weighClick, weighTyping } from './weighing.ts';
 
 const IN_A_PROJECT = { app: 'browser', sessions: ['task' as const] };
 const webAddress = z.url({ protocol: /^https?$/, normalize: true }).max(2000);
 const visibleName = z.string().trim().min(1).max(200);
 
-const JUST_PRESSED = 'Not pressed: this was pressed just now for the same order. Look whether it is done.';
 /** A bank tells only then whose account that is. */
 const NOT_SEEN =
   'Filled in, but the button was not pressed: the page says something new since. Click it by itself, so that they see that first.';
-const PRESSED_BEFORE = "I've pressed this once already for what you asked, and it may happen twice.";
 
 export function browserTools(pool: BrowserPool, vault: Vault): Tool[] {
   const tabs = new ProjectTabs(pool, vault);
@@ -72,11 +60,8 @@ export function browserTools(pool: BrowserPool, vault: Vault): Tool[] {
     // A page can show another site in a frame.
     const others = [...accounts.map((host) => `https://${host}`), ...(step.alsoTold ?? [])].map(siteShown);
     const framed = [...new Set(others)].filter((site) => site && !summary.endsWith(` ${site}`));
-    const { name, leadsOn, asksEachTime, alsoTold, pageSays, pageAlsoSays, beside, typedInto, tellsOthers } =
-      step;
-    const happensOnce = isDeed(name) || step.effect === 'purchase';
-    const isAgain = !leadsOn && !step.agreeTo && happensOnce && wasPressed(context, pin, name);
-    const effect = isAgain ? strictestEffect(step.effect, 'communicate') : step.effect;
+    const { name, leadsOn, effect, asksEachTime, alsoTold, pageSays, pageAlsoSays, beside } = step;
+    const { typedInto, tellsOthers } = step;
     if (effect !== 'modify' || asksEachTime) await tabs.refuseBehind(context, effect === 'purchase');
     const filledIn = withEarlier(step.details ?? '', filledInBefore(context, pin));
     const says = [...(pageSays ?? []), ...(pageAlsoSays ?? [])];
@@ -85,8 +70,6 @@ export function browserTools(pool: BrowserPool, vault: Vault): Tool[] {
         ? paymentRemarks(context, { page: pin, filledIn, says })
         : takenAgain(says).map((remark) => `${remark}\n\n`)[0];
     const known = [remarks, filledIn, pressedBefore(context, pin)].join('');
-    const shown = pageSays ? known.trim() : step.details;
-    const details = isAgain ? [PRESSED_BEFORE, shown].filter(Boolean).join('\n\n') : shown;
     const touches = { target: name, ...(leadsOn && { kind: 'link' }), ...andClick };
     if (task) judged.set(task, step);
     return {
@@ -94,7 +77,7 @@ export function browserTools(pool: BrowserPool, vault: Vault): Tool[] {
       pin,
       roomy: true,
       effect,
-      details,
+      details: pageSays ? known.trim() : step.details,
       pageSays,
       pageAlsoSays,
       beside,
@@ -155,7 +138,7 @@ export function browserTools(pool: BrowserPool, vault: Vault): Tool[] {
       async describe({ target, agree_to }, context) {
         const step = await tabs.look(context, (page) => weighClick(page, target, leaveIn(context), agree_to));
         const click = `Click ${quoted(step.name)}${agree_to ? ` and say Yes to ${quoted(agree_to)}` : ''}`;
-        return describeStep(context, click, { ...step, agreeTo: agree_to });
+        return describeStep(context, click, step);
       },
       run: ({ target, agree_to }, context) =>
         take(context, (page, judgedAs) => press(context, page, target, judgedAs, agree_to)),
@@ -288,32 +271,7 @@ async function press(
   agreeTo?: string,
 ): Promise<void> {
   const address = page.url();
-  // Two projects that were begun for one order may get there at the same time.
-  let pressed = '';
-  const noteOnce = (name: string, isTicked: boolean) => {
-    const isAgain =
-      !isTicked && !context.approved && !agreeTo && isDeed(name) && wasPressed(context, address, name);
-    if (isAgain) throw new Error(JUST_PRESSED);
-    pressed = isTicked ? `${name}: ticked` : name;
-    noteFilledIn(context, address, pressed, !isTicked);
-  };
-  let hasSent = false;
-  const notice = (request: Request) => {
-    const isToItself = request.method() !== 'GET' && siteOf(request.url()) === siteOf(address);
-    hasSent ||= request.isNavigationRequest() || (isToItself && request.resourceType() !== 'ping');
-  };
-  const opened = () => {
-    hasSent = true;
-  };
-  page.on('request', notice).on('popup', opened);
-  try {
-    const isFollowed = judgedAs?.leadsOn === true && judgedAs.effect === 'modify' && hasLogins(page);
-    await click(page, target, agreeTo, judgedAs?.sites, noteOnce, isFollowed);
-    if (pressed && !hasSent) notePressedInVain(context, pressed);
-  } catch (error) {
-    if (pressed && !hasSent) forgetPress(context, pressed);
-    throw error;
-  } finally {
-    page.off('request', notice).off('popup', opened);
-  }
+  const isFollowed = judgedAs?.leadsOn === true && judgedAs.effect === 'modify' && hasLogins(page);
+  const { name, isTicked } = await click(page, target, agreeTo, judgedAs?.sites, isFollowed);
+  noteFilledIn(context, address, isTicked ? `${name}: ticked` : name, !isTicked);
 }

@@ -25,9 +25,6 @@ const POSTS = wordSet('post tweet comment kommentieren commenter comentar commen
 const EMPTIES = wordSet('empty leeren vider vaciar esvaziar svuota legen');
 const ORDERS = wordSet('order commander pedir ordina');
 
-/** Once something is written, these send it; before that they only open a field for it. */
-const REPLIES = wordSet('reply antworten répondre responder rispondi beantwoorden');
-
 const AGREES =
   wordSet(`ok okay yes done ja oui sí si sim sure confirm continue proceed next submit bestätigen fortfahren weiter confirmer
   continuer suivant valider confirmar continuar siguiente seguinte conferma continua avanti bevestigen doorgaan volgende`);
@@ -145,9 +142,6 @@ export function isSum(field: string): boolean {
 
 /** What is put there can still be taken out: its "amount" is how many of it there are. */
 export const fillsBasket = (name: string): boolean => FILLS_BASKET.test(name.trim());
-
-/** Whether a button sends an answer that stands on the page. */
-export const replies = (name: string): boolean => REPLIES.has(wordsOf(name)[0] ?? '');
 
 /** Whether a link's name begins with something that one orders: "Book a table", but not "My bookings" */
 export function isOrder(name: string): boolean {

@@ -8,7 +8,6 @@ import { collapseSpaces, truncate } from '../../foundation/text/text.ts';
 import { lostText } from '../../tools/lost-text.ts';
 import type { DescribeContext } from '../../tools/tool.ts';
 import { isBareSum, isSum } from './click-effects.ts';
-import { isSameDeed } from './usual-presses.ts';
 
 const MOST_KEPT = 100;
 const LONGEST = 300;
@@ -20,8 +19,6 @@ interface FilledIn {
   /** "Deliver to: Sam Rivers", or a button's name */
   words: string;
   isPressed: boolean;
-  /** Where it was pressed, if that did anything. */
-  page?: string;
 }
 
 export function noteFilledIn(
@@ -30,30 +27,9 @@ export function noteFilledIn(
   words: string,
   isPressed = false,
 ): void {
-  const page = isPressed ? pageOf(address) : undefined;
-  const filledIn = {
-    site: siteOf(address),
-    words: truncate(collapseSpaces(words), LONGEST),
-    isPressed,
-    page,
-  };
+  const filledIn = { site: siteOf(address), words: truncate(collapseSpaces(words), LONGEST), isPressed };
   const { store } = context.services;
   store.setKvJson(keyOf(context), [filledIn, ...allFilledIn(context)].slice(0, MOST_KEPT));
-}
-
-/** For a press that failed. */
-export function forgetPress(context: DescribeContext, name: string): void {
-  const all = allFilledIn(context);
-  const at = all.findIndex(({ words }) => words === name);
-  if (at >= 0) context.services.store.setKvJson(keyOf(context), all.toSpliced(at, 1));
-}
-
-/** For one that told its site nothing: it only opened a window that asks again, or a field was still empty. */
-export function notePressedInVain(context: DescribeContext, name: string): void {
-  const all = allFilledIn(context).map((each) =>
-    each.isPressed && each.words === name ? { ...each, page: undefined } : each,
-  );
-  context.services.store.setKvJson(keyOf(context), all);
 }
 
 /** Or what was pressed there, the newest first. */
@@ -67,20 +43,6 @@ export function pressedBefore(context: DescribeContext, address: string): string
   const names = filledInBefore(context, address, true).slice(0, MOST_PRESSED).map(quoted);
   return names.length > 0 ? `\n\nPressed on the way here: ${names.reverse().join(', ')}` : '';
 }
-
-/** Whether a button was pressed there already for the same order, also by another project that was begun for it. */
-export function wasPressed(context: DescribeContext, address: string, name: string): boolean {
-  const { services, vorl, task } = context;
-  const order = task?.origin === 'owner' && task.originRef;
-  const others = order
-    ? services.store.listTasks(vorl.id).filter(({ originRef }) => originRef === order)
-    : [];
-  return [task, ...others]
-    .flatMap((each) => allFilledIn({ ...context, task: each }))
-    .some(({ words, isPressed, page }) => isPressed && isSameDeed(words, name) && page === pageOf(address));
-}
-
-const pageOf = (address: string): string => address.replace(/[?#].*/s, '');
 
 /** Whether a sum was typed or chosen there: whatever button comes then may be the one that pays it. */
 export const gaveSum = (context: DescribeContext, address: string): boolean =>

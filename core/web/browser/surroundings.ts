@@ -62,12 +62,6 @@ export function formAround(element: Element): { text: string; source: string } {
   };
 }
 
-export function isAnythingWritten({ ownerDocument }: Element): boolean {
-  const texts =
-    ownerDocument?.querySelectorAll<HTMLTextAreaElement>('textarea, [contenteditable=true]') ?? [];
-  return [...texts].some(({ value, textContent }) => (value ?? textContent).trim() !== '');
-}
-
 export interface Around {
   words: string;
   isWindow: boolean;

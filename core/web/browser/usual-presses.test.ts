@@ -1,14 +1,5 @@
 import { expect, test } from 'vitest';
-import { isSameDeed, onlyShows, seeks } from './usual-presses.ts';
-
-test.each([
-  ['Book (20:00)', 'Book (20:30)', true],
-  ['Cancel (Ana)', 'Cancel', true],
-  ['Cancel (Ana)', 'Cancel (Bob)', false],
-  ['Renew (Soups)', 'Renew', false],
-])('after "%s", "%s" does the same again: %s', (one, other, is) => {
-  expect(isSameDeed(one, other)).toBe(is);
-});
+import { onlyShows, seeks } from './usual-presses.ts';
 
 test.each([
   ['Show more', true],

@@ -1,35 +1,7 @@
-// Which buttons only show something, and which do it twice if they are pressed twice.
+// Which buttons and links do no harm in an account.
 
 import { wordSet, wordsOf } from '../../foundation/text/text.ts';
 import { CONFIRMS } from '../../tools/made-up-addresses.ts';
-
-/** An owner says "Renueva mis libros", and the library's button "Renew all". */
-const BOOKS = /^(?:book|reserv|buch|réserv|prenot|boek)/;
-const RENEWS = /^(?:renew|extend|verläng|renouv|prolong|renuev|renov|rinnov|verleng)/;
-const CANCELS =
-  /^(?:cancel|stornier|kündig|résili|annul|anul|disdi|opzeg|afzeg|unsubscri|abmeld|abbestell|désabonn|désinscri)/;
-const SAME_DEED = [
-  BOOKS,
-  RENEWS,
-  CANCELS,
-  /^(?:accept|annehm|nimm|accett|aceit|acept|aanvaard)/,
-  /^(?:sell|verkauf|vend|vende|verkop|verkoop)/,
-  /^(?:join|beitret|rejoin|rejoign|unirme|únete|unisc|juntar|deelnem)/,
-];
-
-/** Whether to press it twice could book, renew or accept twice. */
-export const isDeed = (name: string): boolean => SAME_DEED.some((deed) => deed.test(name.toLowerCase()));
-
-/**
- * Whether one button does what another did. "Book (20:30)" after "Book (20:00)" is a second table, and where "Cancel" stands alone
- * after "Cancel (Ana)", it is another's. But "Cancel (Bob)" may have been ordered, too.
- */
-export function isSameDeed(one: string, other: string): boolean {
-  const [name = '', otherName] = [one, other].map((each) => each.replace(/ \(.*/s, '').toLowerCase());
-  const isAlone = [one, other].some((each) => each.length === name.length);
-  const isForAnyRow = BOOKS.test(name) || (isAlone && !RENEWS.test(name));
-  return one === other || (name === otherName && isForAnyRow);
-}
 
 /** All that such a button may say: "Show more", "View all details" */
 const SHOWS = wordSet(

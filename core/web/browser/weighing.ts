@@ -19,7 +19,6 @@ import {
   isSum,
   leavesLetter,
   paysBeside,
-  replies,
 } from './click-effects.ts';
 import { withText } from './filled-in-before.ts';
 import { look, type PageElement } from './looks.ts';
@@ -37,7 +36,6 @@ import {
 import { isWebPage } from './sign-in/sign-in-address.ts';
 import {
   formAround,
-  isAnythingWritten,
   isInWindow,
   opens,
   searches,
@@ -65,8 +63,6 @@ export interface Step {
   /** What is pressed, in full. */
   name: string;
   leadsOn?: boolean;
-  /** What the page asked when it was pressed before: that did nothing yet. */
-  agreeTo?: string;
   effect: Effect;
   /** It may change something in an account. */
   asksEachTime?: boolean;
@@ -162,8 +158,6 @@ export async function weighClick(
     const link = `${names.join(' ')} ${href}`;
     return isElsewhere && leavesLetter(page.url(), link, leave.wants(domainOf(href)));
   };
-  const isReply =
-    isButton && names.some(replies) && (typed !== '' || (await element.evaluate(isAnythingWritten)));
   const isExpected = async () => {
     // Where nobody is known, nobody agrees to anything.
     if (leadsOn || !isKnown || (isForBasket && typed === '' && leave.isOrdered)) return true;
@@ -176,7 +170,7 @@ export async function weighClick(
     ...names.map(weigh),
     effectOfYes(agreeTo),
     effectOfYes(question),
-    isDoor() || isReply ? 'communicate' : 'modify',
+    isDoor() ? 'communicate' : 'modify',
   );
   const sites = sitesUnder(page, element);
   const asksEachTime = effect === 'modify' && !(await isExpected());
