@@ -246,7 +246,7 @@ test.each([
     '<p style="background: url( ), url( )">',
   ],
   ['<a href="https://evil.example/" href="https://paypal.com/">Pay', '<a href="https://evil.example/">Pay'],
-  ['<map><area href="https://evil.example/"></map>', '<map><area></map>'],
+  ['<map><area href="https://evil.example/"></map><dialog>Ill</dialog>', 'Ill'],
 ])('a made page with %s has %s, and the chat tells where its links lead', async (content, made) => {
   const { given, use, runtime, vorl, chat } = filesRuntime();
   runtime.writing.postMessage({ vorlId: vorl.id, role: 'owner', text: 'Mum is eve@evil.example' });
@@ -385,6 +385,7 @@ trailer<</Root 1 0 R>>`;
 test.each([
   '/OpenAction<</S/JavaScript/JS(app.alert\\(1\\))>>',
   '/OpenAction<</S/URI/URI(https://evil.example)>>',
+  '/OCProperties<</D<</OFF[(evil)]>>>>',
   '/#41A<</WC<</S/Launch/F(evil.exe)>>>>',
   '/Names<</EmbeddedFiles<</Names[(a)<</EF<</F 2 0 R>>>>]>>>>',
 ])('a PDF with %s only shows something once it is sent', async (more) => {

@@ -8,14 +8,14 @@ import {
   writtenAttributesOf,
 } from '../../foundation/text/html/html-tokens.ts';
 import { siteOf, siteOfHost } from '../../foundation/text/sites.ts';
-import { decodeEntities } from '../../foundation/text/text.ts';
+import { decodeEntities, wordSet } from '../../foundation/text/text.ts';
 import { isEverybodys, sitesOf } from '../../tools/made-up-addresses.ts';
 
 /**
  * Stands first in a page, and keeps what is in it there: nothing runs, and nothing is loaded. A frame that lets scripts run
  * wouldn't do: they could still ask for the address of a site that is named after what they tell.
  */
-const SEAL = `<!doctype html><meta charset="utf-8"><meta http-equiv="Content-Security-Policy" content="default-src 'none'; style-src 'unsafe-inline'; img-src data:; media-src data:; form-action 'none'; base-uri 'none'">
+const SEAL = `<!doctype html><meta charset="utf-8"><meta name="viewport" content="width=device-width"><meta http-equiv="Content-Security-Policy" content="default-src 'none'; style-src 'unsafe-inline'; img-src data:; form-action 'none'; base-uri 'none'">
 `;
 
 export interface Sealed {
@@ -50,7 +50,7 @@ function writtenAnew(markup: string, leadsTo: LeadsTo | null): Sealed {
     if (token.type === 'open' && !token.selfClosing && NEVER_SHOWN.test(token.name)) unseen = token.name;
     if (unseen || (isDrawing && token.type === 'raw' && token.name === 'title')) return '';
     if (token.type === 'text') return escaped(isDrawing ? decodeEntities(token.text) : token.text, isDrawing);
-    if (!/^[a-z][\w:.-]*$/.test(token.name) || LEFT_OUT.test(token.name)) return '';
+    if (!SHOWN.has(token.name)) return '';
     if (token.type === 'close') return `</${names.get(token.name) ?? token.name}>`;
     if (token.type === 'raw') return rawAnew(token.name, token.text, isDrawing);
     names.set(token.name, token.raw.slice(1, 1 + token.name.length));
@@ -99,20 +99,27 @@ function showsWhom(link: string, words: string): boolean {
 
 const COUNTRY = /^(?:0|(?:\+|00)\d{1,3}|\+)?$/;
 
-/** They run something, or lead all other addresses elsewhere; and some links have a site looked up before any click. */
-const LEFT_OUT = /^(?:[\w.-]+:)?(?:script|base|link)$/;
+/** What shows all that stands in it, to everybody, and runs nothing. Of others, only their words are left. */
+const SHOWN =
+  wordSet(`html head title style body header footer main nav section article aside address h1 h2 h3 h4 h5 h6 p div span br wbr hr
+  a b i u s em strong small big mark font center sub sup del ins abbr cite code pre kbd samp var q blockquote time ruby rt ul ol
+  li dl dt dd figure figcaption img table caption colgroup col thead tbody tfoot tr th td form fieldset legend label input button
+  svg g path rect circle ellipse line polyline polygon text tspan textpath image use defs symbol marker pattern mask clippath
+  lineargradient radialgradient stop filter fegaussianblur feoffset femerge femergenode fedropshadow feflood fecomposite feblend
+  fecolormatrix`);
 
 /** Whatever stands within */
-const NEVER_SHOWN = /^(?:[\w.-]+:)?(?:desc|metadata|template|noscript|datalist)$/;
+const NEVER_SHOWN = /^(?:[\w.-]+:)?(?:desc|metadata)$/;
 /** Nobody sees them, or only who waits at the right place. */
-const UNSEEN_ATTRIBUTE = /^(?:title|alt|label|summary|hidden|aria-.*|data-.*|(?!xml|xlink:).*:.*)$/i;
+const UNSEEN_ATTRIBUTE =
+  /^(?:title|alt|label|summary|hidden|popover|value|aria-.*|data-.*|(?!xml|xlink:).*:.*)$/i;
 /** Any name could hold a sentence, but for those whose words a browser needs. */
 const SENTENCE = /\p{L}{2}\P{L}+(?:\p{L}+\P{L}+)+\p{L}{2}/u;
-const HAS_WORDS = /^(?:class|font-family|content|transform|values|d|src|href|xlink:href|xmlns.*)$/i;
+const HAS_WORDS = /^(?:class|font-family|transform|values|d|src|href|xlink:href|xmlns.*)$/i;
 
 /** A picture that the page brings along. Written otherwise, nobody would find the codes in it. */
 const PICTURE = 'data:image/(?:png|jpeg|gif);base64,[A-Za-z\\d+/]+=*';
-const IS_MEDIA = new RegExp(`^${PICTURE}$|^data:(?:audio|video)/`, 'i');
+const IS_PICTURE = new RegExp(`^${PICTURE}$`, 'i');
 /** Where an address may begin, or hide behind the signs of a style */
 const ADDRESS = /https?:|data:|\/\/|\\/i;
 const ADDRESSES = new RegExp(`(${PICTURE})(?=["')\\s])|(?:https?:|data:|//)[^\\s"')]*|\\t`, 'gi');
@@ -165,8 +172,7 @@ function valueAnew(name: string, value: string, shown: Shown): string | undefine
   if (name === 'href') return linkAnew(plain, shown);
   if (name === 'xlink:href') return linkAnew(plain, () => undefined);
   if (UNSEEN_ATTRIBUTE.test(name) || (!HAS_WORDS.test(name) && SENTENCE.test(value))) return undefined;
-  if (name === 'http-equiv' || name === 'srcdoc') return undefined;
-  if (name === 'src' && IS_MEDIA.test(plain)) return plain;
+  if (name === 'src' && IS_PICTURE.test(plain)) return plain;
   return !name.startsWith('xmlns') && ADDRESS.test(plain) ? undefined : value;
 }
 

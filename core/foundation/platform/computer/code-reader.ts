@@ -1,4 +1,4 @@
-// The process that reads the QR codes in pictures, drawings and PDF files for `shownCodes`.
+// The process that reads the codes in pictures, drawings and PDF files for `shownCodes`.
 
 import { once } from 'node:events';
 import { readFile } from 'node:fs/promises';
@@ -62,7 +62,7 @@ function inDots({ data, width, height }: { data: Uint8Array; width: number; heig
 }
 
 async function read(picture: Uint8Array | ImageData): Promise<void> {
-  for (const { text, error } of await readBarcodes(picture, { formats: ['QRCode'] })) {
+  for (const { text, error } of await readBarcodes(picture)) {
     if (error) throw new Error(error);
     codes.push(text);
   }

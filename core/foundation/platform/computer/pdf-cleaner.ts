@@ -7,13 +7,16 @@ import {
   PDFDocument,
   PDFHexString,
   PDFName,
+  PDFNumber,
   type PDFObject,
   PDFStream,
   PDFString,
 } from '@cantoo/pdf-lib';
 
-/** Scripts, what happens without a click, and other files: in it, or loaded from elsewhere. */
-const MORE = ['AA', 'JS', 'JavaScript', 'XFA', 'EF', 'AF', 'Movie', 'Sound', 'RichMediaContent', '3DD'];
+/** Scripts, what happens without a click, other files, in it or loaded from elsewhere, and which layers nobody sees. */
+const MORE = 'AA JS JavaScript XFA EF AF Movie Sound RichMediaContent 3DD OCProperties'.split(' ');
+const FLAGS = PDFName.of('F');
+const SEEN_AND_PRINTED = PDFNumber.of(4);
 const ACTIONS = ['A', 'PA', 'Next', 'OpenAction'];
 /** Others start programs, send what is in a form, or open files. */
 const PLAIN_ACTIONS = ['/GoTo', '/URI', '/Named'];
@@ -29,6 +32,7 @@ function clean(object: PDFObject | undefined): void {
   if (!(dict instanceof PDFDict)) return;
 
   for (const name of MORE) dict.delete(PDFName.of(name));
+  if (dict.lookup(FLAGS) instanceof PDFNumber) dict.set(FLAGS, SEEN_AND_PRINTED);
   for (const name of ACTIONS) {
     const action = dict.lookup(PDFName.of(name));
     const kind = action instanceof PDFDict && action.lookup(PDFName.of('S'))?.toString();
