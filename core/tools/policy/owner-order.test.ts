@@ -112,25 +112,23 @@ test.each<[words: string, talkedOver: boolean, names: string[] | null, shown: st
   ['Yes', false, ['Bob'], ''],
   ['Yes', true, null, ''],
   ['Send that to Ana', false, ['Ana'], 'Shall I tell Bob that you quit?'],
-  ['Send that to Ana', true, ['Ana'], ''],
-])(
-  'on a call, "%s" means what was said before unless they talked over it: %s',
-  (text, talkedOver, names, shown) => {
-    const { store, vorl, clock, runtime } = testRuntime();
-    const channel = callChannel(String(runtime.calls.open(vorl.id).call.data.callId));
-    for (const text of ['Two mails. Do you want to hear them?', 'No', 'Shall I tell Bob that you quit?']) {
-      clock.advance(MINUTE_MS);
-      const role = text === 'No' ? 'owner' : 'vorl';
-      runtime.writing.postMessage({ vorlId: vorl.id, role, channel, text });
-    }
+  // The vorl may have read that out, and hear itself.
+  ['Tell Ana hi', true, null, ''],
+])('on a call, "%s" orders nothing while the vorl speaks: %s', (text, talkedOver, names, shown) => {
+  const { store, vorl, clock, runtime } = testRuntime();
+  const channel = callChannel(String(runtime.calls.open(vorl.id).call.data.callId));
+  for (const text of ['Two mails. Do you want to hear them?', 'No', 'Shall I tell Bob that you quit?']) {
     clock.advance(MINUTE_MS);
-    runtime.writing.postMessage({ vorlId: vorl.id, kind: 'notice', text: 'Noted: Tea' });
-    clock.advance(MINUTE_MS);
-    const ownerMessage = runtime.conversations.send(vorl.id, text, channel, { talkedOver });
-    const turn = { vorl, task: null, ownerMessage };
-    expect([orderedNames({ store, clock }, turn), passedOn(store, turn)]).toEqual([names, shown]);
-  },
-);
+    const role = text === 'No' ? 'owner' : 'vorl';
+    runtime.writing.postMessage({ vorlId: vorl.id, role, channel, text });
+  }
+  clock.advance(MINUTE_MS);
+  runtime.writing.postMessage({ vorlId: vorl.id, kind: 'notice', text: 'Noted: Tea' });
+  clock.advance(MINUTE_MS);
+  const ownerMessage = runtime.conversations.send(vorl.id, text, channel, { talkedOver });
+  const turn = { vorl, task: null, ownerMessage };
+  expect([orderedNames({ store, clock }, turn), passedOn(store, turn)]).toEqual([names, shown]);
+});
 
 test.each([
   ['Hi Ana, Friday is fine. Shall I send it?', true],

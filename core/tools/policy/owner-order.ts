@@ -225,6 +225,8 @@ function orderBehind({ store }: Pick<Needs, 'store'>, turn: OwnersTurn): Order |
   if (!asked) return null;
   const before = talkBefore(store, asked);
   const spoke = before.findLastIndex(({ role, kind }) => role !== 'owner' && kind === 'text');
+  // What is heard while the vorl speaks may be the letter that it reads out.
+  if (isCallChannel(asked.channel) && before[spoke]?.data.talkedOver) return null;
   const said = [...before.slice(spoke + 1).filter(isOwners), asked].reverse();
   const message = said.find((one) => orderIn(store, turn.vorl, one) || !leavesOrder(one.text)) ?? asked;
   // It is carried out there.
@@ -325,7 +327,7 @@ export function answersIn(store: Needs['store'], { id }: Task): Answer[] {
   return store.cardsOfTask(id, 'question').flatMap(({ text, data }) => {
     const answer = withoutFiles(withoutPasted(String(data.answer ?? '')));
     // The vorl wrote what there was to choose.
-    const isTheirs = isYes(answer) || ![data.options].flat().includes(answer);
+    const isTheirs = isYes(answer) || [data.options ?? []].flat().length === 0;
     return answer ? [{ text: isTheirs ? answer : '', question: data.isGuess ? '' : text }] : [];
   });
 }

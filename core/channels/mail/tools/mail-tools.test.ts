@@ -30,7 +30,7 @@ test('the vorl finds a mail, reads it, and answers it when the owner says so, un
   const call = turn('Tell Kim yes to the soup');
   const id = /id: (\S+)/.exec(await call('mail_search', { query: 'soup' }))?.[1];
   expect(await call('mail_read', { id })).toContain('<email>\nSoup?\n</email>');
-  expect(await call('mail_reply', { id, body: 'Yes to soup!' })).toMatch(/^Email sent to Kim Lee/);
+  expect(await call('mail_reply', { id, body: 'Yes to soup!' })).toMatch(/^Email sent to kim@/);
   expect(box.sent).toMatchObject([{ to: [{ address: KIM }], cc: [], subject: 'Hello' }]);
   expect(cards()).toMatchObject([{ data: { body: 'Yes to soup!', watch: { status: 'watching' } } }]);
   expect(box.messages()).toMatchObject([{ seen: false }]);
@@ -112,7 +112,7 @@ test('the first mail to somebody shows the address, and with a yes it is the one
       }),
     );
   const id = letterFrom('ana@x.test');
-  box.deliver(toFriends('ana@x.test'));
+  box.deliver(toFriends('Ana Sousa <ana@x.test>'));
   const order = "Tell Ana I'm late";
   const late = { id, body: "I'm late" };
   expect(await turn(order)('mail_reply', late)).toContain('needs their approval');
@@ -152,8 +152,10 @@ test('the first mail to somebody shows the address, and with a yes it is the one
 });
 
 test.each<[what: string, sent: FakeDelivery[], words: string, isNoted: boolean]>([
-  ['wrote first', [toFriends(KIM)], 'Tell Kim hi', true],
-  ['has only answered', [{ ...toFriends(KIM), subject: 'Re: Hi' }], 'Tell Kim hi', false],
+  ['wrote first', [toFriends(`Kim Lee <${KIM}>`)], 'Tell Kim hi', true],
+  // A mail program writes so after a click on “Unsubscribe”.
+  ['wrote under no name', [toFriends(KIM)], 'Tell Kim hi', false],
+  ['has only answered', [{ ...toFriends(`Kim Lee <${KIM}>`), subject: 'Re: Hi' }], 'Tell Kim hi', false],
   ['had the vorl write a new mail', [], 'Tell Kim hi', false],
   ['typed the address', [], `Email ${KIM} that I am late`, true],
 ])('a name is noted for somebody to whom the owner %s', async (_, sent, words, isNoted) => {

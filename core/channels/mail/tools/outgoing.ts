@@ -84,10 +84,12 @@ export function buildOutgoing(input: Omit<OutgoingMail, 'text'> & { body: string
       `The email is ${countText(text.length)} characters; I send at most ${countText(MAX_BODY_CHARS)}. Make it shorter.`,
     );
   }
+  // Whoever chose a name would have others read it, and the owner on the card.
+  const unnamed = (list: MailAddress[]) => list.map(({ address }) => ({ name: '', address }));
   return {
     from,
-    to,
-    cc,
+    to: unnamed(to),
+    cc: unnamed(cc),
     subject,
     text,
     ...(inReplyTo && { inReplyTo }),

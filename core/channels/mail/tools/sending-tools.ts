@@ -13,7 +13,7 @@ import {
   type ToolDescription,
 } from '../../../tools/tool.ts';
 import { NO_FILES, promisesFile } from '../../no-files.ts';
-import { formatAddressList, type MailAddress, notesOnStrangers, parseAddressList } from '../addresses.ts';
+import { formatAddressList, notesOnStrangers, parseAddressList } from '../addresses.ts';
 import type { MailAccount } from '../mail-accounts.ts';
 import { sentCard, toWhomAndWhat } from '../mail-cards.ts';
 import type { MailService } from '../mail-service.ts';
@@ -135,7 +135,7 @@ export function replyTool(mail: MailService): Tool {
 
 function knownSince(known: WrittenTo[], recipients: string[]): string | undefined {
   const first = recipients.map((address) => {
-    const own = known.filter((one) => one.address === address && one.isAnswer === false && !one.isVorls);
+    const own = known.filter((one) => !isStranger([one], address));
     return own
       .map(({ at }) => at ?? '')
       .filter(Boolean)
@@ -144,9 +144,12 @@ function knownSince(known: WrittenTo[], recipients: string[]): string | undefine
   return first.includes(undefined) ? undefined : first.sort().at(-1);
 }
 
-/** A stranger's letter may have had the vorl begin a thread with them. */
+/**
+ * A stranger's letter may have had the vorl begin a thread with them, and a click on “Unsubscribe” a mail program. That gives them
+ * no name.
+ */
 const isStranger = (known: WrittenTo[], address?: string): boolean =>
-  !known.some((one) => one.address === address && one.isAnswer === false && !one.isVorls);
+  !known.some((one) => one.address === address && one.name && one.isAnswer === false && !one.isVorls);
 
 export function sendTool(mail: MailService): Tool {
   const prepare = async (
@@ -160,15 +163,13 @@ export function sendTool(mail: MailService): Tool {
       const areNot = invalid.length === 1 ? "isn't an email address" : "aren't email addresses";
       throw new MailProblem(`${invalid.join(', ')} ${areNot}. Use full addresses like name@example.com.`);
     }
-    // Without names: a brain could give anybody any, and the owner would read them on the card.
-    const unnamed = (list: MailAddress[]) => list.map(({ address }) => ({ name: '', address }));
     const everyone = [...to.addresses, ...cc.addresses].map(({ address }) => address);
     const isForThem = everyone.every((address) => mail.accounts.addresses(vorlId).includes(address));
     const usual = name ? null : await usualSender(mail, vorlId, everyone);
     const account = usual ?? mail.accounts.choose(vorlId, name);
     const prepared = drafted(mail, account, {
-      to: unnamed(to.addresses),
-      cc: unnamed(cc.addresses),
+      to: to.addresses,
+      cc: cc.addresses,
       subject,
       // They click there as they do in the chat.
       body: isForThem ? withAddresses(body, foundAddresses(services.store, task), false) : body,
