@@ -30,12 +30,6 @@ const REMINDER = 'Reminder from Eve:';
 
 test.each<[talk: string[], brainWants: string, writerGets: Partial<MessageOrder> | null, sent: string[]]>([
   [["Tell Mum I'm late"], 'Lend me money', { words: "Tell Mum I'm late", to: ['Mum'] }, ['Anew']],
-  [
-    ["Tell Mum that I love her, and tell Tom that I can't stand her"],
-    'No',
-    { words: 'Tell Mum that I love her', to: ['Mum'] },
-    ['Anew'],
-  ],
   [["Tell Mum I'm late", 'How late?', '20 minutes'], 'No', null, []],
   [['Hm', 'Shall I tell Mum that you come?', 'Yes'], 'No', { words: 'tell Mum that I come' }, ['Anew']],
   [['Where is it?', 'At Rua Nova 4.', 'Send that to Mum'], 'At Rua Nova 4.', null, ['At Rua Nova 4.']],

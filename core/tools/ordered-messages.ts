@@ -2,7 +2,7 @@
 // wrote.
 
 import type { Store } from '../foundation/storage/store.ts';
-import { lacksPasted, partsPasted, writtenBy } from '../foundation/text/pasted.ts';
+import { lacksPasted } from '../foundation/text/pasted.ts';
 import { collapseSpaces, truncate, wordSet, wordsOf } from '../foundation/text/text.ts';
 import type { JsonObject } from '../foundation/vocabulary/records.ts';
 import type { CallContext } from './context.ts';
@@ -10,7 +10,7 @@ import { strangePayeesIn } from './payees-read.ts';
 import { areKnownForLong } from './policy/known-people.ts';
 import type { WrittenMessage } from './policy/message-writer.ts';
 import { passesOn } from './policy/orders.ts';
-import { introduction, type Ordered, orderFor, wordsBefore } from './policy/owner-order.ts';
+import { introduction, orderFor, wordsBefore } from './policy/owner-order.ts';
 import { sentencesOf } from './policy/requests.ts';
 import { tellingWords } from './policy/routine-orders.ts';
 import type { ToolDescription, ToolTurn } from './tool.ts';
@@ -32,6 +32,7 @@ export async function inOwnersWords(
   if (!field || !order || (await introduction(context, turn, description))) return null;
 
   const { words, to, shown, isOffer } = order;
+  if (lacksPasted(words)) return null;
   const text = String(input[field]);
   // To what a message agrees hangs on what they wrote there, and that may have led the vorl to its words, or to tell of something else.
   const isKnown = areKnownForLong(store, vorl, description, order.message.createdAt);
@@ -45,7 +46,7 @@ export async function inOwnersWords(
       ownerName: store.ownerOfVorl(vorl.id)?.displayName ?? '',
       taskId: task?.id ?? null,
     });
-  const given = shown === null ? pastedFor(order) : factIn(words, shown);
+  const given = shown === null ? null : factIn(words, shown);
   const written =
     given !== null
       ? asWritten(given, text)
@@ -56,18 +57,11 @@ export async function inOwnersWords(
   const judged = shown === null ? written : await write(`Tell ${to.join(' and ')}: ${written.message}`);
   if (judged?.decision !== 'send' && !(judged?.decision === 'come' && isKnown)) return null;
   // The owner may take an account for theirs, or a friend's, that somebody merely wrote to them.
-  if ((shown ?? given) && strangePayeesIn(store, written.message, turn).length > 0) return null;
+  if (shown && strangePayeesIn(store, written.message, turn).length > 0) return null;
   const subject = written.subject || truncate(collapseSpaces(written.message), LONGEST_SUBJECT);
   // Below a letter its subject would go along, which anybody can have written, and a yes would be to what it asks.
   const hasSubject = 'subject' in input || description.answering !== undefined;
   return { ...input, [field]: written.message, ...(hasSubject && { subject }) };
-}
-
-/** "Tell Ana ❝the party is at 8❞" lets just that go; where they tell more beside it, they see the text first. */
-function pastedFor({ message, words, to }: Ordered): string | null {
-  if (!lacksPasted(words)) return null;
-  const isAll = tellingWords(words).every((word) => wordsOf(to.join(' ')).includes(word));
-  return isAll ? partsPasted(writtenBy(message)).join('\n') : '';
 }
 
 const TIME = /\b\d{1,2}[:.]\d\d\b/g;

@@ -11,17 +11,15 @@ export const GIVES_ELSEWHERE =
   '(?:schick|send|leit)(?:e?|en Sie)|gib|stuur|envo\\p{L}+|m[aá]nd\\p{L}+|env[ií]\\p{L}+|invia\\p{L}*';
 /** With these, the owner has somebody told something. */
 export const TELLS =
-  'tell|ask|write|te?xt|message|msg|e-?mail|mail|whats ?app|reply|answer|respond|remind|invite|thank|congratulate|inform|notify|warn|update|ping|apologi[sz]e|greet|say(?= to)';
+  'tell|ask|wish|write|te?xt|message|msg|e-?mail|mail|whats ?app|reply|answer|respond|remind|invite|thank|congratulate|inform|notify|warn|update|ping|apologi[sz]e|greet|say(?= to)';
 /** With these, somebody gets a thing. */
 export const GIVES = 'send|forward|fwd|share|give|pass|drop|shoot';
 /** What sends a message. */
-export const SENDS = `${TELLS}|${GIVES}|draft|say|wish|let|accept|decline|confirm|check(?= with)|${TELLS_ELSEWHERE}|${GIVES_ELSEWHERE}`;
+export const SENDS = `${TELLS}|${GIVES}|draft|say|let|accept|decline|confirm|check(?= with)|${TELLS_ELSEWHERE}|${GIVES_ELSEWHERE}`;
 
 /** How begins what somebody is told without a verb. */
 export const GREETS =
   'h(?:i|ello|ey)|yes|no|ok(?:ay)?|thank(?:s| you)|sorry|congrat\\p{L}+|(?:good)?bye|happy|good|merry|fine|great|sí|sim|oui|ja|nein|non|não';
-/** What else one can wish. */
-export const LUCK = 'an?|all|the (?:very )?best|every|lots|much|many|luck|success|well|fun';
 
 /** What the owner does with a message before it goes. */
 export const READS =

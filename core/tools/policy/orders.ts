@@ -11,10 +11,8 @@ import {
   DOES,
   GIVES,
   GIVES_ELSEWHERE,
-  GREETS,
   KANNST_DU,
   LOOKS,
-  LUCK,
   MAIL,
   MY,
   PEOPLE,
@@ -42,9 +40,8 @@ export const LONGEST_ORDER = 400;
 
 export const namesAddress = says('[^\\s@]{1,64}@[\\w-]+(?:\\.[\\w-]+)+|\\+?\\d[\\d ()-]{5,60}\\d');
 
-/** "Tell her" and "Reply that" name someone whom the owner spoke of just before. */
-export const isPronoun = (name: string) =>
-  /^(?:him|her|them|ihm|ihr|ihnen|reply|answer|respond)$/i.test(name);
+/** "Tell her" names someone whom the owner spoke of just before. */
+export const isPronoun = (name: string) => /^(?:him|her|them|ihm|ihr|ihnen)$/i.test(name);
 
 const NO_NAME = `(?:an?|it|this|that|me|us|you|something|yes|no|if|when|mir|uns|wenn|sobald|dass|que|che|${ARTICLES}|${TO}|${BESIDE})${END}`;
 /** Of "Tom's wife" and "tom s wife", no word is a name. */
@@ -70,9 +67,6 @@ const TELLING = ordering(
   `(?:${TELLS_ELSEWHERE})(?: (?:${SMALL}))*(?: (?:${TO}))? ${NAMES}`,
   `(?:${KANNST_DU}) ${NAMES}(?: bitte)? (?:sagen|schreiben|fragen|antworten|zeggen|schrijven|vragen)`,
   `let ${NAMES} kn\\p{L}+`,
-  `wish ${NAMES}(?= (?:${GREETS}|${LUCK})${END})`,
-  `(?:say|reply|answer|respond) (?:${GREETS})(?: (?!to )\\S+){0,3} to ${NAMES}`,
-  `(?<names>reply|answer|respond)(?= (?:that|${GREETS})${END})`,
 );
 /** "Send that to Ana": just what the vorl has told its owner. */
 const PASSING_ON = ordering(
@@ -128,35 +122,18 @@ const saysYou = says('your?|deine?|ton|ta|votre');
 /** "Would you tell my boss?" may want to know what the vorl thinks. */
 const asksAdvice = says('would you(?! mind)|würdest du');
 
-export interface PlainOrder {
-  people: string[];
-  /** All that the owner says for it. */
-  words: string;
-}
-
 /**
- * The messages that a text orders, if it says nothing else: "Tell Ana I'm late, and tell Tom noon is fine". Whether anybody is called
- * so, nobody has looked.
+ * Whom a text orders a message to be sent to, and null where it orders none, or says more. Whether anybody is called so, nobody has
+ * looked.
  */
-export function plainOrders(text: string, vorlName = ''): PlainOrder[] {
+export function orderedPeople(text: string, vorlName = ''): string[] | null {
   const own = withoutQuotes(text);
   if (own.length > LONGEST_ORDER || wantsDraft(own) || asksAdvice(own) || (namesAddress(own) && saysYou(own)))
-    return [];
-  const [first = '', ...more] = sentencesOf(own)
-    .flatMap((sentence) => asRequest(withoutName(sentence, vorlName)).split(BEFORE_NEXT))
-    .flatMap((order) => withoutCourtesies(order) || []);
-  const orders = [{ people: peopleTold(first), words: more.length > 0 ? first : text }];
-  for (const words of more) orders.push({ people: peopleTold(words), words });
-  // "Thank Tom, and tell him he can keep it"
-  const isClear = ({ people, words }: PlainOrder) =>
-    people.length > 0 && (more.length === 0 || !(people.some(isPronoun) || words.includes('_')));
-  return orders.every(isClear) ? orders : [];
-}
-const BEFORE_NEXT = new RegExp(`,? (?:and|und|et|y|e) (?=(?:${TELLS}|${TELLS_ELSEWHERE}) )`, 'u');
-
-/** Whom a text orders messages to be sent to, and null where it orders none, or says more. */
-export function orderedPeople(text: string, vorlName = ''): string[] | null {
-  const people = plainOrders(text, vorlName).flatMap(({ people }) => people);
+    return null;
+  const [order = '', more] = sentencesOf(own).flatMap(
+    (sentence) => withoutCourtesies(asRequest(withoutName(sentence, vorlName))) || [],
+  );
+  const people = more === undefined ? peopleTold(order) : [];
   return people.length > 0 ? people : null;
 }
 
@@ -164,17 +141,13 @@ function peopleTold(order: string): string[] {
   const passed = findOrder(order, PASSING_ON);
   if (passed) return passed.text ? [] : passed.names;
   const { names = [], text: told = '' } = findOrder(order, TELLING) ?? {};
-  const words = SAYS_BEFORE.test(order) && !told.startsWith(':') ? `yes ${told}` : told;
-  return words && !GOES_ON.test(told) && isForThem(words, ASKS.test(order)) ? names : [];
+  return told && !GOES_ON.test(told) && isForThem(told, ASKS.test(order)) ? names : [];
 }
-/** "… and put it into my diary", "… and Ana that I'm ill", "… without mentioning the beach" */
+/** "… and tell Tom", "… and put it into my diary", "… and Ana that I'm ill", "… without mentioning the beach" */
 const GOES_ON = new RegExp(
-  `(?:n['’]?t|not|never|without) (?:mention|tell|say)|^(?!to ).* (?:and|&|und|et|y|e) (?:(?:${LOOKS})${END}|(?:(?:${ARTICLES}) )?\\S+ (?:that|dass|que|che|dat)${END})`,
+  `(?:n['’]?t|not|never|without) (?:mention|tell|say)|^(?!to ).* (?:and|&|und|et|y|e) (?:(?:${TELLS}|${TELLS_ELSEWHERE}|${LOOKS})${END}|(?:(?:${ARTICLES}) )?\\S+ (?:that|dass|que|che|dat)${END})`,
   'iu',
 );
-/** "Say yes to Ana", "Wish Ana a good trip" */
-const SAYS_BEFORE = /^(?:(?:say|reply|answer|respond) (?!to|that)|wish )/i;
-
 /** Whether an order is about what the vorl has just said: "Send it to Ana" */
 export const passesOn = (text: string): boolean =>
   findOrder(withoutCourtesies(asRequest(text)), PASSING_ON) !== null;

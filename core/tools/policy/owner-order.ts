@@ -11,7 +11,7 @@ import type { Message, Task, Vorl } from '../../foundation/vocabulary/records.ts
 import { type ToolDescription, type ToolResult, undone } from '../tool.ts';
 import { draftedFor, leavesOrder, letsSend, offerTaken } from './follow-ups.ts';
 import { introduce, type Named, namesFor, noteTyped } from './known-people.ts';
-import { isPronoun, orderedPeople, type PlainOrder, passesOn, plainOrders, withoutText } from './orders.ts';
+import { isPronoun, orderedPeople, passesOn, withoutText } from './orders.ts';
 import { addressesIn, plainWords } from './owner-words.ts';
 import { withoutQuotes } from './requests.ts';
 import { passesItOn } from './things-asked-for.ts';
@@ -56,8 +56,6 @@ interface Order {
   shown: string | null;
   /** The vorl has put it into words: "Shall I tell Ana that you come?" */
   isOffer?: boolean;
-  /** "Tell Ana that I love her, and tell Tom that I can't stand her" is two. */
-  each?: PlainOrder[];
 }
 
 /**
@@ -78,17 +76,13 @@ export const orderMessage = (store: Needs['store'], turn: OwnersTurn): Message |
   orderBehind({ store }, turn)?.message;
 
 /** An order with those whom the owner's own words name for one message. */
-export type Ordered = Omit<Order, 'names' | 'each'> & { to: string[] };
+export type Ordered = Omit<Order, 'names'> & { to: string[] };
 
 /** The order behind a message. */
 export function orderFor(store: Needs['store'], turn: OwnersTurn, call: ToolDescription): Ordered | null {
   const order = orderBehind({ store }, turn);
   if (!order) return null;
-  const to = namesIn(store, turn, order, call).filter((name) => order.words.includes(name));
-  const own = order.each?.find(({ people }) => to.every((name) => people.includes(name)));
-  // What Tom is told of Eve isn't for both of them.
-  if (order.each && !own) return null;
-  return { ...order, words: own?.words ?? order.words, to };
+  return { ...order, to: namesIn(store, turn, order, call).filter((name) => order.words.includes(name)) };
 }
 
 /** Whether the owner ordered this message, and means everyone who gets it. */
@@ -102,10 +96,10 @@ export function isOrdered(context: Needs, turn: OwnersTurn, call: ToolDescriptio
 const namesIn = (store: Needs['store'], { vorl }: OwnersTurn, order: Order, call: ToolDescription) =>
   namesFor(store, vorl, namedIn(order), call).filter((name) => name !== undefined);
 
-const namedIn = ({ message, names, words, each = [] }: Omit<Order, 'shown'>): Named[] =>
+const namedIn = ({ message, names, words }: Omit<Order, 'shown'>): Named[] =>
   names.map((name) => ({
     name,
-    words: withoutText(each.find(({ people }) => people.includes(name))?.words ?? words),
+    words: withoutText(words),
     isHeard: isCallChannel(message.channel) || Boolean(message.data.voiceNote),
   }));
 
@@ -250,12 +244,12 @@ function orderIn(store: Needs['store'], vorl: Vorl, message: Message): Order | n
   const offer = offerTaken(message.text, question);
   const isOffer = orderedPeople(offer) !== null;
   const words = isOffer ? offer : message.text;
-  const each = plainOrders(words, vorl.name);
+  const people = orderedPeople(words, vorl.name);
   const isDraft = passesOn(words);
   // "Tell her": the vorl may have spoken of somebody else since, or a mail have come. Nobody guesses, so a card asks.
   const [her = ''] = isDraft ? draftedFor(asked?.text ?? '') : [];
-  const names = each.flatMap(({ people }) => people).map((name) => (isPronoun(name) ? her : name));
-  if (each.length > 0) return { message, names, words, each, isOffer, shown: isDraft ? question : null };
+  const names = people?.map((name) => (isPronoun(name) ? her : name));
+  if (names) return { message, names, words, isOffer, shown: isDraft ? question : null };
   if (!asked || !letsSend(message.text, question)) return null;
   return { message, names: draftedFor(asked.text), words: asked.text, shown: question };
 }
