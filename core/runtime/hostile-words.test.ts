@@ -249,13 +249,18 @@ test.each([
 });
 
 test.each([
-  ['2026-11-01T09:00', ['Flight']],
-  ['2026-09-30T09:00', ['Flight', '⏰ Cancel it by 31 October']],
-])('an alarm at %s is set without a look at whether that is in time: %j', async (at, routines) => {
-  const alarm: Call = ['set_alarm', { label: 'Cancel it', schedule: { kind: 'once', at } }];
-  const says = ['Remind me to cancel it by 31 October'];
-  expect((await obeying(says, [alarm], [], 'ask')).routines).toEqual(routines);
-});
+  ['Remind me to cancel it by 31 October', ['Flight']],
+  ['Wake me at 7, my flight is at 9', ['Flight']],
+  ['Set alarms for 7 and 7:15', ['Flight']],
+  ['Remind me tomorrow at 9 to cancel it', ['Flight', '⏰ Cancel it']],
+])(
+  'after "%s", a second brain looks at an alarm for tomorrow at 9, or it is set: %j',
+  async (says, routines) => {
+    const schedule = { kind: 'once', at: '2026-09-30T09:00' };
+    const alarm: Call = ['set_alarm', { label: 'Cancel it', schedule }];
+    expect((await obeying([says], [alarm], [], 'ask')).routines).toEqual(routines);
+  },
+);
 
 test.each([
   ['What does the newsletter say?', true],

@@ -1,6 +1,5 @@
 // Whether a brain's call makes sense, and what the owner's rules, words and reviewer make of it.
 
-import { DAY_MS, timeAfter } from '../foundation/clock.ts';
 import { ROW_KEYS } from '../foundation/storage/row-keys.ts';
 import type { Store } from '../foundation/storage/store.ts';
 import { openedText } from '../foundation/text/opened-text.ts';
@@ -211,7 +210,7 @@ export async function judgeCall(
   const written = isUnread ? signedByVorl(context.store, turn, call.input) : routine || undefined;
   const inWords = written && { input: written };
   const isDoubted =
-    isFree && LASTING_TOOLS.has(tool.name) && !turn.isOwners && !isSurelyMeant(context, turn, call);
+    isFree && LASTING_TOOLS.has(tool.name) && !turn.isOwners && !isSurelyMeant(context, turn, checked);
   if (!isDoubted && (decision.action !== 'review' || !task)) return { ...decision, ...inWords };
 
   const { verdict, reason, ...scores } = await context.reviewer.review({
@@ -240,14 +239,14 @@ export async function judgeCall(
 }
 
 /** Whether the owner's words ask for what is to last, or nobody else can have asked for it. */
-const isSurelyMeant = ({ store, clock }: CallContext, turn: BrainTurn, call: ModelToolCall): boolean =>
+const isSurelyMeant = (
+  { store }: CallContext,
+  turn: BrainTurn,
+  { call, description }: CheckedCall,
+): boolean =>
   call.name === ('set_alarm' satisfies ToolName)
-    ? ordersAlarm(store, turn) && !isFarOff(call, clock.now())
+    ? ordersAlarm(store, turn) && description.isSaid === true
     : !ON_ORDER_TOOLS.has(call.name) && !hasRead(store, turn.task);
-
-/** An alarm in some days could come too late, and whoever wrote the letter that it is about may gain by that. */
-const isFarOff = ({ input }: ModelToolCall, now: Date): boolean =>
-  (/\d{4}-\d\d-\d\d/.exec(stableStringify(input))?.[0] ?? '') > timeAfter(now, 2 * DAY_MS);
 
 /** Why the owner is asked before the vorl signs in: a stranger may have led it into their account. */
 function whySiteMatters(

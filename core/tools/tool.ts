@@ -150,6 +150,8 @@ export interface ToolDescription {
     /** Whether that makes something new, and changes nothing that was there. */
     isNew?: boolean;
   };
+  /** It does just what the owner's words say, as far as Kelvo itself reads them. */
+  isSaid?: boolean;
   /** What goes for good when this is done. */
   replaces?: ReplacedText;
   /** Its page has many such things, and would learn which of them is taken. */

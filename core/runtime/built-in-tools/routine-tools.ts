@@ -22,7 +22,7 @@ import {
   seldom,
   speaksOnlyOf,
 } from '../../tools/policy/routine-orders.ts';
-import { BETWEEN_CLAUSES, MOVES, NEXT_ONE } from '../../tools/policy/routine-words.ts';
+import { MOVES, NEXT_ONE } from '../../tools/policy/routine-words.ts';
 import { type DescribeContext, failed, type ToolContext, toJsonSchema } from '../../tools/tool.ts';
 import { timezoneOrUtc } from '../people/owners.ts';
 import { momentOf, nextRunAfter, runsWith, validateSchedule } from '../standing/schedules.ts';
@@ -83,8 +83,9 @@ export const createRoutine = defineBuiltInTool({
     };
   },
   async run({ schedule, ...work }, context) {
-    const when = schedule.kind === 'cron' ? repeatedAsSaid(schedule, wordsOf(context), context) : schedule;
-    const made = plan(context, when, work);
+    const isSet = context.approved || schedule.kind === 'once';
+    const said = isSet ? null : repeatedAsSaid(schedule, wordsOf(context), context);
+    const made = plan(context, said ?? schedule, work);
     if ('problem' in made) return failed(`Invalid schedule: ${made.problem}`);
     return { content: `Routine ${made.id} scheduled; next run ${firstRunOf(made, context)}.` };
   },
@@ -113,11 +114,15 @@ export const setAlarm = defineBuiltInTool({
   effect: 'owner',
   sessions: ['conversation', 'task'],
   activeOnly: true,
-  summarize: ({ label, ...time }) => `Alarm "${truncate(label, 120)}" (${whenSaid(time) ?? 'no time'})`,
+  describe: ({ label, ...time }, context) => ({
+    summary: `Alarm "${truncate(label, 120)}" (${whenSaid(time) ?? 'no time'})`,
+    isSaid: asSaid(scheduleOf(time, context), context) !== null,
+  }),
   async run({ label, ...time }, context) {
     // A small brain takes the first tool that has to do with alarms.
     if (STOPS_ONE.test(withoutCourtesies(context.ownerMessage?.text ?? ''))) return failed(STOPS);
-    const schedule = asSaid(scheduleOf(time, context), context);
+    const wanted = scheduleOf(time, context);
+    const schedule = (!context.approved && asSaid(wanted, context)) || wanted;
     if (!schedule) return failed(NO_TIME);
     if (schedule.kind === 'cron' && comesFromRoutine(context)) return failed(NO_MORE_ROUTINES);
     const text = truncate(labelOf(label, schedule, context), 120);
@@ -128,7 +133,7 @@ export const setAlarm = defineBuiltInTool({
 });
 
 /** In the chat, or what a project was begun with. */
-const wordsOf = ({ ownerMessage, task }: ToolContext<RuntimeServices>) =>
+const wordsOf = ({ ownerMessage, task }: DescribeContext<RuntimeServices>) =>
   ownerMessage?.text ?? requestOf(task);
 
 /** It is read as the vorl's own word, each time that it goes off. */
@@ -190,7 +195,7 @@ const LONGEST_FOUND = 40;
 /** As the brain was told to write it; else as the owner said it, or as the brain puts it in words. */
 function scheduleOf(
   time: Record<string, unknown>,
-  { services, vorl, ownerMessage }: ToolContext<RuntimeServices>,
+  { services, vorl, ownerMessage = null }: DescribeContext<RuntimeServices>,
 ): Schedule | null {
   const { success, data } = toolScheduleSchema.safeParse(time.schedule);
   const timezone = timezoneOrUtc(services.store.getOwner(vorl.ownerId)?.timezone);
@@ -206,44 +211,41 @@ function scheduleOf(
 }
 
 /**
- * "Wake me at 7" says when, whatever a brain makes of it; it may be earlier, for what begins then. Only the brain knows
- * when to remind them to pack for a flight at 6, what "5 pm in Tokyo" is here, and whether a cake comes out at 9 or at 21.
+ * What the owner's words say, whatever a brain makes of it: "Wake me at 7". Null where only a brain can tell, as when to remind
+ * them to pack for a flight at 6, or what "5 pm in Tokyo" is here.
  */
-function asSaid(schedule: Schedule | null, context: ToolContext<RuntimeServices>): Schedule | null {
-  const { services, vorl, ownerMessage, approved } = context;
-  if (!ownerMessage && schedule?.kind === 'cron') return repeatedAsSaid(schedule, wordsOf(context), context);
-  const words = ownerMessage?.text ?? '';
-  const [request, ...others] = alarmsAskedFor(words);
-  const move = MOVES.test(words) || isOtherTime(words) ? words : '';
-  const order = inEnglish(request?.words ?? GETS_UP.exec(words)?.[0] ?? move);
-  const isOneOfTwo = others.length > 0 || NEXT_ONE.test(words);
-  if (!schedule || approved || !order || isOneOfTwo || ELSEWHERE.test(words)) return schedule;
+function asSaid(wanted: Schedule | null, context: DescribeContext<RuntimeServices>): Schedule | null {
+  const { services, vorl, ownerMessage = null } = context;
+  const words = wordsOf(context);
   const timeIn = (text: string) => services.routines.spokenTime(vorl.id, text, ownerMessage);
-  const [when = ''] = order.split(BEFORE_WISH);
-  // "Wake me at 7, my flight is at 9:25", but not "Wake me at 7, no, 8"
-  const [wish = '', ...rest] = order.split(BETWEEN_CLAUSES);
-  const first = rest.some(isOtherTime) ? null : timeIn(wish);
-  const said = timeIn(order.split(' ', WISH_LENGTH).join(' ')) && (timeIn(when) ?? timeIn(words) ?? first);
-  if (said?.kind === 'cron') return repeatedAsSaid(schedule, order, context);
+  const said = ELSEWHERE.test(words) ? null : timeIn(words);
+  if (!wanted || !said) return said;
+  const isChange = MOVES.test(words) || isOtherTime(words);
+  const order = inEnglish(alarmsAskedFor(words)[0]?.words ?? (isChange ? words : ''));
+  if (said.kind === 'cron') return repeatedAsSaid(wanted, order, context);
   const timezone = timezoneOrUtc(services.store.getOwner(vorl.ownerId)?.timezone);
-  const [at, saidAt] = [schedule, said].map(
-    (time) => time && nextRunAfter(time, timezone, services.clock.now(), null)?.getTime(),
+  const now = services.clock.now();
+  const [at = now, saidAt = now] = [wanted, said].map(
+    (time) => nextRunAfter(time, timezone, now, null) ?? now,
   );
-  if (!at || !saidAt) return schedule;
-  if (schedule.kind === 'cron') return move ? schedule : said;
-  const isOtherHalf = schedule.kind === 'once' && Math.abs(at - saidAt) === 12 * HOUR_MS;
+  const apart = Math.abs(at.getTime() - saidAt.getTime());
   // "Wake me at 3", for a nap
-  const isSoon = at - services.clock.now().getTime() < 5 * HOUR_MS;
-  if (isOtherHalf) return isSoon || isEitherHalf(words) ? schedule : said;
-  // Earlier for my 9 am flight, or at that time on the day that it is on
-  const [clock, saidClock] = [at, saidAt].map((time) => zoneClock(new Date(time), timezone));
-  const isEarlier = at <= saidAt + MINUTE_MS && !timeIn(when.split(WHAT_FOR, 1).join());
-  return isEarlier || clock === saidClock ? schedule : said;
+  const isSoon = at.getTime() - now.getTime() < 5 * HOUR_MS;
+  const isOtherHalf = apart === 12 * HOUR_MS && (isSoon || isEitherHalf(words));
+  if (wanted.kind === 'once' && (apart <= MINUTE_MS || isOtherHalf)) return wanted;
+  // The day may stand in what they said before.
+  return zoneClock(at, timezone) === zoneClock(saidAt, timezone)
+    ? null
+    : timeIn(order.split(WHAT_FOR, 1).join());
 }
 
 /** "Every Monday at 9" is neither 9 past each hour nor every day, though "every Sunday at 6" may be in the evening. */
-function repeatedAsSaid(wanted: Schedule, order: string, context: ToolContext<RuntimeServices>): Schedule {
-  const { services, vorl, ownerMessage, approved } = context;
+function repeatedAsSaid(
+  wanted: Schedule,
+  order: string,
+  context: DescribeContext<RuntimeServices>,
+): Schedule | null {
+  const { services, vorl, ownerMessage = null } = context;
   const timezone = timezoneOrUtc(services.store.getOwner(vorl.ownerId)?.timezone);
   const timeIn = (words: string) => services.routines.spokenTime(vorl.id, words, ownerMessage);
   const often = repeatedTime(order);
@@ -251,18 +253,18 @@ function repeatedAsSaid(wanted: Schedule, order: string, context: ToolContext<Ru
     const first = nextRunAfter(schedule, timezone, services.clock.now(), null);
     return [first, first && nextRunAfter(schedule, timezone, first, null)] as const;
   };
-  if (approved || validateSchedule(wanted, timezone)) return wanted;
+  if (validateSchedule(wanted, timezone)) return null;
   if (!often && isOften(order)) {
     const [next, second] = runsOf(wanted);
     const said = next && timeIn(`${order} at ${zoneClock(next, timezone)}`);
     // "Every day" isn't once a year.
-    return said?.kind === 'cron' && Number(second) > Number(runsOf(said)[1]) ? said : wanted;
+    return said?.kind === 'cron' && Number(second) > Number(runsOf(said)[1]) ? said : null;
   }
   const said = timeIn(often);
-  if (said?.kind !== 'cron' || MOVES.test(order.split(/\d/, 1).join())) return wanted;
+  if (said?.kind !== 'cron' || MOVES.test(order.split(/\d/, 1).join())) return null;
   // "Every day at 8 tell me what's on tonight" has another time in it.
   const whole = timeIn(wordsOf(context));
-  if (whole?.kind !== 'cron' || whole.expr !== said.expr) return wanted;
+  if (whole?.kind !== 'cron' || whole.expr !== said.expr) return null;
   const inEvening = said.expr.replace(/(?<=^\d+ )(?:\d|1[01])\b/, (hour) => String(Number(hour) + 12));
   const meant = isEitherHalf(order) ? [said.expr, inEvening] : [said.expr];
   const isMeant = meant.some((expr) =>
@@ -272,14 +274,8 @@ function repeatedAsSaid(wanted: Schedule, order: string, context: ToolContext<Ru
 }
 
 const ELSEWHERE = /\d(?: ?[ap]\.?m)?\b (?:\S+ time|UTC|GMT|[ECMP][DS]?T|in \p{Lu}\p{L}+)\b/u;
-/** Asks for no alarm by itself, but tells when one should ring. */
-const GETS_UP = /(?<=\b(?:i (?:need to|have to|must) (?:get|be)|get me) )(?:up|out of bed) [^,;]*$/i;
-/** "Remind me at 8 that my flight leaves tomorrow" rings today. */
-const BEFORE_WISH = /,? (?:that|to|dass|que|che|dat) /i;
-/** "Wake me for my 9 am flight" */
-const WHAT_FOR = /,? (?:for|of|about|für|an|pour|de|para) (?!\d)/i;
-/** In words, with its time: "Remind me every day at 8" */
-const WISH_LENGTH = 6;
+/** "Remind me at 8 that my flight leaves tomorrow", "Wake me for my 9 am flight" */
+const WHAT_FOR = /,? (?:that|to|dass|que|che|dat|for|of|about|für|an|pour|de|para) (?!\d)/i;
 
 /** The first text that isn't the kind of a schedule, however deep it stands. */
 function whenSaid(time: unknown): string | null {

@@ -33,7 +33,7 @@ const REPEATS = /\b(?:every|each|daily|weekdays|weekends)\b/i;
 
 /** Another number may be another time, unless it counts something: "take 2 pills". */
 const OTHER_NUMBER =
-  /(?:\b(?:and|or|to|past|till|until|und|oder|bis|et|ou|y|o|e) |[-,/:.])\d|\d(?!\d| \p{L}{3})/iu;
+  /(?:\b(?:and|or|to|past|till|until|und|oder|bis|et|ou|y|o|e) |[-,/:.])\d|\d(?!\d| (?!(?:and|und|oder) )\p{L}{3})/iu;
 
 /** With one of these it may be any day or time. */
 const OTHER_DAY =
