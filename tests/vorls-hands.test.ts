@@ -49,7 +49,9 @@ test.skipIf(!curl)('a project works by itself, and asks before a command gets th
   const asked = await events.until((event) => event.type === 'approval.created');
   expect(site.asked).not.toContain('/times.txt');
   const { approval } = asked as { approval: Approval };
-  expect(approval.summary).toBe(`Reaches out over the network: $ curl -s ${site.url}/times.txt`);
+  expect(approval.summary).toBe(
+    `Reaches out over the network, and could take along whatever lies in my workspace: $ curl -s ${site.url}/times.txt`,
+  );
   await kelvo.json('POST', `/api/approvals/${approval.id}`, { decision: 'approve' });
 
   const done = await events.until(

@@ -18,10 +18,7 @@ const IS_UNCLEAR =
 export async function filesTaken(computer: Computer, command: string): Promise<string> {
   const commands = commandsIn(command);
   if (!commands.some((words) => pushes(words) || copies(words))) return '';
-  const shown = await lookAt(
-    computer,
-    commands.map((words) => listTaken(words, computer.root)),
-  );
+  const shown = await lookAt(computer, commands.map(listTaken));
   if (shown === null) throw new Error(IS_UNCLEAR);
   const isOfGit = (file: string) => Number(file.includes('.git/'));
   const files = [...new Set(shown.split('\n'))]
@@ -59,14 +56,12 @@ const copies = ([name = '', ...args]: string[]): boolean =>
   /^(?:scp|rsync)$/.test(name) && /^[^/]+:/.test(args.at(-1) ?? '');
 
 /** The command that shows what another would take, without doing it */
-function listTaken(words: string[], workspace: string): string[] {
+function listTaken(words: string[]): string[] {
   const [name, ...args] = words;
   if (name === 'cd') return words;
   if (copies(words)) {
     // What lies elsewhere is named by the command itself.
-    const here = args
-      .slice(0, -1)
-      .filter((arg, at) => args[at - 1] !== '-P' && (arg.startsWith(workspace) || !/^[-~/]/.test(arg)));
+    const here = args.slice(0, -1).filter((arg, at) => args[at - 1] !== '-P' && !/^[-~/]/.test(arg));
     return here.length > 0
       ? ['find', '-L', ...here, '-type', 'f', '-exec', 'ls', '-tcL', '{}', '+']
       : ['true'];

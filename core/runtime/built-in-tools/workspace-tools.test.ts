@@ -68,7 +68,10 @@ test('a command that does more waits for the owner, who sees all of it', async (
   const command = `touch begun; curl https://example.com${' '.repeat(500)}; rm -r notes`;
   expect(await use('run_command', { command })).toMatchObject({ state: 'pending', wait: 'approval' });
   expect(store.listApprovals(vorl.id)).toMatchObject([
-    { effect: 'communicate', summary: `Reaches out over the network: $ ${command}` },
+    {
+      effect: 'communicate',
+      summary: `Reaches out over the network, and could take along whatever lies in my workspace: $ ${command}`,
+    },
   ]);
   expect(existsSync(join(root, 'begun'))).toBe(false);
 });

@@ -22,6 +22,9 @@ const NAMES_NO_SITE =
   'Write down the whole address of each site that this command needs, if need be as a comment, such as: git pull ' +
   '# https://github.com. No other is open to it, and the owner sees where it goes.';
 
+/** A script that it runs, or its settings, may name any file. */
+const TAKES_ANYTHING = 'and could take along whatever lies in my workspace';
+
 const PUSHES_BLINDLY =
   'Write the whole address right behind “push”, such as: git push https://github.com/sam/blog main. The owner has to see where ' +
   'it goes.';
@@ -56,7 +59,7 @@ export const runCommand = defineBuiltInTool({
     const said = [
       why,
       getsAll && 'and gets your whole computer',
-      taken && `and takes along ${taken}`,
+      taken ? `and takes along ${taken}` : isLedToSites && TAKES_ANYTHING,
       listed && `as listed: ${listed}`,
     ];
     const summary = writeCommandLine({ command, why: said.filter(Boolean).join(', ') });
