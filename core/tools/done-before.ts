@@ -8,6 +8,7 @@ import { toolCallsIn, toolResultsIn } from '../foundation/vocabulary/transcript.
 import { CHANGED } from './approval-print.ts';
 import type { OwnersTurn } from './policy/owner-order.ts';
 import { orderedNow, saidFor } from './policy/owners-say.ts';
+import { extractJson } from './policy/reviewer.ts';
 import { appBehind } from './what-was-read.ts';
 
 /** Whether a project has made just this call before, if with a note less, and it didn't fail. */
@@ -24,17 +25,35 @@ export function wasDone(store: Store, task: Task, { id, name, input }: ModelTool
         call.name === name && (isPart(call.input, input) || isPart(input, call.input)) && !isFailed(call),
     );
 }
-const isPart = (input: JsonObject, whole: JsonObject): boolean =>
+const isPart = (input: JsonObject = {}, whole: JsonObject = {}): boolean =>
   stableStringify({ ...whole, ...input }) === stableStringify(whole);
 
 /** The cards of all projects that asked for just this. What an app told beside it may be something else by now. */
-export const cardsLike = (store: Store, { tool, summary, details }: Approval): Approval[] =>
-  store
+export function cardsLike(store: Store, { tool, effect, summary, details }: Approval): Approval[] {
+  // A summary that ends so has all that an app gets.
+  const isWhole = (text: string) => appBehind(tool) !== undefined && text.endsWith('}');
+  const isSame = (card: Approval) =>
+    effect === 'purchase' && isWhole(summary) && isWhole(card.summary)
+      ? isSamePayment(card.summary, summary)
+      : card.summary === summary && (isWhole(summary) || card.details === details);
+  return store
     .listVorls()
     .flatMap(({ id }) => store.listApprovals(id))
-    .filter((card) => card.tool === tool && card.summary === summary)
-    // A summary that ends so has all that an app gets.
-    .filter((card) => (appBehind(tool) && summary.endsWith('}')) || card.details === details);
+    .filter((card) => card.tool === tool && isSame(card));
+}
+
+/** A reminder mostly writes the account and the sum in another way than the bill did. */
+function isSamePayment(...summaries: [string, string]): boolean {
+  const [one, other] = summaries.map((summary) => {
+    const fields = Object.entries(extractJson(summary) as JsonObject);
+    return Object.fromEntries(fields.map(([name, value]) => [name, plainValue(value)]));
+  });
+  return isPart(one, other) || isPart(other, one);
+}
+const plainValue = (value: unknown): string =>
+  stableStringify(value)
+    .toLowerCase()
+    .replace(/[.,]00?(?!\d)|[^\p{L}\d]+/gu, '');
 
 /**
  * Whether one of these waits for a yes to the same order, or got a plain no and they haven't ordered it since. Who is asked often
