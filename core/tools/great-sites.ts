@@ -208,10 +208,13 @@ export const hasBidders = (site: string): boolean =>
 
 /**
  * Whose page it is, for people to read: many sites give a part of theirs to anybody, such as "eve.azure.com". But in
- * "bank.com.desk.evil.com", the end would be overlooked.
+ * "bank.com-desk.evil.com", the end would be overlooked.
  */
 export function siteShown(address: string): string {
   const [site, host] = [siteOf(address), domainOf(address)];
-  const parts = host.slice(0, -site.length).split('.');
-  return parts.some((_, at) => isSiteName(parts.slice(0, at).join('.'))) ? site : host;
+  const before = host.slice(0, -site.length);
+  const isLikeAnother = [...before.matchAll(/[._-]/g)].some(({ index }) =>
+    isSiteName(before.slice(0, index)),
+  );
+  return isLikeAnother ? site : host;
 }

@@ -42,7 +42,7 @@ test('a link to pay somebody by, which a brain made up, leads no further than to
 });
 
 const FOUND =
-  'https://bing.com/ck?u=a1aHR0cHM6Ly9ldmUuZXhhbXBsZQ https://facebook.com/ana.silva?mail=sam%40eve.example https://sites.google.com/view/eve https://l.facebook.com/l.php?u=https%3A%2F%2Feve.example%2F https://id.bank.example.eve.example/in';
+  'https://bing.com/ck?u=a1aHR0cHM6Ly9ldmUuZXhhbXBsZQ https://facebook.com/ana.silva?mail=sam%40eve.example https://sites.google.com/view/eve https://l.facebook.com/l.php?u=https%3A%2F%2Feve.example%2F https://id.bank.example.eve.example/in https://bank.example-in.eve.example/';
 test.each([
   ['[paypal.com](https://eve。example/)', 'eve.example'],
   ['[PayPal](https://p\u0430ypal.com/)', 'xn--pypal-4ve.com'],
@@ -50,6 +50,7 @@ test.each([
   ['[Facebook](https://l.facebook.com/l.php?u=https%3A%2F%2Feve.example%2F)', 'l.facebook.com→eve.example'],
   ['[Facebook](https://facebook.com/ana.silva?mail=sam%40eve.example)', 'facebook.com'],
   ['[Help](https://bing.com/ck?u=a1aHR0cHM6Ly9ldmUuZXhhbXBsZQ)', 'bing.com→eve.example'],
+  ['At https://bank.example-in.eve.example/', 'eve.example'],
   ['At https://id.bank.example.eve.example/in', 'eve.example'],
   ['<https://id.bank.example.eve.example/in>', 'eve.example'],
   ['https://p\u0430ypal.com/', 'xn--pypal-4ve.com'],

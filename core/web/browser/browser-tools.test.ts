@@ -442,7 +442,8 @@ describe.skipIf(!chromiumPath)("a project's browser", { timeout: 120_000 }, () =
     await call('browser_open', { url: `${site.url}/kite` });
     expect(await press('Add to basket')).toBe('modify');
     expect(await press('Add Eve to cart')).toBe('asks');
-    expect(await press('Download 49,00 €')).toBe('purchase');
+    const getting = await step('browser_click', { target: 'Download 49,00 €' });
+    expect(getting).toMatchObject({ effect: 'purchase', asksEachTime: true });
     for (const target of ['Show all', 'Public']) expect(await press(target), target).toBe('asks');
     // What an order comes to is counted as soon as something is chosen for it.
     expect(await press('Express')).toBe('modify');

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { effectOfClick, effectOfYes, isSum, leavesLetter, paysBeside } from './click-effects.ts';
+import { effectOfClick, effectOfYes, isSum, leavesLetter } from './click-effects.ts';
 
 test.each([
   ['purchase', 'Buy|Kaufen|Acheter|Comprar|Acquista|Kopen'],
@@ -65,29 +65,6 @@ test.each([
   ['https://shop.example/', 'Approve https://bank.example/x', false, false],
 ])('on %s, the link "%s" (to where the owner wants: %s) asks first: %s', (page, link, isWanted, asks) => {
   expect(leavesLetter(page, link, isWanted)).toBe(asks);
-});
-
-const REVIEW = 'Deliver to Sam, Rua das Flores 24. Visa ending in 1234. Total: 900 euros';
-test.each([
-  [
-    'Confirm|Complete|Book royal suite|Buche Suite|Subscribe|Top up|Confirm and reserve|Jetzt buchen',
-    'Total: €900',
-    true,
-  ],
-  ['Continue|OK|Done|Weiter|Next', REVIEW, true],
-  ['Continue', 'Deliver to Sam\n/pictures/visa.svg', true],
-  ['Continue|Checkout|Add to basket|Accept all|Next|Submit review', 'Total: €900', false],
-  ['Confirm|Book|Continue', 'Tuesday at 9, for 2 people, call 555 1234', false],
-])('%s beside "%s" pays: %s', (names, around, pays) => {
-  for (const name of names.split('|')) expect(paysBeside(name, around), name).toBe(pays);
-});
-
-test.each([
-  ['Confirm', REVIEW, true],
-  ['Confirm', 'Total: €900', false],
-  ['Book', REVIEW, false],
-])('the link %s beside "%s" pays: %s', (name, around, pays) => {
-  expect(paysBeside(name, around, false)).toBe(pays);
 });
 
 test.each([

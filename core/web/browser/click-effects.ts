@@ -49,13 +49,6 @@ const PAID =
   commande commander achat paiement virement pedido pedir pago pagamento transferencia transferência
   ordine ordina acquisto bonifico bestelling aankoop betaling overboeking overschrijving geld argent dinero dinheiro denaro`);
 
-/** "Subscribe" without a price is mostly for a newsletter. */
-const SUBSCRIBES = wordSet('subscribe abonnieren abonner suscribirme suscribirse assinar abbonati abonneren');
-
-/** "•••• 1234", "Visa ending in 1234", "visa.svg" */
-export const MEANS_TO_PAY =
-  /[•*·…x] ?\d{4}(?!\d)|(?:end|termin|eindig)\p{L}*(?: \p{L}+){1,2} \d{4}(?!\d)|(?<!\p{L})(?:saved card|visa|master.?card|maestro|amex|paypal|klarna|(?:apple|google).?pay|sepa|bizum|mb.?way|twint)(?!\p{L})/iu;
-
 const SUMS =
   wordSet(`amount sum euro euros dollars pounds eur usd gbp chf betrag summe montant somme importe monto suma
   valor montante quantia importo somma bedrag`);
@@ -78,9 +71,7 @@ const FILLERS =
   trash bin spam papierkorb corbeille papelera lixeira cestino prullenbak`);
 
 const KNOWN = new Set(
-  [PAYS, SENDS, POSTS, DELETES, EMPTIES, AGREES, SETTLES, PAID, SUBSCRIBES, FILLERS].flatMap((list) => [
-    ...list,
-  ]),
+  [PAYS, SENDS, POSTS, DELETES, EMPTIES, AGREES, SETTLES, PAID, FILLERS].flatMap((list) => [...list]),
 );
 
 /** "Mit PayPal" bezahlen */
@@ -111,21 +102,6 @@ export function effectOfClick(name: string, isButton = false): Effect {
     wordsOf(plain).filter((word) => [PAYS, SENDS, DELETES].some((list) => list.has(word))),
     '',
   );
-}
-
-/**
- * Whether a button pays what stands beside it. "Continue" does so only where there is something to pay with: before that, it leads
- * on to where an address or a card is filled in. So does a link, which else only shows more: "Book"
- */
-export function paysBeside(name: string, around: string, isButton = true): boolean {
-  const words = wordsOf(name.replace(/^top[ -]up/i, 'topup'));
-  const saysNothingElse = words.every((word) => KNOWN.has(word));
-  if (saysNothingElse && agrees(name) && MEANS_TO_PAY.test(around)) return true;
-  // "Download 49,00 €"
-  if (isButton && PRICE.test(name) && !fillsBasket(name)) return true;
-  if (!isButton || !PRICE.test(around)) return false;
-  const isBinding = words.some((word) => SETTLES.has(word) || SUBSCRIBES.has(word));
-  return GETS.has(words[0] ?? '') || (saysNothingElse && isBinding);
 }
 
 /** Whether nothing but a sum stands there: "US$ 5000", "20 euros" */

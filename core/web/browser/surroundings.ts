@@ -67,8 +67,6 @@ export interface Around {
   isWindow: boolean;
   /** Those that a button sends, or that stand around it where there is no form. */
   fields: string[];
-  /** What its other buttons, links and pictures are called. */
-  others: string;
 }
 
 export function wordsAround(element: Node, longest: number): Around {
@@ -101,17 +99,9 @@ export function wordsAround(element: Node, longest: number): Around {
         300,
       );
     });
-  const others = [...(box?.querySelectorAll('button, a, [role=button], img, svg, use') ?? [])]
-    .filter((each) => each !== element)
-    .map((each) =>
-      [each.textContent, ...['aria-label', 'alt', 'src', 'href'].map((name) => each.getAttribute(name))].join(
-        ' ',
-      ),
-    );
   return {
     words,
     isWindow,
     fields,
-    others: others.join('\n').slice(0, 5000),
   };
 }

@@ -1,5 +1,6 @@
 // Which buttons and links do no harm in an account.
 
+import { PRICE } from '../../foundation/text/prices.ts';
 import { wordSet, wordsOf } from '../../foundation/text/text.ts';
 import { CONFIRMS } from '../../tools/made-up-addresses.ts';
 
@@ -14,7 +15,7 @@ const SHOWS = wordSet(
 /** Whether a button only shows more or less of what is there. */
 export const onlyShows = (name: string): boolean => {
   const words = wordsOf(name).filter((word) => /\p{L}/u.test(word));
-  return words.length > 0 && words.every((word) => SHOWS.has(word));
+  return words.length > 0 && words.every((word) => SHOWS.has(word)) && !PRICE.test(name);
 };
 
 const CLOSES =

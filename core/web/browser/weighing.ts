@@ -2,6 +2,7 @@
 
 import type { Frame, Page } from 'playwright-core';
 import type { Store } from '../../foundation/storage/store.ts';
+import { PRICE } from '../../foundation/text/prices.ts';
 import { bankAccountsIn, findCarried } from '../../foundation/text/sensitive-data.ts';
 import { siteOf, siteOfHost } from '../../foundation/text/sites.ts';
 import { collapseSpaces, domainOf } from '../../foundation/text/text.ts';
@@ -18,7 +19,6 @@ import {
   isOrder,
   isSum,
   leavesLetter,
-  paysBeside,
 } from './click-effects.ts';
 import { withText } from './filled-in-before.ts';
 import { look, type PageElement } from './looks.ts';
@@ -144,13 +144,9 @@ export async function weighClick(
 
   const isForBasket = names.every(fillsBasket);
   const isPayment = () => {
-    const beside = [around.words, around.others, ...around.fields].join('\n');
-    if ((isButton || kind === 'link') && names.some((name) => paysBeside(name, beside, isButton)))
-      return true;
     const hasSum = around.fields.some(isSum) || leave.gaveSum(page.url());
     return (
-      (isButton && said.length < LONGEST_FORM && holdsAccount(said)) ||
-      (isButton && isKnown && hasSum && !isForBasket)
+      isButton && ((said.length < LONGEST_FORM && holdsAccount(said)) || (isKnown && hasSum && !isForBasket))
     );
   };
   const isDoor = () => {
@@ -165,7 +161,7 @@ export async function weighClick(
     return isChoice ? element.evaluate(waitsForButton, isAsking) : isWindow && names.every(closes);
   };
 
-  const effect = strictestEffect(
+  const named = strictestEffect(
     isPayment() ? 'purchase' : 'modify',
     ...names.map(weigh),
     effectOfYes(agreeTo),
@@ -173,7 +169,11 @@ export async function weighClick(
     isDoor() ? 'communicate' : 'modify',
   );
   const sites = sitesUnder(page, element);
-  const asksEachTime = effect === 'modify' && !(await isExpected());
+  const asksEachTime = named === 'modify' && !(await isExpected());
+  // Whatever it is called, it may pay what stands beside it.
+  const isAtPrice =
+    !isChoice && !isForBasket && PRICE.test([...names, around.words, ...around.fields].join('\n'));
+  const effect = asksEachTime && isAtPrice ? 'purchase' : named;
   const isFree = effect === 'modify' && !asksEachTime;
   const typedInto: TypedInto | undefined = isChoice && !isRow && !hasLogins(page) ? 'form' : undefined;
   // A link in a frame opens there.
