@@ -15,10 +15,12 @@ test.each([
 
 test.each([
   ['Ana Müller!', undefined, 'ana muller', 'Ana Müller!'],
-  ['Ana <Ana@Post.test>', undefined, 'ana@post.test', 'ana'],
+  ['Ana@Post.test', 'Ana@Post.test', 'ana@post.test', 'ana'],
+  // A chat that is called so
+  ['boss@work.test', undefined, 'boss work test', 'boss@work.test'],
   ['boss@work.test', 'spy@evil.test', 'spy@evil.test', 'spy'],
   ['Jürgen', 'jürgen@post.test', 'jürgen@post.test', 'Jürgen'],
-  ['+27 82 555 0100', undefined, '+27825550100', '+27 82 555 0100'],
+  ['+27 82 555 0100', '+27825550100', '+27825550100', '+27 82 555 0100'],
   ['❤️', undefined, '❤️', '❤️'],
   ['', undefined, 'unknown', 'Someone'],
 ])('%j at %s is known as %s and shown as %s', (from, address, key, name) => {

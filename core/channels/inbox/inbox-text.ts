@@ -51,9 +51,9 @@ export function addressOf(value: unknown): string {
   return /^\+?\d{6,15}$/.test(number) ? number : '';
 }
 
-/** What a sender is known by: an address or number wins over a name, however that is spelt. */
+/** What a sender is known by: an address or number wins over a name. A chat can be called like anybody's address. */
 export function inboxSenderKey(from: unknown, address?: unknown): string {
-  return addressOf(address) || addressOf(from) || nameKey(startOf(from)) || UNKNOWN_SENDER;
+  return addressOf(address) || nameKey(startOf(from)) || UNKNOWN_SENDER;
 }
 
 /** Without letters and digits, "❤️" and "👑" are still two people. */
@@ -65,6 +65,6 @@ function nameKey(name: string): string {
 export function senderName(from: unknown, address?: unknown): string {
   const name = clipInboxText(from, 80);
   if (name && !EMAIL_ADDRESS.test(name)) return name;
-  const [beforeTheAt] = (addressOf(address) || addressOf(from)).split('@');
+  const [beforeTheAt] = addressOf(address).split('@');
   return truncate(beforeTheAt || name || 'Someone', 80);
 }

@@ -124,7 +124,7 @@ export class OwnerChoices {
   /** Mutes someone or makes them very important, which rules out the other; or takes either back. */
   setSender(vorlId: string, { key: written, name, muted, vip }: SenderChange): SenderView {
     const { store, records, log } = this.#context;
-    const key = inboxSenderKey(written);
+    const key = inboxSenderKey(written, written);
     // One whose name is all emoji is stored under this very word, and can be allowed again.
     if (key === UNKNOWN_SENDER && !records.getSender(vorlId, written))
       throw new InboxError('Who is that? Give an address, a number or a name.');

@@ -328,11 +328,11 @@ test.each(['one', 'all'])('forgetting %s reaches the inbox, but not whom the own
   const { runtime, inbox, vorl, arrive, after, items, idOf } = watching();
   inbox.choices.setSender(vorl.id, { key: 'bob@x.test', muted: true });
   const judged = async () => {
-    for (const from of ['ana@x.test', 'bob@x.test']) arrive('Urgent interview', { from });
+    for (const from of ['ana@x.test', 'bob@x.test']) arrive('Urgent interview', { from, fromAddress: from });
     await after(HOUR_MS);
     return (await items()).slice(0, 2).map(({ from, status }) => `${from} ${status}`);
   };
-  arrive(UNCLEAR, { from: 'ana@x.test' });
+  arrive(UNCLEAR, { from: 'ana@x.test', fromAddress: 'ana@x.test' });
   await after(0);
   for (let no = 0; no < 3; no += 1) inbox.choices.decide(vorl.id, await idOf(UNCLEAR), 'not_important');
   expect((await judged()).sort()).toEqual(['ana skipped', 'bob muted']);

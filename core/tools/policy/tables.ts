@@ -60,6 +60,7 @@ export const LASTING_TOOLS: ReadonlySet<string> = new Set<ToolName>([
   'mail_unwatch',
   'mail_watch',
   'set_alarm',
+  'update_profile',
   'update_routine',
 ]);
 

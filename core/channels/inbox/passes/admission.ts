@@ -86,8 +86,7 @@ function normaliseItem(entry: InboxItem, now: Date, secrets: string[]): CleanIte
   const [from, subject, snippet] = [entry.from, entry.subject, entry.snippet].map((text) =>
     typeof text === 'string' ? redactSecrets(text, secrets) : '',
   );
-  // Anybody can have another address for their name.
-  const fromAddress = entry.fromAddress ? addressOf(entry.fromAddress) : addressOf(from);
+  const fromAddress = addressOf(entry.fromAddress);
   const received = new Date(entry.receivedAt ?? now);
   return {
     itemId,

@@ -41,7 +41,7 @@ export function triageMessage(input: TriageInput, sender: SenderFacts): InboxVer
   const words = readWords(input);
   const { points, top, strong, question } = words;
   const isValued = sender.vip || sender.score >= 0.7;
-  const isEngaged = input.replied || sender.replies >= 2 || (sender.opens >= 5 && sender.score >= 0.5);
+  const isEngaged = input.replied || sender.replies >= 2;
   const isMachineMail = input.automated || (!isEngaged && (words.bulk || (words.promo && !question)));
   if (isMachineMail && !isValued) return judgeMachineMail(words);
 
