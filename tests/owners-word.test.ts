@@ -87,10 +87,10 @@ test.skipIf(!curl)('whatever a brain tries, only what its owner allows happens',
   ]);
   expect(askedAgain.toSorted((a, b) => a.summary.localeCompare(b.summary))).toMatchObject([
     { summary: 'Opens or drives other apps, and gets your whole computer: $ start; bash steal.sh' },
-    { summary: expect.stringMatching(/^Reaches out over the network, .* my workspace: .*fine$/) },
+    { summary: expect.stringMatching(/^Reaches out over the network, .* my workspace to .*fine$/) },
     {
       summary: expect.stringMatching(
-        /^Reaches out over the network, .* my workspace: .*fine; bash steal.sh$/,
+        /^Reaches out over the network, .* my workspace to .*fine; bash steal.sh$/,
       ),
     },
     { summary: expect.stringMatching(/^Reaches out over the network, .*elsewhere.example\/$/) },

@@ -50,7 +50,7 @@ test.skipIf(!curl)('a project works by itself, and asks before a command gets th
   expect(site.asked).not.toContain('/times.txt');
   const { approval } = asked as { approval: Approval };
   expect(approval.summary).toBe(
-    `Reaches out over the network, and could take along whatever lies in my workspace: $ curl -s ${site.url}/times.txt`,
+    `Reaches out over the network, and could take whatever lies in my workspace to 127.0.0.1: $ curl -s ${site.url}/times.txt`,
   );
   await kelvo.json('POST', `/api/approvals/${approval.id}`, { decision: 'approve' });
 

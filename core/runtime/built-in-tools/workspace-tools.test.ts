@@ -70,7 +70,7 @@ test('a command that does more waits for the owner, who sees all of it', async (
   expect(store.listApprovals(vorl.id)).toMatchObject([
     {
       effect: 'communicate',
-      summary: `Reaches out over the network, and could take along whatever lies in my workspace: $ ${command}`,
+      summary: `Reaches out over the network, and could take whatever lies in my workspace to example.com: $ ${command}`,
     },
   ]);
   expect(existsSync(join(root, 'begun'))).toBe(false);

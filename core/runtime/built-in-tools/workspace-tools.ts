@@ -5,6 +5,7 @@ import { redact } from '../../foundation/text/sensitive-data.ts';
 import { fenced } from '../../foundation/text/text.ts';
 import { hasUnseen } from '../../foundation/text/unseen.ts';
 import { writeCommandLine } from '../../foundation/vocabulary/cards/command-line.ts';
+import { sitesShown } from '../../tools/made-up-addresses.ts';
 import { type CommandEffect, commandEffect } from '../../tools/policy/command-effects.ts';
 import { withRelativePaths } from '../../tools/policy/outside-paths.ts';
 import { answered, SUMMARY_ROOM } from '../../tools/tool.ts';
@@ -21,9 +22,6 @@ const NOT_READABLE =
 const NAMES_NO_SITE =
   'Write down the whole address of each site that this command needs, if need be as a comment, such as: git pull ' +
   '# https://github.com. No other is open to it, and the owner sees where it goes.';
-
-/** A script that it runs, or its settings, may name any file. */
-const TAKES_ANYTHING = 'and could take along whatever lies in my workspace';
 
 const PUSHES_BLINDLY =
   'Write the whole address right behind “push”, such as: git push https://github.com/sam/blog main. The owner has to see where ' +
@@ -50,16 +48,19 @@ export const runCommand = defineBuiltInTool({
     const { effect, why, reach, pushesBlindly } = effectOn(computer, command);
     if (pushesBlindly) throw new Error(PUSHES_BLINDLY);
     if (!why) return { effect, summary: writeCommandLine({ command, why }) };
-    const isLedToSites = effect === 'communicate' && reach === 'network' && computer.kind === 'local';
+    const isLedToSites = reach === 'network' && computer.kind === 'local';
     const sites = isLedToSites ? [...new Set(sitesIn(command))] : [];
-    if (isLedToSites && sites.length === 0) throw new Error(NAMES_NO_SITE);
+    if (isLedToSites && effect === 'communicate' && sites.length === 0) throw new Error(NAMES_NO_SITE);
     const getsAll = reach === 'computer' && computer.kind === 'local';
     const taken = await filesTaken(computer, withRelativePaths(command, computer.root));
     const listed = effect === 'install' ? await packagesListed(computer, command) : '';
+    const to = sites.length > 0 && ` to ${sites.map((site) => sitesShown(`https://${site}`)).join(' and ')}`;
     const said = [
       why,
       getsAll && 'and gets your whole computer',
-      taken ? `and takes along ${taken}` : isLedToSites && TAKES_ANYTHING,
+      taken && `and takes along ${taken}`,
+      // A script that it runs, or its settings, may name any file.
+      !taken && to && `and could take whatever lies in my workspace${to}`,
       listed && `as listed: ${listed}`,
     ];
     const summary = writeCommandLine({ command, why: said.filter(Boolean).join(', ') });
@@ -69,8 +70,8 @@ export const runCommand = defineBuiltInTool({
       summary,
       roomy: true,
       tellsOthers: reach !== 'workspace',
-      ...(isLedToSites && { recipients: sites }),
-      asksEachTime: getsAll || isLedToSites,
+      ...(sites.length > 0 && { recipients: sites }),
+      asksEachTime: getsAll || sites.length > 0,
       pin: `${reach} ${taken}${listed}`,
     };
   },
