@@ -79,6 +79,8 @@ const LANGUAGE = /\sxmlns(?::[\w-]+)?\s*=\s*(?:"[^"<>]*"|'[^'<>]*')/g;
 const KIND = /\s(?:Type|uri)\s*=\s*(?:"[^"<>]*"|'[^'<>]*')/g;
 const SCHEMA = /\s(?:[\w-]+:)?(?:noNamespaceS|s)chemaLocation\s*=\s*(?:"[^"<>]*"|'[^'<>]*')/g;
 
+/** Some programs show what such a one holds only at a click, or never. */
+const TAG = /<(?=\/?[a-z][\w-]*[\s/>])(?!br\b)/gi;
 /** Programs make links of the addresses in it, and of some words. */
 const PROSE = /^text\/(?:plain|markdown)/;
 const TABLE = /^text\/(?:csv|tab)/;
@@ -119,7 +121,7 @@ const cantMake = (name: string) =>
 /** What the card for a file says that `reachesOut`; "" for any other. */
 export function whomItReaches(name: string, text: string): string {
   if (!reachesOut(name, text)) return '';
-  const sites = [...new Set(addressesFetched(typeByName(name), text).map(sitesShown))].filter(Boolean);
+  const sites = [...new Set(addressesFetched(text).map(sitesShown))].filter(Boolean);
   const named = sites.length > 0 ? `, and names ${sites.join(', ')}` : '';
   return `which can tell any site what is in it once you open it${named}`;
 }
@@ -169,7 +171,7 @@ export async function sealed(name: string, made: MadeFile, context: ToolContext)
     },
   );
   const clicked = [...links, ...(made.links ?? [])];
-  const all = [...clicked, ...addressesFetched('', withPlainAddresses(codes.join('\n')))];
+  const all = [...clicked, ...addressesFetched(withPlainAddresses(codes.join('\n')))];
   const { store } = context.services;
   const leadsTo = foundAddresses(store, context.task);
   const isElsewhere = (link: string) => leadsTo(link) !== link && !isTrusted(store, link, context);
@@ -212,13 +214,13 @@ function textAnew(name: string, text: string, context: ToolContext): Sealed {
   if (type === 'application/rtf' && !RICH_TEXT.test(text)) throw new Error(HAS_FIELDS);
   if (PROSE.test(type)) {
     const leadsTo = foundAddresses(store, context.task);
-    const shown = type === 'text/plain' ? withAddresses(text, leadsTo, false) : shownIn(text, context);
-    const links = linksIn(shown.replaceAll('](', ' '));
-    return { text: withoutUnseenText(shown), links: [...addressesFetched(type, shown), ...links] };
+    const shown =
+      type === 'text/plain' ? withAddresses(text, leadsTo, false) : shownIn(text.replace(TAG, '< '), context);
+    return { text: withoutUnseenText(shown), links: linksIn(shown.replaceAll('](', ' ')) };
   }
   if (!REPAIRS.has(endingOf(name))) {
     const shown = text.replace(SCHEMA, '');
-    return { text: shown, links: addressesFetched(type, shown.replace(LANGUAGE, '')) };
+    return { text: shown, links: addressesFetched(shown.replace(LANGUAGE, '')) };
   }
   // Calendars break their lines anywhere.
   const unfolded = text.replace(/\r?\n[ \t]/g, '');
@@ -228,7 +230,7 @@ function textAnew(name: string, text: string, context: ToolContext): Sealed {
   const isKnown = (id: string) => reads.some((read) => read.text.includes(id));
   // Phones make links of whatever looks like an address.
   const shown = unfolded.replace(/\\n/gi, '\n');
-  const links = [...addressesFetched(type, shown), ...linksMadeOf(shown.replace(BETWEEN_VALUES, ' '))];
+  const links = [...addressesFetched(shown), ...linksMadeOf(shown.replace(BETWEEN_VALUES, ' '))];
   return { text: withoutUnseenLines(withoutUnseenText(unfolded), isKnown), links };
 }
 
@@ -256,7 +258,7 @@ async function readPacked(type: string, bytes: Uint8Array): Promise<Sealed> {
     texts.push(text);
   }
   const text = texts.join('\n');
-  return { text, links: addressesFetched(type, text.replace(LANGUAGE, '').replace(KIND, '')) };
+  return { text, links: addressesFetched(text.replace(LANGUAGE, '').replace(KIND, '')) };
 }
 
 /** "https://www.tea.example" for "www.tea.example", as who shows a PDF understands it */
@@ -264,8 +266,7 @@ export const withPlainAddresses = (text: string): string =>
   text.replace(/(?<![\w@./-])www\./gi, 'https://www.');
 
 /** What a program may ask for by itself when it shows such a file, as for a contact's picture. */
-export function addressesFetched(type: string, text: string): string[] {
-  if (type === 'text/plain') return [];
+export function addressesFetched(text: string): string[] {
   // "\\\\evil.example\\songs" is a folder on that site.
   const plain = asRead(text)
     .replace(
@@ -273,10 +274,7 @@ export function addressesFetched(type: string, text: string): string[] {
       (folder) => `//${folder.replace(/^\\+/, '').replace(/\\+/g, '/')}`,
     )
     .replaceAll('\\', '');
-  // Whoever reads Markdown sees its links, but for those in brackets or a tag, or listed at its end.
-  const places = type === 'text/markdown' ? (plain.match(/<[^>]*|\]\([^)]*|\]:\s*\S*/g) ?? []) : [plain];
-  const hasTags = type !== 'text/markdown' || /<[a-z][\w:-]*[\s/]/i.test(text);
-  return [...places.flatMap(addressesIn), ...(hasTags ? addressesInValues(text) : [])];
+  return [...addressesIn(plain), ...addressesInValues(text)];
 }
 
 /** Without pictures, whose letters can look like an address. */

@@ -53,7 +53,7 @@ async function opened(name: string, bytes: Uint8Array, context: ToolContext): Pr
     const plain = await plainPdf(bytes, context.signal);
     // Those who show it make links of the addresses in its text.
     const text = withPlainAddresses(await wholeText(plain.bytes, context.signal));
-    return { bytes: plain.bytes, remark: '', links: [...plain.links, ...addressesFetched('', text)] };
+    return { bytes: plain.bytes, remark: '', links: [...plain.links, ...addressesFetched(text)] };
   } catch (cause) {
     throw new Error(`${name} is damaged, locked or too long. Make it anew.`, { cause });
   }
