@@ -1,10 +1,15 @@
 // Where in an app something may change or be put. Anybody can share a list or a calendar with an owner, and call it as they like.
 
 import type { Store } from '../foundation/storage/store.ts';
-import type { Approval } from '../foundation/vocabulary/records.ts';
+import { DATES } from '../foundation/text/codes.ts';
+import { wordsOf } from '../foundation/text/text.ts';
+import type { Approval, ModelToolCall } from '../foundation/vocabulary/records.ts';
+import { toolCallsIn, toolResultsIn } from '../foundation/vocabulary/transcript.ts';
 import { hearsOnlyOwner, knowsPrivate, placeBehind } from './knows-private.ts';
 import { addedText } from './lost-text.ts';
 import type { OwnersTurn } from './policy/owner-order.ts';
+import { tellingWords } from './policy/routine-orders.ts';
+import { textsIn } from './private-words.ts';
 import {
   type Change,
   fitOther,
@@ -20,11 +25,12 @@ import {
   thingsOrdered,
 } from './spoken-of.ts';
 import type { AppPlace, ToolDescription } from './tool.ts';
+import { readsIn } from './what-was-read.ts';
 
 const NEW_PLACE =
   'Others may see what I change there. If you allow it, I use that place again when you ask for such a thing.';
 const MORE_THERE =
-  'Others may see what I put there. If you allow it, I put more there for this project, also out of whatever else I read in that app.';
+  'Others may see what I put there. If you allow it, I put more there for this project, out of the same text.';
 
 /** After a yes to such a card, a project may do more of the same. */
 export const PLACE_REASONS = [NEW_PLACE, MORE_THERE];
@@ -42,7 +48,12 @@ export function whyPlaceMatters(store: Store, turn: OwnersTurn, change: Change):
   // A yes to their own words there is good for no others.
   const isMore = ({ source, reason }: Approval) => source === 'read' && reason !== NEW_PLACE;
   const isShown = (place: AppPlace) =>
-    isAllowedThere(store, turn, description, (card) => isMore(card) && shows(description, place.key, card));
+    isAllowedThere(
+      store,
+      turn,
+      description,
+      (card) => isMore(card) && shows(description, place.key, card) && isFromSame(store, card, says),
+    );
   const wasShown = places.every(isShown);
   const isInHouse = places.some(({ device }) => device);
   if (!isInHouse && !hearsOnlyOwner(store, turn, placeBehind(tool.name))) return wasShown ? null : MORE_THERE;
@@ -84,6 +95,24 @@ export function whyPlaceMatters(store: Store, turn: OwnersTurn, change: Change):
   if ((isInHouse || says !== '' || isSmall) && named.every(isFree)) return null;
   return places.length > 1 ? MORE_THERE : NEW_PLACE;
 }
+
+/** Whether nothing in a text is told only by another letter, page or list than the one from which the card had what it showed. */
+export function isFromSame(store: Store, { taskId, callId }: Approval, says: string): boolean {
+  const entries = store.getTaskTranscript(taskId);
+  const isAsked = ({ id }: ModelToolCall) => id === callId;
+  const at = entries.findIndex((entry) => entry.role === 'assistant' && entry.toolCalls.some(isAsked));
+  const shown = tellingWordsIn(Object.values(toolCallsIn(entries).find(isAsked)?.input ?? {}));
+  const reads = toolResultsIn(entries.slice(0, Math.max(at, 0)))
+    .flatMap((result) => readsIn(result, []))
+    .map(({ text }) => new Set(wordsOf(text)));
+  const shared = reads.map((read) => shown.filter((word) => read.has(word)).length);
+  const most = Math.max(1, ...shared);
+  const isIn = (word: string, isSame: boolean) =>
+    reads.some((read, at) => read.has(word) && (shared[at] === most) === isSame);
+  return tellingWordsIn([says]).every((word) => isIn(word, true) || !isIn(word, false));
+}
+const tellingWordsIn = (values: unknown[]): string[] =>
+  tellingWords(textsIn(values).join('\n').replace(DATES, ' '));
 
 const TICKS_OFF = /__(?:complete|finish|tick)(?![a-z])/;
 
