@@ -128,6 +128,11 @@ test('a bare event becomes a whole, folded calendar, and a name a whole card', a
     'BEGIN:VCARD\r\nVERSION:3.0\r\nN:Silva;Ana;;;\r\nFN:Ana Silva\r\nTEL:123\r\nEND:VCARD\r\n',
   );
   expect(await use('send_file', { name: 'When.ics', content: 'SUMMARY:Tea' })).toContain('needs its start');
+  // What comes again stays at the same time on the clock, but on whose?
+  const weekly = (zone: string) => `SUMMARY:Call\nDTSTART:2027-05-03T09:00${zone}\nRRULE:FREQ=WEEKLY`;
+  expect(await made('Call.ics', weekly('+01:00'))).toContain('\r\nDTSTART:20270503T090000\r\n');
+  const inNewYork = { name: 'New York.ics', content: weekly('-04:00') };
+  expect(await use('send_file', inNewYork)).toContain("at which place's time");
   expect(await use('send_file', { name: 'Plan.docx', content: 'Tea' })).toContain("can't make a .docx");
 });
 

@@ -2,6 +2,7 @@
 
 import { utf8ToBytes } from '../../foundation/crypto.ts';
 import { newId } from '../../foundation/identifiers.ts';
+import { zoneClock } from '../../foundation/text/local-time.ts';
 import { truncate, wordSet } from '../../foundation/text/text.ts';
 
 const PROPERTY = /^[A-Z][A-Z0-9-]*[:;]|^item\d+\./;
@@ -12,20 +13,14 @@ const WRITTEN_MOMENT =
 const LINE_BYTES = 75;
 const MAKER = 'PRODID:-//Kelvo//EN';
 
-/** A whole calendar, also from a bare event or from an event's lines alone. */
-export function repairCalendar(text: string): string {
+/** A whole calendar, also from a bare event or from an event's lines alone, for an owner in that zone. */
+export function repairCalendar(text: string, timeZone: string): string {
   const all = linesOf(text).filter((line) => !/^(?:BEGIN|END):VCALENDAR$|^(?:VERSION|PRODID):/.test(line));
   const lines = all.some((line) => /^BEGIN:V(?:EVENT|TODO)$/.test(line)) ? all : ['BEGIN:VEVENT', ...all];
-  // An alarm could also mail somebody, or open a file.
-  // What comes again stays at the same time on the clock, also in winter.
   const isRepeated = lines.some((line) => line.startsWith('RRULE'));
   const plain = lines.map((line) =>
-    withProperMoment(
-      (isRepeated ? line.replace(/^(DT(?:START|END)\b.*\d)[+-]\d\d:?\d\d$/, '$1') : line).replace(
-        /^ACTION[:;].*/,
-        'ACTION:DISPLAY',
-      ),
-    ),
+    // An alarm could also mail somebody, or open a file.
+    withProperMoment(line.replace(/^ACTION[:;].*/, 'ACTION:DISPLAY'), isRepeated ? timeZone : undefined),
   );
   const parts = partsOf(plain, /^BEGIN:V(?:EVENT|TODO|TIMEZONE)$/);
   const head = ['BEGIN:VCALENDAR', 'VERSION:2.0', MAKER];
@@ -167,7 +162,8 @@ function partsOf(lines: string[], begins: RegExp): string[][] {
 }
 
 /** "2027-01-05T09:30" becomes "20270105T093000", and a day alone is marked as one. */
-function withProperMoment(line: string): string {
+/** What comes again stays at the same time on the clock where it is, also in winter: then `timeZone` is the owner's. */
+function withProperMoment(line: string, timeZone?: string): string {
   const [, name, options = '', value = ''] = MOMENT.exec(line) ?? [];
   if (!name) return line;
   const [, year, month, day, hour, minute, second = '00', zone] = WRITTEN_MOMENT.exec(value.trim()) ?? [];
@@ -176,7 +172,12 @@ function withProperMoment(line: string): string {
   );
   if (Number.isNaN(moment.getTime())) throw new Error(`${name} needs a time such as 20270105T093000.`);
   if (!hour) return `${name};VALUE=DATE:${year}${month}${day}`;
-  return zone ? `${name}:${basicTime(moment)}` : `${name}${options}:${basicTime(moment).slice(0, -1)}`;
+  if (zone && (!timeZone || zone === 'Z')) return `${name}:${basicTime(moment)}`;
+  if (zone && timeZone && zoneClock(moment, timeZone) !== `${hour}:${minute}`)
+    throw new Error(
+      `Say at which place's time that comes again: ${name};TZID=America/New_York:20270105T093000`,
+    );
+  return `${name}${options}:${year}${month}${day}T${hour}${minute}${second}`;
 }
 
 function basicTime(moment: Date): string {

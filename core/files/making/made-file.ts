@@ -109,7 +109,8 @@ export async function textFile(name: string, content: string, context: ToolConte
   if (ending === 'pdf') return pdfFile(name, content, context);
   const type = typeByName(name);
   if (type !== UNKNOWN_TYPE && !IS_TEXT.test(type)) throw cantMake(name);
-  return { bytes: utf8ToBytes(REPAIRS.get(ending)?.(content) ?? content), remark: '' };
+  const timeZone = context.services.store.ownerOfVorl(context.vorl.id)?.timezone ?? 'UTC';
+  return { bytes: utf8ToBytes(REPAIRS.get(ending)?.(content, timeZone) ?? content), remark: '' };
 }
 
 const shownIn = (text: string, { services, task }: ToolContext, hasCode = true): string =>
