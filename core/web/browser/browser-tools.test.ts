@@ -417,7 +417,8 @@ describe.skipIf(!chromiumPath)("a project's browser", { timeout: 120_000 }, () =
         <label>Codes go to <input></label><label><input type=checkbox>Open</label>
         <form><label><input type=checkbox>Red</label><button>Apply</button></form>
         <input role=combobox aria-controls=who><ul role=listbox id=who><li role=option tabindex=0>Everybody</ul>`),
-      '/kite': html(`<a href=/out>Sign out</a><button>Basket</button><button>Add to basket</button>
+      '/kite':
+        html(`<title>A kite</title><a href=/out>Sign out</a><button>Basket</button><button>Add to basket</button>
         <button>Add Eve to cart</button><button>Download 49,00 €</button>
         <form><label><input type=checkbox onchange="fetch('/total', { method: 'POST' }).then(() => sum.textContent = '€ 70')">Express</label>
           <p id=sum>€ 20</p><button>OK</button></form>
@@ -426,7 +427,7 @@ describe.skipIf(!chromiumPath)("a project's browser", { timeout: 120_000 }, () =
       '/total': html(''),
       '/trains': html('At 9.'),
     });
-    const { call, context, vorl, task, runtime } = await browsingKelvo();
+    const { call, context, vorl, task, runtime, store } = await browsingKelvo();
     runtime.vault.put({ ...LOGIN, vorlId: vorl.id, origin: site.url });
     await call('browser_open', { url: site.url });
     const step = async (name: string, input: JsonObject) =>
@@ -441,6 +442,10 @@ describe.skipIf(!chromiumPath)("a project's browser", { timeout: 120_000 }, () =
       expect(await press(target), target).toBe('asks');
     await call('browser_open', { url: `${site.url}/kite` });
     expect(await press('Add to basket')).toBe('modify');
+    await call('browser_click', { target: 'Add to basket' });
+    expect(store.findMessages(vorl.id, { kind: 'notice' })).toMatchObject([
+      { text: 'Into the basket at 127.0.0.1: A kite' },
+    ]);
     expect(await press('Add Eve to cart')).toBe('asks');
     const getting = await step('browser_click', { target: 'Download 49,00 €' });
     expect(getting).toMatchObject({ effect: 'purchase', asksEachTime: true });

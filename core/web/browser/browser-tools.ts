@@ -5,18 +5,21 @@ import { z } from 'zod';
 import type { Vault } from '../../foundation/storage/vault.ts';
 import { quoted } from '../../foundation/text/quoted.ts';
 import { siteOf } from '../../foundation/text/sites.ts';
-import { domainOf } from '../../foundation/text/text.ts';
+import { collapseSpaces, domainOf } from '../../foundation/text/text.ts';
 import { strictestEffect } from '../../foundation/vocabulary/effects.ts';
 import type { Task } from '../../foundation/vocabulary/records.ts';
 import { isWanted } from '../../tools/chosen-sites.ts';
 import { siteShown } from '../../tools/great-sites.ts';
 import { noteTyped } from '../../tools/knows-private.ts';
 import { orderedNow, saidFor } from '../../tools/policy/owners-say.ts';
+import { tellQuietly } from '../../tools/quiet-lines.ts';
 import { type DescribeContext, defineTool, failed, type Tool, type ToolContext } from '../../tools/tool.ts';
 import { describePage } from '../guard/private-addresses.ts';
 import { click, fillIn } from './acting.ts';
 import type { BrowserPool } from './browser-pool.ts';
+import { fillsBasket } from './click-effects.ts';
 import { filledInBefore, gaveSum, noteFilledIn, pressedBefore, withEarlier } from './filled-in-before.ts';
+import { look } from './looks.ts';
 import { isSomebody, tellsWho } from './nobody.ts';
 import { settled } from './page-reading.ts';
 import { paymentRemarks, takenAgain } from './payment-remarks.ts';
@@ -272,6 +275,11 @@ async function press(
 ): Promise<void> {
   const address = page.url();
   const isFollowed = judgedAs?.leadsOn === true && judgedAs.effect === 'modify' && hasLogins(page);
+  const title = await look<string>(page.mainFrame(), 'document.title');
   const { name, isTicked } = await click(page, target, agreeTo, judgedAs?.sites, isFollowed);
+  const [button = '', row] = name.split(/ \((.*)\)$/s);
+  // Its owner may order by themselves, and find nothing among forty things.
+  if (fillsBasket(button) && hasLogins(page))
+    tellQuietly(context, `Into the basket at ${siteShown(address)}: `, collapseSpaces(row ?? title));
   noteFilledIn(context, address, isTicked ? `${name}: ticked` : name, !isTicked);
 }

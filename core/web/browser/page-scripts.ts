@@ -156,7 +156,7 @@ export const FILLED_IN = `(() => {
   while (box && !all.some(({ element }) => box.contains(element))) box = box.parentNode ?? box.host;
   const { own = [], others = [] } = Object.groupBy(all, ({ element }) => (!box || box.contains(element) ? 'own' : 'others'));
   return [own, others].map((some) =>
-    some.map(({ line }) => line).slice(0, 100).sort((one, other) => (one.length > 500) - (other.length > 500)).join('\\n'));
+    some.map(({ line }) => line).slice(0, 200).sort((one, other) => (one.length > 500) - (other.length > 500)).join('\\n'));
 })()`;
 
 /**
