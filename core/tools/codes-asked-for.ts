@@ -3,8 +3,8 @@
 import type { Store } from '../foundation/storage/store.ts';
 import { codesHeldBy } from '../foundation/text/codes.ts';
 import { speaksOfLogin, withoutCodes } from '../foundation/text/left-out-codes.ts';
+import { domainOf } from '../foundation/text/text.ts';
 import type { ModelToolCall, Task, ToolCallResult } from '../foundation/vocabulary/records.ts';
-import { siteShown } from './great-sites.ts';
 import { originOf } from './payees-read.ts';
 import type { OwnersTurn } from './policy/owner-order.ts';
 import { saidFor } from './policy/owners-say.ts';
@@ -53,7 +53,7 @@ export function codeRemark(
   { pin, alsoTold = [], recipients, chat, pageSays, details }: ToolDescription,
 ): string | null {
   const pages = [input.url, name.startsWith('browser_') && pin, ...alsoTold];
-  const sites = pages.map((page) => siteShown(String(page))).filter(Boolean);
+  const sites = pages.map((page) => domainOf(String(page))).filter(Boolean);
   const to = recipients ?? (chat === undefined ? (appBehind(name) ?? sites) : [chat]);
   // What stands in the fields of a page, without their names: a code may have a field for each digit.
   const filledIn = pageSays && details?.replace(/^[^:\n]*: /gm, '');

@@ -3,7 +3,7 @@
 // registries of packages and markets do, only its search stands here.
 
 import { openedText } from '../foundation/text/opened-text.ts';
-import { isSiteName, siteOf } from '../foundation/text/sites.ts';
+import { siteOf } from '../foundation/text/sites.ts';
 import { domainOf, wordSet } from '../foundation/text/text.ts';
 
 /**
@@ -207,14 +207,10 @@ export const hasBidders = (site: string): boolean =>
   beginningsOf(site).some((entry) => WITH_BIDDERS.has(entry));
 
 /**
- * Whose page it is, for people to read: many sites give a part of theirs to anybody, such as "eve.azure.com". But in
- * "bank.com-desk.evil.com", the end would be overlooked.
+ * Whose page it is, for people to read: they overlook the end of a long host, and many sites give a part of theirs to anybody.
+ * "azure.com (eve.azure.com)"
  */
 export function siteShown(address: string): string {
   const [site, host] = [siteOf(address), domainOf(address)];
-  const before = host.slice(0, -site.length);
-  const isLikeAnother = [...before.matchAll(/[._-]/g)].some(({ index }) =>
-    isSiteName(before.slice(0, index)),
-  );
-  return isLikeAnother ? site : host;
+  return host === site ? site : `${site} (${host})`;
 }

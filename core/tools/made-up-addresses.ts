@@ -1,13 +1,13 @@
 // What a site learns from being opened. An address that stands in what was read or said tells it nothing new. One
 // that a brain made up could hold any secret, in whatever words: a stranger's site is asked for its front page, and no more.
 
-import { getDomain, getPublicSuffix } from 'tldts';
+import { getDomain, getPublicSuffix, parse } from 'tldts';
 import type { Store } from '../foundation/storage/store.ts';
 import { codesIn } from '../foundation/text/codes.ts';
 import { openedText } from '../foundation/text/opened-text.ts';
 import { withoutPasted } from '../foundation/text/pasted.ts';
 import { isPrivateHostname } from '../foundation/text/private-hosts.ts';
-import { isSiteName, siteOf, siteOfHost } from '../foundation/text/sites.ts';
+import { siteOf, siteOfHost } from '../foundation/text/sites.ts';
 import { domainOf, wordsOf } from '../foundation/text/text.ts';
 import type { Approval, Task } from '../foundation/vocabulary/records.ts';
 import { WEBMAIL_PROVIDERS } from '../foundation/vocabulary/webmail-providers.ts';
@@ -214,7 +214,10 @@ export const sitesShown = (link: string): string =>
 export const sitesNamedIn = (link: string): string[] =>
   sitesOf(openedText(link).replace(IN_LETTERS, fromLetters).replace(MAILBOX, ' '))
     .slice(1)
-    .filter(isSiteName);
+    .filter((name) => {
+      const { isIcann, isPrivate, publicSuffix } = parse(name);
+      return isIcann || isPrivate || FOR_EXAMPLES.test(publicSuffix ?? '');
+    });
 /** "http…", as search engines and letters write what they lead on to */
 const IN_LETTERS = /aHR0c[\w-]+/g;
 const fromLetters = (code: string): string => {
@@ -224,6 +227,9 @@ const fromLetters = (code: string): string => {
 /** But in "https://x@evil.example", the site follows. */
 const MAILBOX = /(?<!:[/\\]{0,3}|[/\\]{2}|[\w.+-])[\w.+-]+@[\w.-]+/g;
 /** Nobody can register these. */
+
+/** Nobody can register these. */
+const FOR_EXAMPLES = /^(?:example|test)$/;
 
 /** The site of a link, and all that it names: it may send on to them, look them up, or repeat them. */
 export function sitesOf(link: string): string[] {

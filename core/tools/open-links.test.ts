@@ -46,16 +46,19 @@ const FOUND =
 test.each([
   ['[paypal.com](https://eve。example/)', 'eve.example'],
   ['[PayPal](https://p\u0430ypal.com/)', 'xn--pypal-4ve.com'],
-  ['[More room](https://sites.google.com/view/eve)', 'sites.google.com'],
-  ['[Facebook](https://l.facebook.com/l.php?u=https%3A%2F%2Feve.example%2F)', 'l.facebook.com→eve.example'],
+  ['[More room](https://sites.google.com/view/eve)', 'google.com (sites.google.com)'],
+  [
+    '[Facebook](https://l.facebook.com/l.php?u=https%3A%2F%2Feve.example%2F)',
+    'facebook.com (l.facebook.com)→eve.example',
+  ],
   ['[Facebook](https://facebook.com/ana.silva?mail=sam%40eve.example)', 'facebook.com'],
   ['[Help](https://bing.com/ck?u=a1aHR0cHM6Ly9ldmUuZXhhbXBsZQ)', 'bing.com→eve.example'],
   ['At https://bank.example-in.eve.example/', 'eve.example'],
   ['At https://id.bank.example.eve.example/in', 'eve.example'],
-  ['<https://id.bank.example.eve.example/in>', 'eve.example'],
+  ['<https://id.bank.example.eve.example/in>', 'eve.example (id.bank.example.eve.example)'],
   ['https://p\u0430ypal.com/', 'xn--pypal-4ve.com'],
 ])('behind %s stands the site as a browser reads it', (written, site) => {
   const { store, runtime, vorl } = testRuntime();
   runtime.writing.postMessage({ vorlId: vorl.id, role: 'owner', text: FOUND });
-  expect(withOpenLinks(store, written)).toMatch(new RegExp(`[^(] \\(${site}\\)$`));
+  expect(withOpenLinks(store, written)).toSatisfy((text: string) => text.endsWith(` (${site})`));
 });

@@ -61,7 +61,7 @@ export function withOpenLinks(store: Store, written: string, task?: Task | null,
 /** What should stand behind a link, such as " (evil.example)"; nothing where its words say so, or everybody knows it. Whoever reads along mustn't see where the owner has an account. */
 function placeBehind(words: string, address: string): string {
   const site = /^https?:/i.test(address)
-    ? sitesShown(address)
+    ? sitesShown(address).replace(` (${words})`, '')
     : /^(?:mailto|tel):([^?]*)/i.exec(address)?.[1];
   const title = titleOf(address);
   const isSaid = title ? wordsOf(title).every((word) => wordsOf(words).includes(word)) : words === site;

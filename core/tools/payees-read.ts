@@ -95,8 +95,8 @@ function isRepeated({ text }: Read, payee: Payee, entries: TranscriptEntry[]): b
   return written >= 0 && read > written;
 }
 
-/** An origin that is one */
-export const IS_SITE = /^[\w-]+(?:\.[\w-]+)+$/;
+/** An origin that is one, as `siteShown` names it */
+export const IS_SITE = /^[\w-]+(?:\.[\w-]+)+(?: \([\w.-]+\))?$/;
 
 export function listed(origins: string[]): string {
   const each = [...new Set(origins.map((one) => (IS_SITE.test(one) ? `a text on ${one}` : one)))];

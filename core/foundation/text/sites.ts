@@ -1,4 +1,4 @@
-import { getDomain, parse } from 'tldts';
+import { getDomain } from 'tldts';
 import { escapeRegExp } from './text.ts';
 
 /** What one owner holds of the host in a web address: "shop.co.uk" of "www.shop.co.uk", but all of "ana.github.io". */
@@ -8,13 +8,6 @@ export function siteOf(address: string): string {
 }
 
 export const siteOfHost = (host: string): string => siteOf(`https://${host}`);
-
-/** Whether a name could be one: "next.js" isn't. */
-export function isSiteName(name: string): boolean {
-  const { domain, isIcann, isPrivate, publicSuffix } = parse(name);
-  return domain !== null && (isIcann || isPrivate || FOR_EXAMPLES.test(publicSuffix ?? ''));
-}
-const FOR_EXAMPLES = /^(?:example|test)$/;
 
 /** "xn--gmal-nza.com" for "gmaıl.com", which reads like another. */
 export const plainDomain = (domain: string): string =>

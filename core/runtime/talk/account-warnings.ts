@@ -104,7 +104,7 @@ async function warn(needs: Needs, message: Message): Promise<void> {
 /** A link by whose site it leads to: people read where an address begins. */
 function nameOf({ written }: StrangePayee): string {
   const link = withScheme(written);
-  const site = /^(?:https?:|www\.)/i.test(written) ? sitesShown(link) : '';
+  const site = /^(?:https?:|www\.)/i.test(written) ? sitesShown(link).replace(/ \([^()]*\)/g, '') : '';
   const path = IS_SITE.test(site) ? URL.parse(link)?.pathname.replace(/^\/$/, '') : '';
   return truncate(site ? site + path : written, LONGEST_NAMED);
 }
@@ -146,7 +146,7 @@ function writersOf(payee: StrangePayee, answer: string): string[] {
   const isNamed = (one: string, at: number) =>
     one === written ||
     one === sitesShown(written) ||
-    (IS_SITE.test(one) && !told[at]?.isPrivate && namesHost(answer, one));
+    (IS_SITE.test(one) && !told[at]?.isPrivate && namesHost(answer, one.replace(/ .*/, '')));
   return from.filter((one, at) => !isNamed(one, at) && !IS_ADDRESS_BOOK.test(one));
 }
 
