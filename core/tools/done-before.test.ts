@@ -20,14 +20,21 @@ test.each([
 });
 
 test.each([
-  [{ iban: 'PT50 0002 0123', amount: '480.00' }, true],
-  [{ iban: 'PT5000020123', amount: 480, note: 'Second reminder' }, true],
-  [{ iban: 'PT50 0002 0123', amount: 48 }, false],
-  [{ iban: 'PT50 0002 0124', amount: 480 }, false],
+  [{ iban: 'PT50 0002 0123 1234 5678 9015 4', amount: '480.00', text: 'Invoice 42' }, true],
+  [{ iban: 'PT50000201231234567890154', amount: 480 }, true],
+  [{ iban: 'PT50 0002 0123 1234 5678 9015 4', amount: 48 }, false],
+  [{ iban: 'DE89 3704 0044 0532 0130 00', amount: 480 }, false],
 ])('a bill for which %j was paid is the same: %s', (input, isSame) => {
-  const card = (of: object) =>
-    ({ tool: 'bank__pay', effect: 'purchase', summary: `Bank: pay ${JSON.stringify(of)}` }) as Approval;
-  const listApprovals = () => [card(input)];
-  const store = { listVorls: () => [{ id: 'vorl' }], listApprovals } as unknown as Store;
-  expect(cardsLike(store, card({ iban: 'PT50 0002 0123', amount: 480 }))).toHaveLength(isSame ? 1 : 0);
+  const iban = 'PT50 0002 0123 1234 5678 9015 4';
+  const inputs = [input, { iban, amount: '480', text: 'Second reminder' }];
+  const toolCalls = inputs.map((input, at) => ({ id: String(at), name: 'bank__pay', input }));
+  const [paid, asked] = toolCalls.map(
+    ({ id, name }) => ({ callId: id, tool: name, effect: 'purchase' }) as Approval,
+  );
+  const store = {
+    getTaskTranscript: () => [{ role: 'assistant', text: '', toolCalls }],
+    listVorls: () => [{ id: 'vorl' }],
+    listApprovals: () => [paid],
+  };
+  expect(cardsLike(store as unknown as Store, asked as Approval)).toHaveLength(isSame ? 1 : 0);
 });

@@ -8,7 +8,8 @@ import { toolCallsIn, toolResultsIn } from '../foundation/vocabulary/transcript.
 import { CHANGED } from './approval-print.ts';
 import type { OwnersTurn } from './policy/owner-order.ts';
 import { orderedNow, saidFor } from './policy/owners-say.ts';
-import { extractJson } from './policy/reviewer.ts';
+import { payeesIn } from './payees.ts';
+import { textsIn } from './private-words.ts';
 import { appBehind } from './what-was-read.ts';
 
 /** Whether a project has made just this call before, if with a note less, and it didn't fail. */
@@ -25,35 +26,42 @@ export function wasDone(store: Store, task: Task, { id, name, input }: ModelTool
         call.name === name && (isPart(call.input, input) || isPart(input, call.input)) && !isFailed(call),
     );
 }
-const isPart = (input: JsonObject = {}, whole: JsonObject = {}): boolean =>
+const isPart = (input: JsonObject, whole: JsonObject): boolean =>
   stableStringify({ ...whole, ...input }) === stableStringify(whole);
 
 /** The cards of all projects that asked for just this. What an app told beside it may be something else by now. */
-export function cardsLike(store: Store, { tool, effect, summary, details }: Approval): Approval[] {
-  // A summary that ends so has all that an app gets.
-  const isWhole = (text: string) => appBehind(tool) !== undefined && text.endsWith('}');
+export function cardsLike(store: Store, asked: Approval): Approval[] {
+  const { tool, effect, summary, details } = asked;
+  const isApps = appBehind(tool) !== undefined;
   const isSame = (card: Approval) =>
-    effect === 'purchase' && isWhole(summary) && isWhole(card.summary)
-      ? isSamePayment(card.summary, summary)
-      : card.summary === summary && (isWhole(summary) || card.details === details);
+    isApps && effect === 'purchase'
+      ? isSamePayment(store, card, asked)
+      : // A summary that ends so has all that an app gets.
+        card.summary === summary && ((isApps && summary.endsWith('}')) || card.details === details);
   return store
     .listVorls()
     .flatMap(({ id }) => store.listApprovals(id))
     .filter((card) => card.tool === tool && isSame(card));
 }
 
-/** A reminder mostly writes the account and the sum in another way than the bill did. */
-function isSamePayment(...summaries: [string, string]): boolean {
-  const [one, other] = summaries.map((summary) => {
-    const fields = Object.entries(extractJson(summary) as JsonObject);
-    return Object.fromEntries(fields.map(([name, value]) => [name, plainValue(value)]));
+/** A reminder mostly has another text than the bill, and writes the account and the sum in another way. */
+function isSamePayment(store: Store, ...cards: [Approval, Approval]): boolean {
+  const [one = {}, other = {}] = cards.map(({ taskId, callId }): JsonObject => {
+    const calls = toolCallsIn(store.getTaskTranscript(taskId));
+    const fields = Object.entries(calls.find(({ id }) => id === callId)?.input ?? {});
+    const plain = fields.map(([name, value]) => [name, plainValue(value)] as const);
+    const payees = payeesIn(textsIn(fields).join('\n')).filter(({ kind }) => kind !== 'number');
+    const sums = plain.filter(([, value]) => /^\d+$/.test(value));
+    return payees.length > 0 ? { payees: payees.flatMap(({ signs }) => signs), sums } : Object.fromEntries(plain);
   });
   return isPart(one, other) || isPart(other, one);
 }
+/** Of "1,480.00 EUR" and "1480" the same */
 const plainValue = (value: unknown): string =>
-  stableStringify(value)
+  textsIn(value)
+    .join()
     .toLowerCase()
-    .replace(/[.,]00?(?!\d)|[^\p{L}\d]+/gu, '');
+    .replace(/[.,]00?(?!\d)|[^\p{L}\d]+|(?<=\d\W*)(?:eur|usd|gbp)$/gu, '');
 
 /**
  * Whether one of these waits for a yes to the same order, or got a plain no and they haven't ordered it since. Who is asked often
