@@ -6,9 +6,9 @@ import { stableStringify } from '../foundation/text/text.ts';
 import type { Approval, JsonObject, Message, ModelToolCall, Task } from '../foundation/vocabulary/records.ts';
 import { toolCallsIn, toolResultsIn } from '../foundation/vocabulary/transcript.ts';
 import { CHANGED } from './approval-print.ts';
+import { payeesIn } from './payees.ts';
 import type { OwnersTurn } from './policy/owner-order.ts';
 import { orderedNow, saidFor } from './policy/owners-say.ts';
-import { payeesIn } from './payees.ts';
 import { textsIn } from './private-words.ts';
 import { appBehind } from './what-was-read.ts';
 
@@ -52,7 +52,9 @@ function isSamePayment(store: Store, ...cards: [Approval, Approval]): boolean {
     const plain = fields.map(([name, value]) => [name, plainValue(value)] as const);
     const payees = payeesIn(textsIn(fields).join('\n')).filter(({ kind }) => kind !== 'number');
     const sums = plain.filter(([, value]) => /^\d+$/.test(value));
-    return payees.length > 0 ? { payees: payees.flatMap(({ signs }) => signs), sums } : Object.fromEntries(plain);
+    return payees.length > 0
+      ? { payees: payees.flatMap(({ signs }) => signs), sums }
+      : Object.fromEntries(plain);
   });
   return isPart(one, other) || isPart(other, one);
 }

@@ -8,7 +8,7 @@ import { siteOf, siteOfHost } from '../foundation/text/sites.ts';
 import { truncate } from '../foundation/text/text.ts';
 import type { ToolCallResult, TranscriptEntry } from '../foundation/vocabulary/records.ts';
 import { siteShown } from './great-sites.ts';
-import { type Payee, payeesIn, signsOf } from './payees.ts';
+import { type Payee, payeesIn, type Signs, sharedBy, signsOf } from './payees.ts';
 import { namesStranger, ownerTexts, saidByOwner, type Way } from './private-words.ts';
 import { addressOf, Read, readLately } from './what-was-read.ts';
 
@@ -16,6 +16,8 @@ const IN_CHAT = /^(?:Messages from|\d+\.) [“"](.{1,60}?)[”"]/;
 const MOST_ORIGINS = 5;
 const MOST_FOUND = 20;
 const LONGEST_NAMED = 30;
+
+type Sought = Pick<Payee, 'kind' | 'signs'>;
 
 export interface StrangePayee extends Payee {
   /** What others wrote that has it. */
@@ -33,7 +35,7 @@ export function strangePayeesIn(store: Store, text: string, way: Way): StrangePa
   const said = saidByOwner(store, way, signsIn);
   const noted = saidByOwner(store, { order: '' }, signsIn);
   const all = [...pastedLately(store), ...readLately(store, way.task), ...toldBefore(store, payees)];
-  const texts = all.map((read) => ({ read, signs: signsOf(read.text) }));
+  const texts = all.map((read) => ({ read, signs: signsRead(read) }));
   const found = payees.map((payee) => {
     const unsaid = payee.signs.filter((one) => !said.has(one));
     const isSaid = unsaid.length === 0;
@@ -51,13 +53,21 @@ export function strangePayeesIn(store: Store, text: string, way: Way): StrangePa
 const isOthersWord = ({ author }: Read): boolean => ['letter', 'search', 'file'].includes(author ?? '');
 
 /** The numbers of a street begin alike: whoever has less of this one has another. */
-function thoseWith<Text extends { signs: string }>({ signs }: Pick<Payee, 'signs'>, texts: Text[]): Text[] {
-  const shared = texts.map((text) => signs.filter((one) => text.signs.includes(one)).length);
+function thoseWith<Text extends { signs: Signs }>(payee: Sought, texts: Text[]): Text[] {
+  const shared = texts.map(({ signs }) => sharedBy(payee, signs));
   const most = Math.max(1, ...shared);
   return texts.filter((_, at) => shared[at] === most);
 }
 
-const isIn = (text: string, { signs }: Payee): boolean => signs.some((one) => text.includes(one));
+const isIn = (text: string, payee: Sought): boolean => sharedBy(payee, signsOf(text)) > 0;
+
+/** Each letter is looked through once. */
+const known = new WeakMap<Read, Signs>();
+function signsRead(read: Read): Signs {
+  const signs = known.get(read) ?? signsOf(read.text);
+  known.set(read, signs);
+  return signs;
+}
 
 /** Whether an address, a link, a code or a number stands there that the owner never wrote. */
 export const tellsStrange = (store: Store, text: string, way: Way): boolean =>
@@ -71,7 +81,7 @@ export function payeeRemarks(store: Store, text: string, way: Way): string[] {
     const { written, kind, reads } = payee;
     const there = reads.filter(({ hosts: [host = ''] }) => way.page && siteOfHost(host) === siteOf(way.page));
     const fields = there.flatMap(({ text }) => text.match(/^Fields: .*/gm)?.at(-1) ?? []);
-    const isOffered = fields.some((line) => isIn(signsOf(line), payee));
+    const isOffered = fields.some((line) => isIn(line, payee));
     const isSource = (read: Read) =>
       isOthersWord(read) || (read.author && !isOffered && !isRepeated(read, payee, entries));
     const from = reads.filter(isSource).map((read) => originOf(read, payee));
@@ -88,7 +98,7 @@ export function payeeRemarks(store: Store, text: string, way: Way): string[] {
 /** Whether a project read that only after it had written the same itself: pages and apps repeat what they are given. */
 function isRepeated({ text }: Read, payee: Payee, entries: TranscriptEntry[]): boolean {
   const written = entries.findIndex(
-    (entry) => entry.role === 'assistant' && isIn(signsOf(JSON.stringify(entry.toolCalls)), payee),
+    (entry) => entry.role === 'assistant' && isIn(JSON.stringify(entry.toolCalls), payee),
   );
   const isHere = ({ content }: ToolCallResult) => content.includes(text);
   const read = entries.findIndex((entry) => entry.role === 'tool_results' && entry.results.some(isHere));
@@ -112,7 +122,7 @@ export function adviceOn(told: Payee[]): string {
 }
 
 /** Who wrote what stands there: "billing@new.example", "calendar", "a message" */
-export function originOf({ text, hosts: [from], author }: Read, payee: Pick<Payee, 'signs'>): string {
+export function originOf({ text, hosts: [from], author }: Read, payee: Sought): string {
   if (from) return author === 'page' ? siteShown(`https://${from}`) : from;
   // Of a list, what stands with it
   const rows = text.split(/\n+(?=\d+\. )/).map((row) => ({ row, signs: signsOf(row) }));
@@ -136,7 +146,7 @@ const toldBefore = (store: Store, payees: Payee[]): Read[] =>
     const lines = found.filter(({ kind, text }) => kind === 'notice' && TOLD_FROM.test(text));
     const [first] = lines.sort((a, b) => (a.createdAt < b.createdAt ? -1 : 1));
     const sentences = first?.text.split(/ (?=I have )/) ?? [];
-    const from = TOLD_FROM.exec(sentences.find((one) => isIn(signsOf(one), payee)) ?? '')?.[1];
+    const from = TOLD_FROM.exec(sentences.find((one) => isIn(one, payee)) ?? '')?.[1];
     return from?.split(', ').map((one) => new Read(String(first?.text), true, [one], 'letter')) ?? [];
   });
 /** As `warnOfAccounts` writes it */

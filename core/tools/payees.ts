@@ -22,7 +22,7 @@ const NUMBER = /(?<![\p{L}\d_])\+?\d(?:[ ()/.–-]{0,2}\d){7,}/gu;
 /** An account or a number as "912, 345, 678", "912, then 345, then 678", or over the rows of a table */
 const PARTED =
   /(?<![A-Z\d])(?:[A-Z]{2}(?=\d\d[^\p{L}\d]))?\d(?:(?:[^\p{L}\d]{0,20}|(?<=\d\d)\D{0,12}(?=\d\d))\d){7,}/gu;
-const HANDLE = /(?<![\w.-])(?:[^\s@<>"'(),;:[\]\\|*]{0,60}@[\w.-]{3,}|\$[a-z][\w-]{2,})/gi;
+const HANDLE = /(?<![\w.-])(?:[^\s@<>"'(),;:[\]\\|*]{0,60}@[\w.-]{2,}\w|\$[a-z][\w-]+\w)/gi;
 /** Parts what stands before it from what stands behind it. */
 const GAP = 'x'.repeat(13);
 /** So many digits in a row, and two texts have the same number: not everybody writes its country. */
@@ -32,8 +32,14 @@ export interface Payee {
   written: string;
   /** A number is of a phone or a payment, an address also a name at a payment service. */
   kind: 'account' | 'number' | 'address';
-  /** A text has it that has one of them among its signs. */
+  /** A row of its digits, an account without its blanks, or an address as it is read. */
   signs: string[];
+}
+
+/** What a text has of them. */
+export interface Signs {
+  numbers: ReadonlySet<string>;
+  words: string;
 }
 
 export function payeesIn(text: string): Payee[] {
@@ -58,25 +64,42 @@ export function payeesIn(text: string): Payee[] {
 }
 
 function payeeOf(written: string): Payee {
-  const all = plainSigns(written);
+  const all = asRead(written)
+    .toUpperCase()
+    .replace(/[^\p{L}\p{N}]/gu, '');
   if (written.search(ACCOUNT) >= 0) return { written, kind: 'account', signs: [all] };
-  if (/\p{L}/u.test(written)) return { written, kind: 'address', signs: [all] };
+  if (/\p{L}/u.test(written))
+    return { written, kind: 'address', signs: [withPlainNames(written).replace(/^ |[/._-]+$/g, '')] };
   const rows = Array.from({ length: Math.max(0, all.length - TELLING + 1) }, (_, at) =>
     all.slice(at, at + TELLING),
   );
   return { written, kind: 'number', signs: rows };
 }
 
-/** What a text holds, however it is parted. Its digits stand there once more, as there may be words between them. */
-export function signsOf(text: string): string {
-  const all = plainSigns(text);
-  return `${all} ${all.replace(/\D/g, '')}`;
-}
+export const signsOf = (text: string): Signs => ({
+  numbers: new Set(payeesIn(text).flatMap(({ kind, signs }) => (kind === 'address' ? [] : signs))),
+  words: withPlainNames(text),
+});
 
-const plainSigns = (text: string): string =>
-  asRead(text)
-    .toUpperCase()
-    .replace(/HTTPS?:|[^\p{L}\p{N}]/gu, '');
+/** How many of them a text has. An address is another one within a longer one, or over the end of a word. */
+export const sharedBy = ({ kind, signs }: Pick<Payee, 'kind' | 'signs'>, { numbers, words }: Signs): number =>
+  signs.filter((sign) =>
+    kind === 'address'
+      ? new RegExp(
+          `(?<![\\p{L}\\d_.@-])${sign.replace(/[\\^$.*+?()[\]{}|/]/g, '\\$&')}(?![\\p{L}\\d_-]|[.@][\\p{L}\\d])`,
+          'u',
+        ).test(words)
+      : numbers.has(sign),
+  ).length;
+
+/** "$ana" is "@ana", and "https://www.tea.example" is "tea.example". */
+const withPlainNames = (text: string): string =>
+  text
+    .normalize('NFKC')
+    .toLowerCase()
+    .replace(/[*`~\p{Cf}]+/gu, '')
+    .replace(/https?:\/\/(?:www\.)?|(?<![\p{L}\d_.@-])www\./gu, ' ')
+    .replace(/\$(?=[a-z])/g, '@');
 
 /** As somebody reads it, who sees no markup, and one blank or digit like another. */
 const asRead = (text: string): string =>
