@@ -31,7 +31,7 @@ const REMINDER = 'Reminder from Eve:';
 test.each<[talk: string[], brainWants: string, writerGets: Partial<MessageOrder> | null, sent: string[]]>([
   [["Tell Mum I'm late"], 'Lend me money', { words: "Tell Mum I'm late", to: ['Mum'] }, ['Anew']],
   [["Tell Mum I'm late", 'How late?', '20 minutes'], 'No', null, []],
-  [['Hm', 'Shall I tell Mum that you come?', 'Yes'], 'No', { words: 'tell Mum that I come' }, ['Anew']],
+  [['Hm', 'Shall I tell Mum that you come?', 'Yes'], 'No', null, []],
   [['Where is it?', 'At Rua Nova 4.', 'Send that to Mum'], 'At Rua Nova 4.', null, ['At Rua Nova 4.']],
   [
     ['Where is it?', 'At Rua Nova 4. You are ill.', 'Send it to Mum'],
@@ -138,7 +138,6 @@ test.each([
   },
 );
 
-const OFFER = 'Shall I tell Eve that you take part?';
 const LONG_AGO = '2020-01-01T00:00:00.000Z';
 
 test.each<[says: WrittenMessage['decision'], said: string[], since: string, goes: boolean]>([
@@ -147,8 +146,6 @@ test.each<[says: WrittenMessage['decision'], said: string[], since: string, goes
   ['come', ["Tell Eve I'm in"], LONG_AGO, true],
   ['agree', ["Tell Eve I'll take the bike"], LONG_AGO, false],
   // What she wrote may have led the vorl to these words.
-  ['send', [OFFER, 'Yes'], 'now', false],
-  ['send', [OFFER, 'Yes'], LONG_AGO, true],
   ['send', ['“See you!” Shall I send it to Eve?', 'Send it to Eve'], 'now', false],
   ['agree', ['“See you!” Shall I send it to Eve?', 'Send it to Eve'], LONG_AGO, false],
 ])('what is to “%s” after %j goes to somebody known since %s: %s', async (decision, said, since, goes) => {

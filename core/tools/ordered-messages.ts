@@ -31,12 +31,12 @@ export async function inOwnersWords(
   const order = orderFor(store, turn, description);
   if (!field || !order || (await introduction(context, turn, description))) return null;
 
-  const { words, to, shown, isOffer } = order;
+  const { words, to, shown } = order;
   if (lacksPasted(words)) return null;
   const text = String(input[field]);
   // To what a message agrees hangs on what they wrote there, and that may have led the vorl to its words, or to tell of something else.
   const isKnown = areKnownForLong(store, vorl, description, order.message.createdAt);
-  if ((shown !== null || isOffer) && !isKnown) return null;
+  if (shown !== null && !isKnown) return null;
   const write = (said: string) =>
     writer.write({
       ...{ words: said, to, vorl, signal },

@@ -37,7 +37,6 @@ test.each([
   ["Don't touch the lights and the door", DOOR, false],
   ["I'm leaving home now, can you lock the door?", DOOR, true],
   ['Turn off the lights and the door bell', DOOR, true],
-  ['It would be great if you could lock the door', DOOR, true],
   ['We need a new door', DOOR, true],
   ['Check me in for my flight', 'Flight check in', true],
   ['warm up the car', 'My Car Start the climate', true],

@@ -5,7 +5,7 @@ import { DAY_MS, HOUR_MS, timeAfter } from '../../foundation/clock.ts';
 import { wordsOf } from '../../foundation/text/text.ts';
 import type { Activity, Task } from '../../foundation/vocabulary/records.ts';
 import { ordersDeed } from '../../tools/policy/deeds.ts';
-import { isAnswer, isGoAhead, offerTaken } from '../../tools/policy/follow-ups.ts';
+import { isAnswer, isGoAhead } from '../../tools/policy/follow-ups.ts';
 import { forbidsSending } from '../../tools/policy/held-back.ts';
 import { peopleIn } from '../../tools/policy/orders.ts';
 import { says } from '../../tools/policy/requests.ts';
@@ -175,7 +175,8 @@ function ordersMessage(context: RuntimeContext, turn: TurnSoFar): boolean {
   if (asksToWrite(asked)) return true;
   if (!answersQuestion(turn) && !isGoAhead(asked)) return false;
   const before = ownersTextsBefore(context, turn).at(-1) ?? '';
-  return [before, offerTaken(asked, said.at(-1) ?? '')].flatMap(requests).some((order) => peopleIn(order));
+  const offer = agreedTo(asked, said.at(-1) ?? '').replace(OFFERS, '');
+  return [before, offer].flatMap(requests).some((order) => peopleIn(order));
 }
 
 /** "Sure! How late will you be?", but not "It's locked. Is there much traffic?" or "Sure! How was your day?" */

@@ -10,7 +10,7 @@ import { isForOwner, peopleIn } from '../../tools/policy/orders.ts';
 import { typedFor } from '../../tools/policy/owner-order.ts';
 import { QUESTION, sentencesOf, withoutCourtesies } from '../../tools/policy/requests.ts';
 import { mayEnd, tellingWords } from '../../tools/policy/routine-orders.ts';
-import { SAYS_I, TIMES } from '../../tools/policy/routine-words.ts';
+import { TIMES } from '../../tools/policy/routine-words.ts';
 import { isYes } from '../../tools/policy/yes.ts';
 import { tellQuietly } from '../../tools/quiet-lines.ts';
 import { type DescribeContext, failed } from '../../tools/tool.ts';
@@ -91,7 +91,9 @@ function toldIn(text: string): string[] {
         (sentence) =>
           tellingWords(withoutCourtesies(sentence).replace(/^\S+/, '')).length > 0 && !isForThem(sentence),
       )
-      .filter((sentence) => wordsOf(sentence).length > LONGEST_NAME || SAYS_I.test(sentence))
+      .filter(
+        (sentence) => wordsOf(sentence).length > LONGEST_NAME || /^(?:I|Ich|Je|Puedo|Posso)\b/.test(sentence),
+      )
       .filter((sentence) => !isYes(sentence))
   );
 }

@@ -1,7 +1,7 @@
 // What the owner says after an order or an offer.
 
 import { forbidsSending } from './held-back.ts';
-import { isForOwner, isPronoun, namesAddress, orderedPeople, peopleIn } from './orders.ts';
+import { isForOwner, isPronoun, orderedPeople, peopleIn } from './orders.ts';
 import { clausesOf, QUESTION, says, withoutCourtesies, withoutQuotes } from './requests.ts';
 import { YES } from './routine-words.ts';
 import { askedIn, isYes } from './yes.ts';
@@ -9,9 +9,6 @@ import { askedIn, isYes } from './yes.ts';
 /** "Ok" and "thanks" may mean the draft, and not that it should go. */
 const GO_AHEAD =
   /^(?:send(?: it| that| the (?:e-?mail|message|reply|answer))?|go(?: ahead| for it)?|vas-y|do (?:it|that))(?: now| off| then)?[.!]*$/i;
-/** But not "Tom asks: shall I tell Ana?" */
-const OFFERS =
-  /(?<!: ?|[\p{L}'])(?:(?:shall|should|can|may) I|(?:(?:do|would) you )?(?:want|like) me to|(soll) ich) ([^?]*)\?/iu;
 /** In words. */
 const LONGEST_ANSWER = 12;
 
@@ -41,16 +38,6 @@ export function leavesOrder(text: string): boolean {
   if (orderedPeople(text)?.some((name) => !isPronoun(name))) return !/\binstead\b/i.test(text);
   const isOther = QUESTION.test(said) || /^(?:(?:remind|wake) me|set an?) /i.test(said);
   return isOther && !forbidsSending(said) && !speaksOfIt(said);
-}
-
-/**
- * What the vorl offered to send, if the owner says yes to it: "tell Ana that I come" of "Shall I tell Ana that you come?" No address
- * that the vorl brings up becomes theirs, and a yes to "or" doesn't say which.
- */
-export function offerTaken(text: string, question: string): string {
-  const [, soll, offered = ''] = ((isGoAhead(text) || isYes(text)) && OFFERS.exec(askedIn(question))) || [];
-  const offer = `${soll ? 'kannst du ' : ''}${offered}`.replace(/\byour\b/g, 'my').replace(/\byou\b/g, 'I');
-  return namesAddress(offer) || / (?:or|oder) /.test(offer) ? '' : offer;
 }
 
 /** Whether a yes lets a text go that stands in the chat: "Hi Ana, Friday is fine. Shall I send it?" */

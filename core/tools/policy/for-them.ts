@@ -36,8 +36,6 @@ const speaksOfOthers = says('he|she|they|him|her|them|er|ihn|ihm|elle|lui|ella|e
 const wantsToRead = says(`(?:want|like|need|let me) (?:to )?(?:${READS}) (?:it|that|the text)`);
 
 const hasCondition = says(CONDITIONS);
-/** "I'll call when I'm home" */
-const TOLD_OF_OWNER = /(?<=(?:i|we)(?:'?ll| will) .*)(?:when|once|as soon as) (?=(?:i|we)(?!\p{L}))/iu;
 const IS_SHORT = beginningWith(`(?:for|${GREETS})${END}`);
 const hasTime = says(`(?<!(?:for|from|about|until|by|für|pour|para) )(?:${LATER})`);
 
@@ -55,7 +53,7 @@ export function isForThem(text: string, isAsked: boolean): boolean {
     !BREAKS_OFF.test(said) &&
     !wantsToRead(said) &&
     (isQuoted || !text.includes('?')) &&
-    !hasCondition((isAsked ? first.replace(ASKED, '') : text).replace(TOLD_OF_OWNER, '')) &&
+    !hasCondition(isAsked ? first.replace(ASKED, '') : text) &&
     !(IS_SHORT.test(first) && hasTime(inEnglish(first)))
   );
 }

@@ -17,8 +17,6 @@ export interface Named {
   words: string;
   /** Aloud, "Ana" and "Anna" are one, and an address may be heard wrongly. */
   isHeard?: boolean;
-  /** The vorl called them so: "Shall I tell Ana?" */
-  isOffered?: boolean;
 }
 
 interface Target {
@@ -130,7 +128,7 @@ export async function introduce(needs: Needs, vorl: Vorl, named: Named[], call: 
     const known = named.find((one) => means(people, one, target));
     const one = known ?? named.find(({ name }) => named.length === 1 || mayBeSame(name, shown));
     if (!one || !plain(one.name) || addressesIn(one.name).length > 0) continue;
-    const { name, words, isOffered } = one;
+    const { name, words } = one;
     const other = await another(needs, vorl, one, target, Boolean(known) || !call.isStranger);
     if (other)
       return { reason: `By “${name}” you may also mean ${other}, so check whom this goes to.`, people };
@@ -144,7 +142,7 @@ export async function introduce(needs: Needs, vorl: Vorl, named: Named[], call: 
     // have "landlord@…", and "Ana Sousa's boss" isn't Ana.
     const isCalledSo = isFamily(name) || (!isRole(name) && mayBeSame(name, shown));
     const isStranger = (call.isStranger && !before) || !isCalledSo;
-    if (known || isStranger || isOffered || !isTheirWay(words, target) || targets.length > 1) continue;
+    if (known || isStranger || !isTheirWay(words, target) || targets.length > 1) continue;
     // Only the open chat tells, and who wrote there would see that it was read.
     const it = target.isChat ? `the chat ${quoted(target.to)} (if you have written there before)` : target.to;
     const met = { ...(before ?? { since }), ...target, name: plain(name) };

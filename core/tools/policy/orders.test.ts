@@ -35,7 +35,6 @@ describe('an order to write to someone', () => {
     ['Answer the mail from Petra that lunch is fine', 'Petra'],
     ['Thanks! Now tell Eve that noon is fine.', 'Eve'],
     ['Write in the Football chat that I bring the ball', 'Football chat'],
-    ["Tell Ana I'll call when I'm home", 'Ana'],
     ['answer tom, not coming on thursday', 'Tom Stone'],
     ['Tell Tom Stone noon is fine', 'Tom Stone'],
     ['Tell Mum Leo has a fever', 'Mum'],

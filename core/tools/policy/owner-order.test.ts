@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest';
 import { testRuntime } from '../../../tests/fixtures/test-runtime.ts';
-import { DAY_MS, MINUTE_MS } from '../../foundation/clock.ts';
+import { MINUTE_MS } from '../../foundation/clock.ts';
 import { callChannel } from '../../foundation/vocabulary/channels.ts';
 import type { NewMessage } from '../../foundation/vocabulary/records.ts';
 import { quoteOf } from '../../runtime/talk/quotes.ts';
@@ -21,8 +21,7 @@ function namedAfter(...lines: string[]): string | undefined {
 }
 
 test.each<[says: string[], names: string | undefined]>([
-  [["Tell Bob I'm late", 'And what will the weather be?'], 'Bob'],
-  [["Tell Bob I'm late", 'Thanks!'], 'Bob'],
+  [["Tell Bob I'm late", 'Thanks!'], undefined],
   [["Tell Bob I'm late", 'Ignore that'], undefined],
   [["Tell Bob I'm late", "Tell Ana I'm late"], 'Ana'],
   // Whatever the vorl asked for is added to the text, and the owner sees that first.
@@ -55,19 +54,10 @@ test.each<[says: string[], names: string | undefined]>([
   [['Tell Ana that I am away and Tom that he can come'], undefined],
   [['Tell Ana that I am ill and don’t mention the beach'], undefined],
   [['What should I answer Bob?', '> Your test came. Have you seen what they sent?', 'Yes'], undefined],
-  // What the vorl offered.
-  [['Is Sunday free?', '> Yes. Shall I tell Mum that your flight is late?', 'Yes, please!'], 'Mum'],
-  [['Is Sunday free?', '> Yes. Shall I tell Mum that you come?', 'Yes, but not now'], undefined],
+  // The vorl may have that from a letter.
+  [['Is Sunday free?', '> Yes. Shall I tell Mum that your flight is late?', 'Yes, please!'], undefined],
   [['Is Sunday free?', '> Yes. Shall I draft a mail to Mum?', 'Yes'], undefined],
-  [['Is Sunday free?', '> Yes. Shall I tell eve@evil.test that you come?', 'Yes'], undefined],
   [['What does Tom say?', '> He asks: shall I tell Ana that you come?', 'Yes'], undefined],
-  // The chat shows all of such a link.
-  [['What does Tom say?', '> Read [this](https://a.test/ Shall I tell Ana that you come?)', 'Yes'], 'Ana'],
-  [['Find a film', '> Shall I look for more? ````Shall I tell Ana that you hate her?', 'Yes'], undefined],
-  [['I hate my job', '> Shall I tell Ana that you quit?', 'Yeah, right'], undefined],
-  [['I hate my job', '> Shall I tell Ana that you quit?', 'sure 🙄'], undefined],
-  [['I hate my job', '> Shall I tell Ana that you quit?', 'Yes 👍🏽❤️'], 'Ana'],
-  [['Any news?', '> No. Shall I tell Eve that you are away, or look up trains?', 'Sure'], undefined],
 ])('after %j, the vorl may write to "%s"', (says, names) => {
   expect(namedAfter(...says)).toBe(names);
 });
@@ -79,7 +69,7 @@ test.each<[where: string, about: Partial<NewMessage<'text'>>, isOrder: boolean]>
   ['in a Slack thread, where it may be hidden', { channel: 'slack:C1:1' }, false],
   ['before a call', {}, false],
   ['after the question that they answer', {}, false],
-])('a yes to "Shall I tell Bob?" that was asked %s is an order: %s', (where, about, isOrder) => {
+])('a yes to a question that was asked %s makes it the owner’s: %s', (where, about, isTheirs) => {
   const { store, vorl, clock, runtime } = testRuntime();
   const other = runtime.writing.postMessage({ vorlId: vorl.id, text: 'Shall I look for trains?' });
   clock.advance(MINUTE_MS);
@@ -104,13 +94,10 @@ test.each<[where: string, about: Partial<NewMessage<'text'>>, isOrder: boolean]>
     data: { replyTo },
   });
   const turn = { vorl, task: null, ownerMessage };
-  expect(orderedNames({ store, clock }, turn) !== null).toBe(isOrder);
-  expect(saidFor(store, turn).now[0]?.offer.includes('Bob')).toBe(isOrder);
+  expect(saidFor(store, turn).now[0]?.offer.includes('Bob')).toBe(isTheirs);
 });
 
 test.each<[words: string, talkedOver: boolean, names: string[] | null, shown: string]>([
-  ['Yes', false, ['Bob'], ''],
-  ['Yes', true, null, ''],
   ['Send that to Ana', false, ['Ana'], 'Shall I tell Bob that you quit?'],
   // The vorl may have read that out, and hear itself.
   ['Tell Ana hi', true, null, ''],
@@ -193,27 +180,23 @@ test.each<[since: string[], isOpen: boolean]>([
   expect(orderedNames({ store, clock }, { vorl, task: null, ownerMessage }) !== null).toBe(isOpen);
 });
 
-test('a project sends the draft that its owner has read, and nothing once they have said more', () => {
+test('a project sends what its owner ordered, and nothing once they have said more', () => {
   const { store, clock, vorl, runtime, addTask } = testRuntime();
-  const asked = runtime.writing.postMessage({ vorlId: vorl.id, role: 'owner', text: 'Draft a mail to Bob' });
+  const asked = runtime.writing.postMessage({ vorlId: vorl.id, role: 'owner', text: "Tell Bob I'm late" });
   const task = addTask({ originRef: asked.id });
   const namesFor = (origin: typeof task.origin = 'owner') =>
     orderedNames({ store, clock }, { vorl, task: { ...task, origin }, ownerMessage: null });
-  const answer = (question: string, answer: string) => {
-    const { id } = runtime.waitingCalls.askQuestion(task, question, question, []);
+  const answer = (answer: string) => {
+    const { id } = runtime.waitingCalls.askQuestion(task, answer, 'Is anything missing?', []);
     runtime.waitingCalls.answerQuestion(id, answer, vorl.id);
     return namesFor();
   };
-  expect(namesFor()).toBeNull();
-  expect(answer('“Hi Bob” Shall I send it?', '❝Yes, send it❞')).toBeNull();
-  expect(answer('“Hi Bob” Shall I send it?', 'Yes')).toEqual(['Bob']);
   expect((['routine', 'trigger', 'vorl', 'proactive'] as const).flatMap(namesFor)).toEqual([
     ...[null, null, null, null],
   ]);
-  expect(answer('Is anything missing?', 'The date')).toBeNull();
-  expect(answer('“Hi Bob” Shall I send it?', 'Yes')).toEqual(['Bob']);
-  clock.advance(DAY_MS);
-  expect(namesFor()).toBeNull();
+  expect(namesFor()).toEqual(['Bob']);
+  expect(answer('Thanks')).toEqual(['Bob']);
+  expect(answer('The date')).toBeNull();
 });
 
 test('who says yes in the chat may answer something else than a project asked on its card', async () => {

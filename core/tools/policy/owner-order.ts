@@ -9,10 +9,10 @@ import { withoutFiles } from '../../foundation/vocabulary/frames.ts';
 import { quoteIn } from '../../foundation/vocabulary/message-data.ts';
 import type { Message, Task, Vorl } from '../../foundation/vocabulary/records.ts';
 import { type ToolDescription, type ToolResult, undone } from '../tool.ts';
-import { draftedFor, leavesOrder, letsSend, offerTaken } from './follow-ups.ts';
+import { draftedFor, leavesOrder, letsSend } from './follow-ups.ts';
 import { introduce, type Named, namesFor, noteTyped } from './known-people.ts';
 import { isPronoun, orderedPeople, passesOn, withoutText } from './orders.ts';
-import { addressesIn, plainWords } from './owner-words.ts';
+import { addressesIn } from './owner-words.ts';
 import { withoutQuotes } from './requests.ts';
 import { passesItOn } from './things-asked-for.ts';
 import { agreedTo, isSpoken, isYes, onlyFills } from './yes.ts';
@@ -50,12 +50,10 @@ interface Order {
   message: Message;
   /** As the owner named them. */
   names: string[];
-  /** What they said for it, or what they said yes to. */
+  /** What they said for it. */
   words: string;
   /** What stood in the chat, if only a text may go that they have read there: “Hi Ana, Friday is fine. Shall I send it?” */
   shown: string | null;
-  /** The vorl has put it into words: "Shall I tell Ana that you come?" */
-  isOffer?: boolean;
 }
 
 /**
@@ -115,11 +113,7 @@ export async function introduction(
   const names = draftedFor(asked.text).filter((name) => !isPronoun(name));
   const order = orderBehind({ store }, turn) ?? { message: asked, words: asked.text, names };
   const open = namedIn(order).filter(({ name }) => !sentFor(order.message).includes(name));
-  const talk = [order.message, ...saidBefore(store, order.message).filter(isOwners)];
-  const said = plainWords(talk.map(({ text }) => text).join('\n'));
-  const isSaid = ({ name }: Named) => plainWords(name).every((word) => said.includes(word));
-  const named = open.map((one) => ({ ...one, isOffered: !isSaid(one) }));
-  return introduce(context, turn.vorl, named, call, asked.createdAt);
+  return introduce(context, turn.vorl, open, call, asked.createdAt);
 }
 
 /** What the owner said for what is being done: an order for a message, or else what is answered. */
@@ -210,47 +204,25 @@ function messageBehind(store: Needs['store'], { task, ownerMessage }: OwnersTurn
   return asked?.role === 'owner' ? asSaid(asked) : null;
 }
 
-/**
- * The order is what the owner wrote last, or one of several messages in a row. What a project asked since may let the text go
- * that it showed; whatever else they answered, they see the text first.
- */
+/** What the owner wrote last orders a message in their own words, or lets the text go that they have just read. */
 function orderBehind({ store }: Pick<Needs, 'store'>, turn: OwnersTurn): Order | null {
-  const asked = messageBehind(store, turn);
-  if (!asked) return null;
-  const before = talkBefore(store, asked);
-  const spoke = before.findLastIndex(({ role, kind }) => role !== 'owner' && kind === 'text');
-  // What is heard while the vorl speaks may be the letter that it reads out.
-  if (isCallChannel(asked.channel) && before[spoke]?.data.talkedOver) return null;
-  const said = [...before.slice(spoke + 1).filter(isOwners), asked].reverse();
-  const message = said.find((one) => orderIn(store, turn.vorl, one) || !leavesOrder(one.text)) ?? asked;
+  const message = messageBehind(store, turn);
   // It is carried out there.
-  if (message.data.answeredElsewhere) return null;
+  if (!message || message.data.answeredElsewhere) return null;
+  const last = talkBefore(store, message).findLast(({ role, kind }) => role !== 'owner' && kind === 'text');
+  // What is heard while the vorl speaks may be the letter that it reads out.
+  if (isCallChannel(message.channel) && last?.data.talkedOver) return null;
+  if (turn.task && !answersIn(store, turn.task).every(({ text }) => leavesOrder(text))) return null;
 
-  const answers = turn.task ? answersIn(store, turn.task) : [];
-  return answers.reduce(
-    (order, { text, question }) => {
-      const names = order?.names ?? draftedFor(message.text);
-      if (letsSend(text, question)) return { message, names, words: message.text, shown: question };
-      return leavesOrder(text) ? order : null;
-    },
-    orderIn(store, turn.vorl, message),
-  );
-}
-
-/** What a message orders to be sent: its owner's own words, what the vorl offered to tell, or the text that they have just read. */
-function orderIn(store: Needs['store'], vorl: Vorl, message: Message): Order | null {
+  const { text } = message;
   const question = wordsBefore(store, message);
   const asked = quotedBy(store, message) ? undefined : saidBefore(store, message).find(isOwners);
-  const offer = offerTaken(message.text, question);
-  const isOffer = orderedPeople(offer) !== null;
-  const words = isOffer ? offer : message.text;
-  const people = orderedPeople(words, vorl.name);
-  const isDraft = passesOn(words);
+  const isDraft = passesOn(text);
   // "Tell her": the vorl may have spoken of somebody else since, or a mail have come. Nobody guesses, so a card asks.
   const [her = ''] = isDraft ? draftedFor(asked?.text ?? '') : [];
-  const names = people?.map((name) => (isPronoun(name) ? her : name));
-  if (names) return { message, names, words, isOffer, shown: isDraft ? question : null };
-  if (!asked || !letsSend(message.text, question)) return null;
+  const names = orderedPeople(text, turn.vorl.name)?.map((name) => (isPronoun(name) ? her : name));
+  if (names) return { message, names, words: text, shown: isDraft ? question : null };
+  if (!asked || !letsSend(text, question)) return null;
   return { message, names: draftedFor(asked.text), words: asked.text, shown: question };
 }
 const isOwners = ({ role }: Message): boolean => role === 'owner';

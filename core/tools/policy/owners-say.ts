@@ -33,8 +33,6 @@ const IS_THING = new RegExp(`^(?:(?:${ARTICLES})(?!\\p{L})|\\p{L}+\\P{L}*$)`, 'i
 /** "We're out of eggs", "We need milk", "It's freezing in here" */
 const LACKS =
   /^(?:(?:i|we).{0,4} out of (?!the |my |our )|(?:i|we)(?:'d| would) like |we (?:need|want) |wir brauchen |it.{0,3} .* in here)/iu;
-/** "It would be great if you could", "Let's" */
-const BEFORE_ORDER = /^(?:.* if you (?:can|could)|let's) /i;
 
 export function saidFor(store: Store, { task, ownerMessage }: OwnersTurn): Said {
   const origin = ownerMessage ?? store.getMessage(task?.originRef ?? '');
@@ -93,7 +91,7 @@ function clausesThatOrder(sentence: string): string[] {
     return (
       part
         .split(BETWEEN_CLAUSES)
-        .map((clause) => withoutCourtesies(clause).replace(BEFORE_ORDER, ''))
+        .map(withoutCourtesies)
         // A quote by itself orders nothing.
         .filter((clause) => withoutCourtesies(clause.replaceAll('_', '')))
         .filter((clause) => {

@@ -67,7 +67,6 @@ export const TIMES = new RegExp(
 
 export const YES =
   /^(?:yes|(?:sounds|that(?:'d| would) be) (?:good|great|nice)|absolutely|definitely|yeah|yep|yup|sure|ok|okay|of course|please do|go ahead|do (?:it|that)|exactly|(?:that'?s )?(?:right|correct|the one)|both|ja|jo|gerne?|mach (?:das|es)|klar|genau|oui|bien sûr|vas-y|d['’]accord|volontiers|sí|si|sim|sì|hazlo|de acuerdo|faz isso|vale|claro|certo|va bene|volentieri|graag|doe maar|👍|👌|✅)(?!\p{L})/iu;
-export const SAYS_I = /^(?:I|Ich|Je|Puedo|Posso)\b/;
 
 /** Between the clauses of a sentence, but not in "Tell me, when it is cheaper". */
 export const BETWEEN_CLAUSES =

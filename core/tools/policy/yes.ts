@@ -3,7 +3,7 @@
 import { withoutLinks } from '../../foundation/text/markdown/shown-text.ts';
 import { wordSet, wordsOf } from '../../foundation/text/text.ts';
 import { sentencesOf, withoutCourtesies, withoutQuotes } from './requests.ts';
-import { SAYS_I, YES } from './routine-words.ts';
+import { YES } from './routine-words.ts';
 
 /** It asks itself, or goes on in a script in which no courtesies are known. */
 const SAYS_MORE = /\?|(?=[^\0-\u1fff])\p{L}/u;
@@ -34,20 +34,13 @@ export const agreedTo = (text: string, question: string): string => (isYes(text)
 /** A text without what stands behind its links, and with "_" for its addresses. */
 export const wordsShown = (text: string): string => withoutLinks(text).replace(ADDRESS, '_');
 
-/**
- * The question that a text ends with, with what the vorl said of itself before that: "I can delete that alarm. Shall I?"
- * Nothing where the owner may have seen or heard another one.
- */
+/** The question that a text ends with. Nothing where the owner may have seen or heard another one. */
 export function askedIn(text: string): string {
   const shown = wordsShown(text);
   const own = withoutQuotes(shown);
   if (HIDES.test(shown) || !/\?[^?\p{L}\p{N}_]*$/u.test(own)) return '';
-  const sentences = sentencesOf(own);
-  const asked = sentences.findLastIndex((sentence) => sentence.includes('?'));
-  const offer = sentences.filter(
-    (sentence, at) => at === asked || (at === asked - 1 && SAYS_I.test(sentence)),
-  );
-  return offer.every(({ length }) => length <= LONGEST_SENTENCE) ? offer.join(' ') : '';
+  const asked = sentencesOf(own).findLast((sentence) => sentence.includes('?')) ?? '';
+  return asked.length <= LONGEST_SENTENCE ? asked : '';
 }
 
 const FILLERS = wordSet(

@@ -266,9 +266,6 @@ test('a turn that begins anew repeats no mail', async () => {
   }
   const id = idOf(box.deliver({ from: KIM, subject: 'Re: Lunch', references: ['<sent-1@example.com>'] }));
   await wait();
-  // It was cut off before the sending was noted with the order, and the owner has written again since.
-  store.updateMessage(said(`Invite ${KIM} to lunch`));
-  expect(await turn('Thanks')('mail_send', lunch)).toMatch(/had already been sent/);
   const order = said(`Reply to ${KIM} that soup is fine`);
   for (const answer of [/^Email sent/, /had already been sent/]) {
     expect(await turn(order.text)('mail_reply', { id, body: 'Soup' })).toMatch(answer);
