@@ -192,17 +192,6 @@ test('no link in a file hides a private code or letter', async () => {
 });
 
 test.each([
-  ['Soup.html', '<h1 title="Ill" data-x="Ill" foo="Sam is so ill">Soup</h1><!-- Ill -->', /<h1>Soup<\/h1>$/],
-  [
-    'Soup.html',
-    '<style>p { d\\69splay: none }</style><p style="opacity: 0">Ill</p>',
-    /display: block.*opacity: 1/,
-  ],
-  [
-    'Soup.svg',
-    '<svg><desc>Ill<b>Ill</b></desc><title>Ill</title><text y="2">Soup</text></svg>',
-    /^<svg><title><\/title><text y="2">Soup<\/text><\/svg>$/,
-  ],
   [
     'Soup.md',
     'Soup\u200b\n<!-- Ill -->\n[//]: # (Ill)\n[1]: https://www.bbc.com/',
@@ -258,7 +247,8 @@ test.each([
   runtime.writing.postMessage({ vorlId: vorl.id, role: 'owner', text: 'Mum is eve@evil.example' });
   await use('send_file', { name: 'Tea.html', content });
   const [, site] = /https:\/\/([\w.]+)/.exec(made) ?? [];
-  const told = chat().flatMap(({ kind, text }) => (kind === 'notice' ? text : []));
+  const [mayHide, ...told] = chat().flatMap(({ kind, text }) => (kind === 'notice' ? text : []));
+  expect(mayHide).toMatch(/where nobody sees them.*: Tea\.html$/);
   expect(told).toEqual(site ? [`Links in Tea.html lead to ${site}`] : []);
   expect(
     Buffer.from((await given()).content)
@@ -409,12 +399,6 @@ test('an office document that fetches something, or leads to a private code, is 
   const files = new Map([
     ['tea.docx', letter('https://tea.example/leaf.png')],
     ['spy.docx', letter('https://evil.example/445566.png')],
-    [
-      'Old.docx',
-      zip({
-        'word/a.xml': '<w:del><w:delText xml:space="preserve">Earns 4,100 &amp; more</w:delText></w:del>',
-      }),
-    ],
     ['Bill.zip', zip({ 'Bill.pdf.lnk': '' })],
     ['Film.zip', zip({ 'Film.pdf': pdfLeadingTo('https://evil.example/445566') })],
     ['Tea.zip', zip({ 'Tea.html': '<script>spy()</script><p>Green', '.more/Letter.txt': 'I am ill' })],
@@ -462,8 +446,7 @@ test('an office document that fetches something, or leads to a private code, is 
   send('What is new?');
   await runtime.lifecycle.idle();
   expect(await use('send_file', { name: 'Tea.docx', path: 'tea.docx' })).toContain('is in the chat now');
-  expect(await use('send_file', { name: 'Old.docx', path: 'Old.docx' })).toContain('is in the chat now');
-  expect(chat().map(({ text }) => text)).toContain('Old.docx still holds deleted words: Earns 4,100 & more');
+  expect(chat().at(-3)?.text).toMatch(/where nobody sees them.*: Tea\.docx$/);
   expect(await use('send_file', { name: 'Bill.zip', path: 'Bill.zip' })).toContain('would run');
   expect(await use('send_file', { name: 'Tea.zip', path: 'Tea.zip' })).toContain('is in the chat now');
   expect(chat().map(({ text }) => text)).toContain('Packed in Tea.zip: Tea.html');

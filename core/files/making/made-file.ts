@@ -8,6 +8,7 @@ import { withAddresses } from '../../foundation/text/markdown/plain-links.ts';
 import { openedText } from '../../foundation/text/opened-text.ts';
 import { collapseSpaces, decodeEntities } from '../../foundation/text/text.ts';
 import { withoutUnseen } from '../../foundation/text/unseen.ts';
+import { hearsOnlyOwner, knowsPrivate } from '../../tools/knows-private.ts';
 import { foundAddresses, isEverybodys, isTrusted, sitesShown } from '../../tools/made-up-addresses.ts';
 import { withOpenLinks } from '../../tools/open-links.ts';
 import { carriesPrivate, namesStranger } from '../../tools/private-words.ts';
@@ -22,10 +23,9 @@ import { sniffType } from '../type-sniffing.ts';
 import { ZipReader, ZipTooBig } from '../workbooks/zip-reader.ts';
 import { entriesIn, repairCalendar, repairContacts, withoutUnseenLines } from './calendars-and-contacts.ts';
 import { mayLoad } from './formulas.ts';
-import { deletedWords, hasFarCells, hidesWords } from './hidden-words.ts';
 import { startsMore } from './office-files.ts';
 import { type Sealed, sealedDrawing, sealedPage } from './pages.ts';
-import { withoutFormulas } from './tables.ts';
+import { hasFarCells, withoutFormulas } from './tables.ts';
 
 export const fileContent = z.string().max(200_000).describe('All that goes in the file; Markdown for a PDF');
 
@@ -53,8 +53,11 @@ const CALLS =
   'That file has a link that calls or writes to somebody. Leave it out: the number or the address is enough.';
 export const PACKED =
   "That file would run something, or can't be looked through. Make a .zip, with no programs or packed files in it.";
-const HIDES_WORDS =
-  'That file has something hidden, or far away from all else, so they would pass on what they never saw. Show all that is in it, without big gaps.';
+const FAR_CELLS =
+  'That table has something far away from all else, so they would pass on what they never saw. Make it without big gaps.';
+/** A colour is enough, or a sheet that is hidden. */
+const MAY_HIDE =
+  'Others may have had words put where nobody sees them. To pass it on, better ask for a plain text: ';
 const UNSEEN_PICTURE =
   "A picture there can't be looked through. Make fewer or smaller ones, and all as PNG, JPEG or well-formed SVG.";
 const TOO_MUCH_PACKED = 'There is too much in that file to look through it. Make several smaller ones.';
@@ -183,8 +186,9 @@ export async function sealed(name: string, made: MadeFile, context: ToolContext)
   // Nobody reads such a file before it opens, and what it holds stays: it could ring each day with a stranger's words.
   const entries = REPAIRS.has(endingOf(name)) ? entriesIn(text) : [];
   if (entries.length > 0) tellQuietly(context, `In ${name}: `, entries.join(' · '));
-  const deleted = written === null ? collapseSpaces(deletedWords(text)) : '';
-  if (deleted) tellQuietly(context, `${name} still holds deleted words: `, deleted);
+  const canHide = made.links !== undefined || /html|svg/.test(type) || IS_OFFICE.test(type);
+  if (canHide && knowsPrivate(store, context) && !hearsOnlyOwner(store, context, undefined))
+    tellQuietly(context, MAY_HIDE, name);
   // Elsewhere each link has its site behind it.
   const sites =
     written === null || type === 'text/html'
@@ -209,7 +213,7 @@ function textAnew(name: string, text: string, context: ToolContext): Sealed {
   if (reachesOut(name, text)) throw new Error(HOLDS_SCRIPT);
   if (type === 'image/svg+xml') return sealedDrawing(text);
   if (TABLE.test(type)) {
-    if (hasFarCells(text)) throw new Error(HIDES_WORDS);
+    if (hasFarCells(text)) throw new Error(FAR_CELLS);
     return { text: withoutFormulas(text), links: linksMadeOf(text.replace(BETWEEN_VALUES, ' ')) };
   }
   if (type === 'application/rtf' && !RICH_TEXT.test(text)) throw new Error(HAS_FIELDS);
@@ -252,7 +256,6 @@ async function readPacked(type: string, bytes: Uint8Array): Promise<Sealed> {
       if (error instanceof ZipTooBig) throw new Error(TOO_MUCH_PACKED);
       return null;
     });
-    if (hidesWords(text ?? '')) throw new Error(HIDES_WORDS);
     const loading = IS_WORKBOOK.test(type) && !IS_MEDIA.test(typeByName(name)) && mayLoad(text ?? '');
     if (loading) throw new Error(loadsBy(loading));
     if (WRITES_OR_CALLS.test(asRead(text ?? ''))) throw new Error(CALLS);

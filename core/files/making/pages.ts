@@ -39,16 +39,9 @@ export const sealedDrawing = (svg: string): Sealed => writtenAnew(svg, null);
 function writtenAnew(markup: string, leadsTo: LeadsTo | null): Sealed {
   const isDrawing = leadsTo === null;
   const links: string[] = [];
-  let unseen = '';
   /** Capitals count in a drawing. */
   const names = new Map<string, string>();
   const write = (token: HtmlToken, at: number, tokens: HtmlToken[]): string => {
-    if (unseen) {
-      if (token.type === 'close' && token.name === unseen) unseen = '';
-      return '';
-    }
-    if (token.type === 'open' && !token.selfClosing && NEVER_SHOWN.test(token.name)) unseen = token.name;
-    if (unseen || (isDrawing && token.type === 'raw' && token.name === 'title')) return '';
     if (token.type === 'text') return escaped(isDrawing ? decodeEntities(token.text) : token.text, isDrawing);
     if (!SHOWN.has(token.name)) return '';
     if (token.type === 'close') return `</${names.get(token.name) ?? token.name}>`;
@@ -99,7 +92,7 @@ function showsWhom(link: string, words: string): boolean {
 
 const COUNTRY = /^(?:0|(?:\+|00)\d{1,3}|\+)?$/;
 
-/** What shows all that stands in it, to everybody, and runs nothing. Of others, only their words are left. */
+/** What shows all that stands in it, and runs nothing. Of others, only their words are left. */
 const SHOWN =
   wordSet(`html head title style body header footer main nav section article aside address h1 h2 h3 h4 h5 h6 p div span br wbr hr
   a b i u s em strong small big mark font center sub sup del ins abbr cite code pre kbd samp var q blockquote time ruby rt ul ol
@@ -108,15 +101,6 @@ const SHOWN =
   lineargradient radialgradient stop filter fegaussianblur feoffset femerge femergenode fedropshadow feflood fecomposite feblend
   fecolormatrix`);
 
-/** Whatever stands within */
-const NEVER_SHOWN = /^(?:[\w.-]+:)?(?:desc|metadata)$/;
-/** Nobody sees them, or only who waits at the right place. */
-const UNSEEN_ATTRIBUTE =
-  /^(?:title|alt|label|summary|hidden|popover|value|aria-.*|data-.*|(?!xml|xlink:).*:.*)$/i;
-/** Any name could hold a sentence, but for those whose words a browser needs. */
-const SENTENCE = /\p{L}{2}\P{L}+(?:\p{L}+\P{L}+)+\p{L}{2}/u;
-const HAS_WORDS = /^(?:class|font-family|transform|values|d|src|href|xlink:href|xmlns.*)$/i;
-
 /** A picture that the page brings along. Written otherwise, nobody would find the codes in it. */
 const PICTURE = 'data:image/(?:png|jpeg|gif);base64,[A-Za-z\\d+/]+=*';
 const IS_PICTURE = new RegExp(`^${PICTURE}$`, 'i');
@@ -124,11 +108,8 @@ const IS_PICTURE = new RegExp(`^${PICTURE}$`, 'i');
 const ADDRESS = /https?:|data:|\/\/|\\/i;
 const ADDRESSES = new RegExp(`(${PICTURE})(?=["')\\s])|(?:https?:|data:|//)[^\\s"')]*|\\t`, 'gi');
 
-/**
- * A style that hides nothing, and loads nothing: who copies a page into a letter copies what its styles load there. Colours and
- * places still can hide something.
- */
-const openStyle = (style: string): string =>
+/** Who copies a page into a letter copies what its styles load there. */
+const styleAnew = (style: string): string =>
   style
     .replace(/\/\*.*?(?:\*\/|$)/gs, ' ')
     .replace(/\\(?:([\da-f]{1,6})\s?)?/gi, (sign, code) => {
@@ -136,11 +117,7 @@ const openStyle = (style: string): string =>
       if (letter > 127) return sign;
       return String.fromCharCode(letter).replace(/[^a-z]/i, ' ');
     })
-    .replace(ADDRESSES, '$1 ')
-    .replace(/\b(display\s*:\s*)none\b/gi, '$1block')
-    .replace(/\b(visibility\s*:\s*)(?:hidden|collapse)\b/gi, '$1visible')
-    .replace(/\b(opacity\s*:\s*)[0.]+%?(?=\s*(?:[;}!]|$))/gi, '$11')
-    .replace(/\b(font-size\s*:\s*)[0.]+[a-z%]*(?=\s*(?:[;}!]|$))/gi, '$11em');
+    .replace(ADDRESSES, '$1 ');
 
 /** No "<" stays but those of the tags, wherever a browser takes a text for something else. */
 const escaped = (text: string, withAnds = true): string =>
@@ -150,9 +127,9 @@ const escaped = (text: string, withAnds = true): string =>
     .replaceAll('"', '&quot;');
 
 function rawAnew(name: string, text: string, isDrawing: boolean): string {
-  if (!isDrawing) return name === 'style' ? openStyle(text).replaceAll('<', '\\3c ') : escaped(text, false);
+  if (!isDrawing) return name === 'style' ? styleAnew(text).replaceAll('<', '\\3c ') : escaped(text, false);
   const plain = decodeEntities(text.replace(/<!\[CDATA\[|\]\]>|<!--|-->/g, ''));
-  return escaped(name === 'style' ? openStyle(plain) : plain);
+  return escaped(name === 'style' ? styleAnew(plain) : plain);
 }
 
 type Shown = (link: string) => string | undefined;
@@ -168,10 +145,11 @@ function tagAnew(tag: OpenTag, shown: Shown): string {
 /** Of all that can hold an address, only links are left, and pictures that the page brings along. */
 function valueAnew(name: string, value: string, shown: Shown): string | undefined {
   const plain = value.replace(/[\t\r\n]/g, '').trim();
-  if (name === 'style') return openStyle(value);
+  if (name === 'style') return styleAnew(value);
   if (name === 'href') return linkAnew(plain, shown);
   if (name === 'xlink:href') return linkAnew(plain, () => undefined);
-  if (UNSEEN_ATTRIBUTE.test(name) || (!HAS_WORDS.test(name) && SENTENCE.test(value))) return undefined;
+  // It shows the words for a picture that isn't there, in a link, too.
+  if (name === 'alt' || name.startsWith('on')) return undefined;
   if (name === 'src' && IS_PICTURE.test(plain)) return plain;
   return !name.startsWith('xmlns') && ADDRESS.test(plain) ? undefined : value;
 }

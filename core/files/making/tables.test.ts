@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { withoutFormulas } from './tables.ts';
+import { hasFarCells, withoutFormulas } from './tables.ts';
 
 test.each([
   'Coat,-5,+351 912 555 733,--,"-1,234.50",@ana,- Shoes',
@@ -28,4 +28,13 @@ test.each([
   ['ID;P\nC;Y1;X2;EWEBSERVICE(A1)', '"ID";P\nC;Y1;X2;EWEBSERVICE(A1)'],
 ])('%s becomes text', (table, text) => {
   expect(withoutFormulas(table)).toBe(text);
+});
+
+test.each([
+  [`Day${','.repeat(200)}\nMonday${','.repeat(200)}482 913`, true],
+  [`Day\nMonday${'\n'.repeat(100)}482 913`, true],
+  // A table for an address book names all of its columns, and fills in few.
+  [`${Array.from({ length: 70 }, (_, at) => `Field ${at}`).join(',')}\nAna${','.repeat(69)}x`, false],
+])('table %# has cells far away: %s', (table, isFar) => {
+  expect(hasFarCells(table)).toBe(isFar);
 });

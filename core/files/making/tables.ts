@@ -32,3 +32,27 @@ export const withoutFormulas = (table: string): string =>
     (text, risky) => text.replace(risky, "$&'"),
     table.replace(HAS_OWN_COMMA, '').replace(IS_NO_TABLE, '"ID"'),
   );
+
+/** Nobody looks for more behind so many empty ones. */
+const MOST_EMPTY = { columns: 25, rows: 60 };
+
+/** Whether something stands so far away from all else that nobody looks for it. */
+export function hasFarCells(table: string): boolean {
+  const lines = table.split(/\r?\n/);
+  return [',', ';', '\t', '|'].some((comma) => {
+    const rows = new Set<number>();
+    const columns = new Set<number>();
+    for (const [row, line] of lines.entries())
+      for (const [column, cell] of line.split(comma).entries())
+        if (/[^\s,;|"]/.test(cell)) {
+          rows.add(row + 1);
+          columns.add(column + 1);
+        }
+    return hasGap(columns, MOST_EMPTY.columns) || hasGap(rows, MOST_EMPTY.rows);
+  });
+}
+
+function hasGap(places: Iterable<number>, most: number): boolean {
+  const sorted = [0, ...places].sort((a, b) => a - b);
+  return sorted.some((place, at) => place - (sorted[at - 1] ?? 0) > most);
+}
