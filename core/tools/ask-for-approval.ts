@@ -19,7 +19,7 @@ import type { CallContext } from './context.ts';
 import { cardsLike, paidBefore, wasAsked } from './done-before.ts';
 import { type CheckedCall, recordCall, type Verdict } from './judge-calls.ts';
 import { noteAsked } from './knows-private.ts';
-import { payeeRemarks } from './payees-read.ts';
+import { payeeRemarks, payeesTold } from './payees-read.ts';
 import { REVIEWED_EFFECTS, takesStandingYes } from './policy/tables.ts';
 import { redactDetails } from './private-text.ts';
 import type { Tool, ToolDescription, ToolTurn } from './tool.ts';
@@ -68,7 +68,7 @@ function requestApproval(
   const says = pageSays && [...pageSays, ...pageAlsoSays];
   // What pays on a page has this from there.
   const isToldHere = effect === 'purchase' || appBehind(tool) !== undefined;
-  const payees = isToldHere && !says ? payeeRemarks(context.store, stableStringify(call.input), turn) : [];
+  const payees = isToldHere && !says ? payeeRemarks(context.store, payeesTold(call.input), turn) : [];
   const known = [...payees, whole].filter((part) => part !== null).join('\n') || null;
   const details = says ? writePageStep({ filledIn: known ?? '', says }) : known;
   const approval: Approval = {

@@ -5,11 +5,11 @@ import { codesIn } from '../foundation/text/codes.ts';
 import { partsPasted } from '../foundation/text/pasted.ts';
 import { quoted } from '../foundation/text/quoted.ts';
 import { siteOf, siteOfHost } from '../foundation/text/sites.ts';
-import { truncate } from '../foundation/text/text.ts';
-import type { ToolCallResult, TranscriptEntry } from '../foundation/vocabulary/records.ts';
+import { stableStringify, truncate } from '../foundation/text/text.ts';
+import type { JsonObject, ToolCallResult, TranscriptEntry } from '../foundation/vocabulary/records.ts';
 import { siteShown } from './great-sites.ts';
 import { type Payee, payeesIn, type Signs, sharedBy, signsOf } from './payees.ts';
-import { namesStranger, ownerTexts, saidByOwner, type Way } from './private-words.ts';
+import { namesStranger, ownerTexts, saidByOwner, textsIn, type Way } from './private-words.ts';
 import { addressOf, Read, readLately } from './what-was-read.ts';
 
 const IN_CHAT = /^(?:Messages from|\d+\.) [“"](.{1,60}?)[”"]/;
@@ -73,6 +73,15 @@ function signsRead(read: Read): Signs {
 export const tellsStrange = (store: Store, text: string, way: Way): boolean =>
   namesStranger(store, { text }, way, codesIn) ||
   strangePayeesIn(store, text, way).some(({ isSaid }) => !isSaid);
+
+/** What a call gives to an app, also with the names and the parts of accounts that have a field of their own: "ana" for "@ana". */
+export function payeesTold(input: JsonObject): string {
+  const values = textsIn(Object.values(input));
+  const names = values.filter((value) => /^[\w.-]*[a-z][\w.-]*$/i.test(value)).map((name) => `@${name}`);
+  return [stableStringify(input), ...names, values.filter((value) => /^[\d -]+$/.test(value)).join(' ')].join(
+    '\n',
+  );
+}
 
 /** What a card says of where money goes: who wrote that, but for what the site that pays offers, or a page just repeats. */
 export function payeeRemarks(store: Store, text: string, way: Way): string[] {

@@ -35,6 +35,8 @@ const READING_MS = 20_000;
 const MOST_NAMED = 5;
 const LONGEST_NAMED = 40;
 
+type Told = StrangePayee & { from: string[] };
+
 interface Needs {
   bus: EventBus;
   store: Store;
@@ -120,14 +122,14 @@ const lettersOn = ({ data }: { data: JsonObject }): { snippet: string; from: str
     }));
 
 /** How many words before a number go with who wrote it: "Hospital: …" with hospital.example */
-const wordsFor = ({ written, from }: StrangePayee & { from: string[] }, text: string): number =>
+const wordsFor = ({ written, from }: Told, text: string): number =>
   wordsOf((text.split(written, 1)[0] ?? '').slice(-LONGEST_NAMED)).filter(
     (word) => word.length > 2 && from.some((one) => one.includes(word)),
   ).length;
 
 /** "evil.example" and "https://evil.example/" are one, and so is a number with its country and without. */
-const isOnce = ({ signs }: StrangePayee, at: number, all: StrangePayee[]): boolean =>
-  all.findIndex((one) => one.signs.at(-1) === signs.at(-1)) === at;
+const isOnce = ({ signs, from }: Told, at: number, all: Told[]): boolean =>
+  all.findIndex((one) => one.signs.at(-1) === signs.at(-1) && listed(one.from) === listed(from)) === at;
 
 /** Of whom the owner should hear. An account is told from whoever wrote it, all else if the answer doesn't name them. */
 function writersOf(payee: StrangePayee, answer: string): string[] {
