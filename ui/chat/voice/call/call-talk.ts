@@ -131,7 +131,11 @@ export class CallTalk {
     const { vorlId, callId, show } = this.#needs;
     show({ ownerSaid: text, vorlSaid: '', trouble: '' });
     this.#fillIn(FILLER_DELAY_MS);
-    const talkedOver = this.#isSpeaking;
+    const { stoppedAt } = this.#turn;
+    // As long as the microphone may have heard the vorl, this may be a letter that it reads out.
+    const isInTheAir = ({ end = stoppedAt }: SpokenText) =>
+      Math.abs(stoppedAt - end) <= RELEASE_MS + outputLatencyMs();
+    const talkedOver = this.#isSpeaking || this.#spoken.some(isInTheAir);
     if (this.isBusy) await this.#interrupt();
     await api.send(vorlId, text, { call: callId, talkedOver }).catch((error) => {
       clearTimeout(this.#fillerTimer);
