@@ -38,6 +38,7 @@ test.each([
 test.each([
   'Your booking code is XQ7K2P, ticket 047-2391847562',
   'Sign in to see your order 55512 from 12 May',
+  'Please confirm once you have paid to sort code 12-34-56, account 12345678. Or BPAY: biller code 12345, ref 1234567',
   'The postal code 1040, and a QR code below. Phone 912 555 733',
   'Please confirm your surgery: be here at 0730, and take 1000 mg before that.',
   'The dress code is smart. We begin at 19:30 on 2026-10-16 and pay 1200 euros.',

@@ -18,10 +18,10 @@ const PASSWORD =
 const IS_YEAR = /^(?:19|20)\d\d$/;
 /** Nobody gets in with these, and they stand close to codes: "Please confirm that you come at 0730" */
 const OPENS_NOTHING =
-  /(?<=(?<!\p{L})(?:at|by|until|um|à|às|a las) )(?:[01]\d|2[0-3])[0-5]\d(?![\d\p{L}-]| ?\d)|(?<=(?<!\d)\d\d?\.? \p{L}{3,10}\.? |\p{L}{3,10}\.? \d\d?, )20\d\d(?!\d)|(?<![\p{L}\d-])\d{1,5} ?(?:mg|ml|hours|uhr)(?!\p{L})|https?:\/\/\S{1,2000}|(?<!\p{L})\w{0,20}id["']?: ?\S{1,200}|[\w.+-]{1,64}@[\w.-]{1,200}|\+\d[\d ()/-]{7,20}\d/gu;
+  /(?<=(?<!\p{L})(?:at|by|until|um|à|às|a las) )(?:[01]\d|2[0-3])[0-5]\d(?![\d\p{L}-]| ?\d)|(?<=(?<!\d)\d\d?\.? \p{L}{3,10}\.? |\p{L}{3,10}\.? \d\d?, )20\d\d(?!\d)|(?<![\p{L}\d-])\d{1,5} ?(?:mg|ml|hours|uhr)(?!\p{L})|https?:\/\/\S{1,2000}|(?<!\p{L})\w{0,20}id["']?: ?\S{1,200}|[\w.+-]{1,64}@[\w.-]{1,200}|\+\d[\d ()/-]{7,20}\d|(?<=[Aa]ccount (?:(?:number|no\.?):? )?)\d{8}(?!\d)/gu;
 /** "Source code", "Your booking code", "Order no. 55512" */
 const IS_OTHER =
-  /(?<!\p{L})(?:bar|booking|bus|country|customer|flight|invoice|order|parcel|phone|product|qr|reservation|room|seat|source|tel|ticket|tracking|buchungs|bestell|kunden)(?:[ -]?(?:code|number|no|nr))?[ .:#-]{0,3}$/iu;
+  /(?<!\p{L})(?:bar|biller|booking|branch|bus|country|customer|flight|invoice|order|parcel|phone|product|qr|reservation|room|seat|sort|source|swift|tel|ticket|tracking|buchungs|bestell|kunden)(?:[ -]?(?:code|number|no|nr))?[ .:#-]{0,3}$/iu;
 const SENTENCE = /(?:[^.!?\n]|[.!?](?!\s)|\n(?![^\S\n]*\n))+/g;
 /** Below what it is called, a code often has a line of its own. */
 const ALONE = /(?<=\n[^\p{L}\d\n]*)$/u;
