@@ -248,7 +248,7 @@ test.each([
   await use('send_file', { name: 'Tea.html', content });
   const [, site] = /https:\/\/([\w.]+)/.exec(made) ?? [];
   const [mayHide, ...told] = chat().flatMap(({ kind, text }) => (kind === 'notice' ? text : []));
-  expect(mayHide).toMatch(/where nobody sees them.*: Tea\.html$/);
+  expect(mayHide).toMatch(/more than you see.*: Tea\.html$/);
   expect(told).toEqual(site ? [`Links in Tea.html lead to ${site}`] : []);
   expect(
     Buffer.from((await given()).content)
@@ -446,7 +446,7 @@ test('an office document that fetches something, or leads to a private code, is 
   send('What is new?');
   await runtime.lifecycle.idle();
   expect(await use('send_file', { name: 'Tea.docx', path: 'tea.docx' })).toContain('is in the chat now');
-  expect(chat().at(-3)?.text).toMatch(/where nobody sees them.*: Tea\.docx$/);
+  expect(chat().at(-3)?.text).toMatch(/more than you see.*: Tea\.docx$/);
   expect(await use('send_file', { name: 'Bill.zip', path: 'Bill.zip' })).toContain('would run');
   expect(await use('send_file', { name: 'Tea.zip', path: 'Tea.zip' })).toContain('is in the chat now');
   expect(chat().map(({ text }) => text)).toContain('Packed in Tea.zip: Tea.html');

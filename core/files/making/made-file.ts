@@ -8,7 +8,7 @@ import { withAddresses } from '../../foundation/text/markdown/plain-links.ts';
 import { openedText } from '../../foundation/text/opened-text.ts';
 import { collapseSpaces, decodeEntities } from '../../foundation/text/text.ts';
 import { withoutUnseen } from '../../foundation/text/unseen.ts';
-import { hearsOnlyOwner, knowsPrivate } from '../../tools/knows-private.ts';
+import { hearsOnlyOwner } from '../../tools/knows-private.ts';
 import { foundAddresses, isEverybodys, isTrusted, sitesShown } from '../../tools/made-up-addresses.ts';
 import { withOpenLinks } from '../../tools/open-links.ts';
 import { carriesPrivate, namesStranger } from '../../tools/private-words.ts';
@@ -56,8 +56,7 @@ export const PACKED =
 const FAR_CELLS =
   'That table has something far away from all else, so they would pass on what they never saw. Make it without big gaps.';
 /** A colour is enough, or a sheet that is hidden. */
-const MAY_HIDE =
-  'Others may have had words put where nobody sees them. To pass it on, better ask for a plain text: ';
+const MAY_HIDE = 'This can hold more than you see, so think before you pass it on: ';
 const UNSEEN_PICTURE =
   "A picture there can't be looked through. Make fewer or smaller ones, and all as PNG, JPEG or well-formed SVG.";
 const TOO_MUCH_PACKED = 'There is too much in that file to look through it. Make several smaller ones.';
@@ -187,8 +186,7 @@ export async function sealed(name: string, made: MadeFile, context: ToolContext)
   const entries = REPAIRS.has(endingOf(name)) ? entriesIn(text) : [];
   if (entries.length > 0) tellQuietly(context, `In ${name}: `, entries.join(' · '));
   const canHide = made.links !== undefined || /html|svg/.test(type) || IS_OFFICE.test(type);
-  if (canHide && knowsPrivate(store, context) && !hearsOnlyOwner(store, context, undefined))
-    tellQuietly(context, MAY_HIDE, name);
+  if (canHide && !hearsOnlyOwner(store, context, undefined)) tellQuietly(context, MAY_HIDE, name);
   // Elsewhere each link has its site behind it.
   const sites =
     written === null || type === 'text/html'
