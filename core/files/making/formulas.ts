@@ -48,3 +48,12 @@ export function mayLoad(xml: string): string | undefined {
     }
   }
 }
+
+/** A text in whose tables no such formula works, also where they are pasted into a sheet. */
+export const withPlainCells = (markdown: string): string =>
+  markdown.replace(/^.*\|.*$/gm, (row) =>
+    row.replace(/(?<=(?:^|\|) *)`?(?:=|[+@-]\p{L}[\p{L}\d.]*\()[^|]*/gu, (cell) => {
+      const formula = cell.replaceAll('&', '&amp;').replaceAll('<', '&lt;');
+      return mayLoad(`<f>${formula}</f>`) ? `'${cell}` : cell;
+    }),
+  );

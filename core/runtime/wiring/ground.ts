@@ -8,6 +8,7 @@ import type { Store } from '../../foundation/storage/store.ts';
 import { Vault } from '../../foundation/storage/vault.ts';
 import { Writing } from '../../foundation/writing.ts';
 import type { ModelRouter } from '../../models/router.ts';
+import { withPlainCells } from '../../files/making/formulas.ts';
 import { withOpenLinks } from '../../tools/open-links.ts';
 import type { RuntimeServices } from '../built-in-tools/runtime-services.ts';
 import { BrainWait } from '../ground/brain-wait.ts';
@@ -67,7 +68,7 @@ export function buildGround(options: GroundOptions, later: () => Later) {
     bus,
     clock,
     onProjectActivity: (taskId, line) => later().projects.cards.showProgress(taskId, line),
-    shown: (text, taskId) => withOpenLinks(store, text, store.getTask(taskId ?? '')),
+    shown: (text, taskId) => withPlainCells(withOpenLinks(store, text, store.getTask(taskId ?? ''))),
   });
   const rules = new Rules({ store, writing });
   return {
