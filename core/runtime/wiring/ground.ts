@@ -1,5 +1,6 @@
 // What nearly every service stands on. Each is handed all of it, and takes what its options name.
 
+import { withPlainCells } from '../../files/making/formulas.ts';
 import { type Clock, systemClock } from '../../foundation/clock.ts';
 import { EventBus } from '../../foundation/events.ts';
 import { type Logger, silentLogger } from '../../foundation/logger.ts';
@@ -8,7 +9,6 @@ import type { Store } from '../../foundation/storage/store.ts';
 import { Vault } from '../../foundation/storage/vault.ts';
 import { Writing } from '../../foundation/writing.ts';
 import type { ModelRouter } from '../../models/router.ts';
-import { withPlainCells } from '../../files/making/formulas.ts';
 import { withOpenLinks } from '../../tools/open-links.ts';
 import type { RuntimeServices } from '../built-in-tools/runtime-services.ts';
 import { BrainWait } from '../ground/brain-wait.ts';
