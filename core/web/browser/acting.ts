@@ -56,23 +56,13 @@ export async function fillIn(
 ): Promise<string> {
   const { element } = await fieldNamed(page, name);
   await refuseElsewhere(page, element, judgedOn);
-  const { type, autocomplete, readOnly, options } = await element.evaluate(aboutField);
+  const { value, isList } = await entryFor(element, name, text);
   const field = element.locator;
-  if (/password/i.test(type + autocomplete))
-    throw new Error('That is a password field. Use browser_login, or browser_handoff to have them sign in.');
-  if (readOnly)
-    throw new Error(`“${name}” takes no typing. Click it, and choose from what the page then shows.`);
-
   const soon = { timeout: FILL_MS };
-  if (options.length > 0) {
-    const [fit, ...others] = options.filter(({ label }) => plain(label) === plain(text));
-    if (!fit) throw new Error(`“${name}” has no such choice. browser_read lists them.`);
-    if (others.some(({ value }) => value !== fit.value))
-      throw new Error(`“${name}” has more than one “${fit.label}”, so only they can choose there.`);
-    await act(page, () => field.selectOption({ label: fit.label }, soon));
+  if (isList) {
+    await act(page, () => field.selectOption({ label: value }, soon));
     return '';
   }
-  const value = valueFor(type, text);
   const offered = await look<number>(page.mainFrame(), OFFERED);
   await act(page, () =>
     field.fill(value, soon).catch((error) => {
@@ -86,6 +76,25 @@ export async function fillIn(
   const held = await field.inputValue().catch(() => field.innerText().catch(() => text));
   if (held === '' && text.trim() !== '') throw new Error(`“${name}” didn't take that, and is empty now.`);
   return held.trim() === text.trim() ? '' : `“${name}” now holds: ${collapseSpaces(held)}`;
+}
+
+/** The text as a field or a list takes it. Fails where it doesn't, which should be known before anybody is asked. */
+export async function entryFor(
+  element: PageElement,
+  name: string,
+  text: string,
+): Promise<{ value: string; isList: boolean }> {
+  const { type, autocomplete, readOnly, options } = await element.evaluate(aboutField);
+  if (/password/i.test(type + autocomplete))
+    throw new Error('That is a password field. Use browser_login, or browser_handoff to have them sign in.');
+  if (readOnly)
+    throw new Error(`“${name}” takes no typing. Click it, and choose from what the page then shows.`);
+  if (options.length === 0) return { value: valueFor(type, text), isList: false };
+  const [fit, ...others] = options.filter(({ label }) => plain(label) === plain(text));
+  if (!fit) throw new Error(`“${name}” has no such choice. browser_read lists them.`);
+  if (others.some(({ value }) => value !== fit.value))
+    throw new Error(`“${name}” has more than one “${fit.label}”, so only they can choose there.`);
+  return { value: fit.label, isList: true };
 }
 
 /** While a step was judged, a page can have led on to a site where the same name does something else. */

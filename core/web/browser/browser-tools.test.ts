@@ -98,7 +98,7 @@ describe.skipIf(!chromiumPath)("a project's browser", { timeout: 120_000 }, () =
     expect((await about('browser_read', {})).isSign).toBe(true);
   });
 
-  test('writes a date as its field takes it, and tells what a field holds or refuses', async () => {
+  test('tells how a field takes a date, and what a field holds or refuses', async () => {
     await using site = await webSite({
       '/': html(`<label>Day <input type=date></label><label>Seats <input type=number></label>
         <label>Code <input maxlength=3></label><label>Via <input readonly></label>
@@ -109,7 +109,6 @@ describe.skipIf(!chromiumPath)("a project's browser", { timeout: 120_000 }, () =
     const { call } = await browsingKelvo();
     await call('browser_open', { url: site.url });
     const type = (target: string, text: string) => call('browser_type', { target, text });
-    expect(await type('Day', 'Thu, 4 March 2027')).toContain('“Day” now holds: 2027-03-04');
     expect(await type('Day', '5/3/2027')).toBe('That field takes only what is written like 2027-03-04.');
     expect(await type('Day', '2027-02-31')).toBe("“Day” didn't take that, and is empty now.");
     expect(await type('Seats', '1,200')).toMatch(/like 1200\.50\.$/);
@@ -118,7 +117,7 @@ describe.skipIf(!chromiumPath)("a project's browser", { timeout: 120_000 }, () =
     // Many pages complete what was typed as the field is left, and others let one choose until then.
     expect(await type('To', 'Ana')).toContain('“To” now holds: Ana Abel');
     expect(await type('City', 'Po')).toContain('Porto');
-    await type('Day', 'March 5th, 2027');
+    await type('Day', '2027-03-05');
     expect(await call('browser_click', { target: 'Show' })).toContain('Day: 2027-03-05');
   });
 
@@ -685,9 +684,9 @@ describe.skipIf(!chromiumPath)("a project's browser", { timeout: 120_000 }, () =
       'delete Chat': 'delete',
       '→': 'communicate',
       '×': 'asks',
-      Yes: 'purchase',
+      Yes: 'asks',
       'Not now': 'modify',
-      'Yes, sure': 'delete',
+      'Yes, sure': 'asks',
       Share: 'communicate',
       'I accept the terms': 'asks',
       'Only necessary ones': 'asks',

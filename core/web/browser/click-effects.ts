@@ -125,9 +125,6 @@ export function isOrder(name: string): boolean {
   return [PAYS, SENDS, DELETES, GETS].some((list) => list.has(verb));
 }
 
-/** Whether a button says Yes to what is asked above it. */
-export const agrees = (name: string): boolean => AGREES.has(wordsOf(name)[0] ?? '');
-
 /** What a Yes does to a question that a page asks: "Do you really want to delete this?" */
 export const effectOfYes = (question: string): Effect => effectOfWords(wordsOf(question), question);
 

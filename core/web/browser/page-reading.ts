@@ -81,7 +81,7 @@ export async function readOpenPage(page: Page, blanked: (text: string) => string
       return isSecret ? `${called}: (not shown, since it may be secret)` : line.replaceAll('\n', '\n  ');
     });
     return lines.length > 0
-      ? [truncateMiddle(`In the fields stands:\n${lines.join('\n')}`, LONGEST_TEXT)]
+      ? [truncateMiddle(`What stands in the fields:\n${lines.join('\n')}`, LONGEST_TEXT)]
       : [];
   };
   const listsOf = (site: string) => [

@@ -70,10 +70,10 @@ const SHOWN = `(() => {
   const ways = new Set();
   const isNew = (way) => !ways.has(way) && ways.add(way);
   const controls = found.filter(({ kind, name, element }) => kind !== 'link' || isNew(name + ' ' + element.href));
-  for (const control of controls) {
+  for (const control of controls.filter(({ kind }) => kind === 'field')) {
     const { selectedOptions, value, innerText } = control.element;
     const chosen = selectedOptions && [...selectedOptions].map(({ label }) => label).join(', ');
-    if (control.kind === 'field') control.held = (chosen ?? value ?? innerText).trim().slice(0, 20000);
+    control.held = (chosen ?? value ?? innerText).trim().slice(0, 20000);
   }
   // Of things with one name, each is known by the words of its row: the largest box that holds no other of them.
   const boxesAround = (element) => {

@@ -5,21 +5,14 @@ import type { Store } from '../../foundation/storage/store.ts';
 import { PRICE } from '../../foundation/text/prices.ts';
 import { bankAccountsIn, findCarried } from '../../foundation/text/sensitive-data.ts';
 import { siteOf, siteOfHost } from '../../foundation/text/sites.ts';
-import { collapseSpaces, domainOf } from '../../foundation/text/text.ts';
+import { domainOf } from '../../foundation/text/text.ts';
 import { type Effect, strictestEffect } from '../../foundation/vocabulary/effects.ts';
 import { CONFIRMS } from '../../tools/made-up-addresses.ts';
 import { addressesIn } from '../../tools/policy/owner-words.ts';
 import type { TypedInto } from '../../tools/tool.ts';
 import { sitesSignedInTo } from '../../tools/what-was-read.ts';
-import {
-  agrees,
-  effectOfClick,
-  effectOfYes,
-  fillsBasket,
-  isOrder,
-  isSum,
-  leavesLetter,
-} from './click-effects.ts';
+import { entryFor } from './acting.ts';
+import { effectOfClick, effectOfYes, fillsBasket, isOrder, isSum, leavesLetter } from './click-effects.ts';
 import { withText } from './filled-in-before.ts';
 import { look, type PageElement } from './looks.ts';
 import {
@@ -48,7 +41,6 @@ import {
 import { hasLogins } from './tab.ts';
 import { actsAtOnce, closes, onlyShows, seeks } from './usual-presses.ts';
 
-const LONGEST_QUESTION = 400;
 /** A longer one is a whole page, and what it tells of accounts may be a mail. */
 const LONGEST_FORM = 3000;
 /** What an order comes to stands in one box with its button, or near it. */
@@ -140,7 +132,6 @@ export async function weighClick(
   // What will be typed isn't told to the page before it may be.
   const { text, source } = await element.evaluate(formAround);
   const said = `${text}\n${typed}`;
-  const question = isButton && names.some(agrees) ? await questionAround(element) : '';
 
   const isForBasket = names.every(fillsBasket);
   const isPayment = () => {
@@ -165,7 +156,6 @@ export async function weighClick(
     isPayment() ? 'purchase' : 'modify',
     ...names.map(weigh),
     effectOfYes(agreeTo),
-    effectOfYes(question),
     isDoor() ? 'communicate' : 'modify',
   );
   const sites = sitesUnder(page, element);
@@ -197,13 +187,19 @@ export async function weighClick(
   // Whose request a button accepts, and for how much, may stand anywhere. Beside a message, others come all the time.
   const holdsPage = effect === 'purchase' || !(await element.evaluate(standsWith, MESSAGE));
   const { says, alsoSays, inChat } = await saidAround(page, element, holdsPage);
-  const isTold = says.join(' ').includes(question);
-  const pageSays = isTold ? says : [question, ...says];
   const alerts = effect === 'purchase' ? await look(page.mainFrame(), ALERTS) : '';
   // "Ana, 2h" is soon "Ana, 3h".
   const chat = alsoSays.slice(0, inChat).map((line) => line.replace(/\d+/g, ''));
   const beside = holdsPage ? [around.words + alerts] : chat;
-  return { effect, details, pageSays, pageAlsoSays: alsoSays, beside, tellsOthers: details !== '', ...where };
+  return {
+    effect,
+    details,
+    pageSays: says,
+    pageAlsoSays: alsoSays,
+    beside,
+    tellsOthers: details !== '',
+    ...where,
+  };
 }
 
 /** With how a form will be sent then. */
@@ -215,7 +211,7 @@ export async function weighTyping(
 ): Promise<Step & { fillIn(form: string): string }> {
   const { element, name: called, apart, held } = await fieldNamed(page, written);
   const name = called + apart;
-  const isList = await element.evaluate((field: Element) => field.matches('select'));
+  const { isList } = await entryFor(element, name, text);
   const around = await placesAround(page, element);
   const isSearch = await element.evaluate(searches);
   const isKnown = !isSearch && leave.isKnown(page.url(), around, text);
@@ -272,10 +268,3 @@ const MESSAGE = 'textarea, [contenteditable]';
 /** Whether money can go from there to a bank account, or from a card: then any button may send it, whatever its name. */
 const holdsAccount = (text: string): boolean =>
   bankAccountsIn(text).length > 0 || findCarried(text).some(({ kind }) => kind === 'card_number');
-
-/** What a button answers: all that a small window says before it asks, elsewhere the last question alone. */
-async function questionAround(element: PageElement): Promise<string> {
-  const { words, isWindow } = await element.evaluate(wordsAround, LONGEST_QUESTION);
-  const question = isWindow ? words : (words.match(/[^.!?\n]+\?/g)?.at(-1) ?? '');
-  return collapseSpaces(question.replace(/[^?]*$/, ''));
-}
