@@ -90,7 +90,7 @@ function requestApproval(
     decidedAt: null,
   };
   const before = cardsLike(context.store, approval);
-  if (wasAsked(context.store, turn, before)) return null;
+  if (wasAsked(context.store, turn, approval, before)) return null;
   const timeZone = context.store.ownerOfVorl(vorl.id)?.timezone ?? 'UTC';
   const paid = effect === 'purchase' && paidBefore(context.store, before, timeZone);
   const remark = [codeRemark(context.store, turn, call, description), paid].filter(Boolean).join(' ');

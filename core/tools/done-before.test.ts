@@ -1,7 +1,10 @@
 import { expect, test } from 'vitest';
+import { testRuntime } from '../../tests/fixtures/test-runtime.ts';
+import { testTool } from '../../tests/fixtures/test-tool.ts';
 import type { Store } from '../foundation/storage/store.ts';
-import type { Approval, Task, TranscriptEntry } from '../foundation/vocabulary/records.ts';
+import type { Approval, JsonObject, Task, TranscriptEntry } from '../foundation/vocabulary/records.ts';
 import { cardsLike, wasDone } from './done-before.ts';
+import { runToolCalls } from './run-calls.ts';
 
 test.each([
   ['Taxi', false, true],
@@ -37,4 +40,24 @@ test.each([
     listApprovals: () => [paid],
   };
   expect(cardsLike(store as unknown as Store, asked as Approval)).toHaveLength(isSame ? 1 : 0);
+});
+
+test('two projects ask once for one rent, but for each month of it', async () => {
+  const describe = ({ text }: JsonObject) => ({ summary: `Pay: ${text}` });
+  const { tool } = testTool({ name: 'bank__pay', app: 'bank', effect: 'purchase', describe });
+  const { addTask, context, runtime, store, vorl } = testRuntime({ tools: [tool] });
+  const ownerRequest = 'Pay the rent for September and October';
+  const { id: originRef } = runtime.writing.postMessage({
+    vorlId: vorl.id,
+    role: 'owner',
+    text: ownerRequest,
+  });
+  const { signal } = new AbortController();
+  for (const text of ['September', 'October', 'October ']) {
+    const task = addTask({ id: `task_${text}`, origin: 'owner', originRef, ownerRequest });
+    const turn = { vorl, task, session: 'task', mode: 'active', ownerMessage: null, signal } as const;
+    const input = { iban: 'PT50 0002 0123 1234 5678 9015 4', amount: 700, text };
+    await runToolCalls(context, turn, [{ id: task.id, name: 'bank__pay', input }]);
+  }
+  expect(store.listApprovals(vorl.id, 'pending')).toHaveLength(2);
 });

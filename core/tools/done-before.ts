@@ -67,13 +67,17 @@ const plainValue = (value: unknown): string =>
 
 /**
  * Whether one of these waits for a yes to the same order, or got a plain no and they haven't ordered it since. Who is asked often
- * enough says yes once.
+ * enough says yes once. But September's rent and October's are two, of one sum.
  */
-export function wasAsked(store: Store, turn: OwnersTurn, cards: Approval[]): boolean {
+export function wasAsked(store: Store, turn: OwnersTurn, asked: Approval, cards: Approval[]): boolean {
   const order = orderBehind(store, turn.task);
   const isOrder = orderedNow(saidFor(store, turn)).length > 0;
-  return cards.some(({ status, effect, taskId, note, decidedAt }) => {
-    if (status === 'pending') return orderBehind(store, store.getTask(taskId))?.id === order?.id;
+  return cards.some(({ status, summary, effect, taskId, note, decidedAt }) => {
+    if (status === 'pending')
+      return (
+        plainValue(summary) === plainValue(asked.summary) &&
+        orderBehind(store, store.getTask(taskId))?.id === order?.id
+      );
     const isOrdered = String(decidedAt) < String(order?.createdAt) && (isOrder || effect === 'read');
     return status === 'denied' && !note && !isOrdered;
   });
