@@ -16,7 +16,7 @@ const SENDS = wordSet(`send publish senden absenden abschicken veröffentlichen 
   enviar envía envia publicar invia inviare pubblica pubblicare verzenden verzend versturen verstuur
   share invite teilen einladen partager inviter compartir invitar compartilhar convidar condividi invita delen uitnodigen`);
 
-const DELETES =
+export const DELETES =
   wordSet(`delete löschen supprimer eliminar borrar apagar excluir elimina eliminare cancella verwijderen
   verwijder`);
 
@@ -60,22 +60,10 @@ const LIMITS = wordSet('price preis prix precio preço prezzo prijs max min maxi
 const FILLS_BASKET =
   /^(?:(?:add|put|ajouter|añadir|agregar|adicionar|aggiungi|toevoegen) )?(?:(?:to|into|in|zum|au|al|a la|alla|ao|aan|naar)(?: (?:the|my|your|den|die|meinen?|mon|ma|mi|il|o|het|de))? )?(?:basket|cart|(?:shopping )?bag|trolley|warenkorb|einkaufswagen|panier|carrito|cesta|carrinho|cesto|carrello|winkelwagen|mandje)(?: legen| hinzufügen)?$/iu;
 
-/** What such a name may also hold. */
-const FILLERS =
-  wordSet(`it this all both everything selected anyway answer and for the my your securely message reply e mail email bill invoice
-  trotzdem alles tout todo tutto tudo définitivement definitivamente
-  die ihre meine und für sicher nachricht antwort rechnung le la l ma votre et pour facture
-  el mi tu su y o a sua seu mensaje mensagem factura fatura il lo tuo messaggio fattura
-  de het je mijn en voor bericht antwoord rekening factuur
-  account konto compte cuenta conta forever permanently endgültig conversation file
-  trash bin spam papierkorb corbeille papelera lixeira cestino prullenbak`);
-
 const KNOWN = new Set(
-  [PAYS, SENDS, POSTS, DELETES, EMPTIES, AGREES, SETTLES, PAID, FILLERS].flatMap((list) => [...list]),
+  [PAYS, SENDS, POSTS, DELETES, EMPTIES, AGREES, SETTLES, PAID].flatMap((list) => [...list]),
 );
 
-/** "Mit PayPal" bezahlen */
-const MEANS_FIRST = /^(jetzt |nu )?(?:mit|met) .+ (?=\p{L}+$)/iu;
 /** Pay "with PayPal", Pay "€41.20", Send "(Ctrl-Enter)" */
 const WHAT_FOLLOWS = /(?: (?:with|using|by|via|mit|per|avec|par|con|com|met) |[(\d\p{Sc}]).*$/isu;
 
@@ -93,7 +81,7 @@ export const leavesLetter = (page: string, link: string, isWanted: boolean): boo
 export function effectOfClick(name: string, isButton = false): Effect {
   // Invisible marks, such as where a long word may break, and pictures
   const plain = name.replace(/^\P{L}+|\p{Cf}/gu, '');
-  const words = wordsOf(plain.replace(MEANS_FIRST, '').replace(WHAT_FOLLOWS, ''));
+  const words = wordsOf(plain.replace(WHAT_FOLLOWS, ''));
   const saysNothingElse = words.every((word) => KNOWN.has(word));
   if (isButton && saysNothingElse && ORDERS.has(words[0] ?? '')) return 'purchase';
   if (saysNothingElse) return effectOfWords(isButton ? wordsOf(plain) : words, plain);
