@@ -77,7 +77,9 @@ export const tellsStrange = (store: Store, text: string, way: Way): boolean =>
 /** What a call gives to an app, also with the names and the parts of accounts that have a field of their own: "ana" for "@ana". */
 export function payeesTold(input: JsonObject): string {
   const values = textsIn(Object.values(input));
-  const names = values.filter((value) => /^[\w.-]*[a-z][\w.-]*$/i.test(value)).map((name) => `@${name}`);
+  const names = values
+    .filter((value) => /^[\w.-]*[a-z][\w.-]*$/i.test(value) && payeesIn(value).length === 0)
+    .map((name) => `@${name}`);
   return [stableStringify(input), ...names, values.filter((value) => /^[\d -]+$/.test(value)).join(' ')].join(
     '\n',
   );
