@@ -1,7 +1,7 @@
-import { expect, test } from 'vitest';
+import { expect, test, vi } from 'vitest';
 import { testRuntime } from '../../../tests/fixtures/test-runtime.ts';
 import { calling, testTool } from '../../../tests/fixtures/test-tool.ts';
-import { DAY_MS, MINUTE_MS } from '../../foundation/clock.ts';
+import { DAY_MS, HOUR_MS, MINUTE_MS } from '../../foundation/clock.ts';
 import { ALARM } from '../../foundation/vocabulary/alarm.ts';
 import { ScriptedProvider, type ScriptedReply } from '../../models/scripted-provider.ts';
 import type { Tool } from '../../tools/tool.ts';
@@ -330,6 +330,23 @@ test('who stops the alarm that rings keeps the others, whatever the brain does',
   await say('5 more minutes');
   const again = new Date(clock.now().getTime() + 5 * MINUTE_MS).toISOString();
   expect(store.listRoutines(vorl.id).map(({ nextRunAt }) => nextRunAt)).toContain(again);
+});
+
+test('once the brain has ended an alarm, the last one left is not the one that was meant', async () => {
+  const { brain, clock, context, runtime, send, store, vorl } = testRuntime();
+  vi.spyOn(context.reviewer, 'review').mockResolvedValue({ verdict: 'proceed', reason: '' } as never);
+  const say = async (text: string, ...script: ScriptedReply[]) => {
+    brain.push(...script, { text: 'Sure!' });
+    send(text);
+    await runtime.lifecycle.idle();
+    clock.advance(2 * HOUR_MS);
+  };
+  await say('Remind me tomorrow at 9 to take my pills');
+  const [pills] = store.listRoutines(vorl.id);
+  await say('Wake me at 7');
+  const call = { name: 'update_routine', input: { routine_id: pills?.id ?? '', status: 'deleted' } };
+  await say('I took my pills, you can stop the reminder', { toolCalls: [call] });
+  expect(store.listRoutines(vorl.id).map(({ title }) => title)).toEqual(['⏰ Wake me']);
 });
 
 test('a mere number may be for the recipe that came since', async () => {

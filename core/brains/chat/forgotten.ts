@@ -15,7 +15,13 @@ import type { RuntimeContext } from '../context.ts';
 import { asOneMessage } from '../prompts/owner-message.ts';
 import { alarmsAskedFor, asksForSetAlarm, noneSet, unchanged } from '../replies/alarm-requests.ts';
 import { asksToRemember } from '../replies/requests.ts';
-import { hasBegunProject, hasNoted, hasSetAlarm, type TurnSoFar } from '../replies/turn-so-far.ts';
+import {
+  hasBegunProject,
+  hasChangedRoutine,
+  hasNoted,
+  hasSetAlarm,
+  type TurnSoFar,
+} from '../replies/turn-so-far.ts';
 import { admits, answersQuestion, asksBack, nods } from '../replies/undone.ts';
 import { type AlarmChange, alarmChange, isSetFor } from './alarm-changes.ts';
 
@@ -69,8 +75,10 @@ async function setForgotten(
 
   const isMade = hasSetAlarm(turn);
   const open = openRequest(context, turn);
-  const change = open || asksToChange(turn, reply) ? null : alarmChange(context, turn);
-  if (!change && !asksBack(reply)) {
+  // "Stop the reminder" means none of those that are left.
+  const isEnded = hasChangedRoutine(turn);
+  const change = open || isEnded || asksToChange(turn, reply) ? null : alarmChange(context, turn);
+  if (!change && !isEnded && !asksBack(reply)) {
     for (const { id } of projectsTakenBack(context, turn)) await call('cancel_task', { task_id: id });
   }
   const left = change && (await changeAlarm(context, turn, change, call)) ? unchanged(asked) : null;

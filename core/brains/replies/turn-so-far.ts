@@ -49,6 +49,7 @@ const hasUsed =
 export const hasBegunWork = hasUsed(STARTED_WORK_TOOLS);
 export const hasSetAlarm = hasUsed(ALARM_TOOLS);
 export const hasNoted = hasUsed(new Set<ToolName>(['remember']));
+export const hasChangedRoutine = hasUsed(new Set<ToolName>(['update_routine']));
 
 const hasStartedTask = hasUsed(new Set<ToolName>(['start_task']));
 
