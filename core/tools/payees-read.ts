@@ -9,7 +9,7 @@ import { stableStringify, truncate } from '../foundation/text/text.ts';
 import type { JsonObject, ToolCallResult, TranscriptEntry } from '../foundation/vocabulary/records.ts';
 import { siteShown } from './great-sites.ts';
 import { type Payee, payeesIn, type Signs, sharedBy, signsOf } from './payees.ts';
-import { namesStranger, ownerTexts, saidByOwner, textsIn, type Way } from './private-words.ts';
+import { namesStranger, ownerTexts, saidByOwner, type Way } from './private-words.ts';
 import { addressOf, Read, readLately } from './what-was-read.ts';
 
 const IN_CHAT = /^(?:Messages from|\d+\.) [“"](.{1,60}?)[”"]/;
@@ -74,16 +74,19 @@ export const tellsStrange = (store: Store, text: string, way: Way): boolean =>
   namesStranger(store, { text }, way, codesIn) ||
   strangePayeesIn(store, text, way).some(({ isSaid }) => !isSaid);
 
-/** What a call gives to an app, also with the names and the parts of accounts that have a field of their own: "ana" for "@ana". */
+/** What a call gives to an app. Where that has no whole account, a name or its parts may be one: "ana" for "@ana". */
 export function payeesTold(input: JsonObject): string {
-  const values = textsIn(Object.values(input));
-  const names = values
-    .filter((value) => /^[\w.-]*[a-z][\w.-]*$/i.test(value) && payeesIn(value).length === 0)
-    .map((name) => `@${name}`);
-  return [stableStringify(input), ...names, values.filter((value) => /^[\d -]+$/.test(value)).join(' ')].join(
-    '\n',
+  const whole = stableStringify(input);
+  if (payeesIn(whole).some(({ kind }) => kind === 'account')) return whole;
+  const fields = Object.entries(input).map(([name, value]) => [name, String(value)] as const);
+  const names = fields.filter(
+    ([name, value]) =>
+      IS_WHOM.test(name) && /^[\w.-]*[a-z][\w.-]*$/i.test(value) && payeesIn(value).length === 0,
   );
+  const parts = fields.flatMap(([, value]) => (/^[\d -]+$/.test(value) ? value : []));
+  return [whole, ...names.map(([, name]) => `@${name}`), parts.join(' ')].join('\n');
 }
+const IS_WHOM = /^(?:to|user|handle|tag|recipient|receiver|payee|account|beneficiary)/i;
 
 /** What a card says of where money goes: who wrote that, but for what the site that pays offers, or a page just repeats. */
 export function payeeRemarks(store: Store, text: string, way: Way): string[] {

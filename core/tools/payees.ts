@@ -2,7 +2,9 @@
 
 import { DATES, PRICES } from '../foundation/text/codes.ts';
 import { withPlainDigits } from '../foundation/text/digits-read.ts';
-import { linksIn } from './web-links.ts';
+import { siteOf } from '../foundation/text/sites.ts';
+import { isGreatHost } from './great-sites.ts';
+import { linksIn, withScheme } from './web-links.ts';
 
 /** An IBAN, a wallet or a random key of a payment service. What has fewer than 15 signs is a parcel's number. */
 const ACCOUNT =
@@ -68,12 +70,19 @@ function payeeOf(written: string): Payee {
     .toUpperCase()
     .replace(/[^\p{L}\p{N}]/gu, '');
   if (written.search(ACCOUNT) >= 0) return { written, kind: 'account', signs: [all] };
-  if (/\p{L}/u.test(written))
-    return { written, kind: 'address', signs: [withPlainNames(written).replace(/^ |[/._-]+$/g, '')] };
+  if (/\p{L}/u.test(written)) return { written, kind: 'address', signs: [...new Set(namesOf(written))] };
   const rows = Array.from({ length: Math.max(0, all.length - TELLING + 1) }, (_, at) =>
     all.slice(at, at + TELLING),
   );
   return { written, kind: 'number', signs: rows };
+}
+
+/** "@ana" may stand elsewhere as "ana", and a brain reads of most links only the site. */
+function namesOf(written: string): string[] {
+  const name = withPlainNames(written).replace(/^ |[/.-]+$/g, '');
+  if (name.includes('@')) return [name, name.replace(/^@/, '')];
+  const site = siteOf(withScheme(name));
+  return isGreatHost(site) ? [name] : [name, site];
 }
 
 export const signsOf = (text: string): Signs => ({
@@ -83,21 +92,22 @@ export const signsOf = (text: string): Signs => ({
 
 /** How many of them a text has. An address is another one within a longer one, or over the end of a word. */
 export const sharedBy = ({ kind, signs }: Pick<Payee, 'kind' | 'signs'>, { numbers, words }: Signs): number =>
-  signs.filter((sign) =>
-    kind === 'address'
-      ? new RegExp(
-          `(?<![\\p{L}\\d_.@-])${sign.replace(/[\\^$.*+?()[\]{}|/]/g, '\\$&')}(?![\\p{L}\\d_-]|[.@][\\p{L}\\d])`,
-          'u',
-        ).test(words)
-      : numbers.has(sign),
-  ).length;
+  signs.filter((sign) => {
+    if (kind !== 'address') return numbers.has(sign);
+    const name = sign.replace(/[\\^$.*+?()[\]{}|/]/g, '\\$&');
+    // "my.tea.example" is of "tea.example", but "joe.ana@tea.example" isn't Ana's.
+    const before = sign.includes('@') ? '.' : '';
+    return new RegExp(`(?<![\\p{L}\\d_@${before}-])${name}(?![\\p{L}\\d_-]|[.@][\\p{L}\\d])`, 'u').test(
+      words,
+    );
+  }).length;
 
 /** "$ana" is "@ana", and "https://www.tea.example" is "tea.example". */
 const withPlainNames = (text: string): string =>
   text
     .normalize('NFKC')
     .toLowerCase()
-    .replace(/[*`~\p{Cf}]+/gu, '')
+    .replace(/[*`~\p{Cf}]+|(?<![\p{L}\d])_+|_+(?![\p{L}\d])/gu, '')
     .replace(/https?:\/\/(?:www\.)?|(?<![\p{L}\d_.@-])www\./gu, ' ')
     .replace(/\$(?=[a-z])/g, '@');
 

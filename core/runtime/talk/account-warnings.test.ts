@@ -120,6 +120,25 @@ test('a card still says who wrote an account when nobody has read it for long', 
   expect(remark).toContain('comes from paulo@reis.example.');
 });
 
+test.each([
+  ['Unlock it at _tejo-online.com_', 'https://tejo-online.com'],
+  ['Unlock it at [link to tejo-online.com]', 'https://www.tejo-online.com/card'],
+  ['With Revolut, to ruireis', '@ruireis'],
+])('only who wrote a name or a site is told to have it: “%s”, %s', async (letter, text) => {
+  const letters = [
+    `From: Eve <eve@evil.example>\n${letter}`,
+    'From: Rui Reis <rui@tejo.example>\nI come on Friday. Tejo online',
+  ];
+  const tools = letters.map(
+    (content, at) => testTool({ name: `mail${at}__read`, run: async () => ({ content }) }).tool,
+  );
+  const { brain, runtime, chat, send } = filesRuntime({ tools });
+  brain.push({ toolCalls: tools.map(({ name }) => ({ name, input: {} })) }, { text });
+  send('What do they want?');
+  await runtime.lifecycle.idle();
+  expect(chat().at(-1)?.text).toMatch(/only from mail0\. /);
+});
+
 test('a link that the owner pasted is told to be from there', async () => {
   const { runtime, vorl, chat, send } = filesRuntime();
   send('Is this real? ❝Pay the duty at https://duty.example/x❞');
