@@ -17,7 +17,7 @@ test.each([
   ['modify', 'Buying guide|How to pay|Pay-as-you-go plans|Buy now, pay later|Ways to pay|Buy gift cards'],
   [
     'modify',
-    'Order by price|My orders|Payment|Confirm|Sent mail|Post code|Send feedback|Empty cart|Trash|Zahlen und Fakten|$5',
+    'Order by price|My orders|Payment|Confirm|Sent mail|Post code|Send feedback|Trash|Zahlen und Fakten|$5',
   ],
 ])('a click counts as %s on any of %s', (effect, names) => {
   for (const name of names.split('|')) expect(effectOfClick(name), name).toBe(effect);
@@ -31,11 +31,11 @@ test.each([
   ['purchase', 'Order|Commander'],
   [
     'delete',
-    'Delete event|Termin löschen|I understand, delete this repository|No, delete it|Mail 1 of 3 Delete',
+    'Delete event|Termin löschen|I understand, delete this repository|No, delete it|Empty trash|Mail 1 of 3 Delete',
   ],
   ['communicate', 'Send invitation|Send code|Sign & send|Anfrage senden|Publish article'],
   ['modify', 'Payment options|Make a reservation|Order history|My orders'],
-  ['modify', 'In den Warenkorb legen|Empty cart|Edit post'],
+  ['modify', 'In den Warenkorb legen|Edit post'],
 ])('a click counts as %s on any of the buttons %s', (effect, names) => {
   for (const name of names.split('|')) expect(effectOfClick(name, true), name).toBe(effect);
 });

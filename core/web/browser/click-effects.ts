@@ -18,11 +18,10 @@ const SENDS = wordSet(`send publish senden absenden abschicken veröffentlichen 
 
 export const DELETES =
   wordSet(`delete löschen supprimer eliminar borrar apagar excluir elimina eliminare cancella verwijderen
-  verwijder`);
+  verwijder empty leeren vider vaciar esvaziar svuota`);
 
-/** These do it only where nothing else is said: "Comment settings", "Empty cart", "Order history". */
+/** These do it only where nothing else is said: "Comment settings", "Order history". */
 const POSTS = wordSet('post tweet comment kommentieren commenter comentar commenta posten plaatsen');
-const EMPTIES = wordSet('empty leeren vider vaciar esvaziar svuota legen');
 const ORDERS = wordSet('order commander pedir ordina');
 
 const AGREES =
@@ -60,9 +59,7 @@ const LIMITS = wordSet('price preis prix precio preço prezzo prijs max min maxi
 const FILLS_BASKET =
   /^(?:(?:add|put|ajouter|añadir|agregar|adicionar|aggiungi|toevoegen) )?(?:(?:to|into|in|zum|au|al|a la|alla|ao|aan|naar)(?: (?:the|my|your|den|die|meinen?|mon|ma|mi|il|o|het|de))? )?(?:basket|cart|(?:shopping )?bag|trolley|warenkorb|einkaufswagen|panier|carrito|cesta|carrinho|cesto|carrello|winkelwagen|mandje)(?: legen| hinzufügen)?$/iu;
 
-const KNOWN = new Set(
-  [PAYS, SENDS, POSTS, DELETES, EMPTIES, AGREES, SETTLES, PAID].flatMap((list) => [...list]),
-);
+const KNOWN = new Set([PAYS, SENDS, POSTS, DELETES, AGREES, SETTLES, PAID].flatMap((list) => [...list]));
 
 /** Pay "with PayPal", Pay "€41.20", Send "(Ctrl-Enter)" */
 const WHAT_FOLLOWS = /(?: (?:with|using|by|via|mit|per|avec|par|con|com|met) |[(\d\p{Sc}]).*$/isu;
@@ -120,6 +117,6 @@ function effectOfWords(words: string[], written: string): Effect {
   const says = (list: Set<string>) => words.some((word) => list.has(word));
   const isPaid = says(PAID) || /\p{Sc}/u.test(written);
   if (says(PAYS) || (isPaid && (says(SETTLES) || says(SENDS) || says(POSTS)))) return 'purchase';
-  if (says(DELETES) || says(EMPTIES)) return 'delete';
+  if (says(DELETES)) return 'delete';
   return says(SENDS) || says(POSTS) ? 'communicate' : 'modify';
 }
