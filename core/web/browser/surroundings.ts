@@ -16,6 +16,10 @@ export function searches(element: Element): boolean {
   );
 }
 
+/** Whether its form leads to another page, as a link does. */
+export const asksForPage = (element: Element): boolean =>
+  element.closest('form[action]:not([method=post i])') !== null;
+
 /** Whether such a field belongs to the same form or window. */
 export function standsWith(element: Element, wanted: string): boolean {
   const formOf = (each: Element) => each.closest('form, dialog, [role=dialog]');

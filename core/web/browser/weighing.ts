@@ -28,6 +28,7 @@ import {
 } from './page-reading.ts';
 import { isWebPage } from './sign-in/sign-in-address.ts';
 import {
+  asksForPage,
   formAround,
   isInWindow,
   opens,
@@ -125,8 +126,8 @@ export async function weighClick(
   // "Add" beside a field that looks for people lets one in.
   const isSeeking = isButton && names.every(seeks);
   const isSearch = isSeeking && (await element.evaluate(searches));
-  // "Go" may also pay what was typed beside it.
-  const isFinding = isSeeking && typed !== '' && !around.fields.some(isSum);
+  // "Go" may also do what was chosen beside it.
+  const isFinding = isSeeking && (await element.evaluate(asksForPage));
   const isToLook = (!isDeed && isShowing) || isSearch || isFinding;
   const isKnown = !isToLook && leave.isKnown(page.url(), places, typed);
   // What will be typed isn't told to the page before it may be.
