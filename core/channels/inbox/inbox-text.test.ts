@@ -22,6 +22,7 @@ test.each([
   ['Jürgen', 'jürgen@post.test', 'jürgen@post.test', 'Jürgen'],
   ['+27 82 555 0100', '+27825550100', '+27825550100', '+27 82 555 0100'],
   ['❤️', undefined, '❤️', '❤️'],
+  ['𝖬𝗎𝗆', undefined, '𝖬𝗎𝗆', '𝖬𝗎𝗆'],
   ['', undefined, 'unknown', 'Someone'],
 ])('%j at %s is known as %s and shown as %s', (from, address, key, name) => {
   expect([inboxSenderKey(from, address), senderName(from, address)]).toEqual([key, name]);

@@ -2,7 +2,7 @@
 
 import { redact } from '../../foundation/text/sensitive-data.ts';
 import { MAIL_ADDRESS } from '../../foundation/text/sites.ts';
-import { collapseSpaces, firstChars, truncate } from '../../foundation/text/text.ts';
+import { collapseSpaces, firstChars, truncate, withoutAccents } from '../../foundation/text/text.ts';
 import { withoutUnseen } from '../../foundation/text/unseen.ts';
 
 /** No pattern runs over more than this. */
@@ -56,9 +56,11 @@ export function inboxSenderKey(from: unknown, address?: unknown): string {
   return addressOf(address) || nameKey(startOf(from)) || UNKNOWN_SENDER;
 }
 
-/** Without letters and digits, "❤️" and "👑" are still two people. */
+/** Without letters and digits, "❤️" and "👑" are still two people, and so are “𝖬𝗎𝗆” and “Mum”. */
 function nameKey(name: string): string {
-  const letters = foldText(name).replace(/[^\p{L}\p{N}]+/gu, ' ');
+  const letters = withoutAccents(name)
+    .toLowerCase()
+    .replace(/[^\p{L}\p{N}]+/gu, ' ');
   return firstChars(letters.trim() || collapseSpaces(withoutUnseen(name).replace(/\p{P}/gu, ' ')), 100);
 }
 

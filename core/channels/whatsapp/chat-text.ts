@@ -16,8 +16,8 @@ export function cleanLine(text: string, max = 200): string {
 /** A message as it will be typed: a tab would leave the message box. */
 export const cleanMessage = (text: string): string => messageText(text).replaceAll('\t', ' ');
 
-/** A chat's name as it is compared; empty for no name. */
-export const normalName = (text: string): string => cleanLine(text, 500).normalize('NFC');
+/** A chat's name as it is compared, where “𝖬𝗎𝗆” is “Mum”; empty for no name. */
+export const normalName = (text: string): string => cleanLine(text, 500).normalize('NFKC');
 
 /** Only a name's letters and digits, in lower case: "jose" for "José 🌻". A name without any stays as it is. */
 function looseName(text: string): string {

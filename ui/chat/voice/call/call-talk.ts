@@ -24,6 +24,7 @@ const FILLER_DELAY_MS = 3500;
 const PONDERING_FILLER_DELAY_MS = 500;
 /** The room takes a moment to fall silent. */
 const RELEASE_MS = 250;
+const FASTEST_WORD_MS = 200;
 const SPOKEN_KEPT_MS = 60_000;
 
 /** What a call follows of its chat. */
@@ -132,9 +133,9 @@ export class CallTalk {
     show({ ownerSaid: text, vorlSaid: '', trouble: '' });
     this.#fillIn(FILLER_DELAY_MS);
     const { stoppedAt } = this.#turn;
-    // As long as the microphone may have heard the vorl, this may be a letter that it reads out.
-    const isInTheAir = ({ end = stoppedAt }: SpokenText) =>
-      Math.abs(stoppedAt - end) <= RELEASE_MS + outputLatencyMs();
+    // What nobody can have said since the vorl spoke may be a letter that it read out.
+    const isInTheAir = ({ start, end = stoppedAt }: SpokenText) =>
+      start <= stoppedAt && stoppedAt - end <= text.split(' ').length * FASTEST_WORD_MS;
     const talkedOver = this.#isSpeaking || this.#spoken.some(isInTheAir);
     if (this.isBusy) await this.#interrupt();
     await api.send(vorlId, text, { call: callId, talkedOver }).catch((error) => {
