@@ -15,6 +15,7 @@ import {
   cleanMessage,
   defang,
   named,
+  normalName,
   quoted,
   quotedMessage,
   sameLetters,
@@ -134,7 +135,10 @@ function sendTool(service: WhatsAppService) {
       const exact = has(sameName) ?? has(sameLetters) ?? chat;
       // By the time of a yes, anybody could have a group of just that name.
       if (!sameName(exact, chat)) throw new Error(`That chat is called ${named(exact)}. Use its exact name.`);
-      const others = found.filter((name) => !sameName(name, chat) && mayBeSame(name, chat));
+      const others = found.filter((name) => name !== exact && mayBeSame(name, chat));
+      if (others.some((name) => sameName(name, chat)))
+        throw new Error(`Several chats are called ${named(normalName(chat))}, so nothing can go there.`);
+      const shown = normalName(chat) === chat.normalize() ? chat : `${normalName(chat)} (in other letters)`;
       const open = await service.openIn(vorl.id, chat);
       const notes = [
         others.length > 0 && `Not to: ${others.map((name) => named(name)).join(', ')}`,
@@ -145,9 +149,9 @@ function sendTool(service: WhatsAppService) {
         chat,
         // What it means may hang on what stands above it: a yes holds only while nothing new does.
         pin: '',
-        summary: `WhatsApp to ${chat}: "${cleanLine(message, MAX_MESSAGE_CHARS)}"`,
+        summary: `WhatsApp to ${shown}: "${cleanLine(message, MAX_MESSAGE_CHARS)}"`,
         // Whatever stands below that line goes out.
-        details: [`To: ${chat}`, ...notes, MESSAGE + message].join('\n\n'),
+        details: [`To: ${shown}`, ...notes, MESSAGE + message].join('\n\n'),
       };
     },
     async run({ chat, message }, { services, vorl, signal, approved }) {

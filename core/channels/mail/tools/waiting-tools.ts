@@ -28,6 +28,7 @@ export function waitingTools(mail: MailService, cards: CardWriter): Tool[] {
     effect: 'owner',
     sessions: IN_CHATS_AND_PROJECTS,
     summarize: ({ from }) => `Waiting for an email from ${truncate(from, 80)}`,
+    describe: ({ from }) => ({ touches: { from } }),
     run: ({ from, note = '', days, account: name }, context) =>
       mailAnswer(async () => {
         const vorlId = context.vorl.id;
