@@ -158,7 +158,9 @@ function sendFile({ attachments, computerFor }: AttachmentToolOptions): Tool {
       const details = content ?? (bytes && shownOf(bytes));
       // Another project may change it while the card waits.
       const pin = bytes ? sha256Hex(bytes) : undefined;
-      return { summary: `Send ${name}, ${why}`, effect: 'install', details, pin };
+      // No other kind of file would do for a program.
+      const asksEachTime = !isPlain(name);
+      return { summary: `Send ${name}, ${why}`, effect: 'install', details, pin, asksEachTime };
     },
     run: ({ name: written, content, path, note }, context) =>
       answered(async () => {

@@ -194,7 +194,8 @@ function otherWayThan(
   if (reason === ONE_OF_MANY) return LOOK_OPENLY + (task ? byReading + byHelper + andAsk : IN_NEW_PROJECT);
   if (reason === LOSES_TEXT) return KEEP_REST + andAsk;
   if (tool.name === ('remember' satisfies ToolName)) return NOT_TOLD + andAsk;
-  if (description.app !== 'attachments' || description.effect !== 'install') return null;
+  const { app, effect, asksEachTime } = description;
+  if (app !== 'attachments' || effect !== 'install' || asksEachTime) return null;
   return MAKE_IT_PLAIN + andAsk;
 }
 
