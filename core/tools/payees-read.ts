@@ -164,7 +164,7 @@ const toldBefore = (store: Store, payees: Payee[]): Read[] =>
     return from?.split(', ').map((one) => new Read(String(first?.text), true, [one], 'letter')) ?? [];
   });
 /** As `warnOfAccounts` writes it */
-const TOLD_FROM = /^I have .{1,300}? only from (.{1,300}?)\.(?: Before| Others| The same|$)/;
+const TOLD_FROM = /^I have .{1,5000}? only from (.{1,300}?)\.(?: Before| Others| The same|$)/;
 
 /** Anybody may have written that. */
 const pastedLately = (store: Store): Read[] =>

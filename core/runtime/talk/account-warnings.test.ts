@@ -209,7 +209,7 @@ test('of a long list that is written down, each account is told', async () => {
   expect(accounts.filter((one) => !chat().at(-1)?.text.includes(one))).toEqual([]);
 });
 
-test('of many numbers that are written down, those are told whose source goes least with them', async () => {
+test('of many numbers that are written down, each is told with its source', async () => {
   const sites = ['water', 'power', 'gas', 'town', 'museum', 'taxi', 'who-to-call'];
   const content = sites.map((site, at) => `${at + 1}. ${site}\nhttps://${site}.example/\n912 345 67${at}`);
   const search = testTool({
@@ -230,7 +230,7 @@ test('of many numbers that are written down, those are told whose source goes le
     one.kind === 'notice' && one.text.includes('912') ? one.text : [],
   );
   expect(line).toContain('I have 912 345 676 only from a text on who-to-call.example.');
-  expect(line).toContain('The same goes for 2 more.');
+  expect(sites.filter((site) => !line.includes(`${site}.example`))).toEqual([]);
 });
 
 test('of a QR code that pays into another account than its owner wrote, that account is told once, until its owner speaks', async () => {

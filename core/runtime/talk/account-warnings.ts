@@ -11,7 +11,7 @@ import { isRecord } from '../../foundation/text/json.ts';
 import { shownText } from '../../foundation/text/markdown/shown-text.ts';
 import { quoted } from '../../foundation/text/quoted.ts';
 import { namesHost } from '../../foundation/text/sites.ts';
-import { errorMessage, truncate, wordsOf } from '../../foundation/text/text.ts';
+import { errorMessage, truncate } from '../../foundation/text/text.ts';
 import { isSlackThread } from '../../foundation/vocabulary/channels.ts';
 import { attachmentsOf } from '../../foundation/vocabulary/message-data.ts';
 import type { JsonObject, Message } from '../../foundation/vocabulary/records.ts';
@@ -32,7 +32,6 @@ import type { RuntimeState } from '../ground/state.ts';
 
 const OWNER_MESSAGES = 30;
 const READING_MS = 20_000;
-const MOST_NAMED = 5;
 const LONGEST_NAMED = 40;
 
 type Told = StrangePayee & { from: string[] };
@@ -72,29 +71,21 @@ async function warn(needs: Needs, message: Message): Promise<void> {
     strangePayeesIn(store, text, way)
       .map((payee) => ({ ...payee, from: writersOf(payee, shownText(message.text)) }))
       .filter(({ from }) => from.length > 0);
-  const inAnswer = toldIn(answer);
-  const calls = callsBehind(needs, message).join('\n');
   const inLetters = lettersOn(message).flatMap(({ snippet, from }) =>
     strangePayeesIn(store, snippet, way).flatMap((payee) =>
       payee.kind === 'account' ? { ...payee, from: [from] } : [],
     ),
   );
-  const all = [...inAnswer, ...inLetters, ...toldIn(calls)].filter(isOnce);
-  // Whoever had the vorl look for many others can't push their own out.
-  const left = all
-    .filter((one) => one.kind !== 'account' && !inAnswer.includes(one))
-    .toSorted((one, other) => wordsFor(one, calls) - wordsFor(other, calls))
-    .slice(MOST_NAMED);
-  const told = all.filter((one) => !left.includes(one));
+  const inCalls = toldIn(callsBehind(needs, message).join('\n'));
+  const told = [...toldIn(answer), ...inLetters, ...inCalls].filter(isOnce);
   const bySource = [...Map.groupBy(told, ({ from }) => listed(from))].map(
     ([from, payees]) => `I have ${payees.map(nameOf).join(', ')} only from ${from}.`,
   );
-  const more = left.length > 0 ? ` The same goes for ${left.length} more.` : '';
   const sender = senderOfCode(store, way.task, answer);
   const ofCode = sender
     ? [`The code is from ${sender}. Enter it only where you began to sign in yourself, and tell nobody.`]
     : [];
-  const text = [...ofCode, ...bySource].join(' ') + more + adviceOn(told);
+  const text = [...ofCode, ...bySource].join(' ') + adviceOn(told);
   // Right above the answer, or between it and this line
   const isTold = store.listMessages(chat, { limit: 2 }).some((one) => one.text === text);
   if (!text || isTold || !store.getVorl(vorlId) || !store.getMessage(message.id)) return;
@@ -120,12 +111,6 @@ const lettersOn = ({ data }: { data: JsonObject }): { snippet: string; from: str
       snippet: String(snippet),
       from: String(fromAddress ?? `somebody called ${quoted(String(from))}`),
     }));
-
-/** How many words before a number go with who wrote it: "Hospital: …" with hospital.example */
-const wordsFor = ({ written, from }: Told, text: string): number =>
-  wordsOf((text.split(written, 1)[0] ?? '').slice(-LONGEST_NAMED)).filter(
-    (word) => word.length > 2 && from.some((one) => one.includes(word)),
-  ).length;
 
 /** "evil.example" and "https://evil.example/" are one, and so is a number with its country and without. */
 const isOnce = ({ signs, from }: Told, at: number, all: Told[]): boolean =>
