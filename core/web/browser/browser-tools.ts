@@ -6,7 +6,6 @@ import type { Vault } from '../../foundation/storage/vault.ts';
 import { quoted } from '../../foundation/text/quoted.ts';
 import { siteOf } from '../../foundation/text/sites.ts';
 import { collapseSpaces, domainOf } from '../../foundation/text/text.ts';
-import { strictestEffect } from '../../foundation/vocabulary/effects.ts';
 import type { Task } from '../../foundation/vocabulary/records.ts';
 import { isWanted } from '../../tools/chosen-sites.ts';
 import { siteShown } from '../../tools/great-sites.ts';
@@ -175,7 +174,7 @@ export function browserTools(pool: BrowserPool, vault: Vault): Tool[] {
         );
         const both = {
           ...step,
-          effect: strictestEffect(step.effect, sending.effect),
+          effect: sending.effect,
           asksEachTime: step.asksEachTime || sending.asksEachTime,
           tellsOthers: step.tellsOthers || sending.tellsOthers,
           details: step.fillIn(sending.details ?? ''),

@@ -123,12 +123,12 @@ export async function weighClick(
   const isWindow = await element.evaluate(isInWindow);
   const isMore = !isWindow && names.every(onlyShows) && !(await element.evaluate(sendsForm));
   const isShowing = isRow || isMore || (await element.evaluate(opens));
-  // "Add" beside a field that looks for people lets one in.
-  const isSeeking = isButton && names.every(seeks);
-  const isSearch = isSeeking && (await element.evaluate(searches));
-  // "Go" may also do what was chosen beside it.
-  const isFinding = isSeeking && (await element.evaluate(asksForPage));
-  const isToLook = (!isDeed && isShowing) || isSearch || isFinding;
+  // "Add" beside a field that looks for people lets one in, and "Go" may do what was chosen beside it.
+  const isFinding =
+    isButton &&
+    names.every(seeks) &&
+    ((await element.evaluate(searches)) || (await element.evaluate(asksForPage)));
+  const isToLook = (!isDeed && isShowing) || isFinding;
   const isKnown = !isToLook && leave.isKnown(page.url(), places, typed);
   // What will be typed isn't told to the page before it may be.
   const { text, source } = await element.evaluate(formAround);
@@ -218,8 +218,6 @@ export async function weighTyping(
   const isKnown = !isSearch && leave.isKnown(page.url(), around, text);
   const isAsking = !leave.isOrdered && hasLogins(page);
   const asksEachTime = isKnown && !(await element.evaluate(waitsForButton, isAsking));
-  // Some pages ask for that word before they do it, and in some lists it is a choice.
-  const effect = effectOfClick(text) === 'delete' ? 'delete' : 'modify';
   // A site shows others' pages, too.
   const isItsOwn = element.ownerFrame() === page.mainFrame();
   const isForText = !isSearch && (await element.evaluate(standsWith, MESSAGE));
@@ -228,14 +226,13 @@ export async function weighTyping(
   const sites = sitesUnder(page, element);
   const fillIn = (form: string) => withText(form, called, held, text);
   const alsoTold = othersTold(page, element, await element.evaluate(addressesOfForm));
-  const places = isSearch || (effect === 'modify' && !asksEachTime) ? [] : around;
   return {
     name,
     fillIn,
-    effect,
+    effect: 'modify',
     asksEachTime,
     details: asksEachTime ? fillIn(await filledIn(page, element)) : text,
-    places,
+    places: asksEachTime ? around : [],
     sites,
     alsoTold,
     typedInto,
