@@ -67,7 +67,9 @@ test('a project that sets the same alarm at each step sets one, and its work may
   const alarm = { toolCalls: [{ name: 'set_alarm', input: { label: 'Viewing', time: 'in 2 hours' } }] };
   const written = '{"title": "Flats", "short version": "Three.", "body": "Three in\nPorto."}';
   const kelvo = kelvoWith([alarm, alarm, { text: `Here it is:\n\`\`\`json\n${written}\n\`\`\`` }]);
-  expect(await work(kelvo, { ownerRequest: 'Find a flat, and remind me of the viewing' })).toMatchObject({
+  expect(
+    await work(kelvo, { ownerRequest: 'Find a flat, and remind me in 2 hours of the viewing' }),
+  ).toMatchObject({
     status: 'completed',
     result: 'Three in\nPorto.',
   });
