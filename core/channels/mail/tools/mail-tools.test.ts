@@ -444,7 +444,7 @@ async function projectThatTidies(ownerRequest: string) {
   const { box, turn, idOf, addTask, context, ...kelvo } = await mailingKelvo();
   vi.spyOn(context.reviewer, 'review').mockResolvedValue({ verdict: 'proceed', reason: '' } as never);
   const ids = ['Offers', 'Lunch', 'New payee: Shop'].map((subject) =>
-    idOf(box.deliver({ subject, from: 'Shop <news@shop.test>', isNewsletter: subject === 'Offers' })),
+    idOf(box.deliver({ subject, from: 'Shop <news@shop.test>', isNewsletter: subject !== 'Lunch' })),
   );
   const call = turn(addTask({ id: 'task_tidy', ownerRequest }));
   noteAnswers(context.store, context.store.getTask('task_tidy') as Task, [

@@ -108,10 +108,10 @@ export function tidyingTools(mail: MailService): Tool[] {
   async function described(ids: Ids, context: DescribeContext, does: (what: string) => string, hides = true) {
     const letters: MailHeader[] = [];
     for (const id of [ids].flat()) letters.push((await mail.peek(context.vorl.id, id)).header);
-    letters.sort((one, other) => Number(!!one.isNewsletter) - Number(!!other.isNewsletter));
+    letters.sort((one, other) => Number(isOneOfMany(one)) - Number(isOneOfMany(other)));
     const names = letters.map(nameOf);
     const isOne = names.length === 1;
-    const isForMore = hides && letters.every(({ isNewsletter }) => isNewsletter);
+    const isForMore = hides && letters.every(isOneOfMany);
     const known = sendersAllowed(context);
     return {
       summary: does(isOne ? names.join() : counted(names.length, 'email')),
@@ -223,5 +223,10 @@ const sendersAllowed = ({ services, vorl }: DescribeContext): string[] =>
 
 const nameOf = (header: MailHeader): string =>
   `“${subjectText(header, 70)}” from ${senderText(header)}${header.list ? `, list ${header.list}` : ''}`;
+/** Shops send orders as they send newsletters, and banks alarms: without a list of its own, its subject has to tell. */
+const isOneOfMany = ({ isNewsletter, list, subject }: MailHeader): boolean =>
+  isNewsletter === true && (list !== undefined || IS_ADVERT.test(subject));
+const IS_ADVERT =
+  /newsletter|(?<!\p{L})(?:news|sales?|deals?|offers?|angebote?|ofertas?|offres?|soldes|saldi)(?!\p{L})|-\d+ ?%|% off/iu;
 /** The same without what it is about. */
 const originIn = (name: string): string => name.replace(/^.*” from /, '');
