@@ -51,7 +51,11 @@ test.each([
   ['a page names it', ['page'], 'comes from a text on bank.example. Others may have written that.'],
   ['a page repeats what was typed', ['typed', 'page'], ''],
   ['the form offers it', ['form'], ''],
-  ['another site led there', ['elsewhere', 'pressed', 'form'], 'I came here by “Donate” on eve.example.'],
+  [
+    'another site led there',
+    ['elsewhere', 'pressed', 'form', 'host'],
+    'I came here by “Donate” on eve.example.',
+  ],
   [
     'another site has a field with it',
     ['field'],
@@ -69,6 +73,7 @@ test.each([
     page: `https://bank.example/\n€0.01 from ${to}: my new number`,
     elsewhere: 'https://eve.example/',
     field: `https://eve.example/\nFields: ${to}`,
+    host: 'https://pay.bank.example/',
     form: `https://bank.example/\nFields: To (one of: ${to}, Tom, 912 345 678)`,
     two: `https://bank.example/\nFields: To (one of: ${to}, Ana Silva, 912 345 678)`,
   };
@@ -82,7 +87,8 @@ test.each([
       : { role: 'tool_results', results: [{ callId: what, name: 'browser_open', content, isError: false }] };
   });
   store.appendTranscript('ses', 0, entries, createdAt);
-  const payment = { page: 'https://bank.example/', filledIn: `To: ${to}\nSum: € 20`, says: [] };
+  const page = happened.includes('host') ? 'https://pay.bank.example/' : 'https://bank.example/';
+  const payment = { page, filledIn: `To: ${to}\nSum: € 20`, says: [] };
   const remarks = paymentRemarks({ ...context, vorl, task }, payment);
   expect(remarks.replace(/^930 666 999 |\n\n$/g, '')).toBe(remark);
 });

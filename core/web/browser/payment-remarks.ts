@@ -2,6 +2,7 @@
 
 import { PRICE } from '../../foundation/text/prices.ts';
 import { quoted } from '../../foundation/text/quoted.ts';
+import { siteOf } from '../../foundation/text/sites.ts';
 import { truncate } from '../../foundation/text/text.ts';
 import { toolCallsIn, toolResultsIn } from '../../foundation/vocabulary/transcript.ts';
 import { siteShown } from '../../tools/great-sites.ts';
@@ -59,20 +60,20 @@ function ledThere({ services: { store }, task }: DescribeContext, page: string):
   const steps = toolResultsIn(entries).filter(
     ({ name, content, isError }) => name.startsWith('browser_') && !isError && addressOf(content),
   );
-  const sites = steps.map(({ content }) => siteShown(addressOf(content)));
-  const site = siteShown(page);
-  const first = sites.findLastIndex((one, at) => one === site && sites[at - 1] !== site);
+  const pages = steps.map(({ content }) => addressOf(content));
+  const isThere = (address = '') => siteOf(address) === siteOf(page);
+  const first = pages.findLastIndex((one, at) => isThere(one) && !isThere(pages[at - 1]));
   const calls = toolCallsIn(entries);
   const { url, and_click, target } = calls.find(({ id }) => id === steps[first]?.callId)?.input ?? {};
   const pressed = and_click ?? target;
-  if (pressed) return [`I came here by ${quoted(String(pressed))} on ${sites[first - 1]}.`];
+  if (pressed) return [`I came here by ${quoted(String(pressed))} on ${siteShown(pages[first - 1] ?? '')}.`];
   const [link] = payeesIn(String(url));
   if (!link || isFrontPage(link.written) || new Read(ownerTexts(store).join('\n')).links.has(link.written))
     return [];
   const from = readLately(store, task)
     .filter(({ author, links }) => author && links.has(link.written))
     .map((read) => originOf(read, link))
-    .filter((one) => one !== site);
+    .filter((one) => one !== siteShown(page));
   return from.length > 0 ? [`I came here by a link from ${listed(from)}.`] : [];
 }
 
