@@ -113,7 +113,7 @@ export const stepsAllowed = (store: Store, turn: Work): string[] => [
 function sitesOn({ app, effect, summary, details }: Approval): string[] {
   // What is looked for, or quoted within an address, is no site that they allowed.
   if (effect === 'read') return [domainOf(String(Object(writtenJson(details)).url))].filter(Boolean);
-  return app === 'browser' ? summary.replace(/.*”/s, '').split(' ') : [];
+  return app === 'browser' ? summary.replace(/.*”|[()]/gs, '').split(' ') : [];
 }
 
 /** What is surely the owner's own of a text: what is pasted below a question may be anybody's. */

@@ -340,8 +340,8 @@ test('an app may get a link that its owner put behind other words', () => {
 test('a yes to one thing that a site is told is none to what else its owner told', async () => {
   const open = testTool({ name: 'browser_open', app: 'browser' });
   const describe = ({ text }: JsonObject) => ({
-    pin: 'https://soups.example/',
-    summary: 'Fill in “Wishes” on soups.example',
+    pin: 'https://order.soups.example/',
+    summary: 'Fill in “Wishes” on soups.example (order.soups.example)',
     details: String(text),
   });
   const type = testTool({ name: 'browser_type', app: 'browser', effect: 'modify', describe });
@@ -367,8 +367,7 @@ test('a yes to one thing that a site is told is none to what else its owner told
   for (const { id } of store.listApprovals(vorl.id, 'pending')) runtime.approvals.decide(id, 'approve');
   await runtime.lifecycle.idle();
   const texts = type.run.mock.calls.map(([{ text }]) => text);
-  expect(texts).toContain('One of us eats no meat');
-  expect(texts).not.toContain('912 345 678');
+  expect(texts).toEqual(['One of us eats no meat', 'One of us eats no meat']);
 });
 
 test('an app gets back what it told, but takes it to no site, and no other app does, whatever it calls itself and a rule allows', async () => {
