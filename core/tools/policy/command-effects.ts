@@ -150,7 +150,7 @@ const pushes = ({ name, args }: Program): boolean => name === 'git' && verbsOf(a
 /** Elsewhere, an address can be what is pushed: a branch may be called so. */
 function namesItsEnd({ words: [name, ...args] }: ShellCommand): boolean {
   const [verb, to = ''] = args[0] === '-C' ? args.slice(2) : args;
-  return name === 'git' && verb === 'push' && /^(?:\w+:\/\/[^/]+\/|[^/:]+@[^/:]+:)./.test(to);
+  return name === 'git' && verb === 'push' && /^(?:\w+:\/\/[^/]+\/|[^/:@]+@[^/:]+:)./.test(to);
 }
 
 /** Whether a command only brings files into the workspace or out of it. */
