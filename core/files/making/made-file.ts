@@ -23,7 +23,7 @@ import { sniffType } from '../type-sniffing.ts';
 import { ZipReader, ZipTooBig } from '../workbooks/zip-reader.ts';
 import { entriesIn, repairCalendar, repairContacts, withoutUnseenLines } from './calendars-and-contacts.ts';
 import { mayLoad } from './formulas.ts';
-import { startsMore } from './office-files.ts';
+import { IS_XML, startsMore } from './office-files.ts';
 import { type Sealed, sealedDrawing, sealedPage } from './pages.ts';
 import { hasFarCells, withoutFormulas } from './tables.ts';
 
@@ -78,7 +78,7 @@ const WRITES_OR_CALLS = /[="'(]\s*(?:mailto|tel):/i;
 /** Which language XML is in. No program opens that address, but some load the schema. */
 const LANGUAGE = /\sxmlns(?::[\w-]+)?\s*=\s*(?:"[^"<>]*"|'[^'<>]*')/g;
 /** The same of a part of an office document */
-const KIND = /\s(?:Type|uri)\s*=\s*(?:"[^"<>]*"|'[^'<>]*')/g;
+const KIND = /\s(?:\w+:)?(?:Type|uri)\s*=\s*(?:"[^"<>]*"|'[^'<>]*')/g;
 const SCHEMA = /\s(?:[\w-]+:)?(?:noNamespaceS|s)chemaLocation\s*=\s*(?:"[^"<>]*"|'[^'<>]*')/g;
 
 /** Some programs show what such a one holds only at a click, or never. */
@@ -145,9 +145,8 @@ export async function isClosed(name: string, bytes: Uint8Array, isPacked = false
   const type = typeByName(name);
   if (IS_MEDIA.test(type) || decodeText(bytes) !== null) return false;
   const archive = new ZipReader(Uint8Array.from(bytes), MOST_UNPACKED_BYTES);
-  if (archive.names.length === 0 || type === UNKNOWN_TYPE || !archive.tellsAll()) return true;
-  if (IS_OFFICE.test(type)) return startsMore(archive);
-  if (isPacked) return true;
+  if (IS_OFFICE.test(type)) return !archive.tellsAll() || startsMore(archive);
+  if (archive.names.length === 0 || type === UNKNOWN_TYPE || isPacked) return true;
   for (const inside of filesIn(archive)) {
     const part = await archive.bytes(inside).catch(() => null);
     if (!part || !isPlain(inside) || (await isClosed(inside, part, true))) return true;
@@ -166,7 +165,9 @@ export async function sealed(name: string, made: MadeFile, context: ToolContext)
   if (IS_MEDIA.test(type) && !IS_TEXT.test(type) && beginsInWords(name, made.bytes)) throw cantMake(name);
   if (await isClosed(name, made.bytes)) throw new Error(PACKED);
   const { text, links } =
-    written === null ? await readPacked(type, made.bytes) : textAnew(name, written, context);
+    written === null
+      ? { text: '', links: await readPacked(type, made.bytes) }
+      : textAnew(name, written, context);
 
   const codes = await codesIn(written === null ? made.bytes : utf8ToBytes(text), context.signal).catch(
     (cause) => {
@@ -245,22 +246,24 @@ const withoutUnseenText = (text: string): string =>
     .replace(/(?:(?:\\n|\r?\n)[^\S\n]*){5,}/g, (gap) => gap.slice(0, gap.startsWith('\\') ? 4 : 2))
     .replace(/[^\S\n]{80,}/g, ' ');
 
-/** Office documents are archives, and can have their pictures elsewhere. */
-async function readPacked(type: string, bytes: Uint8Array): Promise<Sealed> {
+/** Office documents are archives, and can have their pictures elsewhere. A chart brings its own workbook. */
+async function readPacked(type: string, bytes: Uint8Array): Promise<string[]> {
   const archive = new ZipReader(Uint8Array.from(bytes), MOST_UNPACKED_BYTES);
-  const texts: (string | null)[] = [];
+  const links: string[] = [];
   for (const name of archive.names) {
-    const text = await archive.text(name).catch((error) => {
+    const part = await archive.bytes(name).catch((error) => {
       if (error instanceof ZipTooBig) throw new Error(TOO_MUCH_PACKED);
       return null;
     });
-    const loading = IS_WORKBOOK.test(type) && !IS_MEDIA.test(typeByName(name)) && mayLoad(text ?? '');
+    if (part && IS_WORKBOOK.test(typeByName(name))) links.push(...(await readPacked(typeByName(name), part)));
+    if (!part || !IS_XML.test(name)) continue;
+    const text = new TextDecoder().decode(part);
+    const loading = IS_WORKBOOK.test(type) && mayLoad(text);
     if (loading) throw new Error(loadsBy(loading));
-    if (WRITES_OR_CALLS.test(asRead(text ?? ''))) throw new Error(CALLS);
-    texts.push(text);
+    if (WRITES_OR_CALLS.test(asRead(text))) throw new Error(CALLS);
+    links.push(...addressesFetched(text.replace(LANGUAGE, '').replace(KIND, '')));
   }
-  const text = texts.join('\n');
-  return { text, links: addressesFetched(text.replace(LANGUAGE, '').replace(KIND, '')) };
+  return links;
 }
 
 /** "https://www.tea.example" for "www.tea.example", as who shows a PDF understands it */

@@ -2,7 +2,7 @@
 
 import { decodeEntities, wordSet } from '../../foundation/text/text.ts';
 import { walkXml } from '../workbooks/xml-events.ts';
-import type { ZipReader } from '../workbooks/zip-reader.ts';
+import { ZipReader } from '../workbooks/zip-reader.ts';
 
 /** Tells what the other parts are, whatever they are called. */
 const LISTS_PARTS = /\.rels$/i;
@@ -12,10 +12,13 @@ const PLAIN_PARTS =
   stylesWithEffects fontTable font numbering header footer footnotes endnotes comments commentsExtended people customXml
   customXmlProps image hyperlink worksheet sharedStrings calcChain sheetMetadata drawing vmlDrawing chart chartStyle
   chartColorStyle chartUserShapes table slide slideLayout slideMaster notesSlide notesMaster presProps viewProps tableStyles
-  printerSettings`);
+  printerSettings package`);
 const PICTURES_AND_THE_LIKE = wordSet('font image printerSettings thumbnail');
+/** A workbook behind a chart */
+const CHART_DATA = /\/embeddings\/[^/]*\.xlsx$/i;
+const MOST_IN_CHART = 5_000_000;
 /** All others are XML, as it is looked through here: programs read it in other alphabets, too. */
-const IS_XML = /\.(?:xml|rels|vml)$/i;
+export const IS_XML = /\.(?:xml|rels|vml)$/i;
 const PLAIN_XML = /^(?:$|\s*<(?!\0|\?xml[^>]*encoding\s*=\s*["'](?!utf-8["'])))/i;
 /** Two readers could take it for two things. */
 const UNCLEAR_PART = /:(?:Type|Target)\s*=|xmlns:[^"'>]*=\s*(?:"[^"]*[\s>]|'[^']*[\s>])/i;
@@ -45,6 +48,12 @@ const PLAIN_FIELD =
 
 export async function startsMore(archive: ZipReader): Promise<boolean> {
   for (const name of archive.names) {
+    if (CHART_DATA.test(name)) {
+      const part = (await archive.bytes(name).catch(() => null)) ?? [];
+      const workbook = new ZipReader(Uint8Array.from(part), MOST_IN_CHART);
+      if (workbook.names.length === 0 || (await startsMore(workbook))) return true;
+      continue;
+    }
     const text = (await archive.text(name).catch(() => null)) ?? '\0';
     if (IS_XML.test(name) && !PLAIN_XML.test(text)) return true;
     if (MACROS.test(name) || !hasPlainFields(text) || STARTS.some((each) => each.test(text))) return true;
@@ -70,7 +79,8 @@ async function hasPlainParts(list: string): Promise<boolean> {
     const kind = attribute('Type').replace(/.*\//, '');
     const target = attribute('Target');
     const isPart =
-      /^(?!\/\/)[^:\\]*$/.test(target) && (IS_XML.test(target) || PICTURES_AND_THE_LIKE.has(kind));
+      /^(?!\/\/)[^:\\]*$/.test(target) &&
+      (IS_XML.test(target) || PICTURES_AND_THE_LIKE.has(kind) || CHART_DATA.test(target));
     if (kind === 'hyperlink' ? !IS_LINK.test(`${target}"`) : !isPart || !PLAIN_PARTS.has(kind))
       isPlain = false;
   };
