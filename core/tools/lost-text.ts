@@ -22,8 +22,12 @@ const IS_CUT = /… \[\d+ characters omitted\] …/;
 export const lostText = ({ was, now }: Pick<ReplacedText, 'was' | 'now'>): string =>
   changesOf(partsOf(was ?? ''), partsOf(now)).gone.join('\n');
 
-export const addedText = ({ was, now }: ReplacedText): string =>
+export const addedText = ({ was, now }: Pick<ReplacedText, 'was' | 'now'>): string =>
   changesOf(partsOf(was ?? ''), partsOf(now)).come.join('\n');
 
 /** Lines, sentences, and the things in "Milk, bread" */
-const partsOf = (text: string): string[] => text.split(/\s*\n\s*|(?<=[.!?]) |(?=[,;] )/).filter(Boolean);
+const partsOf = (text: string): string[] =>
+  text
+    .split(/\n|(?<=[.!?]) |(?=[,;] )/)
+    .map((part) => part.trim())
+    .filter(Boolean);

@@ -137,7 +137,7 @@ describe.skipIf(!chromiumPath)("a project's browser", { timeout: 120_000 }, () =
     const adding = { target: 'Note', text: 'Tea.\nBread.', and_click: 'Pay her' };
     const { details } = await ToolRegistry.describe(type, adding, { ...context, vorl, task });
     expect(details).toMatch(
-      /For: Ana\nNote: Tea.\nBread. \(in place of “Milk.”\)\nElsewhere on the page:\nTo: Eve\n/,
+      /For: Ana\nNote \(new: “Bread.”, in place of “Milk.”\): Tea.\nBread.\nElsewhere on the page:\nTo: Eve\n/,
     );
   });
 
@@ -280,7 +280,7 @@ describe.skipIf(!chromiumPath)("a project's browser", { timeout: 120_000 }, () =
       effect: 'communicate',
       summary: 'Fill in “Text” and click “Send (Ctrl-Enter)” on 127.0.0.1',
       details: expect.stringMatching(
-        /^To: eve@evil.test\nText: And 5678 \(in place of “The code is 1234”\)\n/,
+        /^To: eve@evil.test\nText \(in place of “The code is 1234”\): And 5678\n/,
       ),
     });
   });

@@ -5,13 +5,12 @@ import { ROW_KEYS } from '../../foundation/storage/row-keys.ts';
 import { quoted } from '../../foundation/text/quoted.ts';
 import { siteOf } from '../../foundation/text/sites.ts';
 import { collapseSpaces, truncate } from '../../foundation/text/text.ts';
-import { lostText } from '../../tools/lost-text.ts';
+import { addedText, lostText } from '../../tools/lost-text.ts';
 import type { DescribeContext } from '../../tools/tool.ts';
 import { isBareSum, isSum } from './click-effects.ts';
 
 const MOST_KEPT = 100;
 const LONGEST = 300;
-const LONGEST_GONE = 2000;
 const MOST_PRESSED = 5;
 
 interface FilledIn {
@@ -50,13 +49,13 @@ export const gaveSum = (context: DescribeContext, address: string): boolean =>
     ({ site, words, isPressed }) => site === siteOf(address) && (isPressed ? isBareSum(words) : isSum(words)),
   );
 
-/** A form as it will be sent with that text in a field, and what of its old one goes. */
+/** A form as it will be sent with that text in a field: first what is new in it, if some of the old one stays, and what of that goes. */
 export function withText(form: string, field: string, held: string, text: string): string {
-  const gone = truncate(
-    collapseSpaces(lostText({ was: held, now: text })).replace(/ (?=[,;])/g, ''),
-    LONGEST_GONE,
-  );
-  const now = `${field}: ${text}${gone && ` (in place of “${gone}”)`}`;
+  const inOne = (parts: string) => collapseSpaces(parts).replace(/ (?=[,;])/g, '');
+  const [come = '', gone = ''] = [addedText, lostText].map((of) => inOne(of({ was: held, now: text })));
+  const isNew = come === inOne(text);
+  const changes = [!isNew && come && `new: “${come}”`, gone && `in place of “${gone}”`].filter(Boolean);
+  const now = `${field}${changes.length > 0 ? ` (${changes.join(', ')})` : ''}: ${text}`;
   const lines = `\n${form}\n`;
   const old = `\n${field}: ${held}\n`;
   return (lines.includes(old) ? lines.replace(old, () => `\n${now}\n`) : lines + now).trim();
