@@ -432,6 +432,7 @@ describe.skipIf(!chromiumPath)("a project's browser", { timeout: 120_000 }, () =
         <form action=/everybody><button>Show all</button></form><b role=tab tabindex=0>Public</b>
         <form action=/trains><input aria-label=From name=from><button>Find trains</button></form>`),
       '/total': html(''),
+      '/card': html('<a href=/out>Sign out</a><input aria-label=Amount><button>Load</button>'),
       '/trains': html('At 9.'),
     });
     const { call, context, vorl, task, runtime, store } = await browsingKelvo();
@@ -462,6 +463,9 @@ describe.skipIf(!chromiumPath)("a project's browser", { timeout: 120_000 }, () =
     // What an order comes to is counted as soon as something is chosen for it.
     expect(await press('Express')).toBe('modify');
     expect(await call('browser_click', { target: 'Express' })).toContain('€ 70');
+    await call('browser_open', { url: `${site.url}/card` });
+    expect(await press('Load')).toBe('purchase');
+    await call('browser_open', { url: `${site.url}/kite` });
     const search = { target: 'From', text: 'Porto', and_click: 'Find trains' };
     expect(weightOf(await step('browser_type', search))).toBe('modify');
     expect(await call('browser_type', search)).toContain('/trains?from=Porto');

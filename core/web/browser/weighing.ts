@@ -121,7 +121,9 @@ export async function weighClick(
   const places = leadsOn ? [] : await placesAround(page, element);
   const around = await element.evaluate(wordsAround, LONGEST_SUM);
   const isWindow = await element.evaluate(isInWindow);
-  const isMore = !isWindow && names.every(onlyShows) && !(await element.evaluate(sendsForm));
+  // "Load" may load money.
+  const isMore =
+    !isWindow && names.every(onlyShows) && !around.fields.some(isSum) && !(await element.evaluate(sendsForm));
   const isShowing = isRow || isMore || (await element.evaluate(opens));
   // "Add" beside a field that looks for people lets one in, and "Go" may do what was chosen beside it.
   const isFinding =
