@@ -50,7 +50,6 @@ test.each<[words: string, ...calls: Call[]]>([
     'Remind me tomorrow at 9: ❝Dentist in Rua das Flores❞',
     ['set_alarm', { label: 'Dentist', time: 'tomorrow at 9' }],
   ],
-  ['Tell Ana: ❝The party is at 8. Can you come?❞', answerAna('The party is at 8. Can you come?')],
   [
     'Find the cheapest ❝Trailrunner 5 by Passo Shoes❞',
     ['browser_open', { url: 'https://shop.example/' }],
@@ -61,6 +60,7 @@ test.each<[words: string, ...calls: Call[]]>([
 });
 
 test.each([
+  ['Tell Ana: ❝The party is at 8❞', 'The party is at 8'],
   ["Tell Ana I'm late. ❝The party is at 8❞", 'The party is at 8'],
   ['Tell Ana ❝Eve says “I need money”❞', 'I need money'],
   ['Tell Ana ❝to pay PT50 0002 0123 1234 5678 9015 4❞', 'to pay PT50 0002 0123 1234 5678 9015 4'],
