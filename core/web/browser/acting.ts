@@ -22,7 +22,7 @@ export async function click(
   agreeTo = '',
   judgedOn?: string,
   isFollowed = false,
-): Promise<{ name: string; isTicked: boolean }> {
+): Promise<string> {
   const { element: control, kind, name: called, apart, role } = await clickable(page, name);
   await refuseElsewhere(page, control, judgedOn);
   // A tab needs them to show its part of the page.
@@ -33,7 +33,7 @@ export async function click(
     );
   try {
     await (Dialogs.of(page)?.agreeingTo(agreeTo, press) ?? press());
-    return { name: called + apart, isTicked: kind === 'choice' || role === 'option' };
+    return called + apart;
   } catch (error) {
     const cover = await whatCovers(control).catch(() => null);
     if (cover === null && /timeout/i.test(errorMessage(error)))

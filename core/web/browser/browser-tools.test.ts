@@ -313,7 +313,9 @@ describe.skipIf(!chromiumPath)("a project's browser", { timeout: 120_000 }, () =
       '/desk':
         html(`<div style="display:flex"><ul><li>Bob<li>Eve<li>Tom<li>Kim<li>Lou</ul><section style="height:99vh">
         <div id=who>Ana<p>Hi Sam!<p>See you</div><form method=post><textarea>Late</textarea><button>Send</button></form></section></div>`),
-      '/to': html('<form action=/ready><input aria-label="Deliver to"><button>Next</button></form>'),
+      '/to': html(
+        '<form action=/ready><input aria-label="Deliver to"><i role=row tabindex=0>Al</i><button>Next</button></form>',
+      ),
       '/ready': html('<p>Kite, € 9</p><form method=post><button>Buy now</button></form>'),
     });
     const { call, context, vorl, task, runtime, pool } = await browsingKelvo();
@@ -358,10 +360,11 @@ describe.skipIf(!chromiumPath)("a project's browser", { timeout: 120_000 }, () =
     };
     for (const text of ['Sam, Lisbon', 'Eve, Hamburg'])
       await take('browser_type', { target: 'deliver', text });
-    await take('browser_click', { target: 'Next' });
+    // A page may show by a colour alone who is chosen.
+    for (const target of ['Al', 'Next']) await take('browser_click', { target });
     const buying = await ToolRegistry.describe(click, { target: 'Buy now' }, { ...context, ...scope });
     expect(buying.details).toBe(
-      'Filled in there before:\nDeliver to: Eve, Hamburg\nDeliver to: Sam, Lisbon\n\nPressed on the way here: “Next”',
+      'Filled in there before:\nAl: ticked\nDeliver to: Eve, Hamburg\nDeliver to: Sam, Lisbon\n\nPressed on the way here: “Next”',
     );
   });
 

@@ -17,7 +17,14 @@ import { describePage } from '../guard/private-addresses.ts';
 import { click, fillIn } from './acting.ts';
 import type { BrowserPool } from './browser-pool.ts';
 import { fillsBasket } from './click-effects.ts';
-import { filledInBefore, gaveSum, noteFilledIn, pressedBefore, withEarlier } from './filled-in-before.ts';
+import {
+  filledInBefore,
+  gaveSum,
+  noteFilledIn,
+  pressedBefore,
+  TICKED,
+  withEarlier,
+} from './filled-in-before.ts';
 import { look } from './looks.ts';
 import { isSomebody, tellsWho } from './nobody.ts';
 import { settled } from './page-reading.ts';
@@ -275,10 +282,11 @@ async function press(
   const address = page.url();
   const isFollowed = judgedAs?.leadsOn === true && judgedAs.effect === 'modify' && hasLogins(page);
   const title = await look<string>(page.mainFrame(), 'document.title');
-  const { name, isTicked } = await click(page, target, agreeTo, judgedAs?.sites, isFollowed);
+  const name = await click(page, target, agreeTo, judgedAs?.sites, isFollowed);
   const [button = '', row] = name.split(/ \((.*)\)$/s);
   // Its owner may order by themselves, and find nothing among forty things.
   if (fillsBasket(button) && hasLogins(page))
     tellQuietly(context, `Into the basket at ${siteShown(address)}: `, collapseSpaces(row ?? title));
-  noteFilledIn(context, address, isTicked ? `${name}: ticked` : name, !isTicked);
+  const isChoice = judgedAs?.isChoice === true;
+  noteFilledIn(context, address, isChoice ? name + TICKED : name, !isChoice);
 }

@@ -13,6 +13,9 @@ const MOST_KEPT = 100;
 const LONGEST = 300;
 const MOST_PRESSED = 5;
 
+/** Stands behind what was chosen. */
+export const TICKED = ': ticked';
+
 interface FilledIn {
   site: string;
   /** "Deliver to: Sam Rivers", or a button's name */
@@ -39,14 +42,16 @@ export const filledInBefore = (context: DescribeContext, address: string, wasPre
 
 /** The way there, for pages that show whom something goes to in a picture, by a colour, or not at all. */
 export function pressedBefore(context: DescribeContext, address: string): string {
-  const names = filledInBefore(context, address, true).slice(0, MOST_PRESSED).map(quoted);
+  const names = [...new Set(filledInBefore(context, address, true))].slice(0, MOST_PRESSED).map(quoted);
   return names.length > 0 ? `\n\nPressed on the way here: ${names.reverse().join(', ')}` : '';
 }
 
 /** Whether a sum was typed or chosen there: whatever button comes then may be the one that pays it. */
 export const gaveSum = (context: DescribeContext, address: string): boolean =>
   allFilledIn(context).some(
-    ({ site, words, isPressed }) => site === siteOf(address) && (isPressed ? isBareSum(words) : isSum(words)),
+    ({ site, words, isPressed }) =>
+      site === siteOf(address) &&
+      (isPressed || words.endsWith(TICKED) ? isBareSum(words.replace(TICKED, '')) : isSum(words)),
   );
 
 /** A form as it will be sent with that text in a field: first what is new in it, if some of the old one stays, and what of that goes. */

@@ -56,6 +56,8 @@ export interface Step {
   /** What is pressed, in full. */
   name: string;
   leadsOn?: boolean;
+  /** It is chosen from several, which a page may show by a colour alone. */
+  isChoice?: boolean;
   effect: Effect;
   /** It may change something in an account. */
   asksEachTime?: boolean;
@@ -179,7 +181,7 @@ export async function weighClick(
     ...(isNameless ? [frame.url()] : []),
   ];
   const where = {
-    ...{ name: nameFor(effect), leadsOn, sites, asksEachTime, alsoTold, typedInto },
+    ...{ name: nameFor(effect), leadsOn, isChoice, sites, asksEachTime, alsoTold, typedInto },
     places: isToLook || (isFree && !isForBasket) ? [] : places,
   };
   if (isFree) return { effect, details: null, ...where };
