@@ -1,7 +1,7 @@
 // The order behind a message that goes out unasked: what the owner wrote, what they added since, and what has been sent
 // for it. It is good for one message to each of the people that it names.
 
-import { type Clock, HOUR_MS, isRecent, MINUTE_MS, timeAfter } from '../../foundation/clock.ts';
+import { type Clock, HOUR_MS, isRecent, MINUTE_MS } from '../../foundation/clock.ts';
 import type { Store } from '../../foundation/storage/store.ts';
 import { asSaid, withoutPasted, writtenBy } from '../../foundation/text/pasted.ts';
 import { isCallChannel, isSlackThread } from '../../foundation/vocabulary/channels.ts';
@@ -68,10 +68,6 @@ export function orderedNames(context: Needs, turn: OwnersTurn): string[] | null 
   const sent = [...sentFor(message), ...names.filter((name) => onTheWay.has(`${message.id} ${name}`))];
   return sent.length < names.length ? names.filter((name) => !sent.includes(name)) : null;
 }
-
-/** The message that ordered what is being done, which may stand above the one that is answered. */
-export const orderMessage = (store: Needs['store'], turn: OwnersTurn): Message | undefined =>
-  orderBehind({ store }, turn)?.message;
 
 /** An order with those whom the owner's own words name for one message. */
 export type Ordered = Omit<Order, 'names'> & { to: string[] };
@@ -183,14 +179,7 @@ export async function carryOut(
   const isCutOff = turn.signal.aborted && result.isError;
   if (result.isUndone) note(false);
   else if (!isCutOff) note(true);
-  const typed = addressesIn(order.message.text);
-  if (!result.isError)
-    noteTyped(
-      store,
-      turn.vorl,
-      named.flatMap(addressesIn).filter((one) => typed.includes(one)),
-      order.message.createdAt,
-    );
+  if (!result.isError) noteTyped(store, turn.vorl, named.flatMap(addressesIn), order.message.createdAt);
   return result;
 }
 
@@ -209,14 +198,15 @@ function orderBehind({ store }: Pick<Needs, 'store'>, turn: OwnersTurn): Order |
   const message = messageBehind(store, turn);
   // It is carried out there.
   if (!message || message.data.answeredElsewhere) return null;
-  const last = talkBefore(store, message).findLast(({ role, kind }) => role !== 'owner' && kind === 'text');
+  const before = talkBefore(store, message);
+  const last = before.findLast(({ role, kind }) => role !== 'owner' && kind === 'text');
   // What is heard while the vorl speaks may be the letter that it reads out.
   if (isCallChannel(message.channel) && last?.data.talkedOver) return null;
   if (turn.task && !answersIn(store, turn.task).every(({ text }) => leavesOrder(text))) return null;
 
   const { text } = message;
   const question = wordsBefore(store, message);
-  const asked = quotedBy(store, message) ? undefined : saidBefore(store, message).find(isOwners);
+  const asked = quotedBy(store, message) ? undefined : before.findLast(({ role }) => role === 'owner');
   const isDraft = passesOn(text);
   // "Tell her": the vorl may have spoken of somebody else since, or a mail have come. Nobody guesses, so a card asks.
   const [her = ''] = isDraft ? draftedFor(asked?.text ?? '') : [];
@@ -225,7 +215,6 @@ function orderBehind({ store }: Pick<Needs, 'store'>, turn: OwnersTurn): Order |
   if (!asked || !letsSend(text, question)) return null;
   return { message, names: draftedFor(asked.text), words: asked.text, shown: question };
 }
-const isOwners = ({ role }: Message): boolean => role === 'owner';
 
 /** The message that the owner chose to answer. What was said since is about something else. */
 const quotedBy = (store: Needs['store'], { data }: Message): Message | null =>
@@ -297,12 +286,6 @@ export function answersIn(store: Needs['store'], { id }: Task): Answer[] {
     return answer ? [{ text: isTheirs ? answer : '', question: data.isGuess ? '' : text }] : [];
   });
 }
-
-/** What was said before a message while an order lasts, newest first. */
-export const saidBefore = (store: Needs['store'], message: Message): Message[] =>
-  talkBefore(store, message)
-    .filter(({ createdAt }) => createdAt >= timeAfter(new Date(message.createdAt), -LASTS_MS))
-    .reverse();
 
 /** What the vorl had just told its owner, where they ask for that to be passed on: "Send it to Ana" */
 export function passedOn(store: Needs['store'], turn: OwnersTurn): string {

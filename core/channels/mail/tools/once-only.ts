@@ -3,7 +3,6 @@
 import { newId } from '../../../foundation/identifiers.ts';
 import { toolResultsIn } from '../../../foundation/vocabulary/transcript.ts';
 import { OUTCOME_UNKNOWN } from '../../../tools/call-records.ts';
-import { orderMessage } from '../../../tools/policy/owner-order.ts';
 import type { DescribeContext, ToolContext } from '../../../tools/tool.ts';
 import type { ToolName } from '../../../tools/tool-names.ts';
 import type { MailService } from '../mail-service.ts';
@@ -16,12 +15,11 @@ const SENDING_TOOLS: string[] = ['mail_send', 'mail_reply'] satisfies ToolName[]
  * key is "the first mail to these people for this order of the owner's", then the second, and so on.
  */
 export function callKey(mail: MailService, context: ToolContext, draft: OutgoingMail): string {
-  const { task, callId, services } = context;
+  const { task, callId } = context;
   // With the step: some brains number their calls from the start again once the transcript was summed up.
   if (task)
     return mail.keysOfSends(`${task.id}:`, draft, 'sending')[0] ?? `${task.id}:${task.steps}:${callId}`;
-  const asked = orderMessage(services.store, context) ?? context.ownerMessage;
-  const stem = `chat:${asked?.id ?? newId('call')}:${recipientsOf(draft).sort().join()}`;
+  const stem = `chat:${context.ownerMessage?.id ?? newId('call')}:${recipientsOf(draft).sort().join()}`;
   let count = 1;
   while (keysUsedIn(context).has(`${stem}:${count}`)) count += 1;
   return `${stem}:${count}`;
