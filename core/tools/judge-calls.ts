@@ -32,7 +32,6 @@ import {
 } from './policy/routine-orders.ts';
 import { fillsApps, LASTING_TOOLS, leavesHome, ON_ORDER_TOOLS, visitsSites } from './policy/tables.ts';
 import { takenBackBy } from './policy/taken-back.ts';
-import { thingsOrdered } from './policy/things-asked-for.ts';
 import { addressesInApps, carriedBy, namesStranger } from './private-words.ts';
 import { ToolRegistry } from './registry.ts';
 import { isAllowedThere, isNamed, isSaid, LED, mayChange, mayRead } from './spoken-of.ts';
@@ -379,7 +378,7 @@ function whatPageLearns(store: Store, turn: BrainTurn, checked: CheckedCall): st
     return isTold ? CARRIES_PRIVATE : null;
   }
   const order = wordsBehind(store, turn);
-  const asked = { ...turn, to, shown: passedOn(store, turn), wanted: thingsOrdered(order) };
+  const asked = { ...turn, to, shown: passedOn(store, turn) };
   if (fillsApps(place, effect)) {
     const isTold =
       namesStranger(store, call.input, { ...asked, order }, addressesInApps) ||

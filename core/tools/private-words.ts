@@ -32,8 +32,6 @@ export interface Way extends Partial<OwnersTurn> {
   shown?: string;
   /** What people are written to for, or an app changed: no address that the owner wrote elsewhere counts. */
   order?: string;
-  /** What the owner's order is about: codes may go that stand in a letter about the same. */
-  wanted?: string[];
 }
 
 /** As `carriedBy`, for who only has to know whether. */
@@ -77,12 +75,10 @@ export function carriedBy(
   return links.some((link) => tellsSite(store, link, way, reads, owners)) ? 'address' : null;
 }
 
-/** Whether those who get it know a text, or the owner's order speaks of it. */
-function knownTo({ to, page, wanted = [] }: Way, links: string[]): (read: Read) => boolean {
+/** Whether those who get it know a text. */
+function knownTo({ to, page }: Way, links: string[]): (read: Read) => boolean {
   const sites = to ?? (page || links.length === 0 ? [domainOf(page ?? '')] : links.flatMap(sitesOf));
-  return ({ hosts, words }) =>
-    sites.every((site) => hosts.includes(site)) ||
-    wanted.some((word) => ` ${words} `.includes(word.length > 3 ? word : ` ${word} `));
+  return ({ hosts }) => sites.every((site) => hosts.includes(site));
 }
 
 /** Whether somebody's address stands there that the owner never wrote: an app may invite them, or send mail on to them. */

@@ -56,3 +56,13 @@ export const draftedFor = (text: string): string[] =>
     .map((clause) => clause.replace(/^((?:draft|write) )me /i, '$1'))
     .map((clause) => peopleIn(clause.replace(/\?$/, ''), true) ?? [])
     .find(({ length }) => length === 1) ?? [];
+
+/** "It" is what the vorl has just told: "Send that to Bob", "Schick es Bob". */
+const PASS_IT_ON = [
+  `(?:send|forward|e-?mail|mail|text|pass|give|share|show|save|put|add|note) (?:\\S+ )?(?:it|this|that|these|those|them|both)(?! \\S+ing)`,
+  '(?:schick|sende|leite|gib|speicher|trag|setz)\\p{L}* (?:\\S+ )?(?:es|das|sie|beides)|envoie-(?:l[ea]s?|lui)',
+  '(?:m[aá]nda|env[ií]a|invia)(?:se|glie)?l[oaei]s?',
+].join('|');
+
+/** Whether a text asks for what was just said to be passed on: "Send it to Ana" */
+export const passesItOn = says(PASS_IT_ON);

@@ -9,12 +9,11 @@ import { withoutFiles } from '../../foundation/vocabulary/frames.ts';
 import { quoteIn } from '../../foundation/vocabulary/message-data.ts';
 import type { Message, Task, Vorl } from '../../foundation/vocabulary/records.ts';
 import { type ToolDescription, type ToolResult, undone } from '../tool.ts';
-import { draftedFor, leavesOrder, letsSend } from './follow-ups.ts';
+import { draftedFor, leavesOrder, letsSend, passesItOn } from './follow-ups.ts';
 import { introduce, type Named, namesFor, noteTyped } from './known-people.ts';
 import { isPronoun, orderedPeople, passesOn, withoutText } from './orders.ts';
 import { addressesIn } from './owner-words.ts';
 import { withoutQuotes } from './requests.ts';
-import { passesItOn } from './things-asked-for.ts';
 import { agreedTo, isSpoken, isYes, onlyFills } from './yes.ts';
 
 /** A project can take a while, but "I'm late" isn't true any more the day after. */
