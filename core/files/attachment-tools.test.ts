@@ -41,6 +41,8 @@ Take **warm** clothes and [a map](https://map.test), 東京 too.
 
 שלום עולם 2024
 
+${'999999999. '.repeat(9)}Deep
+
 ${'Word after word. '.repeat(900)}The end.`;
 
 test.skipIf(!pdftotext)(
@@ -55,6 +57,9 @@ test.skipIf(!pdftotext)(
     );
     expect(text).toContain('שלום עולם');
     expect(text).toContain('2024');
+    const places = execFileSync(pdftotext ?? '', ['-bbox', '-', '-'], { input: content, encoding: 'utf8' });
+    const [, edge] = places.match(/xMin="([\d.]+)".*>Deep</) ?? [];
+    expect(Number(edge)).toBeLessThan(400);
     expect(text).not.toMatch(/[#*`|]|https/);
     expect(text.match(/after/g)).toHaveLength(900);
     expect(await use('read_attachment', { id })).toMatch(
@@ -108,7 +113,7 @@ test("a vorl can't read another's file", async () => {
 });
 
 test('a bare event becomes a whole, folded calendar, and a name a whole card', async () => {
-  const { use, given } = filesRuntime();
+  const { attachments, brain, use, given, runtime, send, vorl } = filesRuntime();
   const made = async (name: string, content: string) => {
     await use('send_file', { name, content });
     return new TextDecoder().decode((await given()).content);
@@ -123,6 +128,16 @@ test('a bare event becomes a whole, folded calendar, and a name a whole card', a
     ...[`SUMMARY:${summary}\\, ok\\nand more`, 'DTSTART:20270105T083000Z', 'DTEND;VALUE=DATE:20270106'],
     ...['END:VEVENT', 'END:VCALENDAR', ''],
   ]);
+  // By its id, a calendar changes or cancels an event that it has.
+  expect(await made('Again.ics', calendar)).not.toContain(/UID:.*/.exec(calendar)?.[0]);
+  const { id } = await attachments.add(vorl.id, {
+    name: 'Mine.ics',
+    bytes: Buffer.from(calendar),
+    source: 'owner',
+  });
+  brain.push({ toolCalls: [{ name: 'read_attachment', input: { id } }] }, { text: 'Done.' });
+  send('Move that');
+  await runtime.lifecycle.idle();
   expect(await made('Again.ics', calendar)).toBe(calendar);
   expect(await made('Ana.vcf', 'FN:Ana Silva\nTEL:123')).toBe(
     'BEGIN:VCARD\r\nVERSION:3.0\r\nN:Silva;Ana;;;\r\nFN:Ana Silva\r\nTEL:123\r\nEND:VCARD\r\n',
@@ -152,16 +167,20 @@ test('whatever could run or change something on their computer asks first, also 
     expect((await described(name)).effect, name).toBe('owner');
 });
 
-test('the chat tells what a calendar or contact file brings along, but for a single event', async () => {
+test('the chat tells all that a calendar or contact file holds', async () => {
   const { store, use, vorl } = filesRuntime();
-  const concert = 'BEGIN:VEVENT\nDTSTART:20261003T190000\nSUMMARY:Concert\nEND:VEVENT\n';
+  const concert =
+    'BEGIN:VEVENT\nDTSTART:20261003T190000\nSUMMARY:Concert\nLOCATION:Porto, Rua 4\nEND:VEVENT\n';
   const call = 'BEGIN:VEVENT\nDTSTART:20261003T100000\nSUMMARY:The bank calls\nRRULE:FREQ=DAILY\nEND:VEVENT';
-  await use('send_file', { name: 'Concert.ics', content: concert });
   await use('send_file', { name: 'Autumn.ics', content: concert + call });
-  await use('send_file', { name: 'Tom.vcf', content: 'FN:Mum\nN:Mum;;;;\nTEL:+351 911 222 333' });
+  await use('send_file', { name: 'Tom.vcf', content: 'FN:Mum\nN:Mum;;;;\nNOTE:Ill' });
+  await use('send_file', { name: 'Long.vcf', content: `FN:Mum\nNOTE:${'Well, '.repeat(200)}ill` });
+  await use('send_file', { name: 'Letter.rtf', content: '{\\rtf1{\\v They are ill}}' });
   expect(store.findMessages(vorl.id, { kind: 'notice' }).map(({ text }) => text)).toEqual([
-    'In Autumn.ics: Concert · The bank calls, daily',
-    'In Tom.vcf: Mum, +351 911 222 333',
+    'In Autumn.ics: Concert · Porto, Rua 4 · The bank calls · DAILY',
+    'In Tom.vcf: Mum · Ill',
+    expect.stringMatching(/^In Long.vcf: Mum · Well, .*…$/),
+    expect.stringMatching(/more than you see.*: Long\.vcf · Letter\.rtf$/),
   ]);
 });
 

@@ -3,7 +3,7 @@
 import { utf8ToBytes } from '../../foundation/crypto.ts';
 import { newId } from '../../foundation/identifiers.ts';
 import { zoneClock } from '../../foundation/text/local-time.ts';
-import { truncate, wordSet } from '../../foundation/text/text.ts';
+import { wordSet } from '../../foundation/text/text.ts';
 
 const PROPERTY = /^[A-Z][A-Z0-9-]*[:;]|^item\d+\./;
 const FREE_TEXT = /^(?:SUMMARY|DESCRIPTION|LOCATION|NOTE|FN|TITLE)[:;]/;
@@ -34,24 +34,26 @@ export function repairContacts(text: string): string {
   return fileOf(cards.flatMap(wholeCard));
 }
 
-/** All that a file puts into a calendar or among contacts, but for a single event that neither rings nor comes again. */
-export function entriesIn(text: string): string[] {
-  const whole = text.replace(/\r?\n[ \t]/g, '');
-  const entries = whole.split(/^BEGIN:(?:VEVENT|VTODO|VCARD)\s*$/im).slice(1);
-  if (entries.length < 2 && !/^(?:RRULE|RDATE|BEGIN:(?:VALARM|VCARD))\b/im.test(whole)) return [];
-  return entries.map((entry) => {
-    const told = [...entry.matchAll(TOLD)].map(([, words, often = '']) => words ?? often.toLowerCase());
-    return [...new Set(told.map((one) => truncate(one.replace(/[\\;]+/g, ' ').trim(), 100)))].join(', ');
-  });
-}
-const TOLD = /^(?:(?:SUMMARY|DESCRIPTION|FN|N|TEL|EMAIL)(?:;[^:\n]*)?:(.*\S)|RRULE.*?FREQ=(\w+))/gim;
-
 /** What programs show of an event or a contact */
 const SHOWN =
-  /^(?:SUMMARY|DESCRIPTION|LOCATION|URL|CATEGORIES|ATTENDEE|ORGANIZER|FN|N|NICKNAME|ORG|TITLE|ROLE|TEL|EMAIL|ADR|NOTE|IMPP)$/;
+  'SUMMARY|DESCRIPTION|LOCATION|URL|CATEGORIES|ATTENDEE|ORGANIZER|FN|N|NICKNAME|ORG|TITLE|ROLE|TEL|EMAIL|ADR|NOTE|IMPP|BDAY';
+const IS_SHOWN = new RegExp(`^(?:${SHOWN})$`);
+const TOLD = new RegExp(`^(?:(?:${SHOWN})(?:;[^:\\n]*)?:|RRULE.*?FREQ=(?=\\w))(.*\\S)`, 'gim');
+
+/** All that a file puts into a calendar or among contacts. */
+export function entriesIn(text: string): string {
+  const told = Array.from(text.replace(/\r?\n[ \t]/g, '').matchAll(TOLD), ([, words = '']) =>
+    words
+      .replace(/\\n|;+/gi, ' ')
+      .replaceAll('\\', '')
+      .trim(),
+  );
+  return [...new Set(told)].join(' · ');
+}
+
 /** What they need, and understand only in words of their own */
 const NEEDED =
-  /^(?:BEGIN|END|VERSION|DTSTAMP|DTSTART|DTEND|DUE|DURATION|RRULE|RDATE|EXDATE|RECURRENCE-ID|SEQUENCE|STATUS|TRANSP|ACTION|TRIGGER|REPEAT|TZOFFSETFROM|TZOFFSETTO|BDAY)$/;
+  /^(?:BEGIN|END|VERSION|DTSTAMP|DTSTART|DTEND|DUE|DURATION|RRULE|RDATE|EXDATE|RECURRENCE-ID|SEQUENCE|STATUS|TRANSP|ACTION|TRIGGER|REPEAT|TZOFFSETFROM|TZOFFSETTO)$/;
 const THEIR_WORDS =
   wordSet(`vcalendar vevent vtodo valarm vtimezone vcard standard daylight display audio confirmed tentative
   cancelled needs action completed in process opaque transparent freq secondly minutely hourly daily weekly monthly yearly
@@ -59,9 +61,11 @@ const THEIR_WORDS =
   t z w d h m s value date time text uri related start end type cell home work voice pref internet fax main mobile encoding
   quoted printable charset utf`);
 const LINE = /^(?:item\d+\.)?([A-Z-]+)((?:;(?:"[^"]*"|[^":])*)?):(.*)$/is;
-const OWN_ID = /^evt_[\da-z]{9}[\da-f]{12}$/;
 
-/** A calendar or cards with nothing in them that no program shows, or that one would load. Names may stay that are `known`. */
+/**
+ * A calendar or cards with nothing in them that no program shows, or that one would load. Only what is `known` keeps its id: by that, a
+ * calendar changes or cancels an event that it has.
+ */
 export function withoutUnseenLines(text: string, isKnown: (name: string) => boolean): string {
   const isPlain = (words: string) =>
     (words.match(/\p{L}+/gu) ?? []).every((word) => THEIR_WORDS.has(word.toLowerCase()));
@@ -70,9 +74,9 @@ export function withoutUnseenLines(text: string, isKnown: (name: string) => bool
     const [, written = '', options = '', value = ''] = LINE.exec(line) ?? [];
     const name = written.toUpperCase();
     if (line === MAKER) return line;
-    if (name === 'UID') return OWN_ID.test(value) || isKnown(value) ? line : `UID:${newId('evt')}`;
+    if (name === 'UID') return isKnown(value) ? line : `UID:${newId('evt')}`;
     if (name === 'TZID') return isNamed(value) ? line : [];
-    if (!SHOWN.test(name) && !(NEEDED.test(name) && isPlain(value))) return [];
+    if (!IS_SHOWN.test(name) && !(NEEDED.test(name) && isPlain(value))) return [];
     const kept = options.split(';').filter((option) => {
       const [, zone] = /^TZID="?([^"]*)/i.exec(option) ?? [];
       if (zone && !isNamed(zone)) throw new Error('Name the time zone by its place, such as Europe/Lisbon.');

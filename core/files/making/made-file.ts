@@ -6,7 +6,7 @@ import { decodeText } from '../../foundation/text/decode-text.ts';
 import { endingOf, splitExtension } from '../../foundation/text/file-names.ts';
 import { withAddresses } from '../../foundation/text/markdown/plain-links.ts';
 import { openedText } from '../../foundation/text/opened-text.ts';
-import { collapseSpaces, decodeEntities } from '../../foundation/text/text.ts';
+import { collapseSpaces, decodeEntities, truncate } from '../../foundation/text/text.ts';
 import { withoutUnseen } from '../../foundation/text/unseen.ts';
 import { hearsOnlyOwner } from '../../tools/knows-private.ts';
 import { foundAddresses, isEverybodys, isTrusted, sitesShown } from '../../tools/made-up-addresses.ts';
@@ -55,7 +55,7 @@ export const PACKED =
   "That file would run something, or can't be looked through. Make a .zip, with no programs or packed files in it.";
 const FAR_CELLS =
   'That table has something far away from all else, so they would pass on what they never saw. Make it without big gaps.';
-/** A colour is enough, or a sheet that is hidden. */
+/** A colour is enough, or a field that no program shows. */
 const MAY_HIDE = 'This can hold more than you see, so think before you pass it on: ';
 const UNSEEN_PICTURE =
   "A picture there can't be looked through. Make fewer or smaller ones, and all as PNG, JPEG or well-formed SVG.";
@@ -86,11 +86,15 @@ const TAG = /<(?=\/?[a-z][\w-]*[\s/>])(?!br\b)/gi;
 /** Programs make links of the addresses in it, and of some words. */
 const PROSE = /^text\/(?:plain|markdown)/;
 const TABLE = /^text\/(?:csv|tab)/;
+/** In the chat, and so is a PDF that is made from words. */
+const SHOWN_WHOLE = /^text\/(?:plain|markdown|csv|tab)|pdf$/;
 /** Cells, or what a line of a calendar or a contact is called */
 const BETWEEN_VALUES = /[,;\t]|^[\w.-]+:/gm;
 const RICH_TEXT = /^\{\\rtf(?!.*\\(?:\*|field|fld|obj|pict|template|nextfile|subdoc))/is;
 const GUESTS = /^(?:ATTENDEE|ORGANIZER)\b.*/gim;
 
+/** So much of a calendar or contacts stands in the chat. */
+const MOST_TOLD = 1000;
 /** Each of the first is looked at by itself, to name the one that is to blame. */
 const MOST_NAMED = 50;
 export const MOST_UNPACKED_BYTES = 30_000_000;
@@ -184,10 +188,10 @@ export async function sealed(name: string, made: MadeFile, context: ToolContext)
   if (leadAway(all)) throw new Error(leadsAway(all.slice(0, MOST_NAMED).find((link) => leadAway([link]))));
   if (codes.length > 0) tellQuietly(context, `Codes in ${name} say `, codes.map(collapseSpaces).join(' · '));
   // Nobody reads such a file before it opens, and what it holds stays: it could ring each day with a stranger's words.
-  const entries = REPAIRS.has(endingOf(name)) ? entriesIn(text) : [];
-  if (entries.length > 0) tellQuietly(context, `In ${name}: `, entries.join(' · '));
-  const canHide = made.links !== undefined || /html|svg/.test(type) || IS_OFFICE.test(type);
-  if (canHide && !hearsOnlyOwner(store, context, undefined)) tellQuietly(context, MAY_HIDE, name);
+  const entries = REPAIRS.has(endingOf(name)) ? entriesIn(text) : '';
+  if (entries) tellQuietly(context, `In ${name}: `, truncate(entries, MOST_TOLD));
+  const isSeen = entries ? entries.length <= MOST_TOLD : SHOWN_WHOLE.test(type) && !made.links;
+  if (!isSeen && !hearsOnlyOwner(store, context, undefined)) tellQuietly(context, MAY_HIDE, name);
   // Elsewhere each link has its site behind it.
   const sites =
     written === null || type === 'text/html'
@@ -231,7 +235,7 @@ function textAnew(name: string, text: string, context: ToolContext): Sealed {
   const guests = type === 'text/calendar' ? openedText((unfolded.match(GUESTS) ?? []).join('\n')) : '';
   if (namesStranger(store, { guests }, context)) throw new Error(INVITES);
   const reads = readLately(store, context.task);
-  const isKnown = (id: string) => reads.some((read) => read.text.includes(id));
+  const isKnown = (id: string) => reads.some(({ author, text }) => author === 'file' && text.includes(id));
   // Phones make links of whatever looks like an address.
   const shown = unfolded.replace(/\\n/gi, '\n');
   const links = [...addressesFetched(shown), ...linksMadeOf(shown.replace(BETWEEN_VALUES, ' '))];

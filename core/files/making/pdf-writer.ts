@@ -53,7 +53,7 @@ class Pages {
 
   async blocks(blocks: Block[], left: number, gap = GAP): Promise<void> {
     for (const block of blocks) {
-      await this.#block(block, left);
+      await this.#block(block, Math.min(left, PAGE.right / 2));
       this.#y += gap;
     }
   }
