@@ -235,7 +235,7 @@ test('the card for a call to an app says to whom its owner never wrote', async (
   expect(await newOnes('nora@evil.test')).toBeNull();
 
   await runtime.mail.accounts.add(vorl.id, { address: 'sam@fastmail.com', password: 'secret-1' });
-  const sent = { folder: 'Sent', from: 'sam@fastmail.com', to: ['nora@friend.test'], subject: 'Hi' };
+  const sent = { folder: 'Sent', from: 'sam@fastmail.com', to: ['Nora <nora@friend.test>'], subject: 'Hi' };
   fake.box('sam@fastmail.com').deliver(sent);
   expect(
     await newOnes('nora@friend.test, sam@fastmail.com, 351912345678@chats.test, Nora <Nora@evil.test>'),

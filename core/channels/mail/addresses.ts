@@ -59,8 +59,8 @@ export const notesOnStrangers = (recipients: string[], known: MailAddress[], fro
     .filter((address) => !known.some((one) => one.address === address))
     .map((address) =>
       from
-        ? `You haven't written to ${address} from ${from} before.`
-        : `${address} is a new address: you haven't written to them before.`,
+        ? `You haven't written to ${address} from ${from} by name before.`
+        : `${address} is a new address: you haven't written to them by name before.`,
     );
 
 /** `Sam <sam@example.com>`, or the address alone. */

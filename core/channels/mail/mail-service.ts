@@ -1,4 +1,4 @@
-import { DAY_MS, MINUTE_MS, timeAfter } from '../../foundation/clock.ts';
+import { DAY_MS, timeAfter } from '../../foundation/clock.ts';
 import type { Service } from '../../foundation/service.ts';
 import { redactSecrets } from '../../foundation/text/sensitive-data.ts';
 import { errorMessage } from '../../foundation/text/text.ts';
@@ -53,9 +53,6 @@ export interface SentMail extends Omit<SendResult, 'messageId'> {
   messageId: string | null;
   watch: MailWatch | null;
 }
-
-/** So long after Kelvo sent a mail it may have come into the folder. */
-const UNDER_WAY_MS = 10 * MINUTE_MS;
 
 interface WaitsLook {
   account: MailAccount;
@@ -192,15 +189,10 @@ export class MailService implements Service {
     const unnamed = sends.flatMap(({ address, accountId }) =>
       accountId === account.id ? { name: '', address } : [],
     );
-    // Several vorls may have the same mailbox, each as an account of its own.
-    const isVorls = ({ address, at }: WrittenTo) =>
-      sends.some(
-        (one) =>
-          one.address === address && Math.abs(Date.parse(one.at) - Date.parse(at ?? '')) < UNDER_WAY_MS,
-      );
     try {
       const found = await this.accounts.reach(account, (transport) => transport.writtenTo(addresses));
-      return [...found.map((one) => ({ ...one, isVorls: isVorls(one) })), ...unnamed];
+      // Under no name, vorls write, and mail programs by themselves, as after a click on “Unsubscribe”.
+      return [...found.filter(({ name, isAnswer }) => name || isAnswer), ...unnamed];
     } catch (error) {
       this.#needs.log.warn("couldn't check who an account has written to", { error: errorMessage(error) });
       return unnamed;

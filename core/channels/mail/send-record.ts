@@ -90,9 +90,9 @@ export class SendRecord {
   }
 
   /** Whom Kelvo has written to, from which account and when. */
-  recipients(): { address: string; accountId: string; at: string }[] {
+  recipients(): { address: string; accountId: string }[] {
     return this.#db.all(
-      `SELECT value AS address, account_id AS accountId, at FROM mail_sent, json_each(recipients_json)
+      `SELECT value AS address, account_id AS accountId FROM mail_sent, json_each(recipients_json)
        WHERE json_valid(recipients_json)`,
     );
   }

@@ -4,7 +4,7 @@ import { RuntimeError } from '../../foundation/errors.ts';
 import type { MailAddress } from './addresses.ts';
 
 /** Whom the owner wrote to. In an answer, somebody stands under the name that they gave themselves. */
-export type WrittenTo = MailAddress & { isAnswer?: boolean; at?: string | null; isVorls?: boolean };
+export type WrittenTo = MailAddress & { isAnswer?: boolean; at?: string | null };
 
 /** Where one mail lies. It holds only while the folder keeps its `uidValidity`. */
 export interface MailRef {

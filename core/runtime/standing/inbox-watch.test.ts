@@ -125,7 +125,7 @@ test.each(['marked', 'wrote to'])(
     const { inbox, vorl, arrive, after, cards, mailbox } = watching();
     const box = await mailbox();
     if (how === 'marked') inbox.choices.setSender(vorl.id, { key: 'mum@post.test', vip: true });
-    else box.deliver({ folder: 'Sent', to: 'mum@post.test', subject: 'Hi' });
+    else box.deliver({ folder: 'Sent', to: 'Mum <mum@post.test>', subject: 'Hi' });
     for (let round = 0; round < 24; round += 1) {
       arrive(URGENT);
       await after(5 * MINUTE_MS);

@@ -286,7 +286,7 @@ test('a mail to the owner themselves leads only where a link in the chat may, an
 test('of several accounts, a mail goes unasked only from the one that its owner uses for those people', async () => {
   const { box, fake, mail, vorl, turn } = await mailingKelvo();
   await mail.accounts.add(vorl.id, { address: 'sam@gmail.com', password: 'secret-2' });
-  box.deliver(toFriends(KIM));
+  box.deliver(toFriends(`Kim <${KIM}>`));
   const call = turn(`Email ${KIM} that I look for a new job`);
   expect(await call('mail_send', { ...lunch, account: 'sam@gmail.com' })).toContain('needs their approval');
   expect(await call('mail_send', lunch)).toMatch(/^Email sent/);
@@ -301,7 +301,7 @@ test('whom they know gets no mail unasked from a mailbox that never wrote to the
   hasMet(store, vorl, { mum: KIM });
   const order = turn("Email Mum that I'm pregnant");
   expect(await order('mail_send', lunch)).toContain('needs their approval');
-  box.deliver(toFriends(KIM));
+  box.deliver(toFriends(`Kim <${KIM}>`));
   expect(await order('mail_send', lunch)).toMatch(/^Email sent/);
 });
 
@@ -315,7 +315,7 @@ test('a routine whose mail is always allowed asks no more, and nothing else may 
   const [asked] = store.listApprovals(vorl.id, 'pending');
   runtime.approvals.decide(asked?.id ?? '', 'approve', { remember: 'always' });
 
-  box.deliver(toFriends(KIM));
+  box.deliver(toFriends(`Kim <${KIM}>`));
   const next = runOf(id);
   expect(await next('mail_send', { ...lunch, subject: 'Dinner' })).toMatch(/^Email sent/);
   expect(box.sent.at(-1)?.text).toContain("wrote and sent this by itself. Sam Rivers hasn't read it");
@@ -323,7 +323,7 @@ test('a routine whose mail is always allowed asks no more, and nothing else may 
   runtime.rules.add(vorl.id, { level: 'auto', match: { to: [KIM, 'al@friends.test'], routineId: id } });
   // From the mailbox at work, which may be the only one on another computer, the first asks.
   expect(await next('mail_send', { ...lunch, to: 'al@friends.test' })).toBe('approval');
-  box.deliver(toFriends('al@friends.test'));
+  box.deliver(toFriends('Al <al@friends.test>'));
   expect(await next('mail_send', { ...lunch, to: [KIM, 'al@friends.test'] })).toBe('approval');
   expect(await next('mail_send', { ...lunch, to: 'al@friends.test' })).toMatch(/^Email sent/);
   for (const more of [

@@ -144,12 +144,9 @@ function knownSince(known: WrittenTo[], recipients: string[]): string | undefine
   return first.includes(undefined) ? undefined : first.sort().at(-1);
 }
 
-/**
- * A stranger's letter may have had the vorl begin a thread with them, and a click on “Unsubscribe” a mail program. That gives them
- * no name.
- */
+/** A stranger's letter may have had the vorl begin a thread with them. */
 const isStranger = (known: WrittenTo[], address?: string): boolean =>
-  !known.some((one) => one.address === address && one.name && one.isAnswer === false && !one.isVorls);
+  !known.some((one) => one.address === address && one.isAnswer === false);
 
 export function sendTool(mail: MailService): Tool {
   const prepare = async (
