@@ -342,12 +342,13 @@ function allowedProject(ownerRequest: string, heard: string[], reason = '', show
   return { store, turn: { vorl, task, ownerMessage: null } };
 }
 
-test('one yes is enough to tidy an app, but takes nothing to another list', () => {
+test('one yes is enough to tick things off, but moves no other thing, and nothing to another list', () => {
   const shown = { id: 't1 (“Milk”)', list_id: '5f2b (“Choir”)' };
   const { store, turn } = allowedProject('Tidy my things', ['home__list'], '', shown);
   const move = (id: string, list_id: string) => changeBy({ name: 'move_task' }, { id, list_id });
-  const changes = [changeBy({ name: 'complete_task' }, { id: 't9' }), move('t9', '5f2b'), move('t9', '99aa')];
-  expect(changes.map((change) => isNewPlace(store, turn, change))).toEqual([false, false, true]);
+  const tick = changeBy({ name: 'complete_task' }, { id: 't9' });
+  const changes = [tick, move('t1', '5f2b'), move('t9', '5f2b'), move('t1', '99aa')];
+  expect(changes.map((change) => isNewPlace(store, turn, change))).toEqual([false, false, true, true]);
 });
 
 test('a yes to their own words on a list brings nothing else there, and one to another text does', () => {
@@ -360,7 +361,7 @@ test('a yes to their own words on a list brings nothing else there, and one to a
   };
   expect(PLACE_REASONS.map(isFreeAfter)).toEqual([
     [true, false, false],
-    [true, true, true],
+    [true, true, false],
   ]);
 });
 

@@ -63,8 +63,9 @@ export function whyPlaceMatters(store: Store, turn: OwnersTurn, change: Change):
   const added = [...says.split('\n').filter(isNew), ...(replaces ? [addedText(replaces)] : [])];
   if (!isWanted(store, turn, added.join('\n'))) return wasShown && goesOn ? null : MORE_THERE;
 
-  // One yes is enough to tick everything off.
-  if (goesOn && ((says === '' && places.length < 2) || places.some(isShown))) return null;
+  // One yes is enough to tick everything off. But who may put one file into a folder may put no other there.
+  const isTick = says === '' && places.length === 1 && TICKS_OFF.test(tool.name);
+  if (goesOn && (wasShown || isTick)) return null;
   // "Calendar" is what anybody may call theirs.
   const kinds = namesOneOf(thingsIn(`${description.app} ${tool.name}`));
   const said = thingsIn(textsOf(store, turn)).filter((word) => !kinds(word));
@@ -83,8 +84,7 @@ export function whyPlaceMatters(store: Store, turn: OwnersTurn, change: Change):
   const isKnown = (place: AppPlace) =>
     known.some((card) => shows(description, place.key, card) && card.details.includes(place.name));
   // Of what is there, a tick or a time that they named tells nobody anything, if the app knows no other that they could mean.
-  const isSmall =
-    places.length === 1 && (says === '' ? TICKS_OFF.test(tool.name) : isTimeNamed(store, turn, says));
+  const isSmall = isTick || (says !== '' && places.length === 1 && isTimeNamed(store, turn, says));
   const isSure = ({ key, name, others = [] }: AppPlace) => {
     const words = said.filter(namesOneOf(thingsIn(name)));
     return !key.endsWith(name) && !others.some((other) => words.some(namesOneOf(thingsIn(other))));
