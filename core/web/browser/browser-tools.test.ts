@@ -457,7 +457,7 @@ describe.skipIf(!chromiumPath)("a project's browser", { timeout: 120_000 }, () =
     expect(await press('Add to basket')).toBe('modify');
     await call('browser_click', { target: 'Add to basket' });
     expect(store.findMessages(vorl.id, { kind: 'notice' })).toMatchObject([
-      { text: 'Into the basket at 127.0.0.1: A kite' },
+      { text: 'Into the basket at 127.0.0.1: “A kite”' },
     ]);
     expect(await press('Add Eve to cart')).toBe('asks');
     const getting = await step('browser_click', { target: 'Download 49,00 €' });

@@ -286,7 +286,7 @@ async function press(
   const [button = '', row] = name.split(/ \((.*)\)$/s);
   // Its owner may order by themselves, and find nothing among forty things.
   if (fillsBasket(button) && hasLogins(page))
-    tellQuietly(context, `Into the basket at ${siteShown(address)}: `, collapseSpaces(row ?? title));
+    tellQuietly(context, `Into the basket at ${siteShown(address)}: `, quoted(collapseSpaces(row ?? title)));
   const isChoice = judgedAs?.isChoice === true;
   noteFilledIn(context, address, isChoice ? name + TICKED : name, !isChoice);
 }

@@ -4,6 +4,9 @@ import { onlyShows, seeks } from './usual-presses.ts';
 test.each([
   ['Show more', true],
   ['Mehr anzeigen', true],
+  ['View all', true],
+  ['All', false],
+  ['Show', false],
   ['Show my address', false],
   ['Track location', false],
   ['+', false],

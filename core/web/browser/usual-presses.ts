@@ -13,10 +13,20 @@ const SHOWS = wordSet(
   toutes todo todos tudo tutto tutti détails detalles detalhes dettagli`,
 );
 
+/** Alone, these may choose who sees something. */
+const MAY_OPEN = wordSet(
+  'show all anzeigen alle alles afficher tous tout toutes mostrar todo todos tudo mostra tutto tutti tonen',
+);
+
 /** Whether a button only shows more or less of what is there. */
 export const onlyShows = (name: string): boolean => {
   const words = wordsOf(name).filter((word) => /\p{L}/u.test(word));
-  return words.length > 0 && words.every((word) => SHOWS.has(word)) && !PRICE.test(name);
+  const isAlone = words.length < 2;
+  return (
+    words.length > 0 &&
+    words.every((word) => SHOWS.has(word) && !(isAlone && MAY_OPEN.has(word))) &&
+    !PRICE.test(name)
+  );
 };
 
 const CLOSES =
