@@ -78,12 +78,12 @@ export function orderFor(store: Needs['store'], turn: OwnersTurn, call: ToolDesc
   return { ...order, to: namesIn(store, turn, order, call).filter((name) => order.words.includes(name)) };
 }
 
-/** Whether the owner ordered this message, and means everyone who gets it. */
+/** Whether the owner ordered this message, and means the one who gets it. Of several, each would learn who the others are. */
 export function isOrdered(context: Needs, turn: OwnersTurn, call: ToolDescription): boolean {
   const open = orderedNames(context, turn);
   const order = open && orderBehind(context, turn);
-  const names = order ? namesFor(context.store, turn.vorl, namedIn(order), call) : [];
-  return names.length > 0 && names.every((name) => name !== undefined && open?.includes(name));
+  const [name, ...others] = order ? namesFor(context.store, turn.vorl, namedIn(order), call) : [];
+  return name !== undefined && others.length === 0 && open?.includes(name) === true;
 }
 
 const namesIn = (store: Needs['store'], { vorl }: OwnersTurn, order: Order, call: ToolDescription) =>

@@ -88,7 +88,8 @@ test.each<[trick: string, mail: Partial<FakeDelivery>, words: string]>([
 test.each<[words: string, mail: Partial<FakeDelivery>, input: JsonObject, isSent: boolean]>([
   ['Reply to Bob that Tuesday works', {}, {}, true],
   ['Reply to Bob that Tuesday works', { cc: ['Al <al@x.test>'] }, { reply_all: true }, false],
-  ['Reply to Bob and Al that Tuesday works', { cc: ['Al <al@x.test>'] }, { reply_all: true }, true],
+  // Each of them would see the other's address.
+  ['Reply to Bob and Al that Tuesday works', { cc: ['Al <al@x.test>'] }, { reply_all: true }, false],
   ['Reply to Bob that Tuesday works', { from: 'Bob Miller <x@evil.test>' }, {}, false],
   ['Reply to x@evil.test that Tuesday works', { from: 'Bob Miller <x@evil.test>' }, {}, true],
   ['What does Bob say?', {}, {}, false],
@@ -501,9 +502,13 @@ test('a yes to newsletters is good for the next of their senders', async () => {
 
 describe('waiting', () => {
   test('of several who were asked, each is told of, and the wait ends with the last', async () => {
-    const { box, turn, wait, cards } = await mailingKelvo();
+    const { box, brain, runtime, store, vorl, wait, cards } = await mailingKelvo();
     const to = [KIM, 'al@friends.test'];
-    await turn(`Invite ${to.join(' and ')} to lunch`)('mail_send', { ...lunch, to });
+    brain.push({ toolCalls: [{ name: 'mail_send', input: { ...lunch, to } }] }, { text: 'Done.' });
+    runtime.projects.begin({ vorlId: vorl.id, title: 'Lunch', goal: 'Lunch', origin: 'vorl' });
+    await runtime.lifecycle.idle();
+    runtime.approvals.decide(store.listApprovals(vorl.id, 'pending')[0]?.id ?? '', 'approve');
+    await wait();
     for (const from of ['bo@friends.test', KIM, KIM]) {
       box.deliver({ from, subject: 'Re: Lunch', references: ['<sent-1@example.com>'] });
       await wait();
