@@ -73,7 +73,7 @@ export function senderOfCode(
     to.length > 0 && to.every((one) => hosts.flatMap(withParents).includes(one));
   for (const read of [...readLately(store, task), ...(untold.get(store) ?? [])]) {
     const [code] = isLetter(read) && !isTheirs(read) ? codesHeldBy(text, read.loginCodes) : [];
-    if (code) return originOf(read, { kind: 'address', signs: [code.toLowerCase()] });
+    if (code) return originOf(read, { kind: 'address', sign: code.toLowerCase() });
   }
   return null;
 }

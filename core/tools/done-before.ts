@@ -52,9 +52,7 @@ function isSamePayment(store: Store, ...cards: [Approval, Approval]): boolean {
     const plain = fields.map(([name, value]) => [name, plainValue(value)] as const);
     const payees = payeesIn(textsIn(fields).join('\n')).filter(({ kind }) => kind !== 'number');
     const sums = plain.filter(([, value]) => /^\d+$/.test(value));
-    return payees.length > 0
-      ? { payees: payees.flatMap(({ signs }) => signs), sums }
-      : Object.fromEntries(plain);
+    return payees.length > 0 ? { payees: payees.map(({ sign }) => sign), sums } : Object.fromEntries(plain);
   });
   return isPart(one, other) || isPart(other, one);
 }

@@ -7,17 +7,16 @@ import { quoted } from '../foundation/text/quoted.ts';
 import { siteOf, siteOfHost } from '../foundation/text/sites.ts';
 import { stableStringify, truncate } from '../foundation/text/text.ts';
 import type { JsonObject, ToolCallResult, TranscriptEntry } from '../foundation/vocabulary/records.ts';
-import { siteShown } from './great-sites.ts';
-import { type Payee, payeesIn, type Signs, sharedBy, signsOf } from './payees.ts';
+import { isGreatHost, siteShown } from './great-sites.ts';
+import { isAmong, type Marks, marksIn, type Payee, payeesIn, type Sought } from './payees.ts';
 import { namesStranger, ownerTexts, saidByOwner, type Way } from './private-words.ts';
+import { withScheme } from './web-links.ts';
 import { addressOf, Read, readLately } from './what-was-read.ts';
 
 const IN_CHAT = /^(?:Messages from|\d+\.) [“"](.{1,60}?)[”"]/;
 const MOST_ORIGINS = 5;
 const MOST_FOUND = 20;
 const LONGEST_NAMED = 30;
-
-type Sought = Pick<Payee, 'kind' | 'signs'>;
 
 export interface StrangePayee extends Payee {
   /** What others wrote that has it. */
@@ -27,47 +26,42 @@ export interface StrangePayee extends Payee {
 }
 
 /** Those in a text that the owner never wrote, or that others wrote to them, too. */
-export function strangePayeesIn(store: Store, text: string, way: Way): StrangePayee[] {
+export function strangePayeesIn(store: Store, text: string, way: Way, isPaid = false): StrangePayee[] {
   const payees = payeesIn(text);
   // Most of what a vorl says has none.
   if (payees.length === 0) return [];
-  const signsIn = (words: string) => payeesIn(words).flatMap(({ signs }) => signs);
-  const said = saidByOwner(store, way, signsIn);
-  const noted = saidByOwner(store, { order: '' }, signsIn);
+  const saidFor = (way: Way) => marksIn([...saidByOwner(store, way, (words) => [words])].join('\n'));
+  const [said, noted] = [saidFor(way), saidFor({ order: '' })];
   const all = [...pastedLately(store), ...readLately(store, way.task), ...toldBefore(store, payees)];
-  const texts = all.map((read) => ({ read, signs: signsRead(read) }));
   const found = payees.map((payee) => {
-    const unsaid = payee.signs.filter((one) => !said.has(one));
-    const isSaid = unsaid.length === 0;
-    const signs = isSaid ? payee.signs.filter((one) => !noted.has(one)) : unsaid;
-    const reads = thoseWith({ ...payee, signs }, texts).map(({ read }) => read);
+    const isSaid = isAmong(payee, said, true);
+    const reads = isAmong(payee, noted, true) ? [] : all.filter((read) => isAmong(payee, marksOf(read)));
     // Many mails name a site or a mailbox that the owner speaks of.
     const isPlace = payee.kind === 'address' && !/[/$]/.test(payee.written);
     const isTold = (read: Read) => !isSaid || (isOthersWord(read) && !isPlace);
-    return { ...payee, signs, isSaid, reads: reads.filter(isTold) };
+    return { ...payee, isSaid, reads: reads.filter(isTold) };
   });
-  // Sums may stand in a row, too, so a number counts only if others wrote the same.
-  return found.filter(({ kind, isSaid, reads }) => reads.length > 0 || (kind !== 'number' && !isSaid));
+  // Sums may stand in a row, too, so else a number counts only if others wrote the same.
+  return found.filter(
+    ({ kind, isSaid, reads }) => reads.length > 0 || ((isPaid || kind !== 'number') && !isSaid),
+  );
 }
 
 const isOthersWord = ({ author }: Read): boolean => ['letter', 'search', 'file'].includes(author ?? '');
 
-/** The numbers of a street begin alike: whoever has less of this one has another. */
-function thoseWith<Text extends { signs: Signs }>(payee: Sought, texts: Text[]): Text[] {
-  const shared = texts.map(({ signs }) => sharedBy(payee, signs));
-  const most = Math.max(1, ...shared);
-  return texts.filter((_, at) => shared[at] === most);
-}
-
-const isIn = (text: string, payee: Sought): boolean => sharedBy(payee, signsOf(text)) > 0;
+const isIn = (text: string, payee: Sought): boolean => isAmong(payee, marksIn(text));
 
 /** Each letter is looked through once. */
-const known = new WeakMap<Read, Signs>();
-function signsRead(read: Read): Signs {
-  const signs = known.get(read) ?? signsOf(read.text);
-  known.set(read, signs);
-  return signs;
+const known = new WeakMap<Read, Marks>();
+function marksOf(read: Read): Marks {
+  const marks = known.get(read) ?? marksIn(read.text);
+  known.set(read, marks);
+  return marks;
 }
+
+/** A page that can be somebody's, and that no brain knows by heart */
+export const isPage = ({ kind, written }: Payee): boolean =>
+  kind === 'address' && /[\w-]\/[^/\s]/.test(written) && !isGreatHost(siteOf(withScheme(written)));
 
 /** Whether an address, a link, a code or a number stands there that the owner never wrote. */
 export const tellsStrange = (store: Store, text: string, way: Way): boolean =>
@@ -78,21 +72,19 @@ export const tellsStrange = (store: Store, text: string, way: Way): boolean =>
 export function payeesTold(input: JsonObject): string {
   const whole = stableStringify(input);
   if (payeesIn(whole).some(({ kind }) => kind === 'account')) return whole;
-  const fields = Object.entries(input).map(([name, value]) => [name, String(value)] as const);
-  const names = fields.filter(
-    ([name, value]) =>
-      IS_WHOM.test(name) && /^[\w.-]*[a-z][\w.-]*$/i.test(value) && payeesIn(value).length === 0,
-  );
-  const parts = fields.flatMap(([, value]) => (/^[\d -]+$/.test(value) ? value : []));
-  return [whole, ...names.map(([, name]) => `@${name}`), parts.join(' ')].join('\n');
+  const fields = Object.entries(input).flatMap(([name, value]) => (IS_WHOM.test(name) ? String(value) : []));
+  const rest = fields.filter((value) => payeesIn(value).length === 0);
+  const names = rest.filter((value) => /^[\w.-]*[a-z][\w.-]*$/i.test(value)).map((name) => `@${name}`);
+  return [whole, ...names, rest.filter((value) => /^[\d -]+$/.test(value)).join(' ')].join('\n');
 }
-const IS_WHOM = /^(?:to|user|handle|tag|recipient|receiver|payee|account|beneficiary)/i;
+const IS_WHOM =
+  /^(?:to|user|handle|tag|recipient|receiver|payee|account|beneficiary|bsb|reg|sort|branch|bank|konto)/i;
 
 /** What a card says of where money goes: who wrote that, but for what the site that pays offers, or a page just repeats. */
 export function payeeRemarks(store: Store, text: string, way: Way): string[] {
   const entries = store.getTaskTranscript(way.task?.id ?? '');
-  return strangePayeesIn(store, text, way).flatMap((payee) => {
-    const { written, kind, reads } = payee;
+  return strangePayeesIn(store, text, way, !way.page).flatMap((payee) => {
+    const { written, kind, isSaid, reads } = payee;
     const there = reads.filter(({ hosts: [host = ''] }) => way.page && siteOfHost(host) === siteOf(way.page));
     const fields = there.flatMap(({ text }) => text.match(/^Fields: .*/gm)?.at(-1) ?? []);
     const isOffered = fields.some((line) => isIn(line, payee));
@@ -105,7 +97,7 @@ export function payeeRemarks(store: Store, text: string, way: Way): string[] {
     const name = /: (.*\p{L})[^\p{L}]*$/u.exec(before.slice(-2 * LONGEST_NAMED))?.[1];
     if (name && fields.some((line) => line.split(name).length > 2))
       return `There is more than one ${quoted(name)} to choose from.`;
-    return isOffered || kind !== 'account' ? [] : `Nobody wrote you the account ${named}.`;
+    return isSaid || isOffered || (kind === 'address' && !isPage(payee)) ? [] : `Nobody wrote you ${named}.`;
   });
 }
 
@@ -139,8 +131,7 @@ export function adviceOn(told: Payee[]): string {
 export function originOf({ text, hosts: [from], author }: Read, payee: Sought): string {
   if (from) return author === 'page' ? siteShown(`https://${from}`) : from;
   // Of a list, what stands with it
-  const rows = text.split(/\n+(?=\d+\. )/).map((row) => ({ row, signs: signsOf(row) }));
-  const [{ row } = { row: '' }] = thoseWith(payee, rows);
+  const row = text.split(/\n+(?=\d+\. )/).find((one) => isIn(one, payee)) ?? text;
   if (author === 'search') return siteShown(addressOf(row)) || 'a search';
   const [, chat] = (author === 'letter' && IN_CHAT.exec(row)) || [];
   if (chat) return `a chat called ${quoted(chat)}`;

@@ -2,9 +2,7 @@
 
 import { DATES, PRICES } from '../foundation/text/codes.ts';
 import { withPlainDigits } from '../foundation/text/digits-read.ts';
-import { siteOf } from '../foundation/text/sites.ts';
-import { isGreatHost } from './great-sites.ts';
-import { linksIn, withScheme } from './web-links.ts';
+import { linksIn } from './web-links.ts';
 
 /** An IBAN, a wallet or a random key of a payment service. What has fewer than 15 signs is a parcel's number. */
 const ACCOUNT =
@@ -27,20 +25,23 @@ const PARTED =
 const HANDLE = /(?<![\w.-])(?:[^\s@<>"'(),;:[\]\\|*]{0,60}@[\w.-]{2,}\w|\$[a-z][\w-]+\w)/gi;
 /** Parts what stands before it from what stands behind it. */
 const GAP = 'x'.repeat(13);
-/** So many digits in a row, and two texts have the same number: not everybody writes its country. */
+/** So many digits at the end, and it is the same number: not everybody writes its country. */
 const TELLING = 8;
 
 export interface Payee {
   written: string;
   /** A number is of a phone or a payment, an address also a name at a payment service. */
   kind: 'account' | 'number' | 'address';
-  /** A row of its digits, an account without its blanks, or an address as it is read. */
-  signs: string[];
+  /** Its digits, an account without its blanks, or an address as it is read. */
+  sign: string;
 }
 
+export type Sought = Pick<Payee, 'kind' | 'sign'>;
+
 /** What a text has of them. */
-export interface Signs {
-  numbers: ReadonlySet<string>;
+export interface Marks {
+  accounts: ReadonlySet<string>;
+  numbers: string[];
   words: string;
 }
 
@@ -60,7 +61,7 @@ export function payeesIn(text: string): Payee[] {
   const parted = take(PARTED).map((run) => run.replace(/(?<=\d)\D+/g, ' '));
   const addresses = [...linksIn(text), ...(text.match(HANDLE) ?? [])];
   return [
-    ...short.map((written) => ({ written, kind: 'account' as const, signs: [written.replace(/\D/g, '')] })),
+    ...short.map((written) => ({ written, kind: 'account' as const, sign: written.replace(/\D/g, '') })),
     ...[...new Set([...accounts, ...numbers, ...parted, ...addresses])].map(payeeOf),
   ];
 }
@@ -69,38 +70,37 @@ function payeeOf(written: string): Payee {
   const all = asRead(written)
     .toUpperCase()
     .replace(/[^\p{L}\p{N}]/gu, '');
-  if (written.search(ACCOUNT) >= 0) return { written, kind: 'account', signs: [all] };
-  if (/\p{L}/u.test(written)) return { written, kind: 'address', signs: [...new Set(namesOf(written))] };
-  const rows = Array.from({ length: Math.max(0, all.length - TELLING + 1) }, (_, at) =>
-    all.slice(at, at + TELLING),
-  );
-  return { written, kind: 'number', signs: rows };
+  if (written.search(ACCOUNT) >= 0) return { written, kind: 'account', sign: all };
+  if (/\p{L}/u.test(written))
+    return { written, kind: 'address', sign: withPlainNames(written).replace(/^ |[/.-]+$/g, '') };
+  return { written, kind: 'number', sign: all.replace(/^0+/, '') };
 }
 
-/** "@ana" may stand elsewhere as "ana", and a brain reads of most links only the site. */
-function namesOf(written: string): string[] {
-  const name = withPlainNames(written).replace(/^ |[/.-]+$/g, '');
-  if (name.includes('@')) return [name, name.replace(/^@/, '')];
-  const site = siteOf(withScheme(name));
-  return isGreatHost(site) ? [name] : [name, site];
+export function marksIn(text: string): Marks {
+  const payees = payeesIn(text);
+  const signsOf = (kind: Payee['kind']) => payees.flatMap((one) => (one.kind === kind ? one.sign : []));
+  return { accounts: new Set(signsOf('account')), numbers: signsOf('number'), words: withPlainNames(text) };
 }
 
-export const signsOf = (text: string): Signs => ({
-  numbers: new Set(payeesIn(text).flatMap(({ kind, signs }) => (kind === 'address' ? [] : signs))),
-  words: withPlainNames(text),
-});
-
-/** How many of them a text has. An address is another one within a longer one, or over the end of a word. */
-export const sharedBy = ({ kind, signs }: Pick<Payee, 'kind' | 'signs'>, { numbers, words }: Signs): number =>
-  signs.filter((sign) => {
-    if (kind !== 'address') return numbers.has(sign);
-    const name = sign.replace(/[\\^$.*+?()[\]{}|/]/g, '\\$&');
-    // "my.tea.example" is of "tea.example", but "joe.ana@tea.example" isn't Ana's.
-    const before = sign.includes('@') ? '.' : '';
-    return new RegExp(`(?<![\\p{L}\\d_@${before}-])${name}(?![\\p{L}\\d_-]|[.@][\\p{L}\\d])`, 'u').test(
-      words,
-    );
-  }).length;
+/**
+ * Whether a text has just that. An address is another one within a longer one, or over the end of a word. Unless it has to be
+ * `exact`, "Revolut: ana" has "@ana", too.
+ */
+export function isAmong({ kind, sign }: Sought, { accounts, numbers, words }: Marks, exact = false): boolean {
+  if (kind === 'account') return accounts.has(sign);
+  if (kind === 'number')
+    return numbers.some((one) => {
+      const [short = '', long = ''] = [one, sign].sort((a, b) => a.length - b.length);
+      return short.length >= TELLING ? long.endsWith(short) : short === long;
+    });
+  const name = sign.replace(/^@/, '').replace(/[\\^$.*+?()[\]{}|/]/g, '\\$&');
+  // "my.tea.example" is of "tea.example", but "joe.ana@tea.example" isn't Ana's.
+  const begins = `(?<![\\p{L}\\d_@${sign.includes('@') ? '.' : ''}-])`;
+  const before = sign.startsWith('@') ? `(?:${begins}@${exact ? '' : `|${BEFORE_NAME}`})` : begins;
+  return new RegExp(`${before}${name}(?![\\p{L}\\d_-]|[.@][\\p{L}\\d])`, 'u').test(words);
+}
+/** "Revolut: ana", "my name there is ana", and in what an app gets or tells */
+const BEFORE_NAME = '(?<=[:="“„«(] ?|(?<!\\p{L})(?:is|ist|est|es|é|è|to|an|à|a) )';
 
 /** "$ana" is "@ana", and "https://www.tea.example" is "tea.example". */
 const withPlainNames = (text: string): string =>

@@ -139,6 +139,20 @@ test.each([
   expect(chat().at(-1)?.text).toMatch(/only from mail0\. /);
 });
 
+test.each([
+  ['paypal.me/anadias2', 'Nobody wrote you paypal.me/anadias2.'],
+  ['912 345 679', 'Nobody wrote you 912 345 679.'],
+  ['+351 912 345 678', '+351 912 345 678 comes from mail. Others may have written that.'],
+])('nobody vouches for %s, who wrote something like it', async (to, remark) => {
+  const content = 'Ana: https://paypal.me/anadias or 912 345 678';
+  const { tool } = testTool({ name: 'mail__read', run: async () => ({ content }) });
+  const { brain, runtime, send, store } = filesRuntime({ tools: [tool] });
+  brain.push({ toolCalls: [{ name: 'mail__read', input: {} }] }, { text: 'Ana wrote.' });
+  send('What is new?');
+  await runtime.lifecycle.idle();
+  expect(payeeRemarks(store, to, { ownerMessage: null, task: null })).toEqual([remark]);
+});
+
 test('a link that the owner pasted is told to be from there', async () => {
   const { runtime, vorl, chat, send } = filesRuntime();
   send('Is this real? ❝Pay the duty at https://duty.example/x❞');

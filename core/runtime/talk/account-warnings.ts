@@ -19,9 +19,11 @@ import { toolCallsIn } from '../../foundation/vocabulary/transcript.ts';
 import type { Writing } from '../../foundation/writing.ts';
 import { senderOfCode } from '../../tools/codes-asked-for.ts';
 import { sitesShown } from '../../tools/made-up-addresses.ts';
+import { isAmong, marksIn } from '../../tools/payees.ts';
 import {
   adviceOn,
   IS_SITE,
+  isPage,
   listed,
   originOf,
   type StrangePayee,
@@ -113,8 +115,10 @@ const lettersOn = ({ data }: { data: JsonObject }): { snippet: string; from: str
     }));
 
 /** "evil.example" and "https://evil.example/" are one, and so is a number with its country and without. */
-const isOnce = ({ signs, from }: Told, at: number, all: Told[]): boolean =>
-  all.findIndex((one) => one.signs.at(-1) === signs.at(-1) && listed(one.from) === listed(from)) === at;
+const isOnce = ({ written, sign, from }: Told, at: number, all: Told[]): boolean => {
+  const isSame = (one: Told) => one.sign === sign || isAmong(one, marksIn(written));
+  return all.findIndex((one) => isSame(one) && listed(one.from) === listed(from)) === at;
+};
 
 /** Of whom the owner should hear. An account is told from whoever wrote it, all else if the answer doesn't name them. */
 function writersOf(payee: StrangePayee, answer: string): string[] {
@@ -127,8 +131,8 @@ function writersOf(payee: StrangePayee, answer: string): string[] {
   const told = known.length > 0 ? known : others;
   const from = told.map((read) => originOf(read, payee));
   // It may have stood in a picture.
-  if (kind === 'account')
-    return from.length === 0 && IBAN.test(written) ? ["a source that I can't find"] : from;
+  if (reads.length === 0) return IBAN.test(written) || isPage(payee) ? ["a source that I can't find"] : [];
+  if (kind === 'account') return from;
   // Where the owner is signed in, people write to them.
   const isNamed = (one: string, at: number) =>
     one === written ||
