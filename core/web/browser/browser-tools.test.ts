@@ -466,6 +466,9 @@ describe.skipIf(!chromiumPath)("a project's browser", { timeout: 120_000 }, () =
     // What an order comes to is counted as soon as something is chosen for it.
     expect(await press('Express')).toBe('modify');
     expect(await call('browser_click', { target: 'Express' })).toContain('€ 70');
+    expect(store.findMessages(vorl.id, { kind: 'notice' }).map(({ text }) => text)).toContain(
+      'Chosen at 127.0.0.1, which may have saved it: “Express”',
+    );
     await call('browser_open', { url: `${site.url}/card` });
     expect(await press('Load')).toBe('purchase');
     await call('browser_open', { url: `${site.url}/kite` });

@@ -1,6 +1,6 @@
 // How a project uses the vorl's browser. Each project has one tab of its own.
 
-import type { Page } from 'playwright-core';
+import type { Page, Request } from 'playwright-core';
 import { z } from 'zod';
 import type { Vault } from '../../foundation/storage/vault.ts';
 import { quoted } from '../../foundation/text/quoted.ts';
@@ -199,7 +199,12 @@ export function browserTools(pool: BrowserPool, vault: Vault): Tool[] {
         take(context, async (page, judgedAs) => {
           const address = page.url();
           const { services, task } = context;
-          const held = await fillIn(page, target, text, judgedAs?.sites, Boolean(and_click));
+          const held = await tellingOfChoice(
+            context,
+            page,
+            judgedAs?.isSetting && `${judgedAs.name}: ${text}`,
+            () => fillIn(page, target, text, judgedAs?.sites, Boolean(and_click)),
+          );
           if (judgedAs?.typedInto !== 'search' || tellsWho(services.store, text))
             noteFilledIn(context, address, `${judgedAs?.name ?? target}: ${text}`);
           if (task) noteTyped(services.store, task, text);
@@ -282,11 +287,33 @@ async function press(
   const address = page.url();
   const isFollowed = judgedAs?.leadsOn === true && judgedAs.effect === 'modify' && hasLogins(page);
   const title = await look<string>(page.mainFrame(), 'document.title');
-  const name = await click(page, target, agreeTo, judgedAs?.sites, isFollowed);
+  const name = await tellingOfChoice(context, page, judgedAs?.isSetting && judgedAs.name, () =>
+    click(page, target, agreeTo, judgedAs?.sites, isFollowed),
+  );
   const [button = '', row] = name.split(/ \((.*)\)$/s);
   // Its owner may order by themselves, and find nothing among forty things.
   if (fillsBasket(button) && hasLogins(page))
     tellQuietly(context, `Into the basket at ${siteShown(address)}: `, quoted(collapseSpaces(row ?? title)));
   const isChoice = judgedAs?.isChoice === true;
   noteFilledIn(context, address, isChoice ? name + TICKED : name, !isChoice);
+}
+
+/** Some sites save at once what is chosen for a form, and nothing keeps them from it: so the chat tells what its page then sent on. */
+async function tellingOfChoice<Result>(
+  context: ToolContext,
+  page: Page,
+  choice: string | false | undefined,
+  choose: () => Promise<Result>,
+): Promise<Result> {
+  const address = page.url();
+  let hasSent = false;
+  const notice = (request: Request) => {
+    const isToItself = siteOf(request.url()) === siteOf(address) && request.resourceType() !== 'ping';
+    hasSent ||= isToItself && request.method() !== 'GET';
+  };
+  page.on('request', notice);
+  const result = await choose().finally(() => page.off('request', notice));
+  if (choice && hasSent && hasLogins(page))
+    tellQuietly(context, `Chosen at ${siteShown(address)}, which may have saved it: `, quoted(choice));
+  return result;
 }

@@ -58,6 +58,8 @@ export interface Step {
   leadsOn?: boolean;
   /** It is chosen from several, which a page may show by a colour alone. */
   isChoice?: boolean;
+  /** It is chosen from a list or ticked, and doesn't only open something. */
+  isSetting?: boolean;
   effect: Effect;
   /** It may change something in an account. */
   asksEachTime?: boolean;
@@ -181,7 +183,16 @@ export async function weighClick(
     ...(isNameless ? [frame.url()] : []),
   ];
   const where = {
-    ...{ name: nameFor(effect), leadsOn, isChoice, sites, asksEachTime, alsoTold, typedInto },
+    ...{
+      name: nameFor(effect),
+      leadsOn,
+      isChoice,
+      isSetting: isChoice && !isRow,
+      sites,
+      asksEachTime,
+      alsoTold,
+      typedInto,
+    },
     places: isToLook || (isFree && !isForBasket) ? [] : places,
   };
   if (isFree) return { effect, details: null, ...where };
@@ -240,6 +251,7 @@ export async function weighTyping(
     sites,
     alsoTold,
     typedInto,
+    isSetting: isList,
     tellsOthers: !isSearch && !isList,
   };
 }
