@@ -2,7 +2,7 @@
 // the owner's, and more only after a yes.
 
 import type { Store } from '../foundation/storage/store.ts';
-import { codesHeldBy, codesToldIn } from '../foundation/text/codes.ts';
+import { codesHeldBy, codesToldIn, DATES } from '../foundation/text/codes.ts';
 import { unmarked } from '../foundation/text/pasted.ts';
 import { domainOf, escapeRegExp, wordsOf } from '../foundation/text/text.ts';
 import { inEnglish } from '../foundation/text/time-words.ts';
@@ -17,6 +17,9 @@ import { type OwnersTurn, wordsBefore, writtenFor } from './policy/owner-order.t
 import { mayLookAround } from './told-strangers.ts';
 import type { TypedInto } from './tool.ts';
 import { isWebmail, readLately } from './what-was-read.ts';
+
+/** Of shoes, or of a flat */
+const LONGEST_SIZE = 3;
 
 /**
  * Whether a field on a page would tell others more than the owner's name or a few of their own words. A site that everybody uses
@@ -38,7 +41,7 @@ export function tellsStranger(
   if (knowsOwner(store, turn, site)) {
     // Sellers are told for which words their things were found. A mailbox shows nobody what is looked for.
     const isHeard = !isWebmail(site) && knowsPrivate(store, turn);
-    return (typedInto !== 'search' || isHeard) && !isLittle(store, turn, site, text, typedInto === 'text');
+    return (typedInto !== 'search' || isHeard) && !isLittle(store, turn, site, text, typedInto);
   }
   if (isConfided(store, turn, site, text)) return true;
   // "2 October" for "on Friday" comes from nowhere else.
@@ -47,16 +50,24 @@ export function tellsStranger(
 }
 
 /**
- * Whether an account's form gets nothing but the owner's own words, or where no text is written, a few letters more: a date, or
- * what the site itself calls something.
+ * Whether an account's form gets nothing but the owner's own words, or where no text is written, a few letters more: a date,
+ * a size, or what the site itself calls something.
  */
-function isLittle(store: Store, turn: OwnersTurn, site: string, text: string, isText: boolean): boolean {
-  const unsaid = unorderedIn(store, turn, text);
-  if (unsaid.length === 0 || isText) return unsaid.length === 0;
+function isLittle(
+  store: Store,
+  turn: OwnersTurn,
+  site: string,
+  text: string,
+  typedInto?: TypedInto,
+): boolean {
+  if (typedInto === 'text') return unorderedIn(store, turn, text).length === 0;
+  const unsaid = unorderedIn(store, turn, text.replace(DATES, ' '));
   const there = readLately(store, turn.task).filter(({ hosts }) => hosts.includes(site));
-  const isKnown = (word: string) =>
-    /^\d+$/.test(word) || there.some(({ words }) => ` ${words} `.includes(` ${word} `));
-  return unsaid.every(isKnown) && unsaid.join('').length <= LONGEST_UNSAID;
+  const isKnown = (word: string) => there.some(({ words }) => ` ${words} `.includes(` ${word} `));
+  const strange = unsaid.filter((word) => !isKnown(word)).join('');
+  // A sum goes to the site alone, but what is looked for to whoever sells there.
+  const most = typedInto === 'search' ? LONGEST_SIZE : LONGEST_UNSAID;
+  return /^\d*$/.test(strange) && strange.length <= most && unsaid.join('').length <= LONGEST_UNSAID;
 }
 
 /** Whether it holds a code that the owner told lately, and they don't speak of this site: "Is Sunflower42 a good password?" */

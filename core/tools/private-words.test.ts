@@ -215,9 +215,11 @@ test("an account's search gets only its owner's words from who knows private thi
     tellsStranger(store, `https://${site}/`, text, { vorl, task, ownerMessage: null }, 'search');
   expect([
     isHeld('nice lamp'),
+    isHeld('lamp 120'),
+    isHeld('312 000'),
     isHeld('Ana leaves Tom'),
     isHeld('Ana leaves Tom', 'mail.google.com'),
-  ]).toEqual([false, true, false]);
+  ]).toEqual([false, false, true, true, false]);
   beginOpen(store, task, task.goal);
   expect(isHeld('floor lamp')).toBe(false);
 });
