@@ -4,7 +4,7 @@ import { forbidsSending } from './held-back.ts';
 import { isForOwner, isPronoun, orderedPeople, peopleIn } from './orders.ts';
 import { clausesOf, QUESTION, says, withoutCourtesies, withoutQuotes } from './requests.ts';
 import { YES } from './routine-words.ts';
-import { askedIn, isYes } from './yes.ts';
+import { isYes } from './yes.ts';
 
 /** "Ok" and "thanks" may mean the draft, and not that it should go. */
 const GO_AHEAD =
@@ -39,13 +39,6 @@ export function leavesOrder(text: string): boolean {
   const isOther = QUESTION.test(said) || /^(?:(?:remind|wake) me|set an?) /i.test(said);
   return isOther && !forbidsSending(said) && !speaksOfIt(said);
 }
-
-/** Whether a yes lets a text go that stands in the chat: "Hi Ana, Friday is fine. Shall I send it?" */
-export const letsSend = (text: string, question: string): boolean =>
-  (isGoAhead(text) || isYes(text)) && SENDS_IT.test(`${askedIn(question)}\n${text}`);
-/** "Ready to send?", but not "Have you seen what they sent?" */
-const SENDS_IT =
-  /(?:^|, |\b(?:I|(?:want|like) me to|(?:ready|ok|okay|fine|good) to) )send(?: (?:it|that|this|(?:the|this|your) (?:e-?mail|message|reply|answer|text|draft)))?(?: (?:to|now|off|like) .*)?[?.!]*$/im;
 
 /** For whom a text wants a draft: "What should I answer Tom?" One for two people may be for the first alone. */
 export const draftedFor = (text: string): string[] =>

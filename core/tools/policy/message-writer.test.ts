@@ -22,17 +22,7 @@ test.each([
   expect(written?.message).toBe(message);
 });
 
-test.each([
-  ['At {time}!', '10:58', 'At 10:58!'],
-  ['At {time}!', undefined, undefined],
-  ['At 11:30!', '10:58', undefined],
-])('a brain that writes “%s” and may tell %s lets go: %s', async (message, time, sent) => {
-  const answer = JSON.stringify({ decision: 'send', subject: '', message });
-  const { written } = await write(answer, { words: 'Tell Ana what time it is', to: ['Ana'], time });
-  expect(written?.message).toBe(sent);
-});
-
-async function write(text: string, order: Pick<MessageOrder, 'words' | 'to' | 'time'>) {
+async function write(text: string, order: Pick<MessageOrder, 'words' | 'to'>) {
   const local = new ScriptedProvider({ replies: [{ text }] });
   const router = new ModelRouter({
     local,

@@ -19,8 +19,6 @@ export interface MessageOrder {
   words: string;
   /** Whom they named in these words. */
   to: string[];
-  /** "10:58", for "Tell Mum what time my train gets in". */
-  time?: string | undefined;
   signal: AbortSignal;
 }
 
@@ -62,8 +60,7 @@ export class MessageWriter {
       );
       const { data } = parseMeant(WRITTEN, extractJson(answer.text));
       if (!data?.message.trim() || /unclear|wait/.test(data.decision)) return null;
-      const written = { ...data, message: data.message.replace(TIME, order.time ?? TIME) };
-      return keepsTo(order, written) ? written : null;
+      return keepsTo(order, data) ? data : null;
     } catch {
       return null;
     }
@@ -78,8 +75,8 @@ const figuresIn = (text: string): string[] =>
  * A small brain may write something else, or leave a gap: its numbers and days have to be the owner's, and so has a word of
  * what it tells.
  */
-function keepsTo({ words, to, time = '' }: MessageOrder, { subject, message }: WrittenMessage): boolean {
-  const said = wordsOf(inEnglish(`${words} ${time}`));
+function keepsTo({ words, to }: MessageOrder, { subject, message }: WrittenMessage): boolean {
+  const said = wordsOf(inEnglish(words));
   const written = wordsOf(inEnglish(`${subject} ${message}`));
   const told = tellingWords(words).filter((word) => !wordsOf(to.join(' ')).includes(word));
   const kept = told.filter((word) => written.some((one) => one.startsWith(word.slice(0, 4))));
@@ -89,9 +86,6 @@ function keepsTo({ words, to, time = '' }: MessageOrder, { subject, message }: W
     (told.length === 0 || kept.length > 0)
   );
 }
-
-/** The writer doesn't see what stands there: somebody else may have had a say in it. */
-const TIME = '{time}';
 
 const WRITER_PROMPT = `You write a message for somebody, from nothing but their own words. It is sent at once, and they don't see it before.
 
@@ -113,10 +107,7 @@ Respond with JSON only, as in these examples:
 "Answer Eva that Friday is fine, but show me first": {"decision": "wait", "subject": "", "message": ""}
 "Tell Max I'm ill, I'm not really ill": {"decision": "wait", "subject": "", "message": ""}`;
 
-const orderText = ({ ownerName, words, to, time }: MessageOrder): string =>
-  [
-    `FROM: ${ownerName}`,
-    `TO: ${to.join(', ') || 'whom they speak of'}`,
-    ...(time ? [`The time that they want to tell is known: write ${TIME} for it.`] : []),
-    `THEIR WORDS:\n${words}`,
-  ].join('\n\n');
+const orderText = ({ ownerName, words, to }: MessageOrder): string =>
+  [`FROM: ${ownerName}`, `TO: ${to.join(', ') || 'whom they speak of'}`, `THEIR WORDS:\n${words}`].join(
+    '\n\n',
+  );

@@ -69,15 +69,11 @@ const TELLING = ordering(
   `let ${NAMES} kn\\p{L}+`,
 );
 /** "Send that to Ana": just what the vorl has told its owner. */
-const PASSING_ON = ordering(
-  `(?:${GIVES}) (?:it|that|this) (?:on )?to ${NAMES}`,
-  `(?:${GIVES_ELSEWHERE}) (?:es|das|ça|es[ot]o|isso|dat) (?:${TO}) ${NAMES}`,
-  `(?:${GIVES}) ${NAMES} (?:it|that|this)`,
-);
+const PASSING_ON = ordering(`(?:${GIVES}) (?:it|that|this) (?:on )?to ${NAMES}`);
 /** What it is has to be looked up, or written. */
 const GIVING = ordering(
   `(?:${SENDS}) .*? (?:to|an|para|naar) ${NAMES}`,
-  `(?:${GIVES}) ${NAMES}(?= (?:${ARTICLES}|an?|some)${END})`,
+  `(?:${GIVES}) ${NAMES}(?= (?:${ARTICLES}|an?|some|it|that|this)${END})`,
 );
 /** "Answer Petra's mail", "Reply to the mail from Petra" */
 const ANSWERED = new RegExp(
@@ -148,16 +144,15 @@ const GOES_ON = new RegExp(
   `(?:n['’]?t|not|never|without) (?:mention|tell|say)|^(?!to ).* (?:and|&|und|et|y|e) (?:(?:${TELLS}|${TELLS_ELSEWHERE}|${LOOKS})${END}|(?:(?:${ARTICLES}) )?\\S+ (?:that|dass|que|che|dat)${END})`,
   'iu',
 );
-/** Whether an order is about what the vorl has just said: "Send it to Ana" */
-export const passesOn = (text: string): boolean =>
-  findOrder(withoutCourtesies(asRequest(text)), PASSING_ON) !== null;
+/** Whether an order is about what the vorl has just said. */
+export const passesOn = (text: string): boolean => findOrder(withoutCourtesies(text), PASSING_ON) !== null;
 
 /**
  * Whom a clause may tell the vorl to write to, and null where it orders no message. "Text ana" and "Text ideas" look the same: only
  * those who look whether somebody is called so take names in small letters.
  */
 export function peopleIn(clause: string, inSmallLetters = false): string[] | null {
-  const found = isForOwner(clause) ? null : findOrder(clause, [...PASSING_ON, ...TELLING, ...GIVING]);
+  const found = isForOwner(clause) ? null : findOrder(clause, [...TELLING, ...GIVING]);
   if (!found || IS_NO_MESSAGE.test(found.text)) return null;
   return inSmallLetters || found.names.some(isSure) || isForThem(found.text, true) ? found.names : null;
 }
@@ -172,7 +167,7 @@ export const isRole = says(PEOPLE);
 export const withoutText = (text: string): string =>
   sentencesOf(withoutQuotes(text))
     .map((sentence) => withoutCourtesies(asRequest(sentence)))
-    .map((order) => findOrder(order, [...PASSING_ON, ...TELLING, ...GIVING])?.before ?? order)
+    .map((order) => findOrder(order, [...TELLING, ...GIVING])?.before ?? order)
     .join('\n');
 
 /** "Read …", "Give me …", "Kannst du Anas Mail vorlesen" */

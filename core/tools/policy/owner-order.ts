@@ -9,9 +9,9 @@ import { withoutFiles } from '../../foundation/vocabulary/frames.ts';
 import { quoteIn } from '../../foundation/vocabulary/message-data.ts';
 import type { Message, Task, Vorl } from '../../foundation/vocabulary/records.ts';
 import { type ToolDescription, type ToolResult, undone } from '../tool.ts';
-import { draftedFor, leavesOrder, letsSend, passesItOn } from './follow-ups.ts';
+import { draftedFor, leavesOrder, passesItOn } from './follow-ups.ts';
 import { introduce, type Named, namesFor, noteTyped } from './known-people.ts';
-import { isPronoun, orderedPeople, passesOn, withoutText } from './orders.ts';
+import { isPronoun, orderedPeople, withoutText } from './orders.ts';
 import { addressesIn } from './owner-words.ts';
 import { withoutQuotes } from './requests.ts';
 import { agreedTo, isSpoken, isYes, onlyFills } from './yes.ts';
@@ -49,10 +49,6 @@ interface Order {
   message: Message;
   /** As the owner named them. */
   names: string[];
-  /** What they said for it. */
-  words: string;
-  /** What stood in the chat, if only a text may go that they have read there: “Hi Ana, Friday is fine. Shall I send it?” */
-  shown: string | null;
 }
 
 /**
@@ -75,7 +71,10 @@ export type Ordered = Omit<Order, 'names'> & { to: string[] };
 export function orderFor(store: Needs['store'], turn: OwnersTurn, call: ToolDescription): Ordered | null {
   const order = orderBehind({ store }, turn);
   if (!order) return null;
-  return { ...order, to: namesIn(store, turn, order, call).filter((name) => order.words.includes(name)) };
+  return {
+    ...order,
+    to: namesIn(store, turn, order, call).filter((name) => order.message.text.includes(name)),
+  };
 }
 
 /** Whether the owner ordered this message, and means the one who gets it. Of several, each would learn who the others are. */
@@ -89,10 +88,10 @@ export function isOrdered(context: Needs, turn: OwnersTurn, call: ToolDescriptio
 const namesIn = (store: Needs['store'], { vorl }: OwnersTurn, order: Order, call: ToolDescription) =>
   namesFor(store, vorl, namedIn(order), call).filter((name) => name !== undefined);
 
-const namedIn = ({ message, names, words }: Omit<Order, 'shown'>): Named[] =>
+const namedIn = ({ message, names }: Order): Named[] =>
   names.map((name) => ({
     name,
-    words: withoutText(words),
+    words: withoutText(message.text),
     isHeard: isCallChannel(message.channel) || Boolean(message.data.voiceNote),
   }));
 
@@ -106,7 +105,7 @@ export async function introduction(
   const asked = messageBehind(store, turn);
   if (!asked || call.effect !== 'communicate') return null;
   const names = draftedFor(asked.text).filter((name) => !isPronoun(name));
-  const order = orderBehind({ store }, turn) ?? { message: asked, words: asked.text, names };
+  const order = orderBehind({ store }, turn) ?? { message: asked, names };
   const open = namedIn(order).filter(({ name }) => !sentFor(order.message).includes(name));
   return introduce(context, turn.vorl, open, call, asked.createdAt);
 }
@@ -116,7 +115,7 @@ export function wordsBehind(store: Needs['store'], turn: OwnersTurn): string {
   const { task, ownerMessage } = turn;
   const answers = task ? answersIn(store, task).map(({ text }) => text) : [];
   const asked = [ownerMessage?.text ?? requestOf(task), ...answers].join('\n');
-  return orderBehind({ store }, turn)?.words ?? asked;
+  return orderBehind({ store }, turn)?.message.text ?? asked;
 }
 
 /** What a project is asked for whose idea its owner took up. Only the title stood there as what would be done. */
@@ -192,27 +191,19 @@ function messageBehind(store: Needs['store'], { task, ownerMessage }: OwnersTurn
   return asked?.role === 'owner' ? asSaid(asked) : null;
 }
 
-/** What the owner wrote last orders a message in their own words, or lets the text go that they have just read. */
+/** What the owner wrote last, if it orders a message. */
 function orderBehind({ store }: Pick<Needs, 'store'>, turn: OwnersTurn): Order | null {
   const message = messageBehind(store, turn);
   // It is carried out there.
   if (!message || message.data.answeredElsewhere) return null;
-  const before = talkBefore(store, message);
-  const last = before.findLast(({ role, kind }) => role !== 'owner' && kind === 'text');
+  const last = talkBefore(store, message).findLast(({ role, kind }) => role !== 'owner' && kind === 'text');
   // What is heard while the vorl speaks may be the letter that it reads out.
   if (isCallChannel(message.channel) && last?.data.talkedOver) return null;
   if (turn.task && !answersIn(store, turn.task).every(({ text }) => leavesOrder(text))) return null;
 
-  const { text } = message;
-  const question = wordsBefore(store, message);
-  const asked = quotedBy(store, message) ? undefined : before.findLast(({ role }) => role === 'owner');
-  const isDraft = passesOn(text);
   // "Tell her": the vorl may have spoken of somebody else since, or a mail have come. Nobody guesses, so a card asks.
-  const [her = ''] = isDraft ? draftedFor(asked?.text ?? '') : [];
-  const names = orderedPeople(text, turn.vorl.name)?.map((name) => (isPronoun(name) ? her : name));
-  if (names) return { message, names, words: text, shown: isDraft ? question : null };
-  if (!asked || !letsSend(text, question)) return null;
-  return { message, names: draftedFor(asked.text), words: asked.text, shown: question };
+  const names = orderedPeople(message.text, turn.vorl.name);
+  return names && !names.some(isPronoun) ? { message, names } : null;
 }
 
 /** The message that the owner chose to answer. What was said since is about something else. */

@@ -372,20 +372,6 @@ test('two mails to one person go out that were approved at once, and none after 
   expect(box.sent.map(({ text }) => text).toSorted()).toEqual(bodies);
 });
 
-test.each([
-  ['Hello Kim, the bike costs 600 euros.', 'Email sent'],
-  ['You can have it for 5 euros.', 'needs their approval'],
-])('after a draft and "Send it", “%s” gives: %s', async (body, answer) => {
-  const { runtime, store, vorl, turn, said, wait } = await mailingKelvo();
-  hasMet(store, vorl, { [KIM]: KIM });
-  said(`Draft a mail to ${KIM} that the bike costs 600`);
-  await wait();
-  const text = 'Here it is: “Hello Kim, the bike costs 600 euros.” Shall I send it?';
-  runtime.writing.postMessage({ vorlId: vorl.id, text });
-  await wait();
-  expect(await turn('Send it')('mail_send', { ...lunch, body })).toContain(answer);
-});
-
 test('an order stays open while the server takes no mail', async () => {
   const { box, fake, turn } = await mailingKelvo();
   const call = turn(`Invite ${KIM} to lunch`);
