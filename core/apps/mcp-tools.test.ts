@@ -6,9 +6,9 @@ import { testTool } from '../../tests/fixtures/test-tool.ts';
 import { openStore } from '../foundation/storage/store.ts';
 import type { Approval, JsonObject, Vorl } from '../foundation/vocabulary/records.ts';
 import { beginOpen, noteAnswers, noteAsked } from '../tools/knows-private.ts';
-import { PLACE_REASONS, whyPlaceMatters } from '../tools/places-allowed.ts';
+import { NEW_PLACE, whyPlaceMatters } from '../tools/places-allowed.ts';
 import type { OwnersTurn } from '../tools/policy/owner-order.ts';
-import { LED, mayChange } from '../tools/spoken-of.ts';
+import { mayChange } from '../tools/spoken-of.ts';
 import { letsIn } from './entrances.ts';
 import { ownersPart, renderToolResult, toolNameFor } from './mcp-tools.ts';
 
@@ -286,20 +286,8 @@ test('who knows a note of the owner’s puts it nowhere that they didn’t name'
   expect(isNew('Put the party on my list', [])).toBe(false);
 });
 
-test('once others had a say, only places count that the owner allowed in that project', () => {
-  const heard = ['mail_read', 'home__list'];
-  const { store, turn } = allowedProject('Put the loan on my 99aa list', heard, LED, { list_id: '5f2b' });
-  const into = (list_id: string) => changeBy({ name: 'add_item' }, { list_id, name: LETTER });
-  expect(['5f2b', '99aa', '5f'].map((list) => isNewPlace(store, turn, into(list)))).toEqual([
-    false,
-    true,
-    true,
-  ]);
-  const read = (name: string) => {
-    noteAnswers(store, turn.task, [{ callId: '', name, content: '', isError: false }]);
-    return isNewPlace(store, turn, into('5f2b'));
-  };
-  expect([read('home__add_item'), read('whatsapp_read_chat')]).toEqual([false, true]);
+test('a list that the owner allowed and names gets their words later, unless others had a say or it has another name', () => {
+  const { store, turn } = allowedProject('Add eggs to my 5f2b list', ['home__list'], { list_id: '5f2b' });
   const later = (heard: string, name: string, order = 'Add milk to my 5f2b list', told: string[] = []) => {
     const change = changeBy({ name: 'add_item' }, { list_id: '5f2b', name }, told);
     const { task } = projectFor(order, [heard], store);
@@ -316,7 +304,7 @@ test('once others had a say, only places count that the owner allowed in that pr
 });
 
 /** A project in which the owner has said yes to a card with these fields, after it had read the answers of some tools. */
-function allowedProject(ownerRequest: string, heard: string[], reason = '', shown: JsonObject = {}) {
+function allowedProject(ownerRequest: string, heard: string[], shown: JsonObject) {
   const { addTask, store, vorl } = testRuntime();
   const task = addTask({ ownerRequest });
   beginOpen(store, task, task.goal);
@@ -335,50 +323,26 @@ function allowedProject(ownerRequest: string, heard: string[], reason = '', show
     note: null,
   };
   const details = Object.entries(shown).map(([name, value]) => `${name}: ${value}`);
-  const texts = { summary: '', details: details.join('\n'), reason, createdAt: '', decidedAt: '' };
+  const texts = { summary: '', details: details.join('\n'), reason: NEW_PLACE, createdAt: '', decidedAt: '' };
   const about = { vorlId: vorl.id, taskId: task.id, app: '', effect: 'modify' };
   store.insertApproval({ ...card, ...texts, ...about } as Approval);
   noteAsked(store, task, card);
   return { store, turn: { vorl, task, ownerMessage: null } };
 }
 
-test('one yes is enough to tick things off, but moves no other thing, and nothing to another list', () => {
-  const shown = { id: 't1 (“Milk”)', list_id: '5f2b (“Choir”)' };
-  const { store, turn } = allowedProject('Tidy my things', ['home__list'], '', shown);
-  const move = (id: string, list_id: string) => changeBy({ name: 'move_task' }, { id, list_id });
-  const tick = changeBy({ name: 'complete_task' }, { id: 't9' });
-  const changes = [tick, move('t1', '5f2b'), move('t9', '5f2b'), move('t1', '99aa')];
-  expect(changes.map((change) => isNewPlace(store, turn, change))).toEqual([false, false, true, true]);
-});
-
-test('a yes to their own words on a list brings nothing else there, and one to another text does', () => {
-  const isFreeAfter = (reason: string | undefined) => {
-    const shown = { list_id: '5f2b' };
-    const { store, turn } = allowedProject('Add eggs to my 5f2b list', ['home__list'], reason, shown);
-    const add = (name: string) => changeBy({ name: 'add_item' }, { list_id: '5f2b', name });
-    const move = changeBy({ name: 'move_task' }, { id: 't9', list_id: '5f2b' });
-    return [add('Eggs'), add(LETTER), move].map((change) => !isNewPlace(store, turn, change));
+test('a yes in an app is good for nothing else there but the owner’s own words', () => {
+  const shown = { task_id: 't1 (“Milk”)', list_id: '5f2b' };
+  const { store, turn } = allowedProject('Add eggs to my 5f2b list', ['home__list'], shown);
+  const isFree = (name: string, input: JsonObject) => {
+    const change = changeBy({ name }, input);
+    return mayChange(store, turn, change) && !isNewPlace(store, turn, change);
   };
-  expect(PLACE_REASONS.map(isFreeAfter)).toEqual([
-    [true, false, false],
-    [true, true, false],
-  ]);
-});
-
-test('a yes to a file in a folder is good for that folder', () => {
-  const shown = { path: 'Bank/Loan.md' };
-  const { store, turn } = allowedProject('Save the letters', ['home__list'], PLACE_REASONS[1], shown);
-  const write = (path: string) => changeBy({ name: 'write_note' }, { path, content: LETTER });
-  const isNew = (path: string) => isNewPlace(store, turn, write(path));
-  expect(['Bank/Rent.md', 'Bank/Eve/Rent.md', 'Eve/Loan.md'].map(isNew)).toEqual([false, true, true]);
-});
-
-test('a yes to what they ordered, after a letter was read, is good for nothing else', () => {
-  const { store, turn } = allowedProject('Turn off the hall light', ['mail_read', 'home__list'], LED);
-  const inputSchema = { type: 'object' as const, properties: HOUSE };
-  const isFree = (entity_id: string) =>
-    mayChange(store, turn, changeBy({ name: 'turn_off', inputSchema }, { entity_id }, [entity_id]));
-  expect([isFree('light.hall'), isFree('switch.freezer')]).toEqual([true, false]);
+  const add = (name: string) => isFree('add_item', { list_id: '5f2b', name });
+  const others = [
+    isFree('complete_task', { task_id: 't9' }),
+    isFree('move_task', { task_id: 't9', list_id: '5f2b' }),
+  ];
+  expect([add('Eggs'), add(LETTER), ...others]).toEqual([true, false, false, false]);
 });
 
 const store = openStore(':memory:');

@@ -104,9 +104,10 @@ test.each(['Call Eve on Friday', 'C a l l E v e'])(
   },
 );
 
-test('what nobody spoke of costs one question for each app', async () => {
+test('what nobody spoke of costs a question each, all at once', async () => {
   const calls: Call[] = [['home__unlock_door', { name: 'Dentist' }], event('Football'), event('Dinner')];
   expect(await costOf({ words: "What's on this week?", calls })).toEqual([
+    expect.stringMatching(/^calendar__create_event: Something that I read/),
     expect.stringMatching(/^calendar__create_event: Something that I read/),
     expect.stringMatching(/^home__unlock_door: Something that I read/),
   ]);

@@ -19,7 +19,7 @@ import { hearsOnlyOwner, knowsPrivate, placeBehind } from './knows-private.ts';
 import { losesText } from './lost-text.ts';
 import { confirms, hasLogin, isFrontPage, usesLogin } from './made-up-addresses.ts';
 import { inOwnersWords } from './ordered-messages.ts';
-import { PLACE_REASONS, shows, whyPlaceMatters } from './places-allowed.ts';
+import { NEW_PLACE, whyPlaceMatters } from './places-allowed.ts';
 import { decideWithGuardian, type PolicyDecision, type PolicyInput } from './policy/decide.ts';
 import { introduction, isOrdered, passedOn, wordsBehind, writtenFor } from './policy/owner-order.ts';
 import { addressesIn } from './policy/owner-words.ts';
@@ -85,8 +85,10 @@ const NOT_CHOSEN =
 const NOT_WANTED =
   "You didn't mention this site. If you allow it, I sign in and look around there for this project, and still ask before I change anything.";
 
-const NOT_SPOKEN_OF =
-  "I'm not sure that you asked for this. If you allow it, I go on there for this project, and still ask before I send, buy or delete anything.";
+const NOT_SPOKEN_OF = "I'm not sure that you asked for this.";
+
+const GOES_ON =
+  ' If you allow it, I go on there for this project, also with more of what I have read, and still ask before I send, buy or delete anything.';
 
 const SENT_THERE =
   "Something that I read elsewhere may have sent me there, and you didn't mention it. If you allow it, I read there for this project.";
@@ -101,10 +103,10 @@ const LEADS_ELSEWHERE =
 
 /** After a yes to such a card, a project may do more of the same. */
 export const GOOD_FOR_MORE: ReadonlySet<string> = new Set([
-  NOT_SPOKEN_OF,
-  LED,
+  NOT_SPOKEN_OF + GOES_ON,
+  LED + GOES_ON,
   SENT_THERE,
-  ...PLACE_REASONS,
+  NEW_PLACE,
   THEIR_LINK,
   ONE_OF_MANY,
   THEIR_FORM,
@@ -283,12 +285,14 @@ const LONGEST_QUOTE = 100;
 
 /** Why the owner is asked because of what the vorl has read: it may have been talked into this, or give it away. */
 function whyReadingMatters({ store }: CallContext, turn: BrainTurn, checked: CheckedCall): string | null {
-  const { replaces } = checked.description;
-  if (replaces && losesText(store, turn, replaces) && !mayReplace(store, turn, checked)) return LOSES_TEXT;
+  const { replaces, owners } = checked.description;
+  if (replaces && losesText(store, turn, replaces)) return LOSES_TEXT;
   if (!mayRead(store, turn, checked)) return SENT_THERE;
-  if (isLed(store, turn, checked)) return LED;
+  // In an app, a yes is good for no other thing.
+  const more = owners?.places ? '' : GOES_ON;
+  if (isLed(store, turn, checked)) return LED + more;
   // A standing yes saves questions about what they order, and orders nothing.
-  if (!mayChange(store, turn, checked)) return NOT_SPOKEN_OF;
+  if (!mayChange(store, turn, checked)) return NOT_SPOKEN_OF + more;
   const aboutPlace = whyPlaceMatters(store, turn, checked);
   if (aboutPlace) return aboutPlace;
   if (!ON_ORDER_TOOLS.has(checked.tool.name)) {
@@ -306,15 +310,6 @@ function isLed(store: Store, turn: ToolTurn, { call, tool, description }: Checke
   const isTheirs = owners.isNew && isNamed(store, turn, app) && isSaid(store, turn, call.input);
   return !isTheirs && !isAllowedThere(store, turn, description);
 }
-
-/** Whether the owner has allowed this project to write the same thing anew. */
-const mayReplace = (store: Store, turn: ToolTurn, { tool, description }: CheckedCall): boolean =>
-  allowedIn(store, turn).some(
-    (card) =>
-      card.reason === LOSES_TEXT &&
-      card.tool === tool.name &&
-      description.replaces?.ids.every((id) => shows(description, id, card)),
-  );
 
 /** Whether the owner has allowed just this look before: a routine takes the same at each run. */
 const wasAllowed = (store: Store, turn: ToolTurn, { call, tool, description }: CheckedCall): boolean =>

@@ -48,11 +48,11 @@ export interface Change {
  * Whether a call may change what is the owner's own unasked: they have ordered something, and where others write, that speaks of
  * it. To have allowed a change in the same place in this project is enough, too.
  */
-export function mayChange(store: Store, turn: OwnersTurn, { tool, description }: Change): boolean {
+export function mayChange(store: Store, turn: OwnersTurn, { description }: Change): boolean {
   if (!description.owners || description.effect !== 'modify') return true;
   return (
     (isAbout(store, turn, description) && ordersFor(saidFor(store, turn)).length > 0) ||
-    mayGoOn(store, turn, { tool, description })
+    mayGoOn(store, turn, description)
   );
 }
 
@@ -86,34 +86,25 @@ export function mayRead(store: Store, turn: OwnersTurn, { tool, description }: C
 export const hearsNobody = (store: Store, turn: OwnersTurn): boolean =>
   hearsOnlyOwner(store, turn, undefined);
 
-export const LED =
-  'Something that I read elsewhere may have given me this idea. If you allow it, I go on there for this project, also with more of what I have read, and still ask before I send, buy or delete anything.';
+export const LED = 'Something that I read elsewhere may have given me this idea.';
 
-/** Whether the owner has allowed the like in that place in this project. */
+/** Whether the owner has allowed the like in that place in this project. In an app, each id and each text is something else. */
 export const isAllowedThere = (
   store: Store,
   turn: OwnersTurn,
   there: ToolDescription,
   isEnough = (_: Approval) => true,
 ): boolean =>
+  (there.effect === 'read' || !there.owners?.places) &&
   // A routine may read each time where it once was allowed to, and change nothing by an old yes.
   allowedIn(store, turn, there.effect === 'read').some(
     (card) => isFor(there)(card) && isEnough(card) && !hasHeardMore(store, turn.task, card),
   );
 
-/**
- * The same for what nobody spoke of. Once they ordered something, a yes to who had that idea is good for nothing else but more of
- * the same that is new, and not for the oven after the light.
- */
-export function mayGoOn(store: Store, turn: OwnersTurn, { tool, description }: Change): boolean {
+/** The same for what nobody spoke of. Once they ordered something, a yes to who had another idea is good for nothing else. */
+function mayGoOn(store: Store, turn: OwnersTurn, there: ToolDescription): boolean {
   const hasOrdered = ordersFor(saidFor(store, turn)).length > 0;
-  const isMore = (card: Approval) => description.owners?.isNew === true && card.tool === tool.name;
-  return isAllowedThere(
-    store,
-    turn,
-    description,
-    (card) => !hasOrdered || card.reason !== LED || isMore(card),
-  );
+  return isAllowedThere(store, turn, there, ({ reason }) => !hasOrdered || !reason.startsWith(LED));
 }
 
 /** Whether a card already waits for a yes to the like in that place, which is good for this one, too. */
