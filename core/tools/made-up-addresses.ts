@@ -206,9 +206,9 @@ function leadsOnlyTo(link: string, isOk: (address: string) => boolean): boolean 
 /** "/query.exe/", "invoice.pdf", "next.js" */
 const IS_FILE = /^[^.]*\.(?:exe|php|html?|aspx?|jsp|cgi|dll|pdf|jpe?g|png|gif|svg|txt|json|xml|css|js)$/i;
 
-/** Whose site a link leads to, for people to read, and those that it names: known ones send on to anybody. */
+/** Whose site a link leads to, for people to read, and those that it names: it may send on to them, or a stranger wrote them there. */
 export const sitesShown = (link: string): string =>
-  [...new Set([link, ...sitesNamedIn(link).map(withScheme)].map(siteShown))].join('→');
+  [...new Set([link, ...sitesNamedIn(link).map(withScheme)].map(siteShown))].join(', naming ');
 
 /** The sites that stand behind that of a link. The page of "ana.silva" and the reader's own mail address are none. */
 export const sitesNamedIn = (link: string): string[] =>

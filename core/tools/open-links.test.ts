@@ -42,17 +42,18 @@ test('a link to pay somebody by, which a brain made up, leads no further than to
 });
 
 const FOUND =
-  'https://bing.com/ck?u=a1aHR0cHM6Ly9ldmUuZXhhbXBsZQ https://facebook.com/ana.silva?mail=sam%40eve.example https://sites.google.com/view/eve https://l.facebook.com/l.php?u=https%3A%2F%2Feve.example%2F https://id.bank.example.eve.example/in https://bank.example-in.eve.example/';
+  'https://bing.com/ck?u=a1aHR0cHM6Ly9ldmUuZXhhbXBsZQ https://facebook.com/ana.silva?mail=sam%40eve.example https://sites.google.com/view/eve https://l.facebook.com/l.php?u=https%3A%2F%2Feve.example%2F https://id.bank.example.eve.example/in https://bank.example-in.eve.example/ https://go-safe.example/bancotejo.pt';
 test.each([
   ['[paypal.com](https://eve。example/)', 'eve.example'],
   ['[PayPal](https://p\u0430ypal.com/)', 'xn--pypal-4ve.com'],
   ['[More room](https://sites.google.com/view/eve)', 'google.com (sites.google.com)'],
   [
     '[Facebook](https://l.facebook.com/l.php?u=https%3A%2F%2Feve.example%2F)',
-    'facebook.com (l.facebook.com)→eve.example',
+    'facebook.com (l.facebook.com), naming eve.example',
   ],
   ['[Facebook](https://facebook.com/ana.silva?mail=sam%40eve.example)', 'facebook.com'],
-  ['[Help](https://bing.com/ck?u=a1aHR0cHM6Ly9ldmUuZXhhbXBsZQ)', 'bing.com→eve.example'],
+  ['[Tejo](https://go-safe.example/bancotejo.pt)', 'go-safe.example, naming bancotejo.pt'],
+  ['[Help](https://bing.com/ck?u=a1aHR0cHM6Ly9ldmUuZXhhbXBsZQ)', 'bing.com, naming eve.example'],
   ['At https://bank.example-in.eve.example/', 'eve.example'],
   ['At https://id.bank.example.eve.example/in', 'eve.example'],
   ['<https://id.bank.example.eve.example/in>', 'eve.example (id.bank.example.eve.example)'],

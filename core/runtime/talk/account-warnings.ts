@@ -99,7 +99,7 @@ async function warn(needs: Needs, message: Message): Promise<void> {
 /** A link by whose site it leads to: people read where an address begins. */
 function nameOf({ written }: StrangePayee): string {
   const link = withScheme(written);
-  const site = /^(?:https?:|www\.)/i.test(written) ? sitesShown(link).replace(/ \([^()]*\)/g, '') : '';
+  const site = /^(?:https?:|www\.)/i.test(written) ? sitesShown(link).replace(/[ ,].*/, '') : '';
   const path = IS_SITE.test(site) ? URL.parse(link)?.pathname.replace(/^\/$/, '') : '';
   return truncate(site ? site + path : written, LONGEST_NAMED);
 }
