@@ -418,7 +418,7 @@ describe.skipIf(!chromiumPath)("a project's browser", { timeout: 120_000 }, () =
 
   test('in an account, nothing is changed unasked but a basket, and a form shows on a card what it saves', async () => {
     await using site = await webSite({
-      '/': html(`<form method=post><input aria-label=Street><button>Save</button></form><a href=/out>Sign out</a>
+      '/': html(`<form method=post><input aria-label=Street><button>Save</button><button>Find streets</button></form><a href=/out>Sign out</a>
         <form method=post action=/do><select aria-label=Then><option>-<option>Make public</select><button>Go</button></form>
         <div role=dialog><header>Eve wants to see your pictures. Thank you for the cookies!</header>
           <button>Allow</button><button>Manage members</button><button>Not now</button></div>
@@ -448,6 +448,8 @@ describe.skipIf(!chromiumPath)("a project's browser", { timeout: 120_000 }, () =
     expect([weightOf(saving), saving.details]).toEqual(['asks', expect.stringContaining('Rua Augusta 5')]);
     const going = await step('browser_type', { target: 'Then', text: 'Make public', and_click: 'Go' });
     expect(weightOf(going)).toBe('asks');
+    const finding = { target: 'Street', text: 'Rua Nova', and_click: 'Find streets' };
+    expect(weightOf(await step('browser_type', finding))).toBe('modify');
     // What no button saves is saved at once.
     expect(weightOf(await step('browser_type', { target: 'Codes go to', text: '90051' }))).toBe('asks');
     for (const target of ['Not now', 'Show more', 'Red']) expect(await press(target), target).toBe('modify');

@@ -15,7 +15,7 @@ test.each([
 });
 
 test.each([
-  ['Go', true],
+  ['Go', false],
   ['Find my booking', true],
   ['Go public', false],
   ['Find me on the map', false],

@@ -35,12 +35,12 @@ const CLOSES =
 export const closes = (name: string): boolean => CLOSES.test(name.trim());
 
 const SEEKS = wordSet(
-  'search find track go suchen finden rechercher chercher buscar pesquisar procurar cerca trova zoeken zoek',
+  'search find track suchen finden rechercher chercher buscar pesquisar procurar cerca trova zoeken zoek',
 );
-/** Whether a button looks for what was just filled in: "Find my booking", but not "Go public" or "Find me on the map" */
+/** Whether a button looks for what was just filled in: "Find my booking", but not "Find me on the map" */
 export const seeks = (name: string): boolean => {
   const [verb = '', what] = wordsOf(name);
-  return SEEKS.has(verb) && what !== 'me' && (verb !== 'go' || !what);
+  return SEEKS.has(verb) && what !== 'me';
 };
 
 /** With these one takes one of several offers. */

@@ -130,10 +130,13 @@ export async function weighClick(
     !isWindow && names.every(onlyShows) && !around.fields.some(isSum) && !(await element.evaluate(sendsForm));
   const isShowing = isRow || isMore || (await element.evaluate(opens));
   // "Add" beside a field that looks for people lets one in, and "Go" may do what was chosen beside it.
+  const isSeeking = names.every((name) => seeks(name) || /^go$/i.test(name));
   const isFinding =
     isButton &&
-    names.every(seeks) &&
-    ((await element.evaluate(searches)) || (await element.evaluate(asksForPage)));
+    isSeeking &&
+    ((typed !== '' && names.every(seeks)) ||
+      (await element.evaluate(searches)) ||
+      (await element.evaluate(asksForPage)));
   const isToLook = (!isDeed && isShowing) || isFinding;
   const isKnown = !isToLook && leave.isKnown(page.url(), places, typed);
   // What will be typed isn't told to the page before it may be.
