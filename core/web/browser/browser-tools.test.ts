@@ -207,6 +207,7 @@ describe.skipIf(!chromiumPath)("a project's browser", { timeout: 120_000 }, () =
         <button onclick="${post}">Unlist</button><button onclick="${post}">Show my address</button>
         <a href=/kites onclick="event.preventDefault(); ${post}">Kites</a>
         <form method=post><label><input type=checkbox onchange="${post}">Open to all</label><button>Save</button></form>
+        <form><label><input type=checkbox>Direct trains</label><button type=button>Find trains</button></form>
         <a href=/gone>Add Eve to the album</a><a href=/gone onclick="return confirm('Sure?')">Delete the album</a><a href=/out>Sign out</a>`),
       '/gone': html('Gone.'),
       '/kites': html('Three kites.'),
@@ -222,6 +223,7 @@ describe.skipIf(!chromiumPath)("a project's browser", { timeout: 120_000 }, () =
       return handled?.call.approvalId ?? handled?.call.result?.content;
     };
     expect(await click('Show more')).toContain('A kite');
+    expect(await click('Direct trains')).toContain('(ticked)');
     for (const target of [
       'Unlist',
       'Show my address',

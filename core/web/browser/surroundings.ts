@@ -33,13 +33,16 @@ export const isInWindow = (element: Element): boolean =>
 
 /**
  * Whether what is filled in or chosen there counts only once its form is sent. Some sites save it at once all the same, so after a
- * mere question only what leads to another page counts as a form.
+ * mere question only a search counts: its form leads to another page, or has a button that is called like `searches`.
  */
-export function waitsForButton(element: Element, isAsking: boolean): boolean {
+export function waitsForButton(element: Element, searches: string | null): boolean {
   const list = CSS.escape(element.closest('[role=listbox]')?.id || '-');
   const field = element.ownerDocument.querySelector(`[aria-controls~=${list}], [aria-owns~=${list}]`);
-  const form = (field ?? element).closest(isAsking ? 'form[action]:not([method=post i])' : 'form');
-  return Boolean(form?.querySelector('button, [type=submit], [type=image]'));
+  const form = (field ?? element).closest('form');
+  const buttons = [...(form?.querySelectorAll('button, [type=submit], [type=image]') ?? [])];
+  const isSearch = (button: Element) =>
+    new RegExp(searches ?? '', 'iu').test(button.textContent || (button as HTMLInputElement).value);
+  return form?.matches('[action]:not([method=post i])') ? buttons.length > 0 : buttons.some(isSearch);
 }
 
 /** A site says so itself of what only opens and closes. */

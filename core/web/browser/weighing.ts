@@ -40,7 +40,7 @@ import {
   wordsAround,
 } from './surroundings.ts';
 import { hasLogins } from './tab.ts';
-import { actsAtOnce, closes, onlyShows, seeks } from './usual-presses.ts';
+import { actsAtOnce, closes, onlyShows, SEARCHES, seeks } from './usual-presses.ts';
 
 /** A longer one is a whole page, and what it tells of accounts may be a mail. */
 const LONGEST_FORM = 3000;
@@ -159,7 +159,9 @@ export async function weighClick(
     // Where nobody is known, nobody agrees to anything.
     if (leadsOn || !isKnown || (isForBasket && typed === '' && leave.isOrdered)) return true;
     // The card of a form's button shows what was chosen there.
-    return isChoice ? element.evaluate(waitsForButton, isAsking) : isWindow && names.every(closes);
+    return isChoice
+      ? element.evaluate(waitsForButton, isAsking ? SEARCHES : null)
+      : isWindow && names.every(closes);
   };
 
   const named = strictestEffect(
@@ -235,7 +237,7 @@ export async function weighTyping(
   const isSearch = await element.evaluate(searches);
   const isKnown = !isSearch && leave.isKnown(page.url(), around, text);
   const isAsking = !leave.isOrdered && hasLogins(page);
-  const asksEachTime = isKnown && !(await element.evaluate(waitsForButton, isAsking));
+  const asksEachTime = isKnown && !(await element.evaluate(waitsForButton, isAsking ? SEARCHES : null));
   // A site shows others' pages, too.
   const isItsOwn = element.ownerFrame() === page.mainFrame();
   const isForText = !isSearch && (await element.evaluate(standsWith, MESSAGE));
