@@ -67,11 +67,12 @@ function lineThatTells(text: string): string {
 const GREETS =
   /^\s*(?:hi|hey|hello|good (?:morning|afternoon|evening)|hallo|guten|moin|bonjour|salut|hola|buen[ao]s|olá|oi|bo[am]|ciao|buon|goede)(?!\p{L})/iu;
 
-/** What may be pasted where nothing tells, as in Slack: all but the first line, and a greeting above it. */
+/** What may be pasted where nothing tells, as in Slack: all but the first line, up to a question, and a greeting above it. */
 export function maybePasted(text: string): Span[] {
   const isGreeting = (line: string) => GREETS.test(line) && wordsOf(line).length < 4;
   const line = text.split('\n').find((one) => one.trim() && !isGreeting(one)) ?? text;
-  const end = text.indexOf(line) + line.length;
+  const [own = ''] = line.split(/(?<=\?)(?=\s)/, 1);
+  const end = text.indexOf(line) + own.length;
   return /\S/.test(text.slice(end)) ? [[end, text.length]] : [];
 }
 
