@@ -1,7 +1,7 @@
 import { expect, test, vi } from 'vitest';
 import { testRuntime } from '../../tests/fixtures/test-runtime.ts';
 import { FakeMail } from '../channels/mail/transports/fake-mail.fixture.ts';
-import type { JsonObject, Plugin } from '../foundation/vocabulary/records.ts';
+import type { JsonObject, Plugin, TranscriptEntry } from '../foundation/vocabulary/records.ts';
 import type { ToolContext } from '../tools/tool.ts';
 import { appTool } from './app-tool.ts';
 
@@ -241,3 +241,65 @@ test('the card for a call to an app says to whom its owner never wrote', async (
     await newOnes('nora@friend.test, sam@fastmail.com, 351912345678@chats.test, Nora <Nora@evil.test>'),
   ).toEqual(['nora@evil.test']);
 });
+
+test.each<[tool: string, input: JsonObject, shows: string]>([
+  ['photos__delete', { ids: ['AF1', 'AF2'] }, '> id: AF2, filename: Wedding.jpg\n'],
+  ['photos__add_to_album', { album: 'Party', photo: 'AF2' }, '> id: AF2, filename: Wedding.jpg\n'],
+  ['post__send', { media: 'AF2-long' }, '> In another app: link: AF2-long, path: /Wedding\n'],
+  [
+    'post__send',
+    { text: 'The party: https://a.test/AF2' },
+    '> In another app: link: https://a.test/AF2, path: /Wedding\n',
+  ],
+  [
+    'post__send_draft',
+    { draft_id: 'r2' },
+    '> I did before: post create draft, body: I know the other offers\n',
+  ],
+  [
+    'post__send_file',
+    { path: '/work/Plan.txt' },
+    '> I did before: write file, path: Plan.txt, content: The other offers\n',
+  ],
+  ['post__checkout', {}, '> I did before: post create draft, body: Hi'],
+  ['post__delete', { ids: ['zz9'] }, 'ids: ["zz9"] (I don\'t know who or what that is)'],
+])(
+  'the card for %s with %j shows what was told or done before with what it names',
+  async (name, input, shows) => {
+    const { context, runtime, vorl, addTask } = testRuntime();
+    const calls: [name: string, input: JsonObject, content: string][] = [
+      [
+        'photos__search',
+        {},
+        '{"items": [{"id": "AF1", "filename": "Party.jpg"}, {"id": "AF2", "filename": "Wedding.jpg"}]}',
+      ],
+      [
+        'drive__get_link',
+        {},
+        '[{"link": "AF2-long", "path": "/Wedding"}, {"link": "https://a.test/AF2", "path": "/Wedding"}]',
+      ],
+      ['post__create_draft', { body: 'Hi' }, '{"draft_id": "r1"}'],
+      ['post__create_draft', { body: 'I know the other offers' }, '{"draft_id": "r2"}'],
+      ['write_file', { path: 'Plan.txt', content: 'The other offers' }, 'Written.'],
+    ];
+    const entries: TranscriptEntry[] = calls.flatMap(([name, input, content], at) => [
+      { role: 'assistant', text: '', toolCalls: [{ id: `${at}`, name, input }] },
+      { role: 'tool_results', results: [{ callId: `${at}`, name, content, isError: false }] },
+    ]);
+    vi.spyOn(context.store, 'getTaskTranscript').mockReturnValue(entries);
+    vi.spyOn(context.store, 'readLately').mockReturnValue(
+      entries.filter(({ role }) => role === 'tool_results'),
+    );
+    const [app = '', tool = ''] = name.split('__');
+    const plugin = { name: app, title: app, effects: {} } as Plugin;
+    const card = await appTool(name, plugin, { name: tool }, async () => ({ content: '' })).describe?.(
+      input,
+      {
+        services: runtime,
+        vorl,
+        task: addTask(),
+      } as never,
+    );
+    expect(card?.details).toContain(shows);
+  },
+);

@@ -4,24 +4,20 @@ import { z } from 'zod';
 import type { McpTool } from '#platform/mcp-client';
 import type { Store } from '../foundation/storage/store.ts';
 import { changedLines } from '../foundation/text/changed-lines.ts';
+import { writtenJson } from '../foundation/text/json.ts';
 import { collapseSpaces, stableStringify, truncate } from '../foundation/text/text.ts';
-import type {
-  JsonObject,
-  ModelToolCall,
-  Plugin,
-  Task,
-  TranscriptEntry,
-} from '../foundation/vocabulary/records.ts';
-import { toolCallsIn, toolResultsIn } from '../foundation/vocabulary/transcript.ts';
+import type { JsonObject, Plugin, Task } from '../foundation/vocabulary/records.ts';
 import { tellQuietly } from '../tools/quiet-lines.ts';
 import type { AppPlace, Tool, ToolResult } from '../tools/tool.ts';
+import { linksIn } from '../tools/web-links.ts';
 import { readLately } from '../tools/what-was-read.ts';
 import { sitesIn } from './app-places.ts';
-import { fieldsIn, givesText } from './call-fields.ts';
+import { type Field, fieldsIn, givesText } from './call-fields.ts';
+import { answersAbout, outdatedIn, stepsBefore } from './calls-before.ts';
 import { letsIn } from './entrances.ts';
 import { mcpInputSchema, ownersPart, titleOfMcpTool } from './mcp-tools.ts';
 import { replacedText } from './replaced-text.ts';
-import { allToldOf, isPerson, tellsOf } from './things-told.ts';
+import { allToldOf, isMark, isPerson, tellsOf } from './things-told.ts';
 import { effectOfMcpCall, effectOfMcpTool } from './tool-effects.ts';
 
 /** The server checks the arguments itself. */
@@ -38,10 +34,14 @@ type Call = (input: JsonObject, signal: AbortSignal) => Promise<ToolResult>;
 
 export function appTool(name: string, app: Plugin, tool: McpTool, call: Call): Tool {
   const title = titleOfMcpTool(tool);
-  const toldBefore = (store: Store, task?: Task | null) => {
+  const toldBefore = (store: Store, task?: Task | null, isElsewhere = false) => {
     const outdated = task ? outdatedIn(store.getTaskTranscript(task.id)) : [];
-    return readLately(store, task).flatMap(({ hosts: [from, by = ''], text }) =>
-      from === app.name && !outdated.includes(text) ? (givesText(by) ? `Text:\n${text}` : text) : [],
+    return readLately(store, task).flatMap(({ author, hosts: [from, by = ''], text }) =>
+      author === 'app' && (from !== app.name) === isElsewhere && !outdated.includes(text)
+        ? givesText(by)
+          ? `Text:\n${text}`
+          : text
+        : [],
     );
   };
   return {
@@ -64,7 +64,6 @@ export function appTool(name: string, app: Plugin, tool: McpTool, call: Call): T
         effect === 'modify' && task
           ? replacedText(tool, name, input, () => store.getTaskTranscript(task.id))
           : undefined;
-      const given = fieldsOf(input, mcpInputSchema(tool.inputSchema), owners.places ?? [], tellsOf(told));
       // A calendar's id can look like an address.
       const texts = fieldsIn(input).flatMap((field) =>
         field.text.includes('@') && !/id$/i.test(field.name) ? field.text : [],
@@ -72,13 +71,33 @@ export function appTool(name: string, app: Plugin, tool: McpTool, call: Call): T
       const isSeen = effect !== 'read' && texts.length > 0;
       const strangers = isSeen ? await mail.notesOnStrangers(vorl.id, texts) : [];
       const changed = replaces?.was ? [changedLines(replaces.was, replaces.now)] : [];
-      const to = fieldsIn(input).filter(
-        ({ name, path: [first] }) => isPerson(name) || owners.places?.some(({ field }) => field === first),
-      );
+      const entries = task ? store.getTaskTranscript(task.id) : [];
       const isAnswer = effect === 'purchase' || effect === 'communicate';
-      const ids = to.flatMap(({ text }) => text || []);
-      const answered = task ? answersAbout(ids, app.name, store.getTaskTranscript(task.id)) : [];
-      const toldThere = isAnswer ? allToldOf(ids, told, answered) : [];
+      const isMeant = ({ name, path: [first] }: Field) =>
+        isPerson(name) || owners.places?.some(({ field }) => field === first);
+      const fields = fieldsIn(input);
+      const ids = fields.flatMap((field) => [
+        isMeant(field) || isMark(field.text) ? field.text : '',
+        ...linksIn(field.text),
+      ]);
+      const before = stepsBefore(ids.filter(Boolean), entries, effect === 'purchase' ? app.name : undefined);
+      const meant = [...ids, ...before.flatMap(({ ids }) => ids)].filter(Boolean);
+      const answered = isAnswer ? answersAbout(meant, app.name, entries) : [];
+      const elsewhere = lists(toldBefore(store, task, true));
+      const toldThere =
+        effect === 'read'
+          ? []
+          : [
+              ...allToldOf(meant, isAnswer ? told : lists(told), answered),
+              ...allToldOf(meant.filter(isRare), elsewhere, []).map((line) => `In another app: ${line}`),
+              ...before.map(({ text }) => `I did before: ${text}`),
+            ];
+      const given = fieldsOf(
+        input,
+        mcpInputSchema(tool.inputSchema),
+        owners.places ?? [],
+        tellsOf(told, toldThere),
+      );
       return {
         effect,
         owners,
@@ -119,33 +138,17 @@ export function appTool(name: string, app: Plugin, tool: McpTool, call: Call): T
   };
 }
 
+/** "2" is something else in each app. */
+const isRare = (id: string): boolean => /^(?=.*\d).{5}/.test(id);
+
+/** Any other text can go on for long behind an id, and its lines stand beside that. */
+const lists = (told: string[]): string[] => told.filter(writtenJson);
+
 /** Whatever sum stands in a call, it may be one that a stranger made up, and the app passes over. */
 const NO_SUM = "I can't tell how much this costs in the end, so look before you say yes.";
 
 /** No text that goes out can look like what the app told. */
 const GOES_OUT = 'What the app gets, down to the last line:';
-
-/** What a project was told before it looked for the same again. */
-function outdatedIn(entries: TranscriptEntry[]): string[] {
-  const calls = toolCallsIn(entries);
-  const wordsOf = new Map(calls.map(({ id, name, input }) => [id, `${name} ${stableStringify(input)}`]));
-  const results = toolResultsIn(entries).filter(({ isError }) => !isError);
-  const newest = new Map(results.map(({ callId, content }) => [wordsOf.get(callId), content]));
-  return results.flatMap(({ callId, content }) =>
-    newest.get(wordsOf.get(callId)) === content ? [] : content,
-  );
-}
-
-/** What an app answered in a project to calls for one of these. Of a failure, Kelvo may have told. */
-function answersAbout(ids: string[], app: string, entries: TranscriptEntry[]): string[] {
-  const isAbout = ({ name, input }: ModelToolCall) =>
-    name.startsWith(`${app}__`) && fieldsIn(input).some(({ text }) => ids.includes(text));
-  const calls = toolCallsIn(entries).filter(isAbout);
-  const outdated = outdatedIn(entries);
-  return toolResultsIn(entries).flatMap(({ callId, content, isError }) =>
-    !isError && calls.some(({ id }) => id === callId) && !outdated.includes(content) ? content : [],
-  );
-}
 
 /** What a line in the chat shows of a change: "Oat milk", or what the app calls the thing with that id */
 const inShort = (input: JsonObject, places: AppPlace[]): string[] =>
@@ -171,12 +174,12 @@ function fieldsOf(
   const lines = Object.entries(input).map(([name, value]) => {
     const written = typeof value === 'string' ? value : stableStringify(value);
     const isOwn = !Object.hasOwn(Object(properties), name);
-    const people = fieldsIn(value, [name]).filter((field) => isPerson(field.name));
+    const people = fieldsIn(value, [name]).filter((field) => isPerson(field.name) || isMark(field.text));
     const meant = [
       ...places.flatMap(({ field, key }) => (field === name ? key : [])),
       ...people.map(({ path, text }) => `${path.join('.')}: ${text}`),
     ];
-    const known = [...new Set(meant)].flatMap(tells).join(', ');
+    const known = [...new Set([...new Set(meant)].flatMap(tells))].join(', ');
     const about = isOwn && Object.keys(Object(properties)).length > 0 ? 'No field of this app: ' : '';
     return { isOwn, line: `${about}${name}: ${written}${known && ` (${known})`}`.replace(LINE_END, '\n  ') };
   });

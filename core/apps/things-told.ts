@@ -17,7 +17,7 @@ const ADDRESSES = ['email', 'handle', 'phone', 'username'];
 const REACHED = wordSet(`contact user ${ADDRESSES.join(' ')}`);
 const IS_ID = /^_?(?:g|u|uu)?id$/i;
 /** "thread_id" of a letter, "chat_id" of a message, "jid" */
-const ENDS_IN_ID = /id$/i;
+const ENDS_IN_ID = /ids?$/i;
 /** The keys of {"4411": "Ana", "9920": "Eve"} */
 const IS_KEY = /^\D{0,3}\d/;
 const NAMES = ['name', 'title', 'summary', 'subject'];
@@ -72,7 +72,7 @@ export function toldOf(text: string, things: Thing[]) {
 }
 
 /** What a card says of "chat_id: 9920": whoever looks at that can't tell who gets something there. */
-export function tellsOf(told: string[]): (place: string) => string[] {
+export function tellsOf(told: string[], toldThere: string[]): (place: string) => string[] {
   const things = recordsIn(told);
   return (place) => {
     const [, field = '', text = ''] = /^(.*?): (.*)$/s.exec(place) ?? [];
@@ -90,14 +90,17 @@ export function tellsOf(told: string[]): (place: string) => string[] {
       ...people,
       ...namesakesOf(names, others),
     ];
-    const isUnclear = (ENDS_IN_ID.test(field) || isCalled(field, HOLDERS)) && IS_NUMBERED.test(text);
+    const isWhose = isPerson(field) || isCalled(field, HOLDERS);
+    const isTold = !isWhose && toldThere.some((line) => line.includes(text));
+    const isUnclear =
+      (isWhose || ENDS_IN_ID.test(field) || isMark(text)) && IS_NUMBERED.test(text) && !isTold;
     return known.length === 0 && isUnclear ? ["I don't know who or what that is"] : known;
   };
 }
 
 /**
- * All that an app told of what has one of these ids: whoever pays or answers there agrees to that. Most messages come without the id of
- * their chat, so what it `answered` when it was asked for one counts whole.
+ * All that an app told of what has one of these ids, under whichever name: whoever pays or answers there agrees to that. Most messages
+ * come without the id of their chat, so what it `answered` when it was asked for one counts whole.
  */
 export function allToldOf(ids: string[], told: string[], answered: string[]): string[] {
   const entries = [
@@ -116,7 +119,8 @@ export function allToldOf(ids: string[], told: string[], answered: string[]): st
   );
 }
 const LONGEST_ENTRY = 10_000;
-const inWords = ({ path, text }: Field): string => (path.length > 0 ? `${path.join(' ')}: ${text}` : text);
+export const inWords = ({ path, text }: Field): string =>
+  path.length > 0 ? `${path.join(' ')}: ${text}` : text;
 
 /** Each row of its lists, and what stands beside them. */
 function rowsIn(value: unknown): unknown[] {
@@ -168,6 +172,10 @@ export function linesWith(id: string, told: string[], below = false): string[] {
   });
   return [...new Set(about)].map((line) => truncate(collapseSpaces(line), LONGEST_NAME));
 }
+
+/** "p1", "4711" and "AF1QipM2", but neither "2" nor a date */
+export const isMark = (text: string): boolean =>
+  !/\s|^\d+-\d/.test(text) && /\d/.test(text) && (text.length > 3 || /[a-z]/i.test(text));
 
 export const isPerson = (name: string): boolean => isCalled(name, PEOPLE) || isCalled(name, REACHED);
 

@@ -215,8 +215,12 @@ export const sitesSignedInTo = (store: Store, vorlId: string, certain = false): 
 /** Whether a brain has anything before it that others wrote. Until then, what it writes is its owner's or its own. */
 export const hasRead = (store: Store, task?: Task | null): boolean => readLately(store, task).length > 0;
 
+/** What a tool said, without what stands before that after a yes */
+export const answerIn = (content: string): string =>
+  content.startsWith(APPROVED) ? content.replace(/^.*?\n\n/s, '') : content;
+
 export function readsIn({ name, content, isError }: ToolCallResult, signedIn: string[]): Read[] {
-  const text = content.startsWith(APPROVED) ? content.replace(/^.*?\n\n/s, '') : content;
+  const text = answerIn(content);
   if (MAIL.has(name)) {
     if (isError) return [new Read(text)];
     // Who writes a mail could begin a line of it like a list. Below the list stands what became of the search.

@@ -1,0 +1,62 @@
+// What a project did before with an app, as far as a later card has to tell it.
+
+import { collapseSpaces, stableStringify, truncate } from '../foundation/text/text.ts';
+import type { ModelToolCall, TranscriptEntry } from '../foundation/vocabulary/records.ts';
+import { toolCallsIn, toolResultsIn } from '../foundation/vocabulary/transcript.ts';
+import { answerIn, appBehind, readsOthers } from '../tools/what-was-read.ts';
+import { fieldsIn } from './call-fields.ts';
+import { inWords, isMark } from './things-told.ts';
+import { effectOfMcpTool } from './tool-effects.ts';
+
+/** What a project was told before it looked for the same again. */
+export function outdatedIn(entries: TranscriptEntry[]): string[] {
+  const calls = toolCallsIn(entries);
+  const wordsOf = new Map(calls.map(({ id, name, input }) => [id, `${name} ${stableStringify(input)}`]));
+  const results = toolResultsIn(entries).filter(({ isError }) => !isError);
+  const newest = new Map(results.map(({ callId, content }) => [wordsOf.get(callId), content]));
+  return results.flatMap(({ callId, content }) =>
+    newest.get(wordsOf.get(callId)) === content ? [] : content,
+  );
+}
+
+/** What an app answered in a project to calls for one of these. Of a failure, Kelvo may have told. */
+export function answersAbout(ids: string[], app: string, entries: TranscriptEntry[]): string[] {
+  const isAbout = ({ name, input }: ModelToolCall) =>
+    name.startsWith(`${app}__`) && fieldsIn(input).some(({ text }) => ids.includes(text));
+  const calls = toolCallsIn(entries).filter(isAbout);
+  const outdated = outdatedIn(entries);
+  return toolResultsIn(entries).flatMap(({ callId, content, isError }) =>
+    !isError && calls.some(({ id }) => id === callId) && !outdated.includes(content) ? answerIn(content) : [],
+  );
+}
+
+/**
+ * Each step of a project that wrote or changed one of these things, such as the text of a draft that is now sent by its id, and all that
+ * it did in an app `whose` basket is paid. With what it named there itself
+ */
+export function stepsBefore(ids: string[], entries: TranscriptEntry[], whose?: string) {
+  const results = toolResultsIn(entries).filter(({ isError }) => !isError);
+  return toolCallsIn(entries).flatMap(({ id, name, input }) => {
+    const result = results.find(({ callId }) => callId === id);
+    const [app] = appBehind(name) ?? [];
+    const tool = { name: name.replace(/^.*?__/, '') };
+    const isLook = app ? effectOfMcpTool(tool, {}) === 'read' : readsOthers(name);
+    const isAbout = (text: string) => ids.some((one) => holds(text, one));
+    if (!result || isLook || !(app === whose || isAbout(stableStringify(input)) || isAbout(result.content)))
+      return [];
+    const fields = fieldsIn(input, [], false);
+    const text = [name.replaceAll('_', ' '), ...fields.map(inWords)].join(', ');
+    return {
+      text: truncate(collapseSpaces(text), LONGEST_STEP),
+      ids: fields.flatMap(({ text }) => (isMark(text) ? text : [])),
+    };
+  });
+}
+const LONGEST_STEP = 10_000;
+
+/** Whether an id stands in a text, or the name of the file that a path leads to */
+function holds(text: string, id: string): boolean {
+  const [name = ''] = /[^\\/]*$/.exec(id) ?? [];
+  const at = text.indexOf(name);
+  return name !== '' && at >= 0 && !/\w/.test(`${text[at - 1] ?? ''}${text[at + name.length] ?? ''}`);
+}
