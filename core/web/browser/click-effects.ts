@@ -43,6 +43,9 @@ const SETTLES = new Set([
   ora subito conferma confermare completa completare effettua nu bevestigen bevestig afronden`),
 ]);
 
+/** What one orders, also by a mere link: "Book a table" */
+export const ORDERED = new Set([...PAYS, ...SENDS, ...GETS]);
+
 const PAID =
   wordSet(`order payment money booking reservation subscription subscribe trade bid bet gebot reservierung abonnement abo réservation abonner reserva suscripción assinatura prenotazione reservering bestellung kauf zahlung überweisung buchung
   commande commander achat paiement virement pedido pedir pago pagamento transferencia transferência
@@ -103,12 +106,6 @@ export function isSum(field: string): boolean {
 
 /** What is put there can still be taken out: its "amount" is how many of it there are. */
 export const fillsBasket = (name: string): boolean => FILLS_BASKET.test(name.trim());
-
-/** Whether a link's name begins with something that one orders: "Book a table", but not "My bookings" */
-export function isOrder(name: string): boolean {
-  const [verb = ''] = wordsOf(name);
-  return [PAYS, SENDS, DELETES, GETS].some((list) => list.has(verb));
-}
 
 /** What a Yes does to a question that a page asks: "Do you really want to delete this?" */
 export const effectOfYes = (question: string): Effect => effectOfWords(wordsOf(question), question);

@@ -11,7 +11,7 @@ import { isBareSum, isSum } from './click-effects.ts';
 
 const MOST_KEPT = 100;
 const LONGEST = 300;
-const MOST_PRESSED = 5;
+const MOST_PRESSED = 20;
 
 /** Stands behind what was chosen. */
 export const TICKED = ': ticked';

@@ -3,7 +3,7 @@
 import { PRICE } from '../../foundation/text/prices.ts';
 import { wordSet, wordsOf } from '../../foundation/text/text.ts';
 import { CONFIRMS } from '../../tools/made-up-addresses.ts';
-import { DELETES } from './click-effects.ts';
+import { DELETES, ORDERED } from './click-effects.ts';
 
 /** All that such a button may say: "Show more", "View all details" */
 const SHOWS = wordSet(
@@ -52,12 +52,13 @@ const CHOOSES = wordSet(
   escolher selecionar adicionar scegli seleziona aggiungi kiezen selecteren toevoegen`,
 );
 
-/** Whether a link's name says that it accepts, ends or deletes something, or adds it where nothing was ordered: "Add Eve to the album" */
+/** Whether a link's name says that it accepts, ends or deletes something, or where nothing was ordered, adds or orders it */
 export const actsAtOnce = (name: string, isAsking: boolean): boolean => {
   const words = wordsOf(name);
   // "Mehr anzeigen"
   const verbs = words.filter((word, at) => at === 0 || (at === words.length - 1 && /...en$/.test(word)));
-  return verbs.some((verb) => CONFIRMS.test(verb) || DELETES.has(verb) || (isAsking && CHOOSES.has(verb)));
+  const isOrder = (verb: string) => isAsking && (CHOOSES.has(verb) || ORDERED.has(verb));
+  return verbs.some((verb) => CONFIRMS.test(verb) || DELETES.has(verb) || isOrder(verb));
 };
 
 const SIGNS_IN =

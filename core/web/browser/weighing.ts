@@ -12,7 +12,7 @@ import { addressesIn } from '../../tools/policy/owner-words.ts';
 import type { TypedInto } from '../../tools/tool.ts';
 import { sitesSignedInTo } from '../../tools/what-was-read.ts';
 import { entryFor } from './acting.ts';
-import { effectOfClick, effectOfYes, fillsBasket, isOrder, isSum, leavesLetter } from './click-effects.ts';
+import { effectOfClick, effectOfYes, fillsBasket, isSum, leavesLetter } from './click-effects.ts';
 import { withText } from './filled-in-before.ts';
 import { look, type PageElement } from './looks.ts';
 import {
@@ -118,7 +118,7 @@ export async function weighClick(
   const isAsking = !leave.isOrdered && hasLogins(page);
   const isDeed =
     (hasLogins(page) && CONFIRMS.test(href.replace(/^\w+:\/\/[^/]*/, ''))) ||
-    names.some((name) => SIGNS_OUT.test(name) || actsAtOnce(name, isAsking) || (isAsking && isOrder(name)));
+    names.some((name) => SIGNS_OUT.test(name) || actsAtOnce(name, isAsking));
   const mayLeadOn = ((kind === 'link' && role !== 'button') || role === 'tab') && !isDeed;
   // "Private | Public" may look like two tabs.
   const leadsOn = mayLeadOn && (role !== 'tab' || (await element.evaluate(showsPanel)));
@@ -177,7 +177,8 @@ export async function weighClick(
     !isChoice && !isForBasket && PRICE.test([...names, around.words, ...around.fields].join('\n'));
   const effect = asksEachTime && isAtPrice ? 'purchase' : named;
   const isFree = effect === 'modify' && !asksEachTime;
-  const typedInto: TypedInto | undefined = isChoice && !isRow && !hasLogins(page) ? 'form' : undefined;
+  const isSetting = isChoice && !isRow;
+  const typedInto: TypedInto | undefined = isSetting && !hasLogins(page) ? 'form' : undefined;
   // A link in a frame opens there.
   const frame = element.ownerFrame();
   const isFramed = frame !== page.mainFrame();
@@ -192,7 +193,7 @@ export async function weighClick(
       name: nameFor(effect),
       leadsOn,
       isChoice,
-      isSetting: isChoice && !isRow,
+      isSetting,
       sites,
       asksEachTime,
       alsoTold,
