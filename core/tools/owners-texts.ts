@@ -26,13 +26,16 @@ export function lately(store: Store, { vorl, task, ownerMessage }: Partial<Owner
 }
 
 /** How they sign in, and what they told their vorls to note. */
-export const toldOfThemselves = (store: Store): string[] =>
+export const toldOfThemselves = (store: Store): string[] => [...userNames(store), ...notedFor(store)];
+
+export const userNames = (store: Store): string[] =>
+  store.listVorls().flatMap(({ id }) => store.listSecrets(id).map(({ username }) => username ?? ''));
+
+export const notedFor = (store: Store): string[] =>
   store
     .listVorls()
-    .flatMap(({ id }) => [
-      ...store.listSecrets(id).map(({ username }) => username ?? ''),
-      ...store.listNotes(id).flatMap(({ source, content }) => (source === 'owner' ? content : [])),
-    ]);
+    .flatMap(({ id }) => store.listNotes(id))
+    .flatMap(({ source, content }) => (source === 'owner' ? content : []));
 
 export const knownOf = (store: Store, turn: Partial<OwnersTurn>): string[] => [
   ...lately(store, turn),

@@ -2,13 +2,15 @@
 
 import type { Store } from '../foundation/storage/store.ts';
 import { codesIn } from '../foundation/text/codes.ts';
-import { partsPasted } from '../foundation/text/pasted.ts';
+import { partsPasted, withoutPasted } from '../foundation/text/pasted.ts';
 import { quoted } from '../foundation/text/quoted.ts';
 import { siteOf, siteOfHost } from '../foundation/text/sites.ts';
 import { stableStringify, truncate } from '../foundation/text/text.ts';
 import type { JsonObject, ToolCallResult, TranscriptEntry } from '../foundation/vocabulary/records.ts';
 import { isGreatHost, siteShown } from './great-sites.ts';
+import { notedFor, userNames } from './owners-texts.ts';
 import { isAmong, type Marks, marksIn, type Payee, payeesIn, type Sought } from './payees.ts';
+import { typedFor } from './policy/owner-order.ts';
 import { namesStranger, ownerTexts, saidByOwner, type Way } from './private-words.ts';
 import { withScheme } from './web-links.ts';
 import { addressOf, Read, readLately } from './what-was-read.ts';
@@ -17,6 +19,7 @@ const IN_CHAT = /^(?:Messages from|\d+\.) [“"](.{1,60}?)[”"]/;
 const MOST_ORIGINS = 5;
 const MOST_FOUND = 20;
 const LONGEST_NAMED = 30;
+const LONGEST_NOTE = 200;
 
 export interface StrangePayee extends Payee {
   /** What others wrote that has it. */
@@ -30,12 +33,16 @@ export function strangePayeesIn(store: Store, text: string, way: Way, isPaid = f
   const payees = payeesIn(text);
   // Most of what a vorl says has none.
   if (payees.length === 0) return [];
-  const saidFor = (way: Way) => marksIn([...saidByOwner(store, way, (words) => [words])].join('\n'));
-  const [said, noted] = [saidFor(way), saidFor({ order: '' })];
+  const said = marksIn([...saidByOwner(store, way, (words) => [words])].join('\n'));
+  // To warn of an account, or to ask about it, is no order to pay there.
+  const ordered = marksIn(
+    [way.shown, way.ownerMessage?.text, typedFor(way.task), ...userNames(store)].join('\n'),
+  );
+  const isOrders = ({ kind }: Payee) => isPaid && (kind === 'account' || !way.page);
   const all = [...pastedLately(store), ...readLately(store, way.task), ...toldBefore(store, payees)];
   const found = payees.map((payee) => {
-    const isSaid = isAmong(payee, said, true);
-    const reads = isAmong(payee, noted, true) ? [] : all.filter((read) => isAmong(payee, marksOf(read)));
+    const isSaid = isAmong(payee, isOrders(payee) ? ordered : said, true);
+    const reads = all.filter((read) => isAmong(payee, marksOf(read)));
     // Many mails name a site or a mailbox that the owner speaks of.
     const isPlace = payee.kind === 'address' && !/[/$]/.test(payee.written);
     const isTold = (read: Read) => !isSaid || (isOthersWord(read) && !isPlace);
@@ -43,7 +50,8 @@ export function strangePayeesIn(store: Store, text: string, way: Way, isPaid = f
   });
   // Sums may stand in a row, too, so else a number counts only if others wrote the same.
   return found.filter(
-    ({ kind, isSaid, reads }) => reads.length > 0 || ((isPaid || kind !== 'number') && !isSaid),
+    ({ kind, isSaid, reads }) =>
+      reads.length > 0 || (((isPaid && !way.page) || kind !== 'number') && !isSaid),
   );
 }
 
@@ -83,7 +91,7 @@ const IS_WHOM =
 /** What a card says of where money goes: who wrote that, but for what the site that pays offers, or a page just repeats. */
 export function payeeRemarks(store: Store, text: string, way: Way): string[] {
   const entries = store.getTaskTranscript(way.task?.id ?? '');
-  return strangePayeesIn(store, text, way, !way.page).flatMap((payee) => {
+  return strangePayeesIn(store, text, way, true).flatMap((payee) => {
     const { written, kind, isSaid, reads } = payee;
     const there = reads.filter(({ hosts: [host = ''] }) => way.page && siteOfHost(host) === siteOf(way.page));
     const fields = there.flatMap(({ text }) => text.match(/^Fields: .*/gm)?.at(-1) ?? []);
@@ -92,7 +100,13 @@ export function payeeRemarks(store: Store, text: string, way: Way): string[] {
       isOthersWord(read) || (read.author && !isOffered && !isRepeated(read, payee, entries));
     const from = reads.filter(isSource).map((read) => originOf(read, payee));
     const named = truncate(written, LONGEST_NAMED);
-    if (from.length > 0) return `${named} comes from ${listed(from)}.${adviceOn([payee])}`;
+    const words = [...notedFor(store), ...ownerTexts(store).map(withoutPasted)];
+    const told = isSaid ? undefined : words.find((one) => isIn(one, payee));
+    const remarks = [
+      ...(from.length > 0 ? [`${named} comes from ${listed(from)}.${adviceOn([payee])}`] : []),
+      ...(told ? [`Of ${named}, you said: ${quoted(truncate(told, LONGEST_NOTE))}`] : []),
+    ];
+    if (remarks.length > 0) return remarks;
     const [before = ''] = text.split(written, 1);
     const name = /: (.*\p{L})[^\p{L}]*$/u.exec(before.slice(-2 * LONGEST_NAMED))?.[1];
     if (name && fields.some((line) => line.split(name).length > 2))

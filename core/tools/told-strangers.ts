@@ -10,8 +10,8 @@ import { hasBidders } from './great-sites.ts';
 import { knowsPrivate } from './knows-private.ts';
 import { linkMeant, linksGiven } from './links-meant.ts';
 import { confirms, isEverybodys, isFrontPage } from './made-up-addresses.ts';
-import { knownOf, lately } from './owners-texts.ts';
-import { type OwnersTurn, writtenFor } from './policy/owner-order.ts';
+import { lately } from './owners-texts.ts';
+import { type OwnersTurn, requestOf, writtenFor } from './policy/owner-order.ts';
 import { plainAddress } from './web-links.ts';
 import { Read } from './what-was-read.ts';
 
@@ -63,11 +63,13 @@ export function leadsFrom(store: Store, start: string, turn: OwnersTurn): (next:
 const isFree = (store: Store, page: string, turn: OwnersTurn): boolean =>
   (isEverybodys(page) && !hasBidders(domainOf(page))) || isTheirs(store, domainOf(page), turn);
 
-/** Whether the owner has an account there, or wrote which device it is. Everybody in the same network hears a name that is looked for. */
+/** Whether the owner has an account there, or wants something of that device. Everybody in the same network hears a name that is looked for. */
 export const isTheirs = (store: Store, host: string, turn: Partial<OwnersTurn>): boolean =>
   knowsOwner(store, turn, host) ||
   (isPrivateHostname(host) &&
-    ` ${new Read(knownOf(store, turn).join('\n')).words} `.includes(` ${wordsOf(host).join(' ')} `));
+    ` ${new Read([turn.ownerMessage?.text, requestOf(turn.task)].join('\n')).words} `.includes(
+      ` ${wordsOf(host).join(' ')} `,
+    ));
 
 interface Seen {
   /** What a search found for words of the owner's, for each vorl, and by which of their messages. */

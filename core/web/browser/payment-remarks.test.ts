@@ -22,7 +22,9 @@ test('a payment tells whose account it goes to, what will be taken again, and wh
   const inFields = 'DE89 3704 0044 0532 0130 00'.split(' ').map((part, at) => `IBAN ${at + 1}: ${part}`);
   expect(remarks([...inFields, 'Amount: 20'].join('\n'))).toContain('comes from eve@evil.example.');
   expect(remarks('IBAN: FR14 2004 1010 0505 0001', 'Total: € 20')).toMatch(/^Nobody wrote you FR14/);
-  expect(remarks('IBAN: PT50 0002 0123 1234 5678 9015 4', 'Total: € 20')).toBe('');
+  expect(remarks('IBAN: PT50 0002 0123 1234 5678 9015 4', 'Total: € 20')).toMatch(
+    /^Of PT50 .*, you said: “What is new\? My sister has PT50/,
+  );
   for (const often of ['each month', 'every 4 weeks']) {
     const fine = `After the first month we take € 99 ${often} until you cancel by letter.`;
     expect(
