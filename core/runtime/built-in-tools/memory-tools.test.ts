@@ -50,6 +50,19 @@ test.each<[talk: string[], content: string, kept: string | undefined]>([
   expect(notes.toSorted()).toEqual([[note.content, 'owner'], ...(kept ? [[kept, 'owner']] : [])].toSorted());
 });
 
+test.each([
+  ['web', 1],
+  // There, nothing tells what was pasted.
+  ['slack:D1', 0],
+])('what its owner says in %s leaves %i notes without a card', async (channel, notes) => {
+  const { brain, runtime, store, vorl } = testRuntime();
+  const input = { kind: 'fact', content: 'They are vegan' };
+  brain.push({ toolCalls: [{ name: 'remember', input }] }, { text: 'Noted.' });
+  runtime.conversations.send(vorl.id, 'By the way, I am vegan', channel);
+  await runtime.lifecycle.idle();
+  expect(store.listNotes(vorl.id)).toHaveLength(notes);
+});
+
 test('what a vorl noted by itself orders no routine later', async () => {
   const { brain, runtime, send, store, vorl, context } = testRuntime();
   vi.spyOn(context.reviewer, 'review').mockResolvedValue({ verdict: 'proceed', reason: '' } as never);

@@ -5,7 +5,9 @@ import { localDay } from '../../foundation/text/local-time.ts';
 import { asSaid, lacksPasted } from '../../foundation/text/pasted.ts';
 import { truncate, wordsOf } from '../../foundation/text/text.ts';
 import { inEnglish } from '../../foundation/text/time-words.ts';
+import { isSlackChannel } from '../../foundation/vocabulary/channels.ts';
 import { WRITTEN_NOTE_KINDS } from '../../foundation/vocabulary/note-kinds.ts';
+import type { Message } from '../../foundation/vocabulary/records.ts';
 import { isForOwner, peopleIn } from '../../tools/policy/orders.ts';
 import { typedFor } from '../../tools/policy/owner-order.ts';
 import { QUESTION, sentencesOf, withoutCourtesies } from '../../tools/policy/requests.ts';
@@ -62,9 +64,7 @@ function saidAbout(
 ): string {
   const { store } = services;
   const talk = ownerMessage ? store.listMessages(ownerMessage.vorlId, { limit: LATELY }) : [];
-  const said = ownerMessage
-    ? talk.filter(({ role }) => role === 'owner').map((message) => asSaid(message).text)
-    : [typedFor(task)];
+  const said = ownerMessage ? talk.filter(isTyped).map((message) => asSaid(message).text) : [typedFor(task)];
   const words = tellingWords(content);
   const isAbout = (sentence: string) => tellingWords(sentence).some((word) => words.includes(word));
   // What they told before may be over. "I order everything there" is no word of theirs without "Imagine I was rich".
@@ -74,6 +74,9 @@ function saidAbout(
   const isTimed = wordsOf(inEnglish(told)).some((word) => TIMES.test(word));
   return told && `They said${isTimed ? ` on ${day}` : ''}: "${told}"`;
 }
+
+/** Slack doesn't tell what its owner pasted. */
+const isTyped = ({ role, channel }: Message): boolean => role === 'owner' && !isSlackChannel(channel);
 
 /** Not what they ask, want to hear or tell others, nor a letter that they pasted. */
 function toldIn(text: string): string[] {
