@@ -267,6 +267,7 @@ describe.skipIf(!chromiumPath || !espeak)('voice', () => {
     const page = await openChat('scripted');
     await ring(page);
     await shows(page, /^Listening$/);
+    await page.waitForTimeout(1500);
     const story = `Once there was a vorl. ${'It lived in a very large teapot. '.repeat(9)}Shall I go on?`;
     for (const [reply, words] of [
       ['I am well.', 'How are you today?'],
@@ -276,7 +277,10 @@ describe.skipIf(!chromiumPath || !espeak)('voice', () => {
       kelvo.brain.says(reply);
       await say(page, words);
       await until(async () => (await messages()).map(({ text }) => text)).toContain(reply);
-      if (reply !== story) await shows(page, /^Listening$/);
+      if (reply === story) continue;
+      await shows(page, /^Listening$/);
+      // To say something takes a moment.
+      await page.waitForTimeout(1500);
     }
     expect((await messages()).flatMap(({ text, data }) => (data.talkedOver ? text : []))).toEqual([story]);
   });
