@@ -8,7 +8,7 @@ import {
   writeFileSync,
 } from 'node:fs';
 import type { RequestListener } from 'node:http';
-import { homedir, tmpdir } from 'node:os';
+import { tmpdir } from 'node:os';
 import { dirname, join } from 'node:path';
 import { fileURLToPath } from 'node:url';
 import { describe, expect, onTestFinished, test, vi } from 'vitest';
@@ -258,7 +258,7 @@ describe('apps', { timeout: 60_000 }, () => {
       async () => ({ url: 'http://x.test', headers: { A: 'a\nb' } }),
     ],
     ["can't find the program “no-such-app”.", async () => ({ command: 'no-such-app' })],
-    [`It said: ${homedir()}`, async () => ({ command: 'sh', args: ['-c', 'pwd >&2'] })],
+    ['kelvo-app-', async () => ({ command: 'sh', args: ['-c', 'pwd >&2'] })],
     ["There's no folder at /no/where.", async () => ({ command: 'sh', cwd: '/no/where' })],
     [
       'Add a saved key named “Nope”, “mail.box” in',

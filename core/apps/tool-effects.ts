@@ -10,13 +10,13 @@ import { endsElsewhere, TEXTS } from './app-places.ts';
 import { fieldsIn, firstSentence, isCalled, wordsOfName } from './call-fields.ts';
 
 const VERBS = effectsOfWords({
-  read: `get list search find read fetch query lookup look view show describe count check retrieve browse download export
+  read: `get list search find read fetch query lookup look view show describe count check retrieve browse export
     preview inspect summarize analyze validate explain compare calculate estimate diff whoami status info
     translate detect scrape geocode`,
   modify: `create add update change modify edit set put patch write upload import move rename copy merge assign label tag
     mark schedule reschedule start stop run execute open close complete archive restore enable toggle save attach link
     convert apply commit push deploy fork star pin reset rotate replace sync lock unlock
-    request call play speak checkin checkoff make ring press trigger activate`,
+    download request call play speak checkin checkoff make ring press trigger activate`,
   communicate: `send post publish reply comment share invite notify email message tweet dm broadcast forward announce
     react mention approve accept sign submit sms click tap swipe`,
   delete: `delete remove destroy drop purge erase trash wipe clear unlink unpublish truncate prune expunge terminate
