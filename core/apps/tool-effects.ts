@@ -12,11 +12,15 @@ import { fieldsIn, firstSentence, isCalled, wordsOfName } from './call-fields.ts
 const VERBS = effectsOfWords({
   read: `get list search find read fetch query lookup look view show describe count check retrieve browse export
     preview inspect summarize analyze validate explain compare calculate estimate diff whoami status info
-    translate detect scrape geocode`,
+    translate detect scrape geocode
+    listar buscar pesquisar procurar consultar mostrar obter obtener lister chercher afficher obtenir
+    auflisten suchen anzeigen abrufen lesen zoeken tonen ophalen elencare cercare mostrare`,
   modify: `create add update change modify edit set put patch write upload import move rename copy merge assign label tag
     mark schedule reschedule start stop run execute open close complete archive restore enable toggle save attach link
     convert apply commit push deploy fork star pin reset rotate replace sync lock unlock
-    download request call play speak checkin checkoff make ring press trigger activate`,
+    download request call play speak checkin checkoff make ring press trigger activate
+    append insert prepend log track record turn pause resume skip next previous seek dim adjust increase decrease
+    duplicate clone reorder sort snooze dismiss reopen finish tick uncheck unarchive unstar manage queue upsert`,
   communicate: `send post publish reply comment share invite notify email message tweet dm broadcast forward announce
     react mention approve accept sign submit sms click tap swipe`,
   delete: `delete remove destroy drop purge erase trash wipe clear unlink unpublish truncate prune expunge terminate
@@ -137,7 +141,7 @@ const textsOf = ({ name, description = '', inputSchema }: McpTool): string[] =>
 export function effectsIn(tools: McpTool[], chosen: Record<string, Effect>): Record<string, Effect> {
   const says = (words: RegExp) => (tool: McpTool) => textsOf(tool).some((text) => words.test(text));
   if (!tools.some(says(MONEY))) return chosen;
-  const paid = tools.filter((tool) => effectOfMcpTool(tool, {}) === 'modify' && !says(FILLS_BASKET)(tool));
+  const paid = tools.filter((tool) => effectNamed(tool) === 'modify' && !says(FILLS_BASKET)(tool));
   return { ...Object.fromEntries(paid.map(({ name }) => [name, 'purchase' as const])), ...chosen };
 }
 
@@ -151,10 +155,21 @@ function effectsOfWords(lists: Partial<Record<Effect, string>>): Map<string, Eff
  * one a tool that seems to look something up does what it says of itself: "get_ride" may order one. So does each that pays.
  */
 export function effectOfMcpTool(tool: McpTool, overrides: Record<string, Effect>): Effect {
-  const { name, description = '', annotations = {} } = tool;
-  const override = Object.hasOwn(overrides, name) && overrides[name];
+  const override = Object.hasOwn(overrides, tool.name) && overrides[tool.name];
   if (override) return override;
+  const effect = effectNamed(tool);
+  return effect === 'modify' && !isHarmless(tool) ? 'communicate' : effect;
+}
 
+/** Only a change whose verb is known does no more than that: any other may pay, send or let somebody in, in whichever language. */
+const isHarmless = ({ name, description = '' }: McpTool): boolean =>
+  [name, description].some(beginsToRead) ||
+  [...toolNameWords(name), ...toolNameWords(description).slice(0, 1)].some(
+    (word) => VERBS.get(verbOf(word)) === 'modify',
+  );
+
+function effectNamed(tool: McpTool): Effect {
+  const { name, description = '', annotations = {} } = tool;
   const named = effectOfToolName(name);
   const { readOnlyHint, destructiveHint } = annotations;
   if (readOnlyHint) return named === 'modify' ? 'read' : named;
