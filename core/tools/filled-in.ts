@@ -3,7 +3,7 @@
 
 import type { Store } from '../foundation/storage/store.ts';
 import { codesHeldBy, codesToldIn, DATES } from '../foundation/text/codes.ts';
-import { unmarked } from '../foundation/text/pasted.ts';
+import { withoutPasted } from '../foundation/text/pasted.ts';
 import { domainOf, escapeRegExp, wordsOf } from '../foundation/text/text.ts';
 import { inEnglish } from '../foundation/text/time-words.ts';
 import { isMeant, knowsOwner, mayTell, saidIn } from './chosen-sites.ts';
@@ -85,9 +85,10 @@ function tellable(store: Store, text: string, turn: OwnersTurn): string[] {
   const first = ownerMessage ?? store.getMessage(task?.originRef ?? '');
   const isAnswer = first !== null && wordsBefore(store, first).includes('?');
   if (isAnswer && /(?:\d\D*){4}/.test(text)) return [];
-  // It was chosen by nobody who knows more than they do.
-  const asked = [unmarked(writtenFor(turn))].filter(
-    (words) => words.length <= LONGEST_ORDER && wordsOf(words).length > wordsOf(text).length,
+  // On another line stands what else they wrote meanwhile.
+  const asked = [withoutPasted(writtenFor(turn))].filter(
+    (words) =>
+      !words.includes('\n') && words.length <= LONGEST_ORDER && wordsOf(words).length > wordsOf(text).length,
   );
   // "2026-10-02" for "on Friday", "2" for "a table for two"
   const now = String((first ?? task)?.createdAt);

@@ -54,7 +54,7 @@ test('what the owner’s words mean is opened once for them, and a search for th
   const reads = readsIn({ callId: '', name: 'whatsapp_read_chat', content, isError: false }, []);
 
   expect(opened(said('Mum sent me a link'), 'other', 'mum', 'mum')).toEqual(['mum']);
-  expect(opened(said(`Which is it, ${SPY}a or ${SPY}b?`), 'b', 'a', 'b', 'a')).toEqual(['b', 'a']);
+  expect(opened(said(`Which is it, ${SPY}a or ${SPY}b?`), 'b', 'a', 'b', 'a')).toEqual(['a', 'b']);
 
   const pasted = `What is this?\n❝${SPY}pasted❞`;
   const asked = said('What is this?');

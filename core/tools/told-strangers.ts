@@ -99,8 +99,8 @@ export function noteFound(store: Store, links: string[], { vorl, ownerMessage }:
 }
 
 /**
- * Whether the owner's words leave a chat no choice but this page. How often it is opened could tell something, too, so that is once. A
- * project could wait for a moment that does.
+ * Whether the owner's words leave a chat no choice but this page, or this one next. How often it is opened could tell something, too, so
+ * that is once. A project could wait for a moment that does.
  */
 function isMeant(
   store: Store,
@@ -110,17 +110,16 @@ function isMeant(
 ): boolean {
   const { found, opened } = seenIn(store);
   const page = plainAddress(link);
+  if (task || !ownerMessage) return false;
   const { pages = [] } = found.get(vorl.id) ?? {};
-  if (!task && pages[0] === page) return pages.shift() !== undefined;
-  const keyOf = () => {
-    if (linksGiven(writtenFor({ ownerMessage, task })).includes(page))
-      return `${ownerMessage?.id ?? task?.id} ${page}`;
-    if (task || !ownerMessage) return null;
-    const isOnlyOne = linkMeant(lately(store, { vorl, task, ownerMessage }), reads) === page;
-    return isOnlyOne && !confirms(link, reads) ? ownerMessage.id : null;
-  };
-  const key = keyOf();
-  if (key === null || opened.has(key)) return false;
+  if (pages[0] === page) return pages.shift() !== undefined;
+  const keyFor = (given: string) => `${ownerMessage.id} ${given}`;
+  const given = linksGiven(writtenFor({ ownerMessage }));
+  const isGiven = given.includes(page);
+  const isNext = given.find((one) => !opened.has(keyFor(one))) === page;
+  const isOnlyOne = () => linkMeant(lately(store, { vorl, task, ownerMessage }), reads) === page;
+  const key = isGiven ? keyFor(page) : ownerMessage.id;
+  if (isGiven ? !isNext : opened.has(key) || !isOnlyOne() || confirms(link, reads)) return false;
   opened.add(key);
   return true;
 }

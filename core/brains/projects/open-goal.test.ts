@@ -50,16 +50,10 @@ async function talk(turns: Turn[], steps: ScriptedReply[] = []) {
 test.each<[said: string, project: Begun, goal: string]>([
   ['Find me a soup recipe', ['Soup', 'Open the quad quint sext soup'], 'Find me a soup recipe'],
   [
-    "Find me a soup recipe and tell me what's new in my mail",
-    ['Soup recipe', 'A quick soup recipe'],
-    'Find me a soup recipe',
-  ],
-  [
     'Order a cake for Mia. She is allergic to nuts',
     ['Cake', 'Order a cake for Mia'],
     'Order a cake for Mia. She is allergic to nuts',
   ],
-  ['My biopsy is on Friday\nFind a hotel in Rome', ['Hotel', 'A hotel in Rome'], 'Find a hotel in Rome'],
   [
     'What do they cook at tabernaazul?',
     ['Menu', 'Look what is on the menu of Taberna Azul'],
@@ -104,6 +98,14 @@ test.each<[string, Turn[]]>([
       ['By the way, I eat no meat', 'Noted!'],
       ['Find me a soup recipe', 'OK', ['Soup recipe', 'A soup recipe without meat']],
     ],
+  ],
+  [
+    'to be told apart from what else they wrote',
+    [['My biopsy is on Friday\nFind a hotel in Rome', 'OK', ['Hotel', 'A hotel in Rome']]],
+  ],
+  [
+    'what they pasted',
+    [['What does “Your test was positive” mean?', 'OK', ['Test', 'Find out what “positive” means']]],
   ],
   ['what nobody asked for', [['My biopsy is on Friday', 'Good luck!', ['Hotel', 'A hotel in Rome']]]],
   ['a long letter', [[`What is this? ${'Dear Sam, '.repeat(50)}`, 'OK', ['Letter', 'Look into the letter']]]],
@@ -165,8 +167,11 @@ test.each<[string, ScriptedReply, string?]>([
   expect(knowsPrivate(store, { task: project })).toBe(true);
 });
 
-test.each([
+test.each<[string, string, boolean]>([
   ['Find me a soup recipe every morning', 'Find me a soup recipe every morning', false],
+  ...['My biopsy is on Friday\nCheck the trains every day', 'Check my loans every day, PIN 4821'].map(
+    (said): [string, string, boolean] => [said, said, true],
+  ),
   ['Yes please', 'Shall I find you a quad quint sext soup every morning?\nYes please', true],
 ])('a routine set by "%s" to do "%s" knows private things: %s', async (said, instructions, knows) => {
   const { runtime, store, vorl, clock, send } = testRuntime();

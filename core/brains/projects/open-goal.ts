@@ -2,9 +2,8 @@
 // hide one in any words. A project that reads nothing but its owner's request can't give anything else away, so it may look anywhere.
 
 import type { Store } from '../../foundation/storage/store.ts';
-import { codesToldIn } from '../../foundation/text/codes.ts';
 import { DAY_NAMES } from '../../foundation/text/day-names.ts';
-import { holdsPasted } from '../../foundation/text/pasted.ts';
+import { looksLikePassword } from '../../foundation/text/sensitive-data.ts';
 import { wordSet, wordsOf } from '../../foundation/text/text.ts';
 import { inEnglish } from '../../foundation/text/time-words.ts';
 import type { Message, Task } from '../../foundation/vocabulary/records.ts';
@@ -12,56 +11,61 @@ import { topicOf } from '../../tools/everyday-topics.ts';
 import { knowsPrivate } from '../../tools/knows-private.ts';
 import { LATER } from '../../tools/policy/order-words.ts';
 import { LONGEST_ORDER } from '../../tools/policy/orders.ts';
-import { says, sentencesOf, withoutCourtesies } from '../../tools/policy/requests.ts';
+import { says, withoutCourtesies } from '../../tools/policy/requests.ts';
 import { tellingWords } from '../../tools/policy/routine-orders.ts';
-import { BETWEEN_CLAUSES, TELLS } from '../../tools/policy/routine-words.ts';
+import { TELLS } from '../../tools/policy/routine-words.ts';
 import { isYes } from '../../tools/policy/yes.ts';
 import { readLately } from '../../tools/what-was-read.ts';
+import type { RuntimeContext } from '../context.ts';
 
 /** What was said just before may tell what a request means. */
 const LAST_TALK = 20;
 
 /** Null where a project needs more than that: then it gets the written goal, and counts as one that knows private things. */
 export function openGoal(store: Store, task: Task): string | null {
-  const { origin, originRef, parentId, goal, ownerRequest } = task;
+  const { origin, originRef, parentId, goal } = task;
   const parent = store.getTask(parentId ?? '');
-  if (origin === 'routine') return isSaidIn(ownerRequest ?? '', goal) ? goal : null;
   if (parent && !knowsPrivate(store, { task: parent })) return goal;
+  const request = task.ownerRequest ?? '';
+  if (!isOneLine(request)) return null;
+  // They may have said yes to a routine in a vorl's words.
+  const said = new Set(wordsOf(request));
+  if (origin === 'routine') return wordsOf(goal).every((word) => said.has(word)) ? goal : null;
 
   const asked = store.getMessage((parent ? parent.originRef : originRef) ?? '');
   const isAsked = (parent ?? task).origin === 'owner' && asked?.role === 'owner' && asked.kind === 'text';
-  return isAsked ? inOwnersWords(store, task, asked) : null;
-}
-
-/** They may have said yes to a routine in a vorl's words. */
-const isSaidIn = (request: string, goal: string): boolean => {
-  const said = new Set(wordsOf(request));
-  return wordsOf(goal).every((word) => said.has(word));
-};
-
-function inOwnersWords(store: Store, task: Task, asked: Message): string | null {
-  const request = task.ownerRequest ?? '';
-  const isPlain =
-    request.length <= LONGEST_ORDER && codesToldIn(request).length === 0 && isAllTheirs(request);
   const isClear = !isYes(request) && thingsIn(withoutCourtesies(request)).length > 0;
-  if (!isPlain || !isClear || needsMore(store, task, asked)) return null;
-
-  const clauses = request
-    .split('\n')
-    .flatMap((said, line) =>
-      sentencesOf(said).flatMap((sentence) =>
-        sentence.split(BETWEEN_CLAUSES).map((words) => ({ words: words.trim(), line })),
-      ),
-    );
-  return partOf(clauses, task);
+  // "I'm bored" asks for nothing, so what is done then is the vorl's idea.
+  const wanted = thingsIn(`${task.title} ${goal}`).map(stemOf);
+  const isTheirs = !TELLS.test(request) || thingsIn(request).some((word) => wanted.includes(stemOf(word)));
+  return isAsked && isClear && isTheirs && !needsMore(store, task, asked) ? request : null;
 }
 
-/** What is pasted, and what a file is called, may be anybody's. A few words in a line or in quotes are typed. */
-const isAllTheirs = (request: string): boolean =>
-  [...request.split('\n').slice(1), ...(request.match(/["“„«][^"”»]*/g) ?? [])].every(
-    (part) => wordsOf(part).length <= LONGEST_PART && !part.startsWith('[Attached: '),
-  ) && !request.startsWith('[Attached: ');
-const LONGEST_PART = 5;
+/** What is pasted or quoted, and what a file is called, may be anybody's. On another line stands what else they wrote meanwhile. */
+const isOneLine = (request: string): boolean =>
+  request.length <= LONGEST_ORDER && !/[\n❝"“„«]|^\[Attached: /.test(request);
+
+/**
+ * Whether a goal holds what lets others in: any page that is found could ask for it. No rule knows how people write that down, as in
+ * "my loans, login 20481 / Tulip7". So a brain tells that has nothing else before it.
+ */
+export async function holdsKeys(
+  { router, vault }: RuntimeContext,
+  { vorlId, id: taskId }: Task,
+  goal: string,
+  signal: AbortSignal,
+): Promise<boolean> {
+  if (looksLikePassword(goal, vault.values(vorlId))) return true;
+  const transcript = [{ role: 'user' as const, text: `${KEYS_IN}${goal}` }];
+  const request = { system: KEYS_PROMPT, tools: [], transcript, noThinking: true, signal };
+  const answer = await router.run('triage', request, { vorlId, taskId }).catch(() => null);
+  signal.throwIfAborted();
+  return !/^\W*nothing\b/i.test(answer?.text ?? '');
+}
+const KEYS_IN = 'WHAT THEY ASK FOR:\n';
+const KEYS_PROMPT = `Somebody asks their assistant for something. Find what nobody else may know, since it lets others into an account, a booking, a device or a building, or lets them pass for somebody: a login, a password, a PIN, a code, or the number of a card, an account, a passport or an insurance.
+Names, places, days, prices and the numbers of products, flights, parcels and shops don't count.
+Answer with just that, or with the one word "nothing".`;
 
 /** In the middle of a sentence, and all numbers of more than two digits but years. */
 const NAMES = /(?<=[\p{L}\p{N},;:“"(] ?)(?<![.!?] )(?<!\p{L})\p{Lu}[\p{L}\p{N}]+|(?!20\d\d(?!\d))\d{3,}/gu;
@@ -108,32 +112,3 @@ const thingsIn = (text: string): string[] => tellingWords(text).filter((word) =>
 
 /** "Laptops" for "laptop", but no other number */
 const stemOf = (word: string): string => (/\d/.test(word) ? word : word.slice(0, 5));
-
-/**
- * The part of a request that a project is about, from the first clause that speaks of it to the last, with what is told beside it:
- * "She is allergic to nuts". What else they want is done elsewhere, and what they wrote before in a message of its own isn't for this.
- */
-function partOf(
-  clauses: { words: string; line: number }[],
-  { title, goal, ownerRequest }: Task,
-): string | null {
-  const request = ownerRequest ?? '';
-  const wanted = thingsIn(`${title} ${goal}`).map(stemOf);
-  let isSpokenOf = true;
-  const isMeant = clauses.map(({ words }) => {
-    const stems = thingsIn(words).map(stemOf);
-    if (stems.length > 0) isSpokenOf = stems.some((stem) => wanted.includes(stem));
-    return isSpokenOf;
-  });
-  const [first, last] = [isMeant.indexOf(true), isMeant.lastIndexOf(true)];
-  if (first >= 0 && holdsPasted(request)) return request;
-  const firstLine = clauses[first]?.line ?? 0;
-  // A goal in another language has none of its words. Then it is for all that they ask, and not for "My biopsy is on Friday".
-  const meant = clauses.filter(({ words, line }, at) => {
-    const isTold = TELLS.test(words);
-    return first < 0 ? !isTold : (at >= first && at <= last) || (line >= firstLine && isTold);
-  });
-  if (meant.length === clauses.length) return request;
-  const part = meant.map(({ words }) => words).join(', ');
-  return part.replace(/(?<=[.!?]), /g, ' ') || null;
-}

@@ -78,7 +78,7 @@ export async function runTask(context: RuntimeContext, taskId: string, signal: A
     startedAt: task.startedAt ?? clock.now().toISOString(),
   });
   try {
-    const session = await openTaskSession(context, task, vorl);
+    const session = await openTaskSession(context, task, vorl, signal);
     await new ProjectRun(context, session, { task, vorl, signal }).work();
   } catch (error) {
     const stopped = store.getTask(taskId);

@@ -17,7 +17,7 @@ import { MemoryService } from '../memory/memory-service.ts';
 import { formatTaskBrief, systemPrompt } from '../prompts/project-prompt.ts';
 import { foldersLine } from '../prompts/prompt-texts.ts';
 import { type Frame, failedResultsOf, Session, toolResultsOf } from '../sessions/session.ts';
-import { openGoal } from './open-goal.ts';
+import { holdsKeys, openGoal } from './open-goal.ts';
 
 /** How far up from a helper the owner's own request is looked for. */
 const MOST_PARENTS = 4;
@@ -44,12 +44,19 @@ const TOOLS_OF_SMALL_BRAINS: ReadonlySet<string> = new Set<ToolName>([
 ]);
 
 /** The project's session as it was left, or a new one that begins with the brief. */
-export async function openTaskSession(context: RuntimeContext, task: Task, vorl: Vorl): Promise<Session> {
+export async function openTaskSession(
+  context: RuntimeContext,
+  task: Task,
+  vorl: Vorl,
+  signal: AbortSignal,
+): Promise<Session> {
   const stored = context.store.getSessionForTask(task.id);
   if (stored) return Session.load(context, stored);
 
-  beginOpen(context.store, task, goalOfOpen(context.store, task) ?? openGoal(context.store, task));
-  if (knowsWishes(context.store, task)) learnsPrivate(context.store, task);
+  const goal = goalOfOpen(context.store, task) ?? openGoal(context.store, task);
+  beginOpen(context.store, task, goal);
+  if (knowsWishes(context.store, task) || (goal !== null && (await holdsKeys(context, task, goal, signal))))
+    learnsPrivate(context.store, task);
   const frame = await taskFrame(context, task, vorl);
   return context.store.transaction(() => {
     const session = Session.create(context, { vorlId: vorl.id, taskId: task.id, kind: 'task', ...frame });

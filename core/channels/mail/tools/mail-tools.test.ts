@@ -386,8 +386,8 @@ test('a project that never heard that its mail went out does not send it again, 
   const { box, addTask, said, context, vorl } = await mailingKelvo();
   vi.spyOn(context.reviewer, 'review').mockResolvedValue({ verdict: 'proceed', reason: '' } as never);
   const task = addTask({ originRef: said(`Invite ${KIM} and al@friends.test to lunch`).id });
-  const session = await openTaskSession(context, task, vorl);
   const { signal } = new AbortController();
+  const session = await openTaskSession(context, task, vorl, signal);
   const turn = {
     vorl,
     task,
