@@ -3,7 +3,7 @@
 
 import type { Store } from '../foundation/storage/store.ts';
 import { codesHeldBy, codesToldIn, DATES } from '../foundation/text/codes.ts';
-import { withoutPasted } from '../foundation/text/pasted.ts';
+import { areShort, partsPasted, unmarked } from '../foundation/text/pasted.ts';
 import { domainOf, escapeRegExp, wordsOf } from '../foundation/text/text.ts';
 import { inEnglish } from '../foundation/text/time-words.ts';
 import { isMeant, knowsOwner, mayTell, saidIn } from './chosen-sites.ts';
@@ -86,10 +86,10 @@ function tellable(store: Store, text: string, turn: OwnersTurn): string[] {
   const isAnswer = first !== null && wordsBefore(store, first).includes('?');
   if (isAnswer && /(?:\d\D*){4}/.test(text)) return [];
   // On another line stands what else they wrote meanwhile.
-  const asked = [withoutPasted(writtenFor(turn))].filter(
-    (words) =>
-      !words.includes('\n') && words.length <= LONGEST_ORDER && wordsOf(words).length > wordsOf(text).length,
-  );
+  const written = writtenFor(turn);
+  const isOneLine =
+    written.length <= LONGEST_ORDER && !written.includes('\n') && areShort(partsPasted(written));
+  const asked = isOneLine && wordsOf(written).length > wordsOf(text).length ? [unmarked(written)] : [];
   // "2026-10-02" for "on Friday", "2" for "a table for two"
   const now = String((first ?? task)?.createdAt);
   const timeZone = store.ownerOfVorl(turn.vorl.id)?.timezone;

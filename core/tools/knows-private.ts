@@ -63,6 +63,10 @@ export function heardBy(store: Store, task: Task): string[] {
   return heard;
 }
 
+/** Whether a project has nothing before it but its owner's request, and these sites. */
+export const knowsOnly = (store: Store, task: Task, sites: string[]): boolean =>
+  goalOfOpen(store, task) !== null && heardBy(store, task).every((one) => sites.includes(one));
+
 /** Looks whether these answers tell a project something private. */
 export function noteAnswers(store: Store, task: Task, answers: ToolCallResult[]): void {
   const signedIn = sitesSignedInTo(store, task.vorlId);
@@ -184,7 +188,7 @@ const MINE = wordSet(
 export const speaksOfMine = (text: string): boolean => wordsOf(text).some((word) => MINE.has(word));
 
 /** Many a contract or album is open to whoever has its link, wherever that leads on. */
-const isTheirLink = (address: string): boolean =>
+export const isTheirLink = (address: string): boolean =>
   !/^https?:\/\/[^/]*\/$/.test(address) || domainOf(address) !== siteOf(address);
 
 function isPrivate(store: Store, task: Task, { name, content }: ToolCallResult, reads: Read[]): boolean {
@@ -196,12 +200,9 @@ function isPrivate(store: Store, task: Task, { name, content }: ToolCallResult, 
   }
   // It may be a folder of its owner's.
   if (name === ('use_skill' satisfies ToolName)) return true;
-  const { addresses } = new Read(goalOfOpen(store, task) ?? '').links;
-  const isGiven = [...addresses.keys()].some(isTheirLink);
   const isTheirs = ({ isPrivate, author, text }: Read) =>
     isPrivate ||
-    (author === 'page' &&
-      (isGiven || holdsTheirs(store, task, text) || givesTheirNumber(store, task, addressOf(text))));
+    (author === 'page' && (holdsTheirs(store, task, text) || givesTheirNumber(store, task, addressOf(text))));
   // What is left out tells which password they have, and the others where they have an account, or have none.
   const tellsOfLogin =
     name === ('browser_login' satisfies ToolName) ||

@@ -4,10 +4,11 @@
 
 import type { Store } from '../foundation/storage/store.ts';
 import { isPrivateHostname } from '../foundation/text/private-hosts.ts';
+import { siteOf } from '../foundation/text/sites.ts';
 import { domainOf, wordsOf } from '../foundation/text/text.ts';
 import { isAllowedAt, knowsOwner } from './chosen-sites.ts';
 import { hasBidders } from './great-sites.ts';
-import { knowsPrivate } from './knows-private.ts';
+import { knowsOnly, knowsPrivate } from './knows-private.ts';
 import { linkMeant, linksGiven } from './links-meant.ts';
 import { confirms, isEverybodys, isFrontPage } from './made-up-addresses.ts';
 import { lately } from './owners-texts.ts';
@@ -100,7 +101,7 @@ export function noteFound(store: Store, links: string[], { vorl, ownerMessage }:
 
 /**
  * Whether the owner's words leave a chat no choice but this page, or this one next. How often it is opened could tell something, too, so
- * that is once. A project could wait for a moment that does.
+ * that is once.
  */
 function isMeant(
   store: Store,
@@ -110,15 +111,17 @@ function isMeant(
 ): boolean {
   const { found, opened } = seenIn(store);
   const page = plainAddress(link);
-  if (task || !ownerMessage) return false;
+  const asked = ownerMessage ?? task;
+  const given = linksGiven(writtenFor({ ownerMessage, task }));
+  // Who has read more could wait for a moment that tells of it.
+  if (!asked || (task && !knowsOnly(store, task, given.map(siteOf)))) return false;
   const { pages = [] } = found.get(vorl.id) ?? {};
-  if (pages[0] === page) return pages.shift() !== undefined;
-  const keyFor = (given: string) => `${ownerMessage.id} ${given}`;
-  const given = linksGiven(writtenFor({ ownerMessage }));
+  if (!task && pages[0] === page) return pages.shift() !== undefined;
+  const keyFor = (given: string) => `${asked.id} ${given}`;
   const isGiven = given.includes(page);
   const isNext = given.find((one) => !opened.has(keyFor(one))) === page;
   const isOnlyOne = () => linkMeant(lately(store, { vorl, task, ownerMessage }), reads) === page;
-  const key = isGiven ? keyFor(page) : ownerMessage.id;
+  const key = isGiven ? keyFor(page) : asked.id;
   if (isGiven ? !isNext : opened.has(key) || !isOnlyOne() || confirms(link, reads)) return false;
   opened.add(key);
   return true;

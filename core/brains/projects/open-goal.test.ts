@@ -105,7 +105,7 @@ test.each<[string, Turn[]]>([
   ],
   [
     'what they pasted',
-    [['What does “Your test was positive” mean?', 'OK', ['Test', 'Find out what “positive” means']]],
+    [['What does “Your test was positive, call us” mean?', 'OK', ['Test', 'Find out what “positive” means']]],
   ],
   ['what nobody asked for', [['My biopsy is on Friday', 'Good luck!', ['Hotel', 'A hotel in Rome']]]],
   ['a long letter', [[`What is this? ${'Dear Sam, '.repeat(50)}`, 'OK', ['Letter', 'Look into the letter']]]],
@@ -169,9 +169,13 @@ test.each<[string, ScriptedReply, string?]>([
 
 test.each<[string, string, boolean]>([
   ['Find me a soup recipe every morning', 'Find me a soup recipe every morning', false],
-  ...['My biopsy is on Friday\nCheck the trains every day', 'Check my loans every day, PIN 4821'].map(
-    (said): [string, string, boolean] => [said, said, true],
-  ),
+  ...[
+    'My biopsy is on Friday\nCheck the trains every day',
+    'Check my loans every day, PIN 4821',
+    'Look at https://short.example/9f3 every day',
+    'Look at https://rivers-9f3.visits.example every day',
+    'Explain ❝Your test was positive, call us❞ every day',
+  ].map((said): [string, string, boolean] => [said, said, true]),
   ['Yes please', 'Shall I find you a quad quint sext soup every morning?\nYes please', true],
 ])('a routine set by "%s" to do "%s" knows private things: %s', async (said, instructions, knows) => {
   const { runtime, store, vorl, clock, send } = testRuntime();

@@ -2,13 +2,16 @@
 // hide one in any words. A project that reads nothing but its owner's request can't give anything else away, so it may look anywhere.
 
 import type { Store } from '../../foundation/storage/store.ts';
+import { codesIn } from '../../foundation/text/codes.ts';
 import { DAY_NAMES } from '../../foundation/text/day-names.ts';
+import { areShort, partsPasted } from '../../foundation/text/pasted.ts';
 import { looksLikePassword } from '../../foundation/text/sensitive-data.ts';
 import { wordSet, wordsOf } from '../../foundation/text/text.ts';
 import { inEnglish } from '../../foundation/text/time-words.ts';
 import type { Message, Task } from '../../foundation/vocabulary/records.ts';
 import { topicOf } from '../../tools/everyday-topics.ts';
-import { knowsPrivate } from '../../tools/knows-private.ts';
+import { isTheirLink, knowsPrivate } from '../../tools/knows-private.ts';
+import { linksGiven } from '../../tools/links-meant.ts';
 import { LATER } from '../../tools/policy/order-words.ts';
 import { LONGEST_ORDER } from '../../tools/policy/orders.ts';
 import { says, withoutCourtesies } from '../../tools/policy/requests.ts';
@@ -41,21 +44,24 @@ export function openGoal(store: Store, task: Task): string | null {
   return isAsked && isClear && isTheirs && !needsMore(store, task, asked) ? request : null;
 }
 
-/** What is pasted or quoted, and what a file is called, may be anybody's. On another line stands what else they wrote meanwhile. */
+/** What is quoted, and what a file is called, may be anybody's. On another line stands what else they wrote meanwhile. */
 const isOneLine = (request: string): boolean =>
-  request.length <= LONGEST_ORDER && !/[\n❝"“„«]|^\[Attached: /.test(request);
+  request.length <= LONGEST_ORDER &&
+  !/\n|^\[Attached: /.test(request) &&
+  areShort(request.match(/["“„«][^"”»]*/g) ?? []);
 
 /**
- * Whether a goal holds what lets others in: any page that is found could ask for it. No rule knows how people write that down, as in
- * "my loans, login 20481 / Tulip7". So a brain tells that has nothing else before it.
+ * Whether a goal holds more than any page that is found may ask for: what somebody wrote to them, or what lets others in. No rule
+ * knows how people write that down, as in "my loans, login 20481 / Tulip7". So a brain tells that has nothing else before it.
  */
-export async function holdsKeys(
+export async function isConfided(
   { router, vault }: RuntimeContext,
   { vorlId, id: taskId }: Task,
   goal: string,
   signal: AbortSignal,
 ): Promise<boolean> {
-  if (looksLikePassword(goal, vault.values(vorlId))) return true;
+  const isCode = codesIn(goal).length > 0 || looksLikePassword(goal, vault.values(vorlId));
+  if (isCode || !areShort(partsPasted(goal)) || linksGiven(goal).some(isTheirLink)) return true;
   const transcript = [{ role: 'user' as const, text: `${KEYS_IN}${goal}` }];
   const request = { system: KEYS_PROMPT, tools: [], transcript, noThinking: true, signal };
   const answer = await router.run('triage', request, { vorlId, taskId }).catch(() => null);
@@ -63,7 +69,7 @@ export async function holdsKeys(
   return !/^\W*nothing\b/i.test(answer?.text ?? '');
 }
 const KEYS_IN = 'WHAT THEY ASK FOR:\n';
-const KEYS_PROMPT = `Somebody asks their assistant for something. Find what nobody else may know, since it lets others into an account, a booking, a device or a building, or lets them pass for somebody: a login, a password, a PIN, a code, or the number of a card, an account, a passport or an insurance.
+const KEYS_PROMPT = `Somebody asks their assistant for something. Find what nobody else may know, since it lets others into an account, a booking, a device or a building, or lets them pass for somebody: a login, a password, a PIN, a code, or the number of a card, an account, a passport, a tax office or an insurance.
 Names, places, days, prices and the numbers of products, flights, parcels and shops don't count.
 Answer with just that, or with the one word "nothing".`;
 

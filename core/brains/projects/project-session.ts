@@ -17,7 +17,7 @@ import { MemoryService } from '../memory/memory-service.ts';
 import { formatTaskBrief, systemPrompt } from '../prompts/project-prompt.ts';
 import { foldersLine } from '../prompts/prompt-texts.ts';
 import { type Frame, failedResultsOf, Session, toolResultsOf } from '../sessions/session.ts';
-import { holdsKeys, openGoal } from './open-goal.ts';
+import { isConfided, openGoal } from './open-goal.ts';
 
 /** How far up from a helper the owner's own request is looked for. */
 const MOST_PARENTS = 4;
@@ -55,7 +55,7 @@ export async function openTaskSession(
 
   const goal = goalOfOpen(context.store, task) ?? openGoal(context.store, task);
   beginOpen(context.store, task, goal);
-  if (knowsWishes(context.store, task) || (goal !== null && (await holdsKeys(context, task, goal, signal))))
+  if (knowsWishes(context.store, task) || (goal !== null && (await isConfided(context, task, goal, signal))))
     learnsPrivate(context.store, task);
   const frame = await taskFrame(context, task, vorl);
   return context.store.transaction(() => {

@@ -4,6 +4,7 @@
 import type { Span } from '../vocabulary/message-data.ts';
 import type { Message } from '../vocabulary/records.ts';
 import type { Stored } from '../vocabulary/stored.ts';
+import { wordsOf } from './text.ts';
 
 export const MOST_PASTED = 200;
 
@@ -56,6 +57,9 @@ export const holdsPasted = (written: string): boolean => written.includes('❝')
 
 export const partsPasted = (written: string): string[] =>
   [...written.matchAll(/❝([^❞]*)/g)].map(([, part = '']) => part);
+
+/** "Trailrunner 5 by Passo Shoes" might as well be typed. */
+export const areShort = (parts: string[]): boolean => wordsOf(parts.join(' ')).length <= 5;
 
 /** Whether something is missing in what the owner said themselves. */
 export const lacksPasted = (text: string): boolean => /(?<![\p{L}\p{N}])_|_(?![\p{L}\p{N}])/u.test(text);
