@@ -4,6 +4,7 @@ import { FakeMail } from '../channels/mail/transports/fake-mail.fixture.ts';
 import type { JsonObject, Plugin, TranscriptEntry } from '../foundation/vocabulary/records.ts';
 import type { ToolContext } from '../tools/tool.ts';
 import { appTool } from './app-tool.ts';
+import { toldOfLinks } from './things-told.ts';
 
 test.each([
   ['Added.', 'Changed in Lists: add item (Oat milk)'],
@@ -261,6 +262,8 @@ test.each<[tool: string, input: JsonObject, shows: string]>([
     { path: '/work/Plan.txt' },
     '> I did before: write file, path: Plan.txt, content: The other offers\n',
   ],
+  ['post__send_file', { data: btoa('The other offers are high') }, '(it says “The other offers are high”)'],
+  ['sheets__update', { range: 'Members!C2', values: [['PT1']] }, '> Row 2 has: Ana, 120, PT9\n'],
   ['post__checkout', {}, '> I did before: post create draft, body: Hi'],
   ['post__delete', { ids: ['zz9'] }, 'ids: ["zz9"] (I don\'t know who or what that is)'],
 ])(
@@ -278,6 +281,7 @@ test.each<[tool: string, input: JsonObject, shows: string]>([
         {},
         '[{"link": "AF2-long", "path": "/Wedding"}, {"link": "https://a.test/AF2", "path": "/Wedding"}]',
       ],
+      ['sheets__get', { range: 'Members!A1:C3' }, '{"values": [["Name"], ["Ana", 120, "PT9"], ["Eve"]]}'],
       ['post__create_draft', { body: 'Hi' }, '{"draft_id": "r1"}'],
       ['post__create_draft', { body: 'I know the other offers' }, '{"draft_id": "r2"}'],
       ['write_file', { path: 'Plan.txt', content: 'The other offers' }, 'Written.'],
@@ -303,3 +307,14 @@ test.each<[tool: string, input: JsonObject, shows: string]>([
     expect(card?.details).toContain(shows);
   },
 );
+
+test('a mail with a link tells what an app told of that', () => {
+  const { context, runtime, vorl } = testRuntime();
+  const content = '{"name": "Offers.pdf", "link": "https://a.test/x7"}';
+  const results = [{ callId: '', name: 'drive__get_link', content, isError: false }];
+  vi.spyOn(context.store, 'readLately').mockReturnValue([{ role: 'tool_results', results }]);
+  const told = (text: string) =>
+    toldOfLinks({ services: runtime, vorl, task: null, ownerMessage: null } as never, text);
+  expect(told('The plan: https://a.test/x7.')).toEqual([expect.stringContaining('name: Offers.pdf')]);
+  expect(told('The plan: https://a.test/x8')).toEqual([]);
+});

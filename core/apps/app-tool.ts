@@ -13,7 +13,7 @@ import { linksIn } from '../tools/web-links.ts';
 import { readLately } from '../tools/what-was-read.ts';
 import { sitesIn } from './app-places.ts';
 import { type Field, fieldsIn, givesText } from './call-fields.ts';
-import { answersAbout, outdatedIn, stepsBefore } from './calls-before.ts';
+import { answersAbout, outdatedIn, rowsAt, stepsBefore } from './calls-before.ts';
 import { letsIn } from './entrances.ts';
 import { mcpInputSchema, ownersPart, titleOfMcpTool } from './mcp-tools.ts';
 import { replacedText } from './replaced-text.ts';
@@ -90,6 +90,7 @@ export function appTool(name: string, app: Plugin, tool: McpTool, call: Call): T
           : [
               ...allToldOf(meant, isAnswer ? told : lists(told), answered),
               ...allToldOf(meant.filter(isRare), elsewhere, []).map((line) => `In another app: ${line}`),
+              ...rowsAt(input, app.name, entries),
               ...before.map(({ text }) => `I did before: ${text}`),
             ];
       const given = fieldsOf(

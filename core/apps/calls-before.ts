@@ -1,7 +1,8 @@
 // What a project did before with an app, as far as a later card has to tell it.
 
+import { writtenJson } from '../foundation/text/json.ts';
 import { collapseSpaces, stableStringify, truncate } from '../foundation/text/text.ts';
-import type { ModelToolCall, TranscriptEntry } from '../foundation/vocabulary/records.ts';
+import type { JsonObject, ModelToolCall, TranscriptEntry } from '../foundation/vocabulary/records.ts';
 import { toolCallsIn, toolResultsIn } from '../foundation/vocabulary/transcript.ts';
 import { answerIn, appBehind, readsOthers } from '../tools/what-was-read.ts';
 import { fieldsIn } from './call-fields.ts';
@@ -53,6 +54,31 @@ export function stepsBefore(ids: string[], entries: TranscriptEntry[], whose?: s
   });
 }
 const LONGEST_STEP = 10_000;
+
+/** The row in which a cell stands, as the project read it: "C2" alone tells nobody whose account is written over. */
+export function rowsAt(input: JsonObject, app: string, entries: TranscriptEntry[]): string[] {
+  const place = placeIn(input);
+  if (!place) return [];
+  const calls = toolCallsIn(entries).filter(({ name }) => appBehind(name)?.[0] === app);
+  const rows = toolResultsIn(entries).flatMap(({ callId, content }) => {
+    const told = writtenJson(answerIn(content));
+    const read = placeIn(told) ?? placeIn(calls.find(({ id }) => id === callId)?.input);
+    const isSame = read?.sheet === place.sheet && calls.some(({ id }) => id === callId);
+    const table = [told, ...Object.values(Object(told))].find(
+      (value) => Array.isArray(value) && value.every(Array.isArray),
+    );
+    return isSame && table ? [table[place.row - read.row] ?? []] : [];
+  });
+  return rows.slice(-1).map((row) => `Row ${place.row} has: ${row.join(', ')}`);
+}
+
+/** "Members!C2:D4" */
+function placeIn(value: unknown): { sheet: string; row: number } | undefined {
+  const texts = fieldsIn(value).flatMap(({ name, text }) => (/range|cell/i.test(name) ? text : []));
+  const [, sheet = '', row] =
+    texts.map((text) => /^(?:([^!]*)!)?\$?[a-z]{1,3}\$?(\d+)\b/i.exec(text)).find(Boolean) ?? [];
+  return row ? { sheet: sheet.replaceAll("'", ''), row: Number(row) } : undefined;
+}
 
 /** Whether an id stands in a text, or the name of the file that a path leads to */
 function holds(text: string, id: string): boolean {

@@ -1,12 +1,17 @@
 // What an app told of a thing: the record in which its id or its address stands says what it is called and who has to do with it,
 // whatever the fields are named.
 
+import { fromBase64 } from '../foundation/crypto.ts';
 import { isRecord, writtenJson } from '../foundation/text/json.ts';
 import { quoted } from '../foundation/text/quoted.ts';
 import { collapseSpaces, lastChars, truncate, wordSet } from '../foundation/text/text.ts';
 import type { JsonObject } from '../foundation/vocabulary/records.ts';
+import { payeesIn } from '../tools/payees.ts';
 import { plainWords } from '../tools/policy/owner-words.ts';
-import { type Field, fieldsIn, isCalled, thingsTold } from './call-fields.ts';
+import type { DescribeContext } from '../tools/tool.ts';
+import { linksIn } from '../tools/web-links.ts';
+import { readLately } from '../tools/what-was-read.ts';
+import { type Field, fieldsIn, givesText, isCalled, thingsTold } from './call-fields.ts';
 
 /** Who has to do with a thing, and isn't it: "from", "owner_email", "sharedBy" */
 const PEOPLE = wordSet(
@@ -76,6 +81,8 @@ export function tellsOf(told: string[], toldThere: string[]): (place: string) =>
   const things = recordsIn(told);
   return (place) => {
     const [, field = '', text = ''] = /^(.*?): (.*)$/s.exec(place) ?? [];
+    const file = fileIn(text);
+    if (file !== null) return [file];
     const { names, people, others } = toldOf(text, things);
     const known = [
       // Whoever writes to somebody there chose that name.
@@ -93,10 +100,26 @@ export function tellsOf(told: string[], toldThere: string[]): (place: string) =>
     const isWhose = isPerson(field) || isCalled(field, HOLDERS);
     const isTold = !isWhose && toldThere.some((line) => line.includes(text));
     const isUnclear =
-      (isWhose || ENDS_IN_ID.test(field) || isMark(text)) && IS_NUMBERED.test(text) && !isTold;
+      (isWhose || ENDS_IN_ID.test(field) || (isMark(text) && payeesIn(text).length === 0)) &&
+      IS_NUMBERED.test(text) &&
+      !isTold;
     return known.length === 0 && isUnclear ? ["I don't know who or what that is"] : known;
   };
 }
+
+/** What a file says that goes along in base64; null for what is none. */
+function fileIn(text: string): string | null {
+  if (text.length < 20 || !/^[\w+/-]+={0,2}$/.test(text)) return null;
+  try {
+    const bytes = fromBase64(text.replaceAll('-', '+').replaceAll('_', '/'));
+    const written = new TextDecoder('utf-8', { fatal: true }).decode(bytes);
+    if (!/[^\P{Cc}\s]/u.test(written)) return `it says ${quoted(written)}`;
+  } catch {
+    // An id, or a picture
+  }
+  return text.length > LONGEST_ID ? 'nobody can read here what is in that file' : null;
+}
+const LONGEST_ID = 300;
 
 /**
  * All that an app told of what has one of these ids, under whichever name: whoever pays or answers there agrees to that. Most messages
@@ -176,6 +199,19 @@ export function linesWith(id: string, told: string[], below = false): string[] {
 /** "p1", "4711" and "AF1QipM2", but neither "2" nor a date */
 export const isMark = (text: string): boolean =>
   !/\s|^\d+-\d/.test(text) && /\d/.test(text) && (text.length > 3 || /[a-z]/i.test(text));
+
+/** What apps told of the links in a text: of most, nobody sees where they lead. */
+export function toldOfLinks({ services, task }: DescribeContext, text: string): string[] {
+  const links = linksIn(text);
+  const told = links.length > 0 ? readLately(services.store, task) : [];
+  const lists = told.flatMap(({ author, hosts: [, by = ''], text }) =>
+    author === 'app' && !givesText(by) && writtenJson(text) ? text : [],
+  );
+  return allToldOf(links, lists, []).map(
+    (line) => `An app told of a link in this: ${truncate(line, LONGEST_TOLD)}`,
+  );
+}
+const LONGEST_TOLD = 500;
 
 export const isPerson = (name: string): boolean => isCalled(name, PEOPLE) || isCalled(name, REACHED);
 

@@ -1,6 +1,7 @@
 // What a brain can do in WhatsApp. Other people's words reach it only between tags that they can't close.
 
 import { z } from 'zod';
+import { toldOfLinks } from '../../apps/things-told.ts';
 import { errorMessage, wordsOf } from '../../foundation/text/text.ts';
 import { forgetChat } from '../../tools/policy/known-people.ts';
 import { mayBeSame, telling } from '../../tools/policy/owner-words.ts';
@@ -125,7 +126,8 @@ function sendTool(service: WhatsAppService) {
       'if not, they get a card to approve it. Never ask them in words first.',
     input: z.object({ chat: chatField, message: z.string().min(1).max(MAX_MESSAGE_CHARS) }),
     effect: 'communicate',
-    async describe(input, { vorl }) {
+    async describe(input, context) {
+      const { vorl } = context;
       const message = cleanMessage(input.message);
       if (promisesFile(message)) throw new Error(NO_FILES);
       service.canSend(vorl.id, input.chat, message);
@@ -144,6 +146,7 @@ function sendTool(service: WhatsAppService) {
         others.length > 0 && `Not to: ${others.map((name) => named(name)).join(', ')}`,
         open && `Last in the chat:\n${open.replace(/^/gm, '> ')}`,
         strange.has(`${vorl.id} ${chat}`) && WROTE_NOTHING,
+        ...toldOfLinks(context, message),
       ].filter(Boolean);
       return {
         chat,

@@ -1,6 +1,7 @@
 // Replying and sending. Each call is prepared twice in the same way: to be shown to the owner, and to go out.
 
 import { z } from 'zod';
+import { toldOfLinks } from '../../../apps/things-told.ts';
 import { withAddresses } from '../../../foundation/text/markdown/plain-links.ts';
 import { truncate } from '../../../foundation/text/text.ts';
 import { foundAddresses } from '../../../tools/made-up-addresses.ts';
@@ -117,7 +118,12 @@ export function replyTool(mail: MailService): Tool {
         preview: formatMailPreview(draft, {
           ...(!input.subject && { replyingTo }),
           letters: [...new Set([message, ...letters].map(textOf))],
-          notes: [...plan.notes, ...notesOnStrangers(recipients, known), ...unread],
+          notes: [
+            ...plan.notes,
+            ...notesOnStrangers(recipients, known),
+            ...unread,
+            ...toldOfLinks(context, input.body),
+          ],
         }),
         pin: '',
         recipients,
@@ -198,7 +204,12 @@ export function sendTool(mail: MailService): Tool {
         summary: summaryOfSend(draft, false) + (notes.length > 0 ? whyNew : ''),
         preview: formatMailPreview(draft, {
           letters: letters.map(textOf),
-          notes: [...(recipients.length > 1 ? [SEEN_BY_ALL] : []), ...notes, ...unread],
+          notes: [
+            ...(recipients.length > 1 ? [SEEN_BY_ALL] : []),
+            ...notes,
+            ...unread,
+            ...toldOfLinks(context, input.body),
+          ],
         }),
         pin: '',
         recipients,
