@@ -3,13 +3,11 @@
 
 import type { Store } from '../foundation/storage/store.ts';
 import { codesIn } from '../foundation/text/codes.ts';
-import { siteOf } from '../foundation/text/sites.ts';
 import { withoutLetter } from '../foundation/vocabulary/cards/mail-preview.ts';
 import type { JsonObject } from '../foundation/vocabulary/records.ts';
-import { type StrangePayee, strangePayeesIn } from './payees-read.ts';
+import { strangePayeesIn } from './payees-read.ts';
 import { namesStranger } from './private-words.ts';
 import { routineBehind, type ToolTurn } from './tool.ts';
-import { linksIn } from './web-links.ts';
 
 /** Whether it names a person, a site or a number that the owner never wrote, nor allowed in a mail of the same routine. */
 export function leadsElsewhere(store: Store, turn: ToolTurn, { subject, body }: JsonObject): boolean {
@@ -20,13 +18,9 @@ export function leadsElsewhere(store: Store, turn: ToolTurn, { subject, body }: 
     .map(({ details }) => withoutLetter(details))
     .join('\n');
   const way = { ...turn, shown };
-  const isStrange = ({ written, isSaid }: StrangePayee) => !isSaid && linksIn(written).length === 0;
   return (
-    strangePayeesIn(store, `${subject}\n${body}`, way).some(isStrange) ||
-    namesStranger(store, { subject, body }, way, (text) => [
-      ...linksIn(text).map((link) => siteOf(link.replace(/^(?!https?:)/i, 'https://'))),
-      ...codesIn(text),
-    ])
+    strangePayeesIn(store, `${subject}\n${body}`, way).some(({ isSaid }) => !isSaid) ||
+    namesStranger(store, { subject, body }, way, codesIn)
   );
 }
 
