@@ -28,8 +28,11 @@ export function lately(store: Store, { vorl, task, ownerMessage }: Partial<Owner
 /** How they sign in, and what they told their vorls to note. */
 export const toldOfThemselves = (store: Store): string[] => [...userNames(store), ...notedFor(store)];
 
-export const userNames = (store: Store): string[] =>
-  store.listVorls().flatMap(({ id }) => store.listSecrets(id).map(({ username }) => username ?? ''));
+/** With the addresses of their mailboxes */
+export const userNames = (store: Store): string[] => [
+  ...store.db.all<{ address: string }>('SELECT address FROM mail_accounts').map(({ address }) => address),
+  ...store.listVorls().flatMap(({ id }) => store.listSecrets(id).map(({ username }) => username ?? '')),
+];
 
 export const notedFor = (store: Store): string[] =>
   store

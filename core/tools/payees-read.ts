@@ -30,22 +30,19 @@ export interface StrangePayee extends Payee {
 
 /** Those in a text that the owner never wrote, or that others wrote to them, too. */
 export function strangePayeesIn(store: Store, text: string, way: Way, isPaid = false): StrangePayee[] {
-  const payees = payeesIn(text);
+  const own = marksIn(userNames(store).join('\n'));
+  const payees = payeesIn(text).filter((payee) => !isAmong(payee, own, true));
   // Most of what a vorl says has none.
   if (payees.length === 0) return [];
   const said = marksIn([...saidByOwner(store, way, (words) => [words])].join('\n'));
   // To warn of an account, or to ask about it, is no order to pay there.
-  const ordered = marksIn(
-    [way.shown, way.ownerMessage?.text, typedFor(way.task), ...userNames(store)].join('\n'),
-  );
+  const ordered = marksIn([way.shown, way.ownerMessage?.text, typedFor(way.task)].join('\n'));
   const isOrders = ({ kind }: Payee) => isPaid && (kind === 'account' || !way.page);
   const all = [...pastedLately(store), ...readLately(store, way.task), ...toldBefore(store, payees)];
   const found = payees.map((payee) => {
     const isSaid = isAmong(payee, isOrders(payee) ? ordered : said, true);
     const reads = all.filter((read) => isAmong(payee, marksOf(read)));
-    // Many mails name a site or a mailbox that the owner speaks of.
-    const isPlace = payee.kind === 'address' && !/[/$]/.test(payee.written);
-    const isTold = (read: Read) => !isSaid || (isOthersWord(read) && !isPlace);
+    const isTold = (read: Read) => !isSaid || isOthersWord(read);
     return { ...payee, isSaid, reads: reads.filter(isTold) };
   });
   // Sums may stand in a row, too, so else a number counts only if others wrote the same.
