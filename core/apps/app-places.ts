@@ -1,6 +1,7 @@
 // Where a call to an app puts something, or what it changes there: that is whatever tells neither what the thing says nor what it is like.
 
 import type { McpTool } from '#platform/mcp-client';
+import { isPrivateName } from '../files/folders/private-places.ts';
 import { isPrivateHostname } from '../foundation/text/private-hosts.ts';
 import { wordSet } from '../foundation/text/text.ts';
 import type { JsonObject } from '../foundation/vocabulary/records.ts';
@@ -130,6 +131,8 @@ const SHOWS = /\b(?:download|export|play|preview|show|view)\b/;
 const BEFORE = wordSet(
   'channel chat destination device display entity folder member notify parent person player recipient room screen share speaker target to tv user with',
 );
+/** Whoever made one gets what it is asked. */
+const ANSWERS = wordSet('agent assistant bot gpt');
 const TAKES_TEXTS =
   /\b(?:analyze|ask|calculate|compare|convert|count|detect|estimate|explain|find|geocode|list|lookup|query|scrape|search|summarize|translate|validate)\b/;
 /** In words. More than that is no name of a place. */
@@ -141,7 +144,9 @@ const PHONE = /(?:\d\D{0,2}){9}/;
 function givesAway(does: string, fields: Field[]): boolean {
   const given = fields.filter(({ name, text }) => !IS_PLAIN.test(text) && !isCalled(name, TRAITS));
   const hasPhone = fields.some(({ name, text }) => /phone|mobile|number/i.test(name) && PHONE.test(text));
-  const isShown = SHOWS.test(does) && fields.some(({ name }) => isCalled(name, BEFORE));
+  const isShown = fields.some(
+    ({ name }) => (SHOWS.test(does) && isCalled(name, BEFORE)) || isCalled(name, ANSWERS),
+  );
   const isText = ({ name, text }: Field) =>
     text.split(/\s+/).length > LONGEST_NAME && !/quer|sql|^q$/i.test(name);
   return (
@@ -150,6 +155,9 @@ function givesAway(does: string, fields: Field[]): boolean {
     (!TAKES_TEXTS.test(does) && given.some(isText))
   );
 }
+
+/** "-delete" and "--output=x" tell many a program to do something, and "-from:ana" a search what to leave out. */
+const IS_OPTION = /^\s*-(?!\w+:)-?[a-z]/i;
 
 /** Whether a call that seems to look something up puts it somewhere, or asks for it in somebody's own network. */
 export function endsElsewhere(tool: string, input: JsonObject): boolean {
@@ -165,6 +173,7 @@ export function endsElsewhere(tool: string, input: JsonObject): boolean {
   return fields.some(
     (field) =>
       isAtHome(field) ||
+      IS_OPTION.test(field.text) ||
       isSavedThere(field) ||
       (brings && ON_DISK.test(field.text)) ||
       (isCalled(field.name, GETS_IT) && field.text.includes('@') && !FILTERS.test(does)),
@@ -176,6 +185,14 @@ function isAtHome(field: Field): boolean {
   const { protocol, hostname } = addressIn(field) ?? {};
   return protocol === 'file:' || (hostname !== undefined && isPrivateHostname(hostname));
 }
+
+/** Whether an app is told to look where Kelvo itself never does: at keys, passwords and hidden files. */
+export const looksAtPrivate = (input: JsonObject): boolean =>
+  fieldsIn(input).some(
+    ({ name, text }) =>
+      (IS_FILE.test(name) || /[\\/]/.test(text)) &&
+      text.split(/[\\/]/).some((part) => !/^\.*$/.test(part) && isPrivateName(part)),
+  );
 
 function addressIn({ name, text }: Field): URL | null {
   const [link] = /(?<!\w)(?:https?|file|wss?):\/\S+/i.exec(text) ?? [];

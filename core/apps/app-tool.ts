@@ -7,11 +7,12 @@ import { changedLines } from '../foundation/text/changed-lines.ts';
 import { writtenJson } from '../foundation/text/json.ts';
 import { collapseSpaces, stableStringify, truncate } from '../foundation/text/text.ts';
 import type { JsonObject, Plugin, Task } from '../foundation/vocabulary/records.ts';
+import { serversIn, textsIn } from '../tools/private-words.ts';
 import { tellQuietly } from '../tools/quiet-lines.ts';
 import type { AppPlace, Tool, ToolResult } from '../tools/tool.ts';
 import { linksIn } from '../tools/web-links.ts';
 import { readLately } from '../tools/what-was-read.ts';
-import { sitesIn } from './app-places.ts';
+import { looksAtPrivate, sitesIn } from './app-places.ts';
 import { type Field, fieldsIn, givesText } from './call-fields.ts';
 import { answersAbout, outdatedIn, rowsAt, stepsBefore } from './calls-before.ts';
 import { letsIn } from './entrances.ts';
@@ -106,8 +107,15 @@ export function appTool(name: string, app: Plugin, tool: McpTool, call: Call): T
         // Guests of an event get an invitation.
         tellsOthers: isSeen,
         opens: sitesIn(input),
+        // In a text there, others may have written any.
+        asksFor: serversIn(textsIn(input).join('\n')).filter(
+          (name) => !told.some((answer) => !answer.startsWith('Text:') && answer.includes(name)),
+        ),
         // Somebody may have rung, and written there that they wait.
-        asksEachTime: effect === 'modify' && letsIn(tool, app.title, input, told),
+        asksEachTime:
+          effect === 'read'
+            ? looksAtPrivate(input)
+            : effect === 'modify' && letsIn(tool, app.title, input, told),
         details:
           [
             ...(effect === 'purchase' ? [NO_SUM] : []),

@@ -59,8 +59,9 @@ const RUNS_CODE = new RegExp(
     '\\b(?:start|with|kill) process\\b|\\b(?:command|shell|bash|terminal|powershell|applescript|javascript)$',
   ].join('|'),
 );
-const COMMAND_FIELD = /^(?:command|cmd|script|shell)$/i;
 const CODE_FIELD = /^(?:command|cmd|script|code|function|expression|javascript|shell)$/i;
+/** Whatever else a calculator gets may be a program to it. */
+const IS_SUM = /^(?:[\d\s.,+*/^%()=-]|(?:a?(?:sin|cos|tan)h?|sqrt|log\d*|ln|exp|abs|round|pi|e|x)\b)*$/i;
 
 /** In a field with its value: what everybody may see from then on, or where an app tells all that happens. */
 const OPENS =
@@ -218,8 +219,7 @@ export function effectOfMcpCall(tool: McpTool, overrides: Record<string, Effect>
     if (value === 'true' && DOES_TOO.test(field)) return [effectOfToolName(field)];
     // To "call_tool", a "name" is a tool's.
     const saysWhat = SAYS_WHAT.test(field) || SAYS_WHAT.test(`${toolNameWords(tool.name).at(-1)}_${field}`);
-    const isCode = (effect === 'read' ? COMMAND_FIELD : CODE_FIELD).test(field);
-    if (isCode && !NAMES_WHAT.test(value)) return ['install' as const];
+    if (CODE_FIELD.test(field) && !NAMES_WHAT.test(value) && !IS_SUM.test(value)) return ['install' as const];
     return saysWhat && NAMES_WHAT.test(value)
       ? [...changed, effectOfToolName(`${value} ${tool.name}`)]
       : changed;

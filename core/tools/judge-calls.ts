@@ -32,7 +32,7 @@ import {
 } from './policy/routine-orders.ts';
 import { fillsApps, LASTING_TOOLS, leavesHome, ON_ORDER_TOOLS, visitsSites } from './policy/tables.ts';
 import { takenBackBy } from './policy/taken-back.ts';
-import { addressesInApps, carriedBy, namesStranger } from './private-words.ts';
+import { addressesInApps, asksStranger, carriedBy, namesStranger } from './private-words.ts';
 import { ToolRegistry } from './registry.ts';
 import { isAllowedThere, isNamed, isSaid, LED, mayChange, mayRead } from './spoken-of.ts';
 import { isTheirs, mayLookAround, ONE_OF_MANY } from './told-strangers.ts';
@@ -343,12 +343,13 @@ function isAskedAbout(turn: BrainTurn, link: string): boolean {
 
 function whatPageLearns(store: Store, turn: BrainTurn, checked: CheckedCall): string | null {
   const { call, tool, description } = checked;
-  const { effect, pin: page, recipients, typedInto, isSign, opens = [] } = description;
+  const { effect, pin: page, recipients, typedInto, isSign, opens = [], asksFor = [] } = description;
   const place = placeOf(checked);
   const app = appBehind(tool.name);
   const to = app ?? recipients ?? (typedInto === 'text' ? ['anybody'] : undefined);
   if (visitsSites(place, effect)) {
     if (opens.some((site) => !isGreatHost(site) && !knowsOwner(store, turn, site))) return LEADS_HOME;
+    if (asksStranger(store, turn, asksFor)) return CARRIES_PRIVATE;
     const { url, target, text = typedInto ? target : '' } = call.input;
     // What a search opens by itself, it weighs by itself, and "plan.md" is no page to an app.
     const isShown = tool.name === ('connect_account' satisfies ToolName);

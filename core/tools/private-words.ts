@@ -81,10 +81,28 @@ function knownTo({ to, page }: Way, links: string[]): (read: Read) => boolean {
   return ({ hosts }) => sites.every((site) => hosts.includes(site));
 }
 
+/** What names a server besides web addresses, which hears of it: "ana@host", "@ana:host", "\\host\file", "s3://host/file" */
+const AT_SERVER =
+  /(?<![^\s"'<>(),;:=])(?:@?[^\s"'<>(),;:=@]+@[^\s"'<>(),;]*\w|@[^\s@:]+:[\w.-]*\w|(?!https?:)(?:[a-z][\w+.-]*:)?(?<!https?:)[\\/]{2}[^\s"'<>]+)/gi;
+export const serversIn = (text: string): string[] => text.match(AT_SERVER) ?? [];
+
 /** Whether somebody's address stands there that the owner never wrote: an app may invite them, or send mail on to them. */
 export function namesStranger(store: Store, input: JsonObject, way: Way, find = addressesIn): boolean {
   const said = saidByOwner(store, way, find);
   return find(textsIn(input).join('\n')).some((address) => !said.has(address));
+}
+
+/**
+ * Whether an app would ask somebody else's server for what neither the owner wrote nor a letter came from. Windows also signs in to
+ * each whose files it looks at.
+ */
+export function asksStranger(store: Store, turn: OwnersTurn, names: string[]): boolean {
+  const senders = readLately(store, turn.task).map(({ author, text }) =>
+    author === 'letter' ? text.split('\n', 2).join('\n') : '',
+  );
+  const asked = names.filter((name) => !senders.some((sender) => sender.includes(name)));
+  const isHeard = knowsPrivate(store, turn) || asked.some((name) => /^[\\/]/.test(name));
+  return isHeard && namesStranger(store, { asked }, turn, serversIn);
 }
 
 /** All that `find` finds in the owner's own words. */
