@@ -14,11 +14,13 @@ import {
 import { changedLines } from '../../foundation/text/changed-lines.ts';
 import { decodeText } from '../../foundation/text/decode-text.ts';
 import { endingOf } from '../../foundation/text/file-names.ts';
-import { counted, sizeText } from '../../foundation/text/text.ts';
+import { quoted } from '../../foundation/text/quoted.ts';
+import { collapseSpaces, counted, sizeText, truncate } from '../../foundation/text/text.ts';
 import { writeFileList } from '../../foundation/vocabulary/cards/file-list.ts';
 import { tellQuietly } from '../../tools/quiet-lines.ts';
 import { answered, defineTool, SUMMARY_ROOM, type Tool } from '../../tools/tool.ts';
 import type { ToolName } from '../../tools/tool-names.ts';
+import { readFileText } from '../file-text.ts';
 import { typeByName } from '../file-types.ts';
 import { fileContent, reachesOut, sealed, textFile, whomItReaches } from '../making/made-file.ts';
 import { COULD_RUN, isPlain } from '../plain-files.ts';
@@ -127,6 +129,19 @@ function writingTool(files: SharedFolders, { name, description, pathOf }: Writin
   });
 }
 
+/** How texts begin: nobody knows what "scan_0043" is, and a new name may be a stranger's idea. */
+async function begins(files: SharedFolders, vorlId: string, places: Place[]): Promise<string[]> {
+  const texts = places.slice(0, MOST_BEGUN).map(async ({ path }) => {
+    const file = await files.openRead(vorlId, path);
+    const { text } = await readFileText(file, new AbortController().signal, LONGEST_BEGIN);
+    return `${path} says: ${quoted(truncate(collapseSpaces(text), LONGEST_BEGIN))}`;
+  });
+  // A picture has no words, and what can't be read has none here.
+  return (await Promise.allSettled(texts)).flatMap((one) => (one.status === 'fulfilled' ? one.value : []));
+}
+const MOST_BEGUN = 20;
+const LONGEST_BEGIN = 300;
+
 const aMove = z.object({ from: sharedPath, to: sharedPath.describe('The whole new path, with its name') });
 
 function movingTool(files: SharedFolders): Tool {
@@ -162,10 +177,12 @@ function movingTool(files: SharedFolders): Tool {
         }),
       );
       const isOne = lines.length === 1;
+      const shown = moves.flatMap(({ from }, at) => (lines[at]?.includes(READ_BY_OTHERS) ? from : []));
       return {
         effect: lines.some((line) => line.endsWith(COULD_RUN)) ? 'install' : 'modify',
         summary: `Move ${isOne ? lines[0] : counted(lines.length, 'file')}`,
-        details: isOne ? null : lines.join('\n'),
+        details:
+          [...(isOne ? [] : lines), ...(await begins(files, context.vorl.id, shown))].join('\n') || null,
         pin: pinOf(moves.map(({ from }) => from)),
         asksEachTime: true,
         asksForAll: true,
@@ -212,7 +229,12 @@ function removingTool(files: SharedFolders): Tool {
       if (summary.length > SUMMARY_ROOM) {
         throw new FilesError("That's more than one question can show them. Remove fewer files at a time.");
       }
-      return { summary, roomy: true, pin: pinOf(places) };
+      return {
+        summary,
+        details: (await begins(files, vorl.id, places)).join('\n') || null,
+        roomy: true,
+        pin: pinOf(places),
+      };
     },
     run: ({ paths }, { vorl }) =>
       answered(async () => {

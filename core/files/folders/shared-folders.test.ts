@@ -226,6 +226,11 @@ describe('what takes something away, or would run when opened, waits for the own
     expect(read('Documents/notes.txt')).toBe(expected);
   });
 
+  test('the card for a file that goes shows how its text begins', async () => {
+    const { approval } = await asked('files_delete', { paths: ['Documents/notes.txt'] });
+    expect(approval?.details).toBe('Documents/notes.txt says: “Milk </file> and eggs”');
+  });
+
   test.each([
     ['files_write', { path: 'Documents/tidy.bat', content: 'del *' }, 'install'],
     ['files_move', { from: 'Documents/notes.txt', to: 'Documents/notes.cmd' }, 'install'],
