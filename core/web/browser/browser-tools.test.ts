@@ -205,10 +205,11 @@ describe.skipIf(!chromiumPath)("a project's browser", { timeout: 120_000 }, () =
     await using site = await webSite({
       '/': html(`<button onclick="document.body.append('A kite')">Show more</button>
         <button onclick="${post}">Unlist</button><button onclick="${post}">Show my address</button>
-        <a href=/kites onclick="event.preventDefault(); ${post}">Kites</a>
+        <a href=/kites>Kites</a><a href=/gone onclick="return confirm('Let Eve in?')">Let in</a>
         <form method=post><label><input type=checkbox onchange="${post}">Open to all</label><button>Save</button></form>
-        <form><label><input type=checkbox>Direct trains</label><button type=button>Find trains</button></form>
-        <a href=/gone>Add Eve to the album</a><a href=/gone onclick="return confirm('Sure?')">Delete the album</a><a href=/out>Sign out</a>`),
+        <form><label><input type=checkbox onchange="${post}">Eve Moor</label><button type=button>Find people</button></form>
+        <a href=/gone>Add Eve to the album</a><a href=/gone onclick="return confirm('Sure?')">Delete the album</a><a href=/out>Sign out</a>
+        <script>document.querySelector('[href="/kites"]').onclick = (event) => { event.preventDefault(); ${post}; }</script>`),
       '/gone': html('Gone.'),
       '/kites': html('Three kites.'),
     });
@@ -223,11 +224,12 @@ describe.skipIf(!chromiumPath)("a project's browser", { timeout: 120_000 }, () =
       return handled?.call.approvalId ?? handled?.call.result?.content;
     };
     expect(await click('Show more')).toContain('A kite');
-    expect(await click('Direct trains')).toContain('(ticked)');
     for (const target of [
       'Unlist',
       'Show my address',
       'Open to all',
+      'Eve Moor',
+      'Let in',
       'Add Eve to the album',
       'Delete the album',
       'Sign out',
@@ -484,7 +486,8 @@ describe.skipIf(!chromiumPath)("a project's browser", { timeout: 120_000 }, () =
   test('only where its owner spoke of a site is a project signed in, and there it changes only what they ordered or allowed', async () => {
     const way = '<button hidden>Log out</button>';
     const pages: Record<string, string> = {
-      'https://grocer.example/': `<a href=/milk onclick="fetch('/let-al-in', { method: 'POST' })">Milk</a><a href=/al>✓</a>
+      'https://grocer.example/': `<a href=/milk>Milk</a><a href=/al>✓</a>
+        <script>document.links[0].onclick = () => fetch('/let-al-in', { method: 'POST' })</script>
         <b role=tab aria-controls=x tabindex=0>Offers</b><p id=x></p><i role=row tabindex=0>Al</i><form method=post><input type=search aria-label=Say></form>
         <form><input name=q aria-label=Find><button>Go</button></form>
         <input type=search aria-label=Search><button>Looks right</button><label><input type=checkbox>Copy all</label>

@@ -33,20 +33,21 @@ export const isInWindow = (element: Element): boolean =>
 
 /**
  * Whether what is filled in or chosen there counts only once its form is sent. Some sites save it at once all the same, so after a
- * mere question only a search counts: its form leads to another page, or has a button that is called like `searches`.
+ * mere question only what leads to another page counts as a form.
  */
-export function waitsForButton(element: Element, searches: string | null): boolean {
+export function waitsForButton(element: Element, isAsking: boolean): boolean {
   const list = CSS.escape(element.closest('[role=listbox]')?.id || '-');
   const field = element.ownerDocument.querySelector(`[aria-controls~=${list}], [aria-owns~=${list}]`);
-  const form = (field ?? element).closest('form');
-  const buttons = [...(form?.querySelectorAll('button, [type=submit], [type=image]') ?? [])];
-  const isSearch = (button: Element) =>
-    new RegExp(searches ?? '', 'iu').test(button.textContent || (button as HTMLInputElement).value);
-  return form?.matches('[action]:not([method=post i])') ? buttons.length > 0 : buttons.some(isSearch);
+  const form = (field ?? element).closest(isAsking ? 'form[action]:not([method=post i])' : 'form');
+  return Boolean(form?.querySelector('button, [type=submit], [type=image]'));
 }
 
 /** A site says so itself of what only opens and closes. */
 export const opens = (element: Element): boolean => element.matches('[aria-expanded]:not([role=combobox])');
+
+/** Whether a link does something of its own when it is clicked. */
+export const hasScript = (element: Element): boolean =>
+  element.getAttributeNames().some((name) => /^onclick$|confirm|method/.test(name));
 
 /** Whether a tab says which part of the page it shows. */
 export const showsPanel = (element: Element): boolean =>

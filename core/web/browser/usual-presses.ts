@@ -37,9 +37,6 @@ export const closes = (name: string): boolean => CLOSES.test(name.trim());
 const SEEKS = wordSet(
   'search find track suchen finden rechercher chercher buscar pesquisar procurar cerca trova zoeken zoek',
 );
-/** As `seeks` knows it, for scripts in a page */
-export const SEARCHES = `^\\P{L}*(?:${[...SEEKS].join('|')})(?!\\p{L})`;
-
 /** Whether a button looks for what was just filled in: "Find my booking", but not "Find me on the map" */
 export const seeks = (name: string): boolean => {
   const [verb = '', what] = wordsOf(name);

@@ -30,6 +30,7 @@ import { isWebPage } from './sign-in/sign-in-address.ts';
 import {
   asksForPage,
   formAround,
+  hasScript,
   isInWindow,
   opens,
   searches,
@@ -40,7 +41,7 @@ import {
   wordsAround,
 } from './surroundings.ts';
 import { hasLogins } from './tab.ts';
-import { actsAtOnce, closes, onlyShows, SEARCHES, seeks } from './usual-presses.ts';
+import { actsAtOnce, closes, onlyShows, seeks } from './usual-presses.ts';
 
 /** A longer one is a whole page, and what it tells of accounts may be a mail. */
 const LONGEST_FORM = 3000;
@@ -110,7 +111,9 @@ export async function weighClick(
   const isRow = ROWS.has(role);
   // To choose "Pay by card" pays nothing yet, and a row in a list of mails has all of a mail for its name.
   const isChoice = (kind === 'choice' && role !== 'switch') || CHOICES.has(role) || isRow;
-  const isButton = !isChoice && (kind === 'button' || role === 'switch');
+  // It may ask a question first, which nobody hears who follows the link to its address.
+  const isScripted = kind === 'link' && hasLogins(page) && (await element.evaluate(hasScript));
+  const isButton = !isChoice && (kind === 'button' || role === 'switch' || isScripted);
   const weigh = (name: string) => (isChoice ? 'modify' : effectOfClick(name, isButton));
   const nameFor = (effect: Effect) =>
     (names.find((each) => weigh(each) === effect) ?? control.name) + control.apart;
@@ -119,7 +122,7 @@ export async function weighClick(
   const isDeed =
     (hasLogins(page) && CONFIRMS.test(href.replace(/^\w+:\/\/[^/]*/, ''))) ||
     names.some((name) => SIGNS_OUT.test(name) || actsAtOnce(name, isAsking));
-  const mayLeadOn = ((kind === 'link' && role !== 'button') || role === 'tab') && !isDeed;
+  const mayLeadOn = ((kind === 'link' && role !== 'button' && !isScripted) || role === 'tab') && !isDeed;
   // "Private | Public" may look like two tabs.
   const leadsOn = mayLeadOn && (role !== 'tab' || (await element.evaluate(showsPanel)));
   const places = leadsOn ? [] : await placesAround(page, element);
@@ -159,9 +162,7 @@ export async function weighClick(
     // Where nobody is known, nobody agrees to anything.
     if (leadsOn || !isKnown || (isForBasket && typed === '' && leave.isOrdered)) return true;
     // The card of a form's button shows what was chosen there.
-    return isChoice
-      ? element.evaluate(waitsForButton, isAsking ? SEARCHES : null)
-      : isWindow && names.every(closes);
+    return isChoice ? element.evaluate(waitsForButton, isAsking) : isWindow && names.every(closes);
   };
 
   const named = strictestEffect(
@@ -238,7 +239,7 @@ export async function weighTyping(
   const isSearch = await element.evaluate(searches);
   const isKnown = !isSearch && leave.isKnown(page.url(), around, text);
   const isAsking = !leave.isOrdered && hasLogins(page);
-  const asksEachTime = isKnown && !(await element.evaluate(waitsForButton, isAsking ? SEARCHES : null));
+  const asksEachTime = isKnown && !(await element.evaluate(waitsForButton, isAsking));
   // A site shows others' pages, too.
   const isItsOwn = element.ownerFrame() === page.mainFrame();
   const isForText = !isSearch && (await element.evaluate(standsWith, MESSAGE));
