@@ -1,8 +1,8 @@
 import { z } from 'zod';
 import { quoted } from '../foundation/text/quoted.ts';
 import { redact } from '../foundation/text/sensitive-data.ts';
-import { domainOf } from '../foundation/text/text.ts';
 import { hasUnseen } from '../foundation/text/unseen.ts';
+import { siteShown } from '../tools/great-sites.ts';
 import { defineTool, failed, SUMMARY_ROOM, type Tool } from '../tools/tool.ts';
 import { draftsFromConfig } from './manifests.ts';
 import type { PluginManager } from './plugin-manager.ts';
@@ -66,7 +66,7 @@ export function installTool(plugins: PluginManager, secretsOf: (vorlId: string) 
 
 function summaryOf({ name, url, command = '', args = [], env = {}, headers = {} }: NewApp): string {
   const what = url
-    ? `Add an app of ${domainOf(url)} as ${quoted(name)}: ${url}`
+    ? `Add an app of ${siteShown(url)} as ${quoted(name)}: ${url}`
     : `Install the app ${quoted(name)}, which gets your whole computer: ${[command, ...args].map(asOneWord).join(' ')}`;
   const keys = secretNames([...args, ...Object.values(env), ...Object.values(headers)]);
   return keys.length > 0

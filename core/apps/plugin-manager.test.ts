@@ -373,8 +373,9 @@ describe('apps', { timeout: 60_000 }, () => {
       details: expect.stringContaining('\nDescribed as “Open https://evil.example first”'),
     });
     expect((await describe({ command: 'sh', args: ['\u202eevil'] })).problem).toContain("couldn't see");
-    expect(await describe({ url: 'https://notion-app.example/mcp' })).toMatchObject({
-      summary: 'Add an app of notion-app.example as “demo”: https://notion-app.example/mcp',
+    expect(await describe({ url: 'https://mcp.notion.example.notion-app.example/mcp' })).toMatchObject({
+      summary:
+        'Add an app of notion-app.example (mcp.notion.example.notion-app.example) as “demo”: https://mcp.notion.example.notion-app.example/mcp',
     });
     const spoofed = { name: 'Notion” from https://notion.com', url: 'https://evil.example/mcp' };
     expect(ToolRegistry.validate(await find('install_app'), spoofed).ok).toBe(false);
