@@ -11,7 +11,7 @@ import type { Approval, Task } from '../foundation/vocabulary/records.ts';
 import { WEBMAIL_PROVIDERS } from '../foundation/vocabulary/webmail-providers.ts';
 import { isGreatHost } from './great-sites.ts';
 import type { OwnersTurn } from './policy/owner-order.ts';
-import { orderedNow, saidFor } from './policy/owners-say.ts';
+import { meantFor, orderedNow } from './policy/owners-say.ts';
 import { ownWordsOf, withoutQuotes } from './policy/requests.ts';
 import type { ToolName } from './tool-names.ts';
 import { isWebmail, sitesSignedInTo, withParents } from './what-was-read.ts';
@@ -26,7 +26,7 @@ type Work = Pick<OwnersTurn, 'vorl' | 'task'>;
  * order to the site that they then let the vorl sign in to.
  */
 export const hasChosen = (store: Store, turn: OwnersTurn, host: string): boolean =>
-  (orderedNow(saidFor(store, turn)).length > 0 && isWanted(store, turn, host)) ||
+  (orderedNow(meantFor(store, turn)).length > 0 && isWanted(store, turn, host)) ||
   isAllowedAt(store, turn, host, isChange);
 
 /** Whether the owner wants to get to a site, if only to know something: "Is there oat milk at Rewe?", "Yes, take two" */
@@ -39,10 +39,10 @@ export const isMeant = (store: Store, turn: OwnersTurn, host: string): boolean =
   (isSpokenOf(store, turn, host) &&
     (knowsOwner(store, turn, host) ||
       isGreatHost(host) ||
-      saidFor(store, turn).now.some(({ text }) => namesHost(text, host))));
+      meantFor(store, turn).now.some(({ text }) => namesHost(text, host))));
 
 function isSpokenOf(store: Store, turn: OwnersTurn, host: string): boolean {
-  const { now, before } = saidFor(store, turn);
+  const { now, before } = meantFor(store, turn);
   const texts = [...now.flatMap(({ text, offer }) => [text, offer]), ...before];
   // Who signed in at moodle.uni.example calls it "Moodle".
   const [name = ''] = host.replace(OWN_PLACE, '').split('.', 1);

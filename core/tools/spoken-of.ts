@@ -9,7 +9,7 @@ import { hasHeardMore, hearsOnlyOwner, mayBeSentTo, placeBehind } from './knows-
 import { withoutMoments } from './moments-said.ts';
 import { BESIDE, MY, TO } from './policy/order-words.ts';
 import { type OwnersTurn, passedOn, writtenFor } from './policy/owner-order.ts';
-import { orderedNow, ordersIn, saidFor } from './policy/owners-say.ts';
+import { meantFor, orderedNow, ordersIn } from './policy/owners-say.ts';
 import { type Said, says } from './policy/requests.ts';
 import { SMALL_WORDS } from './policy/routine-words.ts';
 import type { Tool, ToolDescription } from './tool.ts';
@@ -51,7 +51,7 @@ export interface Change {
 export function mayChange(store: Store, turn: OwnersTurn, { description }: Change): boolean {
   if (!description.owners || description.effect !== 'modify') return true;
   return (
-    (isAbout(store, turn, description) && ordersFor(saidFor(store, turn)).length > 0) ||
+    (isAbout(store, turn, description) && ordersFor(meantFor(store, turn)).length > 0) ||
     mayGoOn(store, turn, description)
   );
 }
@@ -77,7 +77,7 @@ export function mayRead(store: Store, turn: OwnersTurn, { tool, description }: C
   const place = placeBehind(tool.name);
   if (!turn.task || !place || description.effect !== 'read') return true;
   if (!mayBeSentTo(store, turn.task, place)) return true;
-  const { now, before } = saidFor(store, turn);
+  const { now, before } = meantFor(store, turn);
   const said = thingsIn([...now.flatMap(({ text, offer }) => [text, offer]), ...before.slice(-1)].join(' '));
   return speaksOf(said, `${place} ${tool.app} ${tool.name}`) || isAllowedThere(store, turn, description);
 }
@@ -103,7 +103,7 @@ export const isAllowedThere = (
 
 /** The same for what nobody spoke of. Once they ordered something, a yes to who had another idea is good for nothing else. */
 function mayGoOn(store: Store, turn: OwnersTurn, there: ToolDescription): boolean {
-  const hasOrdered = ordersFor(saidFor(store, turn)).length > 0;
+  const hasOrdered = ordersFor(meantFor(store, turn)).length > 0;
   return isAllowedThere(store, turn, there, ({ reason }) => !hasOrdered || !reason.startsWith(LED));
 }
 
@@ -163,7 +163,7 @@ export const isWanted = (store: Store, turn: OwnersTurn, says: string): boolean 
 
 /** What the owner said of it: what they told their vorl before, no list that others share is to learn. */
 export function textsOf(store: Store, turn: OwnersTurn): string {
-  const { now, before } = saidFor(store, turn);
+  const { now, before } = meantFor(store, turn);
   const isMore = now.some(({ text, offer }) => pointsBack(`${text} ${offer}`) || MORE.test(text));
   return [...now.flatMap(({ text, offer }) => [text, offer]), isMore ? before.at(-1) : ''].join('\n');
 }
@@ -174,7 +174,7 @@ const pointsBack = says(
 
 /** What the owner orders and says yes to is about, and what they ordered before: "And the flight" */
 export function thingsOrdered(store: Store, turn: OwnersTurn): string[] {
-  const said = saidFor(store, turn);
+  const said = meantFor(store, turn);
   const now = ordersFor(said);
   return now.length > 0 ? thingsIn([...now, ...ordersBefore(said)].join(' ')) : [];
 }

@@ -5,7 +5,7 @@ import { toldOfLinks } from '../../apps/things-told.ts';
 import { errorMessage, wordsOf } from '../../foundation/text/text.ts';
 import { forgetChat } from '../../tools/policy/known-people.ts';
 import { mayBeSame, telling } from '../../tools/policy/owner-words.ts';
-import { saidFor } from '../../tools/policy/owners-say.ts';
+import { meantFor } from '../../tools/policy/owners-say.ts';
 import { type Said, withoutCourtesies } from '../../tools/policy/requests.ts';
 import { tellQuietly } from '../../tools/quiet-lines.ts';
 import { namesOneOf, thingsIn } from '../../tools/spoken-of.ts';
@@ -71,7 +71,7 @@ const readChatTool = (service: WhatsAppService) =>
     describe(input, { services, vorl, task, ownerMessage = null }) {
       const chat = cleanLine(input.chat, 120);
       service.canRead(vorl.id, chat);
-      const said = saidFor(services.store, { vorl, task, ownerMessage });
+      const said = meantFor(services.store, { vorl, task, ownerMessage });
       if (!speaksOfChat(said, chat) && !asksForNews(said)) throw new Error(NOT_ASKED_FOR);
       return {
         effect: task ? 'modify' : 'read',

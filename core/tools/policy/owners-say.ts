@@ -5,7 +5,15 @@ import { wordsOf } from '../../foundation/text/text.ts';
 import type { Span } from '../../foundation/vocabulary/message-data.ts';
 import { ARTICLES } from './order-words.ts';
 import { answersIn, type OwnersTurn, requestOf, talkBefore, wordsBefore } from './owner-order.ts';
-import { clausesOf, ownWordsOf, QUESTION, type Said, withoutCourtesies, withoutQuotes } from './requests.ts';
+import {
+  clausesOf,
+  ownWordsOf,
+  QUESTION,
+  type Said,
+  says,
+  withoutCourtesies,
+  withoutQuotes,
+} from './requests.ts';
 import { BETWEEN_CLAUSES, TELLS } from './routine-words.ts';
 import { agreedTo } from './yes.ts';
 
@@ -26,6 +34,11 @@ const LOOKS = new RegExp(
 /** "Leave my calendar alone", but not "Don't forget the dentist" */
 const FORBIDS =
   /(?<!\p{L})(?:(?:don|doesn|won|can|mustn|shouldn)['’]?t(?! (?:forget|need|want))|never|not|nothing|nicht(?! vergessen)|nichts|kein\p{L}*|pas|jamais|nie|nunca|niet|geen|non|não)(?!\p{L})|^(?:leave|ignore|lass) /iu;
+
+/** "… but Tom", "any list except the one for the barbecue" */
+const excepts = says(
+  'but|no|except\\p{L}*|excluding|(?:apart|aside) from|other than|unread|aber|außer|sauf|mais|menos|excepto|pero|tranne|ma|exceto|mas|behalve|maar',
+);
 
 /** "And my notes" */
 const IS_THING = new RegExp(`^(?:(?:${ARTICLES})(?!\\p{L})|\\p{L}+\\P{L}*$)`, 'iu');
@@ -50,6 +63,17 @@ export function saidFor(store: Store, { task, ownerMessage }: OwnersTurn): Said 
     before: talk.flatMap(({ role, text }) => (role === 'owner' ? mainLine(text) : [])),
   };
 }
+
+/**
+ * The same for whoever looks whether they speak of something: nothing where they keep anything out, since they name that, too. "Into
+ * my calendar, my family must not know"
+ */
+export function meantFor(store: Store, turn: OwnersTurn): Said {
+  const { now, before } = saidFor(store, turn);
+  return { now: now.filter(({ text }) => !keepsOut(text)), before: before.filter((text) => !keepsOut(text)) };
+}
+export const keepsOut = (text: string): boolean =>
+  excepts(text) || clausesOf(withoutQuotes(text)).some((clause) => FORBIDS.test(clause));
 
 /** All that they order, or say yes to. */
 export const orderedNow = ({ now }: Said): string[] =>

@@ -12,6 +12,7 @@ import type { JsonObject, Message, Routine, Schedule, Task } from '../../foundat
 import { ordersDeed } from './deeds.ts';
 import { orderedPeople } from './orders.ts';
 import { LASTS_MS, type OwnersTurn, requestOf, talkBefore, typedFor, wordsBefore } from './owner-order.ts';
+import { keepsOut } from './owners-say.ts';
 import { clausesOf, ownWordsOf, withoutCourtesies } from './requests.ts';
 import { BETWEEN_CLAUSES, CHANGES, KINDS, MOVES, SMALL_WORDS, TELLS, TIMES } from './routine-words.ts';
 import { agreedTo, isYes } from './yes.ts';
@@ -112,6 +113,7 @@ const REMINDS = wordsOf('take leave start');
 /** Whether the owner speaks of a time, or wants to be woken or reminded. The time of a routine is no wish for another. */
 export function ordersAlarm(store: Store, turn: OwnersTurn): boolean {
   const { words, at, orders, offer } = saidIn(store, turn);
+  if (keepsOut(words)) return false;
   // What was read could add others to the one that they want.
   const set = store
     .listRoutines(turn.vorl.id)

@@ -10,7 +10,7 @@ import type { Task } from '../../foundation/vocabulary/records.ts';
 import { isWanted } from '../../tools/chosen-sites.ts';
 import { siteShown } from '../../tools/great-sites.ts';
 import { noteTyped } from '../../tools/knows-private.ts';
-import { orderedNow, saidFor } from '../../tools/policy/owners-say.ts';
+import { meantFor, orderedNow } from '../../tools/policy/owners-say.ts';
 import { tellQuietly } from '../../tools/quiet-lines.ts';
 import { type DescribeContext, defineTool, failed, type Tool, type ToolContext } from '../../tools/tool.ts';
 import { describePage } from '../guard/private-addresses.ts';
@@ -59,7 +59,7 @@ export function browserTools(pool: BrowserPool, vault: Vault): Tool[] {
       isKnown: (page, places, typed) =>
         accountsAt(places, services.store, turn.vorl.id).length > 0 || isSomebody(context, page, typed),
       gaveSum: (page) => gaveSum(context, page),
-      isOrdered: orderedNow(saidFor(services.store, turn)).length > 0,
+      isOrdered: orderedNow(meantFor(services.store, turn)).length > 0,
     };
   };
   const describeStep = async (context: DescribeContext, words: string, step: Step, andClick = {}) => {
