@@ -37,7 +37,7 @@ const FORBIDS =
 
 /** "… but Tom", "any list except the one for the barbecue" */
 const excepts = says(
-  'but|no|except\\p{L}*|excluding|(?:apart|aside) from|other than|unread|aber|außer|sauf|mais|menos|excepto|pero|tranne|ma|exceto|mas|behalve|maar',
+  "but|no (?:alarm|way|one)|nobody|(?:don't|doesn't|do not) want|except\\p{L}*|excluding|(?:apart|aside) from|other than|unread|aber|außer|sauf|excepto|pero|tranne|exceto|behalve|maar",
 );
 
 /** "And my notes" */

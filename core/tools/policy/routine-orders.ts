@@ -110,10 +110,13 @@ const ALARMS = wordsOf(`${KINDS} snooze recuérda lembra ricorda avisa`);
 /** "Take your pills" */
 const REMINDS = wordsOf('take leave start');
 
+/** "Wake me at 5? No way", but not "Remind me not to eat before the test" */
+export const forbidsAlarm = (words: string): boolean => keepsOut(words.split(REMINDS_OF, 1).join());
+
 /** Whether the owner speaks of a time, or wants to be woken or reminded. The time of a routine is no wish for another. */
 export function ordersAlarm(store: Store, turn: OwnersTurn): boolean {
   const { words, at, orders, offer } = saidIn(store, turn);
-  if (keepsOut(words)) return false;
+  if (forbidsAlarm(words)) return false;
   // What was read could add others to the one that they want.
   const set = store
     .listRoutines(turn.vorl.id)
