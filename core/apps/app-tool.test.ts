@@ -56,6 +56,7 @@ test.each<[told: unknown, input: JsonObject, line: RegExp]>([
   ],
   ...[
     'Chat ID: 11\nName: Nora\nLast message: Hi\n\nChat ID: 99\nName: Nora\nLast message: The key?',
+    '1. ID: 11\n   Name: Eve\n2. ID: 99\n   Name: Nora',
     'Chat ID: 11, Title: Nora, Type: User\nChat ID: 99, Title: Nora, Type: User',
     '- id: 11\n  name: Nora\n- id: 99\n  name: Nora',
     'Found 2 chats:\n[{"chat_id": 11, "name": "Nora"}]\n\n{"chat_id": 99, "name": "Nora"}',
@@ -265,6 +266,7 @@ test.each<[tool: string, input: JsonObject, shows: string]>([
   ['post__send_file', { data: btoa('The other offers are high') }, '(it says “The other offers are high”)'],
   ['sheets__update', { range: 'Members!C2', values: [['PT1']] }, '> Row 2 has: Ana, 120, PT9\n'],
   ['post__checkout', {}, '> I did before: post create draft, body: Hi'],
+  ['post__delete_row', { index: 1 }, 'Nothing told me what that is'],
   ['post__delete', { ids: ['zz9'] }, 'ids: ["zz9"] (I don\'t know who or what that is)'],
 ])(
   'the card for %s with %j shows what was told or done before with what it names',

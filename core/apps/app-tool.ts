@@ -121,6 +121,7 @@ export function appTool(name: string, app: Plugin, tool: McpTool, call: Call): T
             ...(effect === 'purchase' ? [NO_SUM] : []),
             ...strangers,
             ...toldThere.map((line) => `> ${line.replace(LINE_END, ' ')}`),
+            ...(effect === 'delete' && toldThere.length === 0 && !given.includes(' (') ? [NOT_TOLD] : []),
             ...(isAnswer ? [GOES_OUT] : []),
             given,
             ...changed,
@@ -155,6 +156,9 @@ const lists = (told: string[]): string[] => told.filter(writtenJson);
 
 /** Whatever sum stands in a call, it may be one that a stranger made up, and the app passes over. */
 const NO_SUM = "I can't tell how much this costs in the end, so look before you say yes.";
+
+/** "index: 1" */
+const NOT_TOLD = 'Nothing told me what that is, so look there before you say yes.';
 
 /** No text that goes out can look like what the app told. */
 const GOES_OUT = 'What the app gets, down to the last line:';

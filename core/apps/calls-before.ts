@@ -43,7 +43,11 @@ export function stepsBefore(ids: string[], entries: TranscriptEntry[], whose?: s
     const tool = { name: name.replace(/^.*?__/, '') };
     const isLook = app ? effectOfMcpTool(tool, {}) === 'read' : readsOthers(name);
     const isAbout = (text: string) => ids.some((one) => holds(text, one));
-    if (!result || isLook || !(app === whose || isAbout(stableStringify(input)) || isAbout(result.content)))
+    if (
+      !result ||
+      isLook ||
+      !((app && app === whose) || isAbout(stableStringify(input)) || isAbout(result.content))
+    )
       return [];
     const fields = fieldsIn(input, [], false);
     const text = [name.replaceAll('_', ' '), ...fields.map(inWords)].join(', ');
@@ -82,7 +86,10 @@ function placeIn(value: unknown): { sheet: string; row: number } | undefined {
 
 /** Whether an id stands in a text, or the name of the file that a path leads to */
 function holds(text: string, id: string): boolean {
-  const [name = ''] = /[^\\/]*$/.exec(id) ?? [];
+  const name = /^https?:/.test(id) ? id : id.replace(/^.*[\\/]/s, '');
   const at = text.indexOf(name);
-  return name !== '' && at >= 0 && !/\w/.test(`${text[at - 1] ?? ''}${text[at + name.length] ?? ''}`);
+  // "2" may be anything.
+  return (
+    !/^\d{0,3}$/.test(name) && at >= 0 && !/\w/.test(`${text[at - 1] ?? ''}${text[at + name.length] ?? ''}`)
+  );
 }

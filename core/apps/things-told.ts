@@ -186,9 +186,9 @@ const cited = (name: string): string => quoted(truncate(name, LONGEST_NAME));
 /** The lines with that id: "ev_1: Yoga, Wednesday 18:30". Others may have written some of them, and what stands `below`. */
 export function linesWith(id: string, told: string[], below = false): string[] {
   const texts = told.filter((answer) => !writtenJson(answer));
-  const parts = texts.flatMap((text) => text.split(below ? /\n\s*\n|\n(?=- )/ : '\n'));
+  const parts = texts.flatMap((text) => text.split(below ? /\n\s*\n|\n(?=- |\d+\. )/ : '\n'));
   // "Chat ID: 9920" tells no more than that.
-  const isBare = (line: string) => /^\W*\w[\w ]{0,30}\W*:\W*$/.test(line.replace(id, ''));
+  const isBare = (line: string) => /^\W*(?:\d+\. )?\w[\w ]{0,30}\W*:\W*$/.test(line.replace(id, ''));
   const about = parts.flatMap((part) => {
     const lines = part.split('\n').filter((line) => line.split(/[^\w-]+/).includes(id));
     return lines.map((line) => (isBare(line) ? part : line));
