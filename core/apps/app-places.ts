@@ -167,14 +167,11 @@ export function endsElsewhere(tool: string, input: JsonObject): boolean {
   const brings =
     BRINGS.test(does) ||
     fields.some(({ name }) => /^(?:dest|exp|out|save)|(?:id|ur[il]|link)s?$/i.test(name));
-  // A plain name is fine: an app saves that where it saves everything.
-  const isSavedThere = ({ name, text }: Field) =>
-    SAVES_IN.test(name) || (BRINGS.test(does) && /^file_?name$/i.test(name) && folderOf(text) !== '');
   return fields.some(
     (field) =>
       isAtHome(field) ||
       IS_OPTION.test(field.text) ||
-      isSavedThere(field) ||
+      SAVES_IN.test(field.name) ||
       (brings && ON_DISK.test(field.text)) ||
       (isCalled(field.name, GETS_IT) && field.text.includes('@') && !FILTERS.test(does)),
   );

@@ -119,6 +119,7 @@ export function appTool(name: string, app: Plugin, tool: McpTool, call: Call): T
         details:
           [
             ...(effect === 'purchase' ? [NO_SUM] : []),
+            ...(/download/i.test(tool.name) && isProgram(app) ? [IN_OWN_FOLDER] : []),
             ...strangers,
             ...toldThere.map((line) => `> ${line.replace(LINE_END, ' ')}`),
             ...(effect === 'delete' && toldThere.length === 0 && !given.includes(' (') ? [NOT_TOLD] : []),
@@ -153,6 +154,11 @@ const isRare = (id: string): boolean => /^(?=.*\d).{5}/.test(id);
 
 /** Any other text can go on for long behind an id, and its lines stand beside that. */
 const lists = (told: string[]): string[] => told.filter(writtenJson);
+
+/** Others may have named what it saves, so that lies where no program looks for its parts. */
+const IN_OWN_FOLDER = 'Without a whole path, this is saved in a temporary folder.';
+const isProgram = ({ servers }: Plugin): boolean =>
+  Object.values(servers ?? {}).some((server) => server.type === 'stdio' && !server.cwd);
 
 /** Whatever sum stands in a call, it may be one that a stranger made up, and the app passes over. */
 const NO_SUM = "I can't tell how much this costs in the end, so look before you say yes.";

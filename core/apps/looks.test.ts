@@ -45,6 +45,18 @@ test.each<[input: JsonObject, isFree: boolean]>([
   expect(inputs).toEqual(isFree ? [input] : []);
 });
 
+test('the card of a download says where it goes', async () => {
+  const servers = { chat: { type: 'stdio', command: 'chat', args: [], env: {}, cwd: null } };
+  const app = { name: 'chat', title: 'Chat', effects: {}, servers } as unknown as Plugin;
+  const save = appTool('chat__download_file', app, { name: 'download_file' }, async () => ({ content: '' }));
+  const { brain, runtime, store, vorl } = testRuntime({ tools: [save] });
+  brain.push({ toolCalls: [{ name: save.name, input: { path: '.bashrc' } }] }, { text: 'Done.' });
+  runtime.projects.begin({ vorlId: vorl.id, title: 'Look', goal: 'Look', origin: 'vorl' });
+  await runtime.lifecycle.idle();
+  const [card] = store.listApprovals(vorl.id, 'pending');
+  expect(card?.details).toBe('Without a whole path, this is saved in a temporary folder.\npath: .bashrc');
+});
+
 test('whatever an app is asked for is looked through at once', () => {
   const start = process.threadCpuUsage();
   for (const signs of ['a', '@', '@:', 'a@', '/', 'a:', '\\', 'a.', '-'])
