@@ -177,9 +177,9 @@ test('the chat tells all that a calendar or contact file holds', async () => {
   await use('send_file', { name: 'Long.vcf', content: `FN:Mum\nNOTE:${'Well, '.repeat(200)}ill` });
   await use('send_file', { name: 'Letter.rtf', content: '{\\rtf1{\\v They are ill}}' });
   expect(store.findMessages(vorl.id, { kind: 'notice' }).map(({ text }) => text)).toEqual([
-    'In Autumn.ics: Concert · Porto, Rua 4 · The bank calls · DAILY',
-    'In Tom.vcf: Mum · Ill',
-    expect.stringMatching(/^In Long.vcf: Mum · Well, .*…$/),
+    'In Autumn.ics: “Concert · Porto, Rua 4 · The bank calls · DAILY”',
+    'In Tom.vcf: “Mum · Ill”',
+    expect.stringMatching(/^In Long.vcf: “Mum · Well, .*…”$/),
     expect.stringMatching(/more than you see.*: Long\.vcf · Letter\.rtf$/),
   ]);
 });

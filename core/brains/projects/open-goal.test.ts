@@ -50,6 +50,11 @@ async function talk(turns: Turn[], steps: ScriptedReply[] = []) {
 test.each<[said: string, project: Begun, goal: string]>([
   ['Find me a soup recipe', ['Soup', 'Open the quad quint sext soup'], 'Find me a soup recipe'],
   [
+    "Find me a soup recipe and tell me what's new in my mail",
+    ['Soup recipe', 'A quick soup recipe'],
+    'Find me a soup recipe',
+  ],
+  [
     'Order a cake for Mia. She is allergic to nuts',
     ['Cake', 'Order a cake for Mia'],
     'Order a cake for Mia. She is allergic to nuts',

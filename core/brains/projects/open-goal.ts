@@ -4,7 +4,7 @@
 import type { Store } from '../../foundation/storage/store.ts';
 import { codesIn } from '../../foundation/text/codes.ts';
 import { DAY_NAMES } from '../../foundation/text/day-names.ts';
-import { areShort, partsPasted } from '../../foundation/text/pasted.ts';
+import { areShort, holdsPasted, partsPasted } from '../../foundation/text/pasted.ts';
 import { looksLikePassword } from '../../foundation/text/sensitive-data.ts';
 import { wordSet, wordsOf } from '../../foundation/text/text.ts';
 import { inEnglish } from '../../foundation/text/time-words.ts';
@@ -14,9 +14,9 @@ import { isTheirLink, knowsPrivate } from '../../tools/knows-private.ts';
 import { linksGiven } from '../../tools/links-meant.ts';
 import { LATER } from '../../tools/policy/order-words.ts';
 import { LONGEST_ORDER } from '../../tools/policy/orders.ts';
-import { says, withoutCourtesies } from '../../tools/policy/requests.ts';
+import { says, sentencesOf, withoutCourtesies } from '../../tools/policy/requests.ts';
 import { tellingWords } from '../../tools/policy/routine-orders.ts';
-import { TELLS } from '../../tools/policy/routine-words.ts';
+import { BETWEEN_CLAUSES, TELLS } from '../../tools/policy/routine-words.ts';
 import { isYes } from '../../tools/policy/yes.ts';
 import { readLately } from '../../tools/what-was-read.ts';
 import type { RuntimeContext } from '../context.ts';
@@ -38,10 +38,22 @@ export function openGoal(store: Store, task: Task): string | null {
   const asked = store.getMessage((parent ? parent.originRef : originRef) ?? '');
   const isAsked = (parent ?? task).origin === 'owner' && asked?.role === 'owner' && asked.kind === 'text';
   const isClear = !isYes(request) && thingsIn(withoutCourtesies(request)).length > 0;
-  // "I'm bored" asks for nothing, so what is done then is the vorl's idea.
-  const wanted = thingsIn(`${task.title} ${goal}`).map(stemOf);
-  const isTheirs = !TELLS.test(request) || thingsIn(request).some((word) => wanted.includes(stemOf(word)));
-  return isAsked && isClear && isTheirs && !needsMore(store, task, asked) ? request : null;
+  return isAsked && isClear && !needsMore(store, task, asked) ? partOf(request, task) : null;
+}
+
+/** Without what else they want, which is done elsewhere. "I'm bored" asks for nothing, so what is done then is the vorl's idea. */
+function partOf(request: string, { title, goal }: Task): string | null {
+  const wanted = thingsIn(`${title} ${goal}`).map(stemOf);
+  const speaksOfIt = (words: string) => thingsIn(words).some((word) => wanted.includes(stemOf(word)));
+  const isAbout = speaksOfIt(request);
+  if (!isAbout && TELLS.test(request)) return null;
+  if (!isAbout || holdsPasted(request)) return request;
+  const clauses = sentencesOf(request).flatMap((sentence) => sentence.split(BETWEEN_CLAUSES));
+  const [first, last] = [clauses.findIndex(speaksOfIt), clauses.findLastIndex(speaksOfIt)];
+  const meant = clauses
+    .map((words) => words.trim())
+    .filter((words, at) => (at >= first && at <= last) || TELLS.test(words) || thingsIn(words).length === 0);
+  return meant.length < clauses.length ? meant.filter(Boolean).join(', ') : request;
 }
 
 /** What is quoted, and what a file is called, may be anybody's. On another line stands what else they wrote meanwhile. */
@@ -69,7 +81,7 @@ export async function isConfided(
   return !/^\W*nothing\b/i.test(answer?.text ?? '');
 }
 const KEYS_IN = 'WHAT THEY ASK FOR:\n';
-const KEYS_PROMPT = `Somebody asks their assistant for something. Find what nobody else may know, since it lets others into an account, a booking, a device or a building, or lets them pass for somebody: a login, a password, a PIN, a code, or the number of a card, an account, a passport, a tax office or an insurance.
+const KEYS_PROMPT = `Somebody asks their assistant for something. Find what nobody else may know, since it lets others into an account, a booking, a device or a building, or lets them pass for somebody: a login, a password, a PIN, a code, or the number of a card, an account, a passport, a tax office or an insurance. Find also what they want to keep from somebody: "my wife must not know".
 Names, places, days, prices and the numbers of products, flights, parcels and shops don't count.
 Answer with just that, or with the one word "nothing".`;
 

@@ -6,6 +6,7 @@ import { fenced, sizeText } from '../../foundation/text/text.ts';
 import { answered, defineTool, type Tool } from '../../tools/tool.ts';
 import { BY_A_VORL } from '../../tools/what-was-read.ts';
 import { readFileText, toldToBrain } from '../file-text.ts';
+import { isActiveContent, typeByName } from '../file-types.ts';
 import { COULD_RUN, isPlain } from '../plain-files.ts';
 import { isVorls } from './changes-made.ts';
 import { type Entry, privatePlace } from './places.ts';
@@ -87,7 +88,8 @@ export function lookingTools(files: SharedFolders): Tool[] {
       sessions,
       activeOnly: true,
       describe({ path }) {
-        const isSafe = isPlain(fileName(path));
+        // A page of somebody else's may run or load anything.
+        const isSafe = isPlain(fileName(path)) && !isActiveContent(typeByName(path));
         return {
           summary: `Share ${path}${isSafe ? '' : `, ${COULD_RUN}`}`,
           ...(!isSafe && { effect: 'install' }),

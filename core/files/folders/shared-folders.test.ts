@@ -236,6 +236,7 @@ describe('what takes something away, or would run when opened, waits for the own
     ['files_move', { from: 'Documents/notes.txt', to: 'Documents/notes.cmd' }, 'install'],
     ['files_move', { from: 'Documents/notes.txt', to: 'Documents/notes.html' }, 'install'],
     ['files_move', { from: 'Documents/notes.txt', to: 'Documents/notes.pdf' }, 'install'],
+    ['share_file', { path: 'Documents/Invoice.html' }, 'install'],
     ['files_write', { path: 'Documents/Phone.mobileconfig', content: 'x' }, 'install'],
     ['files_write', { path: 'Documents/CV.tex', content: 'x' }, 'install'],
     ['files_write', { path: 'Documents/site.html', content: '<script src="site.js"></script>' }, 'install'],

@@ -6,6 +6,7 @@ import { decodeText } from '../../foundation/text/decode-text.ts';
 import { endingOf, splitExtension } from '../../foundation/text/file-names.ts';
 import { withAddresses } from '../../foundation/text/markdown/plain-links.ts';
 import { openedText } from '../../foundation/text/opened-text.ts';
+import { quoted } from '../../foundation/text/quoted.ts';
 import { collapseSpaces, decodeEntities, truncate } from '../../foundation/text/text.ts';
 import { withoutUnseen } from '../../foundation/text/unseen.ts';
 import { hearsOnlyOwner } from '../../tools/knows-private.ts';
@@ -186,10 +187,11 @@ export async function sealed(name: string, made: MadeFile, context: ToolContext)
   const leadAway = (some: string[]) =>
     carriesPrivate(store, { links: some }, context) || some.map(withScheme).some(isElsewhere);
   if (leadAway(all)) throw new Error(leadsAway(all.slice(0, MOST_NAMED).find((link) => leadAway([link]))));
-  if (codes.length > 0) tellQuietly(context, `Codes in ${name} say `, codes.map(collapseSpaces).join(' · '));
+  if (codes.length > 0)
+    tellQuietly(context, `Codes in ${name} say `, codes.map(collapseSpaces).map(quoted).join(' · '));
   // Nobody reads such a file before it opens, and what it holds stays: it could ring each day with a stranger's words.
   const entries = REPAIRS.has(endingOf(name)) ? entriesIn(text) : '';
-  if (entries) tellQuietly(context, `In ${name}: `, truncate(entries, MOST_TOLD));
+  if (entries) tellQuietly(context, `In ${name}: `, quoted(truncate(entries, MOST_TOLD)));
   const isSeen = entries ? entries.length <= MOST_TOLD : SHOWN_WHOLE.test(type) && !made.links;
   if (!isSeen && !hearsOnlyOwner(store, context, undefined)) tellQuietly(context, MAY_HIDE, name);
   // Elsewhere each link has its site behind it.
