@@ -429,7 +429,7 @@ describe.skipIf(!chromiumPath)("a project's browser", { timeout: 120_000 }, () =
         <button>Show my address</button><button>Show more</button><a href=/sold>Accept for 5 euros</a>
         <div role=listbox aria-label="People you may know"><b role=option tabindex=0>Red Kite</b></div>
         <label>Codes go to <input></label><label><input type=checkbox>Open</label>
-        <form><label><input type=checkbox>Red</label><button>Apply</button></form>
+        <form><label><input type=checkbox>Red</label><label><input type=checkbox>Red for everybody</label><button>Apply</button></form>
         <input role=combobox aria-controls=who><ul role=listbox id=who><li role=option tabindex=0>Everybody</ul>`),
       '/kite':
         html(`<title>A kite</title><a href=/out>Sign out</a><button>Basket</button><button>Add to basket</button>
@@ -457,7 +457,14 @@ describe.skipIf(!chromiumPath)("a project's browser", { timeout: 120_000 }, () =
     // What no button saves is saved at once.
     expect(weightOf(await step('browser_type', { target: 'Codes go to', text: '90051' }))).toBe('asks');
     for (const target of ['Not now', 'Show more', 'Red']) expect(await press(target), target).toBe('modify');
-    for (const target of ['Allow', 'Show my address', 'Accept for 5 euros', 'Red Kite', 'Everybody'])
+    for (const target of [
+      'Allow',
+      'Show my address',
+      'Accept for 5 euros',
+      'Red Kite',
+      'Everybody',
+      'Red for everybody',
+    ])
       expect(await press(target), target).toBe('asks');
     await call('browser_open', { url: `${site.url}/kite` });
     expect(await press('Add to basket')).toBe('modify');

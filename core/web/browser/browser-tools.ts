@@ -59,7 +59,7 @@ export function browserTools(pool: BrowserPool, vault: Vault): Tool[] {
       isKnown: (page, places, typed) =>
         accountsAt(places, services.store, turn.vorl.id).length > 0 || isSomebody(context, page, typed),
       gaveSum: (page) => gaveSum(context, page),
-      isOrdered: orderedNow(meantFor(services.store, turn)).length > 0,
+      ordered: orderedNow(meantFor(services.store, turn)).join('\n'),
     };
   };
   const describeStep = async (context: DescribeContext, words: string, step: Step, andClick = {}) => {

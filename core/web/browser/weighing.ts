@@ -2,10 +2,11 @@
 
 import type { Frame, Page } from 'playwright-core';
 import type { Store } from '../../foundation/storage/store.ts';
+import { DAY_NAMES } from '../../foundation/text/day-names.ts';
 import { PRICE } from '../../foundation/text/prices.ts';
 import { bankAccountsIn, findCarried } from '../../foundation/text/sensitive-data.ts';
 import { siteOf, siteOfHost } from '../../foundation/text/sites.ts';
-import { domainOf } from '../../foundation/text/text.ts';
+import { domainOf, wordsOf } from '../../foundation/text/text.ts';
 import { type Effect, strictestEffect } from '../../foundation/vocabulary/effects.ts';
 import { CONFIRMS } from '../../tools/made-up-addresses.ts';
 import { addressesIn } from '../../tools/policy/owner-words.ts';
@@ -89,8 +90,8 @@ export interface Leave {
   isKnown(page: string, places: Place[], typed: string): boolean;
   /** Whether the project has said there how much is to be paid. */
   gaveSum(page: string): boolean;
-  /** Whether they ordered anything, and didn't only ask. */
-  isOrdered: boolean;
+  /** What they ordered; "" if they only asked. */
+  ordered: string;
   /** Whether they spoke of that site. */
   wants(site: string): boolean;
 }
@@ -118,7 +119,8 @@ export async function weighClick(
   const nameFor = (effect: Effect) =>
     (names.find((each) => weigh(each) === effect) ?? control.name) + control.apart;
   // On some sites a mere link accepts an offer. Who only asked something wants nothing done there.
-  const isAsking = !leave.isOrdered && hasLogins(page);
+  const order = hasLogins(page) ? leave.ordered : null;
+  const isAsking = order === '';
   const isDeed =
     (hasLogins(page) && CONFIRMS.test(href.replace(/^\w+:\/\/[^/]*/, ''))) ||
     names.some((name) => SIGNS_OUT.test(name) || actsAtOnce(name, isAsking));
@@ -160,9 +162,9 @@ export async function weighClick(
   };
   const isExpected = async () => {
     // Where nobody is known, nobody agrees to anything.
-    if (leadsOn || !isKnown || (isForBasket && typed === '' && leave.isOrdered)) return true;
+    if (leadsOn || !isKnown || (isForBasket && typed === '' && leave.ordered !== '')) return true;
     // The card of a form's button shows what was chosen there.
-    return isChoice ? element.evaluate(waitsForButton, isAsking) : isWindow && names.every(closes);
+    return isChoice ? mayChoose(element, control.name, order) : isWindow && names.every(closes);
   };
 
   const named = strictestEffect(
@@ -235,11 +237,13 @@ export async function weighTyping(
   const { element, name: called, apart, held } = await fieldNamed(page, written);
   const name = called + apart;
   const { isList } = await entryFor(element, name, text);
+  const order = hasLogins(page) ? leave.ordered : null;
+  const mayFillIn = () =>
+    isList ? mayChoose(element, text, order) : element.evaluate(waitsForButton, order === '');
   const around = await placesAround(page, element);
   const isSearch = await element.evaluate(searches);
   const isKnown = !isSearch && leave.isKnown(page.url(), around, text);
-  const isAsking = !leave.isOrdered && hasLogins(page);
-  const asksEachTime = isKnown && !(await element.evaluate(waitsForButton, isAsking));
+  const asksEachTime = isKnown && !(await mayFillIn());
   // A site shows others' pages, too.
   const isItsOwn = element.ownerFrame() === page.mainFrame();
   const isForText = !isSearch && (await element.evaluate(standsWith, MESSAGE));
@@ -261,6 +265,22 @@ export async function weighTyping(
     isSetting: isList,
     tellsOthers: !isSearch && !isList,
   };
+}
+
+/**
+ * Whether a choice in a form is free, though its site may save it at once: in an account only what its owner ordered word by word,
+ * a number, a day, or what belongs to a search or an offer. `order` is null anywhere else.
+ */
+async function mayChoose(element: PageElement, choice: string, order: string | null): Promise<boolean> {
+  if (!(await element.evaluate(waitsForButton, order === ''))) return false;
+  if (order === null) return true;
+  const said = new Set([...wordsOf(order), ...DAY_NAMES]);
+  const words = wordsOf(choice);
+  return (
+    (words.length > 0 && words.every((word) => said.has(word) || /^\d+$/.test(word))) ||
+    PRICE.test((await element.evaluate(formAround)).text) ||
+    element.evaluate(asksForPage)
+  );
 }
 
 /** The addresses of other sites among these, and among the frames in which an element stands. */
