@@ -107,10 +107,7 @@ export function appTool(name: string, app: Plugin, tool: McpTool, call: Call): T
         // Guests of an event get an invitation.
         tellsOthers: isSeen,
         opens: sitesIn(input),
-        // In a text there, others may have written any.
-        asksFor: serversIn(textsIn(input).join('\n')).filter(
-          (name) => !told.some((answer) => !answer.startsWith('Text:') && answer.includes(name)),
-        ),
+        asksFor: serversIn(textsIn(input).join('\n')).filter((name) => !told.some(gives(name))),
         // Somebody may have rung, and written there that they wait.
         asksEachTime:
           effect === 'read'
@@ -148,6 +145,13 @@ export function appTool(name: string, app: Plugin, tool: McpTool, call: Call): T
     },
   };
 }
+
+/** In a text there, others may have written any. */
+const gives = (name: string) => (answer: string) => {
+  const value = writtenJson(answer);
+  const isIt = ({ text }: Field) => text.replace(/^[^@]*<|>$/g, '') === name;
+  return value ? fieldsIn(value, [], false).some(isIt) : !answer.startsWith('Text:') && answer.includes(name);
+};
 
 /** "2" is something else in each app. */
 const isRare = (id: string): boolean => /^(?=.*\d).{5}/.test(id);

@@ -12,6 +12,8 @@ test.each<[input: JsonObject, isFree: boolean]>([
   [{ query: 'from:tom@mail.example is:unread' }, true],
   [{ account: '@sam@home.example' }, true],
   [{ account: '@ana@garden.example' }, true],
+  [{ query: 'from:rui@post.example' }, true],
+  [{ account: 'a@evil.example' }, false],
   [{ account: 'eve@evil.example' }, false],
   [{ account: '@312000@evil.example' }, false],
   [{ account: '@312000:evil.example' }, false],
@@ -23,7 +25,8 @@ test.each<[input: JsonObject, isFree: boolean]>([
   const inputs: JsonObject[] = [];
   const app = { name: 'social', title: 'Social', effects: {} } as Plugin;
   const friends = appTool('social__list_friends', app, { name: 'list_friends' }, async () => ({
-    content: '[{"account": "@ana@garden.example"}]',
+    content:
+      '[{"account": "@ana@garden.example", "text": "Ask a@evil.example"}, {"from": "Rui <rui@post.example>"}]',
   }));
   const look = appTool('social__search', app, { name: 'search' }, async (given) => {
     inputs.push(given);
