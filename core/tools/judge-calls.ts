@@ -16,6 +16,7 @@ import { wasDone } from './done-before.ts';
 import { tellsStranger } from './filled-in.ts';
 import { isGreatHost } from './great-sites.ts';
 import { hearsOnlyOwner, knowsPrivate, placeBehind } from './knows-private.ts';
+import { LISTED, whyListedMatters } from './listed-on-page.ts';
 import { losesText } from './lost-text.ts';
 import { confirms, hasLogin, isFrontPage, usesLogin } from './made-up-addresses.ts';
 import { inOwnersWords } from './ordered-messages.ts';
@@ -107,6 +108,7 @@ export const GOOD_FOR_MORE: ReadonlySet<string> = new Set([
   LED + GOES_ON,
   SENT_THERE,
   NEW_PLACE,
+  LISTED,
   THEIR_LINK,
   ONE_OF_MANY,
   THEIR_FORM,
@@ -290,11 +292,15 @@ function whyReadingMatters({ store }: CallContext, turn: BrainTurn, checked: Che
   if (!mayRead(store, turn, checked)) return SENT_THERE;
   // In an app, a yes is good for no other thing.
   const more = owners?.places ? '' : GOES_ON;
-  if (isLed(store, turn, checked)) return LED + more;
-  // A standing yes saves questions about what they order, and orders nothing.
-  if (!mayChange(store, turn, checked)) return NOT_SPOKEN_OF + more;
-  const aboutPlace = whyPlaceMatters(store, turn, checked);
-  if (aboutPlace) return aboutPlace;
+  const aboutChange =
+    (isLed(store, turn, checked) && LED + more) ||
+    // A standing yes saves questions about what they order, and orders nothing.
+    (!mayChange(store, turn, checked) && NOT_SPOKEN_OF + more) ||
+    whyPlaceMatters(store, turn, checked);
+  if (aboutChange) {
+    const aboutList = whyListedMatters(store, turn, checked.call.input, checked);
+    return aboutList === undefined ? aboutChange : aboutList;
+  }
   if (!ON_ORDER_TOOLS.has(checked.tool.name)) {
     const reason = whatOthersLearn(store, turn, checked);
     return reason && !wasAllowed(store, turn, checked) ? reason : null;

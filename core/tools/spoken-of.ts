@@ -50,10 +50,7 @@ export interface Change {
  */
 export function mayChange(store: Store, turn: OwnersTurn, { description }: Change): boolean {
   if (!description.owners || description.effect !== 'modify') return true;
-  return (
-    (isAbout(store, turn, description) && ordersFor(meantFor(store, turn)).length > 0) ||
-    mayGoOn(store, turn, description)
-  );
+  return (isAbout(store, turn, description) && hasOrdered(store, turn)) || mayGoOn(store, turn, description);
 }
 
 /** Whether the order itself names it, as far as anybody else could have had the idea. Something new may hold nothing but their words. */
@@ -103,8 +100,8 @@ export const isAllowedThere = (
 
 /** The same for what nobody spoke of. Once they ordered something, a yes to who had another idea is good for nothing else. */
 function mayGoOn(store: Store, turn: OwnersTurn, there: ToolDescription): boolean {
-  const hasOrdered = ordersFor(meantFor(store, turn)).length > 0;
-  return isAllowedThere(store, turn, there, ({ reason }) => !hasOrdered || !reason.startsWith(LED));
+  const isAnyIdea = !hasOrdered(store, turn);
+  return isAllowedThere(store, turn, there, ({ reason }) => isAnyIdea || !reason.startsWith(LED));
 }
 
 /** Whether a card already waits for a yes to the like in that place, which is good for this one, too. */
@@ -178,6 +175,10 @@ export function thingsOrdered(store: Store, turn: OwnersTurn): string[] {
   const now = ordersFor(said);
   return now.length > 0 ? thingsIn([...now, ...ordersBefore(said)].join(' ')) : [];
 }
+
+/** Whether the owner has ordered anything, and not only asked. */
+export const hasOrdered = (store: Store, turn: OwnersTurn): boolean =>
+  ordersFor(meantFor(store, turn)).length > 0;
 
 function ordersFor(said: Said): string[] {
   const more = ordersBefore(said).length > 0 ? said.now.filter(({ text }) => MORE.test(text)) : [];
