@@ -227,8 +227,6 @@ const fromLetters = (code: string): string => {
 /** But in "https://x@evil.example", the site follows. */
 const MAILBOX = /(?<!:[/\\]{0,3}|[/\\]{2}|[\w.+-])[\w.+-]+@[\w.-]+/g;
 /** Nobody can register these. */
-
-/** Nobody can register these. */
 const FOR_EXAMPLES = /^(?:example|test)$/;
 
 /** The site of a link, and all that it names: it may send on to them, look them up, or repeat them. */
@@ -238,7 +236,7 @@ export function sitesOf(link: string): string[] {
   const path = bared(openedText(link.replace(/^\w+:[\\/]*[^\\/?#]*/, '')));
   const names = path
     .split(/[^\p{L}\p{N}_.。-]+/u)
-    .map((name) => name.replace(/^[.。-]+|[.。-]+$/gu, ''))
+    .map((name) => name.replace(/^[.。-]+|(?<![.。-])[.。-]+$/gu, ''))
     .filter((name) => /[.。](?:\p{L}{2,}|xn--[\p{L}\d-]+)$/iu.test(name) && !IS_FILE.test(name));
   return [domainOf(link), ...names.map((name) => name.toLowerCase().replace(/^www\./, ''))];
 }

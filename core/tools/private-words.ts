@@ -83,7 +83,7 @@ function knownTo({ to, page }: Way, links: string[]): (read: Read) => boolean {
 
 /** What names a server besides web addresses, which hears of it: "ana@host", "@ana:host", "\\host\file", "s3://host/file" */
 const AT_SERVER =
-  /(?<![^\s"'<>(),;:=])(?:@?[^\s"'<>(),;:=@]+@[^\s"'<>(),;]*\w|@[^\s@:]+:[\w.-]*\w|(?!https?:)(?:[a-z][\w+.-]*:)?(?<!https?:)[\\/]{2}[^\s"'<>]+)/gi;
+  /(?<![^\s"'<>(),;:=])(?:@?[^\s"'<>(),;:=@]+@[^\s"'<>(),;]{0,300}\w|@[^\s@:]+:[\w.-]*\w|(?!https?:)(?:[a-z][\w+.-]*:)?(?<!https?:)[\\/]{2}[^\s"'<>]+)/gi;
 export const serversIn = (text: string): string[] => text.match(AT_SERVER) ?? [];
 
 /** Whether somebody's address stands there that the owner never wrote: an app may invite them, or send mail on to them. */

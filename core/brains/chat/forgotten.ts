@@ -8,7 +8,7 @@ import { ALARM } from '../../foundation/vocabulary/alarm.ts';
 import { OPEN_STATUSES } from '../../foundation/vocabulary/project-statuses.ts';
 import type { JsonObject, Routine, Schedule, Task } from '../../foundation/vocabulary/records.ts';
 import { withoutName } from '../../tools/policy/requests.ts';
-import { forbidsAlarm, isOtherTime, rungLately } from '../../tools/policy/routine-orders.ts';
+import { isOtherTime, refusesAlarm, rungLately } from '../../tools/policy/routine-orders.ts';
 import { surelyEnds } from '../../tools/policy/taken-back.ts';
 import type { ToolName } from '../../tools/tool-names.ts';
 import type { RuntimeContext } from '../context.ts';
@@ -106,7 +106,7 @@ async function setForgotten(
   const made = routines.filter((routine) => isSetFor(turn, routine));
   if (requests.length <= Math.max(made.length, isMade ? 1 : 0)) return null;
   // "Wake me at 5? No way"
-  if (forbidsAlarm(text)) return asksBack(reply) ? null : noneSet(text);
+  if (refusesAlarm(text)) return asksBack(reply) ? null : noneSet(text);
   for (const { words, time } of requests) {
     const schedule = time && scheduleIn(time);
     if (!schedule) continue;

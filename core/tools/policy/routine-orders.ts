@@ -13,7 +13,7 @@ import { ordersDeed } from './deeds.ts';
 import { orderedPeople } from './orders.ts';
 import { LASTS_MS, type OwnersTurn, requestOf, talkBefore, typedFor, wordsBefore } from './owner-order.ts';
 import { keepsOut } from './owners-say.ts';
-import { clausesOf, ownWordsOf, withoutCourtesies } from './requests.ts';
+import { clausesOf, ownWordsOf, sentencesOf, withoutCourtesies } from './requests.ts';
 import { BETWEEN_CLAUSES, CHANGES, KINDS, MOVES, SMALL_WORDS, TELLS, TIMES } from './routine-words.ts';
 import { agreedTo, isYes } from './yes.ts';
 
@@ -111,7 +111,13 @@ const ALARMS = wordsOf(`${KINDS} snooze recuérda lembra ricorda avisa`);
 const REMINDS = wordsOf('take leave start');
 
 /** "Wake me at 5? No way", but not "Remind me not to eat before the test" */
-export const forbidsAlarm = (words: string): boolean => keepsOut(words.split(REMINDS_OF, 1).join());
+const forbidsAlarm = (words: string): boolean => keepsOut(words.split(REMINDS_OF, 1).join());
+
+/** Whether they say no to an alarm as such: "No way", but not "I can't be late" */
+export const refusesAlarm = (words: string): boolean =>
+  sentencesOf(words).some(
+    (said) => !/\d/.test(said) && forbidsAlarm(said) && tellingWords(said).every(fitting(ALARMS)),
+  );
 
 /** Whether the owner speaks of a time, or wants to be woken or reminded. The time of a routine is no wish for another. */
 export function ordersAlarm(store: Store, turn: OwnersTurn): boolean {
