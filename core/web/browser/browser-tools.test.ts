@@ -125,7 +125,7 @@ describe.skipIf(!chromiumPath)("a project's browser", { timeout: 120_000 }, () =
     await using site = await webSite({
       '/': html(`<form><input aria-label=To value=Eve><button>Pay</button></form>
         <form><input aria-label=For value=Ana><textarea aria-label=Note>Tea.\nMilk.</textarea><button>Pay her</button></form>
-        <input aria-label=Card value="4111 1111 1111 1111"><input aria-label="Login code" value=482913>
+        <ul><li contenteditable>Eggs</ul><input aria-label=Card value="4111 1111 1111 1111"><input aria-label="Login code" value=482913>
         <select aria-label=Member><option value=1>Al<option value=2>Al</select>`),
     });
     const { call, context, runtime, task, vorl } = await browsingKelvo();

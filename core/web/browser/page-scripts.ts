@@ -73,7 +73,8 @@ const SHOWN = `(() => {
   for (const control of controls.filter(({ kind }) => kind === 'field')) {
     const { selectedOptions, value, innerText } = control.element;
     const chosen = selectedOptions && [...selectedOptions].map(({ label }) => label).join(', ');
-    control.held = (chosen ?? value ?? innerText).trim().slice(0, 20000);
+    // The value of a list's item is its number.
+    control.held = (chosen ?? (typeof value === 'string' ? value : innerText)).trim().slice(0, 20000);
   }
   // Of things with one name, each is known by the words of its row: the largest box that holds no other of them.
   const boxesAround = (element) => {
