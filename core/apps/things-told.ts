@@ -31,7 +31,7 @@ const TEXTS = ['content', 'text'];
 /** Where these are only numbers, a card says that nothing told whose. */
 const HOLDERS = wordSet('account chat conversation payee recipient to');
 /** "t2", "351910666777@chats.test", but no email address */
-const IS_NUMBERED = /^(?!.*[a-z].*@)\S*\d\S*$/i;
+const IS_NUMBERED = /^(?![^a-z]*[a-z].*@)(?=\D*\d)\S+$/i;
 const LONGEST_NAME = 100;
 const MOST_ALIKE = 3;
 const MOST_PEOPLE = 10;
@@ -188,7 +188,7 @@ export function linesWith(id: string, told: string[], below = false): string[] {
   const texts = told.filter((answer) => !writtenJson(answer));
   const parts = texts.flatMap((text) => text.split(below ? /\n\s*\n|\n(?=- |\d+\. )/ : '\n'));
   // "Chat ID: 9920" tells no more than that.
-  const isBare = (line: string) => /^\W*(?:\d+\. )?\w[\w ]{0,30}\W*:\W*$/.test(line.replace(id, ''));
+  const isBare = (line: string) => /^\W*(?:\d+\. )?\w[\w ]{0,30}[^\w:]*:\W*$/.test(line.replace(id, ''));
   const about = parts.flatMap((part) => {
     const lines = part.split('\n').filter((line) => line.split(/[^\w-]+/).includes(id));
     return lines.map((line) => (isBare(line) ? part : line));

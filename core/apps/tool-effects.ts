@@ -72,7 +72,7 @@ const SENDS_ON =
 const REMOVES =
   /^(?:status|state)=(?:cancel|delet|remov|trash)|(?:^|_)(?:deleted|trash(?:ed)?)=true$|^(?!remove|from)\w*=\W*(?:bin|deleted(?: items)?|junk|spam|trash)$/i;
 /** A table works it out, and may load an address with what stands in other cells. */
-const CALLS_FUNCTION = /(?:^|[,;|\t\n"'])\s*[=+@-][^,;\n]*[\p{L}\d]\(/u;
+const CALLS_FUNCTION = /(?:^|[,;|\t\n"'])[^\S\t\n]*[=+@-][^,;\n]*[\p{L}\d]\(/u;
 /** Whoever opens the text asks its site for it. */
 const SHOWS_PICTURE = /!\[[^\]]*\]\(\s*<?(?:https?:)?\/\/|<(?:img|iframe|embed|video|audio|object|link)\b/i;
 /** A look that does more on the way: "markAsRead" */

@@ -16,6 +16,8 @@ export async function wholeText(
   bytes: Uint8Array<ArrayBuffer>,
   signal: AbortSignal,
 ): Promise<string> {
+  // An archive can hold itself.
+  signal.throwIfAborted();
   if (file.type === 'application/pdf') return (await pdfText(bytes, Infinity, signal)).text;
   const { sheets } = isWorkbook(file) ? await previewWorkbook(bytes) : { sheets: [] };
   const rows = sheets.flatMap((sheet) => sheet.rows);

@@ -31,7 +31,7 @@ const SYSTEM_FOLDERS = [
 
 export function isPrivateName(name: string): boolean {
   // Windows opens "key.pem" also as "key.pem::$DATA" and "key.pem.".
-  const plain = name.normalize().replace(/::.*$|[. ]+$/s, '');
+  const plain = name.normalize().replace(/::.*$|(?<![. ])[. ]+$/s, '');
   return PRIVATE_NAMES.some((pattern) => pattern.test(name) || pattern.test(plain));
 }
 

@@ -165,8 +165,10 @@ function partsOf(lines: string[], begins: RegExp): string[][] {
   return parts;
 }
 
-/** "2027-01-05T09:30" becomes "20270105T093000", and a day alone is marked as one. */
-/** What comes again stays at the same time on the clock where it is, also in winter: then `timeZone` is the owner's. */
+/**
+ * "2027-01-05T09:30" becomes "20270105T093000", and a day alone is marked as one. What comes again stays at the same time on the clock
+ * where it is, also in winter: then `timeZone` is the owner's.
+ */
 function withProperMoment(line: string, timeZone?: string): string {
   const [, name, options = '', value = ''] = MOMENT.exec(line) ?? [];
   if (!name) return line;

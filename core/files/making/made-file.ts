@@ -281,7 +281,7 @@ export function addressesFetched(text: string): string[] {
   // "\\\\evil.example\\songs" is a folder on that site.
   const plain = asRead(text)
     .replace(
-      /\\{2,}[^\s\\/]+\.[^\s<>"']*/g,
+      /(?<!\\)\\{2,}[^\s\\/]+\.[^\s<>"']*/g,
       (folder) => `//${folder.replace(/^\\+/, '').replace(/\\+/g, '/')}`,
     )
     .replaceAll('\\', '');

@@ -51,9 +51,11 @@ async function opened(name: string, bytes: Uint8Array, context: ToolContext): Pr
   if (!isPdf(name, bytes)) return { bytes, remark: '' };
   try {
     const plain = await plainPdf(bytes, context.signal);
+    const { text, pages, pagesRead } = await pdfText(plain.bytes, LONGEST_PDF, context.signal);
+    if (pagesRead < pages || text.length > LONGEST_PDF) throw new Error('It is too long to look through.');
     // Those who show it make links of the addresses in its text.
-    const text = withPlainAddresses(await wholeText(plain.bytes, context.signal));
-    return { bytes: plain.bytes, remark: '', links: [...plain.links, ...addressesFetched(text)] };
+    const links = [...plain.links, ...addressesFetched(withPlainAddresses(text))];
+    return { bytes: plain.bytes, remark: '', links };
   } catch (cause) {
     throw new Error(`${name} is damaged, locked or too long. Make it anew.`, { cause });
   }
@@ -62,12 +64,6 @@ async function opened(name: string, bytes: Uint8Array, context: ToolContext): Pr
 function isPdf(name: string, bytes: Uint8Array): boolean {
   const type = sniffType(bytes, name);
   return type === 'application/pdf' || (endingOf(name) === 'pdf' && !type.startsWith('text/'));
-}
-
-async function wholeText(pdf: Uint8Array, signal: AbortSignal): Promise<string> {
-  const { text, pages, pagesRead } = await pdfText(pdf, LONGEST_PDF, signal);
-  if (pagesRead < pages || text.length > LONGEST_PDF) throw new Error('It is too long to look through.');
-  return text;
 }
 
 /** What a card shows of a file that isn't looked through otherwise */
