@@ -33,9 +33,10 @@ const isPart = (input: JsonObject, whole: JsonObject): boolean =>
 export function cardsLike(store: Store, asked: Approval): Approval[] {
   const { tool, effect, summary, details } = asked;
   const isApps = appBehind(tool) !== undefined;
+  const payment = isApps && effect === 'purchase' && paymentOn(store, asked);
   const isSame = (card: Approval) =>
-    isApps && effect === 'purchase'
-      ? isSamePayment(store, card, asked)
+    payment
+      ? isSamePayment(payment, paymentOn(store, card))
       : // A summary that ends so has all that an app gets.
         card.summary === summary && ((isApps && summary.endsWith('}')) || card.details === details);
   return store
@@ -44,18 +45,22 @@ export function cardsLike(store: Store, asked: Approval): Approval[] {
     .filter((card) => card.tool === tool && isSame(card));
 }
 
+const isSamePayment = (one: JsonObject, other: JsonObject): boolean =>
+  isPart(one, other) || isPart(other, one);
+
 /** A reminder mostly has another text than the bill, and writes the account and the sum in another way. */
-function isSamePayment(store: Store, ...cards: [Approval, Approval]): boolean {
-  const [one = {}, other = {}] = cards.map(({ taskId, callId }): JsonObject => {
-    const calls = toolCallsIn(store.getTaskTranscript(taskId));
-    const fields = Object.entries(calls.find(({ id }) => id === callId)?.input ?? {});
-    const plain = fields.map(([name, value]) => [name, plainValue(value)] as const);
-    const payees = payeesIn(textsIn(fields).join('\n')).filter(({ kind }) => kind !== 'number');
-    const sums = plain.filter(([, value]) => /^\d+$/.test(value));
-    return payees.length > 0 ? { payees: payees.map(({ sign }) => sign), sums } : Object.fromEntries(plain);
-  });
-  return isPart(one, other) || isPart(other, one);
+function paymentOn(store: Store, card: Approval): JsonObject {
+  const fields = Object.entries(callOn(store, card)?.input ?? {});
+  const plain = fields.map(([name, value]) => [name, plainValue(value)] as const);
+  const payees = payeesIn(textsIn(fields).join('\n')).filter(({ kind }) => kind !== 'number');
+  const sums = plain.filter(([, value]) => /^\d+$/.test(value));
+  return payees.length > 0 ? { payees: payees.map(({ sign }) => sign), sums } : Object.fromEntries(plain);
 }
+
+/** Some brains number their calls from the start again once the transcript was summed up. */
+export const callOn = (store: Store, { taskId, callId, tool }: Approval): ModelToolCall | undefined =>
+  toolCallsIn(store.getTaskTranscript(taskId)).findLast(({ id, name }) => id === callId && name === tool);
+
 /** Of "1,480.00 EUR" and "1480" the same */
 const plainValue = (value: unknown): string =>
   textsIn(value)

@@ -3,8 +3,8 @@
 import type { Store } from '../foundation/storage/store.ts';
 import { stableStringify, wordsOf } from '../foundation/text/text.ts';
 import type { JsonObject } from '../foundation/vocabulary/records.ts';
-import { toolCallsIn } from '../foundation/vocabulary/transcript.ts';
 import { allowedIn } from './chosen-sites.ts';
+import { callOn } from './done-before.ts';
 import type { OwnersTurn } from './policy/owner-order.ts';
 import { type Change, hasOrdered } from './spoken-of.ts';
 import { type Read, readLately } from './what-was-read.ts';
@@ -37,8 +37,8 @@ export function whyListedMatters(
   const sources = wordsOf(says).length > 0 ? pages.filter(stands(says)) : [];
   if (sources.length === 0) return undefined;
   const allowed = allowedIn(store, turn).filter((card) => card.tool === tool.name);
-  const isNext = allowed.some(({ taskId, callId }) => {
-    const before = toolCallsIn(store.getTaskTranscript(taskId)).find(({ id }) => id === callId);
+  const isNext = allowed.some((card) => {
+    const before = callOn(store, card);
     const [text, ...more] = before ? textsChanged(before.input, input) : [];
     return text !== undefined && more.length === 0 && sources.some(stands(text));
   });

@@ -82,12 +82,14 @@ interface Needs {
   readonly services: Pick<ToolServices, 'mail' | 'whatsapp'>;
 }
 
-/** To whom the owner writes, whichever vorl of theirs has the mailbox or WhatsApp, and whom they call by a name. */
-async function everybody({ store, services }: Needs, vorl: Vorl): Promise<KnownPerson[]> {
+/** To whom the owner writes in the way that they mean, whichever vorl of theirs has the mailbox or WhatsApp, and whom they call by a name. */
+async function everybody({ store, services }: Needs, vorl: Vorl, words: string): Promise<KnownPerson[]> {
   const vorls = store.listVorls().filter(({ ownerId }) => ownerId === vorl.ownerId);
   const found = vorls.map(async ({ id }) => {
-    const looks = [services.mail.peopleOf(id), services.whatsapp.latestChats(id)] as const;
-    const [mails, chats] = await Promise.all(looks);
+    const [mails, chats] = await Promise.all([
+      namesChat(words) ? [] : services.mail.peopleOf(id),
+      namesMail(words) ? [] : services.whatsapp.latestChats(id),
+    ]);
     return [
       ...mails.map(({ name, address }) => ({ name: name || address, to: address, isChat: false })),
       ...chats.map((name) => ({ name, to: name, isChat: true })),
@@ -99,7 +101,7 @@ async function everybody({ store, services }: Needs, vorl: Vorl): Promise<KnownP
 /** Whom else to whom they write the owner may mean by a name. Who is named in full is meant alone. */
 async function another(needs: Needs, vorl: Vorl, order: Named, target: Target, isKnown: boolean) {
   const { name, words, isHeard } = order;
-  const people = await everybody(needs, vorl).catch(() => null);
+  const people = await everybody(needs, vorl, words).catch(() => null);
   if (!people) return isWhole(name) ? undefined : "somebody whom I can't look up now";
   // Anybody can take the whole name of the owner's boss.
   const names = people.flatMap((one) => (isKnown && isSame(one, target) ? plain(one.name) : []));
