@@ -58,7 +58,7 @@ export function beginOpen(store: Store, task: Task, goal: string | null): void {
 }
 
 /** Where a project has read what others may have written. */
-export function heardBy(store: Store, task: Task): string[] {
+function heardBy(store: Store, task: Task): string[] {
   const { heard = [] }: Open = store.getKvRecord(keyOf(task));
   return heard;
 }
@@ -185,7 +185,7 @@ const NUMBER = /^(?!20\d\d$)(?=.*\d).{3,}/;
 const MINE = wordSet(
   'my our mein meine meinen unser unsere mon ma mes notre mi mis nuestro meu minha meus nosso mio mia miei mijn',
 );
-export const speaksOfMine = (text: string): boolean => wordsOf(text).some((word) => MINE.has(word));
+const speaksOfMine = (text: string): boolean => wordsOf(text).some((word) => MINE.has(word));
 
 /** Many a contract or album is open to whoever has its link, wherever that leads on. */
 export const isTheirLink = (address: string): boolean =>

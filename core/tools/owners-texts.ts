@@ -40,7 +40,7 @@ export const notedFor = (store: Store): string[] =>
     .flatMap(({ id }) => store.listNotes(id))
     .flatMap(({ source, content }) => (source === 'owner' ? content : []));
 
-export const knownOf = (store: Store, turn: Partial<OwnersTurn>): string[] => [
+const knownOf = (store: Store, turn: Partial<OwnersTurn>): string[] => [
   ...lately(store, turn),
   ...store.listOwners().map(({ displayName }) => displayName),
   ...toldOfThemselves(store),

@@ -218,7 +218,7 @@ function asSaid(wanted: Schedule | null, context: DescribeContext<RuntimeService
   const { services, vorl, ownerMessage = null } = context;
   const words = wordsOf(context);
   const timeIn = (text: string) => services.routines.spokenTime(vorl.id, text, ownerMessage);
-  const said = ELSEWHERE.test(words) ? null : timeIn(words);
+  const said = timeIn(words);
   if (!wanted || !said) return said;
   const isChange = MOVES.test(words) || isOtherTime(words);
   const order = inEnglish(alarmsAskedFor(words)[0]?.words ?? (isChange ? words : ''));
@@ -273,7 +273,6 @@ function repeatedAsSaid(
   return isMeant ? wanted : said;
 }
 
-const ELSEWHERE = /\d(?: ?[ap]\.?m)?\b (?:\S+ time|UTC|GMT|[ECMP][DS]?T|in \p{Lu}\p{L}+)\b/u;
 /** "Remind me at 8 that my flight leaves tomorrow", "Wake me for my 9 am flight" */
 const WHAT_FOR = /,? (?:that|to|dass|que|che|dat|for|of|about|für|an|pour|de|para) (?!\d)/i;
 

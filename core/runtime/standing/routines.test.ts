@@ -442,6 +442,7 @@ describe('a vorl', () => {
       '2026-10-09T08:00',
       'From what I read: Tax return',
     ],
+    ['Wake me at 7 pm New York time', 'Wake up', once('2026-09-30T00:00'), '2026-09-29T23:00'],
     ['Wake me at 5 pm Tokyo time', 'Wake up', once('2026-09-30T09:00'), '2026-09-30T08:00'],
     [
       'Remind me at 8 to call Ana and at 9 to call Tom',

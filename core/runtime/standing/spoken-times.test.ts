@@ -47,6 +47,7 @@ test.each([
   ['um Mitternacht', '2026-09-29T23:00:00.000Z'],
   ['Remind me at 3 to buy wine for tonight', '2026-09-29T14:00:00.000Z'],
   ['tonight at 2', null],
+  ['Wake me at 7 pm New York time', null],
   ['übermorgen um 7', '2026-10-01T06:00:00.000Z'],
   ['the day after tomorrow at 8 am', '2026-10-01T07:00:00.000Z'],
   ['tomorrow night at 9', '2026-09-30T20:00:00.000Z'],

@@ -46,13 +46,16 @@ const SHIFT =
 /** "Make it 8", "8 is better" */
 const MERE_NUMBER = /(?<!\bat )\b\d{1,2}\b(?![:.]|[ -]?(?:[ap]\.?m\b|min|hour|h\b|sec|day))/i;
 
+/** "At 7 pm New York time", "at 8 in Tokyo" */
+const ELSEWHERE = /\d(?: ?[ap]\.?m)?\b (?:(?!to )(?:\S+ ){1,2}time|UTC|GMT|[ECMP][DS]?T|in \p{Lu}\p{L}+)\b/u;
+
 const ANOTHER = /(?:,| and| und| et| y| e) (?:at|in) (?:\d|an? )/i;
 
 /** When "tomorrow at 7", "in 10 minutes" or "every weekday at 8:30" is; null unless just one time is named. */
 export function spokenSchedule(said: string, timeZone: string, now: Date): Schedule | null {
   const words = inEnglish(said);
   // Than what? And "on 15.10." is a day.
-  if (SHIFT.test(words) || /\b(?:on|am) \d\d?\.\d\d?\./i.test(words)) return null;
+  if (ELSEWHERE.test(said) || SHIFT.test(words) || /\b(?:on|am) \d\d?\.\d\d?\./i.test(words)) return null;
   const whole = scheduleIn(words, timeZone, now);
   if (whole || OTHER_DAY.test(words.replace(CLOCK, ''))) return whole;
   // "Remind me at 3 to be there at 4", but not "Remind me at 3 to eat and at 4 to go"
@@ -201,7 +204,7 @@ const TIMED =
   '(?:at )?\\d{1,2}(?:[:.h]\\d\\d)?(?: ?[ap]\\.?m\\b)?(?: in the (?:morning|afternoon|evening)| at night)?';
 const OFTEN_TIMED = new RegExp(
   `\\b(?:${OFTEN}(?:,? (?:and|on|in|the|${DAYS}))*,? ${TIMED}|${TIMED},? ${OFTEN}(?:(?:,| and|, and) ${DAYS})*)` +
-    '(?![\\w:.]\\w| (?:in|on|if|when|while|during|from) [a-z]| (?:\\S+ )?(?:time|utc|gmt|[ecmp][ds]?t)\\b)',
+    '(?![\\w:.]\\w| (?:in|on|if|when|while|during|from) [a-z]| (?:\\S+ ){0,2}(?:time|utc|gmt|[ecmp][ds]?t)\\b)',
 );
 
 /** "Every morning at 8" in "Every morning at 8 tell me what's on", but not in "every morning at 8 in Tokyo" or "on school days" */

@@ -38,7 +38,7 @@ import {
 /** Longer ones are hard to tell from what an owner pasted. */
 export const LONGEST_ORDER = 400;
 
-export const namesAddress = says('[^\\s@]{1,64}@[\\w-]+(?:\\.[\\w-]+)+|\\+?\\d[\\d ()-]{5,60}\\d');
+const namesAddress = says('[^\\s@]{1,64}@[\\w-]+(?:\\.[\\w-]+)+|\\+?\\d[\\d ()-]{5,60}\\d');
 
 /** "Tell her" names someone whom the owner spoke of just before. */
 export const isPronoun = (name: string) => /^(?:him|her|them|ihm|ihr|ihnen)$/i.test(name);
@@ -56,7 +56,7 @@ const NAME = [
 ].join('|');
 const AND = ',? (?:and|&|und|et|y|e|en) ';
 /** Between the people whom an order, or the name of a group, lists. */
-export const AND_BETWEEN = new RegExp(`${AND}|, `);
+const AND_BETWEEN = new RegExp(`${AND}|, `);
 const NEXT = `${AND}(?!(?:${SENDS}|${LOOKS})${END})(?:(?:${MY}) )?`;
 const NAMES = `(?:(?:${MY}) )?(?<names>(?:(?:${NAME})(?:${NEXT}|(?=$|[\\s,;:!?(]))){1,2})`;
 
