@@ -38,6 +38,8 @@ test.each([
   ['Get me up at 7', '2026-09-30T06:00'],
   ["Wake me at 7, I can't be late", '2026-09-30T06:00'],
   ["Don't let me forget the cake at 5", '2026-09-29T16:00'],
+  ["Don't forget to wake me at 6", '2026-09-30T05:00'],
+  ['I have no alarm for tomorrow, set one for 7', '2026-09-30T06:00'],
   ['I want to be reminded at 5 to call Ana', '2026-09-29T16:00'],
   ['Weck mich um halb sieben', '2026-09-30T05:30'],
   ['Kannst du mich in zwanzig Minuten an die Pizza erinnern?', '2026-09-29T09:20'],

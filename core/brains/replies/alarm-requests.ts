@@ -48,7 +48,7 @@ const LANGUAGES: AlarmWords[] = [
   },
   {
     tellMe:
-      "(?:remi?n?d|wake?) me(?: up)?|be (?:reminded|woken)|don't let me|(?<timed>(?:(?:tell|ping|call) me|get me up|give me an? \\S+)(?= (?:at|in) ))",
+      "(?:remi?n?d|wake?) me(?: up)?|be (?:reminded|woken)|don't let me|(?<timed>(?:(?:tell|ping|call) me|get me up|give me an? \\S+)(?= (?:at|in) )|set (?:one|another)(?= (?:for|at|in) ))",
     alarm: '(?:al(?:ar|ra|r)m|timer|reminder|wake-?up call)s?',
     own: '.*',
     noneSet: 'I have no alarm set for that. What time should it ring?',
@@ -104,7 +104,7 @@ function alarmsIn(parts: string[]): AlarmRequest[] {
   let before = '';
   for (const part of parts) {
     const last = found.at(-1);
-    const words = withoutCourtesies(part);
+    const words = withoutCourtesies(part).replace(/^don['’]?t forget to /i, '');
     const request = alarmIn(words);
     if (request) found.push({ ...request, words: before + words });
     else if (last) last.words += ` ${part}`;
