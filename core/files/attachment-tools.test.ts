@@ -171,13 +171,14 @@ test('the chat tells all that a calendar or contact file holds', async () => {
   const { store, use, vorl } = filesRuntime();
   const concert =
     'BEGIN:VEVENT\nDTSTART:20261003T190000\nSUMMARY:Concert\nLOCATION:Porto, Rua 4\nEND:VEVENT\n';
-  const call = 'BEGIN:VEVENT\nDTSTART:20261003T100000\nSUMMARY:The bank calls\nRRULE:FREQ=DAILY\nEND:VEVENT';
+  const call =
+    'BEGIN:VEVENT\nDTSTART:20261003T100000\nSUMMARY:The bank calls\nRRULE:FREQ=DAILY;COUNT=9\nEND:VEVENT';
   await use('send_file', { name: 'Autumn.ics', content: concert + call });
   await use('send_file', { name: 'Tom.vcf', content: 'FN:Mum\nN:Mum;;;;\nNOTE:Ill' });
   await use('send_file', { name: 'Long.vcf', content: `FN:Mum\nNOTE:${'Well, '.repeat(200)}ill` });
   await use('send_file', { name: 'Letter.rtf', content: '{\\rtf1{\\v They are ill}}' });
   expect(store.findMessages(vorl.id, { kind: 'notice' }).map(({ text }) => text)).toEqual([
-    'In Autumn.ics: “Concert · Porto, Rua 4 · The bank calls · DAILY”',
+    'In Autumn.ics: “Concert · Porto, Rua 4 · The bank calls · daily”',
     'In Tom.vcf: “Mum · Ill”',
     expect.stringMatching(/^In Long.vcf: “Mum · Well, .*…”$/),
     expect.stringMatching(/more than you see.*: Long\.vcf · Letter\.rtf$/),

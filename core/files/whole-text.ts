@@ -31,7 +31,8 @@ export async function wholeText(
 }
 
 function shownIn(name: string, text: string): string {
-  if (!/html|xml/.test(typeByName(name))) return text;
+  // An office file has ".rels" and ".rdf" in it, whose tags name sites that nobody sees.
+  if (!/html|xml|octet-stream/.test(typeByName(name))) return text;
   // Of a workbook's cells, these are mostly the numbers of their words.
   const words = text
     .replace(/<v>[^<]*/g, '')

@@ -38,12 +38,12 @@ export function repairContacts(text: string): string {
 const SHOWN =
   'SUMMARY|DESCRIPTION|LOCATION|URL|CATEGORIES|ATTENDEE|ORGANIZER|FN|N|NICKNAME|ORG|TITLE|ROLE|TEL|EMAIL|ADR|NOTE|IMPP|BDAY';
 const IS_SHOWN = new RegExp(`^(?:${SHOWN})$`);
-const TOLD = new RegExp(`^(?:(?:${SHOWN})(?:;[^:\\n]*)?:|RRULE.*?FREQ=(?=\\w))(.*\\S)`, 'gim');
+const TOLD = new RegExp(`^(?:(?:${SHOWN})(?:;[^:\\n]*)?:(.*\\S)|RRULE.*?FREQ=(\\w+))`, 'gim');
 
 /** All that a file puts into a calendar or among contacts. */
 export function entriesIn(text: string): string {
-  const told = Array.from(text.replace(/\r?\n[ \t]/g, '').matchAll(TOLD), ([, words = '']) =>
-    words
+  const told = Array.from(text.replace(/\r?\n[ \t]/g, '').matchAll(TOLD), ([, words, often = '']) =>
+    (words ?? often.toLowerCase())
       .replace(/\\n|;+/gi, ' ')
       .replaceAll('\\', '')
       .trim(),

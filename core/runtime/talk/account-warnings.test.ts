@@ -291,6 +291,7 @@ test.each([
   runtime.writing.postMessage({ vorlId: vorl.id, text: '', data: { attachments: [refOf(file)] } });
   await runtime.lifecycle.idle();
   expect(warnings()).toHaveLength(1);
+  expect(warnings()[0]?.text).not.toContain("can't find");
 });
 
 /** From somebody to whom the owner has written, or whoever took their mailbox. */
