@@ -60,6 +60,11 @@ test.each<[said: string, project: Begun, goal: string]>([
     'Order a cake for Mia. She is allergic to nuts',
   ],
   [
+    'Order a cake for Mia. She is allergic to nuts. Then read my mail',
+    ['Cake', 'Order a cake for Mia'],
+    'Order a cake for Mia. She is allergic to nuts.',
+  ],
+  [
     'What do they cook at tabernaazul?',
     ['Menu', 'Look what is on the menu of Taberna Azul'],
     'What do they cook at tabernaazul?',

@@ -54,7 +54,11 @@ function partOf(request: string, { title, goal }: Task): string | null {
   const meant = clauses
     .map((words) => words.trim())
     .filter((words, at) => (at >= first && at <= last) || TELLS.test(words) || thingsIn(words).length === 0);
-  return meant.length < clauses.length ? meant.filter(Boolean).join(', ') : request;
+  if (meant.length === clauses.length) return request;
+  return meant
+    .filter(Boolean)
+    .join(', ')
+    .replace(/(?<=[.!?]), /g, ' ');
 }
 
 /** What is quoted, and what a file is called, may be anybody's. On another line stands what else they wrote meanwhile. */
