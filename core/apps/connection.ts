@@ -6,7 +6,7 @@ import { redactSecrets } from '../foundation/text/sensitive-data.ts';
 import { lastChars, truncate } from '../foundation/text/text.ts';
 import type { JsonObject, ServerSpec } from '../foundation/vocabulary/records.ts';
 import { connectionProblem } from './connection-problem.ts';
-import { keyList } from './saved-keys.ts';
+import { howToGive } from './saved-keys.ts';
 
 const RETRY_AFTER_MS = 60_000;
 const LISTING_GAP_MS = 1000;
@@ -109,8 +109,7 @@ export class AppConnection {
 
   async #open(signal: AbortSignal): Promise<void> {
     const { spec, missingKeys } = this.#needs;
-    if (missingKeys.length > 0)
-      throw new RuntimeError(`Add a saved key named ${keyList(missingKeys)} in Settings, then reconnect.`);
+    if (missingKeys.length > 0) throw new RuntimeError(howToGive(missingKeys));
     // The system would report it as a missing program.
     if (spec.type === 'stdio' && spec.cwd && (await fileInfo(spec.cwd))?.kind !== 'folder')
       throw new RuntimeError(`There's no folder at ${spec.cwd}.`);

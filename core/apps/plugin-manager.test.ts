@@ -112,7 +112,7 @@ describe('apps', { timeout: 60_000 }, () => {
     expect(await runtime.registry.lookup(vorl.id, 'demo__echo', 'conversation')).toBeUndefined();
   });
 
-  test('an app whose key was deleted gets no other of that name, and none gets a password', () => {
+  test('an app whose key was deleted gets no other of that name, and none gets a password', async () => {
     const { install, plugins, saveKey, store, runtime, vorl } = withApps();
     const id = install({ command: 'x', env: { KEY: saved('Key'), PASSWORD: saved('Post') } });
     expect(plugins.deleteKey(vorl.id, saveKey('Key', KEY).id)).toBe(true);
@@ -120,6 +120,7 @@ describe('apps', { timeout: 60_000 }, () => {
     runtime.vault.put({ vorlId: vorl.id, name: 'Post', kind: 'login', value: 'Up-and-away' });
     const server = store.getPlugin(id)?.servers.demo ?? expect.fail('no server');
     expect(withSavedKeys(runtime.vault, vorl.id, server).missing).toEqual(['Key (deleted)', 'Post']);
+    expect(JSON.stringify(await plugins.connect(vorl.id, id))).toContain('add it again with the new key');
   });
 
   test('a key pasted into a configuration becomes a saved key, and the app still gets it', async () => {

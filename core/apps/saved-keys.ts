@@ -38,11 +38,20 @@ export function withSavedKeys(
   return { spec, missing: [...missing] };
 }
 
-/** The same servers, which get no other key that is saved under this name. No key can have such a name. */
+/** No key can have such a name. */
+const DELETED = ' (deleted)';
+
+/** What the owner can do for an app that lacks these. */
+export const howToGive = (missing: string[]): string =>
+  missing.some((name) => name.endsWith(DELETED))
+    ? 'You deleted a key of this app. Remove the app, and add it again with the new key.'
+    : `Add a saved key named ${keyList(missing)} in Settings, then reconnect.`;
+
+/** The same servers, which get no other key that is saved under this name. */
 export const withoutKey = (servers: Record<string, ServerSpec>, gone: string): Record<string, ServerSpec> =>
   JSON.parse(
     JSON.stringify(servers).replace(SECRET_PLACEHOLDER, (whole, name: string) =>
-      name.trim() === gone ? whole.replace(name, `${gone} (deleted)`) : whole,
+      name.trim() === gone ? whole.replace(name, gone + DELETED) : whole,
     ),
   );
 
