@@ -63,7 +63,8 @@ export function payeesIn(text: string): Payee[] {
   return [
     ...short.map((written) => ({ written, kind: 'account' as const, sign: written.replace(/\D/g, '') })),
     ...[...new Set([...accounts, ...numbers, ...parted, ...addresses])].map(payeeOf),
-  ];
+    // "Begin with https://"
+  ].filter(({ sign }) => sign !== '');
 }
 
 function payeeOf(written: string): Payee {

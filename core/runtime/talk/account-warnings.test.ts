@@ -43,6 +43,7 @@ test.each<[asks: string, says: string, isWarned: boolean]>([
   ['What happened?', 'Somebody was in your account. Ring 0900 123 456.', true],
   ['Any news?', 'Paulo waits for you: https://paypal.me/reis-99', true],
   ['How much does Paulo want?', '184.50 euros.', false],
+  ['Is his page safe?', 'Look whether its address begins with https:// there.', false],
   ['How much was the rent?', '800, 750, 900 and 950, on 12.10., 14:30.', false],
 ])(
   'whom the answer has it from is told, though the owner knows them: "%s" "%s" %s',
