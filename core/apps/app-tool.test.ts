@@ -285,7 +285,7 @@ test.each<[tool: string, input: JsonObject, shows: string]>([
       ],
       ['sheets__get', { range: 'Members!A1:C3' }, '{"values": [["Name"], ["Ana", 120, "PT9"], ["Eve"]]}'],
       ['post__create_draft', { body: 'Hi' }, '{"draft_id": "r1"}'],
-      ['post__create_draft', { body: 'I know the other offers' }, '{"draft_id": "r2"}'],
+      ['post__create_draft', { body: 'I know the other offers' }, '{"thread": "r22", "draft_id": "r2"}'],
       ['write_file', { path: 'Plan.txt', content: 'The other offers' }, 'Written.'],
     ];
     const entries: TranscriptEntry[] = calls.flatMap(([name, input, content], at) => [

@@ -87,9 +87,8 @@ function placeIn(value: unknown): { sheet: string; row: number } | undefined {
 /** Whether an id stands in a text, or the name of the file that a path leads to */
 function holds(text: string, id: string): boolean {
   const name = /^https?:/.test(id) ? id : id.replace(/^.*[\\/]/s, '');
-  const at = text.indexOf(name);
   // "2" may be anything.
-  return (
-    !/^\d{0,3}$/.test(name) && at >= 0 && !/\w/.test(`${text[at - 1] ?? ''}${text[at + name.length] ?? ''}`)
-  );
+  if (/^\d{0,3}$/.test(name)) return false;
+  const parts = text.split(name);
+  return parts.some((part, at) => at > 0 && !/^\w/.test(part) && !/\w/.test(parts[at - 1]?.at(-1) ?? ''));
 }
