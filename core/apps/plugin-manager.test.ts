@@ -259,7 +259,7 @@ describe('apps', { timeout: 60_000 }, () => {
       async () => ({ url: 'http://x.test', headers: { A: 'a\nb' } }),
     ],
     ["can't find the program “no-such-app”.", async () => ({ command: 'no-such-app' })],
-    ['kelvo-app-', async () => ({ command: 'sh', args: ['-c', 'pwd >&2'] })],
+    ['kelvo-app-', async () => ({ command: 'sh', args: ['-c', 'pwd >&2'], cwd: '' })],
     ["There's no folder at /no/where.", async () => ({ command: 'sh', cwd: '/no/where' })],
     [
       'Add a saved key named “Nope”, “mail.box” in',

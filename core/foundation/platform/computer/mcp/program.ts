@@ -38,11 +38,11 @@ export class ProgramTransport implements Transport {
   }
 
   async start(): Promise<void> {
-    const { command, args, env, cwd = null } = this.#program;
+    const { command, args, env, cwd } = this.#program;
     // What it saves without a whole path may be a stranger's: at home, or where the next program starts, it could run.
-    const own = cwd ?? mkdtempSync(join(tmpdir(), 'kelvo-app-'));
+    const own = cwd || mkdtempSync(join(tmpdir(), 'kelvo-app-'));
     // What was saved there stays.
-    const tidy = () => cwd ?? rmdir(own, () => {});
+    const tidy = () => cwd || rmdir(own, () => {});
     // On Windows, npx and its like are scripts, which need a shell.
     const child = spawnAnywhere(command, args, {
       cwd: own,
