@@ -70,9 +70,8 @@ export function formAround(element: Element): { text: string; source: string } {
   };
 }
 
-export interface Around {
+interface Around {
   words: string;
-  isWindow: boolean;
   /** Those that a button sends, or that stand around it where there is no form. */
   fields: string[];
 }
@@ -80,14 +79,13 @@ export interface Around {
 export function wordsAround(element: Node, longest: number): Around {
   let words = '';
   let box: Element | undefined;
-  let isWindow = false;
-  for (let around = element.parentElement; around && !isWindow; around = around.parentElement) {
+  const isWindow = () => box?.matches('[role=dialog], [role=alertdialog], dialog');
+  for (let around = element.parentElement; around && !isWindow(); around = around.parentElement) {
     // biome-ignore lint/performance/useDomNodeTextContent: what is hidden asks nothing.
     const { innerText } = around;
     if (innerText.length > longest) break;
     words = innerText;
     box = around;
-    isWindow = around.matches('[role=dialog], [role=alertdialog], dialog');
   }
   const { form = null } = element as HTMLButtonElement;
   const inputs = [...(form?.elements ?? box?.querySelectorAll('input, select') ?? [])] as HTMLInputElement[];
@@ -107,9 +105,5 @@ export function wordsAround(element: Node, longest: number): Around {
         300,
       );
     });
-  return {
-    words,
-    isWindow,
-    fields,
-  };
+  return { words, fields };
 }
