@@ -40,6 +40,8 @@ test.each([
   ["Don't let me forget the cake at 5", '2026-09-29T16:00'],
   ["Don't forget to wake me at 6", '2026-09-30T05:00'],
   ['I have no alarm for tomorrow, set one for 7', '2026-09-30T06:00'],
+  ['Set a timer for the eggs, set one for 7 minutes', '2026-09-29T09:07'],
+  ['Cancel my alarm and set one for 8', '2026-09-30T07:00'],
   ['I want to be reminded at 5 to call Ana', '2026-09-29T16:00'],
   ['Weck mich um halb sieben', '2026-09-30T05:30'],
   ['Kannst du mich in zwanzig Minuten an die Pizza erinnern?', '2026-09-29T09:20'],

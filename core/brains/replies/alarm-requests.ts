@@ -105,7 +105,8 @@ function alarmsIn(parts: string[]): AlarmRequest[] {
   for (const part of parts) {
     const last = found.at(-1);
     const words = withoutCourtesies(part).replace(/^don['’]?t forget to /i, '');
-    const request = alarmIn(words);
+    // "Set a timer for the eggs, set one for 7 minutes"
+    const request = last && /^set one /i.test(words) ? null : alarmIn(words);
     if (request) found.push({ ...request, words: before + words });
     else if (last) last.words += ` ${part}`;
     before = request || last || !words || TELLS.test(words) ? '' : `${before}${part} `;

@@ -120,7 +120,8 @@ export const setAlarm = defineBuiltInTool({
   }),
   async run({ label, ...time }, context) {
     // A small brain takes the first tool that has to do with alarms.
-    if (STOPS_ONE.test(withoutCourtesies(context.ownerMessage?.text ?? ''))) return failed(STOPS);
+    const said = context.ownerMessage?.text ?? '';
+    if (STOPS_ONE.test(withoutCourtesies(said)) && alarmsAskedFor(said).length === 0) return failed(STOPS);
     const wanted = scheduleOf(time, context);
     const schedule = (!context.approved && asSaid(wanted, context)) || wanted;
     if (!schedule) return failed(NO_TIME);
