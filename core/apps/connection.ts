@@ -1,4 +1,4 @@
-import { fileInfo } from '#platform/files';
+import { fileInfo, makeFolder } from '#platform/files';
 import { type McpClient, type McpTool, openMcpClient } from '#platform/mcp-client';
 import { isRecent, sleep } from '../foundation/clock.ts';
 import { RuntimeError } from '../foundation/errors.ts';
@@ -21,6 +21,8 @@ export interface AppConnectionOptions {
   /** With the saved keys filled in. */
   spec: ServerSpec;
   missingKeys: string[];
+  /** Where a program starts that names no folder: at home, what a stranger had it save could run. */
+  folder: string;
   /** What no failure may show. */
   secrets: string[];
   connectTimeoutMs: number;
@@ -108,12 +110,17 @@ export class AppConnection {
   }
 
   async #open(signal: AbortSignal): Promise<void> {
-    const { spec, missingKeys } = this.#needs;
+    const { missingKeys, folder } = this.#needs;
+    let { spec } = this.#needs;
     if (missingKeys.length > 0) throw new RuntimeError(howToGive(missingKeys));
     // The system would report it as a missing program.
     if (spec.type === 'stdio' && spec.cwd && (await fileInfo(spec.cwd))?.kind !== 'folder')
       throw new RuntimeError(`There's no folder at ${spec.cwd}.`);
 
+    if (spec.type === 'stdio' && !spec.cwd) {
+      await makeFolder(folder);
+      spec = { ...spec, cwd: folder };
+    }
     const client = await openMcpClient(spec, signal, {
       onErrorOutput: (text) => this.#keepErrorOutput(text),
       onToolsChanged: () => {

@@ -1,7 +1,9 @@
+import { resolvePath } from '#platform/files';
 import type { Clock } from '../foundation/clock.ts';
 import { isRecent } from '../foundation/clock.ts';
 import { sha256Hex } from '../foundation/crypto.ts';
 import type { Logger } from '../foundation/logger.ts';
+import type { RuntimeConfig } from '../foundation/runtime-config.ts';
 import type { Vault } from '../foundation/storage/vault.ts';
 import { stableStringify } from '../foundation/text/text.ts';
 import type { Plugin, ServerSpec } from '../foundation/vocabulary/records.ts';
@@ -17,6 +19,7 @@ export interface ConnectionsOptions {
   log: Logger;
   state: { readonly stopping: AbortController };
   writing: { listsChanged(vorlId: string): void };
+  config: Pick<RuntimeConfig, 'dataDir'>;
   connectTimeoutMs?: number;
 }
 
@@ -69,11 +72,12 @@ export class Connections {
     await Promise.all(this.#closing);
   }
 
-  #newConnection({ vorlId, title }: Plugin, spec: ServerSpec, missingKeys: string[]): AppConnection {
-    const { vault, clock, log, state, writing, connectTimeoutMs = 60_000 } = this.#needs;
+  #newConnection({ id, vorlId, title }: Plugin, spec: ServerSpec, missingKeys: string[]): AppConnection {
+    const { vault, clock, log, state, writing, config, connectTimeoutMs = 60_000 } = this.#needs;
     return new AppConnection({
       spec,
       missingKeys,
+      folder: resolvePath(config.dataDir, 'vorls', vorlId, 'apps', id),
       secrets: vault.values(vorlId),
       connectTimeoutMs,
       now: () => clock.now().getTime(),

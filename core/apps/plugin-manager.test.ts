@@ -31,7 +31,8 @@ const saved = (name: string) => `\${secret:${name}}`;
 const eventually = <Value>(read: () => Value) => expect.poll(read, { timeout: 20_000 });
 
 function withApps(options?: TestRuntimeOptions) {
-  const kelvo = testRuntime(options);
+  const config = { ...options?.config, dataDir: folderWith() };
+  const kelvo = testRuntime({ ...options, config });
   const { runtime, vorl, context } = kelvo;
   const { plugins } = runtime;
   onTestFinished(() => runtime.lifecycle.stop());
@@ -259,7 +260,7 @@ describe('apps', { timeout: 60_000 }, () => {
       async () => ({ url: 'http://x.test', headers: { A: 'a\nb' } }),
     ],
     ["can't find the program “no-such-app”.", async () => ({ command: 'no-such-app' })],
-    ['kelvo-app-', async () => ({ command: 'sh', args: ['-c', 'pwd >&2'], cwd: '' })],
+    ['/apps/', async () => ({ command: 'sh', args: ['-c', 'pwd >&2'], cwd: '' })],
     ["There's no folder at /no/where.", async () => ({ command: 'sh', cwd: '/no/where' })],
     [
       'Add a saved key named “Nope”, “mail.box” in',

@@ -1,6 +1,7 @@
 import type { FamilyService } from '../devices/family/service.ts';
 import { RuntimeError } from '../foundation/errors.ts';
 import { newId } from '../foundation/identifiers.ts';
+import type { RuntimeConfig } from '../foundation/runtime-config.ts';
 import type { Service } from '../foundation/service.ts';
 import type { Store } from '../foundation/storage/store.ts';
 import { truncate } from '../foundation/text/text.ts';
@@ -45,7 +46,7 @@ export interface AppCatalog {
 
 export interface PluginManagerOptions extends ConnectionsOptions {
   store: Store;
-  config: { toolTimeoutMs: number };
+  config: Pick<RuntimeConfig, 'dataDir' | 'toolTimeoutMs'>;
   family: Pick<FamilyService, 'refuseForbidden'>;
 }
 

@@ -13,7 +13,7 @@ export const WEB_ADDRESSES = {
 export type WebAddresses = typeof WEB_ADDRESSES;
 
 export interface RuntimeConfig {
-  /** Holds the database, the vault key, attachments, and each vorl's browser profile and workspace. */
+  /** Holds the database, the vault key, attachments, and each vorl's browser profile, workspace and apps' files. */
   dataDir: string;
   tickMs: number;
   /** Brain calls in one stretch of a project. */

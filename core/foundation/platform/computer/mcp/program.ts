@@ -1,8 +1,5 @@
 import { type ChildProcess, spawn } from 'node:child_process';
 import { once } from 'node:events';
-import { mkdtempSync, rmdir } from 'node:fs';
-import { tmpdir } from 'node:os';
-import { join } from 'node:path';
 import type { Readable } from 'node:stream';
 import { getDefaultEnvironment } from '@modelcontextprotocol/sdk/client/stdio.js';
 import { ReadBuffer, serializeMessage } from '@modelcontextprotocol/sdk/shared/stdio.js';
@@ -39,20 +36,13 @@ export class ProgramTransport implements Transport {
 
   async start(): Promise<void> {
     const { command, args, env, cwd } = this.#program;
-    // What it saves without a whole path may be a stranger's: at home, or where the next program starts, it could run.
-    const own = cwd || mkdtempSync(join(tmpdir(), 'kelvo-app-'));
-    // What was saved there stays.
-    const tidy = () => cwd || rmdir(own, () => {});
     // On Windows, npx and its like are scripts, which need a shell.
     const child = spawnAnywhere(command, args, {
-      cwd: own,
+      cwd: cwd || undefined,
       env: { ...getDefaultEnvironment(), ...env },
       ...endableAsGroup(),
     });
-    if (child.pid === undefined) {
-      tidy();
-      throw (await once(child, 'error'))[0];
-    }
+    if (child.pid === undefined) throw (await once(child, 'error'))[0];
 
     const keeper = endWithThisProcess(child.pid);
     // A program that is gone shows by its exit.
@@ -61,7 +51,6 @@ export class ProgramTransport implements Transport {
     readInTurns(child.stderr.setEncoding('utf8'), this.#onErrorOutput);
     const ended = Promise.allSettled([exitOf(child)]).then(() => {
       keeper.kill('SIGKILL');
-      tidy();
       this.#running = null;
       this.onclose?.();
     });
