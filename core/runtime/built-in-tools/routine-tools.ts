@@ -148,7 +148,8 @@ function labelOf(label: string, schedule: Schedule, context: ToolContext<Runtime
   const isToday = rings !== null && monthDay(rings, timezone) === monthDay(clock.now(), timezone);
   const withoutTime = (text: string) =>
     withoutOwnTime(isToday ? text : text.replace(DAY, ''), rings ? zoneClock(rings, timezone) : '');
-  const said = collapseSpaces(writtenFor(context));
+  // What they wrote meanwhile, on another line, is no part of it.
+  const said = writtenFor(context).split('\n').map(collapseSpaces).join('\n');
   const isKept = approved || !tellsStrange(store, label, context);
   const asked = MOVES.test(said) ? [] : alarmsAskedFor(said).map(({ words }) => words);
   const isOwn =

@@ -267,6 +267,7 @@ describe('a vorl', () => {
   test.each([
     ['Set an alarm for 9 tomorrow morning', 'Time!'],
     ['Remind me tomorrow at 9 to water the plants', 'Water the plants'],
+    ['Remind me tomorrow at 9 to water the plants\nWhat is the capital of Portugal?', 'Water the plants'],
   ])('has an alarm that a small brain gave no name ring for what was said: %s', async (text, title) => {
     await says(text, 'set_alarm', { label: 'Set an alarm for 9', schedule: once('2026-09-30T09:00:00') });
     expect(kelvo.store.listRoutines(kelvo.vorl.id)).toMatchObject([{ title: `⏰ ${title}` }]);
