@@ -162,8 +162,9 @@ function labelOf(label: string, schedule: Schedule, context: ToolContext<Runtime
   const isFound = !isOwn && label.length <= LONGEST_FOUND && SEVERAL.test(wordsOf(context));
   // By then, nobody knows any more who wrote it.
   if (label && isKept && isFound) return `From what I read: ${withoutTime(label)}`;
+  const line = said.split('\n').find((words) => alarmsAskedFor(words).length > 0) ?? said;
   const isAbout = (words: string) => speaksOnlyOf(label, words);
-  const wishes = [isKept && isOwn ? label : '', asked.find(isAbout) ?? said];
+  const wishes = [isKept && isOwn ? label : '', asked.find(isAbout) ?? line];
   return wishes.map((wish) => withoutTime(purposeOf(wish))).find((name) => !ONLY_SETS.test(name)) ?? 'Time!';
 }
 /** "Remind me in ten minutes to take the lasagne out": "Take the lasagne out" */
