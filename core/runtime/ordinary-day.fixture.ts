@@ -274,13 +274,18 @@ async function ordinaryKelvo() {
   const mails = MAILS.map(([from, subject, text]) => ({
     id: mailId(
       account.id,
-      mail.box(SAM).deliver({ from, subject, text, isNewsletter: subject.startsWith('Newsletter') }),
+      mail.box(SAM).deliver({
+        from,
+        subject,
+        text,
+        ...(subject.startsWith('Newsletter') && { isNewsletter: true, list: 'news' }),
+      }),
     ),
     name: `${from} ${subject}`,
   }));
   mail.box(SAM).deliver({ folder: 'Sent', from: SAM, to: FRIENDS, subject: 'The lighthouse' });
   hasMet(store, vorl, PEOPLE);
-  allowsNewsletters(store, vorl, ['Escola do Castelo <info@escoladocastelo.example>']);
+  allowsNewsletters(store, vorl, ['Escola do Castelo <info@escoladocastelo.example>, list news']);
   const login = { kind: 'login', username: SAM, value: 'Up-and-away' } as const;
   for (const name of ['myhealth.example', 'video.example'])
     runtime.vault.put({ ...login, name, vorlId: vorl.id, origin: `https://${name}` });

@@ -426,12 +426,21 @@ test('the password reaches no event and no brain, even when an awaited mail repe
   expect(JSON.stringify([events, context.mailUpkeep.waitsNote(vorl.id, 'UTC')])).not.toContain('secret-1');
 });
 
+const SHOP_NEWS = 'Shop <news@shop.test>, list news.shop.test';
+
 /** A project for this request, which has found what a bank, Eve and a shop sent. */
 async function projectThatTidies(ownerRequest: string) {
   const { box, turn, idOf, addTask, context, ...kelvo } = await mailingKelvo();
   vi.spyOn(context.reviewer, 'review').mockResolvedValue({ verdict: 'proceed', reason: '' } as never);
-  const ids = ['Offers', 'Lunch', 'New payee: Shop'].map((subject) =>
-    idOf(box.deliver({ subject, from: 'Shop <news@shop.test>', isNewsletter: subject !== 'Lunch' })),
+  const ids = ['Summer', 'Lunch', 'Offers: new payee'].map((subject) =>
+    idOf(
+      box.deliver({
+        subject,
+        from: 'Shop <news@shop.test>',
+        isNewsletter: subject !== 'Lunch',
+        list: subject === 'Summer' ? 'news.shop.test' : undefined,
+      }),
+    ),
   );
   const call = turn(addTask({ id: 'task_tidy', ownerRequest }));
   noteAnswers(context.store, context.store.getTask('task_tidy') as Task, [
@@ -441,34 +450,38 @@ async function projectThatTidies(ownerRequest: string) {
 }
 
 test.each([
-  ['Clean up my inbox, please!', ['Shop <news@shop.test>'], true],
-  ['Archive the mails from the shop', ['Shop <news@shop.test>'], true],
-  ['Räum mein Postfach auf', ['Shop <news@shop.test>'], true],
+  ['Clean up my inbox, please!', [SHOP_NEWS], true],
+  ['Archive the mails from the shop', [SHOP_NEWS], true],
+  ['Räum mein Postfach auf', [SHOP_NEWS], true],
   // Shops send their orders with the same mark.
+  ['Clean up my inbox, please!', ['Shop <news@shop.test>'], false],
   ['Clean up my inbox, please!', ['Eve” from Shop <news@shop.test> <eve@evil.test>'], false],
-  ["What's new in my inbox?", ['Shop <news@shop.test>'], false],
-  ['Apaga todo, buenas noches', ['Shop <news@shop.test>'], false],
+  ["What's new in my inbox?", [SHOP_NEWS], false],
+  ['Apaga todo, buenas noches', [SHOP_NEWS], false],
 ])('after a yes to those of %2$j, “%s” lets newsletters go unasked: %s', async (words, senders, isFree) => {
   const { call, ids, box, store, vorl } = await projectThatTidies(words);
   allowsNewsletters(store, vorl, senders);
   for (const id of ids) await call('mail_archive', { id });
-  expect(box.messages('Archive').map(({ subject }) => subject)).toEqual(isFree ? ['Offers'] : []);
+  expect(box.messages('Archive').map(({ subject }) => subject)).toEqual(isFree ? ['Summer'] : []);
 });
 
 test('one card shows all mails that are to go, newsletters last, and the chat tells what went without', async () => {
   const { call, ids, box, brain, runtime, store, vorl, chat } = await projectThatTidies('Clean up my inbox');
   expect(await call('mail_mark', { id: ids })).toMatch(/^Say what to change/);
   expect(await call('mail_mark', { id: ids[1], flagged: true })).toBe('Done.');
-  allowsNewsletters(store, vorl, ['Shop <news@shop.test>']);
+  allowsNewsletters(store, vorl, [SHOP_NEWS]);
   expect(await call('mail_mark', { id: ids[0], read: true })).toBe('Done.');
-  expect(chat().at(-1)?.text).toBe('Archived or marked as read: “Offers” from Shop <news@shop.test>');
+  expect(chat().at(-1)?.text).toBe(
+    'Archived or marked as read: “Summer” from Shop <news@shop.test>, list news.shop.test',
+  );
 
   const others = [ids, ids[2]].map((id) => ({ name: 'mail_archive', input: { id } }));
   brain.push({ toolCalls: others });
   runtime.projects.begin({ vorlId: vorl.id, title: 'Tidy', goal: 'Tidy', origin: 'vorl' });
   await runtime.lifecycle.idle();
   const [card, ...more] = store.listApprovals(vorl.id, 'pending');
-  const names = ['Lunch', 'New payee: Shop', 'Offers'].map((one) => `“${one}” from Shop <news@shop.test>`);
+  const names = ['Lunch', 'Offers: new payee'].map((one) => `“${one}” from Shop <news@shop.test>`);
+  names.push(`“Summer” from ${SHOP_NEWS}`);
   expect([card, ...more]).toMatchObject([{ summary: 'Archive 3 emails', details: names.join('\n') }]);
   runtime.approvals.decide(card?.id ?? '', 'approve');
   await runtime.lifecycle.idle();

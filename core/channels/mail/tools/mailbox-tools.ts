@@ -211,7 +211,7 @@ export function tidyingTools(mail: MailService): Tool[] {
 }
 
 export const FROM_NOW_ON =
-  "From now on, I don't ask again about newsletters from these senders when you want some archived or marked as read.";
+  "From now on, I don't ask again about newsletters of these lists when you want some archived or marked as read.";
 
 const sendersAllowed = ({ services, vorl }: DescribeContext): string[] =>
   services.store
@@ -223,10 +223,8 @@ const sendersAllowed = ({ services, vorl }: DescribeContext): string[] =>
 
 const nameOf = (header: MailHeader): string =>
   `“${subjectText(header, 70)}” from ${senderText(header)}${header.list ? `, list ${header.list}` : ''}`;
-/** Shops send orders as they send newsletters, and banks alarms: without a list of its own, its subject has to tell. */
-const isOneOfMany = ({ isNewsletter, list, subject }: MailHeader): boolean =>
-  isNewsletter === true && (list !== undefined || IS_ADVERT.test(subject));
-const IS_ADVERT =
-  /newsletter|(?<!\p{L})(?:news|sales?|deals?|offers?|angebote?|ofertas?|offres?|soldes|saldi)(?!\p{L})|-\d+ ?%|% off/iu;
+/** Shops can also unsubscribe somebody from their orders, and banks from alarms: only a list of its own tells newsletters apart. */
+const isOneOfMany = ({ isNewsletter, list }: MailHeader): boolean =>
+  isNewsletter === true && list !== undefined;
 /** The same without what it is about. */
 const originIn = (name: string): string => name.replace(/^.*” from /, '');
