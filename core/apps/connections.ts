@@ -3,6 +3,7 @@ import type { Clock } from '../foundation/clock.ts';
 import { isRecent } from '../foundation/clock.ts';
 import { sha256Hex } from '../foundation/crypto.ts';
 import type { Logger } from '../foundation/logger.ts';
+import { vorlFolder } from '../foundation/paths.ts';
 import type { RuntimeConfig } from '../foundation/runtime-config.ts';
 import type { Vault } from '../foundation/storage/vault.ts';
 import { stableStringify } from '../foundation/text/text.ts';
@@ -77,7 +78,7 @@ export class Connections {
     return new AppConnection({
       spec,
       missingKeys,
-      folder: resolvePath(config.dataDir, 'vorls', vorlId, 'apps', id),
+      folder: resolvePath(vorlFolder(config.dataDir, vorlId), 'apps', id),
       secrets: vault.values(vorlId),
       connectTimeoutMs,
       now: () => clock.now().getTime(),

@@ -1,11 +1,13 @@
 import { fileName, isLink, parentFolder, realPath, resolvePath } from '#platform/files';
 
 /**
- * Where a vorl keeps its browser profile and its workspace. Null for an id that could lead elsewhere: a deletion
- * from another device brings its id unchecked, and this folder is then removed with everything in it.
+ * Where a vorl keeps its browser profile, its workspace and what its apps save. There is none for an id that could
+ * lead elsewhere: a deletion from another device brings its id unchecked, and this folder is then removed with
+ * everything in it.
  */
-export function vorlFolder(dataDir: string, vorlId: string): string | null {
-  return isPlainId(vorlId) ? `${dataDir}/vorls/${vorlId}` : null;
+export function vorlFolder(dataDir: string, vorlId: string): string {
+  if (!isPlainId(vorlId)) throw new Error(`"${vorlId}" is no vorl's id.`);
+  return `${dataDir}/vorls/${vorlId}`;
 }
 
 /** Whether an id can be a folder's name as it is. */

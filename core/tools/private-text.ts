@@ -17,9 +17,8 @@ export interface PrivatePath {
 
 /** The longest first, so that a folder is named before the one it lies in. */
 export function privatePaths({ config }: Pick<CallContext, 'config'>, vorlId: string): PrivatePath[] {
-  const folder = vorlFolder(config.dataDir, vorlId);
   const paths: PrivatePath[] = [
-    { path: folder ? `${folder}/workspace` : '', label: 'workspace' },
+    { path: `${vorlFolder(config.dataDir, vorlId)}/workspace`, label: 'workspace' },
     { path: config.dataDir, label: "(Kelvo's data folder)" },
     { path: homeFolder() ?? '', label: '~' },
     { path: temporaryFolder() ?? '', label: '(a temporary folder)' },

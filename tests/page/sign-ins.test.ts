@@ -172,15 +172,18 @@ describe.skipIf(!chromiumPath)('signing a vorl in to a website', { timeout: 240_
     await page.getByRole('button', { name: 'Open the window' }).click();
     await page.getByTitle(prize).waitFor();
     await look(page);
-    // The page itself clicks, since on a busy computer there would be time to look in between. There, a click also comes late.
+    // The page itself clicks, and its clock stands still meanwhile: on a busy computer there would be time to look.
     await page.getByRole('region', { name: "Pip's browser" }).evaluate(async (screen) => {
       const { x, y, width } = screen.getBoundingClientRect();
       const at = { clientX: x + width / 2, clientY: y + (250 * width) / 800, bubbles: true };
       screen.setPointerCapture = () => {};
+      const now = performance.now();
+      performance.now = () => now;
       for (const waitMs of [0, 50, 100, 150, 0]) {
         for (const type of ['pointerdown', 'pointerup']) screen.dispatchEvent(new PointerEvent(type, at));
         await new Promise((done) => setTimeout(done, waitMs));
       }
+      Reflect.deleteProperty(performance, 'now');
     });
     await page.getByTitle(`${site.url}/consent`).waitFor();
     await look(page);

@@ -116,9 +116,8 @@ export class VorlRemoval implements Service {
   async #clearOut(vorlId: string): Promise<void> {
     const { services, config, log } = this.#needs;
     await services.clearOutVorl(vorlId);
-    const folder = vorlFolder(config.dataDir, vorlId);
     try {
-      if (folder) await removeFolder(folder);
+      await removeFolder(vorlFolder(config.dataDir, vorlId));
     } catch (error) {
       log.warn("couldn't remove a vorl's folder", { vorlId, error: errorMessage(error) });
     }

@@ -106,9 +106,5 @@ async function computerFactory(
   });
   // Now, so that an owner without a fence hears of it before a vorl runs anything.
   await shell.tryFence();
-  return (vorlId) => {
-    const folder = vorlFolder(dataDir, vorlId);
-    if (!folder) throw new Error(`"${vorlId}" is no vorl's id.`);
-    return new LocalComputer(resolvePath(folder, 'workspace'), shell);
-  };
+  return (vorlId) => new LocalComputer(resolvePath(vorlFolder(dataDir, vorlId), 'workspace'), shell);
 }

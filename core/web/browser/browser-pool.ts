@@ -197,8 +197,6 @@ export class BrowserPool implements Service {
   }
 
   #profileOf(vorlId: string): string {
-    const folder = vorlFolder(this.#options.dataDir, vorlId);
-    if (!folder) throw new Error(`"${vorlId}" is no vorl's id.`);
-    return `${folder}/browser`;
+    return `${vorlFolder(this.#options.dataDir, vorlId)}/browser`;
   }
 }
