@@ -160,7 +160,7 @@ const isRare = (id: string): boolean => /^(?=.*\d).{5}/.test(id);
 const lists = (told: string[]): string[] => told.filter(writtenJson);
 
 /** Others may have named what it saves, so that lies where no program looks for its parts. */
-const IN_OWN_FOLDER = 'Without a whole path, this is saved in a temporary folder.';
+const IN_OWN_FOLDER = "Without a whole path, this is saved among the vorl's files in Kelvo's data folder.";
 const isProgram = ({ servers }: Plugin): boolean =>
   Object.values(servers ?? {}).some((server) => server.type === 'stdio' && !server.cwd);
 

@@ -1,4 +1,4 @@
-import { fileInfo, makeFolder } from '#platform/files';
+import { fileInfo, listFolder, makeFolder, resolvePath } from '#platform/files';
 import { type McpClient, type McpTool, openMcpClient } from '#platform/mcp-client';
 import { isRecent, sleep } from '../foundation/clock.ts';
 import { RuntimeError } from '../foundation/errors.ts';
@@ -21,7 +21,7 @@ export interface AppConnectionOptions {
   /** With the saved keys filled in. */
   spec: ServerSpec;
   missingKeys: string[];
-  /** Where a program starts that names no folder: at home, what a stranger had it save could run. */
+  /** For what a program saves that names no folder. */
   folder: string;
   /** What no failure may show. */
   secrets: string[];
@@ -117,10 +117,7 @@ export class AppConnection {
     if (spec.type === 'stdio' && spec.cwd && (await fileInfo(spec.cwd))?.kind !== 'folder')
       throw new RuntimeError(`There's no folder at ${spec.cwd}.`);
 
-    if (spec.type === 'stdio' && !spec.cwd) {
-      await makeFolder(folder);
-      spec = { ...spec, cwd: folder };
-    }
+    if (spec.type === 'stdio' && !spec.cwd) spec = { ...spec, cwd: await emptyFolderIn(folder) };
     const client = await openMcpClient(spec, signal, {
       onErrorOutput: (text) => this.#keepErrorOutput(text),
       onToolsChanged: () => {
@@ -172,6 +169,15 @@ export class AppConnection {
     this.status = status;
     this.error = error;
     this.#needs.onChange();
+  }
+}
+
+/** Whatever started where something was saved could run it, and a stranger may have had it saved. */
+async function emptyFolderIn(folder: string): Promise<string> {
+  for (let number = 1; ; number++) {
+    const own = resolvePath(folder, `${number}`);
+    await makeFolder(own);
+    if ((await listFolder(own)).length === 0) return own;
   }
 }
 

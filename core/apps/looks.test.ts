@@ -57,7 +57,9 @@ test('the card of a download says where it goes', async () => {
   runtime.projects.begin({ vorlId: vorl.id, title: 'Look', goal: 'Look', origin: 'vorl' });
   await runtime.lifecycle.idle();
   const [card] = store.listApprovals(vorl.id, 'pending');
-  expect(card?.details).toBe('Without a whole path, this is saved in a temporary folder.\npath: .bashrc');
+  expect(card?.details).toBe(
+    "Without a whole path, this is saved among the vorl's files in Kelvo's data folder.\npath: .bashrc",
+  );
 });
 
 test('whatever an app is asked for is looked through at once', () => {

@@ -278,6 +278,13 @@ describe('apps', { timeout: 60_000 }, () => {
     expect(error).toMatch(sentence);
   });
 
+  test('an app never starts where something was saved that it could run', async () => {
+    const { plugins, vorl, install } = withApps();
+    const app = install({ command: 'sh', args: ['-c', 'pwd >&2; touch package.json'], cwd: '' });
+    const folderOf = async () => (await plugins.connect(vorl.id, app)).error;
+    expect(await folderOf()).not.toBe(await folderOf());
+  });
+
   test('an app that never answers keeps only its first user waiting', async () => {
     const { runtime, vorl, install, clock } = withApps();
     const app = unrulyApp('mute');
