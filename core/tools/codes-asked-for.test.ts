@@ -78,9 +78,18 @@ test.each([
   );
 });
 
-test('who reads a code in the chat is told who sent it', async () => {
+test('who reads a code in the chat is told who sent it, and so is who passes it on from another device', async () => {
   const { store, vorl, runtime } = await afterReading("What's the code?");
   runtime.writing.postMessage({ vorlId: vorl.id, text: 'Your shop sent you 482913.' });
   await runtime.lifecycle.idle();
   expect(store.listMessages(vorl.id).at(-1)?.text).toContain('The code is from no-reply@bank.example');
+
+  const there = testRuntime();
+  runtime.sync.enable();
+  await there.runtime.sync.startOver();
+  there.runtime.sync.apply(runtime.sync.changesSince(0).changes, 'here');
+  const call = { id: '', name: 'whatsapp_send', input: { message: 'It is 482 913' } };
+  const description = { chat: 'Mum' } as unknown as ToolDescription;
+  const remark = codeRemark(there.store, { vorl, task: null, ownerMessage: null }, call, description);
+  expect(remark).toContain('This has a code from no-reply@bank.example, and goes to Mum');
 });

@@ -12,7 +12,7 @@ import { textsIn } from './private-words.ts';
 import type { ToolDescription } from './tool.ts';
 import {
   appBehind,
-  type Read,
+  Read,
   readLately,
   readsIn,
   sitesSignedInTo,
@@ -71,12 +71,25 @@ export function senderOfCode(
 ): string | null {
   const isTheirs = ({ hosts }: Read) =>
     to.length > 0 && to.every((one) => hosts.flatMap(withParents).includes(one));
-  for (const read of [...readLately(store, task), ...(untold.get(store) ?? [])]) {
+  for (const read of [...readLately(store, task), ...(untold.get(store) ?? []), ...toldBefore(store)]) {
     const [code] = isLetter(read) && !isTheirs(read) ? codesHeldBy(text, read.loginCodes) : [];
     if (code) return originOf(read, { kind: 'address', sign: code.toLowerCase() });
   }
   return null;
 }
+
+/** Below what chats have told, also on another device, a line says whose code that was. */
+const toldBefore = (store: Store): Read[] =>
+  store.listVorls().flatMap(({ id }) =>
+    store.listMessages(id, { limit: LATEST }).flatMap(({ kind, text }, at, chat) => {
+      const from = kind === 'notice' && TOLD_FROM.exec(text)?.[1];
+      const hosts = from ? [from, ...withParents(domainOf(`https://${from}`))] : [];
+      return from ? new Read(`Code: ${chat[at - 1]?.text}`, true, hosts, 'letter') : [];
+    }),
+  );
+const LATEST = 200;
+/** As `warnOfAccounts` writes it */
+const TOLD_FROM = /^The code is from (.{1,300}?)\. Enter it only/;
 
 const isLetter = ({ author, hosts, text }: Read): boolean =>
   author === 'letter' ||

@@ -295,6 +295,8 @@ export class SyncJournal {
       store.deleteAllGroups();
       // Former partners go too: their rows name an owner who is no longer here.
       for (const table of [...SYNCED_TABLES, 'sync_peers']) this.#db.run(`DELETE FROM ${table}`);
+      // A guardian's limits stay with the device, and reach the others of its next account.
+      this.#db.run('UPDATE family_links SET state_json = state_json');
       for (const { key } of store.listKv('account.')) store.deleteKv(key);
       this.#switch('awaiting', true);
     });

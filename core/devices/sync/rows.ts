@@ -17,11 +17,12 @@ export interface WrittenRow {
 }
 
 /** What is shown only as a whole: its screens hear once that it has changed, however many rows came. */
-const SHOWN_WHOLE: Partial<Record<SyncedTable, 'play' | 'shop'>> = {
+const SHOWN_WHOLE: Partial<Record<SyncedTable, 'play' | 'shop' | 'policy'>> = {
   owners: 'play',
   activity_days: 'play',
   sparkles: 'play',
   entitlements: 'shop',
+  family_limits: 'policy',
 };
 
 /** What a vorl's pages list: they too hear once, for each vorl. */

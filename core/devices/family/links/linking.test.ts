@@ -31,6 +31,33 @@ describe('joining', () => {
     expect(mum.family.managed()).toBe(false);
   });
 
+  test("brings them to the child's other devices, too, for as long as the link lasts", async () => {
+    const { relay, mum, child, id, exchange } = await linkedFamily();
+    const laptop = aFamilyDevice(relay);
+    await laptop.runtime.sync.startOver();
+    child.runtime.sync.enable();
+    const trade = () =>
+      laptop.runtime.sync.apply(child.runtime.sync.changesSince(0).changes, 'the child’s tablet');
+    trade();
+    expect(laptop.family.policy()).toEqual(child.family.policy());
+    expect(laptop.family.view().links).toMatchObject([{ peerName: 'Mum', state: 'active', canLeave: false }]);
+    await expect(
+      laptop.family.join(mum.family.invite({ childName: 'Robin', ageBand: '13-17' }).invite?.code ?? ''),
+    ).rejects.toThrow('already linked');
+
+    mum.family.updatePolicy(id, { allowWeb: false });
+    await exchange();
+    trade();
+    expect(laptop.family.allows('web')).toBe(false);
+
+    await child.runtime.sync.startOver();
+    expect(child.runtime.sync.changesSince(0).changes).toMatchObject([{ t: 'family_limits', id }]);
+    await mum.family.remove(id);
+    await child.poll();
+    trade();
+    expect([child.family.managed(), laptop.family.managed()]).toEqual([false, false]);
+  });
+
   test("a code that the vault can't open any more can be renewed", async () => {
     const { mum, id } = await invitedFamily();
     mum.store.db.run("UPDATE family_links SET invite = 'sealed with a lost key'");

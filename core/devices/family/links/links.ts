@@ -45,8 +45,12 @@ export interface LinkNotes {
 
 type LinkRow = Omit<StoredLink, 'policy' | 'status'> & { state: string };
 
-const LINKS = `SELECT id, role, peer_name AS peerName, key, invite, invite_expires_at AS inviteExpiresAt, cursor,
-  last_seen_at AS lastSeenAt, created_at AS createdAt, state_json AS state FROM family_links`;
+/** A device without any of its own is under the limits of the child's other ones. */
+const LINKS = `SELECT * FROM (
+  SELECT id, role, peer_name AS peerName, key, invite, invite_expires_at AS inviteExpiresAt, cursor,
+    last_seen_at AS lastSeenAt, created_at AS createdAt, state_json AS state FROM family_links
+  UNION ALL SELECT id, 'child', peer_name, '', NULL, NULL, 0, updated_at, created_at, state_json FROM family_limits
+    WHERE NOT EXISTS (SELECT 1 FROM family_links))`;
 
 export const newFamilyId = (prefix: 'fam' | 'rem'): string => `${prefix}_${bytesToHex(randomBytes(6))}`;
 
@@ -64,9 +68,10 @@ export class Links {
 
   /** Oldest first. */
   all(): StoredLink[] {
-    return this.#store.db.all<LinkRow>(`${LINKS} ORDER BY created_at, id`).map(linkFromRow);
+    return this.#store.db.all<LinkRow>(`${LINKS} ORDER BY createdAt, id`).map(linkFromRow);
   }
 
+  /** Those that this device takes to the relay itself */
   ids(): string[] {
     const rows = this.#store.db.all<{ id: string }>('SELECT id FROM family_links ORDER BY created_at, id');
     return rows.map(({ id }) => id);
@@ -85,10 +90,7 @@ export class Links {
 
   /** The policy that this device is under. */
   policyInForce(): FamilyPolicy | null {
-    const rows = this.#store.db.all<LinkRow>(
-      `${LINKS} WHERE role = 'child' AND key != '' ORDER BY created_at DESC`,
-    );
-    return rows.map(linkFromRow).find(({ policy }) => policy)?.policy ?? null;
+    return this.all().find(({ role, policy }) => role === 'child' && policy)?.policy ?? null;
   }
 
   add(link: Pick<StoredLink, 'id' | 'role' | 'peerName' | 'createdAt'>, notes: LinkNotes): void {
@@ -138,10 +140,11 @@ export class Links {
     if (epoch !== this.notes(id).epoch) this.note(id, { epoch });
   }
 
-  /** Its reminders go with it. */
+  /** Its reminders go with it, and the limits of the child's other devices. */
   delete(id: string): void {
     this.#store.transaction(() => {
-      this.#store.db.run('DELETE FROM family_links WHERE id = ?', id);
+      for (const table of ['family_links', 'family_limits'])
+        this.#store.db.run(`DELETE FROM ${table} WHERE id = ?`, id);
       this.#store.deleteKv(notesKey(id));
     });
   }

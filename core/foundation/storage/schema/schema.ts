@@ -719,6 +719,27 @@ export const SCHEMA_SCRIPTS: readonly string[] = [
   `
   ${LATER_THAN_KNOWN}
   `,
+
+  // 22: a guardian's limits hold on each of the child's devices
+  `
+  CREATE TABLE family_limits (
+    -- The link's
+    id TEXT PRIMARY KEY,
+    peer_name TEXT NOT NULL,
+    state_json TEXT NOT NULL,
+    created_at TEXT NOT NULL,
+    -- When the guardian was last heard from
+    updated_at TEXT NOT NULL
+  );
+  ${syncTriggersSql(['family_limits'])}
+  CREATE TRIGGER family_limits_travel AFTER UPDATE OF state_json, last_seen_at ON family_links
+  WHEN new.role = 'child' AND new.state_json != '{}'
+  BEGIN
+    INSERT OR REPLACE INTO family_limits
+    VALUES (new.id, new.peer_name, new.state_json, new.created_at, ifnull(new.last_seen_at, new.created_at));
+  END;
+  UPDATE family_links SET state_json = state_json;
+  `,
 ];
 
 export const SCHEMA_VERSION = SCHEMA_SCRIPTS.length;

@@ -16,6 +16,7 @@ export const SYNCED_TABLES = [
   'lesson_tombstones',
   'documents',
   'read_marks',
+  'family_limits',
 ] as const;
 
 export type SyncedTable = (typeof SYNCED_TABLES)[number];
