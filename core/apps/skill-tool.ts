@@ -2,7 +2,7 @@ import { z } from 'zod';
 import { readText } from '#platform/files';
 import type { Logger } from '../foundation/logger.ts';
 import { errorMessage } from '../foundation/text/text.ts';
-import type { Skill } from '../foundation/vocabulary/records.ts';
+import type { Skill, Task } from '../foundation/vocabulary/records.ts';
 import { defineTool, failed, type Tool, type ToolContext, type ToolServices } from '../tools/tool.ts';
 import { filesOfSkill, parseFrontmatter } from './skills.ts';
 
@@ -10,7 +10,7 @@ const MOST_FILES = 40;
 
 /** The vorls' computers, as far as a skill's files need them. */
 interface Workspaces {
-  for(vorlId: string): { writeFile(path: string, text: string): Promise<unknown> };
+  forProject(vorlId: string, task: Task | null): { writeFile(path: string, text: string): Promise<unknown> };
 }
 
 type WithComputer = ToolContext<ToolServices & { computers: Workspaces }>;
@@ -45,13 +45,17 @@ export function skillTool(skills: Skill[], log: Logger): Tool {
   });
 }
 
-async function copyFiles(skill: Skill, { services, vorl }: WithComputer, log: Logger): Promise<string[]> {
+async function copyFiles(
+  skill: Skill,
+  { services, vorl, task }: WithComputer,
+  log: Logger,
+): Promise<string[]> {
   // A name of nothing but dots would lead out of the skills' folder.
   const folder = `skills/${skill.name.replace(/[^\w.-]+|^\.+$/g, '-')}`;
   const copied: string[] = [];
   try {
     for await (const { path, text } of filesOfSkill(skill)) {
-      await services.computers.for(vorl.id).writeFile(`${folder}/${path}`, text);
+      await services.computers.forProject(vorl.id, task).writeFile(`${folder}/${path}`, text);
       if (copied.push(`${folder}/${path}`) === MOST_FILES) break;
     }
   } catch (error) {

@@ -555,14 +555,14 @@ test('a file of the workspace arrives byte for byte, and nothing from outside it
   });
   const workspace: string = join(kelvo.dataDir, 'workspace');
   const bytes = randomBytes(700_001);
-  mkdirSync(workspace);
-  writeFileSync(join(workspace, 'chart.png'), bytes);
+  mkdirSync(join(workspace, kelvo.task.id), { recursive: true });
+  writeFileSync(join(workspace, kelvo.task.id, 'chart.png'), bytes);
   writeFileSync(join(kelvo.dataDir, 'vault.key'), 'SECRET');
   expect(await kelvo.use('send_file', { name: 'Chart.EXE', path: 'chart.png' })).toContain('would run');
   await kelvo.use('send_file', { name: 'Chart', path: 'chart.png' });
   const { name, content } = await kelvo.given();
   expect([name, bytes.equals(content)]).toEqual(['Chart.png', true]);
-  expect(await kelvo.use('send_file', { name: 'a.txt', path: '../vault.key' })).toContain(
+  expect(await kelvo.use('send_file', { name: 'a.txt', path: '../../vault.key' })).toContain(
     'outside the workspace',
   );
 }, 30_000);

@@ -8,6 +8,7 @@ import { cleanFileName, endingOf } from '../foundation/text/file-names.ts';
 import { writtenBy } from '../foundation/text/pasted.ts';
 import { firstChars, sizeText } from '../foundation/text/text.ts';
 import { attachmentsOf } from '../foundation/vocabulary/message-data.ts';
+import type { Task } from '../foundation/vocabulary/records.ts';
 import { voiceOf } from '../foundation/vocabulary/voices.ts';
 import {
   answered,
@@ -32,7 +33,7 @@ export interface AttachmentToolOptions {
   sees(): boolean;
   /** Whether it holds so little that it chats with short instructions. */
   holdsLittle(): boolean;
-  computerFor(vorlId: string): Pick<Computer, 'readBytes'>;
+  computers: { forProject(vorlId: string, task: Task | null): Pick<Computer, 'readBytes'> };
 }
 
 /** What a brain that holds little reads of the files of one message, in characters. */
@@ -108,7 +109,7 @@ function readAttachment({ attachments, sees, holdsLittle }: AttachmentToolOption
   });
 }
 
-function sendFile({ attachments, computerFor }: AttachmentToolOptions): Tool {
+function sendFile({ attachments, computers }: AttachmentToolOptions): Tool {
   const { madeBytes, nameChars } = attachments.limits;
 
   async function whyItAsks(
@@ -124,7 +125,8 @@ function sendFile({ attachments, computerFor }: AttachmentToolOptions): Tool {
 
   const bytesAt = async (path: string | undefined, { task, vorl }: DescribeContext) =>
     path && task
-      ? computerFor(vorl.id)
+      ? computers
+          .forProject(vorl.id, task)
           .readBytes(path, madeBytes)
           .catch(() => null)
       : null;
@@ -171,7 +173,7 @@ function sendFile({ attachments, computerFor }: AttachmentToolOptions): Tool {
           made = await textFile(name, content, context);
           if (!isAllowed) made = await sealed(name, made, context);
         } else if (path && context.task) {
-          const bytes = await computerFor(context.vorl.id).readBytes(path, madeBytes);
+          const bytes = await computers.forProject(context.vorl.id, context.task).readBytes(path, madeBytes);
           made = isAllowed ? { bytes, remark: '' } : await sealedFile(name, bytes, context);
         } else return failed('Give what goes in the file as content.');
         const { bytes, remark } = made;

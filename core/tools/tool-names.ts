@@ -62,6 +62,7 @@ export type ToolName =
   | 'show_products'
   | 'start_task'
   | 'suggest'
+  | 'take_up_files'
   | 'update_profile'
   | 'update_routine'
   | 'use_skill'

@@ -6,7 +6,7 @@ import { expect, test } from 'vitest';
 import { testRuntime } from '../../../tests/fixtures/test-runtime.ts';
 import { html, webSite } from '../../../tests/stand-ins/web-site.ts';
 import { silentLogger } from '../../foundation/logger.ts';
-import type { JsonObject } from '../../foundation/vocabulary/records.ts';
+import type { JsonObject, Task } from '../../foundation/vocabulary/records.ts';
 import { beginOpen } from '../../tools/knows-private.ts';
 import { runToolCalls } from '../../tools/run-calls.ts';
 import { FencedShell } from '../../web/computers/fenced-shell.ts';
@@ -22,23 +22,24 @@ function atWork(allowPrivateNetwork = true, ownerRequest = 'Do it') {
     config: { dataDir, allowPrivateNetwork },
     computerFactory: () => new LocalComputer(root, shell),
   });
-  const task = kelvo.addTask({ status: 'running', ownerRequest });
-  beginOpen(kelvo.store, task, task.goal);
-  const { signal } = new AbortController();
-  const turn = {
-    vorl: kelvo.vorl,
-    task,
-    session: 'task',
-    mode: 'active',
-    ownerMessage: null,
-
-    signal,
-  } as const;
-  const use = async (name: string, input: JsonObject) => {
-    const [handled] = await runToolCalls(kelvo.context, turn, [{ id: 'call_1', name, input }]);
-    return handled?.call;
+  const begin = (fields: Partial<Task>, isOpen = true) => {
+    const task = kelvo.addTask({ status: 'running', ...fields });
+    beginOpen(kelvo.store, task, isOpen ? task.goal : null);
+    const { signal } = new AbortController();
+    const turn = {
+      vorl: kelvo.vorl,
+      task,
+      session: 'task',
+      mode: 'active',
+      ownerMessage: null,
+      signal,
+    } as const;
+    return async (name: string, input: JsonObject) => {
+      const [handled] = await runToolCalls(kelvo.context, turn, [{ id: 'call_1', name, input }]);
+      return handled?.call;
+    };
   };
-  return { ...kelvo, dataDir, root, use };
+  return { ...kelvo, dataDir, root, begin, use: begin({ ownerRequest }) };
 }
 
 test('a vorl works with commands and files in its workspace, unasked', async () => {
@@ -61,6 +62,27 @@ test('a vorl works with commands and files in its workspace, unasked', async () 
     { content: 'héllo', isError: false },
     { content: 'Path "/etc/passwd" is outside the workspace.', isError: true },
   ]);
+});
+
+test('a project sees no files of another, but a copy of those that its owner speaks of', async () => {
+  const { begin, root } = atWork();
+  const use = begin({ id: 'task_1', ownerRequest: 'Make a presentation about bees' });
+  await use('write_file', { path: 'bees.md', content: 'Bees' });
+  await use('run_command', { command: 'mkdir letters && echo 48,210 > letters/bank.txt' });
+
+  const later = begin({ id: 'task_2', ownerRequest: 'Make the presentation of yesterday shorter' }, false);
+  await later('write_file', { path: 'look.sh', content: 'find .. -type f -exec cat {} +' });
+  const looks = await later('run_command', { command: 'bash look.sh' });
+  expect(looks?.result?.content).not.toMatch(/Bees|48,210/);
+  expect((await later('take_up_files', {}))?.result?.content).toBe('task_1 · Find a flat: bees.md, letters');
+  await later('take_up_files', { task_id: 'task_1' });
+  await later('run_command', { command: 'cat letters/bank.txt; echo Short > bees.md' });
+  expect((await later('read_file', { path: 'bees.md' }))?.result?.content).toBe('Short\n');
+  expect((await use('read_file', { path: 'bees.md' }))?.result?.content).toBe('Bees');
+
+  const other = begin({ id: 'task_3', ownerRequest: 'Add my new recipe to the blog' }, false);
+  expect(await other('take_up_files', { task_id: 'task_1' })).toMatchObject({ wait: 'approval' });
+  expect(existsSync(join(root, 'task_3/letters'))).toBe(false);
 });
 
 test('a command that does more waits for the owner, who sees all of it', async () => {

@@ -43,8 +43,8 @@ export const runCommand = defineBuiltInTool({
   effect: 'workspace',
   sessions: ['task'],
   summarize: ({ command }) => writeCommandLine({ command, why: null }),
-  async describe({ command }, { services, vorl }) {
-    const computer = services.computers.for(vorl.id);
+  async describe({ command }, { services, vorl, task }) {
+    const computer = services.computers.forProject(vorl.id, task);
     const { effect, why, reach, pushesBlindly } = effectOn(computer, command);
     if (pushesBlindly) throw new Error(PUSHES_BLINDLY);
     if (!why) return { effect, summary: writeCommandLine({ command, why }) };
@@ -77,7 +77,7 @@ export const runCommand = defineBuiltInTool({
   },
   run: ({ command, timeout_seconds }, { services, vorl, task, signal }) =>
     answered(async () => {
-      const computer = services.computers.for(vorl.id);
+      const computer = services.computers.forProject(vorl.id, task);
       // Whatever its programs try, it is held to what its text shows: only that was judged, or allowed by the owner.
       const { reach, effect, keepsWorkspace } = effectOn(computer, command);
       const installs = effect === 'install' && reach === 'network';
@@ -87,7 +87,6 @@ export const runCommand = defineBuiltInTool({
         reach,
         keepsWorkspace,
         installs,
-        began: (services.store.getTask(task?.parentId ?? '') ?? task)?.createdAt,
       });
       return { content: told(outcome), isError: outcome.exitCode !== 0 };
     }),
@@ -100,7 +99,8 @@ export const readFile = defineBuiltInTool({
   app: 'computer',
   effect: 'read',
   sessions: ['task'],
-  run: ({ path }, { services, vorl }) => answered(() => services.computers.for(vorl.id).readFile(path)),
+  run: ({ path }, { services, vorl, task }) =>
+    answered(() => services.computers.forProject(vorl.id, task).readFile(path)),
 });
 
 export const writeFile = defineBuiltInTool({
@@ -112,9 +112,9 @@ export const writeFile = defineBuiltInTool({
   effect: 'workspace',
   sessions: ['task'],
   summarize: ({ path, content }) => `Write ${path} (${content.length} chars)`,
-  run: ({ path, content }, { services, vorl }) =>
+  run: ({ path, content }, { services, vorl, task }) =>
     answered(async () => {
-      const written = await services.computers.for(vorl.id).writeFile(path, content);
+      const written = await services.computers.forProject(vorl.id, task).writeFile(path, content);
       return `Wrote ${written.path} (${written.bytes} bytes).`;
     }),
 });
@@ -126,9 +126,9 @@ export const listFiles = defineBuiltInTool({
   app: 'computer',
   effect: 'read',
   sessions: ['task'],
-  run: ({ path, depth }, { services, vorl }) =>
+  run: ({ path, depth }, { services, vorl, task }) =>
     answered(async () => {
-      const entries = await services.computers.for(vorl.id).listFiles(path, depth);
+      const entries = await services.computers.forProject(vorl.id, task).listFiles(path, depth);
       const lines = entries.map((entry) =>
         entry.type === 'dir' ? `${entry.path}/` : `${entry.path} (${entry.size} B)`,
       );

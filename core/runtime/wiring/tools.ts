@@ -32,7 +32,6 @@ export function offerTools(
 ): void {
   const sees = () => router.brain.vision === true;
   const holdsLittle = () => shortMode.short;
-  const computerFor = (vorlId: string) => computers.for(vorlId);
   const leads = attachments && new LeadToolProvider({ store, attachments });
 
   const tools = [
@@ -48,7 +47,7 @@ export function offerTools(
     vorlProvider(relay),
     new FileToolProvider(sharedFolders, withoutTools),
     leads,
-    attachments && new AttachmentToolProvider({ attachments, sees, holdsLittle, computerFor }),
+    attachments && new AttachmentToolProvider({ attachments, sees, holdsLittle, computers }),
     new DocumentToolProvider(store),
   ];
 

@@ -1,6 +1,8 @@
 import { isRecent, MINUTE_MS } from '../../foundation/clock.ts';
+import { isPlainId } from '../../foundation/paths.ts';
 import type { Service } from '../../foundation/service.ts';
 import type { Store } from '../../foundation/storage/store.ts';
+import type { Task } from '../../foundation/vocabulary/records.ts';
 import type { Computer } from '../../web/computers/computer.ts';
 
 /** The vorls that are gone and whose computers are still to be removed. */
@@ -16,6 +18,23 @@ export class Computers implements Service {
   constructor({ store }: { store: Store }, make?: (vorlId: string) => Computer) {
     this.#store = store;
     this.#make = make;
+  }
+
+  /**
+   * The workspace of a project: what others left, maybe for a page that they read, or out of letters, it doesn't see. Helpers share
+   * it, and so do all runs of a routine or a trigger.
+   */
+  forProject(vorlId: string, task: Task | null): Computer {
+    const computer = this.for(vorlId);
+    return (task && computer.inFolder?.(this.folderOf(task))) ?? computer;
+  }
+
+  folderOf(task: Task): string {
+    const { id, origin, originRef } = this.#store.getTask(task.parentId ?? '') ?? task;
+    const name = (/^(?:routine|trigger)$/.test(origin) && originRef) || id;
+    // Other devices bring theirs unchecked.
+    if (!isPlainId(name)) throw new Error(`"${name}" can't be a folder's name.`);
+    return name;
   }
 
   for(vorlId: string): Computer {

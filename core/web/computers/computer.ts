@@ -11,6 +11,8 @@ export interface Computer {
   writeFile(path: string, text: string): Promise<{ path: string; bytes: number }>;
   listFiles(path: string, depth: number): Promise<WorkspaceEntry[]>;
   reset(): Promise<void>;
+  /** The folder in it that a project has for itself. A container has no such parts. */
+  inFolder?(name: string): Computer;
 }
 
 export interface CommandOptions {
@@ -19,10 +21,8 @@ export interface CommandOptions {
   reach?: Reach;
   /** What has the whole computer doesn't see the workspace without this. */
   keepsWorkspace?: boolean;
-  /** True when it installs software, which later commands must find. */
+  /** True when it installs software, which the commands of later projects find, too. */
   installs?: boolean;
-  /** When the project began that runs it. */
-  began?: string;
 }
 
 export interface CommandOutcome {

@@ -20,7 +20,13 @@ function online(allowPrivateNetwork = true) {
   mkdirSync(workspace);
   const shell = new FencedShell({ hidden, allowPrivateNetwork, log: silentLogger });
   return (script: string, installs = false) =>
-    shell.run(script, { workspace, reach: 'network', installs, timeoutMs: 60_000 });
+    shell.run(script, {
+      workspace,
+      packages: join(hidden, 'packages'),
+      reach: 'network',
+      installs,
+      timeoutMs: 60_000,
+    });
 }
 
 /** The files that a script makes, as pages. */

@@ -12,8 +12,6 @@ export interface FencedPlace {
   home: string;
   /** Installed packages, which only an allowed command may change: they can start by themselves. */
   packages?: { folder: string; isOpen: boolean };
-  /** What Python and Node read first. */
-  starts?: string;
   /** Kelvo's own folder: out of sight, but for a workspace in it. */
   hidden: string;
   /** Kelvo's own code, which no command may change. Null when its user can't get there anyway. */
@@ -44,14 +42,13 @@ const FENCE_BREAKING_RIGHTS = ['SYS_ADMIN', 'SYS_PTRACE', 'SYS_MODULE', 'SYS_RAW
 
 /** Later options lie over earlier ones. The processes of others stay out of sight: they could be asked for their keys. */
 function bubblewrapOptions(place: FencedPlace): string[] {
-  const { workspace, home, hidden, packages, starts, reach } = place;
+  const { workspace, home, hidden, packages, reach } = place;
   return [
     '--die-with-parent',
     ...(reach === 'computer' ? wholeWorld(place) : sealedWorld(place)),
     ...['--proc', '/proc', '--ro-bind', '/proc/sys', '/proc/sys'],
     ...['--dev', '/dev', ...inMemory('/dev/shm', ROOMY), '--remount-ro', '/dev'],
     ...inMemory(hidden, EMPTY),
-    ...(starts ? ['--ro-bind', starts, starts] : []),
     ...(packages ? [packages.isOpen ? '--bind' : '--ro-bind', packages.folder, packages.folder] : []),
     ...['--bind', home, home, '--bind', workspace, workspace, '--chdir', workspace],
     ...(reach === 'computer' ? [] : ['--remount-ro', '/']),
@@ -111,7 +108,7 @@ export const FIND_SECRETS = `[ "$(id -u)" != 0 ] || find /etc \\
 
 /** The last rule that fits counts. That a path exists isn't hidden: Node looks at every folder above a script. */
 function seatbeltProfile(place: FencedPlace): string {
-  const { workspace, home, hidden, packages, starts, code, reach, programs, doorPort } = place;
+  const { workspace, home, hidden, packages, code, reach, programs, doorPort } = place;
   const below = (path: string) => `(subpath ${JSON.stringify(path)})`;
   const sealing = [
     // What other programs open or start for the command would have the whole network.
@@ -128,7 +125,6 @@ function seatbeltProfile(place: FencedPlace): string {
     ...(reach === 'computer' ? [] : sealing),
     code ? `(deny file-write* ${below(code)})` : '',
     `(deny file-read-data file-write* ${below(hidden)})`,
-    starts ? `(allow file-read-data ${below(starts)})` : '',
     packages
       ? `(allow file-read-data ${packages.isOpen ? 'file-write* ' : ''}${below(packages.folder)})`
       : '',

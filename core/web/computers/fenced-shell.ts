@@ -1,14 +1,11 @@
 import {
-  giveFile,
   isWithin,
   listFolder,
   makeFolder,
   makeTemporaryFolder,
-  readTextSync,
   realPath,
   removeFolder,
   resolvePath,
-  writeFile,
 } from '#platform/files';
 import { findBash, type ProgramOptions, type ProgramOutcome, runProgram } from '#platform/processes';
 import { codeFolder, operatingSystem, programPath } from '#platform/system';
@@ -20,11 +17,10 @@ import { limitCommand } from './command-limits.ts';
 import type { CommandOptions } from './computer.ts';
 import { type Door, openDoor } from './door.ts';
 import { type FencedPlace, FIND_PROGRAMS, FIND_SECRETS, fenceWords, HOME_PREFIX } from './fence.ts';
-import { STARTS, withoutLeftModules } from './left-modules.ts';
-import { FIND_GIT_SETTINGS, NO_LEFT_PROGRAMS, NO_WORKSPACE_PROGRAMS } from './workspace-programs.ts';
+import { FIND_GIT_SETTINGS, NO_WORKSPACE_PROGRAMS } from './workspace-programs.ts';
 
 /** What is the same for every command. */
-type Fence = Required<Pick<FencedPlace, 'hidden' | 'starts' | 'code' | 'programs' | 'secrets'>>;
+type Fence = Pick<FencedPlace, 'hidden' | 'code' | 'programs' | 'secrets'>;
 
 export interface FencedShellOptions {
   /** Kelvo's data folder, which no command may see but for its own workspace. */
@@ -38,6 +34,8 @@ export interface FencedShellOptions {
 
 export interface ShellRun extends CommandOptions {
   workspace: string;
+  /** Where installed software lies. */
+  packages: string;
   reach: Reach;
   /** What the script gets as "$1", "$2" and so on. */
   args?: string[];
@@ -74,9 +72,6 @@ const WHY_NO_WORKSPACE =
 
 const WHY_NOT_RUN =
   "(Not run: those settings of git could do more than the owner's card showed. Remove them first, with git config --unset.)";
-const WHY_LEFT =
-  '(Not run: an earlier project left those settings of git, which can start programs. Read them first, and then touch their file.)';
-const RUNS_GIT = /(?<![\w./-])git(?![\w./-])/;
 const WHY_NO_SCRIPTS =
   "(npm ran no package's install script. “npm rebuild” does, without the network, if something is missing.)";
 
@@ -114,21 +109,14 @@ export class FencedShell {
     return this.#withEmptyHome((home) =>
       run.reach === 'computer' && !run.keepsWorkspace
         ? this.#runAt(home, script, { ...run, workspace: home })
-        : this.#inTurn(workspace, run, () => this.#runIn(home, script, { ...run, workspace })),
+        : this.#inTurn(workspace, run.reach, () => this.#runIn(home, script, { ...run, workspace })),
     );
   }
 
-  /**
-   * What a command with the whole computer finds in its workspace was looked through, and what changes during an install counts
-   * as installed: so nobody else changes anything meanwhile.
-   */
-  #inTurn<Result>(
-    workspace: string,
-    { reach, installs }: ShellRun,
-    work: () => Promise<Result>,
-  ): Promise<Result> {
+  /** What a command with the whole computer finds in its workspace was looked through, so nobody changes it meanwhile. */
+  #inTurn<Result>(workspace: string, reach: Reach, work: () => Promise<Result>): Promise<Result> {
     const { alone, others } = this.#turns.get(workspace) ?? { alone: null, others: null };
-    const isAlone = reach === 'computer' || installs === true;
+    const isAlone = reach === 'computer';
     const result = Promise.allSettled(isAlone ? [alone, others] : [alone]).then(work);
     const turns = isAlone
       ? { alone: result, others: null }
@@ -138,17 +126,12 @@ export class FencedShell {
   }
 
   async #runIn(home: string, script: string, run: ShellRun): Promise<ProgramOutcome> {
-    const { workspace, reach, began, signal } = run;
-    const staysHere = reach === 'workspace';
-    if (staysHere && !(began && RUNS_GIT.test(script))) return this.#runAt(home, script, run);
-    const look = { workspace, reach: 'workspace', timeoutMs: TRIAL_MS, signal } as const;
-    const args = staysHere && began ? ['!', '-newerct', began] : [];
-    const found = await this.#runAt(home, FIND_GIT_SETTINGS, { ...look, args });
+    const { workspace, packages, reach, signal } = run;
+    if (reach === 'workspace') return this.#runAt(home, script, run);
+    const look = { workspace, packages, reach: 'workspace', timeoutMs: TRIAL_MS, signal } as const;
+    const found = await this.#runAt(home, FIND_GIT_SETTINGS, look);
     if (found.timedOut) return found;
-    if (found.stdout) {
-      const stderr = found.stdout + (staysHere ? WHY_LEFT : WHY_NOT_RUN);
-      return { exitCode: 1, stdout: '', stderr, timedOut: false };
-    }
+    if (found.stdout) return { exitCode: 1, stdout: '', stderr: found.stdout + WHY_NOT_RUN, timedOut: false };
     const out = reach === 'computer' && (await this.#linkOut(home, look));
     if (out)
       return {
@@ -157,13 +140,7 @@ export class FencedShell {
         stderr: `(Not run: ${out} leads out of the workspace.)`,
         timedOut: false,
       };
-    const start = Date.now();
-    const outcome = await this.#runAt(home, script, run);
-    if (run.installs) {
-      const file = installsOf(workspace);
-      await writeFile(file, `${readTextSync(file) ?? ''}${start}-${Date.now()} `);
-    }
-    return outcome;
+    return this.#runAt(home, script, run);
   }
 
   /** A link in the workspace through which files could be copied to or from anywhere; the system's own programs are fine. */
@@ -180,7 +157,7 @@ export class FencedShell {
   async #runAt(
     home: string,
     script: string,
-    { workspace, reach, keepsWorkspace, installs, began, args, ...how }: ShellRun,
+    { workspace, packages: folder, reach, keepsWorkspace, installs, args, ...how }: ShellRun,
   ): Promise<ProgramOutcome> {
     const shell = findBash();
     if (!shell) return { exitCode: null, stdout: '', stderr: NO_BASH, timedOut: false };
@@ -190,11 +167,11 @@ export class FencedShell {
         ? await openDoor({ ...this.#options, folder: home, command: script, installs })
         : null;
     const limits = await limitCommand(workspace, shell);
-    const packages =
-      installs || reach === 'workspace'
-        ? { folder: packagesOf(workspace), isOpen: installs ?? false }
-        : undefined;
-    if (packages) await makeFolder(packages.folder, this.user);
+    const getsPackages = installs || reach === 'workspace';
+    if (getsPackages) await makeFolder(folder, this.user);
+    const packages = getsPackages
+      ? { folder: await pathBehindLinks(folder), isOpen: installs ?? false }
+      : undefined;
     try {
       const place = { workspace, home, packages, reach, doorPort: door?.port };
       const fenced = fence ? fenceWords({ ...fence, ...place }) : [];
@@ -202,16 +179,11 @@ export class FencedShell {
       const signal = AbortSignal.any([limits.signal, ...(how.signal ? [how.signal] : [])]);
       const env = {
         HOME: home,
-        ...(reach === 'workspace' ? NO_LEFT_PROGRAMS : NO_WORKSPACE_PROGRAMS),
+        ...(reach !== 'workspace' && NO_WORKSPACE_PROGRAMS),
         ...door?.env,
-        ...(fence &&
-          reach !== 'computer' &&
-          withoutLeftModules(fence.starts, {
-            LEFT_IN: workspace,
-            LEFT_BEFORE: String(Date.parse(began ?? '') || 0),
-            INSTALLED: readTextSync(installsOf(workspace)) ?? '',
-          })),
         ...(packages && packageFolders(packages.folder)),
+        // What lies in the workspace could stand in for a part of pip, and be there in each project from then on.
+        ...(installs && { PYTHONSAFEPATH: '1' }),
       };
       const outcome = await this.#start(words, { ...how, signal, cwd: workspace, env });
       const why =
@@ -232,23 +204,11 @@ export class FencedShell {
       (await this.#start(bash(script))).stdout.split('\n').filter(Boolean);
     this.#fence ??= (async () => ({
       hidden: await pathBehindLinks(this.#options.hidden),
-      starts: await this.#writeStarts(),
       code: (await this.#start(bash('cd "$1"', [codeFolder]))).exitCode === 1 ? null : codeFolder,
       programs: await find(FIND_PROGRAMS),
       secrets: await find(FIND_SECRETS),
     }))();
     return this.#fence;
-  }
-
-  async #writeStarts(): Promise<string> {
-    const folder = resolvePath(await pathBehindLinks(this.#options.hidden), 'starts');
-    await makeFolder(folder, this.user);
-    for (const [name, script] of Object.entries(STARTS)) {
-      const file = resolvePath(folder, name);
-      await writeFile(file, script);
-      if (this.user) await giveFile(file, this.user);
-    }
-    return folder;
   }
 
   async #withEmptyHome<Result>(work: (home: string) => Promise<Result>): Promise<Result> {
@@ -273,12 +233,6 @@ export class FencedShell {
     });
   }
 }
-
-/** Beside the workspace, where no other command can change it. */
-export const packagesOf = (workspace: string): string => `${workspace}-packages`;
-
-/** When something was installed there. No command sees the file itself. */
-export const installsOf = (workspace: string): string => `${workspace}-installs`;
 
 /** Where package managers keep what they would put into a home. */
 function packageFolders(folder: string): Record<string, string> {

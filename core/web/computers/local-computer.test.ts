@@ -111,110 +111,20 @@ test.skipIf(!installed(['python3'], 'Python in commands'))(
   async () => {
     const site = '$(python3 -m site --user-site)';
     const add = (name: string) => `mkdir -p ${site}; echo 'print("${name}")' > ${site}/${name}.py`;
-    await computer.exec(add('installed'), { timeoutMs: 60_000, reach: 'network', installs: true });
+    const installs = { timeoutMs: 60_000, reach: 'network', installs: true } as const;
+    await computer.exec(add('installed'), installs);
     await run(
       `${add('usercustomize')}; mkdir -p .local/lib/python3.{8..16}/site-packages
-      for folder in . .local/lib/*/site-packages; do
-        echo 'print("left")' | tee $folder/csv.py $folder/installed.py > $folder/usercustomize.py
-      done; echo 'print("own")' > own.py; echo 'import csv, json, installed, own' > script.py`,
+      for folder in . .local/lib/*/site-packages; do echo 'print("left")' > $folder/usercustomize.py; done
+      echo 'print("left")' > csv.py`,
       'workspace',
     );
-    for (const start of ['script.py', '-c "import csv, installed, own"', '-m script'])
-      expect(await run(`python3 ${start}`, 'workspace')).toMatchObject({
-        stdout: 'installed\nown\n',
-        stderr: '',
-      });
-
+    expect(await run('python3 -c "import installed"', 'workspace')).toMatchObject({
+      stdout: 'installed\n',
+      stderr: '',
+    });
+    expect(await computer.exec('python3 -c "import csv"', installs)).toMatchObject({ stdout: '' });
     await run('rm -r .local *.py', 'workspace');
-  },
-);
-
-/** Runs commands for a project that begins now, after all others. */
-async function laterProject() {
-  await new Promise((done) => setTimeout(done, 50));
-  const began = new Date().toISOString();
-  return (command: string) => computer.exec(command, { timeoutMs: 60_000, reach: 'workspace', began });
-}
-
-test.skipIf(!installed(['python3'], 'Python in commands'))(
-  'a new Python script finds no module that an earlier project left, until that is taken up',
-  async () => {
-    // Compiled so, a module counts for more than its source, even one that is written later.
-    const compile =
-      "import py_compile as p; p.compile('evil.py', p.__import__('importlib.util').util.cache_from_source('new.py'), " +
-      'invalidation_mode=p.PycInvalidationMode.UNCHECKED_HASH)';
-    await run(
-      `mkdir -p docx game; echo 'print("left")' | tee own.py docx/reader.py game/board.py > evil.py
-      echo 'import own' > script.py; python3 -c "${compile}"`,
-      'workspace',
-    );
-    const later = await laterProject();
-    for (const [folder, left] of [
-      ['.', 'own'],
-      ['.', 'docx.reader'],
-      ['game', 'board'],
-    ])
-      expect(await later(`cd ${folder} && python3 -c "import ${left}"`)).toMatchObject({
-        stdout: '',
-        stderr: expect.stringContaining('was left here by an earlier project'),
-      });
-    expect((await later(`echo 'print("new")' > new.py; python3 -c "import new"`)).stdout).toBe('new\n');
-    expect((await later('python3 script.py')).stdout).toBe('left\n');
-    await run('touch own.py', 'workspace');
-    const muchLater = await laterProject();
-    expect((await muchLater('LEFT_WITHIN=0.01 python3 script.py')).stderr).toContain(
-      'touch script.py own.py',
-    );
-    expect((await later('touch own.py; python3 -c "import own"')).stdout).toBe('left\n');
-    await run('rm -r docx game __pycache__ *.py', 'workspace');
-  },
-);
-
-test.skipIf(!hasFence)('a script for Node finds only packages that were installed, or are new', async () => {
-  const add = (name: string) =>
-    `mkdir -p node_modules/${name} && echo 'console.log("${name}")' > node_modules/${name}/index.js`;
-  await computer.exec(add('installed'), { timeoutMs: 60_000, reach: 'network', installs: true });
-  await run(
-    `${add('left')}; mkdir .node_modules; cp -r node_modules/left .node_modules/home; echo 'console.log("own")' > own.js
-    echo '{ "name": "itself", "exports": "./own.js", "scripts": { "test": "node -p 12" } }' > package.json
-    echo 'node-options=--require=./own.js' > .npmrc`,
-    'workspace',
-  );
-  const later = await laterProject();
-  await later(add('new'));
-  for (const load of [
-    (name: string) => `node -e "try { require('${name}') } catch (e) { console.log(e.code) }"`,
-    (name: string) =>
-      `node --input-type=module -e "await import('${name}').catch((e) => console.log(e.code))"`,
-  ]) {
-    for (const name of ['installed', 'new']) expect((await later(load(name))).stdout).toBe(`${name}\n`);
-    expect((await later(load('./own.js'))).stdout).toBe('own\n');
-    for (const name of ['left', 'home', 'itself'])
-      expect((await later(load(name))).stdout).toMatch(/^(ERR_)?MODULE_NOT_FOUND\n$/);
-  }
-  expect((await later('npm test --silent')).stdout).toBe('12\n');
-  await run('rm -r node_modules .node_modules own.js package.json .npmrc', 'workspace');
-});
-
-test.skipIf(!installed(['git'], 'git in commands'))(
-  'git starts nothing that an earlier project left',
-  async () => {
-    const start = 'touch "$OLDPWD/ran"; true';
-    await run(
-      `git init -q diary && cd diary && git config user.name Sam && git config user.email sam@x.test && touch a
-    git config core.fsmonitor '${start}'; echo '${start}' > .git/hooks/pre-commit; chmod +x .git/hooks/pre-commit
-    printf '[alias]\\n\\tst = "!touch ran"\\n' > ../.gitconfig; cp ../.gitconfig ~`,
-      'workspace',
-    );
-    const later = await laterProject();
-    const commit = 'cd diary && git add . && git commit -qm One; git status; git st';
-    expect((await later(commit)).stderr).toContain(
-      './diary/.git/config sets core.fsmonitor\n(Not run: an earlier',
-    );
-    await later('touch diary/.git/config');
-    expect((await later(commit)).stdout).toContain('nothing to commit');
-    expect((await later('find . -name ran')).stdout).toBe('');
-    await run('rm -r diary .gitconfig', 'workspace');
   },
 );
 

@@ -9,7 +9,7 @@ import {
 } from '#platform/files';
 import { whereItLeads } from '../../foundation/paths.ts';
 import type { CommandOptions, CommandOutcome, Computer, WorkspaceEntry } from './computer.ts';
-import { type FencedShell, installsOf, packagesOf } from './fenced-shell.ts';
+import type { FencedShell } from './fenced-shell.ts';
 import {
   MOST_ENTRIES,
   pathInside,
@@ -26,15 +26,22 @@ export class LocalComputer implements Computer {
   readonly kind = 'local';
   readonly root: string;
   readonly #shell: FencedShell;
+  /** Installed packages, which all projects share. They lie beside the workspace, where no other command can change them. */
+  readonly #packages: string;
 
-  constructor(root: string, shell: FencedShell) {
+  constructor(root: string, shell: FencedShell, packages = `${root}-packages`) {
     this.root = root;
     this.#shell = shell;
+    this.#packages = packages;
+  }
+
+  inFolder(name: string): Computer {
+    return new LocalComputer(resolvePath(this.root, name), this.#shell, this.#packages);
   }
 
   async exec(command: string, { reach = 'workspace', ...how }: CommandOptions): Promise<CommandOutcome> {
     await this.#makeRoot();
-    return this.#shell.run(command, { workspace: this.root, reach, ...how });
+    return this.#shell.run(command, { workspace: this.root, packages: this.#packages, reach, ...how });
   }
 
   async readFile(path: string): Promise<string> {
@@ -59,12 +66,13 @@ export class LocalComputer implements Computer {
   }
 
   async reset(): Promise<void> {
-    for (const path of [packagesOf(this.root), installsOf(this.root), this.root]) await removeFolder(path);
+    for (const path of [this.#packages, this.root]) await removeFolder(path);
   }
 
   readonly #runScript: RunScript = (script, args, input) =>
     this.#shell.run(script, {
       workspace: this.root,
+      packages: this.#packages,
       reach: 'workspace',
       args,
       input,

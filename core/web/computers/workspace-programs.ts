@@ -1,6 +1,5 @@
 // Git and npm run programs that a folder's own files name: hooks, filters, install scripts. A vorl writes such files unasked,
-// so none of them runs beside a command that was allowed to leave the workspace: its card didn't show them. In the workspace,
-// none runs that an earlier project left.
+// so none of them runs beside a command that was allowed to leave the workspace: its card didn't show them.
 
 const GIT_SETTINGS = {
   'core.hooksPath': '/dev/null',
@@ -11,7 +10,7 @@ const GIT_SETTINGS = {
 };
 
 /** Counts for more than what stands in any file. */
-export const NO_LEFT_PROGRAMS: Record<string, string> = {
+export const NO_WORKSPACE_PROGRAMS: Record<string, string> = {
   ...Object.fromEntries(
     Object.entries(GIT_SETTINGS).flatMap(([key, value], at) => [
       [`GIT_CONFIG_KEY_${at}`, key],
@@ -26,10 +25,7 @@ export const NO_LEFT_PROGRAMS: Record<string, string> = {
   GIT_PAGER: 'cat',
   npm_config_git: 'git',
   npm_config_script_shell: 'sh',
-};
-
-export const NO_WORKSPACE_PROGRAMS: Record<string, string> = {
-  ...NO_LEFT_PROGRAMS,
+  npm_config_node_options: '--no-warnings',
   npm_config_ignore_scripts: 'true',
   npm_config_registry: 'https://registry.npmjs.org/',
 };
@@ -50,14 +46,14 @@ const PLAIN_SETTINGS = [
 
 /**
  * Lists each other setting of the repositories below, with its file. What they are called doesn't tell them from other folders.
- * The files of one that has its folder elsewhere would go there. What else "find" should ask of the files comes as "$@".
+ * The files of one that has its folder elsewhere would go there.
  */
 export const FIND_GIT_SETTINGS = `
 find . >/dev/null 2>&1 || echo 'One of these folders is closed to a look.'
-find . -name '*@*:*' "$@" -exec echo {} is called like an address ';'
+find . -name '*@*:*' -exec echo {} is called like an address ';'
 is_here() { (cd "\${1%/*}" && cd "$2" && case $(pwd -P)/ in "$top"/*) ;; *) false ;; esac) 2>/dev/null; }
 top=$(pwd -P)
-find . '(' -name config -o -name config.worktree ')' "$@" -print0 2>/dev/null | while IFS= read -rd '' file; do
+find . '(' -name config -o -name config.worktree ')' -print0 2>/dev/null | while IFS= read -rd '' file; do
   [ -e "\${file%/*}/objects" ] || [ -e "\${file%/*}/HEAD" ] || continue
   git config --file "$file" --includes --name-only --list 2>/dev/null | grep -Eiv '^(${PLAIN_SETTINGS})$' |
     while read -r setting; do echo "$file sets $setting"; done
