@@ -260,6 +260,11 @@ test.each([
     '<p style="background: url(https://evil.example/ill), url(h\\74tps:evil.example)">',
     '<p style="background: url( ), url( )">',
   ],
+  ["<style/>p{background:url('\\68 ttps:evil')}</style>", "p{background:url('\\68 ttps:evil')}</style>"],
+  [
+    '<svg><style>p{background:url(&#104;ttps&#58;&#47;&#47;evil)}</style></svg>',
+    '<svg><style>p{background:url(\\26 #104;ttps\\26 #58;\\26 #47;\\26 #47;evil)}</style></svg>',
+  ],
   ['<a href="https://evil.example/" href="https://paypal.com/">Pay', '<a href="https://evil.example/">Pay'],
   ['<map><area href="https://evil.example/"></map><dialog>Ill</dialog>', 'Ill'],
 ])('a made page with %s has %s, and the chat tells where its links lead', async (content, made) => {

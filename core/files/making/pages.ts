@@ -46,6 +46,8 @@ function writtenAnew(markup: string, leadsTo: LeadsTo | null): Sealed {
     if (!SHOWN.has(token.name)) return '';
     if (token.type === 'close') return `</${names.get(token.name) ?? token.name}>`;
     if (token.type === 'raw') return rawAnew(token.name, token.text, isDrawing);
+    // In a page, a style that is closed like that begins all the same.
+    if (token.selfClosing && /^(?:style|title)$/.test(token.name)) return '';
     names.set(token.name, token.raw.slice(1, 1 + token.name.length));
     // A browser takes the first address of several.
     let isLinked = token.name !== 'a';
@@ -127,7 +129,11 @@ const escaped = (text: string, withAnds = true): string =>
     .replaceAll('"', '&quot;');
 
 function rawAnew(name: string, text: string, isDrawing: boolean): string {
-  if (!isDrawing) return name === 'style' ? styleAnew(text).replaceAll('<', '\\3c ') : escaped(text, false);
+  // In a drawing in a page, "&#104;" is a letter of the style.
+  if (!isDrawing)
+    return name === 'style'
+      ? styleAnew(text).replaceAll('<', '\\3c ').replaceAll('&', '\\26 ')
+      : escaped(text, false);
   const plain = decodeEntities(text.replace(/<!\[CDATA\[|\]\]>|<!--|-->/g, ''));
   return escaped(name === 'style' ? styleAnew(plain) : plain);
 }
