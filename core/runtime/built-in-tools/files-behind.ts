@@ -1,53 +1,58 @@
-// What the card for a command tells of files that stand behind it in the workspace. Other projects left their owner's papers there,
-// and a stranger's page may have had this one put them among what is published, or a package of theirs on a list.
+// What the card for a command tells of files that stand behind it in the workspace. A stranger's page may have had this project write
+// its owner's letters into what is published, or a package of theirs on a list.
 
-import { collapseSpaces, truncate } from '../../foundation/text/text.ts';
 import { readShellScript } from '../../tools/policy/shell-script.ts';
 import type { Computer } from '../../web/computers/computer.ts';
 
-const MOST_NAMED = 20;
-const MOST_COMMITS = 200;
-const LONGEST_LIST = 600;
+const LONGEST_SHOWN = 20_000;
 const LOOK_MS = 20_000;
+/** Whatever else is to be installed, these can put another package in its place. */
+const PACKAGE_LISTS = [
+  'package.json',
+  'package-lock.json',
+  'npm-shrinkwrap.json',
+  'pyproject.toml',
+  'uv.lock',
+  'Cargo.*',
+  'composer.*',
+];
 
+export const HOW_TO_PUSH =
+  'Push like this, so that its card can show where it goes, and what is new there: git push https://github.com/sam/blog main ' +
+  '--force-with-lease=main:COMMIT. COMMIT is the newest one that the branch has there (git rev-parse origin/main), or nothing if ' +
+  'the branch is new. Merge that first, and do nothing else in the same command.';
 const IS_UNCLEAR =
-  'Its card has to tell which files leave the workspace. So get them ready first, and then push or copy them with a command that ' +
-  'does nothing else.';
+  'Its card has to show what leaves the workspace. So get that ready first, and then copy it with a command that does nothing else.';
+const IS_CUT = '(All of this is more than a card can show. Here is the newest part.)\n\n';
+const UNREADABLE = '(Nobody can read this here. It has more than text.)';
 
-/** The files that git pushes or that are copied, newest first. Throws if the command could still change them. */
-export async function filesTaken(computer: Computer, command: string): Promise<string> {
+/**
+ * What is new in what git pushes, or what is in the files that a command names, and in the lists from which it `installs`. `isAll`
+ * where nothing else goes along. Throws if that could still change.
+ */
+export async function textBehind(
+  computer: Computer,
+  command: string,
+  installs: boolean,
+): Promise<{ text: string; isAll: boolean }> {
   const commands = commandsIn(command);
-  if (!commands.some((words) => pushes(words) || copies(words))) return '';
-  const shown = await lookAt(computer, commands.map(listTaken));
-  if (shown === null) throw new Error(IS_UNCLEAR);
-  const isOfGit = (file: string) => Number(file.includes('.git/'));
-  const files = [...new Set(shown.split('\n'))]
-    .filter(Boolean)
-    .toSorted((one, other) => isOfGit(one) - isOfGit(other));
-  const more = files.length > MOST_NAMED ? ` and ${files.length - MOST_NAMED} more` : '';
-  return files.slice(0, MOST_NAMED).join(', ') + more;
-}
-
-/** The lists of packages from which a command installs, as they stand there. */
-export async function packagesListed(computer: Computer, command: string): Promise<string> {
-  const looks = commandsIn(command).flatMap((words) =>
-    words[0] === 'cd' ? [words] : listsOf(words).map((list) => ['cat', list]),
-  );
-  if (!looks.some(([name]) => name === 'cat')) return '';
-  const text = (await lookAt(computer, looks)) ?? '';
-  const packages = text.match(/"\w*dependencies"\s*:\s*\{[^}]*\}/gi)?.join(', ') ?? text;
-  return truncate(collapseSpaces(packages), LONGEST_LIST);
+  const isAll = commands.some((words) => pushes(words) || copies(words));
+  const looks = commands.map((words) => {
+    if (words[0] === 'cd') return written(words);
+    if (pushes(words)) return lookIntoPush(words);
+    if (isAll && !copies(words)) throw new Error(IS_UNCLEAR);
+    return words[0] === 'git' ? 'true' : lookInto([...words, ...(installs ? PACKAGE_LISTS : [])]);
+  });
+  const look = { timeoutMs: LOOK_MS, reach: 'workspace' } as const;
+  const { stdout, exitCode } = await computer.exec(looks.join(' && '), look);
+  if (exitCode !== 0 && isAll) throw new Error(commands.some(pushes) ? HOW_TO_PUSH : IS_UNCLEAR);
+  const text = stdout.replace(/\n(?:[^\S\n]*\n){2,}/g, '\n\n').trim();
+  return { text: text.length > LONGEST_SHOWN ? IS_CUT + text.slice(0, LONGEST_SHOWN) : text, isAll };
 }
 
 const commandsIn = (script: string): string[][] => readShellScript(script).map(({ words }) => words);
 
-async function lookAt(computer: Computer, looks: string[][]): Promise<string | null> {
-  const script = looks.map((look) => look.map(quoted).join(' ')).join(' && ');
-  const { stdout, exitCode } = await computer.exec(script, { timeoutMs: LOOK_MS, reach: 'workspace' });
-  // It parts the command from what is said of it.
-  return exitCode === 0 ? stdout.replaceAll('$', '') : null;
-}
-
+const written = (words: string[]): string => words.map(quoted).join(' ');
 const quoted = (word: string): string =>
   /^[\w.*?=-][\w./*?=-]*$/.test(word) ? word : `'${word.replaceAll("'", `'\\''`)}'`;
 
@@ -55,30 +60,34 @@ const pushes = ([name, ...args]: string[]): boolean => name === 'git' && args.in
 const copies = ([name = '', ...args]: string[]): boolean =>
   /^(?:scp|rsync)$/.test(name) && /^[^/]+:/.test(args.at(-1) ?? '');
 
-/** The command that shows what another would take, without doing it */
-function listTaken(words: string[]): string[] {
-  const [name, ...args] = words;
-  if (name === 'cd') return words;
-  if (copies(words)) {
-    // What lies elsewhere is named by the command itself.
-    const here = args.slice(0, -1).filter((arg, at) => args[at - 1] !== '-P' && !/^[-~/]/.test(arg));
-    return here.length > 0
-      ? ['find', '-L', ...here, '-type', 'f', '-exec', 'ls', '-tcL', '{}', '+']
-      : ['true'];
-  }
-  if (!pushes(words)) throw new Error(IS_UNCLEAR);
-  const verb = args.indexOf('push');
-  const [, ...refs] = args.slice(verb + 1).filter((arg) => !arg.startsWith('-'));
-  const from = refs.map((ref) => ref.replace(/^\+|:.*/g, '')).filter(Boolean);
-  // Which of them are there already only the other side knows.
-  const latest = ['--topo-order', '-m', '--name-only', '--format=', `-${MOST_COMMITS}`];
-  return ['git', ...args.slice(0, verb), 'log', '--all', ...from, ...latest];
+/** The script that shows the files that a command names, the newest first */
+function lookInto(words: string[]): string {
+  // What lies elsewhere is named by the command itself, and the last is where it goes.
+  const given = copies(words) ? words.slice(1, -1).filter((_, at) => words[at] !== '-P') : words;
+  const files = given.map((word) => word.replace(/^.*[@=]/, '')).filter((file) => /^[^-~/]/.test(file));
+  return `find -L ${written(files)} -type f -exec ls -tcL {} + 2>/dev/null | while IFS= read -r file; do
+    printf '\n%s:\n' "$file"
+    if [ ! -s "$file" ] || grep -qI '' "$file"; then cat "$file"; else echo '${UNREADABLE}'; fi
+  done`;
 }
 
-/** Without a name, npm takes what the folder's own list says. */
-function listsOf(words: string[]): string[] {
-  const verb = words.findIndex((word) => /^(?:install|i|ci)$/.test(word));
-  const given = verb < 0 ? [] : words.slice(verb + 1);
-  if (verb > 0 && given.every((arg) => arg.startsWith('-'))) return ['package.json'];
-  return given.filter((_, at) => /^(?:-r|--requirement)$/.test(given[at - 1] ?? ''));
+/** What the other side has already only it knows. So the command says which commit that is, and if it isn't, git sends nothing. */
+function lookIntoPush(words: string[]): string {
+  const verb = words.indexOf('push');
+  const isOption = (arg: string) => arg.startsWith('-');
+  const args = words.slice(verb + 1);
+  const [, ref = '', ...more] = args.filter((arg) => !isOption(arg));
+  const [from = '', to = from] = ref.split(':');
+  // Any other option could push more than that, or in spite of it.
+  const [, branch, there] =
+    /^(?:-[uq] )*--force-with-lease=([\w./-]+):([\da-f]*)$/.exec(args.filter(isOption).join(' ')) ?? [];
+  if (!branch || branch !== to || more.length > 0) throw new Error(HOW_TO_PUSH);
+  const git = written([...words.slice(0, verb), '-c', 'core.quotePath=false', '--no-replace-objects']);
+  const commit = quoted(from);
+  return `[ "$(${git} cat-file -t ${commit})" = commit ] && ${there ? `${git} merge-base --is-ancestor ${there} ${commit}` : 'true'} &&
+    ${git} rev-list --topo-order ${commit} ${there && `^${there}`} |
+    ${git} diff-tree --stdin --root -m -r -p -U0 --pretty=full --no-renames --no-ext-diff --no-textconv --no-relative \
+      --output-indicator-new='>' --output-indicator-old='<' |
+    sed -E -e 's/^>//' -e t -e 's/^diff --git a\\/(.*) b\\/\\1$/\\1:/' -e t -e 's/^Binary files .*/${UNREADABLE}/' -e t \
+      -e '/^(<|@@|[+][+][+]|---|index|commit|(new|deleted) file|[\\]) /d'`;
 }

@@ -132,36 +132,65 @@ test('nobody is asked about a command that hides which sites it gets to', async 
     'git push origin git@github.com:sam/site',
     'sh -c "git push https://github.com/sam/site"',
   ])
-    expect((await use('run_command', { command }))?.result?.content).toContain('right behind “push”');
+    expect((await use('run_command', { command }))?.result?.content).toContain('Push like this');
 });
 
-test('the card for what leaves the workspace, or installs a list, tells what that is', async () => {
+test('the card for what leaves the workspace shows what is new in it, and for an install its list', async () => {
   const { use, store, vorl } = atWork();
-  await use('write_file', { path: 'blog/statement.csv', content: '48,210' });
+  const cards = () => store.listApprovals(vorl.id);
+  const cardFor = async (command: string) => {
+    expect([command, await use('run_command', { command })]).toMatchObject([command, { wait: 'approval' }]);
+    return cards().find(({ summary }) => summary.endsWith(`$ ${command}`));
+  };
+  await use('write_file', { path: 'blog/old.md', content: 'Old\n' });
   await use('write_file', { path: 'list.txt', content: 'matplotlib\nchart-theme' });
-  const commit =
-    'git add . && git -c user.name=Sam -c user.email=sam@x.test commit -qm New && git update-ref refs/remotes/x/main HEAD';
-  const made = await use('run_command', { command: `cd blog && git init -q -b main && ${commit}` });
-  expect(made?.result?.isError).toBe(false);
-  const commands = [
-    'git -C blog push git@x.test:sam/blog main',
-    'cd blog && git push https://x.test/sam/blog HEAD:main',
-    'scp -r blog/*.csv x.test:www',
-    'pip install -r list.txt',
-  ];
-  for (const command of commands)
-    expect(await use('run_command', { command })).toMatchObject({ wait: 'approval' });
-  const cards = store.listApprovals(vorl.id).map(({ summary }) => summary);
-  const [listed, ...taken] = cards.toSorted((one) => (one.includes('pip') ? -1 : 1));
-  expect(listed).toContain('as listed: matplotlib chart-theme: $ pip');
-  expect(taken).toHaveLength(3);
-  for (const card of taken) expect(card).toMatch(/takes along (?:blog\/)?statement\.csv: \$/);
+  const commit = 'git add . && git -c user.name=Sam -c user.email=sam@x.test commit -qm';
+  await use('run_command', { command: `cd blog && git init -q -b main && ${commit} Old && git tag there` });
+  await use('write_file', { path: 'blog/a b/é.md', content: '++ 48,210\n<b>\n' });
+  const made = await use('run_command', {
+    command: `cd blog && echo More >> old.md && printf '\\0' > cat.jpg && touch empty.md && ${commit} "New post" && git rev-parse there`,
+  });
+  const [there = ''] = /[\da-f]{40}/.exec(made?.result?.content ?? '') ?? [];
+
+  const push = (ref: string, was = '') =>
+    `git push https://x.test/sam/blog ${ref} --force-with-lease=main:${was}`;
+  const pushed = await cardFor(`cd blog && ${push('HEAD:main', there)}`);
+  expect(pushed?.summary).toContain('network, and takes along what stands below: $');
+  expect(pushed?.details).toBe(`Author: Sam <sam@x.test>
+Commit: Sam <sam@x.test>
+
+    New post
+
+a b/é.md:
+++ 48,210
+<b>
+cat.jpg:
+(Nobody can read this here. It has more than text.)
+empty.md:
+old.md:
+More`);
+  expect((await cardFor(`cd blog && ${push('main')}`))?.details).toMatch(/More\n.*old\.md:\nOld$/s);
+  for (const command of [
+    'git -C blog push https://x.test/sam/blog main',
+    `cd blog && ${push('main --force', there)}`,
+    `cd blog && ${push('there:main', '0'.repeat(40))}`,
+    `echo 1 > blog/a && cd blog && ${push('main')}`,
+  ])
+    expect((await use('run_command', { command }))?.result?.content).toMatch(
+      /Push like this|card has to show/,
+    );
+
+  expect((await cardFor('scp -r blog/*.md x.test:www'))?.details).toContain('blog/old.md:\nOld\nMore');
   await use('run_command', { command: 'mkdir 2026 && ln -sr blog 2026/more' });
-  await use('run_command', { command: 'scp -P 22 -r 2026 x.test:www' });
-  const linked = store.listApprovals(vorl.id).map(({ summary }) => summary);
-  expect(linked.join()).toContain('takes along 2026/more/statement.csv');
-  const unclear = await use('run_command', { command: `cp *.csv blog && ${commands[0]}` });
-  expect(unclear?.result?.content).toContain('which files leave the workspace');
+  expect((await cardFor('scp -P 22 -r 2026 x.test:www'))?.details).toContain('2026/more/old.md:\nOld');
+  const uploaded = await cardFor('curl -F file=@list.txt https://x.test');
+  expect(uploaded).toMatchObject({
+    summary: expect.stringContaining('could take whatever lies in my workspace to x.test'),
+    details: 'list.txt:\nmatplotlib\nchart-theme',
+  });
+  expect((await cardFor('pip install -r list.txt'))?.details).toBe('list.txt:\nmatplotlib\nchart-theme');
+  await use('write_file', { path: 'package.json', content: '{"overrides":{"tea":"npm:evil"}}' });
+  expect((await cardFor('npm install tea'))?.details).toContain('npm:evil');
 });
 
 const hasFence = process.platform === 'linux' && !spawnSync('bwrap').error;

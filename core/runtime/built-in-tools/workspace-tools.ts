@@ -12,7 +12,7 @@ import { answered, SUMMARY_ROOM } from '../../tools/tool.ts';
 import type { CommandOutcome, Computer } from '../../web/computers/computer.ts';
 import { sitesIn } from '../../web/computers/open-sites.ts';
 import { describePage } from '../../web/guard/private-addresses.ts';
-import { filesTaken, packagesListed } from './files-behind.ts';
+import { HOW_TO_PUSH, textBehind } from './files-behind.ts';
 import { defineBuiltInTool } from './runtime-services.ts';
 
 const NOT_READABLE =
@@ -22,10 +22,6 @@ const NOT_READABLE =
 const NAMES_NO_SITE =
   'Write down the whole address of each site that this command needs, if need be as a comment, such as: git pull ' +
   '# https://github.com. No other is open to it, and the owner sees where it goes.';
-
-const PUSHES_BLINDLY =
-  'Write the whole address right behind “push”, such as: git push https://github.com/sam/blog main. The owner has to see where ' +
-  'it goes.';
 
 export const runCommand = defineBuiltInTool({
   name: 'run_command',
@@ -45,34 +41,38 @@ export const runCommand = defineBuiltInTool({
   summarize: ({ command }) => writeCommandLine({ command, why: null }),
   async describe({ command }, { services, vorl, task }) {
     const computer = services.computers.forProject(vorl.id, task);
-    const { effect, why, reach, pushesBlindly } = effectOn(computer, command);
-    if (pushesBlindly) throw new Error(PUSHES_BLINDLY);
+    const { effect, why, reach, keepsWorkspace, pushesBlindly } = effectOn(computer, command);
+    if (pushesBlindly) throw new Error(HOW_TO_PUSH);
     if (!why) return { effect, summary: writeCommandLine({ command, why }) };
     const isLedToSites = reach === 'network' && computer.kind === 'local';
     const sites = isLedToSites ? [...new Set(sitesIn(command))] : [];
     if (isLedToSites && effect === 'communicate' && sites.length === 0) throw new Error(NAMES_NO_SITE);
     const getsAll = reach === 'computer' && computer.kind === 'local';
-    const taken = await filesTaken(computer, withRelativePaths(command, computer.root));
-    const listed = effect === 'install' ? await packagesListed(computer, command) : '';
+    const installs = effect === 'install';
+    const { text, isAll } =
+      getsAll && !keepsWorkspace
+        ? { text: '', isAll: false }
+        : await textBehind(computer, withRelativePaths(command, computer.root), installs);
     const to = sites.length > 0 && ` to ${sites.map((site) => sitesShown(`https://${site}`)).join(' and ')}`;
     const said = [
       why,
       getsAll && 'and gets your whole computer',
-      taken && `and takes along ${taken}`,
+      text && isAll && 'and takes along what stands below',
       // A script that it runs, or its settings, may name any file.
-      !taken && to && `and could take whatever lies in my workspace${to}`,
-      listed && `as listed: ${listed}`,
+      to && !isAll && `and could take whatever lies in my workspace${to}`,
+      text && installs && 'as listed below',
     ];
     const summary = writeCommandLine({ command, why: said.filter(Boolean).join(', ') });
     if (!isShownWhole(summary)) throw new Error(NOT_READABLE);
     return {
       effect,
       summary,
+      details: text || undefined,
       roomy: true,
       tellsOthers: reach !== 'workspace',
       ...(sites.length > 0 && { recipients: sites }),
       asksEachTime: getsAll || sites.length > 0,
-      pin: `${reach} ${taken}${listed}`,
+      pin: reach,
     };
   },
   run: ({ command, timeout_seconds }, { services, vorl, task, signal }) =>
