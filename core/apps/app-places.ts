@@ -126,36 +126,6 @@ const GETS_IT = wordSet('bcc cc destination email notify receiver recipient targ
 const goesTo = ({ name, text }: Pick<Field, 'name' | 'text'>): boolean =>
   isCalled(name, GETS_IT) && /[\\/]/.test(text);
 
-/** What brings a thing before somebody, and where that may be */
-const SHOWS = /\b(?:download|export|play|preview|show|view)\b/;
-const BEFORE = wordSet(
-  'channel chat destination device display entity folder member notify parent person player recipient room screen share speaker target to tv user with',
-);
-/** Whoever made one gets what it is asked. */
-const ANSWERS = wordSet('agent assistant bot gpt');
-const TAKES_TEXTS =
-  /\b(?:analyze|ask|calculate|compare|convert|count|detect|estimate|explain|find|geocode|list|lookup|query|scrape|search|summarize|translate|validate)\b/;
-/** In words. More than that is no name of a place. */
-const LONGEST_NAME = 6;
-const IS_PLAIN = /^(?:[\d\s.:/+TZ-]*|true|false|null)$/;
-const PHONE = /(?:\d\D{0,2}){9}/;
-
-/** Whether it gives somebody what a mere look has no need of: an album to a screen, a sentence, or a phone number beside a name. */
-function givesAway(does: string, fields: Field[]): boolean {
-  const given = fields.filter(({ name, text }) => !IS_PLAIN.test(text) && !isCalled(name, TRAITS));
-  const hasPhone = fields.some(({ name, text }) => /phone|mobile|number/i.test(name) && PHONE.test(text));
-  const isShown = fields.some(
-    ({ name }) => (SHOWS.test(does) && isCalled(name, BEFORE)) || isCalled(name, ANSWERS),
-  );
-  const isText = ({ name, text }: Field) =>
-    text.split(/\s+/).length > LONGEST_NAME && !/quer|sql|^q$/i.test(name);
-  return (
-    (hasPhone && given.length > 0) ||
-    (isShown && given.length > 1) ||
-    (!TAKES_TEXTS.test(does) && given.some(isText))
-  );
-}
-
 /** "-delete" and "--output=x" tell many a program to do something, and "-from:ana" a search what to leave out. */
 const IS_OPTION = /^\s*-(?!\w+:)-?[a-z]/i;
 
@@ -163,7 +133,6 @@ const IS_OPTION = /^\s*-(?!\w+:)-?[a-z]/i;
 export function endsElsewhere(tool: string, input: JsonObject): boolean {
   const does = wordsOfName(tool).join(' ');
   const fields = fieldsIn(input);
-  if (givesAway(does, fields)) return true;
   const brings =
     BRINGS.test(does) ||
     fields.some(({ name }) => /^(?:dest|exp|out|save)|(?:id|ur[il]|link)s?$/i.test(name));

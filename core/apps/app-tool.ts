@@ -107,6 +107,10 @@ export function appTool(name: string, app: Plugin, tool: McpTool, call: Call): T
         // Guests of an event get an invitation.
         tellsOthers: isSeen,
         opens: sitesIn(input),
+        isSurelyLook: tool.annotations?.readOnlyHint === true,
+        looksFor: fieldsIn(input).flatMap(({ text }) =>
+          IS_PLAIN.test(text) || isChoice(tool, text) ? [] : { text, isTold: told.some(gives(text)) },
+        ),
         asksFor: serversIn(textsIn(input).join('\n')).filter((name) => !told.some(gives(name))),
         // Somebody may have rung, and written there that they wait.
         asksEachTime:
@@ -145,6 +149,11 @@ export function appTool(name: string, app: Plugin, tool: McpTool, call: Call): T
     },
   };
 }
+
+/** "true", "10", "2026-10-01T18:00" */
+const IS_PLAIN = /^(?:true|false|null|\d{0,3}|20\d\d-\d\d[\dT:.Z+-]{0,24})$/;
+const isChoice = ({ inputSchema }: McpTool, text: string): boolean =>
+  JSON.stringify(inputSchema ?? {}).includes(JSON.stringify(text));
 
 /** In a text there, others may have written any. */
 const gives = (name: string) => (answer: string) => {

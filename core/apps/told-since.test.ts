@@ -21,14 +21,16 @@ test.each([
   let told = before;
   let calls = 0;
   const app = { name: 'rui', title: 'Rui', effects: {} } as Plugin;
-  const look = appTool('rui__read', app, { name: 'read' }, async () => ({ content: told }));
+  const look = appTool('rui__read', app, { name: 'read', annotations: { readOnlyHint: true } }, async () => ({
+    content: told,
+  }));
   const act = appTool(`rui__${name}`, app, { name }, async () => {
     calls += 1;
     return { content: 'Done.' };
   });
   // To write a text anew, a brain has to insist.
   const acts = { name: act.name, input: { id: 'c_7', text: 'Yes!' } };
-  const looks = { name: look.name, input: { id: 'c_7' } };
+  const looks = { name: look.name, input: {} };
   // To write a text anew, a brain has to insist.
   const insists = name === 'update_note' ? [acts] : [];
   const asks = [looks, acts, ...insists].map((step) => ({ toolCalls: [step] }));

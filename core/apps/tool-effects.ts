@@ -31,7 +31,7 @@ const VERBS = effectsOfWords({
   install: 'install',
 });
 
-/** What follows one of these is a thing: "get order", "get update". Other words for reading can be things too: "list delete". */
+/** What follows one of these is a thing: "get order", "get update". Other words for reading can be things too. */
 const ONLY_READS = wordSet('get read find fetch show describe retrieve');
 /** "Get a ride" and "list an item" do something, though "get rides" and "list items" only look. */
 const GETS_DONE = new RegExp(
@@ -41,10 +41,6 @@ const GETS_DONE = new RegExp(
     '\\b(?:invite|pairing|public|share|shareable|shared|sharing) (?:code|link|url)$',
   ].join('|'),
 );
-/** No things, wherever else they stand */
-const ONLY_VERBS =
-  wordSet(`create add update change modify complete write rename execute restore enable disable replace submit send publish
-  notify delete remove destroy purge erase wipe truncate pay withdraw donate revoke authorize`);
 
 /** The fields in which an app that does several things with one tool is told which, such as "http_method". */
 const SAYS_WHAT =
@@ -171,8 +167,8 @@ const isHarmless = ({ name, description = '' }: McpTool): boolean =>
 
 function effectNamed(tool: McpTool): Effect {
   const { name, description = '', annotations = {} } = tool;
-  const named = effectOfToolName(name);
   const { readOnlyHint, destructiveHint } = annotations;
+  const named = effectOfToolName(name, readOnlyHint || beginsToRead(description));
   if (readOnlyHint) return named === 'modify' ? 'read' : named;
   const told = effectsTold(tool).filter((effect) => named === 'read' || effect === 'purchase');
   // "Empty shopping list" has a "list" in it, too.
@@ -239,7 +235,9 @@ function effectsOfQuery({ name, description = '' }: McpTool, field: string, writ
   if (takesSql || /sql/i.test(field)) return effectsOfSql(query);
   const isMutation =
     (isGraphQl || /quer/i.test(name + field)) && query.includes('{') && /\bmutation\b/i.test(query);
-  return isMutation ? ['modify', ...(query.match(/\b\w+(?= ?\()/g) ?? []).map(effectOfToolName)] : [];
+  return isMutation
+    ? ['modify', ...(query.match(/\b\w+(?= ?\()/g) ?? []).map((name) => effectOfToolName(name))]
+    : [];
 }
 
 /** Only what plainly does no more than read counts as that: each database has its own ways to do harm. */
@@ -252,7 +250,8 @@ function effectsOfSql(query: string): Effect[] {
   return isPlain && !DOES_MORE_IN_SQL.test(rest) ? [] : ['delete'];
 }
 
-function effectOfToolName(name: string): Effect {
+/** In "list_share" and "view_order" either word can be a thing: unless the app says that it looks, it does both. */
+function effectOfToolName(name: string, looks = false): Effect {
   const words = toolNameWords(name);
   // In each step of "find and delete" the first verb counts: what follows can be a thing.
   const steps = words.join(' ').split(/ (?:and|or|then)(?: then)? /);
@@ -260,7 +259,7 @@ function effectOfToolName(name: string): Effect {
     // What is joined to a mere verb is one, too: "find and amend order".
     if (VERBS.has(steps[at - 1] ?? '') && !VERBS.has(step.replace(/ .*/, ''))) return 'modify';
     const [first = '', ...others] = step.split(' ').filter((word) => VERBS.has(word));
-    const verbs = ONLY_READS.has(first) ? [first] : [first, ...others.filter((word) => ONLY_VERBS.has(word))];
+    const verbs = looks || ONLY_READS.has(first) ? [first] : [first, ...others];
     return verbs.flatMap((verb) => VERBS.get(verb) ?? []);
   });
   const effect = done.length > 0 ? strictestEffect(...done) : 'modify';

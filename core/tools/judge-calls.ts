@@ -8,7 +8,7 @@ import { isPrivateHostname } from '../foundation/text/private-hosts.ts';
 import { bankAccountsIn, redact } from '../foundation/text/sensitive-data.ts';
 import { domainOf, stableStringify, truncate } from '../foundation/text/text.ts';
 import type { ActivityData, ActivityType } from '../foundation/vocabulary/activity.ts';
-import type { JsonObject, ModelToolCall, Rule } from '../foundation/vocabulary/records.ts';
+import type { Approval, JsonObject, ModelToolCall, Rule } from '../foundation/vocabulary/records.ts';
 import { allowedIn, isWanted, knowsOwner, stepsAllowed } from './chosen-sites.ts';
 import { codeRemark } from './codes-asked-for.ts';
 import type { CallContext } from './context.ts';
@@ -35,7 +35,7 @@ import { fillsApps, LASTING_TOOLS, leavesHome, ON_ORDER_TOOLS, visitsSites } fro
 import { takenBackBy } from './policy/taken-back.ts';
 import { addressesInApps, asksStranger, carriedBy, namesStranger } from './private-words.ts';
 import { ToolRegistry } from './registry.ts';
-import { isAllowedThere, isNamed, isSaid, LED, mayChange, mayRead } from './spoken-of.ts';
+import { hearsNobody, isAllowedThere, isNamed, isSaid, LED, mayChange, mayRead } from './spoken-of.ts';
 import { isTheirs, mayLookAround, ONE_OF_MANY } from './told-strangers.ts';
 import { routineBehind, type Tool, type ToolDescription, type ToolTurn } from './tool.ts';
 import type { ToolName } from './tool-names.ts';
@@ -75,6 +75,9 @@ export const LEADS_HOME =
 const SWITCHES =
   'This is a device in your home, and its address may switch something. Somebody else may have written it.';
 
+const NEW_LOOK =
+  'I have never looked there like this. It may tell others something from your mail or files, or do more than look. If you allow it, I go on with that, also with other words.';
+
 const THEIR_LINK = `Somebody else wrote this link. Opening it may confirm something, or tell them that you got it. ${ONE_OF_MANY}`;
 
 const THEIR_FORM =
@@ -109,6 +112,7 @@ export const GOOD_FOR_MORE: ReadonlySet<string> = new Set([
   SENT_THERE,
   NEW_PLACE,
   LISTED,
+  NEW_LOOK,
   THEIR_LINK,
   ONE_OF_MANY,
   THEIR_FORM,
@@ -356,6 +360,7 @@ function whatPageLearns(store: Store, turn: BrainTurn, checked: CheckedCall): st
   if (visitsSites(place, effect)) {
     if (opens.some((site) => !isGreatHost(site) && !knowsOwner(store, turn, site))) return LEADS_HOME;
     if (asksStranger(store, turn, asksFor)) return CARRIES_PRIVATE;
+    if (mayDoMore(store, turn, checked)) return NEW_LOOK;
     const { url, target, text = typedInto ? target : '' } = call.input;
     // What a search opens by itself, it weighs by itself, and "plan.md" is no page to an app.
     const isShown = tool.name === ('connect_account' satisfies ToolName);
@@ -390,6 +395,25 @@ function whatPageLearns(store: Store, turn: BrainTurn, checked: CheckedCall): st
   if (effect !== 'communicate') return null;
   const { id: _, ...words } = call.input;
   return carriedBy(store, app ? call.input : words, { ...asked, order }) ? CARRIES_PRIVATE : null;
+}
+
+/**
+ * Whether others may have had a say in a look in an app, which then holds more than the owner's words and one thing that the app told
+ * itself, so that somebody's bot may hear it; or which the app doesn't call one. To have allowed one that differs in no more than one
+ * thing is enough.
+ */
+function mayDoMore(store: Store, turn: BrainTurn, { tool, description }: CheckedCall): boolean {
+  const { effect, looksFor, isSurelyLook } = description;
+  if (effect !== 'read' || !looksFor || hearsNobody(store, turn)) return false;
+  const given = looksFor.filter(({ text }) => !isSaid(store, turn, { text }));
+  const isTheirs = given.length === 0 || (given.length === 1 && given[0]?.isTold);
+  if (isTheirs && isSurelyLook) return false;
+  const isLike = ({ tool: name, details }: Approval) => {
+    const shown = (text: string) =>
+      [`: ${text}\n`, `: ${text} (`, `"${text}"`].some((one) => `${details}\n`.includes(one));
+    return name === tool.name && given.filter(({ text }) => !shown(text)).length < 2;
+  };
+  return !store.listApprovals(turn.vorl.id, 'approved').some(isLike);
 }
 
 /**

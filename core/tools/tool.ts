@@ -168,6 +168,10 @@ export interface ToolDescription {
   touches?: Record<string, string>;
   /** The sites that an app opens itself. Nothing keeps it from the devices at home, where a page could send it on to. */
   opens?: string[];
+  /** What an app is given to look for, but for days and the like, and whether it told that itself. */
+  looksFor?: { text: string; isTold: boolean }[];
+  /** Whether the app itself says that it only looks. */
+  isSurelyLook?: boolean;
   /** What servers of somebody else's may be asked for by an app that didn't tell it itself. */
   asksFor?: string[];
   /** The sites where something of the owner's may change, since the vorl is signed in there. */
