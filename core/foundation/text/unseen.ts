@@ -25,6 +25,16 @@ export const hasUnseen = (text: string): boolean => UNSEEN.test(text);
 /** A text without what hides in it. */
 export const withoutUnseen = (text: string): string => text.replace(HIDING, '$1');
 
+/** Among letters that are read from the right, all but one of these signs are at home. Elsewhere people would see "109" for "901". */
+const TURNING = /[\u061c\u200f\u202b\u202e\u2067]/;
+const FROM_THE_RIGHT = /(?=\p{L})[\u0590-\u08ff\ufb1d-\ufdff\ufe70-\ufefc]/u;
+const withoutTurned = (line: string): string => {
+  const at = line.search(FROM_THE_RIGHT.test(line) ? '\u202e' : TURNING);
+  return at >= 0 && /\p{N}/u.test(line.slice(at)) ? `${line.slice(0, at)}[numbers that run backwards]` : line;
+};
+
 /** Text from outside as people see it, with plain blanks and line breaks. */
-export const seenText = (text: string): string =>
-  withoutUnseen(text.replace(/\r\n?|[\u2028\u2029]/g, '\n').replace(/[^\P{Zs} ]/gu, ' '));
+export function seenText(text: string): string {
+  const lines = text.replace(/\r\n?|[\u2028\u2029]/g, '\n').split('\n');
+  return withoutUnseen(lines.map(withoutTurned).join('\n')).replace(/[^\P{Zs} ]/gu, ' ');
+}
