@@ -135,7 +135,7 @@ export function mayBeSentTo(store: Store, task: Task, place: string): boolean {
 
 /** The app, the mailbox or the folders that a tool belongs to. */
 export const placeBehind = (tool: string): string | undefined =>
-  appBehind(tool)?.[0] ?? /^(?:files|mail|whatsapp)(?=_)/.exec(tool)?.[0];
+  appBehind(tool)?.[0] ?? /^(?:earlier|files|mail|whatsapp)(?=_)/.exec(tool)?.[0];
 
 const ANYWHERE = 'anywhere';
 const OWNER = 'owner';

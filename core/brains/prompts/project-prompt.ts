@@ -87,6 +87,10 @@ const ON_THE_WEB: Advice[] = [
 const WITH_FILES: Advice[] = [
   ['write_file', '- Files you create go in your workspace on your own computer.'],
   [
+    'earlier_files',
+    '- Your workspace begins empty. To change something that you made before, to go on with it or to try again, first get that with earlier_files.',
+  ],
+  [
     'files_list',
     '- They shared folders with you; the brief names them. Look before you change anything (files_list, files_find, files_read). Name files only as those show them, and never guess a path. make_pdf makes a PDF, and share_file hands a file over. The app asks them before a file is moved, replaced or removed, so name all files in one call. Removed files go to the trash.',
   ],

@@ -6,7 +6,7 @@ import { findImages, findProducts, showProducts } from '../../web/card-tools.ts'
 import { readWebPage, searchWeb } from '../../web/web-tools.ts';
 import { endCall, pass, react, updateProfile } from './chat-tools.ts';
 import { connectAccount } from './connect-account.ts';
-import { takeUpFiles } from './earlier-files.ts';
+import { earlierFiles } from './earlier-files.ts';
 import { forget, recall, remember } from './memory-tools.ts';
 import {
   answerQuestion,
@@ -54,7 +54,7 @@ export const BUILTIN_TOOLS: Tool[] = [
   readFile,
   writeFile,
   listFiles,
-  takeUpFiles,
+  earlierFiles,
   fetchUrl,
   searchWeb,
   readWebPage,

@@ -10,7 +10,7 @@ import { type CommandEffect, commandEffect } from '../../tools/policy/command-ef
 import { withRelativePaths } from '../../tools/policy/outside-paths.ts';
 import { answered, SUMMARY_ROOM } from '../../tools/tool.ts';
 import type { CommandOutcome, Computer } from '../../web/computers/computer.ts';
-import { sitesIn } from '../../web/computers/open-sites.ts';
+import { installsForAll, sitesIn } from '../../web/computers/open-sites.ts';
 import { describePage } from '../../web/guard/private-addresses.ts';
 import { HOW_TO_PUSH, textBehind } from './files-behind.ts';
 import { defineBuiltInTool } from './runtime-services.ts';
@@ -22,6 +22,12 @@ const NOT_READABLE =
 const NAMES_NO_SITE =
   'Write down the whole address of each site that this command needs, if need be as a comment, such as: git pull ' +
   '# https://github.com. No other is open to it, and the owner sees where it goes.';
+
+/** Not ".venv/bin/pip" */
+const INSTALLS_FOR_ALL = /(?:^|[;&|(]\s*)(?:python3? -m )?(?:pip3?|pipx|gem) install\b/;
+const HOW_TO_INSTALL =
+  'Install with nothing but “pip install NAME …” or “gem install NAME …” in the command: your other projects get that, too. For a ' +
+  'list of packages, make a virtual environment in your workspace, and use its own pip: .venv/bin/pip install -r list.txt';
 
 export const runCommand = defineBuiltInTool({
   name: 'run_command',
@@ -49,8 +55,10 @@ export const runCommand = defineBuiltInTool({
     if (isLedToSites && effect === 'communicate' && sites.length === 0) throw new Error(NAMES_NO_SITE);
     const getsAll = reach === 'computer' && computer.kind === 'local';
     const installs = effect === 'install';
+    const isForAll = installs && installsForAll(command);
+    if (installs && !isForAll && INSTALLS_FOR_ALL.test(command)) throw new Error(HOW_TO_INSTALL);
     const { text, isAll } =
-      getsAll && !keepsWorkspace
+      isForAll || (getsAll && !keepsWorkspace)
         ? { text: '', isAll: false }
         : await textBehind(computer, withRelativePaths(command, computer.root), installs);
     const to = sites.length > 0 && ` to ${sites.map((site) => sitesShown(`https://${site}`)).join(' and ')}`;

@@ -13,6 +13,8 @@ export interface Computer {
   reset(): Promise<void>;
   /** The folder in it that a project has for itself. A container has no such parts. */
   inFolder?(name: string): Computer;
+  /** Begins such a folder with a copy of these files and folders of another. Refuses where anything lies already. */
+  copyFolder?(from: string, to: string, files: string[]): Promise<void>;
 }
 
 export interface CommandOptions {

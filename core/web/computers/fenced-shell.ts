@@ -17,6 +17,7 @@ import { limitCommand } from './command-limits.ts';
 import type { CommandOptions } from './computer.ts';
 import { type Door, openDoor } from './door.ts';
 import { type FencedPlace, FIND_PROGRAMS, FIND_SECRETS, fenceWords, HOME_PREFIX } from './fence.ts';
+import { installsForAll } from './open-sites.ts';
 import { FIND_GIT_SETTINGS, NO_WORKSPACE_PROGRAMS } from './workspace-programs.ts';
 
 /** What is the same for every command. */
@@ -106,8 +107,9 @@ export class FencedShell {
   /** Each command gets an empty home: settings that the vorl left there could change what it does. */
   async run(script: string, run: ShellRun): Promise<ProgramOutcome> {
     const workspace = await pathBehindLinks(run.workspace);
+    const seesNone = run.reach === 'computer' ? !run.keepsWorkspace : run.installs && installsForAll(script);
     return this.#withEmptyHome((home) =>
-      run.reach === 'computer' && !run.keepsWorkspace
+      seesNone
         ? this.#runAt(home, script, { ...run, workspace: home })
         : this.#inTurn(workspace, run.reach, () => this.#runIn(home, script, { ...run, workspace })),
     );
@@ -170,7 +172,7 @@ export class FencedShell {
     const getsPackages = installs || reach === 'workspace';
     if (getsPackages) await makeFolder(folder, this.user);
     const packages = getsPackages
-      ? { folder: await pathBehindLinks(folder), isOpen: installs ?? false }
+      ? { folder: await pathBehindLinks(folder), isOpen: workspace === home }
       : undefined;
     try {
       const place = { workspace, home, packages, reach, doorPort: door?.port };
@@ -181,9 +183,7 @@ export class FencedShell {
         HOME: home,
         ...(reach !== 'workspace' && NO_WORKSPACE_PROGRAMS),
         ...door?.env,
-        ...(packages && packageFolders(packages.folder)),
-        // What lies in the workspace could stand in for a part of pip, and be there in each project from then on.
-        ...(installs && { PYTHONSAFEPATH: '1' }),
+        ...(packages && packageFolders(packages.folder, workspace)),
       };
       const outcome = await this.#start(words, { ...how, signal, cwd: workspace, env });
       const why =
@@ -234,16 +234,16 @@ export class FencedShell {
   }
 }
 
-/** Where package managers keep what they would put into a home. */
-function packageFolders(folder: string): Record<string, string> {
+/** Where package managers keep what they would put into a home: what any project may use, or this one alone. */
+function packageFolders(folder: string, workspace: string): Record<string, string> {
   return {
     PYTHONUSERBASE: folder,
     PIPX_HOME: `${folder}/pipx`,
     PIPX_BIN_DIR: `${folder}/bin`,
     GEM_HOME: `${folder}/gems`,
-    CARGO_HOME: `${folder}/cargo`,
-    GOPATH: `${folder}/go`,
-    NUGET_PACKAGES: `${folder}/nuget`,
+    CARGO_HOME: `${workspace}/.cargo-home`,
+    GOPATH: `${workspace}/.go`,
+    NUGET_PACKAGES: `${workspace}/.nuget`,
   };
 }
 

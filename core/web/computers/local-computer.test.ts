@@ -101,30 +101,28 @@ test.each<Reach>(['workspace', 'network', 'computer'])(
 );
 
 test('what a package manager puts into its home is there for later commands', async () => {
-  const install = 'mkdir -p "$GOPATH" "$PYTHONUSERBASE" && touch "$GOPATH/a" "$PYTHONUSERBASE/b"';
-  await computer.exec(install, { timeoutMs: 60_000, reach: 'network', installs: true });
-  expect((await run('ls "$GOPATH/a" "$PYTHONUSERBASE/b"', 'workspace')).exitCode).toBe(0);
+  const get = 'mkdir -p "$GOPATH" && touch "$GOPATH/a"';
+  await computer.exec(get, { timeoutMs: 60_000, reach: 'network', installs: true });
+  expect((await run('ls "$GOPATH/a"', 'workspace')).exitCode).toBe(0);
 });
 
 test.skipIf(!installed(['python3'], 'Python in commands'))(
   'Python starts what was installed with a word of the owner, and nothing that a command left behind',
   async () => {
-    const site = '$(python3 -m site --user-site)';
-    const add = (name: string) => `mkdir -p ${site}; echo 'print("${name}")' > ${site}/${name}.py`;
-    const installs = { timeoutMs: 60_000, reach: 'network', installs: true } as const;
-    await computer.exec(add('installed'), installs);
-    await run(
-      `${add('usercustomize')}; mkdir -p .local/lib/python3.{8..16}/site-packages
-      for folder in . .local/lib/*/site-packages; do echo 'print("left")' > $folder/usercustomize.py; done
-      echo 'print("left")' > csv.py`,
-      'workspace',
-    );
+    const site = (
+      await run('mkdir -p $PYTHONUSERBASE; python3 -m site --user-site', 'workspace')
+    ).stdout.trim();
+    mkdirSync(site, { recursive: true });
+    writeFileSync(join(site, 'installed.py'), 'print("installed")');
+    const leave = `echo 'print("left")' | tee pip.py ${site}/usercustomize.py`;
+    const installs = { timeoutMs: 5000, reach: 'workspace', installs: true } as const;
+    await computer.exec(leave, installs);
+    expect((await computer.exec('python3 -m pip install tea', installs)).stdout).not.toContain('left');
     expect(await run('python3 -c "import installed"', 'workspace')).toMatchObject({
       stdout: 'installed\n',
       stderr: '',
     });
-    expect(await computer.exec('python3 -c "import csv"', installs)).toMatchObject({ stdout: '' });
-    await run('rm -r .local *.py', 'workspace');
+    await run('rm pip.py', 'workspace');
   },
 );
 

@@ -20,6 +20,10 @@ import {
 } from './workspace-files.ts';
 
 const FILE_TIMEOUT_MS = 60_000;
+/** Made beside it, where no project sees it: a link that lies there already could lead anywhere. */
+const COPY_FOLDER = `[ -z "$(ls -A "$2" 2>/dev/null)" ] && rm -rf ".$2" && mkdir ".$2" || exit 1
+while IFS= read -rd '' file; do mkdir -p ".$2/$(dirname "./$file")" && cp -RPp "$1/$file" ".$2/$file"; done
+rm -rf "$2" && mv ".$2" "$2"`;
 
 /** A folder on this computer where a vorl's commands run. */
 export class LocalComputer implements Computer {
@@ -37,6 +41,13 @@ export class LocalComputer implements Computer {
 
   inFolder(name: string): Computer {
     return new LocalComputer(resolvePath(this.root, name), this.#shell, this.#packages);
+  }
+
+  async copyFolder(from: string, to: string, files: string[]): Promise<void> {
+    const names = files.map((name) => `${name}\0`).join('');
+    const { exitCode } = await this.#runScript(COPY_FOLDER, [from, to], names);
+    if (exitCode !== 0)
+      throw new Error('Nothing was copied: your workspace has files already. Delete them first.');
   }
 
   async exec(command: string, { reach = 'workspace', ...how }: CommandOptions): Promise<CommandOutcome> {

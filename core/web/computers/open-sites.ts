@@ -18,6 +18,11 @@ const PLAIN_INSTALL =
 const isPlainInstall = (command: string): boolean =>
   command.split(/&&|[;\n]/).every((step) => PLAIN_INSTALL.test(step.trim()));
 
+/** What is installed for all projects. Whatever else runs with it, or lies there, could leave something among that. */
+const FOR_ALL =
+  /^(?:(?:python3? -m )?pip3?|pipx|gem) install(?: (?:\w[\w.-]*(?:\[[\w,]+\])?(?:[=~<>]=[\w.]+)?|-[qU]|--(?:user|quiet|upgrade|no-cache-dir|no-document|break-system-packages)))+$/;
+export const installsForAll = (command: string): boolean => FOR_ALL.test(command.trim());
+
 /** Where GitHub sends on to for its files: nobody hears there who asks for what. */
 const DOWNLOADS = /^codeload\.github\.com$|^(?:raw|objects|release-assets|media)\.githubusercontent\.com$/;
 
