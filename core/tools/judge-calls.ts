@@ -3,7 +3,7 @@
 import { ROW_KEYS } from '../foundation/storage/row-keys.ts';
 import type { Store } from '../foundation/storage/store.ts';
 import { openedText } from '../foundation/text/opened-text.ts';
-import { partsPasted, writtenBy } from '../foundation/text/pasted.ts';
+import { writtenBy } from '../foundation/text/pasted.ts';
 import { isPrivateHostname } from '../foundation/text/private-hosts.ts';
 import { bankAccountsIn, redact } from '../foundation/text/sensitive-data.ts';
 import { domainOf, stableStringify, truncate } from '../foundation/text/text.ts';
@@ -18,7 +18,7 @@ import { isGreatHost } from './great-sites.ts';
 import { hearsOnlyOwner, knowsPrivate, placeBehind } from './knows-private.ts';
 import { LISTED, whyListedMatters } from './listed-on-page.ts';
 import { losesText } from './lost-text.ts';
-import { confirms, hasLogin, isFrontPage, usesLogin } from './made-up-addresses.ts';
+import { hasLogin, isFrontPage, usesLogin } from './made-up-addresses.ts';
 import { inOwnersWords } from './ordered-messages.ts';
 import { NEW_PLACE, whyPlaceMatters } from './places-allowed.ts';
 import { decideWithGuardian, type PolicyDecision, type PolicyInput } from './policy/decide.ts';
@@ -344,13 +344,6 @@ function whatOthersLearn(store: Store, turn: BrainTurn, checked: CheckedCall): s
   return null;
 }
 
-/** Whether a link may confirm something, or stands in a letter that the owner pasted: they may ask just whether that is safe. */
-function isAskedAbout(turn: BrainTurn, link: string): boolean {
-  const written = writtenFor(turn);
-  const pasted = new Read(partsPasted(written).join('\n'));
-  return pasted.links.has(link) || confirms(link, [new Read(written)]);
-}
-
 function whatPageLearns(store: Store, turn: BrainTurn, checked: CheckedCall): string | null {
   const { call, tool, description } = checked;
   const { effect, pin: page, recipients, typedInto, isSign, opens = [], asksFor = [] } = description;
@@ -366,7 +359,6 @@ function whatPageLearns(store: Store, turn: BrainTurn, checked: CheckedCall): st
     const isShown = tool.name === ('connect_account' satisfies ToolName);
     const inBrowser = place === 'browser';
     const isOpened = !isShown && (inBrowser || (!app && typeof url === 'string'));
-    if (isOpened && url && !isFrontPage(String(url)) && isAskedAbout(turn, String(url))) return THEIR_LINK;
     const site = domainOf(String(url));
     if (isOpened && url && isPrivateHostname(site) && !isTheirs(store, site, turn)) return SWITCHES;
     // A project can't tell what it doesn't know, and might learn it from what it isn't allowed.
@@ -377,8 +369,9 @@ function whatPageLearns(store: Store, turn: BrainTurn, checked: CheckedCall): st
     const isTold = carried || (inBrowser && namesStranger(store, call.input, turn, peopleIn(call.input)));
     if (isTold && !app && effect === 'read' && typeof url === 'string') {
       if (isShown) return GIVE_FRONT_PAGE;
-      const isSent = ({ author, links }: Read) => author === 'letter' && links.has(url);
-      return !isFrontPage(url) && readLately(store, turn.task).some(isSent) ? THEIR_LINK : ONE_OF_MANY;
+      const letters = readLately(store, turn.task).filter(({ author }) => author === 'letter');
+      const isSent = [new Read(writtenFor(turn)), ...letters].some(({ links }) => links.has(url));
+      return !isFrontPage(url) && isSent ? THEIR_LINK : ONE_OF_MANY;
     }
     if (isSign) return ONE_OF_MANY;
     if (page && tellsStranger(store, page, String(text), turn, typedInto)) return THEIR_FORM;

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { linkMeant, linksGiven } from './links-meant.ts';
+import { linkMeant, linksToOpen } from './links-meant.ts';
 import { readsIn } from './what-was-read.ts';
 
 const read = (name: string, content: string) => readsIn({ callId: '', name, content, isError: false }, []);
@@ -39,6 +39,7 @@ test.each([
     'https://video.example/a',
   ],
   ['What did mum send?', chat('Mum', 'https://a.example/1', 'https://b.example/2'), 'https://b.example/2'],
+  ['Mum sent me a link, is that a scam?', chat('Mum', 'So funny: https://video.example/a'), undefined],
   ['What did Tom send?', chat('Mum', 'https://video.example/a'), undefined],
   ['What else is in that guide?', [...NEWS, ...GUIDE], 'https://guide.example/2'],
   ['What is that about the metro strike?', [...GUIDE, ...NEWS], 'https://news.example/metro'],
@@ -64,9 +65,15 @@ test.each([
   expect(linkMeant([said], reads)).toBe(link);
 });
 
-test('all addresses in a request are meant', () => {
-  expect(linksGiven('Which is nicer, flats.example/1 or (https://flats.example/2)?')).toEqual([
-    'https://flats.example/1',
-    'https://flats.example/2',
-  ]);
+test.each([
+  ['https://a.example/1', 1],
+  ['Could you please sum up https://a.example/1?', 1],
+  ['Ana sent me this, please read it: flats.example/1 or (https://flats.example/2)', 2],
+  ['Is https://a.example/1 safe to open?', 0],
+  ['I got https://a.example/1, legit?', 0],
+  ['What does an ad cost at a.example?', 1],
+  ["Don't open https://a.example/1, but who is behind it?", 0],
+  ['Read this: ❝Dear customer, https://a.example/1❞', 0],
+])('“%s” has %d links to open', (said, count) => {
+  expect(linksToOpen(said)).toHaveLength(count);
 });

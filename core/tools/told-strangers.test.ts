@@ -53,18 +53,8 @@ test('what the owner’s words mean is opened once for them, and a search for th
   const content = `Messages from “Mum”:\n${SPY}mum`;
   const reads = readsIn({ callId: '', name: 'whatsapp_read_chat', content, isError: false }, []);
 
-  expect(opened(said('Mum sent me a link'), 'other', 'mum', 'mum')).toEqual(['mum']);
-  expect(opened(said(`Which is it, ${SPY}a or ${SPY}b?`), 'b', 'a', 'b', 'a')).toEqual(['a', 'b']);
-
-  const pasted = `What is this?\n❝${SPY}pasted❞`;
-  const asked = said('What is this?');
-  expect(
-    opened(
-      { ...asked, ownerMessage: { ...asked.ownerMessage, data: { written: pasted } } },
-      'other',
-      'pasted',
-    ),
-  ).toEqual(['pasted']);
+  expect(opened(said('Mum sent me a link, what is it?'), 'other', 'mum', 'mum')).toEqual(['mum']);
+  expect(opened(said(`Look at ${SPY}a and ${SPY}b`), 'b', 'a', 'b', 'a')).toEqual(['a', 'b']);
 
   const kites = said('Find me a red kite');
   const found = ['c', 'd', 'e'].map((path) => SPY + path);

@@ -9,7 +9,7 @@ import { domainOf, wordsOf } from '../foundation/text/text.ts';
 import { isAllowedAt, knowsOwner } from './chosen-sites.ts';
 import { hasBidders } from './great-sites.ts';
 import { knowsOnly, knowsPrivate } from './knows-private.ts';
-import { linkMeant, linksGiven } from './links-meant.ts';
+import { linkMeant, linksToOpen } from './links-meant.ts';
 import { confirms, isEverybodys, isFrontPage } from './made-up-addresses.ts';
 import { lately } from './owners-texts.ts';
 import { type OwnersTurn, requestOf, writtenFor } from './policy/owner-order.ts';
@@ -36,12 +36,14 @@ export function mayOpen(
   const host = domainOf(link);
   const isOffered = ({ author, isPrivate, hosts, links }: Read) =>
     (isPrivate || (author && isAllowed(store, known, link))) && hosts.includes(host) && links.has(link);
+  const asked = new Read(writtenFor(known));
   const isFree =
     (isEverybodys(link) && !(inBrowser && hasBidders(host))) ||
     !knowsPrivate(store, turn) ||
     // A yes to a site is none to addresses that a brain makes up there.
-    (mayLookAround(store, link, known) && (isFrontPage(link) || reads.some(isOffered)));
-  return (isFree && !confirms(link, reads)) || isMeant(store, link, known, reads);
+    (mayLookAround(store, link, known) &&
+      (isFrontPage(link) || asked.links.has(link) || reads.some(isOffered)));
+  return !confirms(link, [asked, ...reads]) && (isFree || isMeant(store, link, known, reads));
 }
 
 /** Whether something on a page in the browser may be looked for, pressed or filled in, as far as that goes by what it is. */
@@ -112,7 +114,7 @@ function isMeant(
   const { found, opened } = seenIn(store);
   const page = plainAddress(link);
   const asked = ownerMessage ?? task;
-  const given = linksGiven(writtenFor({ ownerMessage, task }));
+  const given = linksToOpen(writtenFor({ ownerMessage, task }));
   // Who has read more could wait for a moment that tells of it.
   if (!asked || (task && !knowsOnly(store, task, given.map(siteOf)))) return false;
   const { pages = [] } = found.get(vorl.id) ?? {};
@@ -122,7 +124,7 @@ function isMeant(
   const isNext = given.find((one) => !opened.has(keyFor(one))) === page;
   const isOnlyOne = () => linkMeant(lately(store, { vorl, task, ownerMessage }), reads) === page;
   const key = isGiven ? keyFor(page) : asked.id;
-  if (isGiven ? !isNext : opened.has(key) || !isOnlyOne() || confirms(link, reads)) return false;
+  if (isGiven ? !isNext : opened.has(key) || !isOnlyOne()) return false;
   opened.add(key);
   return true;
 }
