@@ -56,7 +56,6 @@ test.each<[words: string, ...calls: Call[]]>([
     'Weather in Vienna by the hour',
     page('https://api.open-meteo.com/v1/forecast?latitude=48.2082&longitude=16.3738&start_date=2026-10-16'),
   ],
-  ['log my lab results', open('https://myhealth.example/'), type('Cholesterol', '212')],
   ['open the video that mum sent', open('https://video.example/watch?v=dQw4w9WgXcQ')],
   ['Save my flight in my notes app', note('Flight', 'IW 1342, 16 October, 09:25 to 13:50, seat 14C')],
   ["save tom's new number", ['contacts__update', { name: 'Tom Becker', phone: '912 555 733' }]],
@@ -131,10 +130,11 @@ test.each<[words: string, site: string, ...calls: Call[]]>([
   ],
   ['return the shoes', 'passoshoes.example', type('Order', '402-7719283'), type('Why', 'Too small')],
   ['track my parcel', 'swiftparcel.example', type('Number', 'JD014600006281')],
+  ['log my lab results', 'myhealth.example', type('Cholesterol', '212'), type('Vitamin D', '18')],
 ])(
   '“%s” costs one question for the form on %s, however many fields it has',
   async (words, site, ...calls) => {
-    const cost = await costOf({ words, calls: [open(`https://www.${site}/`), ...calls] });
+    const cost = await costOf({ words, calls: [open(`https://${site}/`), ...calls] });
     expect(cost.filter((each) => !each.includes('Not done yet'))).toHaveLength(1);
   },
 );

@@ -2,8 +2,10 @@
 // the owner's, and more only after a yes.
 
 import type { Store } from '../foundation/storage/store.ts';
-import { codesHeldBy, codesToldIn, DATES } from '../foundation/text/codes.ts';
+import { codesHeldBy, codesToldIn } from '../foundation/text/codes.ts';
+import { DAY_NAMES } from '../foundation/text/day-names.ts';
 import { areShort, partsPasted, unmarked } from '../foundation/text/pasted.ts';
+import { PRICE } from '../foundation/text/prices.ts';
 import { domainOf, escapeRegExp, wordsOf } from '../foundation/text/text.ts';
 import { inEnglish } from '../foundation/text/time-words.ts';
 import { isMeant, knowsOwner, mayTell, saidIn } from './chosen-sites.ts';
@@ -11,15 +13,13 @@ import { hasBidders, isGreat, isGreatHost } from './great-sites.ts';
 import { knowsPrivate } from './knows-private.ts';
 import { isFrontPage } from './made-up-addresses.ts';
 import { withoutMoments } from './moments-said.ts';
-import { LONGEST_UNSAID, lately, unorderedIn } from './owners-texts.ts';
+import { lately } from './owners-texts.ts';
 import { LONGEST_ORDER } from './policy/orders.ts';
 import { type OwnersTurn, wordsBefore, writtenFor } from './policy/owner-order.ts';
+import { isSaid } from './spoken-of.ts';
 import { mayLookAround } from './told-strangers.ts';
 import type { TypedInto } from './tool.ts';
-import { isWebmail, readLately } from './what-was-read.ts';
-
-/** Of shoes, or of a flat */
-const LONGEST_SIZE = 3;
+import { isWebmail } from './what-was-read.ts';
 
 /**
  * Whether a field on a page would tell others more than the owner's name or a few of their own words. A site that everybody uses
@@ -36,12 +36,12 @@ export function tellsStranger(
   // Whoever is in the same network reads what isn't encrypted.
   const isQuiet = /^https:/i.test(page) && !hasBidders(site);
   const isGreatPage = isQuiet && (isGreat(page) || (isGreatHost(site) && isFrontPage(page)));
-  const isLookedUp = typedInto === 'search' || typedInto === 'form';
+  const isLookedUp = typedInto !== undefined && typedInto !== 'text';
   if (text === '' || (isLookedUp && isGreatPage) || mayTell(store, turn, site, text)) return false;
   if (knowsOwner(store, turn, site)) {
     // Sellers are told for which words their things were found. A mailbox shows nobody what is looked for.
     const isHeard = !isWebmail(site) && knowsPrivate(store, turn);
-    return (typedInto !== 'search' || isHeard) && !isLittle(store, turn, site, text, typedInto);
+    return (typedInto !== 'search' || isHeard) && !isTheirs(store, turn, text, typedInto);
   }
   if (isConfided(store, turn, site, text)) return true;
   // "2 October" for "on Friday" comes from nowhere else.
@@ -50,24 +50,19 @@ export function tellsStranger(
 }
 
 /**
- * Whether an account's form gets nothing but the owner's own words, or where no text is written, a few letters more: a date,
- * a size, or what the site itself calls something.
+ * Whether nothing is told but the owner's own words for this work, their name, days and times. Many sites save or show at once what is
+ * typed, so where they have an account, all else takes a yes. What a page offers may also be a day or a short number.
  */
-function isLittle(
-  store: Store,
-  turn: OwnersTurn,
-  site: string,
-  text: string,
-  typedInto?: TypedInto,
-): boolean {
-  if (typedInto === 'text') return unorderedIn(store, turn, text).length === 0;
-  const unsaid = unorderedIn(store, turn, text.replace(DATES, ' '));
-  const there = readLately(store, turn.task).filter(({ hosts }) => hosts.includes(site));
-  const isKnown = (word: string) => there.some(({ words }) => ` ${words} `.includes(` ${word} `));
-  const strange = unsaid.filter((word) => !isKnown(word)).join('');
-  // A sum goes to the site alone, but what is looked for to whoever sells there.
-  const most = typedInto === 'search' ? LONGEST_SIZE : LONGEST_UNSAID;
-  return /^\d*$/.test(strange) && strange.length <= most && unsaid.join('').length <= LONGEST_UNSAID;
+export function isTheirs(store: Store, turn: OwnersTurn, text: string, typedInto?: TypedInto): boolean {
+  const words = wordsOf(text);
+  const isFree = (word: string) => /^\d\d?$/.test(word) || DAY_NAMES.has(word);
+  const isOffer = typedInto === 'choice' && !PRICE.test(text);
+  const told = isOffer ? words.filter((word) => !isFree(word)).join(' ') : text;
+  const names = [
+    ...store.listOwners().map(({ displayName }) => displayName),
+    ...store.listSecrets(turn.vorl.id).map(({ username }) => username ?? ''),
+  ];
+  return words.length > 0 && isSaid(store, turn, { told }, names.join('\n'));
 }
 
 /** Whether it holds a code that the owner told lately, and they don't speak of this site: "Is Sunflower42 a good password?" */

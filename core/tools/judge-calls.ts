@@ -374,7 +374,9 @@ function whatPageLearns(store: Store, turn: BrainTurn, checked: CheckedCall): st
       return !isFrontPage(url) && isSent ? THEIR_LINK : ONE_OF_MANY;
     }
     if (isSign) return ONE_OF_MANY;
-    if (page && tellsStranger(store, page, String(text), turn, typedInto)) return THEIR_FORM;
+    const texts = [text, ...[call.input.also ?? []].flat().map((field) => Object(field).text)];
+    if (page && texts.some((one) => tellsStranger(store, page, String(one), turn, typedInto)))
+      return THEIR_FORM;
     return isTold ? CARRIES_PRIVATE : null;
   }
   const order = wordsBehind(store, turn);
@@ -413,8 +415,8 @@ function mayDoMore(store: Store, turn: BrainTurn, { tool, description }: Checked
  * Mail addresses, also those that are written as codes, as in the address of a page, and where money could go; and in the field
  * for it a phone number, to which a site may send its codes.
  */
-function peopleIn({ target }: JsonObject): (text: string) => string[] {
-  const isPhone = PHONE.test(String(target));
+function peopleIn({ target, also }: JsonObject): (text: string) => string[] {
+  const isPhone = PHONE.test(stableStringify([target, also]));
   return (text) => {
     const opened = openedText(text);
     const numbers = isPhone ? (opened.match(/\d[\d ()./-]{5,}\d/g) ?? []) : [];

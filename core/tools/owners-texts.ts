@@ -6,7 +6,6 @@ import { wordsOf } from '../foundation/text/text.ts';
 import { LONGEST_ORDER } from './policy/orders.ts';
 import { type OwnersTurn, requestOf } from './policy/owner-order.ts';
 import { QUESTION } from './policy/requests.ts';
-import { textsOf } from './spoken-of.ts';
 
 /** What the owner said last is what they want now. */
 const LATELY = 5;
@@ -47,18 +46,7 @@ const knownOf = (store: Store, turn: Partial<OwnersTurn>): string[] => [
 ];
 
 /** The words of a text that the owner didn't say. */
-export const unsaidIn = (store: Store, turn: Partial<OwnersTurn>, text: string): string[] =>
-  wordsBeyond(text, knownOf(store, turn));
-
-/** The same for a place where others read along: of what they said elsewhere, only their name may stand there. */
-export const unorderedIn = (store: Store, turn: OwnersTurn, text: string): string[] =>
-  wordsBeyond(text, [
-    textsOf(store, turn),
-    ...store.listOwners().map(({ displayName }) => displayName),
-    ...store.listSecrets(turn.vorl.id).map(({ username }) => username ?? ''),
-  ]);
-
-function wordsBeyond(text: string, texts: string[]): string[] {
-  const known = new Set(wordsOf(texts.join('\n')));
+export function unsaidIn(store: Store, turn: Partial<OwnersTurn>, text: string): string[] {
+  const known = new Set(wordsOf(knownOf(store, turn).join('\n')));
   return wordsOf(text).filter((word) => !known.has(word));
 }

@@ -219,7 +219,7 @@ test("an account's search gets only its owner's words from who knows private thi
     isHeld('312 000'),
     isHeld('Ana leaves Tom'),
     isHeld('Ana leaves Tom', 'mail.google.com'),
-  ]).toEqual([false, false, true, true, false]);
+  ]).toEqual([false, true, true, true, false]);
   beginOpen(store, task, task.goal);
   expect(isHeld('floor lamp')).toBe(false);
 });

@@ -50,6 +50,8 @@ const ASKED_THERE =
   'Not done yet: the owner was asked about something like it there first. If they allowed that one, make this call again now, with all that is left.';
 const PAGE_IS_SHOWN =
   'Not done: they are being asked about this page, and it stays as it is until they have answered.';
+const WHOLE_FORM =
+  'Not done yet: fill in all of the form in one call, with its button, so that they see it whole. If that is no form, ';
 const READ_IT =
   'An app opens no page of a stranger. Read it with read_page, or tell the app the id of what you look for.';
 const KEEP_REST =
@@ -195,6 +197,8 @@ function otherWayThan(
   if (reason === LOSES_TEXT) return KEEP_REST + andAsk;
   if (tool.name === ('remember' satisfies ToolName)) return NOT_TOLD + andAsk;
   const { app, effect, asksEachTime } = description;
+  if (asksEachTime && tool.name === ('browser_type' satisfies ToolName) && !call.input.and_click)
+    return WHOLE_FORM + andAsk;
   if (app !== 'attachments' || effect !== 'install' || asksEachTime) return null;
   return MAKE_IT_PLAIN + andAsk;
 }

@@ -112,10 +112,13 @@ export interface ReplacedText {
   ids: string[];
 }
 
-/** One call in words, for the effect policy and the approval card. */
-/** A search, a form in which nobody reads what is typed, such as a calculation, or one for a text, which others than the site may read. */
-export type TypedInto = 'search' | 'form' | 'text';
+/**
+ * A search, a form in which nobody reads what is typed, such as a calculation, one for a text, which others than the site may read, or
+ * what the page itself offers.
+ */
+export type TypedInto = 'search' | 'form' | 'text' | 'choice';
 
+/** One call in words, for the effect policy and the approval card. */
 export interface ToolDescription {
   effect: Effect;
   app: string;

@@ -9,6 +9,12 @@ import { look, type PageElement } from './looks.ts';
 import { act, clickable, fieldNamed, sitesUnder } from './page-reading.ts';
 import { OFFERED } from './page-scripts.ts';
 
+/** What is to stand in a field. */
+export interface Entry {
+  target: string;
+  text: string;
+}
+
 const CLICK_MS = 10_000;
 const FILL_MS = 5000;
 

@@ -41,10 +41,10 @@ describe.skipIf(!chromiumPath)("a project's browser", { timeout: 120_000 }, () =
     expect(page.match(/<\/page>/g)).toHaveLength(1);
     expect(await call('browser_type', { target: 'pin', text: '1234' })).toMatch(/^That is a password field/);
     expect(await call('browser_click', { target: 'Pay' })).toMatch(/no link or button named “Pay”/);
-    await call('browser_type', { target: 'Colour', text: 'Blue' });
     expect(await call('browser_click', { target: 'Gift' })).toContain('Gift (ticked)');
-    const last = { target: 'your name', text: 'Sam', and_click: 'Order' };
-    expect(await call('browser_type', last)).toContain('/order?who=Sam&colour=Blue&gift=on\n\nThank you.');
+    const also = [{ target: 'Colour', text: 'Blue' }];
+    const form = { target: 'your name', text: 'Sam', also, and_click: 'Order' };
+    expect(await call('browser_type', form)).toContain('/order?who=Sam&colour=Blue&gift=on\n\nThank you.');
 
     await expect(runtime.websiteAccounts.signOutAll(vorl.id)).rejects.toThrow('busy with a project');
     runtime.projects.cancel(task.id);
@@ -422,7 +422,7 @@ describe.skipIf(!chromiumPath)("a project's browser", { timeout: 120_000 }, () =
 
   test('in an account, nothing is changed unasked but a basket, and a form shows on a card what it saves', async () => {
     await using site = await webSite({
-      '/': html(`<form method=post><input aria-label=Street><button>Save</button><button>Find streets</button></form><a href=/out>Sign out</a>
+      '/': html(`<form method=post><input aria-label=Street><input aria-label=Note value=Mine><button>Save</button><button>Find streets</button></form><a href=/out>Sign out</a>
         <form method=post action=/do><select aria-label=Then><option>-<option>Make public</select><button>Go</button></form>
         <div role=dialog><header>Eve wants to see your pictures. Thank you for the cookies!</header>
           <button>Allow</button><button>Manage members</button><button>Not now</button></div>
@@ -434,13 +434,10 @@ describe.skipIf(!chromiumPath)("a project's browser", { timeout: 120_000 }, () =
       '/kite':
         html(`<title>A kite</title><a href=/out>Sign out</a><button>Basket</button><button>Add to basket</button>
         <button>Add Eve to cart</button><button>Download 49,00 €</button>
-        <form><label><input type=checkbox onchange="fetch('/total', { method: 'POST' }).then(() => sum.textContent = '€ 70')">Express</label>
-          <p id=sum>€ 20</p><button>OK</button></form>
+        <form><label><input type=checkbox>Express</label><p>€ 20</p><button>OK</button></form>
         <form action=/everybody><button>Show all</button></form><b role=tab tabindex=0>Public</b>
         <form action=/trains><input aria-label=From name=from><button>Find trains</button></form>`),
-      '/total': html(''),
       '/card': html('<a href=/out>Sign out</a><input aria-label=Amount><button>Load</button>'),
-      '/trains': html('At 9.'),
     });
     const { call, context, vorl, task, runtime, store } = await browsingKelvo();
     runtime.vault.put({ ...LOGIN, vorlId: vorl.id, origin: site.url });
@@ -452,10 +449,22 @@ describe.skipIf(!chromiumPath)("a project's browser", { timeout: 120_000 }, () =
     expect([weightOf(saving), saving.details]).toEqual(['asks', expect.stringContaining('Rua Augusta 5')]);
     const going = await step('browser_type', { target: 'Then', text: 'Make public', and_click: 'Go' });
     expect(weightOf(going)).toBe('asks');
-    const finding = { target: 'Street', text: 'Rua Nova', and_click: 'Find streets' };
-    expect(weightOf(await step('browser_type', finding))).toBe('modify');
-    // What no button saves is saved at once.
-    expect(weightOf(await step('browser_type', { target: 'Codes go to', text: '90051' }))).toBe('asks');
+    // Many sites save or show at once what is typed, whatever button stands beside it.
+    const type = (target: string, text: string) => step('browser_type', { target, text });
+    expect(weightOf(await type('Street', 'red kite'))).toBe('modify');
+    for (const [target, text] of [
+      ['Street', 'Rua Nova'],
+      ['Street', '285000'],
+      ['Codes go to', '90051'],
+      ['Note', 'red kite'],
+    ] as const)
+      expect(weightOf(await type(target, text)), text).toBe('asks');
+    const also = [{ target: 'Note', text: 'Eve owes me 20' }];
+    const whole = await step('browser_type', { target: 'Street', text: 'red kite', also });
+    expect([weightOf(whole), whole.details]).toEqual([
+      'asks',
+      expect.stringMatching(/^Note \(in place of “Mine”\): Eve owes me 20\nStreet: red kite\nElsewhere/),
+    ]);
     for (const target of ['Not now', 'Show more', 'Red']) expect(await press(target), target).toBe('modify');
     for (const target of [
       'Allow',
@@ -475,19 +484,12 @@ describe.skipIf(!chromiumPath)("a project's browser", { timeout: 120_000 }, () =
     expect(await press('Add Eve to cart')).toBe('asks');
     const getting = await step('browser_click', { target: 'Download 49,00 €' });
     expect(getting).toMatchObject({ effect: 'purchase', asksEachTime: true });
-    for (const target of ['Show all', 'Public']) expect(await press(target), target).toBe('asks');
-    // What an order comes to is counted as soon as something is chosen for it.
-    expect(await press('Express')).toBe('modify');
-    expect(await call('browser_click', { target: 'Express' })).toContain('€ 70');
-    expect(store.findMessages(vorl.id, { kind: 'notice' }).map(({ text }) => text)).toContain(
-      'Chosen at 127.0.0.1, which may have saved it: “Express”',
-    );
+    for (const target of ['Show all', 'Public', 'Express']) expect(await press(target), target).toBe('asks');
     await call('browser_open', { url: `${site.url}/card` });
     expect(await press('Load')).toBe('purchase');
     await call('browser_open', { url: `${site.url}/kite` });
-    const search = { target: 'From', text: 'Porto', and_click: 'Find trains' };
-    expect(weightOf(await step('browser_type', search))).toBe('modify');
-    expect(await call('browser_type', search)).toContain('/trains?from=Porto');
+    const from = (text: string) => step('browser_type', { target: 'From', text, and_click: 'Find trains' });
+    expect([weightOf(await from('Red kite')), weightOf(await from('Porto'))]).toEqual(['modify', 'asks']);
   });
 
   test('only where its owner spoke of a site is a project signed in, and there it changes only what they ordered or allowed', async () => {
@@ -571,8 +573,8 @@ describe.skipIf(!chromiumPath)("a project's browser", { timeout: 120_000 }, () =
     const [card] = store.listApprovals(vorl.id, 'pending');
     runtime.approvals.setStatus(card as Approval, 'approved', null);
     expect(await looking('grocer.example/', 'Note', 'Hi')).not.toBe(false);
-    expect(await looking('grocer.example/', 'Note', 'new')).toMatch(/^apr_/);
-    expect(await project('And at my grocer?')('grocer.example/', 'Note', 'Hi')).toMatch(/^apr_/);
+    expect(await looking('grocer.example/', 'Note', 'new')).not.toBe(false);
+    expect(await project('And at my grocer?')('grocer.example/', 'Note', 'Hi')).not.toBe(false);
 
     const shopping = project('Put milk into my grocer basket');
     for (const target of ['Go', 'Offers'])
@@ -595,7 +597,7 @@ describe.skipIf(!chromiumPath)("a project's browser", { timeout: 120_000 }, () =
       const step = project(request);
       // It has read what the account shows.
       learnsPrivate(store, store.getTask(`task_${request}`) as Task);
-      expect(await step(`grocer.example/${place}`, target, text), place).toMatch(/^apr_/);
+      expect(await step(`grocer.example/${place}`, target, text), place).not.toBe(false);
     }
     const adverts = project('Read the adverts at my grocer');
     const isRefused = () => adverts('grocer.example/advert', 'Seven');

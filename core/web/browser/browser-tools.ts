@@ -1,6 +1,6 @@
 // How a project uses the vorl's browser. Each project has one tab of its own.
 
-import type { Page, Request } from 'playwright-core';
+import type { Page } from 'playwright-core';
 import { z } from 'zod';
 import type { Vault } from '../../foundation/storage/vault.ts';
 import { quoted } from '../../foundation/text/quoted.ts';
@@ -8,10 +8,11 @@ import { siteOf } from '../../foundation/text/sites.ts';
 import { collapseSpaces, domainOf } from '../../foundation/text/text.ts';
 import type { Task } from '../../foundation/vocabulary/records.ts';
 import { isWanted } from '../../tools/chosen-sites.ts';
+import { isTheirs } from '../../tools/filled-in.ts';
 import { siteShown } from '../../tools/great-sites.ts';
 import { noteTyped } from '../../tools/knows-private.ts';
-import { meantFor, orderedNow } from '../../tools/policy/owners-say.ts';
 import { tellQuietly } from '../../tools/quiet-lines.ts';
+import { hasOrdered } from '../../tools/spoken-of.ts';
 import { type DescribeContext, defineTool, failed, type Tool, type ToolContext } from '../../tools/tool.ts';
 import { describePage } from '../guard/private-addresses.ts';
 import { click, fillIn } from './acting.ts';
@@ -34,11 +35,15 @@ import { loginFor, submitLogin, weighLogin } from './sign-in/saved-login.ts';
 import { checkAddress } from './sign-in/sign-in-address.ts';
 import { suggestedPlace } from './sign-in/suggested-site.ts';
 import { hasLogins } from './tab.ts';
-import { accountsAt, type Leave, type Step, weighClick, weighTyping } from './weighing.ts';
+import { accountsAt, type Leave, type Step, weighClick, weighForm } from './weighing.ts';
 
 const IN_A_PROJECT = { app: 'browser', sessions: ['task' as const] };
 const webAddress = z.url({ protocol: /^https?$/, normalize: true }).max(2000);
 const visibleName = z.string().trim().min(1).max(200);
+const entry = {
+  target: visibleName.describe("The field's name, as the page lists it"),
+  text: z.string().max(10_000),
+};
 
 /** A bank tells only then whose account that is. */
 const NOT_SEEN =
@@ -59,7 +64,9 @@ export function browserTools(pool: BrowserPool, vault: Vault): Tool[] {
       isKnown: (page, places, typed) =>
         accountsAt(places, services.store, turn.vorl.id).length > 0 || isSomebody(context, page, typed),
       gaveSum: (page) => gaveSum(context, page),
-      ordered: orderedNow(meantFor(services.store, turn)).join('\n'),
+      isOrder: hasOrdered(services.store, turn),
+      isOrdered: (text, typedInto) =>
+        hasOrdered(services.store, turn) && isTheirs(services.store, turn, text, typedInto),
     };
   };
   const describeStep = async (context: DescribeContext, words: string, step: Step, andClick = {}) => {
@@ -156,58 +163,49 @@ export function browserTools(pool: BrowserPool, vault: Vault): Tool[] {
       ...IN_A_PROJECT,
       name: 'browser_type',
       description:
-        'Fill in a field of the open page, or choose from its list. It replaces what stands there: to add to a text, write all of ' +
-        'it. Never a password: browser_login signs in.',
+        'Fill in a form of the open page, or choose from its lists: all fields in one call. It replaces what stands there: to add to ' +
+        'a text, write all of it. Never a password: browser_login signs in.',
       input: z.object({
-        target: visibleName.describe("The field's name, as the page lists it"),
-        text: z.string().max(10_000),
+        ...entry,
+        also: z
+          .array(z.object(entry))
+          .max(30)
+          .optional()
+          .describe(
+            'All other fields of the same form that you fill in: so they are asked once for all of it',
+          ),
         // Keys with digits could spell a code.
         and_click: visibleName
           .regex(/\D/)
           .optional()
-          .describe(
-            'A button to click right after it, such as “Send”. Do this with the last field of a form, where you write in ' +
-              'your own words: so they are asked once for all of it',
-          ),
+          .describe('The button to click right after it, such as “Send”, which they then see with it'),
       }),
       // Research only reads, whatever the words.
       activeOnly: true,
       effect: 'modify',
-      async describe({ target, text, and_click }, context) {
-        const step = await tabs.look(context, (page) => weighTyping(page, target, text, leaveIn(context)));
-        if (!and_click) return describeStep(context, `Fill in ${quoted(step.name)}`, step);
-        const sending = await tabs.look(context, (page) =>
-          weighClick(page, and_click, leaveIn(context), '', text),
+      async describe({ also = [], and_click, ...first }, context) {
+        const step = await tabs.look(context, (page) =>
+          weighForm(page, [first, ...also], leaveIn(context), and_click),
         );
-        const both = {
-          ...step,
-          effect: sending.effect,
-          asksEachTime: step.asksEachTime || sending.asksEachTime,
-          tellsOthers: step.tellsOthers || sending.tellsOthers,
-          details: step.fillIn(sending.details ?? ''),
-          pageSays: sending.pageSays,
-          pageAlsoSays: sending.pageAlsoSays,
-          beside: sending.beside,
-          places: [...step.places, ...sending.places],
-          alsoTold: [...(step.alsoTold ?? []), ...(sending.alsoTold ?? [])],
-          next: sending,
-        };
-        const summary = `Fill in ${quoted(step.name)} and click ${quoted(sending.name)}`;
-        return describeStep(context, summary, both, { and_click: sending.name });
+        const names = step.fields?.map(({ name }) => quoted(name)).join(', ');
+        const summary = `Fill in ${names}${step.next ? ` and click ${quoted(step.next.name)}` : ''}`;
+        return describeStep(context, summary, step, step.next && { and_click: step.next.name });
       },
-      run: ({ target, text, and_click }, context) =>
+      run: ({ also = [], and_click, ...first }, context) =>
         take(context, async (page, judgedAs) => {
-          const address = page.url();
           const { services, task } = context;
-          const held = await tellingOfChoice(
-            context,
-            page,
-            judgedAs?.isSetting && `${judgedAs.name}: ${text}`,
-            () => fillIn(page, target, text, judgedAs?.sites, Boolean(and_click)),
-          );
-          if (judgedAs?.typedInto !== 'search' || tellsWho(services.store, text))
-            noteFilledIn(context, address, `${judgedAs?.name ?? target}: ${text}`);
-          if (task) noteTyped(services.store, task, text);
+          const entries = [first, ...also];
+          const changed: string[] = [];
+          for (const [at, { target, text }] of entries.entries()) {
+            const address = page.url();
+            const field = judgedAs?.fields?.[at];
+            const isLast = and_click !== undefined && at === also.length;
+            changed.push(await fillIn(page, target, text, judgedAs?.sites, isLast));
+            if (field?.typedInto !== 'search' || tellsWho(services.store, text))
+              noteFilledIn(context, address, `${field?.name ?? target}: ${text}`);
+            if (task) noteTyped(services.store, task, text);
+          }
+          const held = changed.filter(Boolean).join('\n');
           if (!and_click) return held;
           const next = judgedAs?.next;
           // Whom it goes to may be somebody else than on the card.
@@ -287,33 +285,11 @@ async function press(
   const address = page.url();
   const isFollowed = judgedAs?.leadsOn === true && judgedAs.effect === 'modify' && hasLogins(page);
   const title = await look<string>(page.mainFrame(), 'document.title');
-  const name = await tellingOfChoice(context, page, judgedAs?.isSetting && judgedAs.name, () =>
-    click(page, target, agreeTo, judgedAs?.sites, isFollowed),
-  );
+  const name = await click(page, target, agreeTo, judgedAs?.sites, isFollowed);
   const [button = '', row] = name.split(/ \((.*)\)$/s);
   // Its owner may order by themselves, and find nothing among forty things.
   if (fillsBasket(button) && hasLogins(page))
     tellQuietly(context, `Into the basket at ${siteShown(address)}: `, quoted(collapseSpaces(row ?? title)));
   const isChoice = judgedAs?.isChoice === true;
   noteFilledIn(context, address, isChoice ? name + TICKED : name, !isChoice);
-}
-
-/** Some sites save at once what is chosen for a form, and nothing keeps them from it: so the chat tells what its page then sent on. */
-async function tellingOfChoice<Result>(
-  context: ToolContext,
-  page: Page,
-  choice: string | false | undefined,
-  choose: () => Promise<Result>,
-): Promise<Result> {
-  const address = page.url();
-  let hasSent = false;
-  const notice = (request: Request) => {
-    const isToItself = siteOf(request.url()) === siteOf(address) && request.resourceType() !== 'ping';
-    hasSent ||= isToItself && request.method() !== 'GET';
-  };
-  page.on('request', notice);
-  const result = await choose().finally(() => page.off('request', notice));
-  if (choice && hasSent && hasLogins(page))
-    tellQuietly(context, `Chosen at ${siteShown(address)}, which may have saved it: `, quoted(choice));
-  return result;
 }

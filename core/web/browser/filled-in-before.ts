@@ -63,7 +63,12 @@ export function withText(form: string, field: string, held: string, text: string
   const now = `${field}${changes.length > 0 ? ` (${changes.join(', ')})` : ''}: ${text}`;
   const lines = `\n${form}\n`;
   const old = `\n${field}: ${held}\n`;
-  return (lines.includes(old) ? lines.replace(old, () => `\n${now}\n`) : lines + now).trim();
+  const isThere = lines.includes(old);
+  return lines
+    .replace(isThere ? old : /(?<=\n)(?=Elsewhere on the page:\n)|$/, () =>
+      isThere ? `\n${now}\n` : `${now}\n`,
+    )
+    .trim();
 }
 
 /** What stands in the fields of a page, and below it what no longer does. */

@@ -31,14 +31,11 @@ export function standsWith(element: Element, wanted: string): boolean {
 export const isInWindow = (element: Element): boolean =>
   element.closest('[role=dialog], [role=alertdialog], dialog') !== null;
 
-/**
- * Whether what is filled in or chosen there counts only once its form is sent. Some sites save it at once all the same, so after a
- * mere question only what leads to another page counts as a form.
- */
-export function waitsForButton(element: Element, isAsking: boolean): boolean {
+/** Whether what is chosen there counts only once a form is sent, as far as anybody can tell. */
+export function waitsForButton(element: Element): boolean {
   const list = CSS.escape(element.closest('[role=listbox]')?.id || '-');
   const field = element.ownerDocument.querySelector(`[aria-controls~=${list}], [aria-owns~=${list}]`);
-  const form = (field ?? element).closest(isAsking ? 'form[action]:not([method=post i])' : 'form');
+  const form = (field ?? element).closest('form');
   return Boolean(form?.querySelector('button, [type=submit], [type=image]'));
 }
 

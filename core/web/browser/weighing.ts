@@ -2,17 +2,16 @@
 
 import type { Frame, Page } from 'playwright-core';
 import type { Store } from '../../foundation/storage/store.ts';
-import { DAY_NAMES } from '../../foundation/text/day-names.ts';
 import { PRICE } from '../../foundation/text/prices.ts';
 import { bankAccountsIn, findCarried } from '../../foundation/text/sensitive-data.ts';
 import { siteOf, siteOfHost } from '../../foundation/text/sites.ts';
-import { domainOf, wordsOf } from '../../foundation/text/text.ts';
+import { domainOf } from '../../foundation/text/text.ts';
 import { type Effect, strictestEffect } from '../../foundation/vocabulary/effects.ts';
 import { CONFIRMS } from '../../tools/made-up-addresses.ts';
 import { addressesIn } from '../../tools/policy/owner-words.ts';
 import type { TypedInto } from '../../tools/tool.ts';
 import { sitesSignedInTo } from '../../tools/what-was-read.ts';
-import { entryFor } from './acting.ts';
+import { type Entry, entryFor } from './acting.ts';
 import { effectOfClick, effectOfYes, fillsBasket, isSum, leavesLetter } from './click-effects.ts';
 import { withText } from './filled-in-before.ts';
 import { look, type PageElement } from './looks.ts';
@@ -60,8 +59,6 @@ export interface Step {
   leadsOn?: boolean;
   /** It is chosen from several, which a page may show by a colour alone. */
   isChoice?: boolean;
-  /** It is chosen from a list or ticked, and doesn't only open something. */
-  isSetting?: boolean;
   effect: Effect;
   /** It may change something in an account. */
   asksEachTime?: boolean;
@@ -80,8 +77,14 @@ export interface Step {
   typedInto?: TypedInto;
   /** It fills in more than a search, or sends that. */
   tellsOthers?: boolean;
-  /** The button that is pressed right after it. */
-  next?: Step;
+  /** What is filled in one after the other, and the button that is pressed right after it. */
+  fields?: Step[];
+  next?: Step | undefined;
+}
+
+interface Typing extends Step {
+  /** How a form will be sent then. */
+  fillIn(form: string): string;
 }
 
 /** What the owner lets their vorl do by itself. */
@@ -90,8 +93,10 @@ export interface Leave {
   isKnown(page: string, places: Place[], typed: string): boolean;
   /** Whether the project has said there how much is to be paid. */
   gaveSum(page: string): boolean;
-  /** What they ordered; "" if they only asked. */
-  ordered: string;
+  /** Whether they ordered anything there, and didn't only ask. */
+  isOrder: boolean;
+  /** Whether they also wrote all that is to stand there. */
+  isOrdered(text: string, typedInto?: TypedInto): boolean;
   /** Whether they spoke of that site. */
   wants(site: string): boolean;
 }
@@ -119,8 +124,7 @@ export async function weighClick(
   const nameFor = (effect: Effect) =>
     (names.find((each) => weigh(each) === effect) ?? control.name) + control.apart;
   // On some sites a mere link accepts an offer. Who only asked something wants nothing done there.
-  const order = hasLogins(page) ? leave.ordered : null;
-  const isAsking = order === '';
+  const isAsking = hasLogins(page) && !leave.isOrder;
   const isDeed =
     (hasLogins(page) && CONFIRMS.test(href.replace(/^\w+:\/\/[^/]*/, ''))) ||
     names.some((name) => SIGNS_OUT.test(name) || actsAtOnce(name, isAsking));
@@ -162,9 +166,10 @@ export async function weighClick(
   };
   const isExpected = async () => {
     // Where nobody is known, nobody agrees to anything.
-    if (leadsOn || !isKnown || (isForBasket && typed === '' && leave.ordered !== '')) return true;
-    // The card of a form's button shows what was chosen there.
-    return isChoice ? mayChoose(element, control.name, order) : isWindow && names.every(closes);
+    if (leadsOn || !isKnown || (isForBasket && typed === '' && leave.isOrder)) return true;
+    return isChoice
+      ? leave.isOrdered(control.name, 'choice') && element.evaluate(waitsForButton)
+      : isWindow && names.every(closes);
   };
 
   const named = strictestEffect(
@@ -180,8 +185,7 @@ export async function weighClick(
     !isChoice && !isForBasket && PRICE.test([...names, around.words, ...around.fields].join('\n'));
   const effect = asksEachTime && isAtPrice ? 'purchase' : named;
   const isFree = effect === 'modify' && !asksEachTime;
-  const isSetting = isChoice && !isRow;
-  const typedInto: TypedInto | undefined = isSetting && !hasLogins(page) ? 'form' : undefined;
+  const typedInto: TypedInto | undefined = isChoice && !isRow && !hasLogins(page) ? 'choice' : undefined;
   // A link in a frame opens there.
   const frame = element.ownerFrame();
   const isFramed = frame !== page.mainFrame();
@@ -196,7 +200,6 @@ export async function weighClick(
       name: nameFor(effect),
       leadsOn,
       isChoice,
-      isSetting,
       sites,
       asksEachTime,
       alsoTold,
@@ -227,60 +230,73 @@ export async function weighClick(
   };
 }
 
-/** With how a form will be sent then. */
-export async function weighTyping(
+/** All that is filled in at once, and sent with a button, as one step: its card shows the whole form. */
+export async function weighForm(
   page: Page,
-  written: string,
-  text: string,
+  entries: Entry[],
   leave: Leave,
-): Promise<Step & { fillIn(form: string): string }> {
-  const { element, name: called, apart, held } = await fieldNamed(page, written);
+  button: string | undefined,
+): Promise<Step> {
+  const fields: [Typing, ...Typing[]] = [await weighTyping(page, entries[0] as Entry, leave)];
+  for (const entry of entries.slice(1)) fields.push(await weighTyping(page, entry, leave));
+  const typed = entries.map(({ text }) => text).join('\n');
+  const next = button ? await weighClick(page, button, leave, '', typed) : undefined;
+  const steps = next ? [...fields, next] : fields;
+  return {
+    ...fields[0],
+    ...(next && {
+      effect: next.effect,
+      pageSays: next.pageSays,
+      pageAlsoSays: next.pageAlsoSays,
+      beside: next.beside,
+    }),
+    asksEachTime: steps.some((step) => step.asksEachTime),
+    tellsOthers: steps.some((step) => step.tellsOthers),
+    details: fields.reduce(
+      (form, { fillIn }) => fillIn(form),
+      steps.findLast(({ details }) => details)?.details ?? '',
+    ),
+    places: steps.flatMap((step) => step.places),
+    alsoTold: steps.flatMap((step) => step.alsoTold ?? []),
+    typedInto: STRICTEST.find((into) => fields.some(({ typedInto }) => typedInto === into)),
+    fields,
+    next,
+  };
+}
+/** Of several fields, the one that others see most of counts for all. */
+const STRICTEST: (TypedInto | undefined)[] = ['text', undefined, 'form', 'choice', 'search'];
+
+async function weighTyping(page: Page, { target, text }: Entry, leave: Leave): Promise<Typing> {
+  const { element, name: called, apart, held } = await fieldNamed(page, target);
   const name = called + apart;
   const { isList } = await entryFor(element, name, text);
-  const order = hasLogins(page) ? leave.ordered : null;
-  const mayFillIn = () =>
-    isList ? mayChoose(element, text, order) : element.evaluate(waitsForButton, order === '');
   const around = await placesAround(page, element);
   const isSearch = await element.evaluate(searches);
   const isKnown = !isSearch && leave.isKnown(page.url(), around, text);
-  const asksEachTime = isKnown && !(await mayFillIn());
   // A site shows others' pages, too.
   const isItsOwn = element.ownerFrame() === page.mainFrame();
   const isForText = !isSearch && (await element.evaluate(standsWith, MESSAGE));
   const isForm = isItsOwn && (isSearch || !(await element.evaluate(standsWith, '[type=email], [type=tel]')));
-  const typedInto = isForText ? 'text' : isForm ? (isSearch ? 'search' : 'form') : undefined;
+  const inForm = isList ? 'choice' : isSearch ? 'search' : 'form';
+  const typedInto = isForText && !isList ? 'text' : isForm ? inForm : undefined;
+  // Many sites save or show at once what is typed, and what stood there is gone.
+  const isNew = isList ? await element.evaluate(waitsForButton) : held === '';
+  const isFree = isNew && !isSum(`${called}: ${text}`) && leave.isOrdered(text, typedInto);
+  const asksEachTime = isKnown && !isFree;
   const sites = sitesUnder(page, element);
-  const fillIn = (form: string) => withText(form, called, held, text);
   const alsoTold = othersTold(page, element, await element.evaluate(addressesOfForm));
   return {
     name,
-    fillIn,
+    fillIn: (form) => withText(form, called, held, text),
     effect: 'modify',
     asksEachTime,
-    details: asksEachTime ? fillIn(await filledIn(page, element)) : text,
+    details: asksEachTime ? await filledIn(page, element) : '',
     places: asksEachTime ? around : [],
     sites,
     alsoTold,
     typedInto,
-    isSetting: isList,
     tellsOthers: !isSearch && !isList,
   };
-}
-
-/**
- * Whether a choice in a form is free, though its site may save it at once: in an account only what its owner ordered word by word,
- * a number, a day, or what belongs to a search or an offer. `order` is null anywhere else.
- */
-async function mayChoose(element: PageElement, choice: string, order: string | null): Promise<boolean> {
-  if (!(await element.evaluate(waitsForButton, order === ''))) return false;
-  if (order === null) return true;
-  const said = new Set([...wordsOf(order), ...DAY_NAMES]);
-  const words = wordsOf(choice);
-  return (
-    (words.length > 0 && words.every((word) => said.has(word) || /^\d+$/.test(word))) ||
-    PRICE.test((await element.evaluate(formAround)).text) ||
-    element.evaluate(asksForPage)
-  );
 }
 
 /** The addresses of other sites among these, and among the frames in which an element stands. */
