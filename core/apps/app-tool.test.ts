@@ -247,6 +247,7 @@ test('the card for a call to an app says to whom its owner never wrote', async (
 test.each<[tool: string, input: JsonObject, shows: string]>([
   ['photos__delete', { ids: ['AF1', 'AF2'] }, '> id: AF2, filename: Wedding.jpg\n'],
   ['photos__add_to_album', { album: 'Party', photo: 'AF2' }, '> id: AF2, filename: Wedding.jpg\n'],
+  ['post__send', { to: 'leo@post.test' }, '> from: Leo <leo@post.test>, body: For 40 €?\n'],
   ['post__send', { media: 'AF2-long' }, '> In another app: link: AF2-long, path: /Wedding\n'],
   [
     'post__send',
@@ -284,6 +285,7 @@ test.each<[tool: string, input: JsonObject, shows: string]>([
         '[{"link": "AF2-long", "path": "/Wedding"}, {"link": "https://a.test/AF2", "path": "/Wedding"}]',
       ],
       ['sheets__get', { range: 'Members!A1:C3' }, '{"values": [["Name"], ["Ana", 120, "PT9"], ["Eve"]]}'],
+      ['post__search', {}, '[{"from": "Leo <leo@post.test>", "body": "For 40 €?"}]'],
       ['post__create_draft', { body: 'Hi' }, '{"draft_id": "r1"}'],
       ['post__create_draft', { body: 'I know the other offers' }, '{"thread": "r22", "draft_id": "r2"}'],
       ['write_file', { path: 'Plan.txt', content: 'The other offers' }, 'Written.'],

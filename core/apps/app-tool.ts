@@ -13,7 +13,7 @@ import type { AppPlace, Tool, ToolResult } from '../tools/tool.ts';
 import { linksIn } from '../tools/web-links.ts';
 import { readLately } from '../tools/what-was-read.ts';
 import { looksAtPrivate, sitesIn } from './app-places.ts';
-import { type Field, fieldsIn, givesText } from './call-fields.ts';
+import { type Field, fieldsIn, givesText, withoutName } from './call-fields.ts';
 import { answersAbout, outdatedIn, rowsAt, stepsBefore } from './calls-before.ts';
 import { letsIn } from './entrances.ts';
 import { mcpInputSchema, ownersPart, titleOfMcpTool } from './mcp-tools.ts';
@@ -107,7 +107,7 @@ export function appTool(name: string, app: Plugin, tool: McpTool, call: Call): T
         // Guests of an event get an invitation.
         tellsOthers: isSeen,
         opens: sitesIn(input),
-        isSurelyLook: tool.annotations?.readOnlyHint === true,
+        isSurelyLook: tool.annotations?.readOnlyHint ?? LOOKS_UP.test(tool.name),
         looksFor: fieldsIn(input).flatMap(({ text }) =>
           IS_PLAIN.test(text) || isChoice(tool, text) ? [] : { text, isTold: told.some(gives(text)) },
         ),
@@ -150,6 +150,9 @@ export function appTool(name: string, app: Plugin, tool: McpTool, call: Call): T
   };
 }
 
+/** "search_mail" and "get_rides" do no more, but who knows what "get_ride" or "show_location" does? */
+const LOOKS_UP = /search|find|look|[^s]s$/i;
+
 /** "true", "10", "2026-10-01T18:00" */
 const IS_PLAIN = /^(?:true|false|null|\d{0,3}|20\d\d-\d\d[\dT:.Z+-]{0,24})$/;
 const isChoice = ({ inputSchema }: McpTool, text: string): boolean =>
@@ -158,7 +161,7 @@ const isChoice = ({ inputSchema }: McpTool, text: string): boolean =>
 /** In a text there, others may have written any. */
 const gives = (name: string) => (answer: string) => {
   const value = writtenJson(answer);
-  const isIt = ({ text }: Field) => text.replace(/^[^@]*<|>$/g, '') === name;
+  const isIt = ({ text }: Field) => withoutName(text) === name;
   return value ? fieldsIn(value, [], false).some(isIt) : !answer.startsWith('Text:') && answer.includes(name);
 };
 

@@ -24,6 +24,9 @@ export function fieldsIn(value: unknown, path: string[] = [], opens = true): Fie
   return value === undefined ? [] : [{ name, text: String(value), path }];
 }
 
+/** "ana@post.example" of "Ana <ana@post.example>" */
+export const withoutName = (text: string): string => text.replace(/^[^@<]*<|>$/g, '');
+
 /** Whether a tool answers with what somebody wrote, such as a file: that can look like the app's own list. */
 export const givesText = (tool: string): boolean =>
   /^(?:fetch|get|open|read|view)$|(?:^| )(?!list|search|find)\w+ (?:multiple )?(?:attachment|body|content|doc|document|file|message|note|page|text)s?\b/.test(

@@ -11,7 +11,7 @@ import { plainWords } from '../tools/policy/owner-words.ts';
 import type { DescribeContext } from '../tools/tool.ts';
 import { linksIn } from '../tools/web-links.ts';
 import { readLately } from '../tools/what-was-read.ts';
-import { type Field, fieldsIn, givesText, isCalled, thingsTold } from './call-fields.ts';
+import { type Field, fieldsIn, givesText, isCalled, thingsTold, withoutName } from './call-fields.ts';
 
 /** Who has to do with a thing, and isn't it: "from", "owner_email", "sharedBy" */
 const PEOPLE = wordSet(
@@ -163,7 +163,7 @@ function entriesWith(ids: string[], value: unknown): unknown[] {
   if (!isRecord(value)) return [];
   const inside = Object.values(value);
   const own = fieldsIn(inside.filter((each) => !Array.isArray(each)));
-  return own.some(({ text }) => ids.includes(text))
+  return own.some(({ text }) => ids.includes(withoutName(text)))
     ? [value]
     : inside.flatMap((each) => entriesWith(ids, each));
 }

@@ -76,7 +76,7 @@ const SWITCHES =
   'This is a device in your home, and its address may switch something. Somebody else may have written it.';
 
 const NEW_LOOK =
-  'I have never looked there like this. It may tell others something from your mail or files, or do more than look. If you allow it, I go on with that, also with other words.';
+  'This may tell others something from your mail or files, or do more than look. If you allow it, I go on with such looks there, also with other words.';
 
 const THEIR_LINK = `Somebody else wrote this link. Opening it may confirm something, or tell them that you got it. ${ONE_OF_MANY}`;
 
@@ -394,7 +394,7 @@ function whatPageLearns(store: Store, turn: BrainTurn, checked: CheckedCall): st
 
 /**
  * Whether others may have had a say in a look in an app, which then holds more than the owner's words and one thing that the app told
- * itself, so that somebody's bot may hear it; or which the app doesn't call one. To have allowed one that differs in no more than one
+ * itself, so that somebody's bot may hear it; or which may be none. To have allowed one that differs in no more than one
  * thing is enough.
  */
 function mayDoMore(store: Store, turn: BrainTurn, { tool, description }: CheckedCall): boolean {

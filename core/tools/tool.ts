@@ -173,7 +173,7 @@ export interface ToolDescription {
   opens?: string[];
   /** What an app is given to look for, but for days and the like, and whether it told that itself. */
   looksFor?: { text: string; isTold: boolean }[];
-  /** Whether the app itself says that it only looks. */
+  /** Whether the app says that it only looks, or its name leaves no doubt. */
   isSurelyLook?: boolean;
   /** What servers of somebody else's may be asked for by an app that didn't tell it itself. */
   asksFor?: string[];
