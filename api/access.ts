@@ -2,6 +2,7 @@
 
 import type { Context, MiddlewareHandler } from 'hono';
 import { equalBytes, sha256 } from '../core/foundation/crypto.ts';
+import { hasPass } from '../core/foundation/text/address-pass.ts';
 import { HttpError } from './http.ts';
 
 /**
@@ -60,7 +61,9 @@ function originHost(text: string): string {
 export function askForToken(token: string): MiddlewareHandler {
   return async (c, next) => {
     const [, bearer] = /^Bearer (.*)$/.exec(c.req.header('authorization') ?? '') ?? [];
-    const isOpen = c.req.path === '/api/health';
+    const { pathname, search } = new URL(c.req.url);
+    const isOpen =
+      pathname === '/api/health' || (c.req.method === 'GET' && hasPass(pathname + search, token));
     if (!isOpen && !tokenMatches(bearer ?? c.req.query('token'), token)) {
       throw new HttpError('Missing or wrong API token.', 401);
     }

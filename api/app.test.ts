@@ -1,4 +1,5 @@
 import { describe, expect, test } from 'vitest';
+import { withPass } from '../core/foundation/text/address-pass.ts';
 import { testRuntime } from '../tests/fixtures/test-runtime.ts';
 import { type CreateAppOptions, createApp } from './app.ts';
 
@@ -36,6 +37,8 @@ describe('who may ask', () => {
     ['/api/chats', { authorization: 'Bearer wrong' }, NO_TOKEN],
     ['/api/chats', { authorization: 'Bearer s3cret' }, '200'],
     ['/api/chats?token=s3cret', { authorization: 'bearer wrong' }, '200'],
+    [withPass('/api/chats?after=1', 's3cret'), {}, '200'],
+    [withPass('/api/chats?after=1', 's3cret').replace('after=1', 'after=2'), {}, NO_TOKEN],
     ['/api/health', {}, '200'],
   ])('with a token set, %s with %j gets %s', async (path, headers, expected) => {
     expect(await ask(path, { headers }, { apiToken: 's3cret' })).toBe(expected);

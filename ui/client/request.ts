@@ -2,6 +2,7 @@ import type { Answers, NamesIn, Route } from '../../api/answers.ts';
 import type { Bodies } from '../../api/bodies.ts';
 import type { Queries } from '../../api/queries.ts';
 import type { ErrorView } from '../../api/views.ts';
+import { withPass } from '../../core/foundation/text/address-pass.ts';
 import { Refusal } from '../kit/actions/refusal.ts';
 import { recall } from '../kit/device/remembered.ts';
 import { transport } from './transport.ts';
@@ -88,9 +89,16 @@ export function addressOf<Asked extends Route>(route: Asked, told: Told<Asked>):
   return query.size > 0 ? `${path}?${query}` : path;
 }
 
-/** The address for what can't send the token as a header, like pictures, downloads and streams. */
+/** The address for what can't send the token as a header, like streams. */
 export const linkTo = <Asked extends Route>(route: Asked, told: Told<Asked>): string =>
   addressOf(route, { ...told, token: readToken() ?? undefined });
+
+/** The same for what the page shows, such as pictures and downloads: its address is copied with it, and the token isn't. */
+export function linkToShow<Asked extends Route>(route: Asked, told: Told<Asked>): string {
+  const address = addressOf(route, told);
+  const token = readToken();
+  return token ? withPass(address, token) : address;
+}
 
 function refusal({ status, statusText }: Response, text: string): ApiError {
   const told = errorOf(text);

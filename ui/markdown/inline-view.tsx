@@ -57,7 +57,8 @@ export function DocImage({ src, alt, captioned = false }: DocImageProps) {
   return (
     <img
       src={pictureSrc(src)}
-      alt={alt}
+      // Whoever gets a copy of the text would read it, and the page doesn't show it.
+      alt=""
       loading="lazy"
       decoding="async"
       referrerPolicy="no-referrer"

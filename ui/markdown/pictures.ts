@@ -1,5 +1,5 @@
 import { findCarried } from '../../core/foundation/text/sensitive-data.ts';
-import { linkTo } from '../client/request.ts';
+import { linkToShow } from '../client/request.ts';
 import { transport } from '../client/transport.ts';
 
 /** Loads as no picture. */
@@ -13,6 +13,6 @@ const NO_PICTURE = 'data:,';
 export function pictureSrc(address: string, { found = false } = {}): string {
   const secured = address.replace(/^http:/i, 'https:');
   if (findCarried(secured).length > 0) return NO_PICTURE;
-  if (transport().pictures) return linkTo('GET /api/img', { u: secured, found: found ? 1 : undefined });
+  if (transport().pictures) return linkToShow('GET /api/img', { u: secured, found: found ? 1 : undefined });
   return found ? secured : NO_PICTURE;
 }

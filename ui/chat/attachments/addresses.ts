@@ -1,4 +1,4 @@
-import { linkTo } from '../../client/request.ts';
+import { linkToShow } from '../../client/request.ts';
 import { transport } from '../../client/transport.ts';
 import { isPhone } from '../../kit/device/platform.ts';
 
@@ -7,7 +7,7 @@ export const filesOnThisDevice = (): boolean => !isPhone() && transport().pictur
 
 /** Where an attachment's bytes are, for pictures, players and links. */
 export function attachmentUrl(id: string, { download = false } = {}): string {
-  return linkTo('GET /api/attachments/:id', { id, download: download ? 1 : undefined });
+  return linkToShow('GET /api/attachments/:id', { id, download: download ? 1 : undefined });
 }
 
 /** The pictures that every browser shows, and that can't run anything. */

@@ -65,7 +65,7 @@ function PictureTile({ file: { id, name }, onOpen }: { file: AttachmentRef; onOp
     <button type="button" aria-label={`Open picture ${name}`} title={name} onClick={onOpen}>
       <img
         src={attachmentUrl(id)}
-        alt={name}
+        alt=""
         loading="lazy"
         decoding="async"
         onError={() => setHasFailed(true)}

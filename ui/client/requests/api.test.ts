@@ -1,4 +1,5 @@
 import { beforeEach, expect, test, vi } from 'vitest';
+import { attachmentUrl } from '../../chat/attachments/addresses.ts';
 import { setTransport } from '../transport.ts';
 import { api } from './api.ts';
 
@@ -42,6 +43,7 @@ test('the access token goes along as a header, and in the address of a stream', 
   });
   expect(sent[1]?.init?.body).toBe('{"text":"hi","think":true}');
   expect(api.eventsUrl()).toBe('/api/events?token=a%2Bb%2Fc%3D');
+  expect(attachmentUrl('att_1')).toMatch(/^\/api\/attachments\/att_1\?pass=\w{32}$/);
 });
 
 test.each([

@@ -1,5 +1,5 @@
 import type { FolderAccess } from '../../../core/foundation/vocabulary/records.ts';
-import { linkTo, request } from '../request.ts';
+import { linkToShow, request } from '../request.ts';
 
 export const foldersApi = {
   list: (vorlId: string) => request('GET /api/vorls/:id/folders', { id: vorlId }),
@@ -15,4 +15,4 @@ export const foldersApi = {
 
 /** Where a file of a shared folder is downloaded from. */
 export const folderFileUrl = (vorlId: string, file: string): string =>
-  linkTo('GET /api/vorls/:id/files', { id: vorlId, path: file, download: 1 });
+  linkToShow('GET /api/vorls/:id/files', { id: vorlId, path: file, download: 1 });
