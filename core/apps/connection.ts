@@ -117,7 +117,11 @@ export class AppConnection {
     if (spec.type === 'stdio' && spec.cwd && (await fileInfo(spec.cwd))?.kind !== 'folder')
       throw new RuntimeError(`There's no folder at ${spec.cwd}.`);
 
-    if (spec.type === 'stdio' && !spec.cwd) spec = { ...spec, cwd: await emptyFolderIn(folder) };
+    if (spec.type === 'stdio' && !spec.cwd) {
+      // "python -m" would take what is saved there meanwhile for parts of the program.
+      const env = { ...(spec.args?.includes('-m') && { PYTHONSAFEPATH: '1' }), ...spec.env };
+      spec = { ...spec, env, cwd: await emptyFolderIn(folder) };
+    }
     const client = await openMcpClient(spec, signal, {
       onErrorOutput: (text) => this.#keepErrorOutput(text),
       onToolsChanged: () => {
