@@ -16,7 +16,7 @@ interface AlarmWords {
 
 const LANGUAGES: AlarmWords[] = [
   {
-    tellMe: '(?:weck|erinner)\\w* (?:du )?mich(?! nicht)|(?:mich .*)?(?:wecken|erinnern)',
+    tellMe: '(?:weck|erinner)\\w* (?:du )?mich(?! (?:\\S+ )?nicht)|(?:mich .*)?(?:wecken|erinnern)',
     alarm: 'wecker|timer|alarm|erinnerung',
     own: 'mich|mir|mein\\w*|ein\\w*|den|auf|wecker',
     noneSet: 'Dafür ist bei mir kein Wecker gestellt. Wann soll er klingeln?',

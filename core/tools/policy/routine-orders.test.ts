@@ -179,6 +179,8 @@ test.each<[talk: string[], does: string | null, title?: string]>([
 
 test.each([
   ['Remind me of the dentist', true],
+  ['Remind me at 5 that Ana is here', true],
+  ['Alarm at 5 was stupid', false],
   ['Forget it', false],
   ['Forget the note about tea', false],
 ])('“%s” orders an alarm: %s', (text, isOrdered) => {

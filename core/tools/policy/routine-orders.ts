@@ -119,6 +119,9 @@ export const refusesAlarm = (words: string): boolean =>
     (said) => !/\d/.test(said) && forbidsAlarm(said) && tellingWords(said).every(fitting(ALARMS)),
   );
 
+/** "Alarm at 5 was stupid", but not "Remind me that Ana is here" */
+const SPEAKS_OF_ONE = / (?:is|are|was|were|would|ist|war|était|fue|foi) /i;
+
 /** Whether the owner speaks of a time, or wants to be woken or reminded. The time of a routine is no wish for another. */
 export function ordersAlarm(store: Store, turn: OwnersTurn): boolean {
   const { words, at, orders, offer } = saidIn(store, turn);
@@ -133,7 +136,8 @@ export function ordersAlarm(store: Store, turn: OwnersTurn): boolean {
   const isTimed = (wish: string) =>
     tellingWords(wish).length === 0 &&
     (/\d|\b(?:every|each|daily|tonight|noon)\b/.test(wish) || isOtherTime(wish));
-  const isAlarm = (wish: string) => tellingWords(wish).some(fitting(ALARMS));
+  const isAlarm = (wish: string) =>
+    tellingWords(wish).some(fitting(ALARMS)) && !SPEAKS_OF_ONE.test(wish.split(REMINDS_OF, 1).join());
   return (
     [...orders, offer].map(inEnglish).some(isTimed) ||
     wishesIn([...orders, ...ordersIn(requestOf(turn.task))], offer).some(isAlarm)
