@@ -294,7 +294,10 @@ test('a list that the owner allowed and names gets their words later, unless oth
     return isNewPlace(store, { ...turn, task }, change);
   };
   expect(later('home__list', 'Milk')).toBe(false);
-  expect(later('home__list', 'Milk', 'Add milk to my list')).toBe(true);
+  // A place that is merely spoken of isn't meant.
+  for (const order of ['Add 5f2b milk to my list', 'Add milk to my list, Ana looks on the 5f2b list'])
+    expect(later('home__list', 'Milk', order)).toBe(true);
+  expect(later('home__list', 'Milk', 'Add milk on Friday at 8 to my 5f2b list on 5 October')).toBe(false);
   const renamed = ['[{"id": "5f2b", "name": "Private"}]'];
   expect(later('home__list', 'Milk', 'Add milk to my private list', renamed)).toBe(true);
   const two = ['[{"id": "5f2b", "name": "5f2b"}, {"id": "99aa", "name": "Private 5f2b"}]'];

@@ -5,6 +5,7 @@ import type { Approval } from '../foundation/vocabulary/records.ts';
 import { hearsOnlyOwner, knowsPrivate, placeBehind } from './knows-private.ts';
 import { addedText } from './lost-text.ts';
 import type { OwnersTurn } from './policy/owner-order.ts';
+import { tellingWords } from './policy/routine-orders.ts';
 import {
   type Change,
   fitOther,
@@ -43,25 +44,28 @@ export function whyPlaceMatters(store: Store, turn: OwnersTurn, change: Change):
 
   // "Calendar" is what anybody may call theirs.
   const kinds = namesOneOf(thingsIn(`${description.app} ${tool.name}`));
-  const said = thingsIn(textsOf(store, turn)).filter((word) => !kinds(word));
+  const thingsSaid = (text: string) => thingsIn(text).filter((word) => !kinds(word));
+  // Of what is there, a tick or a time that they named tells nobody anything, if the app knows no other that they could mean.
+  const isSmall =
+    places.length === 1 && (says === '' ? TICKS_OFF.test(tool.name) : isTimeNamed(store, turn, says));
+  const texts = textsOf(store, turn);
+  const said = (isSmall ? [texts] : placesSaid(texts)).map(thingsSaid);
   const isMeant = ({ name, device, others = [] }: AppPlace) => {
     if (device) return means(thingsOrdered(store, turn), `${name} ${device}`, others);
     // Of two with one name, they mean the one that they know.
     const neighbours = others.filter((other) => other !== name);
     return (
       // Of what an app told in several lines, others may have written some.
-      name.split('\n').every((line) => said.some(namesOneOf(thingsIn(line)))) &&
-      !fitOther(said, name, neighbours, true)
+      said.length > 0 &&
+      said.every((words) => name.split('\n').every((line) => words.some(namesOneOf(thingsIn(line))))) &&
+      !fitOther(said.flat(), name, neighbours, true)
     );
   };
   const known = store.listApprovals(turn.vorl.id, 'approved');
   // Whoever owns a list can give it another name.
   const isKnown = (place: AppPlace) => known.some((card) => shows(description, place.key, card, place.name));
-  // Of what is there, a tick or a time that they named tells nobody anything, if the app knows no other that they could mean.
-  const isSmall =
-    places.length === 1 && (says === '' ? TICKS_OFF.test(tool.name) : isTimeNamed(store, turn, says));
   const isSure = ({ key, name, others = [] }: AppPlace) => {
-    const words = said.filter(namesOneOf(thingsIn(name)));
+    const words = said.flat().filter(namesOneOf(thingsIn(name)));
     return !key.endsWith(name) && !others.some((other) => words.some(namesOneOf(thingsIn(other))));
   };
   const isFree = (place: AppPlace) =>
@@ -70,6 +74,15 @@ export function whyPlaceMatters(store: Store, turn: OwnersTurn, change: Change):
   if ((isInHouse || says !== '' || isSmall) && named.every(isFree)) return null;
   return says === '' || places.length > 1 ? OTHERS_SEE : NEW_PLACE;
 }
+
+/** Each place where something is to go: "my calendar" in "Put the family lawyer on Friday into my calendar" */
+const placesSaid = (text: string): string[] =>
+  text
+    .split(/[,;.:!?\n]/)
+    .flatMap((part) => part.split(INTO).slice(1))
+    .filter((place) => tellingWords(place).length > 0);
+const INTO =
+  /(?<!\p{L})(?:to|into|onto|on|in|auf|ins|zur?|zum|sur|dans|à|au|al?|en|n[ao]|nella?|[as]ll?a|sulla|op|naar)(?!\p{L}| (?:the )?\d)/iu;
 
 const TICKS_OFF = /__(?:complete|finish|tick)(?![a-z])/;
 
