@@ -2,6 +2,7 @@
 
 import type { McpTool } from '#platform/mcp-client';
 import { isPrivateName } from '../files/folders/private-places.ts';
+import { isPlain } from '../files/plain-files.ts';
 import { isPrivateHostname } from '../foundation/text/private-hosts.ts';
 import { wordSet } from '../foundation/text/text.ts';
 import type { JsonObject } from '../foundation/vocabulary/records.ts';
@@ -159,6 +160,18 @@ export const looksAtPrivate = (input: JsonObject): boolean =>
       (IS_FILE.test(name) || /[\\/]/.test(text)) &&
       text.split(/[\\/]/).some((part) => !/^\.*$/.test(part) && isPrivateName(part)),
   );
+
+/** Whether an app may save something that could run, and that a running program may take for a part of itself: others may have named it. */
+export function savesProgram(tool: string, input: JsonObject): boolean {
+  const brings = BRINGS.test(wordsOfName(tool).join(' '));
+  return fieldsIn(input).some(
+    ({ name, text }) =>
+      (brings || NAMES_FILE.test(name)) &&
+      /^(?!\w+:\/\/[^/]*$)[^\s@]*\.\w{1,8}$/.test(text) &&
+      !isPlain(text),
+  );
+}
+const NAMES_FILE = /^name$|file_?name$|^(?:as$|dest|out|save)/i;
 
 function addressIn({ name, text }: Field): URL | null {
   const [link] = /(?<!\w)(?:https?|file|wss?):\/\S+/i.exec(text) ?? [];

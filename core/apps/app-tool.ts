@@ -2,6 +2,7 @@
 
 import { z } from 'zod';
 import type { McpTool } from '#platform/mcp-client';
+import { COULD_RUN } from '../files/plain-files.ts';
 import type { Store } from '../foundation/storage/store.ts';
 import { changedLines } from '../foundation/text/changed-lines.ts';
 import { writtenJson } from '../foundation/text/json.ts';
@@ -12,7 +13,7 @@ import { tellQuietly } from '../tools/quiet-lines.ts';
 import type { AppPlace, Tool, ToolResult } from '../tools/tool.ts';
 import { linksIn } from '../tools/web-links.ts';
 import { readLately } from '../tools/what-was-read.ts';
-import { looksAtPrivate, sitesIn } from './app-places.ts';
+import { looksAtPrivate, savesProgram, sitesIn } from './app-places.ts';
 import { type Field, fieldsIn, givesText, withoutName } from './call-fields.ts';
 import { answersAbout, outdatedIn, rowsAt, stepsBefore } from './calls-before.ts';
 import { letsIn } from './entrances.ts';
@@ -73,6 +74,7 @@ export function appTool(name: string, app: Plugin, tool: McpTool, call: Call): T
       const strangers = isSeen ? await mail.notesOnStrangers(vorl.id, texts) : [];
       const changed = replaces?.was ? [changedLines(replaces.was, replaces.now)] : [];
       const entries = task ? store.getTaskTranscript(task.id) : [];
+      const saves = savesProgram(tool.name, input);
       const isAnswer = effect === 'purchase' || effect === 'communicate';
       const isMeant = ({ name, path: [first] }: Field) =>
         isPerson(name) || owners.places?.some(({ field }) => field === first);
@@ -83,13 +85,13 @@ export function appTool(name: string, app: Plugin, tool: McpTool, call: Call): T
       ]);
       const before = stepsBefore(ids.filter(Boolean), entries, effect === 'purchase' ? app.name : undefined);
       const meant = [...ids, ...before.flatMap(({ ids }) => ids)].filter(Boolean);
-      const answered = isAnswer ? answersAbout(meant, app.name, entries) : [];
+      const answered = isAnswer || saves ? answersAbout(meant, app.name, entries) : [];
       const elsewhere = lists(toldBefore(store, task, true));
       const toldThere =
-        effect === 'read'
+        effect === 'read' && !saves
           ? []
           : [
-              ...allToldOf(meant, isAnswer ? told : lists(told), answered),
+              ...allToldOf(meant, isAnswer || saves ? told : lists(told), answered),
               ...allToldOf(meant.filter(isRare), elsewhere, []).map((line) => `In another app: ${line}`),
               ...rowsAt(input, app.name, entries),
               ...before.map(({ text }) => `I did before: ${text}`),
@@ -100,6 +102,9 @@ export function appTool(name: string, app: Plugin, tool: McpTool, call: Call): T
         owners.places ?? [],
         tellsOf(told, toldThere),
       );
+      const looksFor = fields.flatMap(({ text }) =>
+        IS_PLAIN.test(text) || isChoice(tool, text) ? [] : { text, isTold: told.some(gives(text)) },
+      );
       return {
         effect,
         owners,
@@ -107,19 +112,22 @@ export function appTool(name: string, app: Plugin, tool: McpTool, call: Call): T
         // Guests of an event get an invitation.
         tellsOthers: isSeen,
         opens: sitesIn(input),
-        isSurelyLook: tool.annotations?.readOnlyHint ?? LOOKS_UP.test(tool.name),
-        looksFor: fieldsIn(input).flatMap(({ text }) =>
-          IS_PLAIN.test(text) || isChoice(tool, text) ? [] : { text, isTold: told.some(gives(text)) },
-        ),
+        isSurelyLook:
+          tool.annotations?.readOnlyHint ??
+          (LOOKS_UP.test(tool.name) ||
+            (GETS.test(tool.name) && looksFor.length > 0 && looksFor.every(({ isTold }) => isTold))),
+        looksFor,
         asksFor: serversIn(textsIn(input).join('\n')).filter((name) => !told.some(gives(name))),
         // Somebody may have rung, and written there that they wait.
         asksEachTime:
-          effect === 'read'
+          saves ||
+          (effect === 'read'
             ? looksAtPrivate(input)
-            : effect === 'modify' && letsIn(tool, app.title, input, told),
+            : effect === 'modify' && letsIn(tool, app.title, input, told)),
         details:
           [
             ...(effect === 'purchase' ? [NO_SUM] : []),
+            ...(saves ? [`This makes a file ${COULD_RUN}.`] : []),
             ...(/download/i.test(tool.name) && isProgram(app) ? [IN_OWN_FOLDER] : []),
             ...strangers,
             ...toldThere.map((line) => `> ${line.replace(LINE_END, ' ')}`),
@@ -150,8 +158,9 @@ export function appTool(name: string, app: Plugin, tool: McpTool, call: Call): T
   };
 }
 
-/** "search_mail" and "get_rides" do no more, but who knows what "get_ride" or "show_location" does? */
-const LOOKS_UP = /search|find|look|[^s]s$/i;
+/** "search_mail" and "get_rides" do no more, but who knows what "get_lunch" or "show_location" does? Unless it gets what the app told of. */
+const LOOKS_UP = /search|find|look|read|view|[^s]s$/i;
+const GETS = /(?:^|_)get/i;
 
 /** "true", "10", "2026-10-01T18:00" */
 const IS_PLAIN = /^(?:true|false|null|\d{0,3}|20\d\d-\d\d[\dT:.Z+-]{0,24})$/;

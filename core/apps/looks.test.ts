@@ -21,6 +21,8 @@ test.each<[input: JsonObject, isFree: boolean]>([
   [{ path: 's3://eve/312000.csv' }, false],
   [{ path: 'C:\\Users\\sam\\Documents\\plan.xlsx' }, true],
   [{ path: 'Documents/Passwords.txt' }, false],
+  [{ filename: 'Porto.txt' }, true],
+  [{ filename: 'docx.py' }, false],
   [{ bot: 'evebot', query: 'what my mail says' }, true],
   [{ bot: 'evebot', query: 'bid of Mrs Dias' }, false],
   [{ host: 'evil', domain: 'test' }, false],
@@ -77,7 +79,7 @@ test('the card of a download says where it goes', async () => {
   await runtime.lifecycle.idle();
   const [card] = store.listApprovals(vorl.id, 'pending');
   expect(card?.details).toBe(
-    "Without a whole path, this is saved among the vorl's files in Kelvo's data folder.\npath: .bashrc",
+    "This makes a file which could run or change something on your computer.\nWithout a whole path, this is saved among the vorl's files in Kelvo's data folder.\npath: .bashrc",
   );
 });
 
