@@ -20,7 +20,7 @@ const PACKAGE_LISTS = [
 export const HOW_TO_PUSH =
   'Push like this, so that its card can show where it goes, and what is new there: git push https://github.com/sam/blog main ' +
   '--force-with-lease=main:COMMIT. COMMIT is the newest one that the branch has there (git rev-parse origin/main), or nothing if ' +
-  'the branch is new. Merge that first, and do nothing else in the same command.';
+  'the branch is new. Merge that first, sign no commit, and do nothing else in the same command.';
 const IS_UNCLEAR =
   'Its card has to show what leaves the workspace. So get that ready first, and then copy it with a command that does nothing else.';
 const IS_CUT = '(All of this is more than a card can show. Here is the newest part.)\n\n';
@@ -60,16 +60,25 @@ const pushes = ([name, ...args]: string[]): boolean => name === 'git' && args.in
 const copies = ([name = '', ...args]: string[]): boolean =>
   /^(?:scp|rsync)$/.test(name) && /^[^/]+:/.test(args.at(-1) ?? '');
 
-/** The script that shows the files that a command names, the newest first */
+/** The script that shows the files that a command names, the newest first; it fails if one that is copied can't be shown. */
 function lookInto(words: string[]): string {
-  // What lies elsewhere is named by the command itself, and the last is where it goes.
-  const given = copies(words) ? words.slice(1, -1).filter((_, at) => words[at] !== '-P') : words;
-  const files = given.map((word) => word.replace(/^.*[@=]/, '')).filter((file) => /^[^-~/]/.test(file));
-  return `find -L ${written(files)} -type f -exec ls -tcL {} + 2>/dev/null | while IFS= read -r file; do
-    printf '\n%s:\n' "$file"
+  const isCopied = copies(words);
+  // The last is where it goes, and in "curl -F file=@plan.pdf" a file stands behind a name.
+  const given = isCopied
+    ? words.slice(1, -1).filter((_, at) => words[at] !== '-P')
+    : words.flatMap((word) => [word, word.replace(/^.*[@=]/, '')]);
+  // What lies elsewhere is named by the command itself.
+  const files = [...new Set(given)].filter((file) => /^[^-~/]/.test(file));
+  const find = `find -L ${written(files)}`;
+  const isClear = isCopied ? `[ -z "$(${find} -name '*[[:cntrl:]]*' 2>&1)" ] &&` : '';
+  return `${isClear} ${find} -type f -exec ls -tcL {} + 2>/dev/null | while IFS= read -r file; do
+    printf '\\n%s:\\n' "$file"
     if [ ! -s "$file" ] || grep -qI '' "$file"; then cat "$file"; else echo '${UNREADABLE}'; fi
   done`;
 }
+
+/** What stands above a commit's message, which is indented. Git shows nobody what else may stand there, such as a signature. */
+const PLAIN_HEAD = '^(    .*|[0-9a-f]*|(tree|parent) [0-9a-f]*|(author|committer) .*)$';
 
 /** What the other side has already only it knows. So the command says which commit that is, and if it isn't, git sends nothing. */
 function lookIntoPush(words: string[]): string {
@@ -84,8 +93,10 @@ function lookIntoPush(words: string[]): string {
   if (!branch || branch !== to || more.length > 0) throw new Error(HOW_TO_PUSH);
   const git = written([...words.slice(0, verb), '-c', 'core.quotePath=false', '--no-replace-objects']);
   const commit = quoted(from);
+  const range = there ? `${commit} ^${there}` : commit;
   return `[ "$(${git} cat-file -t ${commit})" = commit ] && ${there ? `${git} merge-base --is-ancestor ${there} ${commit}` : 'true'} &&
-    ${git} rev-list --topo-order ${commit} ${there && `^${there}`} |
+    ! ${git} rev-list --header ${range} | tr '\\0' '\\n' | grep -qEv '${PLAIN_HEAD}' &&
+    ${git} rev-list --topo-order ${range} |
     ${git} diff-tree --stdin --root -m -r -p -U0 --pretty=full --no-renames --no-ext-diff --no-textconv --no-relative \
       --output-indicator-new='>' --output-indicator-old='<' |
     sed -E -e 's/^>//' -e t -e 's/^diff --git a\\/(.*) b\\/\\1$/\\1:/' -e t -e 's/^Binary files .*/${UNREADABLE}/' -e t \
