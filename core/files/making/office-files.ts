@@ -29,19 +29,22 @@ const LINK = '(?:https?://|mailto:[^?\\s"\']*["\']|tel:|#)';
 const IS_LINK = new RegExp(`^${LINK}`, 'i');
 /** What has a program fetch or start something as soon as the document opens, or at a click */
 const STARTS = [
-  new RegExp(`<(?:\\w+:)?a\\s(?:[^<]*\\s)?(?:\\w+:)?href\\s*=\\s*["'](?!${LINK})`, 'i'),
+  new RegExp(`<(?:[^\\s<>/:=]+:)?a\\s(?:[^<]*\\s)?(?:[^\\s<>/:=]+:)?href\\s*=\\s*["'](?!${LINK})`, 'i'),
   // A picture, or whatever else is no link
-  /<(?!(?:\w+:)?a\s)[^<]*\s(?:\w+:)?href\s*=\s*["']\s*(?!data:)(?:\w*(?::|&#)|[\\/](?:[\\/]|&#))/i,
+  /<(?!(?:[^\s<>/:=]+:)?a\s)[^<]*\s(?:[^\s<>/:=]+:)?href\s*=\s*["']\s*(?!data:)(?:\w*(?::|&#)|[\\/](?:[\\/]|&#))/i,
   // From one slide to another
   /\saction\s*=\s*["'](?!["']|ppaction:\/\/(?:hlinks(?:how|ld)jump|media)\b)/i,
+  // Its text could hold any of the others.
+  /<!\[CDATA\[/,
   // Word asks a database for the names on its letters.
-  /<(?:\w+:)?mailMerge[\s/>]/,
-  /<[\w:-]{0,20}dde-?(?:link|source|connection)\b/i,
+  /<(?:[^\s<>/:=]+:)?mailMerge[\s/>]/,
+  /<[^\s<>/]{0,20}dde-?(?:link|source|connection)\b/i,
 ];
 const MACROS = /^(?:Basic|Scripts)\//i;
 
 /** `{ PAGE }` can stand there in pieces. The marks for where a field begins and ends part it from others. */
-const FIELD = /<\w+:(?:fldChar|instrText[^<>]*>([^<]*))|\s\w+:instr\s*=\s*(?:"([^"]*)|'([^']*))/g;
+const FIELD =
+  /<(?:[^\s<>/:=]+:)?(?:fldChar|instrText[^<>]*>([^<]*))|\s(?:[^\s<>/:=]+:)?instr\s*=\s*(?:"([^"]*)|'([^']*))/g;
 /** Others fetch something, or could put that together. */
 const PLAIN_FIELD =
   /^\s*(?:(?:author|createdate|date|filename|form(?:text|checkbox)|index|mergefield|noteref|numpages|page|pageref|ref|savedate|section|sectionpages|seq|styleref|symbol|tc|time|title|toc|xe|hyperlink\s+\\l)\b|=|$)/i;
