@@ -128,6 +128,10 @@ const escaped = (text: string, withAnds = true): string =>
     .replaceAll('>', '&gt;')
     .replaceAll('"', '&quot;');
 
+/** What looks for codes in a drawing knows no others. */
+const ODD_STYLE =
+  'The styles of a drawing have only plain rules: no “@media” or “@keyframes”, and no “:hover” or “:root”.';
+
 function rawAnew(name: string, text: string, isDrawing: boolean): string {
   // In a drawing in a page, "&#104;" is a letter of the style.
   if (!isDrawing)
@@ -135,7 +139,11 @@ function rawAnew(name: string, text: string, isDrawing: boolean): string {
       ? styleAnew(text).replaceAll('<', '\\3c ').replaceAll('&', '\\26 ')
       : escaped(text, false);
   const plain = decodeEntities(text.replace(/<!\[CDATA\[|\]\]>|<!--|-->/g, ''));
-  return escaped(name === 'style' ? styleAnew(plain) : plain);
+  if (name !== 'style') return escaped(plain);
+  const style = styleAnew(plain);
+  const isPlain = style.split(/[{}]/).every((part, at) => at % 2 === 1 || !/[@:]/.test(part));
+  if (!isPlain) throw new Error(ODD_STYLE);
+  return escaped(style);
 }
 
 type Shown = (link: string) => string | undefined;

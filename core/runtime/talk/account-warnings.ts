@@ -155,13 +155,15 @@ function callsBehind({ store }: Needs, { vorlId, authorId, taskId }: Message): s
   const calls = toolCallsIn(entries.slice(Math.max(since, 0)));
   const { title, body } = store.getDocumentForTask(taskId ?? '') ?? {};
   return [...calls.map(({ input }) => input), { title, body }].map((written) =>
-    JSON.stringify(written, (name, value) => (NAMES_THING.test(name) ? undefined : value)).replaceAll(
-      '\\n',
-      '\n',
-    ),
+    JSON.stringify(written, (name, value) => {
+      if (NAMES_THING.test(name)) return undefined;
+      return typeof value === 'string' ? value.replace(LINES_DRAWN, '') : value;
+    }).replaceAll('\\n', '\n'),
   );
 }
 
+/** Where something is in a drawing looks like an account. */
+const LINES_DRAWN = /\s(?:viewBox|d|points|transform|xmlns(?::\w+)?)=(?:"[^"]*"|'[^']*')/g;
 /** "id", "event_id", "fileIds": they look like accounts. */
 const NAMES_THING = /(?:^|_)ids?$|Ids?$|^url$/;
 

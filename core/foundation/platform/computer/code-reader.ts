@@ -29,7 +29,9 @@ async function readFrom(file: Buffer): Promise<void> {
   const start = file.toString('latin1', 0, 4);
   if (start === '%PDF') return readPages(file);
   if (/^(?:\x89PNG|\xff\xd8)/.test(start)) return readPages(await asPdf(file));
-  return start === '<svg' ? readDrawing(file.toString()) : read(file);
+  // Of a GIF only the first picture would be read.
+  if (start !== '<svg') throw new Error('Only PNG and JPEG pictures can be read.');
+  return readDrawing(file.toString());
 }
 
 async function readPages(file: Uint8Array): Promise<void> {
@@ -61,7 +63,7 @@ function inDots({ data, width, height }: { data: Uint8Array; width: number; heig
   return { data: Uint8ClampedArray.from(data), width, height, colorSpace: 'srgb' } as ImageData;
 }
 
-async function read(picture: Uint8Array | ImageData): Promise<void> {
+async function read(picture: ImageData): Promise<void> {
   for (const { text, error } of await readBarcodes(picture)) {
     if (error) throw new Error(error);
     codes.push(text);
