@@ -125,11 +125,12 @@ test.each<[string, Turn[]]>([
   expect(knows).toEqual([true]);
 });
 
-test('who has read a letter hands the rest on in the owner’s words', async () => {
+test('who has read a letter hands the rest on in the owner’s words, to one helper for each part', async () => {
   const hand: Begun = ['Soup', 'Open the quad quint sext soup'];
+  const again: Begun = ['Soup', 'Open the quad soup!'];
   const { goals, knows } = await talk(
     [['Find me a soup recipe', 'On it', hand]],
-    [{ toolCalls: [call('read_letters')] }, begin('delegate', [hand])],
+    [{ toolCalls: [call('read_letters')] }, begin('delegate', [hand, again])],
   );
   expect(goals.map((goal) => goal.includes('quad'))).toEqual([false, false]);
   expect(knows).toEqual([true, false]);

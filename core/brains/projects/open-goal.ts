@@ -25,8 +25,10 @@ import type { RuntimeContext } from '../context.ts';
 /** What was said just before may tell what a request means. */
 const LAST_TALK = 20;
 
+type Work = Pick<Task, 'vorlId' | 'title' | 'goal' | 'origin' | 'originRef' | 'parentId' | 'ownerRequest'>;
+
 /** Null where a project needs more than that: then it gets the written goal, and counts as one that knows private things. */
-export function openGoal(store: Store, task: Task): string | null {
+export function openGoal(store: Store, task: Work): string | null {
   const { origin, originRef, parentId, goal } = task;
   const parent = store.getTask(parentId ?? '');
   if (parent && !knowsPrivate(store, { task: parent })) return goal;
@@ -43,7 +45,7 @@ export function openGoal(store: Store, task: Task): string | null {
 }
 
 /** Without what else they want, which is done elsewhere. "I'm bored" asks for nothing, so what is done then is the vorl's idea. */
-function partOf(request: string, { title, goal }: Task): string | null {
+function partOf(request: string, { title, goal }: Work): string | null {
   const wanted = thingsIn(`${title} ${goal}`).map(stemOf);
   const speaksOfIt = (words: string) => thingsIn(words).some((word) => wanted.includes(stemOf(word)));
   const isAbout = speaksOfIt(request);
@@ -103,7 +105,7 @@ const saysWhen = says(LATER);
  * Whether the written goal tells what doesn't stand in the request: the name of a place in a letter, which of the vorl's ideas the
  * owner means, or that they eat no meat. Their city it knows by their time, and "on Friday" is a day in October.
  */
-function needsMore(store: Store, { vorlId, title, goal, ownerRequest }: Task, asked: Message): boolean {
+function needsMore(store: Store, { vorlId, title, goal, ownerRequest }: Work, asked: Message): boolean {
   const stemsIn = (text: string) => new Set(wordsOf(text).map(stemOf));
   const { displayName, timezone } = store.ownerOfVorl(vorlId) ?? {};
   const known = stemsIn(`${ownerRequest} ${displayName} ${timezone}`);

@@ -1,11 +1,13 @@
 // How a vorl starts and follows projects, and what a project can do besides its work: split up, ask, and wait.
 
 import { z } from 'zod';
+import { openGoal } from '../../brains/projects/open-goal.ts';
 import { ownerText } from '../../brains/prompts/owner-message.ts';
 import { MINUTE_MS } from '../../foundation/clock.ts';
 import { truncate, truncateMiddle, wordsOf } from '../../foundation/text/text.ts';
 import { OPEN_STATUSES } from '../../foundation/vocabulary/project-statuses.ts';
 import type { Task } from '../../foundation/vocabulary/records.ts';
+import { knowsPrivate } from '../../tools/knows-private.ts';
 import { mayEnd, maySleepUntil } from '../../tools/policy/routine-orders.ts';
 import { endsWork, stops } from '../../tools/policy/taken-back.ts';
 import { namesStranger } from '../../tools/private-words.ts';
@@ -94,24 +96,21 @@ export const delegate = defineBuiltInTool({
         "You're a helper yourself: do this part yourself rather than handing it on, and report back.",
       );
     }
-    const open = services.store.listTasks(vorl.id, { statuses: OPEN_STATUSES, limit: 100 });
-    const helpers = open.filter(({ parentId }) => parentId === task.id).length;
-    if (helpers >= MOST_HELPERS) {
+    const { store, projects } = services;
+    const { id, ownerRequest, mode } = task;
+    const begun = { vorlId: vorl.id, title, goal, origin: 'vorl', originRef: id, parentId: id } as const;
+    const work = { ...begun, ownerRequest, mode };
+    const helpers = store.listTasks(vorl.id, { limit: 100 }).filter(({ parentId }) => parentId === id);
+    // Strangers could learn something by which part of a request is looked up again, and when.
+    const part = knowsPrivate(store, { task }) ? openGoal(store, work) : null;
+    const same = helpers.find((one) => part !== null && openGoal(store, one) === part);
+    const going = helpers.filter(({ status }) => OPEN_STATUSES.includes(status)).length;
+    if (!same && going >= MOST_HELPERS) {
       return failed(
-        `You already have ${helpers} helpers going. Call wait_for_tasks to collect them before handing out more, or do this part yourself.`,
+        `You already have ${going} helpers going. Call wait_for_tasks to collect them before handing out more, or do this part yourself.`,
       );
     }
-    const { id, ownerRequest, mode } = task;
-    const helper = services.projects.begin({
-      vorlId: vorl.id,
-      title,
-      goal,
-      origin: 'vorl',
-      originRef: id,
-      parentId: id,
-      ownerRequest,
-      mode,
-    });
+    const helper = same ?? projects.begin(work);
     return {
       content: `Delegated to helper task ${helper.id}. Call wait_for_tasks when you need its result.`,
     };
