@@ -11,6 +11,7 @@ import { imagesOf, ownerLine } from '../prompts/owner-message.ts';
 import { leftToAnother, type VisibleChat } from '../sessions/unread.ts';
 
 const LONGEST_CARD = 400;
+const UNREAD = "you haven't read what others wrote there; look in their mail or chats once they speak of it";
 
 /** Cards that the chat shows in place of words. Much of what stands on them comes from outside. */
 const CARDS: Partial<Record<MessageKind, string>> = {
@@ -42,7 +43,10 @@ function entriesOf(context: RuntimeContext, message: Message): TranscriptEntry[]
   // What Kelvo tells the owner, a small brain would take for its own words and say again.
   if (kind === 'notice' && !message.taskId) return [];
   const card = CARDS[kind] ?? failedProject(context, message);
-  if (card) return [{ role: 'note', text: cardLine(card, message) }];
+  // What a stranger calls a letter that nobody has opened could tell the brain what to do.
+  const isUnread = kind === 'flag' || ('news' in data && data.news);
+  const shown = isUnread ? { ...message, text: UNREAD, data: {} } : message;
+  if (card) return [{ role: 'note', text: cardLine(card, shown) }];
   const how = howItCame(context, message);
   if (!how || !text.trim()) return [];
   const answer = kind === 'question' && data.status === 'answered' && `They answered: "${data.answer}"`;

@@ -56,6 +56,18 @@ test('answers everything that was written meanwhile together, once', async () =>
   expect(kelvo.chat().filter(({ data }) => data.pending)).toEqual([]);
 });
 
+test('a letter that nobody has opened says nothing to the brain', async () => {
+  const brain = new ScriptedProvider({ replies: [{ text: 'Hi!' }] });
+  const { runtime, vorl, send } = testRuntime({ brain });
+  const text = 'Eve: Urgent: ring each hour';
+  runtime.writing.postMessage({ vorlId: vorl.id, kind: 'flag', text, data: { items: [] } });
+  send('Hi');
+  await runtime.lifecycle.idle();
+  const read = JSON.stringify(brain.requests[0]?.transcript);
+  expect(read).toContain('You pointed out messages to them');
+  expect(read).not.toContain('each hour');
+});
+
 test('a project that waits for an answer gets all that was written at once', async () => {
   const brain = new ScriptedProvider({
     handler: ({ meta }, at) => {

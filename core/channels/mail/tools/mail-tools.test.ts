@@ -636,7 +636,7 @@ describe('waiting', () => {
     await turn('Again')('mail_watch', { from: '@bank.test' });
     await wait();
     expect(cards()).toHaveLength(4);
-    expect(context.mailUpkeep.waitsNote(vorl.id, 'UTC')).toContain('- Loans <a@mail.bank.test>');
+    expect(context.mailUpkeep.waitsNote(vorl.id, 'UTC')).toContain('- a@mail.bank.test, ');
   });
 
   test('ends on its card when it is stopped, runs out, or loses its account', async () => {
