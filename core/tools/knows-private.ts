@@ -25,8 +25,13 @@ interface Open {
   asked?: Record<string, number>;
 }
 
-/** These tell a project nothing but what it did itself. Even a file's name may be taken, or a note known. */
-const TELL_NOTHING: ReadonlySet<string> = new Set<ToolName>(['delegate', 'message_owner', 'wait_until']);
+/** These tell a project nothing but what it did itself. Even a note may be known. */
+const TELL_NOTHING: ReadonlySet<string> = new Set<ToolName>([
+  'delegate',
+  'message_owner',
+  'wait_until',
+  'write_file',
+]);
 
 /** What the owner says may be a password. */
 const ANSWERS: ReadonlySet<string> = new Set<ToolName>(['ask_owner', 'recall']);

@@ -148,7 +148,7 @@ test('what a project writes before it has read anything private, its helpers rea
 
 test.each<[string, ScriptedReply, string?]>([
   ['has looked for a note', { toolCalls: [call('recall', { query: 'key' })] }],
-  ['has written a file', { toolCalls: [call('write_file', { path: 'a', content: 'b' })] }],
+  ['has read a file', { toolCalls: [call('read_file', { path: 'a' })] }],
   [
     'hears what its owner says since',
     { toolCalls: [call('wait_until', { minutes: 5 })] },

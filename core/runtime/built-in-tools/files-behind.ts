@@ -77,6 +77,8 @@ function lookInto(words: string[]): string {
   done`;
 }
 
+/** What lies beside the commits can show others in their place. */
+const AS_IT_IS = ['--no-replace-objects', '-c', 'core.commitGraph=false', '-c', 'core.quotePath=false'];
 /** What stands above a commit's message, which is indented. Git shows nobody what else may stand there, such as a signature. */
 const PLAIN_HEAD = '^(    .*|[0-9a-f]*|(tree|parent) [0-9a-f]*|(author|committer) .*)$';
 
@@ -91,10 +93,11 @@ function lookIntoPush(words: string[]): string {
   const [, branch, there] =
     /^(?:-[uq] )*--force-with-lease=([\w./-]+):([\da-f]*)$/.exec(args.filter(isOption).join(' ')) ?? [];
   if (!branch || branch !== to || more.length > 0) throw new Error(HOW_TO_PUSH);
-  const git = written([...words.slice(0, verb), '-c', 'core.quotePath=false', '--no-replace-objects']);
-  const commit = quoted(from);
+  const git = written([...words.slice(0, verb), ...AS_IT_IS]);
+  // Elsewhere, something else can have the same name.
+  const commit = from === 'HEAD' ? from : quoted(`refs/heads/${from}`);
   const range = there ? `${commit} ^${there}` : commit;
-  return `[ "$(${git} cat-file -t ${commit})" = commit ] && ${there ? `${git} merge-base --is-ancestor ${there} ${commit}` : 'true'} &&
+  return `export GIT_GRAFT_FILE=/dev/null; [ "$(${git} cat-file -t ${commit})" = commit ] && ${there ? `${git} merge-base --is-ancestor ${there} ${commit}` : 'true'} &&
     ! ${git} rev-list --header ${range} | tr '\\0' '\\n' | grep -qEv '${PLAIN_HEAD}' &&
     ${git} rev-list --topo-order ${range} |
     ${git} diff-tree --stdin --root -m -r -p -U0 --pretty=full --no-renames --no-ext-diff --no-textconv --no-relative \

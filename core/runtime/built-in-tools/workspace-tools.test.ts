@@ -169,6 +169,8 @@ test('the card for what leaves the workspace shows what is new in it, and for an
 
   const push = (ref: string, was = '') =>
     `git push https://x.test/sam/blog ${ref} --force-with-lease=main:${was}`;
+  // Git takes this for "main" where it shows something, and not where it pushes.
+  await use('run_command', { command: 'cd blog && git rev-parse there > .git/main' });
   const pushed = await cardFor(`cd blog && ${push('HEAD:main', there)}`);
   expect(pushed?.summary).toContain('network, and takes along what stands below: $');
   expect(pushed?.details).toBe(`Author: Sam <sam@x.test>
