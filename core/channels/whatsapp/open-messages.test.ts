@@ -39,3 +39,22 @@ test('a long message is told whole, or else that it goes on', () => {
   open.noteList([{ name: 'Rui', unread: 0, preview }]);
   expect(open.textsIn('Rui')).toEqual([expect.stringMatching(/^Rui: Hello!.* 60 euros\?$/)]);
 });
+
+test.each<[now: string[], unread: number, preview: string, hasChanged: boolean]>([
+  [['For 400 €', 'OK?'], 0, 'OK?', false],
+  [['For 40 €', 'OK?'], 0, 'OK?', true],
+  [['For 400 €', 'OK?', 'For 40 €?', 'OK?'], 0, 'OK?', true],
+  // What the list told is on the card, too.
+  [['For 400 €', 'OK?', 'Hello?'], 1, 'Hello?', false],
+  [['For 40 €', 'OK?', 'Hello?'], 1, 'Hello?', true],
+  [['For 400 €', 'OK?', 'Hello?', 'For 40 €?'], 1, 'Hello?', true],
+])(
+  'after “For 400 €” and “OK?”, with %j and %i unread, “%s”, a yes has to be given anew: %s',
+  (now, unread, preview, hasChanged) => {
+    const open = new OpenMessages();
+    const said = (texts: string[]) => texts.map((text) => ({ direction: 'in' as const, from: 'Leo', text }));
+    open.noteChat('Leo', said(['For 400 €', 'OK?']));
+    open.noteList([{ name: 'Leo', unread, preview }]);
+    expect(open.hasChanged('Leo', said(now))).toBe(hasChanged);
+  },
+);

@@ -165,6 +165,28 @@ describe.skipIf(!chromiumPath)('WhatsApp Web in a real browser', { timeout: 90_0
     expect(site.done.opened).toEqual([]);
   });
 
+  test.each<[what: string, next: Looks, goes: boolean]>([
+    ['as the card showed it', {}, true],
+    [
+      'with an offer that was changed since',
+      { chats: [{ name: 'Leo', messages: ['Hi', 'For 40 €', 'OK?'] }] },
+      false,
+    ],
+    ['with a new one while the answer is typed', { quirk: 'is answered while it types' }, false],
+  ])('a yes is good for a chat %s: %s', async (_, next, goes) => {
+    const looks = { chats: [{ name: 'Leo', messages: ['Hi', '“For 40 €” ~No,~ for 400 €', 'OK?'] }] };
+    const { whatsapp } = whatsappOn(looks);
+    await whatsapp.readChat(PIP, { chat: 'Leo' });
+    expect(await whatsapp.openIn(PIP, 'Leo')).toBe(
+      'Leo: Hi\nLeo: [to “For 40 €”] [struck out: No,] for 400 €\nLeo: OK?',
+    );
+    await whatsapp.unread(PIP, { keepOpen: false });
+    site.looks({ ...looks, ...next });
+    const sending = whatsapp.send(PIP, { chat: 'Leo', message: 'Yes!', asShown: true });
+    await (goes ? sending : expect(sending).rejects.toMatchObject({ problem: 'failed' }));
+    expect(site.done.sent).toEqual(goes ? [['Leo', 'Yes!']] : []);
+  });
+
   test.each<[what: string, chat: Chat, own: string[]]>([
     ['in which they wrote', { name: 'Ana', messages: ['>Hello', 'Hi'] }, ['Hello']],
     ['in which they never wrote', { name: 'Ana', messages: ['Hi'] }, []],

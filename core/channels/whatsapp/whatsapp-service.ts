@@ -16,6 +16,7 @@ import {
   type WhatsAppChatRow,
   type WhatsAppCheck,
   WhatsAppError,
+  type WhatsAppMessage,
   type WhatsAppSent,
   type WhatsAppView,
 } from './whatsapp-types.ts';
@@ -37,6 +38,8 @@ export interface WhatsAppServiceOptions extends WhatsAppJobsOptions {
 interface ToSend {
   chat: string;
   message: string;
+  /** Only while the chat is as `openIn` told it for a card. */
+  asShown?: boolean;
   beforeSend?(own: string[]): void;
 }
 
@@ -248,7 +251,7 @@ export class WhatsAppService implements Service {
 
   async #enter(
     vorlId: string,
-    { chat, message, beforeSend: mayStop }: ToSend,
+    { chat, message, asShown, beforeSend: mayStop }: ToSend,
     signal: AbortSignal,
   ): Promise<WhatsAppSent> {
     let shownName = chat;
@@ -259,12 +262,16 @@ export class WhatsAppService implements Service {
     };
     try {
       return await this.#jobsOf(vorlId).run('send', signal, (web, over) => {
-        const beforeSend = (own: string[]) => {
+        const beforeSend = (own: string[], last: WhatsAppMessage[]) => {
           over.throwIfAborted();
           this.canSend(vorlId, shownName, message);
+          const open = this.#openOf(vorlId);
+          const hasChanged = open.hasChanged(chat, last);
+          open.noteChat(chat, last);
+          if (asShown && hasChanged) throw new WhatsAppError('failed', ANSWERS_MORE);
           mayStop?.(own);
           this.#records.recordSend(vorlId);
-          this.#openOf(vorlId).noteSent(shownName, message);
+          open.noteSent(chat, message);
           isEntered = true;
         };
         return web.send(chat, message, { beforeSend }, onName);
@@ -316,6 +323,9 @@ export class WhatsAppService implements Service {
     return jobs;
   }
 }
+
+const ANSWERS_MORE =
+  "Somebody has written or changed something in that chat, so I didn't send it. Try once more, and your owner is asked with all of it.";
 
 const sizeOf = (limit = 10) => clamp(Math.round(limit), 1, MOST_LISTED);
 

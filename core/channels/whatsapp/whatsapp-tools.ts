@@ -173,7 +173,8 @@ function sendTool(service: WhatsAppService) {
       };
       let sent: WhatsAppSent;
       try {
-        sent = await service.send(vorl.id, { chat: cleanLine(chat, 120), message, signal, beforeSend });
+        const asked = { chat: cleanLine(chat, 120), message, asShown: approved, signal, beforeSend };
+        sent = await service.send(vorl.id, asked);
       } catch (error) {
         return undone(errorMessage(error));
       }

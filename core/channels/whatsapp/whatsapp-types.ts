@@ -142,12 +142,12 @@ export interface WhatsAppDriver {
   readChat(chat: string, most: number, onName: OnName): Promise<WhatsAppChatRead>;
   /**
    * `beforeSend` is the last moment to stop it, by throwing. After that it doesn't fail. It is told what the owner
-   * wrote there, as far as the chat shows it, and nothing if it got its name since.
+   * wrote there, as far as the chat shows it, and nothing if it got its name since, and what stands last there.
    */
   send(
     chat: string,
     text: string,
-    hooks: { beforeSend(own: string[]): void },
+    hooks: { beforeSend(own: string[], last: WhatsAppMessage[]): void },
     onName: OnName,
   ): Promise<WhatsAppSent>;
 }

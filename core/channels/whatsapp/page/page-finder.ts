@@ -21,7 +21,8 @@ export const FINDER = String.raw`
     if (node.nodeName === 'IMG') return node.alt;
     if (node.nodeName === 'BR') return '\n';
     const lineBreak = node.nodeName === 'P' && node.previousSibling ? '\n' : '';
-    return lineBreak + [...node.childNodes].map(words).join('');
+    const inside = [...node.childNodes].map(words).join('');
+    return lineBreak + (node.nodeName === 'DEL' ? '[struck out: ' + inside + ']' : inside);
   }
 
   const nameOf = (element) => attribute(element, 'title') || clean(words(element));

@@ -97,7 +97,9 @@ const SCRIPTS: Record<keyof PageScripts, string> = {
     const records = find('messageRows', panel).flatMap((row) => {
       const meta = first('messageMeta', row);
       const [, time, from] = /^\[([^\]]*)\] ?(.*):$/.exec(attribute(meta, 'data-pre-plain-text')) ?? [];
-      const text = [...mediaTags(row), plain(words(first('messageText', meta ?? row)))].filter(Boolean).join(' ');
+      const [quote, more] = ['messageQuote', 'messageMore'].map((key) => clean(words(first(key, row))));
+      const own = plain(words(first('messageText', meta ?? row)));
+      const text = [quote && '[to “' + quote + '”]', ...mediaTags(row), own, more && '[goes on]'].filter(Boolean).join(' ');
       if (!text) return [];
       return {
         id: attribute(matching('[data-id]', row)[0], 'data-id'),

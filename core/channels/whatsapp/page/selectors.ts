@@ -232,6 +232,16 @@ const ELEMENTS = {
       firstBy('dir-ltr', 'span[dir="ltr"]'),
     ],
   },
+  messageQuote: {
+    what: 'the older message that a message answers',
+    ...IN_MESSAGE,
+    strategies: [by('aria-label', '[aria-label="Quoted message" i]'), by('class', '.quoted-mention')],
+  },
+  messageMore: {
+    what: 'the end of a long message',
+    ...IN_MESSAGE,
+    strategies: [by('words', '[role="button"]', { text: '^read more$' }), by('class', '.read-more-button')],
+  },
   mediaPhoto: {
     what: 'a picture in a message',
     ...IN_MESSAGE,

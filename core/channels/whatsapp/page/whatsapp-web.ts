@@ -12,6 +12,7 @@ import {
   type WhatsAppChatRow,
   type WhatsAppDriver,
   WhatsAppError,
+  type WhatsAppMessage,
   type WhatsAppSent,
 } from '../whatsapp-types.ts';
 import { listRows, openChat, search } from './open-chat.ts';
@@ -96,13 +97,7 @@ export class WhatsAppWeb implements WhatsAppDriver {
   readChat(chat: string, most: number, onName: OnName): Promise<WhatsAppChatRead> {
     return this.#inChat(chat, onName, async (title) => {
       const { rows, total } = await this.#messages(most, this.#page.timeouts.openChat);
-      const messages = rows.map(({ direction, from, time, text }) => ({
-        direction: direction ?? 'in',
-        from: direction === 'out' ? null : cleanLine(from || title, 120),
-        time: cleanLine(time, 60),
-        text: seenText(text),
-      }));
-      return { chat: title, total, messages };
+      return { chat: title, total, messages: messagesIn(rows, title) };
     });
   }
 
@@ -121,11 +116,13 @@ export class WhatsAppWeb implements WhatsAppDriver {
           `There's already unsent text in the message box of ${named(title)}, so I didn't type anything. Your owner can send or clear it first.`,
         );
       }
-      const before = await this.#messages(WATCHED, page.timeouts.openChat);
-      const own = await page.run('ownTexts', { title });
+      let before: ChatView;
       try {
         await this.#compose(text);
-        hooks.beforeSend(own);
+        // They may write as soon as they see that somebody types.
+        const own = await page.run('ownTexts', { title });
+        before = await this.#messages(WATCHED, page.timeouts.openChat);
+        hooks.beforeSend(own, messagesIn(before.rows, title));
       } catch (error) {
         await Promise.allSettled([page.clear('composeBox')]);
         throw error;
@@ -196,6 +193,14 @@ export class WhatsAppWeb implements WhatsAppDriver {
     };
   }
 }
+
+const messagesIn = (rows: MessageRow[], title: string): WhatsAppMessage[] =>
+  rows.map(({ direction, from, time, text }) => ({
+    direction: direction ?? 'in',
+    from: direction === 'out' ? null : cleanLine(from || title, 120),
+    time: cleanLine(time, 60),
+    text: seenText(text),
+  }));
 
 /** The same words may have been sent before, and that copy may have scrolled away since. */
 function isNewIn(now: ChatView, before: ChatView, text: string): boolean {
