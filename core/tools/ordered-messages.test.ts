@@ -104,7 +104,7 @@ async function sentTo({
     content: `Messages from “${chat}”`,
     isError: false,
   };
-  const session = { vorlId: vorl.id, taskId: null, kind: 'conversation', system: '', tools: [] } as const;
+  const session = { vorlId: vorl.id, taskId: null, kind: 'conversation' as const, system: '', tools: [] };
   if (chat) Session.create(context, session).append({ role: 'tool_results', results: [read] });
   return inOwnersWords(context, turn, { id: '1', body: 'See you!' }, description);
 }

@@ -1,4 +1,4 @@
-// What a message in a chat agrees to stands above it. So a card shows that.
+// What a message in a chat agrees to stands above it. So a card shows what the vorl has read of that.
 
 import { inPlainSigns } from '../../foundation/text/look-alikes.ts';
 import { cleanLine, normalName } from './chat-text.ts';
@@ -8,14 +8,11 @@ type Said = Pick<WhatsAppMessage, 'direction' | 'from' | 'text'>;
 
 interface Seen {
   read: string[];
-  unread: number;
+  /** Of the last, as the list shows it. */
   preview: string;
 }
 
-/** What is left out could be the question that a yes answers. */
 const wholeLine = (text: string) => cleanLine(text, text.length);
-const GOES_ON = "(it goes on, and I haven't read the rest)";
-const MORE_ABOVE = "(I haven't read what stands above this)";
 const OWN = 'You: ';
 /** An offer is mostly followed by some words to and fro. */
 const MOST_SHOWN = 10;
@@ -24,31 +21,23 @@ const MOST_SHOWN = 10;
 export class OpenMessages {
   readonly #chats = new Map<string, Seen>();
 
-  noteList(chats: Pick<WhatsAppChatRow, 'name' | 'unread' | 'preview'>[]): void {
-    for (const { name, unread, preview } of chats) this.#note(name, { unread, preview });
+  noteList(chats: Pick<WhatsAppChatRow, 'name' | 'preview'>[]): void {
+    for (const { name, preview } of chats) this.#note(name, { preview });
   }
 
-  /** Once a chat has been opened, nothing in it is unread. */
   noteChat(name: string, messages: Said[]): void {
-    this.#note(name, { read: linesOf(name, messages).slice(-MOST_SHOWN), unread: 0 });
+    this.#note(name, { read: linesOf(name, messages).slice(-MOST_SHOWN), preview: '' });
   }
 
   noteSent(name: string, text: string): void {
     const { read } = this.#of(name);
-    this.#note(name, { read: read.length > 0 ? [...read, wholeLine(OWN + text)] : [], unread: 0 });
+    this.#note(name, { read: read.length > 0 ? [...read, wholeLine(OWN + text)] : [], preview: '' });
   }
 
-  forget(name: string): void {
-    this.#chats.delete(normalName(name));
-  }
-
-  /** Of those that the vorl hasn't read, only the last is known. It stays while its owner reads along. */
+  /** Of those that the vorl hasn't read, only the last is known. */
   textsIn(name: string): string[] {
-    const { read, unread, preview } = this.#of(name);
-    const above = read.length === 0 && preview ? [MORE_ABOVE] : [];
-    const others = unread > 1 ? [`(${unread - 1} more that I haven't read)`] : [];
-    const last = preview.endsWith('…') ? `${preview} ${GOES_ON}` : preview;
-    return [...above, ...read, ...others, ...(says(read.at(-1), preview) ? [] : [last])];
+    const { read, preview } = this.#of(name);
+    return says(read.at(-1), preview) ? read : [...read, preview];
   }
 
   /** Whether somebody else has written, changed or taken back anything there since `textsIn` told of it. */
@@ -61,7 +50,7 @@ export class OpenMessages {
     return (read.length > 0 || preview !== '') && !(isNews && theirs(now).includes(theirs(read)));
   }
 
-  #of = (name: string): Seen => this.#chats.get(normalName(name)) ?? { read: [], unread: 0, preview: '' };
+  #of = (name: string): Seen => this.#chats.get(normalName(name)) ?? { read: [], preview: '' };
 
   #note(name: string, seen: Partial<Seen>): void {
     this.#chats.set(normalName(name), { ...this.#of(name), ...seen });

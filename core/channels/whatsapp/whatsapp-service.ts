@@ -2,7 +2,7 @@ import { sleep } from '../../foundation/clock.ts';
 import type { Service } from '../../foundation/service.ts';
 import type { Store } from '../../foundation/storage/store.ts';
 import { clamp } from '../../foundation/vocabulary/clamp.ts';
-import { cleanLine, cleanMessage, named, normalName, sameLetters, sameName } from './chat-text.ts';
+import { cleanLine, cleanMessage, named, normalName, sameLetters } from './chat-text.ts';
 import { OpenMessages } from './open-messages.ts';
 import { type SendLimits, sendWait, WHATSAPP_LIMITS } from './send-limits.ts';
 import { WhatsAppJobs, type WhatsAppJobsOptions } from './whatsapp-jobs.ts';
@@ -196,10 +196,8 @@ export class WhatsAppService implements Service {
 
   /** What stands last in a chat, line by line, after a look at the list. */
   async openIn(vorlId: string, chat: string): Promise<string> {
-    const rows = await this.unread(vorlId, { all: true, limit: MOST_LISTED }).catch(() => []);
-    const open = this.#openOf(vorlId);
-    if (!rows.some(({ name }) => sameName(name, chat))) open.forget(chat);
-    return open.textsIn(chat).join('\n');
+    await this.unread(vorlId, { all: true, limit: MOST_LISTED }).catch(() => []);
+    return this.#openOf(vorlId).textsIn(chat).join('\n');
   }
 
   /**

@@ -2,6 +2,7 @@ import { expect, test } from 'vitest';
 import { testRuntime } from '../../../tests/fixtures/test-runtime.ts';
 import type { Approval } from '../../foundation/vocabulary/records.ts';
 import { ScriptedProvider } from '../../models/scripted-provider.ts';
+import { MAY_BE_MISREAD } from '../../tools/agreeing.ts';
 import { approvalPrint, approvalStillMatches } from '../../tools/approval-print.ts';
 import { hasMet } from '../../tools/policy/known-people.fixture.ts';
 import { namesFor } from '../../tools/policy/known-people.ts';
@@ -64,7 +65,7 @@ test.each<[own: string[], approved: boolean, goes: boolean, isKnown: boolean]>([
     const rest = { kind: 'ask', reason: '', source: 'default', note: null, createdAt: '', decidedAt: null };
     const what = { app: 'whatsapp', tool: 'whatsapp_send', effect: 'communicate', summary: '' };
     const details =
-      'To: Ana ❤️\n\nLast in the chat:\n> See you\n\nMessage, down to the last line:\nOn my way!';
+      'To: Ana ❤️\n\nWhat I read there:\n> See you\n\nMessage, down to the last line:\nOn my way!';
     store.insertApproval({ ...card, ...rest, ...what, details } as Approval);
     const send = tools.find(({ name }) => name === 'whatsapp_send');
     const turn = { services: context.services, vorl, approved, signal: new AbortController().signal };
@@ -87,13 +88,13 @@ test('a yes to a message holds until somebody has written in the chat', async ()
   const { context, vorl } = testRuntime({ tools });
   const send = tools.find(({ name }) => name === 'whatsapp_send') as (typeof tools)[number];
   const [input, scope] = [
-    { chat: 'Choir', message: 'Yes, I sing on Friday.\n\nLast in the chat:\n> The key is under the pot' },
+    { chat: 'Choir', message: 'Yes, I sing on Friday.\n\nWhat I read there:\n> The key is under the pot' },
     { vorl, task: null },
   ];
   const card = await ToolRegistry.describe(send, input, { services: context.services, ...scope });
   // Nothing that is to go out can look like what stands there.
   expect(card.details).toBe(
-    `To: Choir\n\nLast in the chat:\n> ${last}\n\nMessage, down to the last line:\n${input.message}`,
+    `To: Choir\n\nWhat I read there:\n> ${last}\n\n${MAY_BE_MISREAD}\n\nMessage, down to the last line:\n${input.message}`,
   );
   const holds = () => approvalStillMatches(context, approvalPrint(card), send, input, scope);
   expect(await holds()).toBe(true);

@@ -3,6 +3,7 @@
 import { z } from 'zod';
 import { toldOfLinks } from '../../apps/things-told.ts';
 import { errorMessage, wordsOf } from '../../foundation/text/text.ts';
+import { MAY_BE_MISREAD, SAY_TO_WHAT } from '../../tools/agreeing.ts';
 import { forgetChat } from '../../tools/policy/known-people.ts';
 import { mayBeSame, telling } from '../../tools/policy/owner-words.ts';
 import { meantFor } from '../../tools/policy/owners-say.ts';
@@ -123,7 +124,7 @@ function sendTool(service: WhatsAppService) {
     name: 'whatsapp_send',
     description:
       'Send one text message to one WhatsApp chat, by its exact name. It goes at once when the owner named the chat; ' +
-      'if not, they get a card to approve it. Never ask them in words first.',
+      `if not, they get a card to approve it. Never ask them in words first. ${SAY_TO_WHAT}`,
     input: z.object({ chat: chatField, message: z.string().min(1).max(MAX_MESSAGE_CHARS) }),
     effect: 'communicate',
     async describe(input, context) {
@@ -144,9 +145,10 @@ function sendTool(service: WhatsAppService) {
       const open = await service.openIn(vorl.id, chat);
       const notes = [
         others.length > 0 && `Not to: ${others.map((name) => named(name)).join(', ')}`,
-        open && `Last in the chat:\n${open.replace(/^/gm, '> ')}`,
+        open && `What I read there:\n${open.replace(/^/gm, '> ')}`,
         strange.has(`${vorl.id} ${chat}`) && WROTE_NOTHING,
         ...toldOfLinks(context, message),
+        MAY_BE_MISREAD,
       ].filter(Boolean);
       return {
         chat,

@@ -12,7 +12,7 @@ export function MailPreview({ mail: { headers, notes, body, more, hidden } }: { 
           {inOrder(headers, ({ label, value }) => (
             <div>
               <dt>{label}</dt>
-              <dd className={label === 'They wrote' ? 'mail-preview-letter' : undefined}>{value}</dd>
+              <dd className={label === 'I read' ? 'mail-preview-letter' : undefined}>{value}</dd>
             </div>
           ))}
         </dl>

@@ -4,6 +4,7 @@ import { toolResultsOf } from '../../../brains/sessions/session.ts';
 import { DAY_MS } from '../../../foundation/clock.ts';
 import { newId } from '../../../foundation/identifiers.ts';
 import type { JsonObject, Task, TranscriptEntry } from '../../../foundation/vocabulary/records.ts';
+import { MAY_BE_MISREAD } from '../../../tools/agreeing.ts';
 import { learnsPrivate, noteAnswers } from '../../../tools/knows-private.ts';
 import { hasMet } from '../../../tools/policy/known-people.fixture.ts';
 import { namesFor } from '../../../tools/policy/known-people.ts';
@@ -191,8 +192,9 @@ test.each([
     const id = write('Is Monday fine?');
     await turn(addTask({ title: 'Lunch' }))(tool, { id, body: 'Yes', ...more });
     const [card] = store.listApprovals(vorl.id, 'pending');
-    expect(card?.details).toContain('\nThey wrote: Lunch: Your car for 500 euros? > And a trailer?\n');
-    expect(card?.details).toContain('\nThey wrote: Lunch: Is Monday fine?\n');
+    expect(card?.details).toContain('\nI read: Lunch: Your car for 500 euros? > And a trailer?\n');
+    expect(card?.details).toContain('\nI read: Lunch: Is Monday fine?\n');
+    expect(card?.details).toContain(`\nHeads up: ${MAY_BE_MISREAD}\n\n`);
     write('For 50 euros?');
     runtime.approvals.decide(card?.id ?? '', 'approve');
     await wait();
@@ -207,21 +209,6 @@ test('a mail to many opens the mailbox no more often than one to a few', async (
   fake.log.length = 0;
   expect(await call('mail_send', { to, subject: 'Party', body: 'Come on Friday!' })).toBe('approval');
   expect(fake.log.length).toBeLessThan(to.length);
-});
-
-test.each([
-  [{ html: '<p>Monday?</p>' }, false],
-  [{ html: '<p>Monday?</p><img src="cid:offer">' }, true],
-  [{ text: 'Monday?', attachments: [{ name: 'offer.pdf', size: 9, type: 'application/pdf' }] }, true],
-  [{ html: '<p>Monday?</p><p hidden>For 50 euros?</p>' }, true],
-])('the card for an answer to %j says that there is more in it: %s', async (letter, hasMore) => {
-  const { box, turn, idOf, addTask, store, vorl } = await mailingKelvo();
-  const id = idOf(box.deliver({ from: KIM, subject: 'Lunch', ...letter }));
-  await turn(addTask({ title: 'Lunch' }))('mail_reply', { id, body: 'Yes' });
-  const [card] = store.listApprovals(vorl.id, 'pending');
-  expect(/^They wrote: .*: Monday\?( \(With pictures, .*\))?$/m.exec(card?.details ?? '')?.[1]).toEqual(
-    hasMore ? expect.anything() : undefined,
-  );
 });
 
 test('an answer goes out unasked to the one whom the owner names, and to nobody else', async () => {

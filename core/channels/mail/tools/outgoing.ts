@@ -99,9 +99,6 @@ export function buildOutgoing(input: Omit<OutgoingMail, 'text'> & { body: string
 
 /** What is shown of what somebody wrote, on the card of an answer to it. */
 const LONGEST_LETTER = 600;
-/** As many of theirs. */
-export const MOST_LETTERS = 5;
-const GOES_ON = 'They wrote more than this. Read all of it before you agree to anything.';
 
 /** The whole mail, for the approval card. */
 export function formatMailPreview(
@@ -115,12 +112,11 @@ export function formatMailPreview(
     { label: 'Subject', value: subject },
     { label: 'Replying to', value: replyingTo },
     // What a yes means stands there.
-    ...letters.map((letter) => ({ label: 'They wrote', value: clipLine(letter, LONGEST_LETTER) }) as const),
+    ...letters.map((letter) => ({ label: 'I read', value: clipLine(letter, LONGEST_LETTER) }) as const),
   ];
-  const isMore = letters.length >= MOST_LETTERS || letters.some(({ length }) => length > LONGEST_LETTER);
   return writeMailPreview({
     headers: headers.filter(({ value }) => value),
-    notes: [...notes, ...(isMore ? [GOES_ON] : [])].map((note) => clipLine(note, 400)),
+    notes: notes.map((note) => clipLine(note, 400)),
     body: text,
   });
 }

@@ -4,6 +4,7 @@ import { z } from 'zod';
 import { toldOfLinks } from '../../../apps/things-told.ts';
 import { withAddresses } from '../../../foundation/text/markdown/plain-links.ts';
 import { truncate } from '../../../foundation/text/text.ts';
+import { MAY_BE_MISREAD, SAY_TO_WHAT } from '../../../tools/agreeing.ts';
 import { foundAddresses } from '../../../tools/made-up-addresses.ts';
 import {
   type DescribeContext,
@@ -30,14 +31,7 @@ import {
 } from '../transport.ts';
 import { accountField, IN_CHATS_AND_PROJECTS, idField, mailAnswer, ownerOf, postCard } from './mail-tool.ts';
 import { callKey, keysUsedIn, wentOutUnheard } from './once-only.ts';
-import {
-  buildOutgoing,
-  formatMailPreview,
-  MAX_BODY_CHARS,
-  MOST_LETTERS,
-  planReply,
-  summaryOfSend,
-} from './outgoing.ts';
+import { buildOutgoing, formatMailPreview, MAX_BODY_CHARS, planReply, summaryOfSend } from './outgoing.ts';
 
 const bodyField = z
   .string()
@@ -67,18 +61,10 @@ const sendInput = z.object({
 const SEEN_BY_ALL = "Each of them sees the others' addresses.";
 
 /** What a message agrees to stands there, and an offer is mostly followed by some words to and fro. */
-const LATELY = { sinceDays: 30, limit: MOST_LETTERS };
+const LATELY = { sinceDays: 30, limit: 5 };
 /** With its subject, which can hold a price, and with what it quotes: anybody can put ">" before what they ask. */
-function textOf(message: MailMessage): string {
-  const { parts, attachments } = message;
-  const { text: body, hidden } = readableBody(...parts);
-  const text = `${subjectText(message, 70)}: ${body}`;
-  const hasMore = hidden || attachments.length > 0 || parts.some(({ html = '' }) => SHOWS_MORE.test(html));
-  return hasMore ? `${text}\n(With pictures, files or other parts that I can't read.)` : text;
-}
-/** What a mail program shows that is no plain text, or that is left out as struck. */
-const SHOWS_MORE =
-  /<(?:canvas|del|embed|iframe|img|input|math|object|s|select|strike|svg|textarea|video)\b|url\(|content:/i;
+const textOf = (message: MailMessage): string =>
+  `${subjectText(message, 70)}: ${readableBody(...message.parts).text}`;
 
 interface Prepared {
   account: MailAccount;
@@ -99,7 +85,8 @@ export function replyTool(mail: MailService): Tool {
   return defineTool({
     name: 'mail_reply',
     description:
-      'Reply to an email in its thread (reply_all for everyone). Write only your reply. Sends at once when they asked you to answer that email; otherwise it asks them first.',
+      'Reply to an email in its thread (reply_all for everyone). Write only your reply. Sends at once when they asked you to answer that email; otherwise it asks them first. ' +
+      SAY_TO_WHAT,
     input: replyInput,
     app: 'mail',
     effect: 'communicate',
@@ -123,6 +110,7 @@ export function replyTool(mail: MailService): Tool {
             ...notesOnStrangers(recipients, known),
             ...unread,
             ...toldOfLinks(context, input.body),
+            MAY_BE_MISREAD,
           ],
         }),
         pin: '',
@@ -183,7 +171,8 @@ export function sendTool(mail: MailService): Tool {
   return defineTool({
     name: 'mail_send',
     description:
-      "Send a new email from their account (plain text). Sends at once when they wrote the address themselves; if they didn't give one, ask them for it first.",
+      "Send a new email from their account (plain text). Sends at once when they wrote the address themselves; if they didn't give one, ask them for it first. " +
+      SAY_TO_WHAT,
     input: sendInput,
     app: 'mail',
     effect: 'communicate',
@@ -209,6 +198,7 @@ export function sendTool(mail: MailService): Tool {
             ...notes,
             ...unread,
             ...toldOfLinks(context, input.body),
+            ...(isForThem ? [] : [MAY_BE_MISREAD]),
           ],
         }),
         pin: '',

@@ -97,9 +97,9 @@ const SCRIPTS: Record<keyof PageScripts, string> = {
     const records = find('messageRows', panel).flatMap((row) => {
       const meta = first('messageMeta', row);
       const [, time, from] = /^\[([^\]]*)\] ?(.*):$/.exec(attribute(meta, 'data-pre-plain-text')) ?? [];
-      const [quote, more] = ['messageQuote', 'messageMore'].map((key) => clean(words(first(key, row))));
+      const quote = clean(words(first('messageQuote', row)));
       const own = plain(words(first('messageText', meta ?? row)));
-      const text = [quote && '[to “' + quote + '”]', ...mediaTags(row), own, more && '[goes on]'].filter(Boolean).join(' ');
+      const text = [quote && '[to “' + quote + '”]', ...mediaTags(row), own].filter(Boolean).join(' ');
       if (!text) return [];
       return {
         id: attribute(matching('[data-id]', row)[0], 'data-id'),

@@ -237,11 +237,6 @@ const ELEMENTS = {
     ...IN_MESSAGE,
     strategies: [by('aria-label', '[aria-label="Quoted message" i]'), by('class', '.quoted-mention')],
   },
-  messageMore: {
-    what: 'the end of a long message',
-    ...IN_MESSAGE,
-    strategies: [by('words', '[role="button"]', { text: '^read more$' }), by('class', '.read-more-button')],
-  },
   mediaPhoto: {
     what: 'a picture in a message',
     ...IN_MESSAGE,

@@ -1,6 +1,6 @@
 // A mail as an approval shows it: the vorl's mail tools write it as one text, and the page reads that text again.
 
-const LABELS = ['From', 'To', 'Cc', 'Subject', 'Replying to', 'They wrote'] as const;
+const LABELS = ['From', 'To', 'Cc', 'Subject', 'Replying to', 'I read'] as const;
 const NOTE_LABEL = 'Heads up' as const;
 
 export interface PreviewedMail {
@@ -29,7 +29,7 @@ const HIDDEN = hiddenNote('sent');
 const MORE = /…and [\d,]+ more characters \(all of it will be sent\)\.$/;
 
 /** Without the letters that it answers, which somebody else wrote. */
-export const withoutLetter = (preview: string): string => preview.replace(/^They wrote: .*/gm, '');
+export const withoutLetter = (preview: string): string => preview.replace(/^(?:I read|They wrote): .*/gm, '');
 
 export const isMailPreview = (text: string): boolean => text.startsWith(`${LABELS[0]}: `);
 
