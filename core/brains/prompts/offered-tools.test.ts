@@ -13,7 +13,7 @@ import { groupFrame } from '../groups/group-prompt.ts';
 import { seatOf } from '../groups/roster.ts';
 import { taskBrief, taskFrame } from '../projects/project-session.ts';
 
-const WORKSPACE = ['run_command', 'read_file', 'write_file', 'list_files'];
+const WORKSPACE = ['run_command', 'read_file', 'write_file', 'list_files', 'earlier_files'];
 
 /** Each setting with a tool that its prompts tell of, and one that it lacks. */
 test.each([
