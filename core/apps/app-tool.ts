@@ -116,7 +116,8 @@ export function appTool(name: string, app: Plugin, tool: McpTool, call: Call): T
         isSurelyLook:
           tool.annotations?.readOnlyHint ??
           (LOOKS_UP.test(tool.name) ||
-            (GETS.test(tool.name) && looksFor.length > 0 && looksFor.every(({ isTold }) => isTold))),
+            (GETS.test(tool.name) &&
+              fields.some(({ name, text }) => /id$/i.test(name) && told.some(gives(text))))),
         looksFor,
         asksFor: serversIn(textsIn(input).join('\n')).filter((name) => !told.some(gives(name))),
         // Somebody may have rung, and written there that they wait.
@@ -160,7 +161,7 @@ export function appTool(name: string, app: Plugin, tool: McpTool, call: Call): T
   };
 }
 
-/** "search_mail" and "get_rides" do no more, but who knows what "get_lunch" or "show_location" does? Unless it gets what the app told of. */
+/** "search_mail" and "get_rides" do no more, but who knows what "get_lunch" or "show_location" does? "get_event" gets an id that the app told. */
 const LOOKS_UP = /search|find|look|read|view|[^s]s$/i;
 const GETS = /(?:^|_)get/i;
 
