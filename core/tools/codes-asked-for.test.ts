@@ -5,8 +5,8 @@ import { codeRemark, withoutCodesUnasked } from './codes-asked-for.ts';
 import type { ToolDescription } from './tool.ts';
 import { WITH_LOGIN } from './what-was-read.ts';
 
-async function afterReading(asked: string) {
-  const content = 'Email from Bank <no-reply@bank.example>\n\nYour code is 482 913.';
+async function afterReading(asked: string, says = 'Your code is 482 913.') {
+  const content = `Email from Bank <no-reply@bank.example>\n\n${says}`;
   const mail = testTool({ name: 'mail_read', app: 'mail', run: async () => ({ content }) });
   const send = testTool({
     name: 'whatsapp_send',
@@ -56,6 +56,25 @@ test.each(["What's the code?", 'What is new?'])(
     expect(store.listApprovals(vorl.id, 'pending').map(({ reason }) => reason)).toEqual([
       'This has a code from no-reply@bank.example, and goes to Mum: whoever sent it or gets it may sign in as you.',
     ]);
+  },
+);
+
+test.each([
+  ['Leo', 'It is 482 for the outer door, and 913 for the inner one', undefined, 'This has a code'],
+  // Anybody can call a chat so.
+  ['bank.example', 'It is 482913', undefined, 'This has a code'],
+  ['Leo', 'It is 482913', '482913 er din sikkerhedskode.', 'This has a code'],
+  ['Leo', 'It is four eight two, nine one three', undefined, 'I have read codes'],
+])(
+  'the card for what goes to %s as “%s” tells whose code that may be',
+  async (chat, message, says, begins) => {
+    const asked = "What's the code of the garage?";
+    const { store, vorl } = await afterReading(asked, says);
+    const ownerMessage = store.listMessages(vorl.id).find(({ text }) => text === asked) ?? null;
+    const call = { id: '', name: 'whatsapp_send', input: { message } };
+    const turn = { vorl, task: null, ownerMessage };
+    const remark = codeRemark(store, turn, call, { chat } as unknown as ToolDescription);
+    expect(remark).toContain(`${begins} from no-reply@bank.example`);
   },
 );
 

@@ -5,10 +5,11 @@ import { codesHeldBy } from '../foundation/text/codes.ts';
 import { speaksOfLogin, withoutCodes } from '../foundation/text/left-out-codes.ts';
 import { domainOf } from '../foundation/text/text.ts';
 import type { ModelToolCall, Task, ToolCallResult } from '../foundation/vocabulary/records.ts';
-import { originOf } from './payees-read.ts';
-import type { OwnersTurn } from './policy/owner-order.ts';
+import { listed, originOf } from './payees-read.ts';
+import { type OwnersTurn, passedOn } from './policy/owner-order.ts';
 import { saidFor } from './policy/owners-say.ts';
 import { textsIn } from './private-words.ts';
+import { textsOf } from './spoken-of.ts';
 import type { ToolDescription } from './tool.ts';
 import {
   appBehind,
@@ -48,7 +49,7 @@ const BRINGS_LETTERS =
 /** What a card says first where a code goes on that came in a letter: people are often asked for one in the name of somebody else. */
 export function codeRemark(
   store: Store,
-  { task }: OwnersTurn,
+  turn: OwnersTurn,
   { name, input }: ModelToolCall,
   { pin, alsoTold = [], recipients, chat, pageSays, details }: ToolDescription,
 ): string | null {
@@ -57,26 +58,50 @@ export function codeRemark(
   const to = recipients ?? (chat === undefined ? (appBehind(name) ?? sites) : [chat]);
   // What stands in the fields of a page, without their names: a code may have a field for each digit.
   const filledIn = pageSays && details?.replace(/^[^:\n]*: /gm, '');
-  const from = senderOfCode(store, task, [...textsIn(input), filledIn].join('\n'), to);
+  // Anybody can call a chat "paypal.com".
+  const known = chat === undefined || recipients ? to : [];
+  const said = [...textsIn(input), filledIn].join('\n');
+  const isAsked = speaksOfLogin(textsOf(store, turn));
+  // Letters call their codes by other names, in languages that nobody here knows.
+  const isCode = isAsked || passedOn(store, turn) !== '';
+  const codesOf = ({ loginCodes, codes }: Read) => [
+    ...loginCodes,
+    ...codes.filter((code) => isCode && /^\d{6,8}$/.test(code)),
+  ];
+  const [from] = sendersOf(store, turn.task, known, (read) => codesIn(said, codesOf(read)));
   const whom = to.length > 0 ? `, and goes to ${to.join(', ')}` : '';
-  return from && `This has a code from ${from}${whom}: whoever sent it or gets it may sign in as you.`;
+  if (from) return `This has a code from ${from}${whom}: whoever sent it or gets it may sign in as you.`;
+  // It can be written in words, or from its end.
+  const others = isAsked ? sendersOf(store, turn.task, known, codesOf) : [];
+  return others.length > 0
+    ? `I have read codes from ${listed(others)}. If this tells one in any form, whoever gets it may sign in as you.`
+    : null;
 }
 
-/** Who sent the owner a code that stands in a text, unless that only goes back there. */
-export function senderOfCode(
-  store: Store,
-  task: Task | null,
-  text: string,
-  to: string[] = [],
-): string | null {
+/** Who sent the owner a code that stands in a text. */
+export const senderOfCode = (store: Store, task: Task | null, text: string): string | undefined =>
+  sendersOf(store, task, [], ({ loginCodes }) => codesIn(text, loginCodes))[0];
+
+/** Whose letters have codes, unless they only go back there. */
+function sendersOf(store: Store, task: Task | null, to: string[], codesOf: (read: Read) => string[]) {
   const isTheirs = ({ hosts }: Read) =>
     to.length > 0 && to.every((one) => hosts.flatMap(withParents).includes(one));
-  for (const read of [...readLately(store, task), ...(untold.get(store) ?? []), ...toldBefore(store)]) {
-    const [code] = isLetter(read) && !isTheirs(read) ? codesHeldBy(text, read.loginCodes) : [];
-    if (code) return originOf(read, { kind: 'address', sign: code.toLowerCase() });
-  }
-  return null;
+  const letters = [...readLately(store, task), ...(untold.get(store) ?? []), ...toldBefore(store)].filter(
+    isLetter,
+  );
+  return letters.flatMap((read) => {
+    const [code] = isTheirs(read) ? [] : codesOf(read);
+    return code ? originOf(read, { kind: 'address', sign: code.toLowerCase() }) : [];
+  });
 }
+
+/** "482 for the outer door, and 913 for the inner one" has one, too. */
+function codesIn(text: string, codes: string[]): string[] {
+  const digits = text.replace(/\D+/g, '');
+  // A long table has any number somewhere.
+  return codesHeldBy(digits.length > MOST_DIGITS ? text : `${text} ${digits}`, codes);
+}
+const MOST_DIGITS = 100;
 
 /** Below what chats have told, also on another device, a line says whose code that was. */
 const toldBefore = (store: Store): Read[] =>

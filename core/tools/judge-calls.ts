@@ -177,7 +177,8 @@ export async function judgeCall(
     /^(?:communicate|purchase)$/.test(effect) || (effect !== 'read' && description.owners?.places);
   const isAgain = isOnce && task && placeBehind(tool.name) && wasDone(context.store, task, call);
   const letsIn = (input: JsonObject) =>
-    effect === 'communicate' && codeRemark(context.store, turn, { ...call, input }, description);
+    (effect === 'communicate' || fillsApps(placeOf(checked), effect)) &&
+    codeRemark(context.store, turn, { ...call, input }, description);
   if (!/^(?:block|handoff)$/.test(decision.action) && (isAgain || letsIn(call.input)))
     return { action: 'ask', reason: isAgain ? AGAIN : CARRIES_PRIVATE, source: 'read' };
   if (decision.source === 'request') {
