@@ -2,7 +2,7 @@
 
 import type { Context, MiddlewareHandler } from 'hono';
 import { equalBytes, sha256 } from '../core/foundation/crypto.ts';
-import { hasPass } from '../core/foundation/text/address-pass.ts';
+import { hasPass, LINK_KEY_HEADER } from '../core/foundation/text/address-pass.ts';
 import { HttpError } from './http.ts';
 
 /**
@@ -58,16 +58,18 @@ function originHost(text: string): string {
   return URL.parse(text)?.host ?? '';
 }
 
-export function askForToken(token: string): MiddlewareHandler {
+/** Who has the token also gets the key that makes links to show (`withPass`): a token can be guessed, by which a link was made. */
+export function askForToken(token: string, linkKey: string): MiddlewareHandler {
   return async (c, next) => {
     const [, bearer] = /^Bearer (.*)$/.exec(c.req.header('authorization') ?? '') ?? [];
     const { pathname, search } = new URL(c.req.url);
     const isOpen =
-      pathname === '/api/health' || (c.req.method === 'GET' && hasPass(pathname + search, token));
+      pathname === '/api/health' || (c.req.method === 'GET' && hasPass(pathname + search, linkKey));
     if (!isOpen && !tokenMatches(bearer ?? c.req.query('token'), token)) {
       throw new HttpError('Missing or wrong API token.', 401);
     }
     await next();
+    if (!isOpen) c.res.headers.set(LINK_KEY_HEADER, linkKey);
   };
 }
 

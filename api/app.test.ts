@@ -1,5 +1,5 @@
 import { describe, expect, test } from 'vitest';
-import { withPass } from '../core/foundation/text/address-pass.ts';
+import { LINK_KEY_HEADER, withPass } from '../core/foundation/text/address-pass.ts';
 import { testRuntime } from '../tests/fixtures/test-runtime.ts';
 import { type CreateAppOptions, createApp } from './app.ts';
 
@@ -37,11 +37,19 @@ describe('who may ask', () => {
     ['/api/chats', { authorization: 'Bearer wrong' }, NO_TOKEN],
     ['/api/chats', { authorization: 'Bearer s3cret' }, '200'],
     ['/api/chats?token=s3cret', { authorization: 'bearer wrong' }, '200'],
-    [withPass('/api/chats?after=1', 's3cret'), {}, '200'],
-    [withPass('/api/chats?after=1', 's3cret').replace('after=1', 'after=2'), {}, NO_TOKEN],
     ['/api/health', {}, '200'],
   ])('with a token set, %s with %j gets %s', async (path, headers, expected) => {
     expect(await ask(path, { headers }, { apiToken: 's3cret' })).toBe(expected);
+  });
+
+  test('what the page shows has an address that opens nothing else, and tells nothing of the token', async () => {
+    const app = createApp(runtime, { apiToken: 's3cret' });
+    const { headers } = await app.request('/api/chats?token=s3cret');
+    const link = withPass('/api/chats?after=1', headers.get(LINK_KEY_HEADER) ?? '');
+    expect((await app.request(link)).status).toBe(200);
+    expect((await app.request(link.replace('after=1', 'after=2'))).status).toBe(401);
+    expect((await app.request(withPass('/api/chats', 's3cret'))).status).toBe(401);
+    expect((await app.request(link)).headers.has(LINK_KEY_HEADER)).toBe(false);
   });
 
   test.each([

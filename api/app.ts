@@ -1,8 +1,10 @@
 import { type Context, Hono } from 'hono';
 import type { ContentfulStatusCode } from 'hono/utils/http-status';
 import type { SlackChannel } from '../core/channels/slack/slack-channel.ts';
+import { bytesToHex, randomBytes } from '../core/foundation/crypto.ts';
 import { RuntimeError } from '../core/foundation/errors.ts';
 import { DISK_FULL, isDiskFull } from '../core/foundation/storage/disk-full.ts';
+import type { Store } from '../core/foundation/storage/store.ts';
 import { errorMessage } from '../core/foundation/text/text.ts';
 import { VERSION } from '../core/foundation/version.ts';
 import type { VorlRuntime } from '../core/runtime/runtime.ts';
@@ -70,7 +72,7 @@ export function createApp(
   app.use(securityHeaders);
   if (allowedHosts?.length) app.use('/api/*', answerOnlyTo(allowedHosts, isOwnAddress));
   app.use('/api/*', changeOnlyFromOwnPages);
-  if (apiToken) app.use('/api/*', askForToken(apiToken));
+  if (apiToken) app.use('/api/*', askForToken(apiToken, linkKeyOf(runtime.store)));
 
   const routes = routeContext(app, runtime);
   routes.app.get('/api/health', (c) => c.json({ ok: true, version }));
@@ -112,6 +114,14 @@ export function createApp(
   inboxRoutes(routes);
   return app;
 }
+
+/** Kept, so that a page goes on showing its pictures when Kelvo has started anew. */
+function linkKeyOf(store: Store): string {
+  const key = store.getKv(LINK_KEY) ?? bytesToHex(randomBytes(32));
+  store.setKv(LINK_KEY, key);
+  return key;
+}
+const LINK_KEY = 'api.linkKey';
 
 function answerFailure({ log }: VorlRuntime, error: Error, c: Context): Response {
   const answer = (message: string, status: number) =>

@@ -2,7 +2,7 @@ import type { Answers, NamesIn, Route } from '../../api/answers.ts';
 import type { Bodies } from '../../api/bodies.ts';
 import type { Queries } from '../../api/queries.ts';
 import type { ErrorView } from '../../api/views.ts';
-import { withPass } from '../../core/foundation/text/address-pass.ts';
+import { LINK_KEY_HEADER, withPass } from '../../core/foundation/text/address-pass.ts';
 import { Refusal } from '../kit/actions/refusal.ts';
 import { recall } from '../kit/device/remembered.ts';
 import { transport } from './transport.ts';
@@ -11,6 +11,9 @@ import { transport } from './transport.ts';
 export const TOKEN_KEY = 'kelvo.token';
 
 export const readToken = (): string | null => recall(TOKEN_KEY) || null;
+
+/** From servers that ask for a token. */
+let linkKey: string | null = null;
 
 /** The core refused; the message is its sentence for the owner. */
 export class ApiError extends Refusal {
@@ -74,6 +77,7 @@ export async function rawRequest<Asked extends Route>(
     ...rest,
   });
   if (!response.ok) throw refusal(response, await response.text());
+  linkKey = response.headers.get(LINK_KEY_HEADER) ?? linkKey;
   return response;
 }
 
@@ -96,8 +100,7 @@ export const linkTo = <Asked extends Route>(route: Asked, told: Told<Asked>): st
 /** The same for what the page shows, such as pictures and downloads: its address is copied with it, and the token isn't. */
 export function linkToShow<Asked extends Route>(route: Asked, told: Told<Asked>): string {
   const address = addressOf(route, told);
-  const token = readToken();
-  return token ? withPass(address, token) : address;
+  return linkKey ? withPass(address, linkKey) : address;
 }
 
 function refusal({ status, statusText }: Response, text: string): ApiError {

@@ -1,4 +1,5 @@
 import { beforeEach, expect, test, vi } from 'vitest';
+import { LINK_KEY_HEADER } from '../../../core/foundation/text/address-pass.ts';
 import { attachmentUrl } from '../../chat/attachments/addresses.ts';
 import { setTransport } from '../transport.ts';
 import { api } from './api.ts';
@@ -43,6 +44,8 @@ test('the access token goes along as a header, and in the address of a stream', 
   });
   expect(sent[1]?.init?.body).toBe('{"text":"hi","think":true}');
   expect(api.eventsUrl()).toBe('/api/events?token=a%2Bb%2Fc%3D');
+  answer = new Response(null, { headers: { [LINK_KEY_HEADER]: 'key' } });
+  await api.chats();
   expect(attachmentUrl('att_1')).toMatch(/^\/api\/attachments\/att_1\?pass=\w{32}$/);
 });
 
