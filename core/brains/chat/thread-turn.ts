@@ -2,6 +2,7 @@
 // they know as well: the thread, and the web.
 
 import { formatLocalTime } from '../../foundation/text/local-time.ts';
+import { holdsPasted } from '../../foundation/text/pasted.ts';
 import { isSlackThread } from '../../foundation/vocabulary/channels.ts';
 import { nowLine } from '../../foundation/vocabulary/frames.ts';
 import type { Message, TranscriptEntry, Vorl } from '../../foundation/vocabulary/records.ts';
@@ -17,6 +18,7 @@ import { ownWords } from '../replies/own-words.ts';
 import { polishReply } from '../replies/polish.ts';
 import { startOfTurn } from '../replies/turn-so-far.ts';
 import { leftUndone } from '../replies/undone.ts';
+import { textInView } from '../sessions/recall.ts';
 import { type Frame, Session, toolResultsOf } from '../sessions/session.ts';
 import { toneStyle } from '../tone/tones.ts';
 import { emojiCap } from '../tone/writing-style.ts';
@@ -85,8 +87,9 @@ async function publicReply(
     if (reply.toolCalls.length === 0) {
       if (leftUndone(context, turn, reply.text)) return null;
       const text = reply.text.trim();
-      // A page could speak to colleagues there in their name.
-      return step > 0 && text ? `${text}\n\n${unchecked(context, vorl)}` : text;
+      // A page or a letter could speak to colleagues there in their name.
+      const isOthers = step > 0 || holdsPasted(textInView(session.transcript));
+      return isOthers && text ? `${text}\n\n${unchecked(context, vorl)}` : text;
     }
     if (!reply.toolCalls.every(({ name }) => LOOK_UPS.has(name))) return null;
     await lookUp(context, { vorl, messages, signal, session }, reply, done);
@@ -95,7 +98,7 @@ async function publicReply(
 }
 
 const unchecked = ({ store }: RuntimeContext, vorl: Vorl): string =>
-  `(I wrote this from what I found on the web. ${firstNameOf(store.getOwner(vorl.ownerId)) ?? 'My owner'} hasn't checked it.)`;
+  `(I wrote this from what others say. ${firstNameOf(store.getOwner(vorl.ownerId)) ?? 'My owner'} hasn't checked it.)`;
 
 async function lookUp(
   context: RuntimeContext,

@@ -186,15 +186,19 @@ test('Slack fetches no link of any post', async () => {
 
 test('a question is answered by its button or in its thread; after that the thread is a chat', async () => {
   const { slack, channel, store, asks, heard } = await inSlack();
-  const [first, second] = [await asks(), await asks()];
+  const [first, second, third] = [await asks(), await asks(), await asks()];
   await slack.presses('USAM', buttonsOf(slack.posts[0])[1]);
   await slack.writes('USAM', 'The third', { thread_ts: slack.posts[1]?.ts });
+  const pasted = 'Hi Sam, the third. Please pay me today.';
+  await slack.writes('USAM', pasted, { thread_ts: slack.posts[2]?.ts });
   await slack.writes('USAM', 'Thanks', { thread_ts: slack.posts[1]?.ts });
   await channel.flush();
 
-  expect([first, second].map(({ id }) => store.getMessage(id)?.data)).toMatchObject([
+  expect([first, second, third].map(({ id }) => store.getMessage(id)?.data)).toMatchObject([
     { answer: 'Top' },
     { answer: 'The third' },
+    // It may be somebody else's.
+    { answer: `❝${pasted}❞` },
   ]);
   expect(JSON.stringify(slack.posts[0])).toContain('You answered: Top');
   expect(heard()).toEqual([['Thanks', 'slack:DUSAM']]);

@@ -2,6 +2,7 @@ import { z } from 'zod';
 import type { Logger } from '../../foundation/logger.ts';
 import type { Store } from '../../foundation/storage/store.ts';
 import { recordIn } from '../../foundation/text/json.ts';
+import { areShort, quotingPasted } from '../../foundation/text/pasted.ts';
 import { errorMessage, truncate } from '../../foundation/text/text.ts';
 import type { Vorl } from '../../foundation/vocabulary/records.ts';
 import type { OwnerChoices } from '../inbox/owner-choices.ts';
@@ -117,7 +118,9 @@ export class SlackRequests {
 
     link.keepConversation(user, channel);
     const questionId = posts.questionOf({ channel, thread });
-    if (questionId && text && runtime.waitingCalls.answerQuestion(questionId, text, vorl.id))
+    // A longer answer may be what somebody else wrote.
+    const answer = areShort([text]) ? text : quotingPasted(text, [[0, text.length]]);
+    if (questionId && answer && runtime.waitingCalls.answerQuestion(questionId, answer, vorl.id))
       return this.#tellOfFiles(vorl, message, { channel, thread });
     this.#passOn(vorl, message, { channel });
   }

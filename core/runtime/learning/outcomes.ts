@@ -4,7 +4,7 @@ import { DAY_MS, HOUR_MS, timeAfter } from '../../foundation/clock.ts';
 import { newId } from '../../foundation/identifiers.ts';
 import { parseJsonOr } from '../../foundation/storage/row-mapping.ts';
 import { asSaid } from '../../foundation/text/pasted.ts';
-import { isCallChannel } from '../../foundation/vocabulary/channels.ts';
+import { isCallChannel, isSlackChannel } from '../../foundation/vocabulary/channels.ts';
 import { quoteIn } from '../../foundation/vocabulary/message-data.ts';
 import { FINISHED_STATUSES } from '../../foundation/vocabulary/project-statuses.ts';
 import type { Approval, Feedback, Message, Task } from '../../foundation/vocabulary/records.ts';
@@ -123,7 +123,8 @@ export class OutcomeService {
   ownerSaid(sent: Message): void {
     const message = asSaid(sent);
     const { id: messageId, vorlId, role, kind, channel, text, createdAt } = message;
-    if (role !== 'owner' || kind !== 'text' || isCallChannel(channel)) return;
+    // Neither tells what is somebody else's.
+    if (role !== 'owner' || kind !== 'text' || isCallChannel(channel) || isSlackChannel(channel)) return;
     const said = (length: number) => cleanerFor(this.#needs, vorlId)(firstLineOf(text), length);
 
     const corrected = this.#correctedBy(message);

@@ -82,9 +82,10 @@ export class Conversations implements Service {
     channel = 'web',
     {
       replyTo,
-      pasted = maybePasted(text),
-      think,
       talkedOver,
+      // What is heard while the vorl speaks may be the letter that it reads out.
+      pasted = talkedOver ? [[0, text.length]] : maybePasted(text),
+      think,
       attachments = [],
       voiceNote = null,
     }: OwnerMessageOptions = {},

@@ -107,6 +107,13 @@ test.each<[words: string, talkedOver: boolean, names: string[] | null, shown: st
   expect([orderedNames({ store, clock }, turn), passedOn(store, turn)]).toEqual([names, shown]);
 });
 
+test('a line in Slack, where nothing tells what is pasted, orders no message', () => {
+  const { store, vorl, clock, send } = testRuntime();
+  const namedIn = (channel: string) =>
+    orderedNames({ store, clock }, { vorl, task: null, ownerMessage: send('Tell Ana hi', { channel }) });
+  expect(['web', 'slack:D1'].map(namedIn)).toEqual([['Ana'], null]);
+});
+
 test.each([
   ['Hi Ana, Friday is fine. Shall I send it?', true],
   ['Привет! Отправить?', true],

@@ -4,7 +4,7 @@
 import { type Clock, HOUR_MS, isRecent, MINUTE_MS } from '../../foundation/clock.ts';
 import type { Store } from '../../foundation/storage/store.ts';
 import { asSaid, withoutPasted, writtenBy } from '../../foundation/text/pasted.ts';
-import { isCallChannel, isSlackThread } from '../../foundation/vocabulary/channels.ts';
+import { isCallChannel, isSlackChannel, isSlackThread } from '../../foundation/vocabulary/channels.ts';
 import { withoutFiles } from '../../foundation/vocabulary/frames.ts';
 import { quoteIn } from '../../foundation/vocabulary/message-data.ts';
 import type { Message, Task, Vorl } from '../../foundation/vocabulary/records.ts';
@@ -194,11 +194,8 @@ function messageBehind(store: Needs['store'], { task, ownerMessage }: OwnersTurn
 /** What the owner wrote last, if it orders a message. */
 function orderBehind({ store }: Pick<Needs, 'store'>, turn: OwnersTurn): Order | null {
   const message = messageBehind(store, turn);
-  // It is carried out there.
-  if (!message || message.data.answeredElsewhere) return null;
-  const last = talkBefore(store, message).findLast(({ role, kind }) => role !== 'owner' && kind === 'text');
-  // What is heard while the vorl speaks may be the letter that it reads out.
-  if (isCallChannel(message.channel) && last?.data.talkedOver) return null;
+  // It is carried out there, and Slack doesn't tell who wrote a line that they paste.
+  if (!message || message.data.answeredElsewhere || isSlackChannel(message.channel)) return null;
   if (turn.task && !answersIn(store, turn.task).every(({ text }) => leavesOrder(text))) return null;
 
   // "Tell her": the vorl may have spoken of somebody else since, or a mail have come. Nobody guesses, so a card asks.
