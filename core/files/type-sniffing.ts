@@ -12,7 +12,7 @@ const SIGNATURES: [start: RegExp, type: string][] = [
   [/^474946383[79]61/, 'image/gif'],
   [/^52494646.{8}57454250/, 'image/webp'],
   [/^52494646.{8}57415645/, 'audio/wav'],
-  [/^424d.{24}[0-7][0-9a-f]00/, 'image/bmp'],
+  [/^424d.{8}00000000/, 'image/bmp'],
   [/^(?:49492a00|4d4d002a)/, 'image/tiff'],
   [/^255044462d/, 'application/pdf'],
   [/^.{8}66747970617669(?:66|73)/, 'image/avif'],

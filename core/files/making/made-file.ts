@@ -57,9 +57,10 @@ export const PACKED =
 const FAR_CELLS =
   'That table has something far away from all else, so they would pass on what they never saw. Make it without big gaps.';
 /** A colour is enough, or a field that no program shows. */
-const MAY_HIDE = 'This can hold more than you see, so think before you pass it on: ';
+const MAY_HIDE =
+  'This can hold more than you see, and a code in it may pay or open anything. So think before you pass it on: ';
 const UNSEEN_PICTURE =
-  "A picture there can't be looked through. Make fewer or smaller ones, and all as PNG, JPEG or well-formed SVG.";
+  "A picture there can't be looked through. Make fewer or smaller ones, and all as PNG or JPEG.";
 const TOO_MUCH_PACKED = 'There is too much in that file to look through it. Make several smaller ones.';
 
 /** What a sealed page lacks, scripts aside */
@@ -174,11 +175,9 @@ export async function sealed(name: string, made: MadeFile, context: ToolContext)
       ? { text: '', links: await readPacked(type, made.bytes) }
       : textAnew(name, written, context);
 
-  const codes = await codesIn(written === null ? made.bytes : utf8ToBytes(text), context.signal).catch(
-    (cause) => {
-      throw new Error(UNSEEN_PICTURE, { cause });
-    },
-  );
+  const codes = await codesIn(made.bytes, context.signal).catch((cause) => {
+    throw new Error(UNSEEN_PICTURE, { cause });
+  });
   const clicked = [...links, ...(made.links ?? [])];
   const all = [...clicked, ...addressesFetched(withPlainAddresses(codes.join('\n')))];
   const { store } = context.services;

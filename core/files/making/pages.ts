@@ -103,7 +103,7 @@ const SHOWN =
   lineargradient radialgradient stop filter fegaussianblur feoffset femerge femergenode fedropshadow feflood fecomposite feblend
   fecolormatrix`);
 
-/** A picture that the page brings along. Written otherwise, nobody would find the codes in it. */
+/** A picture that the page brings along */
 const PICTURE = 'data:image/(?:png|jpeg|gif);base64,[A-Za-z\\d+/]+=*';
 const IS_PICTURE = new RegExp(`^${PICTURE}$`, 'i');
 /** Where an address may begin, or hide behind the signs of a style */
@@ -128,10 +128,6 @@ const escaped = (text: string, withAnds = true): string =>
     .replaceAll('>', '&gt;')
     .replaceAll('"', '&quot;');
 
-/** What looks for codes in a drawing knows no others. */
-const ODD_STYLE =
-  'The styles of a drawing have only plain rules: no “@media” or “@keyframes”, and no “:hover” or “:root”.';
-
 function rawAnew(name: string, text: string, isDrawing: boolean): string {
   // In a drawing in a page, "&#104;" is a letter of the style.
   if (!isDrawing)
@@ -139,11 +135,7 @@ function rawAnew(name: string, text: string, isDrawing: boolean): string {
       ? styleAnew(text).replaceAll('<', '\\3c ').replaceAll('&', '\\26 ')
       : escaped(text, false);
   const plain = decodeEntities(text.replace(/<!\[CDATA\[|\]\]>|<!--|-->/g, ''));
-  if (name !== 'style') return escaped(plain);
-  const style = styleAnew(plain);
-  const isPlain = style.split(/[{}]/).every((part, at) => at % 2 === 1 || !/[@:]/.test(part));
-  if (!isPlain) throw new Error(ODD_STYLE);
-  return escaped(style);
+  return escaped(name === 'style' ? styleAnew(plain) : plain);
 }
 
 type Shown = (link: string) => string | undefined;

@@ -27,9 +27,9 @@ export const pdfText = (bytes: Uint8Array, mostChars: number, signal: AbortSigna
 export const plainPdf = (bytes: Uint8Array, signal: AbortSignal): Promise<PlainPdf> =>
   inOwnProcess('./pdf-cleaner.ts', bytes, signal);
 
-/** What all QR codes say in pictures (PNG, JPEG, GIF or BMP), drawings (SVG) and PDF files. */
-export const shownCodes = (files: Uint8Array[], signal: AbortSignal): Promise<string[]> =>
-  inOwnProcess('./code-reader.ts', files, signal);
+/** What all QR codes say in a picture (PNG or JPEG) or a PDF file. */
+export const shownCodes = (file: Uint8Array, signal: AbortSignal): Promise<string[]> =>
+  inOwnProcess('./code-reader.ts', file, signal);
 
 /** A hostile file can't keep it for long, and whatever memory it took is given back. */
 async function inOwnProcess<Answer>(program: string, file: object, signal: AbortSignal): Promise<Answer> {
