@@ -5,6 +5,5 @@
 export const SAY_TO_WHAT =
   'If it agrees to something, it says to what, with the price or the day: “You can have the bike for 400 €.”';
 
-/** On the card. */
-export const MAY_BE_MISREAD =
-  'If this agrees to something, first read for yourself what they wrote: I may have misread it.';
+/** On each card of a message. */
+export const LOOK_FIRST = 'first read for yourself what they wrote. I may have misread it.';

@@ -109,22 +109,18 @@ export class MailService implements Service {
     return { items: items.sort((a, b) => newestFirst(a.header, b.header)).slice(0, query.limit), notes };
   }
 
-  /** What these people wrote last, newest first, whichever account it came to. An account that fails leaves a note. */
+  /** What these people wrote last, newest first, whichever account it came to, as far as they can be searched. */
   async lastFrom(vorlId: string, people: string[], look: { sinceDays: number; limit: number }) {
-    const mails: MailMessage[] = [];
-    const notes: string[] = [];
     const accounts = this.accounts.list(vorlId).filter(({ auth }) => auth === 'password');
-    await Promise.all(
-      accounts.map(async (account) => {
-        try {
-          const found = await this.accounts.reach(account, (transport) => transport.lastFrom(people, look));
-          mails.push(...found);
-        } catch (error) {
-          notes.push(`I couldn't search ${account.address}: ${errorMessage(error)}`);
-        }
-      }),
+    const mails = accounts.map((account) =>
+      this.accounts
+        .reach(account, (transport) => transport.lastFrom(people, look))
+        .catch((error) => {
+          this.#needs.log.warn("couldn't look for letters", { error: errorMessage(error) });
+          return [];
+        }),
     );
-    return { letters: mails.sort(newestFirst).slice(0, look.limit), notes };
+    return (await Promise.all(mails)).flat().sort(newestFirst).slice(0, look.limit);
   }
 
   async read(vorlId: string, id: string): Promise<{ account: MailAccount; message: MailMessage }> {

@@ -3,7 +3,7 @@
 import { z } from 'zod';
 import { toldOfLinks } from '../../apps/things-told.ts';
 import { errorMessage, wordsOf } from '../../foundation/text/text.ts';
-import { MAY_BE_MISREAD, SAY_TO_WHAT } from '../../tools/agreeing.ts';
+import { LOOK_FIRST, SAY_TO_WHAT } from '../../tools/agreeing.ts';
 import { forgetChat } from '../../tools/policy/known-people.ts';
 import { mayBeSame, telling } from '../../tools/policy/owner-words.ts';
 import { meantFor } from '../../tools/policy/owners-say.ts';
@@ -148,7 +148,7 @@ function sendTool(service: WhatsAppService) {
         open && `What I read there:\n${open.replace(/^/gm, '> ')}`,
         strange.has(`${vorl.id} ${chat}`) && WROTE_NOTHING,
         ...toldOfLinks(context, message),
-        MAY_BE_MISREAD,
+        `If you agree: ${LOOK_FIRST}`,
       ].filter(Boolean);
       return {
         chat,

@@ -12,7 +12,7 @@ export function MailPreview({ mail: { headers, notes, body, more, hidden } }: { 
           {inOrder(headers, ({ label, value }) => (
             <div>
               <dt>{label}</dt>
-              <dd className={label === 'I read' ? 'mail-preview-letter' : undefined}>{value}</dd>
+              <dd className={/read|agree/.test(label) ? 'mail-preview-aside' : undefined}>{value}</dd>
             </div>
           ))}
         </dl>

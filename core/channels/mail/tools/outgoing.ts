@@ -4,6 +4,7 @@ import { messageText } from '../../../foundation/text/message-text.ts';
 import { quoted } from '../../../foundation/text/quoted.ts';
 import { firstChars } from '../../../foundation/text/text.ts';
 import { type PreviewedMail, writeMailPreview } from '../../../foundation/vocabulary/cards/mail-preview.ts';
+import { LOOK_FIRST } from '../../../tools/agreeing.ts';
 import {
   formatAddress,
   formatAddressList,
@@ -113,6 +114,7 @@ export function formatMailPreview(
     { label: 'Replying to', value: replyingTo },
     // What a yes means stands there.
     ...letters.map((letter) => ({ label: 'I read', value: clipLine(letter, LONGEST_LETTER) }) as const),
+    { label: 'If you agree', value: LOOK_FIRST },
   ];
   return writeMailPreview({
     headers: headers.filter(({ value }) => value),

@@ -4,7 +4,7 @@ import { z } from 'zod';
 import { toldOfLinks } from '../../../apps/things-told.ts';
 import { withAddresses } from '../../../foundation/text/markdown/plain-links.ts';
 import { truncate } from '../../../foundation/text/text.ts';
-import { MAY_BE_MISREAD, SAY_TO_WHAT } from '../../../tools/agreeing.ts';
+import { SAY_TO_WHAT } from '../../../tools/agreeing.ts';
 import { foundAddresses } from '../../../tools/made-up-addresses.ts';
 import {
   type DescribeContext,
@@ -98,20 +98,14 @@ export function replyTool(mail: MailService): Tool {
       const replyingTo = `${senderText(message)}, “${subjectText(message, 70)}” (${formatMailDate(message.date, ownerOf(context))})`;
       const [person] = plan.to;
       const recipients = recipientsOf(draft);
-      const { letters, notes: unread } = await mail.lastFrom(context.vorl.id, recipients, LATELY);
+      const letters = await mail.lastFrom(context.vorl.id, recipients, LATELY);
       const known = await mail.writtenTo(account, recipients);
       return {
         summary: summaryOfSend(draft, !input.subject),
         preview: formatMailPreview(draft, {
           ...(!input.subject && { replyingTo }),
           letters: [...new Set([message, ...letters].map(textOf))],
-          notes: [
-            ...plan.notes,
-            ...notesOnStrangers(recipients, known),
-            ...unread,
-            ...toldOfLinks(context, input.body),
-            MAY_BE_MISREAD,
-          ],
+          notes: [...plan.notes, ...notesOnStrangers(recipients, known), ...toldOfLinks(context, input.body)],
         }),
         pin: '',
         recipients,
@@ -187,7 +181,7 @@ export function sendTool(mail: MailService): Tool {
       const isOneOfMany = mail.accounts.list(context.vorl.id).length > 1;
       const strangers = isForThem ? [] : recipients;
       const notes = notesOnStrangers(strangers, known, isOneOfMany ? account.address : '');
-      const { letters, notes: unread } = await mail.lastFrom(context.vorl.id, recipients, LATELY);
+      const letters = await mail.lastFrom(context.vorl.id, recipients, LATELY);
       const whyNew = isOneOfMany ? ` (from ${account.address})` : ' (new address)';
       return {
         summary: summaryOfSend(draft, false) + (notes.length > 0 ? whyNew : ''),
@@ -196,9 +190,7 @@ export function sendTool(mail: MailService): Tool {
           notes: [
             ...(recipients.length > 1 ? [SEEN_BY_ALL] : []),
             ...notes,
-            ...unread,
             ...toldOfLinks(context, input.body),
-            ...(isForThem ? [] : [MAY_BE_MISREAD]),
           ],
         }),
         pin: '',

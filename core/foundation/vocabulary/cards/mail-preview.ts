@@ -1,6 +1,6 @@
 // A mail as an approval shows it: the vorl's mail tools write it as one text, and the page reads that text again.
 
-const LABELS = ['From', 'To', 'Cc', 'Subject', 'Replying to', 'I read'] as const;
+const LABELS = ['From', 'To', 'Cc', 'Subject', 'Replying to', 'I read', 'If you agree'] as const;
 const NOTE_LABEL = 'Heads up' as const;
 
 export interface PreviewedMail {
