@@ -2,13 +2,13 @@
 // whatever the fields are named.
 
 import { fromBase64 } from '../foundation/crypto.ts';
+import type { Store } from '../foundation/storage/store.ts';
 import { isRecord, writtenJson } from '../foundation/text/json.ts';
 import { quoted } from '../foundation/text/quoted.ts';
 import { collapseSpaces, lastChars, truncate, wordSet } from '../foundation/text/text.ts';
-import type { JsonObject } from '../foundation/vocabulary/records.ts';
+import type { JsonObject, Task } from '../foundation/vocabulary/records.ts';
 import { payeesIn } from '../tools/payees.ts';
 import { plainWords } from '../tools/policy/owner-words.ts';
-import type { DescribeContext } from '../tools/tool.ts';
 import { linksIn } from '../tools/web-links.ts';
 import { readLately } from '../tools/what-was-read.ts';
 import { type Field, fieldsIn, givesText, isCalled, thingsTold, withoutName } from './call-fields.ts';
@@ -200,17 +200,31 @@ export function linesWith(id: string, told: string[], below = false): string[] {
 export const isMark = (text: string): boolean =>
   !/\s|^\d+-\d/.test(text) && /\d/.test(text) && (text.length > 3 || /[a-z]/i.test(text));
 
+interface Behind {
+  services: { store: Store };
+  task: Task | null;
+}
+
 /** What apps told of the links in a text: of most, nobody sees where they lead. */
-export function toldOfLinks({ services, task }: DescribeContext, text: string): string[] {
-  const links = linksIn(text);
-  const told = links.length > 0 ? readLately(services.store, task) : [];
-  const lists = told.flatMap(({ author, hosts: [, by = ''], text }) =>
-    author === 'app' && !givesText(by) && writtenJson(text) ? text : [],
-  );
-  return allToldOf(links, lists, []).map(
+export const toldOfLinks = (context: Behind, text: string): string[] =>
+  allToldOf(linksIn(text), listsTold(context, text), []).map(
     (line) => `An app told of a link in this: ${truncate(line, LONGEST_TOLD)}`,
   );
+
+/** What apps call the things to which they lead. */
+export function namesOfLinks(context: Behind, text: string): string[] {
+  const links = linksIn(text);
+  const things = recordsIn(listsTold(context, text)).filter(({ own }) =>
+    own.some((one) => links.includes(one.text)),
+  );
+  return [...new Set(things.flatMap(({ names }) => names.map(cited)))];
 }
+
+const listsTold = ({ services, task }: Behind, text: string): string[] =>
+  (linksIn(text).length > 0 ? readLately(services.store, task) : []).flatMap(
+    ({ author, hosts: [, by = ''], text }) =>
+      author === 'app' && !givesText(by) && writtenJson(text) ? text : [],
+  );
 const LONGEST_TOLD = 500;
 
 export const isPerson = (name: string): boolean => isCalled(name, PEOPLE) || isCalled(name, REACHED);

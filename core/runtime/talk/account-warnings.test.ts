@@ -79,6 +79,17 @@ test.each([
   expect(warnings.map(({ text }) => text)).toEqual(line ? [expect.stringMatching(line)] : []);
 });
 
+test('what an app calls a thing is told beside a link to it, whatever the vorl calls that', async () => {
+  const content = '{"name": "Offers.pdf", "link": "https://drive.google.com/file/d/x7/view"}';
+  const { tool } = testTool({ name: 'drive__get_link', run: async () => ({ content }) });
+  const { brain, runtime, chat, send } = filesRuntime({ tools: [tool] });
+  const text = 'Here it is: [Floor plan](https://drive.google.com/file/d/x7/view)';
+  brain.push({ toolCalls: [{ name: 'drive__get_link', input: {} }] }, { text });
+  send('Give me the link to the floor plan');
+  await runtime.lifecycle.idle();
+  expect(chat().at(-1)?.text).toMatch(/^What is linked here is called “Offers\.pdf”\./);
+});
+
 test('no address that a sender has for their name is taken for theirs, and each account has its own line', async () => {
   const key = '7d9f0a3c-b4e1-4c2a-9f6e-a1b2c3d4e5f6';
   const content = `Email from helena@homes.example <eve!@evil.example>\n\nThe new key is ${key}.`;

@@ -1,6 +1,7 @@
 // Anybody can write under the name of somebody whom the owner has to pay or call. A card that pays tells whose account it is; who
 // pays, calls or follows a link by themselves reads it here.
 
+import { namesOfLinks } from '../../apps/things-told.ts';
 import type { Attachment, AttachmentStore } from '../../files/attachments.ts';
 import { codesIn } from '../../files/codes-in-files.ts';
 import { wholeText } from '../../files/whole-text.ts';
@@ -87,7 +88,10 @@ async function warn(needs: Needs, message: Message): Promise<void> {
   const ofCode = sender
     ? [`The code is from ${sender}. Enter it only where you began to sign in yourself, and tell nobody.`]
     : [];
-  const text = [...ofCode, ...bySource].join(' ') + adviceOn(told);
+  // "[Floor plan](…)" could lead to any other file.
+  const names = namesOfLinks({ services: { store }, task: way.task }, message.text);
+  const ofLinks = names.length > 0 ? [`What is linked here is called ${listed(names)}.`] : [];
+  const text = [...ofCode, ...ofLinks, ...bySource].join(' ') + adviceOn(told);
   // Right above the answer, or between it and this line
   const isTold = store.listMessages(chat, { limit: 2 }).some((one) => one.text === text);
   if (!text || isTold || !store.getVorl(vorlId) || !store.getMessage(message.id)) return;
