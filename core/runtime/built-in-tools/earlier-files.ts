@@ -90,7 +90,7 @@ async function filesLeft(
     left.push({ id: one.id, title, folder, files: files.map((path) => path.slice(folder.length + 1)) });
   }
   // From before each project had a folder of its own
-  const older = entries.filter(({ path }) => !/^(?:task|rtn|trg)_/.test(path));
+  const older = entries.filter(({ path }) => !/^\.?(?:task|rtn|trg)_/.test(path));
   left.push({ id: 'older', title: 'All older projects', folder: '.', files: await filesIn(computer, older) });
   return left.filter(({ files }) => files.length > 0);
 }

@@ -56,7 +56,8 @@ export const runCommand = defineBuiltInTool({
     const getsAll = reach === 'computer' && computer.kind === 'local';
     const installs = effect === 'install';
     const isForAll = installs && installsForAll(command);
-    if (installs && !isForAll && INSTALLS_FOR_ALL.test(command)) throw new Error(HOW_TO_INSTALL);
+    if (computer.kind === 'local' && installs && !isForAll && INSTALLS_FOR_ALL.test(command))
+      throw new Error(HOW_TO_INSTALL);
     const { text, isAll } =
       isForAll || (getsAll && !keepsWorkspace)
         ? { text: '', isAll: false }

@@ -184,6 +184,8 @@ export class FencedShell {
         ...(reach !== 'workspace' && NO_WORKSPACE_PROGRAMS),
         ...door?.env,
         ...(packages && packageFolders(packages.folder, workspace)),
+        // Some pips would refuse else, though the system's own packages are out of reach.
+        ...(fence && packages && { PIP_BREAK_SYSTEM_PACKAGES: '1' }),
       };
       const outcome = await this.#start(words, { ...how, signal, cwd: workspace, env });
       const why =

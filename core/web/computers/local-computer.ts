@@ -22,7 +22,7 @@ import {
 const FILE_TIMEOUT_MS = 60_000;
 /** Made beside it, where no project sees it: a link that lies there already could lead anywhere. */
 const COPY_FOLDER = `[ -z "$(ls -A "$2" 2>/dev/null)" ] && rm -rf ".$2" && mkdir ".$2" || exit 1
-while IFS= read -rd '' file; do mkdir -p ".$2/$(dirname "./$file")" && cp -RPp "$1/$file" ".$2/$file"; done
+while IFS= read -rd '' file; do mkdir -p ".$2/$(dirname "./$file")" && cp -RPp "$1/$file" ".$2/$file" || exit 1; done
 rm -rf "$2" && mv ".$2" "$2"`;
 
 /** A folder on this computer where a vorl's commands run. */
@@ -45,9 +45,11 @@ export class LocalComputer implements Computer {
 
   async copyFolder(from: string, to: string, files: string[]): Promise<void> {
     const names = files.map((name) => `${name}\0`).join('');
-    const { exitCode } = await this.#runScript(COPY_FOLDER, [from, to], names);
+    const { exitCode, stderr } = await this.#runScript(COPY_FOLDER, [from, to], names);
     if (exitCode !== 0)
-      throw new Error('Nothing was copied: your workspace has files already. Delete them first.');
+      throw new Error(
+        stderr.trim() || 'Your workspace has files already. Delete them first, and then try again.',
+      );
   }
 
   async exec(command: string, { reach = 'workspace', ...how }: CommandOptions): Promise<CommandOutcome> {
