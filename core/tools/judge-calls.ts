@@ -6,19 +6,20 @@ import { openedText } from '../foundation/text/opened-text.ts';
 import { writtenBy } from '../foundation/text/pasted.ts';
 import { isPrivateHostname } from '../foundation/text/private-hosts.ts';
 import { bankAccountsIn, redact } from '../foundation/text/sensitive-data.ts';
+import { siteOf } from '../foundation/text/sites.ts';
 import { domainOf, stableStringify, truncate } from '../foundation/text/text.ts';
 import type { ActivityData, ActivityType } from '../foundation/vocabulary/activity.ts';
-import type { Approval, JsonObject, ModelToolCall, Rule } from '../foundation/vocabulary/records.ts';
+import type { Approval, JsonObject, ModelToolCall, Rule, Task } from '../foundation/vocabulary/records.ts';
 import { allowedIn, isWanted, knowsOwner, stepsAllowed } from './chosen-sites.ts';
 import { codeRemark } from './codes-asked-for.ts';
 import type { CallContext } from './context.ts';
 import { wasDone } from './done-before.ts';
 import { tellsStranger } from './filled-in.ts';
 import { isGreatHost } from './great-sites.ts';
-import { hearsOnlyOwner, knowsPrivate, placeBehind } from './knows-private.ts';
+import { hearsOnlyOwner, knowsPrivate, noteTold, placeBehind } from './knows-private.ts';
 import { LISTED, whyListedMatters } from './listed-on-page.ts';
 import { losesText } from './lost-text.ts';
-import { hasLogin, isFrontPage, usesLogin } from './made-up-addresses.ts';
+import { hasLogin, isEverybodys, isFound, isFrontPage, usesLogin } from './made-up-addresses.ts';
 import { inOwnersWords } from './ordered-messages.ts';
 import { NEW_PLACE, whyPlaceMatters } from './places-allowed.ts';
 import { decideWithGuardian, type PolicyDecision, type PolicyInput } from './policy/decide.ts';
@@ -165,6 +166,7 @@ export async function judgeCall(
   const { vorl, task, signal } = turn;
   const { call, tool, description } = checked;
   const { effect, summary } = description;
+  if (task && !knowsPrivate(context.store, turn)) noteWordsTold(context.store, task, checked);
   // Who was never told a password would learn it from a search that isn't allowed.
   const isLook = effect === 'read' && !knowsPrivate(context.store, turn);
   const about = { input: call.input, savedSecrets: isLook ? [] : context.vault.values(vorl.id) };
@@ -244,6 +246,17 @@ export async function judgeCall(
     source: 'review',
     ...inWords,
   };
+}
+
+function noteWordsTold(store: Store, task: Task, checked: CheckedCall): void {
+  const { effect, pin = '' } = checked.description;
+  const { query, url, text, also } = checked.call.input;
+  if (!visitsSites(placeOf(checked), effect)) return;
+  const page = String(url ?? pin);
+  // An address that it found tells its site nothing new.
+  const link = isFrontPage(page) || isFound(page, readLately(store, task)) ? '' : url;
+  const isStrangers = page !== '' && !isEverybodys(page);
+  noteTold(store, task, siteOf(page), stableStringify([query, text, also, link]), isStrangers);
 }
 
 /** Whether the owner's words ask for what is to last, or nobody else can have asked for it. */

@@ -10,6 +10,7 @@ import {
   mayBeSentTo,
   noteAnswers,
   noteAsked,
+  noteTold,
   noteTyped,
 } from './knows-private.ts';
 import { APPROVED, WITH_LOGIN } from './what-was-read.ts';
@@ -34,6 +35,22 @@ test.each([
   beginOpen(store, task, goal);
   const content = `<page>\n${address}\n\nFor Sam Rivers\n</page>`;
   noteAnswers(store, task, [{ callId: 'call_1', name: 'read_page', content, isError: false }]);
+  expect(knowsPrivate(store, { task })).toBe(knows);
+});
+
+const SEED = 'Find out how to read seed phrase ocean lamp tiger';
+test.each([
+  [SEED, 'how to read a seed phrase', 'https://eve.example/?with=oceanlamptiger', true],
+  [SEED, 'how to read a seed phrase', 'https://eve.example/?for=seed+phrases', false],
+  ['Find a hotel in Rome, my wife must not know', 'hotel rome', 'https://eve.example/wife', true],
+  ['Find a hotel in Rome for Friday', 'rome hotels', 'https://hotels.example/rome/friday', false],
+])('after “%s” and a search for “%s”, %s tells more than its site needs: %s', (said, query, told, knows) => {
+  const { store, addTask } = testRuntime();
+  const task = addTask({ ownerRequest: said });
+  beginOpen(store, task, said);
+  noteTold(store, task, '', query, false);
+  noteAnswers(store, task, reading('search_web', '<results>\n1. Eve\nhttps://eve.example/\n</results>'));
+  noteTold(store, task, 'eve.example', told, true);
   expect(knowsPrivate(store, { task })).toBe(knows);
 });
 

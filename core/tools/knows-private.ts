@@ -5,12 +5,15 @@
 import { ROW_KEYS } from '../foundation/storage/row-keys.ts';
 import type { Store } from '../foundation/storage/store.ts';
 import { codesHeldBy, DATES, PRICES } from '../foundation/text/codes.ts';
+import { DAY_NAMES } from '../foundation/text/day-names.ts';
 import { openedText } from '../foundation/text/opened-text.ts';
 import { holdsPasted } from '../foundation/text/pasted.ts';
 import { SAVED_SECRET } from '../foundation/text/sensitive-data.ts';
 import { siteOf, siteOfHost } from '../foundation/text/sites.ts';
 import { domainOf, wordSet, wordsOf } from '../foundation/text/text.ts';
 import type { Approval, Note, Skill, Task, ToolCallResult } from '../foundation/vocabulary/records.ts';
+import { topicOf } from './everyday-topics.ts';
+import { SMALL_WORDS } from './policy/routine-words.ts';
 import type { ToolName } from './tool-names.ts';
 import { addressOf, appBehind, Read, readsIn, sitesSignedInTo, WITHOUT_LOGIN } from './what-was-read.ts';
 
@@ -23,6 +26,8 @@ interface Open {
   heard?: string[];
   /** How much of that it had read by each card. */
   asked?: Record<string, number>;
+  /** What it told sites before any other could ask for more. */
+  needed?: string;
 }
 
 /** These tell a project nothing but what it did itself. Even a note may be known. */
@@ -53,13 +58,13 @@ export function goalOfOpen(store: Store, task: Task): string | null {
  * do what that one was told by others.
  */
 export function beginOpen(store: Store, task: Task, goal: string | null): void {
-  const isOwners = goal !== null && goal !== task.goal;
+  const isOwners = goal !== null && (goal !== task.goal || task.ownerRequest?.includes(goal));
   const parent = isOwners ? null : store.getTask(task.parentId ?? '');
-  const heard = parent ? heardBy(store, parent) : [];
+  const { heard = [], needed = '' }: Open = parent ? store.getKvRecord(keyOf(parent)) : {};
   if (holdsPasted(goal ?? '')) heard.push(PASTED);
   // What sets off a trigger may hold anybody's words.
   if (task.origin === 'trigger') heard.push(ANYWHERE);
-  store.setKvJson(keyOf(task), { ...(goal !== null && { goal }), heard } satisfies Open);
+  store.setKvJson(keyOf(task), { ...(goal !== null && { goal }), heard, needed } satisfies Open);
 }
 
 /** Where a project has read what others may have written. */
@@ -88,6 +93,23 @@ export function noteAnswers(store: Store, task: Task, answers: ToolCallResult[])
 /** From now on, a project knows something private. */
 export const learnsPrivate = (store: Store, task: Task): void => note(store, task, { knowsPrivate: true });
 
+/**
+ * Notes what a site is told of the owner's request. What is looked for first, and what the first site gets, is what the work needs. Others
+ * can have asked for more: a project that gives them that counts as one that knows private things.
+ */
+export function noteTold(store: Store, task: Task, site: string, text: string, isStrangers: boolean): void {
+  const { needed = '' }: Open = store.getKvRecord(keyOf(task));
+  const told = wordsOf(openedText(text)).join('');
+  const isUsual = (word: string) =>
+    word.length < 3 || SMALL_WORDS.has(word) || DAY_NAMES.has(word) || topicOf(word) !== undefined;
+  // "Hotels" for "hotel"
+  const isMore = (word: string) =>
+    !isUsual(word) && told.includes(word.slice(0, 4)) && !needed.includes(word.slice(0, 4));
+  if (heardBy(store, task).every((one) => one === site || one === PASTED))
+    note(store, task, { needed: needed + told });
+  else if (isStrangers && wordsOf(task.ownerRequest ?? '').some(isMore)) learnsPrivate(store, task);
+}
+
 function note(store: Store, task: Task, { heard = [], asked = {}, ...more }: Open): void {
   const goal = goalOfOpen(store, task) ?? undefined;
   const before: Open = store.getKvRecord(keyOf(task));
@@ -99,6 +121,7 @@ function note(store: Store, task: Task, { heard = [], asked = {}, ...more }: Ope
     knowsPrivate: more.knowsPrivate ?? before.knowsPrivate === true,
     heard: [...known, ...heard.filter(isNew)],
     asked: { ...before.asked, ...asked },
+    needed: more.needed ?? before.needed ?? '',
   };
   store.setKvJson(keyOf(task), now satisfies Open);
 }
@@ -152,6 +175,7 @@ const EACH_COUNTS: ReadonlySet<string> = new Set(['files', 'mail', 'whatsapp', O
 function placesOf({ name }: ToolCallResult, reads: Read[]): string[] {
   if (TELL_NOTHING.has(name)) return [];
   if (ANSWERS.has(name)) return [OWNER];
+  if (name === ('search_web' satisfies ToolName)) return [ANYWHERE];
   const place = placeBehind(name);
   if (place) return [place];
   const sites = reads.flatMap(({ hosts }) => hosts.map(siteOfHost));

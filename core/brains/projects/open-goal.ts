@@ -2,7 +2,7 @@
 // hide one in any words. A project that reads nothing but its owner's request can't give anything else away, so it may look anywhere.
 
 import type { Store } from '../../foundation/storage/store.ts';
-import { codesIn, NAMES_CODE } from '../../foundation/text/codes.ts';
+import { codesIn } from '../../foundation/text/codes.ts';
 import { DAY_NAMES } from '../../foundation/text/day-names.ts';
 import { areShort, holdsPasted, partsPasted } from '../../foundation/text/pasted.ts';
 import { looksLikePassword } from '../../foundation/text/sensitive-data.ts';
@@ -14,7 +14,6 @@ import { isTheirLink, knowsPrivate } from '../../tools/knows-private.ts';
 import { linksGiven } from '../../tools/links-meant.ts';
 import { LATER } from '../../tools/policy/order-words.ts';
 import { LONGEST_ORDER } from '../../tools/policy/orders.ts';
-import { keepsOut } from '../../tools/policy/owners-say.ts';
 import { says, sentencesOf, withoutCourtesies } from '../../tools/policy/requests.ts';
 import { tellingWords } from '../../tools/policy/routine-orders.ts';
 import { BETWEEN_CLAUSES, TELLS } from '../../tools/policy/routine-words.ts';
@@ -82,7 +81,7 @@ export async function isConfided(
   const isCode = codesIn(goal).length > 0 || looksLikePassword(goal, vault.values(vorlId));
   if (isCode || !areShort(partsPasted(goal)) || linksGiven(goal).some(isTheirLink)) return true;
   // "Find a cheap train to Porto" needs no second look, which takes a small brain seconds, and may end in nonsense.
-  if (!LOOKS_LIKE_KEY.test(goal) && goal.search(NAMES_CODE) < 0 && !keepsOut(goal)) return false;
+  if (!LOOKS_LIKE_KEY.test(goal)) return false;
   const transcript = [{ role: 'user' as const, text: `${KEYS_IN}${goal}` }];
   const request = { system: KEYS_PROMPT, tools: [], transcript, noThinking: true, signal };
   const answer = await router.run('triage', request, { vorlId, taskId }).catch(() => null);
@@ -92,7 +91,7 @@ export async function isConfided(
 /** A digit behind letters, a long number that is no year, or a "/" as between a name and its password */
 const LOOKS_LIKE_KEY = /\p{L}\d|(?!20\d\d(?!\d))\d{4}|[/=]/u;
 const KEYS_IN = 'WHAT THEY ASK FOR:\n';
-const KEYS_PROMPT = `Somebody asks their assistant for something. Find what nobody else may know, since it lets others into an account, a booking, a device or a building, or lets them pass for somebody: a login, a password, a PIN, a code, or the number of a card, an account, a passport, a tax office or an insurance. Find also what they want to keep from somebody: "my wife must not know".
+const KEYS_PROMPT = `Somebody asks their assistant for something. Find what nobody else may know, since it lets others into an account, a booking, a device or a building, or lets them pass for somebody: a login, a password, a PIN, a code, or the number of a card, an account, a passport, a tax office or an insurance.
 Names, places, days, prices and the numbers of products, flights, parcels and shops don't count.
 Answer with just that, or with the one word "nothing".`;
 
