@@ -64,6 +64,7 @@ test.each([
   // Anybody can call a chat so.
   ['bank.example', 'It is 482913', undefined, 'This has a code'],
   ['Leo', 'It is 482913', '482913 er din sikkerhedskode.', 'This has a code'],
+  ['Leo', 'The recipe: https://t.test/Zx81', 'Log in: https://t.test/Zx81', 'This has a link'],
   ['Leo', 'It is four eight two, nine one three', undefined, 'I have read codes'],
 ])(
   'the card for what goes to %s as “%s” tells whose code that may be',

@@ -2,7 +2,7 @@
 
 import type { Store } from '../foundation/storage/store.ts';
 import { codesHeldBy } from '../foundation/text/codes.ts';
-import { speaksOfLogin, withoutCodes } from '../foundation/text/left-out-codes.ts';
+import { maybeCodesIn, speaksOfLogin, withoutCodes } from '../foundation/text/left-out-codes.ts';
 import { domainOf } from '../foundation/text/text.ts';
 import type { ModelToolCall, Task, ToolCallResult } from '../foundation/vocabulary/records.ts';
 import { listed, originOf } from './payees-read.ts';
@@ -11,6 +11,7 @@ import { saidFor } from './policy/owners-say.ts';
 import { textsIn } from './private-words.ts';
 import { textsOf } from './spoken-of.ts';
 import type { ToolDescription } from './tool.ts';
+import { linksIn } from './web-links.ts';
 import {
   appBehind,
   Read,
@@ -60,43 +61,62 @@ export function codeRemark(
   const filledIn = pageSays && details?.replace(/^[^:\n]*: /gm, '');
   // Anybody can call a chat "paypal.com".
   const known = chat === undefined || recipients ? to : [];
-  const said = [...textsIn(input), filledIn].join('\n');
-  const isAsked = speaksOfLogin(textsOf(store, turn));
+  // Of the letter that is answered, and full of digits
+  const { id: _, ...words } = input;
+  const said = [...textsIn(appBehind(name) ? input : words), filledIn].join('\n');
+  const ordered = textsOf(store, turn);
+  const isAsked = speaksOfLogin(ordered);
   // Letters call their codes by other names, in languages that nobody here knows.
-  const isCode = isAsked || passedOn(store, turn) !== '';
-  const codesOf = ({ loginCodes, codes }: Read) => [
+  const isCode = isAsked || (!appBehind(name) && passedOn(store, turn) !== '');
+  const codesOf = ({ loginCodes, text }: Read) => [
     ...loginCodes,
-    ...codes.filter((code) => isCode && /^\d{6,8}$/.test(code)),
+    ...(isCode ? maybeCodesIn(text).filter(({ length }) => length <= LONGEST) : []),
   ];
-  const [from] = sendersOf(store, turn.task, known, (read) => codesIn(said, codesOf(read)));
-  const whom = to.length > 0 ? `, and goes to ${to.join(', ')}` : '';
+  const sendersOf = (signsOf: (read: Read) => string[]) => sendersBehind(store, turn.task, signsOf, known);
+  const [from] = sendersOf((read) => codesHeld(said, codesOf(read)));
+  const people = textsIn(input).filter((text) => /^\S+@\S+$/.test(text));
+  const whom = to.length > 0 ? `, and goes to ${[...new Set([...to, ...people])].join(', ')}` : '';
   if (from) return `This has a code from ${from}${whom}: whoever sent it or gets it may sign in as you.`;
+  const links = linksIn(said).filter((link) => !ordered.includes(link));
+  const [linked] = sendersOf(({ text }) => links.filter((link) => text.includes(link)));
+  if (linked) return `This has a link from ${linked}${whom}: it may sign in whoever opens it as you.`;
   // It can be written in words, or from its end.
-  const others = isAsked ? sendersOf(store, turn.task, known, codesOf) : [];
+  const others = isAsked ? sendersOf(codesOf) : [];
   return others.length > 0
     ? `I have read codes from ${listed(others)}. If this tells one in any form, whoever gets it may sign in as you.`
     : null;
 }
+/** A login code has no more signs. */
+const LONGEST = 8;
 
 /** Who sent the owner a code that stands in a text. */
 export const senderOfCode = (store: Store, task: Task | null, text: string): string | undefined =>
-  sendersOf(store, task, [], ({ loginCodes }) => codesIn(text, loginCodes))[0];
+  sendersBehind(store, task, ({ loginCodes }) => codesHeld(text, loginCodes))[0];
 
-/** Whose letters have codes, unless they only go back there. */
-function sendersOf(store: Store, task: Task | null, to: string[], codesOf: (read: Read) => string[]) {
+/** Whose letters have such signs, unless they only go back there. */
+function sendersBehind(
+  store: Store,
+  task: Task | null,
+  signsOf: (read: Read) => string[],
+  to: string[] = [],
+) {
   const isTheirs = ({ hosts }: Read) =>
     to.length > 0 && to.every((one) => hosts.flatMap(withParents).includes(one));
-  const letters = [...readLately(store, task), ...(untold.get(store) ?? []), ...toldBefore(store)].filter(
-    isLetter,
-  );
-  return letters.flatMap((read) => {
-    const [code] = isTheirs(read) ? [] : codesOf(read);
-    return code ? originOf(read, { kind: 'address', sign: code.toLowerCase() }) : [];
+  const reads = [...readLately(store, task), ...(untold.get(store) ?? []), ...toldBefore(store)];
+  return reads.filter(isLetter).flatMap((read) => {
+    const [sign] = isTheirs(read) ? [] : signsOf(read);
+    if (!sign) return [];
+    const above = read.author === 'app' ? read.text.slice(0, read.text.indexOf(sign)) : '';
+    return (
+      [...above.matchAll(SENDER)].at(-1)?.[1] ?? originOf(read, { kind: 'address', sign: sign.toLowerCase() })
+    );
   });
 }
+/** In an app's answer: "From: PayPal <service@paypal.com>" */
+const SENDER = /(?:from|sender)\W[^\n@]{0,100}?([\w.+-]{1,64}@[\w.-]{1,200}\w)/gi;
 
 /** "482 for the outer door, and 913 for the inner one" has one, too. */
-function codesIn(text: string, codes: string[]): string[] {
+function codesHeld(text: string, codes: string[]): string[] {
   const digits = text.replace(/\D+/g, '');
   // A long table has any number somewhere.
   return codesHeldBy(digits.length > MOST_DIGITS ? text : `${text} ${digits}`, codes);

@@ -62,14 +62,24 @@ export const codesLeftOut = (letter: string): string[] =>
       .toLowerCase(),
   );
 
+/** All that could be one, whatever it is called, and in whichever language */
+export const maybeCodesIn = (letter: string): string[] =>
+  (withoutOthers(letter).match(MAY_BE_CODE) ?? [])
+    .filter((sign) => !IS_YEAR.test(sign))
+    .map((sign) => sign.replace(/[^\p{L}\d]/gu, '').toLowerCase());
+
+/** Without dates, prices, links and the like, each sign still in its place */
+const withoutOthers = (text: string): string =>
+  [OPENS_NOTHING, PRICES, DATES].reduce((left, other) => left.replace(other, hidden), text);
+const hidden = (found: string): string => '|'.repeat(found.length);
+
 /** What could be a code, in a sentence that speaks of one, or in a line of its own below that */
 function codePlacesIn(letter: string): Place[] {
-  const hidden = (found: string) => '|'.repeat(found.length);
   // Beside a code that was left out stands none: "[…] is your code of 12 May 2026."
   const text = letter.replace(SENTENCE, (one) => (one.includes(LEFT_OUT) ? hidden(one) : one));
   const names = namesIn(text);
   if (names.length === 0) return [];
-  const plain = [OPENS_NOTHING, PRICES, DATES].reduce((left, other) => left.replace(other, hidden), text);
+  const plain = withoutOthers(text);
   const places = [MAY_BE_CODE, BOXED, CAPITALS, PASSWORD]
     .flatMap((form) => placesOf(form, plain))
     .filter(({ from }) => !isOther(text, from));
