@@ -99,7 +99,8 @@ async function filesIn(computer: Computer, entries: WorkspaceEntry[]): Promise<s
   const files: string[] = [];
   for (const { path, type } of entries) {
     const inside = type === 'dir' ? await computer.listFiles(path, DEEPEST) : [];
-    if (type === 'file' || inside.length === MOST_ENTRIES) files.push(path);
+    if (type === 'file') files.push(path);
+    else if (inside.length === MOST_ENTRIES) files.push(`${path}/`);
     else files.push(...inside.filter((entry) => entry.type === 'file').map((entry) => entry.path));
   }
   return files;

@@ -80,7 +80,8 @@ function lookInto(words: string[]): string {
 /** What lies beside the commits can show others in their place. */
 const AS_IT_IS = ['--no-replace-objects', '-c', 'core.commitGraph=false', '-c', 'core.quotePath=false'];
 /** What stands above a commit's message, which is indented. Git shows nobody what else may stand there, such as a signature. */
-const PLAIN_HEAD = '^(    .*|[0-9a-f]*|(tree|parent) [0-9a-f]*|(author|committer) .*)$';
+const PLAIN_HEAD =
+  '^(    .*|[0-9a-f]*|(tree|parent) [0-9a-f]*|(author|committer) [^<>]*<[^<>]*> [0-9]+ [-+][0-9]+)$';
 
 /** What the other side has already only it knows. So the command says which commit that is, and if it isn't, git sends nothing. */
 function lookIntoPush(words: string[]): string {
