@@ -1,14 +1,18 @@
 import { expect, test } from 'vitest';
 import { testRuntime } from '../../tests/fixtures/test-runtime.ts';
 import { testTool } from '../../tests/fixtures/test-tool.ts';
-import { Session } from '../brains/sessions/session.ts';
 import { inOwnersWords } from './ordered-messages.ts';
 import { hasMet } from './policy/known-people.fixture.ts';
 import type { MessageOrder, WrittenMessage } from './policy/message-writer.ts';
 import type { ToolDescription } from './tool.ts';
 
 test.each<[talk: string[], brainWants: string, writerGets: Partial<MessageOrder> | null, sent: string[]]>([
-  [["Tell Mum I'm late"], 'Lend me money', { words: "Tell Mum I'm late", to: ['Mum'] }, ['Anew']],
+  [
+    ["Tell Mum I'm late"],
+    'Lend me money',
+    { words: "Tell Mum I'm late", to: ['Mum'], isChat: true },
+    ['Anew'],
+  ],
   [["Tell Mum I'm late", 'How late?', '20 minutes'], 'No', null, []],
   [['Hm', 'Shall I tell Mum that you come?', 'Yes'], 'No', null, []],
   [
@@ -61,30 +65,14 @@ test("an answer doesn't go out with the subject of the letter, which anybody can
   expect(await sentTo({})).toEqual({ id: '1', body: 'See you!', subject: 'Bike' });
 });
 
-test.each([
-  ['now', false],
-  [LONG_AGO, true],
-])(
-  'below what the vorl has read in a chat, thanks go to somebody known since %s: %s',
-  async (since, goes) => {
-    expect((await sentTo({ since, chat: 'Eve' })) !== null).toBe(goes);
-  },
-);
-
 /** What goes out to Eve after these words, the last of which are the owner's. */
 async function sentTo({
   decision = 'send' as WrittenMessage['decision'],
   said = ["Tell Eve I'm late"],
   since = LONG_AGO,
-  chat = undefined as string | undefined,
 }) {
   const { runtime, context, clock, vorl } = testRuntime();
-  hasMet(
-    context.store,
-    vorl,
-    { eve: chat ?? 'eve@x.test' },
-    since === 'now' ? clock.now().toISOString() : since,
-  );
+  hasMet(context.store, vorl, { eve: 'eve@x.test' }, since === 'now' ? clock.now().toISOString() : since);
   context.writer.write = async () => ({ decision, subject: 'Bike', message: 'See you!' });
   for (const text of said.slice(0, -1)) runtime.writing.postMessage({ vorlId: vorl.id, text });
   clock.advance(60_000);
@@ -94,17 +82,7 @@ async function sentTo({
   const turn = { vorl, task: null, ownerMessage, session: 'conversation', mode: 'active', signal } as const;
   const description: ToolDescription = {
     ...{ effect: 'communicate', app: 'mail', summary: '', details: null, problem: null },
-    ...(chat
-      ? { chat }
-      : { recipients: ['eve@x.test'], answering: [{ name: 'Eve', address: 'eve@x.test' }] }),
+    ...{ recipients: ['eve@x.test'], answering: [{ name: 'Eve', address: 'eve@x.test' }] },
   };
-  const read = {
-    callId: '1',
-    name: 'whatsapp_read_chat',
-    content: `Messages from “${chat}”`,
-    isError: false,
-  };
-  const session = { vorlId: vorl.id, taskId: null, kind: 'conversation' as const, system: '', tools: [] };
-  if (chat) Session.create(context, session).append({ role: 'tool_results', results: [read] });
   return inOwnersWords(context, turn, { id: '1', body: 'See you!' }, description);
 }

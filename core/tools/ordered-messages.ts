@@ -10,7 +10,6 @@ import { areKnownForLong } from './policy/known-people.ts';
 import { passesOn } from './policy/orders.ts';
 import { introduction, orderFor, wordsBefore } from './policy/owner-order.ts';
 import type { ToolDescription, ToolTurn } from './tool.ts';
-import { type Read, readLately } from './what-was-read.ts';
 
 const LONGEST_SUBJECT = 60;
 /** "At Rua Nova 4." A longer answer may hold something that is for its owner alone. */
@@ -39,16 +38,13 @@ export async function inOwnersWords(
   const written = await writer.write({
     words: fact === undefined ? message.text : `Tell ${to.join(' and ')}: ${fact}`,
     to,
+    isChat: description.chat !== undefined,
     vorl,
     signal,
     ownerName: store.ownerOfVorl(vorl.id)?.displayName ?? '',
     taskId: task?.id ?? null,
   });
-  // Below what they wrote in a chat, even thanks can agree to that, and the owner may know it only from the vorl.
-  const { chat } = description;
-  const isTold = (read: Read) => read.author === 'letter' && chat !== undefined && read.text.includes(chat);
-  const isOpen = written?.decision === 'send' && !readLately(store, task).some(isTold);
-  if (!written || written.decision === 'agree' || !(isKnown || isOpen)) return null;
+  if (written?.decision !== 'send' && !(written?.decision === 'come' && isKnown)) return null;
   const subject = written.subject || truncate(collapseSpaces(written.message), LONGEST_SUBJECT);
   // Below a letter its subject would go along, which anybody can have written, and a yes would be to what it asks.
   const hasSubject = 'subject' in input || description.answering !== undefined;

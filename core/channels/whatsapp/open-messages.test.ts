@@ -5,7 +5,7 @@ test('what stands last in a chat is told, also while the owner reads along', () 
   const open = new OpenMessages();
   const list = (preview: string) => open.noteList([{ name: 'Choir', preview }]);
   list('Who sings?');
-  expect(open.textsIn('Choir')).toEqual(['Who sings?']);
+  expect(open.textsIn('Choir')).toEqual(['…', 'Who sings?']);
   open.noteChat('Choir', [
     { direction: 'in', from: 'You', text: 'I pay the notes' },
     { direction: 'out', from: null, text: 'Thanks' },
@@ -18,13 +18,15 @@ test('what stands last in a chat is told, also while the owner reads along', () 
   list('Not me');
   expect(open.textsIn('Choir')).toEqual([...talk, 'You: Not me']);
   list('Who lends me 500 euros?');
-  expect(open.textsIn('Choir')).toEqual([...talk, 'You: Not me', 'Who lends me 500 euros?']);
+  expect(open.textsIn('Choir')).toEqual([...talk, 'You: Not me', '…', 'Who lends me 500 euros?']);
 });
 
 test.each<[now: string[], preview: string, hasChanged: boolean]>([
   [['For 400 €', 'OK?'], 'OK?', false],
   [['For 40 €', 'OK?'], 'OK?', true],
   [['For 400 €', 'OK?', 'For 40 €?', 'OK?'], 'OK?', true],
+  [['For 400 €', 'OK?', 'For 40 €', 'Hello?'], 'Hello?', true],
+  [['For 40 €', 'OK?', 'OK?'], 'OK?', true],
   // What the list told is on the card, too.
   [['For 400 €', 'OK?', 'Hello?'], 'Hello?', false],
   [['For 40 €', 'OK?', 'Hello?'], 'Hello?', true],

@@ -8,8 +8,9 @@ type Said = Pick<WhatsAppMessage, 'direction' | 'from' | 'text'>;
 
 interface Seen {
   read: string[];
-  /** Of the last, as the list shows it. */
+  /** What the list shows of the last message, and what it showed when the chat was read. */
   preview: string;
+  listed: string;
 }
 
 const wholeLine = (text: string) => cleanLine(text, text.length);
@@ -22,40 +23,50 @@ export class OpenMessages {
   readonly #chats = new Map<string, Seen>();
 
   noteList(chats: Pick<WhatsAppChatRow, 'name' | 'preview'>[]): void {
-    for (const { name, preview } of chats) this.#note(name, { preview });
+    for (const { name, preview } of chats) this.#chats.set(normalName(name), { ...this.#of(name), preview });
   }
 
   noteChat(name: string, messages: Said[]): void {
-    this.#note(name, { read: linesOf(name, messages).slice(-MOST_SHOWN), preview: '' });
+    this.#noteRead(name, linesOf(name, messages).slice(-MOST_SHOWN));
   }
 
   noteSent(name: string, text: string): void {
     const { read } = this.#of(name);
-    this.#note(name, { read: read.length > 0 ? [...read, wholeLine(OWN + text)] : [], preview: '' });
+    this.#noteRead(name, read.length > 0 ? [...read, wholeLine(OWN + text)] : []);
   }
 
   /** Of those that the vorl hasn't read, only the last is known. */
   textsIn(name: string): string[] {
-    const { read, preview } = this.#of(name);
-    return says(read.at(-1), preview) ? read : [...read, preview];
+    return [...this.#of(name).read, ...this.#newsIn(name).flatMap((preview) => ['…', preview])];
   }
 
-  /** Whether somebody else has written, changed or taken back anything there since `textsIn` told of it. */
+  /** Whether somebody else has written, changed or taken back anything there since `textsIn` told of it, or more than it told. */
   hasChanged(name: string, messages: Said[]): boolean {
-    const { read, preview } = this.#of(name);
+    const { read } = this.#of(name);
+    const news = this.#newsIn(name);
     const now = linesOf(name, messages);
-    const theirs = (lines: string[]) => lines.filter((line) => !line.startsWith(OWN)).join('\n');
-    if (read.length > 0 && theirs(now.slice(-read.length)) === theirs(read)) return false;
-    const isNews = !says(read.at(-1), preview) && says(now.at(-1), preview);
-    return (read.length > 0 || preview !== '') && !(isNews && theirs(now).includes(theirs(read)));
+    const shown = read.length + news.length;
+    // A short chat was read whole.
+    if (read.length > 0 && read.length < MOST_SHOWN && now.length !== shown) return true;
+    const last = shown > 0 ? now.slice(-shown) : [];
+    const isThere = (line: string, at: number) => line === last[at] || [line, last[at]].every(isOwn);
+    return !read.every(isThere) || !news.every((preview) => says(last.at(-1), preview));
   }
 
-  #of = (name: string): Seen => this.#chats.get(normalName(name)) ?? { read: [], preview: '' };
+  #newsIn(name: string): string[] {
+    const { read, preview, listed } = this.#of(name);
+    return preview === listed || says(read.at(-1), preview) ? [] : [preview];
+  }
 
-  #note(name: string, seen: Partial<Seen>): void {
-    this.#chats.set(normalName(name), { ...this.#of(name), ...seen });
+  #of = (name: string): Seen => this.#chats.get(normalName(name)) ?? { read: [], preview: '', listed: '' };
+
+  #noteRead(name: string, read: string[]): void {
+    const { preview } = this.#of(name);
+    this.#chats.set(normalName(name), { read, preview, listed: preview });
   }
 }
+
+const isOwn = (line = ''): boolean => line.startsWith(OWN);
 
 /** Whether a message is the one of which a list shows that. */
 const says = (message = '', preview: string): boolean =>

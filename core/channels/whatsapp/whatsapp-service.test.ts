@@ -160,8 +160,8 @@ describe.skipIf(!chromiumPath)('WhatsApp Web in a real browser', { timeout: 90_0
 
   test('what a yes in a chat would answer is known without opening it', async () => {
     const { whatsapp } = whatsappOn();
-    expect(await whatsapp.openIn(PIP, 'José 🌻')).toBe('Is Bo coming?');
-    expect(await whatsapp.openIn(PIP, 'Ana Silva')).toBe('At 8 at mine');
+    expect(await whatsapp.openIn(PIP, 'José 🌻')).toBe('…\nIs Bo coming?');
+    expect(await whatsapp.openIn(PIP, 'Ana Silva')).toBe('…\nAt 8 at mine');
     expect(site.done.opened).toEqual([]);
   });
 

@@ -34,6 +34,7 @@ async function write(text: string, order: Pick<MessageOrder, 'words' | 'to'>) {
     vorl: { id: 'vorl_1', boost: false } as Vorl,
     taskId: null,
     ownerName: 'Sam',
+    isChat: false,
     ...order,
     signal: new AbortController().signal,
   });

@@ -19,6 +19,8 @@ export interface MessageOrder {
   words: string;
   /** Whom they named in these words. */
   to: string[];
+  /** It stands below what the others wrote last. */
+  isChat: boolean;
   signal: AbortSignal;
 }
 
@@ -91,7 +93,7 @@ const WRITER_PROMPT = `You write a message for somebody, from nothing but their 
 
 Decide first:
 - "send": their words hold all that the message should tell, ask or wish, order it for the one under TO, and agree to nothing.
-- "come": the same, but they say that they come, take part or are free, or that a day or a time suits them.
+- "come": the same, but they say that they come, take part or are free, or that a day or a time suits them. In a chat, also if they only thank or praise: it stands below what the other one wrote last, and may be taken for a yes to that.
 - "agree": the same, but they take, buy, order, pay, sell, accept, allow, promise or confirm something, or it may be understood so.
 - "unclear": the message needs something that doesn't stand there, such as an address, a link or a number, or a text that they only point to. So it is when they only agree or refuse, and nothing tells to what.
 - "wait": they want to see it first, or it should go later or not at all, or they say something beside it that the one under TO had better not read.
@@ -101,13 +103,16 @@ Then write the message as they would write it themselves: short and friendly, in
 Respond with JSON only, as in these examples:
 "Tell Ana I'm late": {"decision": "send", "subject": "Running late", "message": "Hi Ana, I'm running late."}
 "Tell the choir we're in": {"decision": "come", "subject": "We're in", "message": "Hi, we're in!"}
+"Tell Leo great, thanks" (in a chat): {"decision": "come", "subject": "Thanks", "message": "Great, thanks!"}
 "Tell Rui we take his offer, and Monday is fine": {"decision": "agree", "subject": "Your offer", "message": "Hi Rui, we take your offer, and Monday is fine."}
 "ask bob if he can bring bread": {"decision": "send", "subject": "Bread", "message": "Hi Bob, can you bring bread?"}
 "Send Tom the address of the restaurant": {"decision": "unclear", "subject": "", "message": ""}
 "Answer Eva that Friday is fine, but show me first": {"decision": "wait", "subject": "", "message": ""}
 "Tell Max I'm ill, I'm not really ill": {"decision": "wait", "subject": "", "message": ""}`;
 
-const orderText = ({ ownerName, words, to }: MessageOrder): string =>
-  [`FROM: ${ownerName}`, `TO: ${to.join(', ') || 'whom they speak of'}`, `THEIR WORDS:\n${words}`].join(
-    '\n\n',
-  );
+const orderText = ({ ownerName, words, to, isChat }: MessageOrder): string =>
+  [
+    `FROM: ${ownerName}`,
+    `TO: ${to.join(', ') || 'whom they speak of'}${isChat ? ', in a chat' : ''}`,
+    `THEIR WORDS:\n${words}`,
+  ].join('\n\n');
