@@ -30,6 +30,14 @@ test.each([
   expect(read.includes('482 913')).toBe(isRead);
 });
 
+test.each([
+  ["What's new?", '482913 er din sikkerhedskode.', false],
+  ['When does the ferry leave?', 'The ferry leaves at 9, and its number is 482913.', true],
+])('after “%s” a brain reads the number in “%s”: %s', async (asked, says, isRead) => {
+  const { read } = await afterReading(asked, says);
+  expect(read.includes('482913')).toBe(isRead);
+});
+
 test('a brain reads no code on a page where its owner is signed in, since others write to them there', async () => {
   const page = {
     callId: '',

@@ -2,14 +2,14 @@
 
 import type { Store } from '../foundation/storage/store.ts';
 import { codesHeldBy } from '../foundation/text/codes.ts';
-import { maybeCodesIn, speaksOfLogin, withoutCodes } from '../foundation/text/left-out-codes.ts';
+import { LEFT_OUT, maybeCodesIn, speaksOfLogin, withoutCodes } from '../foundation/text/left-out-codes.ts';
 import { domainOf } from '../foundation/text/text.ts';
 import type { ModelToolCall, Task, ToolCallResult } from '../foundation/vocabulary/records.ts';
 import { listed, originOf } from './payees-read.ts';
 import { type OwnersTurn, passedOn } from './policy/owner-order.ts';
 import { saidFor } from './policy/owners-say.ts';
 import { textsIn } from './private-words.ts';
-import { textsOf } from './spoken-of.ts';
+import { textsOf, thingsIn } from './spoken-of.ts';
 import type { ToolDescription } from './tool.ts';
 import { linksIn } from './web-links.ts';
 import {
@@ -32,10 +32,25 @@ export function withoutCodesUnasked(store: Store, turn: OwnersTurn, answer: Tool
     (appBehind(name) && BRINGS_LETTERS.test(name)) ||
     reads.some(({ author }) => author === 'letter');
   if (!isFromLetters) return content;
-  const isAsked = saidFor(store, turn).now.some(({ text, offer }) => speaksOfLogin(`${text} ${offer}`));
-  const told = isAsked ? content : withoutCodes(content);
+  const asked = saidFor(store, turn).now.map(({ text, offer }) => `${text} ${offer}`);
+  const told = asked.some(speaksOfLogin)
+    ? content
+    : withoutCodes(withoutNumbers(content, reads, thingsIn(asked.join(' '))));
   if (told !== content) noteUntold(store, reads);
   return told;
+}
+
+/** Sites send codes in any language: the only number with six digits in a letter is one, unless the owner speaks of what it says. */
+function withoutNumbers(content: string, reads: Read[], asked: string[]): string {
+  const numbers = reads.flatMap(({ author, text }) => {
+    const found = maybeCodesIn(text).filter((sign) => /^\d{6}$/.test(sign));
+    const about = new Set(thingsIn(text.replace(/^Email from|\bid: \S+/g, '')));
+    return author === 'letter' && found.length === 1 && !asked.some((word) => about.has(word)) ? found : [];
+  });
+  const written = numbers.map((number) => [...number].join('[ \\u00a0-]?'));
+  return written.length > 0
+    ? content.replace(new RegExp(`(?<!\\d)(?:${written.join('|')})(?!\\d)`, 'g'), LEFT_OUT)
+    : content;
 }
 
 /** Letters whose codes no brain got. Their owner may read one there themselves, and have it passed on. */
@@ -68,10 +83,7 @@ export function codeRemark(
   const isAsked = speaksOfLogin(ordered);
   // Letters call their codes by other names, in languages that nobody here knows.
   const isCode = isAsked || (!appBehind(name) && passedOn(store, turn) !== '');
-  const codesOf = ({ loginCodes, text }: Read) => [
-    ...loginCodes,
-    ...(isCode ? maybeCodesIn(text).filter(({ length }) => length <= LONGEST) : []),
-  ];
+  const codesOf = isCode ? allCodesOf : ({ loginCodes }: Read) => loginCodes;
   const sendersOf = (signsOf: (read: Read) => string[]) => sendersBehind(store, turn.task, signsOf, known);
   const [from] = sendersOf((read) => codesHeld(said, codesOf(read)));
   const people = textsIn(input).filter((text) => /^\S+@\S+$/.test(text));
@@ -86,12 +98,24 @@ export function codeRemark(
     ? `I have read codes from ${listed(others)}. If this tells one in any form, whoever gets it may sign in as you.`
     : null;
 }
+/** With whatever else in a letter could be one */
+const allCodesOf = ({ loginCodes, text }: Read): string[] => [
+  ...loginCodes,
+  ...maybeCodesIn(text).filter(({ length }) => length <= LONGEST),
+];
 /** A login code has no more signs. */
 const LONGEST = 8;
 
-/** Who sent the owner a code that stands in a text. */
-export const senderOfCode = (store: Store, task: Task | null, text: string): string | undefined =>
-  sendersBehind(store, task, ({ loginCodes }) => codesHeld(text, loginCodes))[0];
+/** Who sent the owner a code that stands in what they got for these words. */
+export const senderOfCode = (
+  store: Store,
+  task: Task | null,
+  text: string,
+  asked: string,
+): string | undefined =>
+  sendersBehind(store, task, (read) =>
+    codesHeld(text, speaksOfLogin(asked) ? allCodesOf(read) : read.loginCodes),
+  )[0];
 
 /** Whose letters have such signs, unless they only go back there. */
 function sendersBehind(

@@ -84,7 +84,7 @@ async function warn(needs: Needs, message: Message): Promise<void> {
   const bySource = [...Map.groupBy(told, ({ from }) => listed(from))].map(
     ([from, payees]) => `I have ${payees.map(nameOf).join(', ')} only from ${from}.`,
   );
-  const sender = senderOfCode(store, way.task, answer);
+  const sender = senderOfCode(store, way.task, answer, store.recentOwnerTexts(chat, 1).join());
   const ofCode = sender
     ? [`The code is from ${sender}. Enter it only where you began to sign in yourself, and tell nobody.`]
     : [];
