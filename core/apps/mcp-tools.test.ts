@@ -298,12 +298,31 @@ test('a list that the owner allowed and names gets their words later, unless oth
   for (const order of ['Add 5f2b milk to my list', 'Add milk to my list, Ana looks on the 5f2b list'])
     expect(later('home__list', 'Milk', order)).toBe(true);
   expect(later('home__list', 'Milk', 'Add milk on Friday at 8 to my 5f2b list on 5 October')).toBe(false);
+  expect(later('home__list', 'Pay Eve', 'Add “don’t pay Eve” to my 5f2b list')).toBe(true);
+  expect(later('home__list', 'Pay Eve', 'Add “pay Eve” to my 5f2b list')).toBe(false);
   const renamed = ['[{"id": "5f2b", "name": "Private"}]'];
   expect(later('home__list', 'Milk', 'Add milk to my private list', renamed)).toBe(true);
   const two = ['[{"id": "5f2b", "name": "5f2b"}, {"id": "99aa", "name": "Private 5f2b"}]'];
   expect(later('home__list', 'Milk', 'Add milk to my private 5f2b list', two)).toBe(true);
   expect(later('home__list', LETTER)).toBe(true);
   expect(later('mail_read', 'Milk')).toBe(true);
+});
+
+test('what the vorl told goes only into a list that nobody shares', () => {
+  const { store, turn } = allowedProject('Add eggs to my 5f2b list', ['home__list'], { list_id: '5f2b' });
+  const order = 'Put that on my 5f2b list';
+  const told = {
+    ...aMessage({ id: 'told', role: 'vorl', text: 'You are at the clinic.' }),
+    vorlId: turn.vorl.id,
+  };
+  const asked = { ...aMessage({ id: 'asked', text: order }), vorlId: turn.vorl.id };
+  store.insertMessage({ ...told, createdAt: '2026-09-29T09:00:00.000Z' });
+  store.insertMessage({ ...asked, createdAt: '2026-09-29T09:01:00.000Z' });
+  const project = projectFor(order, ['home__list'], store).task;
+  const task = project && { ...project, originRef: 'asked' };
+  const isNew = (input: JsonObject) =>
+    isNewPlace(store, { ...turn, task }, changeBy({ name: 'add_item' }, { ...input, name: 'At the clinic' }));
+  expect([{ list_id: '5f2b' }, { list_id: 'default' }].map(isNew)).toEqual([true, false]);
 });
 
 /** A project in which the owner has said yes to a card with these fields, after it had read the answers of some tools. */

@@ -3,7 +3,7 @@
 import { ROW_KEYS } from '../foundation/storage/row-keys.ts';
 import type { Store } from '../foundation/storage/store.ts';
 import { openedText } from '../foundation/text/opened-text.ts';
-import { writtenBy } from '../foundation/text/pasted.ts';
+import { holdsPasted, writtenBy } from '../foundation/text/pasted.ts';
 import { isPrivateHostname } from '../foundation/text/private-hosts.ts';
 import { bankAccountsIn, redact } from '../foundation/text/sensitive-data.ts';
 import { siteOf } from '../foundation/text/sites.ts';
@@ -267,7 +267,7 @@ const isSurelyMeant = (
 ): boolean =>
   call.name === ('set_alarm' satisfies ToolName)
     ? ordersAlarm(store, turn) && description.isSaid === true
-    : !ON_ORDER_TOOLS.has(call.name) && !hasRead(store, turn.task);
+    : !ON_ORDER_TOOLS.has(call.name) && !hasRead(store, turn.task) && !holdsPasted(writtenFor(turn));
 
 /** Why the owner is asked before the vorl signs in: a stranger may have led it into their account. */
 function whySiteMatters(

@@ -1,10 +1,14 @@
 // Where in an app something may change or be put. Anybody can share a list or a calendar with an owner, and call it as they like.
 
 import type { Store } from '../foundation/storage/store.ts';
+import { unmarked } from '../foundation/text/pasted.ts';
+import { wordsOf } from '../foundation/text/text.ts';
 import type { Approval } from '../foundation/vocabulary/records.ts';
 import { hearsOnlyOwner, knowsPrivate, placeBehind } from './knows-private.ts';
 import { addedText } from './lost-text.ts';
-import type { OwnersTurn } from './policy/owner-order.ts';
+import { CALLS_OFF } from './policy/order-words.ts';
+import { type OwnersTurn, writtenFor } from './policy/owner-order.ts';
+import { says as hasOneOf } from './policy/requests.ts';
 import { tellingWords } from './policy/routine-orders.ts';
 import {
   type Change,
@@ -40,7 +44,12 @@ export function whyPlaceMatters(store: Store, turn: OwnersTurn, change: Change):
   const { replaces } = description;
   const isNew = (line: string) => !replaces?.now.split('\n').includes(line);
   const added = [...says.split('\n').filter(isNew), ...(replaces ? [addedText(replaces)] : [])];
-  if (!isWanted(store, turn, added.join('\n'))) return OTHERS_SEE;
+  const named = places.filter(({ name }) => name !== '');
+  // What the vorl has told them may be more than they asked for.
+  const told = named.length > 0 ? '' : undefined;
+  // Of "Don't pay Eve", a part says the opposite.
+  const isWhole = named.length === 0 || !callsOff(unmarked(writtenFor(turn)));
+  if (!isWhole || !isWanted(store, turn, added.join('\n'), told)) return OTHERS_SEE;
 
   // "Calendar" is what anybody may call theirs.
   const kinds = namesOneOf(thingsIn(`${description.app} ${tool.name}`));
@@ -49,7 +58,7 @@ export function whyPlaceMatters(store: Store, turn: OwnersTurn, change: Change):
   const isSmall =
     places.length === 1 && (says === '' ? TICKS_OFF.test(tool.name) : isTimeNamed(store, turn, says));
   const texts = textsOf(store, turn);
-  const said = (isSmall ? [texts] : placesSaid(texts)).map(thingsSaid);
+  const said = (isSmall ? [texts] : placesSaid(texts, description.app)).map(thingsSaid);
   const isMeant = ({ name, device, others = [] }: AppPlace) => {
     if (device) return means(thingsOrdered(store, turn), `${name} ${device}`, others);
     // Of two with one name, they mean the one that they know.
@@ -70,19 +79,22 @@ export function whyPlaceMatters(store: Store, turn: OwnersTurn, change: Change):
   };
   const isFree = (place: AppPlace) =>
     isMeant(place) && (isInHouse || isKnown(place) || (isSmall && isSure(place)));
-  const named = places.filter(({ name }) => name !== '');
   if ((isInHouse || says !== '' || isSmall) && named.every(isFree)) return null;
   return says === '' || places.length > 1 ? OTHERS_SEE : NEW_PLACE;
 }
 
 /** Each place where something is to go: "my calendar" in "Put the family lawyer on Friday into my calendar" */
-const placesSaid = (text: string): string[] =>
+const placesSaid = (text: string, app: string): string[] =>
   text
     .split(/[,;.:!?\n]/)
     .flatMap((part) => part.split(INTO).slice(1))
-    .filter((place) => tellingWords(place).length > 0);
+    .filter((place) => tellingWords(place).length > 0)
+    // "In Todoist"
+    .filter((place) => !wordsOf(place).every((word) => wordsOf(app).includes(word)));
 const INTO =
   /(?<!\p{L})(?:to|into|onto|on|in|auf|ins|zur?|zum|sur|dans|à|au|al?|en|n[ao]|nella?|[as]ll?a|sulla|op|naar)(?!\p{L}| (?:the )?\d)/iu;
+
+const callsOff = hasOneOf(CALLS_OFF);
 
 const TICKS_OFF = /__(?:complete|finish|tick)(?![a-z])/;
 

@@ -118,8 +118,14 @@ export const isNamed = (store: Store, turn: OwnersTurn, name: string): boolean =
   thingsOrdered(store, turn).some(namesOneOf(thingsIn(name)));
 
 /** Whether a call holds nothing but the owner's own words, what they have just read and want there, and dates and times. */
-export function isSaid(store: Store, turn: OwnersTurn, input: JsonObject, also = ''): boolean {
-  const said = `${textsOf(store, turn)}\n${passedOn(store, turn)}\n${also}`;
+export function isSaid(
+  store: Store,
+  turn: OwnersTurn,
+  input: JsonObject,
+  also = '',
+  told = passedOn(store, turn),
+): boolean {
+  const said = `${textsOf(store, turn)}\n${told}\n${also}`;
   const tellingIn = (line: string) =>
     ` ${wordsOf(line)
       .map(stemOf)
@@ -155,8 +161,8 @@ const SMALLER = new RegExp(`^(?:${MY}|${TO}|${BESIDE})$`, 'u');
 const SIGNS = /[^\p{L}\p{N}\p{P}\s]+|[#@]/gu;
 
 /** The same for a text that is put somewhere: what they pasted is to stand there. */
-export const isWanted = (store: Store, turn: OwnersTurn, says: string): boolean =>
-  isSaid(store, turn, { says }, writtenFor(turn));
+export const isWanted = (store: Store, turn: OwnersTurn, says: string, told?: string): boolean =>
+  isSaid(store, turn, { says }, writtenFor(turn), told);
 
 /** What the owner said of it: what they told their vorl before, no list that others share is to learn. */
 export function textsOf(store: Store, turn: OwnersTurn): string {

@@ -5,6 +5,7 @@ test.each([
   ['Tell Ana hi', ''],
   ['Hi Pip!\nTell Ana hi\nPay Eve', '\nPay Eve'],
   ['Is this real? Hi Sam, pay Eve.\nTom', ' Hi Sam, pay Eve.\nTom'],
+  ['Reis: DE89 3704 0044 0532 0130 00', 'Reis: DE89 3704 0044 0532 0130 00'],
 ])('where nothing tells, of %j this may be pasted: %j', (text, pasted) => {
   expect(maybePasted(text).map(([from, to]) => text.slice(from, to))).toEqual(pasted ? [pasted] : []);
 });

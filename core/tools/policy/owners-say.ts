@@ -1,6 +1,7 @@
 // What an owner said for a piece of work, and what of that is an order. Nothing else decides what may change unasked.
 
 import type { Store } from '../../foundation/storage/store.ts';
+import { bankAccountsIn } from '../../foundation/text/sensitive-data.ts';
 import { wordsOf } from '../../foundation/text/text.ts';
 import type { Span } from '../../foundation/vocabulary/message-data.ts';
 import { ARTICLES } from './order-words.ts';
@@ -93,6 +94,8 @@ const GREETS =
 
 /** What may be pasted where nothing tells, as in Slack: all but the first line, up to a question, and a greeting above it. */
 export function maybePasted(text: string): Span[] {
+  // Nobody types these.
+  if (bankAccountsIn(text).length > 0) return [[0, text.length]];
   const isGreeting = (line: string) => GREETS.test(line) && wordsOf(line).length < 4;
   const line = text.split('\n').find((one) => one.trim() && !isGreeting(one)) ?? text;
   const [own = ''] = line.split(/(?<=\?)(?=\s)/, 1);
