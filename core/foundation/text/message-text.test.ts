@@ -7,6 +7,7 @@ test.each([
   ['punctuation of many kinds', '“I’m in․․․” at 5∶30 – or‑so', '"I\'m in..." at 5:30 - or-so'],
   ['blanks and empty lines', 'Yes, \t at  five. \n\n\n\nSam', 'Yes, at five.\n\nSam'],
   ['a price that people see as 109', 'For \u202e901\u202c €', 'For [numbers that run backwards]'],
+  ['one beside a Hebrew word', 'For 9\u200f0\u200f1 € (שלום)', 'For 9[numbers that run backwards]'],
   ['flags and emojis', '🏴\u{e0073}\u{e0061}\u{e006d} 🙂\ufe0f\u200d', '🏴 🙂'],
 ])('a message hides nothing in %s', (_, written, sent) => {
   expect(messageText(written)).toBe(sent);

@@ -25,11 +25,12 @@ export const hasUnseen = (text: string): boolean => UNSEEN.test(text);
 /** A text without what hides in it. */
 export const withoutUnseen = (text: string): string => text.replace(HIDING, '$1');
 
-/** Among letters that are read from the right, all but one of these signs are at home. Elsewhere people would see "109" for "901". */
+/** Behind letters that are read from the right, all but one of these signs are at home. Elsewhere people would see "109" for "901". */
 const TURNING = /[\u061c\u200f\u202b\u202e\u2067]/;
-const FROM_THE_RIGHT = /(?=\p{L})[\u0590-\u08ff\ufb1d-\ufdff\ufe70-\ufefc]/u;
+const FROM_THE_RIGHT = '(?=\\p{L})[\\u0590-\\u08ff\\ufb1d-\\ufdff\\ufe70-\\ufefc]';
+const AT_HOME = new RegExp(`(?:^(?=\\P{L}*${FROM_THE_RIGHT})|${FROM_THE_RIGHT})\\P{L}*`, 'gu');
 const withoutTurned = (line: string): string => {
-  const at = line.search(FROM_THE_RIGHT.test(line) ? '\u202e' : TURNING);
+  const at = line.replace(AT_HOME, (part) => part.replace(/[^\u202e]/g, ' ')).search(TURNING);
   return at >= 0 && /\p{N}/u.test(line.slice(at)) ? `${line.slice(0, at)}[numbers that run backwards]` : line;
 };
 
