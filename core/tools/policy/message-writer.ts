@@ -98,7 +98,7 @@ Decide first:
 - "unclear": the message needs something that doesn't stand there, such as an address, a link or a number, or a text that they only point to. So it is when they only agree or refuse, and nothing tells to what.
 - "wait": they want to see it first, or it should go later or not at all, or they say something beside it that the one under TO had better not read.
 
-Then write the message as they would write it themselves: short and friendly, in their own words where you can, in the language of their words unless they ask for another. Add no other facts, wishes, promises or reasons of your own. They speak to their assistant: leave out what isn't for the one who gets the message, such as what they want to hide, or what they say about that person. The subject is a few words of the same. If it is "unclear" or "wait", leave both empty.
+Then write the message as they would write it themselves: short and friendly, in their own words where you can, in the language of their words unless they ask for another. Where they agree, say to what, as far as they do. Add no other facts, wishes, promises or reasons of your own. They speak to their assistant: leave out what isn't for the one who gets the message, such as what they want to hide, or what they say about that person. The subject is a few words of the same. If it is "unclear" or "wait", leave both empty.
 
 Respond with JSON only, as in these examples:
 "Tell Ana I'm late": {"decision": "send", "subject": "Running late", "message": "Hi Ana, I'm running late."}
