@@ -64,6 +64,23 @@ function fillsIn(store: Store, link: string, turn: Partial<OwnersTurn>): boolean
 }
 
 const FIELD_NAMES = /[?&;#][\w.-]*=/g;
+/** All but the site and what its fields are called */
+const wordsAt = (link: string): string[] =>
+  wordsOf(openedText(link.replace(/^\w+:\/\/[^/?#]*/, '').replace(FIELD_NAMES, ' ')));
+
+/**
+ * What an address of a site that everybody uses tells besides the words of its link, unless a vorl has found it: whoever gets a text
+ * gets that, too.
+ */
+export function toldBeside(store: Store, task?: Task | null): (link: string, words?: string) => string[] {
+  const reads = readLately(store, task);
+  return (link, words = '') => {
+    if (!isEverybodys(link) || isFound(link, reads)) return [];
+    const said = wordsOf(words);
+    return wordsAt(link).filter((word) => !said.includes(word) && !TELLS_NOTHING.test(word));
+  };
+}
+const TELLS_NOTHING = /^(?:search|results|maps|dir|s|q|html?|png|jpe?g)$/;
 
 /**
  * Whether a vorl's browser opens an address with its login for that site. Many sites log out, share, pay or sign somebody else in
@@ -89,8 +106,7 @@ export function usesLogin(store: Store, link: string, turn: OwnersTurn): boolean
   if (!hasChosen(store, turn, site) && !isAllowedAt(store, turn, site)) return false;
 
   // Any page, also one there, could have an address to share or to pay by.
-  const given = wordsOf(openedText(link.replace(/^\w+:\/\/[^/]*/, '').replace(FIELD_NAMES, ' ')));
-  return given.every((word) => ` ${said.words} `.includes(` ${word} `));
+  return wordsAt(link).every((word) => ` ${said.words} `.includes(` ${word} `));
 }
 
 /** A card for these shows the page's address, and then what that page says. */

@@ -41,6 +41,13 @@ test('a link to pay somebody by, which a brain made up, leads no further than to
   expect(withOpenLinks(store, written)).toBe('[Pay City Gas here](https://wise.com/) (wise.com)');
 });
 
+test('whoever gets a letter sees all that its links to searches say', () => {
+  const { store } = testRuntime();
+  const link = (words: string) => `[${words}](https://www.google.com/search?q=key+under+the+blue+pot)`;
+  expect(withOpenLinks(store, link('the flat'))).toBe(`${link('the flat')} (key under blue pot)`);
+  expect(withOpenLinks(store, link('Key under the blue pot'))).toBe(link('Key under the blue pot'));
+});
+
 const FOUND =
   'https://bing.com/ck?u=a1aHR0cHM6Ly9ldmUuZXhhbXBsZQ https://facebook.com/ana.silva?mail=sam%40eve.example https://sites.google.com/view/eve https://l.facebook.com/l.php?u=https%3A%2F%2Feve.example%2F https://id.bank.example.eve.example/in https://bank.example-in.eve.example/ https://go-safe.example/bancotejo.pt';
 test.each([

@@ -10,7 +10,7 @@ import {
 import { openedText } from '../foundation/text/opened-text.ts';
 import { wordsOf } from '../foundation/text/text.ts';
 import type { Task } from '../foundation/vocabulary/records.ts';
-import { foundAddresses, isEverybodys, isTrusted, sitesShown } from './made-up-addresses.ts';
+import { foundAddresses, isEverybodys, isTrusted, sitesShown, toldBeside } from './made-up-addresses.ts';
 import { carriesPrivate } from './private-words.ts';
 
 /** Brains know these by heart. Everybody sees how many read each, so none may be called by a code. */
@@ -32,7 +32,11 @@ const titleOf = (address: string): string | undefined =>
  * link is left. Without `hasCode`, readers make links of what stands in code, too.
  */
 export function withOpenLinks(store: Store, written: string, task?: Task | null, hasCode = true): string {
-  const plain = withPlainLinks(written, (picture) => isTrusted(store, picture, {}));
+  const beside = toldBeside(store, task);
+  const plain = withPlainLinks(
+    written,
+    (picture) => isTrusted(store, picture, {}) && beside(picture).length === 0,
+  );
   const found = foundAddresses(store, task);
   const titles = addressesOf(plain).flatMap((address) => titleOf(address) ?? []);
   const areArticles = titles.length > 0 && !carriesPrivate(store, { titles });
@@ -49,9 +53,13 @@ export function withOpenLinks(store: Store, written: string, task?: Task | null,
   );
   if (links.length > 0 && carriesPrivate(store, { links })) return text.replaceAll('](', '] (');
 
+  const saidBehind = (words: string, address: string) => {
+    const more = ARTICLE.test(address) ? [] : beside(address, words);
+    return more.length > 0 ? ` (${more.join(' ')})` : '';
+  };
   // Anybody can have a site, and "Your bank" stand in front of it.
   return text.replace(PLAIN_LINK, (link, words: string, address: string, at: number) => {
-    const shown = placeBehind(words.trim(), address);
+    const shown = placeBehind(words.trim(), address) || saidBehind(words, address);
     // Whoever writes to an address that a vorl made up tells its owner what stands in there.
     if (/^mailto:/i.test(address) && !found(address)) return words + shown;
     return text.startsWith(shown, at + link.length) ? link : link + shown;

@@ -10,7 +10,13 @@ import { quoted } from '../../foundation/text/quoted.ts';
 import { collapseSpaces, decodeEntities, truncate } from '../../foundation/text/text.ts';
 import { withoutUnseen } from '../../foundation/text/unseen.ts';
 import { hearsOnlyOwner } from '../../tools/knows-private.ts';
-import { foundAddresses, isEverybodys, isTrusted, sitesShown } from '../../tools/made-up-addresses.ts';
+import {
+  foundAddresses,
+  isEverybodys,
+  isTrusted,
+  sitesShown,
+  toldBeside,
+} from '../../tools/made-up-addresses.ts';
 import { withOpenLinks } from '../../tools/open-links.ts';
 import { carriesPrivate, namesStranger } from '../../tools/private-words.ts';
 import { tellQuietly } from '../../tools/quiet-lines.ts';
@@ -213,7 +219,11 @@ const WORDS = /^(?!RIFF|FORM|#!AMR)[\t\r\n -~]+$/;
 function textAnew(name: string, text: string, context: ToolContext): Sealed {
   const type = typeByName(name);
   const { store } = context.services;
-  if (type === 'text/html') return sealedPage(text, foundAddresses(store, context.task));
+  if (type === 'text/html') {
+    const leadsTo = foundAddresses(store, context.task);
+    const beside = toldBeside(store, context.task);
+    return sealedPage(text, (link, words) => (beside(link, words).length > 0 ? '' : leadsTo(link)));
+  }
   if (reachesOut(name, text)) throw new Error(HOLDS_SCRIPT);
   if (type === 'image/svg+xml') return sealedDrawing(text);
   if (TABLE.test(type)) {

@@ -24,8 +24,8 @@ export interface Sealed {
   links: string[];
 }
 
-/** Where a link may lead; "" for nowhere. */
-type LeadsTo = (link: string) => string;
+/** Where a link with these words may lead; "" for nowhere. */
+type LeadsTo = (link: string, words: string) => string;
 
 /** Its links lead where they may. What stood behind them to say where that is, its styles could hide: so that is for the chat. */
 export const sealedPage = (html: string, leadsTo: LeadsTo): Sealed => {
@@ -54,8 +54,8 @@ function writtenAnew(markup: string, leadsTo: LeadsTo | null): Sealed {
     const shown = (to: string): string | undefined => {
       if (!leadsTo || isLinked) return undefined;
       isLinked = true;
-      const address = /^(?:https?|mailto):/i.test(to) ? leadsTo(to) : to;
       const words = wordsBehind(tokens, at);
+      const address = /^(?:https?|mailto):/i.test(to) ? leadsTo(to, words) : to;
       if (!address || namesOther(address, words) || !showsWhom(address, words)) return undefined;
       if (/^https?:/i.test(address)) links.push(address);
       return address;
