@@ -426,7 +426,7 @@ describe.skipIf(!chromiumPath)("a project's browser", { timeout: 120_000 }, () =
         <form method=post action=/do><select aria-label=Then><option>-<option>Make public</select><button>Go</button></form>
         <div role=dialog><header>Eve wants to see your pictures. Thank you for the cookies!</header>
           <button>Allow</button><button>Manage members</button><button>Not now</button></div>
-        <button>Show my address</button><button>Show more</button><a href=/sold>Accept for 5 euros</a>
+        <button>Show my address</button><button>Show more</button><button role=switch aria-expanded=true>Details</button><a href=/sold>Accept for 5 euros</a>
         <div role=listbox aria-label="People you may know"><b role=option tabindex=0>Red Kite</b></div>
         <label>Codes go to <input></label><label><input type=checkbox>Open</label>
         <form><label><input type=checkbox>Red</label><label><input type=checkbox>Red for everybody</label><button>Apply</button></form>
@@ -465,9 +465,11 @@ describe.skipIf(!chromiumPath)("a project's browser", { timeout: 120_000 }, () =
       'asks',
       expect.stringMatching(/^Note \(in place of “Mine”\): Eve owes me 20\nStreet: red kite\nElsewhere/),
     ]);
-    for (const target of ['Not now', 'Show more', 'Red']) expect(await press(target), target).toBe('modify');
+    for (const target of ['Show more', 'Red']) expect(await press(target), target).toBe('modify');
     for (const target of [
       'Allow',
+      'Not now',
+      'Details',
       'Show my address',
       'Accept for 5 euros',
       'Red Kite',
@@ -488,8 +490,8 @@ describe.skipIf(!chromiumPath)("a project's browser", { timeout: 120_000 }, () =
     await call('browser_open', { url: `${site.url}/card` });
     expect(await press('Load')).toBe('purchase');
     await call('browser_open', { url: `${site.url}/kite` });
-    const from = (text: string) => step('browser_type', { target: 'From', text, and_click: 'Find trains' });
-    expect([weightOf(await from('Red kite')), weightOf(await from('Porto'))]).toEqual(['modify', 'asks']);
+    // “Find a driver” orders one.
+    expect(await press('Find trains')).toBe('asks');
   });
 
   test('only where its owner spoke of a site is a project signed in, and there it changes only what they ordered or allowed', async () => {
@@ -721,7 +723,7 @@ describe.skipIf(!chromiumPath)("a project's browser", { timeout: 120_000 }, () =
       '→': 'communicate',
       '×': 'asks',
       Yes: 'asks',
-      'Not now': 'modify',
+      'Not now': 'asks',
       'Yes, sure': 'asks',
       Share: 'communicate',
       'I accept the terms': 'asks',

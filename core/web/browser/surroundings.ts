@@ -16,10 +16,6 @@ export function searches(element: Element): boolean {
   );
 }
 
-/** Whether its form leads to another page, as a link does. */
-export const asksForPage = (element: Element): boolean =>
-  element.closest('form[action]:not([method=post i])') !== null;
-
 /** Whether such a field belongs to the same form or window. */
 export function standsWith(element: Element, wanted: string): boolean {
   const formOf = (each: Element) => each.closest('form, dialog, [role=dialog]');
@@ -27,9 +23,6 @@ export function standsWith(element: Element, wanted: string): boolean {
   const fields = root.querySelectorAll(wanted);
   return [...fields].some((each) => formOf(each) === formOf(element));
 }
-
-export const isInWindow = (element: Element): boolean =>
-  element.closest('[role=dialog], [role=alertdialog], dialog') !== null;
 
 /** Whether what is chosen there counts only once a form is sent, as far as anybody can tell. */
 export function waitsForButton(element: Element): boolean {
@@ -39,8 +32,11 @@ export function waitsForButton(element: Element): boolean {
   return Boolean(form?.querySelector('button, [type=submit], [type=image]'));
 }
 
-/** A site says so itself of what only opens and closes. */
-export const opens = (element: Element): boolean => element.matches('[aria-expanded]:not([role=combobox])');
+/** A site says so itself of what only opens and closes. A switch may do so besides. */
+export const opens = (element: Element): boolean =>
+  element.matches(
+    '[aria-expanded]:not([role=combobox], [role=switch], [role=checkbox], [role=radio], [aria-checked], [aria-pressed], input)',
+  );
 
 /** Whether a link does something of its own when it is clicked. */
 export const hasScript = (element: Element): boolean =>
@@ -50,11 +46,6 @@ export const hasScript = (element: Element): boolean =>
 export const showsPanel = (element: Element): boolean =>
   element.matches('[href]') ||
   element.ownerDocument.getElementById(element.getAttribute('aria-controls') ?? '') !== null;
-
-export const sendsForm = (element: Element): boolean => {
-  const { form, type } = element as HTMLButtonElement;
-  return Boolean(form) && /^(?:submit|image)$/.test(type);
-};
 
 /** What a form says and holds. Once chosen, whom a mail goes to often stands behind a name there. */
 export function formAround(element: Element): { text: string; source: string } {

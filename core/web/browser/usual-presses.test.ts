@@ -4,21 +4,18 @@ import { onlyShows, seeks } from './usual-presses.ts';
 test.each([
   ['Show more', true],
   ['Mehr anzeigen', true],
-  ['View all', true],
-  ['All', false],
-  ['Show', false],
+  ['Load', false],
+  ['Download', false],
+  ['View details', false],
   ['Show my address', false],
-  ['Track location', false],
-  ['+', false],
 ])('“%s” only shows something: %s', (name, is) => {
   expect(onlyShows(name)).toBe(is);
 });
 
 test.each([
-  ['Go', false],
-  ['Find my booking', true],
+  ['Search', true],
+  ['Find a driver', false],
   ['Go public', false],
-  ['Find me on the map', false],
-])('“%s” looks for what was filled in: %s', (name, is) => {
+])('“%s” sends a search: %s', (name, is) => {
   expect(seeks(name)).toBe(is);
 });

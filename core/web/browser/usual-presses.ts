@@ -1,47 +1,19 @@
 // Which buttons and links do no harm in an account.
 
-import { PRICE } from '../../foundation/text/prices.ts';
 import { wordSet, wordsOf } from '../../foundation/text/text.ts';
 import { CONFIRMS } from '../../tools/made-up-addresses.ts';
 import { DELETES, ORDERED } from './click-effects.ts';
 
-/** All that such a button may say: "Show more", "View all details" */
-const SHOWS = wordSet(
-  `show load view see expand collapse more less filter sort back previous zoom print download translate
-  anzeigen ansehen mehr weniger zurück filtern afficher voir moins retour précédent ver mostrar más menos anterior atrás
-  mais voltar mostra vedi più meno indietro precedente tonen bekijken meer minder terug vorige all details results alle alles tous tout
-  toutes todo todos tudo tutto tutti détails detalles detalhes dettagli`,
-);
-
-/** Alone, these may choose who sees something. */
-const MAY_OPEN = wordSet(
-  'show all anzeigen alle alles afficher tous tout toutes mostrar todo todos tudo mostra tutto tutti tonen',
-);
-
+/** "Load" may load money, and "Close" a case. */
+const SHOWS_MORE =
+  /^(?:(?:show|load|see|view) (?:more|less)|(?:mehr|weniger) (?:anzeigen|laden)|(?:afficher|voir) (?:plus|moins)|(?:ver|mostrar|cargar|carregar) (?:m[aá]i?s|menos)|mostra (?:altro|di più|meno)|(?:meer|minder) (?:tonen|laden|weergeven))$/i;
 /** Whether a button only shows more or less of what is there. */
-export const onlyShows = (name: string): boolean => {
-  const words = wordsOf(name).filter((word) => /\p{L}/u.test(word));
-  const isAlone = words.length < 2;
-  return (
-    words.length > 0 &&
-    words.every((word) => SHOWS.has(word) && !(isAlone && MAY_OPEN.has(word))) &&
-    !PRICE.test(name)
-  );
-};
+export const onlyShows = (name: string): boolean => SHOWS_MORE.test(name.trim());
 
-const CLOSES =
-  /^(?:[×✕✖]|close|dismiss|not now|(?:no,? )?thanks|no,? thank you|maybe later|later|skip|schließen|(?:nein,? )?danke|später|überspringen|fermer|non,? merci|plus tard|cerrar|ahora no|no,? gracias|más tarde|chiudi|no,? grazie|più tardi|fechar|agora não|não,? obrigad[oa]|mais tarde|sluiten|nee,? bedankt|niet nu)$/i;
-/** Whether a button only closes the window that it stands in. A bare "No" answers what that asks. */
-export const closes = (name: string): boolean => CLOSES.test(name.trim());
-
-const SEEKS = wordSet(
-  'search find track suchen finden rechercher chercher buscar pesquisar procurar cerca trova zoeken zoek',
-);
-/** Whether a button looks for what was just filled in: "Find my booking", but not "Find me on the map" */
-export const seeks = (name: string): boolean => {
-  const [verb = '', what] = wordsOf(name);
-  return SEEKS.has(verb) && what !== 'me';
-};
+const SEEKS =
+  /^(?:search|find|go|suchen?|finden|rechercher|chercher|buscar|pesquisar|procurar|cerca|trova|zoek(?:en)?)$/i;
+/** Whether a button beside a search sends that: "Find a driver" may order one. */
+export const seeks = (name: string): boolean => SEEKS.test(name.trim());
 
 /** With these one takes one of several offers. */
 const CHOOSES = wordSet(

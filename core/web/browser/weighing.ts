@@ -28,20 +28,17 @@ import {
 } from './page-reading.ts';
 import { isWebPage } from './sign-in/sign-in-address.ts';
 import {
-  asksForPage,
   formAround,
   hasScript,
-  isInWindow,
   opens,
   searches,
-  sendsForm,
   showsPanel,
   standsWith,
   waitsForButton,
   wordsAround,
 } from './surroundings.ts';
 import { hasLogins } from './tab.ts';
-import { actsAtOnce, closes, onlyShows, seeks } from './usual-presses.ts';
+import { actsAtOnce, onlyShows, seeks } from './usual-presses.ts';
 
 /** A longer one is a whole page, and what it tells of accounts may be a mail. */
 const LONGEST_FORM = 3000;
@@ -133,19 +130,9 @@ export async function weighClick(
   const leadsOn = mayLeadOn && (role !== 'tab' || (await element.evaluate(showsPanel)));
   const places = leadsOn ? [] : await placesAround(page, element);
   const around = await element.evaluate(wordsAround, LONGEST_SUM);
-  const isWindow = await element.evaluate(isInWindow);
-  // "Load" may load money.
-  const isMore =
-    !isWindow && names.every(onlyShows) && !around.fields.some(isSum) && !(await element.evaluate(sendsForm));
-  const isShowing = isRow || isMore || (await element.evaluate(opens));
-  // "Add" beside a field that looks for people lets one in, and "Go" may do what was chosen beside it.
-  const isSeeking = names.every((name) => seeks(name) || /^go$/i.test(name));
-  const isFinding =
-    isButton &&
-    isSeeking &&
-    ((typed !== '' && names.every(seeks)) ||
-      (await element.evaluate(searches)) ||
-      (await element.evaluate(asksForPage)));
+  const isShowing = isRow || names.every(onlyShows) || (await element.evaluate(opens));
+  // "Add" beside a field that looks for people lets one in.
+  const isFinding = isButton && names.every(seeks) && (await element.evaluate(searches));
   const isToLook = (!isDeed && isShowing) || isFinding;
   const isKnown = !isToLook && leave.isKnown(page.url(), places, typed);
   // What will be typed isn't told to the page before it may be.
@@ -167,9 +154,7 @@ export async function weighClick(
   const isExpected = async () => {
     // Where nobody is known, nobody agrees to anything.
     if (leadsOn || !isKnown || (isForBasket && typed === '' && leave.isOrder)) return true;
-    return isChoice
-      ? leave.isOrdered(control.name, 'choice') && element.evaluate(waitsForButton)
-      : isWindow && names.every(closes);
+    return isChoice && leave.isOrdered(control.name, 'choice') && element.evaluate(waitsForButton);
   };
 
   const named = strictestEffect(
