@@ -117,7 +117,7 @@ export function appTool(name: string, app: Plugin, tool: McpTool, call: Call): T
           tool.annotations?.readOnlyHint ??
           (LOOKS_UP.test(tool.name) ||
             (GETS.test(tool.name) &&
-              fields.some(({ name, text }) => /id$/i.test(name) && told.some(gives(text))))),
+              fields.some(({ name, text }) => /(?:id|path)$/i.test(name) && told.some(gives(text))))),
         looksFor,
         asksFor: serversIn(textsIn(input).join('\n')).filter((name) => !told.some(gives(name))),
         // Somebody may have rung, and written there that they wait.
@@ -163,7 +163,7 @@ export function appTool(name: string, app: Plugin, tool: McpTool, call: Call): T
 
 /** "search_mail" and "get_rides" do no more, but who knows what "get_lunch" or "show_location" does? "get_event" gets an id that the app told. */
 const LOOKS_UP = /search|find|look|read|view|[^s]s$/i;
-const GETS = /(?:^|_)get/i;
+const GETS = /(?:^|[_-])(?:fetch|get|open|query|retrieve)/i;
 
 /** "true", "10", "2026-10-01T18:00" */
 const IS_PLAIN = /^(?:true|false|null|\d{0,3}|20\d\d-\d\d[\dT:.Z+-]{0,24})$/;

@@ -407,15 +407,15 @@ function whatPageLearns(store: Store, turn: BrainTurn, checked: CheckedCall): st
 }
 
 /**
- * Whether others may have had a say in a look in an app, which then holds more than the owner's words and one thing that the app told
- * itself, so that somebody's bot may hear it; or which may be none. To have allowed one that differs in no more than one
- * thing is enough.
+ * Whether others may have had a say in a look in an app, which then holds more than the owner's words and one thing out of that app, so
+ * that somebody's bot may hear it; or which may be none. To have allowed one that differs in no more than one thing is enough.
  */
 function mayDoMore(store: Store, turn: BrainTurn, { tool, description }: CheckedCall): boolean {
   const { effect, looksFor, isSurelyLook } = description;
   if (effect !== 'read' || !looksFor || hearsNobody(store, turn)) return false;
   const given = looksFor.filter(({ text }) => !isSaid(store, turn, { text }));
-  const isTheirs = given.length === 0 || (given.length === 1 && given[0]?.isTold);
+  const isInHouse = given[0]?.isTold || hearsOnlyOwner(store, turn, placeBehind(tool.name));
+  const isTheirs = given.length === 0 || (given.length === 1 && isInHouse);
   if (isTheirs && isSurelyLook) return false;
   const isLike = ({ tool: name, details }: Approval) => {
     const shown = (text: string) =>

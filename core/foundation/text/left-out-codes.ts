@@ -12,6 +12,8 @@ const BOXED = /(?<![\p{L}\d] ?)\d(?:\s{1,4}\d){3,7}(?!\s{0,4}\d| ?\p{L})/gu;
 /** "Your code is XKQPZR" */
 const CAPITALS =
   /(?<=(?::| is| ist| est| es| é|\n)\s{1,4})[A-Z]{4,10}(?:-[A-Z]{3,10}){0,3}(?=[.,;]?\s*(?:\n|$|[A-Z][a-z]))/gu;
+/** "LKD-FMX" */
+const LETTERS_ALONE = /(?<![\p{L}\d-])[A-Z]{3,4}-[A-Z]{3,4}(?![\p{L}\d-])/gu;
 /** "Your password is tigerlemon" */
 const PASSWORD =
   /(?<=(?:password|passwort|kennwort|mot de passe|contraseña|senha|wachtwoord)(?::| is| ist| est| es| é)\s{1,3})[^\s\d]{4,30}?(?=[.,;]?(?:\s|$))/giu;
@@ -64,7 +66,8 @@ export const codesLeftOut = (letter: string): string[] =>
 
 /** All that could be one, whatever it is called, and in whichever language */
 export const maybeCodesIn = (letter: string): string[] =>
-  (withoutOthers(letter).match(MAY_BE_CODE) ?? [])
+  [...placesOf(MAY_BE_CODE, withoutOthers(letter)), ...placesOf(LETTERS_ALONE, letter)]
+    .map(({ from, to }) => letter.slice(from, to))
     .filter((sign) => !IS_YEAR.test(sign))
     .map((sign) => sign.replace(/[^\p{L}\d]/gu, '').toLowerCase());
 
