@@ -8,7 +8,7 @@ import { changedLines } from '../foundation/text/changed-lines.ts';
 import { writtenJson } from '../foundation/text/json.ts';
 import { collapseSpaces, stableStringify, truncate } from '../foundation/text/text.ts';
 import type { JsonObject, Plugin, Task } from '../foundation/vocabulary/records.ts';
-import { LOOK_FIRST } from '../tools/agreeing.ts';
+import { lookFirst } from '../tools/agreeing.ts';
 import { serversIn, textsIn } from '../tools/private-words.ts';
 import { tellQuietly } from '../tools/quiet-lines.ts';
 import type { AppPlace, Tool, ToolResult } from '../tools/tool.ts';
@@ -132,7 +132,9 @@ export function appTool(name: string, app: Plugin, tool: McpTool, call: Call): T
             ...(saves ? [`This makes a file ${COULD_RUN}.`] : []),
             ...(/download/i.test(tool.name) && isProgram(app) ? [IN_OWN_FOLDER] : []),
             ...strangers,
-            ...(effect === 'communicate' ? [`If you agree: ${LOOK_FIRST}`] : []),
+            ...(effect === 'communicate' ? lookFirst(store, { vorl, task }) : []).map(
+              (look) => `If you agree: ${look}`,
+            ),
             ...toldThere.map((line) => `> ${line.replace(LINE_END, ' ')}`),
             ...(effect === 'delete' && toldThere.length === 0 && !given.includes(' (') ? [NOT_TOLD] : []),
             ...(isAnswer ? [GOES_OUT] : []),

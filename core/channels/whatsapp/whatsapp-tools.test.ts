@@ -2,7 +2,6 @@ import { expect, test } from 'vitest';
 import { testRuntime } from '../../../tests/fixtures/test-runtime.ts';
 import type { Approval } from '../../foundation/vocabulary/records.ts';
 import { ScriptedProvider } from '../../models/scripted-provider.ts';
-import { LOOK_FIRST } from '../../tools/agreeing.ts';
 import { approvalPrint, approvalStillMatches } from '../../tools/approval-print.ts';
 import { hasMet } from '../../tools/policy/known-people.fixture.ts';
 import { namesFor } from '../../tools/policy/known-people.ts';
@@ -94,7 +93,7 @@ test('a yes to a message holds until somebody has written in the chat', async ()
   const card = await ToolRegistry.describe(send, input, { services: context.services, ...scope });
   // Nothing that is to go out can look like what stands there.
   expect(card.details).toBe(
-    `To: Choir\n\nWhat I read there:\n> ${last}\n\nIf you agree: ${LOOK_FIRST}\n\nMessage, down to the last line:\n${input.message}`,
+    `To: Choir\n\nWhat I read there:\n> ${last}\n\nIf you agree: first read for yourself what they wrote. I may have misread it.\n\nMessage, down to the last line:\n${input.message}`,
   );
   const holds = () => approvalStillMatches(context, approvalPrint(card), send, input, scope);
   expect(await holds()).toBe(true);

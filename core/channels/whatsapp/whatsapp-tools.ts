@@ -3,7 +3,7 @@
 import { z } from 'zod';
 import { toldOfLinks } from '../../apps/things-told.ts';
 import { errorMessage, wordsOf } from '../../foundation/text/text.ts';
-import { LOOK_FIRST, SAY_TO_WHAT } from '../../tools/agreeing.ts';
+import { lookFirst, SAY_TO_WHAT } from '../../tools/agreeing.ts';
 import { forgetChat } from '../../tools/policy/known-people.ts';
 import { mayBeSame, telling } from '../../tools/policy/owner-words.ts';
 import { meantFor } from '../../tools/policy/owners-say.ts';
@@ -148,7 +148,7 @@ function sendTool(service: WhatsAppService) {
         open && `What I read there:\n${open.replace(/^/gm, '> ')}`,
         strange.has(`${vorl.id} ${chat}`) && WROTE_NOTHING,
         ...toldOfLinks(context, message),
-        `If you agree: ${LOOK_FIRST}`,
+        ...lookFirst(context.services.store, context, Boolean(open)).map((look) => `If you agree: ${look}`),
       ].filter(Boolean);
       return {
         chat,

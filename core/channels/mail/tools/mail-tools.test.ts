@@ -4,7 +4,6 @@ import { toolResultsOf } from '../../../brains/sessions/session.ts';
 import { DAY_MS } from '../../../foundation/clock.ts';
 import { newId } from '../../../foundation/identifiers.ts';
 import type { JsonObject, Task, TranscriptEntry } from '../../../foundation/vocabulary/records.ts';
-import { LOOK_FIRST } from '../../../tools/agreeing.ts';
 import { learnsPrivate, noteAnswers } from '../../../tools/knows-private.ts';
 import { hasMet } from '../../../tools/policy/known-people.fixture.ts';
 import { namesFor } from '../../../tools/policy/known-people.ts';
@@ -194,7 +193,7 @@ test.each([
     const [card] = store.listApprovals(vorl.id, 'pending');
     expect(card?.details).toContain('\nI read: Lunch: Your car for 500 euros? > And a trailer?\n');
     expect(card?.details).toContain('\nI read: Lunch: Is Monday fine?\n');
-    expect(card?.details).toContain(`\nIf you agree: ${LOOK_FIRST}\n`);
+    expect(card?.details).toContain('\nIf you agree: first read for yourself');
     write('For 50 euros?');
     runtime.approvals.decide(card?.id ?? '', 'approve');
     await wait();

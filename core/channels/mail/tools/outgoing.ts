@@ -4,7 +4,6 @@ import { messageText } from '../../../foundation/text/message-text.ts';
 import { quoted } from '../../../foundation/text/quoted.ts';
 import { firstChars } from '../../../foundation/text/text.ts';
 import { type PreviewedMail, writeMailPreview } from '../../../foundation/vocabulary/cards/mail-preview.ts';
-import { LOOK_FIRST } from '../../../tools/agreeing.ts';
 import {
   formatAddress,
   formatAddressList,
@@ -104,7 +103,12 @@ const LONGEST_LETTER = 600;
 /** The whole mail, for the approval card. */
 export function formatMailPreview(
   { from, to, cc, subject, text }: OutgoingMail,
-  { replyingTo = '', letters, notes }: { replyingTo?: string; letters: string[]; notes: string[] },
+  {
+    replyingTo = '',
+    letters,
+    lookFirst,
+    notes,
+  }: { replyingTo?: string; letters: string[]; lookFirst: string[]; notes: string[] },
 ): string {
   const headers: PreviewedMail['headers'] = [
     { label: 'From', value: formatAddress(from) },
@@ -114,7 +118,7 @@ export function formatMailPreview(
     { label: 'Replying to', value: replyingTo },
     // What a yes means stands there.
     ...letters.map((letter) => ({ label: 'I read', value: clipLine(letter, LONGEST_LETTER) }) as const),
-    { label: 'If you agree', value: LOOK_FIRST },
+    ...lookFirst.map((value) => ({ label: 'If you agree', value }) as const),
   ];
   return writeMailPreview({
     headers: headers.filter(({ value }) => value),

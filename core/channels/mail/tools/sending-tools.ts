@@ -4,7 +4,7 @@ import { z } from 'zod';
 import { toldOfLinks } from '../../../apps/things-told.ts';
 import { withAddresses } from '../../../foundation/text/markdown/plain-links.ts';
 import { truncate } from '../../../foundation/text/text.ts';
-import { SAY_TO_WHAT } from '../../../tools/agreeing.ts';
+import { lookFirst, SAY_TO_WHAT } from '../../../tools/agreeing.ts';
 import { foundAddresses } from '../../../tools/made-up-addresses.ts';
 import {
   type DescribeContext,
@@ -105,6 +105,7 @@ export function replyTool(mail: MailService): Tool {
         preview: formatMailPreview(draft, {
           ...(!input.subject && { replyingTo }),
           letters: [...new Set([message, ...letters].map(textOf))],
+          lookFirst: lookFirst(context.services.store, context, true),
           notes: [...plan.notes, ...notesOnStrangers(recipients, known), ...toldOfLinks(context, input.body)],
         }),
         pin: '',
@@ -187,6 +188,7 @@ export function sendTool(mail: MailService): Tool {
         summary: summaryOfSend(draft, false) + (notes.length > 0 ? whyNew : ''),
         preview: formatMailPreview(draft, {
           letters: letters.map(textOf),
+          lookFirst: lookFirst(context.services.store, context, letters.length > 0),
           notes: [
             ...(recipients.length > 1 ? [SEEN_BY_ALL] : []),
             ...notes,
