@@ -49,9 +49,12 @@ function withoutNumbers(content: string, reads: Read[], asked: string[]): string
   });
   const written = numbers.map((number) => [...number].join('[ \\u00a0-]?'));
   return written.length > 0
-    ? content.replace(new RegExp(`(?<!\\d)(?:${written.join('|')})(?!\\d)`, 'g'), LEFT_OUT)
+    ? content.replace(new RegExp(`${ALONE}(?:${written.join('|')})(?![ \\u00a0-]?\\d)`, 'g'), LEFT_OUT)
     : content;
 }
+
+/** And not at the end of an account: "… 0532 0130 00" */
+const ALONE = '(?<!\\d[ \\u00a0-]?)';
 
 /** Letters whose codes no brain got. Their owner may read one there themselves, and have it passed on. */
 const untold = new WeakMap<Store, Read[]>();
