@@ -60,11 +60,15 @@ export async function fillIn(
   judgedOn?: string,
   isLast = false,
 ): Promise<string> {
-  const { element } = await fieldNamed(page, name);
+  const { element, kind } = await fieldNamed(page, name, text);
   await refuseElsewhere(page, element, judgedOn);
   const { value, isList } = await entryFor(element, name, text);
   const field = element.locator;
   const soon = { timeout: FILL_MS };
+  if (kind === 'choice') {
+    await act(page, () => field.check(soon));
+    return '';
+  }
   if (isList) {
     await act(page, () => field.selectOption({ label: value }, soon));
     return '';

@@ -41,8 +41,10 @@ describe.skipIf(!chromiumPath)("a project's browser", { timeout: 120_000 }, () =
     expect(page.match(/<\/page>/g)).toHaveLength(1);
     expect(await call('browser_type', { target: 'pin', text: '1234' })).toMatch(/^That is a password field/);
     expect(await call('browser_click', { target: 'Pay' })).toMatch(/no link or button named “Pay”/);
-    expect(await call('browser_click', { target: 'Gift' })).toContain('Gift (ticked)');
-    const also = [{ target: 'Colour', text: 'Blue' }];
+    const also = [
+      { target: 'Colour', text: 'Blue' },
+      { target: 'Gift', text: 'ticked' },
+    ];
     const form = { target: 'your name', text: 'Sam', also, and_click: 'Order' };
     expect(await call('browser_type', form)).toContain('/order?who=Sam&colour=Blue&gift=on\n\nThank you.');
 

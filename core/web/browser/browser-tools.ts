@@ -42,7 +42,7 @@ const webAddress = z.url({ protocol: /^https?$/, normalize: true }).max(2000);
 const visibleName = z.string().trim().min(1).max(200);
 const entry = {
   target: visibleName.describe("The field's name, as the page lists it"),
-  text: z.string().max(10_000),
+  text: z.string().max(10_000).describe('For a box, “ticked”'),
 };
 
 /** A bank tells only then whose account that is. */

@@ -163,8 +163,10 @@ export async function clickable(page: Page, name: string): Promise<NamedControl>
   return found;
 }
 
-export async function fieldNamed(page: Page, name: string): Promise<NamedControl> {
-  const found = await controlNamed(page, ['field', 'password'], name);
+/** A box is a field, too, if it is to be ticked. */
+export async function fieldNamed(page: Page, name: string, text: string): Promise<NamedControl> {
+  const box = text === 'ticked' && (await controlNamed(page, ['choice'], name));
+  const found = box || (await controlNamed(page, ['field', 'password'], name));
   if (!found) throw new Error(`The page has no field named “${name}”. browser_read lists them.`);
   return found;
 }

@@ -130,7 +130,8 @@ export async function weighClick(
   const leadsOn = mayLeadOn && (role !== 'tab' || (await element.evaluate(showsPanel)));
   const places = leadsOn ? [] : await placesAround(page, element);
   const around = await element.evaluate(wordsAround, LONGEST_SUM);
-  const isShowing = isRow || names.every(onlyShows) || (await element.evaluate(opens));
+  const onlyOpens = names.every(onlyShows) || (await element.evaluate(opens));
+  const isShowing = isRow || (onlyOpens && !names.some((name) => PRICE.test(name)));
   // "Add" beside a field that looks for people lets one in.
   const isFinding = isButton && names.every(seeks) && (await element.evaluate(searches));
   const isToLook = (!isDeed && isShowing) || isFinding;
@@ -252,7 +253,7 @@ export async function weighForm(
 const STRICTEST: (TypedInto | undefined)[] = ['text', undefined, 'form', 'choice', 'search'];
 
 async function weighTyping(page: Page, { target, text }: Entry, leave: Leave): Promise<Typing> {
-  const { element, name: called, apart, held } = await fieldNamed(page, target);
+  const { element, kind, name: called, apart, held } = await fieldNamed(page, target, text);
   const name = called + apart;
   const { isList } = await entryFor(element, name, text);
   const around = await placesAround(page, element);
@@ -265,7 +266,7 @@ async function weighTyping(page: Page, { target, text }: Entry, leave: Leave): P
   const inForm = isList ? 'choice' : isSearch ? 'search' : 'form';
   const typedInto = isForText && !isList ? 'text' : isForm ? inForm : undefined;
   // Many sites save or show at once what is typed, and what stood there is gone.
-  const isNew = isList ? await element.evaluate(waitsForButton) : held === '';
+  const isNew = isList ? await element.evaluate(waitsForButton) : held === '' && kind !== 'choice';
   const isFree = isNew && !isSum(`${called}: ${text}`) && leave.isOrdered(text, typedInto);
   const asksEachTime = isKnown && !isFree;
   const sites = sitesUnder(page, element);
