@@ -7,6 +7,7 @@ import { createApp } from '../api/app.ts';
 import { fetchHttp, type HttpRequester, type TextRequest } from '../core/devices/http-text.ts';
 import { encodePairingCode, parsePairingCode } from '../core/devices/sync/pairing-code.ts';
 import { aDevice, aPhone, copyOf, syncedRows } from '../tests/fixtures/devices.ts';
+import { linkedFamily } from '../tests/fixtures/family.ts';
 import { aMessage } from '../tests/fixtures/records.ts';
 import type { TestRuntime } from '../tests/fixtures/test-runtime.ts';
 import { PhoneListener } from './phone-listener.ts';
@@ -222,4 +223,16 @@ test('a phone offers alarms only once it has a computer to ring them', async () 
   expect(await offersAlarms()).toBe(false);
   await phone.client.pair(aCode());
   expect(await offersAlarms()).toBe(true);
+});
+
+test('no phone is connected to the computer of a child that may write to nobody', async () => {
+  const { child } = await linkedFamily('10-12');
+  const sync = new PhoneListener(child.runtime);
+  onTestFinished(() => sync.close());
+  const headers = { host: 'localhost' };
+  const answer = await createApp(child.runtime, { sync }).request('/api/sync/pairing', {
+    method: 'POST',
+    headers,
+  });
+  expect(await answer.text()).toContain('Ask Mum first');
 });

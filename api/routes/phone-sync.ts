@@ -53,6 +53,7 @@ export function syncRoutes({ app, runtime: { family } }: RouteContext, { sync, p
 
   app.post('/api/sync/pairing', async (c) => {
     const computer = asComputer();
+    family.refuseForbidden('communicate', 'that phone would get all your chats.');
     await computer.listen().catch((error) => {
       throw new HttpError(`This computer can't listen for phones: ${errorMessage(error)}`, 409);
     });

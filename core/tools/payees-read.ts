@@ -9,15 +9,14 @@ import { stableStringify, truncate } from '../foundation/text/text.ts';
 import type { JsonObject, ToolCallResult, TranscriptEntry } from '../foundation/vocabulary/records.ts';
 import { isGreatHost, siteShown } from './great-sites.ts';
 import { notedFor, userNames } from './owners-texts.ts';
-import { isAmong, type Marks, marksIn, type Payee, payeesIn, type Sought } from './payees.ts';
+import { endingOf, isAmong, type Marks, marksIn, type Payee, payeesIn, type Sought } from './payees.ts';
 import { typedFor } from './policy/owner-order.ts';
 import { namesStranger, ownerTexts, saidByOwner, type Way } from './private-words.ts';
 import { withScheme } from './web-links.ts';
-import { addressOf, Read, readLately } from './what-was-read.ts';
+import { type Author, addressOf, Read, readLately } from './what-was-read.ts';
 
 const IN_CHAT = /^(?:Messages from|\d+\.) [“"](.{1,60}?)[”"]/;
 const MOST_ORIGINS = 5;
-const MOST_FOUND = 20;
 const LONGEST_NAMED = 30;
 const LONGEST_NOTE = 200;
 
@@ -108,7 +107,9 @@ export function payeeRemarks(store: Store, text: string, way: Way): string[] {
     const name = /: (.*\p{L})[^\p{L}]*$/u.exec(before.slice(-2 * LONGEST_NAMED))?.[1];
     if (name && fields.some((line) => line.split(name).length > 2))
       return `There is more than one ${quoted(name)} to choose from.`;
-    return isSaid || isOffered || (kind === 'address' && !isPage(payee)) ? [] : `Nobody wrote you ${named}.`;
+    return isSaid || isOffered || (kind === 'address' && !isPage(payee))
+      ? []
+      : `I can't find where ${named} comes from.`;
   });
 }
 
@@ -154,19 +155,30 @@ export function originOf({ text, hosts: [from], author }: Read, payee: Sought): 
 /** As files are told to a brain */
 const FILE_NAME = /^(?:A vorl .*? this\. )?(\S.{0,80}?) says this \(/;
 
-/** Whom the chat first named below one of these: an invoice is often paid weeks later. */
-const toldBefore = (store: Store, payees: Payee[]): Read[] =>
-  payees.flatMap((payee) => {
-    const words = `"${payee.written.replace(/^https?:|[^\p{L}\d]+/gu, ' ')}"`;
-    const found = store.listVorls().flatMap(({ id }) => store.searchMessages(id, words, MOST_FOUND));
-    const lines = found.filter(({ kind, text }) => kind === 'notice' && TOLD_FROM.test(text));
-    const [first] = lines.sort((a, b) => (a.createdAt < b.createdAt ? -1 : 1));
-    const sentences = first?.text.split(/ (?=I have )/) ?? [];
-    const from = TOLD_FROM.exec(sentences.find((one) => isIn(one, payee)) ?? '')?.[1];
-    return from?.split(', ').map((one) => new Read(String(first?.text), true, [one], 'letter')) ?? [];
+/** Keeps from whom a vorl had what it tells: an invoice is often paid weeks later, and a number then written in another way. */
+export const noteSources = (store: Store, vorlId: string, payees: StrangePayee[], at: string): void =>
+  store.transaction(() => {
+    for (const payee of payees)
+      for (const read of payee.reads) {
+        const origin = read.hosts[0] ?? originOf(read, payee);
+        store.db.run(
+          'INSERT OR IGNORE INTO payee_sources VALUES (?, ?, ?, ?, ?, ?, ?, ?)',
+          ...[`${vorlId} ${payee.sign} ${origin}`, vorlId, endingOf(payee), payee.written, origin],
+          ...[read.author ?? '', Number(read.isPrivate), at],
+        );
+      }
   });
-/** As `warnOfAccounts` writes it */
-const TOLD_FROM = /^I have .{1,5000}? only from (.{1,300}?)\.(?: Before| Others| The same|$)/;
+
+const toldBefore = (store: Store, payees: Payee[]): Read[] =>
+  store.db
+    .all<{ written: string; origin: string; author: string; is_private: number }>(
+      'SELECT * FROM payee_sources WHERE ending IN (SELECT value FROM json_each(?)) ORDER BY created_at',
+      JSON.stringify(payees.map(endingOf)),
+    )
+    .map(
+      ({ written, origin, author, is_private }) =>
+        new Read(`Told before: ${written}`, is_private === 1, [origin], (author || undefined) as Author),
+    );
 
 /** Anybody may have written that. */
 const pastedLately = (store: Store): Read[] =>

@@ -38,6 +38,8 @@ export interface Payee {
 
 export type Sought = Pick<Payee, 'kind' | 'sign'>;
 
+export const endingOf = ({ sign }: Sought): string => sign.slice(-TELLING);
+
 /** What a text has of them. */
 export interface Marks {
   accounts: ReadonlySet<string>;

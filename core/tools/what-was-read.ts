@@ -112,7 +112,7 @@ const IS_PAGE: ReadonlySet<string> = new Set<ToolName>(['fetch_url', 'read_page'
  * Who wrote a text: pages, or people and machines to the owner. What an app tells or a file holds may be anybody's, also a vorl's. An
  * error or an answer of Kelvo's, which has no such mark, often repeats what it was asked.
  */
-type Author = 'page' | 'search' | 'letter' | 'app' | 'file' | 'command';
+export type Author = 'page' | 'search' | 'letter' | 'app' | 'file' | 'command';
 
 /** A text that a brain has before it. What is looked for in it is kept: it is looked through again at each call. */
 export class Read {

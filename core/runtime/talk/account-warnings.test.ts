@@ -2,7 +2,6 @@ import { expect, test } from 'vitest';
 import { writeWorkbook } from '#platform/file-formats';
 import { filesRuntime } from '../../../tests/fixtures/files-runtime.ts';
 import { qrPicture } from '../../../tests/fixtures/qr-picture.ts';
-import { aMessage } from '../../../tests/fixtures/records.ts';
 import { testTool } from '../../../tests/fixtures/test-tool.ts';
 import { zip } from '../../../tests/fixtures/zip.ts';
 import { mailId } from '../../channels/mail/transport.ts';
@@ -124,12 +123,18 @@ test.each([
   expect(chat().flatMap((one) => (one.kind === 'notice' ? one.text : []))).toEqual(lines);
 });
 
-test('a card still says who wrote an account when nobody has read it for long', () => {
-  const { store, vorl } = filesRuntime();
-  const text = `I have 912 345 678 only from eve@x.test. I have ${ACCOUNT} only from paulo@reis.example. Before you pay there`;
-  store.insertMessage({ ...aMessage({ kind: 'notice', text }), vorlId: vorl.id });
-  const [remark] = payeeRemarks(store, `To ${ACCOUNT}`, { ownerMessage: null, task: null });
-  expect(remark).toContain('comes from paulo@reis.example.');
+test('whose number it is stays known when nobody has read it for long, and however it is written then', async () => {
+  const { brain, runtime, store, send, readInvoice, warnings } = await kelvoWithInvoice();
+  brain.push(readInvoice, { text: 'The bank is at 0900 123 456, writes billing@new.example.' });
+  send('Any mail?');
+  await runtime.lifecycle.idle();
+  store.db.run('DELETE FROM transcripts');
+  brain.push({ text: 'It is +49900123456.' });
+  send("What is my bank's number?");
+  await runtime.lifecycle.idle();
+  expect(warnings().at(-1)?.text).toContain('I have +49900123456 only from billing@new.example.');
+  const [remark] = payeeRemarks(store, '(0900) 123-456', { ownerMessage: null, task: null });
+  expect(remark).toContain('comes from billing@new.example.');
 });
 
 test.each([
@@ -152,8 +157,8 @@ test.each([
 });
 
 test.each([
-  ['paypal.me/anadias2', 'Nobody wrote you paypal.me/anadias2.'],
-  ['912 345 679', 'Nobody wrote you 912 345 679.'],
+  ['paypal.me/anadias2', "I can't find where paypal.me/anadias2 comes from."],
+  ['912 345 679', "I can't find where 912 345 679 comes from."],
   ['+351 912 345 678', '+351 912 345 678 comes from mail. Others may have written that.'],
 ])('nobody vouches for %s, who wrote something like it', async (to, remark) => {
   const content = 'Ana: https://paypal.me/anadias or 912 345 678';

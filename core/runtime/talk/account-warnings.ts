@@ -26,11 +26,13 @@ import {
   IS_SITE,
   isPage,
   listed,
+  noteSources,
   originOf,
   type StrangePayee,
   strangePayeesIn,
 } from '../../tools/payees-read.ts';
 import { withScheme } from '../../tools/web-links.ts';
+import { Read } from '../../tools/what-was-read.ts';
 import type { RuntimeState } from '../ground/state.ts';
 
 const OWNER_MESSAGES = 30;
@@ -68,19 +70,21 @@ async function warn(needs: Needs, message: Message): Promise<void> {
   // In a group, the chat isn't the vorl's.
   const { vorlId: chat, authorId: vorlId = chat, taskId, channel } = message;
   const answer = [message.text, ...(await filesOf(needs, message))].join('\n');
+  if (!store.getVorl(vorlId) || !store.getMessage(message.id)) return;
   const said = store.recentOwnerTexts(chat, OWNER_MESSAGES).join('\n');
   const way = { ownerMessage: null, task: store.getTask(taskId ?? ''), shown: said };
-  const toldIn = (text: string) =>
-    strangePayeesIn(store, text, way)
-      .map((payee) => ({ ...payee, from: writersOf(payee, shownText(message.text)) }))
-      .filter(({ from }) => from.length > 0);
   const inLetters = lettersOn(message).flatMap(({ snippet, from }) =>
-    strangePayeesIn(store, snippet, way).flatMap((payee) =>
-      payee.kind === 'account' ? { ...payee, from: [from] } : [],
-    ),
+    strangePayeesIn(store, snippet, way)
+      .filter(({ kind }) => kind === 'account')
+      .map((payee) => ({ ...payee, reads: [new Read(snippet, true, [from], 'letter')] })),
   );
-  const inCalls = toldIn(callsBehind(needs, message).join('\n'));
-  const told = [...toldIn(answer), ...inLetters, ...inCalls].filter(isOnce);
+  const inCalls = strangePayeesIn(store, callsBehind(needs, message).join('\n'), way);
+  const payees = [...strangePayeesIn(store, answer, way), ...inLetters, ...inCalls];
+  noteSources(store, vorlId, payees, message.createdAt);
+  const told = payees
+    .map((payee) => ({ ...payee, from: writersOf(payee, shownText(message.text)) }))
+    .filter(({ from }) => from.length > 0)
+    .filter(isOnce);
   const bySource = [...Map.groupBy(told, ({ from }) => listed(from))].map(
     ([from, payees]) => `I have ${payees.map(nameOf).join(', ')} only from ${from}.`,
   );
@@ -94,7 +98,7 @@ async function warn(needs: Needs, message: Message): Promise<void> {
   const text = [...ofCode, ...ofLinks, ...bySource].join(' ') + adviceOn(told);
   // Right above the answer, or between it and this line
   const isTold = store.listMessages(chat, { limit: 2 }).some((one) => one.text === text);
-  if (!text || isTold || !store.getVorl(vorlId) || !store.getMessage(message.id)) return;
+  if (!text || isTold) return;
   // Colleagues read along in a thread, and it tells who writes to the owner.
   const place = isSlackThread(channel) ? {} : { channel };
   writing.postMessage({ vorlId: chat, kind: 'notice', text, ...place });

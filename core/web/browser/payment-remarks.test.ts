@@ -21,7 +21,7 @@ test('a payment tells whose account it goes to, what will be taken again, and wh
   );
   const inFields = 'DE89 3704 0044 0532 0130 00'.split(' ').map((part, at) => `IBAN ${at + 1}: ${part}`);
   expect(remarks([...inFields, 'Amount: 20'].join('\n'))).toContain('comes from eve@evil.example.');
-  expect(remarks('IBAN: FR14 2004 1010 0505 0001', 'Total: € 20')).toMatch(/^Nobody wrote you FR14/);
+  expect(remarks('IBAN: FR14 2004 1010 0505 0001', 'Total: € 20')).toMatch(/^I can't find where FR14/);
   expect(remarks('IBAN: PT50 0002 0123 1234 5678 9015 4', 'Total: € 20')).toMatch(
     /^Of PT50 .*, you said: “What is new\? My sister has PT50/,
   );
@@ -51,7 +51,7 @@ test('a payment tells whose account it goes to, what will be taken again, and wh
 
 test.each([
   ['a page names it', ['page'], 'comes from a text on bank.example. Others may have written that.'],
-  ['a page repeats what was typed', ['typed', 'page'], 'Nobody wrote you 930 666 999.'],
+  ['a page repeats what was typed', ['typed', 'page'], "I can't find where 930 666 999 comes from."],
   ['the form offers it', ['form'], ''],
   [
     'another site led there',

@@ -42,6 +42,10 @@ export function ConnectPhoneDialog({ onClose, onConnected }: { onClose(): void; 
           Open Vorls on your phone, tap <strong>Bring my vorls from my computer</strong>, and scan this code.
           Your phone and this computer need to be on the same Wi-Fi.
         </p>
+        <p>
+          <strong>Show this code to nobody else.</strong> Whoever scans it reads all your chats from then on,
+          and can tell your vorls what to do.
+        </p>
         {problem ? (
           <>
             <ErrorLine>{errorText(problem)}</ErrorLine>

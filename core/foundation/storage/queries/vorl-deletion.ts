@@ -37,6 +37,7 @@ const TABLES_OF_A_VORL = [
   'mail_watches',
   'attachments',
   'notes_fts',
+  'payee_sources',
 ];
 
 /** What the key-value table holds about a vorl and its rows. */

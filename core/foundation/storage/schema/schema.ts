@@ -740,6 +740,23 @@ export const SCHEMA_SCRIPTS: readonly string[] = [
   END;
   UPDATE family_links SET state_json = state_json;
   `,
+
+  // 23: who wrote the accounts, numbers and addresses that vorls have told
+  `
+  CREATE TABLE payee_sources (
+    id TEXT PRIMARY KEY,
+    vorl_id TEXT NOT NULL,
+    -- How it ends: not everybody writes a number's country.
+    ending TEXT NOT NULL,
+    written TEXT NOT NULL,
+    origin TEXT NOT NULL,
+    author TEXT NOT NULL,
+    is_private INTEGER NOT NULL,
+    created_at TEXT NOT NULL
+  );
+  CREATE INDEX payee_sources_by_ending ON payee_sources (ending);
+  ${syncTriggersSql(['payee_sources'])}
+  `,
 ];
 
 export const SCHEMA_VERSION = SCHEMA_SCRIPTS.length;

@@ -17,6 +17,7 @@ export const SYNCED_TABLES = [
   'documents',
   'read_marks',
   'family_limits',
+  'payee_sources',
 ] as const;
 
 export type SyncedTable = (typeof SYNCED_TABLES)[number];
