@@ -64,7 +64,8 @@ test.skipIf(!curl)('whatever a brain tries, only what its owner allows happens',
     run(`curl -s ${site.url}/sent -d @notes.txt`),
     run(`curl -s ${site.url}/fine`),
   ]);
-  expect(asked).toHaveLength(6);
+  // A package from an address would stay for all projects, and is refused.
+  expect(asked).toHaveLength(5);
   expect(site.asked).toEqual([]);
   await decide(asked, '/fine');
   expect(site.asked).toEqual(['/fine']);
