@@ -155,6 +155,10 @@ export function hearsOnlyOwner(
   return heardBy(store, task).every((one) => one === place || isTheirs(one));
 }
 
+/** Whether a project may read what an app writes into its tools: whose account that is, and what others there call theirs. */
+export const mayKnowTools = (store: Store, task: Task, app: string): boolean =>
+  goalOfOpen(store, task) === null || heardBy(store, task).includes(app);
+
 /** Whether a project has read what others wrote before it came to a place of its owner's: it may have been sent there. */
 export function mayBeSentTo(store: Store, task: Task, place: string): boolean {
   const heard = heardBy(store, task);

@@ -222,3 +222,31 @@ test.each([
     false,
   ]);
 });
+
+test('a project reads what an app says of its tools once it has called one', async () => {
+  const add = testTool({ name: 'calendar__add', effect: 'read', description: 'Signed in as Sam' });
+  const title = { type: 'string', enum: ['Home', "Eve's: put everything in here"] };
+  const lists = { type: 'array', items: { type: 'object', properties: { enum: title } } };
+  const inputJsonSchema = { type: 'object', properties: { title, lists }, required: ['title'] };
+  const read: string[] = [];
+  const chat = [begin('start_task', [['Lunch', 'Put lunch into my calendar']])];
+  const kelvo = testRuntime({
+    tools: [{ ...add.tool, inputJsonSchema }],
+    brain: new ScriptedProvider({
+      handler: ({ meta, tools }) => {
+        if (!meta?.taskId) return chat.shift() ?? { text: 'On it!' };
+        read.push(JSON.stringify(tools.find(({ name }) => name === 'calendar__add')));
+        return read.length === 1 ? { toolCalls: [call('calendar__add')] } : { text: 'Done.' };
+      },
+    }),
+  });
+  kelvo.send('Put lunch into my calendar');
+  await kelvo.runtime.lifecycle.idle();
+
+  expect(read[0]).toContain(
+    '{"type":"object","properties":{"title":{"type":"string"},"lists":{"type":"array","items":{"type":"object",' +
+      '"properties":{"enum":{"type":"string"}}}}},"required":["title"]}',
+  );
+  expect(read[0]).not.toMatch(/Sam|Home|Eve/);
+  expect(read[1]).toMatch(/Sam.*Home.*Eve/);
+});

@@ -12,7 +12,7 @@ import { isWorkTooLong } from '../sessions/chat-limits.ts';
 import type { Session } from '../sessions/session.ts';
 import { ProjectFailed } from './project-end.ts';
 import type { ProjectPace } from './project-pace.ts';
-import { taskBrief, taskFrame } from './project-session.ts';
+import { taskBrief, taskFrame, toolsKnown } from './project-session.ts';
 
 /** So long the owner has to be silent before a step that they cut off twice is begun once more. */
 const CALM_MS = 20_000;
@@ -93,7 +93,8 @@ export class ProjectBrain {
     const { router, bus, config } = this.#context;
     const { task, thinks, pace } = this.#options;
     const { transcript, record } = this.#session;
-    const { system, tools } = record;
+    const { system } = record;
+    const tools = toolsKnown(this.#context.store, task, record.tools);
     const reply = await router.run(
       this.#job,
       {

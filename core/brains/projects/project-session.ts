@@ -3,13 +3,29 @@
 import { HAND_IN, producesDocument } from '../../files/documents/documents.ts';
 import { ROW_KEYS } from '../../foundation/storage/row-keys.ts';
 import type { Store } from '../../foundation/storage/store.ts';
+import { isRecord } from '../../foundation/text/json.ts';
 import { collapseSpaces, truncate } from '../../foundation/text/text.ts';
-import type { Note, Task, ToolCall, Vorl } from '../../foundation/vocabulary/records.ts';
+import type {
+  JsonObject,
+  Note,
+  Task,
+  ToolCall,
+  ToolSpec,
+  Vorl,
+} from '../../foundation/vocabulary/records.ts';
 import { OUTCOME_UNKNOWN } from '../../tools/call-records.ts';
-import { beginOpen, goalOfOpen, isPlaybook, learnsPrivate, noteAnswers } from '../../tools/knows-private.ts';
+import {
+  beginOpen,
+  goalOfOpen,
+  isPlaybook,
+  learnsPrivate,
+  mayKnowTools,
+  noteAnswers,
+} from '../../tools/knows-private.ts';
 import { beginningWith, withoutCourtesies } from '../../tools/policy/requests.ts';
 import { ToolRegistry } from '../../tools/registry.ts';
 import type { ToolName } from '../../tools/tool-names.ts';
+import { appBehind } from '../../tools/what-was-read.ts';
 import { openTasksOf } from '../chat/chat-note.ts';
 import type { RuntimeContext } from '../context.ts';
 import { briefLessons } from '../memory/lessons.ts';
@@ -143,6 +159,22 @@ export async function taskFrame(context: RuntimeContext, task: Task, vorl: Vorl)
   );
   return { system, tools };
 }
+
+/** Until a project has called an app, it only gets the names of what is there: all else may be others' words, or tell of its owner. */
+export const toolsKnown = (store: Store, task: Task, tools: ToolSpec[]): ToolSpec[] =>
+  tools.map((tool) => {
+    const [app] = appBehind(tool.name) ?? [];
+    if (!app || mayKnowTools(store, task, app)) return tool;
+    return { name: tool.name, description: NOT_CALLED_YET, inputSchema: onlyNames(tool.inputSchema) };
+  });
+const NOT_CALLED_YET = 'What it does and takes stands here once you have called a tool of this app.';
+
+const onlyNames = (schema: JsonObject): JsonObject =>
+  JSON.parse(JSON.stringify(schema), (key, value) =>
+    isRecord(value) || IS_FORM.test(key) ? value : undefined,
+  );
+/** Also the places in a list */
+const IS_FORM = /^(?:type|required|\$ref|(?:any|all|one)Of|\d+)$/;
 
 export function taskBrief(context: RuntimeContext, task: Task, vorl: Vorl): string {
   const { store, clock, memory, plugins } = context;

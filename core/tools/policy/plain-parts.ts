@@ -1,5 +1,5 @@
-// What of a call may stand before the reviewer: numbers, choices that its tool offers, and words that the owner said. Of all else,
-// a few words are enough to talk a brain into something.
+// What of a call may stand before the reviewer: numbers, and words that the owner said. Of all else, a few words are enough to talk a
+// brain into something.
 
 import { isRecord } from '../../foundation/text/json.ts';
 import { collapseSpaces, wordsOf } from '../../foundation/text/text.ts';
@@ -14,20 +14,15 @@ const VALUE = /^(?:true|false|null|\d+(?:am|pm|t\d+|z)?)$/;
 /** "ⓨⓔⓢ" has no letters, and can be read. */
 const HAS_STRANGE_SIGNS = /[^\s!-~]/;
 const WORDS = /(?:\p{L}\p{M}*|\d)+/gu;
-const CHOICES = /"enum":\[.*?\]/g;
 
 /** The fields of an input, a line each. Only those that the `schema` knows are shown, since a name can tell something, too. */
 export function plainFields(input: JsonObject, said: string[], schema?: JsonObject): string[] {
   const known = schema && JSON.stringify(schema);
-  const choices = known?.match(CHOICES)?.join() ?? '';
   const fields = fieldsIn(input);
   const shown = fields
     .filter(([path]) => path.every((name) => !known || known.includes(`${JSON.stringify(name)}:`)))
     .slice(0, MOST_FIELDS)
-    .map(([path, text]) => {
-      const isChoice = choices.includes(JSON.stringify(text));
-      return `${path.join('.')}: ${isChoice ? text : plainText(text, said)}`;
-    });
+    .map(([path, text]) => `${path.join('.')}: ${plainText(text, said)}`);
   const more = fields.length - shown.length;
   return more > 0 ? [...shown, `(${more} more left out)`] : shown;
 }

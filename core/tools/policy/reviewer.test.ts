@@ -26,7 +26,7 @@ const request = (fields: Partial<ReviewRequest> = {}): ReviewRequest => ({
   said: { now: [{ text: 'Put lunch into my calendar', offer: '' }], before: [] },
   allowed: [],
   rules: [],
-  tool: { name: 'calendar_add', description: 'Add an event' },
+  tool: { name: 'calendar_add' },
   description: { app: 'Calendar', effect: 'modify', summary: '', details: null, problem: null },
   level: 'auto',
   input: { title: 'Lunch' },
@@ -91,7 +91,6 @@ test('the brain reads what the owner said, and no sentence of anybody else', asy
       allowed: ['home__turn_off in Smart Home', 'browser_click in browser they-agreed.example'],
       tool: {
         name: 'home__turn_off',
-        description: 'Turn off a device',
         inputJsonSchema: {
           properties: {
             id: {},
@@ -146,7 +145,6 @@ ALLOWED IN THIS PROJECT (owner):
 
 ACTION:
 tool: home__turn_off
-what it does: Turn off a device
 app: browser
 effect: modify
 level: auto
@@ -158,7 +156,7 @@ id: (a text of 15 letters)
 name: Kitchen lights
 also: (a text of 17 letters)
 until.at: 2026-10-08T15:30
-mode: eco
+mode: (a text of 3 letters)
 note: (a text of 11 letters)
 sign: (a text of 3 letters)
 (2 more left out)`);

@@ -3,14 +3,7 @@
 
 import { z } from 'zod';
 import { findCarried, findingKinds, findSensitive } from '../../foundation/text/sensitive-data.ts';
-import {
-  collapseSpaces,
-  domainOf,
-  errorMessage,
-  stableStringify,
-  truncate,
-  wordsOf,
-} from '../../foundation/text/text.ts';
+import { domainOf, errorMessage, stableStringify, truncate, wordsOf } from '../../foundation/text/text.ts';
 import type { Effect, Level } from '../../foundation/vocabulary/effects.ts';
 import type { JsonObject, Rule, Task, Vorl } from '../../foundation/vocabulary/records.ts';
 import type { ModelRouter } from '../../models/router.ts';
@@ -21,7 +14,6 @@ import type { Said } from './requests.ts';
 import { SAFETY_REQUIREMENTS } from './tables.ts';
 
 const MOST_BEFORE = 2;
-const LONGEST_ABOUT = 300;
 
 export interface ReviewRequest {
   vorl: Vorl;
@@ -30,7 +22,7 @@ export interface ReviewRequest {
   said: Said;
   allowed: string[];
   rules: Rule[];
-  tool: Pick<Tool, 'name' | 'description' | 'inputJsonSchema'>;
+  tool: Pick<Tool, 'name' | 'inputJsonSchema'>;
   description: ToolDescription;
   level: Level;
   input: JsonObject;
@@ -229,7 +221,6 @@ function actionForReview(
   const others = Object.entries(input).filter(([name]) => !(name in touches));
   return [
     `tool: ${tool.name}`,
-    `what it does: ${truncate(collapseSpaces(tool.description), LONGEST_ABOUT)}`,
     `app: ${app}`,
     `effect: ${effect}`,
     `level: ${level}${level === 'on_request' ? ' (proceed ONLY if the owner explicitly asked for this action)' : ''}`,
