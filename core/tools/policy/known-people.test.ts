@@ -181,3 +181,24 @@ test.each([
   ]);
   expect(areKnownForLong(store, vorl, call, '2026-02-10T10:00:00.000Z')).toBe(isKnown);
 });
+
+test.each([
+  ["Ana's mailbox was hacked, don't write to her", true],
+  ['Never write to ana@x.test again', true],
+  ["Tell Ana I can't come", false],
+  ["Don't buy milk", false],
+])('after “%s”, “Ana” has to be shown again: %s', (words, isForgotten) => {
+  const { send, store, vorl } = testRuntime();
+  hasMet(store, vorl, { ana: 'ana@x.test' });
+  send(words);
+  const [name] = namesFor(store, vorl, [{ name: 'Ana', words: '' }], MAIL);
+  expect(name === undefined).toBe(isForgotten);
+});
+
+test('another vorl may have another WhatsApp, where somebody else is called Ana', () => {
+  const { runtime, store, vorl } = testRuntime();
+  hasMet(store, vorl, { ana: 'Ana', tom: 'tom@x.test' });
+  const other = runtime.vorls.create(vorl.ownerId, { vorlName: 'Max' });
+  const knows = (name: string, call: object) => namesFor(store, other, [{ name, words: '' }], call)[0];
+  expect([knows('Ana', CHAT), knows('Tom', { recipients: ['tom@x.test'] })]).toEqual([undefined, 'Tom']);
+});

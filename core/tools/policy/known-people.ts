@@ -153,8 +153,20 @@ export async function introduce(needs: Needs, vorl: Vorl, named: Named[], call: 
   return null;
 }
 
-export const notePeople = (store: Store, vorl: Vorl, people: KnownPerson[]): void =>
-  store.setKvJson(keyOf(store, vorl), people);
+export const notePeople = (store: Store, vorl: Vorl, people: KnownPerson[]): void => {
+  for (const [at, key] of keysOf(store, vorl).entries()) store.setKvJson(key, people.filter(isKeptAt(at)));
+};
+
+/** Whoever is named there: the next card shows again where a message to them goes. */
+export const forgetNamed = (store: Store, vorl: Vorl, text: string): void => {
+  const said = ` ${plainWords(text).join(' ')} `;
+  const isNamed = (name: string) => said.includes(` ${plainWords(name).join(' ')} `);
+  notePeople(
+    store,
+    vorl,
+    peopleOf(store, vorl).filter(({ name, to }) => !isNamed(name) && !isNamed(to)),
+  );
+};
 
 /** Whom the owner wrote to by an address is no stranger, whatever they call them next time. */
 export const noteTyped = (store: Store, vorl: Vorl, addresses: string[], since: string): void => {
@@ -174,8 +186,11 @@ export const forgetChat = (store: Store, vorl: Vorl, chat: string): boolean => {
   return others.length < people.length;
 };
 
-const keyOf = (store: Store, { id }: Vorl) => `people.${store.ownerOfVorl(id)?.id}`;
-const peopleOf = (store: Store, vorl: Vorl) => store.getKvList<KnownPerson>(keyOf(store, vorl));
+/** Addresses count for all vorls of an owner. A chat has nothing but its name, and each vorl may have a WhatsApp of its own. */
+const keysOf = (store: Store, { id }: Vorl) => [`people.${store.ownerOfVorl(id)?.id}`, `people.${id}`];
+const isKeptAt = (at: number) => (one: Target) => one.isChat === (at === 1);
+const peopleOf = (store: Store, vorl: Vorl) =>
+  keysOf(store, vorl).flatMap((key, at) => store.getKvList<KnownPerson>(key).filter(isKeptAt(at)));
 
 /** Empty for what names nobody, such as "new messages". */
 const plain = (name: string) => (telling(name).length > 0 ? plainWords(name).join(' ') : '');

@@ -9,7 +9,7 @@ import { hasMet } from '../../../tools/policy/known-people.fixture.ts';
 import { namesFor } from '../../../tools/policy/known-people.ts';
 import { runToolCalls } from '../../../tools/run-calls.ts';
 import { mailingKelvo, SAM } from '../mail.fixture.ts';
-import { MailProblem } from '../transport.ts';
+import { MailProblem, mailId } from '../transport.ts';
 import type { FakeDelivery } from '../transports/fake-mail.fixture.ts';
 import { allowsNewsletters } from './newsletters-allowed.fixture.ts';
 
@@ -281,6 +281,18 @@ test('of several accounts, a mail goes unasked only from the one that its owner 
   expect(await turn('Email al@friends.test')('mail_send', { ...lunch, to: 'al@friends.test' })).toContain(
     'more than one',
   );
+  const [other] = mail.accounts.list(vorl.id).filter(({ address }) => address === 'sam@gmail.com');
+  const id = mailId(other?.id ?? '', fake.box('sam@gmail.com').deliver({ from: KIM, subject: 'Hi' }));
+  const reply = { id, body: 'I look for a new job' };
+  expect(await turn(`Email ${KIM} that I look for a new job`)('mail_reply', reply)).toContain('needs their');
+});
+
+test('nobody is awaited unasked who may only be called like whom the owner means', async () => {
+  const { box, turn } = await mailingKelvo();
+  box.deliver(toFriends(`Kim <${KIM}>`));
+  const call = turn('Tell me when Kim writes');
+  expect(await call('mail_watch', { from: 'kim@evil.test' })).toContain("needs the owner's approval");
+  expect(await call('mail_watch', { from: KIM })).toMatch(/^Now waiting/);
 });
 
 test('whom they know gets no mail unasked from a mailbox that never wrote to them', async () => {

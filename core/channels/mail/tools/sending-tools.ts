@@ -100,18 +100,20 @@ export function replyTool(mail: MailService): Tool {
       const recipients = recipientsOf(draft);
       const letters = await mail.lastFrom(context.vorl.id, recipients, LATELY);
       const known = await mail.writtenTo(account, recipients);
+      const { notes, isOdd } = whereFrom(mail, account, recipients, known);
       return {
         summary: summaryOfSend(draft, !input.subject),
         preview: formatMailPreview(draft, {
           ...(!input.subject && { replyingTo }),
           letters: [...new Set([message, ...letters].map(textOf))],
           lookFirst: lookFirst(context.services.store, context, true),
-          notes: [...plan.notes, ...notesOnStrangers(recipients, known), ...toldOfLinks(context, input.body)],
+          notes: [...plan.notes, ...notes, ...toldOfLinks(context, input.body)],
         }),
         pin: '',
         recipients,
         knownSince: knownSince(known, recipients),
-        asksEachTime: isSecondOfRun(mail, context, draft),
+        newFrom: isOdd ? account.address : undefined,
+        asksEachTime: isOdd || isSecondOfRun(mail, context, draft),
         answering: [...plan.to, ...plan.cc],
         isStranger: isStranger(known, person.address),
         ...(plan.replyingTo && { always: offerAlways('replies', [person.address], context) }),
@@ -178,12 +180,9 @@ export function sendTool(mail: MailService): Tool {
       refuseAfterUnheard(mail, context, draft);
       const recipients = recipientsOf(draft);
       const known = await mail.writtenTo(account, recipients);
-      // An employer reads along in a work account, and the owner didn't choose it.
-      const isOneOfMany = mail.accounts.list(context.vorl.id).length > 1;
-      const strangers = isForThem ? [] : recipients;
-      const notes = notesOnStrangers(strangers, known, isOneOfMany ? account.address : '');
+      const { notes, isOdd } = whereFrom(mail, account, isForThem ? [] : recipients, known);
       const letters = await mail.lastFrom(context.vorl.id, recipients, LATELY);
-      const whyNew = isOneOfMany ? ` (from ${account.address})` : ' (new address)';
+      const whyNew = isOdd ? ` (from ${account.address})` : ' (new address)';
       return {
         summary: summaryOfSend(draft, false) + (notes.length > 0 ? whyNew : ''),
         preview: formatMailPreview(draft, {
@@ -200,13 +199,20 @@ export function sendTool(mail: MailService): Tool {
         knownSince: knownSince(known, recipients),
         isStranger: isStranger(known, recipients[0]),
         newFrom: notes.length > 0 ? account.address : undefined,
-        asksEachTime: (isOneOfMany && notes.length > 0) || isSecondOfRun(mail, context, draft),
+        asksEachTime: isOdd || isSecondOfRun(mail, context, draft),
         always: offerAlways('emails', recipients, context),
       };
     },
     run: (input, context) =>
       mailAnswer(async () => send(mail, context, await prepare(context, input), false)),
   });
+}
+
+/** An employer reads along in a work account, and the owner didn't choose it. */
+function whereFrom(mail: MailService, account: MailAccount, recipients: string[], known: WrittenTo[]) {
+  const isOneOfMany = mail.accounts.list(account.vorlId).length > 1;
+  const notes = notesOnStrangers(recipients, known, isOneOfMany ? account.address : '');
+  return { notes, isOdd: isOneOfMany && notes.length > 0 };
 }
 
 /** The only one of several accounts from which the owner has written to all of these people. */

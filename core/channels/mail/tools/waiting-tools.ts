@@ -1,8 +1,10 @@
 import { z } from 'zod';
 import { truncate } from '../../../foundation/text/text.ts';
+import { writtenFor } from '../../../tools/policy/owner-order.ts';
+import { mayBeSame, telling } from '../../../tools/policy/owner-words.ts';
 import { isOwnersOwn, mayEnd } from '../../../tools/policy/routine-orders.ts';
 import { defineTool, failed, type Tool } from '../../../tools/tool.ts';
-import { isEmailAddress, normalizeAddress } from '../addresses.ts';
+import { formatAddress, isEmailAddress, normalizeAddress } from '../addresses.ts';
 import { type CardWriter, updateCard, waitingCard } from '../mail-cards.ts';
 import type { MailService } from '../mail-service.ts';
 import { describeMailWait, MAX_WATCHES, type MailWatch, WATCH_DAYS } from '../mail-watches.ts';
@@ -28,7 +30,17 @@ export function waitingTools(mail: MailService, cards: CardWriter): Tool[] {
     effect: 'owner',
     sessions: IN_CHATS_AND_PROJECTS,
     summarize: ({ from }) => `Waiting for an email from ${truncate(from, 80)}`,
-    describe: ({ from }) => ({ touches: { from } }),
+    describe: async ({ from }, context) => {
+      // Anybody can call themselves like somebody whom the owner knows.
+      const said = writtenFor(context);
+      const people = await mail.peopleOf(context.vorl.id).catch(() => []);
+      const other = people.find(
+        ({ name, address }) =>
+          !address.endsWith(normalizeAddress(from)) && telling(said).some((word) => mayBeSame(word, name)),
+      );
+      const details = other && `You may also mean ${formatAddress(other)}.`;
+      return { touches: { from }, asksEachTime: other !== undefined, ...(details && { details }) };
+    },
     run: ({ from, note = '', days, account: name }, context) =>
       mailAnswer(async () => {
         const vorlId = context.vorl.id;

@@ -44,6 +44,7 @@ const TABLES_OF_A_VORL = [
 const KEYS_OF_A_VORL = [
   `SELECT '${ROW_KEYS.relayedLately}' || ?`,
   `SELECT '${ROW_KEYS.signedIn}' || ?`,
+  "SELECT 'people.' || ?",
   `SELECT '${ROW_KEYS.filesChanged}' || ?`,
   `SELECT '${ROW_KEYS.runsHere}' || id FROM tasks WHERE vorl_id = ?`,
   `SELECT '${ROW_KEYS.taskClock}' || id FROM tasks WHERE vorl_id = ?`,
