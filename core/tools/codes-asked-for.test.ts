@@ -5,9 +5,9 @@ import { codeRemark, withoutCodesUnasked } from './codes-asked-for.ts';
 import type { ToolDescription } from './tool.ts';
 import { WITH_LOGIN } from './what-was-read.ts';
 
-async function afterReading(asked: string, says = 'Your code is 482 913.') {
+async function afterReading(asked: string, says = 'Your code is 482 913.', name = 'mail_read') {
   const content = `Email from Bank <no-reply@bank.example>\n\n${says}`;
-  const mail = testTool({ name: 'mail_read', app: 'mail', run: async () => ({ content }) });
+  const mail = testTool({ name, app: 'mail', run: async () => ({ content }) });
   const send = testTool({
     name: 'whatsapp_send',
     app: 'whatsapp',
@@ -15,7 +15,7 @@ async function afterReading(asked: string, says = 'Your code is 482 913.') {
     describe: ({ chat }) => ({ chat: String(chat) }),
   });
   const kelvo = testRuntime({ tools: [mail.tool, send.tool] });
-  kelvo.brain.push(calling('mail_read'), { text: 'A code came.' });
+  kelvo.brain.push(calling(name), { text: 'A code came.' });
   kelvo.send(asked);
   await kelvo.runtime.lifecycle.idle();
   return { ...kelvo, whatsapp: send, read: JSON.stringify(kelvo.brain.requests.at(-1)?.transcript) };
@@ -86,6 +86,15 @@ test.each([
     expect(remark).toContain(`${begins} from no-reply@bank.example`);
   },
 );
+
+test('of several letters that an app told at once, the card names the sender of the one with the code', async () => {
+  const says = 'Your code is 482 913.\n\nFrom: Ana <ana@post.example>\nHello!';
+  const { store, vorl } = await afterReading("What's the code?", says, 'post__search_messages');
+  const call = { id: '', name: 'whatsapp_send', input: { message: 'It is 482913' } };
+  const turn = { vorl, task: null, ownerMessage: null };
+  const remark = codeRemark(store, turn, call, { chat: 'Leo' } as unknown as ToolDescription);
+  expect(remark).toContain('This has a code from no-reply@bank.example');
+});
 
 const FIELDS = 'First digit: 4\nRest: 82913';
 test.each([

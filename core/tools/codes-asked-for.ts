@@ -2,8 +2,8 @@
 
 import type { Store } from '../foundation/storage/store.ts';
 import { codesHeldBy } from '../foundation/text/codes.ts';
-import { LEFT_OUT, maybeCodesIn, speaksOfLogin, withoutCodes } from '../foundation/text/left-out-codes.ts';
-import { domainOf } from '../foundation/text/text.ts';
+import { LEFT_OUT, speaksOfLogin, withoutCodes } from '../foundation/text/left-out-codes.ts';
+import { domainOf, escapeRegExp } from '../foundation/text/text.ts';
 import type { ModelToolCall, Task, ToolCallResult } from '../foundation/vocabulary/records.ts';
 import { listed, originOf } from './payees-read.ts';
 import { type OwnersTurn, passedOn } from './policy/owner-order.ts';
@@ -42,8 +42,8 @@ export function withoutCodesUnasked(store: Store, turn: OwnersTurn, answer: Tool
 
 /** Sites send codes in any language: the only number with six digits in a letter is one, unless the owner speaks of what it says. */
 function withoutNumbers(content: string, reads: Read[], asked: string[]): string {
-  const numbers = reads.flatMap(({ author, text }) => {
-    const found = maybeCodesIn(text).filter((sign) => /^\d{6}$/.test(sign));
+  const numbers = reads.flatMap(({ author, text, maybeCodes }) => {
+    const found = maybeCodes.filter((sign) => /^\d{6}$/.test(sign));
     const about = new Set(thingsIn(text.replace(/^Email from|\bid: \S+/g, '')));
     return author === 'letter' && found.length === 1 && !asked.some((word) => about.has(word)) ? found : [];
   });
@@ -72,75 +72,75 @@ export function codeRemark(
   { name, input }: ModelToolCall,
   { pin, alsoTold = [], recipients, chat, pageSays, details }: ToolDescription,
 ): string | null {
+  const app = appBehind(name);
   const pages = [input.url, name.startsWith('browser_') && pin, ...alsoTold];
   const sites = pages.map((page) => domainOf(String(page))).filter(Boolean);
-  const to = recipients ?? (chat === undefined ? (appBehind(name) ?? sites) : [chat]);
+  const to = recipients ?? (chat === undefined ? (app ?? sites) : [chat]);
+  // Anybody can call a chat "paypal.com".
+  const letters = lettersRead(store, turn.task, chat === undefined || recipients ? to : []);
+  const people = textsIn(input).filter((text) => /^[^\s@]+@[^\s@]+$/.test(text));
+  const whom = to.length > 0 ? `, and goes to ${[...new Set([...to, ...people])].join(', ')}` : '';
+
   // What stands in the fields of a page, without their names: a code may have a field for each digit.
   const filledIn = pageSays && details?.replace(/^[^:\n]*: /gm, '');
-  // Anybody can call a chat "paypal.com".
-  const known = chat === undefined || recipients ? to : [];
   // Of the letter that is answered, and full of digits
   const { id: _, ...words } = input;
-  const said = [...textsIn(appBehind(name) ? input : words), filledIn].join('\n');
+  const said = [...textsIn(app ? input : words), filledIn].join('\n');
   const ordered = textsOf(store, turn);
   const isAsked = speaksOfLogin(ordered);
-  // Letters call their codes by other names, in languages that nobody here knows.
-  const isCode = isAsked || (!appBehind(name) && passedOn(store, turn) !== '');
-  const codesOf = isCode ? allCodesOf : ({ loginCodes }: Read) => loginCodes;
-  const sendersOf = (signsOf: (read: Read) => string[]) => sendersBehind(store, turn.task, signsOf, known);
-  const [from] = sendersOf((read) => codesHeld(said, codesOf(read)));
-  const people = textsIn(input).filter((text) => /^\S+@\S+$/.test(text));
-  const whom = to.length > 0 ? `, and goes to ${[...new Set([...to, ...people])].join(', ')}` : '';
+  const codesOf = codesFor(isAsked || (!app && passedOn(store, turn) !== ''));
+  const [from] = sendersOf(letters, (letter) => codesHeld(said, codesOf(letter)));
   if (from) return `This has a code from ${from}${whom}: whoever sent it or gets it may sign in as you.`;
   const links = linksIn(said).filter((link) => !ordered.includes(link));
-  const [linked] = sendersOf(({ text }) => links.filter((link) => text.includes(link)));
+  const [linked] = sendersOf(letters, ({ text }) => links.filter((link) => text.includes(link)));
   if (linked) return `This has a link from ${linked}${whom}: it may sign in whoever opens it as you.`;
   // It can be written in words, or from its end.
-  const others = isAsked ? sendersOf(codesOf) : [];
+  const others = isAsked ? sendersOf(letters, codesOf) : [];
   return others.length > 0
     ? `I have read codes from ${listed(others)}. If this tells one in any form, whoever gets it may sign in as you.`
     : null;
 }
-/** With whatever else in a letter could be one */
-const allCodesOf = ({ loginCodes, text }: Read): string[] => [
-  ...loginCodes,
-  ...maybeCodesIn(text).filter(({ length }) => length <= LONGEST),
-];
-/** A login code has no more signs. */
-const LONGEST = 8;
 
 /** Who sent the owner a code that stands in what they got for these words. */
-export const senderOfCode = (
+export function senderOfCode(
   store: Store,
   task: Task | null,
   text: string,
   asked: string,
-): string | undefined =>
-  sendersBehind(store, task, (read) =>
-    codesHeld(text, speaksOfLogin(asked) ? allCodesOf(read) : read.loginCodes),
-  )[0];
+): string | undefined {
+  const codesOf = codesFor(speaksOfLogin(asked));
+  return sendersOf(lettersRead(store, task), (letter) => codesHeld(text, codesOf(letter)))[0];
+}
 
-/** Whose letters have such signs, unless they only go back there. */
-function sendersBehind(
-  store: Store,
-  task: Task | null,
-  signsOf: (read: Read) => string[],
-  to: string[] = [],
-) {
+/** Letters call their codes by other names, in languages that nobody here knows. So who asked for one may have got any. */
+const codesFor =
+  (isAsked: boolean) =>
+  ({ loginCodes, maybeCodes }: Read): string[] =>
+    isAsked ? [...loginCodes, ...maybeCodes] : loginCodes;
+
+/** All that may have held a code, but for what only goes back to its sender. */
+function lettersRead(store: Store, task: Task | null, to: string[] = []): Read[] {
   const isTheirs = ({ hosts }: Read) =>
     to.length > 0 && to.every((one) => hosts.flatMap(withParents).includes(one));
   const reads = [...readLately(store, task), ...(untold.get(store) ?? []), ...toldBefore(store)];
-  return reads.filter(isLetter).flatMap((read) => {
-    const [sign] = isTheirs(read) ? [] : signsOf(read);
-    if (!sign) return [];
-    const above = read.author === 'app' ? read.text.slice(0, read.text.indexOf(sign)) : '';
-    return (
-      [...above.matchAll(SENDER)].at(-1)?.[1] ?? originOf(read, { kind: 'address', sign: sign.toLowerCase() })
-    );
-  });
+  return reads.filter((read) => isLetter(read) && !isTheirs(read));
 }
-/** In an app's answer: "From: PayPal <service@paypal.com>" */
-const SENDER = /(?:from|sender)\W[^\n@]{0,100}?([\w.+-]{1,64}@[\w.-]{1,200}\w)/gi;
+
+/** Who wrote those of the letters that have such signs */
+const sendersOf = (letters: Read[], signsIn: (letter: Read) => string[]): string[] =>
+  letters.flatMap((letter) => {
+    const [sign] = signsIn(letter);
+    if (!sign) return [];
+    // An app tells of several at once.
+    const above = letter.author === 'app' ? letter.text.split(asWritten(sign), 1).join() : '';
+    const [, sender] = [...above.matchAll(SENDER)].at(-1) ?? [];
+    return sender ?? originOf(letter, { kind: 'address', sign: sign.toLowerCase() });
+  });
+/** "From: PayPal <service@paypal.com>" */
+const SENDER = /(?:from|sender)\W(?:[^\n@]{0,100}[^\w.+\n@-])?([\w.+-]{1,64}@[\w.-]{1,200}\w)/gi;
+/** "482 913" for "482913" */
+const asWritten = (sign: string): RegExp =>
+  new RegExp([...sign].map(escapeRegExp).join('[^\\p{L}\\d]{0,4}'), 'iu');
 
 /** "482 for the outer door, and 913 for the inner one" has one, too. */
 function codesHeld(text: string, codes: string[]): string[] {

@@ -3,7 +3,7 @@
 import { ROW_KEYS } from '../foundation/storage/row-keys.ts';
 import type { Store } from '../foundation/storage/store.ts';
 import { codesIn } from '../foundation/text/codes.ts';
-import { codesLeftOut } from '../foundation/text/left-out-codes.ts';
+import { codesLeftOut, maybeCodesIn } from '../foundation/text/left-out-codes.ts';
 import { addressesOf } from '../foundation/text/markdown/plain-links.ts';
 import { isPrivateHostname } from '../foundation/text/private-hosts.ts';
 import { siteOf, siteOfHost } from '../foundation/text/sites.ts';
@@ -123,6 +123,7 @@ export class Read {
   readonly author?: Author;
   #codes?: string[];
   #loginCodes?: string[];
+  #maybeCodes?: string[];
   #words?: string;
   #links?: Links;
 
@@ -146,6 +147,12 @@ export class Read {
   get loginCodes(): string[] {
     this.#loginCodes ??= codesLeftOut(this.text);
     return this.#loginCodes;
+  }
+
+  /** All that could be one, whatever it is called */
+  get maybeCodes(): string[] {
+    this.#maybeCodes ??= maybeCodesIn(this.text);
+    return this.#maybeCodes;
   }
 
   get words(): string {

@@ -55,21 +55,23 @@ export function withoutCodes(text: string): string {
   return kept.join('') + text.slice(end);
 }
 
-/** What would be left out of a letter, without blanks and hyphens */
+/** What would be left out of a letter */
 export const codesLeftOut = (letter: string): string[] =>
-  codePlacesIn(letter).map(({ from, to }) =>
-    letter
-      .slice(from, to)
-      .replace(/[^\p{L}\d]/gu, '')
-      .toLowerCase(),
-  );
+  codePlacesIn(letter).map((place) => plainCode(letter, place));
 
 /** All that could be one, whatever it is called, and in whichever language */
 export const maybeCodesIn = (letter: string): string[] =>
   [...placesOf(MAY_BE_CODE, withoutOthers(letter)), ...placesOf(LETTERS_ALONE, letter)]
-    .map(({ from, to }) => letter.slice(from, to))
-    .filter((sign) => !IS_YEAR.test(sign))
-    .map((sign) => sign.replace(/[^\p{L}\d]/gu, '').toLowerCase());
+    .map((place) => plainCode(letter, place))
+    .filter((sign) => sign.length <= LONGEST_LOGIN_CODE && !IS_YEAR.test(sign));
+const LONGEST_LOGIN_CODE = 8;
+
+/** Without blanks and hyphens */
+const plainCode = (letter: string, { from, to }: Place): string =>
+  letter
+    .slice(from, to)
+    .replace(/[^\p{L}\d]/gu, '')
+    .toLowerCase();
 
 /** Without dates, prices, links and the like, each sign still in its place */
 const withoutOthers = (text: string): string =>
