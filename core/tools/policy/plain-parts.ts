@@ -1,10 +1,11 @@
-// What of a call may stand before the reviewer: numbers, and words that the owner said. Of all else, a few words are enough to talk a
-// brain into something.
+// What of a call may stand before the reviewer: numbers, words that the owner said, and what Kelvo's own tools offer to choose from. Of
+// all else, a few words are enough to talk a brain into something.
 
 import { isRecord } from '../../foundation/text/json.ts';
 import { collapseSpaces, wordsOf } from '../../foundation/text/text.ts';
 import type { JsonObject } from '../../foundation/vocabulary/records.ts';
 import { namesOf } from '../chosen-sites.ts';
+import { type Tool, toJsonSchema } from '../tool.ts';
 
 const MOST_FIELDS = 20;
 const LONGEST_SHOWN = 200;
@@ -15,14 +16,19 @@ const VALUE = /^(?:true|false|null|\d+(?:am|pm|t\d+|z)?)$/;
 const HAS_STRANGE_SIGNS = /[^\s!-~]/;
 const WORDS = /(?:\p{L}\p{M}*|\d)+/gu;
 
-/** The fields of an input, a line each. Only those that the `schema` knows are shown, since a name can tell something, too. */
-export function plainFields(input: JsonObject, said: string[], schema?: JsonObject): string[] {
-  const known = schema && JSON.stringify(schema);
+/** The fields of an input, a line each. Only those that the tool knows are shown, since a name can tell something, too. */
+export function plainFields(
+  input: JsonObject,
+  said: string[],
+  tool: Pick<Tool, 'name' | 'input' | 'inputJsonSchema'>,
+): string[] {
+  const known = JSON.stringify(tool.inputJsonSchema ?? toJsonSchema(tool.input));
+  const isChoice = (text: string) => !tool.name.includes('__') && known.includes(JSON.stringify(text));
   const fields = fieldsIn(input);
   const shown = fields
-    .filter(([path]) => path.every((name) => !known || known.includes(`${JSON.stringify(name)}:`)))
+    .filter(([path]) => path.every((name) => known.includes(`${JSON.stringify(name)}:`)))
     .slice(0, MOST_FIELDS)
-    .map(([path, text]) => `${path.join('.')}: ${plainText(text, said)}`);
+    .map(([path, text]) => `${path.join('.')}: ${isChoice(text) ? text : plainText(text, said)}`);
   const more = fields.length - shown.length;
   return more > 0 ? [...shown, `(${more} more left out)`] : shown;
 }

@@ -1,4 +1,5 @@
 import { afterEach, beforeEach, describe, expect, test } from 'vitest';
+import { z } from 'zod';
 import { ManualClock } from '../../foundation/clock.ts';
 import { openStore, type Store } from '../../foundation/storage/store.ts';
 import type { Task, Vorl } from '../../foundation/vocabulary/records.ts';
@@ -26,7 +27,7 @@ const request = (fields: Partial<ReviewRequest> = {}): ReviewRequest => ({
   said: { now: [{ text: 'Put lunch into my calendar', offer: '' }], before: [] },
   allowed: [],
   rules: [],
-  tool: { name: 'calendar_add' },
+  tool: { name: 'calendar_add', input: z.object({}) },
   description: { app: 'Calendar', effect: 'modify', summary: '', details: null, problem: null },
   level: 'auto',
   input: { title: 'Lunch' },
@@ -91,6 +92,7 @@ test('the brain reads what the owner said, and no sentence of anybody else', asy
       allowed: ['home__turn_off in Smart Home', 'browser_click in browser they-agreed.example'],
       tool: {
         name: 'home__turn_off',
+        input: z.object({}),
         inputJsonSchema: {
           properties: {
             id: {},
@@ -160,6 +162,19 @@ mode: (a text of 3 letters)
 note: (a text of 11 letters)
 sign: (a text of 3 letters)
 (2 more left out)`);
+});
+
+test("the brain reads what is chosen among what Kelvo's own tools offer, and of no app's", async () => {
+  answer = scores('proceed', 'low', 'high');
+  const status = z.enum(['active', 'deleted']);
+  for (const name of ['update_routine', 'app__update']) {
+    const tool = { name, input: z.object({ status }) };
+    await reviewer.review(request({ tool, input: { status: 'deleted' } }));
+  }
+  const shown = brain.requests.map(({ transcript: [entry] }) =>
+    String(Object(entry).text).split('\n').at(-1),
+  );
+  expect(shown).toEqual(['status: deleted', 'status: (a text of 7 letters)']);
 });
 
 test('finds JSON alone and between other words', () => {

@@ -22,7 +22,7 @@ export interface ReviewRequest {
   said: Said;
   allowed: string[];
   rules: Rule[];
-  tool: Pick<Tool, 'name' | 'inputJsonSchema'>;
+  tool: Pick<Tool, 'name' | 'input' | 'inputJsonSchema'>;
   description: ToolDescription;
   level: Level;
   input: JsonObject;
@@ -226,6 +226,6 @@ function actionForReview(
     `level: ${level}${level === 'on_request' ? ' (proceed ONLY if the owner explicitly asked for this action)' : ''}`,
     ...sitesOf(description).map((site) => `site: ${plainSite(site, said)}`),
     ...Object.entries(touches).map(([name, called]) => `${name}: ${plainName(called, said)}`),
-    ...plainFields(Object.fromEntries(others), said, tool.inputJsonSchema),
+    ...plainFields(Object.fromEntries(others), said, tool),
   ].join('\n');
 }

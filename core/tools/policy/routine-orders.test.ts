@@ -4,8 +4,8 @@ import { ALARM } from '../../foundation/vocabulary/alarm.ts';
 import type { Routine } from '../../foundation/vocabulary/records.ts';
 import { inOwnersWords, ordersAlarm, ordersRoutine } from './routine-orders.ts';
 
-/** Whether Sam's words, after those of the vorl, may order a new routine and the end of the alarm "Flight". */
-function ordered(words: string, before = 'Hello!') {
+/** Whether Sam's words, after those of the vorl, may order a new routine and the end (or so) of the alarm "Flight". */
+function ordered(words: string, before = 'Hello!', status = 'deleted') {
   const { store, vorl, clock, runtime } = testRuntime();
   const schedule = { kind: 'cron', expr: '0 7 * * *' } as const;
   const [flight, dentist] = ['Flight', 'Dentist'].map((title) =>
@@ -22,7 +22,9 @@ function ordered(words: string, before = 'Hello!') {
   clock.advance(1000);
   const ownerMessage = runtime.writing.postMessage({ vorlId: vorl.id, role: 'owner', text: words });
   const turn = { vorl, task: null, ownerMessage };
-  return [{ schedule }, { routine_id: flight?.id ?? '' }].map((input) => ordersRoutine(store, turn, input));
+  return [{ schedule }, { routine_id: flight?.id ?? '', status }].map((input) =>
+    ordersRoutine(store, turn, input),
+  );
 }
 
 test.each([
@@ -44,6 +46,18 @@ test.each([
   ['yes', 'Shall I stop “Flight”?'],
 ])('"%s" may order what lasts, or its end', (words, before?: string) => {
   expect(ordered(words, before)).toEqual([true, true]);
+});
+
+test.each([
+  ['Turn my flight alarm back on', 'active'],
+  ['Start the flight alarm again', 'active'],
+  ['Leave the flight alarm on', 'active'],
+  ['Delete the flight alarm', 'deleted'],
+  ["Pause the flight alarm until I'm back on Monday", 'deleted'],
+  ['Turn off the flight alarm on Monday', 'deleted'],
+])('"%s" may order: %s', (words, status) => {
+  const orders = ['active', 'deleted'].filter((way) => ordered(words, undefined, way)[1]);
+  expect(orders).toEqual([status]);
 });
 
 test.each([

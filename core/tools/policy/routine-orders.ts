@@ -14,7 +14,16 @@ import { orderedPeople } from './orders.ts';
 import { LASTS_MS, type OwnersTurn, requestOf, talkBefore, typedFor, wordsBefore } from './owner-order.ts';
 import { keepsOut } from './owners-say.ts';
 import { clausesOf, ownWordsOf, sentencesOf, withoutCourtesies } from './requests.ts';
-import { BETWEEN_CLAUSES, CHANGES, KINDS, MOVES, SMALL_WORDS, TELLS, TIMES } from './routine-words.ts';
+import {
+  BETWEEN_CLAUSES,
+  CHANGES,
+  KINDS,
+  MOVES,
+  RESUMES,
+  SMALL_WORDS,
+  TELLS,
+  TIMES,
+} from './routine-words.ts';
 import { agreedTo, isYes } from './yes.ts';
 
 /** "Tell me when it is cheaper, then stop" */
@@ -59,6 +68,10 @@ export function ordersRoutine(store: Store, turn: OwnersTurn, input: JsonObject)
   // "No alarm tomorrow" ends or pauses none that rings each day.
   const isDaily = routine.instructions.startsWith(ALARM) && routine.schedule.kind === 'cron';
   if (isDaily && input.status !== undefined && ONE_DAY.test(inEnglish(said.words))) return false;
+  // "Start it again" deletes nothing.
+  const changes = wishesOf(said).filter((wish) => CHANGES.test(wish) || RESUMES.test(wish));
+  const isWay = (wish: string) => RESUMES.test(wish) === (input.status === 'active');
+  if (changes.length > 0 && !changes.some(isWay)) return false;
   const about = `${routine.title} ${routine.ownerRequest ?? ''}`;
   return isMeant(
     said,

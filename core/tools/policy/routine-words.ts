@@ -39,6 +39,12 @@ export const CHANGES = oneOf(
   '(?!\\p{L}*ed(?!\\p{L}))\\p{L}*',
 );
 
+/** That something should go on: "Turn my alarm back on", "Start the mail check again" */
+export const RESUMES = oneOf(
+  String.raw`back_on(?!_\p{L}*day) start(?!_with)\b resum restart continu keep (?:turn|switch|leave)\b(?!.{0,99}_off\b)(?=.{0,99}_on\b(?!_\p{L}*day))
+  weiter einstell einschalt (?:stell|schalt)(?=.{0,99}_ein\b) repren reanud retom riprend hervat`,
+);
+
 /** What alarms and routines are called. */
 export const KINDS = `alarm alert timer remind routine schedule wake waking woken
   wecker erinnerung réveil rappel recordatorio despertador rutina sveglia promemoria lembrete alarme rotina wekker herinnering`;
