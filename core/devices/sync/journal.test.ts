@@ -1,8 +1,9 @@
 import { beforeEach, expect, test } from 'vitest';
 import { aDevice, aMomentLater, syncedRows, withClockOff } from '../../../tests/fixtures/devices.ts';
-import { aMessage, aNote, anOwner, aVorl } from '../../../tests/fixtures/records.ts';
+import { aMessage, aNote, anOwner, aTask, aVorl } from '../../../tests/fixtures/records.ts';
 import type { TestRuntime } from '../../../tests/fixtures/test-runtime.ts';
 import { MINUTE_MS } from '../../foundation/clock.ts';
+import type { RoutineChange } from '../../runtime/standing/routines.ts';
 import { newerChange, type SyncChange } from './changes.ts';
 
 let here: TestRuntime;
@@ -204,6 +205,44 @@ test('what is read on one device is read on all, and no device that had heard le
   expect(there.events).toContainEqual({ type: 'chat.read', vorlId, synced: true });
   expect(syncedRows(there.store.db)).toEqual(syncedRows(here.store.db));
 });
+
+test('a project that was stopped on one device has ended on both, though it made another step meanwhile', () => {
+  const task = aTask({ vorlId: here.vorl.id, status: 'running' });
+  here.store.insertTask(task);
+  trade();
+  there.store.updateTask({ ...task, status: 'cancelled' });
+  aMomentLater();
+  here.store.updateTask({ ...task, steps: 1 });
+  trade();
+  expect([here, there].map(({ store }) => store.getTask(task.id)?.status)).toEqual([
+    'cancelled',
+    'cancelled',
+  ]);
+});
+
+test.each<RoutineChange>([
+  { status: 'paused' },
+  { title: 'News' },
+  { schedule: { kind: 'once', at: '2099-05-01T18:00:00.000Z' } },
+])(
+  'a routine that ran once more before its device heard of %j keeps to that, and runs no run twice',
+  (change) => {
+    const vorlId = here.vorl.id;
+    const alarm = { vorlId, title: 'Mail', instructions: '[alarm] Mail', ownerRequest: null };
+    const schedule = { kind: 'cron', expr: '0 18 * * *' } as const;
+    const { id, nextRunAt } = here.runtime.routines.create({ ...alarm, schedule });
+    trade();
+    there.runtime.routines.update(vorlId, id, change);
+    aMomentLater();
+    here.runtime.routines.runDue(new Date(nextRunAt ?? ''));
+    trade();
+    trade();
+    const [now, nowThere] = [here, there].map(({ store }) => store.getRoutine(id));
+    expect(now).toMatchObject(change);
+    expect(nowThere).toEqual(now);
+    expect(Date.parse(now?.nextRunAt ?? '')).toBeGreaterThan(Date.parse(nextRunAt ?? ''));
+  },
+);
 
 test('an older Kelvo, which goes by the dates, hears of a deletion once more', () => {
   here.store.deleteVorlCascade(here.vorl.id);

@@ -1,7 +1,7 @@
 import type { Clock } from '../../foundation/clock.ts';
 import type { EventBus } from '../../foundation/events.ts';
 import { newId } from '../../foundation/identifiers.ts';
-import type { Database } from '../../foundation/storage/database.ts';
+import type { Database, Row } from '../../foundation/storage/database.ts';
 import { keepOneOwner } from '../../foundation/storage/one-owner.ts';
 import { SYNCED_TABLES, type SyncedTable } from '../../foundation/storage/schema/sync-triggers.ts';
 import type { Store } from '../../foundation/storage/store.ts';
@@ -13,6 +13,7 @@ import {
   type Stamp,
   type SyncChange,
 } from './changes.ts';
+import { inOne } from './in-one.ts';
 import { type KeyedPeer, readPeers, type Sealer, type SyncPeer, writePeer } from './peers.ts';
 import { SyncedRows, type WrittenRow } from './rows.ts';
 
@@ -155,8 +156,11 @@ export class SyncJournal {
     this.#unjournalled(() => {
       this.#db.raw.exec('PRAGMA defer_foreign_keys = ON');
       for (const change of changes) {
-        if (!this.#wins(change, here)) continue;
         const { t, id, op, at, by, n, row } = change;
+        const known = this.#known(change, here);
+        const both = known && this.#inOne(change, known);
+        if (both) written.push(this.#asOwn(() => this.#rows.write(t, both)));
+        if (both || (known && !this.#wins(change, known))) continue;
         written.push(op === 'put' ? this.#rows.write(t, row) : this.#remove(change, changes));
         this.#db.run(
           'INSERT INTO sync_log (tbl, row_id, op, at, origin, by, n) VALUES (?, ?, ?, ?, ?, ?, ?)',
@@ -239,22 +243,31 @@ export class SyncJournal {
     return row ? { ...change, row } : null;
   }
 
-  #wins(change: SyncChange, here: string): boolean {
-    const { t, id, op } = change;
-    const known = this.#db.get<Known>(
+  #known({ t, id }: SyncChange, here: string): Known | undefined {
+    return this.#db.get<Known>(
       `SELECT ${STAMP}, op, origin FROM sync_log WHERE tbl = ? AND row_id = ? ORDER BY 1 DESC, 2 DESC, 3 DESC LIMIT 1`,
       here,
       t,
       id,
     );
-    if (!known) return true;
+  }
+
+  /** The row that comes of both edits, where that isn't simply the later one. */
+  #inOne(change: SyncChange, known: Known): Row | null {
+    const { t, id, row: arrived } = change;
+    const row = this.#rows.read(t, id);
+    if (!row || !arrived) return null;
+    const [later, earlier] = newerChange(change, known) ? [arrived, row] : [row, arrived];
+    const both = inOne(t, later, earlier);
+    return both === later ? null : both;
+  }
+
+  #wins(change: SyncChange, known: Known): boolean {
+    const { t, id, op } = change;
     const isNewer = newerChange(change, known);
     if (!GONE_FOR_GOOD.has(t)) return isNewer;
-    const row = this.#rows.read(t, id);
-    const isHere = row !== undefined;
+    const isHere = this.#rows.read(t, id) !== undefined;
     if (op === 'del') return isNewer || !this.#knowsDeletionOf(change);
-    // Read is read, and a device that knew of fewer messages takes nothing back.
-    if (isHere && t === 'read_marks') return String(change.row?.updated_at) > String(row.updated_at);
     if (!isHere && isNewer && known.op === 'del' && known.origin === null) this.#deleteAgain(change);
     return isHere && isNewer;
   }
@@ -276,9 +289,7 @@ export class SyncJournal {
   #remove({ t, id }: SyncChange, arrivedWith: SyncChange[]): WrittenRow {
     if (t !== 'vorls' && t !== 'chat_groups') return this.#rows.remove(t, id);
     const before = this.latestSeq();
-    this.#switch('applying', false);
-    const removed = this.#rows.remove(t, id);
-    this.#switch('applying', true);
+    const removed = this.#asOwn(() => this.#rows.remove(t, id));
     this.#db.run(
       `DELETE FROM sync_log WHERE seq > ? AND tbl || ' ' || row_id IN (SELECT value FROM json_each(?))`,
       before,
@@ -300,6 +311,14 @@ export class SyncJournal {
       for (const { key } of store.listKv('account.')) store.deleteKv(key);
       this.#switch('awaiting', true);
     });
+  }
+
+  /** Journals it as done here, so that the others hear of it too. */
+  #asOwn<T>(work: () => T): T {
+    this.#switch('applying', false);
+    const result = work();
+    this.#switch('applying', true);
+    return result;
   }
 
   /** One transaction in which the triggers are silent. */

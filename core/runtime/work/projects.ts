@@ -175,7 +175,10 @@ export class Projects implements Service {
     if (!FINISHED_STATUSES.has(task.status) || !isHere(store, task.id)) return;
     state.runningTasks.get(task.id)?.controller.abort();
     actions.stopOf(task.id);
-    store.transaction(() => this.#letGo(task));
+    store.transaction(() => {
+      this.cards.showStatus(task);
+      this.#letGo(task);
+    });
   }
 
   /** All that follows from a project's end. */

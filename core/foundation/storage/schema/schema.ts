@@ -757,6 +757,21 @@ export const SCHEMA_SCRIPTS: readonly string[] = [
   CREATE INDEX payee_sources_by_ending ON payee_sources (ending);
   ${syncTriggersSql(['payee_sources'])}
   `,
+  // 24: a routine's runs take back nothing that its owner decided on another device
+  `
+  ALTER TABLE routines ADD COLUMN decided_at TEXT;
+  CREATE TRIGGER routines_decided
+  AFTER UPDATE OF title, instructions, schedule_json, timezone, status, notify ON routines
+  WHEN new.decided_at IS old.decided_at AND new.status != 'completed'
+    AND (new.title, new.instructions, new.schedule_json, new.timezone, new.status, new.notify)
+      IS NOT (old.title, old.instructions, old.schedule_json, old.timezone, old.status, old.notify)
+  BEGIN
+    UPDATE routines SET decided_at = max(
+      strftime('%Y-%m-%dT%H:%M:%fZ', 'now'),
+      ifnull(strftime('%Y-%m-%dT%H:%M:%fZ', old.decided_at, '+0.001 seconds'), '')
+    ) WHERE id = new.id;
+  END;
+  `,
 ];
 
 export const SCHEMA_VERSION = SCHEMA_SCRIPTS.length;

@@ -81,13 +81,13 @@ function NoComputer() {
 function Routines({ items, change, save }: VorlList<Routine>) {
   const zone = ownerTimeZone();
   const [shown, setShown] = useState<Routine | null>(null);
+  const notes = [
+    isPhone() && 'Your computer runs these. It hears what you change here once this phone is on its Wi-Fi.',
+    zone !== deviceTimeZone() &&
+      `Times are in ${zoneCityName(zone)} time, where your routines run. If you have moved, change that in the settings under “Where you are”.`,
+  ];
   return (
-    <Section
-      note={
-        zone !== deviceTimeZone() &&
-        `Times are in ${zoneCityName(zone)} time, where your routines run. If you have moved, change that in the settings under “Where you are”.`
-      }
-    >
+    <Section note={notes.filter(Boolean).join(' ')}>
       {items.map((routine) => (
         <RemovableRow
           key={routine.id}
