@@ -5,6 +5,7 @@ import { quoted } from '../../foundation/text/quoted.ts';
 import type { HeardMail, MailCardData } from '../../foundation/vocabulary/cards/mail-card.ts';
 import type { NewMessage } from '../../foundation/vocabulary/records.ts';
 import type { Writing } from '../../foundation/writing.ts';
+import { textsIn } from '../../tools/private-words.ts';
 import { formatAddressList, namedWithAddress } from './addresses.ts';
 import type { SentMail } from './mail-service.ts';
 import { type MailNews, type MailWatch, whoIsAwaited } from './mail-watches.ts';
@@ -62,7 +63,7 @@ export function mailNews(writer: CardWriter, { heard, expired, unseen, stopped }
     updateCard(writer, watch);
   // Several waits can be for one mail.
   const told = new Map(heard.map((news) => [news.mail.id, news]));
-  for (const { watch, mail } of told.values()) post(watch, heardCard(watch, mail));
+  for (const { watch, mail } of told.values()) post(watch, heardCard(watch, mail, writtenTo(writer, watch)));
   for (const watch of expired) post(watch, expiredCard(watch));
   for (const watch of unseen) post(watch, unseenCard(watch));
 }
@@ -72,15 +73,24 @@ export function updateCard({ store, writing }: CardWriter, watch: MailWatch): vo
   if (message) writing.mergeMessageData(message, stateOf(watch));
 }
 
-function heardCard(watch: MailWatch, mail: HeardMail): MailCard {
+/** To whom the mail went whose answer is awaited */
+const writtenTo = ({ store }: CardWriter, { cardId }: MailWatch): string[] => {
+  const sent = store.getMessage(cardId ?? '');
+  return sent?.kind === 'mail' ? textsIn([sent.data.to, sent.data.cc]) : [];
+};
+
+function heardCard(watch: MailWatch, mail: HeardMail, asked: string[]): MailCard {
+  // Whoever reads along can answer in the same thread, under a name and an address that look the same.
+  const isOther = watch.kind === 'reply' && asked.length > 0 && !asked.includes(mail.fromAddress ?? '');
   const sender = namedWithAddress(clipLine(mail.from, 60), mail.fromAddress);
   const subject = clipLine(watch.kind === 'reply' ? watch.subject : mail.subject, 80);
   const answered = mail.automated
     ? `An automatic message came back from ${sender} about ${quoted(subject)}`
     : `${sender} replied to ${quoted(subject)}`;
-  const text = watch.kind === 'from' ? `${sender} wrote to you — ${quoted(subject)}` : answered;
-  return card(text, {
-    news: watch.kind,
+  const wrote = `${sender} wrote to you — ${quoted(subject)}`;
+  const other = `${wrote}. You had written to another address: ${asked.join(', ')}`;
+  return card(isOther ? other : watch.kind === 'from' ? wrote : answered, {
+    news: isOther ? 'from' : watch.kind,
     subject,
     heard: mail,
     // Without why the owner waits: anybody can have had the vorl take them for the one who is awaited.

@@ -512,6 +512,11 @@ describe('waiting', () => {
     }
     expect(cards()).toHaveLength(4);
     expect(cards()[0]).toMatchObject({ data: { watch: { status: 'watching' } } });
+    const fromBo = {
+      text: expect.stringContaining('You had written to another address'),
+      data: { news: 'from' },
+    };
+    expect(cards().slice(1, 3)).toMatchObject([fromBo, { data: { news: 'reply' } }]);
     box.deliver({ from: 'al@friends.test', subject: 'Re: Lunch' });
     await wait();
     expect(cards()).toMatchObject([{ data: { watch: { status: 'heard' } } }, {}, {}, {}, {}]);
