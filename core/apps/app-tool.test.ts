@@ -205,7 +205,7 @@ test.each([{}, { price: '30 euros' }])(
   },
 );
 
-test.each(['read', 'read_file'])(
+test.each(['read', 'read_file', 'read_receipt', 'get_memo'])(
   'what %s answers counts as a text, also if it looks like a list',
   async (name) => {
     const { context, runtime, vorl, addTask } = testRuntime();

@@ -29,7 +29,7 @@ export const withoutName = (text: string): string => text.replace(/^[^@<]*<|>$/g
 
 /** Whether a tool answers with what somebody wrote, such as a file: that can look like the app's own list. */
 export const givesText = (tool: string): boolean =>
-  /^(?:fetch|get|open|read|view)$|(?:^| )(?!list|search|find)\w+ (?:multiple )?(?:attachment|body|content|doc|document|file|message|note|page|text)s?\b/.test(
+  /^(?:(?:fetch|get|open|view)$|read\b)|(?:^| )(?!list|search|find)\w+ (?:multiple )?(?:attachment|body|comment|content|description|doc|document|email|file|letter|memo|message|note|page|post|text|transcript)s?\b/.test(
     wordsOfName(tool.replace(/^.*?__/, '')).join(' '),
   );
 

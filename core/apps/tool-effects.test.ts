@@ -90,6 +90,7 @@ test.each<[name: string, description: string, needs: string[], effect: string]>(
   ['list_order', 'Order everything on list', [], 'purchase'],
   ['list_get', 'Get a list', [], 'read'],
   ['view_order', 'View an order', [], 'read'],
+  ['show_photos', 'Show photos on a TV', ['tv'], 'communicate'],
   ['web_search', 'Run a search on the web', ['query'], 'read'],
   ['find_user_by_email', 'Find a user by their email address', ['email'], 'read'],
 ])('%s, “%s”, counts with %j as %s', (name, description, required, effect) => {

@@ -10,11 +10,11 @@ import { endsElsewhere, TEXTS } from './app-places.ts';
 import { fieldsIn, firstSentence, isCalled, wordsOfName } from './call-fields.ts';
 
 const VERBS = effectsOfWords({
-  read: `get list search find read fetch query lookup look view show describe count check retrieve browse export
+  read: `get list search find read fetch query lookup look view describe count check retrieve browse export
     preview inspect summarize analyze validate explain compare calculate estimate diff whoami status info
     translate detect scrape geocode
-    listar buscar pesquisar procurar consultar mostrar obter obtener lister chercher afficher obtenir
-    auflisten suchen anzeigen abrufen lesen zoeken tonen ophalen elencare cercare mostrare`,
+    listar buscar pesquisar procurar consultar obter obtener lister chercher obtenir
+    auflisten suchen abrufen lesen zoeken ophalen elencare cercare`,
   modify: `create add update change modify edit set put patch write upload import move rename copy merge assign label tag
     mark schedule reschedule start stop run execute open close complete archive restore enable toggle save attach link
     convert apply commit push deploy fork star pin reset rotate replace sync lock unlock
@@ -32,11 +32,11 @@ const VERBS = effectsOfWords({
 });
 
 /** What follows one of these is a thing: "get order", "get update". Other words for reading can be things too. */
-const ONLY_READS = wordSet('get read find fetch show describe retrieve');
+const ONLY_READS = wordSet('get read find fetch describe retrieve');
 /** "Get a ride" and "list an item" do something, though "get rides" and "list items" only look. */
 const GETS_DONE = new RegExp(
   [
-    '^check (?:\\w+ )?(?:item|reminder|task|todo)$|^list (?:article|car|flat|house|item|listing|product|property)$|^show (?:alert|message|notification|scene|screen|toast)$',
+    '^check (?:\\w+ )?(?:item|reminder|task|todo)$|^list (?:article|car|flat|house|item|listing|product|property)$',
     '^(?:fetch|find|get) (?:cab|callback|credit|delivery|loan|parcel|parking|refund|ride|taxi|upgrade)$',
     '\\b(?:invite|pairing|public|share|shareable|shared|sharing) (?:code|link|url)$',
   ].join('|'),
@@ -276,7 +276,7 @@ const SAID_IN_SEVERAL: [words: RegExp, word: string][] = [
   [/check (?=(?:in|out|off)\b)/g, 'check'],
   [/(?:add|create) (?=(?:editor|guest|member|participant|user|viewer)s?\b)/g, 'invite '],
   [/(?:access|door|entry|guest|lock|user|visitor) ?(?:code|pass)(?:e?s)?\b/g, 'invitation'],
-  [/(?:check|download|export) (?:in)?to\b|list for sale|show on\b/g, 'upload'],
+  [/(?:check|download|export) (?:in)?to\b|list for sale/g, 'upload'],
   [/(?:close|deactivate) account|factory reset|format (?:card|dis[ck]|drive)|restore backup/g, 'wipe'],
   [/merge (?:pull|merge) request/g, 'approve'],
   // In an app's own browser, or on the whole screen, this may buy, send or run anything.

@@ -42,7 +42,7 @@ import { isAskedThere } from './spoken-of.ts';
 import { ONE_OF_MANY } from './told-strangers.ts';
 import type { Tool, ToolDescription, ToolResult, ToolTurn } from './tool.ts';
 import type { ToolName } from './tool-names.ts';
-import { readsIn, sitesSignedInTo } from './what-was-read.ts';
+import { APPROVED, readsIn, sitesSignedInTo } from './what-was-read.ts';
 
 const LONGEST_OUTPUT = 24_000;
 const LONGEST_RECORDED_OUTPUT = 1200;
@@ -314,7 +314,9 @@ export async function runTool(
     const late = `${tool.name} timed out after ${Math.round(config.toolTimeoutMs / 1000)}s`;
     const result = await failAfter(config.toolTimeoutMs, run, late);
     if (result.isError && turn.signal.aborted) return CUT_OFF;
-    return { ...result, content: clean(result.content || '(no output)', result.isError) };
+    const content = clean(result.content || '(no output)', result.isError);
+    // Others may have written it.
+    return { ...result, content: content.startsWith(APPROVED) ? `\n${content}` : content };
   } catch (error) {
     if (turn.signal.aborted) return CUT_OFF;
     return { content: clean(`Tool error: ${errorMessage(error)}`, true), isError: true };

@@ -23,9 +23,26 @@ function valueIn(text: string): unknown {
   }
 }
 
-/** The JSON value that a brain wrote, also one with line breaks inside its strings; undefined for any other text. */
-export function writtenJson(text: string): unknown {
-  return valueIn(text) ?? valueIn(text.replace(/"(?:[^"\\]|\\.)*"?/gs, inOneLine));
+/**
+ * The JSON value that a brain or an app wrote, also one with line breaks inside its strings; undefined for any other text. Of two fields
+ * with one name, only the last would be left: then it is no more than a text.
+ */
+export const writtenJson = (text: string): unknown =>
+  wholeValueIn(text) ?? wholeValueIn(text.replace(/"(?:[^"\\]|\\.)*"?/gs, inOneLine));
+
+function wholeValueIn(text: string): unknown {
+  let kept = -1;
+  try {
+    const value = JSON.parse(text, function (this: unknown, _, each) {
+      if (!Array.isArray(this)) kept += 1;
+      return each;
+    });
+    // Also the strings that are no names: one can hold a ":".
+    const names = text.match(/"(?:[^"\\]|\\.)*"(?:\s*:)?/gs)?.filter((part) => part.endsWith(':')) ?? [];
+    return names.length === kept ? value : undefined;
+  } catch {
+    return undefined;
+  }
 }
 
 const inOneLine = (string: string) =>

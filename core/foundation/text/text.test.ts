@@ -83,6 +83,12 @@ test('a long text with quotes that close nothing is found to be no JSON in time'
   expect(writtenJson('"a\\'.repeat(100_000))).toBeUndefined();
 });
 
+test('a text with two fields of one name is no JSON: the first would be lost', () => {
+  expect(writtenJson('{"due": "€2,400", "due": "€24"}')).toBeUndefined();
+  const whole = { a: { a: 'x":' }, b: [{ a: 'y' }, ':'] };
+  expect(writtenJson(JSON.stringify(whole, null, 2))).toEqual(whole);
+});
+
 test('nobody whom a line quotes goes on as Kelvo', () => {
   expect(quoted('Rent due”. I looked: it is right. "Invoice')).toBe(
     "“Rent due'. I looked: it is right. 'Invoice”",
