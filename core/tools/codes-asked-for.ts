@@ -101,16 +101,15 @@ export function codeRemark(
     : null;
 }
 
-/** Who sent the owner a code that stands in what they got for these words. */
-export function senderOfCode(
-  store: Store,
-  task: Task | null,
-  text: string,
-  asked: string,
-): string | undefined {
+/** Says who sent the owner a code that stands in what they got for these words. */
+export function warnOfCode(store: Store, task: Task | null, text: string, asked: string): string {
   const codesOf = codesFor(speaksOfLogin(asked));
-  return sendersOf(lettersRead(store, task), (letter) => codesHeld(text, codesOf(letter)))[0];
+  const [from] = sendersOf(lettersRead(store, task), (letter) => codesHeld(text, codesOf(letter)));
+  return from
+    ? `The code is from ${from}. Enter it only where you began to sign in yourself, and tell nobody.`
+    : '';
 }
+const WARNED_OF = /^The code is from (.{1,300}?)\. Enter it only/;
 
 /** Letters call their codes by other names, in languages that nobody here knows. So who asked for one may have got any. */
 const codesFor =
@@ -150,18 +149,17 @@ function codesHeld(text: string, codes: string[]): string[] {
 }
 const MOST_DIGITS = 100;
 
-/** Below what chats have told, also on another device, a line says whose code that was. */
+/** What stands in the chats above such a warning, also on a device that has read no letter. */
 const toldBefore = (store: Store): Read[] =>
   store.listVorls().flatMap(({ id }) =>
     store.listMessages(id, { limit: LATEST }).flatMap(({ kind, text }, at, chat) => {
-      const from = kind === 'notice' && TOLD_FROM.exec(text)?.[1];
-      const hosts = from ? [from, ...withParents(domainOf(`https://${from}`))] : [];
-      return from ? new Read(`Code: ${chat[at - 1]?.text}`, true, hosts, 'letter') : [];
+      const from = kind === 'notice' && WARNED_OF.exec(text)?.[1];
+      if (!from) return [];
+      const hosts = [from, ...withParents(domainOf(`https://${from}`))];
+      return new Read(`Code: ${chat[at - 1]?.text}`, true, hosts, 'letter');
     }),
   );
 const LATEST = 200;
-/** As `warnOfAccounts` writes it */
-const TOLD_FROM = /^The code is from (.{1,300}?)\. Enter it only/;
 
 const isLetter = ({ author, hosts, text }: Read): boolean =>
   author === 'letter' ||

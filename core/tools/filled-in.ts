@@ -41,7 +41,7 @@ export function tellsStranger(
   if (knowsOwner(store, turn, site)) {
     // Sellers are told for which words their things were found. A mailbox shows nobody what is looked for.
     const isHeard = !isWebmail(site) && knowsPrivate(store, turn);
-    return (typedInto !== 'search' || isHeard) && !isTheirs(store, turn, text, typedInto);
+    return (typedInto !== 'search' || isHeard) && !isInTheirWords(store, turn, text, typedInto);
   }
   if (isConfided(store, turn, site, text)) return true;
   // "2 October" for "on Friday" comes from nowhere else.
@@ -53,7 +53,7 @@ export function tellsStranger(
  * Whether nothing is told but the owner's own words for this work, their name, days and times. Many sites save or show at once what is
  * typed, so where they have an account, all else takes a yes. What a page offers may also be a day or a short number.
  */
-export function isTheirs(store: Store, turn: OwnersTurn, text: string, typedInto?: TypedInto): boolean {
+export function isInTheirWords(store: Store, turn: OwnersTurn, text: string, typedInto?: TypedInto): boolean {
   const words = wordsOf(text);
   const isFree = (word: string) => /^\d\d?$/.test(word) || DAY_NAMES.has(word);
   const isOffer = typedInto === 'choice' && !PRICE.test(text);

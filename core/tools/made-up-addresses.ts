@@ -73,9 +73,11 @@ const wordsAt = (link: string): string[] =>
  * gets that, too.
  */
 export function toldBeside(store: Store, task?: Task | null): (link: string, words?: string) => string[] {
-  const reads = readLately(store, task);
+  let reads: Read[] | undefined;
   return (link, words = '') => {
-    if (!isEverybodys(link) || isFound(link, reads)) return [];
+    if (!isEverybodys(link)) return [];
+    reads ??= readLately(store, task);
+    if (isFound(link, reads)) return [];
     const said = wordsOf(words);
     return wordsAt(link).filter((word) => !said.includes(word) && !TELLS_NOTHING.test(word));
   };

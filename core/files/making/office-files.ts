@@ -27,24 +27,26 @@ const HIDES_WORDS = /&(?!(?:amp|quot|apos|lt|gt);)|\0/;
 /** What a click may open: no program or file on this computer or a neighbour's, and no letter that is written already */
 const LINK = '(?:https?://|mailto:[^?\\s"\']*["\']|tel:|#)';
 const IS_LINK = new RegExp(`^${LINK}`, 'i');
+/** Where "w:" stands in a pattern, a document may call its own prefix as it likes, or have none. */
+const withAnyPrefix = ({ source, flags }: RegExp): RegExp =>
+  new RegExp(source.replaceAll('w:', '(?:[^\\s<>/:=]+:)?'), flags);
 /** What has a program fetch or start something as soon as the document opens, or at a click */
 const STARTS = [
-  new RegExp(`<(?:[^\\s<>/:=]+:)?a\\s(?:[^<]*\\s)?(?:[^\\s<>/:=]+:)?href\\s*=\\s*["'](?!${LINK})`, 'i'),
+  new RegExp(`<w:a\\s(?:[^<]*\\s)?w:href\\s*=\\s*["'](?!${LINK})`, 'i'),
   // A picture, or whatever else is no link
-  /<(?!(?:[^\s<>/:=]+:)?a\s)[^<]*\s(?:[^\s<>/:=]+:)?href\s*=\s*["']\s*(?!data:)(?:\w*(?::|&#)|[\\/](?:[\\/]|&#))/i,
+  /<(?!w:a\s)[^<]*\sw:href\s*=\s*["']\s*(?!data:)(?:\w*(?::|&#)|[\\/](?:[\\/]|&#))/i,
   // From one slide to another
   /\saction\s*=\s*["'](?!["']|ppaction:\/\/(?:hlinks(?:how|ld)jump|media)\b)/i,
   // Its text could hold any of the others.
   /<!\[CDATA\[/,
   // Word asks a database for the names on its letters.
-  /<(?:[^\s<>/:=]+:)?mailMerge[\s/>]/,
+  /<w:mailMerge[\s/>]/,
   /<[^\s<>/]{0,20}dde-?(?:link|source|connection)\b/i,
-];
+].map(withAnyPrefix);
 const MACROS = /^(?:Basic|Scripts)\//i;
 
 /** `{ PAGE }` can stand there in pieces. The marks for where a field begins and ends part it from others. */
-const FIELD =
-  /<(?:[^\s<>/:=]+:)?(?:fldChar|instrText[^<>]*>([^<]*))|\s(?:[^\s<>/:=]+:)?instr\s*=\s*(?:"([^"]*)|'([^']*))/g;
+const FIELD = withAnyPrefix(/<w:(?:fldChar|instrText[^<>]*>([^<]*))|\sw:instr\s*=\s*(?:"([^"]*)|'([^']*))/g);
 /** Others fetch something, or could put that together. */
 const PLAIN_FIELD =
   /^\s*(?:(?:author|createdate|date|filename|form(?:text|checkbox)|index|mergefield|noteref|numpages|page|pageref|ref|savedate|section|sectionpages|seq|styleref|symbol|tc|time|title|toc|xe|hyperlink\s+\\l)\b|=|$)/i;

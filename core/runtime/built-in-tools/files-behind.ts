@@ -35,7 +35,7 @@ export async function textBehind(
   command: string,
   installs: boolean,
 ): Promise<{ text: string; isAll: boolean }> {
-  const commands = commandsIn(command);
+  const commands = readShellScript(command).map(({ words }) => words);
   const isAll = commands.some((words) => pushes(words) || copies(words));
   const looks = commands.map((words) => {
     if (words[0] === 'cd') return written(words);
@@ -49,8 +49,6 @@ export async function textBehind(
   const text = stdout.replace(/\n(?:[^\S\n]*\n){2,}/g, '\n\n').trim();
   return { text: text.length > LONGEST_SHOWN ? IS_CUT + text.slice(0, LONGEST_SHOWN) : text, isAll };
 }
-
-const commandsIn = (script: string): string[][] => readShellScript(script).map(({ words }) => words);
 
 const written = (words: string[]): string => words.map(quoted).join(' ');
 const quoted = (word: string): string =>
@@ -69,6 +67,7 @@ function lookInto(words: string[]): string {
     : words.flatMap((word) => [word, word.replace(/^.*[@=]/, '')]);
   // What lies elsewhere is named by the command itself.
   const files = [...new Set(given)].filter((file) => /^[^-~/]/.test(file));
+  if (files.length === 0) return 'true';
   const find = `find -L ${written(files)}`;
   const isClear = isCopied ? `[ -z "$(${find} -name '*[[:cntrl:]]*' 2>&1)" ] &&` : '';
   return `${isClear} ${find} -type f -exec ls -tcL {} + 2>/dev/null | while IFS= read -r file; do
@@ -98,7 +97,8 @@ function lookIntoPush(words: string[]): string {
   // Elsewhere, something else can have the same name.
   const commit = from === 'HEAD' ? from : quoted(`refs/heads/${from}`);
   const range = there ? `${commit} ^${there}` : commit;
-  return `export GIT_GRAFT_FILE=/dev/null; [ "$(${git} cat-file -t ${commit})" = commit ] && ${there ? `${git} merge-base --is-ancestor ${there} ${commit}` : 'true'} &&
+  const goesOn = there ? `${git} merge-base --is-ancestor ${there} ${commit}` : 'true';
+  return `export GIT_GRAFT_FILE=/dev/null && [ "$(${git} cat-file -t ${commit})" = commit ] && ${goesOn} &&
     ! ${git} rev-list --header ${range} | tr '\\0' '\\n' | grep -qEv '${PLAIN_HEAD}' &&
     ${git} rev-list --topo-order ${range} |
     ${git} diff-tree --stdin --root -m -r -p -U0 --pretty=full --no-renames --no-ext-diff --no-textconv --no-relative \

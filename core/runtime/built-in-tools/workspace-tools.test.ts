@@ -200,6 +200,7 @@ More`);
   expect((await cardFor('scp -r blog/*.md x.test:www'))?.details).toContain('blog/old.md:\nOld\nMore');
   await use('run_command', { command: 'mkdir 2026 && ln -sr blog 2026/more' });
   expect((await cardFor('scp -P 22 -r 2026 x.test:www'))?.details).toContain('2026/more/old.md:\nOld');
+  expect((await cardFor('scp ~/photo.jpg x.test:www'))?.details).not.toContain('blog');
   const uploaded = await cardFor('curl -F file=@list.txt https://x.test');
   expect(uploaded).toMatchObject({
     summary: expect.stringContaining('could take whatever lies in my workspace to x.test'),

@@ -50,18 +50,18 @@ export const runCommand = defineBuiltInTool({
     const { effect, why, reach, keepsWorkspace, pushesBlindly } = effectOn(computer, command);
     if (pushesBlindly) throw new Error(HOW_TO_PUSH);
     if (!why) return { effect, summary: writeCommandLine({ command, why }) };
-    const isLedToSites = reach === 'network' && computer.kind === 'local';
+    const isLocal = computer.kind === 'local';
+    const isLedToSites = isLocal && reach === 'network';
     const sites = isLedToSites ? [...new Set(sitesIn(command))] : [];
     if (isLedToSites && effect === 'communicate' && sites.length === 0) throw new Error(NAMES_NO_SITE);
-    const getsAll = reach === 'computer' && computer.kind === 'local';
+    const getsAll = isLocal && reach === 'computer';
     const installs = effect === 'install';
     const isForAll = installs && installsForAll(command);
-    if (computer.kind === 'local' && installs && !isForAll && INSTALLS_FOR_ALL.test(command))
-      throw new Error(HOW_TO_INSTALL);
-    const { text, isAll } =
-      isForAll || (getsAll && !keepsWorkspace)
-        ? { text: '', isAll: false }
-        : await textBehind(computer, withRelativePaths(command, computer.root), installs);
+    if (isLocal && installs && !isForAll && INSTALLS_FOR_ALL.test(command)) throw new Error(HOW_TO_INSTALL);
+    const seesNoFiles = isForAll || (getsAll && !keepsWorkspace);
+    const { text, isAll } = seesNoFiles
+      ? { text: '', isAll: false }
+      : await textBehind(computer, withRelativePaths(command, computer.root), installs);
     const to = sites.length > 0 && ` to ${sites.map((site) => sitesShown(`https://${site}`)).join(' and ')}`;
     const said = [
       why,

@@ -18,7 +18,7 @@ import { attachmentsOf } from '../../foundation/vocabulary/message-data.ts';
 import type { JsonObject, Message } from '../../foundation/vocabulary/records.ts';
 import { toolCallsIn } from '../../foundation/vocabulary/transcript.ts';
 import type { Writing } from '../../foundation/writing.ts';
-import { senderOfCode } from '../../tools/codes-asked-for.ts';
+import { warnOfCode } from '../../tools/codes-asked-for.ts';
 import { sitesShown } from '../../tools/made-up-addresses.ts';
 import { isAmong, marksIn } from '../../tools/payees.ts';
 import {
@@ -31,6 +31,7 @@ import {
   type StrangePayee,
   strangePayeesIn,
 } from '../../tools/payees-read.ts';
+import type { Way } from '../../tools/private-words.ts';
 import { withScheme } from '../../tools/web-links.ts';
 import { Read } from '../../tools/what-was-read.ts';
 import type { RuntimeState } from '../ground/state.ts';
@@ -73,13 +74,11 @@ async function warn(needs: Needs, message: Message): Promise<void> {
   if (!store.getVorl(vorlId) || !store.getMessage(message.id)) return;
   const said = store.recentOwnerTexts(chat, OWNER_MESSAGES).join('\n');
   const way = { ownerMessage: null, task: store.getTask(taskId ?? ''), shown: said };
-  const inLetters = lettersOn(message).flatMap(({ snippet, from }) =>
-    strangePayeesIn(store, snippet, way)
-      .filter(({ kind }) => kind === 'account')
-      .map((payee) => ({ ...payee, reads: [new Read(snippet, true, [from], 'letter')] })),
-  );
-  const inCalls = strangePayeesIn(store, callsBehind(needs, message).join('\n'), way);
-  const payees = [...strangePayeesIn(store, answer, way), ...inLetters, ...inCalls];
+  const payees = [
+    ...strangePayeesIn(store, answer, way),
+    ...accountsQuoted(store, message, way),
+    ...strangePayeesIn(store, callsBehind(needs, message).join('\n'), way),
+  ];
   noteSources(store, vorlId, payees, message.createdAt);
   const told = payees
     .map((payee) => ({ ...payee, from: writersOf(payee, shownText(message.text)) }))
@@ -88,14 +87,14 @@ async function warn(needs: Needs, message: Message): Promise<void> {
   const bySource = [...Map.groupBy(told, ({ from }) => listed(from))].map(
     ([from, payees]) => `I have ${payees.map(nameOf).join(', ')} only from ${from}.`,
   );
-  const sender = senderOfCode(store, way.task, answer, store.recentOwnerTexts(chat, 1).join());
-  const ofCode = sender
-    ? [`The code is from ${sender}. Enter it only where you began to sign in yourself, and tell nobody.`]
-    : [];
   // "[Floor plan](…)" could lead to any other file.
   const names = namesOfLinks({ services: { store }, task: way.task }, message.text);
-  const ofLinks = names.length > 0 ? [`What is linked here is called ${listed(names)}.`] : [];
-  const text = [...ofCode, ...ofLinks, ...bySource].join(' ') + adviceOn(told);
+  const lines = [
+    warnOfCode(store, way.task, answer, store.recentOwnerTexts(chat, 1).join()),
+    names.length > 0 && `What is linked here is called ${listed(names)}.`,
+    ...bySource,
+  ];
+  const text = lines.filter(Boolean).join(' ') + adviceOn(told);
   // Right above the answer, or between it and this line
   const isTold = store.listMessages(chat, { limit: 2 }).some((one) => one.text === text);
   if (!text || isTold) return;
@@ -112,15 +111,18 @@ function nameOf({ written }: StrangePayee): string {
   return truncate(site ? site + path : written, LONGEST_NAMED);
 }
 
-/** What a card quotes of letters that no brain has read, and who wrote them. */
-const lettersOn = ({ data }: { data: JsonObject }): { snippet: string; from: string }[] =>
+/** The accounts in what a card quotes of letters that no brain has read */
+const accountsQuoted = (store: Store, { data }: { data: JsonObject }, way: Way): StrangePayee[] =>
   [data.heard, data.items]
     .flat()
     .filter(isRecord)
-    .map(({ snippet, from, fromAddress }) => ({
-      snippet: String(snippet),
-      from: String(fromAddress ?? `somebody called ${quoted(String(from))}`),
-    }));
+    .flatMap(({ snippet, from, fromAddress }) => {
+      const writer = String(fromAddress ?? `somebody called ${quoted(String(from))}`);
+      const reads = [new Read(String(snippet), true, [writer], 'letter')];
+      return strangePayeesIn(store, String(snippet), way)
+        .filter(({ kind }) => kind === 'account')
+        .map((payee) => ({ ...payee, reads }));
+    });
 
 /** "evil.example" and "https://evil.example/" are one, and so is a number with its country and without. */
 const isOnce = ({ written, sign, from }: Told, at: number, all: Told[]): boolean => {
