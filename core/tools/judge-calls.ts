@@ -3,11 +3,11 @@
 import { ROW_KEYS } from '../foundation/storage/row-keys.ts';
 import type { Store } from '../foundation/storage/store.ts';
 import { openedText } from '../foundation/text/opened-text.ts';
-import { holdsPasted, writtenBy } from '../foundation/text/pasted.ts';
+import { holdsPasted } from '../foundation/text/pasted.ts';
 import { isPrivateHostname } from '../foundation/text/private-hosts.ts';
 import { bankAccountsIn, redact } from '../foundation/text/sensitive-data.ts';
 import { siteOf } from '../foundation/text/sites.ts';
-import { domainOf, stableStringify, truncate } from '../foundation/text/text.ts';
+import { domainOf, stableStringify } from '../foundation/text/text.ts';
 import type { ActivityData, ActivityType } from '../foundation/vocabulary/activity.ts';
 import type { Approval, JsonObject, ModelToolCall, Rule, Task } from '../foundation/vocabulary/records.ts';
 import { allowedIn, isWanted, knowsOwner, stepsAllowed } from './chosen-sites.ts';
@@ -23,6 +23,7 @@ import { hasLogin, isEverybodys, isFound, isFrontPage, usesLogin } from './made-
 import { inOwnersWords } from './ordered-messages.ts';
 import { NEW_PLACE, whyPlaceMatters } from './places-allowed.ts';
 import { decideWithGuardian, type PolicyDecision, type PolicyInput } from './policy/decide.ts';
+import { saidAgainstPeople } from './policy/known-people.ts';
 import { introduction, isOrdered, passedOn, wordsBehind, writtenFor } from './policy/owner-order.ts';
 import { addressesIn } from './policy/owner-words.ts';
 import { saidFor } from './policy/owners-say.ts';
@@ -32,6 +33,7 @@ import {
   ordersRoutine,
   inOwnersWords as routineInOwnersWords,
 } from './policy/routine-orders.ts';
+import { youWrote } from './policy/said-against.ts';
 import { fillsApps, LASTING_TOOLS, leavesHome, ON_ORDER_TOOLS, visitsSites } from './policy/tables.ts';
 import { takenBackBy } from './policy/taken-back.ts';
 import { addressesInApps, asksStranger, carriedBy, namesStranger } from './private-words.ts';
@@ -171,7 +173,10 @@ export async function judgeCall(
   const isLook = effect === 'read' && !knowsPrivate(context.store, turn);
   const about = { input: call.input, savedSecrets: isLook ? [] : context.vault.values(vorl.id) };
   // Read for each call: the owner may have made one while the call before it ran.
-  const rules = context.store.listRules(vorl.id);
+  const rules = context.store.listRules(vorl.id).filter(({ match, tool: name, createdAt }) => {
+    const isForSome = match?.routineId !== undefined && name === tool.name;
+    return !isForSome || !saidAgainstPeople(context.store, vorl, match.to, createdAt);
+  });
   const asked = policyInput(context, turn, rules, checked);
   const guardian = context.family.ruleFor(description);
   let decision = decideWithGuardian(asked, guardian);
@@ -296,12 +301,8 @@ function whyWordsSinceMatter(
   const isAllowed = allowedIn(store, turn).some(
     ({ decidedAt }) => String(decidedAt) > String(message?.createdAt),
   );
-  return message && !isAllowed
-    ? `You wrote since then: “${truncate(writtenBy(message), LONGEST_QUOTE)}”`
-    : null;
+  return message && !isAllowed ? youWrote(message) : null;
 }
-
-const LONGEST_QUOTE = 100;
 
 /** Why the owner is asked because of what the vorl has read: it may have been talked into this, or give it away. */
 function whyReadingMatters({ store }: CallContext, turn: BrainTurn, checked: CheckedCall): string | null {

@@ -46,6 +46,24 @@ describe('a rule', () => {
     expect(() => kelvo.runtime.rules.update(kelvo.vorl.id, id, rule)).toThrow(refusal);
     expect(kelvo.store.listRules(kelvo.vorl.id)).toMatchObject([{ level: 'ask', effect: null, match: null }]);
   });
+
+  test('ends what was freer once a stricter one covers it', () => {
+    const { runtime, store, vorl } = kelvo;
+    const levels = () => store.listRules(vorl.id).map(({ tool, level }) => `${tool} ${level}`);
+    const effect = 'communicate';
+    const always = () =>
+      add({ tool: 'send', effect, level: 'auto', match: { to: [MUM], routineId: 'rtn_1' } });
+    always();
+    add({ tool: 'fill', effect: 'modify', level: 'auto' });
+    add({ tool: 'post', effect, level: 'never' });
+    const all = add({ effect, level: 'ask' });
+    expect(levels()).toEqual(['fill auto', 'post never', 'null ask']);
+
+    runtime.rules.update(vorl.id, all.id, { level: 'auto' });
+    always();
+    runtime.rules.delete(vorl.id, all.id);
+    expect(levels()).toEqual(['fill auto', 'post never']);
+  });
 });
 
 describe('what the owner forbade is not done', () => {
@@ -141,4 +159,9 @@ test('"always" on a card counts for the people on it in that routine, and nowher
   to = [MUM, 'stranger@example.com'];
   expect(await sendAgain()).toHaveLength(2);
   expect(send.run).toHaveBeenCalledTimes(2);
+
+  to = [MUM];
+  kelvo.clock.advance(1000);
+  runtime.writing.postMessage({ vorlId: vorl.id, role: 'owner', text: 'Never write to Mum again' });
+  expect(await sendAgain()).toHaveLength(3);
 });

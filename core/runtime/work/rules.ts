@@ -3,9 +3,11 @@ import { RuntimeError } from '../../foundation/errors.ts';
 import { newId } from '../../foundation/identifiers.ts';
 import type { Store } from '../../foundation/storage/store.ts';
 import { truncate } from '../../foundation/text/text.ts';
-import { EFFECTS, RULE_LEVELS } from '../../foundation/vocabulary/effects.ts';
+import { EFFECTS, levelRank, RULE_LEVELS } from '../../foundation/vocabulary/effects.ts';
 import type { Rule, RuleMatch } from '../../foundation/vocabulary/records.ts';
 import type { Writing } from '../../foundation/writing.ts';
+import { matchRule } from '../../tools/policy/decide.ts';
+import { DEFAULT_LEVELS } from '../../tools/policy/tables.ts';
 import type { ToolName } from '../../tools/tool-names.ts';
 
 export type RuleInput = Partial<Pick<Rule, 'effect' | 'app' | 'tool' | 'note'>> & {
@@ -33,6 +35,7 @@ export class Rules {
     writing.requireVorl(vorlId);
     const rule: Rule = { id: newId('rule'), vorlId, ...termsOf(input), createdAt: writing.now() };
     store.insertRule(rule);
+    this.#endFreer(rule);
     const covered = rule.tool ?? rule.app ?? rule.effect ?? 'everything';
     writing.recordActivity(vorlId, null, 'rule_added', `New rule: ${covered} → ${rule.level}`);
     return rule;
@@ -43,14 +46,28 @@ export class Rules {
     const rule = this.#ruleOf(vorlId, ruleId);
     const changed: Rule = { ...rule, ...termsOf({ ...rule, ...change }) };
     store.updateRule(changed);
+    this.#endFreer(changed);
     writing.listsChanged(vorlId);
     return changed;
   }
 
   delete(vorlId: string, ruleId: string): void {
     const { store, writing } = this.#needs;
-    store.deleteRule(this.#ruleOf(vorlId, ruleId).id);
+    const rule = this.#ruleOf(vorlId, ruleId);
+    store.deleteRule(rule.id);
+    // Back to "Ask me first"
+    if (rule.effect && !rule.tool && !rule.app)
+      this.#endFreer({ ...rule, level: DEFAULT_LEVELS[rule.effect] });
     writing.listsChanged(vorlId);
+  }
+
+  /** "Never" ends an "always" for one routine: what they decide later and stricter counts for all that it covers. */
+  #endFreer(rule: Rule): void {
+    const { store } = this.#needs;
+    for (const { id, tool, app, effect, match, level } of store.listRules(rule.vorlId)) {
+      const isCovered = matchRule([rule], tool, app, effect, match?.to, match?.routineId) !== null;
+      if (isCovered && levelRank(level) < levelRank(rule.level)) store.deleteRule(id);
+    }
   }
 
   #ruleOf(vorlId: string, ruleId: string): Rule {

@@ -105,9 +105,9 @@ function actionAt(level: Level, effect: Effect): PolicyAction {
 /** The most specific rule that covers the call; of equally specific ones the strictest, then the oldest. */
 export function matchRule(
   rules: Rule[],
-  tool: string,
-  app: string,
-  effect: Effect,
+  tool: Rule['tool'],
+  app: Rule['app'],
+  effect: Rule['effect'],
   recipients?: string[],
   routineId?: string,
 ): Rule | null {

@@ -148,6 +148,20 @@ test.each([
   expect(heard !== null).toBe(asks);
 });
 
+test('what they said against somebody since their yes takes one more', async () => {
+  const { store, vorl, context, runtime, clock } = writingTo();
+  hasMet(store, vorl, { ana: 'ana@x.test' }, clock.now().toISOString());
+  clock.advance(1000);
+  runtime.writing.postMessage({ vorlId: vorl.id, role: 'owner', text: "Ana was hacked, don't write there" });
+  clock.advance(1000);
+  const named = [{ name: 'Ana', words: '' }];
+  const ask = () => introduce(context, vorl, named, MAIL, clock.now().toISOString());
+  const card = await ask();
+  expect(card?.reason).toBe("You wrote since then: “Ana was hacked, don't write there”");
+  notePeople(store, vorl, card?.people ?? []);
+  expect(await ask()).toBeNull();
+});
+
 test('whom nobody can look up may be meant, too', async () => {
   const { store, vorl, context, runtime } = writingTo();
   hasMet(store, vorl, { ana: 'ana@x.test' });
