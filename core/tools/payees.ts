@@ -38,7 +38,7 @@ export interface Payee {
 
 export type Sought = Pick<Payee, 'kind' | 'sign'>;
 
-export const endingOf = ({ sign }: Sought): string => sign.slice(-TELLING);
+export const endingOf = ({ kind, sign }: Sought): string => (kind === 'number' ? sign.slice(-TELLING) : sign);
 
 /** What a text has of them. */
 export interface Marks {

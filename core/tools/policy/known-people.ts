@@ -99,6 +99,15 @@ async function everybody({ store, services }: Needs, vorl: Vorl, words: string):
   return [...peopleOf(store, vorl), ...(await Promise.all(found)).flat()];
 }
 
+/** Who else in the owner's mail is called like somebody in these words, but not at that address: "Tell me when Ana writes" */
+export async function alsoCalled(services: ToolServices, vorl: Vorl, words: string, address: string) {
+  const people = await everybody({ store: services.store, services }, vorl, 'by mail').catch(() => null);
+  if (!people) return "somebody whom I can't look up now";
+  const isNamed = ({ name }: Target & { name: string }) =>
+    telling(words).some((word) => mayBeSame(word, name));
+  return people.find((one) => !one.isChat && !one.to.endsWith(address) && isNamed(one))?.to;
+}
+
 /** Whom else to whom they write the owner may mean by a name. Who is named in full is meant alone. */
 async function another(needs: Needs, vorl: Vorl, order: Named, target: Target, isKnown: boolean) {
   const { name, words, isHeard } = order;

@@ -585,7 +585,7 @@ describe('waiting', () => {
     });
     await wait();
     // The look for a new wait goes over the same days again.
-    await call('mail_watch', { from: 'al@friends.test' });
+    await turn('Watch')('mail_watch', { from: 'al@friends.test' });
     await wait();
     expect(context.mailUpkeep.waitsNote(vorl.id, 'UTC')).toContain('(an automatic message)');
     box.deliver({ from: KIM, subject: 'Re: Lunch' });

@@ -1,10 +1,10 @@
 import { z } from 'zod';
 import { truncate } from '../../../foundation/text/text.ts';
+import { alsoCalled } from '../../../tools/policy/known-people.ts';
 import { writtenFor } from '../../../tools/policy/owner-order.ts';
-import { mayBeSame, telling } from '../../../tools/policy/owner-words.ts';
 import { isOwnersOwn, mayEnd } from '../../../tools/policy/routine-orders.ts';
 import { defineTool, failed, type Tool } from '../../../tools/tool.ts';
-import { formatAddress, isEmailAddress, normalizeAddress } from '../addresses.ts';
+import { isEmailAddress, normalizeAddress } from '../addresses.ts';
 import { type CardWriter, updateCard, waitingCard } from '../mail-cards.ts';
 import type { MailService } from '../mail-service.ts';
 import { describeMailWait, MAX_WATCHES, type MailWatch, WATCH_DAYS } from '../mail-watches.ts';
@@ -32,13 +32,9 @@ export function waitingTools(mail: MailService, cards: CardWriter): Tool[] {
     summarize: ({ from }) => `Waiting for an email from ${truncate(from, 80)}`,
     describe: async ({ from }, context) => {
       // Anybody can call themselves like somebody whom the owner knows.
-      const said = writtenFor(context);
-      const people = await mail.peopleOf(context.vorl.id).catch(() => []);
-      const other = people.find(
-        ({ name, address }) =>
-          !address.endsWith(normalizeAddress(from)) && telling(said).some((word) => mayBeSame(word, name)),
-      );
-      const details = other && `You may also mean ${formatAddress(other)}.`;
+      const { services, vorl } = context;
+      const other = await alsoCalled(services, vorl, writtenFor(context), normalizeAddress(from));
+      const details = other && `You may also mean ${other}.`;
       return { touches: { from }, asksEachTime: other !== undefined, ...(details && { details }) };
     },
     run: ({ from, note = '', days, account: name }, context) =>
