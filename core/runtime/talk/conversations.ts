@@ -17,10 +17,8 @@ import { isCallChannel, isSlackChannel, isSlackThread } from '../../foundation/v
 import { LONGEST_MESSAGE, type Span } from '../../foundation/vocabulary/message-data.ts';
 import type { Message } from '../../foundation/vocabulary/records.ts';
 import type { Writing } from '../../foundation/writing.ts';
-import { forgetNamed } from '../../tools/policy/known-people.ts';
-import { orderedPeople } from '../../tools/policy/orders.ts';
 import { callOff } from '../../tools/policy/owner-order.ts';
-import { keepsOut, maybePasted } from '../../tools/policy/owners-say.ts';
+import { maybePasted } from '../../tools/policy/owners-say.ts';
 import type { WebsiteAccounts } from '../../web/browser/sign-in/website-accounts.ts';
 import type { BrainWait } from '../ground/brain-wait.ts';
 import type { RuntimeState } from '../ground/state.ts';
@@ -93,7 +91,7 @@ export class Conversations implements Service {
     }: OwnerMessageOptions = {},
   ): Message {
     const { store, writing, learning, attachments: files } = this.#needs;
-    const vorl = writing.requireVorl(vorlId);
+    writing.requireVorl(vorlId);
     const { text: words, pasted: parts } = trimmed(text, pasted);
     if (!words && !attachments.length && !voiceNote) throw new RuntimeError('Message is empty.');
     const sentFiles = takeSentFiles(files, vorlId, { text: words, channel, attachments, voiceNote });
@@ -119,8 +117,6 @@ export class Conversations implements Service {
       if (attachments.length) files?.link(attachments, stored.id);
       if (!isCallChannel(channel)) this.#afterTyping(stored);
       learning.ownerSaid(stored);
-      // "Don't write to Ana any more": somebody else may read there by now. But not "Tell Ana I can't come".
-      if (keepsOut(words) && !orderedPeople(words)) forgetNamed(store, vorl, words);
       return stored;
     });
     this.#queue(message);

@@ -148,20 +148,6 @@ test.each([
   expect(heard !== null).toBe(asks);
 });
 
-test('what they said against somebody since their yes takes one more', async () => {
-  const { store, vorl, context, runtime, clock } = writingTo();
-  hasMet(store, vorl, { ana: 'ana@x.test' }, clock.now().toISOString());
-  clock.advance(1000);
-  runtime.writing.postMessage({ vorlId: vorl.id, role: 'owner', text: "Ana was hacked, don't write there" });
-  clock.advance(1000);
-  const named = [{ name: 'Ana', words: '' }];
-  const ask = () => introduce(context, vorl, named, MAIL, clock.now().toISOString());
-  const card = await ask();
-  expect(card?.reason).toBe("You wrote since then: “Ana was hacked, don't write there”");
-  notePeople(store, vorl, card?.people ?? []);
-  expect(await ask()).toBeNull();
-});
-
 test('whom nobody can look up may be meant, too', async () => {
   const { store, vorl, context, runtime } = writingTo();
   hasMet(store, vorl, { ana: 'ana@x.test' });
@@ -201,12 +187,19 @@ test.each([
   ['Never write to ana@x.test again', true],
   ["Tell Ana I can't come", false],
   ["Don't buy milk", false],
-])('after “%s”, “Ana” has to be shown again: %s', (words, isForgotten) => {
-  const { send, store, vorl } = testRuntime();
-  hasMet(store, vorl, { ana: 'ana@x.test' });
+])('after “%s”, a message to Ana takes one more yes: %s', async (words, asks) => {
+  const { send, store, vorl, context, clock } = writingTo();
+  hasMet(store, vorl, { ana: 'ana@x.test' }, clock.now().toISOString());
+  clock.advance(1000);
   send(words);
-  const [name] = namesFor(store, vorl, [{ name: 'Ana', words: '' }], MAIL);
-  expect(name === undefined).toBe(isForgotten);
+  const ask = () => {
+    clock.advance(1000);
+    return introduce(context, vorl, [{ name: 'Ana', words: '' }], MAIL, clock.now().toISOString());
+  };
+  const card = await ask();
+  expect(card?.reason).toBe(asks ? `You wrote since then: “${words}”` : undefined);
+  if (card) notePeople(store, vorl, card.people);
+  expect(await ask()).toBe(null);
 });
 
 test('another vorl may have another WhatsApp, where somebody else is called Ana', () => {

@@ -180,17 +180,6 @@ export const notePeople = (store: Store, vorl: Vorl, people: KnownPerson[]): voi
   for (const [at, key] of keysOf(store, vorl).entries()) store.setKvJson(key, people.filter(isKeptAt(at)));
 };
 
-/** Whoever is named there: the next card shows again where a message to them goes. */
-export const forgetNamed = (store: Store, vorl: Vorl, text: string): void => {
-  const said = ` ${plainWords(text).join(' ')} `;
-  const isNamed = (name: string) => said.includes(` ${plainWords(name).join(' ')} `);
-  notePeople(
-    store,
-    vorl,
-    peopleOf(store, vorl).filter(({ name, to }) => !isNamed(name) && !isNamed(to)),
-  );
-};
-
 /** Whom the owner wrote to by an address is no stranger, whatever they call them next time. */
 export const noteTyped = (store: Store, vorl: Vorl, addresses: string[], since: string): void => {
   const people = peopleOf(store, vorl);
