@@ -103,8 +103,9 @@ export function appTool(name: string, app: Plugin, tool: McpTool, call: Call): T
         owners.places ?? [],
         tellsOf(told, toldThere),
       );
+      const isTold = namesIn(told);
       const looksFor = fields.flatMap(({ text }) =>
-        IS_PLAIN.test(text) || isChoice(tool, text) ? [] : { text, isTold: told.some(gives(text)) },
+        IS_PLAIN.test(text) || isChoice(tool, text) ? [] : { text, isTold: isTold(text) },
       );
       return {
         effect,
@@ -113,13 +114,9 @@ export function appTool(name: string, app: Plugin, tool: McpTool, call: Call): T
         // Guests of an event get an invitation.
         tellsOthers: isSeen,
         opens: sitesIn(input),
-        isSurelyLook:
-          tool.annotations?.readOnlyHint ??
-          (LOOKS_UP.test(tool.name) ||
-            (GETS.test(tool.name) &&
-              fields.some(({ name, text }) => /(?:id|path)$/i.test(name) && told.some(gives(text))))),
+        isSurelyLook: onlyLooks(tool, fields, isTold),
         looksFor,
-        asksFor: serversIn(textsIn(input).join('\n')).filter((name) => !told.some(gives(name))),
+        asksFor: serversIn(textsIn(input).join('\n')).filter((name) => !isTold(name)),
         // Somebody may have rung, and written there that they wait.
         asksEachTime:
           saves ||
@@ -166,18 +163,29 @@ export function appTool(name: string, app: Plugin, tool: McpTool, call: Call): T
 /** "search_mail" and "get_rides" do no more, but who knows what "get_lunch" or "show_location" does? "get_event" gets an id that the app told. */
 const LOOKS_UP = /search|find|look|read|view|[^s]s$/i;
 const GETS = /(?:^|[_-])(?:fetch|get|open|query|retrieve)/i;
+const onlyLooks = (
+  { name, annotations }: McpTool,
+  fields: Field[],
+  isTold: (text: string) => boolean,
+): boolean =>
+  annotations?.readOnlyHint ??
+  (LOOKS_UP.test(name) ||
+    (GETS.test(name) && fields.some((field) => /(?:id|path)$/i.test(field.name) && isTold(field.text))));
 
 /** "true", "10", "2026-10-01T18:00" */
 const IS_PLAIN = /^(?:true|false|null|\d{0,3}|20\d\d-\d\d[\dT:.Z+-]{0,24})$/;
 const isChoice = ({ inputSchema }: McpTool, text: string): boolean =>
   JSON.stringify(inputSchema ?? {}).includes(JSON.stringify(text));
 
-/** In a text there, others may have written any. */
-const gives = (name: string) => (answer: string) => {
-  const value = writtenJson(answer);
-  const isIt = ({ text }: Field) => withoutName(text) === name;
-  return value ? fieldsIn(value, [], false).some(isIt) : !answer.startsWith('Text:') && answer.includes(name);
-};
+/** Whether an app told such a name or id. In a text there, others may have written any. */
+function namesIn(told: string[]): (name: string) => boolean {
+  const lists = told.map(writtenJson);
+  const names = new Set(
+    lists.flatMap((list) => fieldsIn(list, [], false)).map(({ text }) => withoutName(text)),
+  );
+  const lines = told.filter((answer, at) => !lists[at] && !answer.startsWith('Text:'));
+  return (name) => names.has(name) || lines.some((line) => line.includes(name));
+}
 
 /** "2" is something else in each app. */
 const isRare = (id: string): boolean => /^(?=.*\d).{5}/.test(id);

@@ -1,4 +1,4 @@
-import { bytesToHex, expandKey, utf8ToBytes } from '../crypto.ts';
+import { bytesToHex, equalBytes, expandKey, utf8ToBytes } from '../crypto.ts';
 
 /** What the page makes its passes with, once it has shown its access token. */
 export const LINK_KEY_HEADER = 'x-link-key';
@@ -12,4 +12,5 @@ export function withPass(address: string, key: string): string {
 }
 
 export const hasPass = (address: string, key: string): boolean =>
-  PASS.test(address) && withPass(address.replace(PASS, ''), key) === address;
+  PASS.test(address) &&
+  equalBytes(utf8ToBytes(withPass(address.replace(PASS, ''), key)), utf8ToBytes(address));

@@ -223,13 +223,13 @@ export async function weighForm(
   leave: Leave,
   button: string | undefined,
 ): Promise<Step> {
-  const fields: [Typing, ...Typing[]] = [await weighTyping(page, entries[0] as Entry, leave)];
-  for (const entry of entries.slice(1)) fields.push(await weighTyping(page, entry, leave));
+  const fields: Typing[] = [];
+  for (const entry of entries) fields.push(await weighTyping(page, entry, leave));
   const typed = entries.map(({ text }) => text).join('\n');
   const next = button ? await weighClick(page, button, leave, '', typed) : undefined;
   const steps = next ? [...fields, next] : fields;
   return {
-    ...fields[0],
+    ...(fields[0] as Typing),
     ...(next && {
       effect: next.effect,
       pageSays: next.pageSays,
