@@ -9,7 +9,7 @@ import { stableStringify, truncate } from '../foundation/text/text.ts';
 import type { JsonObject, ToolCallResult, TranscriptEntry } from '../foundation/vocabulary/records.ts';
 import { isGreatHost, siteShown } from './great-sites.ts';
 import { notedFor, userNames } from './owners-texts.ts';
-import { endingOf, isAmong, type Marks, marksIn, type Payee, payeesIn, type Sought } from './payees.ts';
+import { endingOf, GAP, isAmong, type Marks, marksIn, type Payee, payeesIn, type Sought } from './payees.ts';
 import { typedFor } from './policy/owner-order.ts';
 import { namesStranger, ownerTexts, saidByOwner, type Way } from './private-words.ts';
 import { withScheme } from './web-links.ts';
@@ -74,12 +74,13 @@ export const tellsStrange = (store: Store, text: string, way: Way): boolean =>
 
 /** What a call gives to an app. Where that has no whole account, a name or its parts may be one: "ana" for "@ana". */
 export function payeesTold(input: JsonObject): string {
-  const whole = stableStringify(input);
+  // A sum and the name behind it are no number.
+  const whole = stableStringify(input).replace(/,(?="[^"]{0,99}":)/g, `,${GAP}`);
   if (payeesIn(whole).some(({ kind }) => kind === 'account')) return whole;
   const fields = Object.entries(input).flatMap(([name, value]) => (IS_WHOM.test(name) ? String(value) : []));
   const rest = fields.filter((value) => payeesIn(value).length === 0);
   const names = rest.filter((value) => /^[\w.-]*[a-z][\w.-]*$/i.test(value)).map((name) => `@${name}`);
-  return [whole, ...names, rest.filter((value) => /^[\d -]+$/.test(value)).join(' ')].join('\n');
+  return [whole, ...names, rest.filter((value) => /^[\d -]+$/.test(value)).join(' ')].join(`\n${GAP}\n`);
 }
 const IS_WHOM =
   /^(?:to|user|handle|tag|recipient|receiver|payee|account|beneficiary|bsb|reg|sort|branch|bank|konto)/i;

@@ -24,7 +24,7 @@ const PARTED =
   /(?<![A-Z\d])(?:[A-Z]{2}(?=\d\d[^\p{L}\d]))?\d(?:(?:[^\p{L}\d]{0,20}|(?<=\d\d)\D{0,12}(?=\d\d))\d){7,}/gu;
 const HANDLE = /(?<![\w.-])(?:[^\s@<>"'(),;:[\]\\|*]{0,60}@[\w.-]{2,}\w|\$[a-z][\w-]+\w)/gi;
 /** Parts what stands before it from what stands behind it. */
-const GAP = 'x'.repeat(13);
+export const GAP = 'x'.repeat(13);
 /** So many digits at the end, and it is the same number: not everybody writes its country. */
 const TELLING = 8;
 

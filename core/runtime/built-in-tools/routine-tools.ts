@@ -319,6 +319,9 @@ export const updateRoutine = defineBuiltInTool({
     const { services, vorl } = context;
     const routine = services.store.getRoutine(id);
     if (routine?.vorlId !== vorl.id) return failed('No such routine.');
+    const { schedule, timezone, lastRunAt } = routine;
+    if (status === 'active' && !nextRunAfter(schedule, timezone, services.clock.now(), lastRunAt))
+      return failed('That was for one time, which has passed. Set a new one.');
     services.routines.setStatus(vorl.id, id, status);
     showInChat(context, routine, status === 'active' ? 'resumed' : status);
     return { content: `Routine ${id} is now ${status}.` };

@@ -306,6 +306,13 @@ describe('a vorl', () => {
     expect(kelvo.store.listRoutines(kelvo.vorl.id)).toEqual([]);
   });
 
+  test('resumes no alarm that was for one time and has rung', async () => {
+    await says('Wake me at 7', 'set_alarm', { label: 'Up', schedule: once('2026-09-30T07:00:00') });
+    kelvo.runtime.routines.runDue(new Date('2026-09-30T06:00:01Z'));
+    const resume = { routine_id: kelvo.store.listRoutines(kelvo.vorl.id)[0]?.id, status: 'active' };
+    expect(await says('Turn my alarm back on', 'update_routine', resume)).toMatch(/^That was for one time/);
+  });
+
   test('shows in the chat what it does to alarms and routines, also without a word', async () => {
     const watch = { title: 'Tidy up', instructions: 'Read\nthe mail.' };
     await says('Wake me', 'set_alarm', { label: 'Up', schedule: once('2026-09-30T07:00:00') });

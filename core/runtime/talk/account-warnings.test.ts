@@ -9,7 +9,8 @@ import { FakeMail } from '../../channels/mail/transports/fake-mail.fixture.ts';
 import { refOf } from '../../files/attachments.ts';
 import { writePdf } from '../../files/making/pdf-writer.ts';
 import { utf8ToBytes } from '../../foundation/crypto.ts';
-import { payeeRemarks } from '../../tools/payees-read.ts';
+import type { JsonObject } from '../../foundation/vocabulary/records.ts';
+import { payeeRemarks, payeesTold } from '../../tools/payees-read.ts';
 import type { Tool } from '../../tools/tool.ts';
 
 const ACCOUNT = 'DE89 3704 0044 0532 0130 00';
@@ -135,6 +136,14 @@ test('whose number it is stays known when nobody has read it for long, and howev
   expect(warnings().at(-1)?.text).toContain('I have +49900123456 only from billing@new.example.');
   const [remark] = payeeRemarks(store, '(0900) 123-456', { ownerMessage: null, task: null });
   expect(remark).toContain('comes from billing@new.example.');
+});
+
+test('the numbers in several fields of a payment are no number, but the parts of an account are one', () => {
+  const { store } = filesRuntime();
+  const remarks = (input: JsonObject) =>
+    payeeRemarks(store, payeesTold(input), { ownerMessage: null, task: null }).join();
+  expect(remarks({ amount: 40, to: 'u9914', account: 'u9914' })).toBe('');
+  expect(remarks({ sort_code: '20-41-05', account: '5500 1234' })).toContain("I can't find where 5500 1234");
 });
 
 test.each([

@@ -19,3 +19,16 @@ test.each<[since: string[], by: string | undefined]>([
   }
   expect(takenBackBy(store, { task })?.text).toBe(by);
 });
+
+test('a project that was ordered in a group is taken back in the chat of its vorl, however much was said since', () => {
+  const { runtime, store, vorl, clock, send, addTask } = testRuntime();
+  const other = runtime.vorls.create(vorl.ownerId, { vorlName: 'Mo' });
+  const group = runtime.groups.create(vorl.ownerId, [vorl.id, other.id], 'Trip');
+  const order = { vorlId: group.id, role: 'owner', text: 'Cancel my yoga class' } as const;
+  const { id, text } = runtime.writing.postMessage(order);
+  const task = addTask({ ownerRequest: text, origin: 'owner', originRef: id });
+  clock.advance(1000);
+  for (let at = 0; at < 50; at += 1) runtime.writing.postMessage({ vorlId: vorl.id, text: 'Hm' });
+  send('Stop!');
+  expect(takenBackBy(store, { task })?.text).toBe('Stop!');
+});

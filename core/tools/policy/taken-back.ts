@@ -13,15 +13,17 @@ import { clausesOf, ownWordsOf, QUESTION, sentencesOf, withoutCourtesies } from 
 import { isOtherTime, speaksOnlyOf, tellingWords } from './routine-orders.ts';
 import { BETWEEN_CLAUSES, ENDS_WORK, TIMES, YES } from './routine-words.ts';
 
-const MOST_SINCE = 40;
 /** Longer texts are about more than a project. */
 const LONGEST = 200;
 
-/** All that was said in the chat since the owner ordered a project, or the one that it helps. */
+/** All that was said since the owner ordered a project, or the one that it helps: there, and in the vorl's own chat. */
 function talkSince(store: Store, task: Task | null): Message[] {
   const first = store.getTask(task?.parentId ?? '') ?? task;
   const asked = first?.origin === 'owner' ? store.getMessage(first.originRef ?? '') : null;
-  return asked ? store.listMessagesAfter(asked.vorlId, asked, { limit: MOST_SINCE }).map(asSaid) : [];
+  const chats = first && asked ? new Set([asked.vorlId, first.vorlId]) : [];
+  return [...chats]
+    .flatMap((chat) => store.listMessagesAfter(chat, asked).map(asSaid))
+    .sort((a, b) => a.createdAt.localeCompare(b.createdAt));
 }
 
 /** What the owner has written since they ordered a project that may take that back or change it; null if nothing does. */
