@@ -172,7 +172,7 @@ export async function introduce(needs: Needs, vorl: Vorl, named: Named[], call: 
 /** What the owner said since then against one of these, under any name that they know them by. */
 export function saidAgainstPeople(store: Store, vorl: Vorl, to: string[], since?: string) {
   const names = peopleOf(store, vorl).filter((one) => to.includes(one.to));
-  const called = [...to, ...names.map(({ name }) => name)].map((name) => name.replace(/@.*|\.\p{L}+$/u, ''));
+  const called = [...to, ...names.map(({ name }) => name)].map((name) => name.replace(/\.\p{L}+$/u, ''));
   return saidAgainst(store, vorl, called.join(' '), since);
 }
 

@@ -131,6 +131,18 @@ test.each([
   expect(ordersRoutine(store, { vorl, task: null, ownerMessage }, { routine_id: id })).toBe(isMeant);
 });
 
+test('no alarm is paused for the very order that set it', () => {
+  const { runtime, store, vorl, clock } = testRuntime();
+  const ownerMessage = runtime.writing.postMessage({ vorlId: vorl.id, role: 'owner', text: 'Wake me at 7' });
+  clock.advance(1000);
+  const work = { title: 'Up', instructions: `${ALARM}Up`, ownerRequest: 'Wake me at 7' };
+  const schedule = { kind: 'cron', expr: '0 7 * * *' } as const;
+  const { id } = runtime.routines.create({ vorlId: vorl.id, schedule, ...work });
+  const may = (status: string) =>
+    ordersRoutine(store, { vorl, task: null, ownerMessage }, { routine_id: id, status });
+  expect(['paused', 'active'].map(may)).toEqual([false, true]);
+});
+
 test('once the alarm that was named is gone, no other is meant', () => {
   const { runtime, store, vorl } = testRuntime();
   const schedule = { kind: 'cron', expr: '0 7 * * *' } as const;

@@ -68,7 +68,8 @@ export function ordersRoutine(store: Store, turn: OwnersTurn, input: JsonObject)
   // "No alarm tomorrow" ends or pauses none that rings each day.
   const isDaily = routine.instructions.startsWith(ALARM) && routine.schedule.kind === 'cron';
   if (isDaily && input.status !== undefined && ONE_DAY.test(inEnglish(said.words))) return false;
-  // "Start it again" deletes nothing.
+  // "Start it again" deletes nothing, and what was set for an order isn't paused for it.
+  if (routine.createdAt > said.at && input.status !== 'active') return false;
   const changes = wishesOf(said).filter((wish) => CHANGES.test(wish) || RESUMES.test(wish));
   const isWay = (wish: string) => RESUMES.test(wish) === (input.status === 'active');
   if (changes.length > 0 && !changes.some(isWay)) return false;

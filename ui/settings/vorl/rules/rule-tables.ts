@@ -100,5 +100,5 @@ export const ALWAYS_ON_RULES = [
   "Emails are never sent without your OK, unless you've allowed them for particular people.",
   'Your personal details are never shared with anyone without your consent.',
   'Saved passwords are never shown to the model or sent anywhere else.',
-  "When you're not around, it can only look, remember and suggest — never act.",
+  'On its own ideas, it only looks, remembers and suggests. It acts on what you asked for.',
 ];
