@@ -28,10 +28,11 @@ const rowsOf = ({ store }: TestRuntime) => syncedRows(store.db);
 const write = ({ store }: TestRuntime, text: string) =>
   store.insertMessage(aMessage({ vorlId: computer.vorl.id, text }));
 
-/** The first address in it is dead, and the second works on a machine without a network too. */
+/** The first address in it is dead, and the others work on a machine without a network too. */
 function aCode(ttlMs?: number): string {
   const code = parsePairingCode(listener.host.startPairing(ttlMs).code);
-  return encodePairingCode({ ...code, a: ['127.0.0.1:1', `127.0.0.1:${computer.store.getKv('sync.port')}`] });
+  const port = computer.store.getKv('sync.port');
+  return encodePairingCode({ ...code, a: ['127.0.0.1:1', `127.0.0.1:${port}`, `localhost:${port}`] });
 }
 
 beforeEach(async () => {
@@ -121,6 +122,15 @@ test.each<[string, () => string | Promise<string>, string]>([
       return code;
     },
     'That code has run out',
+  ],
+  [
+    'leads out of the network',
+    () =>
+      encodePairingCode({
+        ...parsePairingCode(aCode()),
+        a: ['luna.example:80', '127.0.0.1:80@luna.example'],
+      }),
+    'only to a computer in its own network',
   ],
 ])('a code that %s says so, and leaves the phone its own vorls', async (_, code, sentence) => {
   const own = rowsOf(phone);

@@ -4,9 +4,11 @@
 import { expect, test } from 'vitest';
 import type { HttpRequester } from '../core/devices/http-text.ts';
 import { SyncHost } from '../core/devices/sync/host.ts';
-import { MINUTE_MS } from '../core/foundation/clock.ts';
+import { DAY_MS, MINUTE_MS, timeAfter } from '../core/foundation/clock.ts';
 import { silentLogger } from '../core/foundation/logger.ts';
 import type { Store } from '../core/foundation/storage/store.ts';
+import { ALARM } from '../core/foundation/vocabulary/alarm.ts';
+import { FINISHED_STATUSES } from '../core/foundation/vocabulary/project-statuses.ts';
 import { noticeCopy } from '../core/runtime/devices/copied-folder.ts';
 import { seededRandom } from '../ui/kit/seeds.ts';
 import {
@@ -18,7 +20,7 @@ import {
   syncedRows,
   withClockOff,
 } from './fixtures/devices.ts';
-import { aNote } from './fixtures/records.ts';
+import { aNote, aTask } from './fixtures/records.ts';
 import type { TestRuntime } from './fixtures/test-runtime.ts';
 import { StandInAccounts } from './stand-ins/accounts.ts';
 
@@ -27,6 +29,8 @@ const KILL_EVERY = 25;
 const [BACKUP_AT, RESTORE_AT] = [40, 80];
 /** As many as a deletion needs to go round until nobody has anything to add. */
 const CALM_ROUNDS = 6;
+const DAILY = { kind: 'cron', expr: '0 18 * * *' } as const;
+const HOURLY = { kind: 'cron', expr: '0 * * * *' } as const;
 const SAM = ['sam@example.com', 'rain on the roof'] as const;
 
 test.each([1, 2, 3, 4, 5])('at the end of life %i all devices hold the same', async (seed) => {
@@ -121,4 +125,29 @@ const DEEDS: ((on: TestRuntime, vorlId: string, words: string, oneOf: OneOf) => 
     if (other) on.runtime.groups.create(ownerOn(on), [vorlId, other.id]);
   },
   ({ store }, _vorlId, _, oneOf) => store.deleteGroupCascade(oneOf(store.listGroups())?.id ?? ''),
+  ({ runtime }, vorlId, title) =>
+    runtime.routines.create({ vorlId, title, instructions: ALARM, ownerRequest: null, schedule: DAILY }),
+  ({ runtime, store }, vorlId, title, oneOf) => {
+    const routine = oneOf(store.listRoutines(vorlId));
+    const change = oneOf([
+      { title },
+      { status: 'paused' },
+      { status: 'active' },
+      { schedule: HOURLY },
+    ] as const);
+    if (routine && change) runtime.routines.update(vorlId, routine.id, change);
+  },
+  ({ store }, vorlId, _, oneOf) => {
+    const routine = oneOf(store.listRoutines(vorlId));
+    const lastRunAt = routine?.nextRunAt;
+    if (lastRunAt)
+      store.updateRoutine({ ...routine, lastRunAt, nextRunAt: timeAfter(new Date(lastRunAt), DAY_MS) });
+  },
+  ({ store }, vorlId, title) => store.insertTask(aTask({ vorlId, title, status: 'running' })),
+  ({ store }, vorlId, _, oneOf) => {
+    const task = oneOf(store.listTasks(vorlId));
+    const status = oneOf(['running', 'waiting', 'cancelled', 'completed'] as const);
+    if (task && status && !FINISHED_STATUSES.has(task.status))
+      store.updateTask({ ...task, status, steps: task.steps + 1 });
+  },
 ];

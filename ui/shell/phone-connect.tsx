@@ -7,6 +7,7 @@ import { ErrorLine } from '../kit/actions/error-line.tsx';
 import { AS_TYPED } from '../kit/device/keyboard.ts';
 import { Icon } from '../kit/icon.tsx';
 import { goBackOr, replaceAddress } from '../kit/pages/way-back.tsx';
+import { FormSheet } from '../kit/sheets/form-sheet.tsx';
 import { Spinner } from '../kit/states/loading.tsx';
 import { pause } from '../kit/timers.ts';
 import { QrScanner } from '../settings/qr/qr-scanner.tsx';
@@ -24,6 +25,7 @@ const CAMERA_NOTES = {
 export function PhoneConnectScreen() {
   const [hasVorls, setHasVorls] = useState(false);
   const [isPasting, setIsPasting] = useState(false);
+  const [code, setCode] = useState<string | null>(null);
   /** How many things have arrived; null while no connection is being made. */
   const [received, setReceived] = useState<number | null>(null);
   const [problem, setProblem] = useState<string | null>(null);
@@ -69,19 +71,21 @@ export function PhoneConnectScreen() {
         </p>
       )}
       {isPasting ? (
-        <PasteForm isConnecting={isConnecting} onCode={connect} />
+        <PasteForm isConnecting={isConnecting} onCode={setCode} />
       ) : isConnecting ? (
         <div className="qr-scanner">
           <Spinner label="Connecting" />
         </div>
       ) : (
-        <QrScanner
-          prefix={PAIRING_CODE_PREFIX}
-          pauseMs={120}
-          label="Camera"
-          notes={CAMERA_NOTES}
-          onCode={connect}
-        />
+        code === null && (
+          <QrScanner
+            prefix={PAIRING_CODE_PREFIX}
+            pauseMs={120}
+            label="Camera"
+            notes={CAMERA_NOTES}
+            onCode={setCode}
+          />
+        )
       )}
       <p role="status">
         {isConnecting &&
@@ -90,6 +94,15 @@ export function PhoneConnectScreen() {
             : 'Connecting to your computer…')}
       </p>
       <ErrorLine>{problem}</ErrorLine>
+      {code !== null && (
+        <FormSheet
+          title="Is this your own computer?"
+          lead="Whoever has it will read all that you tell your vorls on this phone, and can write to you in their name."
+          submit="Yes, connect"
+          onSubmit={async () => void connect(code)}
+          onClose={() => setCode(null)}
+        />
+      )}
       {!isConnecting && (
         <button type="button" className="button is-quiet" onClick={() => setIsPasting(!isPasting)}>
           {isPasting ? 'Use the camera' : 'Paste the code instead'}

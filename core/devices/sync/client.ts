@@ -1,4 +1,5 @@
 import { equalBytes, randomBytes } from '../../foundation/crypto.ts';
+import { isPrivateHostname } from '../../foundation/text/private-hosts.ts';
 import type { HttpRequester, TextAnswer, TextRequest } from '../http-text.ts';
 import { refusalIn } from '../http-text.ts';
 import {
@@ -188,8 +189,14 @@ export class SyncClient {
   }
 
   /** The answer of the first address that gives one. */
-  async #postToComputer(addresses: string[], path: string, request: Omit<TextRequest, 'method'>) {
-    if (addresses.length === 0) throw new SyncProblem('unreachable', 'No address for your computer.');
+  async #postToComputer(known: string[], path: string, request: Omit<TextRequest, 'method'>) {
+    // A code that a stranger shows on the internet would have all chats go there.
+    const addresses = known.filter((address) => {
+      const host = URL.parse(`http://${address}`)?.hostname;
+      return host && isPrivateHostname(host);
+    });
+    if (addresses.length === 0)
+      throw new SyncProblem('unreachable', 'This phone connects only to a computer in its own network.');
     const post = {
       ...request,
       method: 'POST',

@@ -1,5 +1,6 @@
 import { useState } from 'react';
 import type { AccountStatus } from '../../../core/devices/account/account-service.ts';
+import type { AccountDevices } from '../../../core/devices/account/client.ts';
 import { passwordProblem } from '../../../core/foundation/text/passwords.ts';
 import { accountApi } from '../../client/requests/account.ts';
 import { useAnswer } from '../../client/use-answer.ts';
@@ -10,26 +11,21 @@ import { FormSheet } from '../../kit/sheets/form-sheet.tsx';
 import { accountErrorText, syncedText } from './account-texts.ts';
 import './account.css';
 
-type Busy = 'sync' | 'out' | 'device';
-
 /** The rows of an account that this device is signed in to. `refresh` asks for its status again. */
 export function SignedInPanel({ status, refresh }: { status: AccountStatus; refresh(): void }) {
   const { answer: known } = useAnswer(accountApi.devices, status);
-  const [busy, setBusy] = useState<Busy | null>(null);
+  const [busy, setBusy] = useState(false);
   const [problem, setProblem] = useState<string | null>(null);
-  const [sheet, setSheet] = useState<'password' | 'delete' | null>(null);
+  const [sheet, setSheet] = useState<
+    'password' | 'out' | 'delete' | AccountDevices['devices'][number] | null
+  >(null);
   const email = status.email ?? '';
 
-  async function run(kind: Busy, work: () => Promise<unknown>, told?: string): Promise<void> {
-    setBusy(kind);
+  async function syncNow(): Promise<void> {
+    setBusy(true);
     setProblem(null);
-    try {
-      await work();
-      if (told) toast(told);
-    } catch (error) {
-      setProblem(accountErrorText(error));
-    }
-    setBusy(null);
+    await accountApi.sync().catch((error) => setProblem(accountErrorText(error)));
+    setBusy(false);
     refresh();
   }
 
@@ -41,29 +37,25 @@ export function SignedInPanel({ status, refresh }: { status: AccountStatus; refr
   return (
     <>
       <Row icon="person" tint="blue" title={<Email address={email} />} detail={<SyncState status={status} />}>
-        <button
-          type="button"
-          className="button is-small"
-          disabled={busy !== null || status.syncing}
-          onClick={() => run('sync', accountApi.sync)}
-        >
-          {busy === 'sync' ? 'Syncing…' : 'Sync now'}
+        <button type="button" className="button is-small" disabled={busy || status.syncing} onClick={syncNow}>
+          {busy ? 'Syncing…' : 'Sync now'}
         </button>
       </Row>
       {known && known.devices.length > 0 && (
         <div className="account-devices">
           <h3>Devices signed in</h3>
-          {known.devices.map(({ device, name }) => (
-            <Row key={device} icon="laptop" title={device === known.thisDevice ? `${name} (this one)` : name}>
-              {device !== known.thisDevice && (
+          {known.devices.map((each) => (
+            <Row
+              key={each.device}
+              icon="laptop"
+              title={each.device === known.thisDevice ? `${each.name} (this one)` : each.name}
+            >
+              {each.device !== known.thisDevice && (
                 <button
                   type="button"
                   className="button is-small"
-                  aria-label={`Sign out ${name}`}
-                  disabled={busy !== null}
-                  onClick={() =>
-                    run('device', () => accountApi.signOutDevice(device), 'Signed that device out')
-                  }
+                  aria-label={`Sign out ${each.name}`}
+                  onClick={() => setSheet(each)}
                 >
                   Sign out
                 </button>
@@ -74,14 +66,29 @@ export function SignedInPanel({ status, refresh }: { status: AccountStatus; refr
       )}
       <ErrorRow>{problem !== status.problem && problem}</ErrorRow>
       <ButtonRow title="Change password" onClick={() => setSheet('password')} />
-      <ButtonRow
-        title={busy === 'out' ? 'Signing out…' : 'Sign out of this device'}
-        disabled={busy !== null}
-        onClick={() => run('out', accountApi.signOut, 'Signed out of this device')}
-      />
+      <ButtonRow title="Sign out of this device" onClick={() => setSheet('out')} />
       <ButtonRow kind="danger" title="Delete account" onClick={() => setSheet('delete')} />
       {sheet === 'password' && <PasswordSheet email={email} onClose={closeSheet} />}
+      {sheet === 'out' && (
+        <ConfirmSheet
+          title="Sign out of this device?"
+          lead="Your vorls and chats stay on it, and whoever uses it can read them. To take them off, delete the vorls here after you have signed out."
+          confirm="Sign out"
+          onConfirm={() => accountApi.signOut().then(() => toast('Signed out of this device'))}
+          onClose={closeSheet}
+        />
+      )}
       {sheet === 'delete' && <DeleteSheet onClose={closeSheet} />}
+      {sheet && typeof sheet === 'object' && (
+        <ConfirmSheet
+          title={`Sign out ${sheet.name}?`}
+          lead="It hears nothing new, but keeps the vorls and chats that are on it. Whoever has it can read them."
+          confirm="Sign out"
+          explain={accountErrorText}
+          onConfirm={() => accountApi.signOutDevice(sheet.device).then(() => toast('Signed that device out'))}
+          onClose={closeSheet}
+        />
+      )}
     </>
   );
 }
@@ -112,7 +119,7 @@ function PasswordSheet({ email, onClose }: { email: string; onClose(): void }) {
   return (
     <FormSheet
       title="Change your password"
-      lead="Your other devices are signed out, and keep their vorls: sign in there again with the new password. Your recovery key stays good, so nobody else should have it."
+      lead="Your other devices are signed out, and keep their vorls: sign in there again with the new password. Connected phones go on reading your chats: remove those that aren't yours under “Phone”. Your recovery key stays good, so nobody else should have it."
       submit="Change password"
       submitting="Working…"
       ready={current !== '' && !passwordProblem(email, wanted)}

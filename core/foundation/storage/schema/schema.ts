@@ -768,7 +768,7 @@ export const SCHEMA_SCRIPTS: readonly string[] = [
   BEGIN
     UPDATE routines SET decided_at = max(
       strftime('%Y-%m-%dT%H:%M:%fZ', 'now'),
-      ifnull(strftime('%Y-%m-%dT%H:%M:%fZ', old.decided_at, '+0.001 seconds'), '')
+      strftime('%Y-%m-%dT%H:%M:%fZ', ifnull(old.decided_at, old.created_at), '+0.001 seconds')
     ) WHERE id = new.id;
   END;
   `,
