@@ -21,6 +21,12 @@ test('a hostile document brings no markup, script or address of its own into the
   expect(page.match(/(?<=src=")[^"]*/g)).toEqual(['/api/img?u=https%3A%2F%2Fa.test%2Fp']);
 });
 
+test('a picture says what it shows to those who hear the page, and not to whoever gets a copy', () => {
+  const page = render('Here is ![my cat](https://a.test/cat.png).');
+  expect(page).toContain('alt=""');
+  expect(page).toContain('<span class="for-screen-readers">my cat</span>');
+});
+
 test('tasks, callouts and tables say what they are', () => {
   const page = render('- [x] a\n\n> [!TIP]\n> b\n\n|c|\n|-:|\n|1|');
   expect(page).toContain('role="img" aria-label="Done"');

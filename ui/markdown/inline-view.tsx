@@ -55,14 +55,17 @@ export function DocImage({ src, alt, captioned = false }: DocImageProps) {
     return <span className="doc-img-missing">{text}</span>;
   }
   return (
-    <img
-      src={pictureSrc(src)}
-      // Whoever gets a copy of the text would read it, and the page doesn't show it.
-      alt=""
-      loading="lazy"
-      decoding="async"
-      referrerPolicy="no-referrer"
-      onError={() => setMissing(true)}
-    />
+    <>
+      <img
+        src={pictureSrc(src)}
+        // Whoever gets a copy of the text would read it, and the page doesn't show it.
+        alt=""
+        loading="lazy"
+        decoding="async"
+        referrerPolicy="no-referrer"
+        onError={() => setMissing(true)}
+      />
+      {!captioned && alt && <span className="for-screen-readers">{alt}</span>}
+    </>
   );
 }
