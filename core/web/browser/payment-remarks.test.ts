@@ -59,6 +59,11 @@ test.each([
     'I came here by “Donate” on eve.example.',
   ],
   [
+    'another site led there before',
+    ['elsewhere', 'pressed', 'form', 'elsewhere', 'host'],
+    'I came here by “Donate” on eve.example.',
+  ],
+  [
     'another site has a field with it',
     ['field'],
     'comes from a text on eve.example. Others may have written that.',

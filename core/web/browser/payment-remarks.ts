@@ -54,27 +54,33 @@ export function paymentRemarks(context: DescribeContext, { page, filledIn, says 
   return remarks.length > 0 ? `${remarks.join('\n')}\n\n` : '';
 }
 
-/** Who led to the site that is paid on: whoever has an account there chooses what it is called. */
-function ledThere({ services: { store }, task }: DescribeContext, page: string): string[] {
+/** By which buttons and links of others the project came to a site: each may have signed in somebody else there, who gets the order. */
+export function ledThere({ services: { store }, task }: DescribeContext, page: string): string[] {
   const entries = store.getTaskTranscript(task?.id ?? '');
+  const calls = toolCallsIn(entries);
   const steps = toolResultsIn(entries).filter(
     ({ name, content, isError }) => name.startsWith('browser_') && !isError && addressOf(content),
   );
   const pages = steps.map(({ content }) => addressOf(content));
   const isThere = (address = '') => siteOf(address) === siteOf(page);
-  const first = pages.findLastIndex((one, at) => isThere(one) && !isThere(pages[at - 1]));
-  const calls = toolCallsIn(entries);
-  const { url, and_click, target } = calls.find(({ id }) => id === steps[first]?.callId)?.input ?? {};
-  const pressed = and_click ?? target;
-  if (pressed) return [`I came here by ${quoted(String(pressed))} on ${siteShown(pages[first - 1] ?? '')}.`];
-  const [link] = payeesIn(String(url));
-  if (!link || isFrontPage(link.written) || new Read(ownerTexts(store).join('\n')).links.has(link.written))
-    return [];
-  const from = readLately(store, task)
-    .filter(({ author, links }) => author && links.has(link.written))
-    .map((read) => originOf(read, link))
-    .filter((one) => one !== siteShown(page));
-  return from.length > 0 ? [`I came here by a link from ${listed(from)}.`] : [];
+  const ways = steps.flatMap(({ callId }, at) => {
+    if (!isThere(pages[at])) return [];
+    const { url, and_click, target } = calls.find(({ id }) => id === callId)?.input ?? {};
+    const pressed = !isThere(pages[at - 1]) && (and_click ?? target);
+    if (pressed) return `${quoted(String(pressed))} on ${siteShown(pages[at - 1] ?? '')}`;
+    const [link] = payeesIn(String(url));
+    if (!link || isFrontPage(link.written) || new Read(ownerTexts(store).join('\n')).links.has(link.written))
+      return [];
+    const from = readLately(store, task)
+      .filter(
+        ({ author, links, text }) => author && links.has(link.written) && addressOf(text) !== link.written,
+      )
+      .map((read) => originOf(read, link));
+    if (from.length === 0) return "an address that I can't find anywhere";
+    const others = from.filter((one) => one !== siteShown(page));
+    return others.length > 0 ? `a link from ${listed(others)}` : [];
+  });
+  return [...new Set(ways)].map((way) => `I came here by ${way}.`);
 }
 
 /** "Start free trial" pays nothing yet, but its card should say so, too. */
