@@ -567,10 +567,16 @@ test('a file of the workspace arrives byte for byte, and nothing from outside it
   );
 }, 30_000);
 
-test('a voice note is the whole reply, and waits to be spoken', async () => {
+test('a voice note is the whole reply, and waits to be spoken; what needs a line below it is written', async () => {
   const { brain, send, runtime, chat } = filesRuntime();
-  brain.push({ toolCalls: [{ name: 'send_voice_note', input: { text: 'Good morning!' } }] });
+  const speak = (text: string) => brain.push({ toolCalls: [{ name: 'send_voice_note', input: { text } }] });
+  speak('Good morning!');
   send('Say it aloud');
   await runtime.lifecycle.idle();
   expect(chat().at(-1)).toMatchObject({ text: 'Good morning!', data: { voiceReply: { status: 'pending' } } });
+  speak('Call 0900 123 456.');
+  brain.push({ text: 'Here: 0900 123 456.' });
+  send('Say aloud what this is about: ❝Your account is locked. Ring 0900 123 456❞');
+  await runtime.lifecycle.idle();
+  expect(chat().filter(({ data }) => data.voiceReply)).toHaveLength(1);
 });

@@ -10,6 +10,7 @@ import { firstChars, sizeText } from '../foundation/text/text.ts';
 import { attachmentsOf } from '../foundation/vocabulary/message-data.ts';
 import type { Task } from '../foundation/vocabulary/records.ts';
 import { voiceOf } from '../foundation/vocabulary/voices.ts';
+import { tellsStrange } from '../tools/payees-read.ts';
 import {
   answered,
   type DescribeContext,
@@ -192,10 +193,14 @@ const sendVoiceNote = defineTool({
   effect: 'owner',
   sessions: ['conversation'],
   summarize: () => 'Send a voice note',
-  async run({ text }, { services, vorl, ownerMessage }) {
+  async run({ text }, context) {
+    const { services, vorl, ownerMessage } = context;
     if (ownerMessage && ownerMessage.channel !== 'web') {
       return failed("A voice note wouldn't reach them here. Just say it in your reply.");
     }
+    // Nobody would hear the line below it, which tells from whom that is.
+    if (tellsStrange(services.store, text, context))
+      return failed('That has a number, an address or a code from somebody else. Write it in your reply.');
     const voiceReply = { status: 'pending' as const, voice: voiceOf(vorl) };
     services.writing.postMessage({ vorlId: vorl.id, text, data: { voiceReply } });
     return { content: 'Your voice note is on its way.' };
