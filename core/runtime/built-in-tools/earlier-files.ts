@@ -31,7 +31,12 @@ export const earlierFiles = defineBuiltInTool({
     const summary = `Go on with the files of “${title}”`;
     const programs = with_programs ? files.filter(couldRun) : [];
     if (programs.length === 0) return { summary };
-    return { summary: `${summary}, ${COULD_RUN}: ${named(programs)}`, effect: 'install', roomy: true };
+    return {
+      summary: `${summary}, ${COULD_RUN}: ${named(programs)}`,
+      effect: 'install',
+      roomy: true,
+      pin: programs.join('\n'),
+    };
   },
   run: ({ task_id, with_programs }, { services, vorl, task }) =>
     answered(async () => {
