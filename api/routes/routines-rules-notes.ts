@@ -50,7 +50,7 @@ export function ruleRoutes({ app, runtime, vorlOf }: RouteContext): void {
 }
 
 export function routineRoutes({ app, runtime, vorlOf }: RouteContext): void {
-  app.get('/api/vorls/:id/routines', (c) => c.json(runtime.store.listRoutines(vorlOf(c).id)));
+  app.get('/api/vorls/:id/routines', (c) => c.json(runtime.routines.list(vorlOf(c).id)));
 
   app.post('/api/vorls/:id/routines', async (c) => {
     const { id } = vorlOf(c);

@@ -174,6 +174,12 @@ export class SyncJournal {
     return { applied: written.length, ignored: changes.length - written.length };
   }
 
+  /** From where the row's last change came; null when it was made here. */
+  originOf(table: SyncedTable, id: string): string | null {
+    const last = 'SELECT origin FROM sync_log WHERE tbl = ? AND row_id = ? ORDER BY seq DESC LIMIT 1';
+    return this.#db.get<{ origin: string | null }>(last, table, id)?.origin ?? null;
+  }
+
   /** What came from there counts as this device's own from now on, and so can be sent there. */
   adopt(origin: string): void {
     this.#db.run('UPDATE sync_log SET origin = NULL WHERE origin = ?', origin);

@@ -294,7 +294,7 @@ export const listRoutines = defineBuiltInTool({
   effect: 'read',
   sessions: ['conversation', 'task'],
   async run(_, context) {
-    const routines = context.services.store.listRoutines(context.vorl.id);
+    const routines = context.services.routines.list(context.vorl.id);
     const lines = routines.map((routine) => routineLine(routine, nextRunOf(routine, context)));
     return { content: lines.join('\n') || 'No routines.' };
   },

@@ -5,7 +5,7 @@ import { aDevice, aMomentLater } from '../../../tests/fixtures/devices.ts';
 import type { TestRuntime } from '../../../tests/fixtures/test-runtime.ts';
 import { calling, testTool } from '../../../tests/fixtures/test-tool.ts';
 import { StandInAccounts } from '../../../tests/stand-ins/accounts.ts';
-import { MINUTE_MS, sleep } from '../../foundation/clock.ts';
+import { DAY_MS, MINUTE_MS, sleep } from '../../foundation/clock.ts';
 import { ALARM } from '../../foundation/vocabulary/alarm.ts';
 import type { TaskStatus } from '../../foundation/vocabulary/project-statuses.ts';
 import { isHere } from './runs-here.ts';
@@ -117,6 +117,24 @@ test('a routine goes on when the computer is lost that was still at its last run
   await later(61 * MINUTE_MS, laptop);
   await minutesPass(1, laptop);
   expect(laptop.store.listTasks(vorlId).map(({ status }) => status)).toEqual(['completed', 'running']);
+});
+
+test('a computer that another one signed out leaves it the routines that ran there, until they are set anew', async () => {
+  const work = { title: 'Inbox', instructions: 'Look at the mail.', ownerRequest: null };
+  const daily = { kind: 'cron', expr: '0 18 * * *' } as const;
+  const { id } = desk.runtime.routines.create({ vorlId, ...work, schedule: daily });
+  await inStep();
+  await desk.runtime.account.changePassword('a long password', 'another long password');
+  await expect(laptop.runtime.account.syncNow()).rejects.toThrow();
+  const { routines } = laptop.runtime;
+  const ranInTwoDays = async () => {
+    await later(2 * DAY_MS, laptop);
+    return laptop.store.listTasks(vorlId).length;
+  };
+  expect(await ranInTwoDays()).toBe(0);
+  expect(routines.list(vorlId)).toMatchObject([{ status: 'active', nextRunAt: null }]);
+  for (const status of ['paused', 'active'] as const) routines.setStatus(vorlId, id, status);
+  expect(await ranInTwoDays()).toBe(1);
 });
 
 test('only one of them does the background research', async () => {

@@ -1,3 +1,5 @@
+import { ACCOUNT_ORIGIN } from '../../devices/account/sync-pass.ts';
+import type { SyncJournal } from '../../devices/sync/journal.ts';
 import { type Clock, timeAfter } from '../../foundation/clock.ts';
 import { RuntimeError } from '../../foundation/errors.ts';
 import type { EventBus } from '../../foundation/events.ts';
@@ -46,6 +48,7 @@ export interface RoutinesOptions extends LookFirstOptions {
   bus: EventBus;
   clock: Clock;
   writing: Writing;
+  sync: Pick<SyncJournal, 'originOf'>;
   projects: Pick<Projects, 'begin'>;
 }
 
@@ -57,6 +60,12 @@ export class Routines {
   constructor(options: RoutinesOptions) {
     this.#needs = options;
     this.#lookFirst = new LookFirst(options);
+  }
+
+  /** Those that are left to another computer have no next run here. */
+  list(vorlId: string): Routine[] {
+    const routines = this.#needs.store.listRoutines(vorlId);
+    return routines.map((each) => (this.#isLeftToOthers(each) ? { ...each, nextRunAt: null } : each));
   }
 
   create({ vorlId, schedule, ownerRequest, notify = true, ...input }: NewRoutine): Routine {
@@ -169,9 +178,20 @@ export class Routines {
   #due(now: Date): Routine[] {
     const { store } = this.#needs;
     // Who pauses a vorl in the evening still wants to be woken.
-    const isOn = ({ vorlId, instructions }: Routine) =>
-      instructions.startsWith(ALARM) || store.getVorl(vorlId)?.status === 'active';
+    const isOn = (routine: Routine) =>
+      routine.instructions.startsWith(ALARM) ||
+      (store.getVorl(routine.vorlId)?.status === 'active' && !this.#isLeftToOthers(routine));
     return store.dueRoutines(now.toISOString()).filter(isOn);
+  }
+
+  /**
+   * Once this computer is signed out, it hears no more of the routines that another one ran or changed last: there they go
+   * on, or were deleted. An alarm that rings on both does no harm.
+   */
+  #isLeftToOthers({ id, instructions }: Routine): boolean {
+    const { sync, account } = this.#needs;
+    if (account.signedIn || instructions.startsWith(ALARM)) return false;
+    return sync.originOf('routines', id) === ACCOUNT_ORIGIN;
   }
 
   #runEach(routines: Routine[], now: Date): void {

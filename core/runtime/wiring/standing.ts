@@ -16,12 +16,12 @@ export type Standing = ReturnType<typeof buildStanding>;
 
 export function buildStanding(
   ground: Ground,
-  { account, family }: Devices,
+  { sync, account, family }: Devices,
   { mail, whatsappOnDemand }: World,
   { learning }: Thinking,
   { projects }: Work,
 ) {
-  const routines = new Routines({ ...ground, account, projects });
+  const routines = new Routines({ ...ground, sync, account, projects });
   const triggers = new Triggers({ ...ground, projects });
   const research = new Research({ ...ground, family, account, projects });
   const inbox = new InboxService({ ...ground, family, projects, learning });

@@ -109,7 +109,7 @@ function LookedAfter({ link, policy }: { link: FamilyLink; policy: FamilyPolicy 
           icon="lock"
           tint="green"
           title="Never what you say to your vorls"
-          detail="Your chats stay on this device."
+          detail={`Your chats never go to ${guardian}.`}
         />
       </Section>
     </>
