@@ -4,6 +4,7 @@ import jsqr from 'jsqr';
 import type { Locator } from 'playwright-core';
 import { afterAll, beforeAll, describe, expect, test } from 'vitest';
 import { fetchHttp } from '../../core/devices/http-text.ts';
+import { encodePairingCode, parsePairingCode } from '../../core/devices/sync/pairing-code.ts';
 import type { Vorl } from '../../core/foundation/vocabulary/records.ts';
 import { aPhone } from '../fixtures/devices.ts';
 import { startServer } from '../server.ts';
@@ -87,7 +88,11 @@ describe.skipIf(!chromiumPath)('devices', () => {
     skip(refusal.includes("isn't on a network"), 'This machine has no network for a phone to be on.');
     const page = await kelvo.open(settings);
     await page.getByRole('button', { name: 'Connect a phone' }).click();
-    const code = await readQr(page.getByRole('img', { name: 'Code to scan with Vorls on your phone' }));
+    const shown = await readQr(page.getByRole('img', { name: 'Code to scan with Vorls on your phone' }));
+    const { a: addresses, ...rest } = parsePairingCode(shown);
+    // This machine's own address may be none of a home.
+    const port = addresses[0]?.split(':').at(-1);
+    const code = encodePairingCode({ ...rest, a: [`127.0.0.1:${port}`] });
     expect(await barriers(page)).toEqual([]);
 
     const phone = aPhone(fetchHttp);
