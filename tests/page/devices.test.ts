@@ -6,7 +6,7 @@ import { afterAll, beforeAll, describe, expect, test } from 'vitest';
 import { fetchHttp } from '../../core/devices/http-text.ts';
 import { encodePairingCode, parsePairingCode } from '../../core/devices/sync/pairing-code.ts';
 import type { Vorl } from '../../core/foundation/vocabulary/records.ts';
-import { aPhone } from '../fixtures/devices.ts';
+import { aPhone, codeForHere } from '../fixtures/devices.ts';
 import { startServer } from '../server.ts';
 import { StandInAccounts } from '../stand-ins/accounts.ts';
 import { chromiumPath } from './chromium.ts';
@@ -96,7 +96,7 @@ describe.skipIf(!chromiumPath)('devices', () => {
     expect(await barriers(page)).toEqual([]);
 
     const phone = aPhone(fetchHttp);
-    await phone.client.pair(code);
+    await phone.client.pair(codeForHere(code));
     expect(phone.store.listVorls()).toMatchObject([{ name: 'Juniper' }]);
     await page.getByText("Sam's phone is connected").waitFor();
     await page.getByRole('button', { name: "Remove Sam's phone" }).click();

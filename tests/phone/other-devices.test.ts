@@ -2,9 +2,9 @@ import type { Page } from 'playwright-core';
 import { describe, expect, test } from 'vitest';
 import type { FamilyLink, FamilyView } from '../../core/devices/family/links/link-view.ts';
 import { AGE_BANDS } from '../../core/devices/family/policy.ts';
-import { encodePairingCode, parsePairingCode } from '../../core/devices/sync/pairing-code.ts';
 import { EXCHANGE_PATH } from '../../core/devices/sync/protocol.ts';
 import type { Message, Routine, Vorl } from '../../core/foundation/vocabulary/records.ts';
+import { codeForHere } from '../fixtures/devices.ts';
 import { chromiumPath } from '../page/chromium.ts';
 import { barriers } from '../page/kelvo-page.ts';
 import { startServer } from '../server.ts';
@@ -76,10 +76,6 @@ describe.skipIf(!chromiumPath)('a phone among other devices', () => {
       throw error;
     });
 
-    // This machine's own network may have addresses as the internet has them, where a phone connects to nobody.
-    const code = parsePairingCode(pairing.code);
-    const here = encodePairingCode({ ...code, a: code.a.map((each) => each.replace(/.*:/, '127.0.0.1:')) });
-
     const phone = new StandInPhone().withBrain();
     const page = await app.install(phone);
     await page.getByRole('link', { name: 'Bring my vorls from my computer' }).click();
@@ -92,7 +88,7 @@ describe.skipIf(!chromiumPath)('a phone among other devices', () => {
       if (request.url.endsWith(EXCHANGE_PATH)) throw new Error('The Wi-Fi is gone.');
       return network(request);
     };
-    await connect(page, ` ${here}\n`);
+    await connect(page, ` ${codeForHere(pairing.code)}\n`);
     await page.getByRole('heading', { name: 'Your vorls are still coming' }).waitFor();
     await press(page, 'Try again');
     await page.getByRole('alert').filter({ hasText: "Couldn't reach your computer" }).waitFor();

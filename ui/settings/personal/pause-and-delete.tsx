@@ -28,7 +28,7 @@ function DeleteVorlDialog({ vorl: { id, name }, onClose }: { vorl: Vorl; onClose
   return (
     <ConfirmSheet
       title={`Delete ${name}?`}
-      lead={`This permanently deletes ${name} on all your devices, with its conversations, memories, routines, rules and saved logins. Things it already did in your apps stay done.`}
+      lead={`This permanently deletes ${name} here and on every device in step with this one, with its conversations, memories, routines, rules and saved logins. Things it already did in your apps stay done.`}
       confirm="Delete"
       ready={typed.trim() === name}
       onConfirm={() => settingsApi.reset(id).then(() => replaceAddress('#/'))}

@@ -83,7 +83,7 @@ function Routines({ items, change, save }: VorlList<Routine>) {
   const [shown, setShown] = useState<Routine | null>(null);
   const notes = [
     items.some((each) => each.status === 'active' && each.schedule.kind === 'cron' && !each.nextRunAt) &&
-      'What has no next run here runs on your other computer. Since this one is signed out of your account, switch it off and on again to run it here.',
+      'Those without a next time run on your other computer, since this one is signed out of your account. Switch one off and on again to run it here.',
     isPhone() && 'Your computer runs these. It hears what you change here once this phone is on its Wi-Fi.',
     zone !== deviceTimeZone() &&
       `Times are in ${zoneCityName(zone)} time, where your routines run. If you have moved, change that in the settings under “Where you are”.`,
