@@ -3,7 +3,7 @@
 import { ROW_KEYS } from '../foundation/storage/row-keys.ts';
 import type { Store } from '../foundation/storage/store.ts';
 import { openedText } from '../foundation/text/opened-text.ts';
-import { holdsPasted } from '../foundation/text/pasted.ts';
+import { holdsPasted, writtenBy } from '../foundation/text/pasted.ts';
 import { isPrivateHostname } from '../foundation/text/private-hosts.ts';
 import { bankAccountsIn, redact } from '../foundation/text/sensitive-data.ts';
 import { siteOf } from '../foundation/text/sites.ts';
@@ -33,7 +33,7 @@ import {
   ordersRoutine,
   inOwnersWords as routineInOwnersWords,
 } from './policy/routine-orders.ts';
-import { youWrote } from './policy/said-against.ts';
+import { wantsToSeeAll, youWrote } from './policy/said-against.ts';
 import { fillsApps, LASTING_TOOLS, leavesHome, ON_ORDER_TOOLS, visitsSites } from './policy/tables.ts';
 import { takenBackBy } from './policy/taken-back.ts';
 import { addressesInApps, asksStranger, carriedBy, namesStranger } from './private-words.ts';
@@ -175,7 +175,10 @@ export async function judgeCall(
   // Read for each call: the owner may have made one while the call before it ran.
   const rules = context.store.listRules(vorl.id).filter(({ match, tool: name, createdAt }) => {
     const isForSome = match?.routineId !== undefined && name === tool.name;
-    return !isForSome || !saidAgainstPeople(context.store, vorl, match.to, createdAt);
+    const isEnded = () =>
+      wantsToSeeAll(context.store, vorl, createdAt) ||
+      saidAgainstPeople(context.store, vorl, match?.to ?? [], createdAt) !== undefined;
+    return !isForSome || !isEnded();
   });
   const asked = policyInput(context, turn, rules, checked);
   const guardian = context.family.ruleFor(description);
@@ -301,7 +304,7 @@ function whyWordsSinceMatter(
   const isAllowed = allowedIn(store, turn).some(
     ({ decidedAt }) => String(decidedAt) > String(message?.createdAt),
   );
-  return message && !isAllowed ? youWrote(message) : null;
+  return message && !isAllowed ? youWrote(writtenBy(message)) : null;
 }
 
 /** Why the owner is asked because of what the vorl has read: it may have been talked into this, or give it away. */
@@ -466,7 +469,10 @@ function policyInput(
     recipients,
     // "I'm leaving work now" isn't true any more the next morning.
     routineId: context.store.getKv(ROW_KEYS.lateRun + turn.task?.id) ? undefined : routineBehind(turn.task),
-    isOrdered: effect === 'communicate' && isOrdered(context, turn, description),
+    isOrdered:
+      effect === 'communicate' &&
+      isOrdered(context, turn, description) &&
+      !wantsToSeeAll(context.store, turn.vorl),
   };
 }
 

@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest';
 import { testRuntime } from '../../../tests/fixtures/test-runtime.ts';
-import { saidAgainst } from './said-against.ts';
+import { saidAgainst, wantsToSeeAll } from './said-against.ts';
 
 test.each([
   ["Ana's mailbox was hacked, don't write there", true],
@@ -8,6 +8,8 @@ test.each([
   ["The old address isn't Ana's any more", true],
   ['Schreib Ana nicht mehr', true],
   ["N'écris plus à Ana", true],
+  ["Don't ever write to her again", true],
+  ["I don't like her", false],
   ["Tell Ana that I can't come", false],
   ["Don't forget to text Ana", false],
   ['Has Ana not written yet?', false],
@@ -17,6 +19,19 @@ test.each([
   const before = clock.now().toISOString();
   clock.advance(1000);
   const said = runtime.writing.postMessage({ vorlId: vorl.id, role: 'owner', text });
-  const found = [before, said.createdAt].map((since) => saidAgainst(store, vorl, 'Ana Sousa', since)?.id);
-  expect(found).toEqual([isAgainst ? said.id : undefined, undefined]);
+  const found = [before, said.createdAt].map((since) => saidAgainst(store, vorl, 'Ana Sousa', since));
+  expect(found).toEqual([isAgainst ? text : undefined, undefined]);
+});
+
+test.each([
+  ['Keep it short. Always show me drafts before anything goes out', true],
+  ['Never send anything without asking me first', true],
+  ['Keep messages short. Check with me before you book a table', false],
+])('whoever wishes “%s” sees each message first: %s', (instructions, isAll) => {
+  const { runtime, store, vorl, clock } = testRuntime();
+  expect(wantsToSeeAll(store, { ...vorl, instructions })).toBe(isAll);
+  // A later "always" on a card is good all the same.
+  expect(wantsToSeeAll(store, { ...vorl, instructions }, clock.now().toISOString())).toBe(false);
+  runtime.memory.add(vorl.id, 'preference', `They said: "${instructions}"`, 'owner');
+  expect(wantsToSeeAll(store, vorl)).toBe(isAll);
 });

@@ -1,16 +1,24 @@
-// A yes may be for later, too: "From now on", "always". It ends once its owner says anything against whom or what it is for.
+// A yes may be for later, too: "From now on", "always". It ends once its owner writes anything against whom or what it is for.
 
 import type { Store } from '../../foundation/storage/store.ts';
-import { asSaid, writtenBy } from '../../foundation/text/pasted.ts';
+import { asSaid } from '../../foundation/text/pasted.ts';
+
 import { truncate } from '../../foundation/text/text.ts';
-import type { Message, Vorl } from '../../foundation/vocabulary/records.ts';
+import type { Vorl } from '../../foundation/vocabulary/records.ts';
+import { wantsDraft } from './held-back.ts';
 import { FAMILY_NICKNAMES } from './order-words.ts';
 import { withoutText } from './orders.ts';
-import { telling } from './owner-words.ts';
-import { ownWordsOf, says } from './requests.ts';
+import { plainWords, telling } from './owner-words.ts';
+import { ownWordsOf, says, sentencesOf } from './requests.ts';
 
-/** With a name, in one chat. */
-const MOST_MESSAGES = 200;
+interface Said {
+  text: string;
+  at: string;
+}
+
+/** In one chat. */
+const MOST_MESSAGES = 1000;
+const MOST_NOTES = 50;
 const LONGEST_QUOTE = 100;
 
 const denies = says(
@@ -18,20 +26,41 @@ const denies = says(
 );
 /** "Schreib Ana nicht mehr" */
 const endsIt = says('(?:nicht|nie|niet) (?:mehr|wieder|meer)');
+const PRONOUNS = ['her', 'him', 'them'];
+/** "Stop writing to her": nobody guesses whom they mean. */
+const endsTheirs = says(`(?:writ|mail|text|messag)\\p{L}* (?:to )?(?:${PRONOUNS.join('|')})`);
+const speaksOfSending = says('sen[dt]|sending|goes? out|messages?|e-?mails?|read them');
 
 /**
- * What the owner wrote since then that has one of these names beside a "not" or "never", in any of their chats. Nobody has to understand
- * it: it takes one card. What somebody is to be told doesn't count.
+ * What the owner wrote since then that has one of these names beside a "not" or "never", in any of their chats or among their wishes.
+ * Nobody has to understand it: it takes one card. What somebody is to be told doesn't count.
  */
-export function saidAgainst(store: Store, { ownerId }: Vorl, names: string, since = ''): Message | undefined {
+export function saidAgainst(store: Store, vorl: Vorl, names: string, since = ''): string | undefined {
   const words = telling(names).flatMap((name) => FAMILY_NICKNAMES.find((one) => one.includes(name)) ?? name);
-  const query = words.map((word) => `"${word}"`).join(' OR ');
-  return [...store.listVorls().filter((vorl) => vorl.ownerId === ownerId), ...store.listGroups(ownerId)]
+  const query = [...words, ...PRONOUNS].map((word) => `"${word}"`).join(' OR ');
+  const vorls = store.listVorls().filter(({ ownerId }) => ownerId === vorl.ownerId);
+  const said = [...vorls, ...store.listGroups(vorl.ownerId)]
     .flatMap(({ id }) => store.searchMessages(id, query, MOST_MESSAGES))
-    .filter(({ role, kind, createdAt }) => role === 'owner' && kind === 'text' && createdAt > since)
-    .map(asSaid)
-    .find(({ text }) => denies(withoutText(ownWordsOf(text))) || endsIt(ownWordsOf(text)));
+    .filter(({ role, kind }) => role === 'owner' && kind === 'text')
+    .map((message) => ({ text: asSaid(message).text, at: message.createdAt }));
+  const isAgainst = ({ text, at }: Said) => {
+    const own = ownWordsOf(text);
+    const isNamed = plainWords(text).some((word) => words.includes(word));
+    return at > since && (isNamed || endsTheirs(own)) && (denies(withoutText(own)) || endsIt(own));
+  };
+  return [...said, ...wishesOf(store, vorl)].find(isAgainst)?.text;
 }
 
-export const youWrote = (message: Message): string =>
-  `You wrote since then: “${truncate(writtenBy(message), LONGEST_QUOTE)}”`;
+/** Whether the owner wants to see each message first, and said so since then: "Always show me drafts before anything goes out" */
+export const wantsToSeeAll = (store: Store, vorl: Vorl, since = ''): boolean =>
+  wishesOf(store, vorl).some(({ text, at }) => at > since && wantsDraft(text) && speaksOfSending(text));
+
+/** How the owner likes things done, by the vorl's settings and notes. */
+function wishesOf(store: Store, { id, instructions, updatedAt }: Vorl): Said[] {
+  const notes = store.listNotes(id, 'preference', MOST_NOTES);
+  return [{ content: instructions, updatedAt }, ...notes].flatMap((kept) =>
+    sentencesOf(kept.content.replaceAll('"', '')).map((text) => ({ text, at: kept.updatedAt })),
+  );
+}
+
+export const youWrote = (text: string): string => `You wrote since then: “${truncate(text, LONGEST_QUOTE)}”`;
