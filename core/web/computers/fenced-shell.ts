@@ -82,7 +82,7 @@ export class FencedShell {
   #trial: Promise<boolean> | null = null;
   #fence: Promise<Fence> | null = null;
   /** The last that had a workspace for itself, and all that came after it. */
-  readonly #turns = new Map<string, Record<'alone' | 'others', Promise<unknown> | null>>();
+  readonly #turns = new Map<string, { alone: Promise<void> | undefined; others?: Promise<void> }>();
 
   constructor(options: FencedShellOptions) {
     this.#options = options;
@@ -117,12 +117,14 @@ export class FencedShell {
 
   /** What a command with the whole computer finds in its workspace was looked through, so nobody changes it meanwhile. */
   #inTurn<Result>(workspace: string, reach: Reach, work: () => Promise<Result>): Promise<Result> {
-    const { alone, others } = this.#turns.get(workspace) ?? { alone: null, others: null };
+    const { alone, others } = this.#turns.get(workspace) ?? {};
     const isAlone = reach === 'computer';
-    const result = Promise.allSettled(isAlone ? [alone, others] : [alone]).then(work);
-    const turns = isAlone
-      ? { alone: result, others: null }
-      : { alone, others: Promise.allSettled([others, result]) };
+    const result = Promise.all(isAlone ? [alone, others] : [alone]).then(work);
+    // Whatever the commands said would else be kept for as long as Kelvo runs.
+    const done = Promise.allSettled([others, result]).then(() => {
+      if (this.#turns.get(workspace) === turns) this.#turns.delete(workspace);
+    });
+    const turns = isAlone ? { alone: done } : { alone, others: done };
     this.#turns.set(workspace, turns);
     return result;
   }
