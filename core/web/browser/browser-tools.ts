@@ -10,7 +10,7 @@ import type { Task } from '../../foundation/vocabulary/records.ts';
 import { isWanted } from '../../tools/chosen-sites.ts';
 import { isInTheirWords } from '../../tools/filled-in.ts';
 import { siteShown } from '../../tools/great-sites.ts';
-import { noteTyped } from '../../tools/knows-private.ts';
+import { learnsPrivate, noteTyped } from '../../tools/knows-private.ts';
 import { tellQuietly } from '../../tools/quiet-lines.ts';
 import { hasOrdered } from '../../tools/spoken-of.ts';
 import { type DescribeContext, defineTool, failed, type Tool, type ToolContext } from '../../tools/tool.ts';
@@ -292,6 +292,8 @@ async function press(
   // Its owner may order by themselves, and find nothing among forty things.
   if (fillsBasket(button) && hasLogins(page))
     tellQuietly(context, `Into the basket at ${siteShown(address)}: `, quoted(collapseSpaces(row ?? title)));
+  // "Your reference is TV-884213"
+  if (context.approved && context.task) learnsPrivate(context.services.store, context.task);
   const isChoice = judgedAs?.isChoice === true;
   noteFilledIn(context, address, isChoice ? name + TICKED : name, !isChoice);
 }

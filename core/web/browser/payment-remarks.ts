@@ -1,9 +1,10 @@
 // What Kelvo itself says on a card that pays: whether a sum is missing or will be taken again, and whose account it goes to.
 
 import { PRICE } from '../../foundation/text/prices.ts';
+import { isPrivateHostname } from '../../foundation/text/private-hosts.ts';
 import { quoted } from '../../foundation/text/quoted.ts';
 import { siteOf } from '../../foundation/text/sites.ts';
-import { truncate } from '../../foundation/text/text.ts';
+import { domainOf, truncate } from '../../foundation/text/text.ts';
 import { toolCallsIn, toolResultsIn } from '../../foundation/vocabulary/transcript.ts';
 import { siteShown } from '../../tools/great-sites.ts';
 import { isFrontPage } from '../../tools/made-up-addresses.ts';
@@ -54,6 +55,9 @@ export function paymentRemarks(context: DescribeContext, { page, filledIn, says 
   return remarks.length > 0 ? `${remarks.join('\n')}\n\n` : '';
 }
 
+const NOT_ENCRYPTED =
+  "This page isn't encrypted: somebody in the same network may have made it, and read what I send.";
+
 /** By which buttons and links of others the project came to a site: each may have signed in somebody else there, who gets the order. */
 export function ledThere({ services: { store }, task }: DescribeContext, page: string): string[] {
   const entries = store.getTaskTranscript(task?.id ?? '');
@@ -80,7 +84,8 @@ export function ledThere({ services: { store }, task }: DescribeContext, page: s
     const others = from.filter((one) => one !== siteShown(page));
     return others.length > 0 ? `a link from ${listed(others)}` : [];
   });
-  return [...new Set(ways)].map((way) => `I came here by ${way}.`);
+  const isOpen = page.startsWith('http:') && !isPrivateHostname(domainOf(page));
+  return [...new Set(ways)].map((way) => `I came here by ${way}.`).concat(isOpen ? NOT_ENCRYPTED : []);
 }
 
 /** "Start free trial" pays nothing yet, but its card should say so, too. */
