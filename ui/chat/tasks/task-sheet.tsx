@@ -7,6 +7,7 @@ import { isNotFound } from '../../client/request.ts';
 import { api } from '../../client/requests/api.ts';
 import { useAnswer } from '../../client/use-answer.ts';
 import { toast } from '../../kit/actions/toast.tsx';
+import { isPhone } from '../../kit/device/platform.ts';
 import { Sheet } from '../../kit/sheets/sheet.tsx';
 import { EmptyState } from '../../kit/states/empty-state.tsx';
 import { Loading } from '../../kit/states/loading.tsx';
@@ -72,7 +73,11 @@ function StopButton({ taskId, onStopped }: { taskId: string; onStopped(): void }
   const { busy, send } = useCardRequest();
   async function stop(): Promise<void> {
     if (!(await send(api.cancelTask(taskId)))) return;
-    toast('Stopped');
+    toast(
+      isPhone()
+        ? 'Stopped. If your computer is at it, that ends once this phone is on its Wi-Fi.'
+        : 'Stopped',
+    );
     onStopped();
   }
   return (
