@@ -264,6 +264,7 @@ test.each([
     '<svg><style>p{background:url(&#104;ttps&#58;&#47;&#47;evil)}</style></svg>',
     '<svg><style>p{background:url(\\26 #104;ttps\\26 #58;\\26 #47;\\26 #47;evil)}</style></svg>',
   ],
+  ['<style>td{&:hover{color:red}}</style>', '<style>td{&:hover{color:red}}</style>'],
   ['<a href="https://evil.example/" href="https://paypal.com/">Pay', '<a href="https://evil.example/">Pay'],
   ['<map><area href="https://evil.example/"></map><dialog>Ill</dialog>', 'Ill'],
 ])('a made page with %s has %s, and the chat tells where its links lead', async (content, made) => {

@@ -132,7 +132,9 @@ function rawAnew(name: string, text: string, isDrawing: boolean): string {
   // In a drawing in a page, "&#104;" is a letter of the style.
   if (!isDrawing)
     return name === 'style'
-      ? styleAnew(text).replaceAll('<', '\\3c ').replaceAll('&', '\\26 ')
+      ? styleAnew(text)
+          .replaceAll('<', '\\3c ')
+          .replace(/&(?=[#\w])/g, '\\26 ')
       : escaped(text, false);
   const plain = decodeEntities(text.replace(/<!\[CDATA\[|\]\]>|<!--|-->/g, ''));
   return escaped(name === 'style' ? styleAnew(plain) : plain);
