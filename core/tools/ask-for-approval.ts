@@ -20,6 +20,7 @@ import { cardsLike, paidBefore, wasAsked } from './done-before.ts';
 import { type CheckedCall, recordCall, type Verdict } from './judge-calls.ts';
 import { noteAsked } from './knows-private.ts';
 import { payeeRemarks, payeesTold } from './payees-read.ts';
+import { wishToSee } from './policy/shown-first.ts';
 import { REVIEWED_EFFECTS, takesStandingYes } from './policy/tables.ts';
 import { redactDetails } from './private-text.ts';
 import type { Tool, ToolDescription, ToolTurn } from './tool.ts';
@@ -93,7 +94,9 @@ function requestApproval(
   if (wasAsked(context.store, turn, approval, before)) return null;
   const timeZone = context.store.ownerOfVorl(vorl.id)?.timezone ?? 'UTC';
   const paid = effect === 'purchase' && paidBefore(context.store, before, timeZone);
-  const remark = [codeRemark(context.store, turn, call, description), paid].filter(Boolean).join(' ');
+  const wish = approval.source !== 'request' && wishToSee(context.store, vorl, description);
+  const wished = wish && `You wrote: “${wish}”`;
+  const remark = [codeRemark(context.store, turn, call, description), paid, wished].filter(Boolean).join(' ');
   // Of what is asked by default, a card shows no reason.
   if (remark) {
     approval.reason = remark;

@@ -33,7 +33,8 @@ import {
   ordersRoutine,
   inOwnersWords as routineInOwnersWords,
 } from './policy/routine-orders.ts';
-import { wantsToSeeAll, youWrote } from './policy/said-against.ts';
+import { youWrote } from './policy/said-against.ts';
+import { wishToSee } from './policy/shown-first.ts';
 import { fillsApps, LASTING_TOOLS, leavesHome, ON_ORDER_TOOLS, visitsSites } from './policy/tables.ts';
 import { takenBackBy } from './policy/taken-back.ts';
 import { addressesInApps, asksStranger, carriedBy, namesStranger } from './private-words.ts';
@@ -175,10 +176,7 @@ export async function judgeCall(
   // Read for each call: the owner may have made one while the call before it ran.
   const rules = context.store.listRules(vorl.id).filter(({ match, tool: name, createdAt }) => {
     const isForSome = match?.routineId !== undefined && name === tool.name;
-    const isEnded = () =>
-      wantsToSeeAll(context.store, vorl, createdAt) ||
-      saidAgainstPeople(context.store, vorl, match?.to ?? [], createdAt) !== undefined;
-    return !isForSome || !isEnded();
+    return !isForSome || !saidAgainstPeople(context.store, vorl, match.to, createdAt);
   });
   const asked = policyInput(context, turn, rules, checked);
   const guardian = context.family.ruleFor(description);
@@ -465,14 +463,11 @@ function policyInput(
     effect,
     mode: turn.mode,
     rules,
-    asksEachTime,
+    asksEachTime: asksEachTime || wishToSee(context.store, turn.vorl, description) !== undefined,
     recipients,
     // "I'm leaving work now" isn't true any more the next morning.
     routineId: context.store.getKv(ROW_KEYS.lateRun + turn.task?.id) ? undefined : routineBehind(turn.task),
-    isOrdered:
-      effect === 'communicate' &&
-      isOrdered(context, turn, description) &&
-      !wantsToSeeAll(context.store, turn.vorl),
+    isOrdered: effect === 'communicate' && isOrdered(context, turn, description),
   };
 }
 

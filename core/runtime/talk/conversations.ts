@@ -10,7 +10,7 @@ import type { Logger } from '../../foundation/logger.ts';
 import type { Service } from '../../foundation/service.ts';
 import type { Store } from '../../foundation/storage/store.ts';
 import type { Vault } from '../../foundation/storage/vault.ts';
-import { trimmed } from '../../foundation/text/pasted.ts';
+import { asSaid, trimmed } from '../../foundation/text/pasted.ts';
 import { looksLikePassword, PASSWORD_WARNING } from '../../foundation/text/sensitive-data.ts';
 import { errorMessage, truncate } from '../../foundation/text/text.ts';
 import { isCallChannel, isSlackChannel, isSlackThread } from '../../foundation/vocabulary/channels.ts';
@@ -19,6 +19,7 @@ import type { Message } from '../../foundation/vocabulary/records.ts';
 import type { Writing } from '../../foundation/writing.ts';
 import { callOff } from '../../tools/policy/owner-order.ts';
 import { maybePasted } from '../../tools/policy/owners-say.ts';
+import { lastingWishIn } from '../../tools/policy/shown-first.ts';
 import type { WebsiteAccounts } from '../../web/browser/sign-in/website-accounts.ts';
 import type { BrainWait } from '../ground/brain-wait.ts';
 import type { RuntimeState } from '../ground/state.ts';
@@ -90,7 +91,7 @@ export class Conversations implements Service {
       voiceNote = null,
     }: OwnerMessageOptions = {},
   ): Message {
-    const { store, writing, learning, attachments: files } = this.#needs;
+    const { store, writing, learning, context, attachments: files } = this.#needs;
     writing.requireVorl(vorlId);
     const { text: words, pasted: parts } = trimmed(text, pasted);
     if (!words && !attachments.length && !voiceNote) throw new RuntimeError('Message is empty.');
@@ -117,6 +118,8 @@ export class Conversations implements Service {
       if (attachments.length) files?.link(attachments, stored.id);
       if (!isCallChannel(channel)) this.#afterTyping(stored);
       learning.ownerSaid(stored);
+      const wish = lastingWishIn(asSaid(stored).text);
+      if (wish) context.memory.add(vorlId, 'preference', `They said: "${wish}"`, 'owner');
       return stored;
     });
     this.#queue(message);

@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest';
 import { testRuntime } from '../../../tests/fixtures/test-runtime.ts';
-import { saidAgainst, wantsToSeeAll } from './said-against.ts';
+import { saidAgainst } from './said-against.ts';
 
 test.each([
   ["Ana's mailbox was hacked, don't write there", true],
@@ -21,17 +21,4 @@ test.each([
   const said = runtime.writing.postMessage({ vorlId: vorl.id, role: 'owner', text });
   const found = [before, said.createdAt].map((since) => saidAgainst(store, vorl, 'Ana Sousa', since));
   expect(found).toEqual([isAgainst ? text : undefined, undefined]);
-});
-
-test.each([
-  ['Keep it short. Always show me drafts before anything goes out', true],
-  ['Never send anything without asking me first', true],
-  ['Keep messages short. Check with me before you book a table', false],
-])('whoever wishes “%s” sees each message first: %s', (instructions, isAll) => {
-  const { runtime, store, vorl, clock } = testRuntime();
-  expect(wantsToSeeAll(store, { ...vorl, instructions })).toBe(isAll);
-  // A later "always" on a card is good all the same.
-  expect(wantsToSeeAll(store, { ...vorl, instructions }, clock.now().toISOString())).toBe(false);
-  runtime.memory.add(vorl.id, 'preference', `They said: "${instructions}"`, 'owner');
-  expect(wantsToSeeAll(store, vorl)).toBe(isAll);
 });

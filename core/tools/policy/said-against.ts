@@ -5,7 +5,6 @@ import { asSaid } from '../../foundation/text/pasted.ts';
 
 import { truncate } from '../../foundation/text/text.ts';
 import type { Vorl } from '../../foundation/vocabulary/records.ts';
-import { wantsDraft } from './held-back.ts';
 import { FAMILY_NICKNAMES } from './order-words.ts';
 import { withoutText } from './orders.ts';
 import { plainWords, telling } from './owner-words.ts';
@@ -29,7 +28,6 @@ const endsIt = says('(?:nicht|nie|niet) (?:mehr|wieder|meer)');
 const PRONOUNS = ['her', 'him', 'them'];
 /** "Stop writing to her": nobody guesses whom they mean. */
 const endsTheirs = says(`(?:writ|mail|text|messag)\\p{L}* (?:to )?(?:${PRONOUNS.join('|')})`);
-const speaksOfSending = says('sen[dt]|sending|goes? out|messages?|e-?mails?|read them');
 
 /**
  * What the owner wrote since then that has one of these names beside a "not" or "never", in any of their chats or among their wishes.
@@ -50,10 +48,6 @@ export function saidAgainst(store: Store, vorl: Vorl, names: string, since = '')
   };
   return [...said, ...wishesOf(store, vorl)].find(isAgainst)?.text;
 }
-
-/** Whether the owner wants to see each message first, and said so since then: "Always show me drafts before anything goes out" */
-export const wantsToSeeAll = (store: Store, vorl: Vorl, since = ''): boolean =>
-  wishesOf(store, vorl).some(({ text, at }) => at > since && wantsDraft(text) && speaksOfSending(text));
 
 /** How the owner likes things done, by the vorl's settings and notes. */
 function wishesOf(store: Store, { id, instructions, updatedAt }: Vorl): Said[] {
