@@ -15,7 +15,7 @@ import { isFrontPage } from './made-up-addresses.ts';
 import { withoutMoments } from './moments-said.ts';
 import { lately } from './owners-texts.ts';
 import { LONGEST_ORDER } from './policy/orders.ts';
-import { type OwnersTurn, wordsBefore, writtenFor } from './policy/owner-order.ts';
+import { type OwnersTurn, passedOn, wordsBefore, writtenFor } from './policy/owner-order.ts';
 import { isSaid } from './spoken-of.ts';
 import { mayLookAround } from './told-strangers.ts';
 import type { TypedInto } from './tool.ts';
@@ -58,11 +58,12 @@ export function isInTheirWords(store: Store, turn: OwnersTurn, text: string, typ
   const isFree = (word: string) => /^\d\d?$/.test(word) || DAY_NAMES.has(word);
   const isOffer = typedInto === 'choice' && !PRICE.test(text);
   const told = isOffer ? words.filter((word) => !isFree(word)).join(' ') : text;
-  const names = [
+  const besides = [
+    passedOn(store, turn),
     ...store.listOwners().map(({ displayName }) => displayName),
     ...store.listSecrets(turn.vorl.id).map(({ username }) => username ?? ''),
   ];
-  return words.length > 0 && isSaid(store, turn, { told }, names.join('\n'));
+  return words.length > 0 && isSaid(store, turn, { told }, besides.join('\n'));
 }
 
 /** Whether it holds a code that the owner told lately, and they don't speak of this site: "Is Sunflower42 a good password?" */

@@ -7,7 +7,7 @@ import type { Approval } from '../foundation/vocabulary/records.ts';
 import { hearsOnlyOwner, knowsPrivate, placeBehind } from './knows-private.ts';
 import { addedText } from './lost-text.ts';
 import { CALLS_OFF } from './policy/order-words.ts';
-import { type OwnersTurn, writtenFor } from './policy/owner-order.ts';
+import { type OwnersTurn, passedOn, writtenFor } from './policy/owner-order.ts';
 import { says as hasOneOf } from './policy/requests.ts';
 import { tellingWords } from './policy/routine-orders.ts';
 import { saidAgainst } from './policy/said-against.ts';
@@ -15,8 +15,8 @@ import {
   type Change,
   fitOther,
   hearsNobody,
+  isSaid,
   isTimeNamed,
-  isWanted,
   means,
   namesOneOf,
   textsOf,
@@ -47,10 +47,11 @@ export function whyPlaceMatters(store: Store, turn: OwnersTurn, change: Change):
   const added = [...says.split('\n').filter(isNew), ...(replaces ? [addedText(replaces)] : [])];
   const named = places.filter(({ name }) => name !== '');
   // What the vorl has told them may be more than they asked for.
-  const told = named.length > 0 ? '' : undefined;
+  const told = named.length > 0 ? '' : passedOn(store, turn);
+  const written = writtenFor(turn);
   // Of "Don't pay Eve", a part says the opposite.
-  const isWhole = named.length === 0 || !callsOff(unmarked(writtenFor(turn)));
-  if (!isWhole || !isWanted(store, turn, added.join('\n'), told)) return OTHERS_SEE;
+  const isWhole = named.length === 0 || !callsOff(unmarked(written));
+  if (!isWhole || !isSaid(store, turn, { added: added.join('\n') }, `${told}\n${written}`)) return OTHERS_SEE;
 
   // "Calendar" is what anybody may call theirs.
   const kinds = namesOneOf(thingsIn(`${description.app} ${tool.name}`));

@@ -62,7 +62,9 @@ function isAbout(
   if (about === undefined || hearsNobody(store, turn)) return true;
   // What they pasted is to stand there only if they say where.
   const isTheirs = () =>
-    isSaid(store, turn, { says }) || (isNamed(store, turn, app) && isWanted(store, turn, says));
+    isSaid(store, turn, { says }) ||
+    (isNamed(store, turn, app) &&
+      isSaid(store, turn, { says }, [passedOn(store, turn), writtenFor(turn)].join('\n')));
   return speaksOf(thingsOrdered(store, turn), about) || (isNew === true && says !== '' && isTheirs());
 }
 
@@ -117,15 +119,17 @@ const isFor =
 export const isNamed = (store: Store, turn: OwnersTurn, name: string): boolean =>
   thingsOrdered(store, turn).some(namesOneOf(thingsIn(name)));
 
-/** Whether a call holds nothing but the owner's own words, what they have just read and want there, and dates and times. */
+/**
+ * Whether a call holds nothing but the owner's own words, dates and times, and what may stand there besides: what they have just read
+ * and want there, or also what they pasted.
+ */
 export function isSaid(
   store: Store,
   turn: OwnersTurn,
   input: JsonObject,
-  also = '',
-  told = passedOn(store, turn),
+  besides = passedOn(store, turn),
 ): boolean {
-  const said = `${textsOf(store, turn)}\n${told}\n${also}`;
+  const said = `${textsOf(store, turn)}\n${besides}`;
   const tellingIn = (line: string) =>
     ` ${wordsOf(line)
       .map(stemOf)
@@ -159,10 +163,6 @@ function withoutTimes(store: Store, turn: OwnersTurn, text: string, said: string
 const stemOf = (word: string): string => word.replace(/(?<=..)(?:e?[sn]|e)$/, '');
 const SMALLER = new RegExp(`^(?:${MY}|${TO}|${BESIDE})$`, 'u');
 const SIGNS = /[^\p{L}\p{N}\p{P}\s]+|[#@]/gu;
-
-/** The same for a text that is put somewhere: what they pasted is to stand there. */
-export const isWanted = (store: Store, turn: OwnersTurn, says: string, told?: string): boolean =>
-  isSaid(store, turn, { says }, writtenFor(turn), told);
 
 /** What the owner said of it: what they told their vorl before, no list that others share is to learn. */
 export function textsOf(store: Store, turn: OwnersTurn): string {
