@@ -555,7 +555,7 @@ test('a file of the workspace arrives byte for byte, and nothing from outside it
       ),
   });
   const workspace: string = join(kelvo.dataDir, 'workspace');
-  const bytes = randomBytes(700_001);
+  const bytes = Buffer.concat([Buffer.of(0), randomBytes(700_000)]);
   mkdirSync(join(workspace, kelvo.task.id), { recursive: true });
   writeFileSync(join(workspace, kelvo.task.id, 'chart.png'), bytes);
   writeFileSync(join(kelvo.dataDir, 'vault.key'), 'SECRET');

@@ -20,6 +20,7 @@ import {
   textFile,
   withPlainAddresses,
 } from './made-file.ts';
+import { withoutNotes } from './plain-pictures.ts';
 
 const LONGEST_PDF = 200_000;
 /** Nobody sees these when they open an archive. */
@@ -48,7 +49,7 @@ async function opened(name: string, bytes: Uint8Array, context: ToolContext): Pr
   const words = fileContent.safeParse(isMadeFromWords && decodeText(bytes)).data;
   if (isMadeFromWords && !words) throw new Error(`"${name}" is empty, or too long to make that file from.`);
   if (words) return textFile(name, words, context);
-  if (!isPdf(name, bytes)) return { bytes, remark: '' };
+  if (!isPdf(name, bytes)) return { bytes: withoutNotes(bytes), remark: '' };
   try {
     const plain = await plainPdf(bytes, context.signal);
     const { text, pages, pagesRead } = await pdfText(plain.bytes, LONGEST_PDF, context.signal);
