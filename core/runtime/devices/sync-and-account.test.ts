@@ -201,15 +201,18 @@ test.each<[what: string, act: (taskId: string) => unknown, status: TaskStatus]>(
     },
   });
   desk.runtime.registry.register(wait.tool);
-  desk.brain.push(calling('wait'));
-  const task = desk.runtime.projects.begin({ vorlId, title: 'Wait', goal: 'Wait', origin: 'vorl' });
+  desk.brain.push(calling('wait'), calling('wait'));
+  const work = { vorlId, title: 'Wait', goal: 'Wait', origin: 'vorl' } as const;
+  const task = desk.runtime.projects.begin(work);
   const signal = await began.promise;
   await inStep();
+  const helper = desk.runtime.projects.begin({ ...work, parentId: task.id });
+  await vi.waitFor(() => expect(wait.run).toHaveBeenCalledTimes(2));
   act(task.id);
   await inStep();
   expect(signal.aborted).toBe(true);
   await desk.runtime.lifecycle.idle();
-  expect(desk.store.getTask(task.id)?.status).toBe(status);
+  expect([task, helper].map(({ id }) => desk.store.getTask(id)?.status)).toEqual([status, status]);
 });
 
 test('a question is answered on one device, and its project goes on where it runs', async () => {

@@ -109,14 +109,17 @@ export class Projects implements Service {
     state.runningTasks.get(taskId)?.controller.abort();
     this.#needs.actions.stopOf(taskId);
     return store.transaction(() => {
-      const helpers = store
-        .listTasks(task.vorlId, { statuses: OPEN_STATUSES })
-        .filter(({ parentId }) => parentId === taskId);
-      for (const { id } of helpers) this.cancel(id, 'The parent project was cancelled');
+      this.#cancelHelpers(task);
       const vorl = store.getVorl(task.vorlId);
       if (vorl) callOff(store, { vorl, task, ownerMessage: null });
       return finishTask(this.#needs.context, { ...task, status: 'cancelled', error: reason });
     });
+  }
+
+  #cancelHelpers({ id, vorlId }: Task): void {
+    const open = this.#needs.store.listTasks(vorlId, { statuses: OPEN_STATUSES });
+    for (const helper of open.filter(({ parentId }) => parentId === id))
+      this.cancel(helper.id, 'The parent project was cancelled');
   }
 
   /** Stores a change of a project and shows it. One that is queued again goes on as soon as it may. */
@@ -172,6 +175,8 @@ export class Projects implements Service {
   /** Stops a project of this device that another has ended. The owner was told there. */
   letGoIfEnded(task: Task): void {
     const { store, state, actions } = this.#needs;
+    // The other device may not know of them yet.
+    if (task.status === 'cancelled') this.#cancelHelpers(task);
     if (!FINISHED_STATUSES.has(task.status) || !isHere(store, task.id)) return;
     state.runningTasks.get(task.id)?.controller.abort();
     actions.stopOf(task.id);
