@@ -111,19 +111,12 @@ export function noteTold(store: Store, task: Task, site: string, text: string, i
 }
 
 function note(store: Store, task: Task, { heard = [], asked = {}, ...more }: Open): void {
-  const goal = goalOfOpen(store, task) ?? undefined;
   const before: Open = store.getKvRecord(keyOf(task));
-  const known = heardBy(store, task);
+  const { heard: known = [] } = before;
   const isNew = (one: string, at: number, all: string[]) =>
     EACH_COUNTS.has(one) || (!known.includes(one) && all.indexOf(one) === at);
-  const now = {
-    goal,
-    knowsPrivate: more.knowsPrivate ?? before.knowsPrivate === true,
-    heard: [...known, ...heard.filter(isNew)],
-    asked: { ...before.asked, ...asked },
-    needed: more.needed ?? before.needed ?? '',
-  };
-  store.setKvJson(keyOf(task), now satisfies Open);
+  const now = { heard: [...known, ...heard.filter(isNew)], asked: { ...before.asked, ...asked } };
+  store.setKvJson(keyOf(task), { ...before, ...more, ...now } satisfies Open);
 }
 
 /** A yes is good for what its project had heard by then. */

@@ -135,16 +135,9 @@ export class FencedShell {
     const look = { workspace, packages, reach: 'workspace', timeoutMs: TRIAL_MS, signal } as const;
     const found = await this.#runAt(home, FIND_GIT_SETTINGS, look);
     if (found.timedOut) return found;
-    if (found.stdout) return { exitCode: 1, stdout: '', stderr: found.stdout + WHY_NOT_RUN, timedOut: false };
+    if (found.stdout) return notRun(found.stdout + WHY_NOT_RUN);
     const out = reach === 'computer' && (await this.#linkOut(home, look));
-    if (out)
-      return {
-        exitCode: 1,
-        stdout: '',
-        stderr: `(Not run: ${out} leads out of the workspace.)`,
-        timedOut: false,
-      };
-    return this.#runAt(home, script, run);
+    return out ? notRun(`(Not run: ${out} leads out of the workspace.)`) : this.#runAt(home, script, run);
   }
 
   /** A link in the workspace through which files could be copied to or from anywhere; the system's own programs are fine. */
@@ -164,7 +157,7 @@ export class FencedShell {
     { workspace, packages: folder, reach, keepsWorkspace, installs, args, ...how }: ShellRun,
   ): Promise<ProgramOutcome> {
     const shell = findBash();
-    if (!shell) return { exitCode: null, stdout: '', stderr: NO_BASH, timedOut: false };
+    if (!shell) return notRun(NO_BASH, null);
     const fence = (await this.tryFence()) && (await this.#lookAround());
     const door =
       fence && reach === 'network'
@@ -237,6 +230,13 @@ export class FencedShell {
     });
   }
 }
+
+const notRun = (stderr: string, exitCode: number | null = 1): ProgramOutcome => ({
+  exitCode,
+  stdout: '',
+  stderr,
+  timedOut: false,
+});
 
 /** Where package managers keep what they would put into a home: what any project may use, or this one alone. */
 function packageFolders(folder: string, workspace: string): Record<string, string> {
