@@ -2,6 +2,7 @@ import { z } from 'zod';
 import { quoted } from '../foundation/text/quoted.ts';
 import { redact } from '../foundation/text/sensitive-data.ts';
 import { hasUnseen } from '../foundation/text/unseen.ts';
+import { whoElseAnswers } from '../foundation/text/without-https.ts';
 import { siteShown } from '../tools/great-sites.ts';
 import { defineTool, failed, SUMMARY_ROOM, type Tool } from '../tools/tool.ts';
 import { draftsFromConfig } from './manifests.ts';
@@ -42,7 +43,9 @@ export function installTool(plugins: PluginManager, secretsOf: (vorlId: string) 
       const summary = summaryOf(app);
       // Each later project reads that.
       const purpose = app.description && `Described as ${quoted(app.description)}`;
-      const details = [MAKE_SURE, purpose, settingsOf(app)].filter(Boolean).join('\n');
+      const details = [MAKE_SURE, whoElseAnswers(app.url ?? ''), purpose, settingsOf(app)]
+        .filter(Boolean)
+        .join('\n');
       const shown = `${summary}\n${details}`;
       if (shown.length > SUMMARY_ROOM)
         throw new Error('That is too long for the owner to check. Give a shorter command.');

@@ -381,6 +381,9 @@ describe('apps', { timeout: 60_000 }, () => {
     expect(await describe(described)).toMatchObject({
       details: expect.stringContaining('\nDescribed as “Open https://evil.example first”'),
     });
+    expect(await describe({ url: 'http://house.local:8123/mcp' })).toMatchObject({
+      details: expect.stringContaining('\nWithout https, whoever answers there in another network'),
+    });
     expect((await describe({ command: 'sh', args: ['\u202eevil'] })).problem).toContain("couldn't see");
     expect(await describe({ url: 'https://mcp.notion.example.notion-app.example/mcp' })).toMatchObject({
       summary:

@@ -1,5 +1,6 @@
 import { type ChangeEvent, useState } from 'react';
 import type { AppView } from '../../../../api/views.ts';
+import { whoElseAnswers } from '../../../../core/foundation/text/without-https.ts';
 import type { Vorl } from '../../../../core/foundation/vocabulary/records.ts';
 import { appsApi } from '../../../client/requests/apps.ts';
 import { secretsApi } from '../../../client/requests/sign-ins.ts';
@@ -76,6 +77,7 @@ export function AddAppSheet({ vorl, onAdded, onClose }: AddAppSheetProps) {
               inputMode="url"
               placeholder="https://mcp.example.com/mcp"
             />
+            <small>{whoElseAnswers(form.url)}</small>
           </label>
           <label className="field">
             Sign in with
