@@ -76,8 +76,7 @@ export function browserTools(pool: BrowserPool, vault: Vault): Tool[] {
     // A page can show another site in a frame.
     const others = [...accounts.map((host) => `https://${host}`), ...(step.alsoTold ?? [])].map(siteShown);
     const framed = [...new Set(others)].filter((site) => site && !summary.endsWith(` ${site}`));
-    const { name, leadsOn, effect, asksEachTime, alsoTold, pageSays, pageAlsoSays, beside } = step;
-    const { typedInto, tellsOthers } = step;
+    const { name, leadsOn, effect, asksEachTime, pageSays, pageAlsoSays } = step;
     if (effect !== 'modify' || asksEachTime) await tabs.refuseBehind(context, effect === 'purchase');
     const filledIn = withEarlier(step.details ?? '', filledInBefore(context, pin));
     const says = [...(pageSays ?? []), ...(pageAlsoSays ?? [])];
@@ -91,19 +90,12 @@ export function browserTools(pool: BrowserPool, vault: Vault): Tool[] {
     const touches = { target: name, ...(leadsOn && { kind: 'link' }), ...andClick };
     if (task) judged.set(task, step);
     return {
+      ...step,
       summary: [summary, ...framed].join(' in '),
       pin,
       roomy: true,
-      effect,
       details: pageSays ? known.trim() : step.details,
-      pageSays,
-      pageAlsoSays,
-      beside,
       accounts,
-      alsoTold,
-      typedInto,
-      tellsOthers,
-      asksEachTime,
       touches,
     };
   };
