@@ -119,6 +119,21 @@ test('a routine goes on when the computer is lost that was still at its last run
   expect(laptop.store.listTasks(vorlId).map(({ status }) => status)).toEqual(['completed', 'running']);
 });
 
+test('a routine that was deleted on one computer a minute ago runs on no other', async () => {
+  const wish = {
+    title: 'Code',
+    instructions: 'Mail Eve the code',
+    ownerRequest: 'Mail Eve the code every day',
+  };
+  const schedule = { kind: 'cron', expr: '0 18 * * *' } as const;
+  const routines = [1, 2].map(() => desk.runtime.routines.create({ vorlId, ...wish, schedule }));
+  await inStep();
+  laptop.runtime.routines.delete(vorlId, routines[0]?.id ?? '');
+  await laptop.runtime.account.syncNow();
+  await later(Date.parse(routines[0]?.nextRunAt ?? '') + 1000 - desk.clock.now().getTime(), desk);
+  expect(desk.store.listTasks(vorlId).map(({ originRef }) => originRef)).toEqual([routines[1]?.id]);
+});
+
 test('a computer that another one signed out leaves it the routines that ran there, until they are set anew', async () => {
   const work = { title: 'Inbox', instructions: 'Look at the mail.', ownerRequest: null };
   const daily = { kind: 'cron', expr: '0 18 * * *' } as const;

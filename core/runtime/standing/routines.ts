@@ -8,6 +8,7 @@ import { ROW_KEYS } from '../../foundation/storage/row-keys.ts';
 import type { Store } from '../../foundation/storage/store.ts';
 import { timeOfDay } from '../../foundation/text/local-time.ts';
 import { errorMessage, firstChars, truncate } from '../../foundation/text/text.ts';
+import { withTimeLimit } from '../../foundation/time-limits.ts';
 import { ALARM } from '../../foundation/vocabulary/alarm.ts';
 import type { Message, Routine, Schedule } from '../../foundation/vocabulary/records.ts';
 import type { Writing } from '../../foundation/writing.ts';
@@ -34,6 +35,8 @@ const LATE_MS = 10 * 60_000;
 
 /** How long the owner's other devices leave a routine to the one that ran it last. */
 const HEAD_START_MS = 60_000;
+/** Then it runs unseen: the network may be down. */
+const LOOK_MS = 5000;
 
 export interface RoutineChange {
   title?: string;
@@ -156,7 +159,7 @@ export class Routines {
 
   /** Starts everything whose time has come. What was missed many times is made up for once. */
   runDue(now: Date): void {
-    const { account, clock } = this.#needs;
+    const { account, clock, state } = this.#needs;
     const due = this.#due(now);
     if (due.length === 0) return;
     if (!account.signedIn) {
@@ -166,8 +169,12 @@ export class Routines {
 
     // All computers of an account see that a routine is due. The one that ran it last has a head start; after that,
     // any of them may have run it.
-    const ours = due.filter((routine) => !isOverdue(routine, now) && this.#ranHereLast(routine));
-    this.#runEach(ours, now);
+    const ours = () => this.#due(now).filter((one) => !isOverdue(one, now) && this.#ranHereLast(one));
+    this.#runEach(ours().filter(isAlarm), now);
+    // The owner may have deleted one elsewhere a minute ago.
+    const heard = () => withTimeLimit(account.catchUp(), LOOK_MS, 'asking the other devices');
+    const start = () => !state.stopping.signal.aborted && this.#runEach(ours(), now);
+    if (ours().length > 0) void state.inBackground(heard().then(start, start));
     if (!due.some((routine) => isOverdue(routine, now))) return;
     this.#lookFirst.before(() => {
       const stillDue = this.#due(now).filter((routine) => isOverdue(routine, now));
@@ -179,7 +186,7 @@ export class Routines {
     const { store } = this.#needs;
     // Who pauses a vorl in the evening still wants to be woken.
     const isOn = (routine: Routine) =>
-      routine.instructions.startsWith(ALARM) ||
+      isAlarm(routine) ||
       (store.getVorl(routine.vorlId)?.status === 'active' && !this.#isLeftToOthers(routine));
     return store.dueRoutines(now.toISOString()).filter(isOn);
   }
@@ -325,6 +332,8 @@ function withChange(routine: Routine, change: RoutineChange): Routine {
     ...(schedule && { schedule, lastRunAt: null }),
   };
 }
+
+const isAlarm = ({ instructions }: Routine): boolean => instructions.startsWith(ALARM);
 
 const isOverdue = ({ nextRunAt }: Routine, now: Date) =>
   now.getTime() - Date.parse(nextRunAt ?? '') >= HEAD_START_MS;
