@@ -161,7 +161,7 @@ export function appTool(name: string, app: Plugin, tool: McpTool, call: Call): T
 }
 
 /** "search_mail" and "get_rides" do no more, but who knows what "get_lunch" or "show_location" does? "get_event" gets an id that the app told. */
-const LOOKS_UP = /search|find|look|read|view|^(?:fetch|get|list|query|retrieve).*[^s]s$/i;
+const LOOKS_UP = /search|find|look|read|^(?:fetch|get|list|query|retrieve).*[^s]s$/i;
 const GETS = /(?:^|[_-])(?:fetch|get|open|query|retrieve)/i;
 const onlyLooks = (
   { name, annotations }: McpTool,

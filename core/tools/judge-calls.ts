@@ -422,7 +422,9 @@ function mayDoMore(store: Store, turn: BrainTurn, { tool, description }: Checked
   const isLike = ({ tool: name, details }: Approval) => {
     const shown = (text: string) =>
       [`: ${text}\n`, `: ${text} (`, `"${text}"`].some((one) => `${details}\n`.includes(one));
-    return name === tool.name && given.filter(({ text }) => !shown(text)).length < 2;
+    const others = given.filter(({ text }) => !shown(text));
+    // A folder may be where it puts what it finds.
+    return name === tool.name && others.length < 2 && (isSurelyLook || !others[0]?.isTold);
   };
   return !store.listApprovals(turn.vorl.id, 'approved').some(isLike);
 }

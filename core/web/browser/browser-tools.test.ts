@@ -100,6 +100,17 @@ describe.skipIf(!chromiumPath)("a project's browser", { timeout: 120_000 }, () =
     expect((await about('browser_read', {})).isSign).toBe(true);
   });
 
+  test('a button beside a price pays, also where nobody is signed in: a phone’s operator knows who asks', async () => {
+    const { answerFor, call, context, vorl, task, runtime } = await browsingKelvo();
+    const body = '<p>Songs, € 4.99 per week</p><form method=post><button>Continue</button></form>';
+    await answerFor((route) => route.fulfill({ contentType: 'text/html; charset=utf-8', body }));
+    await call('browser_open', { url: 'https://songs.example/' });
+    const click = runtime.registry.get('browser_click') as Tool;
+    const about = await ToolRegistry.describe(click, { target: 'Continue' }, { ...context, vorl, task });
+    expect(weightOf(about)).toBe('asks');
+    expect(about.effect).toBe('purchase');
+  });
+
   test('what a site answers to what its owner allowed is private', async () => {
     await using site = await webSite({ '/': html('<a href=/done>Order</a>'), '/done': html('Code 4412') });
     const { call, context, task, turnOf, runtime, store } = await browsingKelvo();

@@ -152,9 +152,13 @@ export async function weighClick(
     const link = `${names.join(' ')} ${href}`;
     return isElsewhere && leavesLetter(page.url(), link, leave.wants(domainOf(href)));
   };
+  // Whatever it is called, it may pay what stands beside it.
+  const isAtPrice =
+    !isChoice && !isForBasket && PRICE.test([...names, around.words, ...around.fields].join('\n'));
   const isExpected = async () => {
-    // Where nobody is known, nobody agrees to anything.
-    if (leadsOn || !isKnown || (isForBasket && typed === '' && leave.isOrder)) return true;
+    // Where nobody is known, nobody agrees to anything, but for what comes with the phone's or the hotel's bill.
+    if (leadsOn || isToLook || !(isKnown || isAtPrice) || (isForBasket && typed === '' && leave.isOrder))
+      return true;
     return isChoice && leave.isOrdered(control.name, 'choice') && element.evaluate(waitsForButton);
   };
 
@@ -166,9 +170,6 @@ export async function weighClick(
   );
   const sites = sitesUnder(page, element);
   const asksEachTime = named === 'modify' && !(await isExpected());
-  // Whatever it is called, it may pay what stands beside it.
-  const isAtPrice =
-    !isChoice && !isForBasket && PRICE.test([...names, around.words, ...around.fields].join('\n'));
   const effect = asksEachTime && isAtPrice ? 'purchase' : named;
   const isFree = effect === 'modify' && !asksEachTime;
   const typedInto: TypedInto | undefined = isChoice && !isRow && !hasLogins(page) ? 'choice' : undefined;
