@@ -39,7 +39,7 @@ export const MARKED_CALLS = [
 
 /** A call without any marks, also after other words. Only its shape tells, and that the tool exists. */
 export const BARE_CALL =
-  /(?:\n[ \t>]*(```\w*\s*)?|(?<= ))\[?\s{0,40}\{\s{0,40}(?:"(?:id|type)"\s*:\s*"[^"]*"\s*,\s*)*"(?:name|function|tool)"\s*:\s*(?:\{\s*"name"\s*:\s*)?"([^"\n]+)"\s*,\s*"(?:arguments|parameters|args|input)"\s*:/;
+  /(?:\n[ \t>]*(```\w*\s*)?|(?<= ))\[?\s{0,40}\{\s{0,40}(?:"(?:id|type)"\s*:\s*"[^"]*"\s*,\s*)*"(?:name|function|tool)"\s*:\s*(?:\{\s*"name"\s*:\s*)?"([^"\n]+)"\s*(?:,\s*"(?:arguments|parameters|args|input)"\s*:|\}\s*$)/;
 
 /** Whoever explains them puts them between backticks. */
 export const MARKS = new RegExp(

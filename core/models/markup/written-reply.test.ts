@@ -73,6 +73,7 @@ test.each([
   ['Hi!\n<thinking>They said', 'Hi!'],
   ['Hi!<end_of_turn>', 'Hi!'],
   ['<tool_response>\nHi!\n</tool_response>', 'Hi!'],
+  ['{"name": "cancel"}', ''],
 ])('marks and thoughts in %s are not for the owner', (written, text) => {
   expect(read(written)).toMatchObject({ text, calls: [] });
 });
