@@ -2,22 +2,16 @@
 
 import type { Store } from '../../foundation/storage/store.ts';
 import { asSaid } from '../../foundation/text/pasted.ts';
-
 import { truncate } from '../../foundation/text/text.ts';
 import type { Vorl } from '../../foundation/vocabulary/records.ts';
 import { FAMILY_NICKNAMES } from './order-words.ts';
 import { withoutText } from './orders.ts';
 import { plainWords, telling } from './owner-words.ts';
-import { ownWordsOf, says, sentencesOf } from './requests.ts';
-
-interface Said {
-  text: string;
-  at: string;
-}
+import { ownWordsOf, says } from './requests.ts';
+import { type Wish, wishesOf } from './shown-first.ts';
 
 /** In one chat. */
 const MOST_MESSAGES = 1000;
-const MOST_NOTES = 50;
 const LONGEST_QUOTE = 100;
 
 const denies = says(
@@ -41,20 +35,12 @@ export function saidAgainst(store: Store, vorl: Vorl, names: string, since = '')
     .flatMap(({ id }) => store.searchMessages(id, query, MOST_MESSAGES))
     .filter(({ role, kind }) => role === 'owner' && kind === 'text')
     .map((message) => ({ text: asSaid(message).text, at: message.createdAt }));
-  const isAgainst = ({ text }: Said) => {
+  const isAgainst = ({ text }: Wish) => {
     const own = ownWordsOf(text);
     const isNamed = plainWords(text).some((word) => words.includes(word));
     return (isNamed || endsTheirs(own)) && (denies(withoutText(own)) || endsIt(own));
   };
   return [...said, ...wishesOf(store, vorl)].filter(({ at }) => at > since).find(isAgainst)?.text;
-}
-
-/** How the owner likes things done, by the vorl's settings and notes. */
-function wishesOf(store: Store, { id, instructions, updatedAt }: Vorl): Said[] {
-  const notes = store.listNotes(id, 'preference', MOST_NOTES);
-  return [{ content: instructions, updatedAt }, ...notes].flatMap((kept) =>
-    sentencesOf(kept.content.replaceAll('"', '')).map((text) => ({ text, at: kept.updatedAt })),
-  );
 }
 
 export const youWrote = (text: string): string => `You wrote since then: “${truncate(text, LONGEST_QUOTE)}”`;

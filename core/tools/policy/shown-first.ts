@@ -7,7 +7,12 @@ import type { ToolDescription } from '../tool.ts';
 import { GIVES_ELSEWHERE, MAIL } from './order-words.ts';
 import { says, sentencesOf } from './requests.ts';
 
-const MOST_NOTES = 50;
+const MOST_NOTES = 1000;
+
+export interface Wish {
+  text: string;
+  at: string;
+}
 
 const speaksOfSending = says(
   `${MAIL}|sen[dt]|sending|goes? out|read them|${GIVES_ELSEWHERE}|\\p{L}*(?:schick|send|nachricht)\\p{L}*|mensa\\p{L}+|messagg\\p{L}+|bericht\\p{L}*`,
@@ -33,14 +38,20 @@ const isWish = (sentence: string): boolean =>
 export const lastingWishIn = (text: string): string =>
   isForGood(text) ? sentencesOf(text).filter(isWish).join(' ') : '';
 
-/** In which words the owner wants to see such a message first. */
-export function wishToSee(
-  store: Store,
-  { id, instructions }: Vorl,
-  { effect, app }: Pick<ToolDescription, 'effect' | 'app'>,
-): string | undefined {
-  // A command writes to nobody.
-  if (effect !== 'communicate' || app === 'computer') return undefined;
-  const notes = store.listNotes(id, 'preference', MOST_NOTES).map(({ content }) => content);
-  return [instructions, ...notes].flatMap((text) => sentencesOf(text.replaceAll('"', ''))).find(isWish);
+/** How the owner likes things done, sentence by sentence. */
+export function wishesOf(store: Store, { id, instructions, updatedAt }: Vorl): Wish[] {
+  const notes = store.listNotes(id, 'preference', MOST_NOTES);
+  return [{ content: instructions, updatedAt }, ...notes].flatMap((kept) =>
+    sentencesOf(kept.content.replaceAll('"', '')).map((text) => ({ text, at: kept.updatedAt })),
+  );
 }
+
+/** In which words the owner wants to see such a message first. A command writes to nobody. */
+export const wishToSee = (
+  store: Store,
+  vorl: Vorl,
+  { effect, app }: Pick<ToolDescription, 'effect' | 'app'>,
+) =>
+  effect === 'communicate' && app !== 'computer'
+    ? wishesOf(store, vorl).find(({ text }) => isWish(text))?.text
+    : undefined;
