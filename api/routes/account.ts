@@ -14,6 +14,7 @@ const ACCOUNT_PROBLEM_STATUS: Record<AccountProblemKind, ContentfulStatusCode> =
   'signed-out': 401,
   taken: 409,
   'has-data': 409,
+  'has-changes': 409,
   full: 413,
   rest: 429,
   failed: 502,
@@ -24,7 +25,10 @@ const ACCOUNT_PROBLEM_STATUS: Record<AccountProblemKind, ContentfulStatusCode> =
 const anyPassword = z.string().min(1).max(256);
 export const passwordBody = z.object({ password: anyPassword });
 export const signUpBody = z.object({ email: z.string().trim().min(3).max(254), password: anyPassword });
-export const signInBody = signUpBody.extend({ replace: z.boolean().optional() });
+export const signInBody = signUpBody.extend({
+  replace: z.boolean().optional(),
+  takeOver: z.boolean().optional(),
+});
 export const recoverBody = signInBody.extend({ recoveryKey: z.string().trim().min(10).max(80) });
 export const newPasswordBody = passwordBody.extend({ newPassword: anyPassword });
 export const deviceBody = z.object({ device: z.string().min(1).max(80) });
@@ -61,13 +65,13 @@ export function accountRoutes({ app, runtime: { account } }: RouteContext): void
   });
 
   post('signin', async (c) => {
-    const { email, password, replace } = await readJsonBody(c, signInBody);
-    return account.signIn(email, password, { replace });
+    const { email, password, ...choice } = await readJsonBody(c, signInBody);
+    return account.signIn(email, password, choice);
   });
 
   post('recover', async (c) => {
-    const { email, recoveryKey, password, replace } = await readJsonBody(c, recoverBody);
-    return account.recoverAccount(email, recoveryKey, password, { replace });
+    const { email, recoveryKey, password, ...choice } = await readJsonBody(c, recoverBody);
+    return account.recoverAccount(email, recoveryKey, password, choice);
   });
 
   post('signout', () => account.signOut());

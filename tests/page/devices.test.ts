@@ -81,6 +81,17 @@ describe.skipIf(!chromiumPath)('devices', () => {
     await page.getByText('Not on this computer').waitFor();
     expect(await page.getByRole('link', { name: 'Download prices.csv' }).count()).toBe(0);
     expect(await barriers(page)).toEqual([]);
+
+    // The new password has signed out the first computer, which was used since.
+    await kelvo.server.json('POST', '/api/account/sync').catch(() => undefined);
+    await kelvo.server.json('POST', `/api/vorls/${vorlId}/messages`, { text: 'Written meanwhile' });
+    const back = await kelvo.open(settings, DESKTOP);
+    await back.getByLabel('Password').fill('a brand new one');
+    await back.keyboard.press('Enter');
+    await back.getByText(/done on this device: .*messages? added or changed/).waitFor();
+    expect(await barriers(back)).toEqual([]);
+    await back.getByRole('button', { name: 'Take it over' }).click();
+    await back.getByText('(this one)').waitFor();
   });
 
   test('a phone that reads the code on the screen is connected, and can be removed', async ({ skip }) => {

@@ -66,9 +66,30 @@ test('a new password signs out the other computers, which sign in again with it 
   await expect(account.syncNow()).rejects.toMatchObject({ kind: 'signed-out' });
   expect(account.status()).toMatchObject({ signedIn: false, needsSignIn: true, email: EMAIL });
 
-  await account.signIn(EMAIL, 'only I know it');
+  const changes = { kind: 'has-changes', message: expect.stringContaining('1 message added or changed') };
+  await expect(account.signIn(EMAIL, 'only I know it')).rejects.toMatchObject(changes);
+  await account.signIn(EMAIL, 'only I know it', { takeOver: true });
   await desk.runtime.account.syncNow();
   expect(desk.chat().at(-1)?.text).toBe('Written meanwhile');
+
+  await desk.runtime.account.signOutDevice(laptop.runtime.sync.deviceId());
+  await account.catchUp();
+  await account.signIn(EMAIL, 'only I know it');
+  expect(account.signedIn).toBe(true);
+});
+
+test('what somebody deleted on a computer after it was signed out stays in the account', async () => {
+  const { account, removal } = laptop.runtime;
+  await account.signIn(EMAIL, PASSWORD, REPLACE);
+  const before = rowsOf(desk);
+  await desk.runtime.account.signOutDevice(laptop.runtime.sync.deviceId());
+  await removal.remove(desk.vorl.id);
+  await account.catchUp();
+  const changes = { kind: 'has-changes', message: expect.stringContaining('1 vorl deleted') };
+  await expect(account.signIn(EMAIL, PASSWORD)).rejects.toMatchObject(changes);
+  await account.signIn(EMAIL, PASSWORD, REPLACE);
+  await desk.runtime.account.syncNow();
+  expect([rowsOf(laptop), rowsOf(desk)]).toEqual([before, before]);
 });
 
 test('a computer that was restored from its backup signs in again and gets back its own later messages', async () => {

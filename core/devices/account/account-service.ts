@@ -11,6 +11,7 @@ import { KEY_BYTES, openJson, sealJson } from '../sealed-box.ts';
 import type { Moved } from '../sync/changes.ts';
 import type { SyncJournal } from '../sync/journal.ts';
 import type { AccountClient, AccountDevices } from './client.ts';
+import { inWords } from './in-words.ts';
 import {
   accountVaultKey,
   newRecoveryKey,
@@ -22,7 +23,7 @@ import {
 } from './keys.ts';
 import { AccountPace } from './pace.ts';
 import { AccountProblem } from './problem.ts';
-import { ACCOUNT_ORIGIN, PULLED, PUSHED, runSyncPass } from './sync-pass.ts';
+import { ACCOUNT_ORIGIN, PUSHED, runSyncPass } from './sync-pass.ts';
 
 export interface AccountOptions {
   store: Store;
@@ -56,6 +57,14 @@ export interface Standing {
   devices: number;
 }
 
+/** What the owner has chosen where both the account and this device have something that the other one lacks. */
+export interface Choice {
+  /** The account's vorls take the place of those that are here. */
+  replace?: boolean;
+  /** What was done here while it was signed out is done in the account, too. */
+  takeOver?: boolean;
+}
+
 interface SignIn {
   email: string;
   token: string;
@@ -65,8 +74,8 @@ interface SignIn {
 const EMAIL = 'account.email';
 const TOKEN = 'account.token';
 const DATA_KEY = 'account.dataKey';
-/** What goes when the sign-in ends without the owner's doing. The email stays, to sign in again. */
-export const SIGN_IN_KEYS = [TOKEN, DATA_KEY, PULLED, PUSHED];
+/** What goes when the sign-in ends without the owner's doing. The rest tells what it missed when they sign in again. */
+export const SIGN_IN_KEYS = [TOKEN, DATA_KEY];
 const LAST_SYNC = 'account.lastSync';
 const PROBLEM = 'account.problem';
 
@@ -130,12 +139,11 @@ export class AccountService implements Service {
       wrapped: wrapDataKey(keys, dataKey),
       rwrapped: wrapDataKey(recovery, dataKey),
     });
-    await this.#join({ email, token, dataKey }, 0);
+    await this.#join({ email, token, dataKey }, 0, {});
     return { recoveryKey: recoveryKey.text };
   }
 
-  /** Where both the account and this device have vorls, it takes `replace` to give up those that are here. */
-  async signIn(typedEmail: string, password: string, { replace = false } = {}): Promise<void> {
+  async signIn(typedEmail: string, password: string, choice: Choice = {}): Promise<void> {
     if (!password) throw new AccountProblem('invalid', 'Type your password.');
     const email = normalizeEmail(typedEmail);
     const keys = await this.#keys(email, password);
@@ -149,21 +157,11 @@ export class AccountService implements Service {
       const why = "This account's key couldn't be opened. Try recovering it with the recovery key.";
       throw new AccountProblem('failed', why);
     }
-    if (!replace && this.#wouldLoseVorls(email, rows)) {
-      await this.#giveBack(token);
-      const why = 'This account already has vorls, and so does this device. Choose which to keep.';
-      throw new AccountProblem('has-data', why);
-    }
-    await this.#join({ email, token, dataKey }, rows);
+    await this.#join({ email, token, dataKey }, rows, choice);
   }
 
   /** Sets a new password by the recovery key, and signs in with it. */
-  async recoverAccount(
-    typedEmail: string,
-    recoveryKey: string,
-    newPassword: string,
-    { replace = false } = {},
-  ) {
+  async recoverAccount(typedEmail: string, recoveryKey: string, newPassword: string, choice: Choice = {}) {
     const { client } = this.#needs;
     const email = normalizeEmail(typedEmail);
     const keys = await this.#newKeys(email, newPassword);
@@ -179,14 +177,7 @@ export class AccountService implements Service {
       newWrapped: wrapDataKey(keys, dataKey),
     });
     const { rows } = await this.#signOutOthers(token);
-    if (!replace && this.#wouldLoseVorls(email, rows)) {
-      await this.#giveBack(token);
-      throw new AccountProblem(
-        'has-data',
-        'The password is changed. This account already has vorls, and so does this device: sign in and choose which to keep.',
-      );
-    }
-    await this.#join({ email, token, dataKey }, rows);
+    await this.#join({ email, token, dataKey }, rows, choice, 'The password is changed. ');
   }
 
   /** Works without a connection too. The vorls stay. */
@@ -317,10 +308,19 @@ export class AccountService implements Service {
     for (const key of SIGN_IN_KEYS) store.deleteKv(key);
   }
 
-  /** An account with rows replaces what is on this device; an empty one takes it. */
-  async #join({ email, token, dataKey }: SignIn, rows: number): Promise<void> {
+  /**
+   * An account with rows replaces what is on this device; an empty one takes it. A device that only lost its sign-in goes
+   * on where it was, since it holds things that no account has. But whoever had it meanwhile may not be the owner.
+   */
+  async #join({ email, token, dataKey }: SignIn, rows: number, choice: Choice, done = ''): Promise<void> {
     const { store, vault, sync } = this.#needs;
-    if (this.#isReplacedBy(email, rows)) await sync.startOver();
+    const isBack = store.getKv(EMAIL) === email;
+    const why = rows > 0 && !choice.replace && (isBack ? this.#wouldChange(choice) : this.#wouldLose());
+    if (why) {
+      await this.#giveBack(token);
+      throw new AccountProblem(isBack ? 'has-changes' : 'has-data', done + why);
+    }
+    if (rows > 0 && (!isBack || choice.replace)) await sync.startOver();
     store.transaction(() => {
       // What came from an earlier account is news to this one.
       if (!(rows > 0)) sync.adopt(ACCOUNT_ORIGIN);
@@ -333,13 +333,15 @@ export class AccountService implements Service {
     await this.catchUp();
   }
 
-  /** A device that only lost its sign-in goes on where it was: it holds things that no account has. */
-  #isReplacedBy(email: string, rows: number): boolean {
-    return rows > 0 && this.#needs.store.getKv(EMAIL) !== email;
+  #wouldLose(): string | false {
+    const hasVorls = this.#needs.store.listOwners().length > 0;
+    return hasVorls && 'This account already has vorls, and so does this device. Choose which to keep.';
   }
 
-  #wouldLoseVorls(email: string, rows: number): boolean {
-    return this.#isReplacedBy(email, rows) && this.#needs.store.listOwners().length > 0;
+  #wouldChange({ takeOver }: Choice): string | false {
+    const { store, sync } = this.#needs;
+    const changes = !takeOver && inWords(sync.changedSince(Number(store.getKv(PUSHED)), ACCOUNT_ORIGIN));
+    return changes && `Your account doesn't know yet what was done on this device: ${changes}.`;
   }
 
   #forgetAccount(): void {

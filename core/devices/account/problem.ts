@@ -8,7 +8,8 @@ export type AccountProblemKind =
   | 'full'
   | 'rest'
   | 'failed'
-  | 'has-data';
+  | 'has-data'
+  | 'has-changes';
 
 /** Why something couldn't be done with the account, in a sentence for its owner. */
 export class AccountProblem extends Error {

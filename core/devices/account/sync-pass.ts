@@ -14,7 +14,7 @@ export const ACCOUNT_ORIGIN = 'cloud';
 
 /** How far the journal has been pushed, and how far the service has been read. */
 export const PUSHED = 'account.push';
-export const PULLED = 'account.pull';
+const PULLED = 'account.pull';
 
 const MOST_CHANGES_IN_A_PUSH = 250;
 const MOST_CHARACTERS_IN_A_PUSH = 2_500_000;

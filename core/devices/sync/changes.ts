@@ -27,6 +27,11 @@ export interface ChangePage {
   more: boolean;
 }
 
+/** What happened to how many rows of a table. */
+export interface ChangedRows extends Pick<SyncChange, 't' | 'op'> {
+  rows: number;
+}
+
 /** How many changes went each way. */
 export interface Moved {
   sent: number;

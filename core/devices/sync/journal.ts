@@ -6,6 +6,7 @@ import { keepOneOwner } from '../../foundation/storage/one-owner.ts';
 import { SYNCED_TABLES, type SyncedTable } from '../../foundation/storage/schema/sync-triggers.ts';
 import type { Store } from '../../foundation/storage/store.ts';
 import {
+  type ChangedRows,
   type ChangePage,
   inOrderOfApplying,
   isSyncedTable,
@@ -143,6 +144,18 @@ export class SyncJournal {
     }
     const more = found.length > limit;
     return { changes, next: more ? next : Math.max(next, this.latestSeq()), more };
+  }
+
+  /** How many rows were changed since that place, but for what came from there. */
+  changedSince(after: number, skipOrigin: string): ChangedRows[] {
+    // Beside the highest number, the other columns are those of its row.
+    return this.#db.all<ChangedRows>(
+      `SELECT t, op, count(*) AS rows FROM (
+         SELECT tbl AS t, op, max(seq) FROM sync_log WHERE seq > ? AND origin IS NOT ? GROUP BY tbl, row_id
+       ) GROUP BY t, op ORDER BY op, rows`,
+      after,
+      skipOrigin,
+    );
   }
 
   /** Takes all of another device's changes or none; those that lose to a later edit here are `ignored`. */

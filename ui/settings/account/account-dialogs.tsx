@@ -1,32 +1,53 @@
 // The two moments with an account that can't be taken back.
 
 import { useState } from 'react';
+import type { Choice } from '../../../core/devices/account/account-service.ts';
+import type { ApiError } from '../../client/request.ts';
 import { copyToClipboard } from '../../kit/device/clipboard.ts';
 import { AlertSheet } from '../../kit/sheets/sheet.tsx';
 import './account.css';
 
-export function ChoiceDialog({
-  busy,
-  onReplace,
-  onKeep,
-}: {
+interface ChoiceDialogProps {
   busy: boolean;
-  onReplace(): void;
+  question: ApiError;
+  onChoose(choice: Choice): void;
   onKeep(): void;
-}) {
+}
+
+export function ChoiceDialog({ busy, question, onChoose, onKeep }: ChoiceDialogProps) {
+  const isBack = question.kind === 'has-changes';
+  const [title, lead] = isBack
+    ? [
+        question.message,
+        "Was all of that you? Then take it over, and it is done on your other devices too. If not, use the account's vorls: they replace those that are here now, which can't be brought back, nor can the files, mailboxes and apps that only this computer has.",
+      ]
+    : [
+        'This account already has vorls, and so does this computer.',
+        "Use the account's vorls on this computer? The vorls that are here now will be replaced, and can't be brought back. Your account isn't changed.",
+      ];
   return (
-    <AlertSheet
-      name="Which vorls to keep"
-      title="This account already has vorls, and so does this computer."
-      lead="Use the account's vorls on this computer? The vorls that are here now will be replaced, and can't be brought back. Your account isn't changed."
-      onClose={() => busy || onKeep()}
-    >
+    <AlertSheet name="Which vorls to keep" title={title} lead={lead} onClose={() => busy || onKeep()}>
       <div className="account-buttons">
-        <button type="button" className="button is-main" disabled={busy} onClick={onReplace}>
+        <button
+          type="button"
+          className={isBack ? 'button' : 'button is-main'}
+          disabled={busy}
+          onClick={() => onChoose({ replace: true })}
+        >
           {busy ? 'Working…' : "Use the account's vorls"}
         </button>
+        {isBack && (
+          <button
+            type="button"
+            className="button"
+            disabled={busy}
+            onClick={() => onChoose({ takeOver: true })}
+          >
+            Take it over
+          </button>
+        )}
         <button type="button" className="button" disabled={busy} onClick={onKeep}>
-          Keep this computer's
+          {isBack ? 'Not now' : "Keep this computer's"}
         </button>
       </div>
     </AlertSheet>

@@ -1,5 +1,6 @@
 import { type SubmitEvent, useId, useState } from 'react';
 import type { AccountAnswer } from '../../../api/answers.ts';
+import type { Choice } from '../../../core/devices/account/account-service.ts';
 import { passwordProblem } from '../../../core/foundation/text/passwords.ts';
 import { ApiError } from '../../client/request.ts';
 import { accountApi } from '../../client/requests/account.ts';
@@ -61,19 +62,19 @@ export function AccountForm({ initialEmail = '', onSignedIn }: AccountFormProps)
   const [isShown, setIsShown] = useState(false);
   const [busy, setBusy] = useBusy();
   const [problem, setProblem] = useState<string | null>(null);
-  const [mustChoose, setMustChoose] = useState(false);
+  const [mustChoose, setMustChoose] = useState<ApiError | null>(null);
   const headingId = useId();
 
-  async function send(replace: boolean): Promise<void> {
+  async function send(choice: Choice): Promise<void> {
     setBusy(true);
     setProblem(null);
     try {
-      onSignedIn(await ask(mode, typed, replace));
-      setMustChoose(false);
+      onSignedIn(await ask(mode, typed, choice));
+      setMustChoose(null);
     } catch (error) {
-      const bothHaveVorls = error instanceof ApiError && error.kind === 'has-data';
-      setMustChoose(bothHaveVorls);
-      if (!bothHaveVorls) setProblem(accountErrorText(error));
+      const isQuestion = error instanceof ApiError && !!error.kind?.startsWith('has-');
+      setMustChoose(isQuestion ? error : null);
+      if (!isQuestion) setProblem(accountErrorText(error));
     }
     setBusy(false);
   }
@@ -82,7 +83,7 @@ export function AccountForm({ initialEmail = '', onSignedIn }: AccountFormProps)
     event.preventDefault();
     const mistake = mistakeIn(mode, typed);
     if (mistake) setProblem(mistake);
-    else void send(false);
+    else void send({});
   }
 
   function goTo(next: Mode): void {
@@ -158,7 +159,7 @@ export function AccountForm({ initialEmail = '', onSignedIn }: AccountFormProps)
       </div>
       <p className="account-note">{WORDS[mode].note}</p>
       {mustChoose && (
-        <ChoiceDialog busy={busy} onReplace={() => send(true)} onKeep={() => setMustChoose(false)} />
+        <ChoiceDialog busy={busy} question={mustChoose} onChoose={send} onKeep={() => setMustChoose(null)} />
       )}
     </form>
   );
@@ -173,8 +174,8 @@ function mistakeIn(mode: Mode, { email, password, again, recoveryKey }: Typed): 
   return recoveryKey.trim().length < 10 ? 'Type the recovery key you were shown.' : null;
 }
 
-function ask(mode: Mode, { email, password, recoveryKey }: Typed, replace: boolean): Promise<AccountAnswer> {
+function ask(mode: Mode, { email, password, recoveryKey }: Typed, choice: Choice): Promise<AccountAnswer> {
   if (mode === 'up') return accountApi.signUp(email.trim(), password);
-  if (mode === 'in') return accountApi.signIn(email.trim(), password, replace);
-  return accountApi.recover(email.trim(), recoveryKey, password, replace);
+  if (mode === 'in') return accountApi.signIn(email.trim(), password, choice);
+  return accountApi.recover(email.trim(), recoveryKey, password, choice);
 }
