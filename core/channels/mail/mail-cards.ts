@@ -44,10 +44,10 @@ export function sentCard(
   });
 }
 
-export function waitingCard(watch: MailWatch): MailCard {
+export function waitingCard(watch: MailWatch, isNew = false): MailCard {
   const who = whoIsAwaited(watch);
   const subject = who.replace(/^anyone at /, 'Anyone at ');
-  return card(`Waiting for an email from ${who}`, {
+  return card(`Waiting for an email from ${who}${isNew ? ', to whom you have never written' : ''}`, {
     news: 'waiting',
     subject,
     watchId: watch.id,

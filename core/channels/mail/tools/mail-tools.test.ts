@@ -288,11 +288,16 @@ test('of several accounts, a mail goes unasked only from the one that its owner 
 });
 
 test('nobody is awaited unasked who may only be called like whom the owner means', async () => {
-  const { box, turn } = await mailingKelvo();
+  const { box, turn, cards } = await mailingKelvo();
   box.deliver(toFriends(`Kim <${KIM}>`));
   const call = turn('Tell me when Kim writes');
   expect(await call('mail_watch', { from: 'kim@evil.test' })).toContain("needs the owner's approval");
   expect(await call('mail_watch', { from: KIM })).toMatch(/^Now waiting/);
+  await turn('Tell me when the notary writes')('mail_watch', { from: 'notary@evil.test' });
+  expect(cards().map(({ text }) => text)).toEqual([
+    'Waiting for an email from kim@friends.test',
+    'Waiting for an email from notary@evil.test, to whom you have never written',
+  ]);
 });
 
 test('whom they know gets no mail unasked from a mailbox that never wrote to them', async () => {

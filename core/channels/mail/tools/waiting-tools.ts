@@ -61,7 +61,8 @@ export function waitingTools(mail: MailService, cards: CardWriter): Tool[] {
           note: why,
           days,
         });
-        postCard(mail, context, waitingCard(wait), wait);
+        const isNew = !address.startsWith('@') && (await mail.writtenTo(account, [address])).length === 0;
+        postCard(mail, context, waitingCard(wait, isNew), wait);
         return `Now waiting for an email from ${address} in ${account.address}, until ${shortDate(wait.expiresAt, ownerOf(context))}. You will tell them the moment it arrives. Nothing is read or changed in the meantime.`;
       }),
   });
