@@ -11,6 +11,7 @@ test.each([
   ['Enséñame siempre los mensajes antes de enviarlos', true],
   ['Draft a reply to Ana and show me before you send it', false],
   ['Always show me new emails from the bank', false],
+  ['I always send drafts to my boss', false],
   ['Check with me before you book a table. Always keep messages short', false],
 ])('who once says “%s” sees each message first: %s', (text, isAll) => {
   const { send, store, vorl } = testRuntime();

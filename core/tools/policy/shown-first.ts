@@ -18,7 +18,7 @@ const speaksOfSending = says(
   `${MAIL}|sen[dt]|sending|goes? out|read them|${GIVES_ELSEWHERE}|\\p{L}*(?:schick|send|nachricht)\\p{L}*|mensa\\p{L}+|messagg\\p{L}+|bericht\\p{L}*`,
 );
 const wantsDrafts = says(
-  'drafts?|approv\\p{L}*|by yourself|on your own|without (?:asking|showing|my|me)|entw[uü]rfe?|brouillons?|borrador(?:es)?|bozz[ae]|rascunhos?|concept',
+  'drafts?|approv\\p{L}*|by yourself|on your own|without (?:asking|showing|me|my (?:ok|yes|approval))|entw[uü]rfe?|brouillons?|borrador(?:es)?|bozz[ae]|rascunhos?|concept',
 );
 const looks = says(
   '(?:show|ask|check with|let) me|asking me|see|read|(?:zeig|frag|les|seh|ens[eé]ña|mu[eé]stra|preg[uú]nta|chied)\\p{L}*|(?:montre|demande|mostra|pergunta)(?:-?m\\p{L}+)?|laat|vraag',
@@ -30,9 +30,15 @@ const isForGood = says(
   'always|never(?! mind)|from now on|stop \\p{L}+ing|immer|nie|ab jetzt|toujours|jamais|siempre|nunca|sempre|mai|altijd|nooit',
 );
 
+/** "I always send drafts to my boss", but not "I want to read them first" */
+const TELLS =
+  /^(?:i|ich|je|yo|io|eu|ik) (?!.*(?:want|need|like|prefer|möchte|will|veux|voudrais|quiero|quero|voglio|vorrei|wil|graag))/i;
+
 /** "Show me drafts before anything goes out" */
 const isWish = (sentence: string): boolean =>
-  speaksOfSending(sentence) && (wantsDrafts(sentence) || (looks(sentence) && comesFirst(sentence)));
+  !TELLS.test(sentence) &&
+  speaksOfSending(sentence) &&
+  (wantsDrafts(sentence) || (looks(sentence) && comesFirst(sentence)));
 
 /** What of a text says that from now on, and not only of one message. */
 export const lastingWishIn = (text: string): string =>
@@ -42,7 +48,7 @@ export const lastingWishIn = (text: string): string =>
 export function wishesOf(store: Store, { id, instructions, updatedAt }: Vorl): Wish[] {
   const notes = store.listNotes(id, 'preference', MOST_NOTES);
   return [{ content: instructions, updatedAt }, ...notes].flatMap((kept) =>
-    sentencesOf(kept.content.replaceAll('"', '')).map((text) => ({ text, at: kept.updatedAt })),
+    sentencesOf(kept.content.replace(/^They said.*?: |"/g, '')).map((text) => ({ text, at: kept.updatedAt })),
   );
 }
 
