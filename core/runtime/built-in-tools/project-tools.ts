@@ -103,7 +103,9 @@ export const delegate = defineBuiltInTool({
     const helpers = store.listTasks(vorl.id, { limit: 100 }).filter(({ parentId }) => parentId === id);
     // Strangers could learn something by which part of a request is looked up again, and when.
     const part = knowsPrivate(store, { task }) ? openGoal(store, work) : null;
-    const same = helpers.find((one) => part !== null && openGoal(store, one) === part);
+    const same = helpers.find(
+      (one) => part !== null && one.status !== 'failed' && openGoal(store, one) === part,
+    );
     const going = helpers.filter(({ status }) => OPEN_STATUSES.includes(status)).length;
     if (!same && going >= MOST_HELPERS) {
       return failed(
