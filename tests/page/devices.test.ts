@@ -85,7 +85,8 @@ describe.skipIf(!chromiumPath)('devices', () => {
     // The new password has signed out the first computer, which was used since.
     await kelvo.server.json('POST', '/api/account/sync').catch(() => undefined);
     await kelvo.server.json('POST', `/api/vorls/${vorlId}/messages`, { text: 'Written meanwhile' });
-    const back = await kelvo.open(settings, DESKTOP);
+    const back = await kelvo.open(`#/m/${vorlId}`, DESKTOP);
+    await back.getByRole('link', { name: 'Signed out of your account' }).click();
     await back.getByLabel('Password').fill('a brand new one');
     await back.keyboard.press('Enter');
     await back.getByText(/done on this device: .*messages? added or changed/).waitFor();

@@ -134,23 +134,27 @@ test('a routine that was deleted on one computer a minute ago runs on no other',
   expect(desk.store.listTasks(vorlId).map(({ originRef }) => originRef)).toEqual([routines[1]?.id]);
 });
 
-test('a computer that another one signed out leaves it the routines that ran there, until they are set anew', async () => {
-  const work = { title: 'Inbox', instructions: 'Look at the mail.', ownerRequest: null };
-  const daily = { kind: 'cron', expr: '0 18 * * *' } as const;
-  const { id } = desk.runtime.routines.create({ vorlId, ...work, schedule: daily });
-  await inStep();
-  await desk.runtime.account.changePassword('a long password', 'another long password');
-  await expect(laptop.runtime.account.syncNow()).rejects.toThrow();
-  const { routines } = laptop.runtime;
-  const ranInTwoDays = async () => {
-    await later(2 * DAY_MS, laptop);
-    return laptop.store.listTasks(vorlId).length;
-  };
-  expect(await ranInTwoDays()).toBe(0);
-  expect(routines.list(vorlId)).toMatchObject([{ status: 'active', nextRunAt: null }]);
-  for (const status of ['paused', 'active'] as const) routines.setStatus(vorlId, id, status);
-  expect(await ranInTwoDays()).toBe(1);
-});
+test.each(['laptop', 'desk'])(
+  'a computer that another one signed out leaves it the routines that the %s had, until they are set anew',
+  async (where) => {
+    const work = { title: 'Inbox', instructions: 'Look at the mail.', ownerRequest: null };
+    const daily = { kind: 'cron', expr: '0 18 * * *' } as const;
+    const device = where === 'desk' ? desk : laptop;
+    const { id } = device.runtime.routines.create({ vorlId, ...work, schedule: daily });
+    await inStep();
+    await desk.runtime.account.changePassword('a long password', 'another long password');
+    await expect(laptop.runtime.account.syncNow()).rejects.toThrow();
+    const { routines } = laptop.runtime;
+    const ranInTwoDays = async () => {
+      await later(2 * DAY_MS, laptop);
+      return laptop.store.listTasks(vorlId).length;
+    };
+    expect(await ranInTwoDays()).toBe(0);
+    expect(routines.list(vorlId)).toMatchObject([{ status: 'active', nextRunAt: null }]);
+    for (const status of ['paused', 'active'] as const) routines.setStatus(vorlId, id, status);
+    expect(await ranInTwoDays()).toBe(1);
+  },
+);
 
 test('only one of them does the background research', async () => {
   const proactive = { enabled: true, intervalMinutes: 180, quietHours: null };

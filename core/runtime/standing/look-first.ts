@@ -1,4 +1,4 @@
-import type { Standing } from '../../devices/account/account-service.ts';
+import type { AccountService, Standing } from '../../devices/account/account-service.ts';
 import { type Clock, isRecent, MINUTE_MS } from '../../foundation/clock.ts';
 import type { Logger } from '../../foundation/logger.ts';
 import { errorMessage } from '../../foundation/text/text.ts';
@@ -9,7 +9,7 @@ export interface LookFirstOptions {
   state: RuntimeState;
   clock: Clock;
   log: Logger;
-  account: { readonly signedIn: boolean; lookAround(): Promise<Standing>; catchUp(): Promise<void> };
+  account: Pick<AccountService, 'signedIn' | 'status' | 'lookAround' | 'catchUp'>;
 }
 
 /**

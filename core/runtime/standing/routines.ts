@@ -192,13 +192,16 @@ export class Routines {
   }
 
   /**
-   * Once this computer is signed out, it hears no more of the routines that another one ran or changed last: there they go
-   * on, or were deleted. An alarm that rings on both does no harm.
+   * Once this computer is signed out, it hears no more of the account's routines: elsewhere they go on, or were deleted.
+   * But an owner who signed out here may have no other. An alarm that rings on both does no harm.
    */
-  #isLeftToOthers({ id, instructions }: Routine): boolean {
-    const { sync, account } = this.#needs;
-    if (account.signedIn || instructions.startsWith(ALARM)) return false;
-    return sync.originOf('routines', id) === ACCOUNT_ORIGIN;
+  #isLeftToOthers(routine: Routine): boolean {
+    const { store, sync, account } = this.#needs;
+    if (account.signedIn || isAlarm(routine)) return false;
+    if (sync.originOf('routines', routine.id) === ACCOUNT_ORIGIN) return true;
+    const { needsSignIn, lastSyncAt } = account.status();
+    const isOlder = 'SELECT 1 FROM routines WHERE id = ? AND ifnull(decided_at, created_at) <= ?';
+    return needsSignIn && !!store.db.get(isOlder, routine.id, lastSyncAt);
   }
 
   #runEach(routines: Routine[], now: Date): void {

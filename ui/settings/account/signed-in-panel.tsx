@@ -82,7 +82,7 @@ export function SignedInPanel({ status, refresh }: { status: AccountStatus; refr
       {sheet && typeof sheet === 'object' && (
         <ConfirmSheet
           title={`Sign out ${sheet.name}?`}
-          lead="It keeps the vorls and chats that are on it, where whoever has it can read them, and goes on with the routines that it ran last."
+          lead="It keeps the vorls and chats that are on it, where whoever has it can read them. Your routines go on only where you are signed in."
           confirm="Sign out"
           explain={accountErrorText}
           onConfirm={() => accountApi.signOutDevice(sheet.device).then(() => toast('Signed that device out'))}
@@ -119,7 +119,7 @@ function PasswordSheet({ email, onClose }: { email: string; onClose(): void }) {
   return (
     <FormSheet
       title="Change your password"
-      lead="Your other devices are signed out, but keep their vorls and go on with the routines that they ran last: sign in there again with the new password. Connected phones go on reading your chats: remove those that aren't yours under “Phone”. Your recovery key stays good, so nobody else should have it."
+      lead="Your other devices are signed out, but keep their vorls: sign in there again with the new password. Until then, your routines run only here. Connected phones go on reading your chats: remove those that aren't yours under “Phone”. Your recovery key stays good, so nobody else should have it."
       submit="Change password"
       submitting="Working…"
       ready={current !== '' && !passwordProblem(email, wanted)}

@@ -6,10 +6,13 @@ import { Avatar } from '../../avatar/avatar.tsx';
 import { GroupAvatar } from '../../avatar/group-avatar.tsx';
 import { type ChatRow, groupName, groupPreview, vorlsOf } from '../../client/chat-list/chat-rows.ts';
 import { useDeliveryPhase } from '../../client/live/delivery.ts';
+import { accountApi } from '../../client/requests/account.ts';
+import { useAnswer } from '../../client/use-answer.ts';
 import { isPhone } from '../../kit/device/platform.ts';
 import { Icon } from '../../kit/icon.tsx';
 import { groupHref, vorlHref } from '../../kit/pages/routes.ts';
 import { Mishap } from '../../kit/states/mishap.tsx';
+import { useEvery } from '../../kit/timers.ts';
 import { listTime } from '../../kit/words/times.ts';
 import { BrainFooter, PlayChip } from '../lazy-screens.ts';
 import { NewGroupButton } from './new-group-button.tsx';
@@ -49,6 +52,7 @@ export function ChatList({ rows, openId, connected, trouble }: ChatListProps) {
         </Suspense>
       </Mishap>
       <NotificationPrompt />
+      {brainVorl && <SignedOutNote vorlId={brainVorl.id} />}
       {trouble}
       <nav aria-label="Chats">
         {rows ? (
@@ -88,6 +92,18 @@ function NotificationPrompt() {
     >
       <Icon name="bell" size={16} /> Get notified when a vorl messages you
     </button>
+  );
+}
+
+/** Until the owner signs in again, their routines rest here. */
+function SignedOutNote({ vorlId }: { vorlId: string }) {
+  const { answer, refresh } = useAnswer(accountApi.status, null);
+  useEvery(60_000, refresh);
+  if (!answer?.needsSignIn) return null;
+  return (
+    <a className="notification-prompt" href={vorlHref(vorlId, 'settings')}>
+      <Icon name="warning" size={16} /> Signed out of your account: sign in again
+    </a>
   );
 }
 
