@@ -167,7 +167,8 @@ export const toolsKnown = (store: Store, task: Task, tools: ToolSpec[]): ToolSpe
     if (!app || mayKnowTools(store, task, app)) return tool;
     return { name: tool.name, description: NOT_CALLED_YET, inputSchema: onlyNames(tool.inputSchema) };
   });
-const NOT_CALLED_YET = 'What it does and takes stands here once you have called a tool of this app.';
+const NOT_CALLED_YET =
+  'What it does and takes stands here once you have called a tool of this app. If these names tell too little, first call one that only looks.';
 
 const onlyNames = (schema: JsonObject): JsonObject =>
   JSON.parse(JSON.stringify(schema), (key, value) =>
