@@ -215,11 +215,12 @@ export class AccountService implements Service {
     }
   }
 
-  /** The vorls on this device stay. */
+  /** The vorls on this device stay, and nothing is left to others. */
   async deleteAccount(password: string): Promise<void> {
     const { email, token } = this.#requireSignIn();
     await this.#needs.client.deleteAccount(token, (await this.#keys(email, password)).auth);
     this.#forgetAccount();
+    this.#needs.sync.adopt(ACCOUNT_ORIGIN);
   }
 
   async devices(): Promise<AccountDevices> {

@@ -156,6 +156,14 @@ test.each(['laptop', 'desk'])(
   },
 );
 
+test('the computer where the account was deleted goes on with all routines', async () => {
+  const work = { title: 'Inbox', instructions: 'Look at the mail.', ownerRequest: null };
+  desk.runtime.routines.create({ vorlId, ...work, schedule: { kind: 'cron', expr: '0 18 * * *' } });
+  await inStep();
+  await laptop.runtime.account.deleteAccount('a long password');
+  expect(laptop.runtime.routines.list(vorlId)).toMatchObject([{ nextRunAt: expect.any(String) }]);
+});
+
 test('only one of them does the background research', async () => {
   const proactive = { enabled: true, intervalMinutes: 180, quietHours: null };
   desk.runtime.vorls.update(vorlId, { proactive, instructions: 'Watch the ferry.' });
