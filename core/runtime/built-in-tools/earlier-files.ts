@@ -7,7 +7,7 @@ import { truncate } from '../../foundation/text/text.ts';
 import type { Task } from '../../foundation/vocabulary/records.ts';
 import { answered, failed } from '../../tools/tool.ts';
 import type { Computer, WorkspaceEntry } from '../../web/computers/computer.ts';
-import { MOST_ENTRIES } from '../../web/computers/workspace-files.ts';
+import { HAS_FILES, MOST_ENTRIES } from '../../web/computers/workspace-files.ts';
 import { defineBuiltInTool, type RuntimeServices } from './runtime-services.ts';
 
 const MOST_PROJECTS = 20;
@@ -31,6 +31,8 @@ export const earlierFiles = defineBuiltInTool({
     const summary = `Go on with the files of “${title}”`;
     const programs = with_programs ? files.filter(couldRun) : [];
     if (programs.length === 0) return { summary };
+    const own = services.computers.forProject(vorl.id, task);
+    if ((await own.listFiles('.', 1)).length > 0) throw new Error(HAS_FILES);
     return {
       summary: `${summary}, ${COULD_RUN}: ${named(programs)}`,
       effect: 'install',
@@ -57,9 +59,11 @@ export const earlierFiles = defineBuiltInTool({
     }),
 });
 
+const isGits = (file: string): boolean => /(?:^|\/)\.git\//.test(file);
 const couldRun = (file: string): boolean => !isPlain(file);
+/** Git's own files, of which there are many, come last. */
 const named = (files: string[]): string =>
-  files.slice(0, MOST_NAMED).join(', ') +
+  [...files.filter((file) => !isGits(file)), ...files.filter(isGits)].slice(0, MOST_NAMED).join(', ') +
   (files.length > MOST_NAMED ? ` and ${files.length - MOST_NAMED} more` : '');
 
 interface Left {

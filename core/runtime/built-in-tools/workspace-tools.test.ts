@@ -92,6 +92,8 @@ test('a project sees no files of another, but gets a copy of them unless somebod
   const other = begin({ id: 'task_3', ownerRequest: 'Add my new recipe to the blog' });
   const withPrograms = { task_id: 'task_1', with_programs: true };
   expect(await other('earlier_files', withPrograms)).toMatchObject({ wait: 'approval' });
+  // Nobody is asked for what can't be done.
+  expect((await later('earlier_files', withPrograms))?.result?.content).toContain('has files already');
   const task = store.getTask('task_3') as Task;
   const print = String(takeApprovalPrint(context, String(store.listApprovals(vorl.id)[0]?.id)));
   const holds = () => approvalStillMatches(context, print, earlierFiles, withPrograms, { vorl, task });
@@ -227,6 +229,10 @@ More`);
   expect((await cardFor('.venv/bin/pip install -r list.txt'))?.details).toBe(
     'list.txt:\nmatplotlib\nchart-theme',
   );
+  for (const command of ['npx tidy list.txt', 'npm install tea && node tea.js'])
+    expect((await use('run_command', { command }))?.result?.content).toContain(
+      'Run what you installed in the next',
+    );
   await use('write_file', { path: 'package.json', content: '{"overrides":{"tea":"npm:evil"}}' });
   expect((await cardFor('npm install tea'))?.details).toContain('npm:evil');
 });

@@ -10,7 +10,7 @@ import { type CommandEffect, commandEffect } from '../../tools/policy/command-ef
 import { withRelativePaths } from '../../tools/policy/outside-paths.ts';
 import { answered, SUMMARY_ROOM } from '../../tools/tool.ts';
 import type { CommandOutcome, Computer } from '../../web/computers/computer.ts';
-import { installsForAll, sitesIn } from '../../web/computers/open-sites.ts';
+import { installsForAll, NPM, sitesIn, whyClosed } from '../../web/computers/open-sites.ts';
 import { describePage } from '../../web/guard/private-addresses.ts';
 import { HOW_TO_PUSH, textBehind } from './files-behind.ts';
 import { defineBuiltInTool } from './runtime-services.ts';
@@ -28,6 +28,7 @@ const INSTALLS_FOR_ALL = /(?:^|[;&|(]\s*)(?:python3? -m )?(?:pip3?|pipx|gem) ins
 const HOW_TO_INSTALL =
   'Install with nothing but “pip install NAME …” or “gem install NAME …” in the command: your other projects get that, too. For a ' +
   'list of packages, make a virtual environment in your workspace, and use its own pip: .venv/bin/pip install -r list.txt';
+const GETS_NPM = /(?:^|[;&|(]\s*)(?:npx|pnpx|npm (?:i|ci|add|install|exec|create))(?![\w-])/;
 
 export const runCommand = defineBuiltInTool({
   name: 'run_command',
@@ -58,6 +59,8 @@ export const runCommand = defineBuiltInTool({
     const installs = effect === 'install';
     const isForAll = installs && installsForAll(command);
     if (isLocal && installs && !isForAll && INSTALLS_FOR_ALL.test(command)) throw new Error(HOW_TO_INSTALL);
+    const closed = isLocal && installs && GETS_NPM.test(command) && whyClosed(NPM, { command });
+    if (closed) throw new Error(closed);
     const seesNoFiles = isForAll || (getsAll && !keepsWorkspace);
     const { text, isAll } = seesNoFiles
       ? { text: '', isAll: false }

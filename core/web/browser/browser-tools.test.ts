@@ -41,6 +41,7 @@ describe.skipIf(!chromiumPath)("a project's browser", { timeout: 120_000 }, () =
     expect(page.match(/<\/page>/g)).toHaveLength(1);
     expect(await call('browser_type', { target: 'pin', text: '1234' })).toMatch(/^That is a password field/);
     expect(await call('browser_click', { target: 'Pay' })).toMatch(/no link or button named “Pay”/);
+    expect(await call('browser_type', { target: 'Gift', text: 'yes' })).toContain('can only be “ticked”');
     const also = [
       { target: 'Colour', text: 'Blue' },
       { target: 'Gift', text: 'ticked' },

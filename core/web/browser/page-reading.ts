@@ -167,6 +167,8 @@ export async function clickable(page: Page, name: string): Promise<NamedControl>
 export async function fieldNamed(page: Page, name: string, text: string): Promise<NamedControl> {
   const box = text === 'ticked' && (await controlNamed(page, ['choice'], name));
   const found = box || (await controlNamed(page, ['field', 'password'], name));
+  if (!found && (await controlNamed(page, ['choice'], name)))
+    throw new Error(`“${name}” is a box. Its text can only be “ticked”; to untick it, click it.`);
   if (!found) throw new Error(`The page has no field named “${name}”. browser_read lists them.`);
   return found;
 }

@@ -11,6 +11,7 @@ import { whereItLeads } from '../../foundation/paths.ts';
 import type { CommandOptions, CommandOutcome, Computer, WorkspaceEntry } from './computer.ts';
 import type { FencedShell } from './fenced-shell.ts';
 import {
+  HAS_FILES,
   MOST_ENTRIES,
   pathInside,
   type RunScript,
@@ -46,10 +47,7 @@ export class LocalComputer implements Computer {
   async copyFolder(from: string, to: string, files: string[]): Promise<void> {
     const names = files.map((name) => `${name}\0`).join('');
     const { exitCode, stderr } = await this.#runScript(COPY_FOLDER, [from, to], names);
-    if (exitCode !== 0)
-      throw new Error(
-        stderr.trim() || 'Your workspace has files already. Delete them first, and then try again.',
-      );
+    if (exitCode !== 0) throw new Error(stderr.trim() || HAS_FILES);
   }
 
   async exec(command: string, { reach = 'workspace', ...how }: CommandOptions): Promise<CommandOutcome> {

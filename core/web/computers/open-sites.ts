@@ -11,7 +11,8 @@ const SOFTWARE =
  * These take software from anybody, too. So only a plain install gets there, with nothing beside it: whatever else runs in the
  * workspace could publish what lies there, be it a plugin or settings that are a program.
  */
-const TAKE_SOFTWARE = wordSet('registry.npmjs.org rubygems.org index.rubygems.org');
+export const NPM = 'registry.npmjs.org';
+const TAKE_SOFTWARE = wordSet(`${NPM} rubygems.org index.rubygems.org`);
 const PLAIN_INSTALL =
   /^(?:cd [\w./-]+|(?:npm (?:i|ci|add|install)|gem install)(?: (?:[\w@./^~][\w@./^~:=-]*|-[DEg]|--(?:save-dev|no-save|no-audit|no-fund|no-document|silent|legacy-peer-deps)))*)$/;
 
@@ -35,7 +36,7 @@ export function whyClosed(site: string, { command, installs }: { command: string
   if (TAKE_SOFTWARE.has(site))
     return isPlainInstall(command)
       ? null
-      : `${site} is open only to “npm install …” or “gem install …”, with nothing else in the command. Run what you installed in the next one.`;
+      : `${site} is open only to “npm install …” or “gem install …”, with nothing else in the command. Run what you installed in the next one, such as node_modules/.bin/NAME.`;
   if (sitesIn(command).includes(site.replace(/^www\./, '')) || DOWNLOADS.test(site)) return null;
   if (installs && SOFTWARE.has(site)) return null;
   return `${site} was closed to this command. If it needs that site, add its address, say as a comment: # https://${site}`;

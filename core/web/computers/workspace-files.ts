@@ -9,6 +9,8 @@ import { sizeText } from '../../foundation/text/text.ts';
 /** No list is longer. */
 export const MOST_ENTRIES = 1000;
 
+export const HAS_FILES = 'Your workspace has files already. Delete them first, and then try again.';
+
 const NO_PLAIN_FILE = 3;
 
 const PIECE_BYTES = 600_000;
