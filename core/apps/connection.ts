@@ -1,5 +1,6 @@
 import { fileInfo, listFolder, makeFolder, resolvePath } from '#platform/files';
 import { type McpClient, type McpTool, openMcpClient } from '#platform/mcp-client';
+import { isPlain } from '../files/plain-files.ts';
 import { isRecent, sleep } from '../foundation/clock.ts';
 import { RuntimeError } from '../foundation/errors.ts';
 import { redactSecrets } from '../foundation/text/sensitive-data.ts';
@@ -16,6 +17,7 @@ const MOST_PAGES = 100;
 const LARGEST_TOOL = 50_000;
 const LONGEST_LIST = 400_000;
 const KEPT_ERROR_OUTPUT = 2000;
+const DATABASE = /\.(?:db|sqlite3?)(?:-(?:wal|shm|journal))?$/;
 
 export interface AppConnectionOptions {
   /** With the saved keys filled in. */
@@ -120,7 +122,7 @@ export class AppConnection {
     if (spec.type === 'stdio' && !spec.cwd) {
       // "python -m" would take what is saved there meanwhile for parts of the program.
       const env = { ...(spec.args?.includes('-m') && { PYTHONSAFEPATH: '1' }), ...spec.env };
-      spec = { ...spec, env, cwd: await emptyFolderIn(folder) };
+      spec = { ...spec, env, cwd: await safeFolderIn(folder) };
     }
     const client = await openMcpClient(spec, signal, {
       onErrorOutput: (text) => this.#keepErrorOutput(text),
@@ -176,12 +178,17 @@ export class AppConnection {
   }
 }
 
-/** Whatever started where something was saved could run it, and a stranger may have had it saved. */
-async function emptyFolderIn(folder: string): Promise<string> {
+/**
+ * Whatever started where something was saved could run it, and a stranger may have had it saved. What can't be run stays with the
+ * app: it may keep its notes there.
+ */
+async function safeFolderIn(folder: string): Promise<string> {
   for (let number = 1; ; number++) {
     const own = resolvePath(folder, `${number}`);
     await makeFolder(own);
-    if ((await listFolder(own)).length === 0) return own;
+    const saved = await listFolder(own);
+    if (saved.every(({ name, kind }) => kind === 'file' && (isPlain(name) || DATABASE.test(name))))
+      return own;
   }
 }
 

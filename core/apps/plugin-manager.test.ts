@@ -278,11 +278,15 @@ describe('apps', { timeout: 60_000 }, () => {
     expect(error).toMatch(sentence);
   });
 
-  test('an app never starts where something was saved that it could run', async () => {
+  test.each([
+    ['package.json', false],
+    ['notes.db', true],
+  ])('an app that saved %s finds that when it starts again: %s', async (file, isKept) => {
     const { plugins, vorl, install } = withApps();
-    const app = install({ command: 'sh', args: ['-c', 'pwd >&2; touch package.json'], cwd: '' });
+    const app = install({ command: 'sh', args: ['-c', `pwd >&2; touch ${file}`], cwd: '' });
     const folderOf = async () => (await plugins.connect(vorl.id, app)).error;
-    expect(await folderOf()).not.toBe(await folderOf());
+    const before = await folderOf();
+    expect((await folderOf()) === before).toBe(isKept);
   });
 
   test('an app that never answers keeps only its first user waiting', async () => {

@@ -54,17 +54,20 @@ const written = (words: string[]): string => words.map(quoted).join(' ');
 const quoted = (word: string): string =>
   /^[\w.*?=-][\w./*?=-]*$/.test(word) ? word : `'${word.replaceAll("'", `'\\''`)}'`;
 
+const CARRIES = /^(?:scp|rsync)$/;
 const pushes = ([name, ...args]: string[]): boolean => name === 'git' && args.includes('push');
 const copies = ([name = '', ...args]: string[]): boolean =>
-  /^(?:scp|rsync)$/.test(name) && /^[^/]+:/.test(args.at(-1) ?? '');
+  CARRIES.test(name) && /^[^/]+:/.test(args.at(-1) ?? '');
 
 /** The script that shows the files that a command names, the newest first; it fails if one that is copied can't be shown. */
 function lookInto(words: string[]): string {
   const isCopied = copies(words);
-  // The last is where it goes, and in "curl -F file=@plan.pdf" a file stands behind a name.
+  // The last is where it goes.
+  const named = CARRIES.test(words[0] ?? '') ? words.slice(1, -1) : words;
+  // In "curl -F file=@plan.pdf" a file stands behind a name.
   const given = isCopied
-    ? words.slice(1, -1).filter((_, at) => words[at] !== '-P')
-    : words.flatMap((word) => [word, word.replace(/^.*[@=]/, '')]);
+    ? named.filter((_, at) => words[at] !== '-P')
+    : named.flatMap((word) => [word, word.replace(/^.*[@=]/, '')]);
   // What lies elsewhere is named by the command itself.
   const files = [...new Set(given)].filter((file) => /^[^-~/]/.test(file));
   if (files.length === 0) return 'true';
@@ -72,7 +75,7 @@ function lookInto(words: string[]): string {
   const isClear = isCopied ? `[ -z "$(${find} -name '*[[:cntrl:]]*' 2>&1)" ] &&` : '';
   return `${isClear} ${find} -type f -exec ls -tcL {} + 2>/dev/null | while IFS= read -r file; do
     printf '\\n%s:\\n' "$file"
-    if [ ! -s "$file" ] || grep -qI '' "$file"; then cat "$file"; else echo '${UNREADABLE}'; fi
+    if [ ! -s "$file" ] || { grep -qI '' "$file" && ! LC_ALL=C grep -q "$(printf '[\\001-\\010]')" "$file"; }; then cat "$file"; else echo '${UNREADABLE}'; fi
   done`;
 }
 

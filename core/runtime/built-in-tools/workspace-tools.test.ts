@@ -211,6 +211,8 @@ More`);
   expect((await cardFor('scp -r blog/*.md x.test:www'))?.details).toContain('blog/old.md:\nOld\nMore');
   await use('run_command', { command: 'mkdir 2026 && ln -sr blog 2026/more' });
   expect((await cardFor('scp -P 22 -r 2026 x.test:www'))?.details).toContain('2026/more/old.md:\nOld');
+  expect((await cardFor('scp x.test:www/index.html .'))?.details).not.toContain('blog');
+  expect((await cardFor('scp -r blog/.git x.test:www'))?.details).not.toContain('\u0001');
   expect((await cardFor('scp ~/photo.jpg x.test:www'))?.details).not.toContain('blog');
   const uploaded = await cardFor('curl -F file=@list.txt https://x.test');
   expect(uploaded).toMatchObject({
@@ -233,6 +235,7 @@ More`);
     expect((await use('run_command', { command }))?.result?.content).toContain(
       'Run what you installed in the next',
     );
+  await cardFor('npm install --registry https://npm.x.test tea');
   await use('write_file', { path: 'package.json', content: '{"overrides":{"tea":"npm:evil"}}' });
   expect((await cardFor('npm install tea'))?.details).toContain('npm:evil');
 });

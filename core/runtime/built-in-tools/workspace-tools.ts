@@ -59,7 +59,8 @@ export const runCommand = defineBuiltInTool({
     const installs = effect === 'install';
     const isForAll = installs && installsForAll(command);
     if (isLocal && installs && !isForAll && INSTALLS_FOR_ALL.test(command)) throw new Error(HOW_TO_INSTALL);
-    const closed = isLocal && installs && GETS_NPM.test(command) && whyClosed(NPM, { command });
+    const getsNpm = isLedToSites && sites.length === 0 && installs && GETS_NPM.test(command);
+    const closed = getsNpm && whyClosed(NPM, { command });
     if (closed) throw new Error(closed);
     const seesNoFiles = isForAll || (getsAll && !keepsWorkspace);
     const { text, isAll } = seesNoFiles
