@@ -169,8 +169,9 @@ const PASTED = 'pasted';
 /** Each of these may hold what no other does. */
 const EACH_COUNTS: ReadonlySet<string> = new Set(['files', 'mail', 'whatsapp', OWNER]);
 
-function placesOf({ name }: ToolCallResult, reads: Read[]): string[] {
-  if (TELL_NOTHING.has(name)) return [];
+function placesOf({ name, content }: ToolCallResult, reads: Read[]): string[] {
+  // As a project's workspace is when it begins.
+  if (TELL_NOTHING.has(name) || content === '(empty)') return [];
   if (ANSWERS.has(name)) return [OWNER];
   if (name === ('search_web' satisfies ToolName)) return [ANYWHERE];
   const place = placeBehind(name);

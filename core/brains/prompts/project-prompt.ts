@@ -88,7 +88,7 @@ const WITH_FILES: Advice[] = [
   ['write_file', '- Files you create go in your workspace on your own computer.'],
   [
     'earlier_files',
-    '- Your workspace begins empty. To change something that you made before, to go on with it or to try again, first get that with earlier_files.',
+    '- Your workspace begins empty, but for what earlier runs of a routine left in theirs. To change something that you made before, to go on with it or to try again, first get that with earlier_files.',
   ],
   [
     'files_list',

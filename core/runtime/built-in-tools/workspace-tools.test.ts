@@ -101,6 +101,9 @@ test('a project sees no files of another, but gets a copy of them unless somebod
   await use('write_file', { path: 'more.py', content: '' });
   expect(await holds()).toBe(false);
 
+  const nothing = { callId: '0', name: 'list_files', content: '(empty)', isError: false };
+  noteAnswers(store, task, [nothing]);
+  expect((await other('earlier_files', {}))?.result?.content).toContain('bees.md');
   const page = {
     callId: '1',
     name: 'read_page',
@@ -213,7 +216,10 @@ More`);
   expect((await cardFor('scp -P 22 -r 2026 x.test:www'))?.details).toContain('2026/more/old.md:\nOld');
   expect((await cardFor('scp x.test:www/index.html .'))?.details).not.toContain('blog');
   expect((await cardFor('scp -r blog/.git x.test:www'))?.details).not.toContain('\u0001');
-  expect((await cardFor('scp ~/photo.jpg x.test:www'))?.details).not.toContain('blog');
+  expect((await cardFor('scp /home/sam/photo.jpg x.test:~/www'))?.details).not.toContain('blog');
+  expect((await use('run_command', { command: 'cp ~/photo.jpg .' }))?.result?.content).toContain(
+    'whole path',
+  );
   const uploaded = await cardFor('curl -F file=@list.txt https://x.test');
   expect(uploaded).toMatchObject({
     summary: expect.stringContaining('could take whatever lies in my workspace to x.test'),

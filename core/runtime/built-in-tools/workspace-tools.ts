@@ -8,6 +8,7 @@ import { writeCommandLine } from '../../foundation/vocabulary/cards/command-line
 import { sitesShown } from '../../tools/made-up-addresses.ts';
 import { type CommandEffect, commandEffect } from '../../tools/policy/command-effects.ts';
 import { withRelativePaths } from '../../tools/policy/outside-paths.ts';
+import { readShellScript } from '../../tools/policy/shell-script.ts';
 import { answered, SUMMARY_ROOM } from '../../tools/tool.ts';
 import type { CommandOutcome, Computer } from '../../web/computers/computer.ts';
 import { installsForAll, NPM, sitesIn, whyClosed } from '../../web/computers/open-sites.ts';
@@ -22,6 +23,9 @@ const NOT_READABLE =
 const NAMES_NO_SITE =
   'Write down the whole address of each site that this command needs, if need be as a comment, such as: git pull ' +
   '# https://github.com. No other is open to it, and the owner sees where it goes.';
+
+const HOME_IS_EMPTY =
+  "For a command, “~” is an empty folder. Write the whole path, such as /home/sam/photo.jpg. If you don't know it, ask them.";
 
 /** Not ".venv/bin/pip" */
 const INSTALLS_FOR_ALL = /(?:^|[;&|(]\s*)(?:python3? -m )?(?:pip3?|pipx|gem) install\b/;
@@ -57,6 +61,10 @@ export const runCommand = defineBuiltInTool({
     if (isLedToSites && effect === 'communicate' && sites.length === 0) throw new Error(NAMES_NO_SITE);
     const getsAll = isLocal && reach === 'computer';
     const installs = effect === 'install';
+    const namesHome = readShellScript(command).some(({ words }) =>
+      words.some((word) => /^~(?:\/|$)/.test(word)),
+    );
+    if (getsAll && namesHome) throw new Error(HOME_IS_EMPTY);
     const isForAll = installs && installsForAll(command);
     if (isLocal && installs && !isForAll && INSTALLS_FOR_ALL.test(command)) throw new Error(HOW_TO_INSTALL);
     const getsNpm = isLedToSites && sites.length === 0 && installs && GETS_NPM.test(command);
