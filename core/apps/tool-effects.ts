@@ -173,7 +173,9 @@ function effectNamed(tool: McpTool): Effect {
   const told = effectsTold(tool).filter((effect) => named === 'read' || effect === 'purchase');
   // "Empty shopping list" has a "list" in it, too.
   const ticks = /^checks? .*\b(?:as|off)\b/i.test(description);
-  const looks = readOnlyHint !== false && !ticks && [name, description].some(beginsToRead);
+  // "Return the text of a note", but not "Return a parcel"
+  const returns = named === 'read' && /^return /i.test(description);
+  const looks = readOnlyHint !== false && !ticks && (returns || [name, description].some(beginsToRead));
   return strictestEffect(named, ...told, destructiveHint ? 'delete' : looks ? 'read' : 'modify');
 }
 
