@@ -179,7 +179,7 @@ test.each([
       'cd b && git push git@x.test:a/b main -u',
       'cp -r ~/Pictures/Porto .',
       'rsync -avz --delete site/ sam@x.test:/var/www',
-      'scp report.pdf x.test:',
+      'scp -i /home/sam/.ssh/blog report.pdf x.test:',
     ],
   ],
   [

@@ -63,7 +63,7 @@ const CARRIERS = wordSet('git cp scp rsync cd ls mkdir echo');
 const GOES_INTO_WORKSPACE = /^(?![~/$])(?!.*\.\.)/;
 const GOES_TO_SERVER = /^[\w.@-]+:/;
 const PLAIN_OPTION =
-  /^-(?:[CPpqrvazhnu1-9]+|-(?:delete|exclude|progress|depth|branch|quiet|tags|all|prune|rebase|ff-only|force|force-with-lease)(?:=.*)?)$/;
+  /^-(?:[CPipqrvazhnu1-9]+|-(?:delete|exclude|progress|depth|branch|quiet|tags|all|prune|rebase|ff-only|force|force-with-lease)(?:=.*)?)$/;
 const PLAIN_GIT = wordSet('clone fetch pull push ls-remote remote status log');
 
 const INSTALL_VERBS = wordSet('i install add ci link exec x dlx create sync upgrade get');
