@@ -84,6 +84,7 @@ test.each<[name: string, description: string, needs: string[], effect: string]>(
   ['check_item', 'Check off an item', ['item'], 'modify'],
   ['check_chore', 'Check a chore as done', ['chore'], 'modify'],
   ['forecast', 'Returns the forecast of a place', ['place'], 'modify'],
+  ['post_search', 'Search posts by a word', ['query'], 'read'],
   ['vault_get_note', 'Return the text of a note', ['path'], 'read'],
   ['parcel_return', 'Return a parcel', ['id'], 'communicate'],
   ['einkauf_neu', 'Add an item', ['item'], 'modify'],

@@ -276,6 +276,7 @@ function effectOfToolName(name: string, looks = false): Effect {
 /** What several words say together, as one that says it by itself */
 const SAID_IN_SEVERAL: [words: RegExp, word: string][] = [
   [/check (?=(?:in|out|off)\b)/g, 'check'],
+  [/\b(?:comment|email|message|order|post) search$/g, 'search'],
   [/(?:add|create) (?=(?:editor|guest|member|participant|user|viewer)s?\b)/g, 'invite '],
   [/(?:access|door|entry|guest|lock|user|visitor) ?(?:code|pass)(?:e?s)?\b/g, 'invitation'],
   [/(?:check|download|export) (?:in)?to\b|list for sale/g, 'upload'],
