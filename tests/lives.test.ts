@@ -91,7 +91,7 @@ test.each([1, 2, 3, 4, 5])('at the end of life %i all devices hold the same', as
       noticeCopy(backup, 'a later start', 'next start', silentLogger);
       desk = computer(3, backup);
       service.cuts = calm;
-      await desk.runtime.account.signIn(...SAM);
+      await desk.runtime.account.signIn(...SAM, { takeOver: true });
       service.cuts = storm;
     }
     host = hostOf(desk);

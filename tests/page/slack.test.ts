@@ -32,7 +32,7 @@ describe.skipIf(!chromiumPath)('Slack', { timeout: 240_000 }, () => {
       }
       if (hasAsked || !tools.includes('run_command')) return 'All tidy.';
       hasAsked = true;
-      return { toolCalls: [{ name: 'run_command', input: { command: 'npm install --help' } }] };
+      return { toolCalls: [{ name: 'run_command', input: { command: 'ssh -V' } }] };
     });
     await slack.writes('USAM', 'Tidy up');
     await expect.poll(texts, PATIENT).toContain('On *it*.');
