@@ -151,14 +151,19 @@ const MOST_DIGITS = 100;
 
 /** What stands in the chats above such a warning, also on a device that has read no letter. */
 const toldBefore = (store: Store): Read[] =>
-  store.listVorls().flatMap(({ id }) =>
-    store.listMessages(id, { limit: LATEST }).flatMap(({ kind, text }, at, chat) => {
+  store.listVorls().flatMap(({ id }) => {
+    // Most chats have none, and each answer asks.
+    const latest =
+      store.searchMessages(id, '"The code is from"', 1).length > 0
+        ? store.listMessages(id, { limit: LATEST })
+        : [];
+    return latest.flatMap(({ kind, text }, at) => {
       const from = kind === 'notice' && WARNED_OF.exec(text)?.[1];
       if (!from) return [];
       const hosts = [from, ...withParents(domainOf(`https://${from}`))];
-      return new Read(`Code: ${chat[at - 1]?.text}`, true, hosts, 'letter');
-    }),
-  );
+      return new Read(`Code: ${latest[at - 1]?.text}`, true, hosts, 'letter');
+    });
+  });
 const LATEST = 200;
 
 const isLetter = ({ author, hosts, text }: Read): boolean =>
