@@ -39,7 +39,7 @@ import { fillsApps, LASTING_TOOLS, leavesHome, ON_ORDER_TOOLS, visitsSites } fro
 import { takenBackBy } from './policy/taken-back.ts';
 import { addressesInApps, asksStranger, carriedBy, namesStranger } from './private-words.ts';
 import { ToolRegistry } from './registry.ts';
-import { hearsNobody, isAllowedThere, isNamed, isSaid, LED, mayChange, mayRead } from './spoken-of.ts';
+import { hearsNobody, isAllowedThere, isNamed, isSaid, LED, mayChange } from './spoken-of.ts';
 import { isTheirs, mayLookAround, ONE_OF_MANY } from './told-strangers.ts';
 import { routineBehind, type Tool, type ToolDescription, type ToolTurn } from './tool.ts';
 import type { ToolName } from './tool-names.ts';
@@ -98,9 +98,6 @@ const NOT_SPOKEN_OF = "I'm not sure that you asked for this.";
 const GOES_ON =
   ' If you allow it, I go on there for this project, also with more of what I have read, and still ask before I send, buy or delete anything.';
 
-const SENT_THERE =
-  "Something that I read elsewhere may have sent me there, and you didn't mention it. If you allow it, I read there for this project.";
-
 /** Here, too. */
 export const LOSES_TEXT = 'This replaces a text in your app, and what it leaves out is gone.';
 
@@ -113,7 +110,6 @@ const LEADS_ELSEWHERE =
 export const GOOD_FOR_MORE: ReadonlySet<string> = new Set([
   NOT_SPOKEN_OF + GOES_ON,
   LED + GOES_ON,
-  SENT_THERE,
   NEW_PLACE,
   LISTED,
   NEW_LOOK,
@@ -309,7 +305,6 @@ function whyWordsSinceMatter(
 function whyReadingMatters({ store }: CallContext, turn: BrainTurn, checked: CheckedCall): string | null {
   const { replaces, owners } = checked.description;
   if (replaces && losesText(store, turn, replaces)) return LOSES_TEXT;
-  if (!mayRead(store, turn, checked)) return SENT_THERE;
   // In an app, a yes is good for no other thing.
   const more = owners?.places ? '' : GOES_ON;
   const aboutChange =

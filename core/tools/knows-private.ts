@@ -123,7 +123,7 @@ function note(store: Store, task: Task, { heard = [], asked = {}, ...more }: Ope
 export const noteAsked = (store: Store, task: Task, { id }: Pick<Approval, 'id'>): void =>
   note(store, task, { asked: { [id]: heardBy(store, task).length } });
 
-/** Whether a project has read another letter, file or note, or in a new place, since the owner saw a card of its own or of an earlier run. */
+/** Whether a project has read another letter, file or note, or in a new place, since the owner saw a card of its own or of a helper's. */
 export function hasHeardMore(
   store: Store,
   task: Task | null,
@@ -151,12 +151,6 @@ export function hearsOnlyOwner(
 /** Whether a project may read what an app writes into its tools: whose account that is, and what others there call theirs. */
 export const mayKnowTools = (store: Store, task: Task, app: string): boolean =>
   goalOfOpen(store, task) === null || heardBy(store, task).includes(app);
-
-/** Whether a project has read what others wrote before it came to a place of its owner's: it may have been sent there. */
-export function mayBeSentTo(store: Store, task: Task, place: string): boolean {
-  const heard = heardBy(store, task);
-  return !heard.includes(place) && heard.some((one) => one !== OWNER);
-}
 
 /** The app, the mailbox or the folders that a tool belongs to. */
 export const placeBehind = (tool: string): string | undefined =>

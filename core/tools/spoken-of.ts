@@ -5,7 +5,7 @@ import type { Store } from '../foundation/storage/store.ts';
 import { withoutAccents, wordSet, wordsOf } from '../foundation/text/text.ts';
 import type { Approval, JsonObject } from '../foundation/vocabulary/records.ts';
 import { allowedIn } from './chosen-sites.ts';
-import { hasHeardMore, hearsOnlyOwner, mayBeSentTo, placeBehind } from './knows-private.ts';
+import { hasHeardMore, hearsOnlyOwner } from './knows-private.ts';
 import { withoutMoments } from './moments-said.ts';
 import { BESIDE, MY, TO } from './policy/order-words.ts';
 import { type OwnersTurn, passedOn, writtenFor } from './policy/owner-order.ts';
@@ -68,19 +68,6 @@ function isAbout(
   return speaksOf(thingsOrdered(store, turn), about) || (isNew === true && says !== '' && isTheirs());
 }
 
-/**
- * Whether a project may read in an app, a mailbox or folders of its owner's: it was begun for that, or they speak of it. What it has
- * read elsewhere may have sent it there to fetch something.
- */
-export function mayRead(store: Store, turn: OwnersTurn, { tool, description }: Change): boolean {
-  const place = placeBehind(tool.name);
-  if (!turn.task || !place || description.effect !== 'read') return true;
-  if (!mayBeSentTo(store, turn.task, place)) return true;
-  const { now, before } = meantFor(store, turn);
-  const said = thingsIn([...now.flatMap(({ text, offer }) => [text, offer]), ...before.slice(-1)].join(' '));
-  return speaksOf(said, `${place} ${tool.app} ${tool.name}`) || isAllowedThere(store, turn, description);
-}
-
 /** Whether a project has only read what its owner said. */
 export const hearsNobody = (store: Store, turn: OwnersTurn): boolean =>
   hearsOnlyOwner(store, turn, undefined);
@@ -94,9 +81,8 @@ export const isAllowedThere = (
   there: ToolDescription,
   isEnough = (_: Approval) => true,
 ): boolean =>
-  (there.effect === 'read' || !there.owners?.places) &&
-  // A routine may read each time where it once was allowed to, and change nothing by an old yes.
-  allowedIn(store, turn, there.effect === 'read').some(
+  !there.owners?.places &&
+  allowedIn(store, turn).some(
     (card) => isFor(there)(card) && isEnough(card) && !hasHeardMore(store, turn.task, card),
   );
 
