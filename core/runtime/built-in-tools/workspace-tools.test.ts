@@ -89,6 +89,10 @@ test('a project sees no files of another, but gets a copy of them, with programs
   await later('write_file', { path: 'bees.md', content: 'Short' });
   expect((await use('read_file', { path: 'bees.md' }))?.result?.content).toBe('Bees');
 
+  const looking = begin({ id: 'task_4', ownerRequest: 'Make it longer' });
+  await looking('run_command', { command: 'ls -la' });
+  expect((await looking('earlier_files', {}))?.result?.content).toContain('bees.md');
+
   const other = begin({ id: 'task_3', ownerRequest: 'Add my new recipe to the blog' });
   const withPrograms = { task_id: 'task_1', with_programs: true };
   expect(await other('earlier_files', withPrograms)).toMatchObject({ wait: 'approval' });
@@ -200,10 +204,10 @@ More`);
     );
 
   expect((await cardFor('scp -r blog/*.md x.test:www'))?.details).toContain('blog/old.md:\nOld\nMore');
-  await use('run_command', { command: 'mkdir 2026 && ln -sr blog 2026/more' });
+  await use('run_command', { command: 'mkdir 2026 www && cp blog/*.md www && ln -sr www 2026/more' });
   expect((await cardFor('scp -P 22 -r 2026 x.test:www'))?.details).toContain('2026/more/old.md:\nOld');
   expect((await cardFor('scp x.test:www/index.html .'))?.details).not.toContain('blog');
-  expect((await cardFor('scp -r blog/.git x.test:www'))?.details).not.toContain('\u0001');
+  expect((await cardFor('rsync -e ssh blog/old.md x.test:www'))?.details).toBe('blog/old.md:\nOld\nMore');
   expect((await cardFor('scp /home/sam/photo.jpg x.test:~/www'))?.details).not.toContain('blog');
   expect((await use('run_command', { command: 'cp ~/photo.jpg .' }))?.result?.content).toContain(
     'whole path',
@@ -216,7 +220,7 @@ More`);
   await use('run_command', {
     command: `touch "2026/new\nline"; cd blog && git cat-file commit HEAD | sed '0,/^$/s//gpgsig 48,210\\n/' | git hash-object -t commit -w --stdin | xargs git reset -q --soft`,
   });
-  for (const command of ['scp -r 2026 x.test:www', `cd blog && ${push('main')}`])
+  for (const command of ['scp -r 2026 x.test:www', 'scp -r blog x.test:www', `cd blog && ${push('main')}`])
     expect((await use('run_command', { command }))?.result?.content).toMatch(
       /Push like this|card has to show/,
     );

@@ -69,7 +69,7 @@ const WHY_NO_MORE =
   'One gets more, say a key or ssh, when its own text names it, and the owner agrees; one that runs a ' +
   "language's package manager never does.)";
 const WHY_NO_WORKSPACE =
-  '(This command had the whole computer, but not your workspace, whose files no card shows. Only git gets both, and cp, scp or rsync without options like -e or -o.)';
+  '(This command had the whole computer, but not your workspace, whose files no card shows. Only git gets both, and cp, scp or rsync without options like -o.)';
 
 const WHY_NOT_RUN =
   "(Not run: those settings of git could do more than the owner's card showed. Remove them first, with git config --unset.)";
