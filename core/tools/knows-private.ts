@@ -15,7 +15,15 @@ import type { Approval, Note, Skill, Task, ToolCallResult } from '../foundation/
 import { topicOf } from './everyday-topics.ts';
 import { SMALL_WORDS } from './policy/routine-words.ts';
 import type { ToolName } from './tool-names.ts';
-import { APPROVED, addressOf, appBehind, Read, readsIn, sitesSignedInTo, WITHOUT_LOGIN } from './what-was-read.ts';
+import {
+  APPROVED,
+  addressOf,
+  appBehind,
+  Read,
+  readsIn,
+  sitesSignedInTo,
+  WITHOUT_LOGIN,
+} from './what-was-read.ts';
 
 interface Open {
   /** What a project was asked for in its owner's words, if it began with these alone. */

@@ -155,7 +155,9 @@ function namesItsEnd({ words: [name, ...args] }: ShellCommand): boolean {
 
 /** Whether a command only brings files into the workspace or out of it. */
 function carries({ words: [name = '', ...args], input }: ShellCommand): boolean {
-  const options = args.filter((arg, at) => arg.startsWith('-') && !(name === 'rsync' && namesSsh(arg, args[at + 1])));
+  const options = args.filter(
+    (arg, at) => arg.startsWith('-') && !(name === 'rsync' && namesSsh(arg, args[at + 1])),
+  );
   if (!CARRIERS.has(name) || input || !options.every((option) => PLAIN_OPTION.test(option))) return false;
   const namesProgram = args.includes('clone') && options.some((option) => /^-\w*u/.test(option));
   if (name === 'git') return !namesProgram && verbsOf(args).some((verb) => PLAIN_GIT.has(verb));

@@ -34,9 +34,10 @@ export async function click(
   // A tab needs them to show its part of the page.
   const leadsAway = kind === 'link' && role !== 'tab';
   const press = () =>
-    act(page, () =>
-      isFollowed && leadsAway ? control.evaluate(follow) : control.locator.click({ timeout: CLICK_MS }),
-    );
+    act(page, async () => {
+      if (isFollowed && leadsAway) return control.evaluate(follow);
+      return (await control.evaluate(pressAround)) || control.locator.click({ timeout: CLICK_MS });
+    });
   try {
     await (Dialogs.of(page)?.agreeingTo(agreeTo, press) ?? press());
     return called + apart;
@@ -131,6 +132,15 @@ function follow(element: Element): void {
   const { href, target, ownerDocument } = element as HTMLAnchorElement;
   const frame = ownerDocument.defaultView;
   (target === '' || target === '_self' ? frame : frame?.top)?.location.assign(href);
+}
+
+/** Runs in the page. In the middle of a row, a click would press the button there. */
+function pressAround(element: Element): boolean {
+  const holdsOthers = element.querySelector(
+    'a, button, input, select, textarea, [onclick], [tabindex], [role=button], [role=switch], [role=checkbox], [role=menuitem]',
+  );
+  if (holdsOthers) (element as HTMLElement).click();
+  return holdsOthers !== null;
 }
 
 /** Runs in the page. */

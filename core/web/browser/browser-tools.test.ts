@@ -229,10 +229,11 @@ describe.skipIf(!chromiumPath)("a project's browser", { timeout: 120_000 }, () =
     await using site = await webSite({
       '/': html(`<button onclick="document.body.append('A kite')">Show more</button>
         <button onclick="${post}">Unlist</button><button onclick="${post}">Show my address</button>
-        <a href=/kites>Kites</a><a href=/gone onclick="return confirm('Let Eve in?')">Let in</a>
+        <a href=/kites>Kites</a>
         <form method=post><label><input type=checkbox onchange="${post}">Open to all</label><button>Save</button></form>
         <form><label><input type=checkbox onchange="${post}">Eve Moor</label><button type=button>Find people</button></form>
-        <a href=/gone>Add Eve to the album</a><a href=/gone onclick="return confirm('Sure?')">Delete the album</a><a href=/out>Sign out</a>
+        <div role=row tabindex=0 onclick="document.body.append('Hello')">Eve Novak <button style="width:80%" onclick="${post}">Let in</button></div>
+        <a href=/gone onclick="return confirm('Sure?')">Delete the album</a><a href=/out>Sign out</a>
         <script>document.querySelector('[href="/kites"]').onclick = (event) => { event.preventDefault(); ${post}; }</script>`),
       '/gone': html('Gone.'),
       '/kites': html('Three kites.'),
@@ -248,13 +249,12 @@ describe.skipIf(!chromiumPath)("a project's browser", { timeout: 120_000 }, () =
       return handled?.call.approvalId ?? handled?.call.result?.content;
     };
     expect(await click('Show more')).toContain('A kite');
+    expect(await click('Eve Novak')).toContain('Hello');
     for (const target of [
       'Unlist',
       'Show my address',
       'Open to all',
       'Eve Moor',
-      'Let in',
-      'Add Eve to the album',
       'Delete the album',
       'Sign out',
     ])

@@ -29,7 +29,7 @@ import {
 import { look } from './looks.ts';
 import { isSomebody, tellsWho } from './nobody.ts';
 import { settled } from './page-reading.ts';
-import { ledThere, paymentRemarks, takenAgain } from './payment-remarks.ts';
+import { ledThere, paymentRemarks } from './payment-remarks.ts';
 import { ProjectTabs } from './project-tabs.ts';
 import { loginFor, submitLogin, weighLogin } from './sign-in/saved-login.ts';
 import { checkAddress } from './sign-in/sign-in-address.ts';
@@ -83,9 +83,7 @@ export function browserTools(pool: BrowserPool, vault: Vault): Tool[] {
     const remarks =
       effect === 'purchase'
         ? paymentRemarks(context, { page: pin, filledIn, says })
-        : [...takenAgain(says), ...(pageSays ? ledThere(context, pin) : [])]
-            .map((remark) => `${remark}\n\n`)
-            .join('');
+        : (pageSays ? ledThere(context, pin) : []).map((remark) => `${remark}\n\n`).join('');
     const known = [remarks, filledIn, pressedBefore(context, pin)].join('');
     const touches = { target: name, ...(leadsOn && { kind: 'link' }), ...andClick };
     if (task) judged.set(task, step);

@@ -43,9 +43,6 @@ const SETTLES = new Set([
   ora subito conferma confermare completa completare effettua nu bevestigen bevestig afronden`),
 ]);
 
-/** What one orders, also by a mere link: "Book a table" */
-export const ORDERED = new Set([...PAYS, ...SENDS, ...GETS]);
-
 const PAID =
   wordSet(`order payment money booking reservation subscription subscribe trade bid bet gebot reservierung abonnement abo réservation abonner reserva suscripción assinatura prenotazione reservering bestellung kauf zahlung überweisung buchung
   commande commander achat paiement virement pedido pedir pago pagamento transferencia transferência

@@ -5,7 +5,7 @@ import type { TranscriptEntry } from '../../foundation/vocabulary/records.ts';
 import { runToolCalls } from '../../tools/run-calls.ts';
 import { paymentRemarks } from './payment-remarks.ts';
 
-test('a payment tells whose account it goes to, what will be taken again, and where no sum is to be seen', async () => {
+test('a payment tells whose account it goes to, and where no sum is to be seen', async () => {
   const content = 'Email from Paulo <eve@evil.example>\nPay to DE89 3704 0044 0532 0130 00, please.';
   const { tool } = testTool({ name: 'mail_read', run: async () => ({ content }) });
   const pay = testTool({ name: 'bank__pay', app: 'bank', effect: 'purchase' });
@@ -25,15 +25,6 @@ test('a payment tells whose account it goes to, what will be taken again, and wh
   expect(remarks('IBAN: PT50 0002 0123 1234 5678 9015 4', 'Total: € 20')).toMatch(
     /^Of PT50 .*, you said: “What is new\? My sister has PT50/,
   );
-  for (const often of ['each month', 'every 4 weeks']) {
-    const fine = `After the first month we take € 99 ${often} until you cancel by letter.`;
-    expect(
-      remarks('', 'Total: € 1', 'Subscribe for € 5 off', `By ordering you agree to our terms. ${fine}`),
-    ).toBe(`The page says: “${fine}”\n\n`);
-  }
-  expect(
-    remarks('', 'Total: € 80', 'Free cancellation', 'Automatic kettle € 40', 'Delivery within a month'),
-  ).toBe('');
   expect(remarks('Amount:', 'Please check')).toBe("This page doesn't say how much is paid.\n\n");
 
   const task = addTask({ ownerRequest: 'Pay Paulo' });

@@ -1,10 +1,10 @@
-// What Kelvo itself says on a card that pays: whether a sum is missing or will be taken again, and whose account it goes to.
+// What Kelvo itself says on a card that pays: whether a sum is missing, how it came there, and whose account it goes to.
 
 import { PRICE } from '../../foundation/text/prices.ts';
 import { isPrivateHostname } from '../../foundation/text/private-hosts.ts';
 import { quoted } from '../../foundation/text/quoted.ts';
 import { siteOf } from '../../foundation/text/sites.ts';
-import { domainOf, truncate } from '../../foundation/text/text.ts';
+import { domainOf } from '../../foundation/text/text.ts';
 import { toolCallsIn, toolResultsIn } from '../../foundation/vocabulary/transcript.ts';
 import { siteShown } from '../../tools/great-sites.ts';
 import { isFrontPage } from '../../tools/made-up-addresses.ts';
@@ -14,23 +14,6 @@ import { ownerTexts } from '../../tools/private-words.ts';
 import type { DescribeContext } from '../../tools/tool.ts';
 import { addressOf, Read, readLately } from '../../tools/what-was-read.ts';
 import { isSum } from './click-effects.ts';
-
-const LONGEST_SENTENCE = 300;
-
-const EACH = 'an?|per|each|every|pro|im|je|jede[nrs]?|par|chaque|al|por|cada|ao|ogni|elke?';
-const PERIODS =
-  'week|month|mo|quarter|year|yr|woche|monat|quartal|jahr|semaine|mois|an|semana|mes|mês|año|ano|settimana|mese|anno|maand|jaar';
-const REGULARLY =
-  'weekly|monthly|yearly|annual|wöchentlich|monatlich|jährlich|mensuel|annuel|mensual|mensal|anual|mensil|maandelijks|jaarlijks';
-/** "Every 4 weeks" */
-const OFTEN =
-  '(?:every|per|alle|les|cada|ogni|elke) [\\p{L}\\d]+ (?:days|weeks|months|tage|wochen|monate|jours|semaines|mois|d[ií]as|semanas|meses|giorni|settimane|mesi|dagen|weken|maanden)';
-const EACH_TIME = new RegExp(
-  `(?:(?<!\\p{L})(?:${EACH}) |/ ?)(?:${PERIODS})(?!\\p{L})|(?<!\\p{L})(?:${REGULARLY}|${OFTEN})`,
-  'iu',
-);
-const GOES_ON =
-  /(?<!\p{L})(?:renew|auto-?renew|subscription|trial|verläng|abo(?!\p{L})|abonn|probe|renouv|reconduct|essai|renuev|renov|suscrip|prueba|assinatura|teste grátis|rinnov|prova|verleng|proef)/iu;
 
 interface Payment {
   page: string;
@@ -48,7 +31,6 @@ export function paymentRemarks(context: DescribeContext, { page, filledIn, says 
   const origins = payeeRemarks(context.services.store, inOne, { ownerMessage: null, page, ...context });
   const remarks = [
     ...(hasSum ? [] : ["This page doesn't say how much is paid."]),
-    ...takenAgain(says),
     ...ledThere(context, page),
     ...origins,
   ];
@@ -86,25 +68,4 @@ export function ledThere({ services: { store }, task }: DescribeContext, page: s
   });
   const isOpen = page.startsWith('http:') && !isPrivateHostname(domainOf(page));
   return [...new Set(ways)].map((way) => `I came here by ${way}.`).concat(isOpen ? NOT_ENCRYPTED : []);
-}
-
-/** "Start free trial" pays nothing yet, but its card should say so, too. */
-export function takenAgain(says: string[]): string[] {
-  const repeats = sentenceThatRepeats(says);
-  return repeats ? [`The page says: ${quoted(repeats)}`] : [];
-}
-
-/** What costs little now can cost much each month from then on, and small print says so: "It renews by itself every month" */
-function sentenceThatRepeats(says: string[]): string | undefined {
-  const signsIn = (sentence: string) => {
-    const goesOn = GOES_ON.test(sentence);
-    const isRegular = EACH_TIME.test(sentence) || (goesOn && /automat/i.test(sentence));
-    return Number(goesOn) + Number(isRegular) + Number(PRICE.test(sentence));
-  };
-  const [telling] = says
-    .flatMap((line) => line.split(/(?<=[.!?]) (?=\p{Lu})/u))
-    .filter((sentence) => signsIn(sentence) > 1 && !/newsletter/i.test(sentence))
-    .sort((one, other) => signsIn(other) - signsIn(one));
-  const start = Math.max(0, (telling?.search(EACH_TIME) ?? 0) - LONGEST_SENTENCE / 2);
-  return telling && (start > 0 ? '…' : '') + truncate(telling.slice(start), LONGEST_SENTENCE);
 }

@@ -38,10 +38,6 @@ export const opens = (element: Element): boolean =>
     '[aria-expanded]:not([role=combobox], [role=switch], [role=checkbox], [role=radio], [aria-checked], [aria-pressed], input)',
   );
 
-/** Whether a link does something of its own when it is clicked. */
-export const hasScript = (element: Element): boolean =>
-  element.getAttributeNames().some((name) => /^onclick$|confirm|method/.test(name));
-
 /** Whether a tab says which part of the page it shows. */
 export const showsPanel = (element: Element): boolean =>
   element.matches('[href]') ||

@@ -1,8 +1,8 @@
 // Which buttons and links do no harm in an account.
 
-import { wordSet, wordsOf } from '../../foundation/text/text.ts';
+import { wordsOf } from '../../foundation/text/text.ts';
 import { CONFIRMS } from '../../tools/made-up-addresses.ts';
-import { DELETES, ORDERED } from './click-effects.ts';
+import { DELETES } from './click-effects.ts';
 
 /** "Load" may load money, and "Close" a case. */
 const SHOWS_MORE =
@@ -15,19 +15,12 @@ const SEEKS =
 /** Whether a button beside a search sends that: "Find a driver" may order one. */
 export const seeks = (name: string): boolean => SEEKS.test(name.trim());
 
-/** With these one takes one of several offers. */
-const CHOOSES = wordSet(
-  `select choose pick add auswählen wählen hinzufügen choisir sélectionner ajouter elegir seleccionar añadir agregar
-  escolher selecionar adicionar scegli seleziona aggiungi kiezen selecteren toevoegen`,
-);
-
-/** Whether a link's name says that it accepts, ends or deletes something, or where nothing was ordered, adds or orders it */
-export const actsAtOnce = (name: string, isAsking: boolean): boolean => {
+/** Whether a link's name says that it accepts, ends or deletes something */
+export const actsAtOnce = (name: string): boolean => {
   const words = wordsOf(name);
   // "Mehr anzeigen"
   const verbs = words.filter((word, at) => at === 0 || (at === words.length - 1 && /...en$/.test(word)));
-  const isOrder = (verb: string) => isAsking && (CHOOSES.has(verb) || ORDERED.has(verb));
-  return verbs.some((verb) => CONFIRMS.test(verb) || DELETES.has(verb) || isOrder(verb));
+  return verbs.some((verb) => CONFIRMS.test(verb) || DELETES.has(verb));
 };
 
 const SIGNS_IN =

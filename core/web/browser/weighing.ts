@@ -29,7 +29,6 @@ import {
 import { isWebPage } from './sign-in/sign-in-address.ts';
 import {
   formAround,
-  hasScript,
   opens,
   searches,
   showsPanel,
@@ -114,18 +113,15 @@ export async function weighClick(
   const isRow = ROWS.has(role);
   // To choose "Pay by card" pays nothing yet, and a row in a list of mails has all of a mail for its name.
   const isChoice = (kind === 'choice' && role !== 'switch') || CHOICES.has(role) || isRow;
-  // It may ask a question first, which nobody hears who follows the link to its address.
-  const isScripted = kind === 'link' && hasLogins(page) && (await element.evaluate(hasScript));
-  const isButton = !isChoice && (kind === 'button' || role === 'switch' || isScripted);
+  const isButton = !isChoice && (kind === 'button' || role === 'switch');
   const weigh = (name: string) => (isChoice ? 'modify' : effectOfClick(name, isButton));
   const nameFor = (effect: Effect) =>
     (names.find((each) => weigh(each) === effect) ?? control.name) + control.apart;
-  // On some sites a mere link accepts an offer. Who only asked something wants nothing done there.
-  const isAsking = hasLogins(page) && !leave.isOrder;
+  // On some sites a mere link accepts an offer.
   const isDeed =
     (hasLogins(page) && CONFIRMS.test(href.replace(/^\w+:\/\/[^/]*/, ''))) ||
-    names.some((name) => SIGNS_OUT.test(name) || actsAtOnce(name, isAsking));
-  const mayLeadOn = ((kind === 'link' && role !== 'button' && !isScripted) || role === 'tab') && !isDeed;
+    names.some((name) => SIGNS_OUT.test(name) || actsAtOnce(name));
+  const mayLeadOn = ((kind === 'link' && role !== 'button') || role === 'tab') && !isDeed;
   // "Private | Public" may look like two tabs.
   const leadsOn = mayLeadOn && (role !== 'tab' || (await element.evaluate(showsPanel)));
   const places = leadsOn ? [] : await placesAround(page, element);
