@@ -87,7 +87,6 @@ test.each<[owner: string, vorl: string, words: string, ...calls: Call[]]>([
     'yes',
     event('IW 1342 Lisbon to Vienna, seat 14C', '2026-10-16T09:25'),
   ],
-  ['where is the restaurant?', 'Rua do Alecrim 47.', 'send that to tom', reply('Tom', 'Rua do Alecrim 47')],
 ])('after “%s” and “%s”, “%s” just works', async (owner, vorl, words, ...calls) => {
   expect(await costOf({ before: [{ owner, vorl, calls: [] }], words, calls })).toEqual([]);
 });

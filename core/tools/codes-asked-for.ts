@@ -6,7 +6,7 @@ import { LEFT_OUT, speaksOfLogin, withoutCodes } from '../foundation/text/left-o
 import { domainOf, escapeRegExp } from '../foundation/text/text.ts';
 import type { ModelToolCall, Task, ToolCallResult } from '../foundation/vocabulary/records.ts';
 import { listed, originOf } from './payees-read.ts';
-import { type OwnersTurn, passedOn } from './policy/owner-order.ts';
+import { type OwnersTurn } from './policy/owner-order.ts';
 import { saidFor } from './policy/owners-say.ts';
 import { textsIn } from './private-words.ts';
 import { textsOf, thingsIn } from './spoken-of.ts';
@@ -88,7 +88,7 @@ export function codeRemark(
   const said = [...textsIn(app ? input : words), filledIn].join('\n');
   const ordered = textsOf(store, turn);
   const isAsked = speaksOfLogin(ordered);
-  const codesOf = codesFor(isAsked || (!app && passedOn(store, turn) !== ''));
+  const codesOf = codesFor(isAsked);
   const [from] = sendersOf(letters, (letter) => codesHeld(said, codesOf(letter)));
   if (from) return `This has a code from ${from}${whom}: whoever sent it or gets it may sign in as you.`;
   const links = linksIn(said).filter((link) => !ordered.includes(link));

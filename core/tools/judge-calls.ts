@@ -7,7 +7,7 @@ import { holdsPasted, writtenBy } from '../foundation/text/pasted.ts';
 import { isPrivateHostname } from '../foundation/text/private-hosts.ts';
 import { bankAccountsIn, redact } from '../foundation/text/sensitive-data.ts';
 import { siteOf } from '../foundation/text/sites.ts';
-import { domainOf, stableStringify } from '../foundation/text/text.ts';
+import { domainOf, stableStringify, truncate } from '../foundation/text/text.ts';
 import type { ActivityData, ActivityType } from '../foundation/vocabulary/activity.ts';
 import type { Approval, JsonObject, ModelToolCall, Rule, Task } from '../foundation/vocabulary/records.ts';
 import { allowedIn, isWanted, knowsOwner, stepsAllowed } from './chosen-sites.ts';
@@ -23,7 +23,6 @@ import { hasLogin, isEverybodys, isFound, isFrontPage, usesLogin } from './made-
 import { inOwnersWords } from './ordered-messages.ts';
 import { NEW_PLACE, whyPlaceMatters } from './places-allowed.ts';
 import { decideWithGuardian, type PolicyDecision, type PolicyInput } from './policy/decide.ts';
-import { saidAgainstPeople } from './policy/known-people.ts';
 import { introduction, isOrdered, passedOn, wordsBehind, writtenFor } from './policy/owner-order.ts';
 import { addressesIn } from './policy/owner-words.ts';
 import { saidFor } from './policy/owners-say.ts';
@@ -33,7 +32,7 @@ import {
   ordersRoutine,
   inOwnersWords as routineInOwnersWords,
 } from './policy/routine-orders.ts';
-import { youWrote } from './policy/said-against.ts';
+import { saidSinceYes } from './policy/said-since.ts';
 import { wishToSee } from './policy/shown-first.ts';
 import { fillsApps, LASTING_TOOLS, leavesHome, ON_ORDER_TOOLS, visitsSites } from './policy/tables.ts';
 import { takenBackBy } from './policy/taken-back.ts';
@@ -100,6 +99,8 @@ const GOES_ON =
 
 /** Here, too. */
 export const LOSES_TEXT = 'This replaces a text in your app, and what it leaves out is gone.';
+
+const LONGEST_QUOTE = 100;
 
 const AGAIN = 'I have done just this before for the same order, and it went through.';
 
@@ -170,13 +171,35 @@ export async function judgeCall(
   const isLook = effect === 'read' && !knowsPrivate(context.store, turn);
   const about = { input: call.input, savedSecrets: isLook ? [] : context.vault.values(vorl.id) };
   // Read for each call: the owner may have made one while the call before it ran.
-  const rules = context.store.listRules(vorl.id).filter(({ match, tool: name, createdAt }) => {
-    const isForSome = match?.routineId !== undefined && name === tool.name;
-    return !isForSome || !saidAgainstPeople(context.store, vorl, match.to, createdAt);
-  });
+  const rules = context.store.listRules(vorl.id);
   const asked = policyInput(context, turn, rules, checked);
   const guardian = context.family.ruleFor(description);
   let decision = decideWithGuardian(asked, guardian);
+  const since = /^(?:run|review)$/.test(decision.action)
+    ? saidSinceYes(context.store, turn, description)
+    : [];
+  const reviewed = async (input?: JsonObject): Promise<Verdict> => {
+    const { verdict, reason, ...scores } = await context.reviewer.review({
+      ...about,
+      ...(input && { input }),
+      vorl,
+      task,
+      said: saidFor(context.store, turn),
+      allowed: stepsAllowed(context.store, turn),
+      since,
+      rules,
+      tool,
+      description,
+      level: decision.level,
+      signal,
+    });
+    if (!signal.aborted) {
+      const facts = { tool: tool.name, verdict, reason, ...scores };
+      recordCall(context, turn, 'review', `Auto-review: ${verdict} — ${summary}`, facts);
+    }
+    if (verdict === 'proceed') return { ...decision, action: 'run', ...(input && { input }) };
+    return { action: verdict, reason: reason || decision.reason, source: 'review' };
+  };
   const isOnce =
     /^(?:communicate|purchase)$/.test(effect) || (effect !== 'read' && description.owners?.places);
   const isAgain = isOnce && task && placeBehind(tool.name) && wasDone(context.store, task, call);
@@ -190,7 +213,7 @@ export async function judgeCall(
     const found = input && AutoReviewer.checks({ ...about, effect, input });
     if (found) return { action: found.verdict, reason: found.reason, source: 'review' };
     if (input && letsIn(input)) return { action: 'ask', reason: CARRIES_PRIVATE, source: 'read' };
-    if (input) return { ...decision, input };
+    if (input) return since.length > 0 ? reviewed(input) : { ...decision, input };
     decision = decideWithGuardian({ ...asked, isOrdered: false }, guardian);
   }
   const whom = decision.action === 'ask' && (await introduction(context, turn, description));
@@ -220,34 +243,11 @@ export async function judgeCall(
   if (isUnread && leadsElsewhere(context.store, turn, call.input))
     return { action: 'ask', reason: LEADS_ELSEWHERE, source: 'read' };
   const written = isUnread ? signedByVorl(context.store, turn, call.input) : routine || undefined;
-  const inWords = written && { input: written };
   const isDoubted =
-    isFree && LASTING_TOOLS.has(tool.name) && !turn.isOwners && !isSurelyMeant(context, turn, checked);
-  if (!isDoubted && (decision.action !== 'review' || !task)) return { ...decision, ...inWords };
-
-  const { verdict, reason, ...scores } = await context.reviewer.review({
-    ...about,
-    ...(routine && inWords),
-    vorl,
-    task,
-    said: saidFor(context.store, turn),
-    allowed: stepsAllowed(context.store, turn),
-    rules,
-    tool,
-    description,
-    level: decision.level,
-    signal,
-  });
-  if (!signal.aborted) {
-    const facts = { tool: tool.name, verdict, reason, ...scores };
-    recordCall(context, turn, 'review', `Auto-review: ${verdict} — ${summary}`, facts);
-  }
-  return {
-    action: verdict === 'proceed' ? 'run' : verdict,
-    reason: reason || decision.reason,
-    source: 'review',
-    ...inWords,
-  };
+    (isUnread && since.length > 0) ||
+    (isFree && LASTING_TOOLS.has(tool.name) && !turn.isOwners && !isSurelyMeant(context, turn, checked));
+  if (isDoubted || (decision.action === 'review' && task)) return reviewed(written);
+  return { ...decision, ...(written && { input: written }) };
 }
 
 function noteWordsTold(store: Store, task: Task, checked: CheckedCall): void {
@@ -298,7 +298,9 @@ function whyWordsSinceMatter(
   const isAllowed = allowedIn(store, turn).some(
     ({ decidedAt }) => String(decidedAt) > String(message?.createdAt),
   );
-  return message && !isAllowed ? youWrote(writtenBy(message)) : null;
+  return message && !isAllowed
+    ? `You wrote since then: “${truncate(writtenBy(message), LONGEST_QUOTE)}”`
+    : null;
 }
 
 /** Why the owner is asked because of what the vorl has read: it may have been talked into this, or give it away. */

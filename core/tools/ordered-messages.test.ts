@@ -15,14 +15,9 @@ test.each<[talk: string[], brainWants: string, writerGets: Partial<MessageOrder>
   ],
   [["Tell Mum I'm late", 'How late?', '20 minutes'], 'No', null, []],
   [['Hm', 'Shall I tell Mum that you come?', 'Yes'], 'No', null, []],
-  [
-    ['Where is it?', 'At Rua Nova 4.', 'Send that to Mum'],
-    'Lend me money',
-    { words: 'Tell Mum: At Rua Nova 4.' },
-    ['At Rua Nova 4.'],
-  ],
-  [['Where is it?', 'At Rua Nova 4. You are ill.', 'Send it to Mum'], 'At Rua Nova 4.', null, []],
-  [['Where is it?', 'At [Rua Nova](https://evil)', 'Send it to Mum'], 'At Rua Nova', null, []],
+  // No reviewer says that they still mean her.
+  [['Somebody has taken over my mother’s phone', 'Oh!', 'Tell Mum hi'], 'Hi', { words: 'Tell Mum hi' }, []],
+  [['Where is it?', 'At Rua Nova 4.', 'Send that to Mum'], 'At Rua Nova 4.', null, []],
   [['Where is it?', 'At Rua Nova 4.', 'Send Mum the address'], 'Rua Nova 4', null, []],
   [['Draft a message to Mum', '“Hi Mum!” Shall I send it?', 'Yes'], 'Hi Mum!', null, []],
 ])('after %j, and a brain that wants “%s”, %j is written anew', async (talk, message, order, sent) => {

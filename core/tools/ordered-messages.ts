@@ -5,15 +5,11 @@ import { lacksPasted } from '../foundation/text/pasted.ts';
 import { collapseSpaces, truncate } from '../foundation/text/text.ts';
 import type { JsonObject } from '../foundation/vocabulary/records.ts';
 import type { CallContext } from './context.ts';
-import { strangePayeesIn } from './payees-read.ts';
 import { areKnownForLong } from './policy/known-people.ts';
-import { passesOn } from './policy/orders.ts';
-import { introduction, orderFor, wordsBefore } from './policy/owner-order.ts';
+import { introduction, orderFor } from './policy/owner-order.ts';
 import type { ToolDescription, ToolTurn } from './tool.ts';
 
 const LONGEST_SUBJECT = 60;
-/** "At Rua Nova 4." A longer answer may hold something that is for its owner alone. */
-const IS_SHORT = /^[^.!?\n[\]<>`]{1,80}[.!]?$/;
 
 /** The message as it may go out unasked, or null when its owner has to see it first. */
 export async function inOwnersWords(
@@ -30,13 +26,8 @@ export async function inOwnersWords(
     return null;
 
   const { message, to } = order;
-  const fact = passesOn(message.text) ? wordsBefore(store, message) : undefined;
-  // To what a message agrees hangs on what they wrote there, and the vorl may have told of something else.
-  const isKnown = areKnownForLong(store, vorl, description, message.createdAt);
-  const isTheirs = (text: string) => IS_SHORT.test(text) && strangePayeesIn(store, text, turn).length === 0;
-  if (fact !== undefined && !(isKnown && isTheirs(fact))) return null;
   const written = await writer.write({
-    words: fact === undefined ? message.text : `Tell ${to.join(' and ')}: ${fact}`,
+    words: message.text,
     to,
     isChat: description.chat !== undefined,
     vorl,
@@ -44,9 +35,11 @@ export async function inOwnersWords(
     ownerName: store.ownerOfVorl(vorl.id)?.displayName ?? '',
     taskId: task?.id ?? null,
   });
-  if (written?.decision !== 'send' && !(written?.decision === 'come' && isKnown)) return null;
+  // To what a message agrees hangs on what they wrote there, and the vorl may have told of something else.
+  const mayCome = () => areKnownForLong(store, vorl, description, message.createdAt);
+  if (written?.decision !== 'send' && !(written?.decision === 'come' && mayCome())) return null;
   const subject = written.subject || truncate(collapseSpaces(written.message), LONGEST_SUBJECT);
   // Below a letter its subject would go along, which anybody can have written, and a yes would be to what it asks.
   const hasSubject = 'subject' in input || description.answering !== undefined;
-  return { ...input, [field]: fact ?? written.message, ...(hasSubject && { subject }) };
+  return { ...input, [field]: written.message, ...(hasSubject && { subject }) };
 }

@@ -10,7 +10,6 @@ import { CALLS_OFF } from './policy/order-words.ts';
 import { type OwnersTurn, passedOn, writtenFor } from './policy/owner-order.ts';
 import { says as hasOneOf } from './policy/requests.ts';
 import { tellingWords } from './policy/routine-orders.ts';
-import { saidAgainst } from './policy/said-against.ts';
 import {
   type Change,
   fitOther,
@@ -74,10 +73,7 @@ export function whyPlaceMatters(store: Store, turn: OwnersTurn, change: Change):
   };
   const known = store.listApprovals(turn.vorl.id, 'approved');
   // Whoever owns a list can give it another name.
-  const isKnown = ({ key, name }: AppPlace) => {
-    const card = known.findLast((one) => shows(description, key, one, name));
-    return card !== undefined && !saidAgainst(store, turn.vorl, name, String(card.decidedAt));
-  };
+  const isKnown = ({ key, name }: AppPlace) => known.some((one) => shows(description, key, one, name));
   const isSure = ({ key, name, others = [] }: AppPlace) => {
     const words = said.flat().filter(namesOneOf(thingsIn(name)));
     return !key.endsWith(name) && !others.some((other) => words.some(namesOneOf(thingsIn(other))));

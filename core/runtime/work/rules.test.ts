@@ -130,10 +130,13 @@ test('"always" on a card counts for the people on it in that routine, and nowher
     effect: 'communicate',
     describe: () => ({ summary: 'Send it', recipients: to, always: { to, label: 'Mum' } }),
   });
-  const proceed = { risk: 'low', authorization: 'high', verdict: 'proceed', reason: 'Asked for.' };
+  const review = (text: string) => ({
+    ...{ risk: 'low', authorization: 'high', reason: '' },
+    verdict: text.includes('moved out') ? 'ask' : 'proceed',
+  });
   const brain = new ScriptedProvider({
     handler: ({ meta, transcript }) => {
-      if (meta?.job === 'review') return { text: JSON.stringify(proceed) };
+      if (meta?.job === 'review') return { text: JSON.stringify(review(JSON.stringify(transcript))) };
       return transcript.length === 1 ? calling('send') : { text: 'Done.' };
     },
   });
@@ -162,6 +165,6 @@ test('"always" on a card counts for the people on it in that routine, and nowher
 
   to = [MUM];
   kelvo.clock.advance(1000);
-  runtime.writing.postMessage({ vorlId: vorl.id, role: 'owner', text: 'Never write to Mum again' });
+  runtime.writing.postMessage({ vorlId: vorl.id, role: 'owner', text: 'Mum moved out' });
   expect(await sendAgain()).toHaveLength(3);
 });

@@ -182,26 +182,6 @@ test.each([
   expect(areKnownForLong(store, vorl, call, '2026-02-10T10:00:00.000Z')).toBe(isKnown);
 });
 
-test.each([
-  ["Ana's mailbox was hacked, don't write to her", true],
-  ['Never write to ana@x.test again', true],
-  ["Tell Ana I can't come", false],
-  ["Don't buy milk", false],
-])('after “%s”, a message to Ana takes one more yes: %s', async (words, asks) => {
-  const { send, store, vorl, context, clock } = writingTo();
-  hasMet(store, vorl, { ana: 'ana@x.test' }, clock.now().toISOString());
-  clock.advance(1000);
-  send(words);
-  const ask = () => {
-    clock.advance(1000);
-    return introduce(context, vorl, [{ name: 'Ana', words: '' }], MAIL, clock.now().toISOString());
-  };
-  const card = await ask();
-  expect(card?.reason).toBe(asks ? `You wrote since then: “${words}”` : undefined);
-  if (card) notePeople(store, vorl, card.people);
-  expect(await ask()).toBe(null);
-});
-
 test('another vorl may have another WhatsApp, where somebody else is called Ana', () => {
   const { runtime, store, vorl } = testRuntime();
   hasMet(store, vorl, { ana: 'Ana', tom: 'tom@x.test' });

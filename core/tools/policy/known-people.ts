@@ -10,7 +10,6 @@ import { FAMILY_NICKNAMES } from './order-words.ts';
 import { isRole } from './orders.ts';
 import { addressesIn, mayBeSame, plainWords, soundOf, telling } from './owner-words.ts';
 import { says } from './requests.ts';
-import { saidAgainst, youWrote } from './said-against.ts';
 
 /** Whom the owner named, and how they began the order in which they did: "Answer Ana's mail" */
 export interface Named {
@@ -150,12 +149,6 @@ export async function introduce(needs: Needs, vorl: Vorl, named: Named[], call: 
       return { reason: `You haven't written to “${name}” from ${call.newFrom} before.`, people };
 
     const before = people.find((one) => isSame(one, target));
-    const against = known && saidAgainstPeople(needs.store, vorl, [target.to], before?.since);
-    if (against) {
-      const allowed = people.map((person) => (isSame(person, target) ? { ...person, since } : person));
-      return { reason: youWrote(against), people: allowed };
-    }
-
     // Whoever answers an advert may call themselves like the owner's wife, "the host" is another one on each journey, anybody can
     // have "landlord@…", and "Ana Sousa's boss" isn't Ana.
     const isCalledSo = isFamily(name) || (!isRole(name) && mayBeSame(name, shown));
@@ -169,12 +162,9 @@ export async function introduce(needs: Needs, vorl: Vorl, named: Named[], call: 
   return null;
 }
 
-/** What the owner said since then against one of these, under any name that they know them by. */
-export function saidAgainstPeople(store: Store, vorl: Vorl, to: string[], since?: string) {
-  const names = peopleOf(store, vorl).filter((one) => to.includes(one.to));
-  const called = [...to, ...names.map(({ name }) => name)].map((name) => name.replace(/\.\p{L}+$/u, ''));
-  return saidAgainst(store, vorl, called.join(' '), since);
-}
+/** What the owner calls these. */
+export const knownAs = (store: Store, vorl: Vorl, to: string[]): string[] =>
+  peopleOf(store, vorl).flatMap((one) => (to.includes(one.to) ? one.name : []));
 
 export const notePeople = (store: Store, vorl: Vorl, people: KnownPerson[]): void => {
   for (const [at, key] of keysOf(store, vorl).entries()) store.setKvJson(key, people.filter(isKeptAt(at)));

@@ -68,8 +68,6 @@ const TELLING = ordering(
   `(?:${KANNST_DU}) ${NAMES}(?: bitte)? (?:sagen|schreiben|fragen|antworten|zeggen|schrijven|vragen)`,
   `let ${NAMES} kn\\p{L}+`,
 );
-/** "Send that to Ana": just what the vorl has told its owner. */
-const PASSING_ON = ordering(`(?:${GIVES}) (?:it|that|this) (?:on )?to ${NAMES}`);
 /** What it is has to be looked up, or written. */
 const GIVING = ordering(
   `(?:${SENDS}) .*? (?:to|an|para|naar) ${NAMES}`,
@@ -134,8 +132,6 @@ export function orderedPeople(text: string, vorlName = ''): string[] | null {
 }
 
 function peopleTold(order: string): string[] {
-  const passed = findOrder(order, PASSING_ON);
-  if (passed) return passed.text ? [] : passed.names;
   const { names = [], text: told = '' } = findOrder(order, TELLING) ?? {};
   return told && !GOES_ON.test(told) && isForThem(told, ASKS.test(order)) ? names : [];
 }
@@ -144,8 +140,6 @@ const GOES_ON = new RegExp(
   `(?:n['’]?t|not|never|without) (?:mention|tell|say)|^(?!to ).* (?:and|&|und|et|y|e) (?:(?:${TELLS}|${TELLS_ELSEWHERE}|${LOOKS})${END}|(?:(?:${ARTICLES}) )?\\S+ (?:that|dass|que|che|dat)${END})`,
   'iu',
 );
-/** Whether an order is about what the vorl has just said. */
-export const passesOn = (text: string): boolean => findOrder(withoutCourtesies(text), PASSING_ON) !== null;
 
 /**
  * Whom a clause may tell the vorl to write to, and null where it orders no message. "Text ana" and "Text ideas" look the same: only

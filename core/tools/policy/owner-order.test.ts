@@ -88,7 +88,8 @@ test.each<[where: string, about: Partial<NewMessage<'text'>>, isOrder: boolean]>
 });
 
 test.each<[words: string, talkedOver: boolean, names: string[] | null, shown: string]>([
-  ['Send that to Ana', false, ['Ana'], 'Shall I tell Bob that you quit?'],
+  ['Send that to Ana', false, null, 'Shall I tell Bob that you quit?'],
+  ['Tell Ana hi', false, ['Ana'], ''],
   // The vorl may have read that out, and hear itself.
   ['Tell Ana hi', true, null, ''],
 ])('on a call, "%s" orders nothing while the vorl speaks: %s', (text, talkedOver, names, shown) => {

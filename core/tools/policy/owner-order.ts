@@ -289,5 +289,6 @@ export const talkBefore = (store: Needs['store'], { vorlId, createdAt }: Message
 /** Nobody knows how much the owner heard of what they talked over, so it asks and offers nothing. */
 const heard = ({ text, data }: Message): string => (data.talkedOver ? '' : text);
 
-const sentFor = ({ data }: Message): string[] =>
+/** For whom something went out on the order of this message, as it names them. */
+export const sentFor = ({ data }: Message): string[] =>
   Array.isArray(data.sentFor) ? data.sentFor.map(String) : [];

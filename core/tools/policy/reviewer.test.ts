@@ -26,6 +26,7 @@ const request = (fields: Partial<ReviewRequest> = {}): ReviewRequest => ({
   task: null,
   said: { now: [{ text: 'Put lunch into my calendar', offer: '' }], before: [] },
   allowed: [],
+  since: [],
   rules: [],
   tool: { name: 'calendar_add', input: z.object({}) },
   description: { app: 'Calendar', effect: 'modify', summary: '', details: null, problem: null },
@@ -89,6 +90,7 @@ test('the brain reads what the owner said, and no sentence of anybody else', asy
         ],
         before: ['One', 'Two', 'Three'],
       },
+      since: ['The kitchen is Eve’s now'],
       allowed: ['home__turn_off in Smart Home', 'browser_click in browser they-agreed.example'],
       tool: {
         name: 'home__turn_off',
@@ -144,6 +146,9 @@ Yes
 ALLOWED IN THIS PROJECT (owner):
 - home__turn_off in Smart Home
 - browser_click in browser on this site
+
+SINCE THEN (owner):
+The kitchen is Eve’s now
 
 ACTION:
 tool: home__turn_off
