@@ -330,7 +330,9 @@ function isLed(store: Store, turn: ToolTurn, { call, tool, description }: Checke
   const { app, owners, effect } = description;
   if (!owners || owners.staysHome || effect !== 'modify') return false;
   if (hearsOnlyOwner(store, turn, placeBehind(tool.name))) return false;
-  const isTheirs = owners.isNew && isNamed(store, turn, app) && isSaid(store, turn, call.input);
+  const { isNew, places, says } = owners;
+  const told = places?.length === 0 ? { says } : call.input;
+  const isTheirs = isNew && isNamed(store, turn, app) && isSaid(store, turn, told);
   return !isTheirs && !isAllowedThere(store, turn, description);
 }
 

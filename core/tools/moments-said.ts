@@ -5,6 +5,8 @@ import { IN_TWO_DAYS, inEnglish } from '../foundation/text/time-words.ts';
 
 const DATE = /(?<!\d)20\d\d-[01]\d-[0-3]\d(?!\d)/g;
 const TIME = /(?<!\d)T?([0-2]?\d):([0-5]\d)(?::00(?:\.0+)?)?(Z|[+-]\d\d:\d\d)?(?!\d)/g;
+const A_DAY = /\b(?:week|days|today|tonight|tomorrow|mon|tue|wed|thu|fri|sat|sun)/i;
+
 /**
  * A text without these. Unless `onlyNamed` counts, it may also have one full or half hour more, since an appointment ends at some time,
  * and any day close by.
@@ -18,6 +20,9 @@ export function withoutMoments(
 ): string {
   const english = inEnglish(said);
   const numbers = (english.match(/\d+/g) ?? []).map(Number);
+  // Who names no day leaves it to the letter that tells it.
+  if (!onlyNamed && numbers.length === 0 && !A_DAY.test(english))
+    return text.replace(DATE, '').replace(TIME, '');
   const isNear = (date: string) => {
     const day = new Date(date);
     const days = dayNumber(date) - dayNumber(now.slice(0, 10));
