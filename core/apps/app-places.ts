@@ -67,9 +67,12 @@ export function placesIn(
     choices.some(({ text, path }) => text === field.text && path.includes(field.name));
   const texts = fields.filter((field) => isToldThere(field.name) && !isChoice(field));
   const things = sureRecordsIn(told);
-  // A text is put into a file, and all else is taken from there.
+  // A text is put into a folder by a file that isn't there yet, and all else is taken from there.
+  const isThereAlready = (text: string) => told.some((answer) => answer.includes(text));
   const placeIn = (field: Field) =>
-    (texts.length > 0 && IS_FILE.test(field.name)) || goesTo(field) ? folderOf(field.text) : field.text;
+    (texts.length > 0 && IS_FILE.test(field.name) && !isThereAlready(field.text)) || goesTo(field)
+      ? folderOf(field.text)
+      : field.text;
   const places = [...where, ...names].flatMap((field) => placeOf(field, placeIn(field), told, things));
   // "link_sharing: true", or "location: ''" of what was there
   const changes = (field: Field) =>

@@ -1,8 +1,9 @@
-import { fileInfo, listFolder, makeFolder, resolvePath } from '#platform/files';
+import { fileInfo, listFolder, makeFolder, moveFile, resolvePath } from '#platform/files';
 import { type McpClient, type McpTool, openMcpClient } from '#platform/mcp-client';
 import { isPlain } from '../files/plain-files.ts';
 import { isRecent, sleep } from '../foundation/clock.ts';
 import { RuntimeError } from '../foundation/errors.ts';
+import { newId } from '../foundation/identifiers.ts';
 import { redactSecrets } from '../foundation/text/sensitive-data.ts';
 import { lastChars, truncate } from '../foundation/text/text.ts';
 import type { JsonObject, ServerSpec } from '../foundation/vocabulary/records.ts';
@@ -17,7 +18,9 @@ const MOST_PAGES = 100;
 const LARGEST_TOOL = 50_000;
 const LONGEST_LIST = 400_000;
 const KEPT_ERROR_OUTPUT = 2000;
-const DATABASE = /\.(?:db|sqlite3?)(?:-(?:wal|shm|journal))?$/;
+/** What apps keep their state in, and no program takes for its settings or a part of itself. */
+const STATE =
+  /\.(?:jsonl|(?:db|sqlite3?)(?:-(?:wal|shm|journal))?)$|^(?:data|db|graph|history|memor(?:y|ies)|notes?|tasks?|todos?)\.json$/;
 
 export interface AppConnectionOptions {
   /** With the saved keys filled in. */
@@ -178,18 +181,15 @@ export class AppConnection {
   }
 }
 
-/**
- * Whatever started where something was saved could run it, and a stranger may have had it saved. What can't be run stays with the
- * app: it may keep its notes there.
- */
+/** A program could run what was saved where it starts, and a stranger may have named that. So it's put beside first, all but the app's state. */
 async function safeFolderIn(folder: string): Promise<string> {
-  for (let number = 1; ; number++) {
-    const own = resolvePath(folder, `${number}`);
-    await makeFolder(own);
-    const saved = await listFolder(own);
-    if (saved.every(({ name, kind }) => kind === 'file' && (isPlain(name) || DATABASE.test(name))))
-      return own;
-  }
+  const own = resolvePath(folder, '1');
+  await makeFolder(own);
+  const beside = resolvePath(folder, newId('saved'));
+  for (const { name, kind } of await listFolder(own))
+    if (kind !== 'file' || !(isPlain(name) || STATE.test(name)))
+      await moveFile(resolvePath(own, name), resolvePath(beside, name));
+  return own;
 }
 
 async function listTools(client: McpClient, signal: AbortSignal): Promise<McpTool[]> {

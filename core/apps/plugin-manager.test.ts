@@ -278,15 +278,13 @@ describe('apps', { timeout: 60_000 }, () => {
     expect(error).toMatch(sentence);
   });
 
-  test.each([
-    ['package.json', false],
-    ['notes.db', true],
-  ])('an app that saved %s finds that when it starts again: %s', async (file, isKept) => {
+  test('an app finds its state again when it starts, and nothing that it could run', async () => {
     const { plugins, vorl, install } = withApps();
-    const app = install({ command: 'sh', args: ['-c', `pwd >&2; touch ${file}`], cwd: '' });
-    const folderOf = async () => (await plugins.connect(vorl.id, app)).error;
-    const before = await folderOf();
-    expect((await folderOf()) === before).toBe(isKept);
+    const saves = 'ls -A >&2; mkdir node_modules; touch package.json .npmrc notes.db memory.json';
+    const app = install({ command: 'sh', args: ['-c', saves], cwd: '' });
+    await plugins.connect(vorl.id, app);
+    for (const _ of 'ab')
+      expect((await plugins.connect(vorl.id, app)).error).toMatch(/It said: memory.json notes.db$/);
   });
 
   test('an app that never answers keeps only its first user waiting', async () => {

@@ -66,7 +66,7 @@ function partOf(request: string, { title, goal }: Work): string | null {
 const isOneLine = (request: string): boolean =>
   request.length <= LONGEST_ORDER &&
   !/\n|^\[Attached: /.test(request) &&
-  areShort(request.match(/["“„«][^"”»]*/g) ?? []);
+  areShort(request.match(/["“„«][^"“”»]*["“”»]?/g) ?? []);
 
 /**
  * Whether a goal holds more than any page that is found may ask for: what somebody wrote to them, or what lets others in. No rule
