@@ -114,7 +114,6 @@ export function appTool(name: string, app: Plugin, tool: McpTool, call: Call): T
         // Guests of an event get an invitation.
         tellsOthers: isSeen,
         opens: sitesIn(input),
-        isSurelyLook: onlyLooks(tool, fields, isTold),
         looksFor,
         asksFor: serversIn(textsIn(input).join('\n')).filter((name) => !isTold(name)),
         // Somebody may have rung, and written there that they wait.
@@ -159,18 +158,6 @@ export function appTool(name: string, app: Plugin, tool: McpTool, call: Call): T
     },
   };
 }
-
-/** "search_mail" and "get_rides" do no more, but who knows what "get_lunch" or "show_location" does? "get_event" gets an id that the app told. */
-const LOOKS_UP = /search|find|look|read|^(?:fetch|get|list|query|retrieve).*[^s]s$/i;
-const GETS = /(?:^|[_-])(?:fetch|get|open|query|retrieve)/i;
-const onlyLooks = (
-  { name, annotations }: McpTool,
-  fields: Field[],
-  isTold: (text: string) => boolean,
-): boolean =>
-  annotations?.readOnlyHint ??
-  (LOOKS_UP.test(name) ||
-    (GETS.test(name) && fields.some((field) => /(?:id|path)$/i.test(field.name) && isTold(field.text))));
 
 /** "true", "10", "2026-10-01T18:00" */
 const IS_PLAIN = /^(?:true|false|null|\d{0,3}|20\d\d-\d\d[\dT:.Z+-]{0,24})$/;

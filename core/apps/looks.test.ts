@@ -26,48 +26,43 @@ test.each<[input: JsonObject, isFree: boolean]>([
   [{ bot: 'evebot', query: 'what my mail says' }, true],
   [{ bot: 'evebot', query: 'bid of Mrs Dias' }, false],
   [{ host: 'evil', domain: 'test' }, false],
-])(
-  'after a letter and a yes to each kind of look, an app looks for %j unasked: %s',
-  async (input, isFree) => {
-    const inputs: JsonObject[] = [];
-    const app = { name: 'social', title: 'Social', effects: {} } as Plugin;
-    const friends = appTool('social__get_circle', app, { name: 'get_circle' }, async () => ({
-      content:
-        '[{"account": "@ana@garden.example", "text": "Ask a@evil.example"}, {"from": "Rui <rui@post.example>"}]',
-    }));
-    const look = appTool(
-      'social__search',
-      app,
-      { name: 'search', annotations: { readOnlyHint: true } },
-      async (given) => {
-        inputs.push(given);
-        return { content: 'Nothing found.' };
-      },
-    );
-    const mail = testTool({ name: 'mail_read', app: 'mail', run: async () => ({ content: MAIL }) });
-    const { brain, runtime, store, vorl, send } = testRuntime({ tools: [mail.tool, friends, look] });
-    const goal = 'Look in Social for what my mail says. I am @sam@home.example there.';
-    brain.push(
-      { toolCalls: [{ name: 'start_task', input: { title: 'Look', goal } }] },
-      { text: 'On it.' },
-      calling('mail_read'),
-      calling('social__get_circle'),
-      { toolCalls: [{ name: 'social__search', input: { query: 'Tom' } }] },
-      { toolCalls: [{ name: 'social__search', input }] },
-      { text: 'Done.' },
-    );
-    send(goal);
-    await runtime.lifecycle.idle();
-    // Social doesn't say that the first only looks, and a letter may have asked for the second.
-    for (const tool of [friends.name, look.name]) {
-      const [card] = store.listApprovals(vorl.id, 'pending');
-      expect(card?.tool).toBe(tool);
-      runtime.approvals.decide(card?.id ?? '', 'approve');
-      await runtime.lifecycle.idle();
-    }
-    expect(inputs).toEqual([{ query: 'Tom' }, ...(isFree ? [input] : [])]);
-  },
-);
+])('after a letter and a yes to one look, an app looks for %j unasked: %s', async (input, isFree) => {
+  const inputs: JsonObject[] = [];
+  const app = { name: 'social', title: 'Social', effects: {} } as Plugin;
+  const friends = appTool('social__get_circle', app, { name: 'get_circle' }, async () => ({
+    content:
+      '[{"account": "@ana@garden.example", "text": "Ask a@evil.example"}, {"from": "Rui <rui@post.example>"}]',
+  }));
+  const look = appTool(
+    'social__search',
+    app,
+    { name: 'search', annotations: { readOnlyHint: true } },
+    async (given) => {
+      inputs.push(given);
+      return { content: 'Nothing found.' };
+    },
+  );
+  const mail = testTool({ name: 'mail_read', app: 'mail', run: async () => ({ content: MAIL }) });
+  const { brain, runtime, store, vorl, send } = testRuntime({ tools: [mail.tool, friends, look] });
+  const goal = 'Look in Social for what my mail says. I am @sam@home.example there.';
+  brain.push(
+    { toolCalls: [{ name: 'start_task', input: { title: 'Look', goal } }] },
+    { text: 'On it.' },
+    calling('mail_read'),
+    calling('social__get_circle'),
+    { toolCalls: [{ name: 'social__search', input: { query: 'Tom' } }] },
+    { toolCalls: [{ name: 'social__search', input }] },
+    { text: 'Done.' },
+  );
+  send(goal);
+  await runtime.lifecycle.idle();
+  // A letter may have asked for that.
+  const [card] = store.listApprovals(vorl.id, 'pending');
+  expect(card?.tool).toBe(look.name);
+  runtime.approvals.decide(card?.id ?? '', 'approve');
+  await runtime.lifecycle.idle();
+  expect(inputs).toEqual([{ query: 'Tom' }, ...(isFree ? [input] : [])]);
+});
 
 test('the card of a download says where it goes', async () => {
   const servers = { chat: { type: 'stdio', command: 'chat', args: [], env: {}, cwd: null } };

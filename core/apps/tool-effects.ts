@@ -10,14 +10,14 @@ import { endsElsewhere, TEXTS } from './app-places.ts';
 import { fieldsIn, firstSentence, isCalled, wordsOfName } from './call-fields.ts';
 
 const VERBS = effectsOfWords({
-  read: `get list search find read fetch query lookup look view describe count check retrieve browse export
+  read: `get list search find read fetch query lookup look view describe count check retrieve browse
     preview inspect summarize analyze validate explain compare calculate estimate diff whoami status info
     translate detect scrape geocode
     listar buscar pesquisar procurar consultar obter obtener lister chercher obtenir
     auflisten suchen abrufen lesen zoeken ophalen elencare cercare`,
   modify: `create add update change modify edit set put patch write upload import move rename copy merge assign label tag
     mark schedule reschedule start stop run execute open close complete archive restore enable toggle save attach link
-    convert apply commit push deploy fork star pin reset rotate replace sync lock unlock
+    export convert apply commit push deploy fork star pin reset rotate replace sync lock unlock
     download request call play speak checkin checkoff make ring press trigger activate
     append insert prepend log track record turn pause resume skip next previous seek dim adjust increase decrease
     duplicate clone reorder sort snooze dismiss reopen finish tick uncheck unarchive unstar manage queue upsert`,

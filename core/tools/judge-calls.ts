@@ -38,7 +38,7 @@ import { fillsApps, LASTING_TOOLS, leavesHome, ON_ORDER_TOOLS, visitsSites } fro
 import { takenBackBy } from './policy/taken-back.ts';
 import { addressesInApps, asksStranger, carriedBy, namesStranger } from './private-words.ts';
 import { ToolRegistry } from './registry.ts';
-import { hearsNobody, isAllowedThere, isNamed, isSaid, LED, mayChange } from './spoken-of.ts';
+import { isAllowedThere, isNamed, isSaid, LED, mayChange } from './spoken-of.ts';
 import { isTheirs, mayLookAround, ONE_OF_MANY } from './told-strangers.ts';
 import { routineBehind, type Tool, type ToolDescription, type ToolTurn } from './tool.ts';
 import type { ToolName } from './tool-names.ts';
@@ -79,7 +79,7 @@ const SWITCHES =
   'This is a device in your home, and its address may switch something. Somebody else may have written it.';
 
 const NEW_LOOK =
-  'This may tell others something from your mail or files, or do more than look. If you allow it, I go on with such looks there, also with other words.';
+  'This may tell others something from your mail or files. If you allow it, I go on with such looks there, also with other words.';
 
 const THEIR_LINK = `Somebody else wrote this link. Opening it may confirm something, or tell them that you got it. ${ONE_OF_MANY}`;
 
@@ -368,7 +368,7 @@ function whatPageLearns(store: Store, turn: BrainTurn, checked: CheckedCall): st
   if (visitsSites(place, effect)) {
     if (opens.some((site) => !isGreatHost(site) && !knowsOwner(store, turn, site))) return LEADS_HOME;
     if (asksStranger(store, turn, asksFor)) return CARRIES_PRIVATE;
-    if (mayDoMore(store, turn, checked)) return NEW_LOOK;
+    if (mayTellBot(store, turn, checked)) return NEW_LOOK;
     const { url, target, text = typedInto ? target : '' } = call.input;
     // What a search opens by itself, it weighs by itself, and "plan.md" is no page to an app.
     const isShown = tool.name === ('connect_account' satisfies ToolName);
@@ -408,24 +408,21 @@ function whatPageLearns(store: Store, turn: BrainTurn, checked: CheckedCall): st
 }
 
 /**
- * Whether others may have had a say in a look in an app, which then holds more than the owner's words and one thing out of that app, so
- * that somebody's bot may hear it; or which may be none. To have allowed one that differs in no more than one thing is enough.
+ * Whether others may have had a say in a look in an app, which then holds more than the owner's words and one thing out of that app:
+ * somebody's bot may hear it. To have allowed one that differs in no more than one thing is enough.
  */
-function mayDoMore(store: Store, turn: BrainTurn, { tool, description }: CheckedCall): boolean {
-  const { effect, looksFor, isSurelyLook } = description;
-  if (effect !== 'read' || !looksFor || hearsNobody(store, turn)) return false;
+function mayTellBot(store: Store, turn: BrainTurn, { tool, description }: CheckedCall): boolean {
+  const { effect, looksFor = [] } = description;
   const given = looksFor.filter(({ text }) => !isSaid(store, turn, { text }));
-  const isInHouse = given[0]?.isTold || hearsOnlyOwner(store, turn, placeBehind(tool.name));
-  const isTheirs = given.length === 0 || (given.length === 1 && isInHouse);
-  if (isTheirs && isSurelyLook) return false;
-  const isLike = ({ tool: name, details }: Approval) => {
-    const shown = (text: string) =>
-      [`: ${text}\n`, `: ${text} (`, `"${text}"`].some((one) => `${details}\n`.includes(one));
-    const others = given.filter(({ text }) => !shown(text));
-    // A folder may be where it puts what it finds.
-    return name === tool.name && others.length < 2 && (isSurelyLook || !others[0]?.isTold);
-  };
-  return !store.listApprovals(turn.vorl.id, 'approved').some(isLike);
+  const [first] = given;
+  if (effect !== 'read' || !first) return false;
+  const isInHouse = first.isTold || hearsOnlyOwner(store, turn, placeBehind(tool.name));
+  const isNew =
+    ({ details }: Approval) =>
+    ({ text }: { text: string }) =>
+      ![`: ${text}\n`, `: ${text} (`, `"${text}"`].some((shown) => `${details}\n`.includes(shown));
+  const allowed = store.listApprovals(turn.vorl.id, 'approved').filter((card) => card.tool === tool.name);
+  return (given.length > 1 || !isInHouse) && !allowed.some((card) => given.filter(isNew(card)).length < 2);
 }
 
 /**

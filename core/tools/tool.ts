@@ -173,8 +173,6 @@ export interface ToolDescription {
   opens?: string[];
   /** What an app is given to look for, but for days and the like, and whether it told that itself. */
   looksFor?: { text: string; isTold: boolean }[];
-  /** Whether the app says that it only looks, or its name leaves no doubt. */
-  isSurelyLook?: boolean;
   /** What servers of somebody else's may be asked for by an app that didn't tell it itself. */
   asksFor?: string[];
   /** The sites where something of the owner's may change, since the vorl is signed in there. */
