@@ -6,7 +6,7 @@ import { LEFT_OUT, speaksOfLogin, withoutCodes } from '../foundation/text/left-o
 import { domainOf, escapeRegExp } from '../foundation/text/text.ts';
 import type { ModelToolCall, Task, ToolCallResult } from '../foundation/vocabulary/records.ts';
 import { listed, originOf } from './payees-read.ts';
-import { type OwnersTurn } from './policy/owner-order.ts';
+import type { OwnersTurn } from './policy/owner-order.ts';
 import { saidFor } from './policy/owners-say.ts';
 import { textsIn } from './private-words.ts';
 import { textsOf, thingsIn } from './spoken-of.ts';
