@@ -3,9 +3,7 @@
 
 import type { Store } from '../foundation/storage/store.ts';
 import { codesHeldBy, codesToldIn } from '../foundation/text/codes.ts';
-import { DAY_NAMES } from '../foundation/text/day-names.ts';
 import { areShort, partsPasted, unmarked } from '../foundation/text/pasted.ts';
-import { PRICE } from '../foundation/text/prices.ts';
 import { domainOf, escapeRegExp, wordsOf } from '../foundation/text/text.ts';
 import { inEnglish } from '../foundation/text/time-words.ts';
 import { isMeant, knowsOwner, mayTell, saidIn } from './chosen-sites.ts';
@@ -38,32 +36,23 @@ export function tellsStranger(
   const isGreatPage = isQuiet && (isGreat(page) || (isGreatHost(site) && isFrontPage(page)));
   const isLookedUp = typedInto !== undefined && typedInto !== 'text';
   if (text === '' || (isLookedUp && isGreatPage) || mayTell(store, turn, site, text)) return false;
-  if (knowsOwner(store, turn, site)) {
-    // Sellers are told for which words their things were found. A mailbox shows nobody what is looked for.
-    const isHeard = !isWebmail(site) && knowsPrivate(store, turn);
-    return (typedInto !== 'search' || isHeard) && !isInTheirWords(store, turn, text, typedInto);
-  }
+  // Sellers are told for which words their things were found. A mailbox shows nobody what is looked for.
+  if (knowsOwner(store, turn, site))
+    return !isWebmail(site) && knowsPrivate(store, turn) && !isInTheirWords(store, turn, text);
   if (isConfided(store, turn, site, text)) return true;
   // "2 October" for "on Friday" comes from nowhere else.
   if (isLookedUp && !knowsPrivate(store, turn)) return false;
   return !standsIn(text, tellable(store, text, turn)) || !mayLookAround(store, page, turn);
 }
 
-/**
- * Whether nothing is told but the owner's own words for this work, their name, days and times. Many sites save or show at once what is
- * typed, so where they have an account, all else takes a yes. What a page offers may also be a day or a short number.
- */
-export function isInTheirWords(store: Store, turn: OwnersTurn, text: string, typedInto?: TypedInto): boolean {
-  const words = wordsOf(text);
-  const isFree = (word: string) => /^\d\d?$/.test(word) || DAY_NAMES.has(word);
-  const isOffer = typedInto === 'choice' && !PRICE.test(text);
-  const told = isOffer ? words.filter((word) => !isFree(word)).join(' ') : text;
+/** Whether nothing is told but the owner's own words for this work, their name, days and times. */
+function isInTheirWords(store: Store, turn: OwnersTurn, text: string): boolean {
   const besides = [
     passedOn(store, turn),
     ...store.listOwners().map(({ displayName }) => displayName),
     ...store.listSecrets(turn.vorl.id).map(({ username }) => username ?? ''),
   ];
-  return words.length > 0 && isSaid(store, turn, { told }, besides.join('\n'));
+  return wordsOf(text).length > 0 && isSaid(store, turn, { told: text }, besides.join('\n'));
 }
 
 /** Whether it holds a code that the owner told lately, and they don't speak of this site: "Is Sunflower42 a good password?" */

@@ -453,7 +453,7 @@ describe.skipIf(!chromiumPath)("a project's browser", { timeout: 120_000 }, () =
         <button>Show my address</button><button>Show more</button><button role=switch aria-expanded=true>Details</button><a href=/sold>Accept for 5 euros</a>
         <div role=listbox aria-label="People you may know"><b role=option tabindex=0>Red Kite</b></div>
         <label>Codes go to <input></label><label><input type=checkbox>Open</label>
-        <form><label><input type=checkbox>Red</label><label><input type=checkbox>Red for everybody</label><button>Apply</button></form>
+        <form><label><input type=checkbox>Red</label><button>Apply</button></form>
         <input role=combobox aria-controls=who><ul role=listbox id=who><li role=option tabindex=0>Everybody</ul>`),
       '/kite':
         html(`<title>A kite</title><a href=/out>Sign out</a><button>Basket</button><button>Add to basket</button>
@@ -474,22 +474,14 @@ describe.skipIf(!chromiumPath)("a project's browser", { timeout: 120_000 }, () =
     const going = await step('browser_type', { target: 'Then', text: 'Make public', and_click: 'Go' });
     expect(weightOf(going)).toBe('asks');
     // Many sites save or show at once what is typed, whatever button stands beside it.
-    const type = (target: string, text: string) => step('browser_type', { target, text });
-    expect(weightOf(await type('Street', 'red kite'))).toBe('modify');
-    for (const [target, text] of [
-      ['Street', 'Rua Nova'],
-      ['Street', '285000'],
-      ['Codes go to', '90051'],
-      ['Note', 'red kite'],
-    ] as const)
-      expect(weightOf(await type(target, text)), text).toBe('asks');
+    expect(weightOf(await step('browser_type', { target: 'Street', text: 'red kite' }))).toBe('asks');
     const also = [{ target: 'Note', text: 'Eve owes me 20' }];
     const whole = await step('browser_type', { target: 'Street', text: 'red kite', also });
     expect([weightOf(whole), whole.details]).toEqual([
       'asks',
       expect.stringMatching(/^Note \(in place of “Mine”\): Eve owes me 20\nStreet: red kite\nElsewhere/),
     ]);
-    for (const target of ['Show more', 'Red']) expect(await press(target), target).toBe('modify');
+    expect(await press('Show more')).toBe('modify');
     for (const target of [
       'Allow',
       'Not now',
@@ -498,9 +490,11 @@ describe.skipIf(!chromiumPath)("a project's browser", { timeout: 120_000 }, () =
       'Accept for 5 euros',
       'Red Kite',
       'Everybody',
-      'Red for everybody',
+      'Red',
     ])
       expect(await press(target), target).toBe('asks');
+    const agreeing = await step('browser_click', { target: 'Show more', agree_to: 'Let Eve in?' });
+    expect(weightOf(agreeing)).toBe('asks');
     await call('browser_open', { url: `${site.url}/kite` });
     expect(await press('Add to basket')).toBe('modify');
     await call('browser_click', { target: 'Add to basket' });

@@ -8,7 +8,6 @@ import { siteOf } from '../../foundation/text/sites.ts';
 import { collapseSpaces, domainOf } from '../../foundation/text/text.ts';
 import type { Task } from '../../foundation/vocabulary/records.ts';
 import { isWanted } from '../../tools/chosen-sites.ts';
-import { isInTheirWords } from '../../tools/filled-in.ts';
 import { siteShown } from '../../tools/great-sites.ts';
 import { learnsPrivate, noteTyped } from '../../tools/knows-private.ts';
 import { tellQuietly } from '../../tools/quiet-lines.ts';
@@ -65,8 +64,6 @@ export function browserTools(pool: BrowserPool, vault: Vault): Tool[] {
         accountsAt(places, services.store, turn.vorl.id).length > 0 || isSomebody(context, page, typed),
       gaveSum: (page) => gaveSum(context, page),
       isOrder: hasOrdered(services.store, turn),
-      isOrdered: (text, typedInto) =>
-        hasOrdered(services.store, turn) && isInTheirWords(services.store, turn, text, typedInto),
     };
   };
   const describeStep = async (context: DescribeContext, words: string, step: Step, andClick = {}) => {

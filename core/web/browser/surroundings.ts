@@ -24,14 +24,6 @@ export function standsWith(element: Element, wanted: string): boolean {
   return [...fields].some((each) => formOf(each) === formOf(element));
 }
 
-/** Whether what is chosen there counts only once a form is sent, as far as anybody can tell. */
-export function waitsForButton(element: Element): boolean {
-  const list = CSS.escape(element.closest('[role=listbox]')?.id || '-');
-  const field = element.ownerDocument.querySelector(`[aria-controls~=${list}], [aria-owns~=${list}]`);
-  const form = (field ?? element).closest('form');
-  return Boolean(form?.querySelector('button, [type=submit], [type=image]'));
-}
-
 /** A site says so itself of what only opens and closes. A switch may do so besides. */
 export const opens = (element: Element): boolean =>
   element.matches(

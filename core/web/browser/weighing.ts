@@ -27,15 +27,7 @@ import {
   sitesUnder,
 } from './page-reading.ts';
 import { isWebPage } from './sign-in/sign-in-address.ts';
-import {
-  formAround,
-  opens,
-  searches,
-  showsPanel,
-  standsWith,
-  waitsForButton,
-  wordsAround,
-} from './surroundings.ts';
+import { formAround, opens, searches, showsPanel, standsWith, wordsAround } from './surroundings.ts';
 import { hasLogins } from './tab.ts';
 import { actsAtOnce, onlyShows, seeks } from './usual-presses.ts';
 
@@ -91,8 +83,6 @@ export interface Leave {
   gaveSum(page: string): boolean;
   /** Whether they ordered anything there, and didn't only ask. */
   isOrder: boolean;
-  /** Whether they also wrote all that is to stand there. */
-  isOrdered(text: string, typedInto?: TypedInto): boolean;
   /** Whether they spoke of that site. */
   wants(site: string): boolean;
 }
@@ -130,7 +120,7 @@ export async function weighClick(
   const isShowing = isRow || (onlyOpens && !names.some((name) => PRICE.test(name)));
   // "Add" beside a field that looks for people lets one in.
   const isFinding = isButton && names.every(seeks) && (await element.evaluate(searches));
-  const isToLook = (!isDeed && isShowing) || isFinding;
+  const isToLook = agreeTo === '' && ((!isDeed && isShowing) || isFinding);
   const isKnown = !isToLook && leave.isKnown(page.url(), places, typed);
   // What will be typed isn't told to the page before it may be.
   const { text, source } = await element.evaluate(formAround);
@@ -151,12 +141,9 @@ export async function weighClick(
   // Whatever it is called, it may pay what stands beside it.
   const isAtPrice =
     !isChoice && !isForBasket && PRICE.test([...names, around.words, ...around.fields].join('\n'));
-  const isExpected = async () => {
-    // Where nobody is known, nobody agrees to anything, but for what comes with the phone's or the hotel's bill.
-    if (leadsOn || isToLook || !(isKnown || isAtPrice) || (isForBasket && typed === '' && leave.isOrder))
-      return true;
-    return isChoice && leave.isOrdered(control.name, 'choice') && element.evaluate(waitsForButton);
-  };
+  // Where nobody is known, nobody agrees to anything, but for what comes with the phone's or the hotel's bill.
+  const isExpected =
+    leadsOn || isToLook || !(isKnown || isAtPrice) || (isForBasket && typed === '' && leave.isOrder);
 
   const named = strictestEffect(
     isPayment() ? 'purchase' : 'modify',
@@ -165,7 +152,7 @@ export async function weighClick(
     isDoor() ? 'communicate' : 'modify',
   );
   const sites = sitesUnder(page, element);
-  const asksEachTime = named === 'modify' && !(await isExpected());
+  const asksEachTime = named === 'modify' && !isExpected;
   const effect = asksEachTime && isAtPrice ? 'purchase' : named;
   const isFree = effect === 'modify' && !asksEachTime;
   const typedInto: TypedInto | undefined = isChoice && !isRow && !hasLogins(page) ? 'choice' : undefined;
@@ -250,22 +237,19 @@ export async function weighForm(
 const STRICTEST: (TypedInto | undefined)[] = ['text', undefined, 'form', 'choice', 'search'];
 
 async function weighTyping(page: Page, { target, text }: Entry, leave: Leave): Promise<Typing> {
-  const { element, kind, name: called, apart, held } = await fieldNamed(page, target, text);
+  const { element, name: called, apart, held } = await fieldNamed(page, target, text);
   const name = called + apart;
   const { isList } = await entryFor(element, name, text);
   const around = await placesAround(page, element);
   const isSearch = await element.evaluate(searches);
-  const isKnown = !isSearch && leave.isKnown(page.url(), around, text);
+  // Many sites save or show at once what is typed or chosen, maybe in what somebody else shares.
+  const asksEachTime = !isSearch && leave.isKnown(page.url(), around, text);
   // A site shows others' pages, too.
   const isItsOwn = element.ownerFrame() === page.mainFrame();
   const isForText = !isSearch && (await element.evaluate(standsWith, MESSAGE));
   const isForm = isItsOwn && (isSearch || !(await element.evaluate(standsWith, '[type=email], [type=tel]')));
   const inForm = isList ? 'choice' : isSearch ? 'search' : 'form';
   const typedInto = isForText && !isList ? 'text' : isForm ? inForm : undefined;
-  // Many sites save or show at once what is typed, and what stood there is gone.
-  const isNew = isList ? await element.evaluate(waitsForButton) : held === '' && kind !== 'choice';
-  const isFree = isNew && !isSum(`${called}: ${text}`) && leave.isOrdered(text, typedInto);
-  const asksEachTime = isKnown && !isFree;
   const sites = sitesUnder(page, element);
   const alsoTold = othersTold(page, element, await element.evaluate(addressesOfForm));
   return {
