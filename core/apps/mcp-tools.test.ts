@@ -226,6 +226,7 @@ test.each<[order: string, tool: string, input: JsonObject, isFree: boolean]>([
   ['Add yoga on Friday', 'create_event', { title: 'Yoga', start: '2026-10-02T18:21' }, false],
   ['Add yoga on Friday', 'create_event', { title: 'Yoga', start: '2026-10-02T04:30', end: '08:30' }, false],
   ['Move yoga to Thursday', 'update_event', { event_id: 'ev_1', start: '2026-10-01T18:00' }, true],
+  ['Yoga moved to Thursday, change it', 'update_event', { id: 'ev_1', start: '2026-10-01T18:00' }, true],
   ['Move yoga to Thursday at 6', 'update_event', { event_id: 'ev_1', start: '2026-10-01T18:00' }, true],
   [
     'Move yoga to Thursday at 10',

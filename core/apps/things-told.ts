@@ -198,7 +198,7 @@ export function linesWith(id: string, told: string[], below = false): string[] {
 
 /** "p1", "4711" and "AF1QipM2", but neither "2" nor a date */
 export const isMark = (text: string): boolean =>
-  !/\s|^\d+-\d/.test(text) && /\d/.test(text) && (text.length > 3 || /[a-z]/i.test(text));
+  !/\s|^\d+(?:-\d|[.,]\d\d$)/.test(text) && /\d/.test(text) && (text.length > 3 || /[a-z]/i.test(text));
 
 interface Behind {
   services: { store: Store };

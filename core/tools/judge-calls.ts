@@ -94,8 +94,7 @@ const NOT_WANTED =
 
 const NOT_SPOKEN_OF = "I'm not sure that you asked for this.";
 
-const GOES_ON =
-  ' If you allow it, I go on there for this project, also with more of what I have read, and still ask before I send, buy or delete anything.';
+const GOES_ON = ' If you allow it, I make more such changes there for this project.';
 
 /** Here, too. */
 export const LOSES_TEXT = 'This replaces a text in your app, and what it leaves out is gone.';

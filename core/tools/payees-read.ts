@@ -72,8 +72,8 @@ export const tellsStrange = (store: Store, text: string, way: Way): boolean =>
   namesStranger(store, { text }, way, codesIn) ||
   strangePayeesIn(store, text, way).some(({ isSaid }) => !isSaid);
 
-/** What a call gives to an app. Where that has no whole account, a name or its parts may be one: "ana" for "@ana". */
-export function payeesTold(input: JsonObject): string {
+/** What a call gives to an app, but for a device: "light.kitchen" is no site. Where that has no whole account, a name or its parts may be one: "ana" for "@ana". */
+export function payeesTold({ entity_id: _, ...input }: JsonObject): string {
   // A sum and the name behind it are no number.
   const whole = stableStringify(input).replace(/,(?="[^"]{0,99}":)/g, `,${GAP}`);
   if (payeesIn(whole).some(({ kind }) => kind === 'account')) return whole;

@@ -72,7 +72,7 @@ function isAbout(
 export const hearsNobody = (store: Store, turn: OwnersTurn): boolean =>
   hearsOnlyOwner(store, turn, undefined);
 
-export const LED = 'Something that I read elsewhere may have given me this idea.';
+export const LED = 'I may have this from something that I read, and not from you.';
 
 /** Whether the owner has allowed the like in that place in this project. In an app, each id and each text is something else. */
 export const isAllowedThere = (
@@ -165,7 +165,9 @@ const pointsBack = says(
 export function thingsOrdered(store: Store, turn: OwnersTurn): string[] {
   const said = meantFor(store, turn);
   const now = ordersFor(said);
-  return now.length > 0 ? thingsIn([...now, ...ordersBefore(said)].join(' ')) : [];
+  // "Yoga moved to the 15th, change it"
+  const told = now.some(pointsBack) ? said.now.map(({ text }) => text) : [];
+  return now.length > 0 ? thingsIn([...now, ...told, ...ordersBefore(said)].join(' ')) : [];
 }
 
 /** Whether the owner has ordered anything, and not only asked. */

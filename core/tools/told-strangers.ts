@@ -18,9 +18,8 @@ import { Read } from './what-was-read.ts';
 
 /** One yes to a site is good for all of this there. */
 export const ONE_OF_MANY =
-  'I know things from your mail, your files or our chat, and this site could learn some of them, also by what stands in its address. ' +
-  'If you allow it, I look around there for this project, and write only your name and what you asked for. I still ask before I write ' +
-  'more, or send, buy or delete anything.';
+  'From what I open there, this site could learn what I know from your mail, your files or our chat. If you allow it, I look ' +
+  'around there for this project, and write only your name and what you asked for.';
 
 /** Whether a page may be opened, as far as that goes by which one it is. */
 export function mayOpen(
