@@ -400,21 +400,24 @@ describe.skipIf(!chromiumPath)("a project's browser", { timeout: 120_000 }, () =
     const row = (name: string) =>
       `<li><b>${name}</b> <time>2 minutes ago</time> <button onclick="this.closest('li').remove()">Delete</button>`;
     await using site = await webSite({
-      '/': html(`<a href=/>Home</a><a href=/>Home</a><h1>Albums</h1><ul>${['Family', 'Test'].map(row).join('')}</ul>
+      '/': html(`<a href=/>Home</a><a href=/>Home</a><h1>Albums</h1><ul>${['Family', 'Test'].map(row).join('')}
+          <li>Family is what all of us call it <img alt=Eve src=/eve> <button>Delete</button></ul>
         <h3>Trash</h3><button>Delete</button>`),
     });
     const { call, context, vorl, task, runtime } = await browsingKelvo();
     const page = await call('browser_open', { url: site.url });
+    const eves = 'Delete (Family is what all of us call… Eve)';
     expect(page).toContain(
-      'Buttons: Delete (Family) | Delete (Test) | Delete (after Trash)\n\nLinks: Home\n',
+      `Buttons: Delete (Family) | Delete (Test) | ${eves} | Delete (after Trash)\n\nLinks: Home\n`,
     );
     const click = runtime.registry.get('browser_click') as Tool;
     const about = (target: string) => ToolRegistry.describe(click, { target }, { ...context, vorl, task });
     expect(await about('Delete')).toMatchObject({ problem: expect.stringContaining('more than one') });
     expect(await about('Delete (Test)')).toMatchObject({ summary: 'Click “Delete (Test)” on 127.0.0.1' });
+    expect((await about(eves)).pageSays).toContain('Delete Family is what all of us call it Eve');
     expect(await about('Delete (Trash)')).toMatchObject({ summary: expect.stringContaining('after Trash') });
     const left = await call('browser_click', { target: 'Delete (Test)' });
-    expect(left).toContain('Buttons: Delete (Family) | Delete (after Trash)');
+    expect(left).toContain(`Buttons: Delete (Family) | ${eves} | Delete (after Trash)`);
   });
 
   test('in an account, whatever sends a sum pays, and its card shows fields that are switched off, and frames', async () => {

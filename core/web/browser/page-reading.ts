@@ -408,12 +408,14 @@ function wordsShown(element: Element, isFixed: boolean): z.output<typeof linesSc
       const inside = node.shadowRoot?.childNodes ?? (slotted.length > 0 ? slotted : node.childNodes);
       waiting.push(...[...inside].reverse());
     }
-    const text = node instanceof Text ? node.data.replace(/\s+/g, ' ').trim() : '';
+    // A picture may be all that tells who somebody is.
+    const written = node instanceof Text ? node.data : node instanceof HTMLImageElement ? node.alt : '';
+    const text = written.replace(/\s+/g, ' ').trim();
     if (!text || !node.parentElement?.checkVisibility({ visibilityProperty: true, opacityProperty: true }))
       continue;
     // Menus are the same on each page, but small print with a price can be called one.
     if (node.parentElement.closest('nav') && !/\p{Sc}/u.test(text)) continue;
-    range.selectNodeContents(node);
+    range.selectNode(node);
     const boxes = [...range.getClientRects()];
     const [first] = boxes;
     if (!first) continue;

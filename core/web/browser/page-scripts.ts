@@ -83,13 +83,15 @@ const SHOWN = `(() => {
     return boxes;
   };
   const isAge = (text) => /^(\\p{L}+ )*\\d+ ?([smhd]|sec|sek|min|hour|day)\\p{L}*\\.?( ago)?$/iu.test(text);
-  const textAt = ({ data, parentElement }, name) => {
+  // A picture may be all that tells who somebody is, and a long text that they wrote shouldn't hide it.
+  const textAt = ({ data, alt, parentElement }, name) => {
     const isShown = parentElement?.checkVisibility({ visibilityProperty: true }) &&
       !parentElement.closest('button, [role=button], option, textarea, [contenteditable=true]');
-    const text = isShown ? tidy(data) : '';
-    return saysAnything(text) && text !== name && !isAge(text) ? text + ' ' : '';
+    const text = isShown ? tidy(data ?? alt) : '';
+    const short = text.length > 30 ? text.slice(0, 29) + '…' : text;
+    return saysAnything(text) && text !== name && !isAge(text) ? short + ' ' : '';
   };
-  const textsIn = (box) => document.createTreeWalker(box, NodeFilter.SHOW_TEXT);
+  const textsIn = (box) => document.createTreeWalker(box, NodeFilter.SHOW_TEXT | NodeFilter.SHOW_ELEMENT);
   const wordsIn = (box, name) => {
     let words = '';
     for (const texts = textsIn(box); words.length < 60 && texts.nextNode(); ) words += textAt(texts.currentNode, name);

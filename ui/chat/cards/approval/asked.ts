@@ -20,7 +20,7 @@ import { nonBlankText, oneOf, textsIn } from '../../../client/messages/values.ts
 const RUN_COMMAND: ToolName = 'run_command';
 const PAGE_TOOLS: string[] = ['browser_click', 'browser_type'] satisfies ToolName[];
 /** A page of more lines is shown in part. */
-const MOST_LINES = 12;
+const MOST_LINES = 40;
 const LONGEST_NAME = 160;
 const MAIL_TOOLS: string[] = ['mail_send', 'mail_reply'] satisfies ToolName[];
 
