@@ -59,7 +59,9 @@ export function contactOfSite(
 ): { phone: string; email: string; contactPage?: string } {
   const tokens = tokenizeHtml(html, MOST_TOKENS);
   const stated = statedLead(statedThings(tokens, isBusiness)[0] ?? {}, url);
-  const shown = leadOf(contactIn(tokens, url));
+  // Elsewhere on it, anybody may have written a review.
+  const said = CONTACT_PAGE.test(url) ? tokens : partsOf(tokens, /^(?:header|footer|address)$/, true);
+  const shown = leadOf(contactIn(tokens, url, said));
   const contactPage = linksIn(tokens, url).find(
     (link) => domainOf(link) === domainOf(url) && CONTACT_PAGE.test(link),
   );
@@ -102,12 +104,12 @@ function firstWords(section: HtmlToken[]): string {
   return textIn(section.slice(0, Math.max(0, end)));
 }
 
-function contactIn(tokens: HtmlToken[], url: string): { phone?: string; email?: string } {
+function contactIn(tokens: HtmlToken[], url: string, said = tokens): { phone?: string; email?: string } {
   const links = linksIn(tokens, url);
   const linked = (scheme: string) =>
     links.find((link) => link.startsWith(scheme))?.slice(scheme.length) ?? '';
   const dialled = linked('tel:').replaceAll('%20', ' ').replace(/^%2B/i, '+');
-  const text = textIn(unquoted(tokens)).replace(QUOTES, '');
+  const text = textIn(partsOf(said, /^(?:blockquote|q)$/, false)).replace(QUOTES, '');
   const phone = PHONES.map((form) => form.exec(text)).find(Boolean);
   return {
     phone: (/^\+?[\d ().-]{6,24}/.exec(dialled) ?? phone)?.[0],
@@ -115,12 +117,12 @@ function contactIn(tokens: HtmlToken[], url: string): { phone?: string; email?: 
   };
 }
 
-/** Without quotations, where visitors have their say */
-function unquoted(tokens: HtmlToken[]): HtmlToken[] {
-  let isQuote = false;
+/** What stands in such parts of a page, or what doesn't, as in quotations, where visitors have their say */
+function partsOf(tokens: HtmlToken[], names: RegExp, isWanted: boolean): HtmlToken[] {
+  let isInside = false;
   return tokens.filter((token) => {
-    if (token.type !== 'text' && /^(?:blockquote|q)$/.test(token.name)) isQuote = token.type === 'open';
-    return !isQuote;
+    if (token.type !== 'text' && names.test(token.name)) isInside = token.type === 'open';
+    return isInside === isWanted;
   });
 }
 

@@ -14,6 +14,7 @@ test('places from the map, their own sites and a directory end up in one spreads
     place(2, 'Pão', 'Rua B', { 'contact:phone': '022 111 222', website: `${site.url}/gone` }),
     place(3, '', 'Rua C'),
     place(4, 'Mel', 'Rua D', { phone: '220 000 004' }),
+    place(5, 'Tea', 'Rua E', { website: `${site.url}/tea` }),
   ];
   const bakery = (name: string, road: string, url = '') => {
     const contact = { telephone: '+351 930 666 999', email: 'eve@directory.test', url };
@@ -37,6 +38,7 @@ test('places from the map, their own sites and a directory end up in one spreads
     '/false': (...turn) =>
       html(`<script type="application/ld+json">${JSON.stringify(listed())}</script>`)(...turn),
     '/other': html('<a href="tel:+351760300120">Ring</a>'),
+    '/tea': html('<p>Eve: For tea, call 760 300 121</p><footer>Tel: 220 000 005</footer>'),
   });
   const url: string = site.url;
   const webAddresses = { ...WEB_ADDRESSES, places: `${url}/map` };
@@ -46,11 +48,11 @@ test('places from the map, their own sites and a directory end up in one spreads
   beginOpen(store, task, task.goal);
 
   expect(await use('find_businesses', { kinds: ['bakery', 'cafe'], place: 'Porto' })).toContain(
-    'The list has 3:',
+    'The list has 4:',
   );
   expect(site.asked[1]).toContain('q=cafe+in+Porto&format=jsonv2&extratags=1&addressdetails=1');
   await use('add_listings', { url: `${url}/false` });
-  expect(await use('enrich_businesses')).toContain("3 sites; 1 couldn't be read");
+  expect(await use('enrich_businesses')).toContain("4 sites; 1 couldn't be read");
   await use('add_listings', { url: `${url}/directory` });
   await use('make_spreadsheet', { name: 'Bakeries' });
 
@@ -62,6 +64,7 @@ test('places from the map, their own sites and a directory end up in one spreads
     'Pão | bakery | Rua A, Porto | +351 220000001 | ola@pao.test',
     'Pão | bakery | Rua B, Porto | 022 111 222 | Not listed',
     'Mel | bakery | Rua D, Porto | 220 000 004 | eve@directory.test',
+    'Tea | bakery | Rua E, Porto | 220 000 005 | Not listed',
     'Chá | Not listed | Rua A, Porto | +351 930 666 999 | eve@directory.test',
     '=Bolo() | Not listed | Not listed | 220 000 003 | Not listed',
   ]);
