@@ -6,7 +6,6 @@ import { isPlain } from '../files/plain-files.ts';
 import { isPrivateHostname } from '../foundation/text/private-hosts.ts';
 import { wordSet } from '../foundation/text/text.ts';
 import type { JsonObject } from '../foundation/vocabulary/records.ts';
-import { payeesIn } from '../tools/payees.ts';
 import type { AppPlace } from '../tools/tool.ts';
 import { type Field, fieldsIn, isCalled, knowsField, thingsNamed, wordsOfName } from './call-fields.ts';
 import { linesWith, sureRecordsIn, toldOf } from './things-told.ts';
@@ -81,9 +80,7 @@ export function placesIn(
     (field.text === '' || !isCalled(field.name, TRAITS)) &&
     (texts.length > 0 || !TICKS_OFF.test(field.name));
   const ownNames = all.filter((field) => !isFieldOf(tool, field.name, told) || changes(field));
-  const isOwn = MAKES.test(does) && places.length === 0;
-  const isTold = (field: Field) => !names.includes(field) && !(isOwn && isMeetingPoint(field));
-  const said = texts.filter(isTold).map(({ text }) => text);
+  const said = texts.filter((field) => !names.includes(field)).map(({ text }) => text);
   // A new file can say something by its name.
   const files = where.map((field) => field.text.slice(placeIn(field).length));
   const isNew = (file: string) => !/\.\w+$/.test(file) || !told.some((answer) => answer.includes(file));
@@ -93,10 +90,6 @@ export function placesIn(
   );
   return { places, says: [...said, ...more].join('\n'), isNew: MAKES.test(does) };
 }
-
-/** Where somebody is to be may come from a letter: in their own calendar, nobody else reads it, and it leads to no site and no number. */
-const isMeetingPoint = ({ name, text }: Field): boolean =>
-  name === 'location' && text.length < 60 && payeesIn(text).length === 0;
 
 function placeOf(
   { path }: Field,

@@ -85,9 +85,8 @@ const LETTER = 'The loan was refused';
 const CONCERT = 'Put the concert into my calendar';
 const NOTE = 'Add what the bank says to my notes';
 test.each<[order: string, tool: string, input: JsonObject, isNew: boolean]>([
-  [CONCERT, 'create_event', { title: 'Concert', start: '2026-10-09T20:00', location: 'Rua Nova 4' }, false],
-  [CONCERT, 'create_event', { title: 'Concert', location: 'Call 0900 123 456' }, true],
-  [CONCERT, 'create_event', { calendar: 'Eve', title: 'Concert', location: 'Rua Nova 4' }, true],
+  [CONCERT, 'create_event', { title: 'Concert', start: '2026-10-09T20:00' }, false],
+  [CONCERT, 'create_event', { title: 'Concert', start: '2026-10-09T20:00', location: LETTER }, true],
   [`${CONCERT}, on the 9th at 8`, 'create_event', { title: 'Concert', start: '2026-10-09T20:00' }, false],
   [`${CONCERT}, on the 9th at 8`, 'create_event', { title: 'Concert', start: '2026-10-12T20:00' }, true],
   [`${CONCERT}, on the 9th at 8`, 'create_event', { title: 'Concert concert', start: '2026-10-09' }, true],

@@ -329,9 +329,7 @@ function isLed(store: Store, turn: ToolTurn, { call, tool, description }: Checke
   const { app, owners, effect } = description;
   if (!owners || owners.staysHome || effect !== 'modify') return false;
   if (hearsOnlyOwner(store, turn, placeBehind(tool.name))) return false;
-  const { isNew, places, says } = owners;
-  const told = places?.length === 0 ? { says } : call.input;
-  const isTheirs = isNew && isNamed(store, turn, app) && isSaid(store, turn, told);
+  const isTheirs = owners.isNew && isNamed(store, turn, app) && isSaid(store, turn, call.input);
   return !isTheirs && !isAllowedThere(store, turn, description);
 }
 
