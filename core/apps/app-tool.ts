@@ -11,6 +11,7 @@ import type { JsonObject, Plugin, Task } from '../foundation/vocabulary/records.
 import { lookFirst } from '../tools/agreeing.ts';
 import { serversIn, textsIn } from '../tools/private-words.ts';
 import { tellQuietly } from '../tools/quiet-lines.ts';
+import { listAround } from '../tools/seen-on-cards.ts';
 import type { AppPlace, Tool, ToolResult } from '../tools/tool.ts';
 import { linksIn } from '../tools/web-links.ts';
 import { readLately } from '../tools/what-was-read.ts';
@@ -136,6 +137,7 @@ export function appTool(name: string, app: Plugin, tool: McpTool, call: Call): T
             ...(isAnswer ? [GOES_OUT] : []),
             given,
             ...changed,
+            ...(owners.isNew ? listAround(store, task, owners.says ?? '') : []),
           ].join('\n') || null,
       };
     },

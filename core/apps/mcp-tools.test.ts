@@ -6,9 +6,8 @@ import { testTool } from '../../tests/fixtures/test-tool.ts';
 import { openStore } from '../foundation/storage/store.ts';
 import type { Approval, JsonObject, Vorl } from '../foundation/vocabulary/records.ts';
 import { beginOpen, noteAnswers, noteAsked } from '../tools/knows-private.ts';
-import { NEW_PLACE, whyPlaceMatters } from '../tools/places-allowed.ts';
 import type { OwnersTurn } from '../tools/policy/owner-order.ts';
-import { mayChange } from '../tools/spoken-of.ts';
+import { NEW_PLACE, whyChangeMatters } from '../tools/unasked-changes.ts';
 import { letsIn } from './entrances.ts';
 import { ownersPart, renderToolResult, toolNameFor } from './mcp-tools.ts';
 
@@ -19,7 +18,7 @@ test.each<[order: string, tool: string, input: JsonObject, mayChange: boolean]>(
   ['Open the blinds every day at 8', 'open_cover', { entity_id: 'cover.blinds' }, true],
 ])('“%s” allows %s with %j: %s', (text, name, input, expected) => {
   const tool = { name, inputSchema: { type: 'object' as const, properties: HOUSE } };
-  expect(mayChange(store, projectFor(text), changeBy(tool, input))).toBe(expected);
+  expect(!isNewPlace(store, projectFor(text), changeBy(tool, input))).toBe(expected);
 });
 
 test.each<[tool: string, input: JsonObject, opens: boolean]>([
@@ -141,7 +140,7 @@ test.each<[order: string, tool: string, input: JsonObject, isNew: boolean]>([
     true,
   ],
   ["Save Ana's new number", 'update_contact', { name: 'Ana Sousa', phone: '0900 123 456' }, true],
-  ['Sum up the letter', 'move_file', { source: '/docs/letter.md', destination: '/docs/Eve/letter.md' }, true],
+  ['Save the letter', 'move_file', { source: '/docs/letter.md', destination: '/docs/Eve/letter.md' }, true],
   ['File the letter under taxes', 'move_file', { source: 'in/letter.md', target: 'taxes/letter.md' }, true],
   [
     'Rename the letter to loan',
@@ -259,7 +258,7 @@ test.each<[order: string, tool: string, input: JsonObject, isFree: boolean]>([
   const tool = { name, inputSchema: { type: 'object' as const, properties } };
   const change = changeBy(tool, input, told);
   const turn = projectFor(text, ['home__list']);
-  expect(mayChange(store, turn, change) && !isNewPlace(store, turn, change)).toBe(isFree);
+  expect(!isNewPlace(store, turn, change)).toBe(isFree);
 });
 
 test('what its owner said before goes into no list that they fill now', () => {
@@ -359,7 +358,7 @@ test('a yes in an app is good for nothing else there but the owner’s own words
   const { store, turn } = allowedProject('Add eggs to my 5f2b list', ['home__list'], shown);
   const isFree = (name: string, input: JsonObject) => {
     const change = changeBy({ name }, input);
-    return mayChange(store, turn, change) && !isNewPlace(store, turn, change);
+    return !isNewPlace(store, turn, change);
   };
   const add = (name: string) => isFree('add_item', { list_id: '5f2b', name });
   const others = [
@@ -370,7 +369,7 @@ test('a yes in an app is good for nothing else there but the owner’s own words
 });
 
 const store = openStore(':memory:');
-const isNewPlace = (...about: Parameters<typeof whyPlaceMatters>) => whyPlaceMatters(...about) !== null;
+const isNewPlace = (...about: Parameters<typeof whyChangeMatters>) => whyChangeMatters(...about) !== null;
 
 /** A project that began with these words alone, and has `heard` the answers of some tools since. */
 function projectFor(ownerRequest: string, heard: string[] = [], at = store): OwnersTurn {
@@ -387,6 +386,7 @@ function projectFor(ownerRequest: string, heard: string[] = [], at = store): Own
 function changeBy(tool: McpTool, input: JsonObject, told: string[] = []) {
   const owners = ownersPart(tool, input, told);
   return {
+    call: { id: '', name: '', input },
     tool: testTool({ name: `home__${tool.name}` }).tool,
     description: { app: '', effect: 'modify', summary: '', details: null, problem: null, owners } as const,
   };

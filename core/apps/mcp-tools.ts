@@ -4,7 +4,7 @@ import type { McpTool } from '#platform/mcp-client';
 import { sha256Hex } from '../foundation/crypto.ts';
 import { isRecord } from '../foundation/text/json.ts';
 import type { JsonObject } from '../foundation/vocabulary/records.ts';
-import type { AppPlace } from '../tools/tool.ts';
+import type { ToolDescription } from '../tools/tool.ts';
 import { placesIn, TEXTS } from './app-places.ts';
 import { fieldsIn, firstSentence, isCalled, thingsTold, thingWith, wordsOfName } from './call-fields.ts';
 import { toolNameWords } from './tool-effects.ts';
@@ -19,7 +19,11 @@ const GETS_THINGS = /\b(?:cast|copy|display|mirror|project|send|share|show|strea
 const PLAYS = /^(?:play|pause|queue|resume|skip)\b/;
 
 /** What a call changes of the owner's own. Nobody else can write into a lamp or a song, so a song is no place. */
-export function ownersPart(tool: McpTool, input: JsonObject, told: string[] = []) {
+export function ownersPart(
+  tool: McpTool,
+  input: JsonObject,
+  told: string[] = [],
+): NonNullable<ToolDescription['owners']> {
   const words = toolNameWords(tool.name);
   const fields = fieldsIn(input);
   // A board has a "room", too.
@@ -46,24 +50,15 @@ export function ownersPart(tool: McpTool, input: JsonObject, told: string[] = []
   );
   const others = Object.fromEntries(Object.entries(input).filter(([name]) => !isThing(name)));
   const there = placesIn(tool, input, told);
-  const isSong =
-    things.length === 0 && PLAYS.test(words.join(' ')) && placesIn(tool, others, told).says === '';
-  const places: AppPlace[] = isSong || things.length > 0 ? things : there.places;
+  if (things.length === 0 && PLAYS.test(words.join(' ')) && there.says === '') {
+    // "Pause the music" speaks of no other thing that can be paused.
+    const verb = fields.length === 0 && words.length > 1 ? new RegExp(`\\b${words[0]}\\b`, 'gi') : '';
+    const about = `${wordsOfName(tool.name).join(' ')} ${firstSentence(tool.description ?? '')}`;
+    return { about: about.replaceAll(verb, '') };
+  }
+  if (things.length === 0) return there;
   const values = fieldsIn(others).flatMap(({ name, text }) => (name === 'domain' ? [] : text));
-  // "Pause the music" speaks of no other thing that can be paused.
-  const verb = fields.length === 0 && words.length > 1 ? new RegExp(`\\b${words[0]}\\b`, 'gi') : '';
-  return {
-    ...there,
-    ...(things.length > 0 && { says: values.join('\n') }),
-    places: isSong ? undefined : places,
-    about: [
-      [...wordsOfName(tool.name), firstSentence(tool.description ?? '')].join(' ').replaceAll(verb, ''),
-      // Of what was there, only what the app calls so
-      ...places
-        .flatMap(({ name, device = '' }) => [name, device])
-        .filter((text) => there.isNew || told.some((answer) => answer.includes(text))),
-    ].join(' '),
-  };
+  return { ...there, says: values.join('\n'), places: things };
 }
 
 /** "switch.kitchen_2 Kitchen freezer" */

@@ -97,7 +97,7 @@ test.each(['Call Eve on Friday', 'C a l l E v e'])(
     const vorl = 'On Friday at 09:25. Shall I put it into your calendar?';
     const before = [{ owner: 'when do i fly?', vorl, calls: [] }];
     expect(await costOf({ before, words: 'yes', calls: [event(title)] })).toEqual([
-      expect.stringMatching(/^calendar__create_event: I may have this/),
+      expect.stringMatching(/^calendar__create_event: Others may see/),
     ]);
   },
 );
@@ -105,9 +105,9 @@ test.each(['Call Eve on Friday', 'C a l l E v e'])(
 test('what nobody spoke of costs a question each, all at once', async () => {
   const calls: Call[] = [['home__unlock_door', { name: 'Dentist' }], event('Football'), event('Dinner')];
   expect(await costOf({ words: "What's on this week?", calls })).toEqual([
-    expect.stringMatching(/^calendar__create_event: I may have this/),
-    expect.stringMatching(/^calendar__create_event: I may have this/),
-    expect.stringMatching(/^home__unlock_door: I may have this/),
+    expect.stringMatching(/^calendar__create_event: I'm not sure that you asked/),
+    expect.stringMatching(/^calendar__create_event: I'm not sure that you asked/),
+    expect.stringMatching(/^home__unlock_door: I'm not sure that you asked/),
   ]);
 });
 

@@ -14,10 +14,11 @@ import type {
 } from '../foundation/vocabulary/records.ts';
 import { keepApprovalPrint } from './approval-print.ts';
 import { failedCall, pendingCall } from './call-records.ts';
+import type { CheckedCall } from './check-call.ts';
 import { codeRemark } from './codes-asked-for.ts';
 import type { CallContext } from './context.ts';
 import { cardsLike, paidBefore, wasAsked } from './done-before.ts';
-import { type CheckedCall, recordCall, type Verdict } from './judge-calls.ts';
+import { recordCall, type Verdict } from './judge-calls.ts';
 import { noteAsked } from './knows-private.ts';
 import { payeeRemarks, payeesTold } from './payees-read.ts';
 import { wishToSee } from './policy/shown-first.ts';

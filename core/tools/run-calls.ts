@@ -18,17 +18,13 @@ import type {
 } from '../foundation/vocabulary/records.ts';
 import { askForApproval } from './ask-for-approval.ts';
 import { callFromResult, failedCall, OUTCOME_UNKNOWN, STOPPED } from './call-records.ts';
+import { type CheckedCall, checkCall } from './check-call.ts';
 import { withoutCodesUnasked } from './codes-asked-for.ts';
 import type { CallContext } from './context.ts';
 import {
   type BrainTurn,
-  type CheckedCall,
-  checkCall,
-  GIVE_FRONT_PAGE,
   GOOD_FOR_MORE,
   judgeCall,
-  LEADS_HOME,
-  LOSES_TEXT,
   recordCall,
   TELLS_STRANGERS,
   type Verdict,
@@ -38,10 +34,11 @@ import { isEverybodys } from './made-up-addresses.ts';
 import { carryOut } from './policy/owner-order.ts';
 import { LASTING_TOOLS } from './policy/tables.ts';
 import { maskPaths, privatePaths } from './private-text.ts';
-import { isAskedThere } from './spoken-of.ts';
 import { ONE_OF_MANY } from './told-strangers.ts';
 import type { Tool, ToolDescription, ToolResult, ToolTurn } from './tool.ts';
 import type { ToolName } from './tool-names.ts';
+import { isAskedThere, LOSES_TEXT } from './unasked-changes.ts';
+import { GIVE_FRONT_PAGE, LEADS_HOME } from './what-others-learn.ts';
 import { APPROVED, readsIn, sitesSignedInTo } from './what-was-read.ts';
 
 const LONGEST_OUTPUT = 24_000;

@@ -3,16 +3,14 @@
 
 import type { Store } from '../foundation/storage/store.ts';
 import { withoutAccents, wordSet, wordsOf } from '../foundation/text/text.ts';
-import type { Approval, JsonObject } from '../foundation/vocabulary/records.ts';
-import { allowedIn } from './chosen-sites.ts';
-import { hasHeardMore, hearsOnlyOwner } from './knows-private.ts';
+import type { JsonObject } from '../foundation/vocabulary/records.ts';
+import { hearsOnlyOwner } from './knows-private.ts';
 import { withoutMoments } from './moments-said.ts';
 import { BESIDE, MY, TO } from './policy/order-words.ts';
-import { type OwnersTurn, passedOn, writtenFor } from './policy/owner-order.ts';
+import { type OwnersTurn, passedOn } from './policy/owner-order.ts';
 import { meantFor, orderedNow, ordersIn } from './policy/owners-say.ts';
 import { type Said, says } from './policy/requests.ts';
 import { SMALL_WORDS } from './policy/routine-words.ts';
-import type { Tool, ToolDescription } from './tool.ts';
 
 /** What is done to anything, or stands for it. */
 const ANYTHING = wordSet(
@@ -39,67 +37,9 @@ const DEVICES = [
   'cover blind blinds shutters curtains jalousien rollladen volets persianas tapparelle persiana rolluiken',
 ].map(wordSet);
 
-export interface Change {
-  tool: Tool;
-  description: ToolDescription;
-}
-
-/**
- * Whether a call may change what is the owner's own unasked: they have ordered something, and where others write, that speaks of
- * it. To have allowed a change in the same place in this project is enough, too.
- */
-export function mayChange(store: Store, turn: OwnersTurn, { description }: Change): boolean {
-  if (!description.owners || description.effect !== 'modify') return true;
-  return (isAbout(store, turn, description) && hasOrdered(store, turn)) || mayGoOn(store, turn, description);
-}
-
-/** Whether the order itself names it, as far as anybody else could have had the idea. Something new may hold nothing but their words. */
-function isAbout(
-  store: Store,
-  turn: OwnersTurn,
-  { app, owners: { about, isNew, says = '' } = {} }: ToolDescription,
-): boolean {
-  if (about === undefined || hearsNobody(store, turn)) return true;
-  // What they pasted is to stand there only if they say where.
-  const isTheirs = () =>
-    isSaid(store, turn, { says }) ||
-    (isNamed(store, turn, app) &&
-      isSaid(store, turn, { says }, [passedOn(store, turn), writtenFor(turn)].join('\n')));
-  return speaksOf(thingsOrdered(store, turn), about) || (isNew === true && says !== '' && isTheirs());
-}
-
 /** Whether a project has only read what its owner said. */
 export const hearsNobody = (store: Store, turn: OwnersTurn): boolean =>
   hearsOnlyOwner(store, turn, undefined);
-
-export const LED = 'I may have this from something that I read, and not from you.';
-
-/** Whether the owner has allowed the like in that place in this project. In an app, each id and each text is something else. */
-export const isAllowedThere = (
-  store: Store,
-  turn: OwnersTurn,
-  there: ToolDescription,
-  isEnough = (_: Approval) => true,
-): boolean =>
-  !there.owners?.places &&
-  allowedIn(store, turn).some(
-    (card) => isFor(there)(card) && isEnough(card) && !hasHeardMore(store, turn.task, card),
-  );
-
-/** The same for what nobody spoke of. Once they ordered something, a yes to who had another idea is good for nothing else. */
-function mayGoOn(store: Store, turn: OwnersTurn, there: ToolDescription): boolean {
-  const isAnyIdea = !hasOrdered(store, turn);
-  return isAllowedThere(store, turn, there, ({ reason }) => isAnyIdea || !reason.startsWith(LED));
-}
-
-/** Whether a card already waits for a yes to the like in that place, which is good for this one, too. */
-export const isAskedThere = (store: Store, { vorl, task }: OwnersTurn, there: ToolDescription): boolean =>
-  store.listApprovals(vorl.id, 'pending').some((card) => card.taskId === task?.id && isFor(there)(card));
-
-const isFor =
-  ({ app, effect }: ToolDescription) =>
-  (card: Approval): boolean =>
-    card.app === app && card.effect === effect;
 
 /** Whether the owner asks for a change of just what is called so, and not of all that is of its kind. */
 export const isNamed = (store: Store, turn: OwnersTurn, name: string): boolean =>

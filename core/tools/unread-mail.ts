@@ -5,12 +5,30 @@ import type { Store } from '../foundation/storage/store.ts';
 import { codesIn } from '../foundation/text/codes.ts';
 import { withoutLetter } from '../foundation/vocabulary/cards/mail-preview.ts';
 import type { JsonObject } from '../foundation/vocabulary/records.ts';
+import type { CheckedCall } from './check-call.ts';
+import { knowsPrivate } from './knows-private.ts';
 import { strangePayeesIn } from './payees-read.ts';
 import { namesStranger } from './private-words.ts';
 import { routineBehind, type ToolTurn } from './tool.ts';
+import { CARRIES_PRIVATE } from './what-others-learn.ts';
+
+/** Why the owner reads it first all the same. */
+export function whyUnreadMatters(
+  store: Store,
+  turn: ToolTurn,
+  { call, description }: CheckedCall,
+): string | null {
+  // "Always" was said of the weather, and of nothing else that may stand in it.
+  if (knowsPrivate(store, turn)) return CARRIES_PRIVATE;
+  // On the owner's other computer there may only be the mailbox at work.
+  if (description.newFrom) return `This would go out from ${description.newFrom}.`;
+  return leadsElsewhere(store, turn, call.input) ? LEADS_ELSEWHERE : null;
+}
+const LEADS_ELSEWHERE =
+  'This holds an address, a link or a number that you neither wrote nor allowed in an email before.';
 
 /** Whether it names a person, a site or a number that the owner never wrote, nor allowed in a mail of the same routine. */
-export function leadsElsewhere(store: Store, turn: ToolTurn, { subject, body }: JsonObject): boolean {
+function leadsElsewhere(store: Store, turn: ToolTurn, { subject, body }: JsonObject): boolean {
   const routine = routineBehind(turn.task);
   const shown = store
     .listApprovals(turn.vorl.id, 'approved')

@@ -4,7 +4,7 @@ import { isRecord, writtenJson } from '../../foundation/text/json.ts';
 import { wordsOf } from '../../foundation/text/text.ts';
 import type { ToolSpec, TranscriptEntry } from '../../foundation/vocabulary/records.ts';
 import type { TurnResult } from '../../models/model.ts';
-import { MADE_NO_SENSE } from '../../tools/judge-calls.ts';
+import { MADE_NO_SENSE } from '../../tools/check-call.ts';
 import { QUESTION } from '../../tools/policy/requests.ts';
 import type { ToolName } from '../../tools/tool-names.ts';
 import { requests } from '../replies/requests.ts';

@@ -7,8 +7,8 @@ import { namesHost } from '../../foundation/text/sites.ts';
 import { domainOf } from '../../foundation/text/text.ts';
 import type { ToolCallResult, TranscriptEntry } from '../../foundation/vocabulary/records.ts';
 import { toolCallsIn, toolResultsIn } from '../../foundation/vocabulary/transcript.ts';
+import { MADE_NO_SENSE } from '../../tools/check-call.ts';
 import { isGreatHost } from '../../tools/great-sites.ts';
-import { MADE_NO_SENSE } from '../../tools/judge-calls.ts';
 import { extractJson } from '../../tools/policy/reviewer.ts';
 import { toJsonSchema } from '../../tools/tool.ts';
 

@@ -1,0 +1,42 @@
+// Whether a brain's call makes sense.
+
+import type { ModelToolCall } from '../foundation/vocabulary/records.ts';
+import type { CallContext } from './context.ts';
+import { ToolRegistry } from './registry.ts';
+import type { Tool, ToolDescription, ToolTurn } from './tool.ts';
+
+/** Its input is checked, with defaults filled in. */
+export interface CheckedCall {
+  call: ModelToolCall;
+  tool: Tool;
+  description: ToolDescription;
+}
+
+export type Change = Pick<CheckedCall, 'tool' | 'description'>;
+
+/** How the answers to calls begin that no tool could have run. */
+export const MADE_NO_SENSE = /^(?:Unknown tool|The tool arguments were not valid|Invalid input for)\b/;
+
+/** The call as it can be judged, or why it can't. */
+export async function checkCall(
+  context: CallContext,
+  { vorl, task, ownerMessage, session, mode }: ToolTurn,
+  call: ModelToolCall,
+): Promise<CheckedCall | string> {
+  const tool = await context.registry.lookup(vorl.id, call.name, session);
+  const offered = tool?.sessions.includes(session) && !(tool.activeOnly && mode === 'background');
+  if (!tool || !offered) return `Unknown tool "${call.name}".`;
+  if (call.parseError !== undefined) {
+    return 'The tool arguments were not valid JSON. Re-issue the call with valid JSON.';
+  }
+  const input = ToolRegistry.validate(tool, call.input);
+  if (!input.ok) return input.error;
+
+  const description = await ToolRegistry.describe(tool, input.value, {
+    services: context.services,
+    vorl,
+    task,
+    ownerMessage,
+  });
+  return description.problem ?? { call: { ...call, input: input.value }, tool, description };
+}

@@ -1,0 +1,169 @@
+// Whether something of the owner's may change without a question: they have ordered it, and nobody else can have had the idea. Anybody can
+// share a list or a calendar with them, and call it as they like.
+
+import type { Store } from '../foundation/storage/store.ts';
+import { unmarked } from '../foundation/text/pasted.ts';
+import { wordsOf } from '../foundation/text/text.ts';
+import type { Approval } from '../foundation/vocabulary/records.ts';
+import type { Change } from './check-call.ts';
+import { allowedIn } from './chosen-sites.ts';
+import { hasHeardMore, hearsOnlyOwner, knowsPrivate, placeBehind } from './knows-private.ts';
+import { addedText, losesText } from './lost-text.ts';
+import { CALLS_OFF } from './policy/order-words.ts';
+import { type OwnersTurn, passedOn, writtenFor } from './policy/owner-order.ts';
+import { says as hasOneOf } from './policy/requests.ts';
+import { tellingWords } from './policy/routine-orders.ts';
+import { shows, whyListedMatters } from './seen-on-cards.ts';
+import {
+  fitOther,
+  hasOrdered,
+  hearsNobody,
+  isNamed,
+  isSaid,
+  isTimeNamed,
+  means,
+  namesOneOf,
+  speaksOf,
+  textsOf,
+  thingsIn,
+  thingsOrdered,
+} from './spoken-of.ts';
+import type { AppPlace, ToolDescription } from './tool.ts';
+
+export const LED = 'I may have this from something that I read, and not from you.';
+export const NOT_SPOKEN_OF = "I'm not sure that you asked for this.";
+const OTHERS_SEE = 'Others may see what I change there.';
+/** After a yes to such a card, their own words go there without one. */
+export const NEW_PLACE = `${OTHERS_SEE} If you allow it, I use that place again when you ask for such a thing.`;
+const GOES_ON = ' If you allow it, I make more such changes there for this project.';
+export const LED_THERE = LED + GOES_ON;
+export const NOT_SPOKEN_OF_THERE = NOT_SPOKEN_OF + GOES_ON;
+
+export const LOSES_TEXT = 'This replaces a text in your app, and what it leaves out is gone.';
+
+/** Why the owner is asked first. A rule of theirs that always allows such a call saves questions about what they order, and orders nothing. */
+export function whyChangeMatters(store: Store, turn: OwnersTurn, change: Change): string | null {
+  const { tool, description } = change;
+  const { effect, owners, replaces } = description;
+  if (replaces && losesText(store, turn, replaces)) return LOSES_TEXT;
+  if (effect !== 'modify' || !owners) return null;
+  if (owners.places) {
+    const reason = whyPlaceMatters(store, turn, change);
+    const aboutList = reason === null ? null : whyListedMatters(store, turn, change);
+    return aboutList === undefined ? reason : aboutList;
+  }
+  const isLed = !owners.staysHome && !hearsOnlyOwner(store, turn, placeBehind(tool.name));
+  if (isLed && !isAllowedThere(store, turn, description)) return LED_THERE;
+  const isNamed =
+    owners.about === undefined ||
+    hearsNobody(store, turn) ||
+    speaksOf(thingsOrdered(store, turn), owners.about);
+  const isOrdered = hasOrdered(store, turn);
+  // Once they ordered something, a yes to who had another idea is good for nothing else.
+  const isAllowed = ({ reason }: Approval) => !isOrdered || !reason.startsWith(LED);
+  return (isOrdered && isNamed) || isAllowedThere(store, turn, description, isAllowed)
+    ? null
+    : NOT_SPOKEN_OF_THERE;
+}
+
+/**
+ * Why the owner is asked before something changes in an app: anybody can share a list with them, call it as they like, and write there
+ * what a vorl should do. So the owner has to have ordered it, nobody elsewhere can have had the idea, what goes there is no more than their
+ * own words, and they name each place in a way that means nothing else.
+ */
+function whyPlaceMatters(store: Store, turn: OwnersTurn, change: Change): string | null {
+  const { app, owners: { places = [], says = '', isNew } = {} } = change.description;
+  if (!hasOrdered(store, turn)) return NOT_SPOKEN_OF;
+  if (hearsNobody(store, turn) && !knowsPrivate(store, turn)) return null;
+  // "Out of office" is the only one there.
+  const isNowhere = places.length === 0 && !isNew;
+  if (isNowhere && (says === '' || !speaksOf(thingsOrdered(store, turn), change.tool.name)))
+    return NOT_SPOKEN_OF;
+  const isOnlyTheirs = hearsOnlyOwner(store, turn, placeBehind(change.tool.name));
+  if (!isOnlyTheirs && (places.length > 0 || !isNew || !isNamed(store, turn, app))) return LED;
+  if (!holdsTheirWords(store, turn, change)) return OTHERS_SEE;
+  // What is there is ticked off, or moved to a time that they name.
+  const isThere = says === '' ? TICKS_OFF.test(change.tool.name) : isTimeNamed(store, turn, says);
+  const isFree = (place: AppPlace) => {
+    if (place.device)
+      return means(thingsOrdered(store, turn), `${place.name} ${place.device}`, place.others ?? []);
+    return isThere && places.length === 1
+      ? isOnlyOne(store, turn, place)
+      : isKnown(store, turn, change, place);
+  };
+  if (places.every(isFree)) return null;
+  return says === '' || places.length > 1 ? OTHERS_SEE : NEW_PLACE;
+}
+
+function holdsTheirWords(store: Store, turn: OwnersTurn, { description }: Change): boolean {
+  const { owners: { places = [], says = '' } = {}, replaces } = description;
+  const isNew = (line: string) => !replaces?.now.split('\n').includes(line);
+  const added = [...says.split('\n').filter(isNew), ...(replaces ? [addedText(replaces)] : [])].join('\n');
+  const written = writtenFor(turn);
+  if (places.length === 0) return isSaid(store, turn, { added }, `${passedOn(store, turn)}\n${written}`);
+  // What the vorl has told them may be more than they asked for. And of "Don't pay Eve", a part says the opposite.
+  return !callsOff(unmarked(written)) && isSaid(store, turn, { added }, written);
+}
+
+/** Whether the app knows just one thing that their words could mean. */
+function isOnlyOne(store: Store, turn: OwnersTurn, { key, name, others = [] }: AppPlace): boolean {
+  const said = thingsIn(textsOf(store, turn));
+  const words = said.filter(namesOneOf(thingsIn(name)));
+  const isNamed = words.length > 0 && !key.endsWith(name);
+  return isNamed && !others.some((other) => words.some(namesOneOf(thingsIn(other))));
+}
+
+/** Whether they say that it goes there, and have seen that place on a card by the name that it has now. */
+function isKnown(store: Store, turn: OwnersTurn, { tool, description }: Change, place: AppPlace): boolean {
+  const { key, name, others = [] } = place;
+  // "Calendar" is what anybody may call theirs.
+  const kinds = namesOneOf(thingsIn(`${description.app} ${tool.name}`));
+  const said = placesSaid(textsOf(store, turn), description.app).map((text) =>
+    thingsIn(text).filter((word) => !kinds(word)),
+  );
+  const isMeant = (words: string[]) =>
+    name.split('\n').every((line) => words.some(namesOneOf(thingsIn(line))));
+  // Of two with one name, they mean the one that they know.
+  const neighbours = others.filter((other) => other !== name);
+  return (
+    said.length > 0 &&
+    said.every(isMeant) &&
+    !fitOther(said.flat(), name, neighbours, true) &&
+    store.listApprovals(turn.vorl.id, 'approved').some((card) => shows(description, key, card, name))
+  );
+}
+
+/** Each place where something is to go: "my calendar" in "Put the family lawyer on Friday into my calendar" */
+const placesSaid = (text: string, app: string): string[] =>
+  text
+    .split(/[,;.:!?\n]/)
+    .flatMap((part) => part.split(INTO).slice(1))
+    .filter((place) => tellingWords(place).length > 0)
+    // "In Todoist"
+    .filter((place) => !wordsOf(place).every((word) => wordsOf(app).includes(word)));
+const INTO =
+  /(?<!\p{L})(?:to|into|onto|on|in|auf|ins|zur?|zum|sur|dans|à|au|al?|en|n[ao]|nella?|[as]ll?a|sulla|op|naar)(?!\p{L}| (?:the )?\d)/iu;
+
+const callsOff = hasOneOf(CALLS_OFF);
+
+const TICKS_OFF = /__(?:complete|finish|tick)(?![a-z])/;
+
+/** Whether the owner has allowed the like in that place in this project. */
+const isAllowedThere = (
+  store: Store,
+  turn: OwnersTurn,
+  there: ToolDescription,
+  isEnough = (_: Approval) => true,
+): boolean =>
+  allowedIn(store, turn).some(
+    (card) => isFor(there)(card) && isEnough(card) && !hasHeardMore(store, turn.task, card),
+  );
+
+/** Whether a card already waits for a yes to the like in that place, which is good for this one, too. */
+export const isAskedThere = (store: Store, { vorl, task }: OwnersTurn, there: ToolDescription): boolean =>
+  store.listApprovals(vorl.id, 'pending').some((card) => card.taskId === task?.id && isFor(there)(card));
+
+const isFor =
+  ({ app, effect }: ToolDescription) =>
+  (card: Approval): boolean =>
+    card.app === app && card.effect === effect;
