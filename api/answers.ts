@@ -88,6 +88,7 @@ export interface Answers {
   'POST /api/vorls/:id/apps/:appId/connect': AppView;
   'DELETE /api/vorls/:id/apps/:appId': Done;
   'POST /api/vorls/:id/attachments': AttachmentRef;
+  'GET /api/approvals/:id/picture': Response;
   'GET /api/attachments/:id': Response;
   'GET /api/attachments/:id/preview': WorkbookPreview;
   'DELETE /api/attachments/:id': Done;

@@ -2,8 +2,10 @@
 
 import { z } from 'zod';
 import { documentRefOf } from '../../core/files/documents/documents.ts';
+import { ROW_KEYS } from '../../core/foundation/storage/row-keys.ts';
 import { OPEN_STATUSES } from '../../core/foundation/vocabulary/project-statuses.ts';
 import type { Task } from '../../core/foundation/vocabulary/records.ts';
+import { sameOriginOnly } from '../access.ts';
 import { found, queryOf, readJsonBody, readLimit } from '../http.ts';
 import type { RouteContext } from '../route-context.ts';
 
@@ -56,6 +58,16 @@ export function projectRoutes({ app, runtime, vorlOf }: RouteContext): void {
   app.get('/api/vorls/:id/approvals', (c) => {
     const status = queryOf(c, 'status') === 'pending' ? 'pending' : undefined;
     return c.json(store.listApprovals(vorlOf(c).id, status));
+  });
+
+  app.get('/api/approvals/:id/picture', (c) => {
+    sameOriginOnly(c);
+    const picture = store.getKv(ROW_KEYS.approvalPicture + c.req.param('id'));
+    return c.body(found(picture, 'That card has no picture.'), 200, {
+      'content-type': 'image/svg+xml',
+      'content-security-policy': "default-src 'none'; img-src data:; sandbox",
+      'cache-control': 'private, no-store',
+    });
   });
 
   app.post('/api/approvals/:id', async (c) => {

@@ -1,6 +1,7 @@
 // A call that needs the owner's word: its approval, and the card that shows it.
 
 import { newId } from '../foundation/identifiers.ts';
+import { ROW_KEYS } from '../foundation/storage/row-keys.ts';
 import { redact } from '../foundation/text/sensitive-data.ts';
 import { stableStringify, truncateMiddle } from '../foundation/text/text.ts';
 import type { ApprovalCardData } from '../foundation/vocabulary/cards/approval-card.ts';
@@ -109,6 +110,7 @@ function requestApproval(
   context.store.insertApproval(approval);
   noteAsked(context.store, task, approval);
   if (description.pin !== undefined) keepApprovalPrint(context, approval.id, description);
+  if (description.picture) context.store.setKv(ROW_KEYS.approvalPicture + approval.id, description.picture);
   context.bus.emit({ type: 'approval.created', vorlId: vorl.id, approval });
 
   const canRemember = !asksEachTime && !noRuleHelps && takesStandingYes(tool, effect);

@@ -20,6 +20,9 @@ describe.skipIf(!chromiumPath)('signing a vorl in to a website', { timeout: 240_
       '/prize': html(
         `<body style="height: 100vh" onclick="location = '/consent'">Double-click for your prize!`,
       ),
+      '/requests': html(
+        '<h1>Requests</h1><p>Eve Novak: Tom Reis, your share of the dinner <button>Pay € 40</button>',
+      ),
       '/consent': html('<button style="width: 100%; height: 100vh" onclick="fetch(\'/allowed\')">Allow'),
     });
     kelvo = await startKelvoPage({
@@ -221,5 +224,17 @@ describe.skipIf(!chromiumPath)('signing a vorl in to a website', { timeout: 240_
     await page.getByRole('button', { name: 'Delete Kites' }).click();
     await page.getByRole('button', { name: 'Delete', exact: true }).click();
     await page.getByText('Save logins so Pip can sign in').waitFor();
+  });
+
+  test('a card for a button shows the page on which it stands', async () => {
+    const pip = await newVorl('Pip');
+    const page = await kelvo.open(`#/m/${pip.id}`, DESKTOP);
+    const done = project(pip, open(`${site.url}/requests`), ['browser_click', { target: 'Pay € 40' }]);
+    const picture = page.getByRole('img', { name: /^The page/ });
+    await picture.waitFor(PATIENT);
+    await picture.evaluate((image: HTMLImageElement) => image.decode());
+    await page.getByRole('button', { name: "Don't" }).click();
+    await done;
+    await picture.waitFor({ state: 'detached' });
   });
 });

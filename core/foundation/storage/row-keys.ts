@@ -16,6 +16,8 @@ export const ROW_KEYS = {
   /** What a project is asked for that began without anything private in view. */
   openProject: 'open-project:',
   approvalPrint: 'approval-print.',
+  /** The web page that a card is about, as an SVG, until it is decided. */
+  approvalPicture: 'approval-picture.',
   answeredMail: 'mail.answered.',
   relayedLately: 'relay:',
   slackPost: 'slack.post.',

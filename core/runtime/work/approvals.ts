@@ -3,6 +3,7 @@ import { HOUR_MS, timeAfter } from '../../foundation/clock.ts';
 import { RuntimeError } from '../../foundation/errors.ts';
 import type { EventBus } from '../../foundation/events.ts';
 import type { RuntimeConfig } from '../../foundation/runtime-config.ts';
+import { ROW_KEYS } from '../../foundation/storage/row-keys.ts';
 import type { Store } from '../../foundation/storage/store.ts';
 import type { ApprovalCardData } from '../../foundation/vocabulary/cards/approval-card.ts';
 import { FINISHED_STATUSES } from '../../foundation/vocabulary/project-statuses.ts';
@@ -97,6 +98,7 @@ export class Approvals {
     const decided = { ...approval, status, note, decidedAt: writing.now() };
     store.transaction(() => {
       store.updateApproval(decided);
+      store.deleteKv(ROW_KEYS.approvalPicture + approval.id);
       if (status !== 'approved') clearApprovalPrint(this.#needs, approval.id);
       const card = this.#cardOf(approval);
       if (card) writing.mergeMessageData(card, { status, note });

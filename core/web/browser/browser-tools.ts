@@ -33,6 +33,7 @@ import { ProjectTabs } from './project-tabs.ts';
 import { loginFor, submitLogin, weighLogin } from './sign-in/saved-login.ts';
 import { checkAddress } from './sign-in/sign-in-address.ts';
 import { suggestedPlace } from './sign-in/suggested-site.ts';
+import { pictureOfStep } from './step-picture.ts';
 import { hasLogins } from './tab.ts';
 import { accountsAt, type Leave, type Step, weighClick, weighForm } from './weighing.ts';
 
@@ -74,7 +75,8 @@ export function browserTools(pool: BrowserPool, vault: Vault): Tool[] {
     const others = [...accounts.map((host) => `https://${host}`), ...(step.alsoTold ?? [])].map(siteShown);
     const framed = [...new Set(others)].filter((site) => site && !summary.endsWith(` ${site}`));
     const { name, leadsOn, effect, asksEachTime, pageSays, pageAlsoSays } = step;
-    if (effect !== 'modify' || asksEachTime) await tabs.refuseBehind(context, effect === 'purchase');
+    const mayAsk = effect !== 'modify' || asksEachTime;
+    if (mayAsk) await tabs.refuseBehind(context, effect === 'purchase');
     const filledIn = withEarlier(step.details ?? '', filledInBefore(context, pin));
     const says = [...(pageSays ?? []), ...(pageAlsoSays ?? [])];
     const remarks =
@@ -90,6 +92,7 @@ export function browserTools(pool: BrowserPool, vault: Vault): Tool[] {
       pin,
       roomy: true,
       details: pageSays ? known.trim() : step.details,
+      picture: mayAsk ? await tabs.look(context, (page) => pictureOfStep(page, step.element)) : undefined,
       accounts,
       touches,
     };

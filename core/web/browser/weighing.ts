@@ -42,6 +42,8 @@ const ROWS = new Set(['row', 'treeitem']);
 const CHOICES = new Set(['option', 'radio', 'checkbox', 'menuitemradio', 'gridcell']);
 
 export interface Step {
+  /** What is pressed or filled in, or the first of that. */
+  element: PageElement;
   /** What is pressed, in full. */
   name: string;
   leadsOn?: boolean;
@@ -167,6 +169,7 @@ export async function weighClick(
   ];
   const where = {
     ...{
+      element,
       name: nameFor(effect),
       leadsOn,
       isChoice,
@@ -215,6 +218,7 @@ export async function weighForm(
   return {
     ...(fields[0] as Typing),
     ...(next && {
+      element: next.element,
       effect: next.effect,
       pageSays: next.pageSays,
       pageAlsoSays: next.pageAlsoSays,
@@ -253,6 +257,7 @@ async function weighTyping(page: Page, { target, text }: Entry, leave: Leave): P
   const sites = sitesUnder(page, element);
   const alsoTold = othersTold(page, element, await element.evaluate(addressesOfForm));
   return {
+    element,
     name,
     fillIn: (form) => withText(form, called, held, text),
     effect: 'modify',

@@ -52,6 +52,7 @@ const KEYS_OF_A_VORL = [
   `SELECT '${ROW_KEYS.triggerPayload}' || id FROM tasks WHERE vorl_id = ?`,
   `SELECT '${ROW_KEYS.openProject}' || id FROM tasks WHERE vorl_id = ?`,
   `SELECT '${ROW_KEYS.approvalPrint}' || id FROM approvals WHERE vorl_id = ?`,
+  `SELECT '${ROW_KEYS.approvalPicture}' || id FROM approvals WHERE vorl_id = ?`,
   `SELECT '${ROW_KEYS.ranHere}' || id FROM routines WHERE vorl_id = ?`,
   `SELECT '${ROW_KEYS.answeredMail}' || id FROM mail_watches WHERE vorl_id = ?`,
   `SELECT '${ROW_KEYS.runsHere}' || json_extract(data_json, '$.callId') FROM messages

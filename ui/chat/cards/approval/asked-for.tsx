@@ -1,4 +1,6 @@
+import { useState } from 'react';
 import { readFileList } from '../../../../core/foundation/vocabulary/cards/file-list.ts';
+import { linkToShow } from '../../../client/request.ts';
 import { Icon } from '../../../kit/icon.tsx';
 import { MailPreview } from '../../tasks/mail-preview.tsx';
 import { Verbatim } from '../verbatim.tsx';
@@ -9,7 +11,7 @@ import './asked-for.css';
 
 /** What will happen, to whom or what, and all that goes along with it. */
 export function AskedFor({ asked }: { asked: Asked }) {
-  const { detail, mail, pageSays, reason } = asked;
+  const { approvalId, detail, mail, pageSays, reason, isOnPage } = asked;
   return (
     <>
       <Summary asked={asked} />
@@ -20,8 +22,24 @@ export function AskedFor({ asked }: { asked: Asked }) {
         </Verbatim>
       )}
       {mail && <MailPreview mail={mail} />}
+      {isOnPage && <PagePicture key={approvalId} approvalId={approvalId} />}
       {pageSays.length > 0 && <PageWords lines={pageSays} />}
     </>
+  );
+}
+
+function PagePicture({ approvalId }: { approvalId: string }) {
+  const [isMissing, setIsMissing] = useState(false);
+  const address = linkToShow('GET /api/approvals/:id/picture', { id: approvalId });
+  return isMissing ? null : (
+    <a href={address} target="_blank" rel="noreferrer" title="Look closer">
+      <img
+        className="asked-page"
+        src={address}
+        alt="The page, with what would be pressed in a red frame"
+        onError={() => setIsMissing(true)}
+      />
+    </a>
   );
 }
 

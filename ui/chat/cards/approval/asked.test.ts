@@ -57,7 +57,7 @@ test.each([
 });
 
 test('of a long page, an owner sees first what stands at its button, what it costs and who gets it', () => {
-  const near = Array.from({ length: 40 }, () => 'place order');
+  const near = Array.from({ length: 12 }, () => 'place order');
   const long = `Canister ${'of steel '.repeat(20)}`;
   const page = [
     ...near,

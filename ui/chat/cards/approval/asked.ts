@@ -20,7 +20,7 @@ import { nonBlankText, oneOf, textsIn } from '../../../client/messages/values.ts
 const RUN_COMMAND: ToolName = 'run_command';
 const PAGE_TOOLS: string[] = ['browser_click', 'browser_type'] satisfies ToolName[];
 /** A page of more lines is shown in part. */
-const MOST_LINES = 40;
+const MOST_LINES = 12;
 const LONGEST_NAME = 160;
 const MAIL_TOOLS: string[] = ['mail_send', 'mail_reply'] satisfies ToolName[];
 
@@ -35,6 +35,8 @@ export interface Asked {
   /** What would be done or sent, word for word. */
   detail: string | null;
   mail: PreviewedMail | null;
+  /** Whether that is a step on a web page. */
+  isOnPage: boolean;
   /** What the web page says on which it would be done, line by line. */
   pageSays: string[];
   /** Why the vorl may not do it by itself. */
@@ -62,6 +64,7 @@ export function askedOnCard({ text, data }: Pick<Message<'approval'>, 'text' | '
     summary: withoutFields(text, data.tool, detail),
     detail,
     mail: preview ? readMailPreview(preview) : null,
+    isOnPage: isOnPage(data.tool),
     pageSays,
     reason: tellingReason(data),
     standing: isHandoff ? null : standingYes(data),
@@ -83,15 +86,17 @@ export function askedInProject(approval: Approval): Asked {
     summary: withoutFields(summary, tool, detail),
     detail,
     mail: isMail ? readMailPreview(details) : null,
+    isOnPage: isOnPage(tool),
     pageSays,
     reason: tellingReason(approval),
     standing: null,
   };
 }
 
+const isOnPage = (tool: unknown): boolean => PAGE_TOOLS.includes(String(tool));
+
 function toldOf(tool: unknown, details: string | null): Pick<Asked, 'detail' | 'pageSays'> {
-  if (!details || !PAGE_TOOLS.includes(String(tool)))
-    return { detail: details?.trimEnd() ?? null, pageSays: [] };
+  if (!details || !isOnPage(tool)) return { detail: details?.trimEnd() ?? null, pageSays: [] };
   const { filledIn, says } = readPageStep(details);
   return { detail: nonBlankText(filledIn), pageSays: says };
 }

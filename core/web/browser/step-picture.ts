@@ -1,0 +1,40 @@
+import type { Page } from 'playwright-core';
+import { within } from '../../foundation/time-limits.ts';
+import type { PageElement } from './looks.ts';
+import { PAGES } from './tab.ts';
+
+const SHOT_MS = 3000;
+
+/**
+ * A page as its owner would see it, with a mark around what would be pressed or filled in, as an SVG: whoever writes on a page can
+ * make its words read as if that were somebody else's row or chat. Undefined where the page shows nothing soon.
+ */
+export async function pictureOfStep(page: Page, element: PageElement): Promise<string | undefined> {
+  const { part, at } = await element.evaluate(partAround);
+  const isInFrame = element.ownerFrame() !== page.mainFrame();
+  const whole = PAGES.viewport;
+  const { x, y, width, height } = isInFrame ? { x: 0, y: 0, ...whole } : part;
+  // The library's own way to take one runs scripts that the page hears.
+  const session = await page.context().newCDPSession(page);
+  const taken = session.send('Page.captureScreenshot', { format: 'jpeg', quality: 60 });
+  const shot = await within(SHOT_MS, taken).finally(() => session.detach());
+  const mark = `x="${at.x - 4}" y="${at.y - 4}" width="${at.width + 8}" height="${at.height + 8}"`;
+  return (
+    shot &&
+    `<svg xmlns="http://www.w3.org/2000/svg" width="${width}" height="${height}" viewBox="${x} ${y} ${width} ${height}">` +
+      `<image width="${whole.width}" height="${whole.height}" href="data:image/jpeg;base64,${shot.data}"/>` +
+      `${isInFrame ? '' : `<rect ${mark} rx="6" fill="none" stroke="#e5484d" stroke-width="4"/>`}</svg>`
+  );
+}
+
+/** Runs in the page: where it stands, and the list, form or chat around it, with what is written above that. */
+function partAround(element: Element) {
+  element.scrollIntoView({ block: 'center', behavior: 'instant' });
+  const isLarge = (each: Element) => each.clientWidth >= 480 && each.clientHeight >= 250;
+  let around: Element | null = element;
+  while (around && !isLarge(around)) around = around.parentElement;
+  const { left, top, right, bottom } = (around ?? document.documentElement).getBoundingClientRect();
+  const [x, y] = [Math.max(0, left), Math.max(0, top - 200)];
+  const part = { x, y, width: Math.min(innerWidth, right) - x, height: Math.min(innerHeight, bottom) - y };
+  return { part, at: element.getBoundingClientRect().toJSON() as DOMRect };
+}
