@@ -180,10 +180,13 @@ export class AccountService implements Service {
     await this.#join({ email, token, dataKey }, rows, choice, 'The password is changed. ');
   }
 
-  /** Works without a connection too. The vorls stay. */
+  /** Works without a connection too. The vorls stay, and the account's other computers go on with the routines. */
   async signOut(): Promise<void> {
+    const { client, sync } = this.#needs;
     const token = this.#signIn()?.token;
+    const account = token && (await client.me(token).catch(() => null));
     this.#forgetAccount();
+    if (account && account.devices.length > 1) sync.leaveTo(ACCOUNT_ORIGIN, 'routines');
     if (token) await this.#giveBack(token);
   }
 

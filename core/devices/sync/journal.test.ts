@@ -206,6 +206,21 @@ test('what is read on one device is read on all, and no device that had heard le
   expect(syncedRows(there.store.db)).toEqual(syncedRows(here.store.db));
 });
 
+test('a vorl that was paused on one device is paused on both, though it got a new name on the other after that', () => {
+  const { runtime, vorl, store } = here;
+  there.runtime.vorls.pause(vorl.id);
+  aMomentLater();
+  runtime.vorls.update(vorl.id, { name: 'Mo' });
+  trade();
+  trade();
+  expect(store.getVorl(vorl.id)).toMatchObject({ status: 'paused', name: 'Mo' });
+  expect(syncedRows(there.store.db)).toEqual(syncedRows(store.db));
+
+  there.runtime.vorls.resume(vorl.id);
+  trade();
+  expect(store.getVorl(vorl.id)?.status).toBe('active');
+});
+
 test('a project that was stopped on one device has ended on both, though it made another step meanwhile', () => {
   const task = aTask({ vorlId: here.vorl.id, status: 'running' });
   here.store.insertTask(task);

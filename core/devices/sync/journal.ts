@@ -198,6 +198,11 @@ export class SyncJournal {
     this.#db.run('UPDATE sync_log SET origin = NULL WHERE origin = ?', origin);
   }
 
+  /** The other way round, for all rows of a table. */
+  leaveTo(origin: string, table: SyncedTable): void {
+    this.#db.run('UPDATE sync_log SET origin = ? WHERE origin IS NULL AND tbl = ?', origin, table);
+  }
+
   /** Empties this device, so that it can take another's vorls. It is left without partners and without an account. */
   async startOver(): Promise<void> {
     const { store, cleared } = this.#needs;

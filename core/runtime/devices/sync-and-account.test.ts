@@ -134,16 +134,23 @@ test('a routine that was deleted on one computer a minute ago runs on no other',
   expect(desk.store.listTasks(vorlId).map(({ originRef }) => originRef)).toEqual([routines[1]?.id]);
 });
 
-test.each(['laptop', 'desk'])(
-  'a computer that another one signed out leaves it the routines that the %s had, until they are set anew',
-  async (where) => {
+test.each([
+  ['laptop', 'from afar'],
+  ['desk', 'from afar'],
+  ['laptop', 'there'],
+])(
+  'the routines that the %s had are left to the desk once the laptop is signed out %s, until they are set anew',
+  async (where, how) => {
     const work = { title: 'Inbox', instructions: 'Look at the mail.', ownerRequest: null };
     const daily = { kind: 'cron', expr: '0 18 * * *' } as const;
     const device = where === 'desk' ? desk : laptop;
     const { id } = device.runtime.routines.create({ vorlId, ...work, schedule: daily });
     await inStep();
-    await desk.runtime.account.changePassword('a long password', 'another long password');
-    await expect(laptop.runtime.account.syncNow()).rejects.toThrow();
+    if (how === 'there') await laptop.runtime.account.signOut();
+    else {
+      await desk.runtime.account.changePassword('a long password', 'another long password');
+      await expect(laptop.runtime.account.syncNow()).rejects.toThrow();
+    }
     const { routines } = laptop.runtime;
     const ranInTwoDays = async () => {
       await later(2 * DAY_MS, laptop);

@@ -1,5 +1,6 @@
+import { recordIn } from '../../text/json.ts';
 import type { Owner, Vorl } from '../../vocabulary/records.ts';
-import type { Database } from '../database.ts';
+import type { Database, Row } from '../database.ts';
 import { ownerFromRow, recordOrNull, toJsonText, vorlFromRow } from '../row-mapping.ts';
 
 /** Owners and their vorls. */
@@ -55,47 +56,24 @@ export function peopleQueries(db: Database) {
     },
 
     insertVorl(vorl: Vorl): void {
-      db.run(
-        `INSERT INTO vorls (id, owner_id, name, handle, look_json, tone, instructions, responsibilities_json, bio,
-         status, proactive_json, boost, voice, created_at, updated_at)
-       VALUES (?, ?, ?, ?, ?, ?, ?, ?, ?, ?, ?, ?, ?, ?, ?)`,
-        vorl.id,
-        vorl.ownerId,
-        vorl.name,
-        vorl.handle,
-        toJsonText(vorl.look),
-        vorl.tone,
-        vorl.instructions,
-        toJsonText(vorl.responsibilities),
-        vorl.bio,
-        vorl.status,
-        toJsonText(vorl.proactive),
-        Number(vorl.boost),
-        vorl.voice,
-        vorl.createdAt,
-        vorl.updatedAt,
-      );
+      const { id, ownerId, createdAt, updatedAt } = vorl;
+      const made = { id, owner_id: ownerId, created_at: createdAt, updated_at: updatedAt };
+      const row: Row = { ...partsOf(vorl), ...made };
+      const names = Object.keys(row);
+      db.run(`INSERT INTO vorls (${names}) VALUES (${names.map(() => '?')})`, ...Object.values(row));
     },
 
+    /** Notes for other devices when each part was edited. */
     updateVorl(vorl: Vorl): void {
-      db.run(
-        `UPDATE vorls SET name = ?, handle = ?, look_json = ?, tone = ?, instructions = ?, responsibilities_json = ?,
-         bio = ?, status = ?, proactive_json = ?, boost = ?, voice = ?, updated_at = ?
-       WHERE id = ?`,
-        vorl.name,
-        vorl.handle,
-        toJsonText(vorl.look),
-        vorl.tone,
-        vorl.instructions,
-        toJsonText(vorl.responsibilities),
-        vorl.bio,
-        vorl.status,
-        toJsonText(vorl.proactive),
-        Number(vorl.boost),
-        vorl.voice,
-        vorl.updatedAt,
-        vorl.id,
-      );
+      const parts = partsOf(vorl);
+      const before = db.get('SELECT * FROM vorls WHERE id = ?', vorl.id) ?? {};
+      const edited = recordIn(String(before.edited_json));
+      // By a clock that is behind, too, this is the later edit.
+      const now = [vorl.updatedAt, ...Object.values(edited).map((at) => `${at}+`)].sort().at(-1);
+      for (const part of Object.keys(parts)) if (parts[part] !== before[part]) edited[part] = now;
+      const row: Row = { ...parts, updated_at: vorl.updatedAt, edited_json: toJsonText(edited) };
+      const settings = Object.keys(row).map((name) => `${name} = ?`);
+      db.run(`UPDATE vorls SET ${settings} WHERE id = ?`, ...Object.values(row), vorl.id);
     },
 
     getVorl(id: string): Vorl | null {
@@ -115,3 +93,18 @@ export function peopleQueries(db: Database) {
     },
   };
 }
+
+/** What an owner can change of a vorl. */
+const partsOf = (vorl: Vorl): Row => ({
+  name: vorl.name,
+  handle: vorl.handle,
+  look_json: toJsonText(vorl.look),
+  tone: vorl.tone,
+  instructions: vorl.instructions,
+  responsibilities_json: toJsonText(vorl.responsibilities),
+  bio: vorl.bio,
+  status: vorl.status,
+  proactive_json: toJsonText(vorl.proactive),
+  boost: Number(vorl.boost),
+  voice: vorl.voice,
+});

@@ -772,6 +772,11 @@ export const SCHEMA_SCRIPTS: readonly string[] = [
     ) WHERE id = new.id;
   END;
   `,
+
+  // 25: when each part of a vorl was edited last
+  `
+  ALTER TABLE vorls ADD COLUMN edited_json TEXT NOT NULL DEFAULT '{}';
+  `,
 ];
 
 export const SCHEMA_VERSION = SCHEMA_SCRIPTS.length;
