@@ -221,6 +221,34 @@ test('a vorl that was paused on one device is paused on both, though it got a ne
   expect(store.getVorl(vorl.id)?.status).toBe('active');
 });
 
+test.each([
+  ['the guardian', 1],
+  ['that phone', 0],
+])('a phone that says there are no limits any more leaves those that came from %s: %i', (from, left) => {
+  const { store, runtime } = here;
+  const phone = {
+    id: 'dev_phone',
+    name: 'Phone',
+    role: 'phone' as const,
+    key: new Uint8Array(32),
+    hosts: [],
+  };
+  runtime.sync.savePeer({ ...phone, pullSeq: 0, pushSeq: 0, pairedAt: '2026-01-01', lastSyncAt: null });
+  const row = {
+    id: 'fam_1',
+    peer_name: 'Ana',
+    state_json: '{}',
+    created_at: '2026-01-01',
+    updated_at: '2026-01-01',
+  };
+  const says = (op: 'put' | 'del', at: string) =>
+    runtime.sync.apply([{ t: 'family_limits', id: row.id, op, row, at, by: phone.id, n: 1 }], phone.id);
+  if (from === 'that phone') says('put', '2026-01-01T00:00:00.000Z');
+  else store.db.run("INSERT INTO family_limits VALUES ('fam_1', 'Ana', '{}', '2026-01-01', '2026-01-01')");
+  says('del', '2099-01-01T00:00:00.000Z');
+  expect(store.db.all('SELECT * FROM family_limits')).toHaveLength(left);
+});
+
 test('a project that was stopped on one device has ended on both, though it made another step meanwhile', () => {
   const task = aTask({ vorlId: here.vorl.id, status: 'running' });
   here.store.insertTask(task);

@@ -166,11 +166,14 @@ export class SyncJournal {
 
     const written: (WrittenRow | null)[] = [];
     const here = this.deviceId();
+    const isPhone = this.peer(origin)?.role === 'phone';
     this.#unjournalled(() => {
       this.#db.raw.exec('PRAGMA defer_foreign_keys = ON');
       for (const change of changes) {
         const { t, id, op, at, by, n, row } = change;
         const known = this.#known(change, here);
+        // A child can have changed their phone's program: it takes off no limits that came in another way.
+        if (t === 'family_limits' && known && known.origin !== origin && isPhone) continue;
         const both = known && this.#inOne(change, known);
         if (both) written.push(this.#asOwn(() => this.#rows.write(t, both)));
         if (both || (known && !this.#wins(change, known))) continue;
