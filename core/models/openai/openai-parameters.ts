@@ -23,6 +23,7 @@ export interface ChatParams {
   chat_template_kwargs?: Record<string, string>;
   logit_bias?: Record<string, number>;
   keep_alive?: string | number;
+  store?: boolean;
 }
 
 /** What a model was found not to accept. */
@@ -110,7 +111,8 @@ function responseFormat(schema: JsonObject, { hosted, quirks }: ServerTraits): C
 
 function hostedParams(params: ChatParams, request: TurnRequest, server: ServerTraits): ChatParams {
   const { quirks } = server;
-  const hosted = { ...params };
+  // Whoever owns the key could read there what is stored.
+  const hosted: ChatParams = { ...params, store: false };
   const takesEffort = server.picksModel || /^(o\d|gpt-5|gpt-6)/i.test(params.model);
   if (request.effort && takesEffort && !quirks.noEffort) {
     hosted.reasoning_effort = request.effort === 'low' ? (quirks.lowEffort ?? 'none') : request.effort;

@@ -461,13 +461,13 @@ describe('what is asked of the server', () => {
       'a hosted model',
       { hosted: true, model: 'gpt-6-luna' },
       { effort: 'low', maxOutputTokens: 500 },
-      { max_completion_tokens: 500, reasoning_effort: 'none' },
+      { max_completion_tokens: 500, reasoning_effort: 'none', store: false },
     ],
     [
       'a hosted model that takes no effort',
       { hosted: true, model: 'gpt-4' },
       { effort: 'low' },
-      { max_completion_tokens: 8192 },
+      { max_completion_tokens: 8192, store: false },
     ],
   ])('%s', async (_, options, request, expected) => {
     await provider(options).runTurn({ ...hello, ...request });
