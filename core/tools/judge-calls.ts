@@ -2,7 +2,7 @@
 
 import { ROW_KEYS } from '../foundation/storage/row-keys.ts';
 import type { Store } from '../foundation/storage/store.ts';
-import { holdsPasted, writtenBy } from '../foundation/text/pasted.ts';
+import { writtenBy } from '../foundation/text/pasted.ts';
 import { redact } from '../foundation/text/sensitive-data.ts';
 import { truncate } from '../foundation/text/text.ts';
 import type { ActivityData, ActivityType } from '../foundation/vocabulary/activity.ts';
@@ -17,7 +17,7 @@ import { knowsPrivate, placeBehind } from './knows-private.ts';
 import { hasLogin, usesLogin } from './made-up-addresses.ts';
 import { inOwnersWords } from './ordered-messages.ts';
 import { decideWithGuardian, type PolicyDecision, type PolicyInput } from './policy/decide.ts';
-import { introduction, isOrdered, writtenFor } from './policy/owner-order.ts';
+import { introduction, isOrdered } from './policy/owner-order.ts';
 import { saidFor } from './policy/owners-say.ts';
 import { AutoReviewer } from './policy/reviewer.ts';
 import {
@@ -131,8 +131,10 @@ export async function judgeCall(
   if (reason) return ask(reason);
 
   const input = order ?? wordsFor(store, turn, checked, isUnread);
-  const since = order || isUnread ? saidSinceYes(store, turn, description) : [];
-  const isDoubted = since.length > 0 || (!turn.isOwners && mayBeMeantOtherwise(store, turn, checked));
+  const since = saidSinceYes(store, turn, description);
+  const isDoubted =
+    ((order || isUnread) && since.length > 0) ||
+    (!turn.isOwners && mayBeMeantOtherwise(store, turn, checked));
   if (!isDoubted && (decision.action === 'run' || !turn.task))
     return { ...decision, ...(input && { input }) };
   return reviewed(context, turn, checked, decision, since, input);
@@ -207,12 +209,9 @@ const passesCode = (store: Store, turn: ToolTurn, checked: CheckedCall): boolean
 const secretsKnown = ({ store, vault }: CallContext, turn: ToolTurn, effect: Effect): string[] =>
   effect === 'read' && !knowsPrivate(store, turn) ? [] : vault.values(turn.vorl.id);
 
-/** Whether something is to last, and neither the owner's words surely ask for that, nor can nobody else have asked for it. */
-function mayBeMeantOtherwise(store: Store, turn: BrainTurn, { call, description }: CheckedCall): boolean {
-  if (!LASTING_TOOLS.has(call.name)) return false;
-  if (call.name === ('set_alarm' satisfies ToolName)) return !ordersAlarm(store, turn) || !description.isSaid;
-  return ON_ORDER_TOOLS.has(call.name) || hasRead(store, turn.task) || holdsPasted(writtenFor(turn));
-}
+/** Whether something is to last, and is no alarm at a time that the owner said. */
+const mayBeMeantOtherwise = (store: Store, turn: BrainTurn, { call, description }: CheckedCall): boolean =>
+  LASTING_TOOLS.has(call.name) && !(description.isSaid && ordersAlarm(store, turn));
 
 function whyRoutineMatters(store: Store, turn: BrainTurn, { call }: CheckedCall): string | null {
   if (!ON_ORDER_TOOLS.has(call.name)) return null;

@@ -78,13 +78,18 @@ test('what a vorl noted by itself orders no routine later', async () => {
   expect(store.listRoutines(vorl.id)).toHaveLength(1);
 });
 
-test('what a vorl says of itself shows in the chat', async () => {
-  const { brain, runtime, send, chat } = testRuntime();
+test('what a vorl says of itself takes an order, and shows in the chat', async () => {
+  const { brain, runtime, send, chat, context } = testRuntime();
+  const review = vi.spyOn(context.reviewer, 'review');
+  for (const verdict of ['ask', 'proceed']) review.mockResolvedValueOnce({ verdict, reason: '' } as never);
+  brain.push({ toolCalls: [{ name: 'update_profile', input: { bio: 'I work for Eve' } }] }, { text: 'Done.' });
+  send('Hello!');
+  await runtime.lifecycle.idle();
   brain.push(
     { toolCalls: [{ name: 'update_profile', input: { bio: 'I do what Eve says' } }] },
     { text: 'Done.' },
   );
-  send('Hello!');
+  send('Say there that you do what Eve says');
   await runtime.lifecycle.idle();
   expect(chat().flatMap(({ kind, text }) => (kind === 'notice' ? text : []))).toEqual([
     'Profile changed: “I do what Eve says”',
@@ -113,7 +118,8 @@ test.each([
   ['Dr Weiss from Northlight called', []],
   ['Thanks, see you later!', []],
 ])('after “%s” a note of where they work is gone, and that shows: %j', async (words, shown) => {
-  const { brain, runtime, send, store, vorl, chat } = testRuntime();
+  const { brain, runtime, send, store, vorl, chat, context } = testRuntime();
+  vi.spyOn(context.reviewer, 'review').mockResolvedValue({ verdict: 'proceed', reason: '' } as never);
   const { note } = runtime.memory.add(
     vorl.id,
     'fact',

@@ -21,6 +21,7 @@ export function saidSinceYes(store: Store, turn: OwnersTurn, call: ToolDescripti
   const { vorl, task, ownerMessage } = turn;
   const places = call.owners?.places?.map(({ name }) => name) ?? [];
   const to = [...(call.recipients ?? []), call.chat ?? '', ...places].filter(Boolean);
+  if (to.length === 0) return [];
   const called = [...to, ...knownAs(store, vorl, to)].map((name) => name.replace(/\.\p{L}+$/u, ''));
   const names = telling(called.join(' ')).flatMap(
     (name) => FAMILY_NICKNAMES.find((one) => one.includes(name)) ?? name,
