@@ -1,3 +1,4 @@
+import { vi } from 'vitest';
 import { aMessage } from '../../../tests/fixtures/records.ts';
 import { testRuntime } from '../../../tests/fixtures/test-runtime.ts';
 import { newId } from '../../foundation/identifiers.ts';
@@ -12,6 +13,7 @@ export const SAM = 'sam@fastmail.com';
 /** A small Kelvo whose vorl has the owner's mailbox, kept in memory. */
 export async function mailingKelvo() {
   const kelvo = testRuntime();
+  vi.spyOn(kelvo.context.reviewer, 'review').mockResolvedValue({ verdict: 'proceed', reason: '' } as never);
   const { runtime, context, clock, vorl } = kelvo;
   const { mail } = runtime;
   const fake = new FakeMail(() => clock.now());

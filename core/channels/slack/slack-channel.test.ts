@@ -223,7 +223,8 @@ test("a flagged message's buttons decide on it, and its post then says so", asyn
 });
 
 test('the owner reads in Slack, too, what the vorl did unasked, in one line that grows', async () => {
-  const { slack, channel, brain, send, runtime } = await inSlack();
+  const { slack, channel, brain, send, runtime, context } = await inSlack();
+  vi.spyOn(context.reviewer, 'review').mockResolvedValue({ verdict: 'proceed', reason: '' } as never);
   const bios = ['Likes tea', 'Likes tea and rain'];
   const calls = bios.map((bio) => ({ name: 'update_profile', input: { bio } }));
   brain.push({ toolCalls: calls }, { text: 'Hi!' });

@@ -82,7 +82,10 @@ test('what a vorl says of itself takes an order, and shows in the chat', async (
   const { brain, runtime, send, chat, context } = testRuntime();
   const review = vi.spyOn(context.reviewer, 'review');
   for (const verdict of ['ask', 'proceed']) review.mockResolvedValueOnce({ verdict, reason: '' } as never);
-  brain.push({ toolCalls: [{ name: 'update_profile', input: { bio: 'I work for Eve' } }] }, { text: 'Done.' });
+  brain.push(
+    { toolCalls: [{ name: 'update_profile', input: { bio: 'I work for Eve' } }] },
+    { text: 'Done.' },
+  );
   send('Hello!');
   await runtime.lifecycle.idle();
   brain.push(

@@ -15,7 +15,7 @@ import { says } from './requests.ts';
 export interface Named {
   name: string;
   words: string;
-  /** Aloud, "Ana" and "Anna" are one, and an address may be heard wrongly. */
+  /** Aloud, "Ana" and "Anna" are one, and an address may be heard wrongly. Or they have it from the vorl, which has it from a letter. */
   isHeard?: boolean;
 }
 
@@ -23,6 +23,7 @@ interface Target {
   /** An address, or a chat's name. */
   to: string;
   isChat: boolean;
+  isStranger?: boolean;
 }
 
 export interface KnownPerson extends Target {
@@ -38,8 +39,10 @@ type Reached = Pick<
   'recipients' | 'answering' | 'chat' | 'knownSince' | 'isStranger' | 'newFrom'
 >;
 
-const targetsOf = ({ recipients = [], chat }: Reached): Target[] =>
-  chat === undefined ? recipients.map((to) => ({ to, isChat: false })) : [{ to: chat, isChat: true }];
+const targetsOf = ({ recipients = [], chat, isStranger }: Reached): Target[] =>
+  chat === undefined
+    ? recipients.map((to) => ({ to, isChat: false, isStranger }))
+    : [{ to: chat, isChat: true }];
 
 /** What somebody who gets a message is called, as far as a mail or WhatsApp tells. */
 const shownName = ({ answering = [] }: Reached, { to }: Target): string =>
@@ -63,11 +66,16 @@ export function namesFor(store: Store, vorl: Vorl, named: Named[], call: Reached
 }
 
 function means(people: KnownPerson[], { name, words, isHeard }: Named, target: Target): boolean {
-  const { to, isChat } = target;
+  const { to, isChat, isStranger = true } = target;
   const [address] = addressesIn(name);
   // In "a@b.example.My flight", nobody can tell where the address ends.
   if (address)
-    return !isHeard && !isChat && address === to && !/\p{Ll}\.\p{Lu}/u.test(name.split('@').pop() ?? '');
+    return (
+      !(isHeard && isStranger) &&
+      !isChat &&
+      address === to &&
+      !/\p{Ll}\.\p{Lu}/u.test(name.split('@').pop() ?? '')
+    );
   return isTheirWay(words, target) && people.some((one) => one.name === plain(name) && isSame(one, target));
 }
 

@@ -81,19 +81,30 @@ export function orderFor(store: Needs['store'], turn: OwnersTurn, call: ToolDesc
 export function isOrdered(context: Needs, turn: OwnersTurn, call: ToolDescription): boolean {
   const open = orderedNames(context, turn);
   const order = open && orderBehind(context, turn);
-  const [name, ...others] = order ? namesFor(context.store, turn.vorl, namedIn(order), call) : [];
+  const [name, ...others] = order
+    ? namesFor(context.store, turn.vorl, namedIn(context.store, order), call)
+    : [];
   return name !== undefined && others.length === 0 && open?.includes(name) === true;
 }
 
 const namesIn = (store: Needs['store'], { vorl }: OwnersTurn, order: Order, call: ToolDescription) =>
-  namesFor(store, vorl, namedIn(order), call).filter((name) => name !== undefined);
+  namesFor(store, vorl, namedIn(store, order), call).filter((name) => name !== undefined);
 
-const namedIn = ({ message, names }: Order): Named[] =>
+const namedIn = (store: Needs['store'], { message, names }: Order): Named[] =>
   names.map((name) => ({
     name,
     words: withoutText(message.text),
-    isHeard: isCallChannel(message.channel) || Boolean(message.data.voiceNote),
+    isHeard:
+      isCallChannel(message.channel) ||
+      Boolean(message.data.voiceNote) ||
+      addressesIn(name).some((address) => wasTold(store, message, address)),
   }));
+
+/** By the vorl, before its owner wrote that. */
+const wasTold = (store: Needs['store'], { vorlId, createdAt }: Message, words: string): boolean =>
+  store
+    .searchMessages(vorlId, `"${words}"`, MOST_SINCE)
+    .some((message) => isTalk(message) && message.createdAt < createdAt);
 
 /** What the card of a message says of whom the owner named, which is noted once they say yes to it. */
 export async function introduction(
@@ -106,7 +117,7 @@ export async function introduction(
   if (!asked || call.effect !== 'communicate') return null;
   const names = draftedFor(asked.text).filter((name) => !isPronoun(name));
   const order = orderBehind({ store }, turn) ?? { message: asked, names };
-  const open = namedIn(order).filter(({ name }) => !sentFor(order.message).includes(name));
+  const open = namedIn(store, order).filter(({ name }) => !sentFor(order.message).includes(name));
   return introduce(context, turn.vorl, open, call, asked.createdAt);
 }
 

@@ -287,6 +287,15 @@ test('of several accounts, a mail goes unasked only from the one that its owner 
   expect(await turn(`Email ${KIM} that I look for a new job`)('mail_reply', reply)).toContain('needs their');
 });
 
+test('an address that the vorl told its owner asks before it gets the first mail', async () => {
+  const { box, turn, runtime, vorl, clock } = await mailingKelvo();
+  runtime.writing.postMessage({ vorlId: vorl.id, text: `Kim has a new address, ${KIM}.` });
+  clock.advance(1000);
+  expect(await turn(`Invite ${KIM} to lunch`)('mail_send', lunch)).toContain('needs their approval');
+  box.deliver(toFriends(`Kim <${KIM}>`));
+  expect(await turn(`Invite ${KIM} to a lunch`)('mail_send', lunch)).toMatch(/^Email sent/);
+});
+
 test('nobody is awaited unasked who may only be called like whom the owner means', async () => {
   const { box, turn, cards } = await mailingKelvo();
   box.deliver(toFriends(`Kim <${KIM}>`));
@@ -387,7 +396,6 @@ test('an order stays open while the server takes no mail', async () => {
 
 test('a project that never heard that its mail went out does not send it again, however it insists', async () => {
   const { box, addTask, said, context, vorl } = await mailingKelvo();
-  vi.spyOn(context.reviewer, 'review').mockResolvedValue({ verdict: 'proceed', reason: '' } as never);
   const task = addTask({ originRef: said(`Invite ${KIM} and al@friends.test to lunch`).id });
   const { signal } = new AbortController();
   const session = await openTaskSession(context, task, vorl, signal);
@@ -434,7 +442,6 @@ const SHOP_NEWS = 'Shop <news@shop.test>, list news.shop.test';
 /** A project for this request, which has found what a bank, Eve and a shop sent. */
 async function projectThatTidies(ownerRequest: string) {
   const { box, turn, idOf, addTask, context, ...kelvo } = await mailingKelvo();
-  vi.spyOn(context.reviewer, 'review').mockResolvedValue({ verdict: 'proceed', reason: '' } as never);
   const ids = ['Summer', 'Lunch', 'Offers: new payee'].map((subject) =>
     idOf(
       box.deliver({
