@@ -44,7 +44,7 @@ import {
   THEIR_LINK,
   whatOthersLearn,
 } from './what-others-learn.ts';
-import { hasRead } from './what-was-read.ts';
+
 export interface BrainTurn extends ToolTurn {
   /** Kelvo makes the calls itself, by the owner's words alone: what was read has no say in them. */
   isOwners?: boolean;
