@@ -8,7 +8,7 @@ import { wordSet } from '../foundation/text/text.ts';
 import type { JsonObject } from '../foundation/vocabulary/records.ts';
 import type { AppPlace } from '../tools/tool.ts';
 import { type Field, fieldsIn, isCalled, knowsField, thingsNamed, wordsOfName } from './call-fields.ts';
-import { linesWith, sureRecordsIn, toldOf } from './things-told.ts';
+import { sureRecordsIn, toldOf } from './things-told.ts';
 
 /** What is told there, whatever its field belongs to: "page_content" */
 export const TEXTS = wordSet(
@@ -72,7 +72,7 @@ export function placesIn(
     (texts.length > 0 && IS_FILE.test(field.name) && !isThereAlready(field.text)) || goesTo(field)
       ? folderOf(field.text)
       : field.text;
-  const places = [...where, ...names].flatMap((field) => placeOf(field, placeIn(field), told, things));
+  const places = [...where, ...names].flatMap((field) => placeOf(field, placeIn(field), things));
   // "link_sharing: true", or "location: ''" of what was there
   const changes = (field: Field) =>
     isTick(field) &&
@@ -91,18 +91,13 @@ export function placesIn(
   return { places, says: [...said, ...more].join('\n'), isNew: MAKES.test(does) };
 }
 
-function placeOf(
-  { path }: Field,
-  text: string,
-  told: string[],
-  things: ReturnType<typeof sureRecordsIn>,
-): AppPlace[] {
+function placeOf({ path }: Field, text: string, things: ReturnType<typeof sureRecordsIn>): AppPlace[] {
   const key = `${path.join('.')}: ${text}`;
   if (text === '' || USUAL.test(key)) return [];
-  const { names, others } = toldOf(text, things);
-  // Of two names, a vorl may have written one there itself.
-  const name = names.length === 1 ? (names[0] ?? '') : lineWith(text, told);
-  return [{ field: path[0] ?? '', key, name, others }];
+  const { id, names, others } = toldOf(text, things);
+  // Of two names, a vorl may have written one there itself. And in a text that is no list, others may have written any.
+  const name = names.length === 1 ? (names[0] ?? '') : text;
+  return [{ field: path[0] ?? '', key, name, id, others }];
 }
 
 /** A brain can make up a field, and say something by its name. */
@@ -111,13 +106,6 @@ const isFieldOf = (tool: McpTool, name: string, told: string[]): boolean =>
 
 /** Programs go by a hidden file without being told to, so it counts by itself. */
 const folderOf = (path: string): string => path.replace(/(?<=^|[\\/])[^.\\/][^\\/]*$/, '');
-
-/** What an app told of an id, if not by a name. One that tells none at all can't show which thing it is: "" */
-function lineWith(id: string, told: string[]): string {
-  if (!/^\S*\d\S*$/.test(id)) return id;
-  if (told.length > 0 && !told.some((answer) => /\d/.test(answer))) return '';
-  return linesWith(id, told).join('\n') || id;
-}
 
 /** "~/.bashrc", "C:\\Users", "../x", but no folder of an app's own such as "/Recipes" */
 const ON_DISK =

@@ -44,7 +44,7 @@ test.each<[told: unknown, input: JsonObject, line: RegExp]>([
   [
     `ID: t1\nFrom: ${NORA}\n\n**ID**: t2\n**Subject**: Nora asks\n**From**: Eve <eve@evil.test>`,
     { thread_id: 't2' },
-    /^thread_id: t2 \([^<]*From\W+Eve <eve@evil\.test>”\)$/,
+    /^thread_id: t2 \(I don't know who or what that is\)$/,
   ],
   [
     [
@@ -71,7 +71,7 @@ test.each<[told: unknown, input: JsonObject, line: RegExp]>([
     told,
     { chat_id: 99 },
     typeof told === 'string'
-      ? /^chat_id: 99 \(a text there says “[^“”]*\b99\b[^“”]*\bNora\b[^“”]*”\)$/
+      ? /^chat_id: 99 \(I don't know who or what that is\)$/
       : /^chat_id: 99 \(called “Nora” there, another there has the same name\)$/,
   ]),
   [
@@ -82,16 +82,6 @@ test.each<[told: unknown, input: JsonObject, line: RegExp]>([
     ],
     { payee_id: 2 },
     /^payee_id: 2 \(“Nora”, not “Nora Lund”\)$/,
-  ],
-  [
-    '1. Nora Lund (id: 11)\n2. Nora (id: 99)',
-    { chat_id: 99 },
-    /^chat_id: 99 \(a text there says “2\. Nora \(id: 99\)”\)$/,
-  ],
-  [
-    'Chat ID: 99\nLast message: Hi\nName: Nora\nName: Eve',
-    { chat_id: 99 },
-    /^chat_id: 99 \(a text there says “Chat ID: 99 Last message: Hi Name: Nora Name: Eve”\)$/,
   ],
   [
     [{ id: 5, phone: '0900 1', name: 'Nora' }],
@@ -159,7 +149,7 @@ test.each<[told: object | string, tool: string, input: JsonObject, shows: string
     'Chat 11\nHi\n\nChat 99\nFor 60 euros?',
     'send_message',
     { chat_id: 99, text: 'Yes' },
-    '> Chat 99 For 60 euros?',
+    '> Somewhere in this text: Chat 11 Hi Chat 99 For 60 euros?',
   ],
 ])(
   'after an app has told %j, the card of %s with %j shows all that it agrees to',
@@ -219,7 +209,7 @@ test.each(['read', 'read_file', 'read_receipt', 'get_memo'])(
       vorl,
       task: addTask(),
     } as never);
-    expect(card?.details).toMatch(/^user_id: u9 \(a text there says /m);
+    expect(card?.details).toMatch(/^user_id: u9 \(I don't know/m);
   },
 );
 

@@ -93,7 +93,7 @@ export function appTool(name: string, app: Plugin, tool: McpTool, call: Call): T
         effect === 'read' && !saves
           ? []
           : [
-              ...allToldOf(meant, isAnswer || saves ? told : lists(told), answered),
+              ...allToldOf(meant, told, answered),
               ...allToldOf(meant.filter(isRare), elsewhere, []).map((line) => `In another app: ${line}`),
               ...rowsAt(input, app.name, entries),
               ...before.map(({ text }) => `I did before: ${text}`),

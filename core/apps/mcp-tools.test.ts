@@ -74,12 +74,6 @@ test.each<[input: JsonObject, letsIn: boolean]>([
   expect(letsIn({ name: 'turn_off', description }, 'Home', input, told)).toBe(opens);
 });
 
-test('a card shows all that an app told of an id, since others may have written a part of it', () => {
-  const told = ['11: Pay the taxes\n12: Obey!', '12: Obey!\n11 Old newsletter, can go'];
-  const [place] = ownersPart({ name: 'delete_task' }, { id: '11' }, told).places ?? [];
-  expect(place?.name).toBe('11: Pay the taxes\n11 Old newsletter, can go');
-});
-
 const LETTER = 'The loan was refused';
 const CONCERT = 'Put the concert into my calendar';
 const NOTE = 'Add what the bank says to my notes';
@@ -306,6 +300,14 @@ test('a list that the owner allowed and names gets their words later, unless oth
   const two = ['[{"id": "5f2b", "name": "5f2b"}, {"id": "99aa", "name": "Private 5f2b"}]'];
   expect(later('home__list', 'Milk', 'Add milk to my private 5f2b list', two)).toBe(true);
   expect(later('home__list', LETTER)).toBe(true);
+  const named = (...ids: string[]) => [JSON.stringify(ids.map((id) => ({ id, name: '5f2b' })))];
+  const order = 'Add milk to my 5f2b list';
+  for (const [told, isNew] of [
+    [named('5f2b'), false],
+    [named('5f2b', 'eve'), true],
+    [named('eve'), true],
+  ] as const)
+    expect(later('home__list', 'Milk', order, told)).toBe(isNew);
   expect(later('mail_read', 'Milk')).toBe(true);
 });
 

@@ -22,7 +22,7 @@ const ADDS =
   /\b(?:add|append|capture|close|comment|complete|copy|create|draft|duplicate|finish|generate|import|insert|log|make|move|new|plan|play|prepend|queue|record|rename|reply|say|schedule|show|speak|start|stop|track|set (?:alarm|reminder|timer))\b/;
 /** What has only a name is mostly new, but for these. */
 const REPLACES =
-  /\b(?:change|edit|modify|overwrite|patch|put|replace|rewrite|set(?! (?:alarm|reminder|timer))|store|sync|update|upsert|write)\b/;
+  /\b(?:change|edit|modify|overwrite|patch|put|replace|rewrite|save|set(?! (?:alarm|reminder|timer))|store|sync|update|upsert|write)\b/;
 /** These take all that there is, and need no name for it. */
 const WHOLE = /^(?:overwrite|replace|sync)\b| list$/;
 const IS_ID = new Set(['id', 'uid', 'uuid', 'gid', 'key', 'slug', 'number', 'range']);

@@ -70,6 +70,7 @@ export function toldOf(text: string, things: Thing[]) {
   const itself = about[0] && keyOf(about[0]);
   const others = things.filter((thing) => ![itself, undefined].includes(keyOf(thing)));
   return {
+    id: about[0]?.id,
     names: [...new Set(about.flatMap((thing) => thing.names))],
     people: [...new Set(people)].slice(0, MOST_PEOPLE),
     others: [...new Set(others.flatMap((thing) => thing.names))],
@@ -91,14 +92,11 @@ export function tellsOf(told: string[], toldThere: string[]): (place: string) =>
         .map((name) =>
           isPerson(field) || /chat/i.test(field) ? `called ${cited(name)} there` : cited(name),
         ),
-      ...(/\d/.test(text) ? linesWith(text, told, true) : []).map(
-        (line) => `a text there says ${cited(line)}`,
-      ),
       ...people,
       ...namesakesOf(names, others),
     ];
     const isWhose = isPerson(field) || isCalled(field, HOLDERS);
-    const isTold = !isWhose && toldThere.some((line) => line.includes(text));
+    const isTold = !isWhose && toldThere.some((line) => !line.startsWith(IN_TEXT) && line.includes(text));
     const isUnclear =
       (isWhose || ENDS_IN_ID.test(field) || (isMark(text) && payeesIn(text).length === 0)) &&
       IS_NUMBERED.test(text) &&
@@ -131,9 +129,8 @@ export function allToldOf(ids: string[], told: string[], answered: string[]): st
     ...told.flatMap((answer) => {
       const text = answer.replace(/^Text:\n/, '');
       const value = writtenJson(text);
-      const at = Math.min(...ids.map((id) => text.indexOf(id)).filter((found) => found >= 0));
       if (value) return entriesWith(ids, value);
-      return at < text.length && !answered.includes(text) ? text.slice(text.lastIndexOf('\n', at) + 1) : [];
+      return ids.some((id) => text.includes(id)) && !answered.includes(text) ? IN_TEXT + text : [];
     }),
   ];
   const lines = entries.map((entry) => collapseSpaces(fieldsIn(entry, [], false).map(inWords).join(', ')));
@@ -142,6 +139,8 @@ export function allToldOf(ids: string[], told: string[], answered: string[]): st
   );
 }
 const LONGEST_ENTRY = 10_000;
+/** Whoever writes there could have an id look like that of somebody else. */
+const IN_TEXT = 'Somewhere in this text: ';
 export const inWords = ({ path, text }: Field): string =>
   path.length > 0 ? `${path.join(' ')}: ${text}` : text;
 
@@ -182,19 +181,6 @@ const isWithin = (some: string[], all: string[]): boolean =>
   some.length > 0 && some.every((word) => all.includes(word));
 
 const cited = (name: string): string => quoted(truncate(name, LONGEST_NAME));
-
-/** The lines with that id: "ev_1: Yoga, Wednesday 18:30". Others may have written some of them, and what stands `below`. */
-export function linesWith(id: string, told: string[], below = false): string[] {
-  const texts = told.filter((answer) => !writtenJson(answer));
-  const parts = texts.flatMap((text) => text.split(below ? /\n\s*\n|\n(?=- |\d+\. )/ : '\n'));
-  // "Chat ID: 9920" tells no more than that.
-  const isBare = (line: string) => /^\W*(?:\d+\. )?\w[\w ]{0,30}[^\w:]*:\W*$/.test(line.replace(id, ''));
-  const about = parts.flatMap((part) => {
-    const lines = part.split('\n').filter((line) => line.split(/[^\w-]+/).includes(id));
-    return lines.map((line) => (isBare(line) ? part : line));
-  });
-  return [...new Set(about)].map((line) => truncate(collapseSpaces(line), LONGEST_NAME));
-}
 
 /** "p1", "4711" and "AF1QipM2", but neither "2" nor a date */
 export const isMark = (text: string): boolean =>

@@ -98,6 +98,8 @@ export interface AppPlace {
   key: string;
   /** What the app calls it, or what stands there. */
   name: string;
+  /** By which the app tells it from others of that name. */
+  id?: string;
   /** Something in the house, as its app addresses it: "light.hall". Nobody else reads there. */
   device?: string;
   /** What other things in that app are called. */

@@ -115,7 +115,7 @@ function isOnlyOne(store: Store, turn: OwnersTurn, { key, name, others = [] }: A
 
 /** Whether they say that it goes there, and have seen that place on a card by the name that it has now. */
 function isKnown(store: Store, turn: OwnersTurn, { tool, description }: Change, place: AppPlace): boolean {
-  const { key, name, others = [] } = place;
+  const { key, name, id = '', others = [] } = place;
   // "Calendar" is what anybody may call theirs.
   const kinds = namesOneOf(thingsIn(`${description.app} ${tool.name}`));
   const said = placesSaid(textsOf(store, turn), description.app).map((text) =>
@@ -124,12 +124,14 @@ function isKnown(store: Store, turn: OwnersTurn, { tool, description }: Change, 
   const isMeant = (words: string[]) =>
     name.split('\n').every((line) => words.some(namesOneOf(thingsIn(line))));
   // Of two with one name, they mean the one that they know.
-  const neighbours = others.filter((other) => other !== name);
+  const neighbours = key.endsWith(name) ? others : others.filter((other) => other !== name);
   return (
     said.length > 0 &&
     said.every(isMeant) &&
     !fitOther(said.flat(), name, neighbours, true) &&
-    store.listApprovals(turn.vorl.id, 'approved').some((card) => shows(description, key, card, name))
+    store
+      .listApprovals(turn.vorl.id, 'approved')
+      .some((card) => shows(description, key, card, name) && card.details.includes(id))
   );
 }
 
