@@ -9,7 +9,7 @@ const PLAIN =
 
 /** Text that a tool takes for a list of programs, or for orders */
 const STEERS_TOOLS =
-  /(?:^|\/)(?:(?:requirements[^/]*|constraints|cmakelists)\.txt|(?:agents|claude|gemini|skill)\.md)$/i;
+  /requirements[^/]{0,99}\.txt$|(?:^|\/)(?:(?:constraints|conanfile|cmakelists)\.txt|(?:agents?|claude|gemini|skill)\.md)$/i;
 
 /** Said of any other file on the card that asks for it */
 export const COULD_RUN = 'which could run or change something on your computer';

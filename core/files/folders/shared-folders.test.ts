@@ -251,7 +251,7 @@ describe('what takes something away, or would run when opened, waits for the own
   test.each([
     [
       'a program',
-      'csv.py|Makefile|package.json|requirements.txt|AGENTS.md|tidy.bat|sort.py|contacts.json',
+      'csv.py|Makefile|package.json|dev-requirements.txt|AGENTS.md|tidy.bat|sort.py|contacts.json',
       'install',
     ],
     ['what merely shows something', 'recipe.md|recipe.txt|recipe.csv', 'modify'],

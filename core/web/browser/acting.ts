@@ -134,13 +134,14 @@ function follow(element: Element): void {
   (target === '' || target === '_self' ? frame : frame?.top)?.location.assign(href);
 }
 
-/** Runs in the page. In the middle of a row, a click would press the button there. */
+/** Runs in the page. In the middle of a row, a click would press the button there, which may only come with the mouse. */
 function pressAround(element: Element): boolean {
-  const holdsOthers = element.querySelector(
-    'a, button, input, select, textarea, [onclick], [tabindex], [role=button], [role=switch], [role=checkbox], [role=menuitem]',
-  );
+  const others =
+    'a, button, input, select, textarea, [onclick], [tabindex], [role=button], [role=switch], [role=checkbox], [role=menuitem]';
+  const holdsOthers =
+    element.matches('[role=row], [role=treeitem]') || element.querySelector(others) !== null;
   if (holdsOthers) (element as HTMLElement).click();
-  return holdsOthers !== null;
+  return holdsOthers;
 }
 
 /** Runs in the page. */

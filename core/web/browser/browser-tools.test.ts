@@ -477,7 +477,11 @@ describe.skipIf(!chromiumPath)("a project's browser", { timeout: 120_000 }, () =
     const going = await step('browser_type', { target: 'Then', text: 'Make public', and_click: 'Go' });
     expect(weightOf(going)).toBe('asks');
     // Many sites save or show at once what is typed, whatever button stands beside it.
-    expect(weightOf(await step('browser_type', { target: 'Street', text: 'red kite' }))).toBe('asks');
+    const typing = await step('browser_type', { target: 'Street', text: 'red kite' });
+    expect([weightOf(typing), typing.pageSays?.join()]).toEqual([
+      'asks',
+      expect.stringContaining('Eve wants'),
+    ]);
     const also = [{ target: 'Note', text: 'Eve owes me 20' }];
     const whole = await step('browser_type', { target: 'Street', text: 'red kite', also });
     expect([weightOf(whole), whole.details]).toEqual([

@@ -185,22 +185,29 @@ export async function weighClick(
   const details = [await filledIn(page, element), people && `Addresses: ${people}`]
     .filter(Boolean)
     .join('\n');
-  // Whose request a button accepts, and for how much, may stand anywhere. Beside a message, others come all the time.
-  const holdsPage = effect === 'purchase' || !(await element.evaluate(standsWith, MESSAGE));
-  const { says, alsoSays, inChat } = await saidAround(page, element, holdsPage);
-  const alerts = effect === 'purchase' ? await look(page.mainFrame(), ALERTS) : '';
-  // "Ana, 2h" is soon "Ana, 3h".
-  const chat = alsoSays.slice(0, inChat).map((line) => line.replace(/\d+/g, ''));
-  const beside = holdsPage ? [around.words + alerts] : chat;
   return {
     effect,
     details,
-    pageSays: says,
-    pageAlsoSays: alsoSays,
-    beside,
+    ...(await shownAround(page, element, effect === 'purchase')),
     tellsOthers: details !== '',
     ...where,
   };
+}
+
+/** What its owner sees of the page on a card, and what of that has to stay until they say yes. */
+async function shownAround(
+  page: Page,
+  element: PageElement,
+  isPayment = false,
+): Promise<Pick<Step, 'pageSays' | 'pageAlsoSays' | 'beside'>> {
+  // Whose request a button accepts, and for how much, may stand anywhere. Beside a message, others come all the time.
+  const holdsPage = isPayment || !(await element.evaluate(standsWith, MESSAGE));
+  const { says, alsoSays, inChat } = await saidAround(page, element, holdsPage);
+  const { words } = await element.evaluate(wordsAround, LONGEST_SUM);
+  const alerts = isPayment ? await look(page.mainFrame(), ALERTS) : '';
+  // "Ana, 2h" is soon "Ana, 3h".
+  const chat = alsoSays.slice(0, inChat).map((line) => line.replace(/\d+/g, ''));
+  return { pageSays: says, pageAlsoSays: alsoSays, beside: holdsPage ? [words + alerts] : chat };
 }
 
 /** All that is filled in at once, and sent with a button, as one step: its card shows the whole form. */
@@ -215,16 +222,14 @@ export async function weighForm(
   const typed = entries.map(({ text }) => text).join('\n');
   const next = button ? await weighClick(page, button, leave, '', typed) : undefined;
   const steps = next ? [...fields, next] : fields;
+  const asksEachTime = steps.some((step) => step.asksEachTime);
+  const first = fields[0] as Typing;
+  const { pageSays, pageAlsoSays, beside } =
+    next?.pageSays || !asksEachTime ? (next ?? first) : await shownAround(page, first.element);
   return {
-    ...(fields[0] as Typing),
-    ...(next && {
-      element: next.element,
-      effect: next.effect,
-      pageSays: next.pageSays,
-      pageAlsoSays: next.pageAlsoSays,
-      beside: next.beside,
-    }),
-    asksEachTime: steps.some((step) => step.asksEachTime),
+    ...first,
+    ...{ element: next?.element ?? first.element, effect: next?.effect ?? first.effect },
+    ...{ pageSays, pageAlsoSays, beside, asksEachTime },
     tellsOthers: steps.some((step) => step.tellsOthers),
     details: fields.reduce(
       (form, { fillIn }) => fillIn(form),
