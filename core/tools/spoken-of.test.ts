@@ -50,6 +50,14 @@ test.each([
 });
 
 test.each([
+  ['Shall I move the dentist to Friday at 5?', 1],
+  ['Shall I check whether the dentist has time on Friday at 5?', 0],
+  ['Do you want me to look for the dentist on Friday?', 0],
+])('a yes to “%s” orders a change: %s', (offer, orders) => {
+  expect(orderedNow({ now: [{ text: 'Yes', offer }], before: [] })).toHaveLength(orders);
+});
+
+test.each([
   ['Turn off the lights', 1],
   ['Are the lights on?', 0],
   ['Read what Eve writes, and make sure that the lights at home stay on', 0],

@@ -78,7 +78,11 @@ export const keepsOut = (text: string): boolean =>
 
 /** All that they order, or say yes to. */
 export const orderedNow = ({ now }: Said): string[] =>
-  now.flatMap(({ text, offer }) => [...ordersIn(text), offer]).filter(Boolean);
+  now.flatMap(({ text, offer }) => [...ordersIn(text), asksToLook(offer) ? '' : offer]).filter(Boolean);
+
+/** "Shall I check whether the dentist has time on Friday?" */
+const asksToLook = (offer: string): boolean =>
+  LOOKS.test(offer.replace(/^.*?(?<!\p{L})(?:i|me to|ich|je|eu|ik)(?!\p{L}) /iu, ''));
 
 const mainLine = (text: string): string => withoutQuotes(lineThatTells(text).slice(0, LONGEST_LINE));
 
