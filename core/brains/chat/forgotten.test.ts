@@ -179,6 +179,15 @@ test.each<[owner: string[], script: ScriptedReply[], isDenied: boolean]>([
   expect(said.at(-1)?.includes("I haven't done that yet")).toBe(isDenied);
 });
 
+test('a message for later is on its way once its routine is set', async () => {
+  const schedule = { kind: 'once', at: '2026-10-11T09:00:00Z' };
+  const input = { title: 'Birthday', instructions: 'Text Mum happy birthday', schedule };
+  const agrees = JSON.stringify({ risk: 'low', authorization: 'high', verdict: 'proceed', reason: '' });
+  const script = [{ toolCalls: [{ name: 'create_routine', input }] }, { text: agrees }];
+  const { said } = await talk(['Text Mum happy birthday on the 11th'], 'Done!', script);
+  expect(said.at(-1)).toBe('Done!');
+});
+
 test.each([
   [['Remind me to call Ana', 'at 5 pm'], 'When?'],
   [['Remind me at 5 pm to call Ana', 'it was fine'], 'Sure! How was your day?'],

@@ -48,6 +48,7 @@ const hasUsed =
 
 export const hasBegunWork = hasUsed(STARTED_WORK_TOOLS);
 export const hasSetAlarm = hasUsed(ALARM_TOOLS);
+export const hasSetRoutine = hasUsed(new Set<ToolName>(['create_routine', 'update_routine']));
 export const hasNoted = hasUsed(new Set<ToolName>(['remember']));
 export const hasChangedRoutine = hasUsed(new Set<ToolName>(['update_routine']));
 

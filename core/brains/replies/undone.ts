@@ -26,7 +26,14 @@ import {
   writesDown,
 } from './requests.ts';
 import { ALARM_TOOLS, CHANGING_TOOLS, SENDING_TOOLS } from './telling-tools.ts';
-import { callsSince, hasBegunProject, hasBegunWork, hasSetAlarm, type TurnSoFar } from './turn-so-far.ts';
+import {
+  callsSince,
+  hasBegunProject,
+  hasBegunWork,
+  hasSetAlarm,
+  hasSetRoutine,
+  type TurnSoFar,
+} from './turn-so-far.ts';
 
 interface Undone {
   /** Told to the brain, once. */
@@ -99,7 +106,8 @@ export function leftUndone(context: RuntimeContext, turn: TurnSoFar, reply: stri
   if (hasBegunProject(turn) || (wantsWords(asked) && !nods(text))) return null;
   if (asksBack(text)) return null;
   if (ordersMessage(context, turn)) {
-    const isToCome = hasSetAlarm(turn) && wantsItRegularly(wishBehind(context, turn));
+    // "Text Mum happy birthday on the 11th"
+    const isToCome = hasSetRoutine(turn);
     // "I already sent him that."
     const isSent = IS_OLD.test(text) && callsBehind(context, turn, DAY_MS).some(isSending);
     return isToCome || isSent || isWritten([asked], callsBehind(context, turn)) ? null : NOTHING_SENT;
