@@ -84,7 +84,7 @@ test.each<[order: string, before: Answered[], tool: string, input: JsonObject, l
   });
   const fields = Object.fromEntries(Object.keys(input).map((field) => [field, {}]));
   const tool = { name, inputSchema: { type: 'object' as const, properties: fields } };
-  const replaces = replacedText(tool, `notes__${name}`, input, () => transcript);
+  const replaces = replacedText(tool, `notes__${name}`, input, transcript);
   const ownerMessage = { text, vorlId: '', createdAt: '', data: {} } as Message;
   const turn = { vorl: { id: 'vorl' } as Vorl, task: null, ownerMessage };
   expect(replaces !== undefined && losesText(openStore(':memory:'), turn, replaces)).toBe(expected);

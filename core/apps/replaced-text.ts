@@ -46,7 +46,7 @@ export function replacedText(
   tool: McpTool,
   name: string,
   input: JsonObject,
-  transcript: () => TranscriptEntry[],
+  entries: TranscriptEntry[],
 ): ReplacedText | undefined {
   const fields = fieldsIn(input);
   const { ids, texts } = partsOf(tool.name, fields);
@@ -55,7 +55,7 @@ export function replacedText(
   const isWhole = ids.length > 0 || WHOLE.test(wordsIn(tool.name));
   if (isFree || !isWhole || texts.length === 0) return;
 
-  const told = answersOf(transcript(), name).flatMap((answer) => textIn(answer, ids, texts) ?? []);
+  const told = answersOf(entries, name).flatMap((answer) => textIn(answer, ids, texts) ?? []);
   if (told.length === 0 && adds) return;
   return { was: told.at(-1) ?? null, now: writtenIn(texts), ids: ids.map((id) => `${id.name}: ${id.text}`) };
 }
