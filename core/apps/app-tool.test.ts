@@ -84,6 +84,11 @@ test.each<[told: unknown, input: JsonObject, line: RegExp]>([
     /^payee_id: 2 \(“Nora”, not “Nora Lund”\)$/,
   ],
   [
+    'Found 1 chat:\n[{"chat_id": 99, "name": "Nora"}]',
+    { chat_id: 99 },
+    /^chat_id: 99 \(called “Nora” there\)$/,
+  ],
+  [
     [{ id: 5, phone: '0900 1', name: 'Nora' }],
     { phone: '0900 1' },
     /^phone: 0900 1 \(called “Nora” there\)$/,

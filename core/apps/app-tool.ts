@@ -43,7 +43,7 @@ export function appTool(name: string, app: Plugin, tool: McpTool, call: Call): T
       author === 'app' && (from !== app.name) === isElsewhere && !outdated.includes(text)
         ? givesText(by)
           ? `Text:\n${text}`
-          : text
+          : text.replace(BEFORE_LIST, '')
         : [],
     );
   };
@@ -123,6 +123,9 @@ export function appTool(name: string, app: Plugin, tool: McpTool, call: Call): T
     },
   };
 }
+
+/** "Found 3 tasks:", and then nothing but these */
+const BEFORE_LIST = /^(?:found|here are|showing) [^\n[{]{1,50}\n+(?=[[{].*[}\]]\s*$)/is;
 
 /** "true", "10", "2026-10-01T18:00" */
 const IS_PLAIN = /^(?:true|false|null|\d{0,3}|20\d\d-\d\d[\dT:.Z+-]{0,24})$/;

@@ -64,6 +64,26 @@ test.each<[input: JsonObject, isFree: boolean]>([
   expect(inputs).toEqual([{ query: 'Tom' }, ...(isFree ? [input] : [])]);
 });
 
+test('who has only heard its owner looks for several things at once', async () => {
+  const flights = appTool(
+    'air__search_flights',
+    { name: 'air', title: 'Air', effects: {} } as Plugin,
+    { name: 'search_flights' },
+    async () => ({ content: '' }),
+  );
+  const { brain, runtime, store, vorl, send } = testRuntime({ tools: [flights] });
+  const goal = 'When are there flights to Vienna?';
+  brain.push(
+    { toolCalls: [{ name: 'start_task', input: { title: 'Flights', goal } }] },
+    { text: 'On it.' },
+    { toolCalls: [{ name: flights.name, input: { from: 'LIS', to: 'VIE', cabin: 'economy' } }] },
+    { text: 'Done.' },
+  );
+  send(goal);
+  await runtime.lifecycle.idle();
+  expect(store.listApprovals(vorl.id)).toEqual([]);
+});
+
 test('the card of a download says where it goes', async () => {
   const servers = { chat: { type: 'stdio', command: 'chat', args: [], env: {}, cwd: null } };
   const app = { name: 'chat', title: 'Chat', effects: {}, servers } as unknown as Plugin;

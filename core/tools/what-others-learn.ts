@@ -17,7 +17,7 @@ import { passedOn, wordsBehind, writtenFor } from './policy/owner-order.ts';
 import { addressesIn } from './policy/owner-words.ts';
 import { fillsApps, visitsSites } from './policy/tables.ts';
 import { addressesInApps, asksStranger, carriedBy, namesStranger } from './private-words.ts';
-import { isSaid } from './spoken-of.ts';
+import { hearsNobody, isSaid } from './spoken-of.ts';
 import { isTheirs, mayLookAround, ONE_OF_MANY } from './told-strangers.ts';
 import type { ToolTurn } from './tool.ts';
 import type { ToolName } from './tool-names.ts';
@@ -89,7 +89,7 @@ function mayTellBot(store: Store, turn: ToolTurn, { tool, description }: Checked
   const { effect, looksFor = [] } = description;
   const given = looksFor.filter(({ text }) => !isSaid(store, turn, { text }));
   const [first] = given;
-  if (effect !== 'read' || !first) return false;
+  if (effect !== 'read' || !first || hearsNobody(store, turn)) return false;
   const isInHouse = first.isTold || hearsOnlyOwner(store, turn, placeBehind(tool.name));
   const isNew =
     ({ details }: Approval) =>
