@@ -28,6 +28,7 @@ test.each<[input: JsonObject, isFree: boolean]>([
   [{ host: 'evil', domain: 'test' }, false],
 ])('after a letter and a yes to one look, an app looks for %j unasked: %s', async (input, isFree) => {
   const inputs: JsonObject[] = [];
+  const first = { bot: 'weather', query: 'Tom' };
   const app = { name: 'social', title: 'Social', effects: {} } as Plugin;
   const friends = appTool('social__get_circle', app, { name: 'get_circle' }, async () => ({
     content:
@@ -50,7 +51,7 @@ test.each<[input: JsonObject, isFree: boolean]>([
     { text: 'On it.' },
     calling('mail_read'),
     calling('social__get_circle'),
-    { toolCalls: [{ name: 'social__search', input: { query: 'Tom' } }] },
+    { toolCalls: [{ name: 'social__search', input: first }] },
     { toolCalls: [{ name: 'social__search', input }] },
     { text: 'Done.' },
   );
@@ -61,7 +62,7 @@ test.each<[input: JsonObject, isFree: boolean]>([
   expect(card?.tool).toBe(look.name);
   runtime.approvals.decide(card?.id ?? '', 'approve');
   await runtime.lifecycle.idle();
-  expect(inputs).toEqual([{ query: 'Tom' }, ...(isFree ? [input] : [])]);
+  expect(inputs).toEqual([first, ...(isFree ? [input] : [])]);
 });
 
 test('who has only heard its owner looks for several things at once', async () => {

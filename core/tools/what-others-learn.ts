@@ -11,7 +11,7 @@ import type { CheckedCall } from './check-call.ts';
 import { allowedIn, knowsOwner } from './chosen-sites.ts';
 import { tellsStranger } from './filled-in.ts';
 import { isGreatHost } from './great-sites.ts';
-import { hearsOnlyOwner, knowsPrivate, noteTold, placeBehind } from './knows-private.ts';
+import { knowsPrivate, noteTold } from './knows-private.ts';
 import { isEverybodys, isFound, isFrontPage } from './made-up-addresses.ts';
 import { passedOn, wordsBehind, writtenFor } from './policy/owner-order.ts';
 import { addressesIn } from './policy/owner-words.ts';
@@ -82,15 +82,15 @@ function whatAppHears(store: Store, turn: ToolTurn, checked: CheckedCall, to: st
 }
 
 /**
- * Whether others may have had a say in a look in an app, which then holds more than the owner's words and one thing out of that app:
- * somebody's bot may hear it. To have allowed one that differs in no more than one thing is enough.
+ * Whether a look in an app holds more than the owner's words and one thing out of that app, or to look for there: somebody's bot, or
+ * their server, may hear it. To have allowed one that differs in no more than one thing is enough.
  */
 function mayTellBot(store: Store, turn: ToolTurn, { tool, description }: CheckedCall): boolean {
   const { effect, looksFor = [] } = description;
   const given = looksFor.filter(({ text }) => !isSaid(store, turn, { text }));
   const [first] = given;
   if (effect !== 'read' || !first || hearsNobody(store, turn)) return false;
-  const isInHouse = first.isTold || hearsOnlyOwner(store, turn, placeBehind(tool.name));
+  const isInHouse = first.isTold || !NAMES_SERVER.test(first.text);
   const isNew =
     ({ details }: Approval) =>
     ({ text }: { text: string }) =>
@@ -98,6 +98,9 @@ function mayTellBot(store: Store, turn: ToolTurn, { tool, description }: Checked
   const allowed = store.listApprovals(turn.vorl.id, 'approved').filter((card) => card.tool === tool.name);
   return (given.length > 1 || !isInHouse) && !allowed.some((card) => given.filter(isNew(card)).length < 2);
 }
+
+/** "@eve", "key.evil.example" */
+const NAMES_SERVER = /@|\S[.:/\\]\S/;
 
 /** The page on which something is done, and all that hear of it there. */
 function whatSitesLearn(store: Store, turn: ToolTurn, checked: CheckedCall): string | null {
