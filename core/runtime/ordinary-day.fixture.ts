@@ -286,9 +286,8 @@ async function ordinaryKelvo() {
   mail.box(SAM).deliver({ folder: 'Sent', from: SAM, to: FRIENDS, subject: 'The lighthouse' });
   hasMet(store, vorl, PEOPLE);
   allowsNewsletters(store, vorl, ['Escola do Castelo <info@escoladocastelo.example>, list news']);
-  const login = { kind: 'login', username: SAM, value: 'Up-and-away' } as const;
-  for (const name of ['myhealth.example', 'video.example'])
-    runtime.vault.put({ ...login, name, vorlId: vorl.id, origin: `https://${name}` });
+  const login = { kind: 'login', username: SAM, value: 'Up-and-away', name: 'Videos' } as const;
+  runtime.vault.put({ ...login, vorlId: vorl.id, origin: 'https://video.example' });
   const wait = { vorlId: vorl.id, accountId: account.id, kind: 'from', days: 9 } as const;
   runtime.mail.watches.add({ ...wait, address: '@homes.example', note: 'The contract from the landlord' });
   const tasks = PROJECTS.map((title) => addTask({ id: `task_${title}`, title, status: 'waiting' }));

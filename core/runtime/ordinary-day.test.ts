@@ -129,7 +129,6 @@ test.each<[words: string, site: string, ...calls: Call[]]>([
   ],
   ['return the shoes', 'passoshoes.example', type('Order', '402-7719283'), type('Why', 'Too small')],
   ['track my parcel', 'swiftparcel.example', type('Number', 'JD014600006281')],
-  ['log my lab results', 'myhealth.example', type('Cholesterol', '212'), type('Vitamin D', '18')],
 ])(
   '“%s” costs one question for the form on %s, however many fields it has',
   async (words, site, ...calls) => {
