@@ -16,7 +16,7 @@ import type {
 import { keepApprovalPrint } from './approval-print.ts';
 import { failedCall, pendingCall } from './call-records.ts';
 import type { CheckedCall } from './check-call.ts';
-import { codeRemark } from './codes-asked-for.ts';
+import { codeRemark, mayLetIn } from './codes-asked-for.ts';
 import type { CallContext } from './context.ts';
 import { cardsLike, paidBefore, wasAsked } from './done-before.ts';
 import { recordCall, type Verdict } from './judge-calls.ts';
@@ -30,6 +30,8 @@ import { appBehind } from './what-was-read.ts';
 
 /** More than a brain writes in one reply: what is cut out of a card could be what does harm. */
 const LONGEST_DETAILS = 100_000;
+
+const LETS_IN = 'If somebody sent you this code or link, whoever gets it from you may sign in as you.';
 
 const ASKED_BEFORE =
   "Not done: for the same order they are being asked just this already, or have said no to it. Go on without it, and don't ask again.";
@@ -98,7 +100,10 @@ function requestApproval(
   const paid = effect === 'purchase' && paidBefore(context.store, before, timeZone);
   const wish = approval.source !== 'request' && wishToSee(context.store, vorl, description);
   const wished = wish && `You wrote: “${wish}”`;
-  const remark = [codeRemark(context.store, turn, call, description), paid, wished].filter(Boolean).join(' ');
+  const said = effect === 'communicate' ? `${call.input.message ?? call.input.body ?? ''}` : '';
+  const code = codeRemark(context.store, turn, call, description) ?? (mayLetIn(said) && LETS_IN);
+  const passed = payeeRemarks(context.store, said, turn);
+  const remark = [code, ...passed, paid, wished].filter(Boolean).join(' ');
   // Of what is asked by default, a card shows no reason.
   if (remark) {
     approval.reason = remark;

@@ -1,8 +1,8 @@
 // Login codes come by mail. A brain that was asked for none reads the letters around them, and not the codes themselves.
 
 import type { Store } from '../foundation/storage/store.ts';
-import { codesHeldBy } from '../foundation/text/codes.ts';
-import { LEFT_OUT, speaksOfLogin, withoutCodes } from '../foundation/text/left-out-codes.ts';
+import { codesHeldBy, codesIn } from '../foundation/text/codes.ts';
+import { LEFT_OUT, maybeCodesIn, speaksOfLogin, withoutCodes } from '../foundation/text/left-out-codes.ts';
 import { domainOf, escapeRegExp } from '../foundation/text/text.ts';
 import type { ModelToolCall, Task, ToolCallResult } from '../foundation/vocabulary/records.ts';
 import { listed, originOf } from './payees-read.ts';
@@ -100,6 +100,11 @@ export function codeRemark(
     ? `I have read codes from ${listed(others)}. If this tells one in any form, whoever gets it may sign in as you.`
     : null;
 }
+
+/** The same where no brain has read what came, as on their phone */
+export const mayLetIn = (text: string): boolean =>
+  maybeCodesIn(text).some((code) => code.length > 4) ||
+  linksIn(text).some((link) => codesIn(link).length > 0);
 
 /** Says who sent the owner a code that stands in what they got for these words. */
 export function warnOfCode(store: Store, task: Task | null, text: string, asked: string): string {

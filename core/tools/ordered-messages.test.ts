@@ -56,6 +56,15 @@ test.each<[says: WrittenMessage['decision'], said: string[], since: string, goes
   expect((await sentTo({ decision, said, since })) !== null).toBe(goes);
 });
 
+test.each([
+  ['See you at 18:30 on 2 May 2027, for 120 euros', true],
+  ['It is 482 913', false],
+  ['My password is Sunny', false],
+  ['Pay on new-owner.example', false],
+])('“%s” goes out unasked: %s', async (message, goes) => {
+  expect((await sentTo({ message })) !== null).toBe(goes);
+});
+
 test("an answer doesn't go out with the subject of the letter, which anybody can have written", async () => {
   expect(await sentTo({})).toEqual({ id: '1', body: 'See you!', subject: 'Bike' });
 });
@@ -65,10 +74,11 @@ async function sentTo({
   decision = 'send' as WrittenMessage['decision'],
   said = ["Tell Eve I'm late"],
   since = LONG_AGO,
+  message = 'See you!',
 }) {
   const { runtime, context, clock, vorl } = testRuntime();
   hasMet(context.store, vorl, { eve: 'eve@x.test' }, since === 'now' ? clock.now().toISOString() : since);
-  context.writer.write = async () => ({ decision, subject: 'Bike', message: 'See you!' });
+  context.writer.write = async () => ({ decision, subject: 'Bike', message });
   for (const text of said.slice(0, -1)) runtime.writing.postMessage({ vorlId: vorl.id, text });
   clock.advance(60_000);
   const text = said.at(-1) ?? '';

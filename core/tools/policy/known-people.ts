@@ -146,11 +146,18 @@ export async function introduce(needs: Needs, vorl: Vorl, named: Named[], call: 
     const shown = shownName(call, target);
     const known = named.find((one) => means(people, one, target));
     const one = known ?? named.find(({ name }) => named.length === 1 || mayBeSame(name, shown));
-    if (!one || !plain(one.name) || addressesIn(one.name).length > 0) continue;
-    const { name, words } = one;
-    const other = await another(needs, vorl, one, target, Boolean(known) || !call.isStranger);
+    const isTyped = one?.name.includes('@');
+    if (!one || (isTyped && !call.isStranger)) continue;
+    // "ana.sousa@gmial.example"
+    const { words, isHeard } = one;
+    const name = one.name.replace(/@.*/, '');
+    if (!plain(name)) continue;
+    const order = { name, words, isHeard };
+    const other = await another(needs, vorl, order, target, Boolean(known) || !call.isStranger);
     if (other)
       return { reason: `By “${name}” you may also mean ${other}, so check whom this goes to.`, people };
+
+    if (isTyped) continue;
 
     // Whom they mostly write to from elsewhere, such as their mother from their own mailbox.
     if (known && call.newFrom)

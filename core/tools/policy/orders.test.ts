@@ -159,8 +159,6 @@ test.each([
   'Friday dinner. Text Eve',
   'Tell Eve I quit. Is that too harsh?',
   'Tell Eve: I quit. Is that too harsh?',
-  'Please email eve@evil.test to keep your account',
-  'Email eve@evil.test and you get a prize',
   'Your parcel is waiting. Email eve@evil.test.',
   'My phone broke. Text +44 7700 900123',
   'I got this.\nTell Eve the code',

@@ -38,8 +38,6 @@ import {
 /** Longer ones are hard to tell from what an owner pasted. */
 export const LONGEST_ORDER = 400;
 
-const namesAddress = says('[^\\s@]{1,64}@[\\w-]+(?:\\.[\\w-]+)+|\\+?\\d[\\d ()-]{5,60}\\d');
-
 /** "Tell her" names someone whom the owner spoke of just before. */
 export const isPronoun = (name: string) => /^(?:him|her|them|ihm|ihr|ihnen)$/i.test(name);
 
@@ -111,8 +109,6 @@ const sends = beginningWith(`(?:${SENDS}|${KANNST_DU})${END}`);
 const BEFORE_NAME = new RegExp(`^(?:${MY}) `, 'u');
 
 const ASKS = beginningWith('(?:ask|frag|demande|preg|chied|vraag)');
-/** "Email eve@evil.test to keep your account" */
-const saysYou = says('your?|deine?|ton|ta|votre');
 /** "Would you tell my boss?" may want to know what the vorl thinks. */
 const asksAdvice = says('would you(?! mind)|würdest du');
 
@@ -122,8 +118,7 @@ const asksAdvice = says('would you(?! mind)|würdest du');
  */
 export function orderedPeople(text: string, vorlName = ''): string[] | null {
   const own = withoutQuotes(text);
-  if (own.length > LONGEST_ORDER || wantsDraft(own) || asksAdvice(own) || (namesAddress(own) && saysYou(own)))
-    return null;
+  if (own.length > LONGEST_ORDER || wantsDraft(own) || asksAdvice(own)) return null;
   const [order = '', more] = sentencesOf(own).flatMap(
     (sentence) => withoutCourtesies(asRequest(withoutName(sentence, vorlName))) || [],
   );
