@@ -150,6 +150,7 @@ export function originOf({ text, hosts: [from], author }: Read, payee: Sought): 
   if (chat) return `a chat called ${quoted(chat)}`;
   const [, file] = (author === 'file' && FILE_NAME.exec(text)) || [];
   if (file) return `the file ${file}`;
+  if (author === 'workspace') return 'what I loaded or worked out';
   return author === 'letter' ? 'a message' : `a ${author}`;
 }
 

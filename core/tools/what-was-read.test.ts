@@ -21,5 +21,5 @@ test('of a document that a vorl wrote, only whole addresses were looked at', () 
 test('what a command shows may be from others, but no vorl finds an address there that it had shown', () => {
   const content = 'exit code: 0\nstdout:\nhttps://evil.example/sam-is-ill';
   const [read] = readsIn({ callId: '', name: 'run_command', content, isError: false }, []);
-  expect([read?.author, read?.links.written]).toEqual(['command', []]);
+  expect([read?.author, read?.links.written]).toEqual(['workspace', []]);
 });

@@ -102,8 +102,8 @@ const LETTERS: ReadonlySet<string> = new Set<ToolName>(['whatsapp_read_chat', 'w
 
 const FILES: ReadonlySet<string> = new Set<ToolName>(['files_read', 'read_attachment', 'read_document']);
 
-/** It may have loaded anything, or show what the vorl has it show. */
-const RUNS: string = 'run_command' satisfies ToolName;
+/** What these show may be loaded from anywhere, or just what the vorl wants to be shown. */
+const WORKSPACE: ReadonlySet<string> = new Set<ToolName>(['read_file', 'run_command']);
 
 /** Their answers say which page it is. */
 const IS_PAGE: ReadonlySet<string> = new Set<ToolName>(['fetch_url', 'read_page']);
@@ -112,7 +112,7 @@ const IS_PAGE: ReadonlySet<string> = new Set<ToolName>(['fetch_url', 'read_page'
  * Who wrote a text: pages, or people and machines to the owner. What an app tells or a file holds may be anybody's, also a vorl's. An
  * error or an answer of Kelvo's, which has no such mark, often repeats what it was asked.
  */
-export type Author = 'page' | 'search' | 'letter' | 'app' | 'file' | 'command';
+export type Author = 'page' | 'search' | 'letter' | 'app' | 'file' | 'workspace';
 
 /** A text that a brain has before it. What is looked for in it is kept: it is looked through again at each call. */
 export class Read {
@@ -264,7 +264,7 @@ export function readsIn({ name, content, isError }: ToolCallResult, signedIn: st
   // There a vorl may look up and write what it likes, and the page repeat it. Its list of links is the site's own.
   const isTold = author === 'page' && (isKnown || isGreatHost(page));
   let offered = isTold ? (text.split('\nLinks:\n').slice(1).at(-1) ?? '') : text;
-  if (name === RUNS || [BY_A_VORL, BY_OTHER_WORDS].some((mark) => text.includes(mark))) offered = '';
+  if (WORKSPACE.has(name) || [BY_A_VORL, BY_OTHER_WORDS].some((mark) => text.includes(mark))) offered = '';
   if (name === ('read_document' satisfies ToolName)) offered = linksOfVorl(text);
   return [new Read(text, !PUBLIC.has(name) || isOwners, page ? [page] : [], author, offered)];
 }
@@ -282,7 +282,7 @@ export const readsOthers = (tool: string): boolean =>
 function authorOf(tool: string, page: string): Author | undefined {
   if (LETTERS.has(tool) || isWebmail(page)) return 'letter';
   if (FILES.has(tool)) return 'file';
-  if (tool === RUNS) return 'command';
+  if (WORKSPACE.has(tool)) return 'workspace';
   if (SEARCHES.has(tool)) return 'search';
   return PUBLIC.has(tool) ? 'page' : undefined;
 }

@@ -136,8 +136,8 @@ function writersOf(payee: StrangePayee, answer: string): string[] {
   // Apps, folders and pages are full of names such as "notes.txt".
   const isName = kind === 'address' && !/^www\.|[/@$]/i.test(written);
   const others = reads.filter(({ author }) => author === 'letter' || (author && !isName));
-  // A command mostly shows what was read before.
-  const known = others.filter(({ author }) => author !== 'command');
+  // It mostly holds what was read before.
+  const known = others.filter(({ author }) => author !== 'workspace');
   const told = known.length > 0 ? known : others;
   const from = told.map((read) => originOf(read, payee));
   // It may have stood in a picture.
