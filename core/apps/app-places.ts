@@ -47,6 +47,7 @@ export function placesIn(
       (word) => word === made || [TEXTS, NAMES, TRAITS].some((names) => names.has(word)),
     );
   const all = fieldsIn(input);
+  const isTold = (text: string) => told.some((answer) => answer.includes(text));
   const isTick = (field: Field) => /^(?:true|false|null)?$/.test(field.text);
   const fields = all.filter((field) => !isTick(field));
   const where = fields.filter(({ path }) => !path.every(isToldThere));
@@ -55,9 +56,9 @@ export function placesIn(
   const tellsWhere = (adds && where.length === 0) || withName.length > 1;
   // To "complete_task", a "task" or a "name" is one that the app has told of.
   const isThere = ({ name, text }: Field) =>
+    isTold(text) &&
     !MAKES.test(does) &&
-    (isMade(name) || (NAMES.has(name.toLowerCase()) && where.length === 0)) &&
-    told.some((answer) => answer.includes(text));
+    (isMade(name) || (NAMES.has(name.toLowerCase()) && where.length === 0));
   const names = fields.filter(
     (field) => !where.includes(field) && ((tellsWhere && withName.includes(field)) || isThere(field)),
   );
@@ -67,9 +68,8 @@ export function placesIn(
   const texts = fields.filter((field) => isToldThere(field.name) && !isChoice(field));
   const things = sureRecordsIn(told);
   // A text is put into a folder by a file that isn't there yet, and all else is taken from there.
-  const isThereAlready = (text: string) => told.some((answer) => answer.includes(text));
   const placeIn = (field: Field) =>
-    (texts.length > 0 && IS_FILE.test(field.name) && !isThereAlready(field.text)) || goesTo(field)
+    (texts.length > 0 && IS_FILE.test(field.name) && !isTold(field.text)) || goesTo(field)
       ? folderOf(field.text)
       : field.text;
   const places = [...where, ...names].flatMap((field) => placeOf(field, placeIn(field), things));
@@ -83,7 +83,7 @@ export function placesIn(
   const said = texts.filter((field) => !names.includes(field)).map(({ text }) => text);
   // A new file can say something by its name.
   const files = where.map((field) => field.text.slice(placeIn(field).length));
-  const isNew = (file: string) => !/\.\w+$/.test(file) || !told.some((answer) => answer.includes(file));
+  const isNew = (file: string) => !/\.\w+$/.test(file) || !isTold(file);
   const called = files.filter(isNew).map((file) => file.replace(/\.\w+$/, ''));
   const more = [...called, ...ownNames.map(({ name }) => name)].filter(
     (name) => !said.join().toLowerCase().includes(name.toLowerCase()),

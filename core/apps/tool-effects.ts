@@ -1,7 +1,6 @@
 // What a tool of an app counts as: by its name, by what it says of itself, and by the fields of a call.
 
 import type { McpTool } from '#platform/mcp-client';
-import { withoutFormulas } from '../files/making/tables.ts';
 import { isRecord } from '../foundation/text/json.ts';
 import { collapseSpaces, wordSet } from '../foundation/text/text.ts';
 import { type Effect, strictestEffect } from '../foundation/vocabulary/effects.ts';
@@ -67,10 +66,6 @@ const SENDS_ON =
 /** An event that is cancelled is gone, whatever the call is named. */
 const REMOVES =
   /^(?:status|state)=(?:cancel|delet|remov|trash)|(?:^|_)(?:deleted|trash(?:ed)?)=true$|^(?!remove|from)\w*=\W*(?:bin|deleted(?: items)?|junk|spam|trash)$/i;
-/** A table works it out, and may load an address with what stands in other cells. */
-const CALLS_FUNCTION = /(?:^|[,;|\t\n"'])[^\S\t\n]*[=+@-][^,;\n]*[\p{L}\d]\(/u;
-/** Whoever opens the text asks its site for it. */
-const SHOWS_PICTURE = /!\[[^\]]*\]\(\s*<?(?:https?:)?\/\/|<(?:img|iframe|embed|video|audio|object|link)\b/i;
 /** A look that does more on the way: "markAsRead" */
 const DOES_TOO =
   /^(?:accept|add|archive|book|buy|clear|complete|create|delete|mark|move|pay|purge|remove|reserve|set|share|trash|update)(?![a-z])/;
@@ -209,9 +204,7 @@ export function effectOfMcpCall(tool: McpTool, overrides: Record<string, Effect>
     const changed = effectsOfQuery(tool, field, value);
     const isSent =
       SENDS_ON.test(`${field}=${value}`) || (effect !== 'read' && OPENS.test(`${field}=${value}`));
-    const loads =
-      SHOWS_PICTURE.test(value) || (CALLS_FUNCTION.test(value) && withoutFormulas(value) !== value);
-    if (isSent || (effect !== 'read' && loads)) return ['communicate' as const];
+    if (isSent) return ['communicate' as const];
     if (effect !== 'read' && SUM.test(value) && !isCalled(field, TEXTS)) return ['purchase' as const];
     if (effect !== 'read' && REMOVES.test(`${field}=${value}`)) return ['delete' as const];
     if (value === 'true' && DOES_TOO.test(field)) return [effectOfToolName(field)];
