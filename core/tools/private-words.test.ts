@@ -278,7 +278,13 @@ test('a code that a vorl asked for goes nowhere unasked', () => {
   clock.advance(1000);
   runtime.writing.postMessage({ vorlId: vorl.id, text: 'And the code of your bank?' });
   clock.advance(1000);
-  const turn = { vorl, task: null, ownerMessage: send('553821') };
+  runtime.writing.postMessage({
+    vorlId: vorl.id,
+    kind: 'notice',
+    text: 'I have 912 345 678 only from a page.',
+  });
+  clock.advance(1000);
+  const turn = { vorl, task: null, ownerMessage: send('The text message says 553821') };
   const isHeld = (text: string) =>
     carriesPrivate(store, { text }, { ...turn, page: 'https://forge.example/' });
   expect(['4829', '553821', '7777'].map(isHeld)).toEqual([true, true, false]);

@@ -24,7 +24,7 @@ export const confidedBy = (store: Store, vorl?: Vorl): string[] =>
 
 /** So many messages back, in each chat. */
 const MOST_TOLD = 1000;
-/** In words */
+/** In words, if it has no number */
 const LONGEST_CODE = 4;
 
 /**
@@ -32,14 +32,17 @@ const LONGEST_CODE = 4;
  * once.
  */
 export const codesAnswered = (store: Store): string[] =>
-  store.listVorls().flatMap(({ id }) =>
-    store.listMessages(id, { limit: MOST_TOLD }).flatMap(({ role, kind, text, data }, at, talk) => {
+  store.listVorls().flatMap(({ id }) => {
+    const said = store.listMessages(id, { limit: MOST_TOLD }).filter(({ kind }) => kind !== 'notice');
+    return said.flatMap(({ role, kind, text, data }, at) => {
       if (kind === 'question') return data.answer && speaksOfCode(text) ? String(data.answer) : [];
-      const before = talk[at - 1];
+      const before = said[at - 1];
       const isAsked = before?.role === 'vorl' && before.text.includes('?') && speaksOfCode(before.text);
-      return isAsked && role === 'owner' && wordsOf(text).length <= LONGEST_CODE ? text : [];
-    }),
-  );
+      return isAsked && role === 'owner' && (wordsOf(text).length <= LONGEST_CODE || /\d{4}/.test(text))
+        ? text
+        : [];
+    });
+  });
 
 /** What was looked through last: some replies are long. */
 let keptReads = new Map<string, Read>();
