@@ -5,7 +5,7 @@ import { testRuntime } from '../../tests/fixtures/test-runtime.ts';
 import { testTool } from '../../tests/fixtures/test-tool.ts';
 import { openStore } from '../foundation/storage/store.ts';
 import type { Approval, JsonObject, Vorl } from '../foundation/vocabulary/records.ts';
-import { beginOpen, noteAnswers, noteAsked } from '../tools/knows-private.ts';
+import { beginOpen, noteAnswers } from '../tools/knows-private.ts';
 import type { OwnersTurn } from '../tools/policy/owner-order.ts';
 import { NEW_PLACE, whyChangeMatters } from '../tools/unasked-changes.ts';
 import { letsIn } from './entrances.ts';
@@ -353,7 +353,6 @@ function allowedProject(ownerRequest: string, heard: string[], shown: JsonObject
   const texts = { summary: '', details: details.join('\n'), reason: NEW_PLACE, createdAt: '', decidedAt: '' };
   const about = { vorlId: vorl.id, taskId: task.id, app: '', effect: 'modify' };
   store.insertApproval({ ...card, ...texts, ...about } as Approval);
-  noteAsked(store, task, card);
   return { store, turn: { vorl, task, ownerMessage: null } };
 }
 

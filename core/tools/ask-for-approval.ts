@@ -20,7 +20,6 @@ import { codeRemark, mayLetIn } from './codes-asked-for.ts';
 import type { CallContext } from './context.ts';
 import { cardsLike, paidBefore, wasAsked } from './done-before.ts';
 import { recordCall, type Verdict } from './judge-calls.ts';
-import { noteAsked } from './knows-private.ts';
 import { payeeRemarks, payeesTold } from './payees-read.ts';
 import { wishToSee } from './policy/shown-first.ts';
 import { REVIEWED_EFFECTS, takesStandingYes } from './policy/tables.ts';
@@ -113,7 +112,6 @@ function requestApproval(
   const noRuleHelps =
     approval.source === 'read' || (approval.source === 'review' && !REVIEWED_EFFECTS.has(effect));
   context.store.insertApproval(approval);
-  noteAsked(context.store, task, approval);
   if (description.pin !== undefined) keepApprovalPrint(context, approval.id, description);
   if (description.picture) context.store.setKv(ROW_KEYS.approvalPicture + approval.id, description.picture);
   context.bus.emit({ type: 'approval.created', vorlId: vorl.id, approval });

@@ -4,11 +4,9 @@ import { calling, testTool } from '../../tests/fixtures/test-tool.ts';
 import type { Task } from '../foundation/vocabulary/records.ts';
 import {
   beginOpen,
-  hasHeardMore,
   hearsOnlyOwner,
   knowsPrivate,
   noteAnswers,
-  noteAsked,
   noteTold,
   noteTyped,
 } from './knows-private.ts';
@@ -99,28 +97,6 @@ test.each<[goal: string, origin: Task['origin'], isAlone: boolean]>([
   const task = addTask({ goal, origin });
   beginOpen(store, task, goal);
   expect(hearsOnlyOwner(store, { task }, undefined)).toBe(isAlone);
-});
-
-test('a yes is good for what a project had read by then, and for a later run that reads no more', () => {
-  const { store, addTask } = testRuntime();
-  const [first, next] = ['task_1', 'task_2'].map((id) => addTask({ id }));
-  if (!first || !next) throw new Error('no projects');
-  for (const task of [first, next]) beginOpen(store, task, task.goal);
-  noteAnswers(store, first, reading('notes__list'));
-  const card = { id: 'apr_1', taskId: first.id };
-  noteAsked(store, first, card);
-  expect(hasHeardMore(store, first, card)).toBe(false);
-  noteAnswers(store, next, reading('notes__list'));
-  expect(hasHeardMore(store, next, card)).toBe(false);
-  for (const task of [first, next]) noteAnswers(store, task, reading('mail_read'));
-  expect(hasHeardMore(store, first, card)).toBe(true);
-
-  const another = { id: 'apr_2', taskId: first.id };
-  noteAsked(store, first, another);
-  noteAnswers(store, first, reading('notes__add', 'Added.'));
-  expect(hasHeardMore(store, first, another)).toBe(false);
-  noteAnswers(store, first, reading('mail_read', 'The next letter'));
-  expect(hasHeardMore(store, first, another)).toBe(true);
 });
 
 test.each([

@@ -11,7 +11,7 @@ import { holdsPasted } from '../foundation/text/pasted.ts';
 import { SAVED_SECRET } from '../foundation/text/sensitive-data.ts';
 import { siteOf, siteOfHost } from '../foundation/text/sites.ts';
 import { domainOf, wordSet, wordsOf } from '../foundation/text/text.ts';
-import type { Approval, Note, Skill, Task, ToolCallResult } from '../foundation/vocabulary/records.ts';
+import type { Note, Skill, Task, ToolCallResult } from '../foundation/vocabulary/records.ts';
 import { topicOf } from './everyday-topics.ts';
 import { SMALL_WORDS } from './policy/routine-words.ts';
 import type { ToolName } from './tool-names.ts';
@@ -32,8 +32,6 @@ interface Open {
   knowsPrivate?: boolean;
   /** The apps, folders, mailboxes and sites in which it has read what others may have written. */
   heard?: string[];
-  /** How much of that it had read by each card. */
-  asked?: Record<string, number>;
   /** What it told sites before any other could ask for more. */
   needed?: string;
 }
@@ -121,31 +119,10 @@ export function noteTold(store: Store, task: Task, site: string, text: string, i
   else if (isStrangers && wordsOf(task.ownerRequest ?? '').some(isMore)) learnsPrivate(store, task);
 }
 
-function note(store: Store, task: Task, { heard = [], asked = {}, ...more }: Open): void {
+function note(store: Store, task: Task, { heard = [], ...more }: Open): void {
   const before: Open = store.getKvRecord(keyOf(task));
-  const { heard: known = [] } = before;
-  const isNew = (one: string, at: number, all: string[]) =>
-    EACH_COUNTS.has(one) || (!known.includes(one) && all.indexOf(one) === at);
-  const now = { heard: [...known, ...heard.filter(isNew)], asked: { ...before.asked, ...asked } };
-  store.setKvJson(keyOf(task), { ...before, ...more, ...now } satisfies Open);
-}
-
-/** A yes is good for what its project had heard by then. */
-export const noteAsked = (store: Store, task: Task, { id }: Pick<Approval, 'id'>): void =>
-  note(store, task, { asked: { [id]: heardBy(store, task).length } });
-
-/** Whether a project has read another letter, file or note, or in a new place, since the owner saw a card of its own or of a helper's. */
-export function hasHeardMore(
-  store: Store,
-  task: Task | null,
-  { id, taskId }: Pick<Approval, 'id' | 'taskId'>,
-): boolean {
-  const before = store.getTask(taskId);
-  if (!task || !before || goalOfOpen(store, before) === null) return false;
-  const { asked = {} }: Open = store.getKvRecord(keyOf(before));
-  const heard = heardBy(store, task);
-  if (task.id === before.id) return heard.length > (asked[id] ?? heard.length);
-  return !heard.every((one) => heardBy(store, before).includes(one));
+  const all = [...new Set([...(before.heard ?? []), ...heard])];
+  store.setKvJson(keyOf(task), { ...before, ...more, heard: all } satisfies Open);
 }
 
 /** Whether nobody but its owner, and who writes there, can have told a project to change something in an app, a mailbox or on a site. */
@@ -171,8 +148,6 @@ const ANYWHERE = 'anywhere';
 const OWNER = 'owner';
 /** Where its owner speaks of, it counts as if it had stood there. */
 const PASTED = 'pasted';
-/** Each of these may hold what no other does. */
-const EACH_COUNTS: ReadonlySet<string> = new Set(['files', 'mail', 'whatsapp', OWNER]);
 
 function placesOf({ name, content }: ToolCallResult, reads: Read[]): string[] {
   // As a project's workspace is when it begins.

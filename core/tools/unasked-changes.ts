@@ -7,7 +7,7 @@ import { wordsOf } from '../foundation/text/text.ts';
 import type { Approval } from '../foundation/vocabulary/records.ts';
 import type { Change } from './check-call.ts';
 import { allowedIn } from './chosen-sites.ts';
-import { hasHeardMore, hearsOnlyOwner, knowsPrivate, placeBehind } from './knows-private.ts';
+import { hearsOnlyOwner, knowsPrivate, placeBehind } from './knows-private.ts';
 import { addedText, losesText } from './lost-text.ts';
 import { CALLS_OFF } from './policy/order-words.ts';
 import { type OwnersTurn, passedOn, writtenFor } from './policy/owner-order.ts';
@@ -156,10 +156,7 @@ const isAllowedThere = (
   turn: OwnersTurn,
   there: ToolDescription,
   isEnough = (_: Approval) => true,
-): boolean =>
-  allowedIn(store, turn).some(
-    (card) => isFor(there)(card) && isEnough(card) && !hasHeardMore(store, turn.task, card),
-  );
+): boolean => allowedIn(store, turn).some((card) => isFor(there)(card) && isEnough(card));
 
 /** Whether a card already waits for a yes to the like in that place, which is good for this one, too. */
 export const isAskedThere = (store: Store, { vorl, task }: OwnersTurn, there: ToolDescription): boolean =>
