@@ -49,11 +49,7 @@ test('what the owner’s words mean is opened once for them, and a search for th
   const { store, vorl, send } = testRuntime();
   const said = (text: string) => ({ vorl, task: null, ownerMessage: send(text) });
   const opened = (turn: ReturnType<typeof said>, ...paths: string[]) =>
-    paths.filter((path) => mayOpen(store, SPY + path, turn, reads));
-  const content = `Messages from “Mum”:\n${SPY}mum`;
-  const reads = readsIn({ callId: '', name: 'whatsapp_read_chat', content, isError: false }, []);
-
-  expect(opened(said('Mum sent me a link, what is it?'), 'other', 'mum', 'mum')).toEqual(['mum']);
+    paths.filter((path) => mayOpen(store, SPY + path, turn, []));
   expect(opened(said(`Look at ${SPY}a and ${SPY}b`), 'b', 'a', 'b', 'a')).toEqual(['a', 'b']);
 
   const kites = said('Find me a red kite');

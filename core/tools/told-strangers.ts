@@ -9,9 +9,8 @@ import { domainOf, wordsOf } from '../foundation/text/text.ts';
 import { isAllowedAt, knowsOwner } from './chosen-sites.ts';
 import { hasBidders } from './great-sites.ts';
 import { knowsOnly, knowsPrivate } from './knows-private.ts';
-import { linkMeant, linksToOpen } from './links-meant.ts';
+import { linksToOpen } from './links-meant.ts';
 import { confirms, isEverybodys, isFrontPage } from './made-up-addresses.ts';
-import { lately } from './owners-texts.ts';
 import { type OwnersTurn, requestOf, writtenFor } from './policy/owner-order.ts';
 import { plainAddress } from './web-links.ts';
 import { Read } from './what-was-read.ts';
@@ -42,7 +41,7 @@ export function mayOpen(
     // A yes to a site is none to addresses that a brain makes up there.
     (mayLookAround(store, link, known) &&
       (isFrontPage(link) || asked.links.has(link) || reads.some(isOffered)));
-  return !confirms(link, [asked, ...reads]) && (isFree || isMeant(store, link, known, reads));
+  return !confirms(link, [asked, ...reads]) && (isFree || isMeant(store, link, known));
 }
 
 /** Whether something on a page in the browser may be looked for, pressed or filled in, as far as that goes by what it is. */
@@ -104,12 +103,7 @@ export function noteFound(store: Store, links: string[], { vorl, ownerMessage }:
  * Whether the owner's words leave a chat no choice but this page, or this one next. How often it is opened could tell something, too, so
  * that is once.
  */
-function isMeant(
-  store: Store,
-  link: string,
-  { vorl, task, ownerMessage }: OwnersTurn,
-  reads: Read[],
-): boolean {
+function isMeant(store: Store, link: string, { vorl, task, ownerMessage }: OwnersTurn): boolean {
   const { found, opened } = seenIn(store);
   const page = plainAddress(link);
   const asked = ownerMessage ?? task;
@@ -119,11 +113,7 @@ function isMeant(
   const { pages = [] } = found.get(vorl.id) ?? {};
   if (!task && pages[0] === page) return pages.shift() !== undefined;
   const keyFor = (given: string) => `${asked.id} ${given}`;
-  const isGiven = given.includes(page);
-  const isNext = given.find((one) => !opened.has(keyFor(one))) === page;
-  const isOnlyOne = () => linkMeant(lately(store, { vorl, task, ownerMessage }), reads) === page;
-  const key = isGiven ? keyFor(page) : asked.id;
-  if (isGiven ? !isNext : opened.has(key) || !isOnlyOne()) return false;
-  opened.add(key);
+  if (given.find((one) => !opened.has(keyFor(one))) !== page) return false;
+  opened.add(keyFor(page));
   return true;
 }
