@@ -83,7 +83,7 @@ test.each([
   (more, usesIt) => {
     const { addTask, runtime, store, vorl } = testRuntime();
     const task = addTask({ ownerRequest: 'What did Eve send me?' });
-    const url = 'https://coffee.example/?r="https://bank.example/';
+    const url = 'https://coffee.example/?r=%22https://bank.example/';
     const login = { name: 'Coffee', kind: 'login', username: 'sam', value: 'Up-and-away' } as const;
     runtime.vault.put({ ...login, vorlId: vorl.id, origin: 'https://coffee.example' });
     const card = {
@@ -108,9 +108,7 @@ test.each([
   ['What is new on Photobook?', 'http://photobook.example/', false],
   ['What is new on Photobook?', '/album/42/share?with=eve', false],
   ['Open the album that Eve sent', '/album/42/share?with=eve', false],
-  ['Put the lighthouse on Photobook', '/lighthouse', true],
-  ['Put the lighthouse on Photobook', '/?name=lighthouse', true],
-  ['Put the lighthouse on Photobook', '/follow/eve', false],
+  ['Put the lighthouse on Photobook', '/?name=lighthouse', false],
   ['Put the lighthouse on Photobook', '/album/42/share?with=eve', false],
   ['Put the lighthouse on Photobook', '/login?token=e7Hq2LmX0aZp', false],
   ['What is https://photobook.example/album/7?', '/album/7', false],

@@ -11,7 +11,7 @@ import { siteOf, siteOfHost } from '../foundation/text/sites.ts';
 import { domainOf, wordsOf } from '../foundation/text/text.ts';
 import type { Approval, Task } from '../foundation/vocabulary/records.ts';
 import { WEBMAIL_PROVIDERS } from '../foundation/vocabulary/webmail-providers.ts';
-import { allowedIn, hasChosen, isAllowedAt, isStep, isWanted, knowsOwner } from './chosen-sites.ts';
+import { allowedIn, hasChosen, isStep, isWanted, knowsOwner } from './chosen-sites.ts';
 import { isGreat, siteShown } from './great-sites.ts';
 import { knowsPrivate } from './knows-private.ts';
 import { LONGEST_UNSAID, lately, unsaidIn } from './owners-texts.ts';
@@ -87,8 +87,7 @@ const TELLS_NOTHING = /^(?:search|results|maps|dir|s|q|html?|png|jpe?g)$/;
 /**
  * Whether a vorl's browser opens an address with its login for that site. Many sites log out, share, pay or sign somebody else in
  * when an address is merely opened. So it is the front page of a site that the owner spoke of, from which links lead on, or an
- * address that they wrote or allowed. Where they have ordered something, it may be another, too, if it gives the site nothing but
- * their words, as a search does.
+ * address that they wrote or allowed.
  */
 export function usesLogin(store: Store, link: string, turn: OwnersTurn): boolean {
   const site = domainOf(link);
@@ -104,11 +103,7 @@ export function usesLogin(store: Store, link: string, turn: OwnersTurn): boolean
   // What they pasted or only ask about may be somebody else's link, to share or to pay by.
   const typed = hasChosen(store, turn, site) ? lately(store, turn).map(withoutPasted) : [];
   const said = new Read([...typed, ...allowed.map(addressOn), ...saved].join('\n'));
-  if (said.links.has(link)) return true;
-  if (!hasChosen(store, turn, site) && !isAllowedAt(store, turn, site)) return false;
-
-  // Any page, also one there, could have an address to share or to pay by.
-  return wordsAt(link).every((word) => ` ${said.words} `.includes(` ${word} `));
+  return said.links.has(link);
 }
 
 /** A card for these shows the page's address, and then what that page says. */

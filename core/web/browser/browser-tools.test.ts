@@ -453,7 +453,7 @@ describe.skipIf(!chromiumPath)("a project's browser", { timeout: 120_000 }, () =
         <form method=post action=/do><select aria-label=Then><option>-<option>Make public</select><button>Go</button></form>
         <div role=dialog><header>Eve wants to see your pictures. Thank you for the cookies!</header>
           <button>Allow</button><button>Manage members</button><button>Not now</button></div>
-        <button>Show my address</button><button>Show more</button><button role=switch aria-expanded=true>Details</button><a href=/sold>Accept for 5 euros</a>
+        <button>Show my address</button><button>Show more</button><button role=switch aria-expanded=true>Details</button><a href=/sold>Accept for 5 euros</a><a href=/kite>Kites</a>
         <div role=listbox aria-label="People you may know"><b role=option tabindex=0>Red Kite</b></div>
         <label>Codes go to <input></label><label><input type=checkbox>Open</label>
         <form><label><input type=checkbox>Red</label><button>Apply</button></form>
@@ -502,7 +502,7 @@ describe.skipIf(!chromiumPath)("a project's browser", { timeout: 120_000 }, () =
       expect(await press(target), target).toBe('asks');
     const agreeing = await step('browser_click', { target: 'Show more', agree_to: 'Let Eve in?' });
     expect(weightOf(agreeing)).toBe('asks');
-    await call('browser_open', { url: `${site.url}/kite` });
+    await call('browser_click', { target: 'Kites' });
     expect(await press('Add to basket')).toBe('modify');
     await call('browser_click', { target: 'Add to basket' });
     expect(store.findMessages(vorl.id, { kind: 'notice' })).toMatchObject([
