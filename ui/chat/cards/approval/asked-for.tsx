@@ -22,34 +22,28 @@ export function AskedFor({ asked }: { asked: Asked }) {
         </Verbatim>
       )}
       {mail && <MailPreview mail={mail} />}
-      {isOnPage && <PagePicture key={approvalId} approvalId={approvalId} />}
-      {pageSays.length > 0 && <PageWords lines={pageSays} />}
+      {isOnPage && <OnPage key={approvalId} approvalId={approvalId} lines={pageSays} />}
     </>
   );
 }
 
-function PagePicture({ approvalId }: { approvalId: string }) {
-  const [isMissing, setIsMissing] = useState(false);
+/** The page as it looks there. Where there is no picture of it, all its words stand in its place. */
+function OnPage({ approvalId, lines }: { approvalId: string; lines: string[] }) {
+  const [hasPicture, setHasPicture] = useState(true);
   const address = linkToShow('GET /api/approvals/:id/picture', { id: approvalId });
-  return isMissing ? null : (
-    <a href={address} target="_blank" rel="noreferrer" title="Look closer">
-      <img
-        className="asked-page"
-        src={address}
-        alt="The page, with what would be pressed in a red frame"
-        onError={() => setIsMissing(true)}
-      />
-    </a>
-  );
-}
-
-function PageWords({ lines }: { lines: string[] }) {
-  const telling = tellingLines(lines);
+  const telling = hasPicture ? tellingLines(lines) : lines;
   return (
     <>
-      <p className="card-footnote">
-        {telling.length < lines.length ? 'Some of what the page says:' : 'The page says:'}
-      </p>
+      {hasPicture && (
+        <a href={address} target="_blank" rel="noreferrer" title="Look closer">
+          <img
+            className="asked-page"
+            src={address}
+            alt="The page, with what would be pressed in a red frame"
+            onError={() => setHasPicture(false)}
+          />
+        </a>
+      )}
       {telling.length > 0 && (
         <Verbatim label="What the page says" isWhole>
           {telling.join('\n')}
@@ -58,7 +52,7 @@ function PageWords({ lines }: { lines: string[] }) {
       {telling.length < lines.length && (
         <details>
           <summary className="card-toggle">
-            All that it says <Icon name="chevron" size={16} />
+            All that the page says <Icon name="chevron" size={16} />
           </summary>
           <Verbatim label="All that the page says">{lines.join('\n')}</Verbatim>
         </details>

@@ -56,11 +56,9 @@ test.each([
   expect(askedOnCard({ text, data: { tool, detail } }).summary).toBe(summary);
 });
 
-test('of a long page, an owner sees first what stands at its button, what it costs and who gets it', () => {
-  const near = Array.from({ length: 12 }, () => 'place order');
+test('beside the picture of a page, an owner reads what it costs and who gets it', () => {
   const long = `Canister ${'of steel '.repeat(20)}`;
   const page = [
-    ...near,
     'Our terms',
     'Deliver to',
     'Eve Evil',
@@ -74,5 +72,5 @@ test('of a long page, an owner sees first what stands at its button, what it cos
     'Help',
   ];
   const telling = ['Deliver to', 'Eve Evil', 'Evil Lane', 'Total', '€ 900', long, '1 × € 25'];
-  expect(tellingLines(page)).toEqual([...near, ...telling]);
+  expect(tellingLines(page)).toEqual(telling);
 });

@@ -19,8 +19,6 @@ import { nonBlankText, oneOf, textsIn } from '../../../client/messages/values.ts
 
 const RUN_COMMAND: ToolName = 'run_command';
 const PAGE_TOOLS: string[] = ['browser_click', 'browser_type'] satisfies ToolName[];
-/** A page of more lines is shown in part. */
-const MOST_LINES = 12;
 const LONGEST_NAME = 160;
 const MAIL_TOOLS: string[] = ['mail_send', 'mail_reply'] satisfies ToolName[];
 
@@ -102,17 +100,13 @@ function toldOf(tool: unknown, details: string | null): Pick<Asked, 'detail' | '
 }
 
 /**
- * What an owner looks for on a long page before they pay or send: what stands nearest to the button, which comes first, names, and
+ * What an owner looks for on a page before they pay or send, and may not see on the picture of its part around the button: names, and
  * each line with a number, such as a price or an address, with the one above it, which tells what or who that is.
  */
 export const tellingLines = (lines: string[]): string[] =>
-  lines.length <= MOST_LINES
-    ? lines
-    : lines.filter(
-        (line, at) =>
-          at < MOST_LINES ||
-          (line.length < LONGEST_NAME ? /\d|\S \p{Lu}/u : /\d/).test(`${line}\n${lines[at + 1] ?? ''}`),
-      );
+  lines.filter((line, at) =>
+    (line.length < LONGEST_NAME ? /\d|\S \p{Lu}/u : /\d/).test(`${line}\n${lines[at + 1] ?? ''}`),
+  );
 
 /** The details show an app's fields one by one, and a message as it goes out: they needn't stand in the summary too. */
 function withoutFields(summary: string, tool: unknown, detail: string | null): string {
