@@ -2,6 +2,7 @@
 
 import type { Store } from '../foundation/storage/store.ts';
 import { codesIn } from '../foundation/text/codes.ts';
+import { openedText } from '../foundation/text/opened-text.ts';
 import { partsPasted, withoutPasted } from '../foundation/text/pasted.ts';
 import { quoted } from '../foundation/text/quoted.ts';
 import { siteOf, siteOfHost } from '../foundation/text/sites.ts';
@@ -37,11 +38,13 @@ export function strangePayeesIn(store: Store, text: string, way: Way, isPaid = f
   // To warn of an account, or to ask about it, is no order to pay there.
   const ordered = marksIn([way.shown, way.ownerMessage?.text, typedFor(way.task)].join('\n'));
   const isOrders = ({ kind }: Payee) => isPaid && (kind === 'account' || !way.page);
+  const entries = store.getTaskTranscript(way.task?.id ?? '');
   const all = [...pastedLately(store), ...readLately(store, way.task), ...toldBefore(store, payees)];
   const found = payees.map((payee) => {
     const isSaid = isAmong(payee, isOrders(payee) ? ordered : said, true);
     const reads = all.filter((read) => isAmong(payee, marksOf(read)));
-    const isTold = (read: Read) => !isSaid || isOthersWord(read);
+    const isTold = (read: Read) =>
+      !isSaid || isOthersWord(read) || (read.author === 'page' && !isRepeated(read, payee, entries));
     return { ...payee, isSaid, reads: reads.filter(isTold) };
   });
   // Sums may stand in a row, too, so else a number counts only if others wrote the same.
@@ -53,12 +56,12 @@ export function strangePayeesIn(store: Store, text: string, way: Way, isPaid = f
 
 const isOthersWord = ({ author }: Read): boolean => ['letter', 'search', 'file'].includes(author ?? '');
 
-const isIn = (text: string, payee: Sought): boolean => isAmong(payee, marksIn(text));
+const isIn = (text: string, payee: Sought): boolean => isAmong(payee, marksIn(openedText(text)));
 
 /** Each letter is looked through once. */
 const known = new WeakMap<Read, Marks>();
 function marksOf(read: Read): Marks {
-  const marks = known.get(read) ?? marksIn(read.text);
+  const marks = known.get(read) ?? marksIn(openedText(read.text));
   known.set(read, marks);
   return marks;
 }
@@ -114,10 +117,12 @@ export function payeeRemarks(store: Store, text: string, way: Way): string[] {
   });
 }
 
-/** Whether a project read that only after it had written the same itself: pages and apps repeat what they are given. */
+/** Whether a project read that only after it had written the same there: pages and apps repeat what they are given. */
 function isRepeated({ text }: Read, payee: Payee, entries: TranscriptEntry[]): boolean {
   const written = entries.findIndex(
-    (entry) => entry.role === 'assistant' && isIn(JSON.stringify(entry.toolCalls), payee),
+    (entry) =>
+      entry.role === 'assistant' &&
+      isIn(JSON.stringify(entry.toolCalls.filter(({ name }) => /^browser_|__/.test(name))), payee),
   );
   const isHere = ({ content }: ToolCallResult) => content.includes(text);
   const read = entries.findIndex((entry) => entry.role === 'tool_results' && entry.results.some(isHere));
@@ -142,10 +147,14 @@ export function adviceOn(told: Payee[]): string {
 
 /** Who wrote what stands there: "billing@new.example", "calendar", "a message" */
 export function originOf({ text, hosts: [from], author }: Read, payee: Sought): string {
-  if (from) return author === 'page' ? siteShown(`https://${from}`) : from;
+  if (from && author !== 'page') return from;
   // Of a list, what stands with it
   const row = text.split(/\n+(?=\d+\. )/).find((one) => isIn(one, payee)) ?? text;
-  if (author === 'search') return siteShown(addressOf(row)) || 'a search';
+  const address = addressOf(author === 'search' ? row : text);
+  const site = siteShown(from ? `https://${from}` : author === 'search' ? address : '');
+  // Any page for a search says what its address has it look for.
+  if (site) return isIn(address.replace(/^\w+:\/\/[^/]*/, ''), payee) ? `a link to ${site}` : site;
+  if (author === 'search') return 'a search';
   const [, chat] = (author === 'letter' && IN_CHAT.exec(row)) || [];
   if (chat) return `a chat called ${quoted(chat)}`;
   const [, file] = (author === 'file' && FILE_NAME.exec(text)) || [];

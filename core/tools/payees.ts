@@ -110,6 +110,7 @@ const withPlainNames = (text: string): string =>
   text
     .normalize('NFKC')
     .toLowerCase()
+    .replace(/ ?[([{] ?(at|dot) ?[)\]}] ?/g, (_, sign) => (sign === 'at' ? '@' : '.'))
     .replace(/[*`~\p{Cf}]+|(?<![\p{L}\d])_+|_+(?![\p{L}\d])/gu, '')
     .replace(/https?:\/\/(?:www\.)?|(?<![\p{L}\d_.@-])www\./gu, ' ')
     .replace(/\$(?=[a-z])/g, '@');

@@ -2,7 +2,7 @@ import { expect, test } from 'vitest';
 import { writeWorkbook } from '#platform/file-formats';
 import { filesRuntime } from '../../../tests/fixtures/files-runtime.ts';
 import { qrPicture } from '../../../tests/fixtures/qr-picture.ts';
-import { testTool } from '../../../tests/fixtures/test-tool.ts';
+import { calling, testTool } from '../../../tests/fixtures/test-tool.ts';
 import { zip } from '../../../tests/fixtures/zip.ts';
 import { mailId } from '../../channels/mail/transport.ts';
 import { FakeMail } from '../../channels/mail/transports/fake-mail.fixture.ts';
@@ -113,9 +113,17 @@ test.each([
   ['They are at +351 910 666 777 ([here](https://forum.example/)).', [ON_FORUM]],
   ['They are at https://museum.example/, 10.00–18.00.', []],
   ['Sign in at www.bank.example.help-id.example.', [ON_HELP]],
+  [
+    'Write to help@post.example',
+    ['I have help@post.example only from a text on forum.example. Others may have written that.'],
+  ],
+  [
+    'The bank is on 0900 555 123 (bank.example).',
+    ['I have 0900 555 123 only from a link to bank.example. Others may have written that.'],
+  ],
 ])('what a search found is told with its page, if the answer lacks it: %s', async (text, lines) => {
   const content =
-    '<results>\n1. Museum\nhttps://museum.example/\n10.00–18.00\n+351 910 666 111\n\n2. Help\nhttps://forum.example/a\n+351 910 666 777 www.bank.example.help-id.example\n</results>';
+    '<results>\n1. Museum\nhttps://museum.example/\n10.00–18.00\n+351 910 666 111\n\n2. Help\nhttps://forum.example/a\n+351 910 666 777 www.bank.example.help-id.example, help (at) post [dot] example\n\n3. Bank\nhttps://bank.example/search?q=Call%200900%20555%20123\nOfficial\n</results>';
   const { tool } = testTool({ name: 'search_web', run: async () => ({ content }) });
   const { brain, runtime, chat, send } = filesRuntime({ tools: [tool] });
   brain.push({ toolCalls: [{ name: 'search_web', input: { query: 'museum' } }] }, { text });
@@ -177,6 +185,16 @@ test.each([
   send('What is new?');
   await runtime.lifecycle.idle();
   expect(payeeRemarks(store, to, { ownerMessage: null, task: null })).toEqual([remark]);
+});
+
+test('whoever has a number checked hears on which page it stands', async () => {
+  const content = 'https://bank-help.example/\n\nThe bank is on 0900 555 123.';
+  const { tool } = testTool({ name: 'read_page', run: async () => ({ content }) });
+  const { brain, runtime, chat, send } = filesRuntime({ tools: [tool] });
+  brain.push(calling('read_page'), { text: 'Yes, 0900 555 123 is theirs.' });
+  send('Is 0900 555 123 really the number of my bank?');
+  await runtime.lifecycle.idle();
+  expect(chat().at(-1)?.text).toContain('only from a text on bank-help.example.');
 });
 
 test('a link that the owner pasted is told to be from there', async () => {
