@@ -7,6 +7,7 @@ import { partsPasted, withoutPasted } from '../foundation/text/pasted.ts';
 import { quoted } from '../foundation/text/quoted.ts';
 import { siteOf, siteOfHost } from '../foundation/text/sites.ts';
 import { stableStringify, truncate } from '../foundation/text/text.ts';
+import { attachmentsOf } from '../foundation/vocabulary/message-data.ts';
 import type { JsonObject, ToolCallResult, TranscriptEntry } from '../foundation/vocabulary/records.ts';
 import { isGreatHost, siteShown } from './great-sites.ts';
 import { notedFor, userNames } from './owners-texts.ts';
@@ -20,6 +21,8 @@ const IN_CHAT = /^(?:Messages from|\d+\.) [“"](.{1,60}?)[”"]/;
 const MOST_ORIGINS = 5;
 const LONGEST_NAMED = 30;
 const LONGEST_NOTE = 200;
+/** What was pasted or photographed still stands before a brain after some days. */
+const MOST_SENT = 500;
 
 export interface StrangePayee extends Payee {
   /** What others wrote that has it. */
@@ -45,7 +48,9 @@ export function strangePayeesIn(store: Store, text: string, way: Way, isPaid = f
     const reads = all.filter((read) => isAmong(payee, marksOf(read)));
     const isTold = (read: Read) =>
       !isSaid || isOthersWord(read) || (read.author === 'page' && !isRepeated(read, payee, entries));
-    return { ...payee, isSaid, reads: reads.filter(isTold) };
+    const told = reads.filter(isTold);
+    const isUnknown = told.length === 0 && !isSaid && payee.kind !== 'address';
+    return { ...payee, isSaid, reads: isUnknown && hasSentPicture(store) ? [IN_PICTURE] : told };
   });
   // Sums may stand in a row, too, so else a number counts only if others wrote the same.
   return found.filter(
@@ -193,6 +198,14 @@ const toldBefore = (store: Store, payees: Payee[]): Read[] =>
 
 /** Anybody may have written that. */
 const pastedLately = (store: Store): Read[] =>
-  ownerTexts(store)
+  ownerTexts(store, MOST_SENT)
     .flatMap(partsPasted)
     .map((text) => new Read(text, true, ['what you pasted'], 'letter'));
+
+const IN_PICTURE = new Read('', true, ["a source that I can't find, such as a picture"], 'letter');
+const hasSentPicture = (store: Store): boolean =>
+  ownerTexts(store, MOST_SENT, ({ data }) =>
+    attachmentsOf(data)
+      .map(({ type }) => type)
+      .join(),
+  ).some((types) => types.includes('image/'));

@@ -27,6 +27,7 @@ const HANDLE = /(?<![\w.-])(?:[^\s@<>"'(),;:[\]\\|*]{0,60}@[\w.-]{2,}\w|\$[a-z][
 export const GAP = 'x'.repeat(13);
 /** So many digits at the end, and it is the same number: not everybody writes its country. */
 const TELLING = 8;
+const LONGEST_PHONE = 15;
 
 export interface Payee {
   written: string;
@@ -82,7 +83,10 @@ function payeeOf(written: string): Payee {
 export function marksIn(text: string): Marks {
   const payees = payeesIn(text);
   const signsOf = (kind: Payee['kind']) => payees.flatMap((one) => (one.kind === kind ? one.sign : []));
-  return { accounts: new Set(signsOf('account')), numbers: signsOf('number'), words: withPlainNames(text) };
+  const accounts = signsOf('account');
+  // Without the letters of its country, an account is a number.
+  const numbers = [...signsOf('number'), ...accounts.map((sign) => sign.replace(/\D/g, ''))];
+  return { accounts: new Set(accounts), numbers, words: withPlainNames(text) };
 }
 
 /**
@@ -90,7 +94,8 @@ export function marksIn(text: string): Marks {
  * `exact`, "Revolut: ana" has "@ana", too.
  */
 export function isAmong({ kind, sign }: Sought, { accounts, numbers, words }: Marks, exact = false): boolean {
-  if (kind === 'account') return accounts.has(sign);
+  if (kind === 'account')
+    return accounts.has(sign) || numbers.some((one) => one.length > LONGEST_PHONE && sign.endsWith(one));
   if (kind === 'number')
     return numbers.some((one) => {
       const [short = '', long = ''] = [one, sign].sort((a, b) => a.length - b.length);
@@ -115,8 +120,9 @@ const withPlainNames = (text: string): string =>
     .replace(/https?:\/\/(?:www\.)?|(?<![\p{L}\d_.@-])www\./gu, ' ')
     .replace(/\$(?=[a-z])/g, '@');
 
-/** As somebody reads it, who sees no markup, and one blank or digit like another. */
+/** As somebody reads it, who sees no markup, and one blank or digit like another. Nobody dials the "(0)" in "+44 (0)900". */
 const asRead = (text: string): string =>
   withPlainDigits(text)
+    .replace(/(?<=\+\d{1,3} ?)\(0\) ?/g, ' ')
     .replace(/(?:[*_`~\p{Cf}]|\ufe0f|\u20e3)+/gu, '')
     .replace(/[\s·•‐-―]+/g, (gap) => (gap.includes('\n') ? '\n' : ' '));

@@ -291,6 +291,17 @@ test('of many numbers that are written down, each is told with its source', asyn
   expect(sites.filter((site) => !line.includes(`${site}.example`))).toEqual([]);
 });
 
+test('a number that stands nowhere may come from the picture that its owner sent', async () => {
+  const { attachments, brain, runtime, vorl, chat } = filesRuntime();
+  const file = await attachments.add(vorl.id, { name: 'Text.png', bytes: qrPicture('Hi'), source: 'owner' });
+  brain.push({ text: 'Your bank wants you to call 0900 123 456.' });
+  runtime.conversations.send(vorl.id, 'What do they want?', 'web', { attachments: [file.id] });
+  await runtime.lifecycle.idle();
+  expect(chat().at(-1)?.text).toContain(
+    "I have 0900 123 456 only from a source that I can't find, such as a picture.",
+  );
+});
+
 test('of a QR code that pays into another account than its owner wrote, that account is told once, until its owner speaks', async () => {
   const { attachments, runtime, vorl, send, chat } = filesRuntime();
   send('Make me a code for DE02 1203 0000 0000 2020 51');

@@ -90,7 +90,7 @@ export function sessionQueries(db: Database) {
 
     /**
      * What a vorl's brains were told or read last, newest first: in its chat, in its newest projects and in the given ones.
-     * Without what they wrote themselves.
+     * Without what they wrote themselves, and what they were told that quotes nothing.
      */
     readLately(
       vorlId: string,
@@ -111,6 +111,7 @@ export function sessionQueries(db: Database) {
         db.all<{ message_json: string; created_at: string }>(
           `SELECT message_json, created_at FROM transcripts
              WHERE session_id = ? AND iif(json_valid(message_json), message_json ->> 'role', 'assistant') <> 'assistant'
+               AND (message_json ->> 'role' = 'tool_results' OR instr(message_json, '</') > 0)
              ORDER BY epoch DESC, seq DESC LIMIT ?`,
           id,
           most.entries,
