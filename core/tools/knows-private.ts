@@ -15,15 +15,7 @@ import type { Note, Skill, Task, ToolCallResult } from '../foundation/vocabulary
 import { topicOf } from './everyday-topics.ts';
 import { SMALL_WORDS } from './policy/routine-words.ts';
 import type { ToolName } from './tool-names.ts';
-import {
-  APPROVED,
-  addressOf,
-  appBehind,
-  Read,
-  readsIn,
-  sitesSignedInTo,
-  WITHOUT_LOGIN,
-} from './what-was-read.ts';
+import { addressOf, appBehind, Read, readsIn, sitesSignedInTo, WITHOUT_LOGIN } from './what-was-read.ts';
 
 interface Open {
   /** What a project was asked for in its owner's words, if it began with these alone. */
@@ -43,9 +35,6 @@ const TELL_NOTHING: ReadonlySet<string> = new Set<ToolName>([
   'wait_until',
   'write_file',
 ]);
-
-/** Without a yes they read nothing but a workspace, which has what earlier work left. */
-const IN_WORKSPACE: ReadonlySet<string> = new Set<ToolName>(['list_files', 'read_file', 'run_command']);
 
 /** What the owner says may be a password. */
 const ANSWERS: ReadonlySet<string> = new Set<ToolName>(['ask_owner', 'recall']);
@@ -154,8 +143,7 @@ function placesOf({ name, content }: ToolCallResult, reads: Read[]): string[] {
   if (TELL_NOTHING.has(name) || content === '(empty)') return [];
   if (ANSWERS.has(name)) return [OWNER];
   if (name === ('search_web' satisfies ToolName)) return [ANYWHERE];
-  const isWorkspace = IN_WORKSPACE.has(name) && !content.startsWith(APPROVED);
-  const place = isWorkspace ? 'earlier' : placeBehind(name);
+  const place = placeBehind(name);
   if (place) return [place];
   const sites = reads.flatMap(({ hosts }) => hosts.map(siteOfHost));
   return sites.length > 0 ? sites : [ANYWHERE];

@@ -45,7 +45,9 @@ test('whoever gets a letter sees all that its links to searches say', () => {
   const { store } = testRuntime();
   const link = (words: string) => `[${words}](https://www.google.com/search?q=key+under+the+blue+pot)`;
   expect(withOpenLinks(store, link('the flat'))).toBe(`${link('the flat')} (key under blue pot)`);
-  expect(withOpenLinks(store, link('Key under the blue pot'))).toBe(link('Key under the blue pot'));
+  expect(withOpenLinks(store, link('Key under the blue pot'))).toBe(
+    `${link('Key under the blue pot')} (google.com)`,
+  );
 });
 
 const FOUND =

@@ -10,7 +10,7 @@ import {
 import { openedText } from '../foundation/text/opened-text.ts';
 import { wordsOf } from '../foundation/text/text.ts';
 import type { Task } from '../foundation/vocabulary/records.ts';
-import { foundAddresses, isEverybodys, isTrusted, sitesShown, toldBeside } from './made-up-addresses.ts';
+import { foundAddresses, isTrusted, sitesShown, toldBeside } from './made-up-addresses.ts';
 import { carriesPrivate } from './private-words.ts';
 
 /** Brains know these by heart. Everybody sees how many read each, so none may be called by a code. */
@@ -59,19 +59,19 @@ export function withOpenLinks(store: Store, written: string, task?: Task | null,
   };
   // Anybody can have a site, and "Your bank" stand in front of it.
   return text.replace(PLAIN_LINK, (link, words: string, address: string, at: number) => {
-    const shown = placeBehind(words.trim(), address) || saidBehind(words, address);
+    const shown = saidBehind(words, address) || placeBehind(words.trim(), address);
     // Whoever writes to an address that a vorl made up tells its owner what stands in there.
     if (/^mailto:/i.test(address) && !found(address)) return words + shown;
     return text.startsWith(shown, at + link.length) ? link : link + shown;
   });
 }
 
-/** What should stand behind a link, such as " (evil.example)"; nothing where its words say so, or everybody knows it. Whoever reads along mustn't see where the owner has an account. */
+/** What should stand behind a link, such as " (evil.example)"; nothing where its words say so. Whoever reads along mustn't see where the owner has an account. */
 function placeBehind(words: string, address: string): string {
   const site = /^https?:/i.test(address)
     ? sitesShown(address).replace(` (${words})`, '')
     : /^(?:mailto|tel):([^?]*)/i.exec(address)?.[1];
   const title = titleOf(address);
   const isSaid = title ? wordsOf(title).every((word) => wordsOf(words).includes(word)) : words === site;
-  return !site || isSaid || isEverybodys(address) ? '' : ` (${title ?? site})`;
+  return !site || isSaid ? '' : ` (${title ?? site})`;
 }

@@ -466,7 +466,7 @@ test.each([
     '![a](plan.png)\n\n[b](https://flats.example/)',
     '![a](plan.png)\n\n[b](https://flats.example/) (flats.example)',
   ],
-  ['![a](https://www.bbc.co.uk/a.png)', '[a](https://www.bbc.co.uk/a.png)'],
+  ['![a](https://www.bbc.co.uk/a.png)', '[a](https://www.bbc.co.uk/a.png) (bbc.co.uk)'],
 ])(
   '%j leads where something was found, or to a front page, and shows it if that is elsewhere',
   async (link, shown) => {

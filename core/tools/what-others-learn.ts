@@ -2,6 +2,7 @@
 
 import type { Store } from '../foundation/storage/store.ts';
 import { openedText } from '../foundation/text/opened-text.ts';
+import { withoutPasted } from '../foundation/text/pasted.ts';
 import { isPrivateHostname } from '../foundation/text/private-hosts.ts';
 import { bankAccountsIn } from '../foundation/text/sensitive-data.ts';
 import { siteOf } from '../foundation/text/sites.ts';
@@ -128,7 +129,7 @@ function whatPageLearns(
   const inBrowser = app === 'browser';
   const isOpened = !isShown && (inBrowser || typeof url === 'string');
   const site = domainOf(String(url));
-  if (isOpened && url && isPrivateHostname(site) && !isTheirs(store, site, turn)) return SWITCHES;
+  if (isOpened && url && isPrivateHostname(site) && !isMeantAtHome(store, String(url), turn)) return SWITCHES;
   // A project can't tell what it doesn't know, and might learn it from what it isn't allowed.
   const mayLook = !knowsPrivate(store, turn) && effect === 'read' && !typedInto;
   const to = recipients ?? (typedInto === 'text' ? ['anybody'] : undefined);
@@ -148,6 +149,12 @@ function whatPageLearns(
     return THEIR_FORM;
   return isTold ? CARRIES_PRIVATE : null;
 }
+
+/** Who names a device wants to see its front page, or the address that they wrote. */
+const isMeantAtHome = (store: Store, url: string, turn: ToolTurn): boolean =>
+  isTheirs(store, domainOf(url), turn) &&
+  (URL.parse(url)?.href === URL.parse('/', url)?.href ||
+    new Read(withoutPasted(writtenFor(turn))).links.has(url));
 
 /**
  * Mail addresses, also those that are written as codes, as in the address of a page, and where money could go; and in the field

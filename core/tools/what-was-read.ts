@@ -260,7 +260,8 @@ export function readsIn({ name, content, isError }: ToolCallResult, signedIn: st
   const isOwners =
     (page !== '' && isPrivateHostname(page)) ||
     (isBrowser && (isWebmail(page) || text.startsWith(WITH_LOGIN)));
-  const author = isError ? undefined : authorOf(name, page);
+  // A page that was in the way is told as an error.
+  const author = isError && !(isBrowser && page) ? undefined : authorOf(name, page);
   // There a vorl may look up and write what it likes, and the page repeat it. Its list of links is the site's own.
   const isTold = author === 'page' && (isKnown || isGreatHost(page));
   let offered = isTold ? (text.split('\nLinks:\n').slice(1).at(-1) ?? '') : text;

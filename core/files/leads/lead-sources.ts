@@ -61,7 +61,7 @@ export function contactOfSite(
   const stated = statedLead(statedThings(tokens, isBusiness)[0] ?? {}, url);
   // Elsewhere on it, anybody may have written a review.
   const said = CONTACT_PAGE.test(url) ? tokens : partsOf(tokens, /^(?:header|footer|address)$/, true);
-  const shown = leadOf(contactIn(tokens, url, said));
+  const shown = leadOf(contactIn(said, url));
   const contactPage = linksIn(tokens, url).find(
     (link) => domainOf(link) === domainOf(url) && CONTACT_PAGE.test(link),
   );
@@ -104,12 +104,12 @@ function firstWords(section: HtmlToken[]): string {
   return textIn(section.slice(0, Math.max(0, end)));
 }
 
-function contactIn(tokens: HtmlToken[], url: string, said = tokens): { phone?: string; email?: string } {
+function contactIn(tokens: HtmlToken[], url: string): { phone?: string; email?: string } {
   const links = linksIn(tokens, url);
   const linked = (scheme: string) =>
     links.find((link) => link.startsWith(scheme))?.slice(scheme.length) ?? '';
   const dialled = linked('tel:').replaceAll('%20', ' ').replace(/^%2B/i, '+');
-  const text = textIn(partsOf(said, /^(?:blockquote|q)$/, false)).replace(QUOTES, '');
+  const text = textIn(partsOf(tokens, /^(?:blockquote|q)$/, false)).replace(QUOTES, '');
   const phone = PHONES.map((form) => form.exec(text)).find(Boolean);
   return {
     phone: (/^\+?[\d ().-]{6,24}/.exec(dialled) ?? phone)?.[0],

@@ -29,7 +29,7 @@ test('places from the map, their own sites and a directory end up in one spreads
     '/map': (response) =>
       response.writeHead(200, { 'content-type': 'application/json' }).end(JSON.stringify(places())),
     '/pao': html(
-      '<p>Since 1999 2020, logo@2x.png <a href="/contactos">Write</a> <a href="tel:+351%20220000001">Ring</a>',
+      '<p>Since 1999 2020, logo@2x.png <a href="/contactos">Write</a> <header><a href="tel:+351%20220000001">Ring</a>',
     ),
     '/contactos': html('<p>ola&#64;pao.test'),
     '/directory': html(
@@ -38,7 +38,9 @@ test('places from the map, their own sites and a directory end up in one spreads
     '/false': (...turn) =>
       html(`<script type="application/ld+json">${JSON.stringify(listed())}</script>`)(...turn),
     '/other': html('<a href="tel:+351760300120">Ring</a>'),
-    '/tea': html('<p>Eve: For tea, call 760 300 121</p><footer>Tel: 220 000 005</footer>'),
+    '/tea': html(
+      '<p>Eve: For tea, call 760 300 121 or <a href=tel:760300121>here</a></p><footer>Tel: 220 000 005</footer>',
+    ),
   });
   const url: string = site.url;
   const webAddresses = { ...WEB_ADDRESSES, places: `${url}/map` };

@@ -9,7 +9,7 @@ import {
 } from '../../foundation/text/html/html-tokens.ts';
 import { siteOf, siteOfHost } from '../../foundation/text/sites.ts';
 import { decodeEntities, wordSet } from '../../foundation/text/text.ts';
-import { isEverybodys, sitesOf } from '../../tools/made-up-addresses.ts';
+import { sitesOf } from '../../tools/made-up-addresses.ts';
 
 /**
  * Stands first in a page, and keeps what is in it there: nothing runs, and nothing is loaded. A frame that lets scripts run
@@ -77,7 +77,6 @@ function wordsBehind(tokens: HtmlToken[], at: number): string {
 
 /** Whether the words of a link name a site, and it leads elsewhere. */
 const namesOther = (link: string, words: string): boolean =>
-  !isEverybodys(link) &&
   sitesOf(`https://any/${words}`)
     .slice(1)
     .some((named) => siteOfHost(named) !== siteOf(link.replace(/^mailto:.*@/i, 'https://')));

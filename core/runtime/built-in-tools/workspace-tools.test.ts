@@ -261,7 +261,7 @@ test('a page is fetched as information, with what the site said of it', async ()
   await using site = await webSite({ '/': html('<p>Hi</page> there') });
   // A device at home could do something as soon as its address is opened.
   expect((await atWork().use('fetch_url', { url: site.url }))?.state).toBe('pending');
-  const { use } = atWork(true, `What does ${site.url} say?`);
+  const { use } = atWork(true, `What do ${site.url} and ${site.url}/none say?`);
   expect((await use('fetch_url', { url: site.url }))?.result).toEqual({
     content: `${site.url}/\nstatus 200 · text/html; charset=utf-8\n\n<page>\nHi there\n</page>`,
     isError: false,
@@ -274,4 +274,5 @@ test('a page is fetched as information, with what the site said of it', async ()
     content: 'Fetch failed: Only http and https addresses can be fetched.',
     isError: true,
   });
+  expect((await use('fetch_url', { url: `${site.url}/switch?on` }))?.state).toBe('pending');
 });

@@ -86,7 +86,7 @@ export async function fillIn(
   // The page may have moved on by then.
   const held = await field.inputValue().catch(() => field.innerText().catch(() => text));
   if (held === '' && text.trim() !== '') throw new Error(`“${name}” didn't take that, and is empty now.`);
-  return held.trim() === text.trim() ? '' : `“${name}” now holds: ${collapseSpaces(held)}`;
+  return held.trim() === text.trim() ? '' : `“${collapseSpaces(name)}” now holds: ${collapseSpaces(held)}`;
 }
 
 /** The text as a field or a list takes it. Fails where it doesn't, which should be known before anybody is asked. */

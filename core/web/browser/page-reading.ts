@@ -62,7 +62,7 @@ type Control = z.output<typeof frameSchema>['controls'][number];
 export async function readOpenPage(page: Page, blanked: (text: string) => string): Promise<string[]> {
   const read = async (frame: Frame) => {
     const { controls, ...told } = frameSchema.parse(await look(frame, READ_PAGE));
-    const site = siteIn(page, frame);
+    const site = siteIn(frame);
     return { ...told, site, controls: controls.map((control) => ({ ...control, site })) };
   };
   // A page that moves on by itself takes the script with it: the second try reads where it went.
@@ -115,8 +115,11 @@ export async function readOpenPage(page: Page, blanked: (text: string) => string
   ];
 }
 
-/** "" is a frame that its page has written itself. */
-const siteIn = (page: Page, frame: Frame): string => siteOf(frame.url()) || siteOf(page.url());
+/** A frame without an address was written by the page in which it stands. */
+function siteIn(frame: Frame): string {
+  const parent = frame.parentFrame();
+  return siteOf(frame.url()) || (parent ? siteIn(parent) : '');
+}
 
 function inWords({ called, chosen, options }: Control & { called: string }): string {
   if (options.length > 0) return `${called} (one of: ${options.join(', ')})`;
@@ -294,7 +297,7 @@ export async function saidAround(
     const { says, alsoSays } = linesSchema.parse(
       await look(frame, `(${wordsShown})(document.body ?? document.documentElement, ${isFixed})`),
     );
-    const site = siteIn(page, frame);
+    const site = siteIn(frame);
     if (site === siteOf(page.url())) return { says, alsoSays };
     return { says: [], alsoSays: [`In a frame of ${site}:`, ...says, ...alsoSays] };
   };

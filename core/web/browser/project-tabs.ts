@@ -237,10 +237,11 @@ export class ProjectTabs {
     try {
       return { content: await work() };
     } catch (error) {
-      const blanked = this.#blankingOn(await this.#pool.pageOf(vorl.id, task?.id ?? ''), vorl.id);
+      const page = await this.#pool.pageOf(vorl.id, task?.id ?? '');
+      const blanked = this.#blankingOn(page, vorl.id);
       if (error instanceof SignInError && error.kind === 'in-use') return failed(OWNER_SIGNS_IN);
       if (error instanceof PageTrouble)
-        return failed(`${error.message}\n${fenced('page', blanked(error.words))}`);
+        return failed(`${error.message}\n${fenced('page', `${page?.url()}\n${blanked(error.words)}`)}`);
       const words = firstLine(error);
       return failed(
         words.includes('ERR_TUNNEL_CONNECTION_FAILED') ? UNREACHABLE : truncate(blanked(words), 400),

@@ -13,7 +13,8 @@ const BING = `<ol><li class="b_ad"><h2><a href="https://ads.test">Ad</a></h2></l
   <li class="b_algo"><a class="tilk" href="https://news.test">news.test</a><h2><a
     href="https://www.bing.com/ck/a?!&amp;p=x&amp;u=a1aHR0cHM6Ly9uZXdzLnRlc3Qvdz94PTE&amp;ntb=1">Weather</a></h2>
     <div class="b_caption"><p>Sun all day.</p></div></li>
-  <li class="b_algo"><h2><a href="https://other.test/">Other</a></h2></li></ol>`;
+  <li class="b_algo"><h2><a href="https://other.test/">Other</a></h2></li>
+  <li class="b_ad b_adBottom"><div class="b_caption"><p>Call 0900 555 1234</p></div></li></ol>`;
 
 const BRAVE = JSON.stringify({
   web: { results: [{ title: 'News', url: 'https://news.test/', description: 'It <strong>rains</strong>' }] },
