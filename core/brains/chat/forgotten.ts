@@ -20,6 +20,7 @@ import {
   hasChangedRoutine,
   hasNoted,
   hasSetAlarm,
+  inOwnWords,
   type TurnSoFar,
 } from '../replies/turn-so-far.ts';
 import { admits, answersQuestion, asksBack, nods } from '../replies/undone.ts';
@@ -132,16 +133,6 @@ function snoozed({ store }: RuntimeContext, turn: TurnSoFar): JsonObject | null 
   return { label: rung.text.replace(/^⏰ /, ''), time: `in ${minutes} minutes` };
 }
 const LONGEST_SNOOZE = 8;
-
-/** The turn without what the owner pasted: no alarm is set, ends or moves for that. */
-function inOwnWords(turn: TurnSoFar): TurnSoFar {
-  const messages = turn.messages.map(asSaid);
-  return {
-    ...turn,
-    messages,
-    asked: messages.map(({ text }) => withoutName(text, turn.vorl.name)).join('\n'),
-  };
-}
 
 /** What "Stop! Don't cancel it" means, where only one order is being carried out. */
 function projectsTakenBack({ store }: RuntimeContext, { projects, messages, asked }: TurnSoFar): Task[] {

@@ -1,3 +1,4 @@
+import { asSaid } from '../../foundation/text/pasted.ts';
 import type { Message, Task, ToolCallResult, Vorl } from '../../foundation/vocabulary/records.ts';
 import { withoutName } from '../../tools/policy/requests.ts';
 import type { ToolName } from '../../tools/tool-names.ts';
@@ -38,6 +39,16 @@ export function startOfTurn(
     projects: openTasksOf(context, vorl.id),
     canSearch,
     results: [],
+  };
+}
+
+/** The turn without what the owner pasted: nothing is done for that. */
+export function inOwnWords(turn: TurnSoFar): TurnSoFar {
+  const messages = turn.messages.map(asSaid);
+  return {
+    ...turn,
+    messages,
+    asked: messages.map(({ text }) => withoutName(text, turn.vorl.name)).join('\n'),
   };
 }
 

@@ -32,6 +32,7 @@ import {
   hasBegunWork,
   hasSetAlarm,
   hasSetRoutine,
+  inOwnWords,
   type TurnSoFar,
 } from './turn-so-far.ts';
 
@@ -88,13 +89,14 @@ const SMALL_TALK =
   /\b(?:how(?:'s| is| was| are| did)|else|wie (?:war|geht|läuft)|sonst noch|ça va|autre chose|qué tal|cómo (?:est|te|va)|algo más|como (?:est|foi|vai)|mais alguma)/i;
 
 const ADMITS =
-  /^\W*(?:no|nope|not yet|none|sorry|nein|non|não)\b(?! (?:problem|worries))|\bI (?:(?:ca|could|have|did|wo)n't|don't have|cannot|have not|did not)\b|\b(?:not|isn't|aren't) (?:\w+ )?(?:connected|set|sent|able)\b|\bno (?:alarm|timer|reminder)|\bich (?:kann|konnte|habe) [^.!?]{0,80}\bnicht\b|\bje n(?:e|'ai)\b|\bno (?:puedo|he|hay)\b|\bnão (?:posso|consigo|há)\b/i;
+  /^\W*(?:no|nope|not yet|none|sorry|nein|non|não)\b(?! (?:problem|worries))|\bI (?:(?:ca|could|have|did|wo)n't|don't have|cannot|have not|did not)\b|\b(?:not|isn't|aren't) (?:\w+ )?(?:connected|set|sent|able)\b|\bno (?:alarm|timer|reminder)|\bich (?:kann|konnte|habe) [^.!?]{0,80}\bnicht\b|\bje n(?:e|'ai)\b|\bno (?:puedo|he|hay)\b|\bnão (?:posso|consigo|há)\b|\b(?:scam|fraud|phishing|careful|betrug|vorsicht|arnaque|attention|estafa|cuidado|burla|truffa|attenzione)\b/i;
 
 /** Some brains write curly apostrophes. */
 const plain = (reply: string) => reply.replaceAll('’', "'").trim();
 
 /** What the owner asked for, or asks about, that nobody has done while the reply lets them think so. */
-export function leftUndone(context: RuntimeContext, turn: TurnSoFar, reply: string): Undone | null {
+export function leftUndone(context: RuntimeContext, written: TurnSoFar, reply: string): Undone | null {
+  const turn = inOwnWords(written);
   const { asked, projects } = turn;
   const text = plain(reply);
   if (admits(text)) return null;
@@ -127,7 +129,7 @@ export function leftUndone(context: RuntimeContext, turn: TurnSoFar, reply: stri
   return null;
 }
 
-/** "I can't send it", "No, there is none" */
+/** "I can't send it", "No, there is none", "Careful, that's a scam" */
 export const admits = (reply: string) => ADMITS.test(plain(reply));
 
 /** Whether a reply could pass for having done it. */
