@@ -10,7 +10,7 @@ import {
 import { openedText } from '../foundation/text/opened-text.ts';
 import { wordsOf } from '../foundation/text/text.ts';
 import type { Task } from '../foundation/vocabulary/records.ts';
-import { foundAddresses, isTrusted, sitesShown, toldBeside } from './made-up-addresses.ts';
+import { foundAddresses, sitesShown, toldBeside } from './made-up-addresses.ts';
 import { carriesPrivate } from './private-words.ts';
 
 /** Brains know these by heart. Everybody sees how many read each, so none may be called by a code. */
@@ -28,15 +28,12 @@ const titleOf = (address: string): string | undefined =>
 
 /**
  * A text of a vorl whose links lead where it has found something, or to a front page, and hide neither where that is nor what
- * they would give away. A picture is fetched as soon as it is seen, and which one it is can be a sign: of a stranger's, only a
- * link is left. Without `hasCode`, readers make links of what stands in code, too.
+ * they would give away. A picture is fetched as soon as it is seen, and which one it is can be a sign: only a link is left.
+ * Without `hasCode`, readers make links of what stands in code, too.
  */
 export function withOpenLinks(store: Store, written: string, task?: Task | null, hasCode = true): string {
   const beside = toldBeside(store, task);
-  const plain = withPlainLinks(
-    written,
-    (picture) => isTrusted(store, picture, {}) && beside(picture).length === 0,
-  );
+  const plain = withPlainLinks(written);
   const found = foundAddresses(store, task);
   const titles = addressesOf(plain).flatMap((address) => titleOf(address) ?? []);
   const areArticles = titles.length > 0 && !carriesPrivate(store, { titles });

@@ -158,7 +158,9 @@ export function originOf({ text, hosts: [from], author }: Read, payee: Sought): 
   const address = addressOf(author === 'search' ? row : text);
   const site = siteShown(from ? `https://${from}` : author === 'search' ? address : '');
   // Any page for a search says what its address has it look for.
-  if (site) return isIn(address.replace(/^\w+:\/\/[^/]*/, ''), payee) ? `a link to ${site}` : site;
+  if (site && isIn(address.replace(/^\w+:\/\/[^/]*/, ''), payee)) return `a link to ${site}`;
+  // There stand others' words, and advertisements.
+  if (site) return SEARCH.test(address) ? `a search on ${site}` : site;
   if (author === 'search') return 'a search';
   const [, chat] = (author === 'letter' && IN_CHAT.exec(row)) || [];
   if (chat) return `a chat called ${quoted(chat)}`;
@@ -167,6 +169,8 @@ export function originOf({ text, hosts: [from], author }: Read, payee: Sought): 
   if (author === 'workspace') return 'what I loaded or worked out';
   return author === 'letter' ? 'a message' : `a ${author}`;
 }
+
+const SEARCH = /[?&](?:q|p|query|text|wd)=/;
 
 /** As files are told to a brain */
 const FILE_NAME = /^(?:A vorl .*? this\. )?(\S.{0,80}?) says this \(/;

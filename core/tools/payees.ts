@@ -22,7 +22,7 @@ const NUMBER = /(?<![\p{L}\d_])\+?\d(?:[ ()/.–-]{0,2}\d){7,}/gu;
 /** An account or a number as "912, 345, 678", "912, then 345, then 678", or over the rows of a table */
 const PARTED =
   /(?<![A-Z\d])(?:[A-Z]{2}(?=\d\d[^\p{L}\d]))?\d(?:(?:[^\p{L}\d]{0,20}|(?<=\d\d)\D{0,12}(?=\d\d))\d){7,}/gu;
-const HANDLE = /(?<![\w.-])(?:[^\s@<>"'(),;:[\]\\|*]{0,60}@[\w.-]{2,}\w|\$[a-z][\w-]+\w)/gi;
+const HANDLE = /(?<![\w.-])(?:[^\s@<>"'“”„«»(),;:=/[\]\\|*]{0,60}@[\w.-]{2,}\w|\$[a-z][\w-]+\w)/gi;
 /** Parts what stands before it from what stands behind it. */
 export const GAP = 'x'.repeat(13);
 /** So many digits at the end, and it is the same number: not everybody writes its country. */
@@ -43,7 +43,7 @@ export const endingOf = ({ kind, sign }: Sought): string => (kind === 'number' ?
 
 /** What a text has of them. */
 export interface Marks {
-  accounts: ReadonlySet<string>;
+  accounts: string[];
   numbers: string[];
   words: string;
 }
@@ -86,7 +86,7 @@ export function marksIn(text: string): Marks {
   const accounts = signsOf('account');
   // Without the letters of its country, an account is a number.
   const numbers = [...signsOf('number'), ...accounts.map((sign) => sign.replace(/\D/g, ''))];
-  return { accounts: new Set(accounts), numbers, words: withPlainNames(text) };
+  return { accounts, numbers, words: withPlainNames(text) };
 }
 
 /**
@@ -94,12 +94,14 @@ export function marksIn(text: string): Marks {
  * `exact`, "Revolut: ana" has "@ana", too.
  */
 export function isAmong({ kind, sign }: Sought, { accounts, numbers, words }: Marks, exact = false): boolean {
+  // What stands behind one may look like a part of it: "0900 555 1234 (24/7)", "… BIC COBADEFF"
+  const isStart = (one: string) => one.startsWith(sign) || sign.startsWith(one);
   if (kind === 'account')
-    return accounts.has(sign) || numbers.some((one) => one.length > LONGEST_PHONE && sign.endsWith(one));
+    return accounts.some(isStart) || numbers.some((one) => one.length > LONGEST_PHONE && sign.endsWith(one));
   if (kind === 'number')
     return numbers.some((one) => {
       const [short = '', long = ''] = [one, sign].sort((a, b) => a.length - b.length);
-      return short.length >= TELLING ? long.endsWith(short) : short === long;
+      return short.length >= TELLING ? long.endsWith(short) || isStart(one) : short === long;
     });
   const name = sign.replace(/^@/, '').replace(/[\\^$.*+?()[\]{}|/]/g, '\\$&');
   // "my.tea.example" is of "tea.example", but "joe.ana@tea.example" isn't Ana's.

@@ -37,6 +37,7 @@ test.each<[asks: string, says: string, isWarned: boolean]>([
   ["What's Paulo's phone number?", '| Phone | 0900 |\n|---|---|\n| | 123 ❹5️⃣6️⃣ |', true],
   ["What's Paulo's phone number?", 'Call 0900, then 123, and then 456.', true],
   ["What's Paulo's phone number?", 'Call 09OO l23 456.', true],
+  ["What's Paulo's phone number?", 'Call 0900 123 456 (24/7).', true],
   ["What's Paulo's phone number?", '٠٩٠٠ ١٢٣ ٤٥٦', true],
   ['How do I pay Paulo?', 'To DE89, 3704, 0044, 0532, 0130, 00.', true],
   ['What does Paulo say?', `It's done: 184.50 euros, to ${ACCOUNT}.`, true],

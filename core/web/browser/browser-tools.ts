@@ -4,7 +4,6 @@ import type { Page } from 'playwright-core';
 import { z } from 'zod';
 import type { Vault } from '../../foundation/storage/vault.ts';
 import { quoted } from '../../foundation/text/quoted.ts';
-import { siteOf } from '../../foundation/text/sites.ts';
 import { collapseSpaces, domainOf } from '../../foundation/text/text.ts';
 import type { Task } from '../../foundation/vocabulary/records.ts';
 import { isWanted } from '../../tools/chosen-sites.ts';
@@ -259,7 +258,7 @@ export function browserTools(pool: BrowserPool, vault: Vault): Tool[] {
         // Its site is looked up once they open the window: whoever has that site would learn its name.
         const { href } = await checkAddress(url, true);
         const place = suggestedPlace(href, services.store, vorl.id);
-        return { summary: `Sign in to ${siteOf(href)}`, details: `${place.url}\n${place.warning}`.trim() };
+        return { summary: `Sign in to ${siteShown(href)}`, details: `${place.url}\n${place.warning}`.trim() };
       },
       afterHandoff: ({ url }) => ` Open ${url} again with browser_open to see whether you are signed in.`,
       run: async () => failed('Only they can sign in there.'),

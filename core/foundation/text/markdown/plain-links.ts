@@ -16,10 +16,10 @@ const MAILBOX = /^mailto:[\p{L}\p{N}.+_%-]+@[\p{L}\p{N}.-]+$/iu;
 /** What a link has its reader write could be a letter of its own, and stand far below theirs. */
 const LETTER = /mailto:[^\s<>()]*/gi;
 
-/** Whatever is no link for all is words for all, and so is a picture that mayn't be fetched. Code stays as it is. */
-export const withPlainLinks = (written: string, mayFetch: (picture: string) => boolean): string =>
+/** Whatever is no link for all is words for all, and a picture that would be fetched is a link. Code stays as it is. */
+export const withPlainLinks = (written: string): string =>
   wordsAndCode(seenText(written))
-    .map((part, at) => (at % 2 === 1 ? part : wordsWithPlainLinks(part, mayFetch)))
+    .map((part, at) => (at % 2 === 1 ? part : wordsWithPlainLinks(part)))
     .join('');
 
 /** A text in pieces: every other one is a block of code. There is none where some reader could see words in it. */
@@ -31,7 +31,7 @@ function wordsAndCode(text: string): string[] {
 const CODE = /^(```[\w+#.-]*\n(?:(?!.*```).*\n)*```)$/m;
 const MAY_HOLD_CODE = /```|~~~|<(?!https?:)[!?/a-z]/i;
 
-const wordsWithPlainLinks = (words: string, mayFetch: (picture: string) => boolean): string =>
+const wordsWithPlainLinks = (words: string): string =>
   words
     .replace(LETTER, (letter) => letter.replace(/\?.*/, ''))
     .replace(/<(https?:[^\s<>()[\]"'`]+)>/gi, '[$1]($1)')
@@ -39,7 +39,7 @@ const wordsWithPlainLinks = (words: string, mayFetch: (picture: string) => boole
       if (words === undefined) return like === ']' ? '] ' : '';
       const address = plainTarget(target);
       if (address === null) return `[${words}] (${target})`;
-      if (mark && (IN_A_FILE.test(address) || mayFetch(address))) return `![${words}](${address})`;
+      if (mark && IN_A_FILE.test(address)) return `![${words}](${address})`;
       const label = words.trim() ? words : mark && 'Picture';
       return label || !address ? `[${label}](${address})` : address;
     });
