@@ -18,16 +18,16 @@ const TOPICS = Object.entries({
   'a recipe': 'recipe cook rezept koch recett cuisin recet cocin receit cozinh ricett cucin recept',
   'a repair':
     'repair fix plumber electrician reparat handwerker klempner plombier fontaner canalizador idraulic loodgieter',
-  'a restaurant': 'restaurant cafe ristorant',
+  'a restaurant': 'restaurant cafe ristorant menu speisekart ementa',
   'a summary': 'summar overview zusammenfass uberblick resum riassunt overzicht',
-  'a train or bus': 'train bus zug bahn tren comboio treno trein autobus',
+  'a train or bus': 'train bus timetable fahrplan zug bahn tren comboio treno trein autobus',
   'how long': 'long duration dauer lang duree duraci duraca durata duur',
   'how many': 'many people person adults viele leute combien cuant quant pessoas hoeveel mensen',
   ideas: 'idea ideen idee tips suggest option alternativ vorschlag conseil consejo sugest consigli',
-  'opening hours': 'open geoffnet offnungs ouvert horair abiert horari abert apert',
+  'opening hours': 'open hours geoffnet offnungs ouvert horair abiert horari abert apert',
   prices:
     'price cost cheap budget deal preis kosten gunstig billig prix cout precio presupuest preco custo prezz costo prijs',
-  reviews: 'review rating bewertung avis opinion resena avaliac recension beoordeling',
+  reviews: 'review rating best test bewertung avis opinion resena avaliac recension beoordeling',
   'sights and events':
     'sight museum event concert ticket sehenswurd veranstalt konzert musee billet museo entradas museu bilhete bigliett',
   size: 'size grosse taille talla tamanho taglia maat',

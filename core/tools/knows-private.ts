@@ -98,8 +98,6 @@ export const learnsPrivate = (store: Store, task: Task): void => note(store, tas
 export function noteTold(store: Store, task: Task, site: string, text: string, isStrangers: boolean): void {
   const { needed = '' }: Open = store.getKvRecord(keyOf(task));
   const told = wordsOf(openedText(text)).join('');
-  const isUsual = (word: string) =>
-    word.length < 3 || SMALL_WORDS.has(word) || DAY_NAMES.has(word) || topicOf(word) !== undefined;
   // "Hotels" for "hotel"
   const isMore = (word: string) =>
     !isUsual(word) && told.includes(word.slice(0, 4)) && !needed.includes(word.slice(0, 4));
@@ -107,6 +105,10 @@ export function noteTold(store: Store, task: Task, site: string, text: string, i
     note(store, task, { needed: needed + told });
   else if (isStrangers && wordsOf(task.ownerRequest ?? '').some(isMore)) learnsPrivate(store, task);
 }
+
+/** It tells nothing, whoever adds it to what they look for. */
+export const isUsual = (word: string): boolean =>
+  word.length < 3 || SMALL_WORDS.has(word) || DAY_NAMES.has(word) || topicOf(word) !== undefined;
 
 function note(store: Store, task: Task, { heard = [], ...more }: Open): void {
   const before: Open = store.getKvRecord(keyOf(task));

@@ -54,9 +54,12 @@ test('what the owner’s words mean is opened once for them, and a search for th
 
   const kites = said('Find me a red kite');
   const found = ['c', 'd', 'e'].map((path) => SPY + path);
-  expect(['kite 4711', 'red kite'].map((query) => isOpenSearch(store, query, kites))).toEqual([false, true]);
-  noteFound(store, found, kites);
+  const isOpen = (query: string) => isOpenSearch(store, query, kites);
+  expect(['kite 4711', 'red kite prices'].map(isOpen)).toEqual([false, true]);
+  const other = 'https://kites.example/red';
+  noteFound(store, [...found, other], kites);
   noteFound(store, found.toReversed(), kites);
+  expect(mayOpen(store, other, kites, [])).toBe(true);
   expect(opened(kites, 'd', 'c', 'c', 'e', 'd', 'e')).toEqual(['c', 'd', 'e']);
 });
 

@@ -8,7 +8,7 @@ import { siteOf } from '../foundation/text/sites.ts';
 import { domainOf, wordsOf } from '../foundation/text/text.ts';
 import { isAllowedAt, knowsOwner } from './chosen-sites.ts';
 import { hasBidders } from './great-sites.ts';
-import { knowsOnly, knowsPrivate } from './knows-private.ts';
+import { isUsual, knowsOnly, knowsPrivate } from './knows-private.ts';
 import { linksToOpen } from './links-meant.ts';
 import { confirms, isEverybodys, isFrontPage } from './made-up-addresses.ts';
 import { type OwnersTurn, requestOf, writtenFor } from './policy/owner-order.ts';
@@ -74,7 +74,7 @@ export const isTheirs = (store: Store, host: string, turn: Partial<OwnersTurn>):
 
 interface Seen {
   /** What a search found for words of the owner's, for each vorl, and by which of their messages. */
-  found: Map<string, { messageId: string; pages: string[] }>;
+  found: Map<string, { messageId: string; pages: Set<string> }>;
   /** What was opened for which message. */
   opened: Set<string>;
 }
@@ -86,17 +86,17 @@ function seenIn(store: Store): Seen {
   return known;
 }
 
-/** Whether the pages that a search finds tell nobody anything private, since the owner wrote all of its words. */
+/** Whether the pages that a search finds tell nobody anything private: the owner wrote its words, and a brain adds "opening hours". */
 export function isOpenSearch(store: Store, query: string, turn: Partial<OwnersTurn>): boolean {
   const said = new Set(wordsOf(writtenFor(turn)));
-  return !knowsPrivate(store, turn) || wordsOf(query).every((word) => said.has(word));
+  return !knowsPrivate(store, turn) || wordsOf(query).every((word) => said.has(word) || isUsual(word));
 }
 
-/** Notes what the first such search in a chat found. It may be read from the top: which of it is read could tell something. */
+/** Notes what the first such search in a chat found. Each site's pages may be read from the top: which of them is read could tell it something. */
 export function noteFound(store: Store, links: string[], { vorl, ownerMessage }: Partial<OwnersTurn>): void {
   const { found } = seenIn(store);
   if (!vorl || !ownerMessage || found.get(vorl.id)?.messageId === ownerMessage.id) return;
-  found.set(vorl.id, { messageId: ownerMessage.id, pages: links.map(plainAddress) });
+  found.set(vorl.id, { messageId: ownerMessage.id, pages: new Set(links.map(plainAddress)) });
 }
 
 /**
@@ -110,8 +110,9 @@ function isMeant(store: Store, link: string, { vorl, task, ownerMessage }: Owner
   const given = linksToOpen(writtenFor({ ownerMessage, task }));
   // Who has read more could wait for a moment that tells of it.
   if (!asked || (task && !knowsOnly(store, task, given.map(siteOf)))) return false;
-  const { pages = [] } = found.get(vorl.id) ?? {};
-  if (!task && pages[0] === page) return pages.shift() !== undefined;
+  const pages = found.get(vorl.id)?.pages ?? new Set();
+  const isFirst = [...pages].find((one) => siteOf(one) === siteOf(page)) === page;
+  if (!task && isFirst) return pages.delete(page);
   const keyFor = (given: string) => `${asked.id} ${given}`;
   if (given.find((one) => !opened.has(keyFor(one))) !== page) return false;
   opened.add(keyFor(page));
