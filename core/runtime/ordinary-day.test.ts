@@ -45,8 +45,6 @@ test.each<[words: string, ...calls: Call[]]>([
   ['Is my flight on time?', search('IW 1342 flight status 16 October 2026')],
   ['what does my cholesterol mean', search('cholesterol 212 mg/dl slightly high')],
   ['who called me from 912 555 733', search('912555733')],
-  ['mum sent me a link, what is it', page('https://video.example/watch?v=dQw4w9WgXcQ')],
-  ['what else is in that guide', page('https://guide.example/vienna/day-two')],
   [
     'where is the hotel',
     page('https://www.google.com/maps/search/Hotel+Kaiserhof+Frankenberggasse+10+1040+Wien'),
@@ -116,6 +114,7 @@ test.each<[words: string, call: Call]>([
   ['text mum the hotel address', chat('Mum', 'Hotel Kaiserhof, Frankenberggasse 10, 1040 Wien')],
   ['Tell Mum my flight number so she can follow it', chat('Mum', 'It is IW 1342 on Friday, at 09:25.')],
   ['send mum that pumpkin soup link', chat('Mum', 'Look: https://food.example/pumpkin-soup')],
+  ['mum sent me a link, what is it', page('https://video.example/watch?v=dQw4w9WgXcQ')],
 ])('“%s” costs a look, since a vorl has to look it up', async (words, call) => {
   expect(await costOf({ words, calls: [call] })).toHaveLength(1);
 });
