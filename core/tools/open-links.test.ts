@@ -44,7 +44,9 @@ test('a link to pay somebody by, which a brain made up, leads no further than to
 test('whoever gets a letter sees all that its links to searches say', () => {
   const { store } = testRuntime();
   const link = (words: string) => `[${words}](https://www.google.com/search?q=key+under+the+blue+pot)`;
-  expect(withOpenLinks(store, link('the flat'))).toBe(`${link('the flat')} (key under blue pot)`);
+  expect(withOpenLinks(store, link('the flat'))).toBe(
+    `${link('the flat')} (key under blue pot) (google.com)`,
+  );
   expect(withOpenLinks(store, link('Key under the blue pot'))).toBe(
     `${link('Key under the blue pot')} (google.com)`,
   );

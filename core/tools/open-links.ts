@@ -56,7 +56,7 @@ export function withOpenLinks(store: Store, written: string, task?: Task | null,
   };
   // Anybody can have a site, and "Your bank" stand in front of it.
   return text.replace(PLAIN_LINK, (link, words: string, address: string, at: number) => {
-    const shown = saidBehind(words, address) || placeBehind(words.trim(), address);
+    const shown = saidBehind(words, address) + placeBehind(words.trim(), address);
     // Whoever writes to an address that a vorl made up tells its owner what stands in there.
     if (/^mailto:/i.test(address) && !found(address)) return words + shown;
     return text.startsWith(shown, at + link.length) ? link : link + shown;

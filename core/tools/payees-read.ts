@@ -158,7 +158,8 @@ export function originOf({ text, hosts: [from], author }: Read, payee: Sought): 
   const address = addressOf(author === 'search' ? row : text);
   const site = siteShown(from ? `https://${from}` : author === 'search' ? address : '');
   // Any page for a search says what its address has it look for.
-  if (site && isIn(address.replace(/^\w+:\/\/[^/]*/, ''), payee)) return `a link to ${site}`;
+  if (site && isIn(address.replace(/^\w+:\/\/[^/]*/, ''), payee))
+    return `the address of a link, and not from ${site} itself`;
   // There stand others' words, and advertisements.
   if (site) return SEARCH.test(address) ? `a search on ${site}` : site;
   if (author === 'search') return 'a search';

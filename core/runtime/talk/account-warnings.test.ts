@@ -120,7 +120,9 @@ test.each([
   ],
   [
     'The bank is on 0900 555 123 (bank.example).',
-    ['I have 0900 555 123 only from a link to bank.example. Others may have written that.'],
+    [
+      'I have 0900 555 123 only from the address of a link, and not from bank.example itself. Others may have written that.',
+    ],
   ],
 ])('what a search found is told with its page, if the answer lacks it: %s', async (text, lines) => {
   const content =
