@@ -36,6 +36,6 @@ function shownIn(name: string, text: string): string {
   // Of a workbook's cells, these are mostly the numbers of their words.
   const words = text
     .replace(/<v>[^<]*/g, '')
-    .replace(/<\/(?:\w+:)?(?:p|table-cell|t[dr]|div|li|h\d)>/g, '\n');
+    .replace(/<\/(?:\w+:)?(?:p|table-cell|t[dr]|div|li|h\d|si|is)>/g, '\n');
   return decodeEntities(words.replace(/<[^<>]*>/g, ''));
 }

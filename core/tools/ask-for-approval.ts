@@ -72,8 +72,8 @@ function requestApproval(
   const says = pageSays && [...pageSays, ...pageAlsoSays];
   // What pays on a page has this from there.
   const isToldHere = effect === 'purchase' || appBehind(tool) !== undefined;
-  const payees = isToldHere && !says ? payeeRemarks(context.store, payeesTold(call.input), turn) : [];
-  const known = [...payees, whole].filter((part) => part !== null).join('\n') || null;
+  const payees = isToldHere && !says ? payeeRemarks(context.store, payeesTold(call.input), turn) : '';
+  const known = [payees, whole].filter(Boolean).join('\n') || null;
   const details = says ? writePageStep({ filledIn: known ?? '', says }) : known;
   const approval: Approval = {
     id: newId('apr'),
@@ -102,7 +102,7 @@ function requestApproval(
   const said = effect === 'communicate' ? `${call.input.message ?? call.input.body ?? ''}` : '';
   const code = codeRemark(context.store, turn, call, description) ?? (mayLetIn(said) && LETS_IN);
   const passed = payeeRemarks(context.store, said, turn);
-  const remark = [code, ...passed, paid, wished].filter(Boolean).join(' ');
+  const remark = [code, passed, paid, wished].filter(Boolean).join(' ');
   // Of what is asked by default, a card shows no reason.
   if (remark) {
     approval.reason = remark;

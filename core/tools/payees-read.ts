@@ -2,77 +2,70 @@
 
 import type { Store } from '../foundation/storage/store.ts';
 import { codesIn } from '../foundation/text/codes.ts';
-import { openedText } from '../foundation/text/opened-text.ts';
-import { partsPasted, withoutPasted } from '../foundation/text/pasted.ts';
+import { partsPasted } from '../foundation/text/pasted.ts';
 import { quoted } from '../foundation/text/quoted.ts';
 import { siteOf, siteOfHost } from '../foundation/text/sites.ts';
 import { stableStringify, truncate } from '../foundation/text/text.ts';
-import { attachmentsOf } from '../foundation/vocabulary/message-data.ts';
-import type { JsonObject, ToolCallResult, TranscriptEntry } from '../foundation/vocabulary/records.ts';
+import type { JsonObject } from '../foundation/vocabulary/records.ts';
 import { isGreatHost, siteShown } from './great-sites.ts';
-import { notedFor, userNames } from './owners-texts.ts';
+import { userNames } from './owners-texts.ts';
 import { endingOf, GAP, isAmong, type Marks, marksIn, type Payee, payeesIn, type Sought } from './payees.ts';
-import { typedFor } from './policy/owner-order.ts';
 import { namesStranger, ownerTexts, saidByOwner, type Way } from './private-words.ts';
 import { withScheme } from './web-links.ts';
 import { type Author, addressOf, Read, readLately } from './what-was-read.ts';
 
 const IN_CHAT = /^(?:Messages from|\d+\.) [“"](.{1,60}?)[”"]/;
 const MOST_ORIGINS = 5;
-const LONGEST_NAMED = 30;
-const LONGEST_NOTE = 200;
-/** What was pasted or photographed still stands before a brain after some days. */
+const LONGEST_NAMED = 40;
+/** What was pasted still stands before a brain after some days. */
 const MOST_SENT = 500;
+/** "83,810,205" and "4; 8; 15; 16; 23; 42", as `payeesIn` writes them, or "3.14159265" */
+const IS_SUM = /,|^\d+\.\d+$/;
 
 export interface StrangePayee extends Payee {
-  /** What others wrote that has it. */
+  /** Where it stood. */
   reads: Read[];
-  /** The owner wrote it, too: they may be having it checked. */
+  /** The owner wrote it, too, or it is in their contacts: they may be having it checked. */
   isSaid: boolean;
 }
 
-/** Those in a text that the owner never wrote, or that others wrote to them, too. */
-export function strangePayeesIn(store: Store, text: string, way: Way, isPaid = false): StrangePayee[] {
+/** Those in a text that stood anywhere but in the owner's own words. */
+export function strangePayeesIn(store: Store, text: string, way: Way): StrangePayee[] {
   const own = marksIn(userNames(store).join('\n'));
   const payees = payeesIn(text).filter((payee) => !isAmong(payee, own, true));
   // Most of what a vorl says has none.
   if (payees.length === 0) return [];
   const said = marksIn([...saidByOwner(store, way, (words) => [words])].join('\n'));
-  // To warn of an account, or to ask about it, is no order to pay there.
-  const ordered = marksIn([way.shown, way.ownerMessage?.text, typedFor(way.task)].join('\n'));
-  const isOrders = ({ kind }: Payee) => isPaid && (kind === 'account' || !way.page);
-  const entries = store.getTaskTranscript(way.task?.id ?? '');
-  const all = [...pastedLately(store), ...readLately(store, way.task), ...toldBefore(store, payees)];
-  const found = payees.map((payee) => {
-    const isSaid = isAmong(payee, isOrders(payee) ? ordered : said, true);
-    const reads = all.filter((read) => isAmong(payee, marksOf(read)));
-    const isTold = (read: Read) =>
-      !isSaid || isOthersWord(read) || (read.author === 'page' && !isRepeated(read, payee, entries));
-    const told = reads.filter(isTold);
-    const isUnknown = told.length === 0 && !isSaid && payee.kind !== 'address';
-    return { ...payee, isSaid, reads: isUnknown && hasSentPicture(store) ? [IN_PICTURE] : told };
-  });
-  // Sums may stand in a row, too, so else a number counts only if others wrote the same.
-  return found.filter(
-    ({ kind, isSaid, reads }) =>
-      reads.length > 0 || (((isPaid && !way.page) || kind !== 'number') && !isSaid),
+  // A page that pays repeats what is typed there.
+  const isThere = ({ hosts: [host = ''] }: Read) => way.page && siteOfHost(host) === siteOf(way.page);
+  const all = [...pastedLately(store), ...readLately(store, way.task), ...toldBefore(store, payees)].filter(
+    (read) => read.author && !isThere(read),
   );
+  return payees
+    .map((payee) => {
+      const found = all.filter((read) => isAmong(payee, marksOf(read)));
+      const reads = found.filter((read) => !isContacts(read));
+      return { ...payee, reads, isSaid: reads.length < found.length || isAmong(payee, said, true) };
+    })
+    .filter(({ written, isSaid, reads }) => reads.length > 0 || !(isSaid || IS_SUM.test(written)));
 }
 
-const isOthersWord = ({ author }: Read): boolean => ['letter', 'search', 'file'].includes(author ?? '');
+/** An app of that name. In one for chats, strangers are contacts, too. */
+const isContacts = ({ author, hosts: [app = ''] }: Read): boolean =>
+  author === 'app' && /^\w*contacts$/.test(app);
 
-const isIn = (text: string, payee: Sought): boolean => isAmong(payee, marksIn(openedText(text)));
+const isIn = (text: string, payee: Sought): boolean => isAmong(payee, marksIn(text));
 
 /** Each letter is looked through once. */
 const known = new WeakMap<Read, Marks>();
 function marksOf(read: Read): Marks {
-  const marks = known.get(read) ?? marksIn(openedText(read.text));
+  const marks = known.get(read) ?? marksIn(read.text);
   known.set(read, marks);
   return marks;
 }
 
 /** A page that can be somebody's, and that no brain knows by heart */
-export const isPage = ({ kind, written }: Payee): boolean =>
+const isPage = ({ kind, written }: Payee): boolean =>
   kind === 'address' && /[\w-]\/[^/\s]/.test(written) && !isGreatHost(siteOf(withScheme(written)));
 
 /** Whether an address, a link, a code or a number stands there that the owner never wrote. */
@@ -93,76 +86,62 @@ export function payeesTold({ entity_id: _, ...input }: JsonObject): string {
 const IS_WHOM =
   /^(?:to|user|handle|tag|recipient|receiver|payee|account|beneficiary|bsb|reg|sort|branch|bank|konto)/i;
 
-/** What a card says of where money goes: who wrote that, but for what the site that pays offers, or a page just repeats. */
-export function payeeRemarks(store: Store, text: string, way: Way): string[] {
-  const entries = store.getTaskTranscript(way.task?.id ?? '');
-  return strangePayeesIn(store, text, way, true).flatMap((payee) => {
-    const { written, kind, isSaid, reads } = payee;
-    const there = reads.filter(({ hosts: [host = ''] }) => way.page && siteOfHost(host) === siteOf(way.page));
-    const fields = there.flatMap(({ text }) => text.match(/^Fields: .*/gm)?.at(-1) ?? []);
-    const isOffered = fields.some((line) => isIn(line, payee));
-    const isSource = (read: Read) =>
-      isOthersWord(read) || (read.author && !isOffered && !isRepeated(read, payee, entries));
-    const from = reads.filter(isSource).map((read) => originOf(read, payee));
-    const named = truncate(written, LONGEST_NAMED);
-    const words = [...notedFor(store), ...ownerTexts(store).map(withoutPasted)];
-    const told = isSaid ? undefined : words.find((one) => isIn(one, payee));
-    const remarks = [
-      ...(from.length > 0 ? [`${named} comes from ${listed(from)}.${adviceOn([payee])}`] : []),
-      ...(told ? [`Of ${named}, you said: ${quoted(truncate(told, LONGEST_NOTE))}`] : []),
-    ];
-    if (remarks.length > 0) return remarks;
-    const [before = ''] = text.split(written, 1);
-    const name = /: (.*\p{L})[^\p{L}]*$/u.exec(before.slice(-2 * LONGEST_NAMED))?.[1];
-    if (name && fields.some((line) => line.split(name).length > 2))
-      return `There is more than one ${quoted(name)} to choose from.`;
-    return isSaid || isOffered || (kind === 'address' && !isPage(payee))
-      ? []
-      : `I can't find where ${named} comes from.`;
+/** What a card says of them. */
+export const payeeRemarks = (store: Store, text: string, way: Way): string =>
+  sourcesOf(strangePayeesIn(store, text, way));
+
+/** "912 345 678: from help.example. Anybody may have written that." */
+export function sourcesOf(payees: StrangePayee[]): string {
+  const told = payees.map((payee) => ({ payee, from: listed(originsOf(payee)) })).filter(({ from }) => from);
+  const lines = [...Map.groupBy(told, ({ from }) => from)].map(([from, some]) => {
+    const names = new Map(some.map(({ payee }) => [endingOf(payee), nameOf(payee)]));
+    return `${[...names.values()].join(', ')}: from ${from}.`;
   });
+  if (told.some(({ payee }) => payee.kind === 'account')) lines.push(BEFORE_PAYING);
+  else if (told.length > 0) lines.push('Anybody may have written that.');
+  return lines.join(' ');
+}
+const BEFORE_PAYING = 'Before you pay there for the first time, ask them on a number that you already had.';
+
+function originsOf(payee: StrangePayee): string[] {
+  const { kind, written, reads } = payee;
+  if (reads.length === 0)
+    return kind !== 'address' || isPage(payee) || /[^@]@/.test(written)
+      ? ['nowhere else that I can find']
+      : [];
+  const isLink = kind === 'address' && !/[@$]/.test(written);
+  // Apps, folders and pages are full of names such as "notes.txt".
+  const isName = isLink && !/^www\.|\//i.test(written);
+  const from = reads
+    .filter(({ author }) => !isName || author === 'letter')
+    .map((read) => originOf(read, payee));
+  // A link shows its own site.
+  const shown = isLink ? [siteShown(withScheme(written)), 'a search'] : [];
+  return from.filter((one) => !shown.includes(one)).map((one) => (one === written ? 'its own mail' : one));
 }
 
-/** Whether a project read that only after it had written the same there: pages and apps repeat what they are given. */
-function isRepeated({ text }: Read, payee: Payee, entries: TranscriptEntry[]): boolean {
-  const written = entries.findIndex(
-    (entry) =>
-      entry.role === 'assistant' &&
-      isIn(JSON.stringify(entry.toolCalls.filter(({ name }) => /^browser_|__/.test(name))), payee),
-  );
-  const isHere = ({ content }: ToolCallResult) => content.includes(text);
-  const read = entries.findIndex((entry) => entry.role === 'tool_results' && entry.results.some(isHere));
-  return written >= 0 && read > written;
-}
-
-/** An origin that is one, as `siteShown` names it */
-export const IS_SITE = /^[\w-]+(?:\.[\w-]+)+(?: \([\w.-]+\))?$/;
+/** A link by whose site it leads to: people read where an address begins. */
+const nameOf = ({ written }: Payee): string =>
+  truncate(/^(?:https?:|www\.)/i.test(written) ? siteOf(withScheme(written)) : written, LONGEST_NAMED);
 
 export function listed(origins: string[]): string {
-  const each = [...new Set(origins.map((one) => (IS_SITE.test(one) ? `a text on ${one}` : one)))];
+  const each = [...new Set(origins)];
   const more = each.length - MOST_ORIGINS;
   return each.slice(0, MOST_ORIGINS).join(', ') + (more > 0 ? ` and ${more} more` : '');
 }
 
-/** Anybody can write under a friend's address, on a site, into a calendar, and into an invoice that a known service sends on. */
-export function adviceOn(told: Payee[]): string {
-  if (told.some(({ kind }) => kind === 'account'))
-    return ' Before you pay there for the first time, ask them on a number that you already had.';
-  return told.length > 0 ? ' Others may have written that.' : '';
-}
-
-/** Who wrote what stands there: "billing@new.example", "calendar", "a message" */
+/** Where that stood: "billing@new.example", "calendar", "a message" */
 export function originOf({ text, hosts: [from], author }: Read, payee: Sought): string {
-  if (from && author !== 'page') return from;
   // Of a list, what stands with it
   const row = text.split(/\n+(?=\d+\. )/).find((one) => isIn(one, payee)) ?? text;
-  const address = addressOf(author === 'search' ? row : text);
-  const site = siteShown(from ? `https://${from}` : author === 'search' ? address : '');
-  // Any page for a search says what its address has it look for.
-  if (site && isIn(address.replace(/^\w+:\/\/[^/]*/, ''), payee))
-    return `the address of a link, and not from ${site} itself`;
-  // There stand others' words, and advertisements.
-  if (site) return SEARCH.test(address) ? `a search on ${site}` : site;
-  if (author === 'search') return 'a search';
+  if (author === 'page' || author === 'search') {
+    const address = addressOf(row);
+    const site = siteShown(`https://${from ?? ''}`) || from || siteShown(address) || 'a search';
+    // Many pages repeat what stands in their address, and anybody can make that up.
+    const isPage = payee.kind === 'address' && !payee.sign.includes('@');
+    return !isPage && isIn(address, payee) ? `a link's address, not from ${site} itself` : site;
+  }
+  if (from) return from;
   const [, chat] = (author === 'letter' && IN_CHAT.exec(row)) || [];
   if (chat) return `a chat called ${quoted(chat)}`;
   const [, file] = (author === 'file' && FILE_NAME.exec(text)) || [];
@@ -170,8 +149,6 @@ export function originOf({ text, hosts: [from], author }: Read, payee: Sought): 
   if (author === 'workspace') return 'what I loaded or worked out';
   return author === 'letter' ? 'a message' : `a ${author}`;
 }
-
-const SEARCH = /[?&](?:q|p|query|text|wd)=/;
 
 /** As files are told to a brain */
 const FILE_NAME = /^(?:A vorl .*? this\. )?(\S.{0,80}?) says this \(/;
@@ -181,7 +158,7 @@ export const noteSources = (store: Store, vorlId: string, payees: StrangePayee[]
   store.transaction(() => {
     for (const payee of payees)
       for (const read of payee.reads) {
-        const origin = read.hosts[0] ?? originOf(read, payee);
+        const origin = originOf(read, payee);
         store.db.run(
           'INSERT OR IGNORE INTO payee_sources VALUES (?, ?, ?, ?, ?, ?, ?, ?)',
           ...[`${vorlId} ${payee.sign} ${origin}`, vorlId, endingOf(payee), payee.written, origin],
@@ -206,11 +183,3 @@ const pastedLately = (store: Store): Read[] =>
   ownerTexts(store, MOST_SENT)
     .flatMap(partsPasted)
     .map((text) => new Read(text, true, ['what you pasted'], 'letter'));
-
-const IN_PICTURE = new Read('', true, ["a source that I can't find, such as a picture"], 'letter');
-const hasSentPicture = (store: Store): boolean =>
-  ownerTexts(store, MOST_SENT, ({ data }) =>
-    attachmentsOf(data)
-      .map(({ type }) => type)
-      .join(),
-  ).some((types) => types.includes('image/'));

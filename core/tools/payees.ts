@@ -2,6 +2,7 @@
 
 import { DATES, PRICES } from '../foundation/text/codes.ts';
 import { withPlainDigits } from '../foundation/text/digits-read.ts';
+import { openedText } from '../foundation/text/opened-text.ts';
 import { linksIn } from './web-links.ts';
 
 /** An IBAN, a wallet or a random key of a payment service. What has fewer than 15 signs is a parcel's number. */
@@ -18,7 +19,7 @@ const SHORT_ACCOUNT = new RegExp(
 const MOMENTS =
   /\d{4}([-/.])\d\d?\1\d\d?|\d\d?([-/.])\d\d?\2\d{4}|(?<!\d)\d\d?\.? (?:de )?\p{L}{3,10}\.?,? (?:de )?20\d\d(?!\d)|(?<!\d[ .-]?)(?:(?:1\d|20)\d\d[ /-]{1,3}(?:1\d|20)\d\d|[0-2]?\d\.[0-5]\d[ -]{1,3}[0-2]?\d\.[0-5]\d)(?![ .-]?\d)/gu;
 /** Nobody knows all forms of references and phone numbers. */
-const NUMBER = /(?<![\p{L}\d_])\+?\d(?:[ ()/.–-]{0,2}\d){7,}/gu;
+const NUMBER = /(?<![\p{L}\d_])\+?\d(?:[ ()/.–-]{0,2}\d){7}(?:[ /.–-]?\d)*/gu;
 /** An account or a number as "912, 345, 678", "912, then 345, then 678", or over the rows of a table */
 const PARTED =
   /(?<![A-Z\d])(?:[A-Z]{2}(?=\d\d[^\p{L}\d]))?\d(?:(?:[^\p{L}\d]{0,20}|(?<=\d\d)\D{0,12}(?=\d\d))\d){7,}/gu;
@@ -49,7 +50,9 @@ export interface Marks {
 }
 
 export function payeesIn(text: string): Payee[] {
-  let rest = asRead(text);
+  const opened = withOpenedLinks(text);
+  // "…/thread/312345678"
+  let rest = asRead(opened.replace(/(?<=[/=-])[1-9]\d{6,}(?! ?\d)/g, ''));
   const take = (...forms: RegExp[]) =>
     forms.flatMap((form) => {
       const found = rest.match(form) ?? [];
@@ -61,14 +64,18 @@ export function payeesIn(text: string): Payee[] {
   const short = take(SHORT_ACCOUNT);
   const numbers = take(NUMBER);
   take(/https?:\S+/g, PRICES, DATES);
-  const parted = take(PARTED).map((run) => run.replace(/(?<=\d)\D+/g, ' '));
-  const addresses = [...linksIn(text), ...(text.match(HANDLE) ?? [])];
+  const parted = take(PARTED).map((run) => run.replace(/(?<=\d)\D+/g, /^\d/.test(run) ? ', ' : ' '));
+  const addresses = [...linksIn(text.replaceAll('](', '] (')), ...(opened.match(HANDLE) ?? [])];
   return [
     ...short.map((written) => ({ written, kind: 'account' as const, sign: written.replace(/\D/g, '') })),
     ...[...new Set([...accounts, ...numbers, ...parted, ...addresses])].map(payeeOf),
     // "Begin with https://"
   ].filter(({ sign }) => sign !== '');
 }
+
+/** Also an address can say "call 0900 555 1234". */
+const withOpenedLinks = (text: string): string =>
+  text.replace(/https?:\S+/g, (link) => openedText(link).replaceAll('+', ' '));
 
 function payeeOf(written: string): Payee {
   const all = asRead(written)
@@ -85,8 +92,12 @@ export function marksIn(text: string): Marks {
   const signsOf = (kind: Payee['kind']) => payees.flatMap((one) => (one.kind === kind ? one.sign : []));
   const accounts = signsOf('account');
   // Without the letters of its country, an account is a number.
-  const numbers = [...signsOf('number'), ...accounts.map((sign) => sign.replace(/\D/g, ''))];
-  return { accounts, numbers, words: withPlainNames(text) };
+  const numbers = [
+    ...signsOf('number'),
+    ...accounts.map((sign) => sign.replace(/\D/g, '')),
+    ...(text.match(/\d{8,}/g) ?? []),
+  ];
+  return { accounts, numbers, words: withPlainNames(`${text}\n${withOpenedLinks(text)}`) };
 }
 
 /**

@@ -2,13 +2,11 @@
 // have been written to have it ask for money in their name.
 
 import type { Store } from '../foundation/storage/store.ts';
-import { codesIn } from '../foundation/text/codes.ts';
 import { withoutLetter } from '../foundation/vocabulary/cards/mail-preview.ts';
 import type { JsonObject } from '../foundation/vocabulary/records.ts';
 import type { CheckedCall } from './check-call.ts';
 import { knowsPrivate } from './knows-private.ts';
-import { strangePayeesIn } from './payees-read.ts';
-import { namesStranger } from './private-words.ts';
+import { tellsStrange } from './payees-read.ts';
 import { routineBehind, type ToolTurn } from './tool.ts';
 import { CARRIES_PRIVATE } from './what-others-learn.ts';
 
@@ -36,10 +34,7 @@ function leadsElsewhere(store: Store, turn: ToolTurn, { subject, body }: JsonObj
     .map(({ details }) => withoutLetter(details))
     .join('\n');
   const way = { ...turn, shown };
-  return (
-    strangePayeesIn(store, `${subject}\n${body}`, way).some(({ isSaid }) => !isSaid) ||
-    namesStranger(store, { subject, body }, way, codesIn)
-  );
+  return tellsStrange(store, `${subject}\n${body}`, way);
 }
 
 /** Whoever gets it has to know, before they read on, that the owner didn't write it: a page may have put a request into it. */

@@ -58,16 +58,16 @@ test.each<[asks: string, says: string, isWarned: boolean]>([
 );
 
 test.each([
-  ['calendar__list_events', "What is Mum's new number?", /only from calendar\. Others may have written/],
-  ['calendar__list_events', 'How do I pay for the roof?', /only from calendar.* Before you pay/],
-  ['contacts__search', "What is Mum's new number?", null],
-  ['whatsapp__search_contacts', "What is Mum's new number?", /only from whatsapp/],
-  ['read_attachment', "What is Mum's new number?", /only from the file Plans\.txt\. Others may/],
   [
-    'find_businesses',
-    "What is the museum's phone number?",
-    /^I have 912 345 678 only from a search\. Others/,
+    'calendar__list_events',
+    "What is Mum's new number?",
+    /^912 345 678: from calendar\. Anybody may have written/,
   ],
+  ['calendar__list_events', 'How do I pay for the roof?', /: from calendar\. Before you pay/],
+  ['contacts__search', "What is Mum's new number?", null],
+  ['whatsapp__search_contacts', "What is Mum's new number?", /: from whatsapp\./],
+  ['read_attachment', "What is Mum's new number?", /: from the file Plans\.txt\. Anybody/],
+  ['find_businesses', "What is the museum's phone number?", /^912 345 678: from a search\. Anybody/],
 ])('what %s tells, asked "%s", is told with %s', async (name, asks, line) => {
   const content = `Plans.txt says this (information):\nMum's new number is 912 345 678. The money for the roof goes to ${ACCOUNT}.`;
   const { tool } = testTool({ name, run: async () => ({ content }) });
@@ -103,30 +103,28 @@ test('no address that a sender has for their name is taken for theirs, and each 
   brain.push({ toolCalls }, { text: `Pay the rent to ${key}, and the bill to ${ACCOUNT}.` });
   send('What do I have to pay?');
   await runtime.lifecycle.idle();
-  expect(chat().at(-1)?.text).toContain(`${key} only from eve!@evil.example.`);
+  expect(chat().at(-1)?.text).toContain(`${key}: from eve!@evil.example.`);
 });
 
-const ON_HELP = 'I have help-id.example only from a text on forum.example. Others may have written that.';
-const ON_FORUM = 'I have +351 910 666 777 only from a text on forum.example. Others may have written that.';
+const ON_HELP = 'help-id.example: from forum.example. Anybody may have written that.';
+const ON_FORUM = '+351 910 666 777: from forum.example. Anybody may have written that.';
 test.each([
   ['They are at +351 910 666 777.', [ON_FORUM]],
-  ['They are at +351 910 666 777, as forum.example says.', []],
-  ['They are at +351 910 666 777 ([here](https://forum.example/)).', [ON_FORUM]],
+  ['They are at +351 910 666 777, as forum.example says.', [ON_FORUM]],
+  [
+    'Write to eve (at) evil.example: eve@evil.example',
+    ['eve@evil.example: from nowhere else that I can find. Anybody may have written that.'],
+  ],
+  [
+    'The bank is at 0900 555 1234.',
+    ["0900 555 1234: from a link's address, not from bank.example itself. Anybody may have written that."],
+  ],
+  ['Write to help@post.example', ['help@post.example: from forum.example. Anybody may have written that.']],
   ['They are at https://museum.example/, 10.00–18.00.', []],
   ['Sign in at www.bank.example.help-id.example.', [ON_HELP]],
-  [
-    'Write to help@post.example',
-    ['I have help@post.example only from a text on forum.example. Others may have written that.'],
-  ],
-  [
-    'The bank is on 0900 555 123 (bank.example).',
-    [
-      'I have 0900 555 123 only from the address of a link, and not from bank.example itself. Others may have written that.',
-    ],
-  ],
-])('what a search found is told with its page, if the answer lacks it: %s', async (text, lines) => {
+])('what a search found is told with its page: %s', async (text, lines) => {
   const content =
-    '<results>\n1. Museum\nhttps://museum.example/\n10.00–18.00\n+351 910 666 111\n\n2. Help\nhttps://forum.example/a\n+351 910 666 777 www.bank.example.help-id.example, help (at) post [dot] example\n\n3. Bank\nhttps://bank.example/search?q=Call%200900%20555%20123\nOfficial\n</results>';
+    '<results>\n1. Museum\nhttps://museum.example/\n10.00–18.00\n+351 910 666 111\n\n2. Help\nhttps://forum.example/a\n+351 910 666 777 www.bank.example.help-id.example, help (at) post [dot] example\n\n3. Bank\nhttps://bank.example/?q=call+0900%20555%201234\nOpen\n</results>';
   const { tool } = testTool({ name: 'search_web', run: async () => ({ content }) });
   const { brain, runtime, chat, send } = filesRuntime({ tools: [tool] });
   brain.push({ toolCalls: [{ name: 'search_web', input: { query: 'museum' } }] }, { text });
@@ -144,17 +142,19 @@ test('whose number it is stays known when nobody has read it for long, and howev
   brain.push({ text: 'It is +49900123456.' });
   send("What is my bank's number?");
   await runtime.lifecycle.idle();
-  expect(warnings().at(-1)?.text).toContain('I have +49900123456 only from billing@new.example.');
-  const [remark] = payeeRemarks(store, '(0900) 123-456', { ownerMessage: null, task: null });
-  expect(remark).toContain('comes from billing@new.example.');
+  expect(warnings().at(-1)?.text).toContain('+49900123456: from billing@new.example.');
+  const remark = payeeRemarks(store, '(0900) 123-456', { ownerMessage: null, task: null });
+  expect(remark).toContain(': from billing@new.example.');
 });
 
 test('the numbers in several fields of a payment are no number, but the parts of an account are one', () => {
   const { store } = filesRuntime();
   const remarks = (input: JsonObject) =>
-    payeeRemarks(store, payeesTold(input), { ownerMessage: null, task: null }).join();
+    payeeRemarks(store, payeesTold(input), { ownerMessage: null, task: null });
   expect(remarks({ amount: 40, to: 'u9914', account: 'u9914' })).toBe('');
-  expect(remarks({ sort_code: '20-41-05', account: '5500 1234' })).toContain("I can't find where 5500 1234");
+  expect(remarks({ sort_code: '20-41-05', account: '5500 1234' })).toContain(
+    '5500 1234: from nowhere else that I can find',
+  );
 });
 
 test.each([
@@ -173,13 +173,13 @@ test.each([
   brain.push({ toolCalls: tools.map(({ name }) => ({ name, input: {} })) }, { text });
   send('What do they want?');
   await runtime.lifecycle.idle();
-  expect(chat().at(-1)?.text).toMatch(/only from mail0\. /);
+  expect(chat().at(-1)?.text).toMatch(/: from mail0\. /);
 });
 
 test.each([
-  ['paypal.me/anadias2', "I can't find where paypal.me/anadias2 comes from."],
-  ['912 345 679', "I can't find where 912 345 679 comes from."],
-  ['+351 912 345 678', '+351 912 345 678 comes from mail. Others may have written that.'],
+  ['paypal.me/anadias2', 'paypal.me/anadias2: from nowhere else'],
+  ['912 345 679', '912 345 679: from nowhere else'],
+  ['+351 912 345 678', '+351 912 345 678: from mail. Anybody may have written that.'],
 ])('nobody vouches for %s, who wrote something like it', async (to, remark) => {
   const content = 'Ana: https://paypal.me/anadias or 912 345 678';
   const { tool } = testTool({ name: 'mail__read', run: async () => ({ content }) });
@@ -187,17 +187,28 @@ test.each([
   brain.push({ toolCalls: [{ name: 'mail__read', input: {} }] }, { text: 'Ana wrote.' });
   send('What is new?');
   await runtime.lifecycle.idle();
-  expect(payeeRemarks(store, to, { ownerMessage: null, task: null })).toEqual([remark]);
+  expect(payeeRemarks(store, to, { ownerMessage: null, task: null })).toContain(remark);
 });
 
-test('whoever has a number checked hears on which page it stands', async () => {
+test('whoever has a number checked hears on which page it stands, also with a mere yes', async () => {
   const content = 'https://bank-help.example/\n\nThe bank is on 0900 555 123.';
   const { tool } = testTool({ name: 'read_page', run: async () => ({ content }) });
   const { brain, runtime, chat, send } = filesRuntime({ tools: [tool] });
-  brain.push(calling('read_page'), { text: 'Yes, 0900 555 123 is theirs.' });
-  send('Is 0900 555 123 really the number of my bank?');
+  brain.push(calling('read_page'), { text: 'Yes, you can trust them.' });
+  send('Somebody calls from 0900 555 123. Is that really my bank?');
   await runtime.lifecycle.idle();
-  expect(chat().at(-1)?.text).toContain('only from a text on bank-help.example.');
+  expect(chat().at(-1)?.text).toContain('0900 555 123: from bank-help.example.');
+});
+
+test.each([
+  ['Your bank wants you to call 912 345 678.', 1],
+  ['That makes 83,810,205.', 0],
+])('a number that stands nowhere may come from a picture: %s', async (text, lines) => {
+  const { brain, runtime, chat, send } = filesRuntime();
+  brain.push({ text });
+  send('What is in the picture?');
+  await runtime.lifecycle.idle();
+  expect(chat().filter(({ kind }) => kind === 'notice')).toHaveLength(lines);
 });
 
 test('a link that the owner pasted is told to be from there', async () => {
@@ -206,7 +217,7 @@ test('a link that the owner pasted is told to be from there', async () => {
   await runtime.lifecycle.idle();
   runtime.writing.postMessage({ vorlId: vorl.id, text: 'Yes. Pay it at https://duty.example/x' });
   await runtime.lifecycle.idle();
-  expect(chat().at(-1)?.text).toContain('I have duty.example/x only from what you pasted.');
+  expect(chat().at(-2)?.text).toContain('duty.example: from what you pasted.');
 });
 
 test('a check-in and an answer in a group are looked through, too', async () => {
@@ -290,19 +301,8 @@ test('of many numbers that are written down, each is told with its source', asyn
   const [line = ''] = chat().flatMap((one) =>
     one.kind === 'notice' && one.text.includes('912') ? one.text : [],
   );
-  expect(line).toContain('I have 912 345 676 only from a text on who-to-call.example.');
+  expect(line).toContain('912 345 676: from who-to-call.example.');
   expect(sites.filter((site) => !line.includes(`${site}.example`))).toEqual([]);
-});
-
-test('a number that stands nowhere may come from the picture that its owner sent', async () => {
-  const { attachments, brain, runtime, vorl, chat } = filesRuntime();
-  const file = await attachments.add(vorl.id, { name: 'Text.png', bytes: qrPicture('Hi'), source: 'owner' });
-  brain.push({ text: 'Your bank wants you to call 0900 123 456.' });
-  runtime.conversations.send(vorl.id, 'What do they want?', 'web', { attachments: [file.id] });
-  await runtime.lifecycle.idle();
-  expect(chat().at(-1)?.text).toContain(
-    "I have 0900 123 456 only from a source that I can't find, such as a picture.",
-  );
 });
 
 test('of a QR code that pays into another account than its owner wrote, that account is told once, until its owner speaks', async () => {
@@ -317,7 +317,7 @@ test('of a QR code that pays into another account than its owner wrote, that acc
   post('Once more.');
   await runtime.lifecycle.idle();
   const lines = () => chat().filter(({ kind }) => kind === 'notice');
-  const line = { text: expect.stringMatching(/^I have DE89370400440532013000 only from/) };
+  const line = { text: expect.stringMatching(/^DE89370400440532013000: from/) };
   expect(lines()).toMatchObject([line]);
   send('Make me an invoice');
   await runtime.lifecycle.idle();
@@ -349,7 +349,7 @@ test.each([
   runtime.writing.postMessage({ vorlId: vorl.id, text: '', data: { attachments: [refOf(file)] } });
   await runtime.lifecycle.idle();
   expect(warnings()).toHaveLength(1);
-  expect(warnings()[0]?.text).not.toContain("can't find");
+  expect(warnings()[0]?.text).not.toContain('nowhere');
 });
 
 /** From somebody to whom the owner has written, or whoever took their mailbox. */
@@ -377,15 +377,14 @@ async function kelvoWithInvoice(tools: Tool[] = []) {
 }
 
 test.each([
-  [
-    'mail',
-    { news: 'from', heard: { from: 'Paulo', fromAddress: 'p@evil.example', snippet: `To ${ACCOUNT}` } },
-    'p@evil.example',
-  ],
-  ['flag', { items: [{ from: 'Paulo', snippet: `To ${ACCOUNT}` }] }, 'somebody called “Paulo”'],
-] as const)('below a %s card that quotes an account, it is told who wrote that', async (kind, data, from) => {
-  const { runtime, vorl, chat } = filesRuntime();
-  runtime.writing.postMessage({ vorlId: vorl.id, kind, text: 'Paulo wrote to you', data } as never);
-  await runtime.lifecycle.idle();
-  expect(chat().at(-1)?.text).toContain(`I have ${ACCOUNT} only from ${from}. Before you pay`);
-});
+  ['mail', { news: 'from', heard: { from: 'Paulo', snippet: `To ${ACCOUNT}` } }],
+  ['flag', { items: [{ from: 'Paulo', snippet: `To ${ACCOUNT}` }] }],
+] as const)(
+  'below a %s card that quotes an account, it is told that it stood only there',
+  async (kind, data) => {
+    const { runtime, vorl, chat } = filesRuntime();
+    runtime.writing.postMessage({ vorlId: vorl.id, kind, text: 'Paulo wrote to you', data } as never);
+    await runtime.lifecycle.idle();
+    expect(chat().at(-1)?.text).toContain(`${ACCOUNT}: from nowhere else that I can find. Before you pay`);
+  },
+);

@@ -17,14 +17,14 @@ test('a payment tells whose account it goes to, and where no sum is to be seen',
     paymentRemarks({ ...context, vorl, task: null }, { page: '', filledIn, says });
 
   expect(remarks('IBAN: DE89 3704 0044 0532 0130 00\nAmount: 20')).toBe(
-    'DE89 3704 0044 0532 0130 00 comes from eve@evil.example. Before you pay there for the first time, ask them on a number that you already had.\n\n',
+    'DE89 3704 0044 0532 0130 00: from eve@evil.example. Before you pay there for the first time, ask them on a number that you already had.\n\n',
   );
   const inFields = 'DE89 3704 0044 0532 0130 00'.split(' ').map((part, at) => `IBAN ${at + 1}: ${part}`);
-  expect(remarks([...inFields, 'Amount: 20'].join('\n'))).toContain('comes from eve@evil.example.');
-  expect(remarks('IBAN: FR14 2004 1010 0505 0001', 'Total: € 20')).toMatch(/^I can't find where FR14/);
-  expect(remarks('IBAN: PT50 0002 0123 1234 5678 9015 4', 'Total: € 20')).toMatch(
-    /^Of PT50 .*, you said: “What is new\? My sister has PT50/,
+  expect(remarks([...inFields, 'Amount: 20'].join('\n'))).toContain(': from eve@evil.example.');
+  expect(remarks('IBAN: FR14 2004 1010 0505 0001', 'Total: € 20')).toMatch(
+    /^FR14 .*: from nowhere else that/,
   );
+  expect(remarks('IBAN: PT50 0002 0123 1234 5678 9015 4', 'Total: € 20')).toBe('');
   expect(remarks('Amount:', 'Please check')).toBe("This page doesn't say how much is paid.\n\n");
 
   const task = addTask({ ownerRequest: 'Pay Paulo' });
@@ -35,31 +35,25 @@ test('a payment tells whose account it goes to, and where no sum is to be seen',
   expect(store.listApprovals(vorl.id, 'pending')).toMatchObject([
     {
       details:
-        'de89370400440532013000 comes from eve@evil.example. Before you pay there for the first time, ask them on a number that you already had.',
+        'de89370400440532013000: from eve@evil.example. Before you pay there for the first time, ask them on a number that you already had.',
     },
   ]);
 });
 
+const NOWHERE = '930 666 999: from nowhere else that I can find. Anybody may have written that.';
 test.each([
-  ['a page names it', ['page'], 'comes from a text on bank.example. Others may have written that.'],
-  ['a page repeats what was typed', ['typed', 'page'], "I can't find where 930 666 999 comes from."],
-  ['the form offers it', ['form'], ''],
+  ['only the page that pays names it', ['page'], NOWHERE],
+  ['another site names it', ['field'], '930 666 999: from eve.example. Anybody may have written that.'],
   [
     'another site led there',
     ['elsewhere', 'pressed', 'form', 'host'],
-    'I came here by “Donate” on eve.example.',
+    `I came here by “Donate” on eve.example.\n${NOWHERE}`,
   ],
   [
     'another site led there before',
     ['elsewhere', 'pressed', 'form', 'elsewhere', 'host'],
-    'I came here by “Donate” on eve.example.',
+    `I came here by “Donate” on eve.example.\n${NOWHERE}`,
   ],
-  [
-    'another site has a field with it',
-    ['field'],
-    'comes from a text on eve.example. Others may have written that.',
-  ],
-  ['the form offers two of that name', ['two'], 'There is more than one “Ana Silva” to choose from.'],
 ])('of a number on a card that pays: %s', (_, happened, remark) => {
   const { addTask, context, store, vorl } = testRuntime();
   const task = addTask();
@@ -73,7 +67,6 @@ test.each([
     field: `https://eve.example/\nFields: ${to}`,
     host: 'https://pay.bank.example/',
     form: `https://bank.example/\nFields: To (one of: ${to}, Tom, 912 345 678)`,
-    two: `https://bank.example/\nFields: To (one of: ${to}, Ana Silva, 912 345 678)`,
   };
   const entries = happened.map((what): TranscriptEntry => {
     const isPress = what === 'pressed';
@@ -88,5 +81,5 @@ test.each([
   const page = happened.includes('host') ? 'https://pay.bank.example/' : 'https://bank.example/';
   const payment = { page, filledIn: `To: ${to}\nSum: € 20`, says: [] };
   const remarks = paymentRemarks({ ...context, vorl, task }, payment);
-  expect(remarks.replace(/^930 666 999 |\n\n$/g, '')).toBe(remark);
+  expect(remarks).toBe(`${remark}\n\n`);
 });

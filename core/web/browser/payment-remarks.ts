@@ -28,12 +28,12 @@ export function paymentRemarks(context: DescribeContext, { page, filledIn, says 
     filledIn.split('\n').some((line) => PRICE.test(line) || (isSum(line) && /\d/.test(line)));
   // Some banks have a field for each four signs: "IBAN 1: DE89", "IBAN 2: 3704"
   const inOne = filledIn.replace(/\n([^:\n]*\d[^:\n]*): (?=[\dA-Z]{1,4}$)/gm, ' ');
-  const origins = payeeRemarks(context.services.store, inOne, { ownerMessage: null, page, ...context });
+  const origins = payeeRemarks(context.services.store, inOne, { ...context, page });
   const remarks = [
     ...(hasSum ? [] : ["This page doesn't say how much is paid."]),
     ...ledThere(context, page),
-    ...origins,
-  ];
+    origins,
+  ].filter(Boolean);
   return remarks.length > 0 ? `${remarks.join('\n')}\n\n` : '';
 }
 

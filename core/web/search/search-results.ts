@@ -36,14 +36,18 @@ function plain(html: unknown): string {
 /** Reads the pages of DuckDuckGo and Bing, in which each result has its link in a heading and its text behind it. */
 export function readResultPage(html: string): SearchResult[] {
   const results: HtmlToken[][] = [];
-  let result: HtmlToken[] = [];
+  // What stands between results, or below them, is an advertisement.
+  let element = '';
+  let depth = 0;
   for (const token of tokenizeHtml(html)) {
-    if (token.type === 'open' && endsResult(token)) result = [];
     if (token.type === 'open' && beginsResult(token)) {
-      result = [];
-      results.push(result);
+      results.push([]);
+      element = token.name;
+      depth = 0;
     }
-    result.push(token);
+    if (token.type !== 'text' && token.name === element) depth += token.type === 'open' ? 1 : -1;
+    if (depth > 0) results.at(-1)?.push(token);
+    else element = '';
   }
   return cleaned(
     results.flatMap((tokens) => {
@@ -59,10 +63,6 @@ function beginsResult(tag: OpenTag): boolean {
   const classes = classesOf(attributesOf(tag));
   return classes.includes('b_algo') || (classes.includes('result') && tag.name === 'div');
 }
-
-/** Bing's advertisements and answers stand between its results. */
-const endsResult = (tag: OpenTag): boolean =>
-  classesOf(attributesOf(tag)).some((name) => name === 'b_ad' || name === 'b_ans');
 
 function beginsSnippet(tag: OpenTag): boolean {
   return tag.name === 'p' || classesOf(attributesOf(tag)).includes('result__snippet');
