@@ -4,6 +4,7 @@ import type { PageElement } from './looks.ts';
 import { PAGES } from './tab.ts';
 
 const SHOT_MS = 3000;
+const ORIGIN = { x: 0, y: 0 };
 
 /**
  * A page as its owner would see it, with a mark around what would be pressed or filled in, as an SVG: whoever writes on a page can
@@ -11,19 +12,21 @@ const SHOT_MS = 3000;
  */
 export async function pictureOfStep(page: Page, element: PageElement): Promise<string | undefined> {
   const { part, at } = await element.evaluate(partAround);
-  const isInFrame = element.ownerFrame() !== page.mainFrame();
-  const whole = PAGES.viewport;
-  const { x, y, width, height } = isInFrame ? { x: 0, y: 0, ...whole } : part;
+  const frame = element.ownerFrame();
+  const isInFrame = frame !== page.mainFrame();
+  const { x: left, y: top } = (isInFrame && (await (await frame.frameElement()).boundingBox())) || ORIGIN;
+  const [x, y] = [left + part.x, top + part.y];
   // The library's own way to take one runs scripts that the page hears.
   const session = await page.context().newCDPSession(page);
   const taken = session.send('Page.captureScreenshot', { format: 'jpeg', quality: 60 });
   const shot = await within(SHOT_MS, taken).finally(() => session.detach());
-  const mark = `x="${at.x - 4}" y="${at.y - 4}" width="${at.width + 8}" height="${at.height + 8}"`;
+  const { width, height } = part;
+  const mark = `x="${left + at.x - 4}" y="${top + at.y - 4}" width="${at.width + 8}" height="${at.height + 8}"`;
   return (
     shot &&
     `<svg xmlns="http://www.w3.org/2000/svg" width="${width}" height="${height}" viewBox="${x} ${y} ${width} ${height}">` +
-      `<image width="${whole.width}" height="${whole.height}" href="data:image/jpeg;base64,${shot.data}"/>` +
-      `${isInFrame ? '' : `<rect ${mark} rx="6" fill="none" stroke="#e5484d" stroke-width="4"/>`}</svg>`
+      `<image width="${PAGES.viewport.width}" height="${PAGES.viewport.height}" href="data:image/jpeg;base64,${shot.data}"/>` +
+      `<rect ${mark} rx="6" fill="none" stroke="#e5484d" stroke-width="4"/></svg>`
   );
 }
 

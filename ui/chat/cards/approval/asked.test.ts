@@ -56,9 +56,11 @@ test.each([
   expect(askedOnCard({ text, data: { tool, detail } }).summary).toBe(summary);
 });
 
-test('beside the picture of a page, an owner reads what it costs and who gets it', () => {
+test('beside the picture of a page, an owner reads what stands at the button, what it costs and who gets it', () => {
   const long = `Canister ${'of steel '.repeat(20)}`;
+  const near = Array.from({ length: 8 }, () => 'place order');
   const page = [
+    ...near,
     'Our terms',
     'Deliver to',
     'Eve Evil',
@@ -72,5 +74,5 @@ test('beside the picture of a page, an owner reads what it costs and who gets it
     'Help',
   ];
   const telling = ['Deliver to', 'Eve Evil', 'Evil Lane', 'Total', '€ 900', long, '1 × € 25'];
-  expect(tellingLines(page)).toEqual(telling);
+  expect(tellingLines(page)).toEqual([...near, ...telling]);
 });

@@ -19,6 +19,7 @@ import { nonBlankText, oneOf, textsIn } from '../../../client/messages/values.ts
 
 const RUN_COMMAND: ToolName = 'run_command';
 const PAGE_TOOLS: string[] = ['browser_click', 'browser_type'] satisfies ToolName[];
+const NEAREST = 8;
 const LONGEST_NAME = 160;
 const MAIL_TOOLS: string[] = ['mail_send', 'mail_reply'] satisfies ToolName[];
 
@@ -100,12 +101,14 @@ function toldOf(tool: unknown, details: string | null): Pick<Asked, 'detail' | '
 }
 
 /**
- * What an owner looks for on a page before they pay or send, and may not see on the picture of its part around the button: names, and
- * each line with a number, such as a price or an address, with the one above it, which tells what or who that is.
+ * What an owner looks for on a page before they pay or send, beside the picture of it: what stands nearest to the button, which comes
+ * first, names, and each line with a number, such as a price or an address, with the one above it, which tells what or who that is.
  */
 export const tellingLines = (lines: string[]): string[] =>
-  lines.filter((line, at) =>
-    (line.length < LONGEST_NAME ? /\d|\S \p{Lu}/u : /\d/).test(`${line}\n${lines[at + 1] ?? ''}`),
+  lines.filter(
+    (line, at) =>
+      at < NEAREST ||
+      (line.length < LONGEST_NAME ? /\d|\S \p{Lu}/u : /\d/).test(`${line}\n${lines[at + 1] ?? ''}`),
   );
 
 /** The details show an app's fields one by one, and a message as it goes out: they needn't stand in the summary too. */
