@@ -13,8 +13,9 @@ test('a payment tells whose account it goes to, and where no sum is to be seen',
   brain.push(calling('mail_read'), { text: 'Done.' });
   send('What is new? My sister has PT50 0002 0123 1234 5678 9015 4.');
   await runtime.lifecycle.idle();
+  const task = addTask({ ownerRequest: 'Pay Paulo on bank.example' });
   const remarks = (filledIn: string, ...says: string[]) =>
-    paymentRemarks({ ...context, vorl, task: null }, { page: '', filledIn, says });
+    paymentRemarks({ ...context, vorl, task }, { page: 'https://bank.example/', filledIn, says });
 
   expect(remarks('IBAN: DE89 3704 0044 0532 0130 00\nAmount: 20')).toBe(
     'DE89 3704 0044 0532 0130 00: from eve@evil.example. Before you pay there for the first time, ask them on a number that you already had.\n\n',
@@ -27,7 +28,6 @@ test('a payment tells whose account it goes to, and where no sum is to be seen',
   expect(remarks('IBAN: PT50 0002 0123 1234 5678 9015 4', 'Total: € 20')).toBe('');
   expect(remarks('Amount:', 'Please check')).toBe("This page doesn't say how much is paid.\n\n");
 
-  const task = addTask({ ownerRequest: 'Pay Paulo' });
   const { signal } = new AbortController();
   const turn = { vorl, task, session: 'task', mode: 'active', ownerMessage: null, signal } as const;
   const input = { to: 'Paulo', iban: 'de89370400440532013000' };
@@ -56,7 +56,7 @@ test.each([
   ],
 ])('of a number on a card that pays: %s', (_, happened, remark) => {
   const { addTask, context, store, vorl } = testRuntime();
-  const task = addTask();
+  const task = addTask({ ownerRequest: 'Pay Ana € 20 on bank.example' });
   const createdAt = task.createdAt;
   const session = { id: 'ses', vorlId: vorl.id, taskId: task.id, kind: 'task', createdAt } as const;
   store.insertSession({ ...session, system: '', tools: [], epoch: 0, seenTo: null });

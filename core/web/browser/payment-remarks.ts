@@ -6,7 +6,8 @@ import { quoted } from '../../foundation/text/quoted.ts';
 import { siteOf } from '../../foundation/text/sites.ts';
 import { domainOf } from '../../foundation/text/text.ts';
 import { toolCallsIn, toolResultsIn } from '../../foundation/vocabulary/transcript.ts';
-import { siteShown } from '../../tools/great-sites.ts';
+import { isMeant, knowsOwner } from '../../tools/chosen-sites.ts';
+import { isGreatHost, siteShown } from '../../tools/great-sites.ts';
 import { isFrontPage } from '../../tools/made-up-addresses.ts';
 import { payeesIn } from '../../tools/payees.ts';
 import { listed, originOf, payeeRemarks } from '../../tools/payees-read.ts';
@@ -29,13 +30,19 @@ export function paymentRemarks(context: DescribeContext, { page, filledIn, says 
   // Some banks have a field for each four signs: "IBAN 1: DE89", "IBAN 2: 3704"
   const inOne = filledIn.replace(/\n([^:\n]*\d[^:\n]*): (?=[\dA-Z]{1,4}$)/gm, ' ');
   const origins = payeeRemarks(context.services.store, inOne, { ...context, page });
+  const [store, turn, site] = [context.services.store, { ownerMessage: null, ...context }, siteOf(page)];
+  const isKnown = isGreatHost(site) || knowsOwner(store, turn, site) || isMeant(store, turn, site);
   const remarks = [
     ...(hasSum ? [] : ["This page doesn't say how much is paid."]),
+    // Whoever sells permits that are free elsewhere has the first page that a search finds.
+    ...(isKnown ? [] : [FOUND]),
     ...ledThere(context, page),
     origins,
   ].filter(Boolean);
   return remarks.length > 0 ? `${remarks.join('\n')}\n\n` : '';
 }
+
+const FOUND = 'You never gave me this address, and anybody can have a name like that.';
 
 const NOT_ENCRYPTED =
   "This page isn't encrypted: somebody in the same network may have made it, and read what I send.";

@@ -58,7 +58,7 @@ test.each([
 
 test('beside the picture of a page, an owner reads what stands at the button, what it costs and who gets it', () => {
   const long = `Canister ${'of steel '.repeat(20)}`;
-  const near = Array.from({ length: 8 }, () => 'place order');
+  const near = Array.from({ length: 12 }, () => 'place order');
   const page = [
     ...near,
     'Our terms',

@@ -19,7 +19,7 @@ import { nonBlankText, oneOf, textsIn } from '../../../client/messages/values.ts
 
 const RUN_COMMAND: ToolName = 'run_command';
 const PAGE_TOOLS: string[] = ['browser_click', 'browser_type'] satisfies ToolName[];
-const NEAREST = 8;
+const NEAREST = 12;
 const LONGEST_NAME = 160;
 const MAIL_TOOLS: string[] = ['mail_send', 'mail_reply'] satisfies ToolName[];
 
