@@ -92,10 +92,10 @@ export const payeeRemarks = (store: Store, text: string, way: Way): string =>
 
 /** "912 345 678: from help.example. Anybody may have written that." */
 export function sourcesOf(payees: StrangePayee[]): string {
-  const told = payees.map((payee) => ({ payee, from: listed(originsOf(payee)) })).filter(({ from }) => from);
+  const told = payees.map((payee) => ({ payee, from: whereFrom(payee) })).filter(({ from }) => from);
   const lines = [...Map.groupBy(told, ({ from }) => from)].map(([from, some]) => {
     const names = new Map(some.map(({ payee }) => [endingOf(payee), nameOf(payee)]));
-    return `${[...names.values()].join(', ')}: from ${from}.`;
+    return `${[...names.values()].join(', ')}: ${from}.`;
   });
   if (told.some(({ payee }) => payee.kind === 'account')) lines.push(BEFORE_PAYING);
   else if (told.length > 0) lines.push('Anybody may have written that.');
@@ -103,12 +103,12 @@ export function sourcesOf(payees: StrangePayee[]): string {
 }
 const BEFORE_PAYING = 'Before you pay there for the first time, ask them on a number that you already had.';
 
-function originsOf(payee: StrangePayee): string[] {
+function whereFrom(payee: StrangePayee): string {
   const { kind, written, reads } = payee;
   if (reads.length === 0)
     return kind !== 'address' || isPage(payee) || /[^@]@/.test(written)
-      ? ['nowhere else that I can find']
-      : [];
+      ? "I can't tell where that's from"
+      : '';
   const isLink = kind === 'address' && !/[@$]/.test(written);
   // Apps, folders and pages are full of names such as "notes.txt".
   const isName = isLink && !/^www\.|\//i.test(written);
@@ -117,7 +117,10 @@ function originsOf(payee: StrangePayee): string[] {
     .map((read) => originOf(read, payee));
   // A link shows its own site.
   const shown = isLink ? [siteShown(withScheme(written)), 'a search'] : [];
-  return from.filter((one) => !shown.includes(one)).map((one) => (one === written ? 'its own mail' : one));
+  const others = from.filter((one) => !shown.includes(one));
+  return others.length > 0
+    ? `from ${listed(others.map((one) => (one === written ? 'its own mail' : one)))}`
+    : '';
 }
 
 /** A link by whose site it leads to: people read where an address begins. */

@@ -113,7 +113,7 @@ test.each([
   ['They are at +351 910 666 777, as forum.example says.', [ON_FORUM]],
   [
     'Write to eve (at) evil.example: eve@evil.example',
-    ['eve@evil.example: from nowhere else that I can find. Anybody may have written that.'],
+    ["eve@evil.example: I can't tell where that's from. Anybody may have written that."],
   ],
   [
     'The bank is at 0900 555 1234.',
@@ -153,7 +153,7 @@ test('the numbers in several fields of a payment are no number, but the parts of
     payeeRemarks(store, payeesTold(input), { ownerMessage: null, task: null });
   expect(remarks({ amount: 40, to: 'u9914', account: 'u9914' })).toBe('');
   expect(remarks({ sort_code: '20-41-05', account: '5500 1234' })).toContain(
-    '5500 1234: from nowhere else that I can find',
+    "5500 1234: I can't tell where that's from",
   );
 });
 
@@ -177,8 +177,8 @@ test.each([
 });
 
 test.each([
-  ['paypal.me/anadias2', 'paypal.me/anadias2: from nowhere else'],
-  ['912 345 679', '912 345 679: from nowhere else'],
+  ['paypal.me/anadias2', "paypal.me/anadias2: I can't tell where that's from."],
+  ['912 345 679', "912 345 679: I can't tell where that's from."],
   ['+351 912 345 678', '+351 912 345 678: from mail. Anybody may have written that.'],
 ])('nobody vouches for %s, who wrote something like it', async (to, remark) => {
   const content = 'Ana: https://paypal.me/anadias or 912 345 678';
@@ -317,7 +317,7 @@ test('of a QR code that pays into another account than its owner wrote, that acc
   post('Once more.');
   await runtime.lifecycle.idle();
   const lines = () => chat().filter(({ kind }) => kind === 'notice');
-  const line = { text: expect.stringMatching(/^DE89370400440532013000: from/) };
+  const line = { text: expect.stringMatching(/^DE89370400440532013000: I can.t tell/) };
   expect(lines()).toMatchObject([line]);
   send('Make me an invoice');
   await runtime.lifecycle.idle();
@@ -349,7 +349,7 @@ test.each([
   runtime.writing.postMessage({ vorlId: vorl.id, text: '', data: { attachments: [refOf(file)] } });
   await runtime.lifecycle.idle();
   expect(warnings()).toHaveLength(1);
-  expect(warnings()[0]?.text).not.toContain('nowhere');
+  expect(warnings()[0]?.text).not.toContain("can't tell");
 });
 
 /** From somebody to whom the owner has written, or whoever took their mailbox. */
@@ -377,14 +377,11 @@ async function kelvoWithInvoice(tools: Tool[] = []) {
 }
 
 test.each([
-  ['mail', { news: 'from', heard: { from: 'Paulo', snippet: `To ${ACCOUNT}` } }],
-  ['flag', { items: [{ from: 'Paulo', snippet: `To ${ACCOUNT}` }] }],
-] as const)(
-  'below a %s card that quotes an account, it is told that it stood only there',
-  async (kind, data) => {
-    const { runtime, vorl, chat } = filesRuntime();
-    runtime.writing.postMessage({ vorlId: vorl.id, kind, text: 'Paulo wrote to you', data } as never);
-    await runtime.lifecycle.idle();
-    expect(chat().at(-1)?.text).toContain(`${ACCOUNT}: from nowhere else that I can find. Before you pay`);
-  },
-);
+  ['mail', { news: 'from', heard: { fromAddress: 'p@evil.example', snippet: `To ${ACCOUNT}` } }],
+  ['flag', { items: [{ from: 'p@evil.example', snippet: `To ${ACCOUNT}` }] }],
+] as const)('below a %s card that quotes an account, it is told who wrote that', async (kind, data) => {
+  const { runtime, vorl, chat } = filesRuntime();
+  runtime.writing.postMessage({ vorlId: vorl.id, kind, text: 'Paulo wrote to you', data } as never);
+  await runtime.lifecycle.idle();
+  expect(chat().at(-1)?.text).toContain(`${ACCOUNT}: from p@evil.example. Before you pay`);
+});

@@ -17,8 +17,15 @@ import { toolCallsIn } from '../../foundation/vocabulary/transcript.ts';
 import type { Writing } from '../../foundation/writing.ts';
 import { warnOfCode } from '../../tools/codes-asked-for.ts';
 import { GAP } from '../../tools/payees.ts';
-import { listed, noteSources, sourcesOf, strangePayeesIn } from '../../tools/payees-read.ts';
+import {
+  listed,
+  noteSources,
+  type StrangePayee,
+  sourcesOf,
+  strangePayeesIn,
+} from '../../tools/payees-read.ts';
 import { writtenFor } from '../../tools/policy/owner-order.ts';
+import { Read } from '../../tools/what-was-read.ts';
 import type { RuntimeState } from '../ground/state.ts';
 
 const READING_MS = 20_000;
@@ -56,14 +63,14 @@ async function warn(needs: Needs, message: Message): Promise<void> {
   const task = store.getTask(taskId ?? '');
   // "Yes" tells what was asked.
   const asked = task ? writtenFor({ task }) : store.recentOwnerTexts(chat, 1, writtenBy).join();
-  const quotes = [message.data].flatMap(({ heard, items }: JsonObject) => [heard, items].flat());
-  const quoted = quotes.map((quote) => String(Object(quote).snippet ?? ''));
-  const payeesOf = (texts: string[]) => strangePayeesIn(store, texts.join(`\n${GAP}\n`), { task });
-  // A table of businesses names its own sources.
-  const made = payeesOf([...files, ...callsBehind(needs, message)]);
+  const made = [asked, ...files, ...callsBehind(needs, message)].join(`\n${GAP}\n`);
   const payees = [
-    ...payeesOf([message.text, asked, ...quoted]),
-    ...made.filter(({ kind, reads }) => kind === 'account' || reads.length > 0),
+    ...strangePayeesIn(store, message.text, { task }),
+    ...quotedIn(store, message),
+    // A table of businesses names its own sources.
+    ...strangePayeesIn(store, made, { task, shown: asked }).filter(
+      ({ kind, reads }) => kind === 'account' || reads.length > 0,
+    ),
   ];
   noteSources(store, vorlId, payees, message.createdAt);
   const onCard = String(Object(message.data).reason);
@@ -82,6 +89,14 @@ async function warn(needs: Needs, message: Message): Promise<void> {
   const place = isSlackThread(channel) ? {} : { channel };
   writing.postMessage({ vorlId: chat, kind: 'notice', text, ...place });
 }
+
+/** What stands in letters that a card quotes, and that no brain has read */
+const quotedIn = (store: Store, { data }: { data: JsonObject }): StrangePayee[] =>
+  [data.heard, data.items].flat().flatMap((quote) => {
+    const { snippet = '', from, fromAddress = from } = Object(quote);
+    const reads = [new Read(snippet, true, [fromAddress], 'letter')];
+    return strangePayeesIn(store, snippet, {}).map((payee) => ({ ...payee, reads }));
+  });
 
 /** What the vorl has written for this into apps, files and notes, and a project's last words, where they became a document. */
 function callsBehind({ store }: Needs, { vorlId, authorId, taskId }: Message): string[] {

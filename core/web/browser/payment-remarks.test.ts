@@ -23,7 +23,7 @@ test('a payment tells whose account it goes to, and where no sum is to be seen',
   const inFields = 'DE89 3704 0044 0532 0130 00'.split(' ').map((part, at) => `IBAN ${at + 1}: ${part}`);
   expect(remarks([...inFields, 'Amount: 20'].join('\n'))).toContain(': from eve@evil.example.');
   expect(remarks('IBAN: FR14 2004 1010 0505 0001', 'Total: € 20')).toMatch(
-    /^FR14 .*: from nowhere else that/,
+    /^FR14 .*: I can't tell where that's from/,
   );
   expect(remarks('IBAN: PT50 0002 0123 1234 5678 9015 4', 'Total: € 20')).toBe('');
   expect(remarks('Amount:', 'Please check')).toBe("This page doesn't say how much is paid.\n\n");
@@ -40,7 +40,7 @@ test('a payment tells whose account it goes to, and where no sum is to be seen',
   ]);
 });
 
-const NOWHERE = '930 666 999: from nowhere else that I can find. Anybody may have written that.';
+const NOWHERE = "930 666 999: I can't tell where that's from. Anybody may have written that.";
 test.each([
   ['only the page that pays names it', ['page'], NOWHERE],
   ['another site names it', ['field'], '930 666 999: from eve.example. Anybody may have written that.'],
