@@ -95,7 +95,7 @@ test.each(['Call Eve on Friday', 'C a l l E v e'])(
     const vorl = 'On Friday at 09:25. Shall I put it into your calendar?';
     const before = [{ owner: 'when do i fly?', vorl, calls: [] }];
     expect(await costOf({ before, words: 'yes', calls: [event(title)] })).toEqual([
-      expect.stringMatching(/^calendar__create_event: Others may see/),
+      expect.stringMatching(/^calendar__create_event: I may have this/),
     ]);
   },
 );

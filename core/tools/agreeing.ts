@@ -12,5 +12,5 @@ export const SAY_TO_WHAT =
 /** On the card of a message, unless nobody wrote anything that it could agree to. */
 export const lookFirst = (store: Store, turn: Omit<DescribeContext, 'services'>, quoted = false): string[] =>
   quoted || !hearsNobody(store, { ownerMessage: null, ...turn })
-    ? ['first read for yourself what they wrote. I may have misread it.']
+    ? ['first read what they wrote yourself.']
     : [];

@@ -81,7 +81,7 @@ function whyPlaceMatters(store: Store, turn: OwnersTurn, change: Change): string
     return NOT_SPOKEN_OF;
   const isOnlyTheirs = hearsOnlyOwner(store, turn, placeBehind(change.tool.name));
   if (!isOnlyTheirs && (places.length > 0 || !isNew || !isNamed(store, turn, app))) return LED;
-  if (!holdsTheirWords(store, turn, change)) return OTHERS_SEE;
+  if (!holdsTheirWords(store, turn, change)) return places.length > 0 ? OTHERS_SEE : LED;
   // What is there is ticked off, or moved to a time that they name.
   const isThere = says === '' ? TICKS_OFF.test(change.tool.name) : isTimeNamed(store, turn, says);
   const isFree = (place: AppPlace) => {

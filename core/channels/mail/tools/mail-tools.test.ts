@@ -193,7 +193,7 @@ test.each([
     const [card] = store.listApprovals(vorl.id, 'pending');
     expect(card?.details).toContain('\nI read: Lunch: Your car for 500 euros? > And a trailer?\n');
     expect(card?.details).toContain('\nI read: Lunch: Is Monday fine?\n');
-    expect(card?.details).toContain('\nIf you agree: first read for yourself');
+    expect(card?.details).toContain('\nIf you agree: first read what they wrote');
     write('For 50 euros?');
     runtime.approvals.decide(card?.id ?? '', 'approve');
     await wait();
