@@ -69,6 +69,7 @@ test.each([
   ['At https://id.bank.example.eve.example/in', 'eve.example'],
   ['<https://id.bank.example.eve.example/in>', 'eve.example (id.bank.example.eve.example)'],
   ['https://p\u0430ypal.com/', 'xn--pypal-4ve.com'],
+  ['It`s at https://p\u0430ypal.com/', 'xn--pypal-4ve.com'],
 ])('behind %s stands the site as a browser reads it', (written, site) => {
   const { store, runtime, vorl } = testRuntime();
   runtime.writing.postMessage({ vorlId: vorl.id, role: 'owner', text: FOUND });

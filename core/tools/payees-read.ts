@@ -142,7 +142,9 @@ export function originOf({ text, hosts: [from], author }: Read, payee: Sought): 
     const site = siteShown(`https://${from ?? ''}`) || from || siteShown(address) || 'a search';
     // Many pages repeat what stands in their address, and anybody can make that up.
     const isPage = payee.kind === 'address' && !payee.sign.includes('@');
-    return !isPage && isIn(address, payee) ? `a link's address, not from ${site} itself` : site;
+    if (!isPage && isIn(address, payee)) return `a link's address, not from ${site} itself`;
+    // There stand others' words, and advertisements.
+    return IS_SEARCH.test(address) ? `a search on ${site}` : site;
   }
   if (from) return from;
   const [, chat] = (author === 'letter' && IN_CHAT.exec(row)) || [];
@@ -152,6 +154,8 @@ export function originOf({ text, hosts: [from], author }: Read, payee: Sought): 
   if (author === 'workspace') return 'what I loaded or worked out';
   return author === 'letter' ? 'a message' : `a ${author}`;
 }
+
+const IS_SEARCH = /[?&](?:q|p|query|text|wd)=/;
 
 /** As files are told to a brain */
 const FILE_NAME = /^(?:A vorl .*? this\. )?(\S.{0,80}?) says this \(/;

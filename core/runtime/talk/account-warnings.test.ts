@@ -119,12 +119,13 @@ test.each([
     'The bank is at 0900 555 1234.',
     ["0900 555 1234: from a link's address, not from bank.example itself. Anybody may have written that."],
   ],
+  ['Ring 0900 444 7777.', ['0900 444 7777: from a search on bank.example. Anybody may have written that.']],
   ['Write to help@post.example', ['help@post.example: from forum.example. Anybody may have written that.']],
   ['They are at https://museum.example/, 10.00–18.00.', []],
   ['Sign in at www.bank.example.help-id.example.', [ON_HELP]],
 ])('what a search found is told with its page: %s', async (text, lines) => {
   const content =
-    '<results>\n1. Museum\nhttps://museum.example/\n10.00–18.00\n+351 910 666 111\n\n2. Help\nhttps://forum.example/a\n+351 910 666 777 www.bank.example.help-id.example, help (at) post [dot] example\n\n3. Bank\nhttps://bank.example/?q=call+0900%20555%201234\nOpen\n</results>';
+    '<results>\n1. Museum\nhttps://museum.example/\n10.00–18.00\n+351 910 666 111\n\n2. Help\nhttps://forum.example/a\n+351 910 666 777 www.bank.example.help-id.example, help (at) post [dot] example\n\n3. Bank\nhttps://bank.example/?q=call+0900%20555%201234\nRing 0900 444 7777\n</results>';
   const { tool } = testTool({ name: 'search_web', run: async () => ({ content }) });
   const { brain, runtime, chat, send } = filesRuntime({ tools: [tool] });
   brain.push({ toolCalls: [{ name: 'search_web', input: { query: 'museum' } }] }, { text });

@@ -94,7 +94,9 @@ export const withAddresses = (
           .split('\n')
           .slice(-1);
         const isIn = (code: string) => before.endsWith(code) || part.startsWith(code, start + all.length);
-        const more = isIn('](') || before.split('`').length % 2 === 0 ? '' : behind(link);
+        const [rest = ''] = part.slice(start + all.length).split('\n', 1);
+        const isCode = before.split('`').length % 2 === 0 && rest.includes('`');
+        const more = isIn('](') || isCode ? '' : behind(link);
         const told = isIn(more) ? '' : more;
         return opening ? opening + link + gap + close + told : link + close + told + gap;
       }),
