@@ -6,6 +6,7 @@ import type { Store } from '../../foundation/storage/store.ts';
 import type { Vault } from '../../foundation/storage/vault.ts';
 import { normalizeEmail, passwordProblem } from '../../foundation/text/passwords.ts';
 import { errorMessage } from '../../foundation/text/text.ts';
+import { within } from '../../foundation/time-limits.ts';
 import type { FamilyService } from '../family/service.ts';
 import { KEY_BYTES, openJson, sealJson } from '../sealed-box.ts';
 import type { Moved } from '../sync/changes.ts';
@@ -70,6 +71,9 @@ interface SignIn {
   token: string;
   dataKey: Uint8Array;
 }
+
+/** Nobody waits longer to be signed out. */
+const LOOK_MS = 5000;
 
 const EMAIL = 'account.email';
 const TOKEN = 'account.token';
@@ -184,7 +188,12 @@ export class AccountService implements Service {
   async signOut(): Promise<void> {
     const { client, sync } = this.#needs;
     const token = this.#signIn()?.token;
-    const account = token && (await client.me(token).catch(() => null));
+    const account =
+      token &&
+      (await within(
+        LOOK_MS,
+        client.me(token).catch(() => null),
+      ));
     this.#forgetAccount();
     if (account && account.devices.length > 1) sync.leaveTo(ACCOUNT_ORIGIN, 'routines');
     if (token) await this.#giveBack(token);
