@@ -8,6 +8,7 @@ import { siteOf, siteOfHost } from '../foundation/text/sites.ts';
 import { stableStringify, truncate } from '../foundation/text/text.ts';
 import type { JsonObject } from '../foundation/vocabulary/records.ts';
 import { isGreatHost, siteShown } from './great-sites.ts';
+import { sitesShown } from './made-up-addresses.ts';
 import { userNames } from './owners-texts.ts';
 import { endingOf, GAP, isAmong, type Marks, marksIn, type Payee, payeesIn, type Sought } from './payees.ts';
 import { namesStranger, ownerTexts, saidByOwner, type Way } from './private-words.ts';
@@ -17,10 +18,8 @@ import { type Author, addressOf, Read, readLately } from './what-was-read.ts';
 const IN_CHAT = /^(?:Messages from|\d+\.) [“"](.{1,60}?)[”"]/;
 const MOST_ORIGINS = 5;
 const LONGEST_NAMED = 40;
-/** What was pasted still stands before a brain after some days. */
-const MOST_SENT = 500;
-/** "83,810,205" and "4; 8; 15; 16; 23; 42", as `payeesIn` writes them, or "3.14159265" */
-const IS_SUM = /,|^\d+\.\d+$/;
+/** "299792458", "3.14159265", "83,810,205" and "4; 8; 15; 16; 23; 42", as `payeesIn` writes them: no phone's number */
+const IS_SUM = /,|^(?!0\d)[\d.]+$/;
 
 export interface StrangePayee extends Payee {
   /** Where it stood. */
@@ -105,22 +104,20 @@ const BEFORE_PAYING = 'Before you pay there for the first time, ask them on a nu
 
 function whereFrom(payee: StrangePayee): string {
   const { kind, written, reads } = payee;
-  if (reads.length === 0)
-    return kind !== 'address' || isPage(payee) || /[^@]@/.test(written)
-      ? "I can't tell where that's from"
-      : '';
   const isLink = kind === 'address' && !/[@$]/.test(written);
+  if (reads.length === 0) {
+    const isWhole = kind !== 'address' || isPage(payee) || /[^@]@/.test(written);
+    return isWhole ? "I can't tell where that's from" : '';
+  }
   // Apps, folders and pages are full of names such as "notes.txt".
   const isName = isLink && !/^www\.|\//i.test(written);
-  const from = reads
-    .filter(({ author }) => !isName || author === 'letter')
-    .map((read) => originOf(read, payee));
+  const from = reads.flatMap((read) => (isName && read.author !== 'letter' ? [] : originOf(read, payee)));
   // A link shows its own site.
-  const shown = isLink ? [siteShown(withScheme(written)), 'a search'] : [];
-  const others = from.filter((one) => !shown.includes(one));
-  return others.length > 0
-    ? `from ${listed(others.map((one) => (one === written ? 'its own mail' : one)))}`
-    : '';
+  const others = isLink
+    ? from.filter((one) => !['a search', siteShown(withScheme(written))].includes(one))
+    : from;
+  const named = others.map((one) => (one === written ? 'its own mail' : one));
+  return named.length > 0 ? `from ${listed(named)}` : '';
 }
 
 /** A link by whose site it leads to: people read where an address begins. */
@@ -139,12 +136,10 @@ export function originOf({ text, hosts: [from], author }: Read, payee: Sought): 
   const row = text.split(/\n+(?=\d+\. )/).find((one) => isIn(one, payee)) ?? text;
   if (author === 'page' || author === 'search') {
     const address = addressOf(row);
-    const site = siteShown(`https://${from ?? ''}`) || from || siteShown(address) || 'a search';
-    // Many pages repeat what stands in their address, and anybody can make that up.
     const isPage = payee.kind === 'address' && !payee.sign.includes('@');
-    if (!isPage && isIn(address, payee)) return `a link's address, not from ${site} itself`;
-    // There stand others' words, and advertisements.
-    return IS_SEARCH.test(address) ? `a search on ${site}` : site;
+    // Many pages repeat what stands in their address, and anybody can make that up.
+    if (!isPage && isIn(address, payee)) return `a link's address, not from ${siteShown(address)} itself`;
+    return (IS_SEARCH.test(address) ? 'a search on ' : '') + sitesShown(address) || from || 'a search';
   }
   if (from) return from;
   const [, chat] = (author === 'letter' && IN_CHAT.exec(row)) || [];
@@ -155,8 +150,8 @@ export function originOf({ text, hosts: [from], author }: Read, payee: Sought): 
   return author === 'letter' ? 'a message' : `a ${author}`;
 }
 
+/** There stand others' words, and advertisements. */
 const IS_SEARCH = /[?&](?:q|p|query|text|wd)=/;
-
 /** As files are told to a brain */
 const FILE_NAME = /^(?:A vorl .*? this\. )?(\S.{0,80}?) says this \(/;
 
@@ -176,17 +171,14 @@ export const noteSources = (store: Store, vorlId: string, payees: StrangePayee[]
 
 const toldBefore = (store: Store, payees: Payee[]): Read[] =>
   store.db
-    .all<{ written: string; origin: string; author: string; is_private: number }>(
+    .all<{ written: string; origin: string; author: Author }>(
       'SELECT * FROM payee_sources WHERE ending IN (SELECT value FROM json_each(?)) ORDER BY created_at',
       JSON.stringify(payees.map(endingOf)),
     )
-    .map(
-      ({ written, origin, author, is_private }) =>
-        new Read(`Told before: ${written}`, is_private === 1, [origin], (author || undefined) as Author),
-    );
+    .map(({ written, origin, author }) => new Read(`Told before: ${written}`, true, [origin], author));
 
 /** Anybody may have written that. */
 const pastedLately = (store: Store): Read[] =>
-  ownerTexts(store, MOST_SENT)
+  ownerTexts(store)
     .flatMap(partsPasted)
     .map((text) => new Read(text, true, ['what you pasted'], 'letter'));

@@ -26,9 +26,8 @@ const PARTED =
 const HANDLE = /(?<![\w.-])(?:[^\s@<>"'“”„«»(),;:=/[\]\\|*]{0,60}@[\w.-]{2,}\w|\$[a-z][\w-]+\w)/gi;
 /** Parts what stands before it from what stands behind it. */
 export const GAP = 'x'.repeat(13);
-/** So many digits at the end, and it is the same number: not everybody writes its country. */
+/** So many signs at an end, and it is the same. */
 const TELLING = 8;
-const LONGEST_PHONE = 15;
 
 export interface Payee {
   written: string;
@@ -44,8 +43,8 @@ export const endingOf = ({ kind, sign }: Sought): string => (kind === 'number' ?
 
 /** What a text has of them. */
 export interface Marks {
-  accounts: string[];
-  numbers: string[];
+  /** Of its accounts and numbers */
+  signs: string[];
   words: string;
 }
 
@@ -87,32 +86,24 @@ function payeeOf(written: string): Payee {
   return { written, kind: 'number', sign: all.replace(/^0+/, '') };
 }
 
-export function marksIn(text: string): Marks {
-  const payees = payeesIn(text);
-  const signsOf = (kind: Payee['kind']) => payees.flatMap((one) => (one.kind === kind ? one.sign : []));
-  const accounts = signsOf('account');
-  // Without the letters of its country, an account is a number.
-  const numbers = [
-    ...signsOf('number'),
-    ...accounts.map((sign) => sign.replace(/\D/g, '')),
+export const marksIn = (text: string): Marks => ({
+  signs: [
+    ...payeesIn(text).flatMap(({ kind, sign }) => (kind === 'address' ? [] : sign)),
     ...(text.match(/\d{8,}/g) ?? []),
-  ];
-  return { accounts, numbers, words: withPlainNames(`${text}\n${withOpenedLinks(text)}`) };
-}
+  ],
+  words: withPlainNames(`${text}\n${withOpenedLinks(text)}`),
+});
 
 /**
  * Whether a text has just that. An address is another one within a longer one, or over the end of a word. Unless it has to be
  * `exact`, "Revolut: ana" has "@ana", too.
  */
-export function isAmong({ kind, sign }: Sought, { accounts, numbers, words }: Marks, exact = false): boolean {
-  // What stands behind one may look like a part of it: "0900 555 1234 (24/7)", "… BIC COBADEFF"
-  const isStart = (one: string) => one.startsWith(sign) || sign.startsWith(one);
-  if (kind === 'account')
-    return accounts.some(isStart) || numbers.some((one) => one.length > LONGEST_PHONE && sign.endsWith(one));
-  if (kind === 'number')
-    return numbers.some((one) => {
+export function isAmong({ kind, sign }: Sought, { signs, words }: Marks, exact = false): boolean {
+  if (kind !== 'address')
+    return signs.some((one) => {
       const [short = '', long = ''] = [one, sign].sort((a, b) => a.length - b.length);
-      return short.length >= TELLING ? long.endsWith(short) || isStart(one) : short === long;
+      // Not everybody writes a country, and what stands behind may look like a part: "0900 555 1234 24/7", "… BIC COBADEFF"
+      return short.length < TELLING ? short === long : long.startsWith(short) || long.endsWith(short);
     });
   const name = sign.replace(/^@/, '').replace(/[\\^$.*+?()[\]{}|/]/g, '\\$&');
   // "my.tea.example" is of "tea.example", but "joe.ana@tea.example" isn't Ana's.

@@ -120,8 +120,8 @@ export const addressesInApps = (text: string): string[] => [
 ];
 
 /** What they wrote lately, with what they pasted. */
-export const ownerTexts = (store: Store, most = OWNER_MESSAGES): string[] =>
-  store.listVorls().flatMap(({ id }) => store.recentOwnerTexts(id, most, writtenBy));
+export const ownerTexts = (store: Store): string[] =>
+  store.listVorls().flatMap(({ id }) => store.recentOwnerTexts(id, OWNER_MESSAGES, writtenBy));
 
 const codesOf = (reads: Read[]): string[] => [...new Set(reads.flatMap(({ codes }) => codes))];
 

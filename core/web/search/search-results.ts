@@ -35,26 +35,16 @@ function plain(html: unknown): string {
 
 /** Reads the pages of DuckDuckGo and Bing, in which each result has its link in a heading and its text behind it. */
 export function readResultPage(html: string): SearchResult[] {
-  const results: HtmlToken[][] = [];
-  // What stands between results, or below them, is an advertisement.
-  let element = '';
-  let depth = 0;
-  for (const token of tokenizeHtml(html)) {
-    if (token.type === 'open' && beginsResult(token)) {
-      results.push([]);
-      element = token.name;
-      depth = 0;
-    }
-    if (token.type !== 'text' && token.name === element) depth += token.type === 'open' ? 1 : -1;
-    if (depth > 0) results.at(-1)?.push(token);
-    else element = '';
-  }
+  const page = tokenizeHtml(html);
   return cleaned(
-    results.flatMap((tokens) => {
-      const heading = elementIn(tokens, ({ name }) => name === 'h2');
+    page.flatMap((token, at) => {
+      if (token.type !== 'open' || !beginsResult(token)) return [];
+      // What follows it may be an advertisement.
+      const result = elementAt(page, at);
+      const heading = elementIn(result, ({ name }) => name === 'h2');
       const link = heading.find((token) => token.type === 'open' && token.name === 'a');
       const url = link?.type === 'open' && behindTheEngine(attributesOf(link).get('href') ?? '');
-      return url ? { url, title: textOf(heading), snippet: textOf(elementIn(tokens, beginsSnippet)) } : [];
+      return url ? { url, title: textOf(heading), snippet: textOf(elementIn(result, beginsSnippet)) } : [];
     }),
   );
 }
@@ -70,9 +60,17 @@ function beginsSnippet(tag: OpenTag): boolean {
 
 function elementIn(tokens: HtmlToken[], begins: (tag: OpenTag) => boolean): HtmlToken[] {
   const from = tokens.findIndex((token) => token.type === 'open' && begins(token));
+  return from < 0 ? [] : elementAt(tokens, from);
+}
+
+function elementAt(tokens: HtmlToken[], from: number): HtmlToken[] {
   const first = tokens[from];
-  if (first?.type !== 'open') return [];
-  const length = tokens.slice(from).findIndex((token) => token.type === 'close' && token.name === first.name);
+  let depth = 0;
+  const length = tokens.slice(from).findIndex((token) => {
+    if (token.type === 'text' || first?.type === 'text' || token.name !== first?.name) return false;
+    depth += token.type === 'open' ? 1 : -1;
+    return depth === 0;
+  });
   return tokens.slice(from, length < 0 ? undefined : from + length);
 }
 
