@@ -8,7 +8,20 @@ test.each([
   ['NIB 0002 0123 1234 5678 9015 4', 'PT50 0002 0123 1234 5678 9015 4', true],
   ['Pay to PT50 0002 0123 1234 5678 9015 4', 'PT50 0002 0123 1234 5678 9016 4', false],
   ['Call +44 (0)900 555 1234', '+44 900 555 1235', false],
+  ['Call 0900 555 1234 (24/7)', '0900 555 1234', true],
+  ['Call 0900 555 1234', '0900 555 1234 (8-18 h)', true],
+  ['Call 0900 555 1235', '0900 555 1234 (8-18 h)', false],
+  ['To DE89 3704 0044 0532 0130 00 BIC COBADEFF', 'DE89370400440532013000', true],
+  ['To DE89 3704 0044 0532 0130 00 50 EUR', 'DE89 3704 0044 0532 0130 00', true],
+  ['To DE89 3704 0044 0532 0130 00 50 EUR', 'DE89 3704 0044 0532 0131 00', false],
 ])('“%s” has %s: %s', (text, told, expected) => {
   const [payee] = payeesIn(told);
   expect(payee && isAmong(payee, marksIn(text))).toBe(expected);
+});
+
+test('a long text is looked through at once', () => {
+  const start = process.threadCpuUsage();
+  for (const signs of ['1 ', '(1', '1/', 'A1', 'DE89 ', '0900 555 1234 ', '( at ) '])
+    marksIn(signs.repeat(50_000));
+  expect(process.threadCpuUsage(start).user / 1000).toBeLessThan(3000);
 });
