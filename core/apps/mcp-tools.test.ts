@@ -367,8 +367,9 @@ test('a yes in an app is good for nothing else there but the owner’s own words
   const others = [
     isFree('complete_task', { task_id: 't9' }),
     isFree('move_task', { task_id: 't9', list_id: '5f2b' }),
+    isFree('reset_list', { list_id: '5f2b' }),
   ];
-  expect([add('Eggs'), add(LETTER), ...others]).toEqual([true, false, false, false]);
+  expect([add('Eggs'), add(LETTER), ...others]).toEqual([true, false, false, false, false]);
 });
 
 const store = openStore(':memory:');

@@ -82,17 +82,16 @@ function whyPlaceMatters(store: Store, turn: OwnersTurn, change: Change): string
   const isOnlyTheirs = hearsOnlyOwner(store, turn, placeBehind(change.tool.name));
   if (!isOnlyTheirs && (places.length > 0 || !isNew || !isNamed(store, turn, app))) return LED;
   if (!holdsTheirWords(store, turn, change)) return places.length > 0 ? OTHERS_SEE : LED;
+  const [first] = places;
+  const isMeant = ({ name, device, others = [] }: AppPlace) =>
+    means(thingsOrdered(store, turn), `${name} ${device}`, others);
+  if (first?.device) return places.every(isMeant) ? null : OTHERS_SEE;
   // What is there is ticked off, or moved to a time that they name.
   const isThere = says === '' ? TICKS_OFF.test(change.tool.name) : isTimeNamed(store, turn, says);
-  const isFree = (place: AppPlace) => {
-    if (place.device)
-      return means(thingsOrdered(store, turn), `${place.name} ${place.device}`, place.others ?? []);
-    return isThere && places.length === 1
-      ? isOnlyOne(store, turn, place)
-      : isKnown(store, turn, change, place);
-  };
-  if (places.every(isFree)) return null;
-  return says === '' || places.length > 1 ? OTHERS_SEE : NEW_PLACE;
+  if (first && isThere && places.length === 1) return isOnlyOne(store, turn, first) ? null : OTHERS_SEE;
+  if (says === '' || !places.every((place) => isNamedFor(store, turn, change, place))) return OTHERS_SEE;
+  if (places.every((place) => isKnown(store, turn, change, place))) return null;
+  return places.length === 1 ? NEW_PLACE : OTHERS_SEE;
 }
 
 function holdsTheirWords(store: Store, turn: OwnersTurn, { description }: Change): boolean {
@@ -113,27 +112,30 @@ function isOnlyOne(store: Store, turn: OwnersTurn, { key, name, others = [] }: A
   return isNamed && !others.some((other) => words.some(namesOneOf(thingsIn(other))));
 }
 
-/** Whether they say that it goes there, and have seen that place on a card by the name that it has now. */
-function isKnown(store: Store, turn: OwnersTurn, { tool, description }: Change, place: AppPlace): boolean {
-  const { key, name, id = '', others = [] } = place;
+/** Whether they say that it goes there, in words that mean no other place. */
+function isNamedFor(store: Store, turn: OwnersTurn, { tool, description }: Change, place: AppPlace): boolean {
+  const { key, name, others = [] } = place;
   // "Calendar" is what anybody may call theirs.
   const kinds = namesOneOf(thingsIn(`${description.app} ${tool.name}`));
   const said = placesSaid(textsOf(store, turn), description.app).map((text) =>
     thingsIn(text).filter((word) => !kinds(word)),
   );
-  const isMeant = (words: string[]) =>
-    name.split('\n').every((line) => words.some(namesOneOf(thingsIn(line))));
+  const isMeant = (words: string[]) => words.some(namesOneOf(thingsIn(name)));
   // Of two with one name, they mean the one that they know.
   const neighbours = key.endsWith(name) ? others : others.filter((other) => other !== name);
-  return (
-    said.length > 0 &&
-    said.every(isMeant) &&
-    !fitOther(said.flat(), name, neighbours, true) &&
-    store
-      .listApprovals(turn.vorl.id, 'approved')
-      .some((card) => shows(description, key, card, name) && card.details.includes(id))
-  );
+  return said.length > 0 && said.every(isMeant) && !fitOther(said.flat(), name, neighbours, true);
 }
+
+/** Whether they have seen that place on a card by the name that it has now. */
+const isKnown = (
+  store: Store,
+  turn: OwnersTurn,
+  { description }: Change,
+  { key, name, id = '' }: AppPlace,
+): boolean =>
+  store
+    .listApprovals(turn.vorl.id, 'approved')
+    .some((card) => shows(description, key, card, name) && card.details.includes(id));
 
 /** Each place where something is to go: "my calendar" in "Put the family lawyer on Friday into my calendar" */
 const placesSaid = (text: string, app: string): string[] =>
