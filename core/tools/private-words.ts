@@ -9,7 +9,7 @@ import type { JsonObject } from '../foundation/vocabulary/records.ts';
 import { knowsPrivate } from './knows-private.ts';
 import { isFound, sitesOf, tellsSite } from './made-up-addresses.ts';
 import { toldOfThemselves } from './owners-texts.ts';
-import { type OwnersTurn, requestOf, typedFor } from './policy/owner-order.ts';
+import { type OwnersTurn, requestOf, typedFor, wasTold } from './policy/owner-order.ts';
 import { addressesIn } from './policy/owner-words.ts';
 import { ownWordsOf } from './policy/requests.ts';
 import { codesAnswered, confidedBy, toldInPrivate } from './told-in-private.ts';
@@ -89,7 +89,9 @@ export const serversIn = (text: string): string[] => text.match(AT_SERVER) ?? []
 /** Whether somebody's address stands there that the owner never wrote: an app may invite them, or send mail on to them. */
 export function namesStranger(store: Store, input: JsonObject, way: Way, find = addressesIn): boolean {
   const said = saidByOwner(store, way, find);
-  return find(textsIn(input).join('\n')).some((address) => !said.has(address));
+  const isTold = (address: string) =>
+    address.includes('@') && !way.shown?.includes(address) && wasTold(store, address, way.task?.createdAt);
+  return find(textsIn(input).join('\n')).some((address) => !said.has(address) || isTold(address));
 }
 
 /**

@@ -66,7 +66,8 @@ export function namesFor(store: Store, vorl: Vorl, named: Named[], call: Reached
 }
 
 function means(people: KnownPerson[], { name, words, isHeard }: Named, target: Target): boolean {
-  const { to, isChat, isStranger = true } = target;
+  const { to, isChat } = target;
+  const isStranger = target.isStranger !== false && !people.some((one) => isSame(one, target));
   const [address] = addressesIn(name);
   // In "a@b.example.My flight", nobody can tell where the address ends.
   if (address)

@@ -97,14 +97,15 @@ const namedIn = (store: Needs['store'], { message, names }: Order): Named[] =>
     isHeard:
       isCallChannel(message.channel) ||
       Boolean(message.data.voiceNote) ||
-      addressesIn(name).some((address) => wasTold(store, message, address)),
+      addressesIn(name).some((address) => wasTold(store, address, message.createdAt)),
   }));
 
-/** By the vorl, before its owner wrote that. */
-const wasTold = (store: Needs['store'], { vorlId, createdAt }: Message, words: string): boolean =>
+/** Whether a vorl has told an address before: its owner may have it from there, and the vorl from a stranger. */
+export const wasTold = (store: Needs['store'], address: string, before = '~'): boolean =>
   store
-    .searchMessages(vorlId, `"${words}"`, MOST_SINCE)
-    .some((message) => isTalk(message) && message.createdAt < createdAt);
+    .listVorls()
+    .flatMap(({ id }) => store.searchMessages(id, `"${address}"`, MOST_SINCE))
+    .some(({ role, createdAt }) => role !== 'owner' && createdAt < before);
 
 /** What the card of a message says of whom the owner named, which is noted once they say yes to it. */
 export async function introduction(
