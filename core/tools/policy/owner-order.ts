@@ -107,7 +107,9 @@ export const wasTold = (store: Needs['store'], address: string, before = '~'): b
     .flatMap(({ id }) => store.searchMessages(id, `"${address}"`, MOST_SINCE))
     .filter(({ role, createdAt }) => role !== 'owner' && createdAt < before)
     // What went out there they ordered, or saw on a card.
-    .some(({ kind, data }) => kind !== 'approval' && (kind !== 'mail' || data.news === 'from'));
+    .some(
+      ({ kind, data }) => !/^(?:approval|notice)$/.test(kind) && (kind !== 'mail' || data.news === 'from'),
+    );
 
 /** What the card of a message says of whom the owner named, which is noted once they say yes to it. */
 export async function introduction(
