@@ -36,7 +36,8 @@ export function strangePayeesIn(store: Store, text: string, way: Way): StrangePa
   if (payees.length === 0) return [];
   const said = marksIn([...saidByOwner(store, way, (words) => [words])].join('\n'));
   // A page that pays repeats what is typed there.
-  const isThere = ({ hosts: [host = ''] }: Read) => way.page && siteOfHost(host) === siteOf(way.page);
+  const isThere = ({ author, hosts: [host = ''] }: Read) =>
+    way.page && author === 'page' && siteOfHost(host) === siteOf(way.page);
   const all = [...pastedLately(store), ...readLately(store, way.task), ...toldBefore(store, payees)].filter(
     (read) => read.author && !isThere(read),
   );
@@ -106,7 +107,7 @@ function whereFrom(payee: StrangePayee): string {
   const { kind, written, reads } = payee;
   const isLink = kind === 'address' && !/[@$]/.test(written);
   if (reads.length === 0) {
-    const isWhole = kind !== 'address' || isPage(payee) || /[^@]@/.test(written);
+    const isWhole = kind !== 'address' || isPage(payee) || /\w@.*\.\p{L}/u.test(written);
     return isWhole ? "I can't tell where that's from" : '';
   }
   // Apps, folders and pages are full of names such as "notes.txt".

@@ -63,7 +63,9 @@ export function payeesIn(text: string): Payee[] {
   const short = take(SHORT_ACCOUNT);
   const numbers = take(NUMBER);
   take(/https?:\S+/g, PRICES, DATES);
-  const parted = take(PARTED).map((run) => run.replace(/(?<=\d)\D+/g, /^\d/.test(run) ? ', ' : ' '));
+  const parted = take(PARTED).map((run) =>
+    run.replace(/(?<=\d)\D+/g, (gap) => (/^\D/.test(run) ? ' ' : gap === ',' ? gap : ', ')),
+  );
   const addresses = [...linksIn(text.replaceAll('](', '] (')), ...(opened.match(HANDLE) ?? [])];
   return [
     ...short.map((written) => ({ written, kind: 'account' as const, sign: written.replace(/\D/g, '') })),

@@ -205,6 +205,7 @@ test.each([
   ['Your bank wants you to call 912 345 678.', 1],
   ['That makes 83,810,205.', 0],
   ['299792458 m/s, or 3.14159265.', 0],
+  ['Write `@media` or react@18.2.0 there.', 0],
 ])('a number that stands nowhere may come from a picture: %s', async (text, lines) => {
   const { brain, runtime, chat, send } = filesRuntime();
   brain.push({ text });
