@@ -43,7 +43,7 @@ test.skipIf(!curl)('a project works by itself, and asks before a command gets th
   });
   brain.calls('start_task', { title: 'Trains', goal: 'Find the cheapest train to Porto.' });
   await kelvo.json('POST', `/api/vorls/${vorl.id}/messages`, {
-    text: 'Find me a cheap train to Porto on 127.0.0.1.',
+    text: `Find me a cheap train to Porto on ${site.url}/trains`,
   });
 
   const asked = await events.until((event) => event.type === 'approval.created');
