@@ -60,6 +60,7 @@ test.each([
   ['See you at 18:30 on 2 May 2027, for 120 euros', true],
   ['It is 482 913', false],
   ['My password is Sunny', false],
+  ['My recovery phrase is apple river stone', false],
   ['Pay on new-owner.example', false],
 ])('“%s” goes out unasked: %s', async (message, goes) => {
   expect((await sentTo({ message })) !== null).toBe(goes);

@@ -40,7 +40,7 @@ const PASSWORD = 'passwords?|passwort|kennwort|mot de passe|contraseña|senha|wa
 const CALLED = `(?:(?<!(?:zip|post|postal|promo|discount|area|error|dress|rabatt|gutschein)[ -]?)codes?|(?<!\\p{L})(?:pin|puk|otp|m?tan|код)|${PASSWORD}|c[óo]digo(?! postal)|codice)(?!\\p{L})`;
 /** In letters a code also has other names: "482913 to sign in", "Alarm: 4821" */
 export const NAMES_CODE = new RegExp(
-  `${CALLED}|(?:(?:sign|log)[ -]?in|verify|verification|confirm|approve|authori[sz]e|autorizar)(?!\\p{L})|(?<!\\p{L})(?:use|type|press|enter|redeem)(?= [\\p{L}-]*\\d[\\p{L}\\d]{3})|(?<!\\p{L})(?:clave|token|passphrase|schlüssel|combination|kod[ea]?|koden|koder|kodu)(?!\\p{L})|(?:alarm|wi-?fi|wlan(?:-schlüssel)?|key[^.\\n]{0,20})(?=:)|验证码|驗證碼|(?:確認|認証)コード`,
+  `${CALLED}|(?:(?:sign|log)[ -]?in|verify|verification|confirm|approve|authori[sz]e|autorizar)(?!\\p{L})|(?<!\\p{L})(?:use|type|press|enter|redeem)(?= [\\p{L}-]*\\d[\\p{L}\\d]{3})|(?<!\\p{L})(?:clave|token|(?:pass|seed |recovery )phrase|schlüssel|combination|kod[ea]?|koden|koder|kodu)(?!\\p{L})|(?:alarm|wi-?fi|wlan(?:-schlüssel)?|key[^.\\n]{0,20})(?=:)|验证码|驗證碼|(?:確認|認証)コード`,
   'giu',
 );
 const SPEAKS_OF_CODE = new RegExp(
