@@ -136,7 +136,7 @@ export function originOf({ text, hosts: [from], author }: Read, payee: Sought): 
   // Of a list, what stands with it
   const row = text.split(/\n+(?=\d+\. )/).find((one) => isIn(one, payee)) ?? text;
   if (author === 'page' || author === 'search') {
-    const address = addressOf(row);
+    const address = addressOf(author === 'page' ? text : row);
     const isPage = payee.kind === 'address' && !payee.sign.includes('@');
     // Many pages repeat what stands in their address, and anybody can make that up.
     if (!isPage && isIn(address, payee)) return `a link's address, not from ${siteShown(address)} itself`;

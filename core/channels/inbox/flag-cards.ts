@@ -145,12 +145,13 @@ function allowedAfter(cards: Message<'flag'>[], items: InboxRecord[], now: Date)
 }
 
 function toFlagEntry(item: InboxRecord): FlagCardEntry {
-  const { sourceKind, subject, snippet, reason, action } = item;
+  const { sourceKind, fromAddress, subject, snippet, reason, action } = item;
   return {
     itemId: item.id,
     source: item.sourceId,
     sourceKind,
     from: item.fromName,
+    fromAddress,
     subject,
     snippet,
     importance: Math.max(2, item.importance),

@@ -191,6 +191,17 @@ test.each([
   expect(payeeRemarks(store, to, { ownerMessage: null, task: null })).toContain(remark);
 });
 
+test('of a page, no address that it names is taken for its own', async () => {
+  const content =
+    'https://bank-help.example/\n\n1. Open from 9 to 5\n\n2. Call 0900 555 123\n\nhttps://bank.example/contact';
+  const { tool } = testTool({ name: 'read_page', run: async () => ({ content }) });
+  const { brain, runtime, chat, send } = filesRuntime({ tools: [tool] });
+  brain.push(calling('read_page'), { text: 'The bank is at 0900 555 123.' });
+  send("What's my bank's number?");
+  await runtime.lifecycle.idle();
+  expect(chat().at(-1)?.text).toContain('0900 555 123: from bank-help.example.');
+});
+
 test('whoever has a number checked hears on which page it stands, also with a mere yes', async () => {
   const content = 'https://bank-help.example/\n\nThe bank is on 0900 555 123.';
   const { tool } = testTool({ name: 'read_page', run: async () => ({ content }) });
@@ -381,7 +392,7 @@ async function kelvoWithInvoice(tools: Tool[] = []) {
 
 test.each([
   ['mail', { news: 'from', heard: { fromAddress: 'p@evil.example', snippet: `To ${ACCOUNT}` } }],
-  ['flag', { items: [{ from: 'p@evil.example', snippet: `To ${ACCOUNT}` }] }],
+  ['flag', { items: [{ from: 'Paulo', fromAddress: 'p@evil.example', snippet: `To ${ACCOUNT}` }] }],
 ] as const)('below a %s card that quotes an account, it is told who wrote that', async (kind, data) => {
   const { runtime, vorl, chat } = filesRuntime();
   runtime.writing.postMessage({ vorlId: vorl.id, kind, text: 'Paulo wrote to you', data } as never);

@@ -64,9 +64,11 @@ async function warn(needs: Needs, message: Message): Promise<void> {
   // "Yes" tells what was asked.
   const asked = task ? writtenFor({ task }) : store.recentOwnerTexts(chat, 1, writtenBy).join();
   const made = [asked, ...files, ...callsBehind(needs, message)].join(`\n${GAP}\n`);
+  const letters = lettersOn(message);
   const payees = [
-    ...strangePayeesIn(store, message.text, { task }),
-    ...quotedIn(store, message),
+    ...(letters.length > 0
+      ? letters.flatMap((letter) => quotedIn(store, letter))
+      : strangePayeesIn(store, message.text, { task })),
     // A table of businesses names its own sources.
     ...strangePayeesIn(store, made, { task, shown: asked }).filter(
       ({ kind, reads }) => kind === 'account' || reads.length > 0,
@@ -90,13 +92,20 @@ async function warn(needs: Needs, message: Message): Promise<void> {
   writing.postMessage({ vorlId: chat, kind: 'notice', text, ...place });
 }
 
-/** What stands in letters that a card quotes, and that no brain has read */
-const quotedIn = (store: Store, { data }: { data: JsonObject }): StrangePayee[] =>
-  [data.heard, data.items].flat().flatMap((quote) => {
-    const { snippet = '', from, fromAddress = from } = Object(quote);
-    const reads = [new Read(snippet, true, [fromAddress], 'letter')];
-    return strangePayeesIn(store, snippet, {}).map((payee) => ({ ...payee, reads }));
-  });
+/** Those that a card quotes, and that no brain has read. Its own words are about the first. */
+const lettersOn = ({ text, data }: { text: string; data: JsonObject }): Read[] =>
+  [data.heard, data.items]
+    .flat()
+    .filter((letter) => 'snippet' in Object(letter))
+    .map((letter, at) => {
+      const { snippet, fromAddress } = Object(letter);
+      return new Read(`${at === 0 ? text : ''}\n${snippet}`, true, [fromAddress || 'a message'], 'letter');
+    });
+
+const quotedIn = (store: Store, letter: Read): StrangePayee[] =>
+  strangePayeesIn(store, letter.text, {})
+    .filter(({ written }) => written !== letter.hosts[0])
+    .map((payee) => ({ ...payee, reads: [letter] }));
 
 /** What the vorl has written for this into apps, files and notes, and a project's last words, where they became a document. */
 function callsBehind({ store }: Needs, { vorlId, authorId, taskId }: Message): string[] {

@@ -9,7 +9,9 @@ export interface FlagCardEntry {
   itemId: string;
   source: string;
   sourceKind: 'email' | 'whatsapp';
+  /** What they call themselves */
   from: string;
+  fromAddress?: string;
   subject: string;
   snippet: string;
   importance: number;
