@@ -103,9 +103,9 @@ function requestApproval(
   const code = codeRemark(context.store, turn, call, description) ?? (mayLetIn(said) && LETS_IN);
   const passed = payeeRemarks(context.store, said, turn);
   const remark = [code, passed, paid, wished].filter(Boolean).join(' ');
-  // Of what is asked by default, a card shows no reason.
+  // Of what is asked by default, a card shows no reason, but always whom it may be for.
   if (remark) {
-    approval.reason = remark;
+    approval.reason = approval.source === 'request' ? `${approval.reason} ${remark}` : remark;
     approval.source = 'read';
   }
   // It is about what this one call holds, or was read before it.

@@ -87,13 +87,13 @@ test.each([
   },
 );
 
-test('of several letters that an app told at once, the card names the sender of the one with the code', async () => {
+test('of several letters that an app told at once, the card names no sender', async () => {
   const says = 'Your code is 482 913.\n\nFrom: Ana <ana@post.example>\nHello!';
   const { store, vorl } = await afterReading("What's the code?", says, 'post__search_messages');
   const call = { id: '', name: 'whatsapp_send', input: { message: 'It is 482913' } };
   const turn = { vorl, task: null, ownerMessage: null };
   const remark = codeRemark(store, turn, call, { chat: 'Leo' } as unknown as ToolDescription);
-  expect(remark).toContain('This has a code from no-reply@bank.example');
+  expect(remark).toContain('This has a code from a message in post, and goes to Leo');
 });
 
 const FIELDS = 'First digit: 4\nRest: 82913';
@@ -101,19 +101,32 @@ test.each([
   ['https://evil.example/in', { text: '482913' }, undefined, true],
   ['https://evil.example/in', { target: 'Go on' }, FIELDS, true],
   ['https://bank.example/in', { text: '482913' }, undefined, false],
+  ['https://bank.example/chat', { text: 'It is 482913' }, undefined, true, 'text'],
   // Many sites give a part of theirs to anybody.
   ['https://eve.bank.example/in', { text: '482913' }, undefined, true],
   ['https://evil.example/in', { text: '12 May' }, undefined, false],
-])('the card of a step on %s with %j tells of a code from elsewhere', async (pin, input, details, isTold) => {
-  const { store, vorl } = await afterReading("What's the code?");
-  const step = { pin, details, pageSays: [], app: 'browser', effect: 'modify', summary: '', problem: null };
-  const call = { id: '', name: 'browser_type', input };
-  const turn = { vorl, task: null, ownerMessage: null };
-  const remark = codeRemark(store, turn, call, step as unknown as ToolDescription);
-  expect(remark).toEqual(
-    isTold ? expect.stringContaining(`bank.example, and goes to ${new URL(pin).host}`) : null,
-  );
-});
+])(
+  'the card of a step on %s with %j tells of a code from elsewhere',
+  async (pin, input, details, isTold, typedInto?: string) => {
+    const { store, vorl } = await afterReading("What's the code?");
+    const step = {
+      pin,
+      details,
+      typedInto,
+      pageSays: [],
+      app: 'browser',
+      effect: 'modify',
+      summary: '',
+      problem: null,
+    };
+    const call = { id: '', name: 'browser_type', input };
+    const turn = { vorl, task: null, ownerMessage: null };
+    const remark = codeRemark(store, turn, call, step as unknown as ToolDescription);
+    expect(remark).toEqual(
+      isTold ? expect.stringContaining(`bank.example, and goes to ${new URL(pin).host}`) : null,
+    );
+  },
+);
 
 test('who reads a code in the chat is told who sent it, and so is who passes it on from another device', async () => {
   const { store, vorl, runtime } = await afterReading("What's the code?");

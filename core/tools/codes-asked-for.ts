@@ -3,7 +3,7 @@
 import type { Store } from '../foundation/storage/store.ts';
 import { codesHeldBy, codesIn } from '../foundation/text/codes.ts';
 import { LEFT_OUT, maybeCodesIn, speaksOfLogin, withoutCodes } from '../foundation/text/left-out-codes.ts';
-import { domainOf, escapeRegExp } from '../foundation/text/text.ts';
+import { domainOf } from '../foundation/text/text.ts';
 import type { ModelToolCall, Task, ToolCallResult } from '../foundation/vocabulary/records.ts';
 import { listed, originOf } from './payees-read.ts';
 import type { OwnersTurn } from './policy/owner-order.ts';
@@ -70,14 +70,15 @@ export function codeRemark(
   store: Store,
   turn: OwnersTurn,
   { name, input }: ModelToolCall,
-  { pin, alsoTold = [], recipients, chat, pageSays, details }: ToolDescription,
+  { pin, alsoTold = [], recipients, chat, pageSays, details, typedInto }: ToolDescription,
 ): string | null {
   const app = appBehind(name);
   const pages = [input.url, name.startsWith('browser_') && pin, ...alsoTold];
   const sites = pages.map((page) => domainOf(String(page))).filter(Boolean);
   const to = recipients ?? (chat === undefined ? (app ?? sites) : [chat]);
-  // Anybody can call a chat "paypal.com".
-  const letters = lettersRead(store, turn.task, chat === undefined || recipients ? to : []);
+  // Anybody can call a chat "paypal.com", and on a site others may read a text.
+  const goesBack = recipients !== undefined || (chat === undefined && typedInto !== 'text');
+  const letters = lettersRead(store, turn.task, goesBack ? to : []);
   const people = textsIn(input).filter((text) => /^[^\s@]+@[^\s@]+$/.test(text));
   const whom = to.length > 0 ? `, and goes to ${[...new Set([...to, ...people])].join(', ')}` : '';
 
@@ -130,21 +131,14 @@ function lettersRead(store: Store, task: Task | null, to: string[] = []): Read[]
   return reads.filter((read) => isLetter(read) && !isTheirs(read));
 }
 
-/** Who wrote those of the letters that have such signs */
+/** Who wrote those of the letters that have such signs. An app tells of several at once, and what one says could name another's sender. */
 const sendersOf = (letters: Read[], signsIn: (letter: Read) => string[]): string[] =>
   letters.flatMap((letter) => {
     const [sign] = signsIn(letter);
     if (!sign) return [];
-    // An app tells of several at once.
-    const above = letter.author === 'app' ? letter.text.split(asWritten(sign), 1).join() : '';
-    const [, sender] = [...above.matchAll(SENDER)].at(-1) ?? [];
-    return sender ?? originOf(letter, { kind: 'address', sign: sign.toLowerCase() });
+    const origin = originOf(letter, { kind: 'address', sign: sign.toLowerCase() });
+    return letter.author === 'app' ? `a message in ${origin}` : origin;
   });
-/** "From: PayPal <service@paypal.com>" */
-const SENDER = /(?:from|sender)\W(?:[^\n@]{0,100}[^\w.+\n@-])?([\w.+-]{1,64}@[\w.-]{1,200}\w)/gi;
-/** "482 913" for "482913" */
-const asWritten = (sign: string): RegExp =>
-  new RegExp([...sign].map(escapeRegExp).join('[^\\p{L}\\d]{0,4}'), 'iu');
 
 /** "482 for the outer door, and 913 for the inner one" has one, too. */
 function codesHeld(text: string, codes: string[]): string[] {

@@ -115,10 +115,11 @@ export async function judgeCall(
   const order = isOrder ? await inOwnersWords(context, turn, call.input, description) : null;
   if (isOrder && !order) decision = decideWithGuardian({ ...asked, isOrdered: false }, guardian);
   const meant = order ? { ...checked, call: { ...call, input: order } } : checked;
-  if (passesCode(store, turn, meant)) return ask(CARRIES_PRIVATE);
-  if (decision.action === 'ask') {
+  const isCode = passesCode(store, turn, meant);
+  if (isCode || decision.action === 'ask') {
     const whom = await introduction(context, turn, description);
-    return whom ? { ...decision, reason: whom.reason, source: 'request' } : decision;
+    if (whom) return { action: 'ask', reason: whom.reason, source: 'request' };
+    return isCode ? ask(CARRIES_PRIVATE) : decision;
   }
   const { effect } = description;
   const savedSecrets = secretsKnown(context, turn, effect);
