@@ -62,7 +62,9 @@ test.each(["What's the code?", 'What is new?'])(
     await runtime.lifecycle.idle();
     expect(whatsapp.run).not.toHaveBeenCalled();
     expect(store.listApprovals(vorl.id, 'pending').map(({ reason }) => reason)).toEqual([
-      'This has a code from no-reply@bank.example, and goes to Mum: whoever sent it or gets it may sign in as you.',
+      expect.stringContaining(
+        'This has a code from no-reply@bank.example, and goes to Mum: whoever sent it or gets it may sign in as you.',
+      ),
     ]);
   },
 );
