@@ -114,9 +114,10 @@ function whereFrom(payee: StrangePayee): string {
   const isName = isLink && !/^www\.|\//i.test(written);
   const from = reads.flatMap((read) => (isName && read.author !== 'letter' ? [] : originOf(read, payee)));
   // A link shows its own site.
-  const others = isLink
-    ? from.filter((one) => !['a search', siteShown(withScheme(written))].includes(one))
-    : from;
+  const isOwn = (one: string) =>
+    one === 'a search' ||
+    (!one.includes('@') && siteOfHost(one.replace(/ .*/, '')) === siteOf(withScheme(written)));
+  const others = isLink ? from.filter((one) => !isOwn(one)) : from;
   const named = others.map((one) => (one === written ? 'its own mail' : one));
   return named.length > 0 ? `from ${listed(named)}` : '';
 }
