@@ -16,7 +16,7 @@ import type {
 import { keepApprovalPrint } from './approval-print.ts';
 import { failedCall, pendingCall } from './call-records.ts';
 import type { CheckedCall } from './check-call.ts';
-import { codeRemark, mayLetIn } from './codes-asked-for.ts';
+import { codeRemark, LETS_IN, mayLetIn } from './codes-asked-for.ts';
 import type { CallContext } from './context.ts';
 import { cardsLike, paidBefore, wasAsked } from './done-before.ts';
 import { recordCall, type Verdict } from './judge-calls.ts';
@@ -29,8 +29,6 @@ import { appBehind } from './what-was-read.ts';
 
 /** More than a brain writes in one reply: what is cut out of a card could be what does harm. */
 const LONGEST_DETAILS = 100_000;
-
-const LETS_IN = 'If somebody sent you this code or link, whoever gets it from you may sign in as you.';
 
 const ASKED_BEFORE =
   "Not done: for the same order they are being asked just this already, or have said no to it. Go on without it, and don't ask again.";

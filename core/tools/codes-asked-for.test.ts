@@ -102,25 +102,13 @@ const FIELDS = 'First digit: 4\nRest: 82913';
 test.each([
   ['https://evil.example/in', { text: '482913' }, undefined, true],
   ['https://evil.example/in', { target: 'Go on' }, FIELDS, true],
-  ['https://bank.example/in', { text: '482913' }, undefined, false],
-  ['https://bank.example/chat', { text: 'It is 482913' }, undefined, true, 'text'],
-  // Many sites give a part of theirs to anybody.
-  ['https://eve.bank.example/in', { text: '482913' }, undefined, true],
+  ['https://bank.example/in', { text: '482913' }, undefined, true],
   ['https://evil.example/in', { text: '12 May' }, undefined, false],
 ])(
-  'the card of a step on %s with %j tells of a code from elsewhere',
-  async (pin, input, details, isTold, typedInto?: string) => {
+  'the card of a step on %s with %j tells of a code out of a letter',
+  async (pin, input, details, isTold) => {
     const { store, vorl } = await afterReading("What's the code?");
-    const step = {
-      pin,
-      details,
-      typedInto,
-      pageSays: [],
-      app: 'browser',
-      effect: 'modify',
-      summary: '',
-      problem: null,
-    };
+    const step = { pin, details, pageSays: [], app: 'browser', effect: 'modify', summary: '', problem: null };
     const call = { id: '', name: 'browser_type', input };
     const turn = { vorl, task: null, ownerMessage: null };
     const remark = codeRemark(store, turn, call, step as unknown as ToolDescription);

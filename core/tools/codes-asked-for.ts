@@ -10,6 +10,7 @@ import type { OwnersTurn } from './policy/owner-order.ts';
 import { saidFor } from './policy/owners-say.ts';
 import { textsIn } from './private-words.ts';
 import { textsOf, thingsIn } from './spoken-of.ts';
+import { codesAnswered } from './told-in-private.ts';
 import type { ToolDescription } from './tool.ts';
 import { linksIn } from './web-links.ts';
 import {
@@ -70,15 +71,13 @@ export function codeRemark(
   store: Store,
   turn: OwnersTurn,
   { name, input }: ModelToolCall,
-  { pin, alsoTold = [], recipients, chat, pageSays, details, typedInto }: ToolDescription,
+  { pin, alsoTold = [], recipients, chat, pageSays, details }: ToolDescription,
 ): string | null {
   const app = appBehind(name);
   const pages = [input.url, name.startsWith('browser_') && pin, ...alsoTold];
   const sites = pages.map((page) => domainOf(String(page))).filter(Boolean);
   const to = recipients ?? (chat === undefined ? (app ?? sites) : [chat]);
-  // Anybody can call a chat "paypal.com", and on a site others may read a text.
-  const goesBack = recipients !== undefined || (chat === undefined && typedInto !== 'text');
-  const letters = lettersRead(store, turn.task, goesBack ? to : []);
+  const letters = lettersRead(store, turn.task);
   const people = textsIn(input).filter((text) => /^[^\s@]+@[^\s@]+$/.test(text));
   const whom = to.length > 0 ? `, and goes to ${[...new Set([...to, ...people])].join(', ')}` : '';
 
@@ -92,6 +91,9 @@ export function codeRemark(
   const codesOf = codesFor(isAsked);
   const [from] = sendersOf(letters, (letter) => codesHeld(said, codesOf(letter)));
   if (from) return `This has a code from ${from}${whom}: whoever sent it or gets it may sign in as you.`;
+  // Whoever had the vorl ask its owner for one may be signing in as them right now.
+  const isAnswer = (answer: string) => codesHeld(filledIn || '', maybeCodesIn(answer)).length > 0;
+  if (codesAnswered(store).some(isAnswer)) return LETS_IN;
   const links = linksIn(said).filter((link) => !ordered.includes(link));
   const [linked] = sendersOf(letters, ({ text }) => links.filter((link) => text.includes(link)));
   if (linked) return `This has a link from ${linked}${whom}: it may sign in whoever opens it as you.`;
@@ -101,6 +103,8 @@ export function codeRemark(
     ? `I have read codes from ${listed(others)}. If this tells one in any form, whoever gets it may sign in as you.`
     : null;
 }
+
+export const LETS_IN = 'If somebody sent you this code or link, whoever gets it from you may sign in as you.';
 
 /** The same where no brain has read what came, as on their phone */
 export const mayLetIn = (text: string): boolean =>
@@ -123,13 +127,9 @@ const codesFor =
   ({ loginCodes, maybeCodes }: Read): string[] =>
     isAsked ? [...loginCodes, ...maybeCodes] : loginCodes;
 
-/** All that may have held a code, but for what only goes back to its sender. */
-function lettersRead(store: Store, task: Task | null, to: string[] = []): Read[] {
-  const isTheirs = ({ hosts }: Read) =>
-    to.length > 0 && to.every((one) => hosts.flatMap(withParents).includes(one));
-  const reads = [...readLately(store, task), ...(untold.get(store) ?? []), ...toldBefore(store)];
-  return reads.filter((read) => isLetter(read) && !isTheirs(read));
-}
+/** All that may have held a code. */
+const lettersRead = (store: Store, task: Task | null): Read[] =>
+  [...readLately(store, task), ...(untold.get(store) ?? []), ...toldBefore(store)].filter(isLetter);
 
 /** Who wrote those of the letters that have such signs. An app tells of several at once, and what one says could name another's sender. */
 const sendersOf = (letters: Read[], signsIn: (letter: Read) => string[]): string[] =>
