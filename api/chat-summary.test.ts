@@ -14,6 +14,7 @@ test.each<[string, MessageKind, string, JsonObject]>([
   ['Files: a.txt and 2 more', 'file', 'Here they are', { files: ['a.txt', 'b.txt', 'c.txt'].map(file) }],
   ['Document: Flats', 'result', 'Done!', { document: { id: 'doc_1', title: 'Flats' } }],
   ['said before', 'notice', '', {}],
+  ['said before', 'notice', '912 345 678: from help.example.', { noteTo: 'msg_1' }],
 ])('the list shows "%s" for a %s', (line, kind, text, data) => {
   const { runtime, vorl, clock } = testRuntime();
   runtime.writing.postMessage({ vorlId: vorl.id, text: 'said before' });

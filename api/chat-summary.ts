@@ -38,6 +38,7 @@ function lastWords(messages: Message[]): LastWords | null {
 
 /** "" for a message that shows nothing of its own. */
 function lineOf(message: Message): string {
+  if (message.kind === 'notice' && message.data.noteTo) return '';
   const files = message.kind === 'file' && filesLine(readFiles(message));
   const document = message.kind === 'result' && documentRef(message);
   const text = message.text.trim() ? message.text : attachmentPreview(message.data);

@@ -22,7 +22,14 @@ export interface DataOfKind {
    * `routineId` stands in what tells of a routine or an alarm that the vorl made or changed, and `instructions` in one whose
    * text has only their beginning.
    */
-  notice: { event?: 'joined' | 'left'; vorlId?: string; routineId?: string; instructions?: string };
+  notice: {
+    event?: 'joined' | 'left';
+    vorlId?: string;
+    routineId?: string;
+    instructions?: string;
+    /** The message that it only adds something to: neither the list of chats nor its badge tells of it. */
+    noteTo?: string;
+  };
   approval: ApprovalCardData;
   question: QuestionCardData;
   result: ResultCardData;

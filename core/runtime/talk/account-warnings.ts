@@ -89,7 +89,7 @@ async function warn(needs: Needs, message: Message): Promise<void> {
   if (!text || isTold) return;
   // Colleagues read along in a thread, and it tells who writes to the owner.
   const place = isSlackThread(channel) ? {} : { channel };
-  writing.postMessage({ vorlId: chat, kind: 'notice', text, ...place });
+  writing.postMessage({ vorlId: chat, kind: 'notice', text, data: { noteTo: message.id }, ...place });
 }
 
 /** Those that a card quotes, and that no brain has read. Its own words are about the first. */

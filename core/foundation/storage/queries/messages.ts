@@ -227,6 +227,7 @@ export function messageQueries(db: Database) {
         `SELECT count(*) AS n FROM (
          SELECT 1 FROM messages WHERE vorl_id = ? AND created_at > ? AND role = 'vorl'
            AND (text <> '' OR kind = 'file' OR instr(data_json, '"attachments":[{') > 0)
+           AND instr(data_json, '"noteTo":') = 0
          LIMIT ${MOST_UNREAD}
        )`,
         vorlId,
