@@ -35,9 +35,9 @@ export interface ToolServices {
   readonly mail: {
     /** What a card says of the addresses that the owner never wrote to. */
     notesOnStrangers(vorlId: string, addresses: string[]): Promise<string[]>;
-    peopleOf(vorlId: string): Promise<Addressee[]>;
+    peopleOf(vorlId: string, name?: string): Promise<Addressee[]>;
   };
-  readonly whatsapp: { latestChats(vorlId: string): Promise<string[]> };
+  readonly whatsapp: { latestChats(vorlId: string, name?: string): Promise<string[]> };
 }
 
 export interface ToolContext<Services = ToolServices> {

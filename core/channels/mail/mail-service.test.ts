@@ -1,4 +1,5 @@
 import { expect, test } from 'vitest';
+import { DAY_MS } from '../../foundation/clock.ts';
 import { mailingKelvo, SAM } from './mail.fixture.ts';
 import { MailProblem, mailId, parseMailId } from './transport.ts';
 
@@ -85,6 +86,19 @@ test("after a holiday, today's mail comes first and the backlog after it", async
     [1, 20],
     [undefined, undefined],
   ]);
+});
+
+test('a friend of long ago is found by name, below all that was sent since', async () => {
+  const { mail, box, vorl, clock } = await mailingKelvo();
+  const sendTo = (to: string) => box.deliver({ folder: 'Sent', to, subject: 'Hello' });
+  sendTo('João <joao@friends.test>');
+  clock.advance(20 * DAY_MS);
+  for (let at = 0; at < 300; at += 1) sendTo(`client${at}@work.test`);
+  const isFound = async (name?: string) =>
+    (await mail.peopleOf(vorl.id, name)).some(({ address }) => address === 'joao@friends.test');
+  expect([await isFound(), await isFound('joão')]).toEqual([false, true]);
+  clock.advance(300 * DAY_MS);
+  expect([await isFound(), await isFound('joão')]).toEqual([false, true]);
 });
 
 test('a key sends again only after a sure failure', async () => {

@@ -195,21 +195,22 @@ export class MailService implements Service {
     }
   }
 
-  /** To whom the owner has written in the last months, and who wrote to them lately and may wait for an answer. */
-  async peopleOf(vorlId: string): Promise<MailAddress[]> {
+  /** To whom the owner has written in the last months, and who wrote to them lately; whoever has a certain name, also long ago. */
+  async peopleOf(vorlId: string, name?: string): Promise<MailAddress[]> {
     const accounts = this.accounts.list(vorlId).filter(({ auth }) => auth === 'password');
-    const look = (folder: string, sinceDays: number) =>
-      Promise.all(accounts.map((account) => this.#headsIn(account, folder, sinceDays)));
-    const [sent, inbox] = await Promise.all([look('Sent', 180), look('INBOX', 14)]);
-    return [
-      ...sent.flat().flatMap(({ to, cc }) => [...to, ...cc]),
-      ...inbox.flat().flatMap(({ from }) => from ?? []),
-    ];
+    const found = accounts.flatMap((account) => [
+      this.#peopleIn(account, 'Sent', 180),
+      this.#peopleIn(account, 'INBOX', 14),
+      ...(name
+        ? [this.#peopleIn(account, 'Sent', 730, name), this.#peopleIn(account, 'INBOX', 180, name)]
+        : []),
+    ]);
+    return (await Promise.all(found)).flat();
   }
 
-  /** What people wrote in the last days. What the mails say isn't read. */
-  async #headsIn(account: MailAccount, folder: string, sinceDays: number): Promise<NewHeader[]> {
-    const key = `${account.id} ${folder}`;
+  /** What the mails say isn't read. */
+  async #peopleIn(account: MailAccount, folder: 'Sent' | 'INBOX', sinceDays: number, called = '') {
+    const key = `${account.id} ${folder} ${called}`;
     const last = this.#heads.get(key);
     const headers = [...(last?.headers ?? [])];
     const wants = (mail: NewHeader) => {
@@ -217,12 +218,12 @@ export class MailService implements Service {
       return false;
     };
     const { cursor } = await this.accounts.reach(account, (transport) =>
-      transport.fetchNew(folder, last?.cursor ?? null, { sinceDays, limit: MOST_HEADS, wants }),
+      transport.fetchNew(folder, last?.cursor ?? null, { sinceDays, limit: MOST_HEADS, called, wants }),
     );
     const first = timeAfter(this.#needs.clock.now(), -sinceDays * DAY_MS);
     const lately = headers.filter((mail) => (mail.arrivedAt ?? mail.date ?? first) >= first);
     this.#heads.set(key, { headers: lately, cursor });
-    return lately;
+    return lately.flatMap(({ from, to, cc }) => (folder === 'Sent' ? [...to, ...cc] : (from ?? [])));
   }
 
   /** What a card says of the addresses among these texts to which none of the vorl's accounts has written. */

@@ -112,6 +112,8 @@ export interface MailCursor {
 export interface MailLook {
   sinceDays: number;
   limit: number;
+  /** Only mail from somebody who is called so, or in Sent, to them. */
+  called?: string;
   /** Of any other mail no text is read, and it isn't given. */
   wants?(header: NewHeader): boolean;
   signal?: AbortSignal;

@@ -1,4 +1,4 @@
-import { sleep } from '../../foundation/clock.ts';
+import { HOUR_MS, isRecent, sleep } from '../../foundation/clock.ts';
 import type { Service } from '../../foundation/service.ts';
 import type { Store } from '../../foundation/storage/store.ts';
 import { clamp } from '../../foundation/vocabulary/clamp.ts';
@@ -58,6 +58,8 @@ export class WhatsAppService implements Service {
   readonly #records: WhatsAppRecords;
   readonly #jobs = new Map<string, WhatsAppJobs>();
   readonly #open = new Map<string, OpenMessages>();
+  /** By vorl and name, what a search found: it takes seconds, and whoever is new stands at the top of the list. */
+  readonly #found = new Map<string, { at: Date; names: string[] }>();
 
   constructor(options: WhatsAppServiceOptions) {
     this.#needs = options;
@@ -173,11 +175,15 @@ export class WhatsAppService implements Service {
     }, asked.signal);
   }
 
-  /** What the chats at the top of the list are called, and those that the vorl leaves alone. */
-  async latestChats(vorlId: string): Promise<string[]> {
+  /** The names of the latest chats, of those that the vorl leaves alone, and of any that a search finds. */
+  async latestChats(vorlId: string, name?: string): Promise<string[]> {
     if (!this.offered(vorlId)) return [];
     const rows = await this.unread(vorlId, { all: true, limit: MOST_LISTED });
-    return [...rows.map(({ name }) => name), ...this.#records.settings(vorlId).muted];
+    const [key, at] = [`${vorlId} ${name}`, this.#needs.clock.now()];
+    if (name && !isRecent(HOUR_MS, this.#found.get(key)?.at, at))
+      this.#found.set(key, { at, names: await this.called(vorlId, name) });
+    const found = this.#found.get(key)?.names ?? [];
+    return [...rows.map((row) => row.name), ...this.#records.settings(vorlId).muted, ...found];
   }
 
   /** Tells the sender that their messages were read. */

@@ -9,7 +9,7 @@ import { beginningWith, END, says } from './requests.ts';
 /** How it begins: "im late", "that I come", "yes", "dinner is at 8". But "the code" has to be looked up. */
 const BEGINS = beginningWith(
   [
-    `(?:(?:a dizer |diciendo |dicendo |pour (?:lui )?dire )?(?:that|dass|que|che|dat)|not|to|for|für|pour|p[eo]r|voor|we're|you're|let'?s|theres|see you|what time|(?:love|miss) you|call me|don'?t (?:wait|worry)|${GREETS}|${PRONOUNS})${END}`,
+    `(?:(?:a dizer |diciendo |dicendo |pour (?:lui )?dire )?(?:that|dass|que|che|dat)|not (?:to|\\p{L}+ing)|to|for|für|pour|p[eo]r|voor|we're|you're|let'?s|theres|see you|what time|(?:love|miss) you|call me|don'?t (?:wait|worry)|${GREETS}|${PRONOUNS})${END}`,
     `(?!(?:some|any|every|no)thing)\\p{L}+ing${END}`,
     `(?!(?:${PEOPLE})${END})(?:(?!(?:that|who|${PRONOUNS}|${DOES})${END})\\S+ ){1,4}(?:${DOES})${END}`,
     '_',

@@ -142,11 +142,27 @@ test.each([
 ])('on a call, “%s” may be %s: %s', async (name, other, asks) => {
   const { store, vorl, context } = writingTo(`${other} <x@x.test>`);
   hasMet(store, vorl, { [name.toLowerCase()]: 'ana@x.test' });
-  const named = [{ name, words: '' }];
-  expect(await introduce(context, vorl, named, MAIL, '')).toBeNull();
-  const heard = await introduce(context, vorl, [{ name, words: '', isHeard: true }], MAIL, '');
+  const order = { name, words: '' };
+  expect(await introduce(context, vorl, [order], MAIL, vorl.createdAt)).toBeNull();
+  const heard = await introduce(context, vorl, [{ ...order, isHeard: true }], MAIL, vorl.createdAt);
   expect(heard !== null).toBe(asks);
 });
+
+test.each([
+  ['2026-01-05T10:00:00.000Z', 'By “João” you may also mean joao@friend.test, so check whom this goes to.'],
+  ['2020-01-05T10:00:00.000Z', 'From now on, I take “João” for joao@x.test.'],
+])(
+  'with a friend João of long ago, the card for one whom they know since %s says: %s',
+  async (since, reason) => {
+    const { context, vorl, runtime } = writingTo();
+    runtime.mail.peopleOf = async (_, name) =>
+      name === 'joão' ? [{ name: 'João Reis', address: 'joao@friend.test' }] : [];
+    const call = { recipients: ['joao@x.test'], knownSince: since };
+    const named = [{ name: 'João', words: '' }];
+    const card = await introduce(context, vorl, named, call, '2026-01-10T10:00:00.000Z');
+    expect(card?.reason).toBe(reason);
+  },
+);
 
 test('whom nobody can look up may be meant, too', async () => {
   const { store, vorl, context, runtime } = writingTo();

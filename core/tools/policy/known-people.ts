@@ -4,6 +4,7 @@
 import { DAY_MS, timeAfter } from '../../foundation/clock.ts';
 import type { Store } from '../../foundation/storage/store.ts';
 import { quoted } from '../../foundation/text/quoted.ts';
+import { wordsOf } from '../../foundation/text/text.ts';
 import type { Vorl } from '../../foundation/vocabulary/records.ts';
 import type { ToolDescription, ToolServices } from '../tool.ts';
 import { FAMILY_NICKNAMES } from './order-words.ts';
@@ -91,13 +92,18 @@ interface Needs {
   readonly services: Pick<ToolServices, 'mail' | 'whatsapp'>;
 }
 
-/** To whom the owner writes in the way that they mean, whichever vorl of theirs has the mailbox or WhatsApp, and whom they call by a name. */
-async function everybody({ store, services }: Needs, vorl: Vorl, words: string): Promise<KnownPerson[]> {
+/**
+ * To whom the owner writes in the way that they mean, whichever vorl of theirs has the mailbox or WhatsApp, and whom they call by a name.
+ * For a certain name it looks further back.
+ */
+async function everybody({ store, services }: Needs, vorl: Vorl, words: string, name = '') {
+  // As the owner wrote it: to many servers, "João" and "Joao" are two.
+  const called = wordsOf(name).find((word) => telling(name).includes(plainWords(word).join()));
   const vorls = store.listVorls().filter(({ ownerId }) => ownerId === vorl.ownerId);
   const found = vorls.map(async ({ id }) => {
     const [mails, chats] = await Promise.all([
-      namesChat(words) ? [] : services.mail.peopleOf(id),
-      namesMail(words) ? [] : services.whatsapp.latestChats(id),
+      namesChat(words) ? [] : services.mail.peopleOf(id, called),
+      namesMail(words) ? [] : services.whatsapp.latestChats(id, called),
     ]);
     return [
       ...mails.map(({ name, address }) => ({ name: name || address, to: address, isChat: false })),
@@ -117,9 +123,8 @@ export async function alsoCalled(services: ToolServices, vorl: Vorl, words: stri
 }
 
 /** Whom else to whom they write the owner may mean by a name. Who is named in full is meant alone. */
-async function another(needs: Needs, vorl: Vorl, order: Named, target: Target, isKnown: boolean) {
+function another(people: KnownPerson[] | null, order: Named, target: Target, isKnown: boolean) {
   const { name, words, isHeard } = order;
-  const people = await everybody(needs, vorl, words).catch(() => null);
   if (!people) return isWhole(name) ? undefined : "somebody whom I can't look up now";
   // Anybody can take the whole name of the owner's boss.
   const names = people.flatMap((one) => (isKnown && isSame(one, target) ? plain(one.name) : []));
@@ -150,11 +155,13 @@ export async function introduce(needs: Needs, vorl: Vorl, named: Named[], call: 
     const isTyped = one?.name.includes('@');
     if (!one || (isTyped && !call.isStranger)) continue;
     // "ana.sousa@gmial.example"
-    const { words, isHeard } = one;
-    const name = one.name.replace(/@.*/, '');
+    const order = { ...one, name: one.name.replace(/@.*/, '') };
+    const { name, words } = order;
     if (!plain(name)) continue;
-    const order = { name, words, isHeard };
-    const other = await another(needs, vorl, order, target, Boolean(known) || !call.isStranger);
+    // A seller whom they met last week can have the name of a friend to whom they write at Christmas.
+    const isNew = !target.isChat && !areKnownForLong(needs.store, vorl, call, since);
+    const everyone = await everybody(needs, vorl, words, isNew ? name : '').catch(() => null);
+    const other = another(everyone, order, target, Boolean(known) || !call.isStranger);
     if (other)
       return { reason: `By “${name}” you may also mean ${other}, so check whom this goes to.`, people };
 

@@ -260,11 +260,15 @@ class FakeMailTransport implements MailTransport {
 
   async fetchNew(folder: string, cursor: MailCursor | null, look: MailLook) {
     const box = this.#logIn('fetchNew');
-    const { sinceDays, limit, wants = () => true, signal } = look;
+    const { sinceDays, limit, called = '', wants = () => true, signal } = look;
     if (signal?.aborted) throw checkStopped();
     const entry = box.folder(pickFolder(box.list(), folder).path);
     const isKnown = cursor?.uidValidity === entry.uidValidity;
-    const mails = entry.messages.filter((mail) => isKnown || this.#isRecent(mail, sinceDays));
+    const people = ({ from, to, cc }: MailHeader) =>
+      JSON.stringify(entry.folder.role === 'sent' ? [to, cc] : from).toLowerCase();
+    const mails = entry.messages.filter(
+      (mail) => (isKnown || this.#isRecent(mail, sinceDays)) && people(mail).includes(called),
+    );
     const { portion, next } = nextPortion(
       mails.map(({ ref }) => ref.uid),
       cursor,

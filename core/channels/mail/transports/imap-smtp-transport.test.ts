@@ -278,6 +278,9 @@ describe.skipIf(!dovecotPath)('against real mail servers', () => {
     expect((await transport().fetchNew('Sent', null, look)).headers).toMatchObject([
       { to: [{ address: 'kim@friends.test' }, { address: 'nobody@friends.test' }] },
     ]);
+    const sentTo = async (called: string) =>
+      (await transport().fetchNew('Sent', null, { ...look, called })).headers.length;
+    expect([await sentTo('kim'), await sentTo('eve')]).toEqual([1, 0]);
     const asked = ['kim@friends.test', 'im@friends.test'];
     expect(await transport().writtenTo(asked)).toMatchObject([{ address: 'kim@friends.test' }]);
     await expect(transport().send(draft('nobody@friends.test'))).rejects.toThrow(

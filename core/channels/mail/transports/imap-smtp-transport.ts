@@ -138,13 +138,16 @@ export class ImapSmtpTransport implements MailTransport {
     });
   }
 
-  fetchNew(folder: string, cursor: MailCursor | null, { sinceDays, limit, wants, signal }: MailLook) {
+  fetchNew(folder: string, cursor: MailCursor | null, look: MailLook) {
+    const { sinceDays, limit, called, wants, signal } = look;
     return this.#imap(async (imap) => {
-      const open = await imap.open(pickFolder(await imap.folders(), folder).path);
+      const { path, role } = pickFolder(await imap.folders(), folder);
+      const open = await imap.open(path);
       const place = cursor?.uidValidity === open.uidValidity ? cursor : null;
-      const uids = await imap.uids(
-        place ? { uid: `${(place.gap?.after ?? place.uid) + 1}:*` } : { since: daysAgo(sinceDays) },
-      );
+      const uids = await imap.uids({
+        ...(place ? { uid: `${(place.gap?.after ?? place.uid) + 1}:*` } : { since: daysAgo(sinceDays) }),
+        ...(called && (role === 'sent' ? { or: [{ to: called }, { cc: called }] } : { from: called })),
+      });
       const { portion, next } = nextPortion(uids, place, { ...open, limit });
       const heads = await imap.heads(open, portion);
       const wanted = wants ? heads.filter((head) => wants(newHeaderOf(head))) : heads;
