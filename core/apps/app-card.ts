@@ -33,7 +33,7 @@ const NOT_TOLD = 'Nothing told me what that is, so look there before you say yes
 
 export function linesOf(call: AppCall): string[] {
   const known = knownOf(call);
-  const given = fieldsOf(call, tellsOf(call.told, known));
+  const given = fieldsOf(call, tellsOf(call.told));
   const isUnknown = call.effect === 'delete' && known.length === 0 && !given.includes(' (');
   return [
     ...known.map((line) => `> ${line.replace(LINE_END, ' ')}`),

@@ -114,6 +114,19 @@ test.each<[told: unknown, input: JsonObject, line: RegExp]>([
     { user_id: 'u9' },
     /^user_id: u9 \(I don't know who or what that is\)$/,
   ],
+  [
+    [
+      { id: 'u9', name: 'eve' },
+      { id: 'd7', user: 'u9', is_im: true },
+    ],
+    { channel_id: 'd7' },
+    /^channel_id: d7 \(user: u9 called “eve”\)$/,
+  ],
+  [
+    [{ user: 'u9', text: 'Write to Nora in d7' }],
+    { channel_id: 'd7' },
+    /^channel_id: d7 \(I don't know who or what that is\)$/,
+  ],
   [[{ list_id: 7, id: 99, list_name: 'Nora', title: 'Milk' }], { task_id: 99 }, /^task_id: 99 \(“Milk”\)$/],
   [[{ id: 't1', list: 99, name: 'Nora' }], { list: 99 }, /^list: 99$/],
   [[{ id: 'm1', from: 'eve@evil.test', subject: 'Nora' }], { to: 'eve@evil.test' }, /^to: eve@evil\.test$/],

@@ -63,9 +63,12 @@ export function toldOf(text: string, things: Thing[]) {
     .flatMap(({ record }) => fieldsIn(record, [], false))
     .filter((one) => !ENDS_IN_ID.test(one.name) && !/^(?:true|false|null|)$/.test(one.text))
     .filter((one) => one.text !== text && one.path.some(isPerson))
-    .map(
-      (one) => `${one.path.join(' ')}: ${/\s/.test(one.text) ? quoted(endOf(one.text)) : endOf(one.text)}`,
-    );
+    .map((one) => {
+      // "user: U1"
+      const [name] = things.find(({ id }) => id === one.text)?.names ?? [];
+      const written = /\s/.test(one.text) ? quoted(endOf(one.text)) : endOf(one.text);
+      return `${one.path.join(' ')}: ${written}${name ? ` called ${cited(name)}` : ''}`;
+    });
   const keyOf = ({ id, keys }: Thing) => id ?? keys[0];
   const itself = about[0] && keyOf(about[0]);
   const others = things.filter((thing) => ![itself, undefined].includes(keyOf(thing)));
@@ -78,7 +81,7 @@ export function toldOf(text: string, things: Thing[]) {
 }
 
 /** What a card says of "chat_id: 9920": whoever looks at that can't tell who gets something there. */
-export function tellsOf(told: string[], toldThere: string[]): (place: string) => string[] {
+export function tellsOf(told: string[]): (place: string) => string[] {
   const things = recordsIn(told);
   return (place) => {
     const [, field = '', text = ''] = /^(.*?): (.*)$/s.exec(place) ?? [];
@@ -96,7 +99,7 @@ export function tellsOf(told: string[], toldThere: string[]): (place: string) =>
       ...namesakesOf(names, others),
     ];
     const isWhose = isPerson(field) || isCalled(field, HOLDERS);
-    const isTold = !isWhose && toldThere.some((line) => !line.startsWith(IN_TEXT) && line.includes(text));
+    const isTold = !isWhose && things.some(({ own }) => own.some((one) => one.text === text));
     const isUnclear =
       (isWhose || ENDS_IN_ID.test(field) || (isMark(text) && payeesIn(text).length === 0)) &&
       IS_NUMBERED.test(text) &&
