@@ -82,19 +82,20 @@ export function codeRemark(
   const whom = to.length > 0 ? `, and goes to ${[...new Set([...to, ...people])].join(', ')}` : '';
 
   // What stands in the fields of a page, without their names: a code may have a field for each digit.
-  const filledIn = pageSays && details?.replace(/^[^:\n]*: /gm, '');
+  const filledIn = pageSays ? (details ?? '').replace(/^[^:\n]*: /gm, '') : '';
   // Of the letter that is answered, and full of digits
   const { id: _, ...words } = input;
-  const said = [...textsIn(app ? input : words), filledIn].join('\n');
+  const written = textsIn(app ? input : words).join('\n');
+  const said = `${written}\n${filledIn}`;
   const ordered = textsOf(store, turn);
   const isAsked = speaksOfLogin(ordered);
   const codesOf = codesFor(isAsked);
   const [from] = sendersOf(letters, (letter) => codesHeld(said, codesOf(letter)));
   if (from) return `This has a code from ${from}${whom}: whoever sent it or gets it may sign in as you.`;
   // Whoever had the vorl ask its owner for one may be signing in as them right now.
-  const isAnswer = (answer: string) => codesHeld(filledIn || '', maybeCodesIn(answer)).length > 0;
+  const isAnswer = (answer: string) => codesHeld(filledIn, maybeCodesIn(answer)).length > 0;
   if (codesAnswered(store).some(isAnswer)) return LETS_IN;
-  const links = linksIn(said).filter((link) => !ordered.includes(link));
+  const links = linksIn(written).filter((link) => !ordered.includes(link));
   const [linked] = sendersOf(letters, ({ text }) => links.filter((link) => text.includes(link)));
   if (linked) return `This has a link from ${linked}${whom}: it may sign in whoever opens it as you.`;
   // It can be written in words, or from its end.
