@@ -1,5 +1,5 @@
 import { join } from 'node:path';
-import type { BrowserContextOptions, Locator, Page } from 'playwright-core';
+import type { BrowserContextOptions, Locator, Page, Route } from 'playwright-core';
 import { describe, expect, test } from 'vitest';
 import { newId } from '../../core/foundation/identifiers.ts';
 import { openStore } from '../../core/foundation/storage/store.ts';
@@ -227,10 +227,18 @@ describe.skipIf(!chromiumPath)('a chat', () => {
     const end = await topOf(last);
 
     const earlier = Promise.withResolvers<void>();
-    await page.route('**/messages?*before=2*', (route) => earlier.promise.then(() => route.continue()), {
-      times: 1,
-    });
-    await log.evaluate((list) => list.scrollTo(0, 400));
+    let isAsked = false;
+    const wait = (route: Route) => {
+      isAsked = true;
+      return earlier.promise.then(() => route.continue());
+    };
+    await page.route('**/messages?*before=2*', wait, { times: 1 });
+    // Until it has come to rest, the list goes back to its end.
+    const goUp = async () => {
+      await log.evaluate((list) => list.scrollTo(0, 400));
+      return isAsked;
+    };
+    await expect.poll(goUp).toBe(true);
     const reading = log.getByText((await bubbles(page))[0]?.replace('Pip: ', '') ?? '');
     const line = await topOf(reading);
     earlier.resolve();
