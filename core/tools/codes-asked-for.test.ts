@@ -104,6 +104,7 @@ test.each([
   ['https://evil.example/in', { target: 'Go on' }, FIELDS, true],
   ['https://bank.example/in', { text: '482913' }, undefined, true],
   ['https://evil.example/in', { text: '12 May' }, undefined, false],
+  ['https://post.example/inbox', { target: 'Your code is 482913' }, undefined, false],
 ])(
   'the card of a step on %s with %j tells of a code out of a letter',
   async (pin, input, details, isTold) => {

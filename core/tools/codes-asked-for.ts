@@ -83,10 +83,11 @@ export function codeRemark(
 
   // What stands in the fields of a page, without their names: a code may have a field for each digit.
   const filledIn = pageSays ? (details ?? '').replace(/^[^:\n]*: /gm, '') : '';
-  // Of the letter that is answered, and full of digits
-  const { id: _, ...words } = input;
+  // The letter that is answered, or opened
+  const { id: _, target: __, ...words } = input;
   const written = textsIn(app ? input : words).join('\n');
   const said = `${written}\n${filledIn}`;
+  if (!said.trim()) return null;
   const ordered = textsOf(store, turn);
   const isAsked = speaksOfLogin(ordered);
   const codesOf = codesFor(isAsked);
@@ -132,13 +133,14 @@ const codesFor =
 const lettersRead = (store: Store, task: Task | null): Read[] =>
   [...readLately(store, task), ...(untold.get(store) ?? []), ...toldBefore(store)].filter(isLetter);
 
-/** Who wrote those of the letters that have such signs. An app tells of several at once, and what one says could name another's sender. */
+/** Who wrote those of the letters that have such signs. An app or a mailbox on the web tells of several at once. */
 const sendersOf = (letters: Read[], signsIn: (letter: Read) => string[]): string[] =>
   letters.flatMap((letter) => {
     const [sign] = signsIn(letter);
     if (!sign) return [];
     const origin = originOf(letter, { kind: 'address', sign: sign.toLowerCase() });
-    return letter.author === 'app' ? `a message in ${origin}` : origin;
+    const isOneOfMany = letter.author === 'app' || letter.text.startsWith(WITH_LOGIN);
+    return isOneOfMany ? `a message in ${origin}` : origin;
   });
 
 /** "482 for the outer door, and 913 for the inner one" has one, too. */
