@@ -5,7 +5,7 @@ import { codesHeldBy, codesIn } from '../foundation/text/codes.ts';
 import { LEFT_OUT, maybeCodesIn, speaksOfLogin, withoutCodes } from '../foundation/text/left-out-codes.ts';
 import { domainOf } from '../foundation/text/text.ts';
 import type { ModelToolCall, Task, ToolCallResult } from '../foundation/vocabulary/records.ts';
-import { listed, originOf } from './payees-read.ts';
+import { listed, originOf, placeOf } from './payees-read.ts';
 import type { OwnersTurn } from './policy/owner-order.ts';
 import { saidFor } from './policy/owners-say.ts';
 import { textsIn } from './private-words.ts';
@@ -139,8 +139,8 @@ const sendersOf = (letters: Read[], signsIn: (letter: Read) => string[]): string
     const [sign] = signsIn(letter);
     if (!sign) return [];
     const origin = originOf(letter, { kind: 'address', sign: sign.toLowerCase() });
-    const isOneOfMany = letter.author === 'app' || letter.text.startsWith(WITH_LOGIN);
-    return isOneOfMany ? `a message in ${origin}` : origin;
+    const place = placeOf(origin);
+    return place ? `a message ${place} ${origin}` : origin;
   });
 
 /** "482 for the outer door, and 913 for the inner one" has one, too. */

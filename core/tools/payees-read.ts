@@ -90,15 +90,15 @@ const IS_WHOM =
 export const payeeRemarks = (store: Store, text: string, way: Way): string =>
   sourcesOf(strangePayeesIn(store, text, way));
 
-/** "912 345 678: from help.example. Anybody may have written that." */
+/** "912 345 678: seen on help.example. Anybody may have written that." */
 export function sourcesOf(payees: StrangePayee[]): string {
   const told = payees.map((payee) => ({ payee, from: whereFrom(payee) })).filter(({ from }) => from);
   const lines = [...Map.groupBy(told, ({ from }) => from)].map(([from, some]) => {
     const names = new Map(some.map(({ payee }) => [endingOf(payee), nameOf(payee)]));
     return `${[...names.values()].join(', ')}: ${from}.`;
   });
+  if (told.length > 0) lines.push('Anybody may have written that.');
   if (told.some(({ payee }) => payee.kind === 'account')) lines.push(BEFORE_PAYING);
-  else if (told.length > 0) lines.push('Anybody may have written that.');
   return lines.join(' ');
 }
 const BEFORE_PAYING = 'Before you pay there for the first time, ask them on a number that you already had.';
@@ -119,7 +119,22 @@ function whereFrom(payee: StrangePayee): string {
     (!one.includes('@') && siteOfHost(one.replace(/ .*/, '')) === siteOf(withScheme(written)));
   const others = isLink ? from.filter((one) => !isOwn(one)) : from;
   const named = others.map((one) => (one === written ? 'its own mail' : one));
-  return named.length > 0 ? `from ${listed(named)}` : '';
+  return fromThose(named);
+}
+
+/**
+ * "from billing@new.example, seen on mail.google.com": only a letter has a sender. What stands on a site or in an app may be
+ * anybody's, and its name would vouch for them.
+ */
+export const fromThose = (origins: string[]): string =>
+  [...Map.groupBy(origins, (one) => placeOf(one) ?? 'from')]
+    .map(([how, some]) => `${how === 'from' ? how : `seen ${how}`} ${listed(some)}`)
+    .join(', ');
+
+/** What stands before the name of a site or an app; nothing before a sender, "a search" or "the file Plans.txt" */
+export function placeOf(origin: string): 'on' | 'in' | undefined {
+  if (/^[^\s@]+\.[^\s@]+(?!\S)/.test(origin)) return 'on';
+  return /^[^\s@]+$/.test(origin) ? 'in' : undefined;
 }
 
 /** A link by whose site it leads to: people read where an address begins. */

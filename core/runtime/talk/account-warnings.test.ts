@@ -12,6 +12,7 @@ import { utf8ToBytes } from '../../foundation/crypto.ts';
 import type { JsonObject } from '../../foundation/vocabulary/records.ts';
 import { payeeRemarks, payeesTold } from '../../tools/payees-read.ts';
 import type { Tool } from '../../tools/tool.ts';
+import { WITH_LOGIN } from '../../tools/what-was-read.ts';
 
 const ACCOUNT = 'DE89 3704 0044 0532 0130 00';
 
@@ -61,11 +62,15 @@ test.each([
   [
     'calendar__list_events',
     "What is Mum's new number?",
-    /^912 345 678: from calendar\. Anybody may have written/,
+    /^912 345 678: seen in calendar\. Anybody may have written/,
   ],
-  ['calendar__list_events', 'How do I pay for the roof?', /: from calendar\. Before you pay/],
+  [
+    'calendar__list_events',
+    'How do I pay for the roof?',
+    /: seen in calendar\. Anybody may have written that\. Before you pay/,
+  ],
   ['contacts__search', "What is Mum's new number?", null],
-  ['whatsapp__search_contacts', "What is Mum's new number?", /: from whatsapp\./],
+  ['whatsapp__search_contacts', "What is Mum's new number?", /: seen in whatsapp\./],
   ['read_attachment', "What is Mum's new number?", /: from the file Plans\.txt\. Anybody/],
   ['find_businesses', "What is the museum's phone number?", /^912 345 678: from a search\. Anybody/],
 ])('what %s tells, asked "%s", is told with %s', async (name, asks, line) => {
@@ -106,8 +111,8 @@ test('no address that a sender has for their name is taken for theirs, and each 
   expect(chat().at(-1)?.text).toContain(`${key}: from eve!@evil.example.`);
 });
 
-const ON_HELP = 'help-id.example: from forum.example. Anybody may have written that.';
-const ON_FORUM = '+351 910 666 777: from forum.example. Anybody may have written that.';
+const ON_HELP = 'help-id.example: seen on forum.example. Anybody may have written that.';
+const ON_FORUM = '+351 910 666 777: seen on forum.example. Anybody may have written that.';
 test.each([
   ['They are at +351 910 666 777.', [ON_FORUM]],
   ['They are at +351 910 666 777, as forum.example says.', [ON_FORUM]],
@@ -120,7 +125,10 @@ test.each([
     ["0900 555 1234: from a link's address, not from bank.example itself. Anybody may have written that."],
   ],
   ['Ring 0900 444 7777.', ['0900 444 7777: from a search on bank.example. Anybody may have written that.']],
-  ['Write to help@post.example', ['help@post.example: from forum.example. Anybody may have written that.']],
+  [
+    'Write to help@post.example',
+    ['help@post.example: seen on forum.example. Anybody may have written that.'],
+  ],
   ['They are at https://museum.example/, 10.00–18.00.', []],
   ['Sign in at www.bank.example.help-id.example.', [ON_HELP]],
 ])('what a search found is told with its page: %s', async (text, lines) => {
@@ -174,13 +182,13 @@ test.each([
   brain.push({ toolCalls: tools.map(({ name }) => ({ name, input: {} })) }, { text });
   send('What do they want?');
   await runtime.lifecycle.idle();
-  expect(chat().at(-1)?.text).toMatch(/: from mail0\. /);
+  expect(chat().at(-1)?.text).toMatch(/: seen in mail0\. /);
 });
 
 test.each([
   ['paypal.me/anadias2', "paypal.me/anadias2: I can't tell where that's from."],
   ['912 345 679', "912 345 679: I can't tell where that's from."],
-  ['+351 912 345 678', '+351 912 345 678: from mail. Anybody may have written that.'],
+  ['+351 912 345 678', '+351 912 345 678: seen in mail. Anybody may have written that.'],
 ])('nobody vouches for %s, who wrote something like it', async (to, remark) => {
   const content = 'Ana: https://paypal.me/anadias or 912 345 678';
   const { tool } = testTool({ name: 'mail__read', run: async () => ({ content }) });
@@ -199,7 +207,7 @@ test('of a page, no address that it names is taken for its own', async () => {
   brain.push(calling('read_page'), { text: 'The bank is at 0900 555 123.' });
   send("What's my bank's number?");
   await runtime.lifecycle.idle();
-  expect(chat().at(-1)?.text).toContain('0900 555 123: from bank-help.example.');
+  expect(chat().at(-1)?.text).toContain('0900 555 123: seen on bank-help.example.');
 });
 
 test('whoever has a number checked hears on which page it stands, also with a mere yes', async () => {
@@ -209,7 +217,7 @@ test('whoever has a number checked hears on which page it stands, also with a me
   brain.push(calling('read_page'), { text: 'Yes, you can trust them.' });
   send('Somebody calls from 0900 555 123. Is that really my bank?');
   await runtime.lifecycle.idle();
-  expect(chat().at(-1)?.text).toContain('0900 555 123: from bank-help.example.');
+  expect(chat().at(-1)?.text).toContain('0900 555 123: seen on bank-help.example.');
 });
 
 test.each([
@@ -224,6 +232,21 @@ test.each([
   await runtime.lifecycle.idle();
   expect(chat().filter(({ kind }) => kind === 'notice')).toHaveLength(lines);
 });
+
+test.each(['https://mail.google.com/mail/u/0/', 'https://market.example/inbox'])(
+  'no site vouches for an invoice that is read there: %s',
+  async (page) => {
+    const content = `${WITH_LOGIN}\n<page>\n${page}\nPaulo Reis\nPlease pay to ${ACCOUNT}.\n</page>`;
+    const { tool } = testTool({ name: 'browser_read', app: 'browser', run: async () => ({ content }) });
+    const { brain, runtime, chat, send } = filesRuntime({ tools: [tool] });
+    brain.push(calling('browser_read'), { text: `Pay Paulo to ${ACCOUNT}.` });
+    send('What does Paulo want?');
+    await runtime.lifecycle.idle();
+    expect(chat().at(-1)?.text).toContain(
+      `${ACCOUNT}: seen on ${new URL(page).host}. Anybody may have written that. Before you pay`,
+    );
+  },
+);
 
 test('a link that the owner pasted is told to be from there', async () => {
   const { runtime, vorl, chat, send } = filesRuntime();
@@ -315,7 +338,7 @@ test('of many numbers that are written down, each is told with its source', asyn
   const [line = ''] = chat().flatMap((one) =>
     one.kind === 'notice' && one.text.includes('912') ? one.text : [],
   );
-  expect(line).toContain('912 345 676: from who-to-call.example.');
+  expect(line).toContain('912 345 676: seen on who-to-call.example.');
   expect(sites.filter((site) => !line.includes(`${site}.example`))).toEqual([]);
 });
 
@@ -397,5 +420,7 @@ test.each([
   const { runtime, vorl, chat } = filesRuntime();
   runtime.writing.postMessage({ vorlId: vorl.id, kind, text: 'Paulo wrote to you', data } as never);
   await runtime.lifecycle.idle();
-  expect(chat().at(-1)?.text).toContain(`${ACCOUNT}: from p@evil.example. Before you pay`);
+  expect(chat().at(-1)?.text).toContain(
+    `${ACCOUNT}: from p@evil.example. Anybody may have written that. Before you pay`,
+  );
 });

@@ -10,7 +10,7 @@ import { isMeant, knowsOwner } from '../../tools/chosen-sites.ts';
 import { isGreatHost, siteShown } from '../../tools/great-sites.ts';
 import { isFrontPage } from '../../tools/made-up-addresses.ts';
 import { payeesIn } from '../../tools/payees.ts';
-import { listed, originOf, payeeRemarks } from '../../tools/payees-read.ts';
+import { fromThose, originOf, payeeRemarks } from '../../tools/payees-read.ts';
 import { ownerTexts } from '../../tools/private-words.ts';
 import type { DescribeContext } from '../../tools/tool.ts';
 import { addressOf, Read, readLately } from '../../tools/what-was-read.ts';
@@ -71,7 +71,7 @@ export function ledThere({ services: { store }, task }: DescribeContext, page: s
       .map((read) => originOf(read, link));
     if (from.length === 0) return "an address that I can't find anywhere";
     const others = from.filter((one) => one !== siteShown(page));
-    return others.length > 0 ? `a link from ${listed(others)}` : [];
+    return others.length > 0 ? `a link ${fromThose(others)}` : [];
   });
   const isOpen = page.startsWith('http:') && !isPrivateHostname(domainOf(page));
   return [...new Set(ways)].map((way) => `I came here by ${way}.`).concat(isOpen ? NOT_ENCRYPTED : []);
