@@ -54,6 +54,21 @@ test('work that stays in the replies is asked for twice, then handed in from the
   expect(kelvo.store.getDocumentForTask(task.id)?.body).toBe('# Flats\n\nThree good ones in Porto.');
 });
 
+test.each([
+  ['communicate', 'Sent!', null],
+  ['workspace', 'Three good ones in Porto.', 'Three good ones in Porto.'],
+  ['communicate', '# Flats\n\nThree good ones in Porto.', '# Flats\n\nThree good ones in Porto.'],
+] as const)('who had something done (%s) wants no document that says “%s”', async (effect, text, body) => {
+  const { tool } = testTool({ name: 'act', effect });
+  const kelvo = kelvoWith((_, at) => (at === 0 ? calling('act') : { text }), { tools: [tool] });
+  const { id } = await work(kelvo, { origin: 'owner' });
+  for (const card of kelvo.store.listApprovals(kelvo.vorl.id, 'pending'))
+    kelvo.runtime.approvals.decide(card.id, 'approve');
+  await kelvo.runtime.lifecycle.idle();
+  expect(kelvo.store.getTask(id)?.status).toBe('completed');
+  expect(kelvo.store.getDocumentForTask(id)?.body ?? null).toBe(body);
+});
+
 test.each(['owner', 'vorl'] as const)('a brain without a word fails a project of the %s', async (origin) => {
   const { tool } = testTool({ name: 'look' });
   const script = [calling('look'), { text: '' }, { text: '' }, { text: '' }];

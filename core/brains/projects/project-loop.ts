@@ -1,7 +1,8 @@
 // Works on one project, step by step, until it is done, has to wait for somebody, or can't go on.
 
-import { bestDraft, HAND_IN, noteFrom, producesDocument } from '../../files/documents/documents.ts';
+import { bestDraft, HAND_IN, isNote, noteFrom, producesDocument } from '../../files/documents/documents.ts';
 import { errorMessage, truncate } from '../../foundation/text/text.ts';
+import { EFFECTS, type Effect } from '../../foundation/vocabulary/effects.ts';
 import type { Task, ToolCall, Vorl } from '../../foundation/vocabulary/records.ts';
 import { pendingCallsOf } from '../../foundation/vocabulary/waiting-on.ts';
 import type { TurnResult } from '../../models/model.ts';
@@ -296,6 +297,9 @@ class ProjectRun {
     }
     const document = this.#context.store.getDocumentForTask(this.#taskId);
     if (document) return this.#complete(noteFrom(text) || document.summary);
+    // "Sent!" says it all: who had something done wants no document about it.
+    if (text && isNote(text) && this.#nudges === 0 && this.#hasDoneMoreThan('workspace'))
+      return this.#complete(text);
 
     if (text) this.#drafts.push(text);
     const nudge = this.#canHandIn && this.#stepsLeft >= 2 && HAND_IN_NOTES[this.#nudges];
@@ -307,13 +311,16 @@ class ProjectRun {
 
   /** For a brain without a word: that is enough when it did something, and nothing at all when it only looked. */
   #onlyDone(): string {
-    const activity = this.#context.store.listActivity({ taskId: this.#taskId, limit: 1000 });
-    const hasActed = activity.some(
-      ({ type, data }) =>
-        type === 'tool' && !data.isError && data.effect !== 'read' && data.effect !== 'owner',
-    );
-    if (!hasActed) throw new ProjectFailed(NOTHING_WRITTEN);
+    if (!this.#hasDoneMoreThan('read')) throw new ProjectFailed(NOTHING_WRITTEN);
     return 'Done.';
+  }
+
+  #hasDoneMoreThan(effect: Effect): boolean {
+    const activity = this.#context.store.listActivity({ taskId: this.#taskId, limit: 1000 });
+    return activity.some(
+      ({ type, data }) =>
+        type === 'tool' && !data.isError && EFFECTS[data.effect as Effect] > EFFECTS[effect],
+    );
   }
 
   /** Hands in for a brain that only ever wrote its work into its replies. */

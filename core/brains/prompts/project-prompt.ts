@@ -100,7 +100,7 @@ const WITH_FILES: Advice[] = [
   ],
   [
     'hand_in',
-    '- Hand your work in with hand_in: a title, the short version in one to three sentences, and the body. The body is the finished work itself, not a description of it: headings, lists and tables where they help, a recommendation or next steps, and your sources. When a tool already made the work as a file, the body is a short note about the file.',
+    '- Hand your work in with hand_in: a title, the short version in one to three sentences, and the body. The body is the finished work itself, not a description of it: headings, lists and tables where they help, a recommendation or next steps, and your sources. When a tool already made the work as a file, the body is a short note about the file. If they only wanted something sent, booked or changed, there is nothing to hand in: just say that it is done.',
   ],
 ];
 

@@ -49,9 +49,10 @@ export function summaryFrom(body: string): string {
 /** The project's last words as a short message; the work itself is in the document. */
 export function noteFrom(text: string): string {
   const note = text.trim();
-  const isNote = note.length <= NOTE_CHARS && !hasStructure(note);
-  return isNote ? note : shortened(openingWords(note), SHORTENED_NOTE_CHARS);
+  return isNote(note) ? note : shortened(openingWords(note), SHORTENED_NOTE_CHARS);
 }
+
+export const isNote = (text: string): boolean => text.length <= NOTE_CHARS && !hasStructure(text);
 
 /** The work itself, where a brain wrote the whole document out as JSON that nobody asked for, with title and body. */
 export function bodyIn(text: string, { goal, ownerRequest }: Task): string {
