@@ -235,11 +235,12 @@ describe.skipIf(!chromiumPath)("a project's browser", { timeout: 120_000 }, () =
         <form><label><input type=checkbox onchange="${post}">Eve Moor</label><button type=button>Find people</button></form>
         <div role=row tabindex=0 onclick="document.body.append('Hello')">Eve Novak <button style="width:80%" onclick="${post}">Let in</button></div>
         <a href=/gone onclick="return confirm('Sure?')">Delete the album</a><a href=/out>Sign out</a>
+        <a href=/gone/7>Admit Eve</a><a href="/login?token=9f8a7b6c5d4e3f2a1b0c">Your order</a>
         <script>document.querySelector('[href="/kites"]').onclick = (event) => { event.preventDefault(); ${post}; }</script>`),
       '/gone': html('Gone.'),
       '/kites': html('Three kites.'),
     });
-    const { addTask, brain, callsOf, context, runtime, turnOf, vorl } = await browsingKelvo();
+    const { addTask, brain, callsOf, context, runtime, store, turnOf, vorl } = await browsingKelvo();
     runtime.vault.put({ ...LOGIN, vorlId: vorl.id, origin: site.url });
     const task = addTask({ id: 'task_album', ownerRequest: 'What is new on 127.0.0.1?', status: 'waiting' });
     await callsOf(task)('browser_open', { url: site.url });
@@ -258,8 +259,12 @@ describe.skipIf(!chromiumPath)("a project's browser", { timeout: 120_000 }, () =
       'Eve Moor',
       'Delete the album',
       'Sign out',
+      'Admit Eve',
+      'Your order',
     ])
       expect(await click(target), target).toMatch(/^apr_/);
+    const [card] = store.listApprovals(vorl.id).filter(({ summary }) => summary.includes('Your order'));
+    expect(card?.details).toContain('sign me in as somebody else');
     // A link leads to its address, whatever its page would do.
     expect(await click('Kites')).toContain('Three kites');
     expect(site.asked.join()).not.toContain('gone');

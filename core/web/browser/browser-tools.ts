@@ -48,6 +48,9 @@ const entry = {
 const NOT_SEEN =
   'Filled in, but the button was not pressed: the page says something new since. Click it by itself, so that they see that first.';
 
+const HAS_PASS =
+  'This link brings a code of its own. If somebody else wrote it, it may sign me in as somebody else, who then gets what I order there.';
+
 export function browserTools(pool: BrowserPool, vault: Vault): Tool[] {
   const tabs = new ProjectTabs(pool, vault);
   /** As what each project's next step was judged, and on which sites. */
@@ -82,7 +85,8 @@ export function browserTools(pool: BrowserPool, vault: Vault): Tool[] {
       effect === 'purchase'
         ? paymentRemarks(context, { page: pin, filledIn, says })
         : (pageSays ? ledThere(context, pin) : []).map((remark) => `${remark}\n\n`).join('');
-    const known = [remarks, filledIn, pressedBefore(context, pin)].join('');
+    const pass = step.hasPass ? `${HAS_PASS}\n\n` : '';
+    const known = [pass, remarks, filledIn, pressedBefore(context, pin)].join('');
     const touches = { target: name, ...(leadsOn && { kind: 'link' }), ...andClick };
     if (task) judged.set(task, step);
     return {

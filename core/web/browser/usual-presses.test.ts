@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { onlyShows, seeks } from './usual-presses.ts';
+import { actsAtOnce, bringsPass, onlyShows, seeks } from './usual-presses.ts';
 
 test.each([
   ['Show more', true],
@@ -18,4 +18,35 @@ test.each([
   ['Go public', false],
 ])('“%s” sends a search: %s', (name, is) => {
   expect(seeks(name)).toBe(is);
+});
+
+test.each([
+  ['Let in', true],
+  ['Yes', true],
+  ['Aceptar', true],
+  ['Zugriff erlauben', true],
+  ['Unsubscribe all', true],
+  ['Letters', false],
+  ['Yesterday', false],
+  ['Orders', false],
+])('a link called “%s” acts at once: %s', (name, is) => {
+  expect(actsAtOnce(name)).toBe(is);
+});
+
+const PASS = '9f8a7b6c5d4e3f2a1b0c';
+test.each([
+  [`/login?token=${PASS}`, true],
+  [`/sso/${PASS}`, true],
+  [`/out?to=%2Fsign-in%2F${PASS}`, true],
+  [`/friends?do=add&_wpnonce=${PASS}`, true],
+  ['/orders;jsessionid=4B7A0F2C9D1E8A6B', true],
+  ['/login?next=/orders', false],
+  [`/documents/${PASS}`, false],
+  [`/authors/${PASS}`, false],
+  ['/blog/in-design-2482913', false],
+  // All links of some sites hold what their page's address does.
+  ['/orders?token=1a2b3c4d5e6f7a8b9c0d', false],
+])('a link to %s brings something that lets somebody in: %s', (link, is) => {
+  const page = 'https://shop.example/?token=1a2b3c4d5e6f7a8b9c0d';
+  expect(bringsPass(`https://shop.example${link}`, page)).toBe(is);
 });

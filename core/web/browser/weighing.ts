@@ -29,7 +29,7 @@ import {
 import { isWebPage } from './sign-in/sign-in-address.ts';
 import { formAround, opens, searches, showsPanel, standsWith, wordsAround } from './surroundings.ts';
 import { hasLogins } from './tab.ts';
-import { actsAtOnce, onlyShows, seeks } from './usual-presses.ts';
+import { actsAtOnce, bringsPass, onlyShows, seeks } from './usual-presses.ts';
 
 /** A longer one is a whole page, and what it tells of accounts may be a mail. */
 const LONGEST_FORM = 3000;
@@ -47,6 +47,8 @@ export interface Step {
   /** What is pressed, in full. */
   name: string;
   leadsOn?: boolean;
+  /** It is a link with a code, as `bringsPass` tells. */
+  hasPass?: boolean;
   /** It is chosen from several, which a page may show by a colour alone. */
   isChoice?: boolean;
   effect: Effect;
@@ -110,7 +112,9 @@ export async function weighClick(
   const nameFor = (effect: Effect) =>
     (names.find((each) => weigh(each) === effect) ?? control.name) + control.apart;
   // On some sites a mere link accepts an offer.
+  const hasPass = hasLogins(page) && bringsPass(href, page.url());
   const isDeed =
+    hasPass ||
     (hasLogins(page) && CONFIRMS.test(href.replace(/^\w+:\/\/[^/]*/, ''))) ||
     names.some((name) => SIGNS_OUT.test(name) || actsAtOnce(name));
   const mayLeadOn = ((kind === 'link' && role !== 'button') || role === 'tab') && !isDeed;
@@ -172,6 +176,7 @@ export async function weighClick(
       element,
       name: nameFor(effect),
       leadsOn,
+      hasPass,
       isChoice,
       sites,
       asksEachTime,
