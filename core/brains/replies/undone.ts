@@ -46,7 +46,7 @@ interface Undone {
 const NOTHING_SENT: Undone = {
   doIt: "They told you to write to somebody, or ask whether you did, and nothing has been sent. If it should go out, call the tool that sends it now, or start_task. If something is missing, ask for it; if you can't, say so plainly. Never say that it's sent unless it is.",
   denial:
-    "Nothing has been sent. If you want it sent, tell me who it is for (their email address, or the WhatsApp chat) and I'll send it right away. If your email or WhatsApp isn't connected yet, I need that first (Settings, or ask me to connect it).",
+    "Nothing has been sent. Tell me who it is for (their email address, or the WhatsApp chat), and I'll send it. If your email or WhatsApp isn't connected yet, ask me to connect it.",
 };
 const NOT_STARTED: Undone = {
   doIt: "They want you to do something that nothing is running for: you haven't started a project. If it takes more than a few seconds (browsing, researching, making or changing something in one of their accounts), call start_task now with a self-contained goal that says what done looks like. If you can't do it, say so plainly. Never say you're on it, that it'll be ready soon, or that you'll ping them, unless you've really started it.",

@@ -59,8 +59,8 @@ export const notesOnStrangers = (recipients: string[], known: MailAddress[], fro
     .filter((address) => !known.some((one) => one.address === address))
     .map((address) =>
       from
-        ? `You haven't written to ${address} from ${from} by name before.`
-        : `${address} is a new address: you haven't written to them by name before.`,
+        ? `You have never started an email to ${address} from ${from}.`
+        : `${address} is a new address: you have never started an email to it.`,
     );
 
 /** `Sam <sam@example.com>`, or the address alone. */

@@ -275,16 +275,17 @@ test('a check-in and an answer in a group are looked through, too', async () => 
 });
 
 test.each([
-  ['communicate', 1],
-  ['purchase', 0],
+  ['communicate', `Hi Ana, it's ${ACCOUNT}.`, 1],
+  ['communicate', 'Reply to billing@new.example', 0],
+  ['purchase', `Hi Ana, it's ${ACCOUNT}.`, 0],
 ])(
-  'below a card for what counts as %s stand %i lines, as only those that pay tell it themselves',
-  async (effect, lines) => {
+  'below a card for what counts as %s (“%s”) stand %i lines, as it mostly tells it itself',
+  async (effect, text, lines) => {
     const { brain, runtime, vorl, send, readInvoice, warnings } = await kelvoWithInvoice();
     brain.push(readInvoice, { text: 'Paulo wrote.' });
     send('Tell Ana my account');
     await runtime.lifecycle.idle();
-    const card = { vorlId: vorl.id, kind: 'approval', text: `Hi Ana, it's ${ACCOUNT}.`, data: { effect } };
+    const card = { vorlId: vorl.id, kind: 'approval', text, data: { effect } };
     runtime.writing.postMessage(card as never);
     await runtime.lifecycle.idle();
     expect(warnings()).toHaveLength(lines);

@@ -20,6 +20,7 @@ import { GAP } from '../../tools/payees.ts';
 import {
   listed,
   noteSources,
+  originOf,
   type StrangePayee,
   sourcesOf,
   strangePayeesIn,
@@ -76,12 +77,18 @@ async function warn(needs: Needs, message: Message): Promise<void> {
   ];
   noteSources(store, vorlId, payees, message.createdAt);
   const onCard = String(Object(message.data).reason);
+  // A reply goes to who wrote, as its card says.
+  const isOfMail = message.kind === 'approval' || message.kind === 'mail';
+  const isRepliedTo = (payee: StrangePayee) =>
+    isOfMail &&
+    payee.reads.length > 0 &&
+    payee.reads.every((read) => originOf(read, payee) === payee.written);
   // "[Floor plan](…)" could lead to any other file.
   const names = namesOfLinks({ services: { store }, task }, message.text);
   const lines = [
     warnOfCode(store, task, [message.text, ...files].join('\n'), store.recentOwnerTexts(chat, 1).join()),
     names.length > 0 && `What is linked here is called ${listed(names)}.`,
-    sourcesOf(payees.filter((payee) => !onCard.includes(sourcesOf([payee])))),
+    sourcesOf(payees.filter((payee) => !isRepliedTo(payee) && !onCard.includes(sourcesOf([payee])))),
   ];
   const text = lines.filter(Boolean).join(' ');
   // Right above the answer, or between it and this line

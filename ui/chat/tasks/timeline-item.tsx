@@ -47,7 +47,11 @@ export function TimelineItem({ record }: { record: Activity }) {
             </button>
           )}
         </small>
-        {isOpen && output && <Verbatim label="Output">{output}</Verbatim>}
+        {isOpen && output && (
+          <Verbatim label="Output" isCode>
+            {output}
+          </Verbatim>
+        )}
       </div>
     </li>
   );

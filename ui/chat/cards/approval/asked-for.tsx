@@ -11,13 +11,13 @@ import './asked-for.css';
 
 /** What will happen, to whom or what, and all that goes along with it. */
 export function AskedFor({ asked }: { asked: Asked }) {
-  const { approvalId, detail, mail, pageSays, reason, isOnPage } = asked;
+  const { approvalId, detail, mail, pageSays, reason, isOnPage, tool } = asked;
   return (
     <>
       <Summary asked={asked} />
       {reason && <p className="asked-reason">{reason}</p>}
       {detail && (
-        <Verbatim label="What will be done" isWhole>
+        <Verbatim label="What will be done" isWhole isCode={tool.includes('file')}>
           {detail}
         </Verbatim>
       )}

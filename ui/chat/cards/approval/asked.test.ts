@@ -51,6 +51,12 @@ test.each([
   ['calendar__add_event', ADD, '', ADD],
   ['run_command', ADD, 'title: Lunch', ADD],
   ['whatsapp_send', 'WhatsApp to Ana: "See you: at 8"', 'To: Ana\n\nSee you: at 8', 'WhatsApp to Ana'],
+  [
+    'mail_send',
+    'Send an email to ana@x.test — “Hi” (new address)',
+    '',
+    'Send an email to ana@x.test (new address)',
+  ],
   ['whatsapp_send', 'WhatsApp to Mum: ": "Hi"', 'To: Mum: "\n\nHi', 'WhatsApp to Mum: "'],
 ])('%s “%s” with the details "%s" is called “%s”', (tool, text, detail, summary) => {
   expect(askedOnCard({ text, data: { tool, detail } }).summary).toBe(summary);

@@ -113,6 +113,7 @@ export const tellingLines = (lines: string[]): string[] =>
 
 /** The details show an app's fields one by one, and a message as it goes out: they needn't stand in the summary too. */
 function withoutFields(summary: string, tool: unknown, detail: string | null): string {
+  if (MAIL_TOOLS.includes(String(tool))) return summary.replace(/ — “.*”/s, '');
   if (!detail) return summary;
   if (tool === ('whatsapp_send' satisfies ToolName))
     return `WhatsApp to ${detail.replace(/^To: |\n.*/gs, '')}`;
