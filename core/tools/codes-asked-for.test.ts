@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest';
 import { testRuntime } from '../../tests/fixtures/test-runtime.ts';
 import { calling, testTool } from '../../tests/fixtures/test-tool.ts';
-import { codeRemark, withoutCodesUnasked } from './codes-asked-for.ts';
+import { codeRemark, LETS_IN, withoutCodesUnasked } from './codes-asked-for.ts';
 import type { ToolDescription } from './tool.ts';
 import { WITH_LOGIN } from './what-was-read.ts';
 
@@ -118,6 +118,20 @@ test.each([
     );
   },
 );
+
+test.each([
+  ['Write him on Marketplace: the code is 445566', 'communicate', 'Message: It is 445 566', true],
+  ['Write him on Marketplace: 445566', 'communicate', 'Message: 445566', true],
+  ['Enter the code 445566 there', 'modify', 'Code: 445566', true],
+  ['Send the form. My postcode is 44556', 'modify', 'Postcode: 44556', false],
+  ['Tell him I come at 18:30', 'communicate', 'Message: At 18:30', false],
+])('asked “%s”, the card of a step on a page warns of a code: %s “%s” %s', (asks, effect, details, warns) => {
+  const { store, vorl, send } = testRuntime();
+  const turn = { vorl, task: null, ownerMessage: send(asks) };
+  const step = { pin: 'https://market.example/chat', pageSays: [], effect, details };
+  const call = { id: '', name: 'browser_click', input: { target: 'Send' } };
+  expect(codeRemark(store, turn, call, step as unknown as ToolDescription)).toBe(warns ? LETS_IN : null);
+});
 
 test('who reads a code in the chat is told who sent it, and so is who passes it on from another device', async () => {
   const { store, vorl, runtime } = await afterReading("What's the code?");

@@ -6,7 +6,7 @@ import { LEFT_OUT, maybeCodesIn, speaksOfLogin, withoutCodes } from '../foundati
 import { domainOf } from '../foundation/text/text.ts';
 import type { ModelToolCall, Task, ToolCallResult } from '../foundation/vocabulary/records.ts';
 import { listed, originOf, placeOf } from './payees-read.ts';
-import type { OwnersTurn } from './policy/owner-order.ts';
+import { type OwnersTurn, writtenFor } from './policy/owner-order.ts';
 import { saidFor } from './policy/owners-say.ts';
 import { textsIn } from './private-words.ts';
 import { textsOf, thingsIn } from './spoken-of.ts';
@@ -71,7 +71,7 @@ export function codeRemark(
   store: Store,
   turn: OwnersTurn,
   { name, input }: ModelToolCall,
-  { pin, alsoTold = [], recipients, chat, pageSays, details }: ToolDescription,
+  { effect, pin, alsoTold = [], recipients, chat, pageSays, details }: ToolDescription,
 ): string | null {
   const app = appBehind(name);
   const pages = [input.url, name.startsWith('browser_') && pin, ...alsoTold];
@@ -93,9 +93,11 @@ export function codeRemark(
   const codesOf = codesFor(isAsked);
   const [from] = sendersOf(letters, (letter) => codesHeld(said, codesOf(letter)));
   if (from) return `This has a code from ${from}${whom}: whoever sent it or gets it may sign in as you.`;
-  // Whoever had the vorl ask its owner for one may be signing in as them right now.
-  const isAnswer = (answer: string) => codesHeld(filledIn, maybeCodesIn(answer)).length > 0;
-  if (codesAnswered(store).some(isAnswer)) return LETS_IN;
+  // Whoever had the vorl or its owner ask for one may be signing in as them right now.
+  const dictated = writtenFor(turn);
+  const isTelling = isAsked || (effect === 'communicate' && mayLetIn(dictated));
+  const isFilledIn = (told: string) => codesHeld(filledIn, maybeCodesIn(told)).length > 0;
+  if (codesAnswered(store).some(isFilledIn) || (isTelling && isFilledIn(dictated))) return LETS_IN;
   const links = linksIn(written).filter((link) => !ordered.includes(link));
   const [linked] = sendersOf(letters, ({ text }) => links.filter((link) => text.includes(link)));
   if (linked) return `This has a link from ${linked}${whom}: it may sign in whoever opens it as you.`;
