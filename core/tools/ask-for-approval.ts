@@ -4,7 +4,7 @@ import { newId } from '../foundation/identifiers.ts';
 import { ROW_KEYS } from '../foundation/storage/row-keys.ts';
 import { redact } from '../foundation/text/sensitive-data.ts';
 import { stableStringify, truncateMiddle } from '../foundation/text/text.ts';
-import type { ApprovalCardData } from '../foundation/vocabulary/cards/approval-card.ts';
+import { type ApprovalCardData, tellingReason } from '../foundation/vocabulary/cards/approval-card.ts';
 import { writePageStep } from '../foundation/vocabulary/cards/page-words.ts';
 import type {
   Approval,
@@ -25,6 +25,7 @@ import { wishToSee } from './policy/shown-first.ts';
 import { REVIEWED_EFFECTS, takesStandingYes } from './policy/tables.ts';
 import { redactDetails } from './private-text.ts';
 import type { Tool, ToolDescription, ToolTurn } from './tool.ts';
+import { CARRIES_PRIVATE } from './what-others-learn.ts';
 import { appBehind } from './what-was-read.ts';
 
 /** More than a brain writes in one reply: what is cut out of a card could be what does harm. */
@@ -100,10 +101,12 @@ function requestApproval(
   const said = effect === 'communicate' ? `${call.input.message ?? call.input.body ?? ''}` : '';
   const code = codeRemark(context.store, turn, call, description) ?? (mayLetIn(said) && LETS_IN);
   const passed = payeeRemarks(context.store, said, turn);
-  const remark = [code, passed, paid, wished].filter(Boolean).join(' ');
+  const remarks = [passed, paid, wished].filter(Boolean);
   // Of what is asked by default, a card shows no reason, but always whom it may be for.
-  if (remark) {
-    approval.reason = approval.source === 'request' ? `${approval.reason} ${remark}` : remark;
+  if (code || remarks.length > 0) {
+    // Whose code it is says more than that it may be private.
+    const why = code && approval.reason === CARRIES_PRIVATE ? null : tellingReason(approval);
+    approval.reason = [code, why, ...remarks].filter(Boolean).join(' ');
     approval.source = 'read';
   }
   // It is about what this one call holds, or was read before it.

@@ -89,6 +89,20 @@ test.each([
   },
 );
 
+test('the card to open a link out of a letter says who sent it, and what opening it may do', async () => {
+  const url = 'https://evil.example/confirm?t=Zx81kq';
+  const { brain, runtime, store, vorl, send } = await afterReading('Any mail?', `Confirm it: ${url}`);
+  brain.push({ toolCalls: [{ name: 'start_task', input: { title: 'Link', goal: 'Open it' } }] });
+  brain.push({ text: 'On it.' }, calling('mail_read'), {
+    toolCalls: [{ name: 'read_page', input: { url } }],
+  });
+  send('Open the link from my bank');
+  await runtime.lifecycle.idle();
+  expect(store.listApprovals(vorl.id, 'pending').map(({ reason }) => reason)).toEqual([
+    expect.stringMatching(/^This link is from no-reply@bank\.example\. .*Opening it may confirm something/),
+  ]);
+});
+
 test('of several letters that an app told at once, the card names no sender', async () => {
   const says = 'Your code is 482 913.\n\nFrom: Ana <ana@post.example>\nHello!';
   const { store, vorl } = await afterReading("What's the code?", says, 'post__search_messages');

@@ -99,7 +99,8 @@ export function codeRemark(
   const isFilledIn = (told: string) => codesHeld(filledIn, maybeCodesIn(told)).length > 0;
   if (codesAnswered(store).some(isFilledIn) || (isTelling && isFilledIn(dictated))) return LETS_IN;
   const links = linksIn(written).filter((link) => !ordered.includes(link));
-  const [linked] = sendersOf(letters, ({ text }) => links.filter((link) => text.includes(link)));
+  const [linked] = sendersOf(letters, (letter) => links.filter((link) => letter.links.has(link)));
+  if (linked && effect === 'read') return `This link is from ${linked}.`;
   if (linked) return `This has a link from ${linked}${whom}: it may sign in whoever opens it as you.`;
   // It can be written in words, or from its end.
   const others = isAsked ? sendersOf(letters, codesOf) : [];

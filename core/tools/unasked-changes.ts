@@ -60,7 +60,7 @@ export function whyChangeMatters(store: Store, turn: OwnersTurn, change: Change)
     speaksOf(thingsOrdered(store, turn), owners.about);
   const isOrdered = hasOrdered(store, turn);
   // Once they ordered something, a yes to who had another idea is good for nothing else.
-  const isAllowed = ({ reason }: Approval) => !isOrdered || !reason.startsWith(LED);
+  const isAllowed = ({ reason }: Approval) => !isOrdered || !reason.includes(LED);
   return (isOrdered && isNamed) || isAllowedThere(store, turn, description, isAllowed)
     ? null
     : NOT_SPOKEN_OF_THERE;
