@@ -24,6 +24,7 @@ import { payeeRemarks, payeesTold } from './payees-read.ts';
 import { wishToSee } from './policy/shown-first.ts';
 import { REVIEWED_EFFECTS, takesStandingYes } from './policy/tables.ts';
 import { redactDetails } from './private-text.ts';
+import { textsIn } from './private-words.ts';
 import type { Tool, ToolDescription, ToolTurn } from './tool.ts';
 import { CARRIES_PRIVATE } from './what-others-learn.ts';
 import { appBehind } from './what-was-read.ts';
@@ -98,8 +99,12 @@ function requestApproval(
   const paid = effect === 'purchase' && paidBefore(context.store, before, timeZone);
   const wish = approval.source !== 'request' && wishToSee(context.store, vorl, description);
   const wished = wish && `You wrote: “${wish}”`;
-  const said = effect === 'communicate' ? `${call.input.message ?? call.input.body ?? ''}` : '';
-  const code = codeRemark(context.store, turn, call, description) ?? (mayLetIn(said) && LETS_IN);
+  const isMessage = effect === 'communicate';
+  const said = isMessage ? `${call.input.message ?? call.input.body ?? ''}` : '';
+  // An app calls its fields as it likes. Ids have no blanks.
+  const inApp = isMessage && appBehind(tool) ? textsIn(call.input).filter((text) => /\s/.test(text)) : [];
+  const mayTellCode = mayLetIn([said, ...inApp].join('\n'));
+  const code = codeRemark(context.store, turn, call, description) ?? (mayTellCode && LETS_IN);
   const passed = payeeRemarks(context.store, said, turn);
   const remarks = [passed, paid, wished].filter(Boolean);
   // Of what is asked by default, a card shows no reason, but always whom it may be for.

@@ -2,6 +2,7 @@ import { expect, test } from 'vitest';
 import { testRuntime } from '../../tests/fixtures/test-runtime.ts';
 import { calling, testTool } from '../../tests/fixtures/test-tool.ts';
 import { codeRemark, LETS_IN, withoutCodesUnasked } from './codes-asked-for.ts';
+import { runToolCalls } from './run-calls.ts';
 import type { ToolDescription } from './tool.ts';
 import { WITH_LOGIN } from './what-was-read.ts';
 
@@ -145,6 +146,20 @@ test.each([
   const step = { pin: 'https://market.example/chat', pageSays: [], effect, details };
   const call = { id: '', name: 'browser_click', input: { target: 'Send' } };
   expect(codeRemark(store, turn, call, step as unknown as ToolDescription)).toBe(warns ? LETS_IN : null);
+});
+
+test.each([
+  ['The code is 445566', true],
+  ['See you at the harbour', false],
+])('the card for what an app sends as “%s” warns of a code: %s', async (text, warns) => {
+  const { tool } = testTool({ name: 'messenger__send', app: 'messenger', effect: 'communicate' });
+  const { addTask, context, store, vorl } = testRuntime({ tools: [tool] });
+  const task = addTask({ ownerRequest: `Write Leo on Messenger: ${text}` });
+  const { signal } = new AbortController();
+  const turn = { vorl, task, session: 'task', mode: 'active', ownerMessage: null, signal } as const;
+  const input = { chat_id: '8f2a4829', content: text };
+  await runToolCalls(context, turn, [{ id: 'call_1', name: 'messenger__send', input }]);
+  expect(store.listApprovals(vorl.id).map(({ reason }) => reason.includes(LETS_IN))).toEqual([warns]);
 });
 
 test('who reads a code in the chat is told who sent it, and so is who passes it on from another device', async () => {
