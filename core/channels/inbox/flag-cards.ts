@@ -13,8 +13,9 @@ import { DEFAULT_SENDER_SCORE, type InboxRecord } from './inbox-types.ts';
 /** What is urgent passes these two. */
 const MAX_FLAGS_PER_HOUR = 4;
 const MIN_FLAG_GAP_MS = 10 * MINUTE_MS;
-/** Nothing passes this one. Cards for strangers don't count against those whom the owner knows. */
+/** Nothing passes this one. Cards for strangers count neither against whom the owner knows nor against who wrote long ago. */
 const MAX_FLAGS_PER_DAY = 12;
+const LONG_AGO_MS = 7 * DAY_MS;
 
 const MAX_ITEMS_PER_FLAG = 5;
 const MAX_LISTED_AS_SKIPPED = 40;
@@ -45,12 +46,14 @@ export class FlagCards {
     const items = pending.filter(({ importance }) => importance >= threshold);
     if (items.length === 0) return;
     const cards = records.recentFlags(vorlId, timeAfter(now, -DAY_MS));
-    const known = items.filter((item) => this.#isKnown(item));
-    const strangers = items.filter((item) => !known.includes(item));
-    const [first, ...more] = [
-      ...allowedAfter(this.#forKnown(cards), known, now),
-      ...allowedAfter(cards, strangers, now),
-    ].slice(0, MAX_ITEMS_PER_FLAG);
+    const allowed = [0, 1, 2].flatMap((distance) =>
+      allowedAfter(
+        cards.filter((card) => this.#itemsOn(card).some((item) => this.#distanceOf(item, now) <= distance)),
+        items.filter((item) => this.#distanceOf(item, now) === distance),
+        now,
+      ),
+    );
+    const [first, ...more] = allowed.slice(0, MAX_ITEMS_PER_FLAG);
     const waiting = items.length - 1 - more.length;
     if (first) this.postFlag([first, ...more], waiting > 0 ? { waiting } : {});
   }
@@ -114,19 +117,18 @@ export class FlagCards {
     }
   }
 
-  /** Whether the owner has marked the sender, answered them or written to them. */
-  #isKnown({ vorlId, senderKey }: InboxRecord): boolean {
-    const sender = this.#context.records.getSender(vorlId, senderKey);
-    return sender !== null && (sender.vip || sender.replies > 0 || sender.score > DEFAULT_SENDER_SCORE);
+  /** 0 for whom the owner has marked, answered or written to, 1 for who wrote long ago, such as a bank, and 2 for strangers. */
+  #distanceOf({ vorlId, senderKey }: InboxRecord, now: Date): number {
+    const { records } = this.#context;
+    const sender = records.getSender(vorlId, senderKey);
+    if (sender && (sender.vip || sender.replies > 0 || sender.score > DEFAULT_SENDER_SCORE)) return 0;
+    return records.hasWrittenBefore(vorlId, senderKey, timeAfter(now, -LONG_AGO_MS)) ? 1 : 2;
   }
 
-  #forKnown(cards: Message<'flag'>[]): Message<'flag'>[] {
-    const { records } = this.#context;
-    const itemsOf = ({ vorlId, data }: Message<'flag'>) =>
-      (Array.isArray(data.items) ? data.items : []).flatMap(
-        (entry) => (isRecord(entry) && records.getItem(vorlId, String(entry.itemId))) || [],
-      );
-    return cards.filter((card) => itemsOf(card).some((item) => this.#isKnown(item)));
+  #itemsOn({ vorlId, data }: Message<'flag'>): InboxRecord[] {
+    return (Array.isArray(data.items) ? data.items : []).flatMap(
+      (entry) => (isRecord(entry) && this.#context.records.getItem(vorlId, String(entry.itemId))) || [],
+    );
   }
 
   #post(vorlId: string, text: string, data: FlagCardData): Message {

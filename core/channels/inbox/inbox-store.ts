@@ -263,6 +263,12 @@ export class InboxStore {
     );
   }
 
+  hasWrittenBefore(vorlId: string, key: string, before: string): boolean {
+    return (
+      this.#count('inbox_senders WHERE vorl_id = ? AND key = ? AND created_at < ?', vorlId, key, before) > 0
+    );
+  }
+
   /** The stored sender, or one that nothing is known about yet. */
   senderOrNew(vorlId: string, key: string, name: string): InboxSender {
     return this.getSender(vorlId, key) ?? { vorlId, key, name, ...DEFAULT_SENDER_FACTS };

@@ -137,6 +137,29 @@ test.each(['marked', 'wrote to'])(
   },
 );
 
+test("strangers don't use up the cards of a bank that wrote long ago, nor does that use up Mum's", async () => {
+  const { inbox, vorl, arrive, after, cards } = watching();
+  const bank = { from: 'Bank', fromAddress: 'service@bank.test' };
+  const mum = { from: 'Mum', fromAddress: 'mum@post.test' };
+  inbox.choices.setSender(vorl.id, { key: mum.fromAddress, vip: true });
+  arrive('Your statement', bank);
+  await after(0);
+  await after(8 * DAY_MS);
+  for (const [from, all] of [
+    [{}, 12],
+    [bank, 24],
+  ] as const) {
+    for (let round = 0; round < 24; round += 1) {
+      arrive(URGENT, from);
+      await after(5 * MINUTE_MS);
+    }
+    expect(cards()).toHaveLength(all);
+  }
+  arrive(URGENT, mum);
+  await after(10 * MINUTE_MS);
+  expect(cards().slice(24)).toMatchObject([{ data: { items: [{ from: 'Mum' }] } }]);
+});
+
 test('in quiet hours it looks only when asked and tells in the morning, by the level that holds then', async () => {
   const { inbox, vorl, arrive, after, cards, poll } = watching();
   inbox.updateSettings(vorl.id, { quietHours: { start: '21:00', end: '10:30' } });
