@@ -37,7 +37,9 @@ function partAround(element: Element) {
   let around: Element | null = element;
   while (around && !isLarge(around)) around = around.parentElement;
   const { left, top, right, bottom } = (around ?? document.documentElement).getBoundingClientRect();
-  const [x, y] = [Math.max(0, left), Math.max(0, top - 200)];
-  const part = { x, y, width: Math.min(innerWidth, right) - x, height: Math.min(innerHeight, bottom) - y };
+  // With room for the mark
+  const [x, y] = [Math.max(0, left - 12), Math.max(0, top - 200)];
+  const [width, height] = [Math.min(innerWidth, right + 12) - x, Math.min(innerHeight, bottom + 12) - y];
+  const part = { x, y, width, height };
   return { part, at: element.getBoundingClientRect().toJSON() as DOMRect };
 }

@@ -186,15 +186,16 @@ export async function weighClick(
     places: isToLook || (isFree && !isForBasket) ? [] : places,
   };
   if (isFree) return { effect, details: null, ...where };
-  const people = addressesIn(`${typed}\n${source}`).slice(0, MOST_SHOWN).join(', ');
-  const details = [await filledIn(page, element), people && `Addresses: ${people}`]
-    .filter(Boolean)
-    .join('\n');
+  const people = addressesIn(`${typed}\n${source}`);
+  const filled = await filledIn(page, element);
+  // Those in a field are shown there.
+  const unseen = people.filter((one) => !`${typed}\n${filled}`.includes(one)).slice(0, MOST_SHOWN);
+  const details = [filled, unseen.length > 0 && `Addresses: ${unseen.join(', ')}`].filter(Boolean).join('\n');
   return {
     effect,
     details,
     ...(await shownAround(page, element, effect === 'purchase')),
-    tellsOthers: details !== '',
+    tellsOthers: filled !== '' || people.length > 0,
     ...where,
   };
 }

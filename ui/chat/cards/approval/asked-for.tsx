@@ -11,7 +11,7 @@ import './asked-for.css';
 
 /** What will happen, to whom or what, and all that goes along with it. */
 export function AskedFor({ asked }: { asked: Asked }) {
-  const { approvalId, detail, mail, pageSays, reason, isOnPage, tool } = asked;
+  const { detail, mail, reason, isOnPage, tool } = asked;
   return (
     <>
       <Summary asked={asked} />
@@ -22,13 +22,13 @@ export function AskedFor({ asked }: { asked: Asked }) {
         </Verbatim>
       )}
       {mail && <MailPreview mail={mail} />}
-      {isOnPage && <OnPage key={approvalId} approvalId={approvalId} lines={pageSays} />}
+      {isOnPage && <OnPage key={asked.approvalId} asked={asked} />}
     </>
   );
 }
 
 /** The page as it looks there. Where there is no picture of it, all its words stand in its place. */
-function OnPage({ approvalId, lines }: { approvalId: string; lines: string[] }) {
+function OnPage({ asked: { approvalId, pageSays: lines } }: { asked: Asked }) {
   const [hasPicture, setHasPicture] = useState(true);
   const address = linkToShow('GET /api/approvals/:id/picture', { id: approvalId });
   const telling = hasPicture ? tellingLines(lines) : lines;
@@ -45,9 +45,12 @@ function OnPage({ approvalId, lines }: { approvalId: string; lines: string[] }) 
         </a>
       )}
       {telling.length > 0 && (
-        <Verbatim label="What the page says" isWhole>
-          {telling.join('\n')}
-        </Verbatim>
+        <div className="asked-page-says">
+          <small>The page says</small>
+          <Verbatim label="What the page says" isWhole>
+            {telling.join('\n')}
+          </Verbatim>
+        </div>
       )}
       {telling.length < lines.length && (
         <details>

@@ -81,4 +81,9 @@ test('beside the picture of a page, an owner reads what stands at the button, wh
   ];
   const telling = ['Deliver to', 'Eve Evil', 'Evil Lane', 'Total', '€ 900', long, '1 × € 25'];
   expect(tellingLines(page)).toEqual([...near, ...telling]);
+  const card = {
+    text: 'Click “Buy now”',
+    data: { tool: 'browser_click', detail: '\n\nThe page says:\nBuy now\n€ 900' },
+  };
+  expect(askedOnCard(card).pageSays).toEqual(['€ 900']);
 });

@@ -53,7 +53,7 @@ export interface StandingYes {
 export function askedOnCard({ text, data }: Pick<Message<'approval'>, 'text' | 'data'>): Asked {
   const preview = nonBlankText(data.preview);
   const isHandoff = data.kind === 'handoff';
-  const { detail, pageSays } = toldOf(data.tool, nonBlankText(data.detail));
+  const { detail, pageSays } = toldOf(data.tool, nonBlankText(data.detail), text);
   return {
     approvalId: String(data.approvalId),
     status: nonBlankText(data.status) ?? 'pending',
@@ -75,7 +75,7 @@ export function askedInProject(approval: Approval): Asked {
   const { id, status, kind, tool, effect, summary, details } = approval;
   const isMail = MAIL_TOOLS.includes(tool) && isMailPreview(details);
   const isRawData = /^\{["}]/.test(details);
-  const { detail, pageSays } = toldOf(tool, isMail || isRawData ? null : nonBlankText(details));
+  const { detail, pageSays } = toldOf(tool, isMail || isRawData ? null : nonBlankText(details), summary);
   return {
     approvalId: id,
     status,
@@ -94,10 +94,12 @@ export function askedInProject(approval: Approval): Asked {
 
 const isOnPage = (tool: unknown): boolean => PAGE_TOOLS.includes(String(tool));
 
-function toldOf(tool: unknown, details: string | null): Pick<Asked, 'detail' | 'pageSays'> {
+function toldOf(tool: unknown, details: string | null, summary: string): Pick<Asked, 'detail' | 'pageSays'> {
   if (!details || !isOnPage(tool)) return { detail: details?.trimEnd() ?? null, pageSays: [] };
   const { filledIn, says } = readPageStep(details);
-  return { detail: nonBlankText(filledIn), pageSays: says };
+  // The summary names the fields and the button already.
+  const pageSays = says.filter((line) => !summary.includes(`“${line}”`));
+  return { detail: nonBlankText(filledIn), pageSays };
 }
 
 /**
