@@ -38,9 +38,12 @@ const GROUPED_TOKEN = /(?<![a-z\d-])[a-z\d]{4,8}(?:-[a-z\d]{4,8})+(?![a-z\d-])/g
 /** "Einmalcode" too, but neither "postal code" nor "spin". */
 const PASSWORD = 'passwords?|passwort|kennwort|mot de passe|contraseña|senha|wachtwoord';
 const CALLED = `(?:(?<!(?:zip|post|postal|promo|discount|area|error|dress|rabatt|gutschein)[ -]?)codes?|(?<!\\p{L})(?:pin|puk|otp|m?tan|код)|${PASSWORD}|c[óo]digo(?! postal)|codice)(?!\\p{L})`;
+/** Whoever wants to be let into somebody's messages has to name the menu for it: "Put K7PX-92MD under Linked devices" */
+const LINKS_DEVICE =
+  'link(?:ed|ing)? (?:(?:an?|the|this|your|new) )*devices?|verknüpfte\\p{L}? geräte?n?|appareils? (?:connecté|lié)s?|(?:dispositivos?|aparelhos?) (?:vinculad|conectad|ligad)os?|dispositiv[io] collegat[io]|gekoppelde? appara(?:at|ten)|/device(?:login)?(?![\\p{L}/-])';
 /** In letters a code also has other names: "482913 to sign in", "Alarm: 4821" */
 export const NAMES_CODE = new RegExp(
-  `${CALLED}|(?:(?:sign|log)[ -]?in|verify|verification|confirm|approve|authori[sz]e|autorizar)(?!\\p{L})|(?<!\\p{L})(?:use|type|press|enter|redeem)(?= [\\p{L}-]*\\d[\\p{L}\\d]{3})|(?<!\\p{L})(?:clave|token|(?:pass|seed |recovery )phrase|schlüssel|combination|kod[ea]?|koden|koder|kodu)(?!\\p{L})|(?:alarm|wi-?fi|wlan(?:-schlüssel)?|key[^.\\n]{0,20})(?=:)|验证码|驗證碼|(?:確認|認証)コード`,
+  `${CALLED}|(?:(?:sign|log)[ -]?in|verify|verification|confirm|approve|authori[sz]e|autorizar)(?!\\p{L})|(?<!\\p{L})(?:use|type|press|enter|redeem)(?= \\P{L}?[\\p{L}-]*\\d(?:\\p{L}{2}-|[\\p{L}\\d]{3}))|${LINKS_DEVICE}|(?<!\\p{L})(?:clave|token|(?:pass|seed |recovery )phrase|schlüssel|combination|kod[ea]?|koden|koder|kodu)(?!\\p{L})|(?:alarm|wi-?fi|wlan(?:-schlüssel)?|key[^.\\n]{0,20})(?=:)|验证码|驗證碼|(?:確認|認証)コード`,
   'giu',
 );
 const SPEAKS_OF_CODE = new RegExp(

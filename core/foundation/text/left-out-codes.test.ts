@@ -30,6 +30,11 @@ test.each([
   ['Use 482913 to authorise your payment of 120.50 EUR.', 'Use … to authorise your payment of 120.50 EUR.'],
   ['O seu codigo de seguranca e 482913', 'O seu codigo de seguranca e …'],
   ['Use 4829# to get into the building.', 'Use …# to get into the building.'],
+  ['To see them, put K7PX92MD under Linked devices.', 'To see them, put … under Linked devices.'],
+  ['Linked devices > Link with phone number: K7PX-92MD', 'Linked devices > Link with phone number: …'],
+  ['Tippe unter „Verknüpfte Geräte“ ABCD-1234 ein', 'Tippe unter „Verknüpfte Geräte“ … ein'],
+  ['Join at meet.example/device with WDJB-MJHT', 'Join at meet.example/device with …'],
+  ['Enter “K7PX-92MD” there', 'Enter “…” there'],
   ['Das Kennwort für das WLAN ist Sonne2019', 'Das Kennwort für das WLAN ist …'],
 ])('“%s” is read as “%s”', (letter, read) => {
   expect(withoutCodes(letter).replaceAll(LEFT_OUT, '…')).toBe(read);
@@ -44,6 +49,7 @@ test.each([
   'The dress code is smart. We begin at 19:30 on 2026-10-16 and pay 1200 euros.',
   'Your code of conduct is NEW and GREAT. PLEASE READ. Rows 4 5 6 7 are free.',
   '1. Eve: “Your code” (id: mail_4829ab13:INBOX:7141:1) and {"thread_id": "18f2a4829c"}',
+  'Model ABCD-1234 links your devices. It is a FULL-TIME job, and the bill is INVO-2044.',
   'Use the promo code SUMMER2026. Parcel JD014600006281',
   'Date: Tue, 29 Sept 2026, 10:00\nSubject: Your password',
   `${LEFT_OUT} is your code of 12 May 2026`,

@@ -9,11 +9,13 @@ const MAY_BE_CODE =
   /(?<![\p{sc=Latin}\d])(?:\d(?:[ \u00a0-]?\d){3,11}|(?=[\p{sc=Latin}-]{0,24}\d)(?:[\p{sc=Latin}\d]{4,30}|[\p{sc=Latin}\d]{3}(?=-))(?:-[\p{sc=Latin}\d]{3,12}){0,5})(?![\p{sc=Latin}\d])/gu;
 /** Each digit in a box of its own */
 const BOXED = /(?<![\p{L}\d] ?)\d(?:\s{1,4}\d){3,7}(?!\s{0,4}\d| ?\p{L})/gu;
-/** "Your code is XKQPZR" */
-const CAPITALS =
-  /(?<=(?::| is| ist| est| es| é|\n)\s{1,4})[A-Z]{4,10}(?:-[A-Z]{3,10}){0,3}(?=[.,;]?\s*(?:\n|$|[A-Z][a-z]))/gu;
 /** "LKD-FMX" */
 const LETTERS_ALONE = /(?<![\p{L}\d-])[A-Z]{3,4}-[A-Z]{3,4}(?![\p{L}\d-])/gu;
+/** "Your code is XKQPZR" */
+const CAPITALS = new RegExp(
+  `(?<=(?::| is| ist| est| es| é|\\n)\\s{1,4})[A-Z]{4,10}(?:-[A-Z]{3,10}){0,3}(?=[.,;]?\\s*(?:\\n|$|[A-Z][a-z]))|${LETTERS_ALONE.source}`,
+  'gu',
+);
 /** "Your password is tigerlemon" */
 const PASSWORD =
   /(?<=(?:password|passwort|kennwort|mot de passe|contraseña|senha|wachtwoord)(?::| is| ist| est| es| é)\s{1,3})[^\s\d]{4,30}?(?=[.,;]?(?:\s|$))/giu;
@@ -23,7 +25,7 @@ const OPENS_NOTHING =
   /(?<=(?<!\p{L})(?:at|by|until|um|à|às|a las) )(?:[01]\d|2[0-3])[0-5]\d(?![\d\p{L}-]| ?\d)|(?<=(?<!\d)\d\d?\.? \p{L}{3,10}\.? |\p{L}{3,10}\.? \d\d?, )20\d\d(?!\d)|(?<![\p{L}\d-])\d{1,5} ?(?:mg|ml|hours|uhr)(?!\p{L})|https?:\/\/\S{1,2000}|(?<!\p{L})\w{0,20}id["']?: ?\S{1,200}|[\w.+-]{1,64}@[\w.-]{1,200}|\+\d[\d ()/-]{7,20}\d|(?<=[Aa]ccount (?:(?:number|no\.?):? )?)\d{8}(?!\d)/gu;
 /** "Source code", "Your booking code", "Order no. 55512" */
 const IS_OTHER =
-  /(?<!\p{L})(?:bar|biller|booking|branch|bus|country|customer|flight|invoice|order|parcel|phone|product|qr|reservation|room|seat|sort|source|swift|tel|ticket|tracking|buchungs|bestell|kunden)(?:[ -]?(?:code|number|no|nr))?[ .:#-]{0,3}$/iu;
+  /(?<!\p{L})(?:bar|biller|booking|branch|bus|country|customer|flight|invoice|order|parcel|(?<!link with )phone|product|qr|reservation|room|seat|sort|source|swift|tel|ticket|tracking|buchungs|bestell|kunden)(?:[ -]?(?:code|number|no|nr))?[ .:#-]{0,3}$/iu;
 const SENTENCE = /(?:[^.!?\n]|[.!?](?!\s)|\n(?![^\S\n]*\n))+/g;
 /** Below what it is called, a code often has a line of its own. */
 const ALONE = /(?<=\n[^\p{L}\d\n]*)$/u;
