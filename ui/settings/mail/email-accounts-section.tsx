@@ -49,7 +49,7 @@ export function EmailAccountsSection({ vorl: { id, name } }: SectionProps) {
       lead={`${name} can read your email, and write and send it when you say so. Your password is kept encrypted on this computer and is never shown to ${name}.`}
       note={
         accounts &&
-        `${name} always asks before it sends an email or moves one to the Trash, unless you've allowed that for particular people. It can mark and archive mail without asking, and looking never marks anything as read.`
+        `${name} asks before it sends an email, unless you just told it to, and before it archives one or moves it to the Trash. Looking never marks anything as read.`
       }
     >
       {!accounts && <LoadRow what="your email accounts" problem={problem} refresh={refresh} />}

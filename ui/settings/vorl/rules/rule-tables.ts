@@ -97,7 +97,7 @@ export const RULE_EFFECT_ROWS: EffectRow[] = [
 export const ALWAYS_ON_RULES = [
   'Password and security changes are always handed to you.',
   'Purchases, permanent deletions and new software always need your OK.',
-  "Emails are never sent without your OK, unless you've allowed them for particular people.",
+  'Emails go out only when you ask for them or say OK.',
   'Your personal details are never shared with anyone without your consent.',
   'Saved passwords are never shown to the model or sent anywhere else.',
   'On its own ideas, it only looks, remembers and suggests. It acts on what you asked for.',
