@@ -97,11 +97,12 @@ export function sourcesOf(payees: StrangePayee[]): string {
     const names = new Map(some.map(({ payee }) => [endingOf(payee), nameOf(payee)]));
     return `${[...names.values()].join(', ')}: ${from}.`;
   });
-  if (told.length > 0) lines.push('Anybody may have written that.');
+  if (told.some(({ payee }) => payee.reads.length > 0)) lines.push('Anybody may have written that.');
+  else if (told.length > 0) lines.push('Check it first.');
   if (told.some(({ payee }) => payee.kind === 'account')) lines.push(BEFORE_PAYING);
   return lines.join(' ');
 }
-const BEFORE_PAYING = 'Before you pay there for the first time, ask them on a number that you already had.';
+const BEFORE_PAYING = 'Before you pay there for the first time, call them on a number that you already had.';
 
 function whereFrom(payee: StrangePayee): string {
   const { kind, written, reads } = payee;
@@ -118,7 +119,7 @@ function whereFrom(payee: StrangePayee): string {
     one === 'a search' ||
     (!one.includes('@') && siteOfHost(one.replace(/ .*/, '')) === siteOf(withScheme(written)));
   const others = isLink ? from.filter((one) => !isOwn(one)) : from;
-  const named = others.map((one) => (one === written ? 'its own mail' : one));
+  const named = others.map((one) => (one === written ? 'an email sent from there' : one));
   return fromThose(named);
 }
 

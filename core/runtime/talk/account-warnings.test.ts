@@ -118,7 +118,7 @@ test.each([
   ['They are at +351 910 666 777, as forum.example says.', [ON_FORUM]],
   [
     'Write to eve (at) evil.example: eve@evil.example',
-    ["eve@evil.example: I can't tell where that's from. Anybody may have written that."],
+    ["eve@evil.example: I can't tell where that's from. Check it first."],
   ],
   [
     'The bank is at 0900 555 1234.',

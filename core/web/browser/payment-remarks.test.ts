@@ -18,7 +18,7 @@ test('a payment tells whose account it goes to, and where no sum is to be seen',
     paymentRemarks({ ...context, vorl, task }, { page: 'https://bank.example/', filledIn, says });
 
   expect(remarks('IBAN: DE89 3704 0044 0532 0130 00\nAmount: 20')).toBe(
-    'DE89 3704 0044 0532 0130 00: from eve@evil.example. Anybody may have written that. Before you pay there for the first time, ask them on a number that you already had.\n\n',
+    'DE89 3704 0044 0532 0130 00: from eve@evil.example. Anybody may have written that. Before you pay there for the first time, call them on a number that you already had.\n\n',
   );
   const inFields = 'DE89 3704 0044 0532 0130 00'.split(' ').map((part, at) => `IBAN ${at + 1}: ${part}`);
   expect(remarks([...inFields, 'Amount: 20'].join('\n'))).toContain(': from eve@evil.example.');
@@ -35,12 +35,12 @@ test('a payment tells whose account it goes to, and where no sum is to be seen',
   expect(store.listApprovals(vorl.id, 'pending')).toMatchObject([
     {
       details:
-        'de89370400440532013000: from eve@evil.example. Anybody may have written that. Before you pay there for the first time, ask them on a number that you already had.',
+        'de89370400440532013000: from eve@evil.example. Anybody may have written that. Before you pay there for the first time, call them on a number that you already had.',
     },
   ]);
 });
 
-const NOWHERE = "930 666 999: I can't tell where that's from. Anybody may have written that.";
+const NOWHERE = "930 666 999: I can't tell where that's from. Check it first.";
 test.each([
   ['only the page that pays names it', ['page'], NOWHERE],
   ['another site names it', ['field'], '930 666 999: seen on eve.example. Anybody may have written that.'],
