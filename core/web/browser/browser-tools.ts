@@ -49,7 +49,7 @@ const NOT_SEEN =
   'Filled in, but the button was not pressed: the page says something new since. Click it by itself, so that they see that first.';
 
 const HAS_PASS =
-  'This link brings a code of its own. If somebody else wrote it, it may sign me in as somebody else, who then gets what I order there.';
+  "This link has a code in it. A stranger may have put it here to sign me in as somebody else: then they'd get what I order there.";
 
 export function browserTools(pool: BrowserPool, vault: Vault): Tool[] {
   const tabs = new ProjectTabs(pool, vault);

@@ -28,6 +28,7 @@ test.each([
   ['Unsubscribe all', true],
   ['Letters', false],
   ['Yesterday', false],
+  ['SIM only', false],
   ['Orders', false],
 ])('a link called “%s” acts at once: %s', (name, is) => {
   expect(actsAtOnce(name)).toBe(is);

@@ -20,7 +20,7 @@ export const seeks = (name: string): boolean => SEEKS.test(name.trim());
 /** "Let in", "Yes": what somebody else asked for */
 const ANSWERS =
   wordSet(`yes let admit grant agree approve reject refuse revoke remove ja zulassen annehmen akzeptieren genehmigen zustimmen
-  ablehnen entfernen oui laisser refuser retirer sí si aceptar aprobar admitir rechazar quitar sim aceitar aprovar recusar remover
+  ablehnen entfernen oui laisser refuser retirer sí aceptar aprobar admitir rechazar quitar aceitar aprovar recusar remover
   sì accetta approva consenti rifiuta rimuovi toestaan toelaten goedkeuren weigeren`);
 
 /** Whether a link's name says that it accepts, ends or deletes something */
