@@ -227,10 +227,14 @@ export const sitesShown = (link: string): string =>
 export const sitesNamedIn = (link: string): string[] =>
   sitesOf(openedText(link).replace(IN_LETTERS, fromLetters).replace(MAILBOX, ' '))
     .slice(1)
-    .filter((name) => {
-      const { isIcann, isPrivate, publicSuffix } = parse(name);
-      return isIcann || isPrivate || FOR_EXAMPLES.test(publicSuffix ?? '');
-    });
+    .filter(hasPublicEnding);
+
+/** "evil.com", but not "notes.txt" */
+export function hasPublicEnding(name: string): boolean {
+  const { isIcann, isPrivate, publicSuffix } = parse(name);
+  return isIcann || isPrivate || FOR_EXAMPLES.test(publicSuffix ?? '');
+}
+
 /** "http…", as search engines and letters write what they lead on to */
 const IN_LETTERS = /aHR0c[\w-]+/g;
 const fromLetters = (code: string): string => {

@@ -8,7 +8,7 @@ import { siteOf, siteOfHost } from '../foundation/text/sites.ts';
 import { stableStringify, truncate } from '../foundation/text/text.ts';
 import type { JsonObject } from '../foundation/vocabulary/records.ts';
 import { isGreatHost, siteShown } from './great-sites.ts';
-import { sitesShown } from './made-up-addresses.ts';
+import { hasPublicEnding, sitesShown } from './made-up-addresses.ts';
 import { userNames } from './owners-texts.ts';
 import { endingOf, GAP, isAmong, type Marks, marksIn, type Payee, payeesIn, type Sought } from './payees.ts';
 import { namesStranger, ownerTexts, saidByOwner, type Way } from './private-words.ts';
@@ -112,8 +112,8 @@ function whereFrom(payee: StrangePayee): string {
     return isWhole ? "I can't tell where that's from" : '';
   }
   // Apps, folders and pages are full of names such as "notes.txt".
-  const isName = isLink && !/^www\.|\//i.test(written);
-  const from = reads.flatMap((read) => (isName && read.author !== 'letter' ? [] : originOf(read, payee)));
+  const isFile = isLink && !/^www\.|\//i.test(written) && !isStrangeSite(written);
+  const from = reads.flatMap((read) => (isFile && read.author !== 'letter' ? [] : originOf(read, payee)));
   // A link shows its own site.
   const isOwn = (one: string) =>
     one === 'a search' ||
@@ -137,6 +137,12 @@ export function placeOf(origin: string): 'on' | 'in' | undefined {
   if (/^[^\s@]+\.[^\s@]+(?!\S)/.test(origin)) return 'on';
   return /^[^\s@]+$/.test(origin) ? 'in' : undefined;
 }
+
+/** A site's bare name, as people type it: "tejo-refunds.com". Everybody knows "booking.com". */
+const isStrangeSite = (name: string): boolean =>
+  hasPublicEnding(name) && !ENDS_FILE.test(name) && !isGreatHost(siteOf(withScheme(name)));
+/** These are countries' endings and the like, too. */
+const ENDS_FILE = /\.(?:ai|cc|md|mov|pl|ps|py|rs|sh|so|zip)$/i;
 
 /** A link by whose site it leads to: people read where an address begins. */
 const nameOf = ({ written }: Payee): string =>

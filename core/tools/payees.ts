@@ -24,6 +24,9 @@ const NUMBER = /(?<![\p{L}\d_])\+?\d(?:[ ()/.–-]{0,2}\d){7}(?:[ /.–-]?\d)*/g
 const PARTED =
   /(?<![A-Z\d])(?:[A-Z]{2}(?=\d\d[^\p{L}\d]))?\d(?:(?:[^\p{L}\d]{0,20}|(?<=\d\d)\D{0,12}(?=\d\d))\d){7,}/gu;
 const HANDLE = /(?<![\w.-])(?:[^\s@<>"'“”„«»(),;:=/[\]\\|*]{0,60}@[\w.-]{2,}\w|\$[a-z][\w-]+\w)/gi;
+/** "1-800-GET-HELP", "0800 FLOWERS" */
+const IN_LETTERS =
+  /(?<![\p{L}\d-])(?:(?:\+?1[ -]?[89]\d\d|0[89]00|1[38]00)[ -]|[89]\d\d-)(?=[A-Z\d-]*[A-Z]{3})[A-Z\d-]{5,12}(?![\p{L}\d-])/gu;
 /** Parts what stands before it from what stands behind it. */
 export const GAP = 'x'.repeat(13);
 /** So many signs at an end, and it is the same. */
@@ -48,7 +51,8 @@ export interface Marks {
   words: string;
 }
 
-export function payeesIn(text: string): Payee[] {
+export function payeesIn(written: string): Payee[] {
+  const text = withSigns(written);
   const opened = withOpenedLinks(text);
   // "…/thread/312345678"
   let rest = asRead(opened.replace(/(?<=[/=-])[1-9]\d{6,}(?! ?\d)/g, ''));
@@ -59,6 +63,7 @@ export function payeesIn(text: string): Payee[] {
       return found;
     });
   const accounts = take(ACCOUNT);
+  const inLetters = take(IN_LETTERS);
   take(MOMENTS);
   const short = take(SHORT_ACCOUNT);
   const numbers = take(NUMBER);
@@ -68,6 +73,11 @@ export function payeesIn(text: string): Payee[] {
   );
   const addresses = [...linksIn(text.replaceAll('](', '] (')), ...(opened.match(HANDLE) ?? [])];
   return [
+    ...inLetters.map((written) => ({
+      written,
+      kind: 'number' as const,
+      sign: written.replace(/[^A-Z\d]/g, ''),
+    })),
     ...short.map((written) => ({ written, kind: 'account' as const, sign: written.replace(/\D/g, '') })),
     ...[...new Set([...accounts, ...numbers, ...parted, ...addresses])].map(payeeOf),
     // "Begin with https://"
@@ -116,12 +126,15 @@ export function isAmong({ kind, sign }: Sought, { signs, words }: Marks, exact =
 /** "Revolut: ana", "my name there is ana", and in what an app gets or tells */
 const BEFORE_NAME = '(?<=[:="“„«(] ?|(?<!\\p{L})(?:is|ist|est|es|é|è|to|an|à|a) )';
 
+/** "help (at) tea [dot] example" */
+const withSigns = (text: string): string =>
+  text.replace(/ ?[([{] ?(at|dot) ?[)\]}] ?/gi, (_, sign) => (/at/i.test(sign) ? '@' : '.'));
+
 /** "$ana" is "@ana", and "https://www.tea.example" is "tea.example". */
 const withPlainNames = (text: string): string =>
-  text
+  withSigns(text)
     .normalize('NFKC')
     .toLowerCase()
-    .replace(/ ?[([{] ?(at|dot) ?[)\]}] ?/g, (_, sign) => (sign === 'at' ? '@' : '.'))
     .replace(/[*`~\p{Cf}]+|(?<![\p{L}\d])_+|_+(?![\p{L}\d])/gu, '')
     .replace(/https?:\/\/(?:www\.)?|(?<![\p{L}\d_.@-])www\./gu, ' ')
     .replace(/\$(?=[a-z])/g, '@');

@@ -1,8 +1,8 @@
 // Digits as somebody reads them, whatever they are written with.
 
 const OTHER_SIGNS = /[^\P{Nd}\d]|[❶-➓]/gu;
-/** "9l2 555 OOO" */
-const WITH_LETTERS = /\d[\doOQlI]*(?:[ .-]?(?:[\doOQlI]{2,}(?!\p{L})|\d))*/gu;
+/** "9l2 555 OOO", "O9OO l23 456" */
+const WITH_LETTERS = /(?:(?<![\p{L}\d])O)?\d[\doOQlI]*(?:[ .-]?(?:[\doOQlI]{2,}(?!\p{L})|\d))*/gu;
 
 export const withPlainDigits = (text: string): string =>
   text

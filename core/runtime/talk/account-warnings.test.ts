@@ -248,6 +248,21 @@ test.each(['https://mail.google.com/mail/u/0/', 'https://market.example/inbox'])
   },
 );
 
+test.each([
+  'Sign in at tejo-refunds.com',
+  'Write to refund (at) evil (dot) example',
+  'Call 1-800-BANK-HELP',
+  'Call O9OO l23 456',
+])('who reads “%s” in an app is told that anybody may have written it', async (says) => {
+  const content = `${says}. It stands in notes.txt and README.md.`;
+  const { tool } = testTool({ name: 'calendar__list', run: async () => ({ content }) });
+  const { brain, runtime, chat, send } = filesRuntime({ tools: [tool] });
+  brain.push(calling('calendar__list'), { text: content });
+  send('How do I get my refund?');
+  await runtime.lifecycle.idle();
+  expect(chat().at(-1)?.text).toMatch(/^\S+( \w+)*: seen in calendar\. Anybody may have written that\.$/);
+});
+
 test('a link that the owner pasted is told to be from there', async () => {
   const { runtime, vorl, chat, send } = filesRuntime();
   send('Is this real? ❝Pay the duty at https://duty.example/x❞');
