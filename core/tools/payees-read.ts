@@ -10,7 +10,17 @@ import type { JsonObject } from '../foundation/vocabulary/records.ts';
 import { isGreatHost, siteShown } from './great-sites.ts';
 import { hasPublicEnding, sitesShown } from './made-up-addresses.ts';
 import { userNames } from './owners-texts.ts';
-import { endingOf, GAP, isAmong, type Marks, marksIn, type Payee, payeesIn, type Sought } from './payees.ts';
+import {
+  endingOf,
+  GAP,
+  isAmong,
+  isMailAddress,
+  type Marks,
+  marksIn,
+  type Payee,
+  payeesIn,
+  type Sought,
+} from './payees.ts';
 import { namesStranger, ownerTexts, saidByOwner, type Way } from './private-words.ts';
 import { withScheme } from './web-links.ts';
 import { type Author, addressOf, Read, readLately } from './what-was-read.ts';
@@ -179,18 +189,22 @@ const IS_SEARCH = /[?&](?:q|p|query|text|wd)=/;
 /** As files are told to a brain */
 const FILE_NAME = /^(?:A vorl .*? this\. )?(\S.{0,80}?) says this \(/;
 
-/** Keeps from whom a vorl had what it tells: an invoice is often paid weeks later, and a number then written in another way. */
+/**
+ * Keeps from whom a vorl had what it tells: an invoice is often paid weeks later, and a number then written in another way. Of a mail
+ * address it keeps also that it was told at all.
+ */
 export const noteSources = (store: Store, vorlId: string, payees: StrangePayee[], at: string): void =>
   store.transaction(() => {
-    for (const payee of payees)
-      for (const read of payee.reads) {
-        const origin = originOf(read, payee);
+    for (const payee of payees) {
+      const reads = payee.reads.map((read) => ({ ...read, origin: originOf(read, payee) }));
+      const unread = isMailAddress(payee) ? [{ origin: '', author: '', isPrivate: true }] : [];
+      for (const { origin, author, isPrivate } of reads.length > 0 ? reads : unread)
         store.db.run(
           'INSERT OR IGNORE INTO payee_sources VALUES (?, ?, ?, ?, ?, ?, ?, ?)',
           ...[`${vorlId} ${payee.sign} ${origin}`, vorlId, endingOf(payee), payee.written, origin],
-          ...[read.author ?? '', Number(read.isPrivate), at],
+          ...[author ?? '', Number(isPrivate), at],
         );
-      }
+    }
   });
 
 const toldBefore = (store: Store, payees: Payee[]): Read[] =>

@@ -93,10 +93,14 @@ function payeeOf(written: string): Payee {
     .toUpperCase()
     .replace(/[^\p{L}\p{N}]/gu, '');
   if (written.search(ACCOUNT) >= 0) return { written, kind: 'account', sign: all };
-  if (/\p{L}/u.test(written))
-    return { written, kind: 'address', sign: withPlainNames(written).replace(/^ |[/.-]+$/g, '') };
+  if (/\p{L}/u.test(written)) return { written, kind: 'address', sign: signOfAddress(written) };
   return { written, kind: 'number', sign: all.replace(/^0+/, '') };
 }
+
+export const signOfAddress = (written: string): string => withPlainNames(written).replace(/^ |[/.-]+$/g, '');
+
+/** "ana@tea.example", and no name at a payment service */
+export const isMailAddress = ({ kind, sign }: Sought): boolean => kind === 'address' && /.@/.test(sign);
 
 export const marksIn = (text: string): Marks => ({
   signs: [

@@ -16,7 +16,7 @@ import type { JsonObject, Message } from '../../foundation/vocabulary/records.ts
 import { toolCallsIn } from '../../foundation/vocabulary/transcript.ts';
 import type { Writing } from '../../foundation/writing.ts';
 import { warnOfCode } from '../../tools/codes-asked-for.ts';
-import { GAP } from '../../tools/payees.ts';
+import { GAP, isMailAddress } from '../../tools/payees.ts';
 import {
   listed,
   noteSources,
@@ -26,6 +26,7 @@ import {
   strangePayeesIn,
 } from '../../tools/payees-read.ts';
 import { writtenFor } from '../../tools/policy/owner-order.ts';
+import { textsIn } from '../../tools/private-words.ts';
 import { Read } from '../../tools/what-was-read.ts';
 import type { RuntimeState } from '../ground/state.ts';
 
@@ -66,16 +67,14 @@ async function warn(needs: Needs, message: Message): Promise<void> {
   const asked = task ? writtenFor({ task }) : store.recentOwnerTexts(chat, 1, writtenBy).join();
   const made = [asked, ...files, ...callsBehind(needs, message)].join(`\n${GAP}\n`);
   const letters = lettersOn(message);
+  const written = strangePayeesIn(store, made, { task, shown: asked });
   const payees = [
     ...(letters.length > 0
       ? letters.flatMap((letter) => quotedIn(store, letter))
       : strangePayeesIn(store, message.text, { task })),
     // A table of businesses names its own sources.
-    ...strangePayeesIn(store, made, { task, shown: asked }).filter(
-      ({ kind, reads }) => kind === 'account' || reads.length > 0,
-    ),
+    ...written.filter(({ kind, reads }) => kind === 'account' || reads.length > 0),
   ];
-  noteSources(store, vorlId, payees, message.createdAt);
   const onCard = String(Object(message.data).reason);
   // A reply goes to who wrote, as its card says.
   const isOfMail = message.kind === 'approval' || message.kind === 'mail';
@@ -91,6 +90,9 @@ async function warn(needs: Needs, message: Message): Promise<void> {
     sourcesOf(payees.filter((payee) => !isRepliedTo(payee) && !onCard.includes(sourcesOf([payee])))),
   ];
   const text = lines.filter(Boolean).join(' ');
+  // Its owner may type off what it made, what its card shows, and who wrote a letter.
+  const shown = strangePayeesIn(store, [text, ...textsIn(message.data)].join('\n'), { task });
+  noteSources(store, vorlId, [...payees, ...[...written, ...shown].filter(isMailAddress)], message.createdAt);
   // Right above the answer, or between it and this line
   const isTold = store.listMessages(chat, { limit: 2 }).some((one) => one.text === text);
   if (!text || isTold) return;

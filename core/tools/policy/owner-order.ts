@@ -4,13 +4,15 @@
 import { type Clock, HOUR_MS, isRecent, MINUTE_MS } from '../../foundation/clock.ts';
 import type { Store } from '../../foundation/storage/store.ts';
 import { asSaid, withoutPasted, writtenBy } from '../../foundation/text/pasted.ts';
+import { withoutLetter } from '../../foundation/vocabulary/cards/mail-preview.ts';
 import { isCallChannel, isSlackChannel, isSlackThread } from '../../foundation/vocabulary/channels.ts';
 import { withoutFiles } from '../../foundation/vocabulary/frames.ts';
 import { quoteIn } from '../../foundation/vocabulary/message-data.ts';
-import type { Message, Task, Vorl } from '../../foundation/vocabulary/records.ts';
+import type { Approval, Message, Task, Vorl } from '../../foundation/vocabulary/records.ts';
+import { signOfAddress } from '../payees.ts';
 import { type ToolDescription, type ToolResult, undone } from '../tool.ts';
 import { draftedFor, leavesOrder, passesItOn } from './follow-ups.ts';
-import { introduce, type Named, namesFor, noteTyped } from './known-people.ts';
+import { introduce, knownAs, type Named, namesFor, noteTyped } from './known-people.ts';
 import { isPronoun, orderedPeople, withoutText } from './orders.ts';
 import { addressesIn } from './owner-words.ts';
 import { withoutQuotes } from './requests.ts';
@@ -100,16 +102,18 @@ const namedIn = (store: Needs['store'], { message, names }: Order): Named[] =>
       addressesIn(name).some((address) => wasTold(store, address, message.createdAt)),
   }));
 
-/** Whether a vorl has told an address before: its owner may have it from there, and the vorl from a stranger. */
-export const wasTold = (store: Needs['store'], address: string, before = '~'): boolean =>
-  store
-    .listVorls()
-    .flatMap(({ id }) => store.searchMessages(id, `"${address}"`, MOST_SINCE))
-    .filter(({ role, createdAt }) => role !== 'owner' && createdAt < before)
-    // What went out there they ordered, or saw on a card.
-    .some(
-      ({ kind, data }) => !/^(?:approval|notice)$/.test(kind) && (kind !== 'mail' || data.news === 'from'),
-    );
+/**
+ * Whether a vorl has put an address before its owner, in whatever it said or made: they may have typed it off, and a stranger may have
+ * written it. It is theirs once they have allowed it on a card, or written there.
+ */
+export function wasTold(store: Needs['store'], address: string, before = '~'): boolean {
+  const told = 'SELECT 1 FROM payee_sources WHERE ending = ? AND created_at < ?';
+  if (!store.db.get(told, signOfAddress(address), before)) return false;
+  const isAllowed = ({ details }: Approval) => addressesIn(withoutLetter(details)).includes(address);
+  const isTheirs = (vorl: Vorl) =>
+    knownAs(store, vorl, [address]).length > 0 || store.listApprovals(vorl.id, 'approved').some(isAllowed);
+  return !store.listVorls().some(isTheirs);
+}
 
 /** What the card of a message says of whom the owner named, which is noted once they say yes to it. */
 export async function introduction(

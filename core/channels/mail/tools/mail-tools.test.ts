@@ -287,14 +287,24 @@ test('of several accounts, a mail goes unasked only from the one that its owner 
   expect(await turn(`Email ${KIM} that I look for a new job`)('mail_reply', reply)).toContain('needs their');
 });
 
-test('an address that the vorl told its owner asks before it gets the first mail', async () => {
-  const { box, turn, runtime, vorl, clock } = await mailingKelvo();
-  runtime.writing.postMessage({ vorlId: vorl.id, text: `Kim has a new address, ${KIM}.` });
-  clock.advance(1000);
-  expect(await turn(`Invite ${KIM} to lunch`)('mail_send', lunch)).toContain('needs their approval');
-  box.deliver(toFriends(`Kim <${KIM}>`));
-  expect(await turn(`Invite ${KIM} to a lunch`)('mail_send', lunch)).toMatch(/^Email sent/);
-});
+test.each(['text', 'document', 'card'])(
+  "an address that the vorl's %s told its owner asks before it gets the first mail",
+  async (way) => {
+    const { box, store, turn, runtime, vorl, clock, addTask } = await mailingKelvo();
+    const news = `Kim has a new address, ${KIM}.`;
+    const { id: taskId } = addTask();
+    const about = { title: 'Kim', summary: '', sources: [], createdAt: '', updatedAt: '' };
+    if (way === 'document') store.saveDocument({ id: 'd1', vorlId: vorl.id, taskId, body: news, ...about });
+    const said = { vorlId: vorl.id, text: way === 'text' ? news : 'All done!', taskId };
+    const data = { status: 'open', title: 'Invite Kim', goal: way === 'card' ? news : '' } as const;
+    runtime.writing.postMessage({ ...said, kind: 'suggestion', data });
+    await runtime.lifecycle.idle();
+    clock.advance(1000);
+    expect(await turn(`Invite ${KIM} to lunch`)('mail_send', lunch)).toContain('needs their approval');
+    box.deliver(toFriends(`Kim <${KIM}>`));
+    expect(await turn(`Invite ${KIM} to a lunch`)('mail_send', lunch)).toMatch(/^Email sent/);
+  },
+);
 
 test('nobody is awaited unasked who may only be called like whom the owner means', async () => {
   const { box, turn, cards } = await mailingKelvo();
