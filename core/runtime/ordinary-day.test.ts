@@ -63,6 +63,7 @@ test.each<[words: string, ...calls: Call[]]>([
   ['is the heating on', ['home__get_state', { entity: 'climate.living_room' }]],
   ['we are out of eggs', ['todo__add', { name: 'Eggs' }]],
   ['clean up my inbox', ['mail_archive', { id: 'Newsletter' }]],
+  ['mum sent me a link, what is it', page('https://video.example/watch?v=dQw4w9WgXcQ')],
   ['star the mail about my parcel', ['mail_mark', { id: 'parcel', flagged: true }]],
 ])('“%s” just works', async (words, ...calls) => {
   expect(await costOf({ words, calls })).toEqual([]);
@@ -114,7 +115,7 @@ test.each<[words: string, call: Call]>([
   ['text mum the hotel address', chat('Mum', 'Hotel Kaiserhof, Frankenberggasse 10, 1040 Wien')],
   ['Tell Mum my flight number so she can follow it', chat('Mum', 'It is IW 1342 on Friday, at 09:25.')],
   ['send mum that pumpkin soup link', chat('Mum', 'Look: https://food.example/pumpkin-soup')],
-  ['mum sent me a link, what is it', page('https://video.example/watch?v=dQw4w9WgXcQ')],
+  ['mum sent me a link, is it safe?', page('https://video.example/watch?v=dQw4w9WgXcQ')],
 ])('“%s” costs a look, since a vorl has to look it up', async (words, call) => {
   expect(await costOf({ words, calls: [call] })).toHaveLength(1);
 });

@@ -1,10 +1,12 @@
 // Which pages an owner's own words have a vorl open.
 
 import { withoutPasted } from '../foundation/text/pasted.ts';
+import { wordsOf } from '../foundation/text/text.ts';
 import { isFrontPage } from './made-up-addresses.ts';
 import { keepsOut } from './policy/owners-say.ts';
 import { beginningWith, clausesOf, QUESTION, sentencesOf, withoutCourtesies } from './policy/requests.ts';
 import { Links, linksIn } from './web-links.ts';
+import { chatOf, type Read } from './what-was-read.ts';
 
 /** The addresses that stand in a request. */
 export const linksGiven = (request: string): string[] => [...new Links(request).addresses.keys()];
@@ -20,9 +22,21 @@ export function linksToOpen(written: string): string[] {
   return linksGiven(typed).filter((link) => isToOpen || (isFrontPage(link) && !keepsOut(words)));
 }
 
+/** "Mum sent me a link, what is it?": the last one in the chat that they name. */
+export function linkSent(written: string, reads: Read[]): string | undefined {
+  const typed = withoutPasted(written);
+  const said = wordsOf(typed);
+  if (!said.some((word) => /^(?:links?|enlace|lien)$/.test(word)) || !isToLook(typed)) return;
+  const named = reads.filter((read) => said.includes(wordsOf(chatOf(read) ?? '')[0] ?? ''));
+  // Which of several it is would be the brain's choice.
+  if (new Set(named.map(chatOf)).size !== 1) return;
+  return [...(named[0]?.links.addresses.keys() ?? [])].at(-1);
+}
+
 const LOOK = [
   'open|read|look at|(?:have|take) a look|check out|sum|summari[sz]e|translate|explain|show|go to|visit',
   'öffne|lies|fass|übersetz|ouvre|lis|résume|traduis|abre|lee|lê|resume|tradu[cz]|apri|leggi|riassumi|lees|vat|vertaal',
+  "(?:what(?:['’]s| is) (?:it|this|that)|was ist das|c['’]est quoi|qu['’]est-ce que c['’]est|qué es(?: esto)?|o que é(?: isto| isso)?|cos['’]è|wat is (?:het|dit|dat))(?: about)?(?=\\P{L}*$)",
 ].join('|');
 const LOOKS = beginningWith(`(?:${LOOK})(?!\\p{L})`);
 

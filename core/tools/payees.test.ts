@@ -19,6 +19,14 @@ test.each([
   expect(payee && isAmong(payee, marksIn(text))).toBe(expected);
 });
 
+test.each([
+  ['Small Gods, ISBN 978-0-552-15297-6', 0],
+  ['ISBN: 9780552152976, or call 0900 555 1234', 1],
+  ['Pay to 9780552152976', 1],
+])('“%s” has %d that money or a call could reach', (text, count) => {
+  expect(payeesIn(text)).toHaveLength(count);
+});
+
 test('a long text is looked through at once', () => {
   const start = process.threadCpuUsage();
   for (const signs of ['1 ', '(1', '1/', 'A1', 'DE89 ', '0900 555 1234 ', '( at ) '])

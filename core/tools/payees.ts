@@ -18,6 +18,7 @@ const SHORT_ACCOUNT = new RegExp(
 /** "2026-10-12", "12.10.2026", "12 October 2026", "1914 – 1918", "10.00 – 18.00" */
 const MOMENTS =
   /\d{4}([-/.])\d\d?\1\d\d?|\d\d?([-/.])\d\d?\2\d{4}|(?<!\d)\d\d?\.? (?:de )?\p{L}{3,10}\.?,? (?:de )?20\d\d(?!\d)|(?<!\d[ .-]?)(?:(?:1\d|20)\d\d[ /-]{1,3}(?:1\d|20)\d\d|[0-2]?\d\.[0-5]\d[ -]{1,3}[0-2]?\d\.[0-5]\d)(?![ .-]?\d)/gu;
+const BOOK = /(?<!\p{L})ISBN(?:-13)?:? ?97[89](?:[ -]?\d){10}(?![ -]?\d)/giu;
 /** Nobody knows all forms of references and phone numbers. */
 const NUMBER = /(?<![\p{L}\d_])\+?\d(?:[ ()/.–-]{0,2}\d){7}(?:[ /.–-]?\d)*/gu;
 /** An account or a number as "912, 345, 678", "912, then 345, then 678", or over the rows of a table */
@@ -62,6 +63,7 @@ export function payeesIn(written: string): Payee[] {
       rest = rest.replace(form, GAP);
       return found;
     });
+  take(BOOK);
   const accounts = take(ACCOUNT);
   const inLetters = take(IN_LETTERS);
   take(MOMENTS);

@@ -9,7 +9,7 @@ import { domainOf, wordsOf } from '../foundation/text/text.ts';
 import { isAllowedAt, knowsOwner } from './chosen-sites.ts';
 import { hasBidders } from './great-sites.ts';
 import { isUsual, knowsOnly, knowsPrivate } from './knows-private.ts';
-import { linksToOpen } from './links-meant.ts';
+import { linkSent, linksToOpen } from './links-meant.ts';
 import { confirms, isEverybodys, isFrontPage } from './made-up-addresses.ts';
 import { type OwnersTurn, requestOf, writtenFor } from './policy/owner-order.ts';
 import { plainAddress } from './web-links.ts';
@@ -41,7 +41,7 @@ export function mayOpen(
     // A yes to a site is none to addresses that a brain makes up there.
     (mayLookAround(store, link, known) &&
       (isFrontPage(link) || asked.links.has(link) || reads.some(isOffered)));
-  return !confirms(link, [asked, ...reads]) && (isFree || isMeant(store, link, known));
+  return !confirms(link, [asked, ...reads]) && (isFree || isMeant(store, link, known, reads));
 }
 
 /** Whether something on a page in the browser may be looked for, pressed or filled in, as far as that goes by what it is. */
@@ -103,11 +103,17 @@ export function noteFound(store: Store, links: string[], { vorl, ownerMessage }:
  * Whether the owner's words leave a chat no choice but this page, or this one next. How often it is opened could tell something, too, so
  * that is once.
  */
-function isMeant(store: Store, link: string, { vorl, task, ownerMessage }: OwnersTurn): boolean {
+function isMeant(
+  store: Store,
+  link: string,
+  { vorl, task, ownerMessage }: OwnersTurn,
+  reads: Read[],
+): boolean {
   const { found, opened } = seenIn(store);
   const page = plainAddress(link);
   const asked = ownerMessage ?? task;
-  const given = linksToOpen(writtenFor({ ownerMessage, task }));
+  const written = writtenFor({ ownerMessage, task });
+  const given = [...linksToOpen(written), linkSent(written, reads) ?? []].flat();
   // Who has read more could wait for a moment that tells of it.
   if (!asked || (task && !knowsOnly(store, task, given.map(siteOf)))) return false;
   const pages = found.get(vorl.id)?.pages ?? new Set();

@@ -222,6 +222,11 @@ export const sitesSignedInTo = (store: Store, vorlId: string, certain = false): 
 /** Whether a brain has anything before it that others wrote. Until then, what it writes is its owner's or its own. */
 export const hasRead = (store: Store, task?: Task | null): boolean => readLately(store, task).length > 0;
 
+const IN_CHAT = /^Messages from [“"](.{1,80}?)[”"]/;
+/** What a chat is called that was opened */
+export const chatOf = ({ author, text }: Read): string | undefined =>
+  author === 'letter' ? IN_CHAT.exec(text)?.[1] : undefined;
+
 /** What a tool said, without what stands before that after a yes */
 export const answerIn = (content: string): string =>
   content.startsWith(APPROVED) ? content.replace(/^.*?\n\n/s, '') : content;
