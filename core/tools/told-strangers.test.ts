@@ -51,6 +51,9 @@ test('what the owner’s words mean is opened once for them, and a search for th
   const opened = (turn: ReturnType<typeof said>, ...paths: string[]) =>
     paths.filter((path) => mayOpen(store, SPY + path, turn, []));
   expect(opened(said(`Look at ${SPY}a and ${SPY}b`), 'b', 'a', 'b', 'a')).toEqual(['a', 'b']);
+  const shop = said('When does kites.example open?');
+  const front = ['https://shop.kites.example/', 'https://www.kites.example/', 'https://kites.example/'];
+  expect(front.map((page) => mayOpen(store, page, shop, []))).toEqual([false, true, false]);
 
   const kites = said('Find me a red kite');
   const found = ['c', 'd', 'e'].map((path) => SPY + path);

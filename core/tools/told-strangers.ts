@@ -120,7 +120,10 @@ function isMeant(
   const isFirst = [...pages].find((one) => siteOf(one) === siteOf(page)) === page;
   if (!task && isFirst) return pages.delete(page);
   const keyFor = (given: string) => `${asked.id} ${given}`;
-  if (given.find((one) => !opened.has(keyFor(one))) !== page) return false;
-  opened.add(keyFor(page));
+  const next = given.find((one) => !opened.has(keyFor(one)));
+  // For "greens.example", a brain mostly writes "https://www.greens.example/".
+  if (!next || withoutWww(next) !== withoutWww(page)) return false;
+  opened.add(keyFor(next));
   return true;
 }
+const withoutWww = (address: string): string => address.replace('://www.', '://');

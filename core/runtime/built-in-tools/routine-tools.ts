@@ -370,12 +370,14 @@ function showInChat(
   routine: Routine,
   done: 'set' | 'paused' | 'resumed' | 'deleted',
 ): void {
-  const { id, title, instructions } = routine;
+  const { id, title, instructions, ownerRequest } = routine;
   const isAlarm = instructions.startsWith(ALARM);
+  // Their own words stand right above.
+  const isOther = instructions !== ownerRequest;
   const facts = [
     `${isAlarm ? 'Alarm' : 'Routine'} ${done}: ${isAlarm ? instructions.slice(ALARM.length) : title}`,
     done === 'set' && firstRunsOf(routine, services.store.getOwner(vorl.ownerId)?.locale),
-    done === 'set' && !isAlarm && collapseSpaces(instructions),
+    done === 'set' && !isAlarm && isOther && collapseSpaces(instructions),
   ];
   services.writing.postMessage({
     vorlId: vorl.id,

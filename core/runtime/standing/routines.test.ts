@@ -328,7 +328,7 @@ describe('a vorl', () => {
       'Alarm deleted: Up',
       expect.stringMatching(/^Alarm set: Up · Sep 30, 0?7:00/),
       'Routine deleted: Tidy up',
-      'Routine set: Tidy up · Every minute · Tidy up every minute',
+      'Routine set: Tidy up · Every minute',
     ]);
   });
 
