@@ -186,6 +186,8 @@ export interface ToolDescription {
   answering?: Addressee[];
   /** When the owner had written to all of them, as far as their mailbox tells. */
   knownSince?: string | undefined;
+  /** When they last wrote to the one whom they have left alone for longest. */
+  lastWritten?: string | undefined;
   /** The account from which it goes, if they never got a mail from there. */
   newFrom?: string | undefined;
   /** The owner has never written to them but in answer. */

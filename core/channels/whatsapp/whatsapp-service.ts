@@ -119,9 +119,11 @@ export class WhatsAppService implements Service {
   }
 
   /** The names of all chats that a search for one finds. Opens none. */
-  called(vorlId: string, name: string): Promise<string[]> {
+  async called(vorlId: string, name: string): Promise<string[]> {
     const jobs = this.#jobsOf(vorlId);
-    return jobs.alone((signal) => jobs.run('unread', signal, (web) => web.called(name)));
+    const names = await jobs.alone((signal) => jobs.run('unread', signal, (web) => web.called(name)));
+    this.#found.set(`${vorlId} ${name}`, { at: this.#needs.clock.now(), names });
+    return names;
   }
 
   /** Whether several chats have that name: anybody can call a group "Mum". */
@@ -179,10 +181,9 @@ export class WhatsAppService implements Service {
   async latestChats(vorlId: string, name?: string): Promise<string[]> {
     if (!this.offered(vorlId)) return [];
     const rows = await this.unread(vorlId, { all: true, limit: MOST_LISTED });
-    const [key, at] = [`${vorlId} ${name}`, this.#needs.clock.now()];
-    if (name && !isRecent(HOUR_MS, this.#found.get(key)?.at, at))
-      this.#found.set(key, { at, names: await this.called(vorlId, name) });
-    const found = this.#found.get(key)?.names ?? [];
+    const last = this.#found.get(`${vorlId} ${name}`);
+    const isFresh = isRecent(HOUR_MS, last?.at, this.#needs.clock.now());
+    const found = !name ? [] : isFresh && last ? last.names : await this.called(vorlId, name);
     return [...rows.map((row) => row.name), ...this.#records.settings(vorlId).muted, ...found];
   }
 

@@ -148,19 +148,29 @@ test.each([
   expect(heard !== null).toBe(asks);
 });
 
+const [LONG_AGO, IN_SPRING, LATELY] = ['2020-01-05', '2025-05-05', '2026-01-05'].map(
+  (day) => `${day}T10:00:00.000Z`,
+);
 test.each([
-  ['2026-01-05T10:00:00.000Z', 'By “João” you may also mean joao@friend.test, so check whom this goes to.'],
-  ['2020-01-05T10:00:00.000Z', 'From now on, I take “João” for joao@x.test.'],
+  [LATELY, LATELY, true],
+  [LONG_AGO, IN_SPRING, true],
+  [LONG_AGO, LATELY, false],
 ])(
-  'with a friend João of long ago, the card for one whom they know since %s says: %s',
-  async (since, reason) => {
-    const { context, vorl, runtime } = writingTo();
+  'with a João of long ago, a message to one whom they know since %s, and last wrote to on %s, asks: %s',
+  async (since, last, asks) => {
+    const { context, store, vorl, runtime } = writingTo();
     runtime.mail.peopleOf = async (_, name) =>
       name === 'joão' ? [{ name: 'João Reis', address: 'joao@friend.test' }] : [];
-    const call = { recipients: ['joao@x.test'], knownSince: since };
-    const named = [{ name: 'João', words: '' }];
-    const card = await introduce(context, vorl, named, call, '2026-01-10T10:00:00.000Z');
-    expect(card?.reason).toBe(reason);
+    runtime.whatsapp.latestChats = async (_, name) => (name === 'joão' ? ['João Reis'] : []);
+    notePeople(store, vorl, [{ name: 'joao', to: 'João', isChat: true, since, last }]);
+    const mail = { recipients: ['joao@x.test'], knownSince: since, lastWritten: last };
+    const isAsked = async (words: string, call: object) => {
+      const named = [{ name: 'João', words }];
+      const card = await introduce(context, vorl, named, call, '2026-01-10T10:00:00.000Z');
+      return card?.reason.startsWith('By “João” you may also mean') ?? false;
+    };
+    expect(await isAsked('Email João hi', mail)).toBe(asks);
+    expect(await isAsked('Text João hi', { chat: 'João' })).toBe(asks);
   },
 );
 

@@ -31,13 +31,15 @@ export interface KnownPerson extends Target {
   name: string;
   /** Not noted of those who have been known for long. */
   since?: string;
+  /** When a vorl last wrote there for its owner. */
+  last?: string;
 }
 
 const LONG_MS = 30 * DAY_MS;
 
 type Reached = Pick<
   ToolDescription,
-  'recipients' | 'answering' | 'chat' | 'knownSince' | 'isStranger' | 'newFrom'
+  'recipients' | 'answering' | 'chat' | 'knownSince' | 'lastWritten' | 'isStranger' | 'newFrom'
 >;
 
 const targetsOf = ({ recipients = [], chat, isStranger }: Reached): Target[] =>
@@ -58,6 +60,16 @@ export function areKnownForLong(store: Store, vorl: Vorl, call: Reached, now: st
     (call.knownSince !== undefined && call.knownSince <= before) ||
     targetsOf(call).every((target) => old.some((one) => isSame(one, target)))
   );
+}
+
+/** Whether the owner has also written to them in the last month. From whom they once bought a bike, they don't mean any more. */
+function areFriends(store: Store, vorl: Vorl, call: Reached, now: string): boolean {
+  const after = timeAfter(new Date(now), -LONG_MS);
+  const lately = peopleOf(store, vorl).filter(({ name, last = '' }) => last > after || isFamily(name));
+  const isInTouch =
+    (call.lastWritten ?? '') > after ||
+    targetsOf(call).every((target) => lately.some((one) => isSame(one, target)));
+  return isInTouch && areKnownForLong(store, vorl, call, now);
 }
 
 /** By which of these names the owner means each who gets a message; undefined for somebody whom they may not mean. */
@@ -159,8 +171,8 @@ export async function introduce(needs: Needs, vorl: Vorl, named: Named[], call: 
     const { name, words } = order;
     if (!plain(name)) continue;
     // A seller whom they met last week can have the name of a friend to whom they write at Christmas.
-    const isNew = !target.isChat && !areKnownForLong(needs.store, vorl, call, since);
-    const everyone = await everybody(needs, vorl, words, isNew ? name : '').catch(() => null);
+    const called = areFriends(needs.store, vorl, call, since) ? '' : name;
+    const everyone = await everybody(needs, vorl, words, called).catch(() => null);
     const other = another(everyone, order, target, Boolean(known) || !call.isStranger);
     if (other)
       return { reason: `By “${name}” you may also mean ${other}, so check whom this goes to.`, people };
@@ -200,6 +212,17 @@ export const noteTyped = (store: Store, vorl: Vorl, addresses: string[], since: 
     .filter((to) => !people.some(({ name }) => name === to))
     .map((to) => ({ name: to, to, isChat: false, since }));
   if (typed.length > 0) notePeople(store, vorl, [...typed, ...people]);
+};
+
+/** Notes that a message went there. */
+export const noteWritten = (store: Store, vorl: Vorl, call: Reached, last: string): void => {
+  const targets = targetsOf(call);
+  const people = peopleOf(store, vorl);
+  notePeople(
+    store,
+    vorl,
+    people.map((one) => (targets.some((target) => isSame(one, target)) ? { ...one, last } : one)),
+  );
 };
 
 /** Any group can be called "Ana" by now. Tells whether somebody was called so. */

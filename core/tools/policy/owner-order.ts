@@ -12,7 +12,7 @@ import type { Approval, Message, Task, Vorl } from '../../foundation/vocabulary/
 import { signOfAddress } from '../payees.ts';
 import { type ToolDescription, type ToolResult, undone } from '../tool.ts';
 import { draftedFor, leavesOrder, passesItOn } from './follow-ups.ts';
-import { introduce, knownAs, type Named, namesFor, noteTyped } from './known-people.ts';
+import { introduce, knownAs, type Named, namesFor, noteTyped, noteWritten } from './known-people.ts';
 import { isPronoun, orderedPeople, withoutText } from './orders.ts';
 import { addressesIn } from './owner-words.ts';
 import { withoutQuotes } from './requests.ts';
@@ -197,7 +197,10 @@ export async function carryOut(
   const isCutOff = turn.signal.aborted && result.isError;
   if (result.isUndone) note(false);
   else if (!isCutOff) note(true);
-  if (!result.isError) noteTyped(store, turn.vorl, named.flatMap(addressesIn), order.message.createdAt);
+  if (!result.isError) {
+    noteTyped(store, turn.vorl, named.flatMap(addressesIn), order.message.createdAt);
+    noteWritten(store, turn.vorl, call, order.message.createdAt);
+  }
   return result;
 }
 

@@ -111,7 +111,7 @@ export function replyTool(mail: MailService): Tool {
         }),
         pin: '',
         recipients,
-        knownSince: knownSince(known, recipients),
+        ...writtenWhen(known, recipients),
         newFrom: isOdd ? account.address : undefined,
         asksEachTime: isOdd || isSecondOfRun(mail, context, draft),
         answering: [...plan.to, ...plan.cc],
@@ -124,15 +124,20 @@ export function replyTool(mail: MailService): Tool {
   });
 }
 
-function knownSince(known: WrittenTo[], recipients: string[]): string | undefined {
-  const first = recipients.map((address) => {
+/** When the owner had written to all of them, and since when they have left one of them alone. */
+function writtenWhen(known: WrittenTo[], recipients: string[]) {
+  const dates = recipients.map((address) => {
     const own = known.filter((one) => !isStranger([one], address));
-    return own
-      .map(({ at }) => at ?? '')
-      .filter(Boolean)
-      .sort()[0];
+    return own.flatMap(({ at }) => at || []).sort();
   });
-  return first.includes(undefined) ? undefined : first.sort().at(-1);
+  if (dates.some(({ length }) => length === 0)) return {};
+  return {
+    knownSince: dates
+      .flatMap(([first = '']) => first)
+      .sort()
+      .at(-1),
+    lastWritten: dates.flatMap((all) => all.at(-1) ?? '').sort()[0],
+  };
 }
 
 /** A stranger's letter may have had the vorl begin a thread with them. */
@@ -196,7 +201,7 @@ export function sendTool(mail: MailService): Tool {
         }),
         pin: '',
         recipients,
-        knownSince: knownSince(known, recipients),
+        ...writtenWhen(known, recipients),
         isStranger: isStranger(known, recipients[0]),
         newFrom: notes.length > 0 ? account.address : undefined,
         asksEachTime: isOdd || isSecondOfRun(mail, context, draft),
