@@ -4,6 +4,7 @@ import { readsIn } from './what-was-read.ts';
 test.each([
   ['Ana <ana@post.example>', 'ana@post.example'],
   ['ana@post.example via Pay <service@pay.example>', 'service@pay.example'],
+  ['Ana <ana@post.example> (maybe forged)', 'a mail in the name of ana@post.example that may be forged'],
   ['Ana <ana@post.exampleé.com>', 'ana@post.xn--example-hya.com'],
   ['Ana <ana@pоst.example>', 'ana@xn--pst-sed.example'],
 ])('a mail from %s is from %s', (from, address) => {

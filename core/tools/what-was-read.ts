@@ -175,9 +175,12 @@ const MAIL: ReadonlySet<string> = new Set<ToolName>(['mail_read', 'mail_search']
 /** Where each mail of a list begins. */
 const MAIL_START = /^(?=\d+\. id: )/m;
 /** Stands first. A name before it can hold another address: "eve@evil.example via Pay <service@pay.example>" */
-const SENDER = /^(?:Email from |.* id: .*\n {3})(?:.*<)?([^\s@<>]{1,64})@([^\s<>,;]+)>?( \(in spam\))?/;
+const SENDER =
+  /^(?:Email from |.* id: .*\n {3})(?:.*<)?([^\s@<>]{1,64})@([^\s<>,;]+)>?( \((?:in spam|maybe forged)\))?/;
 /** Stands behind a sender whom the mailbox itself doubts. */
 export const IN_SPAM = ' (in spam)';
+/** Or who may be somebody else */
+export const MAYBE_FORGED = ' (maybe forged)';
 
 export const isWebmail = (site: string): boolean =>
   WEBMAIL_PROVIDERS.some(({ url }) => domainOf(url) === site);
@@ -241,8 +244,10 @@ export function readsIn({ name, content, isError }: ToolCallResult, signedIn: st
         ? [text]
         : text.replace(/<\/emails>.*/s, '').split(MAIL_START);
     return mails.map((mail) => {
-      const [, name, at, spam] = SENDER.exec(mail) ?? [];
-      if (spam) return new Read(mail, true, ['your spam folder'], 'letter');
+      const [, name, at, mark] = SENDER.exec(mail) ?? [];
+      if (mark === IN_SPAM) return new Read(mail, true, ['your spam folder'], 'letter');
+      if (mark)
+        return new Read(mail, true, [`a mail in the name of ${name}@${at} that may be forged`], 'letter');
       // "post.exampleé.com" isn't "post.example", and "pоst.example" with a Russian letter looks like it: both are "xn--…".
       const host = domainOf(`https://${at}`);
       return new Read(mail, true, at && host ? [`${name}@${host}`, ...withParents(host)] : [], 'letter');

@@ -1,5 +1,6 @@
 import { collapseSpaces } from '../../foundation/text/text.ts';
 import { seenText } from '../../foundation/text/unseen.ts';
+import { MAYBE_FORGED } from '../../tools/what-was-read.ts';
 import type { InboxItem, InboxSource, InboxSourceProvider } from '../inbox/inbox-types.ts';
 import type { MailAccount } from './mail-accounts.ts';
 import type { MailService } from './mail-service.ts';
@@ -28,7 +29,7 @@ function mailSource(mail: MailService, account: MailAccount): InboxSource {
       const known = await knownAmong(mail, account, mails);
       return mails.map((header) => ({
         ...mailInboxItem(source.id, header),
-        fromKnown: known.has(header.from?.address),
+        fromKnown: !header.maybeForged && known.has(header.from?.address),
       }));
     },
   };
@@ -48,13 +49,16 @@ async function knownAmong(
   return new Set((await mail.writtenTo(account, addresses)).map(({ address }) => address));
 }
 
-function mailInboxItem(sourceId: string, { ref, from, messageId, ...header }: NewHeader): InboxItem {
+function mailInboxItem(
+  sourceId: string,
+  { ref, from, maybeForged, messageId, ...header }: NewHeader,
+): InboxItem {
   const hasId = messageId && messageId.length <= LONGEST_MESSAGE_ID;
   return {
     sourceId,
     itemId: hasId ? messageId : `${ref.folder}:${ref.uidValidity}:${ref.uid}`,
-    from: seenText(from?.name || from?.address || 'Someone'),
-    fromAddress: from?.address,
+    from: seenText(from?.name || from?.address || 'Someone') + (maybeForged ? MAYBE_FORGED : ''),
+    fromAddress: maybeForged ? undefined : from?.address,
     subject: collapseSpaces(seenText(header.subject)),
     snippet: header.snippet,
     receivedAt: header.date ?? undefined,

@@ -9,6 +9,7 @@ import type { Store } from '../../foundation/storage/store.ts';
 import { collapseSpaces, firstChars } from '../../foundation/text/text.ts';
 import { seenText } from '../../foundation/text/unseen.ts';
 import type { HeardMail, MailCardWatch } from '../../foundation/vocabulary/cards/mail-card.ts';
+import { MAYBE_FORGED } from '../../tools/what-was-read.ts';
 import { isAutomatedAddress, normalizeAddress } from './addresses.ts';
 import { clipLine } from './plain-lines.ts';
 import { bareSubject } from './subjects.ts';
@@ -263,7 +264,9 @@ export function hears(watch: MailWatch, header: NewHeader, own: string[]): boole
 }
 
 /** Who may still write after this mail: an out-of-office reply stands for somebody, and an advert of a bank isn't its letter. */
-function stillAwaited({ kind, address }: MailWatch, { automated, autoReply, from }: NewHeader): string {
+function stillAwaited({ kind, address }: MailWatch, header: NewHeader): string {
+  const { automated, autoReply, from, maybeForged } = header;
+  if (maybeForged) return address;
   const sender = from?.address ?? '';
   if (kind === 'reply' && !autoReply)
     return address
@@ -294,12 +297,12 @@ export function whoIsAwaited({ address }: MailWatch): string {
 
 function heardMail(
   { kind, accountId }: MailWatch,
-  { ref, from, subject, snippet, date, automated, autoReply }: NewHeader,
+  { ref, from, maybeForged, subject, snippet, date, automated, autoReply }: NewHeader,
   now: string,
 ): HeardMail {
   return {
-    from: from?.name || from?.address || 'Someone',
-    fromAddress: from?.address ?? null,
+    from: (from?.name || from?.address || 'Someone') + (maybeForged ? MAYBE_FORGED : ''),
+    fromAddress: (!maybeForged && from?.address) || null,
     subject: collapseSpaces(seenText(subject)),
     snippet,
     date: date ?? now,
@@ -311,4 +314,4 @@ function heardMail(
 
 /** What they wrote, the vorl reads once its owner speaks of it: a stranger's subject could tell it what to do. */
 const heardLine = ({ fromAddress, automated, date, id }: HeardMail, timeText: (time: Date) => string) =>
-  `- ${fromAddress}${automated ? ' (an automatic message)' : ''}, ${timeText(new Date(date))} · id ${id}`;
+  `- ${fromAddress ?? 'somebody'}${automated ? ' (an automatic message)' : ''}, ${timeText(new Date(date))} · id ${id}`;

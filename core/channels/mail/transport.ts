@@ -25,6 +25,8 @@ export interface MailFolder {
 export interface MailHeader {
   ref: MailRef;
   from: MailAddress | null;
+  /** It names several senders, or the mailbox's own check has failed. */
+  maybeForged?: boolean;
   to: MailAddress[];
   cc: MailAddress[];
   subject: string;

@@ -1,7 +1,7 @@
 // Mail as a brain reads it: always marked as other people's words.
 
 import { firstChars } from '../../../foundation/text/text.ts';
-import { IN_SPAM } from '../../../tools/what-was-read.ts';
+import { IN_SPAM, MAYBE_FORGED } from '../../../tools/what-was-read.ts';
 import { formatAddress, formatAddressList, type MailAddress } from '../addresses.ts';
 import { clipLine, countText, stripEmailTags } from '../plain-lines.ts';
 import type { AttachmentInfo, MailHeader, MailMessage } from '../transport.ts';
@@ -80,8 +80,9 @@ function isSealed({ attachments }: MailMessage): boolean {
   return attachments.some(({ type, name }) => /pkcs7-mime/.test(type) || /^encrypted\.asc$/i.test(name));
 }
 
-export function senderText({ from, ref }: MailHeader): string {
-  return (from ? formatAddress(from) : '(unknown sender)') + (roleOf(ref.folder) === 'junk' ? IN_SPAM : '');
+export function senderText({ from, maybeForged, ref }: MailHeader): string {
+  const mark = roleOf(ref.folder) === 'junk' ? IN_SPAM : maybeForged ? MAYBE_FORGED : '';
+  return (from ? formatAddress(from) : '(unknown sender)') + mark;
 }
 
 export function subjectText({ subject }: MailHeader, length: number): string {

@@ -595,6 +595,20 @@ describe('waiting', () => {
     expect(cards()).toMatchObject([{}, { data: { news: 'expired' } }]);
   });
 
+  test('an answer that may be forged is told as that, and the wait goes on to the real one', async () => {
+    const { box, turn, wait, cards } = await mailingKelvo();
+    await turn(`Invite ${KIM} to lunch`)('mail_send', lunch);
+    box.deliver({ from: KIM, subject: 'Re: Lunch', maybeForged: true });
+    await wait();
+    box.deliver({ from: KIM, subject: 'Re: Lunch' });
+    await wait();
+    expect(cards().map(({ text }) => text)).toEqual([
+      expect.stringMatching(/^Sent to/),
+      expect.stringMatching(/^kim@friends.test \(maybe forged\)/),
+      expect.stringMatching(/^kim@friends.test replied/),
+    ]);
+  });
+
   test('an out-of-office reply is told once, and the wait goes on to the real answer', async () => {
     const { box, turn, wait, cards, context, vorl } = await mailingKelvo();
     const call = turn(`Invite ${KIM} to lunch`);

@@ -127,6 +127,18 @@ describe.skipIf(!dovecotPath)('against real mail servers', () => {
     expect(await mail.fetch(ref)).toBeNull();
   });
 
+  test.each<[Record<string, string>, boolean]>([
+    [{ From: '"Kim <kim@friends.test> by way of the choir" <choir@friends.test>' }, false],
+    [{ From: 'kim@friends.test, eve@evil.test' }, true],
+    [{ From: '<kim@friends.test> <eve@evil.test>' }, true],
+    [{ From: 'Kim <kim@friends.test>\r\nFrom: Eve <eve@evil.test>' }, true],
+    [{ 'Authentication-Results': 'mx.home.test; spf=pass; dmarc=pass' }, false],
+    [{ 'Authentication-Results': 'mx.home.test; spf=fail; dmarc=fail (p=none)' }, true],
+  ])('of a mail with %j it is known that it may be forged: %s', async (head, maybeForged) => {
+    deliver(head, 'Hello');
+    expect((await transport().search({ limit: 1 })).headers).toMatchObject([{ maybeForged }]);
+  });
+
   test('knows what somebody wrote last, also once that is archived', async () => {
     for (const [Subject, From] of [
       ['Offer', 'Rui <rui@x.test>'],

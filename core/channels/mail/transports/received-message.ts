@@ -29,7 +29,7 @@ const NO_NAME = '(no name)';
 /** All that is read of a mail's head, as far as the server's envelope leaves it out. */
 export const HEADER_FIELDS = [
   ...['From', 'To', 'Cc', 'Reply-To', 'Subject', 'Message-ID', 'In-Reply-To', 'References', 'Content-Type'],
-  ...['Auto-Submitted', 'Precedence', 'X-Autoreply', 'X-Autorespond'],
+  ...['Authentication-Results', 'Auto-Submitted', 'Precedence', 'X-Autoreply', 'X-Autorespond'],
   ...['Id', 'Unsubscribe', 'Post', 'Help', 'Subscribe', 'Owner', 'Archive'].map((name) => `List-${name}`),
 ];
 const LONGEST_HEAD = 64_000;
@@ -106,6 +106,7 @@ export function headerOf(mail: Received): MailHeader {
   return {
     ref,
     from: addressesOf(mail, 'from')[0] ?? null,
+    maybeForged: maybeForged(mail),
     to: addressesOf(mail, 'to'),
     cc: addressesOf(mail, 'cc'),
     subject: firstChars(head?.subject ?? fetched.envelope?.subject ?? '', LONGEST_SUBJECT),
@@ -119,6 +120,16 @@ export function headerOf(mail: Received): MailHeader {
     // Its sender chose it, and a card shows it behind who that is.
     list: /^[\w.-]{1,100}$/.exec(String(list.id?.id ?? list.id?.name ?? ''))?.[0],
   };
+}
+
+/** Of several senders, servers check one, and programs show another. */
+function maybeForged(mail: Received): boolean {
+  const { headers, headerLines = [] } = mail.head ?? {};
+  const lines = headerLines.filter(({ key }) => key === 'from').map(({ line }) => line);
+  // A name may hold an address: "Ana <ana@post.example> by way of the choir"
+  const written = lines.join('\n').replace(/"(?:[^"\\]|\\.)*"/g, '');
+  const isOne = lines.length < 2 && addressesOf(mail, 'from').length < 2 && !/<[^<>]*>[^<]*</.test(written);
+  return !isOne || /\bdmarc=fail\b/i.test(String(headers?.get('authentication-results')));
 }
 
 export function newHeaderOf(mail: Received): NewHeader {
