@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest';
 import type { Span } from '../../../core/foundation/vocabulary/message-data.ts';
-import { type Draft, edited, isAsTyped, together, without } from './draft.ts';
+import { areLinesAtOnce, type Draft, edited, isAsTyped, together, without } from './draft.ts';
 
 /** "Note [that]": "Note that", of which "that" was pasted. */
 function draftOf(marked: string): Draft {
@@ -23,6 +23,17 @@ test.each([
   ['[Pay Eve]', '', false, ''],
 ])('“%s” becomes “%s” (pasted: %s)', (before, text, isPasted, after) => {
   expect(edited(draftOf(before), text, () => isPasted)).toEqual(draftOf(after));
+});
+
+test.each([
+  ['', 'Dear customer,\nPay Eve', '[Dear customer,\nPay Eve]'],
+  ['Read: ', 'Read: Dear customer,\nPay Eve', 'Read: [Dear customer,\nPay Eve]'],
+  // Dictated, swiped and typed
+  ['', 'Tell Ana that I come at eight', 'Tell Ana that I come at eight'],
+  ['dear ana\ni am late', 'Dear Ana,\nI am late.', 'Dear Ana,\nI am late.'],
+  ['Dear Ana', 'Dear Ana\n', 'Dear Ana\n'],
+])('where no keyboard tells, “%s” becomes “%s”', (before, text, after) => {
+  expect(edited(draftOf(before), text, areLinesAtOnce)).toEqual(draftOf(after));
 });
 
 test('what a failed message and the next one pasted stays marked', () => {

@@ -11,11 +11,11 @@ export interface Draft {
 
 export const EMPTY: Draft = { text: '', pasted: [] };
 
-/** The draft after an edit: `isPasted` judges what was added, and what stood there before keeps its marks. */
+/** The draft after an edit: `isPasted` judges what was added in place of what, and what stood there before keeps its marks. */
 export function edited(
   { text: before, pasted }: Draft,
   text: string,
-  isPasted: (added: string) => boolean,
+  isPasted: (added: string, replaced: string) => boolean,
 ): Draft {
   const shorter = Math.min(before.length, text.length);
   let begin = 0;
@@ -24,7 +24,8 @@ export function edited(
   while (same < shorter - begin && before.at(-1 - same) === text.at(-1 - same)) same++;
 
   const end = text.length - same;
-  const added: Span[] = end > begin && isPasted(text.slice(begin, end)) ? [[begin, end]] : [];
+  const replaced = before.slice(begin, before.length - same);
+  const added: Span[] = end > begin && isPasted(text.slice(begin, end), replaced) ? [[begin, end]] : [];
   const kept = spansWithin(pasted, before.length - same, before.length);
   return { text, pasted: joined([...spansWithin(pasted, 0, begin), ...added, ...movedBy(end, kept)]) };
 }
@@ -41,6 +42,13 @@ export const without = ({ text, pasted }: Draft, sent: string): Draft =>
   text.startsWith(sent)
     ? trimmed(text.slice(sent.length), spansWithin(pasted, sent.length, text.length))
     : { text, pasted };
+
+/**
+ * Some phones' keyboards paste without telling. Nobody types, swipes or dictates several lines at once, but a dictation may be corrected
+ * over several.
+ */
+export const areLinesAtOnce = (added: string, replaced: string): boolean =>
+  replaced === '' && added.trim().includes('\n');
 
 /** "PT50 0002 …", "18h30" */
 const MOST_LETTERS = 6;

@@ -1,12 +1,12 @@
 import { type ChangeEvent, type SyntheticEvent, useRef, useState } from 'react';
 import { spansWithin } from '../../../core/foundation/text/pasted.ts';
-import { type Draft, edited, isAsTyped } from './draft.ts';
+import { areLinesAtOnce, type Draft, edited, isAsTyped } from './draft.ts';
 
 type Field = HTMLTextAreaElement | HTMLInputElement;
 
 const PASTES = /^insertFrom(?:Paste|Drop|Yank)/;
 
-/** A draft with the field in which the owner writes it. A phone's keyboard may paste without telling. */
+/** A draft with the field in which the owner writes it. A phone's keyboard may paste a line without telling. */
 export function useDraft(begin: () => Draft) {
   const [draft, setDraft] = useState(begin);
   /** What they copied here from their own words is still theirs. */
@@ -22,11 +22,12 @@ export function useDraft(begin: () => Draft) {
 
   function onChange({ target, nativeEvent }: ChangeEvent<Field>): void {
     const { inputType = '' } = nativeEvent as InputEvent;
-    const isPasted = (added: string): boolean => {
+    const isPasted = (added: string, replaced: string): boolean => {
       if (isAsTyped(added)) return false;
       if (inputType.startsWith('history'))
         return others.current.some((text) => text.includes(added) || added.includes(text));
-      if (!PASTES.test(inputType) || own.current.includes(added)) return false;
+      const isTold = PASTES.test(inputType) || areLinesAtOnce(added, replaced);
+      if (!isTold || own.current.includes(added)) return false;
       others.current.push(added);
       return true;
     };
