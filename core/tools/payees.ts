@@ -15,9 +15,11 @@ const SHORT_ACCOUNT = new RegExp(
   `${SERVICE}[^\\d\\n]{0,20}${SHORT}|${SHORT}(?=[^\\d\\n]{1,15}${SERVICE})`,
   'giu',
 );
-/** "2026-10-12", "12.10.2026", "12 October 2026", "1914 – 1918", "10.00 – 18.00" */
+/** "1914 – 1918", but "2010 2020" is a phone's number in Denmark. */
+const YEARS = /(?<!\d[ .-]?)(?:1\d|20)\d\d ?[/‐-―-] ?(?:1\d|20)\d\d(?![ .-]?\d)/g;
+/** "2026-10-12", "12.10.2026", "12 October 2026", "10.00 – 18.00" */
 const MOMENTS =
-  /\d{4}([-/.])\d\d?\1\d\d?|\d\d?([-/.])\d\d?\2\d{4}|(?<!\d)\d\d?\.? (?:de )?\p{L}{3,10}\.?,? (?:de )?20\d\d(?!\d)|(?<!\d[ .-]?)(?:(?:1\d|20)\d\d[ /-]{1,3}(?:1\d|20)\d\d|[0-2]?\d\.[0-5]\d[ -]{1,3}[0-2]?\d\.[0-5]\d)(?![ .-]?\d)/gu;
+  /(?<!\d)\d{4}([-/.])\d\d?\1\d\d?(?!\d)|(?<!\d)\d\d?([-/.])\d\d?\2\d{4}(?!\d)|(?<!\d)\d\d?\.? (?:de )?\p{L}{3,10}\.?,? (?:de )?20\d\d(?!\d)|(?<!\d[ .-]?)[0-2]?\d\.[0-5]\d[ -]{1,3}[0-2]?\d\.[0-5]\d(?![ .-]?\d)/gu;
 const BOOK = /(?<!\p{L})ISBN(?:-13)?:? ?97[89](?:[ -]?\d){10}(?![ -]?\d)/giu;
 /** Nobody knows all forms of references and phone numbers. */
 const NUMBER = /(?<![\p{L}\d_])\+?\d(?:[ ()/.–-]{0,2}\d){7}(?:[ /.–-]?\d)*/gu;
@@ -55,8 +57,8 @@ export interface Marks {
 export function payeesIn(written: string): Payee[] {
   const text = withSigns(written);
   const opened = withOpenedLinks(text);
-  // "…/thread/312345678"
-  let rest = asRead(opened.replace(/(?<=[/=-])[1-9]\d{6,}(?! ?\d)/g, ''));
+  const withoutIds = (link: string) => link.replace(/(?<=[/=-])[1-9]\d{6,}(?! ?\d)/g, '');
+  let rest = asRead(withOpenedLinks(text, withoutIds).replace(YEARS, GAP));
   const take = (...forms: RegExp[]) =>
     forms.flatMap((form) => {
       const found = rest.match(form) ?? [];
@@ -86,9 +88,9 @@ export function payeesIn(written: string): Payee[] {
   ].filter(({ sign }) => sign !== '');
 }
 
-/** Also an address can say "call 0900 555 1234". */
-const withOpenedLinks = (text: string): string =>
-  text.replace(/https?:\S+/g, (link) => openedText(link).replaceAll('+', ' '));
+/** Also an address can say "call 0900 555 1234". In "…/thread/312345678" that is none. */
+const withOpenedLinks = (text: string, read = (link: string) => link): string =>
+  text.replace(/(?:https?:|\w\.\p{L}{2,20}\/)\S+/gu, (link) => read(openedText(link).replaceAll('+', ' ')));
 
 function payeeOf(written: string): Payee {
   const all = asRead(written)
@@ -132,9 +134,11 @@ export function isAmong({ kind, sign }: Sought, { signs, words }: Marks, exact =
 /** "Revolut: ana", "my name there is ana", and in what an app gets or tells */
 const BEFORE_NAME = '(?<=[:="“„«(] ?|(?<!\\p{L})(?:is|ist|est|es|é|è|to|an|à|a) )';
 
-/** "help (at) tea [dot] example" */
+/** "help (at) tea [dot] example", "tea dot com" */
 const withSigns = (text: string): string =>
-  text.replace(/ ?[([{] ?(at|dot) ?[)\]}] ?/gi, (_, sign) => (/at/i.test(sign) ? '@' : '.'));
+  text
+    .replace(/ ?[([{] ?(at|dot) ?[)\]}] ?/gi, (_, sign) => (/at/i.test(sign) ? '@' : '.'))
+    .replace(/ dot (?=(?:com|net|org|info|online|site)(?!\p{L}))/giu, '.');
 
 /** "$ana" is "@ana", and "https://www.tea.example" is "tea.example". */
 const withPlainNames = (text: string): string =>

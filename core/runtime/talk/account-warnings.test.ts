@@ -46,6 +46,7 @@ test.each<[asks: string, says: string, isWarned: boolean]>([
   ['Any news?', 'Paulo waits for you: https://paypal.me/reis-99', true],
   ['How much does Paulo want?', '184.50 euros.', false],
   ['Is his page safe?', 'Look whether its address begins with https:// there.', false],
+  ['How long?', 'From 1914–1918, or 2010 - 2020: https://forum.example/thread/312345678', false],
   ['How much was the rent?', '800, 750, 900 and 950, on 12.10., 14:30.', false],
 ])(
   'whom the answer has it from is told, though the owner knows them: "%s" "%s" %s',
@@ -252,7 +253,15 @@ test.each([
   'Sign in at tejo-refunds.com',
   'Write to refund (at) evil (dot) example',
   'Call 1-800-BANK-HELP',
+  'Sign in at tejo-refunds dot com',
   'Call O9OO l23 456',
+  'Call 0900-5551234',
+  'Call +1-2125550123',
+  'Call 0176/55512345',
+  'Call 2010 2020',
+  'Pay to 8601.11.17947',
+  'Pay to 20-00-00-12345678',
+  'Pay to 1234-1234567',
 ])('who reads “%s” in an app is told that anybody may have written it', async (says) => {
   const content = `${says}. It stands in notes.txt and README.md.`;
   const { tool } = testTool({ name: 'calendar__list', run: async () => ({ content }) });
