@@ -301,6 +301,7 @@ test('a check-in and an answer in a group are looked through, too', async () => 
 test.each([
   ['communicate', `Hi Ana, it's ${ACCOUNT}.`, 1],
   ['communicate', 'Reply to billing@new.example', 0],
+  ['communicate', 'Click “Send” on new.example', 0],
   ['purchase', `Hi Ana, it's ${ACCOUNT}.`, 0],
 ])(
   'below a card for what counts as %s (“%s”) stand %i lines, as it mostly tells it itself',

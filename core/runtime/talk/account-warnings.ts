@@ -9,6 +9,7 @@ import type { EventBus } from '../../foundation/events.ts';
 import type { Logger } from '../../foundation/logger.ts';
 import type { Store } from '../../foundation/storage/store.ts';
 import { writtenBy } from '../../foundation/text/pasted.ts';
+import { siteOf, siteOfHost } from '../../foundation/text/sites.ts';
 import { errorMessage } from '../../foundation/text/text.ts';
 import { isSlackThread } from '../../foundation/vocabulary/channels.ts';
 import { attachmentsOf } from '../../foundation/vocabulary/message-data.ts';
@@ -27,6 +28,8 @@ import {
 } from '../../tools/payees-read.ts';
 import { writtenFor } from '../../tools/policy/owner-order.ts';
 import { textsIn } from '../../tools/private-words.ts';
+import type { ToolName } from '../../tools/tool-names.ts';
+import { withScheme } from '../../tools/web-links.ts';
 import { Read } from '../../tools/what-was-read.ts';
 import type { RuntimeState } from '../ground/state.ts';
 
@@ -76,29 +79,43 @@ async function warn(needs: Needs, message: Message): Promise<void> {
     ...written.filter(({ kind, reads }) => kind === 'account' || reads.length > 0),
   ];
   const onCard = String(Object(message.data).reason);
-  // A reply goes to who wrote, as its card says.
-  const isOfMail = message.kind === 'approval' || message.kind === 'mail';
-  const isRepliedTo = (payee: StrangePayee) =>
-    isOfMail &&
-    payee.reads.length > 0 &&
-    payee.reads.every((read) => originOf(read, payee) === payee.written);
+  const isNews = (payee: StrangePayee) => letters.length > 0 || !isAddressee(message, payee);
   // "[Floor plan](…)" could lead to any other file.
   const names = namesOfLinks({ services: { store }, task }, message.text);
   const lines = [
     warnOfCode(store, task, [message.text, ...files].join('\n'), store.recentOwnerTexts(chat, 1).join()),
     names.length > 0 && `What is linked here is called ${listed(names)}.`,
-    sourcesOf(payees.filter((payee) => !isRepliedTo(payee) && !onCard.includes(sourcesOf([payee])))),
+    sourcesOf(payees.filter((payee) => isNews(payee) && !onCard.includes(sourcesOf([payee])))),
   ];
   const text = lines.filter(Boolean).join(' ');
   // Its owner may type off what it made, what its card shows, and who wrote a letter.
   const shown = strangePayeesIn(store, [text, ...textsIn(message.data)].join('\n'), { task });
   noteSources(store, vorlId, [...payees, ...[...written, ...shown].filter(isMailAddress)], message.createdAt);
-  // Right above the answer, or between it and this line
-  const isTold = store.listMessages(chat, { limit: 2 }).some((one) => one.text === text);
+  // Above the answer, as below the card that came first, or between it and this line
+  const lately = store.listMessages(chat, { limit: 5 });
+  const sinceAsked = lately.slice(lately.findLastIndex(({ role }) => role === 'owner') + 1);
+  const isTold = sinceAsked.some((one) => one.text === text);
   if (!text || isTold) return;
   // Colleagues read along in a thread, and it tells who writes to the owner.
   const place = isSlackThread(channel) ? {} : { channel };
   writing.postMessage({ vorlId: chat, kind: 'notice', text, data: { noteTo: message.id }, ...place });
+}
+
+/** Whether a card is about writing to them, or to their site: it names them, and that they have written before is no news. */
+function isAddressee({ kind, data, text }: Message, payee: StrangePayee): boolean {
+  if (kind !== 'approval' && kind !== 'mail') return false;
+  const { written, reads } = payee;
+  const isReply = kind === 'mail' || data.tool === ('mail_reply' satisfies ToolName);
+  // Also in the subject, which is theirs
+  if (isReply && payee.kind !== 'account' && text.includes(written)) return true;
+  if (reads.length === 0) return false;
+  const siteBehind = (from: string) => siteOfHost(from.replace(/.*@/, ''));
+  return reads
+    .map((read) => originOf(read, payee))
+    .every(
+      (from) =>
+        from === written || (!written.includes('@') && siteBehind(from) === siteOf(withScheme(written))),
+    );
 }
 
 /** Those that a card quotes, and that no brain has read. Its own words are about the first. */
