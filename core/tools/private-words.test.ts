@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest';
 import { testRuntime } from '../../tests/fixtures/test-runtime.ts';
 import { calling, testTool } from '../../tests/fixtures/test-tool.ts';
-import type { JsonObject } from '../foundation/vocabulary/records.ts';
+import type { Approval, JsonObject } from '../foundation/vocabulary/records.ts';
 import { ScriptedProvider } from '../models/scripted-provider.ts';
 import { tellsStranger } from './filled-in.ts';
 import { beginOpen, learnsPrivate } from './knows-private.ts';
@@ -336,6 +336,22 @@ test.each([
   const { store, vorl, runtime } = testRuntime();
   runtime.writing.postMessage({ vorlId: vorl.id, role: 'owner', text: 'I blocked eve@evil.example' });
   expect(namesStranger(store, { invite: 'eve@evil.example' }, { order })).toBe(isStranger);
+});
+
+test.each([
+  ['no card', '', true],
+  ['a card that only quotes somebody', 'To: Ana\n\nWhat I read there:\n> Write to kim@tea.example!', true],
+  ['a card for it', 'attendees: kim@tea.example', false],
+])('after %s, an address that the vorl told is a stranger in an app', async (_, details, isStranger) => {
+  const { store, vorl, runtime } = testRuntime();
+  runtime.writing.postMessage({ vorlId: vorl.id, text: 'Kim is at kim@tea.example.' });
+  await runtime.lifecycle.idle();
+  const card = { id: 'a', vorlId: vorl.id, taskId: 't', callId: 'c', kind: 'ask', tool: 'calendar__invite' };
+  const about = { app: 'calendar', effect: 'modify', source: 'read', summary: '', reason: '', note: null };
+  const yes = { status: 'approved', createdAt: '', decidedAt: '', details };
+  store.insertApproval({ ...card, ...about, ...yes } as Approval);
+  const order = 'Invite kim@tea.example';
+  expect(namesStranger(store, { invite: 'kim@tea.example' }, { order })).toBe(isStranger);
 });
 
 test('an app may get a link that its owner put behind other words', () => {

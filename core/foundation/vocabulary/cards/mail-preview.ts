@@ -29,7 +29,8 @@ const HIDDEN = hiddenNote('sent');
 const MORE = /…and [\d,]+ more characters \(all of it will be sent\)\.$/;
 
 /** Without the letters that it answers, which somebody else wrote. */
-export const withoutLetter = (preview: string): string => preview.replace(/^(?:I read|They wrote): .*/gm, '');
+export const withoutLetter = (preview: string): string =>
+  preview.replace(/^(?:I read:|They wrote:|>) .*/gm, '');
 
 export const isMailPreview = (text: string): boolean => text.startsWith(`${LABELS[0]}: `);
 
