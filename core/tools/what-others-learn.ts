@@ -18,6 +18,7 @@ import { passedOn, wordsBehind, writtenFor } from './policy/owner-order.ts';
 import { addressesIn } from './policy/owner-words.ts';
 import { fillsApps, visitsSites } from './policy/tables.ts';
 import { addressesInApps, asksStranger, carriedBy, namesStranger } from './private-words.ts';
+import { isOneTooMany } from './rows-of-looks.ts';
 import { hearsNobody, isSaid } from './spoken-of.ts';
 import { isTheirs, mayLookAround, ONE_OF_MANY } from './told-strangers.ts';
 import type { ToolTurn } from './tool.ts';
@@ -113,7 +114,7 @@ function whatSitesLearn(store: Store, turn: ToolTurn, checked: CheckedCall): str
     const reason = whatPageLearns(store, turn, checked, page);
     if (reason) return reason;
   }
-  return null;
+  return isOneTooMany(store, turn, checked) ? ONE_OF_MANY : null;
 }
 
 function whatPageLearns(
