@@ -6,6 +6,7 @@ import { COULD_RUN } from '../files/plain-files.ts';
 import type { Store } from '../foundation/storage/store.ts';
 import { changedLines } from '../foundation/text/changed-lines.ts';
 import { writtenJson } from '../foundation/text/json.ts';
+import { withReadableTimes } from '../foundation/text/local-time.ts';
 import { collapseSpaces, stableStringify, truncate } from '../foundation/text/text.ts';
 import type { JsonObject, Plugin, Task } from '../foundation/vocabulary/records.ts';
 import { lookFirst } from '../tools/agreeing.ts';
@@ -96,7 +97,7 @@ export function appTool(name: string, app: Plugin, tool: McpTool, call: Call): T
             ...(/download/i.test(tool.name) && isProgram(app) ? [IN_OWN_FOLDER] : []),
             ...(addresses.length > 0 ? await mail.notesOnStrangers(vorl.id, addresses) : []),
             ...(effect === 'communicate' ? lookFirst(store, { vorl, task }) : []).map(
-              (look) => `If you agree: ${look}`,
+              (look) => `If you agree to anything, ${look}`,
             ),
             ...linesOf({ ...about, effect, elsewhere: toldBefore(store, task, true) }),
             ...(replaces?.was ? [changedLines(replaces.was, replaces.now)] : []),
@@ -113,7 +114,8 @@ export function appTool(name: string, app: Plugin, tool: McpTool, call: Call): T
       const told = toldBefore(services.store, task);
       const { places = [] } = ownersPart(tool, input, told);
       const done = title.replaceAll('_', ' ');
-      const what = inShort(input, places).join(', ');
+      const { locale } = services.store.getOwner(context.vorl.ownerId) ?? {};
+      const what = withReadableTimes(inShort(input, places).join(', '), locale);
       tellQuietly(
         context,
         `Changed in ${app.title}: `,

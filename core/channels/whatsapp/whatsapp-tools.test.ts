@@ -93,7 +93,7 @@ test('a yes to a message holds until somebody has written in the chat', async ()
   const card = await ToolRegistry.describe(send, input, { services: context.services, ...scope });
   // Nothing that is to go out can look like what stands there.
   expect(card.details).toBe(
-    `To: Choir\n\nWhat I read there:\n> ${last}\n\nIf you agree: first read what they wrote yourself.\n\nMessage, down to the last line:\n${input.message}`,
+    `To: Choir\n\nWhat I read there:\n> ${last}\n\nIf you agree to anything, first read what they wrote yourself.\n\nMessage, down to the last line:\n${input.message}`,
   );
   const holds = () => approvalStillMatches(context, approvalPrint(card), send, input, scope);
   expect(await holds()).toBe(true);

@@ -148,7 +148,9 @@ function sendTool(service: WhatsAppService) {
         open && `What I read there:\n${open.replace(/^/gm, '> ')}`,
         strange.has(`${vorl.id} ${chat}`) && WROTE_NOTHING,
         ...toldOfLinks(context, message),
-        ...lookFirst(context.services.store, context, Boolean(open)).map((look) => `If you agree: ${look}`),
+        ...lookFirst(context.services.store, context, Boolean(open)).map(
+          (look) => `If you agree to anything, ${look}`,
+        ),
       ].filter(Boolean);
       return {
         chat,

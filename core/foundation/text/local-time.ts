@@ -15,11 +15,31 @@ const FORMS = {
     minute: '2-digit',
     timeZoneName: 'short',
   },
+  onClocks: {
+    weekday: 'short',
+    year: 'numeric',
+    month: 'short',
+    day: 'numeric',
+    hour: 'numeric',
+    minute: '2-digit',
+  },
   time: { hour: 'numeric', minute: '2-digit' },
   clock: { hour: '2-digit', minute: '2-digit' },
   monthDay: { month: 'short', day: 'numeric' },
   day: { year: 'numeric', month: '2-digit', day: '2-digit' },
 } satisfies Record<string, Intl.DateTimeFormatOptions>;
+
+/** "2027-01-05T09:00", as apps and brains write a time on somebody's clocks */
+const ON_CLOCKS = /\b\d{4}-\d\d-\d\dT\d\d:\d\d(?::\d\d)?(?![\w:.+-])/g;
+
+/** A text in which such times stand as people write them: "Tue, Jan 5, 2027, 9:00 AM" */
+export const withReadableTimes = (text: string, locale?: string | null): string =>
+  text.replace(ON_CLOCKS, (time) => {
+    const instant = new Date(`${time}Z`);
+    return Number.isNaN(instant.getTime())
+      ? time
+      : (written(instant, 'onClocks', 'UTC', locale ?? 'en-US') ?? time);
+  });
 
 /** "Tuesday, September 29, 2026 at 11:00 AM GMT+2" */
 export function formatLocalTime(instant: Date, timeZone: string, locale?: string | null): string {

@@ -42,6 +42,9 @@ test('a project shows the details of what it wants, but no raw data', () => {
   expect(details('files_write', '[Programme]\nSam earns')).toContain('Sam earns');
   expect(details('bank__pay', '{: 1\nto: anna')).toContain('to: anna');
   expect(details('bank__pay', '{}')).toBeUndefined();
+  expect(details('calendar__add', 'start: 2027-01-05T09:00\nid: 2027-01-05T09:00Z')).toMatch(
+    /^start: Tue, Jan 5, 2027, 9:00\sAM\nid: 2027-01-05T09:00Z$/,
+  );
   expect(details('mail_send', 'From: a@x.test\nTo: b@x.test\n\nHi')).toBe('Hi');
 });
 

@@ -1,6 +1,7 @@
 // What a vorl asks leave for, read from its card in the chat or from the project's own record.
 
 import { isRecord } from '../../../../core/foundation/text/json.ts';
+import { withReadableTimes } from '../../../../core/foundation/text/local-time.ts';
 import { tellingReason } from '../../../../core/foundation/vocabulary/cards/approval-card.ts';
 import {
   type CommandLine,
@@ -95,7 +96,10 @@ export function askedInProject(approval: Approval): Asked {
 const isOnPage = (tool: unknown): boolean => PAGE_TOOLS.includes(String(tool));
 
 function toldOf(tool: unknown, details: string | null, summary: string): Pick<Asked, 'detail' | 'pageSays'> {
-  if (!details || !isOnPage(tool)) return { detail: details?.trimEnd() ?? null, pageSays: [] };
+  if (!details || !isOnPage(tool)) {
+    const detail = details?.trimEnd() ?? null;
+    return { detail: detail && isOfApp(tool) ? withReadableTimes(detail) : detail, pageSays: [] };
+  }
   const { filledIn, says } = readPageStep(details);
   // The summary names the fields and the button already.
   const pageSays = says.filter((line) => !summary.includes(`“${line}”`));
