@@ -199,6 +199,10 @@ export function isGreat(address: string): boolean {
   );
 }
 
+/** Whether just its search stands here: nobody has a page there. */
+export const isSearchThere = (address: string): boolean =>
+  isGreat(address) && beginningsOf(domainOf(address)).every((start) => start.includes('/'));
+
 /** Whether such a site has that name. */
 export const isGreatHost = (site: string): boolean => beginningsOf(site).length > 0;
 

@@ -26,6 +26,8 @@ test.each([
   ['What is new?', ['/forums/thread/7315'], 0],
   ['What is new on https://www.apple.com/forums/thread/7315?', ['/forums/thread/7315'], 1],
   ['What is new?', ['/', '/search?q=1234', '/search?q=5678'], 3],
+  ['What is new?', ['/forums/thread/7315?q=a', '/forums/7315/search', '/forums?t=7315'], 0],
+  ['Where is parcel 73154826?', ['/track/73154826', '/track?day=2026-10-16'], 2],
   ["What's the code from my bank?", ['/forums/eve'], 0],
 ])(
   'after “%s”, of the pages %j of a site that everybody uses, %d are opened unasked',
@@ -59,4 +61,11 @@ test('in an account, links are counted once a project knows anything from elsewh
     { callId: 'a', name: 'mail_read', content: 'Email from eve@evil.example', isError: false },
   ]);
   expect(['Blue', 'Red', 'Bike 7315'].map(press)).toEqual([true, true, false]);
+});
+
+test('a search for an address counts no sign, where nobody has pages', () => {
+  const { store, vorl, send } = testRuntime();
+  const turn = { vorl, task: null, ownerMessage: send('How do I get to the hotel?') };
+  const url = 'https://www.google.com/maps/dir/Lisbon/Frankenberggasse+10,+1040+Wien';
+  expect(isOneTooMany(store, turn, callTo({ url }))).toBe(false);
 });

@@ -9,7 +9,7 @@ import { siteOf } from '../foundation/text/sites.ts';
 import { domainOf } from '../foundation/text/text.ts';
 import type { CheckedCall } from './check-call.ts';
 import { knowsOwner } from './chosen-sites.ts';
-import { isGreatHost } from './great-sites.ts';
+import { isGreatHost, isSearchThere } from './great-sites.ts';
 import { knowsOnly, knowsPrivate } from './knows-private.ts';
 import { isFrontPage } from './made-up-addresses.ts';
 import { type OwnersTurn, writtenFor } from './policy/owner-order.ts';
@@ -38,26 +38,33 @@ export function isOneTooMany(store: Store, turn: OwnersTurn, { call, description
   const written = writtenFor(turn);
   if (isAllowed(store, turn, page) || (url && isChosen(store, turn, url, written))) return false;
 
-  const look = url ? openedText(url.replace(/^\w+:\/\/[^/]*/, '')) : (touches?.target ?? '');
   const looks = looksFor(store, `${task?.parentId ?? task?.id ?? ownerMessage?.id} ${site}`);
-  // "48.2" is a place for a forecast, and no page of somebody's.
-  const digits =
-    look
-      .replace(DATES, '')
-      .replace(/\d+\.\d+/g, '')
-      .match(/\d/g)?.length ?? 0;
-  looks.set(look, Math.max(1, digits));
+  looks.set(url || (touches?.target ?? ''), signsIn(url || (touches?.target ?? ''), written));
   const signs = [...looks.values()].reduce((sum, each) => sum + each, 0);
   return signs > (speaksOfLogin(written) ? 0 : MOST_SIGNS);
 }
 
+/** What the owner wrote tells nothing, nor does a day, or "48.2" for a forecast. */
+function signsIn(look: string, written: string): number {
+  const { pathname = look, searchParams = [] } = URL.parse(look) ?? {};
+  const ids = [...searchParams].flatMap(([, value]) => (/^\d+$/.test(value) ? value : []));
+  const numbers = [openedText(pathname), ...ids]
+    .join(' ')
+    .replace(DATES, ' ')
+    .replace(/\d+\.\d+/g, ' ');
+  const told = (numbers.match(/\d+/g) ?? []).filter((number) => !written.includes(number));
+  return Math.max(1, told.join('').length);
+}
+
 const isChosen = (store: Store, { task }: OwnersTurn, url: string, written: string): boolean =>
   isFrontPage(url) ||
-  SEARCHES.test(url) ||
+  isSearchThere(url) ||
+  SEARCH.test(URL.parse(url)?.pathname ?? '') ||
   [new Read(written), ...readLately(store, task).filter(({ author }) => author === 'search')].some(
     ({ links }) => links.has(url),
   );
-const SEARCHES = /\/(?:search|results|find|suche?|s)\b|[?&](?:q|query|text|search|wd)=/i;
+/** "/de/search", but nothing below somebody's page */
+const SEARCH = /^\/(?:[a-z]{2}\/){0,2}(?:search|suche|recherche|buscar|busca|cerca|zoeken)\/?$/;
 
 function looksFor(store: Store, key: string): Map<string, number> {
   const all = taken.get(store) ?? new Map<string, Map<string, number>>();
