@@ -2,9 +2,16 @@
 
 import { withoutPasted } from '../foundation/text/pasted.ts';
 import { wordsOf } from '../foundation/text/text.ts';
-import { isFrontPage } from './made-up-addresses.ts';
+import { CONFIRMS, isFrontPage } from './made-up-addresses.ts';
 import { keepsOut } from './policy/owners-say.ts';
-import { beginningWith, clausesOf, QUESTION, sentencesOf, withoutCourtesies } from './policy/requests.ts';
+import {
+  beginningWith,
+  clausesOf,
+  QUESTION,
+  says,
+  sentencesOf,
+  withoutCourtesies,
+} from './policy/requests.ts';
 import { Links, linksIn } from './web-links.ts';
 import { chatOf, type Read } from './what-was-read.ts';
 
@@ -12,15 +19,29 @@ import { chatOf, type Read } from './what-was-read.ts';
 export const linksGiven = (request: string): string[] => [...new Links(request).addresses.keys()];
 
 /**
- * Those that the owner wants opened: alone, or with an order to look. Else they may ask just whether a link is safe, and only a front
- * page doesn't tell who got it.
+ * Those that the owner wants opened: alone, with an order to look, or with a question that the page may answer. If they ask whether a link
+ * is safe, only a front page doesn't tell who got it.
  */
 export function linksToOpen(written: string): string[] {
   const typed = withoutPasted(written);
   const words = linksIn(typed).reduce((text, link) => text.replace(link, ''), typed);
-  const isToOpen = !/\p{L}/u.test(words) || isToLook(words);
+  const isToOpen = !/\p{L}/u.test(words) || isToLook(words) || asksOfPage(words);
   return linksGiven(typed).filter((link) => isToOpen || (isFrontPage(link) && !keepsOut(words)));
 }
+
+/** "Tldr", "Any good?", "How long does this take to cook": more words may be pasted where nothing tells. */
+function asksOfPage(words: string): boolean {
+  const count = wordsOf(words).length;
+  const asks = words.includes('?') || sentencesOf(words).some((one) => QUESTION.test(withoutCourtesies(one)));
+  const isMeant = count < 3 || (count < 16 && asks);
+  return isMeant && !doubts(words) && !CONFIRMS.test(words) && !keepsOut(words);
+}
+const doubts = says(
+  [
+    'safe|secure|real|really|legit\\p{L}*|genuine|true|scam\\p{L}*|fake|phish\\p{L}*|spam|fraud\\p{L}*|virus|malware|hack\\p{L}*|dodgy|suspicious|click\\p{L}*|tap|(?:do|should|shall|can|may|must) i',
+    'sicher|echt|seriös|betrug|(?:soll|kann|darf|muss) ich|sûr|fiable|vrai|arnaque|segur[oa]|verdad\\p{L}*|estafa|sicuro|ver[oa]|affidabile|truffa|fiável|burla|golpe|veilig|nep|betrouwbaar|oplichting',
+  ].join('|'),
+);
 
 /** "Mum sent me a link, what is it?": the last one in the chat that they name. */
 export function linkSent(written: string, reads: Read[]): string | undefined {

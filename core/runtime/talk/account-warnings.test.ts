@@ -86,6 +86,16 @@ test.each([
   expect(warnings.map(({ text }) => text)).toEqual(line ? [expect.stringMatching(line)] : []);
 });
 
+test('a project that is called like its request has no line about the link that its owner typed there', async () => {
+  const { brain, runtime, chat, send } = filesRuntime();
+  const title = 'what does this say https://a.example/soup';
+  brain.push({ toolCalls: [{ name: 'start_task', input: { title, goal: title } }] }, { text: 'On it.' });
+  send(title);
+  await runtime.lifecycle.idle();
+  expect(chat().map(({ kind }) => kind)).toContain('task');
+  expect(chat().filter(({ kind }) => kind === 'notice')).toEqual([]);
+});
+
 test('what an app calls a thing is told beside a link to it, whatever the vorl calls that', async () => {
   const content = '{"name": "Offers.pdf", "link": "https://drive.google.com/file/d/x7/view"}';
   const { tool } = testTool({ name: 'drive__get_link', run: async () => ({ content }) });

@@ -74,7 +74,8 @@ async function warn(needs: Needs, message: Message): Promise<void> {
   const payees = [
     ...(letters.length > 0
       ? letters.flatMap((letter) => quotedIn(store, letter))
-      : strangePayeesIn(store, message.text, { task })),
+      : // A project is called by what its owner asked.
+        strangePayeesIn(store, message.text, message.kind === 'task' ? { task, shown: asked } : { task })),
     // A table of businesses names its own sources.
     ...written.filter(({ kind, reads }) => kind === 'account' || reads.length > 0),
   ];

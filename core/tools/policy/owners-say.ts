@@ -23,7 +23,7 @@ const LONGEST_LINE = 1000;
 /** Who says so wants to know something, and orders no change: "Sum up my inbox", "whats new in my mail" */
 const LOOKS = new RegExp(
   [
-    '^(?:(?:what|how|where|who|when)s|have i|do|tell|show|read|check(?! (?:off|in|(?:me|us) in))|find|look|search|go through|sum|summari[sz]e|list|give me|explain',
+    '^(?:have i|do|tell|show|read|check(?! (?:off|in|(?:me|us) in))|find|look|search|go through|sum|summari[sz]e|list|give me|explain',
     'translate|compare|see|any\\p{L}*|news|sag|zeig|lies|prüfe?|schau|such|fass|gibt|erklär|übersetz|vergleich|dis|montre|lis|vérifie|cherche',
     'regarde|résume|explique|traduis|dime|muestra|lee|busca|mira|resume|revisa|dimmi|mostra|leggi|cerca|guarda(?! (?:el|los|las|mi|esto?)\\b)|controlla|riassumi|diz|lê|procura',
     'vê|zeg|toon|lees|zoek|kijk|vat)(?!\\p{L})|(?:schauen|sehen|lesen|prüfen|fassen|zeigen|sagen|suchen)[.!]*$',

@@ -27,7 +27,7 @@ export function says(words: string): (text: string) => boolean {
 
 /** How a sentence begins that asks for an answer. */
 export const QUESTION =
-  /^(?:what|how|who|whose|why|which|when|where|is|are|was|were|did|does|do (?:you|i|we|they)|(?:can|could|should|shall|may|must) i|has|any|wie|wer|wann|wo|quel|quand|qué|cuá|cosa|quando|wat)\b/i;
+  /^(?:(?:what|how|who|when|where)s?|whose|why|which|is|are|was|were|did|does|do (?:you|i|we|they)|(?:can|could|should|shall|may|must) i|has|any|wie|wer|wann|wo|quel|quand|qué|cuá|cosa|quando|wat)\b/i;
 
 const CLAUSES =
   /(?<=[,;]) (?!(?:dass|ob|wann|wo|wie|was|wer|warum) )(?=(?:[\p{Ll}']+|I(?:'\p{L}+)?)(?:[\s.!?]|$))| [–—-]+ | (?=(?:but|aber|mais(?! tarde| cedo)|pero|ma|mas|maar) )/u;
