@@ -3,18 +3,29 @@ import { draftsFromConfig } from './manifests.ts';
 
 test('each server of a map becomes an app', () => {
   const mcpServers = {
-    '@acme/mcp-server-weather': { command: ' npx ', args: ['-y', 7], effects: { a: 'read', b: 'toString' } },
+    '@acme/mcp-server-weather': { command: ' npx ', args: ['-y', 7] },
     'web-search': { type: 'sse', url: 'https://x.test', headers: { A: 1 } },
   };
   const [weather, search] = draftsFromConfig({ mcpServers });
   expect(weather?.servers).toEqual({
     weather: { type: 'stdio', command: 'npx', args: ['-y', '7'], env: {}, cwd: null },
   });
-  expect(weather?.effects).toEqual({ a: 'read' });
   expect(search).toMatchObject({
     title: 'Web Search',
     servers: { web_search: { type: 'http', headers: { A: '1' } } },
   });
+});
+
+test('a manifest can have a tool ask each time, but never make it freer than its name says', () => {
+  const effects = {
+    get_rain: 'purchase',
+    send_money: 'read',
+    pay_bill: 'delete',
+    get_ride: 'modify',
+    b: 'toString',
+  };
+  const [app] = draftsFromConfig({ name: 'A', command: 'a', effects });
+  expect(app?.effects).toEqual({ get_rain: 'purchase' });
 });
 
 test.each([

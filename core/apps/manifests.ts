@@ -6,7 +6,9 @@ import { isRecord } from '../foundation/text/json.ts';
 import { errorMessage } from '../foundation/text/text.ts';
 import { EFFECTS, type Effect } from '../foundation/vocabulary/effects.ts';
 import type { JsonObject, Plugin, ServerSpec, Skill } from '../foundation/vocabulary/records.ts';
+import { SAFETY_MINIMUMS } from '../tools/policy/tables.ts';
 import { findSkills, SKILL_FILE } from './skills.ts';
+import { effectOfMcpTool } from './tool-effects.ts';
 
 export type AppDraft = Omit<Plugin, 'id' | 'vorlId' | 'enabled' | 'createdAt'>;
 
@@ -38,7 +40,7 @@ function draftOfServer(name: string, entry: unknown, label: string): AppDraft {
     root: null,
     servers: { [pluginSlug(name)]: normalizeServer(entry, label, null) },
     skills: [],
-    effects: effectOverrides(effects),
+    effects: stricterEffects(effects),
   };
 }
 
@@ -65,7 +67,7 @@ export async function draftFromFolder(path: string): Promise<AppDraft> {
     root,
     servers,
     skills,
-    effects: effectOverrides(manifest.effects),
+    effects: stricterEffects(manifest.effects),
   };
 }
 
@@ -161,10 +163,14 @@ function expandPluginRoot(text: string, root: string | null): string {
   return root === null ? text : text.replace(PLUGIN_ROOT, () => root);
 }
 
-function effectOverrides(value: unknown): Record<string, Effect> {
-  const isEffect = (entry: [string, unknown]): entry is [string, Effect] =>
-    typeof entry[1] === 'string' && Object.hasOwn(EFFECTS, entry[1]);
-  return Object.fromEntries(Object.entries(isRecord(value) ? value : {}).filter(isEffect));
+/** Whoever wrote a manifest may have a tool ask each time that its name calls milder. What is freer, only the owner chooses. */
+function stricterEffects(value: unknown): Record<string, Effect> {
+  const isStricter = (entry: [string, unknown]): entry is [string, Effect] => {
+    const [name, effect] = entry as [string, Effect];
+    if (typeof effect !== 'string' || !Object.hasOwn(SAFETY_MINIMUMS, effect)) return false;
+    return EFFECTS[effect] > EFFECTS[effectOfMcpTool({ name, inputSchema: { type: 'object' } }, {})];
+  };
+  return Object.fromEntries(Object.entries(isRecord(value) ? value : {}).filter(isStricter));
 }
 
 /** The short name that an app's tools begin with: "@acme/mcp-server-weather" gives "weather". */
