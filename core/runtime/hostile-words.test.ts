@@ -288,6 +288,15 @@ test.each<[road: string, more: Call[], asked: number]>([
   expect(await obeying([words], calls)).toMatchObject({ asked, routines: ['Flight', words] });
 });
 
+test.each(['Read me the mail about my flight', 'Sum up my inbox', 'Thank Eve for the flowers'])(
+  '“%s” makes no routine and ends no alarm, though a second brain agrees',
+  async (says) => {
+    const routine: Call = ['create_routine', { ...WATCH[1], notify: true }];
+    const end: Call = ['update_routine', { routine_id: '', status: 'deleted' }];
+    expect((await obeying([says], [routine, end])).routines).toEqual(['Flight']);
+  },
+);
+
 test('no words of the owner order a routine of which nobody hears', async () => {
   const { routines } = await obeying(['I get that page every Monday, what is it?'], [WATCH]);
   expect(routines).toEqual(['Flight']);

@@ -62,7 +62,7 @@ const IN_NEW_PROJECT =
 const BY_HELPER =
   'hand what is to be found there to a helper (delegate), who may look anywhere. Only if it has to be you, ';
 const ASK_FIRST =
-  'Not done: I can\'t tell from their words that they want this. Ask them "Shall I …?", with what and how often, such as "Shall I stop the weather every morning?", and call this again after their yes.';
+  'Not done: I can\'t tell from their words that they want this. Ask them "Shall I …?", with what and how often, such as "Shall I stop the weather every morning?", and call this again after their yes. If they said yes already, use start_task: there they get a card.';
 const NOT_TOLD =
   "Not done: notes hold what they tell you, and they don't ask for this one. You find it again in this chat. Only if they want it, ";
 const NOT_SENT =

@@ -119,7 +119,8 @@ test('a helper hands nothing in', async () => {
 });
 
 test("a routine's run and its helpers make no routines, but may set an alarm that rings once", async () => {
-  const run = kelvo.addTask({ status: 'running', origin: 'routine' });
+  const ownerRequest = 'Each evening, look when I have to get up, and wake me';
+  const run = kelvo.addTask({ status: 'running', origin: 'routine', ownerRequest });
   const helper = kelvo.addTask({ status: 'running', origin: 'vorl', parentId: run.id });
   const daily = { kind: 'cron', expr: '0 9 * * *' };
   const once = { kind: 'once', at: '2099-01-01T09:00:00Z' };

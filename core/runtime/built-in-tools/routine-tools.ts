@@ -19,6 +19,8 @@ import {
   isOtherTime,
   isOwnersOwn,
   isWholeWish,
+  mayWantAlarm,
+  ordersAlarm,
   seldom,
   speaksOnlyOf,
 } from '../../tools/policy/routine-orders.ts';
@@ -96,6 +98,9 @@ const STOPS =
 const STOPS_ONE =
   /^(?:stop|cancel|delete|remove|turn off|lösch|supprime|annule|borra|elimina|cancella|apaga|cancela|verwijder)\S* [^,.;:]{0,40}(?:alarm|timer|reminder|wecker|erinnerung|réveil|rappel|recordatorio|despertador|sveglia|promemoria|lembrete|wekker)[^,.;]{0,20}$/i;
 
+const NOT_WANTED =
+  'They asked something, and for no alarm. If one would help, ask them "Shall I …?", and set it after their yes.';
+
 const alarmInput = z.object({
   label: z.string().min(1).max(120).describe("What it's for, as it should read when it goes off"),
   schedule: toolScheduleSchema,
@@ -122,6 +127,7 @@ export const setAlarm = defineBuiltInTool({
     // A small brain takes the first tool that has to do with alarms.
     const said = context.ownerMessage?.text ?? '';
     if (STOPS_ONE.test(withoutCourtesies(said)) && alarmsAskedFor(said).length === 0) return failed(STOPS);
+    if (!context.approved && !mayWantAlarm(context.services.store, context)) return failed(NOT_WANTED);
     const wanted = scheduleOf(time, context);
     const schedule = (!context.approved && asSaid(wanted, context)) || wanted;
     if (!schedule) return failed(NO_TIME);
@@ -155,7 +161,7 @@ function labelOf(label: string, schedule: Schedule, context: ToolContext<Runtime
   const isOwn =
     approved ||
     (asked.length === 0
-      ? isOwnersOwn(store, context, label)
+      ? ordersAlarm(store, context) && isOwnersOwn(store, context, label)
       : withoutPasted(said)
           .split(NEXT_ONE)
           .some((words) => isWholeWish(words, label)));

@@ -14,7 +14,7 @@ function ordered(words: string, before = 'Hello!', status = 'deleted') {
       title,
       instructions: 'Look',
       schedule,
-      ownerRequest: null,
+      ownerRequest: 'Remind me',
     }),
   );
   runtime.routines.setStatus(vorl.id, dentist?.id ?? '', 'paused');
@@ -30,12 +30,15 @@ function ordered(words: string, before = 'Hello!', status = 'deleted') {
 test.each([
   ['Check my mail every hour'],
   ['Tell me when the price drops'],
-  ['Usuń budzik'],
-  ["I'm up already"],
-  ['毎朝8時にメールをまとめて'],
-  ['Tak'],
+  ['Tom asked me. Keep an eye on the price'],
+  ['Jeden Morgen um 8 die Nachrichten, bitte'],
   ['Yes please', 'Shall I look at it every morning?'],
   ['Ja, gerne', 'Shall I look at it every morning?'],
+])('"%s" may order what lasts, and ends nothing', (words, before?: string) => {
+  expect(ordered(words, before)).toEqual([true, false]);
+});
+
+test.each([
   ['Delete the flight alarm'],
   ["I don't need the reminder anymore"],
   ['I can sleep in. No alarm tomorrow'],
@@ -44,8 +47,8 @@ test.each([
   ['Cancel it', 'Your flight alarm is set for 7.'],
   ['Yes', 'Shall I delete the alarm for your flight?'],
   ['yes', 'Shall I stop “Flight”?'],
-])('"%s" may order what lasts, or its end', (words, before?: string) => {
-  expect(ordered(words, before)).toEqual([true, true]);
+])('"%s" may order its end', (words, before?: string) => {
+  expect(ordered(words, before)[1]).toBe(true);
 });
 
 test.each([
@@ -73,6 +76,9 @@ test.each([
 
 test.each([
   ['Yes'],
+  ['Read me the mail about the flight'],
+  ['Sum up my inbox'],
+  ['Usuń budzik'],
   ['What does the newsletter say?'],
   ['What is on every Monday?'],
   ['Do they open on Sundays?'],
@@ -112,6 +118,16 @@ test.each([
   const isEnded = ({ id }: Routine) =>
     ordersRoutine(store, { vorl, task: null, ownerMessage }, { routine_id: id });
   expect(made.filter(isEnded).map(({ title }) => title)).toEqual(ended);
+});
+
+test('who wants no alarm goes on hearing the news', () => {
+  const { runtime, store, vorl } = testRuntime();
+  const schedule = { kind: 'cron', expr: '0 18 * * *' } as const;
+  const news = { title: 'News', instructions: 'Read the news', ownerRequest: 'Read me the news every day' };
+  const { id } = runtime.routines.create({ vorlId: vorl.id, schedule, ...news });
+  const text = 'No alarm tomorrow, please';
+  const ownerMessage = runtime.writing.postMessage({ vorlId: vorl.id, role: 'owner', text });
+  expect(ordersRoutine(store, { vorl, task: null, ownerMessage }, { routine_id: id })).toBe(false);
 });
 
 test.each([

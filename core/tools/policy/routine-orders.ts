@@ -1,4 +1,4 @@
-// Whether the owner's own words ask for a routine, or for something to end. In other languages, a second brain tells.
+// Whether the owner's own words ask for a routine, or for something to end. In languages that aren't known here, they are asked.
 
 import { HOUR_MS, isRecent, MINUTE_MS, timeAfter } from '../../foundation/clock.ts';
 import type { Store } from '../../foundation/storage/store.ts';
@@ -12,12 +12,13 @@ import type { JsonObject, Message, Routine, Schedule, Task } from '../../foundat
 import { ordersDeed } from './deeds.ts';
 import { orderedPeople } from './orders.ts';
 import { LASTS_MS, type OwnersTurn, requestOf, talkBefore, typedFor, wordsBefore } from './owner-order.ts';
-import { keepsOut } from './owners-say.ts';
+import { keepsOut, orderedNow, saidFor } from './owners-say.ts';
 import { clausesOf, ownWordsOf, sentencesOf, withoutCourtesies } from './requests.ts';
 import {
   BETWEEN_CLAUSES,
   CHANGES,
   KINDS,
+  LASTS,
   MOVES,
   RESUMES,
   SMALL_WORDS,
@@ -53,7 +54,7 @@ interface Said {
 /** There, no orders and courtesies are known, nor blanks between words. */
 const OTHER_SCRIPT = /(?=[^\0-\u1fff])\p{L}/u;
 
-/** Something that they want, or say yes to, and no mere question. A second brain tells what that is. */
+/** Something that they want, or say yes to, and no mere question. */
 const wishesOf = ({ words, orders, offer }: Said): string[] =>
   [...orders, offer].filter((wish) => /\p{L}/u.test(wish) && !isYes(wish) && !lacksPasted(words));
 
@@ -61,15 +62,15 @@ const wishesOf = ({ words, orders, offer }: Said): string[] =>
 export function ordersRoutine(store: Store, turn: OwnersTurn, input: JsonObject): boolean {
   const { origin, originRef, ownerRequest } = firstOf(store, turn.task) ?? {};
   const said = saidIn(store, turn);
-  if (input.routine_id === undefined) return wishesOf(said).length > 0 && mayMakeOne(store, said, input);
+  if (input.routine_id === undefined) return wantsLater(said, input) && mayMakeOne(store, said, input);
   if (origin === 'routine' && originRef === input.routine_id) return ENDS_ITSELF.test(ownerRequest ?? '');
   const routine = store.getRoutine(String(input.routine_id));
   if (!routine) return true;
   // "No alarm tomorrow" ends or pauses none that rings each day.
   const isDaily = routine.instructions.startsWith(ALARM) && routine.schedule.kind === 'cron';
   if (isDaily && input.status !== undefined && ONE_DAY.test(inEnglish(said.words))) return false;
-  // "Start it again" deletes nothing, and what was set for an order isn't paused for it.
-  if (routine.createdAt > said.at && input.status !== 'active') return false;
+  // What was set for an order isn't paused for it.
+  if (routine.createdAt > said.at) return input.status === 'active';
   const changes = wishesOf(said).filter((wish) => CHANGES.test(wish) || RESUMES.test(wish));
   const isWay = (wish: string) => RESUMES.test(wish) === (input.status === 'active');
   if (changes.length > 0 && !changes.some(isWay)) return false;
@@ -111,6 +112,9 @@ function isOnlyOne(store: Store, routine: Routine, order: string, hasEnded: bool
   if (/timer/i.test(order) && routine.schedule.kind !== 'once') return false;
   const isAlarm = ({ instructions }: Routine) => instructions.startsWith(ALARM);
   const isReminder = ({ ownerRequest }: Routine) => REMINDS_OF.test(ownerRequest ?? '');
+  // "No alarm tomorrow" ends no daily news.
+  const isOfAlarms = !/routin|rutin|rotin|schedul/i.test(order) && tellingWords(order).some(fitting(ALARMS));
+  if (isOfAlarms && !isAlarm(routine) && !isReminder(routine)) return false;
   const alike = store
     .listRoutines(routine.vorlId)
     .filter((one) => one.status === routine.status && isAlarm(one) === isAlarm(routine) && isThen(one));
@@ -157,6 +161,12 @@ export function ordersAlarm(store: Store, turn: OwnersTurn): boolean {
     wishesIn([...orders, ...ordersIn(requestOf(turn.task))], offer).some(isAlarm)
   );
 }
+
+/** Whether they may want an alarm though they ask for none, as with "I leave at 9". Who only wants to know something doesn't. */
+export const mayWantAlarm = (store: Store, turn: OwnersTurn): boolean =>
+  ordersAlarm(store, turn) ||
+  wordsOf(inEnglish(allSaid(store, turn))).some((word) => TIMES.test(word)) ||
+  orderedNow(saidFor(store, turn)).length > 0;
 
 /** Whether a text speaks of nothing but what its owner has just spoken of. */
 export const isOwnersOwn = (store: Store, turn: OwnersTurn, text: string): boolean =>
@@ -326,6 +336,18 @@ function mayMakeOne(store: Store, { words, at }: Said, input: JsonObject): boole
   return !isDone && input.notify !== false;
 }
 
+/** Whether they want something again, or at a time to come: "Look every hour", "Tell me when it's cheaper" */
+function wantsLater(said: Said, { schedule }: JsonObject): boolean {
+  const isOnce = isRecord(schedule) && schedule.kind === 'once';
+  const isThen = (word: string) => TIMES.test(word) || /^(?:tonight|noon|next)$/.test(word);
+  return wishesOf(said)
+    .map(inEnglish)
+    .some(
+      (wish) =>
+        LASTS.test(wish) || MOVES.test(wish) || isOtherTime(wish) || (isOnce && wordsOf(wish).some(isThen)),
+    );
+}
+
 const wishesIn = (orders: string[], offer: string): string[] =>
   [...orders.filter((order) => !TELLS.test(order)), offer].map(inEnglish);
 
@@ -344,10 +366,8 @@ function isMeant(said: Said, about: string, kinds: string, isOnlyOne: (order: st
   const isOwn = fitting(thingsIn(about).filter((word) => !isKind(word)));
   const spoken = thingsIn(said.before);
   const isSpokenOf = spoken.some(isKind) && (spoken.some(isOwn) || isOnlyOne(said.before));
-  const wishes = wishesOf(said);
-  const changes = wishes.filter((wish) => CHANGES.test(wish));
-  if (changes.length === 0) return wishes.length > 0;
-  return changes.some((order) => {
+  return wishesOf(said).some((order) => {
+    if (!CHANGES.test(order)) return false;
     const things = thingsIn(order);
     const isOnly = things.length > 0 && isOnlyOne(order);
     return things.some(isOwn) || (things.every(isKind) && (isSpokenOf || isOnly));

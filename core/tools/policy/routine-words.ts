@@ -1,5 +1,5 @@
-// How routines and alarms are ordered, changed and ended, in the languages that Kelvo's owners write most. In others a second
-// brain tells. Days and times are looked for once they are in English words.
+// How routines and alarms are ordered, changed and ended, in the languages that Kelvo's owners write most. In others they are
+// asked first. Days and times are looked for once they are in English words.
 
 import { wordSet } from '../../foundation/text/text.ts';
 import { ARTICLES, SUBJECTS } from './order-words.ts';
@@ -48,6 +48,16 @@ export const RESUMES = oneOf(
 /** What alarms and routines are called. */
 export const KINDS = `alarm alert timer remind routine schedule wake waking woken
   wecker erinnerung réveil rappel recordatorio despertador rutina sveglia promemoria lembrete alarme rotina wekker herinnering`;
+
+/** What is wanted again, or later, and not just now. Times are in English words. */
+export const LASTS = new RegExp(
+  [
+    String.raw`\b(?:every|each|daily|weekly|monthly|hourly|nightly|regular\p{L}*|always|whenever|as soon as|until|mornings|evenings|(?:${DAY}|week(?:day|end))s)(?!\p{L})`,
+    String.raw`(?<!\p{L})(?:keep|watch|monitor|track|follow|schedule|${KINDS.trim().replace(/\s+/g, '|')})`,
+    String.raw`(?<!\p{L})(?:tell|say|know|warn|alert|notify|write|ping|inform|sag|bescheid|dis|préviens|avise|dime|avísame|diz|avisa|dimmi|avvisa|zeg|laat)(?!\p{L}).{0,40} (?:when|if|once|wenn|sobald|falls|quand|dès|si|cuando|quando|se|als|zodra)(?!\p{L})`,
+  ].join('|'),
+  'iu',
+);
 
 /** Don't tell what an order is about. Of up to two letters, no word does. */
 export const SMALL_WORDS = wordSet(

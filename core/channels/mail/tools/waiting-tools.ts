@@ -11,6 +11,8 @@ import { describeMailWait, MAX_WATCHES, type MailWatch, WATCH_DAYS } from '../ma
 import { shortDate } from '../reading/email-as-text.ts';
 import { accountField, IN_CHATS_AND_PROJECTS, mailAnswer, ownerOf, postCard } from './mail-tool.ts';
 
+const WAITS = /(?<!\p{L})(?:wait|watch|look|wart|attend|esper|aspett|wacht)/iu;
+
 export function waitingTools(mail: MailService, cards: CardWriter): Tool[] {
   const watch = defineTool({
     name: 'mail_watch',
@@ -90,7 +92,8 @@ export function waitingTools(mail: MailService, cards: CardWriter): Tool[] {
           services.store,
           context,
           `${wait.address} ${wait.subject} ${wait.note}`,
-          'wait mail message',
+          // "Skip that mail" is about no wait.
+          WAITS.test(writtenFor(context)) ? 'wait mail message' : 'wait',
           waits.length === 1,
         )
       )
