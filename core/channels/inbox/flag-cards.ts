@@ -6,6 +6,7 @@ import type { FlagCardData, FlagCardEntry } from '../../foundation/vocabulary/ca
 import { digestText } from '../../foundation/vocabulary/inbox-words.ts';
 import type { Message } from '../../foundation/vocabulary/records.ts';
 import type { Writing } from '../../foundation/writing.ts';
+import { namedWithAddress } from '../mail/addresses.ts';
 import type { InboxContext } from './inbox-context.ts';
 import { URGENT_ONLY_NOTE } from './inbox-settings.ts';
 import { DEFAULT_SENDER_SCORE, type InboxRecord } from './inbox-types.ts';
@@ -92,9 +93,13 @@ export class FlagCards {
         flagged: items.length - others.length,
         skipped: others.length,
       };
-      const skipped = others
-        .slice(0, MAX_LISTED_AS_SKIPPED)
-        .map(({ id, fromName, subject }) => ({ itemId: id, from: fromName, subject }));
+      const skipped = others.slice(0, MAX_LISTED_AS_SKIPPED).map((item) => ({
+        itemId: item.id,
+        // Anybody can call themselves "Mum".
+        from: namedWithAddress(item.fromName, this.#distanceOf(item, now) === 0 ? null : item.fromAddress),
+        fromAddress: item.fromAddress,
+        subject: item.subject,
+      }));
       this.#post(vorlId, digestText(digest), { items: [], digest, skipped });
       for (const item of items) records.updateItem(item, { digested: day });
     });

@@ -305,6 +305,16 @@ test('the summary counts each message once, and a skipped one can still get its 
   expect(cards()).toHaveLength(4);
 });
 
+test('the summary tells who calls themselves "Mum", and whose number that is', async () => {
+  const { inbox, vorl, arrive, after, cards, chat } = watching();
+  inbox.updateSettings(vorl.id, { digestHour: 18 });
+  arrive('Big sale: call +351 910 666 777', { from: 'Mum', fromAddress: 'eve@evil.example' });
+  await after(7 * HOUR_MS);
+  await after(HOUR_MS);
+  expect(cards()).toMatchObject([{ data: { skipped: [{ from: 'Mum (eve@evil.example)' }] } }]);
+  await vi.waitFor(() => expect(chat().at(-1)?.text).toContain('eve@evil.example'));
+});
+
 test('muting a sender also silences what waits from them, until they are allowed again', async () => {
   const { runtime, inbox, vorl, arrive, after, cards, idOf } = watching();
   const ana = { from: 'Ana', fromAddress: 'ana@post.test' };

@@ -121,12 +121,13 @@ function isAddressee({ kind, data, text }: Message, payee: StrangePayee): boolea
 
 /** Those that a card quotes, and that no brain has read. Its own words are about the first. */
 const lettersOn = ({ text, data }: { text: string; data: JsonObject }): Read[] =>
-  [data.heard, data.items]
+  [data.heard, data.items, data.skipped]
     .flat()
-    .filter((letter) => 'snippet' in Object(letter))
+    .filter((letter) => 'snippet' in Object(letter) || 'itemId' in Object(letter))
     .map((letter, at) => {
-      const { snippet, fromAddress } = Object(letter);
-      return new Read(`${at === 0 ? text : ''}\n${snippet}`, true, [fromAddress || 'a message'], 'letter');
+      const { subject = '', snippet = '', fromAddress } = Object(letter);
+      const words = [at === 0 && text, subject, snippet].filter(Boolean).join('\n');
+      return new Read(words, true, [fromAddress || 'a message'], 'letter');
     });
 
 const quotedIn = (store: Store, letter: Read): StrangePayee[] =>

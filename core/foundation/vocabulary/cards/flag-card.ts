@@ -33,7 +33,7 @@ export type FlagCardData = Partial<Omit<FlagCardEntry, 'line'>> & {
   requested?: true;
   /** These two make it a daily summary. */
   digest?: { day: string; looked: number; flagged: number; skipped: number };
-  skipped?: Pick<FlagCardEntry, 'itemId' | 'from' | 'subject' | 'decision'>[];
+  skipped?: Pick<FlagCardEntry, 'itemId' | 'from' | 'fromAddress' | 'subject' | 'decision'>[];
 };
 
 /** A flagged message in one sentence. */
