@@ -320,8 +320,8 @@ describe('a vorl', () => {
       ...watch,
       schedule: { kind: 'cron', expr: '* * * * *' },
     });
-    for (const { id } of kelvo.store.listRoutines(kelvo.vorl.id)) {
-      await says('Delete the alarm', 'update_routine', { routine_id: id, status: 'deleted' });
+    for (const { id, title } of kelvo.store.listRoutines(kelvo.vorl.id)) {
+      await says(`Delete ${title}`, 'update_routine', { routine_id: id, status: 'deleted' });
     }
     const shown = kelvo.chat().filter(({ kind }) => kind === 'notice');
     expect(shown.map(({ text }) => text).sort()).toEqual([

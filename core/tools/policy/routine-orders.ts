@@ -165,8 +165,10 @@ export function ordersAlarm(store: Store, turn: OwnersTurn): boolean {
 /** Whether they may want an alarm though they ask for none, as with "I leave at 9". Who only wants to know something doesn't. */
 export const mayWantAlarm = (store: Store, turn: OwnersTurn): boolean =>
   ordersAlarm(store, turn) ||
-  wordsOf(inEnglish(allSaid(store, turn))).some((word) => TIMES.test(word)) ||
-  orderedNow(saidFor(store, turn)).length > 0;
+  // What sets off a trigger comes from others.
+  (firstOf(store, turn.task)?.origin !== 'trigger' &&
+    (wordsOf(inEnglish(allSaid(store, turn))).some((word) => TIMES.test(word)) ||
+      orderedNow(saidFor(store, turn)).length > 0));
 
 /** Whether a text speaks of nothing but what its owner has just spoken of. */
 export const isOwnersOwn = (store: Store, turn: OwnersTurn, text: string): boolean =>

@@ -50,7 +50,11 @@ export const leavesHome = (app: string, effect: Effect): boolean =>
   effect === 'communicate' || visitsSites(app, effect);
 
 /** What these do goes on unseen: after reading what others wrote, a vorl does it only on the owner's own words. */
-export const ON_ORDER_TOOLS: ReadonlySet<string> = new Set<ToolName>(['create_routine', 'update_routine']);
+export const ON_ORDER_TOOLS: ReadonlySet<string> = new Set<ToolName>([
+  'create_routine',
+  'mail_watch',
+  'update_routine',
+]);
 
 /** What a vorl keeps or does for its owner from then on, or no longer does: a second brain looks at whether they asked for that. */
 export const LASTING_TOOLS: ReadonlySet<string> = new Set<ToolName>([

@@ -672,7 +672,7 @@ describe('waiting', () => {
     // A letter that somebody else had it wait for isn't what they wanted.
     expect(cards()[2]?.text).toBe(text);
     expect(cards()[2]?.data).not.toHaveProperty('note');
-    await turn('Again')('mail_watch', { from: '@bank.test' });
+    await turn('Keep waiting for the bank')('mail_watch', { from: '@bank.test' });
     await wait();
     expect(cards()).toHaveLength(4);
     expect(context.mailUpkeep.waitsNote(vorl.id, 'UTC')).toContain('- a@mail.bank.test, ');
