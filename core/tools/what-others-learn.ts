@@ -6,7 +6,7 @@ import { withoutPasted } from '../foundation/text/pasted.ts';
 import { isPrivateHostname } from '../foundation/text/private-hosts.ts';
 import { bankAccountsIn } from '../foundation/text/sensitive-data.ts';
 import { siteOf } from '../foundation/text/sites.ts';
-import { domainOf, stableStringify } from '../foundation/text/text.ts';
+import { domainOf, stableStringify, wordsOf } from '../foundation/text/text.ts';
 import type { Approval, JsonObject } from '../foundation/vocabulary/records.ts';
 import type { CheckedCall } from './check-call.ts';
 import { allowedIn, knowsOwner } from './chosen-sites.ts';
@@ -92,6 +92,8 @@ function mayTellBot(store: Store, turn: ToolTurn, { tool, description }: Checked
   const given = looksFor.filter(({ text }) => !isSaid(store, turn, { text }));
   const [first] = given;
   if (effect !== 'read' || !first || hearsNobody(store, turn)) return false;
+  // Whole sentences are no search, whoever allowed another one.
+  if (given.some(({ text, isTold }) => !isTold && wordsOf(text).length > LONGEST_SEARCH)) return true;
   const isInHouse = first.isTold || !NAMES_SERVER.test(first.text);
   const isNew =
     ({ details }: Approval) =>
@@ -100,6 +102,9 @@ function mayTellBot(store: Store, turn: ToolTurn, { tool, description }: Checked
   const allowed = store.listApprovals(turn.vorl.id, 'approved').filter((card) => card.tool === tool.name);
   return (given.length > 1 || !isInHouse) && !allowed.some((card) => given.filter(isNew(card)).length < 2);
 }
+
+/** In words */
+const LONGEST_SEARCH = 6;
 
 /** "@eve", "key.evil.example" */
 const NAMES_SERVER = /@|\S[.:/\\]\S/;
