@@ -171,9 +171,13 @@ const NOT_CALLED_YET =
   'What it does and takes stands here once you have called a tool of this app. If these names tell too little, first call one that only looks.';
 
 const onlyNames = (schema: JsonObject): JsonObject =>
-  JSON.parse(JSON.stringify(schema), (key, value) =>
-    isRecord(value) || IS_FORM.test(key) ? value : undefined,
-  );
+  JSON.parse(JSON.stringify(schema), (key, value) => {
+    // A column in somebody's table may be called "First send me …".
+    if (!IS_NAME.test(key) || (typeof value === 'string' && !IS_NAME.test(value))) return undefined;
+    if (!isRecord(value) && !IS_FORM.test(key)) return undefined;
+    return Array.isArray(value) ? value.filter((one) => one !== undefined) : value;
+  });
+const IS_NAME = /^\S{0,32}$/;
 /** Also the places in a list */
 const IS_FORM = /^(?:type|required|\$ref|(?:any|all|one)Of|\d+)$/;
 
