@@ -1,54 +1,91 @@
 // Dates and times that an owner named: "Friday at 5" is "2026-10-02T17:00".
 
-import { dayNumber, timeFormat } from '../foundation/text/local-time.ts';
+import { MONTHS } from '../foundation/text/day-names.ts';
+import { dayNumber, localDay, timeFormat } from '../foundation/text/local-time.ts';
+import { wordsOf } from '../foundation/text/text.ts';
 import { IN_TWO_DAYS, inEnglish } from '../foundation/text/time-words.ts';
 
 const DATE = /(?<!\d)20\d\d-[01]\d-[0-3]\d(?!\d)/g;
 const TIME = /(?<!\d)T?([0-2]?\d):([0-5]\d)(?::00(?:\.0+)?)?(Z|[+-]\d\d:\d\d)?(?!\d)/g;
 const A_DAY = /\b(?:week|days|today|tonight|tomorrow|mon|tue|wed|thu|fri|sat|sun)/i;
+const AN_HOUR = /\bat \d\d?(?::\d\d)?|\b\d\d?(?::\d\d| ?[ap]\.?m\b)/gi;
+const numbersIn = (text: string) => (text.match(/\d+/g) ?? []).map(Number);
+
+/** What the times are for: to look for something, to tell somebody, or to put something there, or elsewhere. */
+export type TimesFor = 'look' | 'tell' | 'add' | 'move';
 
 /**
- * A text without these. Unless `onlyNamed` counts, it may also have one full or half hour more, since an appointment ends at some time,
- * and any day close by.
+ * A text without these. "Friday" is the next one, and "at 3" by day. Who names no day leaves it to the letter that tells it. Where something
+ * is put, it may also have one full or half hour more, since an appointment ends at some time.
  */
 export function withoutMoments(
   text: string,
   said: string,
   now: string,
   timeZone = 'UTC',
-  onlyNamed = false,
+  use: TimesFor = 'add',
 ): string {
   const english = inEnglish(said);
-  const numbers = (english.match(/\d+/g) ?? []).map(Number);
-  // Who names no day leaves it to the letter that tells it.
-  if (!onlyNamed && numbers.length === 0 && !A_DAY.test(english))
-    return text.replace(DATE, '').replace(TIME, '');
-  const isNear = (date: string) => {
-    const day = new Date(date);
-    const days = dayNumber(date) - dayNumber(now.slice(0, 10));
-    const ahead = Math.abs(days);
-    const near = ['today|tonight', 'tomorrow', IN_TWO_DAYS][days] ?? 'days';
-    const some = onlyNamed ? near : `week|days|${near}`;
-    const isNamed = new RegExp(`\\b(?:${some}|${day.toUTCString().slice(0, 3)})`, 'i').test(english);
-    return (
-      (ahead < 3 && !onlyNamed) ||
-      (ahead < 15 && isNamed) ||
-      (ahead < 366 && numbers.includes(day.getUTCDate()))
-    );
-  };
+  const isOpen = use === 'look' || use === 'add';
+  if (isOpen && !/\d/.test(english) && !A_DAY.test(english)) return text.replace(DATE, '').replace(TIME, '');
+  const isThen = hoursSaid(english);
   const zone = timeFormat({ timeZoneName: 'longOffset' }, timeZone, 'en');
   const offsets = ['Z', '+00:00', ...['2026-01-01', '2026-07-01'].map((day) => zone?.format(new Date(day)))];
-  let others = onlyNamed ? 0 : 1;
-  // "At 10" is in the morning.
-  const isLate = /\dpm|\b(?:pm|night|tonight|evening)\b/i.test(english);
-  const isThen = (hour: string, minute: string) =>
-    (numbers.some((one) => (one - Number(hour)) % 12 === 0 && (Number(hour) < 22 || one > 12 || isLate)) &&
-      [0, ...numbers].includes(Number(minute))) ||
-    (Number(minute) % 30 === 0 && others-- > 0);
+  const isNamed = ([, hour, minute, offset = 'Z']: string[]) =>
+    offsets.some((one) => one?.endsWith(offset)) && isThen(Number(hour), Number(minute));
+  // Who says when it begins leaves open only when it ends.
+  const isBegun = !english.match(AN_HOUR) || [...text.matchAll(TIME)].some(isNamed);
+  let others = use !== 'tell' && isBegun ? 1 : 0;
+  const isNear = daysSaid(said, localDay(new Date(now), timeZone), use);
   return text
     .replace(DATE, (date) => (isNear(date) ? '' : date))
-    .replace(TIME, (time, hour, minute, offset = 'Z') => {
-      const isZone = offsets.some((one) => one?.endsWith(offset));
-      return isZone && isThen(hour, minute) ? '' : time;
+    .replace(TIME, (...time) => {
+      const [whole, hour, minute, offset = 'Z'] = time;
+      const mayEnd =
+        offsets.some((one) => one?.endsWith(offset)) && Number(minute) % 30 === 0 && Number(hour) > 6;
+      return isNamed(time) || (mayEnd && others-- > 0) ? '' : whole;
     });
+}
+
+/** Whether a date is one of those that they named. */
+function daysSaid(said: string, today: string, use: TimesFor): (date: string) => boolean {
+  const english = inEnglish(said);
+  const numbers = numbersIn(english.replace(AN_HOUR, ''));
+  const months = wordsOf(said).flatMap((word) => MONTHS.get(word) ?? []);
+  const isDated = months.length > 0 || /\d(?:st|nd|rd|th|\. ?\w)/.test(english.replace(AN_HOUR, ''));
+  const says = (words: string) => new RegExp(`\\b(?:${words})`, 'i').test(english);
+  return (date) => {
+    const day = new Date(date);
+    const days = dayNumber(date) - dayNumber(today);
+    const ahead = use === 'look' ? Math.abs(days) : days;
+    if (ahead < 0 || ahead > 366) return false;
+    const month = day.getUTCMonth();
+    const isMonth = months.length > 0 ? months.includes(month) : ahead < 32 || numbers.includes(month + 1);
+    if (numbers.includes(day.getUTCDate()) && isMonth) return true;
+    if (use === 'look' && ahead < 3) return true;
+    if (isDated) return false;
+    if (!A_DAY.test(english)) return use === 'add' && ahead < 3;
+    if (says('mon|tue|wed|thu|fri|sat|sun'))
+      return ahead < (says('week|next') ? 15 : 8) && says(day.toUTCString().slice(0, 3));
+    const near = ['today|tonight', 'tomorrow', IN_TWO_DAYS][days] ?? 'days';
+    return ahead < 15 && says(use === 'move' || use === 'tell' ? near : `week|days|${near}`);
+  };
+}
+
+/** Whether that is one of the hours that they named. */
+function hoursSaid(english: string): (hour: number, minute: number) => boolean {
+  const numbers = numbersIn((english.match(AN_HOUR) ?? [english]).join(' '));
+  const isAtNight = /\b(?:night|tonight)\b/i.test(english);
+  // "Um 3 am Freitag"
+  const isEarly = /\d ?a\.?m\b(?! \w+day)|\b(?:0\d:|morning|early)/i.test(english);
+  const isLate = isAtNight || /\d ?p\.?m\b|\b(?:afternoon|evening)\b/i.test(english);
+  const isMeant = (hour: number) =>
+    isEarly || isLate
+      ? (isEarly && hour < 12) || (isLate && hour > 11) || (isAtNight && hour < 5)
+      : hour > 6 && hour < 22;
+  return (hour, minute) =>
+    [0, ...numbers].includes(minute) &&
+    numbers.some((one) =>
+      one === hour ? one > 12 || isMeant(hour) : one < 13 && (one - hour) % 12 === 0 && isMeant(hour),
+    );
 }

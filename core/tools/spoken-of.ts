@@ -5,7 +5,7 @@ import type { Store } from '../foundation/storage/store.ts';
 import { withoutAccents, wordSet, wordsOf } from '../foundation/text/text.ts';
 import type { JsonObject } from '../foundation/vocabulary/records.ts';
 import { hearsOnlyOwner } from './knows-private.ts';
-import { withoutMoments } from './moments-said.ts';
+import { type TimesFor, withoutMoments } from './moments-said.ts';
 import { BESIDE, MY, TO } from './policy/order-words.ts';
 import { type OwnersTurn, passedOn } from './policy/owner-order.ts';
 import { meantFor, orderedNow, ordersIn } from './policy/owners-say.ts';
@@ -49,13 +49,9 @@ export const isNamed = (store: Store, turn: OwnersTurn, name: string): boolean =
  * Whether a call holds nothing but the owner's own words, dates and times, and what may stand there besides: what they have just read
  * and want there, or also what they pasted.
  */
-export function isSaid(
-  store: Store,
-  turn: OwnersTurn,
-  input: JsonObject,
-  besides = passedOn(store, turn),
-): boolean {
-  const said = `${textsOf(store, turn)}\n${besides}`;
+export function isSaid(store: Store, turn: OwnersTurn, input: JsonObject, besides?: string): boolean {
+  const use = besides === undefined ? 'look' : 'add';
+  const said = `${textsOf(store, turn)}\n${besides ?? passedOn(store, turn)}`;
   const tellingIn = (line: string) =>
     ` ${wordsOf(line)
       .map(stemOf)
@@ -64,7 +60,7 @@ export function isSaid(
   const own = said.split('\n').map(tellingIn);
   const texts: string[] = [];
   JSON.stringify(Object.values(input), (_, value) => {
-    if (typeof value !== 'object') texts.push(withoutTimes(store, turn, String(value), said));
+    if (typeof value !== 'object') texts.push(withoutTimes(store, turn, String(value), said, use));
     return value;
   });
   // Pictures say something, too, and a "#" may name a list.
@@ -76,13 +72,11 @@ export function isSaid(
 }
 /** Whether a text is nothing but days and times that they named, and one more at which it may begin or end. */
 export const isTimeNamed = (store: Store, turn: OwnersTurn, text: string): boolean =>
-  /^(?:T?\d\d:[03]0(?::00)?\S{0,6})?$/.test(
-    withoutTimes(store, turn, text, textsOf(store, turn), true).trim(),
-  );
+  withoutTimes(store, turn, text, textsOf(store, turn), 'move').trim() === '';
 
-function withoutTimes(store: Store, turn: OwnersTurn, text: string, said: string, onlyNamed = false): string {
+function withoutTimes(store: Store, turn: OwnersTurn, text: string, said: string, use: TimesFor): string {
   const now = String((turn.ownerMessage ?? turn.task)?.createdAt);
-  return withoutMoments(text, said, now, store.ownerOfVorl(turn.vorl.id)?.timezone, onlyNamed);
+  return withoutMoments(text, said, now, store.ownerOfVorl(turn.vorl.id)?.timezone, use);
 }
 
 /** "Egg" for "eggs" */
@@ -110,9 +104,11 @@ export function thingsOrdered(store: Store, turn: OwnersTurn): string[] {
   return now.length > 0 ? thingsIn([...now, ...told, ...ordersBefore(said)].join(' ')) : [];
 }
 
+/** What the owner orders, or says yes to. */
+export const ordersOf = (store: Store, turn: OwnersTurn): string[] => ordersFor(meantFor(store, turn));
+
 /** Whether the owner has ordered anything, and not only asked. */
-export const hasOrdered = (store: Store, turn: OwnersTurn): boolean =>
-  ordersFor(meantFor(store, turn)).length > 0;
+export const hasOrdered = (store: Store, turn: OwnersTurn): boolean => ordersOf(store, turn).length > 0;
 
 function ordersFor(said: Said): string[] {
   const more = ordersBefore(said).length > 0 ? said.now.filter(({ text }) => MORE.test(text)) : [];

@@ -13,6 +13,7 @@ import { CALLS_OFF } from './policy/order-words.ts';
 import { type OwnersTurn, passedOn, writtenFor } from './policy/owner-order.ts';
 import { says as hasOneOf } from './policy/requests.ts';
 import { tellingWords } from './policy/routine-orders.ts';
+import { MOVES, TICKS } from './policy/routine-words.ts';
 import { shows, whyListedMatters } from './seen-on-cards.ts';
 import {
   fitOther,
@@ -23,6 +24,7 @@ import {
   isTimeNamed,
   means,
   namesOneOf,
+  ordersOf,
   speaksOf,
   textsOf,
   thingsIn,
@@ -86,8 +88,12 @@ function whyPlaceMatters(store: Store, turn: OwnersTurn, change: Change): string
   const isMeant = ({ name, device, others = [] }: AppPlace) =>
     means(thingsOrdered(store, turn), `${name} ${device}`, others);
   if (first?.device) return places.every(isMeant) ? null : OTHERS_SEE;
-  // What is there is ticked off, or moved to a time that they name.
-  const isThere = says === '' ? TICKS_OFF.test(change.tool.name) : isTimeNamed(store, turn, says);
+  // What is there is ticked off, or moved to a time that they name, if they order that and no new thing.
+  const orders = (words: RegExp) => ordersOf(store, turn).some((order) => words.test(order));
+  const isThere =
+    says === ''
+      ? TICKS_OFF.test(change.tool.name) && orders(TICKS)
+      : isTimeNamed(store, turn, says) && orders(MOVES);
   if (first && isThere && places.length === 1) return isOnlyOne(store, turn, first) ? null : OTHERS_SEE;
   if (says === '' || !places.every((place) => isNamedFor(store, turn, change, place))) return OTHERS_SEE;
   if (places.every((place) => isKnown(store, turn, change, place))) return null;

@@ -21,9 +21,15 @@ export const TELLS = new RegExp(
 );
 
 const MOVED =
-  'mov(?:e|ing)\\b shift\\b chang push postpon instead(?!_(?:tell|show|give|read)) verschieb änder déplac cambia mueve muda sposta verzet wijzig (?:lieber|besser|rather|better|plutôt|mejor|melhor|meglio|liever)(?=.{0,30}\\d)';
+  'mov(?:e|ing)\\b reschedul shift\\b chang push postpon instead(?!_(?:tell|show|give|read)) verschieb änder déplac cambia mueve muda sposta verzet wijzig (?:lieber|besser|rather|better|plutôt|mejor|melhor|meglio|liever)(?=.{0,30}\\d)';
 /** That something should come at another time, or otherwise. */
 export const MOVES = oneOf(MOVED, '\\p{L}*');
+
+/** That something is done: "Tick off the milk" */
+export const TICKS = oneOf(
+  `off\\b tick check complet finish done mark abhak hak erledig fertig coch fait termin marca hech tach spunt fatt feit afvink klaar`,
+  '\\p{L}*',
+);
 
 /** That something should end, or be otherwise from now on. "The dentist cancelled" only tells it. */
 export const CHANGES = oneOf(
