@@ -37,7 +37,8 @@ const wantsToRead = says(`(?:want|like|need|let me) (?:to )?(?:${READS}) (?:it|t
 
 const hasCondition = says(CONDITIONS);
 const IS_SHORT = beginningWith(`(?:for|${GREETS})${END}`);
-const hasTime = says(`(?<!(?:for|from|about|until|by|für|pour|para) )(?:${LATER})`);
+/** But "good luck for the exam tomorrow" goes at once. */
+const hasTime = says(`(?<!(?:for|from|about|until|by|für|pour|para) (?:\\S+ ){0,3})(?:${LATER})`);
 
 export function isForThem(text: string, isAsked: boolean): boolean {
   const isQuoted = text.startsWith(':');

@@ -17,9 +17,11 @@ export const GIVES = 'send|forward|fwd|share|give|pass|drop|shoot';
 /** What sends a message. */
 export const SENDS = `${TELLS}|${GIVES}|draft|say|let|accept|decline|confirm|check(?= with)|${TELLS_ELSEWHERE}|${GIVES_ELSEWHERE}`;
 
+/** What somebody gets in mere words: "a thumbs up", "my love", but no "love letter" */
+export const HUGS =
+  '(?:(?:an?|my|our|lots of|big|warm|best|kind|einen?|viele|liebe|une?|um) )*(?:love|hugs?|kiss(?:es)?|thumbs?[ -]up|heads[ -]up|regards|wishes|greetings|grüße|kuss|beso|abrazo|bisou|bacio|beijo|abraço)(?=$|[,.!]| (?:to|an|à|al?|from|for|that|von|de) )';
 /** How begins what somebody is told without a verb. */
-export const GREETS =
-  'h(?:i|ello|ey)|yes|no|ok(?:ay)?|thank(?:s| you)|sorry|congrat\\p{L}+|(?:good)?bye|happy|good|merry|fine|great|sí|sim|oui|ja|nein|non|não';
+export const GREETS = `h(?:i|ello|ey)|yes|no|ok(?:ay)?|thank(?:s| you)|sorry|congrat\\p{L}+|(?:good)?bye|happy|good|merry|fine|great|sí|sim|oui|ja|nein|non|não|${HUGS}`;
 
 /** What the owner does with a message before it goes. */
 export const READS =

@@ -74,6 +74,12 @@ describe('an order to write to someone', () => {
     ["Tell Mum I can't come because the train is late", 'Mum'],
     ["tell ana i cant come i dont feel well, don't wait for me", 'Ana'],
     ['Tell Tom I said yes to Ana', 'Tom Stone'],
+    ['say hi to mum from me', 'Mum'],
+    ['send ana a thumbs up', 'Ana'],
+    ['give ana a heads up that im running late', 'Ana'],
+    ['send a big hug to mum', 'Mum'],
+    ['invite ana for dinner on friday', 'Ana'],
+    ['wish ana good luck for her exam tomorrow', 'Ana'],
   ])('"%s" is for %s', (text, people) => {
     const names = orderedPeople(text, 'Pip');
     const known = KNOWN.filter((one) => names?.some((name) => mayBeSame(name, one)));
@@ -103,6 +109,14 @@ test.each([
   'Tell Eve I quit, haha just kidding',
   'Text Eve\nBuy milk',
   'Write Eve a poem',
+  'Send Eve a good night story',
+  'Send Eve a love letter',
+  'Send my love letter to Eve',
+  'Send Eve a hug when I land',
+  'Give Eve a heads up tomorrow',
+  'Wish Eve a happy birthday tomorrow',
+  "Send Eve a kiss, I can't stand her",
+  'Say yes to the invitation from Eve',
   'Write Eve into my will',
   'Thanks, the same to you!',
   'Write Eve a reminder. Show it to me first',
@@ -234,6 +248,7 @@ test.each([
   ['Tell Ana the mail has come.', 'Tell Ana '],
   ['Send Ana a WhatsApp that the mail has come', 'Send Ana a WhatsApp '],
   ['What should I answer Ana?', 'What should I answer Ana?'],
+  ['Wish Ana good luck with the mails on WhatsApp', 'Wish Ana on WhatsApp'],
 ])('“%s” begins with “%s”', (words, order) => {
   expect(withoutText(words).trim()).toBe(order.trim());
 });

@@ -11,6 +11,8 @@ import {
   DOES,
   GIVES,
   GIVES_ELSEWHERE,
+  GREETS,
+  HUGS,
   KANNST_DU,
   LOOKS,
   MAIL,
@@ -82,6 +84,13 @@ const SENDS_MESSAGE = new RegExp(
   'iu',
 );
 
+/** "Send Petra a hug", and "Say hi to Petra" */
+const GREETED = new RegExp(`^(?:${GIVES}|${GIVES_ELSEWHERE}) (?=(?:\\S+ ){1,3}?(?:${HUGS}))`, 'iu');
+const GREETS_FIRST = new RegExp(
+  `^(?:(?:say|sag)(?= (?:${GREETS})${END})|(?:${GIVES}|${GIVES_ELSEWHERE})(?= (?:${HUGS}))) ((?:\\S+ ){1,4}?)(?:${TO}) `,
+  'iu',
+);
+
 interface Found {
   /** "Answer Ana's mail" */
   before: string;
@@ -92,8 +101,11 @@ interface Found {
 
 function findOrder(clause: string, orders: RegExp[]): Found | null {
   const said = clause.slice(0, LONGEST_ORDER).replace(/[.!\s]+$/, '');
+  const [, greeting = ''] = GREETS_FIRST.exec(said) ?? [];
   const order = said
     .replace(/^\S+/, (verb) => verb.toLowerCase())
+    .replace(GREETS_FIRST, 'dis ')
+    .replace(GREETED, 'dis ')
     .replace(SENDS_MESSAGE, 'dis $1')
     .replace(ANSWERED, '$1$2');
   if (!sends.test(order)) return null;
@@ -101,7 +113,8 @@ function findOrder(clause: string, orders: RegExp[]): Found | null {
     const { names = '', text = '' } = one.exec(order)?.groups ?? {};
     const people = names.split(AND_BETWEEN).map((name) => name.replace(BEFORE_NAME, ''));
     const told = text.trim();
-    if (names) return { before: said.slice(0, said.length - told.length), names: people, text: told };
+    const before = said.slice(0, said.length - told.length);
+    if (names) return { before, names: people, text: (greeting + told).trim() };
   }
   return null;
 }
@@ -152,12 +165,16 @@ const IS_NO_MESSAGE = beginningWith(
 const isSure = (name: string) => isPronoun(name) || isRole(name) || /^[\p{Lu}+\d]|@/u.test(name);
 export const isRole = says(PEOPLE);
 
-/** How a text orders a message, without what is to be told: "Answer Ana's mail" */
+/** How a text orders a message, without what is to be told: "Answer Ana's mail", "Wish Ana … on WhatsApp" */
 export const withoutText = (text: string): string =>
   sentencesOf(withoutQuotes(text))
     .map((sentence) => withoutCourtesies(asRequest(sentence)))
-    .map((order) => findOrder(order, [...TELLING, ...GIVING])?.before ?? order)
+    .map((order) => {
+      const found = findOrder(order, [...TELLING, ...GIVING]);
+      return found ? found.before + (WAY.exec(found.text)?.[0] ?? '') : order;
+    })
     .join('\n');
+const WAY = /(?<!\S)(?:on|by|via|per|über|par|por|op) \S+$/iu;
 
 /** "Read …", "Give me …", "Kannst du Anas Mail vorlesen" */
 const FOR_OWNER = beginningWith(
