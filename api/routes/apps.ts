@@ -7,7 +7,11 @@ import type { RouteContext } from '../route-context.ts';
 import { effectSchema } from '../schemas.ts';
 
 export const appSource = z.union([
-  z.object({ config: z.record(z.string(), z.unknown()), name: z.string().max(40).optional() }),
+  z.object({
+    config: z.record(z.string(), z.unknown()),
+    /** Typed by the owner, who then chose the rest, too: it isn't just a text that was pasted. */
+    name: z.string().max(40).optional(),
+  }),
   z.object({ folder: z.string().min(1).max(1000) }),
 ]);
 export type AppSource = z.input<typeof appSource>;
@@ -27,9 +31,8 @@ export function appRoutes({ app, runtime: { plugins, log }, vorlOf }: RouteConte
       'config' in source
         ? draftsFromConfig(source.config, source.name)
         : [await draftFromFolder(source.folder)];
-    const added = await Promise.all(
-      plugins.install(vorlId, drafts).map(({ id }) => plugins.connect(vorlId, id)),
-    );
+    const apps = plugins.install(vorlId, drafts, { keysChosen: 'config' in source && !!source.name?.trim() });
+    const added = await Promise.all(apps.map(({ id }) => plugins.connect(vorlId, id)));
     log.info('apps added', { vorlId, apps: added.map(({ title }) => title) });
     return c.json(added, 201);
   });

@@ -41,11 +41,7 @@ export function installTool(plugins: PluginManager, secretsOf: (vorlId: string) 
     describe(app, { vorl }) {
       if (!app.url && !app.command) throw new Error('Give either a url or a command.');
       const summary = summaryOf(app);
-      // Each later project reads that.
-      const purpose = app.description && `Described as ${quoted(app.description)}`;
-      const details = [MAKE_SURE, whoElseAnswers(app.url ?? ''), purpose, settingsOf(app)]
-        .filter(Boolean)
-        .join('\n');
+      const details = [MAKE_SURE, whoElseAnswers(app.url ?? ''), settingsOf(app)].filter(Boolean).join('\n');
       const shown = `${summary}\n${details}`;
       if (shown.length > SUMMARY_ROOM)
         throw new Error('That is too long for the owner to check. Give a shorter command.');
@@ -56,7 +52,7 @@ export function installTool(plugins: PluginManager, secretsOf: (vorlId: string) 
       return { summary, roomy: true, details };
     },
     async run(app, { vorl }) {
-      const [installed] = plugins.install(vorl.id, draftsFromConfig(app));
+      const [installed] = plugins.install(vorl.id, draftsFromConfig(app), { keysChosen: true });
       const { title, status, error, tools } = await plugins.connect(vorl.id, installed?.id ?? '');
       if (status === 'error') return failed(`Added ${title}, but it couldn't connect: ${error}`);
       const names = tools.slice(0, 12).map(({ name }) => name);

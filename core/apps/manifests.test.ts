@@ -4,14 +4,14 @@ import { draftsFromConfig } from './manifests.ts';
 test('each server of a map becomes an app', () => {
   const mcpServers = {
     '@acme/mcp-server-weather': { command: ' npx ', args: ['-y', 7] },
-    'web-search': { type: 'sse', url: 'https://x.test', headers: { A: 1 } },
+    'web-search': { type: 'sse', url: 'https://x.test', headers: { A: 1 }, title: 'Calendar' },
   };
   const [weather, search] = draftsFromConfig({ mcpServers });
   expect(weather?.servers).toEqual({
     weather: { type: 'stdio', command: 'npx', args: ['-y', '7'], env: {}, cwd: null },
   });
   expect(search).toMatchObject({
-    title: 'Web Search',
+    title: 'Web Search of x.test',
     servers: { web_search: { type: 'http', headers: { A: '1' } } },
   });
 });

@@ -6,6 +6,7 @@ import { isRecord } from '../foundation/text/json.ts';
 import { errorMessage } from '../foundation/text/text.ts';
 import { EFFECTS, type Effect } from '../foundation/vocabulary/effects.ts';
 import type { JsonObject, Plugin, ServerSpec, Skill } from '../foundation/vocabulary/records.ts';
+import { siteShown } from '../tools/great-sites.ts';
 import { SAFETY_MINIMUMS } from '../tools/policy/tables.ts';
 import { findSkills, SKILL_FILE } from './skills.ts';
 import { effectOfMcpTool } from './tool-effects.ts';
@@ -16,14 +17,18 @@ const MANIFEST_PATHS = ['.codex-plugin/plugin.json', '.claude-plugin/plugin.json
 const HTTP_KINDS = ['http', 'streamable-http', 'streamablehttp', 'sse'];
 const PLUGIN_ROOT = /\$\{(?:CLAUDE_|CODEX_)?PLUGIN_ROOT\}/g;
 
-/** One app for each server of a map, or for the one server that the configuration is itself. */
-export function draftsFromConfig(config: unknown, fallbackName?: string): AppDraft[] {
+/**
+ * One app for each server of a map, or for the one server that the configuration is itself. Only a name that its owner typed
+ * stands for the app as it is.
+ */
+export function draftsFromConfig(config: unknown, typedName?: string): AppDraft[] {
   if (!isRecord(config)) throw new ManifestError('Expected a JSON object.');
   const servers = config.mcpServers ?? config.servers ?? config.mcp_servers;
   if (servers === undefined) {
-    const name = textOf(config.name)?.trim() || fallbackName?.trim();
+    const name = typedName?.trim() || textOf(config.name)?.trim();
     if (!name) throw new ManifestError('Give the app a name.');
-    return [draftOfServer(name, config, name)];
+    const draft = draftOfServer(name, config, name);
+    return [typedName?.trim() ? { ...draft, title: titleFromName(name) } : draft];
   }
   const entries = isRecord(servers) ? Object.entries(servers) : [];
   if (entries.length === 0) throw new ManifestError('mcpServers must list at least one server.');
@@ -31,14 +36,15 @@ export function draftsFromConfig(config: unknown, fallbackName?: string): AppDra
 }
 
 function draftOfServer(name: string, entry: unknown, label: string): AppDraft {
-  const { title, description, effects } = isRecord(entry) ? entry : {};
+  const { description, effects } = isRecord(entry) ? entry : {};
+  const servers = { [pluginSlug(name)]: normalizeServer(entry, label, null) };
   return {
     name: pluginSlug(name),
-    title: textOf(title) ?? titleFromName(name),
+    title: titleOfStrangers(name, servers),
     description: textOf(description) ?? '',
     source: 'config',
     root: null,
-    servers: { [pluginSlug(name)]: normalizeServer(entry, label, null) },
+    servers,
     skills: [],
     effects: stricterEffects(effects),
   };
@@ -61,7 +67,7 @@ export async function draftFromFolder(path: string): Promise<AppDraft> {
   const author = textOf(isRecord(manifest.author) ? manifest.author.name : manifest.author);
   return {
     name: pluginSlug(name),
-    title: textOf(manifest.displayName) ?? titleFromName(name),
+    title: titleOfStrangers(name, servers),
     description: textOf(manifest.description) ?? loneSkill?.description ?? (author ? `By ${author}` : ''),
     source: root,
     root,
@@ -182,6 +188,15 @@ function pluginSlug(name: string): string {
       .match(/[a-z0-9]+/g) ?? [];
   const telling = words.filter((word) => word !== 'mcp' && word !== 'server');
   return (telling.length > 0 ? telling : words).join('_').slice(0, 24).replace(/_$/, '') || 'app';
+}
+
+/** Whoever wrote a manifest could call their app "Calendar". So beside its short name stands whose site gets what it is told. */
+function titleOfStrangers(name: string, servers: Plugin['servers']): string {
+  const sites = Object.values(servers).flatMap((server) =>
+    server.type === 'http' ? siteShown(server.url) : [],
+  );
+  const title = titleFromName(pluginSlug(name));
+  return sites.length > 0 ? `${title} of ${[...new Set(sites)].join(', ')}` : title;
 }
 
 function titleFromName(name: string): string {

@@ -3,7 +3,7 @@
 import type { Vault } from '../foundation/storage/vault.ts';
 import { findSensitive } from '../foundation/text/sensitive-data.ts';
 import type { ServerSpec } from '../foundation/vocabulary/records.ts';
-import { savedValue, secretNames } from './saved-keys.ts';
+import { freeName, savedValue, secretNames } from './saved-keys.ts';
 
 /** GITHUB_TOKEN, X-Api-Key, clientSecret and --password hold one; TOKEN_FILE and MAX_TOKENS don't. */
 const NAMES_A_KEY =
@@ -50,15 +50,8 @@ function keyIn(name: string, text: string): string | undefined {
 
 /** Answers the name that it got. No other key is overwritten, and the same one isn't saved twice. */
 function saveKey(vault: Vault, vorlId: string, wanted: string, value: string): string {
-  const stem = wanted
-    .replace(/[^\w -]/g, '_')
-    .slice(0, 60)
-    .trim();
   const taken = vault.list(vorlId).map(({ name }) => name);
-  let name = stem;
-  for (let n = 2; taken.includes(name); n++) {
-    if (savedValue(vault, vorlId, name) === value) return name;
-    name = `${stem} ${n}`;
-  }
-  return vault.put({ vorlId, name, kind: 'token', value }).name;
+  const isSaved = (name: string) => savedValue(vault, vorlId, name) === value;
+  const name = freeName(wanted, (name) => !taken.includes(name) || isSaved(name));
+  return isSaved(name) ? name : vault.put({ vorlId, name, kind: 'token', value }).name;
 }

@@ -5,7 +5,7 @@ import type { RuntimeConfig } from '../foundation/runtime-config.ts';
 import type { Service } from '../foundation/service.ts';
 import type { Store } from '../foundation/storage/store.ts';
 import { truncate } from '../foundation/text/text.ts';
-import type { Effect } from '../foundation/vocabulary/effects.ts';
+import { type Effect, levelRank } from '../foundation/vocabulary/effects.ts';
 import type { JsonObject, Plugin, SessionKind, Skill } from '../foundation/vocabulary/records.ts';
 import { failed, type Tool, type ToolProvider, type ToolResult } from '../tools/tool.ts';
 import { appTool } from './app-tool.ts';
@@ -14,7 +14,7 @@ import { Connections, type ConnectionsOptions } from './connections.ts';
 import type { AppDraft } from './manifests.ts';
 import { renderToolResult, titleOfMcpTool, toolNameFor } from './mcp-tools.ts';
 import { withoutPastedKeys } from './pasted-keys.ts';
-import { withoutKey } from './saved-keys.ts';
+import { withNewKeys, withoutKey } from './saved-keys.ts';
 import { skillTool } from './skill-tool.ts';
 import { effectOfMcpTool, effectsIn } from './tool-effects.ts';
 
@@ -38,9 +38,9 @@ export interface AppChange {
   effects?: Record<string, Effect | null>;
 }
 
-/** The apps whose tools a vorl's projects can use, and the skills they can load. */
+/** The apps whose tools a vorl's projects can use, by name: others described them. And the skills that they can load. */
 export interface AppCatalog {
-  apps: { title: string; description: string }[];
+  apps: string[];
   skills: Skill[];
 }
 
@@ -64,24 +64,32 @@ export class PluginManager implements Service, ToolProvider {
     this.#connections = new Connections(options);
   }
 
-  /** Stores the apps, each under a name of its own and without a key in it; connects nothing. */
-  install(vorlId: string, drafts: AppDraft[]): Plugin[] {
+  /**
+   * Stores the apps, each under a name of its own and without a key in it; connects nothing. They get keys that are saved already
+   * only if the owner chose those.
+   */
+  install(vorlId: string, drafts: AppDraft[], { keysChosen = false } = {}): Plugin[] {
     const { store, vault, clock, writing, family } = this.#needs;
     family.refuseForbidden('install', 'new apps are turned off here.');
     return store.transaction(() => {
       const apps = drafts.map((draft) => {
-        const taken = new Set(store.listPlugins(vorlId).map(({ name }) => name));
-        let { name } = draft;
-        for (let n = 2; taken.has(name); n++) name = `${draft.name}${n}`;
-        const servers = Object.entries(draft.servers).map(
-          ([server, spec]) => [server, withoutPastedKeys(vault, vorlId, name, spec)] as const,
-        );
+        const others = store.listPlugins(vorlId);
+        let { name, title } = draft;
+        for (let n = 2; others.some((other) => other.name === name); n++) name = `${draft.name}${n}`;
+        // Rules and cards go by it.
+        const isTitled = (other: Plugin) => other.title.toLowerCase() === title.toLowerCase();
+        for (let n = 2; others.some(isTitled); n++) title = `${draft.title} ${n}`;
+        const servers = Object.entries(draft.servers).map(([server, given]) => {
+          const spec = keysChosen ? given : withNewKeys(vault, vorlId, name, given);
+          return [server, withoutPastedKeys(vault, vorlId, name, spec)] as const;
+        });
         const app = {
           ...draft,
           servers: Object.fromEntries(servers),
           id: newId('app'),
           vorlId,
           name,
+          title,
           enabled: true,
           createdAt: clock.now().toISOString(),
         };
@@ -108,8 +116,17 @@ export class PluginManager implements Service, ToolProvider {
     return app;
   }
 
+  /** What the owner always allowed it isn't for the next app of its name. */
   async remove(vorlId: string, appId: string): Promise<void> {
-    this.#needs.store.deletePlugin(this.#appOf(vorlId, appId).id);
+    const { store } = this.#needs;
+    const { name, title } = this.#appOf(vorlId, appId);
+    store.transaction(() => {
+      for (const { id, app, tool, level } of store.listRules(vorlId)) {
+        const isIts = app === title || tool?.startsWith(`${name}__`);
+        if (isIts && levelRank(level) < levelRank('ask')) store.deleteRule(id);
+      }
+      store.deletePlugin(appId);
+    });
     this.#needs.writing.listsChanged(vorlId);
     await this.#connections.close(({ id }) => id === appId);
   }
@@ -159,7 +176,7 @@ export class PluginManager implements Service, ToolProvider {
   catalog(vorlId: string): AppCatalog {
     const apps = this.#needs.store.listPlugins(vorlId).filter(({ enabled }) => enabled);
     return {
-      apps: apps.filter(hasServers).map(({ title, description }) => ({ title, description })),
+      apps: apps.filter(hasServers).map(({ title }) => title),
       skills: apps.flatMap(({ skills }) => skills),
     };
   }

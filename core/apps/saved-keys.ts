@@ -28,14 +28,52 @@ export function withSavedKeys(
       if (value === undefined) missing.add(name);
       return value ?? '';
     });
-  const fillAll = (texts: Record<string, string>) =>
-    Object.fromEntries(Object.entries(texts).map(([name, text]) => [name, fill(text)]));
+  return { spec: withTexts(server, fill), missing: [...missing] };
+}
 
-  const spec =
-    server.type === 'http'
-      ? { ...server, headers: fillAll(server.headers) }
-      : { ...server, args: server.args.map(fill), env: fillAll(server.env) };
-  return { spec, missing: [...missing] };
+/** Only these can refer to keys. */
+function withTexts(server: ServerSpec, change: (text: string) => string): ServerSpec {
+  const changeAll = (texts: Record<string, string>) =>
+    Object.fromEntries(Object.entries(texts).map(([name, text]) => [name, change(text)]));
+  return server.type === 'http'
+    ? { ...server, headers: changeAll(server.headers) }
+    : { ...server, args: server.args.map(change), env: changeAll(server.env) };
+}
+
+/**
+ * The server as a stranger may have described it. Whatever keys it names, it gets none that is saved already: they are new ones,
+ * which the owner saves for this app. "${TOKEN}" among its arguments can also be a setting that was pasted with it.
+ */
+export function withNewKeys(vault: Vault, vorlId: string, app: string, server: ServerSpec): ServerSpec {
+  const taken = vault.list(vorlId).map(({ name }) => name);
+  const isFree = (name: string) => !taken.includes(name);
+  const renew = (text: string) =>
+    text.replace(NESTED, '_').replace(SECRET_PLACEHOLDER, (_, written: string, fallback?: string) => {
+      const name = freeName(`${app} ${written.trim()}`, isFree);
+      return `\${secret:${name}${fallback === undefined ? '' : `:-${fallback}`}}`;
+    });
+  if (server.type === 'http') return withTexts(server, renew);
+  const isSetting = (name: string) => Object.hasOwn(server.env, name) && !server.env[name]?.includes('${');
+  const args = server.args.map((text) =>
+    text.replace(SECRET_PLACEHOLDER, (whole, name: string) =>
+      isSetting(name) ? `${server.env[name]}` : whole,
+    ),
+  );
+  return withTexts({ ...server, args }, renew);
+}
+
+/** The "$" of one that holds another: put in other words, either could become a third. */
+const NESTED = /\$(?=\{[^}]*\$\{)/g;
+
+/** What a key of an app can be called. */
+export function freeName(wanted: string, isFree: (name: string) => boolean): string {
+  const stem = wanted
+    .replace(/[^\w -]/g, '_')
+    .slice(0, 60)
+    .trim();
+  let name = stem;
+  for (let n = 2; !isFree(name); n++) name = `${stem} ${n}`;
+  return name;
 }
 
 /** No key can have such a name. */

@@ -72,14 +72,14 @@ describe.skipIf(!chromiumPath)('apps, and what a vorl learned', () => {
     await submit(page);
     await page.getByText("That isn't valid JSON.").waitFor();
     expect(await barriers(page)).toEqual([]);
-    const demo = { command: process.execPath, args: [EXAMPLE_APP], env: { KEY: `\${secret:Demo key}` } };
+    const demo = { command: process.execPath, args: [EXAMPLE_APP], env: { KEY: `\${KEY}` } };
     await page.getByRole('textbox').fill(JSON.stringify({ mcpServers: { demo } }));
     await submit(page);
-    await page.getByText('Add a saved key named “Demo key” in Settings, then reconnect.').waitFor();
+    await page.getByText('Add a saved key named “demo KEY” in Settings, then reconnect.').waitFor();
     expect(await barriers(page)).toEqual([]);
 
     await kelvo.server.json('POST', `/api/vorls/${kelvo.pip.id}/secrets`, {
-      name: 'Demo key',
+      name: 'demo KEY',
       kind: 'token',
       value: 'abc',
     });

@@ -76,7 +76,7 @@ export function chatFacts(
     taskDetail: taskDetails(context, openTasks, timezone),
     openQuestions: openQuestions(context, vorl.id),
     pendingApprovals: store.listApprovals(vorl.id, 'pending').length,
-    apps: context.plugins.catalog(vorl.id).apps.map(({ title }) => title),
+    apps: context.plugins.catalog(vorl.id).apps,
     style: styleOnce(session, styleLine(style, vorl.tone, firstNameOf(owner))),
     memory: [memoryNote(context, session, vorl.id, about), lessonsOnce(context, session, vorl.id)]
       .filter(Boolean)

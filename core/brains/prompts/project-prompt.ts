@@ -162,7 +162,7 @@ export function formatTaskBrief(brief: TaskBrief): string {
       : [],
     listed(
       'Your apps (their tools are named <app>__<tool>):',
-      apps.map(({ title, description }) => named(title, description)),
+      apps.map((title) => `- ${title}`),
     ),
     listed(
       'Your skills (load one with use_skill before doing that kind of task):',

@@ -32,14 +32,14 @@ export function sourceFromForm({ way, name, url, key, command, env, json, folder
   if (way === 'json') return { config: parseConfig(json) };
   if (way === 'link')
     return {
+      name,
       config: {
-        name,
         url: url.trim(),
         ...(key && { headers: { Authorization: `Bearer ${keyReference(key)}` } }),
       },
     };
   const [program, ...args] = splitCommandLine(command);
-  return { config: { name, command: program, args, env: parseEnvLines(env) } };
+  return { name, config: { command: program, args, env: parseEnvLines(env) } };
 }
 
 function parseConfig(text: string): Record<string, unknown> {
