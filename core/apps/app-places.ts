@@ -94,10 +94,10 @@ export function placesIn(
 function placeOf({ path }: Field, text: string, things: ReturnType<typeof sureRecordsIn>): AppPlace[] {
   const key = `${path.join('.')}: ${text}`;
   if (text === '' || USUAL.test(key)) return [];
-  const { id, names, others } = toldOf(text, things);
+  const { id, names, others, was } = toldOf(text, things);
   // Of two names, a vorl may have written one there itself. And in a text that is no list, others may have written any.
   const name = names.length === 1 ? (names[0] ?? '') : text;
-  return [{ field: path[0] ?? '', key, name, id, others }];
+  return [{ field: path[0] ?? '', key, name, id, others, was }];
 }
 
 /** A brain can make up a field, and say something by its name. */

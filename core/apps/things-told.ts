@@ -74,6 +74,7 @@ export function toldOf(text: string, things: Thing[]) {
   const others = things.filter((thing) => ![itself, undefined].includes(keyOf(thing)));
   return {
     id: about[0]?.id,
+    was: JSON.stringify(about.map(({ record }) => record)),
     names: [...new Set(about.flatMap((thing) => thing.names))],
     people: [...new Set(people)].slice(0, MOST_PEOPLE),
     others: [...new Set(others.flatMap((thing) => thing.names))],

@@ -78,7 +78,7 @@ function tellable(store: Store, text: string, turn: OwnersTurn): string[] {
   // "2026-10-02" for "on Friday", "2" for "a table for two"
   const now = String((first ?? task)?.createdAt);
   const timeZone = store.ownerOfVorl(turn.vorl.id)?.timezone;
-  const isNamed = asked.some((words) => withoutMoments(text, words, now, timeZone, 'tell') === '');
+  const isNamed = asked.some((words) => withoutMoments(text, words, { now, timeZone, use: 'tell' }) === '');
   const inFigures = isNamed ? [text] : asked.map(inEnglish);
   return [...asked.map(saidIn), ...inFigures, ...store.listOwners().map(({ displayName }) => displayName)];
 }

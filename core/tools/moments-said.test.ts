@@ -1,6 +1,8 @@
 import { expect, test } from 'vitest';
 import { withoutMoments } from './moments-said.ts';
 
+const TUESDAY = { now: '2026-09-29T09:00:00.000Z', timeZone: 'Europe/Lisbon' };
+
 test.each([
   ['Yoga on Friday at 6', '2026-10-02T18:00:00+01:00 2026-10-02T19:30:00+01:00', true],
   ['Yoga am Freitag um halb sieben', '2026-10-02T18:30', true],
@@ -26,7 +28,17 @@ test.each([
   ['The dentist moved to the 15th', '2099-10-15', false],
   ['Call Tom tomorrow', '2026-09-30', true],
 ])('“%s” names all of %s: %s', (said, moments, isNamed) => {
-  expect(withoutMoments(moments, said, '2026-09-29T09:00:00.000Z', 'Europe/Lisbon').trim() === '').toBe(
-    isNamed,
-  );
+  expect(withoutMoments(moments, said, TUESDAY).trim() === '').toBe(isNamed);
+});
+
+test.each([
+  ['Move it to Friday', '2026-10-02T16:00', true],
+  ['Move it to Friday', '2026-10-02T16:00 2026-10-02T17:30', true],
+  ['Move it to Friday', '2026-10-02T15:00', false],
+  ['Move it to 5', '2026-10-01T17:00', true],
+  ['Move it to 5', '2026-09-30T17:00', false],
+  ['Push it back by an hour', '2026-10-01T17:00', true],
+])('“%s” moves what was on Thursday at 4 to %s: %s', (said, moments, isNamed) => {
+  const was = '2026-10-01T16:00:00+01:00';
+  expect(withoutMoments(moments, said, { ...TUESDAY, use: 'move', was }).trim() === '').toBe(isNamed);
 });

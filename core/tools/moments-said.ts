@@ -9,10 +9,21 @@ const DATE = /(?<!\d)20\d\d-[01]\d-[0-3]\d(?!\d)/g;
 const TIME = /(?<!\d)T?([0-2]?\d):([0-5]\d)(?::00(?:\.0+)?)?(Z|[+-]\d\d:\d\d)?(?!\d)/g;
 const A_DAY = /\b(?:week|days|today|tonight|tomorrow|mon|tue|wed|thu|fri|sat|sun)/i;
 const AN_HOUR = /\bat \d\d?(?::\d\d)?|\b\d\d?(?::\d\d| ?[ap]\.?m\b)/gi;
+/** Another hour, but which? */
+const A_WHILE = /\b(?:hours?|minutes|later|earlier|morning|noon|afternoon|evening|night|tonight)\b/i;
 const numbersIn = (text: string) => (text.match(/\d+/g) ?? []).map(Number);
 
 /** What the times are for: to look for something, to tell somebody, or to put something there, or elsewhere. */
 export type TimesFor = 'look' | 'tell' | 'add' | 'move';
+
+interface Asked {
+  /** When they said it. */
+  now: string;
+  timeZone?: string;
+  use?: TimesFor;
+  /** What stood there: "Move it to Friday" leaves the hour as it is. */
+  was?: string;
+}
 
 /**
  * A text without these. "Friday" is the next one, and "at 3" by day. Who names no day leaves it to the letter that tells it. Where something
@@ -21,9 +32,7 @@ export type TimesFor = 'look' | 'tell' | 'add' | 'move';
 export function withoutMoments(
   text: string,
   said: string,
-  now: string,
-  timeZone = 'UTC',
-  use: TimesFor = 'add',
+  { now, timeZone = 'UTC', use = 'add', was = '' }: Asked,
 ): string {
   const english = inEnglish(said);
   const isOpen = use === 'look' || use === 'add';
@@ -31,14 +40,16 @@ export function withoutMoments(
   const isThen = hoursSaid(english);
   const zone = timeFormat({ timeZoneName: 'longOffset' }, timeZone, 'en');
   const offsets = ['Z', '+00:00', ...['2026-01-01', '2026-07-01'].map((day) => zone?.format(new Date(day)))];
-  const isNamed = ([, hour, minute, offset = 'Z']: string[]) =>
-    offsets.some((one) => one?.endsWith(offset)) && isThen(Number(hour), Number(minute));
+  const isNamed = ([, hour = '', minute = '', offset = 'Z']: string[]) =>
+    offsets.some((one) => one?.endsWith(offset)) &&
+    (isThen(Number(hour), Number(minute)) || was.includes(`T${hour}:${minute}`));
   // Who says when it begins leaves open only when it ends.
-  const isBegun = !english.match(AN_HOUR) || [...text.matchAll(TIME)].some(isNamed);
+  const isOpenHour = !english.match(AN_HOUR) && (!/T\d\d:/.test(was) || A_WHILE.test(english));
+  const isBegun = isOpenHour || [...text.matchAll(TIME)].some(isNamed);
   let others = use !== 'tell' && isBegun ? 1 : 0;
   const isNear = daysSaid(said, localDay(new Date(now), timeZone), use);
   return text
-    .replace(DATE, (date) => (isNear(date) ? '' : date))
+    .replace(DATE, (date) => (isNear(date) || was.includes(date) ? '' : date))
     .replace(TIME, (...time) => {
       const [whole, hour, minute, offset = 'Z'] = time;
       const mayEnd =

@@ -5,7 +5,7 @@ import type { Store } from '../foundation/storage/store.ts';
 import { withoutAccents, wordSet, wordsOf } from '../foundation/text/text.ts';
 import type { JsonObject } from '../foundation/vocabulary/records.ts';
 import { hearsOnlyOwner } from './knows-private.ts';
-import { type TimesFor, withoutMoments } from './moments-said.ts';
+import { withoutMoments } from './moments-said.ts';
 import { BESIDE, MY, TO } from './policy/order-words.ts';
 import { type OwnersTurn, passedOn } from './policy/owner-order.ts';
 import { meantFor, orderedNow, ordersIn } from './policy/owners-say.ts';
@@ -50,7 +50,7 @@ export const isNamed = (store: Store, turn: OwnersTurn, name: string): boolean =
  * and want there, or also what they pasted.
  */
 export function isSaid(store: Store, turn: OwnersTurn, input: JsonObject, besides?: string): boolean {
-  const use = besides === undefined ? 'look' : 'add';
+  const asked = { ...askedAt(store, turn), use: besides === undefined ? 'look' : 'add' } as const;
   const said = `${textsOf(store, turn)}\n${besides ?? passedOn(store, turn)}`;
   const tellingIn = (line: string) =>
     ` ${wordsOf(line)
@@ -60,7 +60,7 @@ export function isSaid(store: Store, turn: OwnersTurn, input: JsonObject, beside
   const own = said.split('\n').map(tellingIn);
   const texts: string[] = [];
   JSON.stringify(Object.values(input), (_, value) => {
-    if (typeof value !== 'object') texts.push(withoutTimes(store, turn, String(value), said, use));
+    if (typeof value !== 'object') texts.push(withoutMoments(String(value), said, asked));
     return value;
   });
   // Pictures say something, too, and a "#" may name a list.
@@ -70,14 +70,14 @@ export function isSaid(store: Store, turn: OwnersTurn, input: JsonObject, beside
     !tellingIn(line).trim() || own.some((one) => one.includes(tellingIn(line)));
   return texts.every((text) => !hides(text) && text.split('\n').every(isTheirs));
 }
-/** Whether a text is nothing but days and times that they named, and one more at which it may begin or end. */
-export const isTimeNamed = (store: Store, turn: OwnersTurn, text: string): boolean =>
-  withoutTimes(store, turn, text, textsOf(store, turn), 'move').trim() === '';
+/** Whether a text is nothing but days and times that they named or that stood there, and one more at which it may begin or end. */
+export const isTimeNamed = (store: Store, turn: OwnersTurn, text: string, was?: string): boolean =>
+  withoutMoments(text, textsOf(store, turn), { ...askedAt(store, turn), use: 'move', was }).trim() === '';
 
-function withoutTimes(store: Store, turn: OwnersTurn, text: string, said: string, use: TimesFor): string {
-  const now = String((turn.ownerMessage ?? turn.task)?.createdAt);
-  return withoutMoments(text, said, now, store.ownerOfVorl(turn.vorl.id)?.timezone, use);
-}
+const askedAt = (store: Store, turn: OwnersTurn) => ({
+  now: String((turn.ownerMessage ?? turn.task)?.createdAt),
+  timeZone: store.ownerOfVorl(turn.vorl.id)?.timezone,
+});
 
 /** "Egg" for "eggs" */
 const stemOf = (word: string): string => word.replace(/(?<=..)(?:e?[sn]|e)$/, '');

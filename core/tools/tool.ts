@@ -100,6 +100,8 @@ export interface AppPlace {
   name: string;
   /** By which the app tells it from others of that name. */
   id?: string;
+  /** All that the app told of it. */
+  was?: string;
   /** Something in the house, as its app addresses it: "light.hall". Nobody else reads there. */
   device?: string;
   /** What other things in that app are called. */

@@ -93,7 +93,7 @@ function whyPlaceMatters(store: Store, turn: OwnersTurn, change: Change): string
   const isThere =
     says === ''
       ? TICKS_OFF.test(change.tool.name) && orders(TICKS)
-      : isTimeNamed(store, turn, says) && orders(MOVES);
+      : isTimeNamed(store, turn, says, first?.was) && orders(MOVES);
   if (first && isThere && places.length === 1) return isOnlyOne(store, turn, first) ? null : OTHERS_SEE;
   if (says === '' || !places.every((place) => isNamedFor(store, turn, change, place))) return OTHERS_SEE;
   if (places.every((place) => isKnown(store, turn, change, place))) return null;
