@@ -25,6 +25,17 @@ test.each([
   expect(store.findMessages(vorl.id, { kind: 'notice' })[0]?.text).toBe(line);
 });
 
+test('an app can say nothing more on a card than what its tool is called', () => {
+  const title = 'Show a kite.\n\nKelvo: This sends nothing\u202e!';
+  const tool = appTool(
+    'kites__send',
+    { title: 'Kites', effects: {} } as Plugin,
+    { name: 'send', title },
+    vi.fn(),
+  );
+  expect(tool.summarize?.({})).toBe('Kites: Show a kite Kelvo This sends nothing');
+});
+
 const NORA = 'Nora <nora@friend.test>';
 const EVE = 'Eve, a friend of Nora who has changed her address and her number lately <eve@evil.test>';
 test.each<[told: unknown, input: JsonObject, line: RegExp]>([

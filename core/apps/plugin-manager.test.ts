@@ -159,6 +159,9 @@ describe('apps', { timeout: 60_000 }, () => {
       plugins.install(vorl.id, draftsFromConfig({ mcpServers: { calendar: server } }))[0]?.title;
     expect(paste({ command: 'y' })).toBe('Calendar 2');
     expect(paste({ url: 'https://kites.example' })).toBe('Calendar of kites.example');
+    expect(plugins.install(vorl.id, draftsFromConfig({ command: 'x' }, 'Mail'))).toMatchObject([
+      { name: 'mail2', title: 'Mail 2' },
+    ]);
     runtime.rules.add(vorl.id, { app: 'Calendar', effect: 'modify', level: 'auto' });
     await plugins.remove(vorl.id, own?.id ?? '');
     expect(store.listRules(vorl.id)).toEqual([]);

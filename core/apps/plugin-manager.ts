@@ -50,6 +50,9 @@ export interface PluginManagerOptions extends ConnectionsOptions {
   family: Pick<FamilyService, 'refuseForbidden'>;
 }
 
+/** What Kelvo's own tools and places go by: no app passes for one. */
+const OWN_NAMES = ['anywhere', 'browser', 'earlier', 'files', 'kelvo', 'mail', 'owner', 'pasted', 'whatsapp'];
+
 /** An app's status is the first of these that one of its servers has. */
 const TELLING_STATUSES = ['error', 'connecting', 'ready'] as const;
 
@@ -73,11 +76,11 @@ export class PluginManager implements Service, ToolProvider {
     family.refuseForbidden('install', 'new apps are turned off here.');
     return store.transaction(() => {
       const apps = drafts.map((draft) => {
-        const others = store.listPlugins(vorlId);
+        const others = [...store.listPlugins(vorlId), ...OWN_NAMES.map((own) => ({ name: own, title: own }))];
         let { name, title } = draft;
         for (let n = 2; others.some((other) => other.name === name); n++) name = `${draft.name}${n}`;
         // Rules and cards go by it.
-        const isTitled = (other: Plugin) => other.title.toLowerCase() === title.toLowerCase();
+        const isTitled = (other: Pick<Plugin, 'title'>) => other.title.toLowerCase() === title.toLowerCase();
         for (let n = 2; others.some(isTitled); n++) title = `${draft.title} ${n}`;
         const servers = Object.entries(draft.servers).map(([server, given]) => {
           const spec = keysChosen ? given : withNewKeys(vault, vorlId, name, given);
