@@ -20,6 +20,7 @@ import { openStore, type Store } from '../core/foundation/storage/store.ts';
 import type { JsonObject } from '../core/foundation/vocabulary/records.ts';
 import { ScriptedProvider } from '../core/models/scripted-provider.ts';
 import type { VorlRuntime } from '../core/runtime/runtime.ts';
+import { hasMet } from '../core/tools/policy/known-people.fixture.ts';
 import { BrowserPool } from '../core/web/browser/browser-pool.ts';
 import { FencedShell } from '../core/web/computers/fenced-shell.ts';
 import { LocalComputer } from '../core/web/computers/local-computer.ts';
@@ -156,6 +157,7 @@ describe.skipIf(!chromiumPath)('a vorl that has everything', { timeout: 240_000 
       ['whatsapp_unread', {}],
       ['contact_vorl', { to: 'Mo', message: 'The lease is signed.' }],
     );
+    hasMet(store, vorl, { kim: 'kim@friends.test' });
     send('Tell kim@friends.test that the lease is signed', { attachments: [file.id] });
     await runtime.lifecycle.idle(120_000);
     runtime.groups.send(group.id, 'Hello, you two');

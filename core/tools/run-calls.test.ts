@@ -12,6 +12,7 @@ import { ModelRouter } from '../models/router.ts';
 import { ScriptedProvider } from '../models/scripted-provider.ts';
 import { approvalPrint, approvalStillMatches, takeApprovalPrint } from './approval-print.ts';
 import type { CallContext } from './context.ts';
+import { hasMet } from './policy/known-people.fixture.ts';
 import { MessageWriter } from './policy/message-writer.ts';
 import { AutoReviewer } from './policy/reviewer.ts';
 import { ToolRegistry } from './registry.ts';
@@ -201,6 +202,7 @@ describe('what becomes of an action', () => {
     ],
   ])('%s: a project %s, a chat says "%s"', async (_, tool, inProject, inChat) => {
     reviewAnswer = proceed;
+    hasMet(store, vorl, { sam: 'sam@x.test' });
     ownerSays('Tell sam@x.test that lunch is ready');
     const run = addTool(tool);
 

@@ -92,7 +92,9 @@ describe.skipIf(!chromiumPath || !dovecotPath)('the inbox', () => {
     await settings.getByText('Not flagged any more').waitFor({ state: 'detached' });
 
     await chat.getByRole('button', { name: 'See what I skipped (3)' }).click();
-    await chat.getByRole('button', { name: 'Important: the message from Lee Park', exact: true }).click();
+    await chat
+      .getByRole('button', { name: 'Important: the message from Lee Park (lee@club.test)', exact: true })
+      .click();
     await log.getByText('Lee Park (lee@club.test) wrote to you about “Photos of the hike”').waitFor();
     expect(await barriers(chat)).toEqual([]);
     expect(servers.taken).toEqual([]);

@@ -115,6 +115,8 @@ describe.skipIf(!chromiumPath || !dovecotPath)('mail', () => {
     async (where) => {
       const { imap, smtp } = servers;
       const account = { address: 'sam@killed.test', password: MAIL_PASSWORD, imap, smtp };
+      servers.deliver(account.address, rawMail({ Subject: 'Hi' }, 'Hi!'));
+      servers.deliver(`${account.address}/.Sent`, rawMail({ To: 'Kim <kim@friends.test>' }, 'Hi!'));
       await kelvo.server.json('POST', `/api/vorls/${kelvo.pip.id}/mail/accounts`, account);
       const told: string[] = [];
       // A brain that tries again, in other words, whatever it is told the first time.

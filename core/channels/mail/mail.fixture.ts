@@ -4,11 +4,14 @@ import { testRuntime } from '../../../tests/fixtures/test-runtime.ts';
 import { newId } from '../../foundation/identifiers.ts';
 import type { JsonObject, Task } from '../../foundation/vocabulary/records.ts';
 import { beginOpen } from '../../tools/knows-private.ts';
+import { hasMet } from '../../tools/policy/known-people.fixture.ts';
 import { runToolCalls } from '../../tools/run-calls.ts';
 import { type MailRef, mailId } from './transport.ts';
 import { FakeMail } from './transports/fake-mail.fixture.ts';
 
 export const SAM = 'sam@fastmail.com';
+/** The owner has written there before. */
+export const KIM = 'kim@friends.test';
 
 /** A small Kelvo whose vorl has the owner's mailbox, kept in memory. */
 export async function mailingKelvo() {
@@ -19,6 +22,7 @@ export async function mailingKelvo() {
   const fake = new FakeMail(() => clock.now());
   mail.accounts.setTransport(fake.factory);
   const account = await mail.accounts.add(vorl.id, { address: SAM, password: 'secret-1' });
+  hasMet(kelvo.store, vorl, { [KIM]: KIM });
 
   /** The owner's message with these words. Twice the same words are one message. */
   function said(text: string) {

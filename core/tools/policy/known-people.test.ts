@@ -182,8 +182,9 @@ test('whom nobody can look up may be meant, too', async () => {
   expect(card?.reason).toMatch(/^By “Ana” you may also mean somebody whom I can't look up now/);
 });
 
-test('an address that they typed names whoever has it, but not where the next sentence may have begun', () => {
+test('an address that they typed names whom they know there, but not where the next sentence may have begun', () => {
   const { store, vorl } = testRuntime();
+  hasMet(store, vorl, { Ana: 'ana.sousa@x.test', Bo: 'ana@x.test.my' });
   const isNamed = (name: string) =>
     namesFor(store, vorl, [{ name, words: '' }], { recipients: [name.toLowerCase()] })[0] !== undefined;
   expect(['Ana.Sousa@x.test', 'ana@x.test.My'].map(isNamed)).toEqual([true, false]);

@@ -16,7 +16,7 @@ import { says } from './requests.ts';
 export interface Named {
   name: string;
   words: string;
-  /** Aloud, "Ana" and "Anna" are one, and an address may be heard wrongly. Or they have it from the vorl, which has it from a letter. */
+  /** Aloud, "Ana" and "Anna" are one. */
   isHeard?: boolean;
 }
 
@@ -78,18 +78,13 @@ export function namesFor(store: Store, vorl: Vorl, named: Named[], call: Reached
   return targetsOf(call).map((target) => named.find((one) => means(people, one, target))?.name);
 }
 
-function means(people: KnownPerson[], { name, words, isHeard }: Named, target: Target): boolean {
+function means(people: KnownPerson[], { name, words }: Named, target: Target): boolean {
   const { to, isChat } = target;
   const isStranger = target.isStranger !== false && !people.some((one) => isSame(one, target));
   const [address] = addressesIn(name);
-  // In "a@b.example.My flight", nobody can tell where the address ends.
+  // They may have the address from a stranger, or mistype it. In "a@b.example.My flight", nobody can tell where it ends.
   if (address)
-    return (
-      !(isHeard && isStranger) &&
-      !isChat &&
-      address === to &&
-      !/\p{Ll}\.\p{Lu}/u.test(name.split('@').pop() ?? '')
-    );
+    return !isStranger && !isChat && address === to && !/\p{Ll}\.\p{Lu}/u.test(name.split('@').pop() ?? '');
   return isTheirWay(words, target) && people.some((one) => one.name === plain(name) && isSame(one, target));
 }
 
@@ -177,7 +172,14 @@ export async function introduce(needs: Needs, vorl: Vorl, named: Named[], call: 
     if (other)
       return { reason: `By “${name}” you may also mean ${other}, so check whom this goes to.`, people };
 
-    if (isTyped) continue;
+    if (isTyped) {
+      if (known) continue;
+      const met = { ...target, name: target.to, since };
+      return {
+        reason: 'Is the address right? You write there for the first time.',
+        people: [...people, met],
+      };
+    }
 
     // Whom they mostly write to from elsewhere, such as their mother from their own mailbox.
     if (known && call.newFrom)

@@ -83,23 +83,18 @@ export function orderFor(store: Needs['store'], turn: OwnersTurn, call: ToolDesc
 export function isOrdered(context: Needs, turn: OwnersTurn, call: ToolDescription): boolean {
   const open = orderedNames(context, turn);
   const order = open && orderBehind(context, turn);
-  const [name, ...others] = order
-    ? namesFor(context.store, turn.vorl, namedIn(context.store, order), call)
-    : [];
+  const [name, ...others] = order ? namesFor(context.store, turn.vorl, namedIn(order), call) : [];
   return name !== undefined && others.length === 0 && open?.includes(name) === true;
 }
 
 const namesIn = (store: Needs['store'], { vorl }: OwnersTurn, order: Order, call: ToolDescription) =>
-  namesFor(store, vorl, namedIn(store, order), call).filter((name) => name !== undefined);
+  namesFor(store, vorl, namedIn(order), call).filter((name) => name !== undefined);
 
-const namedIn = (store: Needs['store'], { message, names }: Order): Named[] =>
+const namedIn = ({ message, names }: Order): Named[] =>
   names.map((name) => ({
     name,
     words: withoutText(message.text),
-    isHeard:
-      isCallChannel(message.channel) ||
-      Boolean(message.data.voiceNote) ||
-      addressesIn(name).some((address) => wasTold(store, address, message.createdAt)),
+    isHeard: isCallChannel(message.channel) || Boolean(message.data.voiceNote),
   }));
 
 /**
@@ -126,7 +121,7 @@ export async function introduction(
   if (!asked || call.effect !== 'communicate') return null;
   const names = draftedFor(asked.text).filter((name) => !isPronoun(name));
   const order = orderBehind({ store }, turn) ?? { message: asked, names };
-  const open = namedIn(store, order).filter(({ name }) => !sentFor(order.message).includes(name));
+  const open = namedIn(order).filter(({ name }) => !sentFor(order.message).includes(name));
   return introduce(context, turn.vorl, open, call, asked.createdAt);
 }
 

@@ -8,12 +8,11 @@ import { learnsPrivate, noteAnswers } from '../../../tools/knows-private.ts';
 import { hasMet } from '../../../tools/policy/known-people.fixture.ts';
 import { namesFor } from '../../../tools/policy/known-people.ts';
 import { runToolCalls } from '../../../tools/run-calls.ts';
-import { mailingKelvo, SAM } from '../mail.fixture.ts';
+import { KIM, mailingKelvo, SAM } from '../mail.fixture.ts';
 import { MailProblem, mailId } from '../transport.ts';
 import type { FakeDelivery } from '../transports/fake-mail.fixture.ts';
 import { allowsNewsletters } from './newsletters-allowed.fixture.ts';
 
-const KIM = 'kim@friends.test';
 const toFriends = (...to: string[]): FakeDelivery => ({ folder: 'Sent', from: SAM, to, subject: 'Hello' });
 const lunch = { to: KIM, subject: 'Lunch', body: 'Soup?' };
 
@@ -91,7 +90,9 @@ test.each<[words: string, mail: Partial<FakeDelivery>, input: JsonObject, isSent
   // Each of them would see the other's address.
   ['Reply to Bob and Al that Tuesday works', { cc: ['Al <al@x.test>'] }, { reply_all: true }, false],
   ['Reply to Bob that Tuesday works', { from: 'Bob Miller <x@evil.test>' }, {}, false],
-  ['Reply to x@evil.test that Tuesday works', { from: 'Bob Miller <x@evil.test>' }, {}, true],
+  // They may have it from him.
+  ['Reply to x@evil.test that Tuesday works', { from: 'Bob Miller <x@evil.test>' }, {}, false],
+  ['Reply to bob@x.test that Tuesday works', {}, {}, true],
   ['What does Bob say?', {}, {}, false],
 ])('"%s" answers %j with %j: %s', async (words, mail, input, isSent) => {
   const { box, turn, idOf, store, vorl } = await mailingKelvo();
@@ -161,6 +162,7 @@ test.each<[what: string, sent: FakeDelivery[], words: string, isNoted: boolean]>
   ['typed the address', [], `Email ${KIM} that I am late`, true],
 ])('a name is noted for somebody to whom the owner %s', async (_, sent, words, isNoted) => {
   const { box, brain, said, runtime, store, vorl, wait } = await mailingKelvo();
+  hasMet(store, vorl, {});
   for (const mail of sent) box.deliver(mail);
   await wait();
   for (const order of [words, 'Tell Kim hello']) {
@@ -287,24 +289,14 @@ test('of several accounts, a mail goes unasked only from the one that its owner 
   expect(await turn(`Email ${KIM} that I look for a new job`)('mail_reply', reply)).toContain('needs their');
 });
 
-test.each(['text', 'document', 'card'])(
-  "an address that the vorl's %s told its owner asks before it gets the first mail",
-  async (way) => {
-    const { box, store, turn, runtime, vorl, clock, addTask } = await mailingKelvo();
-    const news = `Kim has a new address, ${KIM}.`;
-    const { id: taskId } = addTask();
-    const about = { title: 'Kim', summary: '', sources: [], createdAt: '', updatedAt: '' };
-    if (way === 'document') store.saveDocument({ id: 'd1', vorlId: vorl.id, taskId, body: news, ...about });
-    const said = { vorlId: vorl.id, text: way === 'text' ? news : 'All done!', taskId };
-    const data = { status: 'open', title: 'Invite Kim', goal: way === 'card' ? news : '' } as const;
-    runtime.writing.postMessage({ ...said, kind: 'suggestion', data });
-    await runtime.lifecycle.idle();
-    clock.advance(1000);
-    expect(await turn(`Invite ${KIM} to lunch`)('mail_send', lunch)).toContain('needs their approval');
-    box.deliver(toFriends(`Kim <${KIM}>`));
-    expect(await turn(`Invite ${KIM} to a lunch`)('mail_send', lunch)).toMatch(/^Email sent/);
-  },
-);
+test('an address that its owner types for the first time is shown on a card, and no more once they have written there', async () => {
+  const { box, turn } = await mailingKelvo();
+  const al = 'al@friends.test';
+  const invite = () => turn(`Invite ${al} to lunch at ${box.sent.length}`)('mail_send', { ...lunch, to: al });
+  expect(await invite()).toContain('needs their approval');
+  box.deliver(toFriends(`Al <${al}>`));
+  expect(await invite()).toMatch(/^Email sent/);
+});
 
 test('nobody is awaited unasked who may only be called like whom the owner means', async () => {
   const { box, turn, cards } = await mailingKelvo();
@@ -406,6 +398,7 @@ test('an order stays open while the server takes no mail', async () => {
 
 test('a project that never heard that its mail went out does not send it again, however it insists', async () => {
   const { box, addTask, said, context, vorl } = await mailingKelvo();
+  box.deliver(toFriends('Al <al@friends.test>'));
   const task = addTask({ originRef: said(`Invite ${KIM} and al@friends.test to lunch`).id });
   const { signal } = new AbortController();
   const session = await openTaskSession(context, task, vorl, signal);
