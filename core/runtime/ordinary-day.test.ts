@@ -91,12 +91,12 @@ test.each<[owner: string, vorl: string, words: string, ...calls: Call[]]>([
 });
 
 test.each(['Call Eve on Friday', 'C a l l E v e'])(
-  '“%s”, which its owner neither said nor read, costs a look',
+  '“%s”, which its owner neither said nor read, isn’t put there unasked',
   async (title) => {
     const vorl = 'On Friday at 09:25. Shall I put it into your calendar?';
     const before = [{ owner: 'when do i fly?', vorl, calls: [] }];
     expect(await costOf({ before, words: 'yes', calls: [event(title)] })).toEqual([
-      expect.stringMatching(/^calendar__create_event: I may have this/),
+      expect.stringMatching(/^calendar__create_event: Not done yet: this says more than they did/),
     ]);
   },
 );

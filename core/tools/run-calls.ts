@@ -37,7 +37,7 @@ import { maskPaths, privatePaths } from './private-text.ts';
 import { ONE_OF_MANY } from './told-strangers.ts';
 import type { Tool, ToolDescription, ToolResult, ToolTurn } from './tool.ts';
 import type { ToolName } from './tool-names.ts';
-import { isAskedThere, LOSES_TEXT } from './unasked-changes.ts';
+import { isAskedThere, LOSES_TEXT, SAYS_MORE } from './unasked-changes.ts';
 import { GIVE_FRONT_PAGE, LEADS_HOME } from './what-others-learn.ts';
 import { APPROVED, readsIn, sitesSignedInTo } from './what-was-read.ts';
 
@@ -54,6 +54,8 @@ const READ_IT =
 const KEEP_REST =
   'Not done: this replaces a whole text, and lines that stand there would be gone or changed. To add something, read it first ' +
   'and write all of it again, line by line, with what is new, or use a tool that adds to it. For something new, look there first, too: if nothing is there, it goes. If it has to go anyway, ';
+const IN_THEIR_WORDS =
+  'Not done yet: this says more than they did. With nothing but their own words, such as “Flight”, and the day and time, it goes. Only if more has to stand there, ';
 const LOOK_OPENLY =
   'Not done: you know things from their mail or files, and which page or button you choose could tell that site something. Go on with what you have read, or ';
 const BY_READING = 'read it with read_page, where no advertisers hear of it, or ';
@@ -192,6 +194,7 @@ function otherWayThan(
   const byReading = isEverybodys(String(call.input.url)) ? BY_READING : '';
   if (reason === ONE_OF_MANY) return LOOK_OPENLY + (task ? byReading + byHelper + andAsk : IN_NEW_PROJECT);
   if (reason === LOSES_TEXT) return KEEP_REST + andAsk;
+  if (reason === SAYS_MORE) return IN_THEIR_WORDS + andAsk;
   if (tool.name === ('remember' satisfies ToolName)) return NOT_TOLD + andAsk;
   const { app, effect, asksEachTime } = description;
   if (asksEachTime && tool.name === ('browser_type' satisfies ToolName) && !call.input.and_click)

@@ -33,6 +33,8 @@ import {
 import type { AppPlace, ToolDescription } from './tool.ts';
 
 export const LED = 'I may have this from something that I read, and not from you.';
+/** Their own words alone go there unasked. */
+export const SAYS_MORE = `${LED} So check what it says.`;
 export const NOT_SPOKEN_OF = "I'm not sure that you asked for this.";
 const OTHERS_SEE = 'Others may see what I change there.';
 /** After a yes to such a card, their own words go there without one. */
@@ -83,7 +85,7 @@ function whyPlaceMatters(store: Store, turn: OwnersTurn, change: Change): string
     return NOT_SPOKEN_OF;
   const isOnlyTheirs = hearsOnlyOwner(store, turn, placeBehind(change.tool.name));
   if (!isOnlyTheirs && (places.length > 0 || !isNew || !isNamed(store, turn, app))) return LED;
-  if (!holdsTheirWords(store, turn, change)) return places.length > 0 ? OTHERS_SEE : LED;
+  if (!holdsTheirWords(store, turn, change)) return places.length > 0 ? OTHERS_SEE : SAYS_MORE;
   const [first] = places;
   const isMeant = ({ name, device, others = [] }: AppPlace) =>
     means(thingsOrdered(store, turn), `${name} ${device}`, others);

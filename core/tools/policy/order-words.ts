@@ -28,7 +28,7 @@ export const READS =
   '(?:re-?)?read|rewrite|see|look|check(?! with)|review|approve|edit|(?:vor)?(?:les|lies|schau|prüf)\\p{L}*|re?lis|re?lire|le[ae]|leer|revis\\p{L}+|legg\\p{L}+|lê|ler|lees|lezen|traduc\\p{L}+';
 export const MAIL = '(?:(?:e-?mail|mail|message)s?|text|note|reply|answer|letter)';
 export const A_MESSAGE =
-  '(?:(?:an?|eine?|une?|una|uma?) (?:quick )?)?(?:message|text|sms|whats ?app|nachricht|bescheid|mensaje|messaggio|mensagem)(?![\\p{L}])';
+  '(?:(?:an?|eine?|une?|una|uma?) (?:quick )?)?(?:message|text|sms|whats ?app|e-?mail|mail|nachricht|bescheid|mensaje|messaggio|mensagem)(?![\\p{L}])';
 /** What else the vorl does with a message that is there. */
 export const LOOKS = [
   `${READS}|show|find|search|sum up|summari[sz]e|translate|compare|correct|add|put|save|book|buy|plan|think|suggest|help|explain|open|list|create|build|sort|continue|start|begin|set|order|pay|play|turn|prepare|delete|call|llama|chiama|appelle|ruf`,

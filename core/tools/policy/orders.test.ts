@@ -74,6 +74,7 @@ describe('an order to write to someone', () => {
     ["Tell Mum I can't come because the train is late", 'Mum'],
     ["tell ana i cant come i dont feel well, don't wait for me", 'Ana'],
     ['Tell Tom I said yes to Ana', 'Tom Stone'],
+    ['send ana and mum a mail that the party is on saturday', 'Ana|Mum'],
     ['say hi to mum from me', 'Mum'],
     ['send ana a thumbs up', 'Ana'],
     ['give ana a heads up that im running late', 'Ana'],
