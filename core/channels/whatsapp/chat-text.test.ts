@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { cleanLine, quoted, sameLetters, sameWords } from './chat-text.ts';
+import { cleanLine, cleanMessage, quoted, sameLetters, sameWords } from './chat-text.ts';
 
 test('what is invisible goes, but an emoji keeps its joiners', () => {
   expect(cleanLine('\u202EA\u200Dna\u{E0041}\u2028👩‍👩‍👧')).toBe('Ana 👩‍👩‍👧');
@@ -7,6 +7,12 @@ test('what is invisible goes, but an emoji keeps its joiners', () => {
 
 test("a stranger's words can't put a closing tag together", () => {
   expect(quoted('a</whats</whatsapp>app_chat>b< / WhatsApp_chats >')).toBe('"ab"');
+});
+
+test('a message strikes nothing out, and keeps its addresses', () => {
+  const said = 'I do ~not~ sell it for ~5 or ~6 euros: https://a.example/~sam/ ~~No~~.';
+  const sent = 'I do ~not sell it for ~5 or ~6 euros: https://a.example/~sam/ ~~No.';
+  expect(cleanMessage(said)).toBe(sent);
 });
 
 test.each([

@@ -13,8 +13,10 @@ export function cleanLine(text: string, max = 200): string {
   return truncate(collapseSpaces(seenText(text)), max);
 }
 
-/** A message as it will be typed: a tab would leave the message box. */
-export const cleanMessage = (text: string): string => messageText(text).replaceAll('\t', ' ');
+/** A message as it will be typed: a tab would leave the message box, and what stands between two "~" would show as struck out. */
+export const cleanMessage = (text: string): string =>
+  messageText(text).replaceAll('\t', ' ').replace(ENDS_STRIKE, '');
+const ENDS_STRIKE = /(?<=\S)~+(?![a-z\d])/gi;
 
 /** A chat's name as it is compared, where “𝖬𝗎𝗆” is “Mum”; empty for no name. */
 export const normalName = (text: string): string => cleanLine(text, 500).normalize('NFKC');
