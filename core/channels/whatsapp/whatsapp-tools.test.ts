@@ -1,5 +1,6 @@
 import { expect, test } from 'vitest';
 import { testRuntime } from '../../../tests/fixtures/test-runtime.ts';
+import { MINUTE_MS } from '../../foundation/clock.ts';
 import type { Approval } from '../../foundation/vocabulary/records.ts';
 import { ScriptedProvider } from '../../models/scripted-provider.ts';
 import { approvalPrint, approvalStillMatches } from '../../tools/approval-print.ts';
@@ -16,7 +17,8 @@ test.each<[says: string, unread: string[], wanted: string[], opened: string[]]>(
   ['What does my mother say?', ['Jo', 'Mum'], ['Mum'], ['Mum']],
   ['What did Jo write?', [], ['Jo'], ['Jo']],
   ['Any new messages?', ['Mum', 'Jo'], ['Mum', 'Jo'], ['Mum', 'Jo']],
-  ["Good morning! What's new?", ['Mum'], ['Mum'], ['Mum']],
+  ["What's new? » What does she want?", ['Mum', 'Jo'], ['Mum', 'Jo'], ['Mum']],
+  ["What's on today?", ['Mum'], ['Mum'], []],
 ])('after “%s”, with news of %j, a brain that opens %j opens %j', async (says, unread, wanted, opened) => {
   const done: string[] = [];
   const service: Partial<WhatsAppService> = {
@@ -30,11 +32,15 @@ test.each<[says: string, unread: string[], wanted: string[], opened: string[]]>(
   const toolCalls = wanted.map((chat) => ({ name: 'whatsapp_read_chat', input: { chat } }));
   const brain = new ScriptedProvider({
     handler: ({ transcript }) =>
-      transcript.at(-1)?.role === 'tool_results' ? { text: 'Hi.' } : { toolCalls },
+      transcript.at(-1)?.role === 'tool_results' ? { text: 'Mum wrote to you.' } : { toolCalls },
   });
-  const { runtime, send, chat } = testRuntime({ brain, tools: whatsappTools(service as WhatsAppService) });
-  send(says);
-  await runtime.lifecycle.idle();
+  const tools = whatsappTools(service as WhatsAppService);
+  const { runtime, clock, send, chat } = testRuntime({ brain, tools });
+  for (const words of says.split(' » ')) {
+    clock.advance(MINUTE_MS);
+    send(words);
+    await runtime.lifecycle.idle();
+  }
   expect(done).toEqual(opened);
   const lines = chat().flatMap(({ kind, text }) => (kind === 'notice' ? text : []));
   const told = `Opened in WhatsApp, which shows it as read: ${opened.map((name) => `“${name}”`).join(' · ')}`;

@@ -2,12 +2,14 @@
 
 import { z } from 'zod';
 import { toldOfLinks } from '../../apps/things-told.ts';
+import type { Store } from '../../foundation/storage/store.ts';
 import { errorMessage, wordsOf } from '../../foundation/text/text.ts';
 import { lookFirst, SAY_TO_WHAT } from '../../tools/agreeing.ts';
 import { forgetChat } from '../../tools/policy/known-people.ts';
+import { type OwnersTurn, wordsBefore } from '../../tools/policy/owner-order.ts';
 import { mayBeSame, telling } from '../../tools/policy/owner-words.ts';
 import { meantFor } from '../../tools/policy/owners-say.ts';
-import { type Said, withoutCourtesies } from '../../tools/policy/requests.ts';
+import { withoutCourtesies } from '../../tools/policy/requests.ts';
 import { tellQuietly } from '../../tools/quiet-lines.ts';
 import { namesOneOf, thingsIn } from '../../tools/spoken-of.ts';
 import { answered, defineTool, failed, type Tool, undone } from '../../tools/tool.ts';
@@ -72,8 +74,7 @@ const readChatTool = (service: WhatsAppService) =>
     describe(input, { services, vorl, task, ownerMessage = null }) {
       const chat = cleanLine(input.chat, 120);
       service.canRead(vorl.id, chat);
-      const said = meantFor(services.store, { vorl, task, ownerMessage });
-      if (!speaksOfChat(said, chat) && !asksForNews(said)) throw new Error(NOT_ASKED_FOR);
+      if (!mayOpen(services.store, { vorl, task, ownerMessage }, chat)) throw new Error(NOT_ASKED_FOR);
       return {
         effect: task ? 'modify' : 'read',
         summary: `Read the WhatsApp chat with ${chat} (this marks their messages as read)`,
@@ -93,24 +94,21 @@ const NOT_ASKED_FOR =
 const WHATSAPP_WORDS =
   'whatsapp chat message text nachricht geschrieben mensaje mensagem mensagens messaggi bericht';
 
-/** What they say now, and before that if this is about nothing in particular: "Open it" */
-function wordsFor({ now, before }: Said): { said: string; pointsNowhere: boolean } {
-  const words = withoutCourtesies(now.flatMap(({ text, offer }) => [text, offer]).join('\n'));
-  const pointsNowhere = thingsIn(words).length === 0;
-  return { said: pointsNowhere ? `${words}\n${before.at(-1) ?? ''}` : words, pointsNowhere };
-}
-
-function speaksOfChat(words: Said, name: string): boolean {
-  const { said } = wordsFor(words);
+/** Whether they speak of that chat, or ask for messages. What is new besides, the list of chats tells: "What's on today?" */
+function mayOpen(store: Store, turn: OwnersTurn, chat: string): boolean {
+  const { now, before } = meantFor(store, turn);
+  if (now.length === 0) return false;
+  const said = withoutCourtesies(now.flatMap(({ text, offer }) => [text, offer]).join('\n'));
+  const things = thingsIn(said);
+  const origin = turn.ownerMessage ?? store.getMessage(turn.task?.originRef ?? '');
+  // "Open it", "What does she want?"
+  const last = things.length === 0 && origin ? [before.at(-1), wordsBefore(store, origin)] : [];
+  const meant = [said, ...last].join('\n');
   return (
-    thingsIn(said).some(namesOneOf(thingsIn(name))) || wordsOf(said).some((word) => mayBeSame(word, name))
+    things.some(namesOneOf(thingsIn(WHATSAPP_WORDS))) ||
+    thingsIn(meant).some(namesOneOf(thingsIn(chat))) ||
+    wordsOf(meant).some((word) => mayBeSame(word, chat))
   );
-}
-
-/** "What's new?", "Any messages?" */
-function asksForNews(words: Said): boolean {
-  const { said, pointsNowhere } = wordsFor(words);
-  return (pointsNowhere && said.includes('?')) || thingsIn(said).some(namesOneOf(thingsIn(WHATSAPP_WORDS)));
 }
 
 const WROTE_NOTHING =
