@@ -134,6 +134,20 @@ test.each<[name: string, to: string, others: string[], asks: boolean]>([
   expect(card !== null).toBe(asks);
 });
 
+test.each([MAIL, { chat: 'Ana Sousa' }])(
+  '“Ana”, to whom they write mails and in a chat, gets %j',
+  async (call) => {
+    const { store, vorl, context } = writingTo('Ana Sousa <ana@x.test>');
+    const people = [MAIL.recipients, ['Ana Sousa']].flat();
+    notePeople(
+      store,
+      vorl,
+      people.map((to) => ({ name: 'ana', to, isChat: !to.includes('@') })),
+    );
+    expect(await introduce(context, vorl, [{ name: 'Ana', words: '' }], call, vorl.createdAt)).toBeNull();
+  },
+);
+
 test.each([
   ['Ana', 'Anna Berg', true],
   ['Marc', 'Mark', true],

@@ -134,15 +134,22 @@ function another(people: KnownPerson[] | null, order: Named, target: Target, isK
   const { name, words, isHeard } = order;
   if (!people) return isWhole(name) ? undefined : "somebody whom I can't look up now";
   // Anybody can take the whole name of the owner's boss.
-  const names = people.flatMap((one) => (isKnown && isSame(one, target) ? plain(one.name) : []));
+  const wholeNamesOf = (who: Target) =>
+    people
+      .flatMap((one) => (isSame(one, who) ? [one.name, one.isChat ? one.to : ''] : []))
+      .filter(isWhole)
+      .map(plain);
+  const names = isKnown ? wholeNamesOf(target) : [];
   const asMeant = isHeard ? soundOf : String;
   const other = people.find((one) => {
     const called = one.name.replace(/@.*/, '');
-    const isOne = isWhole(called) && names.includes(plain(called)) && !(one.isChat && target.isChat);
     const fits = isWhole(name)
       ? asMeant(plain(called)) === asMeant(plain(name))
       : mayBeSame(name, `${called} ${one.to.replace(/@.*/, '')}`, asMeant);
-    return fits && !isOne && !isSame(one, target) && isTheirWay(words, one);
+    if (!fits || isSame(one, target) || !isTheirWay(words, one)) return false;
+    // The chat "Tom Becker" is of the "tom" whom they write mails to.
+    const whole = one.isChat === target.isChat ? [called].filter(isWhole).map(plain) : wholeNamesOf(one);
+    return (one.isChat && target.isChat) || !whole.some((each) => names.includes(each));
   });
   return other && (other.isChat ? `the chat ${quoted(other.to)} in WhatsApp` : other.to);
 }
