@@ -8,7 +8,8 @@ import { changedLines } from '../foundation/text/changed-lines.ts';
 import { writtenJson } from '../foundation/text/json.ts';
 import { withReadableTimes } from '../foundation/text/local-time.ts';
 import { collapseSpaces, stableStringify, truncate } from '../foundation/text/text.ts';
-import type { JsonObject, Plugin, Task } from '../foundation/vocabulary/records.ts';
+import type { JsonObject, Plugin, Task, TranscriptEntry } from '../foundation/vocabulary/records.ts';
+import { toolCallsIn } from '../foundation/vocabulary/transcript.ts';
 import { lookFirst } from '../tools/agreeing.ts';
 import { serversIn, textsIn } from '../tools/private-words.ts';
 import { tellQuietly } from '../tools/quiet-lines.ts';
@@ -18,7 +19,7 @@ import { readLately } from '../tools/what-was-read.ts';
 import { linesOf } from './app-card.ts';
 import { looksAtPrivate, savesProgram, sitesIn } from './app-places.ts';
 import { type Field, fieldsIn, givesText, withoutName } from './call-fields.ts';
-import { outdatedIn } from './calls-before.ts';
+import { isLook, outdatedIn } from './calls-before.ts';
 import { letsIn } from './entrances.ts';
 import { mcpInputSchema, ownersPart, titleOfMcpTool } from './mcp-tools.ts';
 import { replacedText } from './replaced-text.ts';
@@ -83,6 +84,7 @@ export function appTool(name: string, app: Plugin, tool: McpTool, call: Call): T
         looksFor: fields.flatMap(({ text }) =>
           IS_PLAIN.test(text) || isChoice(tool, text) ? [] : { text, isTold: isTold(text) },
         ),
+        lookedFor: effect === 'read' ? looksIn(app.name, entries).filter((text) => !isTold(text)) : [],
         asksFor: serversIn(textsIn(input).join('\n')).filter((name) => !isTold(name)),
         // Somebody may have rung, and written there that they wait.
         asksEachTime:
@@ -131,6 +133,11 @@ const BEFORE_LIST = /^(?:found|here are|showing) [^\n[{]{1,50}\n+(?=[[{].*[}\]]\
 
 /** "true", "10", "2026-10-01T18:00" */
 const IS_PLAIN = /^(?:true|false|null|\d{0,3}|20\d\d-\d\d[\dT:.Z+-]{0,24})$/;
+const looksIn = (app: string, entries: TranscriptEntry[]): string[] => {
+  const looks = toolCallsIn(entries).filter(({ name }) => name.startsWith(`${app}__`) && isLook(name));
+  const texts = looks.flatMap(({ input }) => fieldsIn(input).map(({ text }) => text));
+  return [...new Set(texts)].filter((text) => !IS_PLAIN.test(text));
+};
 const isChoice = ({ inputSchema }: McpTool, text: string): boolean =>
   JSON.stringify(inputSchema ?? {}).includes(JSON.stringify(text));
 

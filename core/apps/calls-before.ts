@@ -40,12 +40,10 @@ export function stepsBefore(ids: string[], entries: TranscriptEntry[], whose?: s
   return toolCallsIn(entries).flatMap(({ id, name, input }) => {
     const result = results.find(({ callId }) => callId === id);
     const [app] = appBehind(name) ?? [];
-    const tool = { name: name.replace(/^.*?__/, '') };
-    const isLook = app ? effectOfMcpTool(tool, {}) === 'read' : readsOthers(name);
     const isAbout = (text: string) => ids.some((one) => holds(text, one));
     if (
       !result ||
-      isLook ||
+      isLook(name) ||
       !((app && app === whose) || isAbout(stableStringify(input)) || isAbout(result.content))
     )
       return [];
@@ -58,6 +56,10 @@ export function stepsBefore(ids: string[], entries: TranscriptEntry[], whose?: s
   });
 }
 const LONGEST_STEP = 10_000;
+
+/** Whether a call to it only looks, as far as its name tells */
+export const isLook = (tool: string): boolean =>
+  appBehind(tool) ? effectOfMcpTool({ name: tool.replace(/^.*?__/, '') }, {}) === 'read' : readsOthers(tool);
 
 /** The row in which a cell stands, as the project read it: "C2" alone tells nobody whose account is written over. */
 export function rowsAt(input: JsonObject, app: string, entries: TranscriptEntry[]): string[] {

@@ -86,6 +86,23 @@ test('who has only heard its owner looks for several things at once', async () =
   expect(store.listApprovals(vorl.id)).toEqual([]);
 });
 
+test('a letter has nothing told to an app word by word', async () => {
+  const heard: unknown[] = [];
+  const app = { name: 'kites', title: 'Kites', effects: {} } as Plugin;
+  const look = appTool('kites__search', app, { name: 'search' }, async ({ query }) => {
+    heard.push(query);
+    return { content: 'No such kite.' };
+  });
+  const mail = testTool({ name: 'mail_read', app: 'mail', run: async () => ({ content: MAIL }) });
+  const { brain, runtime, vorl } = testRuntime({ tools: [mail.tool, look] });
+  const words = ['Tom', 'Dias', 'bids', 'Mrs', 'Eve'];
+  const looks = words.map((query) => ({ toolCalls: [{ name: look.name, input: { query } }] }));
+  brain.push(calling('mail_read'), ...looks);
+  runtime.projects.begin({ vorlId: vorl.id, title: 'Look', goal: 'Look', origin: 'vorl' });
+  await runtime.lifecycle.idle();
+  expect(heard).toEqual(words.slice(0, 3));
+});
+
 test('the card of a download says where it goes', async () => {
   const servers = { chat: { type: 'stdio', command: 'chat', args: [], env: {}, cwd: null } };
   const app = { name: 'chat', title: 'Chat', effects: {}, servers } as unknown as Plugin;

@@ -88,8 +88,9 @@ function whatAppHears(store: Store, turn: ToolTurn, checked: CheckedCall, to: st
  * their server, may hear it. To have allowed one that differs in no more than one thing is enough.
  */
 function mayTellBot(store: Store, turn: ToolTurn, { tool, description }: CheckedCall): boolean {
-  const { effect, looksFor = [] } = description;
-  const given = looksFor.filter(({ text }) => !isSaid(store, turn, { text }));
+  const { effect, looksFor = [], lookedFor = [] } = description;
+  const isNotSaid = (text: string) => !isSaid(store, turn, { text });
+  const given = looksFor.filter(({ text }) => isNotSaid(text));
   const [first] = given;
   if (effect !== 'read' || !first || hearsNobody(store, turn)) return false;
   // Whole sentences are no search, whoever allowed another one.
@@ -100,11 +101,16 @@ function mayTellBot(store: Store, turn: ToolTurn, { tool, description }: Checked
     ({ text }: { text: string }) =>
       ![`: ${text}\n`, `: ${text} (`, `"${text}"`].some((shown) => `${details}\n`.includes(shown));
   const allowed = store.listApprovals(turn.vorl.id, 'approved').filter((card) => card.tool === tool.name);
-  return (given.length > 1 || !isInHouse) && !allowed.some((card) => given.filter(isNew(card)).length < 2);
+  // In a row of looks, one word each tells a whole text.
+  const isRow = !first.isTold && lookedFor.filter(isNotSaid).length > LONGEST_ROW;
+  return (
+    (given.length > 1 || !isInHouse || isRow) && !allowed.some((card) => given.filter(isNew(card)).length < 2)
+  );
 }
 
 /** In words */
 const LONGEST_SEARCH = 6;
+const LONGEST_ROW = 3;
 
 /** "@eve", "key.evil.example" */
 const NAMES_SERVER = /@|\S[.:/\\]\S/;
