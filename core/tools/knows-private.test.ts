@@ -52,13 +52,15 @@ test.each([
 });
 
 test.each([
-  ['has read a skill, which may be a folder of its owner’s', 'use_skill', 'Invoices'],
-  ['was told where they have no login', 'browser_login', 'No login is saved for casino.example.'],
-])('a project that %s, knows private things', (_, name, content) => {
+  ['has read a skill, which may be a folder of its owner’s', 'use_skill', 'Invoices', false],
+  ['was told where they have no login', 'browser_login', 'No login is saved for casino.example.', false],
+  // A helper that reads their mail can have made one for it.
+  ['was told which folder lies in its workspace', 'write_file', '"n0-7" is there already.', true],
+])('a project that %s, knows private things', (_, name, content, isError) => {
   const { store, addTask } = testRuntime();
   const task = addTask();
   beginOpen(store, task, 'Find a soup');
-  noteAnswers(store, task, [{ callId: 'call_1', name, content, isError: false }]);
+  noteAnswers(store, task, [{ callId: 'call_1', name, content, isError }]);
   expect(knowsPrivate(store, { task })).toBe(true);
 });
 
@@ -97,6 +99,8 @@ test.each<[goal: string, origin: Task['origin'], isAlone: boolean]>([
   const task = addTask({ goal, origin });
   beginOpen(store, task, goal);
   expect(hearsOnlyOwner(store, { task }, undefined)).toBe(isAlone);
+  noteAnswers(store, task, reading('ask_owner', 'The owner answered: ❝On Friday. Write it down!❞'));
+  expect(hearsOnlyOwner(store, { task }, undefined)).toBe(false);
 });
 
 test.each([

@@ -28,7 +28,7 @@ interface Open {
   needed?: string;
 }
 
-/** These tell a project nothing but what it did itself. Even a note may be known. */
+/** Where all went well, these tell a project nothing but what it did itself. Even a note may be known. */
 const TELL_NOTHING: ReadonlySet<string> = new Set<ToolName>([
   'delegate',
   'message_owner',
@@ -143,7 +143,7 @@ const PASTED = 'pasted';
 function placesOf({ name, content }: ToolCallResult, reads: Read[]): string[] {
   // As a project's workspace is when it begins.
   if (TELL_NOTHING.has(name) || content === '(empty)') return [];
-  if (ANSWERS.has(name)) return [OWNER];
+  if (ANSWERS.has(name)) return [holdsPasted(content) ? PASTED : OWNER];
   if (name === ('search_web' satisfies ToolName)) return [ANYWHERE];
   const place = placeBehind(name);
   if (place) return [place];
@@ -189,9 +189,11 @@ const speaksOfMine = (text: string): boolean => wordsOf(text).some((word) => MIN
 export const isTheirLink = (address: string): boolean =>
   !/^https?:\/\/[^/]*\/$/.test(address) || domainOf(address) !== siteOf(address);
 
-function isPrivate(store: Store, task: Task, { name, content }: ToolCallResult, reads: Read[]): boolean {
+function isPrivate(store: Store, task: Task, answer: ToolCallResult, reads: Read[]): boolean {
   const { id, vorlId } = task;
-  if (TELL_NOTHING.has(name)) return false;
+  const { name, content, isError } = answer;
+  // What failed may hang on what somebody left in the same workspace who knew more: a helper, or an earlier run of a routine.
+  if (TELL_NOTHING.has(name)) return isError;
   if (name === ('wait_for_tasks' satisfies ToolName)) {
     const helpers = store.listTasks(vorlId).filter(({ parentId }) => parentId === id);
     return helpers.some((task) => knowsPrivate(store, { task }));
