@@ -132,8 +132,10 @@ describe.skipIf(!dovecotPath)('against real mail servers', () => {
     [{ From: 'kim@friends.test, eve@evil.test' }, true],
     [{ From: '<kim@friends.test> <eve@evil.test>' }, true],
     [{ From: 'Kim <kim@friends.test>\r\nFrom: Eve <eve@evil.test>' }, true],
-    [{ 'Authentication-Results': 'mx.home.test; spf=pass; dmarc=pass' }, false],
-    [{ 'Authentication-Results': 'mx.home.test; spf=fail; dmarc=fail (p=none)' }, true],
+    [{ From: 'Kim <kim@friends.test> eve@evil.test' }, true],
+    [{ From: 'kim@friends.test <kim@friends.test>' }, false],
+    [{ 'From ': 'Eve <eve@evil.test>', From: 'Kim <kim@friends.test>' }, true],
+    [{ 'Authentication-Results': 'mx.home.test; spf=fail;\r\n dmarc=fail (p=none)' }, true],
   ])('of a mail with %j it is known that it may be forged: %s', async (head, maybeForged) => {
     deliver(head, 'Hello');
     expect((await transport().search({ limit: 1 })).headers).toMatchObject([{ maybeForged }]);

@@ -4,6 +4,7 @@ import type { FetchMessageObject, MessageStructureObject } from 'imapflow';
 import type { AddressObject, EmailAddress, ParsedMail } from 'mailparser';
 import { mailClients } from '#platform/mail-clients';
 import { decodeText } from '../../../foundation/text/decode-text.ts';
+import { MAIL_ADDRESS } from '../../../foundation/text/sites.ts';
 import { firstChars } from '../../../foundation/text/text.ts';
 import { cleanAddressList, isAutomatedAddress, type MailAddress } from '../addresses.ts';
 import { snippetOf } from '../reading/readable-body.ts';
@@ -17,6 +18,7 @@ import {
   type NewHeader,
   threadFacts,
 } from '../transport.ts';
+import { failsChecks } from './sender-checks.ts';
 import type { ShownPart } from './shown-parts.ts';
 
 const LONGEST_BODY = 600_000;
@@ -45,8 +47,9 @@ export interface Received {
 
 export async function parseHead(place: Omit<MailRef, 'uid'>, fetched: FetchMessageObject): Promise<Received> {
   const bytes = fetched.headers?.subarray(0, LONGEST_HEAD) ?? Buffer.alloc(0);
-  // Old programs write "Grüße" as it is, in the Western encoding. The parser knows only UTF-8 there.
-  const head = await parsed(Buffer.from(decodeText(bytes) ?? bytes));
+  // Old programs write "Grüße" as it is, in the Western encoding. The parser knows only UTF-8 there, and no "From : Ana".
+  const text = decodeText(bytes)?.replace(/^([\w-]+)[ \t]+:/gm, '$1:');
+  const head = await parsed(Buffer.from(text ?? bytes));
   return { ref: { ...place, uid: fetched.uid }, fetched, head, parts: [], attachments: [] };
 }
 
@@ -122,14 +125,17 @@ export function headerOf(mail: Received): MailHeader {
   };
 }
 
-/** Of several senders, servers check one, and programs show another. */
 function maybeForged(mail: Received): boolean {
   const { headers, headerLines = [] } = mail.head ?? {};
   const lines = headerLines.filter(({ key }) => key === 'from').map(({ line }) => line);
   // A name may hold an address: "Ana <ana@post.example> by way of the choir"
-  const written = lines.join('\n').replace(/"(?:[^"\\]|\\.)*"/g, '');
-  const isOne = lines.length < 2 && addressesOf(mail, 'from').length < 2 && !/<[^<>]*>[^<]*</.test(written);
-  return !isOne || /\bdmarc=fail\b/i.test(String(headers?.get('authentication-results')));
+  const written = lines.join('\n').replace(/"(?:[^"\\]|\\.)*(?:"|$)/g, '');
+  const senders = new Set(written.toLowerCase().match(new RegExp(MAIL_ADDRESS, 'gu')));
+  const shown = addressesOf(mail, 'from');
+  // Of several senders, servers check one, and programs show another.
+  if (senders.size > 1 || shown.length > 1) return true;
+  const results = [headers?.get('authentication-results') ?? []].flat().map(String);
+  return failsChecks(results, shown[0]?.address);
 }
 
 export function newHeaderOf(mail: Received): NewHeader {
