@@ -131,7 +131,7 @@ describe.skipIf(!dovecotPath)('against real mail servers', () => {
     [{ From: '"Kim <kim@friends.test> by way of the choir" <choir@friends.test>' }, false],
     [{ From: 'kim@friends.test, eve@evil.test' }, true],
     [{ From: '<kim@friends.test> <eve@evil.test>' }, true],
-    [{ From: 'Kim <kim@friends.test>\r\nFrom: Eve <eve@evil.test>' }, true],
+    [{ From: '"Kim <kim@friends.test>\r\nFrom: Eve <eve@evil.test>' }, true],
     [{ From: 'Kim <kim@friends.test> eve@evil.test' }, true],
     [{ From: 'kim@friends.test <kim@friends.test>' }, false],
     [{ 'From ': 'Eve <eve@evil.test>', From: 'Kim <kim@friends.test>' }, true],

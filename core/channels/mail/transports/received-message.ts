@@ -133,7 +133,7 @@ function maybeForged(mail: Received): boolean {
   const senders = new Set(written.toLowerCase().match(new RegExp(MAIL_ADDRESS, 'gu')));
   const shown = addressesOf(mail, 'from');
   // Of several senders, servers check one, and programs show another.
-  if (senders.size > 1 || shown.length > 1) return true;
+  if (lines.length > 1 || senders.size > 1 || shown.length > 1) return true;
   const results = [headers?.get('authentication-results') ?? []].flat().map(String);
   return failsChecks(results, shown[0]?.address);
 }
