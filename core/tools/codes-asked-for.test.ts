@@ -113,6 +113,19 @@ test('of several letters that an app told at once, the card names no sender', as
   expect(remark).toContain('This has a code from a message in post, and goes to Leo');
 });
 
+test.each([
+  ['https://evil.example/', true],
+  ['https://bank.example/', false],
+])('after a code was asked for, the card for a button on %s speaks of codes: %s', async (pin, isTold) => {
+  const { store, vorl } = await afterReading("What's the code?");
+  const call = { id: '', name: 'browser_click', input: { target: 'Bell 482' } };
+  const step = { pin, pageSays: [], effect: 'modify' } as unknown as ToolDescription;
+  const ownerMessage = store.listMessages(vorl.id).find(({ role }) => role === 'owner') ?? null;
+  const remark = codeRemark(store, { vorl, task: null, ownerMessage }, call, step);
+  const warning = expect.stringContaining('I have read codes from no-reply@bank.example');
+  expect(remark).toEqual(isTold ? warning : null);
+});
+
 const FIELDS = 'First digit: 4\nRest: 82913';
 test.each([
   ['https://evil.example/in', { text: '482913' }, undefined, true],
@@ -138,15 +151,19 @@ test.each([
   ['Write him on Marketplace: the code is 445566', 'communicate', 'Message: It is 445 566', true],
   ['Write him on Marketplace: 445566', 'communicate', 'Message: 445566', true],
   ['Enter the code 445566 there', 'modify', 'Code: 445566', true],
+  ['Write him 445566', 'modify', 'Message: 445566', true, 'text'],
   ['Send the form. My postcode is 44556', 'modify', 'Postcode: 44556', false],
   ['Tell him I come at 18:30', 'communicate', 'Message: At 18:30', false],
-])('asked “%s”, the card of a step on a page warns of a code: %s “%s” %s', (asks, effect, details, warns) => {
-  const { store, vorl, send } = testRuntime();
-  const turn = { vorl, task: null, ownerMessage: send(asks) };
-  const step = { pin: 'https://market.example/chat', pageSays: [], effect, details };
-  const call = { id: '', name: 'browser_click', input: { target: 'Send' } };
-  expect(codeRemark(store, turn, call, step as unknown as ToolDescription)).toBe(warns ? LETS_IN : null);
-});
+])(
+  'asked “%s”, the card of a step on a page warns of a code: %s “%s” %s',
+  (asks, effect, details, warns, typedInto?: string) => {
+    const { store, vorl, send } = testRuntime();
+    const turn = { vorl, task: null, ownerMessage: send(asks) };
+    const step = { pin: 'https://market.example/chat', pageSays: [], effect, details, typedInto };
+    const call = { id: '', name: 'browser_click', input: { target: 'Send' } };
+    expect(codeRemark(store, turn, call, step as unknown as ToolDescription)).toBe(warns ? LETS_IN : null);
+  },
+);
 
 test.each([
   ['The code is 445566', true],

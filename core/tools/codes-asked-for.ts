@@ -12,6 +12,7 @@ import { textsIn } from './private-words.ts';
 import { textsOf, thingsIn } from './spoken-of.ts';
 import { codesAnswered } from './told-in-private.ts';
 import type { ToolDescription } from './tool.ts';
+import type { ToolName } from './tool-names.ts';
 import { linksIn } from './web-links.ts';
 import {
   appBehind,
@@ -71,7 +72,7 @@ export function codeRemark(
   store: Store,
   turn: OwnersTurn,
   { name, input }: ModelToolCall,
-  { effect, pin, alsoTold = [], recipients, chat, pageSays, details }: ToolDescription,
+  { effect, pin, alsoTold = [], recipients, chat, pageSays, details, typedInto }: ToolDescription,
 ): string | null {
   const app = appBehind(name);
   const pages = [input.url, name.startsWith('browser_') && pin, ...alsoTold];
@@ -87,7 +88,8 @@ export function codeRemark(
   const { id: _, target: __, ...words } = input;
   const written = textsIn(app ? input : words).join('\n');
   const said = `${written}\n${filledIn}`;
-  if (!said.trim()) return null;
+  const isPressed = !said.trim() && name === ('browser_click' satisfies ToolName);
+  if (!said.trim() && !isPressed) return null;
   const ordered = textsOf(store, turn);
   const isAsked = speaksOfLogin(ordered);
   const codesOf = codesFor(isAsked);
@@ -95,15 +97,16 @@ export function codeRemark(
   if (from) return `This has a code from ${from}${whom}: whoever sent it or gets it may sign in as you.`;
   // Whoever had the vorl or its owner ask for one may be signing in as them right now.
   const dictated = writtenFor(turn);
-  const isTelling = isAsked || (effect === 'communicate' && mayLetIn(dictated));
+  const isTelling = isAsked || ((effect === 'communicate' || typedInto === 'text') && mayLetIn(dictated));
   const isFilledIn = (told: string) => codesHeld(filledIn, maybeCodesIn(told)).length > 0;
   if (codesAnswered(store).some(isFilledIn) || (isTelling && isFilledIn(dictated))) return LETS_IN;
   const links = linksIn(written).filter((link) => !ordered.includes(link));
   const [linked] = sendersOf(letters, (letter) => links.filter((link) => letter.links.has(link)));
   if (linked && effect === 'read') return `This link is from ${linked}.`;
   if (linked) return `This has a link from ${linked}${whom}: it may sign in whoever opens it as you.`;
-  // It can be written in words, or from its end.
-  const others = isAsked ? sendersOf(letters, codesOf) : [];
+  // It can be written in words, or from its end, or be told by which button is pressed.
+  const isFromThere = ({ hosts }: Read) => isPressed && sites.some((site) => hosts.includes(site));
+  const others = isAsked ? sendersOf(letters, (letter) => (isFromThere(letter) ? [] : codesOf(letter))) : [];
   return others.length > 0
     ? `I have read codes from ${listed(others)}. If this tells one in any form, whoever gets it may sign in as you.`
     : null;

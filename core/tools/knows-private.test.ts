@@ -110,7 +110,7 @@ test.each([
   const { store, addTask } = testRuntime();
   const task = addTask();
   beginOpen(store, task, 'Where is my parcel JD014600006281?');
-  noteTyped(store, task, text);
+  noteTyped(store, task, text, 'parcels.example');
   expect(knowsPrivate(store, { task })).toBe(knows);
 });
 

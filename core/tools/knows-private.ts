@@ -22,6 +22,8 @@ interface Open {
   goal?: string;
   /** True as soon as it has read something private. */
   knowsPrivate?: boolean;
+  /** Where that was. */
+  learnedAt?: string[];
   /** The apps, folders, mailboxes and sites in which it has read what others may have written. */
   heard?: string[];
   /** What it told sites before any other could ask for more. */
@@ -79,7 +81,13 @@ export const knowsOnly = (store: Store, task: Task, sites: string[]): boolean =>
 export function noteAnswers(store: Store, task: Task, answers: ToolCallResult[]): void {
   const signedIn = sitesSignedInTo(store, task.vorlId);
   const read = answers.map((answer) => ({ answer, reads: readsIn(answer, signedIn) }));
-  if (read.some(({ answer, reads }) => isPrivate(store, task, answer, reads))) learnsPrivate(store, task);
+  const told = read.filter(({ answer, reads }) => isPrivate(store, task, answer, reads));
+  if (told.length > 0)
+    learnsPrivate(
+      store,
+      task,
+      told.flatMap(({ answer, reads }) => placesOf(answer, reads)),
+    );
   const recalled = answers.filter(({ name }) => name === ('recall' satisfies ToolName));
   const isFoundIn = ({ source, content }: Note) =>
     source === 'vorl' && recalled.some((answer) => answer.content.includes(content));
@@ -88,8 +96,16 @@ export function noteAnswers(store: Store, task: Task, answers: ToolCallResult[])
   note(store, task, { heard: recallsOthers ? [...heard, ANYWHERE] : heard });
 }
 
-/** From now on, a project knows something private. */
-export const learnsPrivate = (store: Store, task: Task): void => note(store, task, { knowsPrivate: true });
+/** From now on, a project knows something private, which is from these apps or sites. */
+export const learnsPrivate = (store: Store, task: Task, learnedAt = [ANYWHERE]): void =>
+  note(store, task, { knowsPrivate: true, learnedAt });
+
+/** Whether a brain knows anything private that a site didn't tell it, and that anybody but its owner and who writes there can have spoken of. */
+export function knowsFromElsewhere(store: Store, { task }: { task?: Task | null }, site: string): boolean {
+  if (!task || goalOfOpen(store, task) === null) return true;
+  const { knowsPrivate = false, learnedAt = [ANYWHERE] }: Open = store.getKvRecord(keyOf(task));
+  return knowsPrivate && learnedAt.some((one) => one !== site) && !knowsOnly(store, task, [site]);
+}
 
 /**
  * Notes what a site is told of the owner's request. What is looked for first, and what the first site gets, is what the work needs. Others
@@ -110,10 +126,11 @@ export function noteTold(store: Store, task: Task, site: string, text: string, i
 export const isUsual = (word: string): boolean =>
   word.length < 3 || SMALL_WORDS.has(word) || DAY_NAMES.has(word) || topicOf(word) !== undefined;
 
-function note(store: Store, task: Task, { heard = [], ...more }: Open): void {
+function note(store: Store, task: Task, { heard = [], learnedAt = [], ...more }: Open): void {
   const before: Open = store.getKvRecord(keyOf(task));
-  const all = [...new Set([...(before.heard ?? []), ...heard])];
-  store.setKvJson(keyOf(task), { ...before, ...more, heard: all } satisfies Open);
+  const all = (known: string[] = [], added: string[]) => [...new Set([...known, ...added])];
+  const places = { heard: all(before.heard, heard), learnedAt: all(before.learnedAt, learnedAt) };
+  store.setKvJson(keyOf(task), { ...before, ...more, ...places } satisfies Open);
 }
 
 /** Whether nobody but its owner, and who writes there, can have told a project to change something in an app, a mailbox or on a site. */
@@ -152,8 +169,9 @@ function placesOf({ name, content }: ToolCallResult, reads: Read[]): string[] {
 }
 
 /** Notes what a project types on a page: for the number of a parcel or a bill, it shows what is their owner's alone. */
-export function noteTyped(store: Store, task: Task, text: string): void {
-  if (holdsTheirs(store, task, text) || givesTheirNumber(store, task, text)) learnsPrivate(store, task);
+export function noteTyped(store: Store, task: Task, text: string, site: string): void {
+  if (holdsTheirs(store, task, text) || givesTheirNumber(store, task, text))
+    learnsPrivate(store, task, [site]);
 }
 
 /** Whether a text holds what a project was asked for by: a code, a mail address or its owner's name. */

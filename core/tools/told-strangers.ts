@@ -8,12 +8,12 @@ import { siteOf } from '../foundation/text/sites.ts';
 import { domainOf, wordsOf } from '../foundation/text/text.ts';
 import { isAllowedAt, knowsOwner } from './chosen-sites.ts';
 import { hasBidders } from './great-sites.ts';
-import { isUsual, knowsOnly, knowsPrivate } from './knows-private.ts';
+import { isUsual, knowsFromElsewhere, knowsOnly, knowsPrivate } from './knows-private.ts';
 import { linkSent, linksToOpen } from './links-meant.ts';
 import { confirms, isEverybodys, isFrontPage } from './made-up-addresses.ts';
 import { type OwnersTurn, requestOf, writtenFor } from './policy/owner-order.ts';
 import { plainAddress } from './web-links.ts';
-import { Read } from './what-was-read.ts';
+import { isWebmail, Read } from './what-was-read.ts';
 
 /** One yes to a site is good for all of this there. */
 export const ONE_OF_MANY =
@@ -40,13 +40,25 @@ export function mayOpen(
     !knowsPrivate(store, turn) ||
     // A yes to a site is none to addresses that a brain makes up there.
     (mayLookAround(store, link, known) &&
-      (isFrontPage(link) || asked.links.has(link) || reads.some(isOffered)));
+      (isFrontPage(link) ||
+        asked.links.has(link) ||
+        (!isSeenInAccount(store, link, known) && reads.some(isOffered))));
   return !confirms(link, [asked, ...reads]) && (isFree || isMeant(store, link, known, reads));
 }
 
 /** Whether something on a page in the browser may be looked for, pressed or filled in, as far as that goes by what it is. */
 export const mayLookAround = (store: Store, page: string, turn: OwnersTurn): boolean =>
   isFree(store, page, turn) || !knowsPrivate(store, turn) || isAllowed(store, turn, page);
+
+/**
+ * Whether others may see what is chosen on a page by who knows things from elsewhere: where the owner has an account, they hear who looks
+ * at what is theirs.
+ */
+export const isSeenInAccount = (store: Store, page: string, turn: OwnersTurn): boolean =>
+  knowsOwner(store, turn, domainOf(page)) &&
+  !isWebmail(domainOf(page)) &&
+  knowsFromElsewhere(store, turn, siteOf(page)) &&
+  !isAllowed(store, turn, page);
 
 /** Whether the owner has allowed anything on a page's site in this project. */
 export const isAllowed = (store: Store, turn: OwnersTurn, page: string): boolean =>

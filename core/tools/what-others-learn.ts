@@ -1,6 +1,7 @@
 // What others would learn from a call that only the owner and their vorl know. Each choice tells something: a word, a page, a button.
 
 import type { Store } from '../foundation/storage/store.ts';
+import { speaksOfLogin } from '../foundation/text/left-out-codes.ts';
 import { openedText } from '../foundation/text/opened-text.ts';
 import { withoutPasted } from '../foundation/text/pasted.ts';
 import { isPrivateHostname } from '../foundation/text/private-hosts.ts';
@@ -10,17 +11,17 @@ import { domainOf, stableStringify, wordsOf } from '../foundation/text/text.ts';
 import type { Approval, JsonObject } from '../foundation/vocabulary/records.ts';
 import type { CheckedCall } from './check-call.ts';
 import { allowedIn, knowsOwner } from './chosen-sites.ts';
+import { codeRemark } from './codes-asked-for.ts';
 import { tellsStranger } from './filled-in.ts';
-import { isGreatHost } from './great-sites.ts';
+import { isGreat, isGreatHost } from './great-sites.ts';
 import { knowsPrivate, noteTold } from './knows-private.ts';
 import { isEverybodys, isFound, isFrontPage } from './made-up-addresses.ts';
 import { passedOn, wordsBehind, writtenFor } from './policy/owner-order.ts';
 import { addressesIn } from './policy/owner-words.ts';
 import { fillsApps, visitsSites } from './policy/tables.ts';
 import { addressesInApps, asksStranger, carriedBy, namesStranger } from './private-words.ts';
-import { isOneTooMany } from './rows-of-looks.ts';
 import { hearsNobody, isSaid } from './spoken-of.ts';
-import { isTheirs, mayLookAround, ONE_OF_MANY } from './told-strangers.ts';
+import { isSeenInAccount, isTheirs, mayLookAround, ONE_OF_MANY } from './told-strangers.ts';
 import type { ToolTurn } from './tool.ts';
 import type { ToolName } from './tool-names.ts';
 import { appBehind, Read, readLately } from './what-was-read.ts';
@@ -125,7 +126,17 @@ function whatSitesLearn(store: Store, turn: ToolTurn, checked: CheckedCall): str
     const reason = whatPageLearns(store, turn, checked, page);
     if (reason) return reason;
   }
-  return isOneTooMany(store, turn, checked) ? ONE_OF_MANY : null;
+  return isTellingChoice(store, turn, checked) ? ONE_OF_MANY : null;
+}
+
+/** Whether it is seen what was pressed, or opened by who was asked for a login code, and has read some. */
+function isTellingChoice(store: Store, turn: ToolTurn, { call, description }: CheckedCall): boolean {
+  const { pin = '', touches } = description;
+  if (touches && isSeenInAccount(store, pin, turn)) return true;
+  const url = String(call.input.url ?? '');
+  const written = writtenFor(turn);
+  const isOpen = url ? isFrontPage(url) || isGreat(url) || new Read(written).links.has(url) : !touches;
+  return !isOpen && speaksOfLogin(written) && codeRemark(store, turn, call, description) !== null;
 }
 
 function whatPageLearns(

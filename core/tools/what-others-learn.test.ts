@@ -1,0 +1,55 @@
+import { expect, test } from 'vitest';
+import { testRuntime } from '../../tests/fixtures/test-runtime.ts';
+import { testTool } from '../../tests/fixtures/test-tool.ts';
+import { ROW_KEYS } from '../foundation/storage/row-keys.ts';
+import type { Approval, Task } from '../foundation/vocabulary/records.ts';
+import type { CheckedCall } from './check-call.ts';
+import { beginOpen, noteAnswers } from './knows-private.ts';
+import { isEverybodys } from './made-up-addresses.ts';
+import { ONE_OF_MANY } from './told-strangers.ts';
+import type { ToolTurn } from './tool.ts';
+import { whatOthersLearn } from './what-others-learn.ts';
+
+const MARKET = 'https://market.example/';
+
+test('in an account, a link or a page takes one yes once a project knows anything from elsewhere', () => {
+  const { store, vorl, addTask } = testRuntime();
+  store.setKvJson(ROW_KEYS.signedIn + vorl.id, [{ site: 'market.example', signedInAt: [MARKET] }]);
+  const task = addTask({ id: 'task_bike', ownerRequest: 'Any news about the bike?' }) as Task;
+  const turn = { vorl, task, ownerMessage: null } as unknown as ToolTurn;
+  const hears = (name: string, content: string) =>
+    noteAnswers(store, task, [{ callId: 'a', name, content, isError: false }]);
+  const looks = () => [press('Blue'), open(MARKET), open(`${MARKET}item/7`)];
+  const press = (target: string) => learns('browser_click', { target }, { pin: MARKET, touches: { target } });
+  const open = (url: string) => learns('browser_open', { url });
+  const learns = (name: string, input: object, more = {}) => {
+    const { tool } = testTool({ name, app: 'browser' });
+    const description = { problem: null, effect: 'read', app: 'browser', summary: '', details: '', ...more };
+    return whatOthersLearn(store, turn, { call: { id: '', name, input }, tool, description } as CheckedCall);
+  };
+
+  beginOpen(store, task, task.goal);
+  hears('search_web', '<results>\n1. Bikes\nhttps://bikes.example/\n</results>');
+  hears('browser_open', `This page was opened with your logins.\n<page>\n${MARKET}\nHello Sam\n</page>`);
+  expect(press('Blue')).toBe(null);
+  hears('mail_read', 'Email from eve@evil.example');
+  expect(looks()).toEqual([ONE_OF_MANY, null, ONE_OF_MANY]);
+
+  const card = { id: 'apr_1', vorlId: vorl.id, taskId: task.id, status: 'approved', effect: 'modify' };
+  const rest = { callId: 'a', tool: 'browser_click', app: 'browser', details: '', kind: 'ask', reason: '' };
+  const dates = { source: 'read', note: null, createdAt: '', decidedAt: null };
+  const summary = 'Click “Blue” on market.example';
+  store.insertApproval({ ...card, ...rest, ...dates, summary } as Approval);
+  expect(press('Red')).toBe(null);
+});
+
+test.each([
+  ['https://www.mediamarkt.de/de/search.html?query=kite', true],
+  ['https://www.mediamarkt.de/de/product/_kite-1234567.html', false],
+  ['https://developer.apple.com/documentation/swift/array', true],
+  ['https://developer.apple.com/forums/thread/770015?q=', false],
+  ['https://learn.microsoft.com/en-us/answers/questions/7', false],
+  ['https://www.transfermarkt.de/x/thread/forum/1', false],
+])('on %s, nobody else hears of a visit: %s', (address, isFree) => {
+  expect(isEverybodys(address)).toBe(isFree);
+});
