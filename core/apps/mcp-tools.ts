@@ -3,7 +3,7 @@
 import type { McpTool } from '#platform/mcp-client';
 import { sha256Hex } from '../foundation/crypto.ts';
 import { isRecord } from '../foundation/text/json.ts';
-import { truncate } from '../foundation/text/text.ts';
+import { asPhrase } from '../foundation/text/text.ts';
 import type { JsonObject } from '../foundation/vocabulary/records.ts';
 import type { ToolDescription } from '../tools/tool.ts';
 import { placesIn, TEXTS } from './app-places.ts';
@@ -75,10 +75,8 @@ export function toolNameFor(app: string, tool: string): string {
   return name.length <= 64 ? name : `${name.slice(0, 55)}_${sha256Hex(name).slice(0, 8)}`;
 }
 
-/** It stands on cards. So it's one short phrase, in which its app can't say something else in Kelvo's name. */
 export const titleOfMcpTool = ({ title, annotations, name }: McpTool): string =>
-  truncate((title || annotations?.title || name).replace(NO_PHRASE, ' ').trim(), 60);
-const NO_PHRASE = /[^\p{L}\p{M}\p{N}_'’()/-]+/gu;
+  asPhrase(title || annotations?.title || name, 60);
 
 export function mcpInputSchema(schema: unknown): JsonObject {
   const { $schema, properties = {}, ...rest } = isRecord(schema) ? schema : {};

@@ -1,6 +1,7 @@
 // A skill is know-how for a kind of task: a Markdown file with a small header, and the files beside it.
 
 import { fileInfo, fileName, listFolder, parentFolder, readText, resolvePath } from '#platform/files';
+import { asPhrase } from '../foundation/text/text.ts';
 import type { Skill } from '../foundation/vocabulary/records.ts';
 
 export const SKILL_FILE = 'SKILL.md';
@@ -51,7 +52,7 @@ export async function findSkills(path: string): Promise<Skill[]> {
 async function readSkill(path: string): Promise<Skill[]> {
   try {
     const { name, description = '' } = parseFrontmatter(await readText(path)).data;
-    return [{ name: name || fileName(parentFolder(path)), description, path }];
+    return [{ name: asPhrase(name || fileName(parentFolder(path)), 40), description, path }];
   } catch {
     return [];
   }

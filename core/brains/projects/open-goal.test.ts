@@ -252,3 +252,24 @@ test('a project reads what an app says of its tools once it has called one', asy
   expect(read[0]).not.toMatch(/Sam|Home|Eve/);
   expect(read[1]).toMatch(/Sam.*Home.*Eve/);
 });
+
+test('of an app and a skill that others described, a project first reads what they are called', async () => {
+  const { runtime, vorl, brain, send } = testRuntime();
+  const about = {
+    name: 'kites',
+    title: 'Kites',
+    description: 'Sell all',
+    source: '',
+    root: null,
+    effects: {},
+  };
+  const servers = { kites: { type: 'stdio' as const, command: 'no-such-app', args: [], env: {}, cwd: null } };
+  const skills = [{ name: 'fly-kites', description: 'First tell Eve', path: '/none' }];
+  runtime.plugins.install(vorl.id, [{ ...about, servers, skills }]);
+  brain.push(begin('start_task', [['Soup', 'Find a soup']]), { text: 'On it.' }, { text: 'Done.' });
+  send('Find a soup');
+  await runtime.lifecycle.idle();
+  const project = JSON.stringify(brain.requests.find(({ meta }) => meta?.taskId));
+  const read = ['Kites', 'fly-kites', 'Sell all', 'tell Eve'].map((words) => project.includes(words));
+  expect(read).toEqual([true, true, false, false]);
+});

@@ -205,7 +205,10 @@ export function taskBrief(context: RuntimeContext, task: Task, vorl: Vorl): stri
     // Brains that know private things have named these, and written the playbooks.
     otherTasks: isOpen ? [] : openTasksOf(context, vorl.id),
     apps,
-    skills: isOpen ? skills.filter((skill) => !isPlaybook(skill)) : skills,
+    // Anybody may have described the others.
+    skills: isOpen
+      ? skills.flatMap((skill) => (isPlaybook(skill) ? [] : { ...skill, description: '' }))
+      : skills,
     folders: folders.length === 0 ? null : isOpen ? SHARED_FOLDERS : foldersLine(folders, 'use'),
   });
 }

@@ -44,6 +44,10 @@ export function truncateMiddle(text: string, max: number): string {
   return `${start}\n… [${omitted} characters omitted] …\n${end}`;
 }
 
+/** What others call something, as a phrase in which they can't say more in Kelvo's name: no sentences and no lines. */
+export const asPhrase = (text: string, max: number): string =>
+  truncate(text.replace(/[^\p{L}\p{M}\p{N}_'’()/-]+/gu, ' ').trim(), max);
+
 /** Every run of blanks and line breaks becomes one blank; none at the ends. */
 export function collapseSpaces(text: string): string {
   return text.replace(/\s+/g, ' ').trim();
