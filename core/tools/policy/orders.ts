@@ -2,12 +2,13 @@
 // Whatever else is said may be for the vorl alone, or make it wait. So then the owner sees the text first: a needless card costs a tap,
 // and no message can be taken back.
 
-import { isForThem } from './for-them.ts';
+import { isForThem, speaksOfOthers } from './for-them.ts';
 import { wantsDraft } from './held-back.ts';
 import {
   A_MESSAGE,
   ARTICLES,
   BESIDE,
+  CAN_YOU,
   DOES,
   GIVES,
   GIVES_ELSEWHERE,
@@ -18,6 +19,7 @@ import {
   MAIL,
   MY,
   PEOPLE,
+  PLEASE,
   PRONOUNS,
   READS,
   SENDS,
@@ -80,7 +82,7 @@ const ANSWERED = new RegExp(
 
 /** "Send a message to Petra saying", "Schick Petra eine Nachricht, dass" */
 const SENDS_MESSAGE = new RegExp(
-  `^(?:send|drop|shoot|schreib|sag|${GIVES_ELSEWHERE}) ((?:(?!an? |to )\\S+ ){0,3}?)${A_MESSAGE},? `,
+  `^(?:send|write|drop|shoot|schreib|sag|${GIVES_ELSEWHERE}) ((?:(?!an? |to )\\S+ ){0,3}?)${A_MESSAGE}(?:,? |(?=:))`,
   'iu',
 );
 
@@ -136,13 +138,43 @@ export function orderedPeople(text: string, vorlName = ''): string[] | null {
     (sentence) => withoutCourtesies(asRequest(withoutName(sentence, vorlName))) || [],
   );
   const people = more === undefined ? peopleTold(order) : [];
-  return people.length > 0 ? people : null;
+  const found = people.length > 0 ? people : toldFirst(own);
+  return found.length > 0 ? found : null;
 }
 
 function peopleTold(order: string): string[] {
-  const { names = [], text: told = '' } = findOrder(order, TELLING) ?? {};
-  return told && !GOES_ON.test(told) && isForThem(told, ASKS.test(order)) ? names : [];
+  const { names = [], text = '' } = findOrder(order, TELLING) ?? {};
+  const told = text.replace(ASKING, '');
+  const isAsked = told !== text || ASKS.test(order);
+  const isWhole = told
+    ? isForThem(told, isAsked) || (SAYS_ALL.test(order) && isForThem(`_ ${told}`, false))
+    : NEEDS_NO_MORE.test(order);
+  return isWhole && !GOES_ON.test(told) ? names : [];
 }
+/** "Email Ana to ask if she has time" */
+const ASKING = /^(?:to ask|asking) /i;
+const NEEDS_NO_MORE = beginningWith(`(?:thank|congratulate|apologi[sz]e)${END}`);
+/** "Remind Ana about dinner", "Wish Tom a speedy recovery" */
+const SAYS_ALL = beginningWith(
+  `(?:remind|thank|congratulate|apologi[sz]e)${END}|wish (?:\\S+ ){1,3}?an?${END}`,
+);
+
+/** "I'm stuck in traffic, let Ana know" is "Let Ana know I'm stuck in traffic". */
+function toldFirst(text: string): string[] {
+  const { told = '', asked = '' } = TOLD_FIRST.exec(withoutCourtesies(text))?.groups ?? {};
+  const order = withoutCourtesies(asRequest(asked)).replace(/[.!]$/, '');
+  const isOpen = INFORMS.test(order) && findOrder(order, TELLING)?.text === '' && !speaksOfOthers(told);
+  return isOpen
+    ? peopleTold(`${order} ${told.replace(/^\p{Lu}(?=\p{Ll})/u, (first) => first.toLowerCase())}`)
+    : [];
+}
+/** "I got a mail from Tom, answer him" tells him something else, and to a number or an address they may have been led. */
+const INFORMS = /^(?:tell|let|te?xt|message|msg|whats ?app|inform|notify|warn|update)(?!\p{L})[^\d@]*$/iu;
+const TOLD_FIRST = new RegExp(
+  `^(?<told>(?:i|we|im|ive|ill|(?:i|we)'\\p{L}+|\\p{L}+ing)${END}[^,.;:!?\\n]+)(?:[,.!]+ | (?=(?:${CAN_YOU}|${PLEASE})${END}))(?<asked>[^,.;:!?\\n]+[?.!]?)$`,
+  'iu',
+);
+
 /** "… and tell Tom", "… and put it into my diary", "… and Ana that I'm ill", "… without mentioning the beach" */
 const GOES_ON = new RegExp(
   `(?:n['’]?t|not|never|without) (?:mention|tell|say)|^(?!to ).* (?:and|&|und|et|y|e) (?:(?:${TELLS}|${TELLS_ELSEWHERE}|${LOOKS})${END}|(?:(?:${ARTICLES}) )?\\S+ (?:that|dass|que|che|dat)${END})`,
