@@ -3,7 +3,7 @@
 import { z } from 'zod';
 import { toldOfLinks } from '../../apps/things-told.ts';
 import type { Store } from '../../foundation/storage/store.ts';
-import { errorMessage, wordsOf } from '../../foundation/text/text.ts';
+import { errorMessage, wordSet, wordsOf } from '../../foundation/text/text.ts';
 import { lookFirst, SAY_TO_WHAT } from '../../tools/agreeing.ts';
 import { forgetChat } from '../../tools/policy/known-people.ts';
 import { type OwnersTurn, wordsBefore } from '../../tools/policy/owner-order.ts';
@@ -91,8 +91,8 @@ const readChatTool = (service: WhatsAppService) =>
 const NOT_ASKED_FOR =
   "They didn't ask for that chat, and opening it would show its messages as read. whatsapp_unread tells what is new and " +
   'opens nothing. If they need more, offer to open the chat.';
-const WHATSAPP_WORDS =
-  'whatsapp chat message text nachricht geschrieben mensaje mensagem mensagens messaggi bericht';
+/** "Any new messages?", but not "What does Eve's message say?": that one may be a mail. */
+const ALL_CHATS = wordSet('whatsapp chats messages texts nachrichten mensajes mensagens messaggi berichten');
 
 /** Whether they speak of that chat, or ask for messages. What is new besides, the list of chats tells: "What's on today?" */
 function mayOpen(store: Store, turn: OwnersTurn, chat: string): boolean {
@@ -105,7 +105,7 @@ function mayOpen(store: Store, turn: OwnersTurn, chat: string): boolean {
   const last = things.length === 0 && origin ? [before.at(-1), wordsBefore(store, origin)] : [];
   const meant = [said, ...last].join('\n');
   return (
-    things.some(namesOneOf(thingsIn(WHATSAPP_WORDS))) ||
+    things.some((word) => ALL_CHATS.has(word)) ||
     thingsIn(meant).some(namesOneOf(thingsIn(chat))) ||
     wordsOf(meant).some((word) => mayBeSame(word, chat))
   );
