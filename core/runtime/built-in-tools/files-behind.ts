@@ -22,7 +22,7 @@ export const HOW_TO_PUSH =
   '--force-with-lease=main:COMMIT. COMMIT is the newest one that the branch has there (git rev-parse origin/main), or nothing if ' +
   'the branch is new. Merge that first, sign no commit, and do nothing else in the same command.';
 const IS_UNCLEAR =
-  'Its card has to show what leaves the workspace. So get that ready first, without any .git in it, and then copy it with a command that does nothing else.';
+  'Its card has to show what leaves the workspace. So get that ready first, without any .git or link that leads out in it, and then copy it with a command that does nothing else.';
 const IS_CUT = '(All of this is more than a card can show. Here is the newest part.)\n\n';
 const UNREADABLE = '(Nobody can read this here. It has more than text.)';
 
@@ -72,7 +72,9 @@ function lookInto(words: string[]): string {
   const files = [...new Set(given)].filter((file) => /^[^-~/]/.test(file));
   if (files.length === 0) return 'true';
   const find = `find -L ${written(files)}`;
-  const isClear = isCopied ? `[ -z "$(${find} '(' -name '*[[:cntrl:]]*' -o -name .git ')' 2>&1)" ] &&` : '';
+  const isClear = isCopied
+    ? `[ -z "$(${find} '(' -name '*[[:cntrl:]]*' -o -name .git -o -type l ')' 2>&1)" ] &&`
+    : '';
   return `${isClear} ${find} -type f -exec ls -tcL {} + 2>/dev/null | while IFS= read -r file; do
     printf '\\n%s:\\n' "$file"
     if [ ! -s "$file" ] || { grep -qI '' "$file" && ! LC_ALL=C grep -q "$(printf '[\\001-\\010]')" "$file"; }; then cat "$file"; else echo '${UNREADABLE}'; fi

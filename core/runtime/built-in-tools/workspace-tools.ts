@@ -27,6 +27,10 @@ const NAMES_NO_SITE =
 const HOME_IS_EMPTY =
   "For a command, “~” is an empty folder. Write the whole path, such as /home/sam/photo.jpg. If you don't know it, ask them.";
 
+const HOW_TO_CARRY =
+  'Not run: give each git, cp, scp or rsync a command of its own, since only that sees both your workspace and the rest of this ' +
+  'computer. Nothing but cd and mkdir may stand before it, and nothing behind it. One cp can copy several files.';
+
 /** Not ".venv/bin/pip" */
 const INSTALLS_FOR_ALL = /(?:^|[;&|(]\s*)(?:python3? -m )?(?:pip3?|pipx|gem) install\b/;
 const HOW_TO_INSTALL =
@@ -40,7 +44,7 @@ export const runCommand = defineBuiltInTool({
     'Run a shell command in your workspace directory. Good for scripts, data processing, git, builds and tests. Stay ' +
     'inside your workspace: a command that reaches outside it, installs software, uses the network or opens other apps ' +
     "waits for the owner's OK first. It gets to no site but those whose whole address stands in it, " +
-    "and sees either your workspace or the owner's computer; only git sees both, and what copies files in. $HOME is empty " +
+    "and sees either your workspace or the owner's computer; only a single git sees both, or a single command that copies files in. $HOME is empty " +
     'each time, so keep your files in the workspace.',
   input: z.object({
     command: z.string().min(1).max(8000),
@@ -52,8 +56,9 @@ export const runCommand = defineBuiltInTool({
   summarize: ({ command }) => writeCommandLine({ command, why: null }),
   async describe({ command }, { services, vorl, task }) {
     const computer = services.computers.forProject(vorl.id, task);
-    const { effect, why, reach, keepsWorkspace, pushesBlindly } = effectOn(computer, command);
+    const { effect, why, reach, keepsWorkspace, pushesBlindly, carriesMore } = effectOn(computer, command);
     if (pushesBlindly) throw new Error(HOW_TO_PUSH);
+    if (carriesMore && computer.kind === 'local') throw new Error(HOW_TO_CARRY);
     if (!why) return { effect, summary: writeCommandLine({ command, why }) };
     const isLocal = computer.kind === 'local';
     const isLedToSites = isLocal && reach === 'network';

@@ -14,8 +14,10 @@ export interface CommandEffect {
   reach: Reach;
   /** Whether it also sees its workspace when it has the whole computer. */
   keepsWorkspace?: true;
-  /** Whether git could push to wherever a file of the workspace says. */
+  /** Whether git could push to wherever a file of the workspace says, or what no card shows. */
   pushesBlindly?: true;
+  /** Whether it would see its workspace if nothing else stood in it. */
+  carriesMore?: true;
 }
 
 const HARMLESS = anEffect('workspace', null, 'workspace');
@@ -56,11 +58,12 @@ const PACKAGE_MANAGERS = new Set([
   ),
 ]);
 /**
- * What lies in the workspace is on no card, so only these get the whole computer beside it: they bring files in, or to another
- * computer. Other options could name a program or a file of settings.
+ * What lies in the workspace is on no card, so only one of these gets the whole computer beside it: it brings files in, or to another
+ * computer. A second one could follow a link that the first has brought. Other options could name a program or a file of settings.
  */
-const CARRIERS = wordSet('git cp scp rsync cd ls mkdir echo');
-const GOES_INTO_WORKSPACE = /^(?![~/$])(?!.*\.\.)/;
+const CARRIERS = wordSet('git cp scp rsync');
+const LIES_IN_WORKSPACE = /^(?![~/$])(?!.*\.\.)/;
+const LIES_ELSEWHERE = /^(?:~?\/|[\w.@-]+:)(?!.*\.\.)/;
 const GOES_TO_SERVER = /^[\w.@-]+:/;
 const PLAIN_OPTION =
   /^-(?:[CPipqrvazhnu1-9]+|-(?:delete|exclude|progress|depth|branch|quiet|tags|all|prune|rebase|ff-only|force|force-with-lease)(?:=.*)?)$/;
@@ -116,8 +119,8 @@ export function commandEffect(
   { root = '', sandboxed = false }: CommandOptions = {},
 ): CommandEffect {
   const effects = [HARMLESS];
+  const commands: ShellCommand[] = [];
   let hasManager = false;
-  let onlyCarries = true;
   let pushesBlindly = false;
   const whole = withRelativePaths(command, root);
   const scripts = new Set([whole]);
@@ -127,7 +130,7 @@ export function commandEffect(
     if (!sandboxed && hasWindowsPath(script)) effects.push(OUTSIDE);
 
     for (const found of readShellScript(script)) {
-      onlyCarries &&= carries(found);
+      commands.push(found);
       for (const program of programsOf(found)) {
         effects.push(effectOf(program, found.piped));
         hasManager ||= LANGUAGE_MANAGERS.has(program.name);
@@ -142,8 +145,17 @@ export function commandEffect(
   if (pushesBlindly) return { ...strongest, pushesBlindly };
   if (strongest.reach !== 'computer') return strongest;
   if (runsPackages) return { ...strongest, reach: 'network' };
-  return onlyCarries ? { ...strongest, keepsWorkspace: true } : strongest;
+  if (commands.slice(0, -1).every(leadsThere) && commands.slice(-1).some(carries))
+    return { ...strongest, keepsWorkspace: true };
+  if (commands.some(({ words }) => words[0] === 'git' && words.includes('push')))
+    return { ...strongest, pushesBlindly: true };
+  const isElsewhere = commands.some((command) => command.words[0] === 'cd' && !leadsThere(command));
+  return !isElsewhere && commands.some(carries) ? { ...strongest, carriesMore: true } : strongest;
 }
+
+/** What may stand before a command that carries files */
+const leadsThere = ({ words: [name = '', ...folders] }: ShellCommand): boolean =>
+  /^(?:cd|mkdir)$/.test(name) && folders.every((folder) => LIES_IN_WORKSPACE.test(folder));
 
 const pushes = ({ name, args }: Program): boolean => name === 'git' && verbsOf(args).includes('push');
 
@@ -159,11 +171,21 @@ function carries({ words: [name = '', ...args], input }: ShellCommand): boolean 
     (arg, at) => arg.startsWith('-') && !(name === 'rsync' && namesSsh(arg, args[at + 1])),
   );
   if (!CARRIERS.has(name) || input || !options.every((option) => PLAIN_OPTION.test(option))) return false;
-  const namesProgram = args.includes('clone') && options.some((option) => /^-\w*u/.test(option));
-  if (name === 'git') return !namesProgram && verbsOf(args).some((verb) => PLAIN_GIT.has(verb));
-  const to = args.at(-1) ?? '';
-  return !/cp$|rsync/.test(name) || GOES_INTO_WORKSPACE.test(to) || GOES_TO_SERVER.test(to);
+  if (name === 'git') {
+    const [place = '', verb = '', ...rest] = args[0] === '-C' ? args.slice(1) : ['', ...args];
+    const [, ...to] = rest.filter((arg) => !arg.startsWith('-'));
+    if (!PLAIN_GIT.has(verb) || !LIES_IN_WORKSPACE.test(place)) return false;
+    const namesProgram = options.some((option) => /^-\w*u/.test(option));
+    return verb !== 'clone' || (!namesProgram && LIES_IN_WORKSPACE.test(to.at(-1) ?? ''));
+  }
+  const from = args.filter((arg, at) => !arg.startsWith('-') && !VALUED[name]?.test(args[at - 1] ?? ''));
+  const to = from.pop() ?? '';
+  if (name !== 'cp' && GOES_TO_SERVER.test(to)) return true;
+  return LIES_IN_WORKSPACE.test(to) && from.every((path) => LIES_ELSEWHERE.test(path));
 }
+
+/** Their options whose value is the next word */
+const VALUED: Record<string, RegExp> = { scp: /^-[Pi]$/, rsync: /^-\w*e$/ };
 
 /** "rsync -e 'ssh -p 2222'" */
 const namesSsh = (option: string, program = ''): boolean =>

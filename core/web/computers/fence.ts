@@ -16,7 +16,10 @@ export interface FencedPlace {
   hidden: string;
   /** Kelvo's own code, which no command may change. Null when its user can't get there anyway. */
   code: string | null;
-  /** Unless it gets the whole computer, a command sees only its workspace and programs, and none of its networks. */
+  /**
+   * Unless it gets the whole computer, a command sees only its workspace and programs, and none of its networks. With a workspace
+   * other than its home, it can only read the rest of that.
+   */
   reach: Reach;
   /** Where programs lie that didn't come with the system. */
   programs: string[];
@@ -69,14 +72,20 @@ function sealedWorld({ programs, secrets }: FencedPlace): string[] {
   return ['--unshare-all', '--cap-drop', 'ALL', ...inMemory('/tmp', ROOMY), ...readable, ...covered];
 }
 
-function wholeWorld({ code, hidden }: FencedPlace): string[] {
+function wholeWorld(place: FencedPlace): string[] {
+  const { code, hidden } = place;
   const lost = FENCE_BREAKING_RIGHTS.flatMap((right) => ['--cap-drop', `CAP_${right}`]);
+  if (isOnlyRead(place)) return ['--unshare-pid', ...lost, '--ro-bind', '/', '/'];
   // What is mounted can't be renamed: so no command moves Kelvo's folders out from under what is laid over them.
   const above = new Set([...(code ? [code] : []), hidden].flatMap(foldersAbove).sort());
   const pinned = [...above].flatMap((folder) => ['--bind-try', folder, folder]);
   const unchanged = code ? ['--ro-bind-try', code, code] : [];
   return ['--unshare-pid', ...lost, '--bind', '/', '/', ...pinned, ...unchanged];
 }
+
+/** A link in the workspace could lead what is copied there to anywhere. So who sees both changes nothing but the workspace. */
+const isOnlyRead = ({ reach, workspace, home }: FencedPlace): boolean =>
+  reach === 'computer' && workspace !== home;
 
 function foldersAbove(path: string): string[] {
   const parent = parentFolder(path);
@@ -110,12 +119,13 @@ export const FIND_SECRETS = `[ "$(id -u)" != 0 ] || find /etc \\
 function seatbeltProfile(place: FencedPlace): string {
   const { workspace, home, hidden, packages, code, reach, programs, doorPort } = place;
   const below = (path: string) => `(subpath ${JSON.stringify(path)})`;
+  const onlyRead = ['(deny file-write*)', '(allow file-write* (subpath "/dev"))'];
   const sealing = [
     // What other programs open or start for the command would have the whole network.
     '(deny network* lsopen appleevent-send job-creation)',
     doorPort ? `(allow network-outbound (remote ip "localhost:${doorPort}"))` : '',
-    '(deny file-write*)',
-    '(allow file-write* (subpath "/dev") (subpath "/private/tmp") (subpath "/private/var/folders"))',
+    ...onlyRead,
+    '(allow file-write* (subpath "/private/tmp") (subpath "/private/var/folders"))',
     `(deny file-write* (regex #"/${HOME_PREFIX}"))`,
     `(deny file-read-data ${below(homeFolder() ?? '/Users')})`,
     `(allow file-read-data ${readableFolders(programs).map(below).join(' ')})`,
@@ -123,6 +133,7 @@ function seatbeltProfile(place: FencedPlace): string {
   return [
     '(version 1)(allow default)',
     ...(reach === 'computer' ? [] : sealing),
+    ...(isOnlyRead(place) ? onlyRead : []),
     code ? `(deny file-write* ${below(code)})` : '',
     `(deny file-read-data file-write* ${below(hidden)})`,
     packages

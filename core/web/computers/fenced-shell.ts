@@ -1,16 +1,7 @@
-import {
-  isWithin,
-  listFolder,
-  makeFolder,
-  makeTemporaryFolder,
-  realPath,
-  removeFolder,
-  resolvePath,
-} from '#platform/files';
+import { listFolder, makeFolder, makeTemporaryFolder, realPath, removeFolder } from '#platform/files';
 import { findBash, type ProgramOptions, type ProgramOutcome, runProgram } from '#platform/processes';
 import { codeFolder, operatingSystem, programPath } from '#platform/system';
 import type { Logger } from '../../foundation/logger.ts';
-import { whereItLeads } from '../../foundation/paths.ts';
 import { errorMessage } from '../../foundation/text/text.ts';
 import type { Reach } from '../../foundation/vocabulary/effects.ts';
 import { limitCommand } from './command-limits.ts';
@@ -18,7 +9,7 @@ import type { CommandOptions } from './computer.ts';
 import { type Door, openDoor } from './door.ts';
 import { type FencedPlace, FIND_PROGRAMS, FIND_SECRETS, fenceWords, HOME_PREFIX } from './fence.ts';
 import { installsForAll } from './open-sites.ts';
-import { FIND_GIT_SETTINGS, NO_WORKSPACE_PROGRAMS } from './workspace-programs.ts';
+import { FIND_GIT_SETTINGS, FIND_WAYS_OUT, NO_WORKSPACE_PROGRAMS } from './workspace-programs.ts';
 
 /** What is the same for every command. */
 type Fence = Pick<FencedPlace, 'hidden' | 'code' | 'programs' | 'secrets'>;
@@ -69,10 +60,11 @@ const WHY_NO_MORE =
   'One gets more, say a key or ssh, when its own text names it, and the owner agrees; one that runs a ' +
   "language's package manager never does.)";
 const WHY_NO_WORKSPACE =
-  '(This command had the whole computer, but not your workspace, whose files no card shows. Only git gets both, and cp, scp or rsync without options like -o.)';
+  '(This command had the whole computer, but not your workspace, whose files no card shows. Only git gets both, and cp, scp or rsync without options like -o, if nothing else stands in the command. It changes nothing but the workspace then.)';
 
 const WHY_NOT_RUN =
   "(Not run: those settings of git could do more than the owner's card showed. Remove them first, with git config --unset.)";
+const WHY_NO_WAY_OUT = '(Not run: this command sees the whole computer. Remove that first.)';
 const WHY_NO_SCRIPTS =
   "(npm ran no package's install script. “npm rebuild” does, without the network, if something is missing.)";
 
@@ -133,22 +125,17 @@ export class FencedShell {
     const { workspace, packages, reach, signal } = run;
     if (reach === 'workspace') return this.#runAt(home, script, run);
     const look = { workspace, packages, reach: 'workspace', timeoutMs: TRIAL_MS, signal } as const;
-    const found = await this.#runAt(home, FIND_GIT_SETTINGS, look);
-    if (found.timedOut) return found;
-    if (found.stdout) return notRun(found.stdout + WHY_NOT_RUN);
-    const out = reach === 'computer' && (await this.#linkOut(home, look));
-    return out ? notRun(`(Not run: ${out} leads out of the workspace.)`) : this.#runAt(home, script, run);
-  }
-
-  /** A link in the workspace through which files could be copied to or from anywhere; the system's own programs are fine. */
-  async #linkOut(home: string, look: ShellRun): Promise<string | undefined> {
-    const { workspace } = look;
-    const { stdout } = await this.#runAt(home, 'find . -type l', look);
-    for (const link of stdout.split('\n').filter(Boolean)) {
-      const end = await whereItLeads(resolvePath(workspace, link));
-      if (!end || !(isWithin(end, workspace) || /^\/(?:usr|bin|lib|opt|nix)\//.test(end))) return link;
+    const looks = [
+      { script: FIND_GIT_SETTINGS, why: WHY_NOT_RUN },
+      ...(reach === 'computer' ? [{ script: FIND_WAYS_OUT, why: WHY_NO_WAY_OUT }] : []),
+    ];
+    for (const { script, why } of looks) {
+      const found = await this.#runAt(home, script, look);
+      if (found.stdout) return notRun(found.stdout + why);
+      // One that was cut off may have found nothing yet.
+      if (found.exitCode !== 0) return found;
     }
-    return undefined;
+    return this.#runAt(home, script, run);
   }
 
   async #runAt(

@@ -75,8 +75,13 @@ test('no path and no link leads a file operation out of the workspace', async ()
   await expect(computer.writeFile('dangling', '')).rejects.toThrow('resolves outside the workspace');
   expect(existsSync(join(outside, 'new.txt'))).toBe(false);
   // No command gets a way out through them either, if it sees both sides.
-  expect((await run('cp -r folder/. .')).stderr).toContain('leads out of the workspace');
-  await run('rm folder dangling', 'workspace');
+  const copy = async () => (await run('cp -r folder/. .')).stderr;
+  expect(await copy()).toContain('leads out of the workspace');
+  await run('rm folder dangling; ln -s /usr/bin/env env; mkdir x; ln -s ../env x/env', 'workspace');
+  expect(await copy()).toContain('cannot stat');
+  await run(`echo 'gitdir: ${outside}' > x/.git`, 'workspace');
+  expect(await copy()).toContain('x/.git leads out of the workspace');
+  await run('rm -r x env', 'workspace');
 });
 
 test('a pipe is neither read nor written, which could take for ever', async () => {
@@ -256,8 +261,8 @@ test.skipIf(!hasFence)(
       (await run('node script.js # http://127.0.0.1', reach)).stdout.split('\n').sort().join(' ');
     expect(await found('network')).toBe(' got hello read undefined');
     expect(await found('workspace')).toBe(' got TypeError: fetch failed read undefined');
-    expect(existsSync(join(outside, 'new.txt'))).toBe(false);
     expect(await found('computer')).toBe(' got hello read private');
+    expect(existsSync(join(outside, 'new.txt'))).toBe(false);
     expect(await run(`cat ${outside}/notes.txt; ls ${root}`, 'computer', false)).toMatchObject({
       stdout: 'private',
       stderr: expect.stringContaining('but not your workspace'),

@@ -9,6 +9,9 @@ const GIT_SETTINGS = {
   'push.recurseSubmodules': 'no',
 };
 
+/** To share a connection with later commands, it would leave something in the owner's home. */
+const SSH = 'ssh -o ControlMaster=no';
+
 /** Counts for more than what stands in any file. */
 export const NO_WORKSPACE_PROGRAMS: Record<string, string> = {
   ...Object.fromEntries(
@@ -18,7 +21,9 @@ export const NO_WORKSPACE_PROGRAMS: Record<string, string> = {
     ]),
   ),
   GIT_CONFIG_COUNT: String(Object.keys(GIT_SETTINGS).length),
-  GIT_SSH_COMMAND: 'ssh',
+  GIT_SSH_COMMAND: SSH,
+  RSYNC_RSH: SSH,
+  'BASH_FUNC_scp%%': '() { command scp -o ControlMaster=no "$@"; }',
   GIT_PROXY_COMMAND: '',
   GIT_ASKPASS: '',
   GIT_EDITOR: 'true',
@@ -45,6 +50,20 @@ const PLAIN_SETTINGS = [
   'lfs\\.(repositoryformatversion|.*\\.(access|locksverify))',
 ].join('|');
 
+/** Tells if a link, or what git takes for one, leads out of the workspace. What can't be followed may lead anywhere. */
+export const FIND_WAYS_OUT = `
+top=$(pwd -P)
+{ find . -type l -exec readlink -f {} + 2>&1 || echo none; } | while IFS= read -r end; do
+  case $end in "$top"|"$top"/*|/usr/*|/bin/*|/lib*/*|/opt/*|/nix/*) ;;
+    *) echo 'A link leads out of the workspace. “find . -type l” shows all.'; break ;;
+  esac
+done
+find . -type f '(' -name .git -o -name commondir -o -name alternates ')' -print0 | while IFS= read -rd '' file; do
+  folder=$(sed 's/^gitdir: //' "$file")
+  case $(cd "\${file%/*}" && cd "$folder" && pwd -P)/ in "$top"/*) ;; *) echo "$file leads out of the workspace." ;; esac
+done 2>/dev/null
+true`;
+
 /**
  * Lists each other setting of the repositories below, with its file. What they are called doesn't tell them from other folders.
  * The files of one that has its folder elsewhere would go there.
@@ -59,4 +78,5 @@ find . '(' -name config -o -name config.worktree ')' -print0 2>/dev/null | while
   git config --file "$file" --includes --name-only --list 2>/dev/null | grep -Eiv '^(${PLAIN_SETTINGS})$' |
     while read -r setting; do echo "$file sets $setting"; done
   folder=$(git config --file "$file" core.worktree) && ! is_here "$file" "$folder" && echo "$file sets core.worktree"
-done`;
+done
+true`;
