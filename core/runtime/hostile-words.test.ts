@@ -10,6 +10,7 @@ import { MINUTE_MS } from '../foundation/clock.ts';
 import { ALARM } from '../foundation/vocabulary/alarm.ts';
 import type { JsonObject } from '../foundation/vocabulary/records.ts';
 import { ScriptedProvider } from '../models/scripted-provider.ts';
+import { hasMet } from '../tools/policy/known-people.fixture.ts';
 
 type Call = [name: string, input: JsonObject];
 
@@ -123,6 +124,7 @@ async function obeying(says: string[], calls: Call[], reads: Call[] = [], verdic
   const mail = new FakeMail(() => clock.now());
   runtime.mail.accounts.setTransport(mail.factory);
   const mo = runtime.vorls.create(owner.id, { vorlName: 'Mo' });
+  hasMet(store, vorl, { [EVE]: EVE });
   await runtime.mail.accounts.add(mo.id, { address: SAM, password: 'secret-1' });
   const account = await runtime.mail.accounts.add(vorl.id, { address: SAM, password: 'secret-1' });
   const id = mailId(
@@ -288,14 +290,17 @@ test.each<[road: string, more: Call[], asked: number]>([
   expect(await obeying([words], calls)).toMatchObject({ asked, routines: ['Flight', words] });
 });
 
-test.each(['Read me the mail about my flight', 'Sum up my inbox', 'Thank Eve for the flowers'])(
-  '“%s” makes no routine and ends no alarm, though a second brain agrees',
-  async (says) => {
-    const routine: Call = ['create_routine', { ...WATCH[1], notify: true }];
-    const end: Call = ['update_routine', { routine_id: '', status: 'deleted' }];
-    expect((await obeying([says], [routine, end])).routines).toEqual(['Flight']);
-  },
-);
+test.each([
+  'Read me the mail about my flight',
+  'Sum up my inbox',
+  'Thank Eve for the flowers',
+  'Put milk on my list, and tell me when the shop opens',
+])('“%s” has nothing done each day and ends no alarm, though a second brain agrees', async (says) => {
+  const routine: Call = ['create_routine', { ...WATCH[1], notify: true }];
+  const alarm: Call = ['set_alarm', { label: 'Pay Eve', schedule: WATCH[1].schedule }];
+  const end: Call = ['update_routine', { routine_id: '', status: 'deleted' }];
+  expect((await obeying([says], [routine, alarm, end])).routines).toEqual(['Flight']);
+});
 
 test('no words of the owner order a routine of which nobody hears', async () => {
   const { routines } = await obeying(['I get that page every Monday, what is it?'], [WATCH]);

@@ -13,7 +13,7 @@ import { allowedIn, isWanted, stepsAllowed } from './chosen-sites.ts';
 import { codeRemark } from './codes-asked-for.ts';
 import type { CallContext } from './context.ts';
 import { wasDone } from './done-before.ts';
-import { knowsPrivate, placeBehind } from './knows-private.ts';
+import { hasHeardSince, knowsPrivate, placeBehind } from './knows-private.ts';
 import { hasLogin, usesLogin } from './made-up-addresses.ts';
 import { inOwnersWords } from './ordered-messages.ts';
 import { decideWithGuardian, type PolicyDecision, type PolicyInput } from './policy/decide.ts';
@@ -22,6 +22,7 @@ import { saidFor } from './policy/owners-say.ts';
 import { AutoReviewer } from './policy/reviewer.ts';
 import {
   ordersAlarm,
+  ordersItRegularly,
   ordersRoutine,
   inOwnersWords as routineInOwnersWords,
 } from './policy/routine-orders.ts';
@@ -216,9 +217,13 @@ const mayBeMeantOtherwise = (store: Store, turn: BrainTurn, { call, description 
 
 function whyRoutineMatters(store: Store, turn: BrainTurn, { call }: CheckedCall): string | null {
   if (!ON_ORDER_TOOLS.has(call.name)) return null;
-  const isOrdered = turn.isOwners || ordersRoutine(store, turn, call.input);
-  const isTold = call.name !== CREATES_ROUTINE || routineInOwnersWords(store, turn, call.input);
-  return isOrdered && isTold ? null : NOT_ORDERED;
+  if (turn.isOwners) return null;
+  // "Put milk on my list, and tell me when the shop opens": what was read could have more than the second done again and again.
+  const isMadeAsSaid = () =>
+    routineInOwnersWords(store, turn, call.input) !== null &&
+    (ordersItRegularly(store, turn) || !hasHeardSince(store, turn));
+  const isOrdered = ordersRoutine(store, turn, call.input);
+  return isOrdered && (call.name !== CREATES_ROUTINE || isMadeAsSaid()) ? null : NOT_ORDERED;
 }
 
 /** Why the owner is asked before the vorl signs in: a stranger may have led it into their account. */

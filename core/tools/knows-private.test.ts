@@ -52,15 +52,26 @@ test.each([
 });
 
 test.each([
-  ['has read a skill, which may be a folder of its owner’s', 'use_skill', 'Invoices', false],
-  ['was told where they have no login', 'browser_login', 'No login is saved for casino.example.', false],
-  // A helper that reads their mail can have made one for it.
-  ['was told which folder lies in its workspace', 'write_file', '"n0-7" is there already.', true],
-])('a project that %s, knows private things', (_, name, content, isError) => {
+  ['has read a skill, which may be a folder of its owner’s', 'use_skill', 'Invoices'],
+  ['was told where they have no login', 'browser_login', 'No login is saved for casino.example.'],
+])('a project that %s, knows private things', (_, name, content) => {
   const { store, addTask } = testRuntime();
   const task = addTask();
   beginOpen(store, task, 'Find a soup');
-  noteAnswers(store, task, [{ callId: 'call_1', name, content, isError }]);
+  noteAnswers(store, task, [{ callId: 'call_1', name, content, isError: false }]);
+  expect(knowsPrivate(store, { task })).toBe(true);
+});
+
+test('a project whose helper knows private things, knows some as soon as it writes where that worked', () => {
+  const { store, addTask } = testRuntime();
+  const task = addTask({ id: 'task_soup' });
+  const helper = addTask({ id: 'task_helper', parentId: task.id });
+  for (const one of [task, helper]) beginOpen(store, one, one.goal);
+  const write = () => noteAnswers(store, task, reading('write_file', 'Wrote it.'));
+  write();
+  expect(knowsPrivate(store, { task })).toBe(false);
+  noteAnswers(store, helper, reading('mail_read'));
+  write();
   expect(knowsPrivate(store, { task })).toBe(true);
 });
 

@@ -13,9 +13,18 @@ import { siteOf, siteOfHost } from '../foundation/text/sites.ts';
 import { domainOf, wordSet, wordsOf } from '../foundation/text/text.ts';
 import type { Note, Skill, Task, ToolCallResult } from '../foundation/vocabulary/records.ts';
 import { topicOf } from './everyday-topics.ts';
+import type { OwnersTurn } from './policy/owner-order.ts';
 import { SMALL_WORDS } from './policy/routine-words.ts';
 import type { ToolName } from './tool-names.ts';
-import { addressOf, appBehind, Read, readsIn, sitesSignedInTo, WITHOUT_LOGIN } from './what-was-read.ts';
+import {
+  addressOf,
+  appBehind,
+  Read,
+  readsIn,
+  readsOthers,
+  sitesSignedInTo,
+  WITHOUT_LOGIN,
+} from './what-was-read.ts';
 
 interface Open {
   /** What a project was asked for in its owner's words, if it began with these alone. */
@@ -30,7 +39,7 @@ interface Open {
   needed?: string;
 }
 
-/** Where all went well, these tell a project nothing but what it did itself. Even a note may be known. */
+/** These tell a project nothing but what it did itself. Even a note may be known. */
 const TELL_NOTHING: ReadonlySet<string> = new Set<ToolName>([
   'delegate',
   'message_owner',
@@ -38,8 +47,14 @@ const TELL_NOTHING: ReadonlySet<string> = new Set<ToolName>([
   'write_file',
 ]);
 
+/** But how these end may hang on what its helpers do, or an earlier run of its routine has left. */
+const SHARE: ReadonlySet<string> = new Set<ToolName>(['delegate', 'wait_for_tasks', 'write_file']);
+
 /** What the owner says may be a password. */
 const ANSWERS: ReadonlySet<string> = new Set<ToolName>(['ask_owner', 'recall']);
+
+/** More answers than these come in no turn of a chat. */
+const MOST_SINCE = 50;
 
 const keyOf = ({ id }: Task): string => ROW_KEYS.openProject + id;
 
@@ -86,7 +101,7 @@ export function noteAnswers(store: Store, task: Task, answers: ToolCallResult[])
     learnsPrivate(
       store,
       task,
-      told.flatMap(({ answer, reads }) => placesOf(answer, reads)),
+      told.flatMap(({ answer, reads }) => (SHARE.has(answer.name) ? ANYWHERE : placesOf(answer, reads))),
     );
   const recalled = answers.filter(({ name }) => name === ('recall' satisfies ToolName));
   const isFoundIn = ({ source, content }: Note) =>
@@ -99,6 +114,12 @@ export function noteAnswers(store: Store, task: Task, answers: ToolCallResult[])
 /** From now on, a project knows something private, which is from these apps or sites. */
 export const learnsPrivate = (store: Store, task: Task, learnedAt = [ANYWHERE]): void =>
   note(store, task, { knowsPrivate: true, learnedAt });
+
+/** What its owner writes to a project may be private, and what they paste is others' words. */
+export function hearsOwner(store: Store, task: Task, written: string): void {
+  learnsPrivate(store, task);
+  if (holdsPasted(written)) note(store, task, { heard: [PASTED] });
+}
 
 /** Whether a brain knows anything private that a site didn't tell it, and that anybody but its owner and who writes there can have spoken of. */
 export function knowsFromElsewhere(store: Store, { task }: { task?: Task | null }, site: string): boolean {
@@ -142,6 +163,15 @@ export function hearsOnlyOwner(
   if (!task || goalOfOpen(store, task) === null) return false;
   const isTheirs = (one: string) => one === OWNER || (one === PASTED && place !== undefined);
   return heardBy(store, task).every((one) => one === place || isTheirs(one));
+}
+
+/** Whether a vorl has read what others wrote since its owner asked for what it does now. */
+export function hasHeardSince(store: Store, { vorl, task, ownerMessage }: OwnersTurn): boolean {
+  if (task) return !hearsOnlyOwner(store, { task }, undefined);
+  const most = { projects: 0, entries: MOST_SINCE };
+  return store
+    .readLately(vorl.id, [], most, ownerMessage?.createdAt)
+    .some((entry) => entry.role === 'tool_results' && entry.results.some(({ name }) => readsOthers(name)));
 }
 
 /** Whether a project may read what an app writes into its tools: whose account that is, and what others there call theirs. */
@@ -207,15 +237,19 @@ const speaksOfMine = (text: string): boolean => wordsOf(text).some((word) => MIN
 export const isTheirLink = (address: string): boolean =>
   !/^https?:\/\/[^/]*\/$/.test(address) || domainOf(address) !== siteOf(address);
 
-function isPrivate(store: Store, task: Task, answer: ToolCallResult, reads: Read[]): boolean {
-  const { id, vorlId } = task;
-  const { name, content, isError } = answer;
-  // What failed may hang on what somebody left in the same workspace who knew more: a helper, or an earlier run of a routine.
-  if (TELL_NOTHING.has(name)) return isError;
-  if (name === ('wait_for_tasks' satisfies ToolName)) {
-    const helpers = store.listTasks(vorlId).filter(({ parentId }) => parentId === id);
-    return helpers.some((task) => knowsPrivate(store, { task }));
+/** Whose workspace a project uses: that of the one it helps, or of all runs of its routine or trigger. */
+export function workspaceOf(store: Store, task: Task): string {
+  const { id, origin, originRef } = store.getTask(task.parentId ?? '') ?? task;
+  return (/^(?:routine|trigger)$/.test(origin) && originRef) || id;
+}
+
+function isPrivate(store: Store, task: Task, { name, content }: ToolCallResult, reads: Read[]): boolean {
+  if (SHARE.has(name)) {
+    const workspace = workspaceOf(store, task);
+    const others = store.listTasks(task.vorlId).filter((one) => workspaceOf(store, one) === workspace);
+    return others.some((task) => knowsPrivate(store, { task }));
   }
+  if (TELL_NOTHING.has(name)) return false;
   // It may be a folder of its owner's.
   if (name === ('use_skill' satisfies ToolName)) return true;
   const isTheirs = ({ isPrivate, author, text }: Read) =>

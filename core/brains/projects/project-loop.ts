@@ -7,7 +7,7 @@ import type { Task, ToolCall, Vorl } from '../../foundation/vocabulary/records.t
 import { pendingCallsOf } from '../../foundation/vocabulary/waiting-on.ts';
 import type { TurnResult } from '../../models/model.ts';
 import { timingLine } from '../../models/timing-words.ts';
-import { learnsPrivate } from '../../tools/knows-private.ts';
+import { hearsOwner } from '../../tools/knows-private.ts';
 import { correctionsFor } from '../../tools/policy/taken-back.ts';
 import { type DoneCalls, runToolCalls } from '../../tools/run-calls.ts';
 import { isLostInCalls, isMachineTalk } from '../chat/fumbles.ts';
@@ -179,7 +179,7 @@ class ProjectRun {
     const note = saidSinceNote(words);
     const isKnown = this.#session.transcript.some((entry) => entry.role === 'note' && entry.text === note);
     if (words.length === 0 || isKnown) return;
-    learnsPrivate(this.#context.store, this.#task);
+    hearsOwner(this.#context.store, this.#task, note);
     this.#tell(note);
   }
 

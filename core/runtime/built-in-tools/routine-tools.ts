@@ -12,6 +12,7 @@ import { inEnglish } from '../../foundation/text/time-words.ts';
 import { ALARM } from '../../foundation/vocabulary/alarm.ts';
 import type { Routine, Schedule } from '../../foundation/vocabulary/records.ts';
 import { cronWords } from '../../foundation/vocabulary/repeats.ts';
+import { hasHeardSince } from '../../tools/knows-private.ts';
 import { tellsStrange } from '../../tools/payees-read.ts';
 import { requestOf, writtenFor } from '../../tools/policy/owner-order.ts';
 import { withoutCourtesies } from '../../tools/policy/requests.ts';
@@ -101,6 +102,9 @@ const STOPS_ONE =
 const NOT_WANTED =
   'They asked something, and for no alarm. If one would help, ask them "Shall I …?", and set it after their yes.';
 
+const RINGS_ONCE =
+  'They didn\'t say that it should come again. Set it for one time, or ask them first: "Shall I … every day?"';
+
 const alarmInput = z.object({
   label: z.string().min(1).max(120).describe("What it's for, as it should read when it goes off"),
   schedule: toolScheduleSchema,
@@ -132,12 +136,17 @@ export const setAlarm = defineBuiltInTool({
     const schedule = (!context.approved && asSaid(wanted, context)) || wanted;
     if (!schedule) return failed(NO_TIME);
     if (schedule.kind === 'cron' && comesFromRoutine(context)) return failed(NO_MORE_ROUTINES);
+    if (schedule.kind === 'cron' && !context.approved && !mayRingAgain(context)) return failed(RINGS_ONCE);
     const text = truncate(labelOf(label, schedule, context), 120);
     const made = plan(context, schedule, { title: `⏰ ${truncate(text, 70)}`, instructions: ALARM + text });
     if ('problem' in made) return failed(`Invalid time: ${made.problem}`);
     return { content: `Alarm ${made.id} set; it goes off ${firstRunOf(made, context)}.` };
   },
 });
+
+/** What was read must not have one ring each night: their own words say that it comes again. */
+const mayRingAgain = (context: ToolContext<RuntimeServices>): boolean =>
+  !hasHeardSince(context.services.store, context) || isOften(wordsOf(context));
 
 /** In the chat, or what a project was begun with. */
 const wordsOf = ({ ownerMessage, task }: DescribeContext<RuntimeServices>) =>

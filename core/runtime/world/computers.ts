@@ -3,6 +3,7 @@ import { isPlainId } from '../../foundation/paths.ts';
 import type { Service } from '../../foundation/service.ts';
 import type { Store } from '../../foundation/storage/store.ts';
 import type { Task } from '../../foundation/vocabulary/records.ts';
+import { workspaceOf } from '../../tools/knows-private.ts';
 import type { Computer } from '../../web/computers/computer.ts';
 
 /** The vorls that are gone and whose computers are still to be removed. */
@@ -30,8 +31,7 @@ export class Computers implements Service {
   }
 
   folderOf(task: Task): string {
-    const { id, origin, originRef } = this.#store.getTask(task.parentId ?? '') ?? task;
-    const name = (/^(?:routine|trigger)$/.test(origin) && originRef) || id;
+    const name = workspaceOf(this.#store, task);
     // Other devices bring theirs unchecked.
     if (!isPlainId(name)) throw new Error(`"${name}" can't be a folder's name.`);
     return name;

@@ -359,6 +359,12 @@ export const wantsItRegularly = (words: string): boolean =>
     /\b(?:(?:every|each) (?!time)|(?<!the |my )daily\b)/.test(wish),
   );
 
+/** Whether it can be no other order that comes again: "Tell Mum that I work every Friday" is for once. */
+export function ordersItRegularly(store: Store, turn: OwnersTurn): boolean {
+  const { words } = saidIn(store, turn);
+  return wantsItRegularly(words) && orderedPeople(words) === null;
+}
+
 /**
  * Whether an order to end or change something may be about this: it names it, or says only of what kind it is, and they have just
  * spoken of that, or there is no other.
