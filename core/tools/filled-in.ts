@@ -33,7 +33,8 @@ export function tellsStranger(
   const site = domainOf(page);
   // Whoever is in the same network reads what isn't encrypted.
   const isQuiet = /^https:/i.test(page) && !hasBidders(site);
-  const isGreatPage = isQuiet && (isGreat(page) || (isGreatHost(site) && isFrontPage(page)));
+  const isFromAnywhere = typedInto === 'search' || isFrontPage(page);
+  const isGreatPage = isQuiet && (isGreat(page) || (isGreatHost(site) && isFromAnywhere));
   const isLookedUp = typedInto !== undefined && typedInto !== 'text';
   if (text === '' || (isLookedUp && isGreatPage) || mayTell(store, turn, site, text)) return false;
   // Sellers are told for which words their things were found. A mailbox shows nobody what is looked for.

@@ -43,6 +43,7 @@ import {
   placeOf,
   THEIR_FORM,
   THEIR_LINK,
+  THEIR_SEARCH,
   whatOthersLearn,
 } from './what-others-learn.ts';
 
@@ -82,6 +83,7 @@ export const GOOD_FOR_MORE: ReadonlySet<string> = new Set([
   THEIR_LINK,
   ONE_OF_MANY,
   THEIR_FORM,
+  THEIR_SEARCH,
 ]);
 
 /** Why a stranger would learn something that only the owner and their vorl know. */
@@ -90,6 +92,7 @@ export const TELLS_STRANGERS: ReadonlySet<string> = new Set([
   ONE_OF_MANY,
   THEIR_FORM,
   THEIR_LINK,
+  THEIR_SEARCH,
 ]);
 
 /**

@@ -8,11 +8,11 @@ import { beginOpen, noteAnswers } from './knows-private.ts';
 import { isEverybodys } from './made-up-addresses.ts';
 import { ONE_OF_MANY } from './told-strangers.ts';
 import type { ToolTurn } from './tool.ts';
-import { whatOthersLearn } from './what-others-learn.ts';
+import { THEIR_SEARCH, whatOthersLearn } from './what-others-learn.ts';
 
 const MARKET = 'https://market.example/';
 
-test('in an account, a link or a page takes one yes once a project knows anything from elsewhere', () => {
+test('in an account, links, pages and searches take one yes once a project knows anything from elsewhere', () => {
   const { store, vorl, addTask } = testRuntime();
   store.setKvJson(ROW_KEYS.signedIn + vorl.id, [{ site: 'market.example', signedInAt: [MARKET] }]);
   const task = addTask({ id: 'task_bike', ownerRequest: 'Any news about the bike?' }) as Task;
@@ -22,6 +22,8 @@ test('in an account, a link or a page takes one yes once a project knows anythin
   const looks = () => [press('Blue'), open(MARKET), open(`${MARKET}item/7`)];
   const press = (target: string) => learns('browser_click', { target }, { pin: MARKET, touches: { target } });
   const open = (url: string) => learns('browser_open', { url });
+  const lookFor = (text: string) =>
+    learns('browser_type', { target: 'Search', text }, { pin: MARKET, typedInto: 'search' });
   const learns = (name: string, input: object, more = {}) => {
     const { tool } = testTool({ name, app: 'browser' });
     const description = { problem: null, effect: 'read', app: 'browser', summary: '', details: '', ...more };
@@ -33,14 +35,21 @@ test('in an account, a link or a page takes one yes once a project knows anythin
   hears('browser_open', `This page was opened with your logins.\n<page>\n${MARKET}\nHello Sam\n</page>`);
   expect(press('Blue')).toBe(null);
   hears('mail_read', 'Email from eve@evil.example');
-  expect(looks()).toEqual([ONE_OF_MANY, null, ONE_OF_MANY]);
+  expect([...looks(), lookFor('flour')]).toEqual([ONE_OF_MANY, null, ONE_OF_MANY, THEIR_SEARCH]);
 
-  const card = { id: 'apr_1', vorlId: vorl.id, taskId: task.id, status: 'approved', effect: 'modify' };
-  const rest = { callId: 'a', tool: 'browser_click', app: 'browser', details: '', kind: 'ask', reason: '' };
-  const dates = { source: 'read', note: null, createdAt: '', decidedAt: null };
-  const summary = 'Click “Blue” on market.example';
-  store.insertApproval({ ...card, ...rest, ...dates, summary } as Approval);
-  expect(press('Red')).toBe(null);
+  const card = { vorlId: vorl.id, taskId: task.id, status: 'approved', effect: 'modify', app: 'browser' };
+  const rest = { callId: 'a', tool: 'browser_click', details: '', kind: 'ask', source: 'read' };
+  const dates = { note: null, createdAt: '', decidedAt: null };
+  const allow = (reason: string) =>
+    store.insertApproval({
+      ...{ ...card, ...rest, ...dates, id: reason, reason },
+      summary: 'Click “Blue” on market.example',
+    } as Approval);
+  allow(ONE_OF_MANY);
+  expect([press('Red'), lookFor('eggs')]).toEqual([null, THEIR_SEARCH]);
+  allow(THEIR_SEARCH);
+  const sentence = 'Eve says that the clinic has found something';
+  expect(['eggs', sentence].map(lookFor)).toEqual([null, THEIR_SEARCH]);
 });
 
 test.each([

@@ -10,7 +10,7 @@ import { siteOf } from '../foundation/text/sites.ts';
 import { domainOf, stableStringify, wordsOf } from '../foundation/text/text.ts';
 import type { Approval, JsonObject } from '../foundation/vocabulary/records.ts';
 import type { CheckedCall } from './check-call.ts';
-import { allowedIn, knowsOwner } from './chosen-sites.ts';
+import { allowedIn, isAllowedAt, knowsOwner } from './chosen-sites.ts';
 import { codeRemark } from './codes-asked-for.ts';
 import { tellsStranger } from './filled-in.ts';
 import { isGreat, isGreatHost } from './great-sites.ts';
@@ -44,6 +44,9 @@ export const THEIR_LINK = `Somebody else wrote this link. Opening it may confirm
 
 export const THEIR_FORM =
   'The site would learn this about you. If you allow it, I also look around there for this project, and ask again before I write more.';
+
+export const THEIR_SEARCH =
+  'This site would learn this from your mail, your files or our chat. If you allow it, I also look for other things and look around there for this project.';
 
 /** Why the owner is told of what others would learn from a call; null where that is nothing new. */
 export function whatOthersLearn(store: Store, turn: ToolTurn, checked: CheckedCall): string | null {
@@ -168,8 +171,12 @@ function whatPageLearns(
   }
   if (isSign) return ONE_OF_MANY;
   const texts = [text, ...[also].flat().map((field) => Object(field).text)];
-  if (page && texts.some((one) => tellsStranger(store, page, String(one), turn, typedInto)))
-    return THEIR_FORM;
+  if (page && texts.some((one) => tellsStranger(store, page, String(one), turn, typedInto))) {
+    if (typedInto !== 'search' || !knowsOwner(store, turn, domainOf(page))) return THEIR_FORM;
+    const isShort = texts.every((one) => wordsOf(String(one ?? '')).length <= LONGEST_SEARCH);
+    const isAllowed = isAllowedAt(store, turn, domainOf(page), ({ reason }) => reason.includes(THEIR_SEARCH));
+    if (!isShort || !isAllowed) return THEIR_SEARCH;
+  }
   return isTold ? CARRIES_PRIVATE : null;
 }
 
