@@ -192,7 +192,7 @@ describe.skipIf(!chromiumPath)("a project's browser", { timeout: 120_000 }, () =
     const { addTask, answerFor, brain, callsOf, context, turnOf, vorl, runtime } = await browsingKelvo();
     brain.push({ text: PROCEED });
     const body = `<form><input type=search aria-label=Search></form><input aria-label=Name>
-      <button>Show ingredients</button><button>Buy now</button>`;
+      <button>Show ingredients</button><button>Buy now</button><button>Track</button>`;
     await answerFor((route) => route.fulfill({ contentType: 'text/html', body }));
     const click = runtime.registry.get('browser_click') as Tool;
     let task = addTask({ id: 'task_soup', ownerRequest: 'Find me a pumpkin soup' });
@@ -215,6 +215,11 @@ describe.skipIf(!chromiumPath)("a project's browser", { timeout: 120_000 }, () =
     task = addTask({ id: 'task_parcel', ownerRequest: 'Track my parcel, H00A1B2C3D4' });
     const track = callsOf(task);
     await track('browser_open', { url: 'https://food.example/' });
+    const type = runtime.registry.get('browser_type') as Tool;
+    for (const [and_click, weight] of Object.entries({ Track: 'modify', 'Show ingredients': 'asks' })) {
+      const parcel = { target: 'Name', text: 'H00 A1B 2C3 D4', and_click };
+      expect(weightOf(await ToolRegistry.describe(type, parcel, { ...context, vorl, task }))).toBe(weight);
+    }
     await track('browser_type', { target: 'Name', text: 'H00 A1B 2C3 D4' });
     expect(await effects()).toEqual(['asks', 'purchase']);
     task = addTask({ id: 'task_letter', ownerRequest: 'Find out what the soup costs' });

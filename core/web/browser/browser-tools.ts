@@ -27,7 +27,7 @@ import {
 } from './filled-in-before.ts';
 import { look } from './looks.ts';
 import { isSomebody, tellsWho } from './nobody.ts';
-import { settled } from './page-reading.ts';
+import { type Place, settled } from './page-reading.ts';
 import { ledThere, paymentRemarks } from './payment-remarks.ts';
 import { ProjectTabs } from './project-tabs.ts';
 import { loginFor, submitLogin, weighLogin } from './sign-in/saved-login.ts';
@@ -62,10 +62,11 @@ export function browserTools(pool: BrowserPool, vault: Vault): Tool[] {
   };
   const leaveIn = (context: DescribeContext): Leave => {
     const { services, ...turn } = { ownerMessage: null, ...context };
+    const hasAccount = (places: Place[]) => accountsAt(places, services.store, turn.vorl.id).length > 0;
     return {
       wants: (site) => isWanted(services.store, turn, site),
-      isKnown: (page, places, typed) =>
-        accountsAt(places, services.store, turn.vorl.id).length > 0 || isSomebody(context, page, typed),
+      hasAccount,
+      isKnown: (page, places, typed) => hasAccount(places) || isSomebody(context, page, typed),
       gaveSum: (page) => gaveSum(context, page),
       isOrder: hasOrdered(services.store, turn),
     };

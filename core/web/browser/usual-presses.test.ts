@@ -4,6 +4,8 @@ import { actsAtOnce, bringsPass, onlyShows, seeks } from './usual-presses.ts';
 test.each([
   ['Show more', true],
   ['Mehr anzeigen', true],
+  ['Track parcel', true],
+  ['Track and pay', false],
   ['Load', false],
   ['Download', false],
   ['View details', false],

@@ -9,8 +9,10 @@ import { DELETES } from './click-effects.ts';
 /** "Load" may load money, and "Close" a case. */
 const SHOWS_MORE =
   /^(?:(?:show|load|see|view) (?:more|less)|(?:mehr|weniger) (?:anzeigen|laden)|(?:afficher|voir) (?:plus|moins)|(?:ver|mostrar|cargar|carregar) (?:m[aá]i?s|menos)|mostra (?:altro|di più|meno)|(?:meer|minder) (?:tonen|laden|weergeven))$/i;
-/** Whether a button only shows more or less of what is there. */
-export const onlyShows = (name: string): boolean => SHOWS_MORE.test(name.trim());
+const TRACKS =
+  /^(?:track(?: (?:(?:my|your) )?(?:parcel|package|order|shipment|delivery))?|(?:sendung|paket) verfolgen|suivre (?:mon|le) colis|rastrear(?: (?:envío|pedido|encomenda))?|traccia(?: (?:pacco|spedizione))?|pakket volgen)$/i;
+/** Whether a button only shows more or less of what is there, or where a parcel is. */
+export const onlyShows = (name: string): boolean => SHOWS_MORE.test(name.trim()) || TRACKS.test(name.trim());
 
 const SEEKS =
   /^(?:search|find|go|suchen?|finden|rechercher|chercher|buscar|pesquisar|procurar|cerca|trova|zoek(?:en)?)$/i;

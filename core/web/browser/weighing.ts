@@ -83,6 +83,8 @@ interface Typing extends Step {
 export interface Leave {
   /** Whether the vorl is signed in there, or the site can know in another way for whom it presses something. */
   isKnown(page: string, places: Place[], typed: string): boolean;
+  /** Whether the vorl is signed in there. */
+  hasAccount(places: Place[]): boolean;
   /** Whether the project has said there how much is to be paid. */
   gaveSum(page: string): boolean;
   /** Whether they ordered anything there, and didn't only ask. */
@@ -228,7 +230,10 @@ export async function weighForm(
   const typed = entries.map(({ text }) => text).join('\n');
   const next = button ? await weighClick(page, button, leave, '', typed) : undefined;
   const steps = next ? [...fields, next] : fields;
-  const asksEachTime = steps.some((step) => step.asksEachTime);
+  const places = steps.flatMap((step) => step.places);
+  // "Track" only tells where a parcel is.
+  const isLook = next !== undefined && onlyShows(next.name) && !leave.hasAccount(places);
+  const asksEachTime = !isLook && steps.some((step) => step.asksEachTime);
   const first = fields[0] as Typing;
   const { pageSays, pageAlsoSays, beside } =
     next?.pageSays || !asksEachTime ? (next ?? first) : await shownAround(page, first.element);
@@ -241,7 +246,7 @@ export async function weighForm(
       (form, { fillIn }) => fillIn(form),
       steps.findLast(({ details }) => details)?.details ?? '',
     ),
-    places: steps.flatMap((step) => step.places),
+    places,
     alsoTold: steps.flatMap((step) => step.alsoTold ?? []),
     typedInto: STRICTEST.find((into) => fields.some(({ typedInto }) => typedInto === into)),
     fields,
