@@ -16,10 +16,10 @@ export type Work = ReturnType<typeof buildWork>;
 export function buildWork(
   ground: Ground,
   { play }: Devices,
-  { browser }: World,
+  { browser, computers }: World,
   { registry, learning, context }: Thinking,
 ) {
-  const actions = new ApprovedActions({ ...ground, registry, context });
+  const actions = new ApprovedActions({ ...ground, registry, context, computers });
   const approvals = new Approvals({ ...ground, registry, learning, browser, context, actions });
   const waitingCalls = new WaitingCalls({ ...ground, approvals, context });
   const onEnded = (task: Task) => ground.services.projectEnded(task);

@@ -20,6 +20,7 @@ import { recordedOutput, runTool } from '../../tools/run-calls.ts';
 import type { ToolTurn } from '../../tools/tool.ts';
 import { APPROVED } from '../../tools/what-was-read.ts';
 import type { RuntimeState } from '../ground/state.ts';
+import type { Computers } from '../world/computers.ts';
 import type { CallResult } from './settle-call.ts';
 import { settleCall } from './settle-call.ts';
 
@@ -38,6 +39,7 @@ export interface ApprovedActionsOptions {
   state: RuntimeState;
   registry: ToolRegistry;
   context: RuntimeContext;
+  computers: Pick<Computers, 'holdFor'>;
 }
 
 /** Carries out what the owner approved: once, and only while it is still what their card showed. */
@@ -52,7 +54,7 @@ export class ApprovedActions {
 
   /** Runs in the background, and settles the call when it has ended. */
   begin(approval: Approval, call: ToolCall, task: Task, vorl: Vorl): void {
-    const { state } = this.#needs;
+    const { state, computers } = this.#needs;
     const { approvedActions, stopping, removing } = state;
     const mayBegin = !stopping.signal.aborted && !removing.has(vorl.id);
     if (!mayBegin || this.#begun.has(approval.id)) return;
@@ -62,8 +64,9 @@ export class ApprovedActions {
     const { signal } = controller;
     const { mode } = task;
     const turn: ToolTurn = { vorl, task, session: 'task', mode, ownerMessage: null, signal };
+    const run = (held: Task) => this.#run({ approval, call, turn: { ...turn, task: held } });
     const done = Promise.resolve()
-      .then(() => this.#run({ approval, call, turn }))
+      .then(() => computers.holdFor(task, run))
       .catch((error) => this.#afterCrash(approval, error))
       .then((result) => void settleCall(this.#needs, task.id, call.id, result))
       .finally(() => approvedActions.delete(approval.id));

@@ -4,7 +4,7 @@ import type { Service } from '../../foundation/service.ts';
 import type { Store } from '../../foundation/storage/store.ts';
 import type { Task } from '../../foundation/vocabulary/records.ts';
 import { workspaceOf } from '../../tools/knows-private.ts';
-import type { Computer } from '../../web/computers/computer.ts';
+import type { Computer, Hold } from '../../web/computers/computer.ts';
 
 /** The vorls that are gone and whose computers are still to be removed. */
 const LEFT_BEHIND = 'computers.leftBehind';
@@ -14,6 +14,7 @@ export class Computers implements Service {
   readonly #store: Store;
   readonly #make: ((vorlId: string) => Computer) | undefined;
   readonly #made = new Map<string, Computer>();
+  readonly #holds = new WeakMap<Task, Hold>();
   #clearedAt: Date | null = null;
 
   constructor({ store }: { store: Store }, make?: (vorlId: string) => Computer) {
@@ -27,7 +28,22 @@ export class Computers implements Service {
    */
   forProject(vorlId: string, task: Task | null): Computer {
     const computer = this.for(vorlId);
-    return (task && computer.inFolder?.(this.folderOf(task))) ?? computer;
+    return (task && computer.inFolder?.(this.folderOf(task), this.#holds.get(task))) ?? computer;
+  }
+
+  /**
+   * Nobody else gets into the project's workspace from when `work` first looks there until it has ended: a helper could change what its
+   * owner has just allowed. It's known by the very record of the project that it gets.
+   */
+  async holdFor<Result>(task: Task, work: (task: Task) => Promise<Result>): Promise<Result> {
+    const { promise: ended, resolve: end } = Promise.withResolvers<void>();
+    const own = { ...task };
+    this.#holds.set(own, { ended });
+    try {
+      return await work(own);
+    } finally {
+      end();
+    }
   }
 
   folderOf(task: Task): string {

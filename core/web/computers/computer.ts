@@ -11,10 +11,16 @@ export interface Computer {
   writeFile(path: string, text: string): Promise<{ path: string; bytes: number }>;
   listFiles(path: string, depth: number): Promise<WorkspaceEntry[]>;
   reset(): Promise<void>;
-  /** The folder in it that a project has for itself. A container has no such parts. */
-  inFolder?(name: string): Computer;
+  /** The folder in it that a project has for itself, maybe held for one action. A container has no such parts. */
+  inFolder?(name: string, hold?: Hold): Computer;
   /** Begins such a folder with a copy of these files and folders of another. Refuses where anything lies already. */
   copyFolder?(from: string, to: string, files: string[]): Promise<void>;
+}
+
+/** From its first command in a workspace until this has ended, nobody else's runs there. */
+export interface Hold {
+  ended: Promise<void>;
+  begun?: Promise<void>;
 }
 
 export interface CommandOptions {

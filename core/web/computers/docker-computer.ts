@@ -1,14 +1,7 @@
 import { type ProgramOptions, type ProgramOutcome, runProgram } from '#platform/processes';
 import { unlessAborted } from '../../foundation/time-limits.ts';
 import type { CommandOptions, CommandOutcome, Computer, WorkspaceEntry } from './computer.ts';
-import {
-  MOST_ENTRIES,
-  pathInside,
-  type RunScript,
-  readBytes,
-  readFile,
-  writeFile,
-} from './workspace-files.ts';
+import { listFiles, pathInside, type RunScript, readBytes, readFile, writeFile } from './workspace-files.ts';
 
 export interface DockerComputerOptions {
   vorlId: string;
@@ -79,16 +72,7 @@ export class DockerComputer implements Computer {
   }
 
   async listFiles(path: string, depth: number): Promise<WorkspaceEntry[]> {
-    const folder = pathInside(WORKSPACE, path);
-    const script = 'cd -- "$1" && find . -mindepth 1 -maxdepth "$2" -type d,f -printf "%y %s %P\\0"';
-    const { exitCode, stdout } = await this.#runScript(script, [folder, String(depth)]);
-    if (exitCode !== 0) throw new Error(`There's no folder "${path}" in the workspace.`);
-    const inFolder = folder === '.' ? '' : `${folder}/`;
-    return stdout
-      .split('\0')
-      .flatMap((line) => entryFrom(line, inFolder) ?? [])
-      .sort((a, b) => (a.path < b.path ? -1 : 1))
-      .slice(0, MOST_ENTRIES);
+    return listFiles(this.#runScript, pathInside(WORKSPACE, path), depth);
   }
 
   async reset(): Promise<void> {
@@ -144,12 +128,4 @@ export class DockerComputer implements Computer {
 
 function docker(args: string[], how: Partial<ProgramOptions> = {}): Promise<ProgramOutcome> {
   return runProgram('docker', args, { timeoutMs: FILE_TIMEOUT_MS, ...how });
-}
-
-function entryFrom(line: string, folder: string): WorkspaceEntry | null {
-  const [, kind, size, path] = /^([df]) (\d+) (.+)$/s.exec(line) ?? [];
-  if (!path) return null;
-  return kind === 'd'
-    ? { path: folder + path, type: 'dir', size: 0 }
-    : { path: folder + path, type: 'file', size: Number(size) };
 }

@@ -5,7 +5,7 @@ import type { Logger } from '../../foundation/logger.ts';
 import { errorMessage } from '../../foundation/text/text.ts';
 import type { Reach } from '../../foundation/vocabulary/effects.ts';
 import { limitCommand } from './command-limits.ts';
-import type { CommandOptions } from './computer.ts';
+import type { CommandOptions, Hold } from './computer.ts';
 import { type Door, openDoor } from './door.ts';
 import { type FencedPlace, FIND_PROGRAMS, FIND_SECRETS, fenceWords, HOME_PREFIX } from './fence.ts';
 import { installsForAll } from './open-sites.ts';
@@ -29,6 +29,7 @@ export interface ShellRun extends CommandOptions {
   /** Where installed software lies. */
   packages: string;
   reach: Reach;
+  hold?: Hold | undefined;
   /** What the script gets as "$1", "$2" and so on. */
   args?: string[];
   input?: string;
@@ -103,14 +104,29 @@ export class FencedShell {
     return this.#withEmptyHome((home) =>
       seesNone
         ? this.#runAt(home, script, { ...run, workspace: home })
-        : this.#inTurn(workspace, run.reach, () => this.#runIn(home, script, { ...run, workspace })),
+        : this.#inTurn(workspace, run, () => this.#runIn(home, script, { ...run, workspace })),
     );
   }
 
-  /** What a command with the whole computer finds in its workspace was looked through, so nobody changes it meanwhile. */
-  #inTurn<Result>(workspace: string, reach: Reach, work: () => Promise<Result>): Promise<Result> {
+  /** What a command finds that gets further than its workspace was looked through, so nobody changes it meanwhile. */
+  async #inTurn<Result>(
+    workspace: string,
+    { hold, reach }: ShellRun,
+    work: () => Promise<Result>,
+  ): Promise<Result> {
+    if (!hold) return this.#takeTurn(workspace, reach !== 'workspace', work);
+    hold.begun ??= new Promise((begin) => {
+      void this.#takeTurn(workspace, true, () => {
+        begin();
+        return hold.ended;
+      });
+    });
+    await hold.begun;
+    return work();
+  }
+
+  #takeTurn<Result>(workspace: string, isAlone: boolean, work: () => Promise<Result>): Promise<Result> {
     const { alone, others } = this.#turns.get(workspace) ?? {};
-    const isAlone = reach === 'computer';
     const result = Promise.all(isAlone ? [alone, others] : [alone]).then(work);
     // Whatever the commands said would else be kept for as long as Kelvo runs.
     const done = Promise.allSettled([others, result]).then(() => {

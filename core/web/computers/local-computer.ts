@@ -1,18 +1,10 @@
-import {
-  fileInfo,
-  isWithin,
-  listFolder,
-  makeFolder,
-  realPath,
-  removeFolder,
-  resolvePath,
-} from '#platform/files';
+import { isWithin, makeFolder, realPath, removeFolder, resolvePath } from '#platform/files';
 import { whereItLeads } from '../../foundation/paths.ts';
-import type { CommandOptions, CommandOutcome, Computer, WorkspaceEntry } from './computer.ts';
+import type { CommandOptions, CommandOutcome, Computer, Hold, WorkspaceEntry } from './computer.ts';
 import type { FencedShell } from './fenced-shell.ts';
 import {
   HAS_FILES,
-  MOST_ENTRIES,
+  listFiles,
   pathInside,
   type RunScript,
   readBytes,
@@ -33,15 +25,17 @@ export class LocalComputer implements Computer {
   readonly #shell: FencedShell;
   /** Installed packages, which all projects share. They lie beside the workspace, where no other command can change them. */
   readonly #packages: string;
+  readonly #hold: Hold | undefined;
 
-  constructor(root: string, shell: FencedShell, packages = `${root}-packages`) {
+  constructor(root: string, shell: FencedShell, packages = `${root}-packages`, hold?: Hold) {
     this.root = root;
     this.#shell = shell;
     this.#packages = packages;
+    this.#hold = hold;
   }
 
-  inFolder(name: string): Computer {
-    return new LocalComputer(resolvePath(this.root, name), this.#shell, this.#packages);
+  inFolder(name: string, hold?: Hold): Computer {
+    return new LocalComputer(resolvePath(this.root, name), this.#shell, this.#packages, hold);
   }
 
   async copyFolder(from: string, to: string, files: string[]): Promise<void> {
@@ -52,7 +46,7 @@ export class LocalComputer implements Computer {
 
   async exec(command: string, { reach = 'workspace', ...how }: CommandOptions): Promise<CommandOutcome> {
     await this.#makeRoot();
-    return this.#shell.run(command, { workspace: this.root, packages: this.#packages, reach, ...how });
+    return this.#shell.run(command, { ...this.#place, reach, ...how });
   }
 
   async readFile(path: string): Promise<string> {
@@ -68,22 +62,20 @@ export class LocalComputer implements Computer {
   }
 
   async listFiles(path: string, depth: number): Promise<WorkspaceEntry[]> {
-    const folder = await this.#find(path);
-    if ((await fileInfo(resolvePath(this.root, folder)))?.kind !== 'folder')
-      throw new Error(`There's no folder "${path}" in the workspace.`);
-    const entries: WorkspaceEntry[] = [];
-    await this.#addEntries(entries, folder === '.' ? '' : `${folder}/`, depth);
-    return entries;
+    return listFiles(this.#runScript, await this.#find(path), depth);
   }
 
   async reset(): Promise<void> {
     for (const path of [this.#packages, this.root]) await removeFolder(path);
   }
 
+  get #place() {
+    return { workspace: this.root, packages: this.#packages, hold: this.#hold };
+  }
+
   readonly #runScript: RunScript = (script, args, input) =>
     this.#shell.run(script, {
-      workspace: this.root,
-      packages: this.#packages,
+      ...this.#place,
       reach: 'workspace',
       args,
       input,
@@ -103,21 +95,5 @@ export class LocalComputer implements Computer {
     if (!root || !leadsTo || !isWithin(leadsTo, root))
       throw new Error(`Path "${path}" resolves outside the workspace.`);
     return inside;
-  }
-
-  /** Links are left out: they may lead anywhere, or in a circle. */
-  async #addEntries(entries: WorkspaceEntry[], folder: string, depth: number): Promise<void> {
-    const found = await listFolder(resolvePath(this.root, folder));
-    for (const { name, kind } of found.sort((a, b) => (a.name < b.name ? -1 : 1))) {
-      if (entries.length >= MOST_ENTRIES) return;
-      const path = folder + name;
-      if (kind === 'folder') {
-        entries.push({ path, type: 'dir', size: 0 });
-        if (depth > 1) await this.#addEntries(entries, `${path}/`, depth - 1);
-      } else if (kind === 'file') {
-        const info = await fileInfo(resolvePath(this.root, path));
-        entries.push({ path, type: 'file', size: info?.bytes ?? 0 });
-      }
-    }
   }
 }

@@ -5,6 +5,7 @@ import { isWithin, resolvePath } from '#platform/files';
 import type { ProgramOutcome } from '#platform/processes';
 import { concatBytes, fromBase64 } from '../../foundation/crypto.ts';
 import { sizeText } from '../../foundation/text/text.ts';
+import type { WorkspaceEntry } from './computer.ts';
 
 /** No list is longer. */
 export const MOST_ENTRIES = 1000;
@@ -48,6 +49,24 @@ export async function readBytes(run: RunScript, path: string, limit: number): Pr
     bytes = concatBytes(bytes, fromBase64(stdout));
   }
   throw new Error(`"${path}" is more than ${sizeText(limit)}, which is the most that can be sent.`);
+}
+
+/** Links are left out: they may lead anywhere, or in a circle. So is what has a line break in its name. */
+const LIST_FILES = `format='-c%F %s %n'; stat "$format" . >/dev/null 2>&1 || format='-f%HT %z %N'
+cd -- "$1" 2>/dev/null &&
+find . -mindepth 1 -maxdepth "$2" '(' -type d -o -type f ')' ! -path '*[[:cntrl:]]*' -exec stat "$format" {} + |
+LC_ALL=C sort -t/ -k2 | head -n ${MOST_ENTRIES}`;
+
+/** What is in a folder, and in those in it down to a depth. */
+export async function listFiles(run: RunScript, folder: string, depth: number): Promise<WorkspaceEntry[]> {
+  const { exitCode, stdout, stderr } = await run(LIST_FILES, [folder, String(depth)]);
+  if (exitCode !== 0) throw new Error(stderr.trim() || `There's no folder "${folder}" in the workspace.`);
+  const before = folder === '.' ? '' : `${folder}/`;
+  return [...stdout.matchAll(/^(\D+) (\d+) \.\/(.+)$/gm)].map(([, kind = '', size, path]) =>
+    /^d/i.test(kind)
+      ? { path: before + path, type: 'dir', size: 0 }
+      : { path: before + path, type: 'file', size: Number(size) },
+  );
 }
 
 /** Not into a pipe, which waits for a reader. */
