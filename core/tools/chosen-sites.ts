@@ -50,8 +50,14 @@ function isSpokenOf(store: Store, turn: OwnersTurn, host: string): boolean {
 }
 
 /** Whether the owner has allowed more on a site in this project than to read it as a stranger does. */
-export const isAllowedAt = (store: Store, turn: OwnersTurn, host: string, counts = isStep): boolean =>
-  sitesAllowed(store, turn, counts).some(
+export const isAllowedAt = (
+  store: Store,
+  turn: OwnersTurn,
+  host: string,
+  counts = isStep,
+  inEachRun = false,
+): boolean =>
+  sitesAllowed(store, turn, counts, inEachRun).some(
     (site) => withParents(host).includes(site) || withParents(site).includes(host),
   );
 
@@ -83,8 +89,12 @@ const tellsSomething = ({ tool, effect }: Approval): boolean =>
   tool === ('browser_type' satisfies ToolName) || effect === 'communicate' || effect === 'purchase';
 
 /** Where the owner has allowed something in a project, or only such things. */
-export const sitesAllowed = (store: Store, turn: Work, counts = (_: Approval) => true): string[] =>
-  allowedIn(store, turn).filter(counts).flatMap(sitesOn);
+export const sitesAllowed = (
+  store: Store,
+  turn: Work,
+  counts = (_: Approval) => true,
+  inEachRun = false,
+): string[] => allowedIn(store, turn, inEachRun).filter(counts).flatMap(sitesOn);
 
 /** What the owner has allowed, or done themselves, in a project, and if asked for in each earlier run of its routine. */
 export function allowedIn(store: Store, { vorl, task }: Work, inEachRun = false): Approval[] {

@@ -52,13 +52,13 @@ export const mayLookAround = (store: Store, page: string, turn: OwnersTurn): boo
 
 /**
  * Whether others may see what is chosen on a page by who knows things from elsewhere: where the owner has an account, they hear who looks
- * at what is theirs.
+ * at what is theirs. A routine takes such looks at each run.
  */
 export const isSeenInAccount = (store: Store, page: string, turn: OwnersTurn): boolean =>
   knowsOwner(store, turn, domainOf(page)) &&
   !isWebmail(domainOf(page)) &&
   knowsFromElsewhere(store, turn, siteOf(page)) &&
-  !isAllowed(store, turn, page);
+  !isAllowedAt(store, turn, domainOf(page), () => true, true);
 
 /** Whether the owner has allowed anything on a page's site in this project. */
 export const isAllowed = (store: Store, turn: OwnersTurn, page: string): boolean =>

@@ -15,7 +15,8 @@ const MARKET = 'https://market.example/';
 test('in an account, links, pages and searches take one yes once a project knows anything from elsewhere', () => {
   const { store, vorl, addTask } = testRuntime();
   store.setKvJson(ROW_KEYS.signedIn + vorl.id, [{ site: 'market.example', signedInAt: [MARKET] }]);
-  const task = addTask({ id: 'task_bike', ownerRequest: 'Any news about the bike?' }) as Task;
+  const run = { ownerRequest: 'Any news about the bike?', origin: 'routine', originRef: 'rt_1' } as const;
+  const task = addTask({ id: 'task_bike', ...run }) as Task;
   const turn = { vorl, task, ownerMessage: null } as unknown as ToolTurn;
   const hears = (name: string, content: string) =>
     noteAnswers(store, task, [{ callId: 'a', name, content, isError: false }]);
@@ -50,6 +51,11 @@ test('in an account, links, pages and searches take one yes once a project knows
   allow(THEIR_SEARCH);
   const sentence = 'Eve says that the clinic has found something';
   expect(['eggs', sentence].map(lookFor)).toEqual([null, THEIR_SEARCH]);
+
+  turn.task = addTask({ id: 'task_next_day', ...run });
+  expect(press('Green')).toBe(null);
+  turn.task = addTask({ id: 'task_other' });
+  expect(press('Green')).toBe(ONE_OF_MANY);
 });
 
 test.each([
