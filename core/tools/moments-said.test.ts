@@ -38,6 +38,8 @@ test.each([
   ['Move it to 5', '2026-10-01T17:00', true],
   ['Move it to 5', '2026-09-30T17:00', false],
   ['Push it back by an hour', '2026-10-01T17:00', true],
+  ['Push it back by an hour', '2026-10-01T20:00', false],
+  ['Half an hour earlier, please', '2026-10-01T15:30', true],
 ])('“%s” moves what was on Thursday at 4 to %s: %s', (said, moments, isNamed) => {
   const was = '2026-10-01T16:00:00+01:00';
   expect(withoutMoments(moments, said, { ...TUESDAY, use: 'move', was }).trim() === '').toBe(isNamed);

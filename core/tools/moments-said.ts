@@ -9,8 +9,8 @@ const DATE = /(?<!\d)20\d\d-[01]\d-[0-3]\d(?!\d)/g;
 const TIME = /(?<!\d)T?([0-2]?\d):([0-5]\d)(?::00(?:\.0+)?)?(Z|[+-]\d\d:\d\d)?(?!\d)/g;
 const A_DAY = /\b(?:week|days|today|tonight|tomorrow|mon|tue|wed|thu|fri|sat|sun)/i;
 const AN_HOUR = /\bat \d\d?(?::\d\d)?|\b\d\d?(?::\d\d| ?[ap]\.?m\b)/gi;
-/** Another hour, but which? */
-const A_WHILE = /\b(?:hours?|minutes|later|earlier|morning|noon|afternoon|evening|night|tonight)\b/i;
+/** "An hour later" */
+const A_WHILE = /\b(\d+|an?|half an) (hour|minute)/i;
 const numbersIn = (text: string) => (text.match(/\d+/g) ?? []).map(Number);
 
 /** What the times are for: to look for something, to tell somebody, or to put something there, or elsewhere. */
@@ -40,11 +40,12 @@ export function withoutMoments(
   const isThen = hoursSaid(english);
   const zone = timeFormat({ timeZoneName: 'longOffset' }, timeZone, 'en');
   const offsets = ['Z', '+00:00', ...['2026-01-01', '2026-07-01'].map((day) => zone?.format(new Date(day)))];
+  const stays = timesLeft(was, english);
   const isNamed = ([, hour = '', minute = '', offset = 'Z']: string[]) =>
     offsets.some((one) => one?.endsWith(offset)) &&
-    (isThen(Number(hour), Number(minute)) || was.includes(`T${hour}:${minute}`));
+    (isThen(Number(hour), Number(minute)) || stays(hour, minute));
   // Who says when it begins leaves open only when it ends.
-  const isOpenHour = !english.match(AN_HOUR) && (!/T\d\d:/.test(was) || A_WHILE.test(english));
+  const isOpenHour = !english.match(AN_HOUR) && !/T\d\d:/.test(was);
   const isBegun = isOpenHour || [...text.matchAll(TIME)].some(isNamed);
   let others = use !== 'tell' && isBegun ? 1 : 0;
   const isNear = daysSaid(said, localDay(new Date(now), timeZone), use);
@@ -56,6 +57,17 @@ export function withoutMoments(
         offsets.some((one) => one?.endsWith(offset)) && Number(minute) % 30 === 0 && Number(hour) > 6;
       return isNamed(time) || (mayEnd && others-- > 0) ? '' : whole;
     });
+}
+
+/** Whether something stays at that time, or is moved to there: "Push it back by half an hour" */
+function timesLeft(was: string, english: string): (hour: string, minute: string) => boolean {
+  const [, many = '0', unit] = A_WHILE.exec(english) ?? [];
+  const count = Number(many) || (many.startsWith('half') ? 0.5 : many === '0' ? 0 : 1);
+  const later = count * (unit === 'hour' ? 60 : 1) * (/\b(?:earlier|forward)\b/i.test(english) ? -1 : 1);
+  const left = [...was.matchAll(/T(\d\d):(\d\d)/g)].map(
+    ([, hour, minute]) => Number(hour) * 60 + Number(minute) + later,
+  );
+  return (hour, minute) => left.includes(Number(hour) * 60 + Number(minute));
 }
 
 /** Whether a date is one of those that they named. */

@@ -13,7 +13,7 @@ import { CALLS_OFF } from './policy/order-words.ts';
 import { type OwnersTurn, passedOn, writtenFor } from './policy/owner-order.ts';
 import { says as hasOneOf } from './policy/requests.ts';
 import { tellingWords } from './policy/routine-orders.ts';
-import { MOVES, TICKS } from './policy/routine-words.ts';
+import { IS_DONE, MOVES, TICKS } from './policy/routine-words.ts';
 import { shows, whyListedMatters } from './seen-on-cards.ts';
 import {
   fitOther,
@@ -77,7 +77,9 @@ export function whyChangeMatters(store: Store, turn: OwnersTurn, change: Change)
  */
 function whyPlaceMatters(store: Store, turn: OwnersTurn, change: Change): string | null {
   const { app, owners: { places = [], says = '', isNew } = {} } = change.description;
-  if (!hasOrdered(store, turn)) return NOT_SPOKEN_OF;
+  const ticksOff = says === '' && TICKS_OFF.test(change.tool.name);
+  const isDone = ticksOff && IS_DONE.test(textsOf(store, turn).trim());
+  if (!hasOrdered(store, turn) && !isDone) return NOT_SPOKEN_OF;
   if (hearsNobody(store, turn) && !knowsPrivate(store, turn)) return null;
   // "Out of office" is the only one there.
   const isNowhere = places.length === 0 && !isNew;
@@ -94,7 +96,7 @@ function whyPlaceMatters(store: Store, turn: OwnersTurn, change: Change): string
   const orders = (words: RegExp) => ordersOf(store, turn).some((order) => words.test(order));
   const isThere =
     says === ''
-      ? TICKS_OFF.test(change.tool.name) && orders(TICKS)
+      ? isDone || (ticksOff && orders(TICKS))
       : isTimeNamed(store, turn, says, first?.was) && orders(MOVES);
   if (first && isThere && places.length === 1) return isOnlyOne(store, turn, first) ? null : OTHERS_SEE;
   if (says === '' || !places.every((place) => isNamedFor(store, turn, change, place))) return OTHERS_SEE;

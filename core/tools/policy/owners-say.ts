@@ -44,9 +44,9 @@ const excepts = says(
 /** "And my notes" */
 const IS_THING = new RegExp(`^(?:(?:${ARTICLES})(?!\\p{L})|\\p{L}+\\P{L}*$)`, 'iu');
 
-/** "We're out of eggs", "We need milk", "It's freezing in here", "Milk is done" */
+/** "We're out of eggs", "We need milk", "It's freezing in here" */
 const LACKS =
-  /^(?:(?:i|we).{0,4} out of (?!the |my |our )|(?:i|we)(?:'d| would) like |we (?:need|want) |wir brauchen |it.{0,3} .* in here|(?:\S+ ){1,3}(?:is|are) done\W*$)/iu;
+  /^(?:(?:i|we).{0,4} out of (?!the |my |our )|(?:i|we)(?:'d| would) like |we (?:need|want) |wir brauchen |it.{0,3} .* in here)/iu;
 
 export function saidFor(store: Store, { task, ownerMessage }: OwnersTurn): Said {
   const origin = ownerMessage ?? store.getMessage(task?.originRef ?? '');

@@ -31,6 +31,10 @@ export const TICKS = oneOf(
   '\\p{L}*',
 );
 
+/** The same, only told: "Milk is done", "I bought the milk" */
+export const IS_DONE =
+  /^(?:(?:\S+ ){1,4}(?:is|are|ist|sind|est|está|é|è) (?:done|finished|erledigt|fertig|fait|hecho|feito|fatto)\P{L}*$|i(?:'ve| have)? (?:did|done|finished|bought|paid) )/iu;
+
 /** That something should end, or be otherwise from now on. "The dentist cancelled" only tells it. */
 export const CHANGES = oneOf(
   String.raw`
