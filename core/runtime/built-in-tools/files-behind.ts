@@ -8,14 +8,18 @@ const LONGEST_SHOWN = 20_000;
 const LOOK_MS = 20_000;
 /** Whatever else is to be installed, these can put another package in its place. */
 const PACKAGE_LISTS = [
-  'package.json',
   'package-lock.json',
   'npm-shrinkwrap.json',
+  '.npmrc',
   'pyproject.toml',
   'uv.lock',
   'Cargo.*',
   'composer.*',
 ];
+const READS_PACKAGE_JSON = /\b(?:npm|pnpm|yarn|bun|npx)\b/;
+const LEADS_TO_OTHERS = /^\s*(?:-[rce]|--(?:requirement|constraint|editable)|\.{0,2}\/|.*\bfile:)/m;
+const ONE_LIST =
+  'Put all packages into one list, with no -r, -c, -e, “file:” or path in it: its card has to show them.';
 
 export const HOW_TO_PUSH =
   'Push like this, so that its card can show where it goes, and what is new there: git push https://github.com/sam/blog main ' +
@@ -43,9 +47,11 @@ export async function textBehind(
     if (isAll && !copies(words)) throw new Error(IS_UNCLEAR);
     return words[0] === 'git' ? 'true' : lookInto([...words, ...(installs ? PACKAGE_LISTS : [])]);
   });
+  if (installs && READS_PACKAGE_JSON.test(command)) looks.push(LOOK_INTO_PACKAGE_JSON);
   const look = { timeoutMs: LOOK_MS, reach: 'workspace' } as const;
-  const { stdout, exitCode } = await computer.exec(looks.join(' && '), look);
+  const { stdout, exitCode } = await computer.exec(['top=$PWD', ...looks].join(' && '), look);
   if (exitCode !== 0 && isAll) throw new Error(commands.some(pushes) ? HOW_TO_PUSH : IS_UNCLEAR);
+  if (installs && LEADS_TO_OTHERS.test(stdout)) throw new Error(ONE_LIST);
   const text = stdout.replace(/\n(?:[^\S\n]*\n){2,}/g, '\n\n').trim();
   return { text: text.length > LONGEST_SHOWN ? IS_CUT + text.slice(0, LONGEST_SHOWN) : text, isAll };
 }
@@ -58,6 +64,13 @@ const CARRIES = /^(?:scp|rsync)$/;
 const pushes = ([name, ...args]: string[]): boolean => name === 'git' && args.includes('push');
 const copies = ([name = '', ...args]: string[]): boolean =>
   CARRIES.test(name) && /^[^/]+:/.test(args.at(-1) ?? '');
+
+const SHOW_EACH = `-exec ls -tcL {} + 2>/dev/null | while IFS= read -r file; do
+    printf '\\n%s:\\n' "\${file#./}"
+    if [ ! -s "$file" ] || { grep -qI '' "$file" && ! LC_ALL=C grep -q "$(printf '[\\001-\\010]')" "$file"; }; then cat "$file"; else echo '${UNREADABLE}'; fi
+  done`;
+/** One of them can lead to the next, wherever that lies. */
+const LOOK_INTO_PACKAGE_JSON = `cd "$top" && find . -name node_modules -prune -o -name package.json -type f ${SHOW_EACH}`;
 
 /** The script that shows the files that a command names, the newest first; it fails if one that is copied can't be shown. */
 function lookInto(words: string[]): string {
@@ -75,10 +88,7 @@ function lookInto(words: string[]): string {
   const isClear = isCopied
     ? `[ -z "$(${find} '(' -name '*[[:cntrl:]]*' -o -name .git -o -type l ')' 2>&1)" ] &&`
     : '';
-  return `${isClear} ${find} -type f -exec ls -tcL {} + 2>/dev/null | while IFS= read -r file; do
-    printf '\\n%s:\\n' "$file"
-    if [ ! -s "$file" ] || { grep -qI '' "$file" && ! LC_ALL=C grep -q "$(printf '[\\001-\\010]')" "$file"; }; then cat "$file"; else echo '${UNREADABLE}'; fi
-  done`;
+  return `${isClear} ${find} -type f ${SHOW_EACH}`;
 }
 
 /** What lies beside the commits can show others in their place. */

@@ -235,7 +235,13 @@ More`);
     );
   await cardFor('npm install --registry https://npm.x.test tea');
   await use('write_file', { path: 'package.json', content: '{"overrides":{"tea":"npm:evil"}}' });
-  expect((await cardFor('npm install tea'))?.details).toContain('npm:evil');
+  await use('write_file', { path: 'parts/menu/package.json', content: '{"dependencies":{"spelled":"*"}}' });
+  const listed = (await cardFor('npm install tea'))?.details;
+  for (const name of ['npm:evil', 'spelled']) expect(listed).toContain(name);
+  await use('write_file', { path: 'more.txt', content: 'tea\n-r list.txt' });
+  expect(
+    (await use('run_command', { command: '.venv/bin/pip install -r more.txt' }))?.result?.content,
+  ).toContain('into one list');
 });
 
 const hasFence = process.platform === 'linux' && !spawnSync('bwrap').error;

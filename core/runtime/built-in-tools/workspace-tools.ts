@@ -29,7 +29,7 @@ const HOME_IS_EMPTY =
 
 const HOW_TO_CARRY =
   'Not run: give each git, cp, scp or rsync a command of its own, since only that sees both your workspace and the rest of this ' +
-  'computer. Nothing but cd and mkdir may stand before it, and nothing behind it. One cp can copy several files.';
+  'computer. Nothing but cd and mkdir may stand before it, and nothing behind it. One cp can copy several files. Write ./* in place of *.';
 
 /** Not ".venv/bin/pip" */
 const INSTALLS_FOR_ALL = /(?:^|[;&|(]\s*)(?:python3? -m )?(?:pip3?|pipx|gem) install\b/;

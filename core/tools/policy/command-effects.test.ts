@@ -197,6 +197,7 @@ test.each([
       'cp a x/../..',
       'git clone git@x.test:a/b && cp -r b/fonts/. b/site/',
       'cp -r /home/sam/theme theme/site/. .',
+      'scp -r * sam@x.test:www',
       'git -C pull submodule add git@x.test:a/b',
       'git -C /home/sam/site pull git@x.test:a/b',
       'PATH=tools:$PATH git pull git@x.test:a/b',

@@ -16,7 +16,7 @@ export interface CommandEffect {
   keepsWorkspace?: true;
   /** Whether git could push to wherever a file of the workspace says, or what no card shows. */
   pushesBlindly?: true;
-  /** Whether it would see its workspace if nothing else stood in it. */
+  /** Whether it would see its workspace if nothing else stood in it, and no bare "*". */
   carriesMore?: true;
 }
 
@@ -64,6 +64,8 @@ const PACKAGE_MANAGERS = new Set([
 const CARRIERS = wordSet('git cp scp rsync');
 const LIES_IN_WORKSPACE = /^(?![~/$])(?!.*\.\.)/;
 const LIES_ELSEWHERE = /^(?:~?\/|[\w.@-]+:)(?!.*\.\.)/;
+/** A file may be called like one. */
+const COULD_BE_OPTION = /^[*?[{$]/;
 const GOES_TO_SERVER = /^[\w.@-]+:/;
 const PLAIN_OPTION =
   /^-(?:[CPipqrvazhnu1-9]+|-(?:delete|exclude|progress|depth|branch|quiet|tags|all|prune|rebase|ff-only|force|force-with-lease)(?:=.*)?)$/;
@@ -145,7 +147,8 @@ export function commandEffect(
   if (pushesBlindly) return { ...strongest, pushesBlindly };
   if (strongest.reach !== 'computer') return strongest;
   if (runsPackages) return { ...strongest, reach: 'network' };
-  if (commands.slice(0, -1).every(leadsThere) && commands.slice(-1).some(carries))
+  const isOne = commands.slice(0, -1).every(leadsThere) && commands.slice(-1).some(carries);
+  if (isOne && !commands.at(-1)?.words.some((word) => COULD_BE_OPTION.test(word)))
     return { ...strongest, keepsWorkspace: true };
   if (commands.some(({ words }) => words[0] === 'git' && words.includes('push')))
     return { ...strongest, pushesBlindly: true };
