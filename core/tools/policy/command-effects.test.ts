@@ -198,6 +198,7 @@ test.each([
       'git clone git@x.test:a/b && cp -r b/fonts/. b/site/',
       'cp -r /home/sam/theme theme/site/. .',
       'scp -r * sam@x.test:www',
+      'mkdir "a --config=b=c" && git clone git@x.test:a/b c$_',
       'git -C pull submodule add git@x.test:a/b',
       'git -C /home/sam/site pull git@x.test:a/b',
       'PATH=tools:$PATH git pull git@x.test:a/b',

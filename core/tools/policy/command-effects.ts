@@ -64,8 +64,8 @@ const PACKAGE_MANAGERS = new Set([
 const CARRIERS = wordSet('git cp scp rsync');
 const LIES_IN_WORKSPACE = /^(?![~/$])(?!.*\.\.)/;
 const LIES_ELSEWHERE = /^(?:~?\/|[\w.@-]+:)(?!.*\.\.)/;
-/** A file may be called like one. */
-const COULD_BE_OPTION = /^[*?[{$]/;
+/** What the shell puts there in its place, such as the name of a file, may be one. */
+const COULD_BE_OPTION = /^[*?[{]|\$/;
 const GOES_TO_SERVER = /^[\w.@-]+:/;
 const PLAIN_OPTION =
   /^-(?:[CPipqrvazhnu1-9]+|-(?:delete|exclude|progress|depth|branch|quiet|tags|all|prune|rebase|ff-only|force|force-with-lease)(?:=.*)?)$/;
