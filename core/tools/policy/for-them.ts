@@ -9,14 +9,14 @@ import { beginningWith, END, says } from './requests.ts';
 /** How it begins: "im late", "that I come", "yes", "dinner is at 8". But "the code" has to be looked up. */
 const BEGINS = beginningWith(
   [
-    `(?:(?:a dizer |diciendo |dicendo |pour (?:lui )?dire )?(?:that|dass|que|che|dat)|not (?:to|\\p{L}+ing)|to|for|für|pour|p[eo]r|voor|we're|you're|let'?s|theres|see you|what time|(?:love|miss) you|call me|don'?t (?:wait|worry)|(?:(?:with|mit|con|avec) )?(?:${GREETS})|${PRONOUNS})${END}`,
+    `(?:(?:a dizer |diciendo |dicendo |pour (?:lui )?dire )?(?:that|dass|(?:de )?que|che|dat)|not (?:to|\\p{L}+ing)|to|for|für|pour|p[eo]r|voor|we're|you're|let'?s|theres|see you|what time|(?:love|miss) you|call me|don'?t (?:wait|worry)|(?:(?:with|mit|con|avec) )?(?:${GREETS})|${PRONOUNS})${END}`,
     `(?!(?:some|any|every|no)thing)\\p{L}+ing${END}`,
     `(?!(?:${PEOPLE})${END})(?:(?!(?:that|who|${PRONOUNS}|${DOES})${END})\\S+ ){1,4}(?:${DOES})${END}`,
     '_',
   ].join('|'),
 );
 const ASKED = beginningWith(
-  `(?:what|who|where|how|which|whether|was|wer|wo|wie|wann|ob|${CONDITIONS})${END}`,
+  `(?:what|who|where|how|which|whether|was|wer|wo|wie|wann|ob|of|${CONDITIONS})${END}`,
 );
 /** "Write Ana into my will", "Schreib Ana für Freitag auf" */
 const PUTS = new RegExp(`^(?:out of|into|onto|under)${END}| auf$`, 'iu');

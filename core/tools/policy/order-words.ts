@@ -1,7 +1,7 @@
 // How a message is ordered, told and held back, in the languages that Kelvo's owners write most. In others the owner is asked.
 
 export const TELLS_ELSEWHERE = [
-  '(?:sag|schreib|wünsch|frag|antwort|erinner|dank|teil|bitt|gratulier|informier|bestätig)(?:e?|en Sie)|vertel|vraag|zeg|schrijf|antwoord|bedank|herinner|feliciteer',
+  '(?:sag|schreib|wünsch|grüß|frag|antwort|erinner|dank|teil|bitt|gratulier|informier|bestätig)(?:e?|en Sie)|vertel|vraag|zeg|schrijf|antwoord|bedank|herinner|feliciteer',
   "dis|dire|écri\\p{L}+|répond\\p{L}*|demande\\p{L}*|rappelle|remercie|préviens|félicite|informe|propose|di'?|d[ií](?:le|ga|z|zer)|dec\\p{L}+|escr\\p{L}+",
   'respond\\p{L}+|preg\\p{L}+|av[ií]s\\p{L}+|scriv\\p{L}+|chied\\p{L}+|rispond\\p{L}+|pergunt\\p{L}+',
   // But not "Cuentame", which is for the owner.
@@ -21,14 +21,14 @@ export const SENDS = `${TELLS}|${GIVES}|draft|say|let|accept|decline|confirm|che
 export const HUGS =
   '(?:(?:an?|my|our|lots of|big|warm|best|kind|einen?|viele|liebe|une?|um) )*(?:love|hugs?|kiss(?:es)?|thumbs?[ -]up|heads[ -]up|regards|wishes|greetings|grüße|kuss|beso|abrazo|bisou|bacio|beijo|abraço)(?=$|[,.!]| (?:to|an|à|al?|from|for|that|von|de) )';
 /** How begins what somebody is told without a verb. */
-export const GREETS = `h(?:i|ello|ey)|yes|no|ok(?:ay)?|thank(?:s| you)|danke|merci|gra(?:cias|zie)|obrigad[oa]|bedankt|sorry|congrat\\p{L}+|(?:good)?bye|happy|good|merry|fine|great|sí|sim|oui|ja|nein|non|não|${HUGS}`;
+export const GREETS = `h(?:i|ello|ey)|yes|no|ok(?:ay)?|thank(?:s| you)|danke|merci|gra(?:cias|zie)|obrigad[oa]|bedankt|sorry|congrat\\p{L}+|(?:good)?bye|happy|good|merry|fine|great|bon(?:ne)?|buon[ao]?|feliz|sí|sim|oui|ja|nein|non|não|${HUGS}`;
 
 /** What the owner does with a message before it goes. */
 export const READS =
   '(?:re-?)?read|rewrite|see|look|check(?! with)|review|approve|edit|(?:vor)?(?:les|lies|schau|prüf)\\p{L}*|re?lis|re?lire|le[ae]|leer|revis\\p{L}+|legg\\p{L}+|lê|ler|lees|lezen|traduc\\p{L}+';
 export const MAIL = '(?:(?:e-?mail|mail|message)s?|text|note|reply|answer|letter)';
 export const A_MESSAGE =
-  '(?:(?:an?|eine?|une?|una|uma?) (?:quick )?)?(?:message|line|text|sms|whats ?app|e-?mail|mail|nachricht|bescheid|mensaje|messaggio|mensagem)(?![\\p{L}])';
+  '(?:(?:an?|een|eine?|une?|una|uma?) (?:quick )?)?(?:message|line|text|sms|whats ?app|e-?mail|mail|nachricht|bescheid|mensaje|messaggio|mensagem|bericht(?:je)?)(?![\\p{L}])';
 /** What else the vorl does with a message that is there. */
 export const LOOKS = [
   `${READS}|show|find|search|sum up|summari[sz]e|translate|compare|correct|add|put|save|book|buy|plan|think|suggest|help|explain|open|list|create|build|sort|continue|start|begin|set|order|pay|play|turn|prepare|delete|call|llama|chiama|appelle|ruf`,

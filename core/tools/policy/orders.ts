@@ -89,7 +89,7 @@ const SENDS_MESSAGE = new RegExp(
 /** "Send Petra a hug", and "Say hi to Petra" */
 const GREETED = new RegExp(`^(?:${GIVES}|${GIVES_ELSEWHERE}) (?=(?:\\S+ ){1,3}?(?:${HUGS}))`, 'iu');
 const GREETS_FIRST = new RegExp(
-  `^(?:(?:say|sag)(?= (?:${GREETS})${END})|(?:${GIVES}|${GIVES_ELSEWHERE})(?= (?:${HUGS}))) ((?:\\S+ ){1,4}?)(?:${TO}) `,
+  `^(?:(?:say|sag|wish|souhaite|dese\\p{L}+|desé\\p{L}+)(?= (?:${GREETS})${END})|(?:${GIVES}|${GIVES_ELSEWHERE})(?= (?:${HUGS}))) ((?:\\S+ ){1,4}?)(?:${TO}) `,
   'iu',
 );
 
@@ -123,7 +123,7 @@ function findOrder(clause: string, orders: RegExp[]): Found | null {
 const sends = beginningWith(`(?:${SENDS}|${KANNST_DU})${END}`);
 const BEFORE_NAME = new RegExp(`^(?:${MY}) `, 'u');
 
-const ASKS = beginningWith('(?:ask|frag|demande|preg|chied|vraag)');
+const ASKS = beginningWith('(?:ask|frag|demande|preg|perg|chied|vraag)');
 /** "Would you tell my boss?" may want to know what the vorl thinks. */
 const asksAdvice = says('would you(?! mind)|würdest du');
 
@@ -156,7 +156,7 @@ const ASKING = /^(?:to ask|asking) /i;
 const NEEDS_NO_MORE = beginningWith(`(?:thank|congratulate|apologi[sz]e)${END}`);
 /** "Remind Ana about dinner", "Wish Tom a speedy recovery" */
 const SAYS_ALL = beginningWith(
-  `(?:remind|thank|congratulate|apologi[sz]e)${END}|wish (?:\\S+ ){1,3}?an?${END}`,
+  `(?:remind|thank|congratulate|apologi[sz]e|erinnere?|gratuliere?|grüße?|wünsche?)${END}|wish (?:\\S+ ){1,3}?an?${END}`,
 );
 
 /** "I'm stuck in traffic, let Ana know" is "Let Ana know I'm stuck in traffic". */
