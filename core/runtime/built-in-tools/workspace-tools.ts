@@ -29,7 +29,8 @@ const HOME_IS_EMPTY =
 
 const HOW_TO_CARRY =
   'Not run: give each git, cp, scp or rsync a command of its own, since only that sees both your workspace and the rest of this ' +
-  'computer. Nothing but cd and mkdir may stand before it, and nothing behind it. One cp can copy several files. Write ./* in place of *.';
+  'computer. It brings files into the workspace or to a server, with plain options such as -r. Nothing but cd and mkdir may stand ' +
+  'before it, and nothing behind it. One cp can copy several files. Write ./* in place of *.';
 
 /** Not ".venv/bin/pip" */
 const INSTALLS_FOR_ALL = /(?:^|[;&|(]\s*)(?:python3? -m )?(?:pip3?|pipx|gem) install\b/;
@@ -56,9 +57,9 @@ export const runCommand = defineBuiltInTool({
   summarize: ({ command }) => writeCommandLine({ command, why: null }),
   async describe({ command }, { services, vorl, task }) {
     const computer = services.computers.forProject(vorl.id, task);
-    const { effect, why, reach, keepsWorkspace, pushesBlindly, carriesMore } = effectOn(computer, command);
+    const { effect, why, reach, keepsWorkspace, pushesBlindly, lacksWorkspace } = effectOn(computer, command);
     if (pushesBlindly) throw new Error(HOW_TO_PUSH);
-    if (carriesMore && computer.kind === 'local') throw new Error(HOW_TO_CARRY);
+    if (lacksWorkspace && computer.kind === 'local') throw new Error(HOW_TO_CARRY);
     if (!why) return { effect, summary: writeCommandLine({ command, why }) };
     const isLocal = computer.kind === 'local';
     const isLedToSites = isLocal && reach === 'network';

@@ -216,6 +216,28 @@ test.each([
   for (const command of commands) expect(commandEffect(command).keepsWorkspace, command).toBe(keepsWorkspace);
 });
 
+test.each([
+  [
+    true,
+    [
+      'cp /home/sam/a.jpg . && ls',
+      'cp --recursive /home/sam/theme .',
+      'cp plan.pdf /home/sam/',
+      'cp /home/sam/a *',
+    ],
+  ],
+  [
+    undefined,
+    [
+      'cp -Rf /home/sam/a .',
+      'cp /home/sam/a /home/sam/b',
+      'cd /home/sam/site && git pull git@x.test:a/b; ls',
+    ],
+  ],
+])('copying from or to a workspace that it does not see is %s', (lacksWorkspace, commands) => {
+  for (const command of commands) expect(commandEffect(command).lacksWorkspace, command).toBe(lacksWorkspace);
+});
+
 test('a sandboxed workspace can reach no path of the owner, but the network', () => {
   expect(commandEffect('cat /etc/passwd ~/x ..', { sandboxed: true }).effect).toBe('workspace');
   expect(commandEffect('curl x.test', { sandboxed: true }).effect).toBe('communicate');

@@ -16,8 +16,8 @@ export interface CommandEffect {
   keepsWorkspace?: true;
   /** Whether git could push to wherever a file of the workspace says, or what no card shows. */
   pushesBlindly?: true;
-  /** Whether it would see its workspace if nothing else stood in it, and no bare "*". */
-  carriesMore?: true;
+  /** Whether it copies from or to its workspace, and doesn't see it: something else stands there, or an option that isn't plain. */
+  lacksWorkspace?: true;
 }
 
 const HARMLESS = anEffect('workspace', null, 'workspace');
@@ -68,7 +68,7 @@ const LIES_ELSEWHERE = /^(?:~?\/|[\w.@-]+:)(?!.*\.\.)/;
 const COULD_BE_OPTION = /^[*?[{]|\$/;
 const GOES_TO_SERVER = /^[\w.@-]+:/;
 const PLAIN_OPTION =
-  /^-(?:[CPipqrvazhnu1-9]+|-(?:delete|exclude|progress|depth|branch|quiet|tags|all|prune|rebase|ff-only|force|force-with-lease)(?:=.*)?)$/;
+  /^-(?:[CPRfipqrvazhnu1-9]+|-(?:delete|exclude|progress|depth|branch|quiet|tags|all|prune|rebase|ff-only|force|force-with-lease)(?:=.*)?)$/;
 const PLAIN_GIT = wordSet('clone fetch pull push ls-remote remote status log');
 
 const INSTALL_VERBS = wordSet('i install add ci link exec x dlx create sync upgrade get');
@@ -153,8 +153,12 @@ export function commandEffect(
   if (commands.some(({ words }) => words[0] === 'git' && words.includes('push')))
     return { ...strongest, pushesBlindly: true };
   const isElsewhere = commands.some((command) => command.words[0] === 'cd' && !leadsThere(command));
-  return !isElsewhere && commands.some(carries) ? { ...strongest, carriesMore: true } : strongest;
+  const isLost = !isElsewhere && commands.some((command) => carries(command) || copiesHere(command));
+  return isLost ? { ...strongest, lacksWorkspace: true } : strongest;
 }
+
+const copiesHere = ({ words: [name = '', ...args] }: ShellCommand): boolean =>
+  /^(?:cp|scp|rsync)$/.test(name) && args.some((arg) => !/^-|:/.test(arg) && LIES_IN_WORKSPACE.test(arg));
 
 /** What may stand before a command that carries files */
 const leadsThere = ({ words: [name = '', ...folders] }: ShellCommand): boolean =>
