@@ -237,6 +237,8 @@ test.each<[order: string, tool: string, input: JsonObject, isFree: boolean]>([
   ['Move yoga to Thursday', 'update_event', { event_id: 'ev_1', location: 'Oncology' }, false],
   ['Tick off the party', 'complete_task', { id: 'l1' }, true],
   ['Tick off the plumber', 'complete_task', { id: 't1' }, false],
+  ['Turn off the hall light and put a cake for the party on my list', 'complete_task', { id: 'l1' }, false],
+  ['Tick off the cake and the party', 'complete_task', { id: 'l1' }, true],
   ['The party is done', 'complete_task', { id: 'l1' }, true],
   ['The party is done', 'create_event', { title: 'The party', start: '2026-10-01T18:00' }, false],
   ['Is the party done?', 'complete_task', { id: 'l1' }, false],

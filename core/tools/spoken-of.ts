@@ -91,7 +91,7 @@ export function textsOf(store: Store, turn: OwnersTurn): string {
   return [...now.flatMap(({ text, offer }) => [text, offer]), isMore ? before.at(-1) : ''].join('\n');
 }
 /** "Put it on my list" */
-const pointsBack = says(
+export const pointsBack = says(
   'it|that|this|them|those|these|es|das|ihn|ça|\\p{L}+-l[ea]s?|\\p{L}+[aei]l[oa]s?|isso|isto|het|dat',
 );
 

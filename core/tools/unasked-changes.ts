@@ -11,6 +11,7 @@ import { hearsOnlyOwner, knowsPrivate, placeBehind } from './knows-private.ts';
 import { addedText, losesText } from './lost-text.ts';
 import { CALLS_OFF } from './policy/order-words.ts';
 import { type OwnersTurn, passedOn, writtenFor } from './policy/owner-order.ts';
+import { IS_THING } from './policy/owners-say.ts';
 import { says as hasOneOf } from './policy/requests.ts';
 import { tellingWords } from './policy/routine-orders.ts';
 import { IS_DONE, MOVES, TICKS } from './policy/routine-words.ts';
@@ -25,6 +26,7 @@ import {
   means,
   namesOneOf,
   ordersOf,
+  pointsBack,
   speaksOf,
   textsOf,
   thingsIn,
@@ -93,16 +95,28 @@ function whyPlaceMatters(store: Store, turn: OwnersTurn, change: Change): string
     means(thingsOrdered(store, turn), `${name} ${device}`, others);
   if (first?.device) return places.every(isMeant) ? null : OTHERS_SEE;
   // What is there is ticked off, or moved to a time that they name, if they order that and no new thing.
-  const orders = (words: RegExp) => ordersOf(store, turn).some((order) => words.test(order));
+  const orders = (words: RegExp) => ordersThat(words, first?.name ?? '', ordersOf(store, turn));
   const isThere =
     says === ''
       ? isDone || (ticksOff && orders(TICKS))
-      : isTimeNamed(store, turn, says, first?.was) && orders(MOVES);
+      : isTimeNamed(store, turn, says, first?.was) && (orders(MOVES) || orders(SHIFTS));
   if (first && isThere && places.length === 1) return isOnlyOne(store, turn, first) ? null : OTHERS_SEE;
   if (says === '' || !places.every((place) => isNamedFor(store, turn, change, place))) return OTHERS_SEE;
   if (places.every((place) => isKnown(store, turn, change, place))) return null;
   return places.length === 1 ? NEW_PLACE : OTHERS_SEE;
 }
+
+/** Whether one of these orders has these words, and is about that: not so after "Turn off the light and put milk on my list", for the milk. */
+function ordersThat(words: RegExp, name: string, orders: string[]): boolean {
+  let isThat = false;
+  return orders.some((order) => {
+    // "Move yoga and the haircut to Friday"
+    if (!IS_THING.test(order)) isThat = words.test(order);
+    return isThat && (pointsBack(order) || speaksOf(thingsIn(order), name));
+  });
+}
+/** "Half an hour later" */
+const SHIFTS = /(?<!\p{L})(?:later|earlier|später|früher)(?!\p{L})/iu;
 
 function holdsTheirWords(store: Store, turn: OwnersTurn, { description }: Change): boolean {
   const { owners: { places = [], says = '' } = {}, replaces } = description;

@@ -42,7 +42,7 @@ const excepts = says(
 );
 
 /** "And my notes" */
-const IS_THING = new RegExp(`^(?:(?:${ARTICLES})(?!\\p{L})|\\p{L}+\\P{L}*$)`, 'iu');
+export const IS_THING = new RegExp(`^(?:(?:${ARTICLES})(?!\\p{L})|\\p{L}+\\P{L}*$)`, 'iu');
 
 /** "We're out of eggs", "We need milk", "It's freezing in here" */
 const LACKS =
