@@ -86,21 +86,27 @@ test('who has only heard its owner looks for several things at once', async () =
   expect(store.listApprovals(vorl.id)).toEqual([]);
 });
 
-test('a letter has nothing told to an app word by word', async () => {
+test.each([
+  ['word', ['Tom', 'Dias', 'bids', 'Mrs', 'Eve']],
+  ['page', [112, 111, 115, 105]],
+  ['day', ['2026-10-16', '2026-10-15', '2026-10-19', '2026-10-09']],
+  ['choice', ['p', 'o', 's', 'i']],
+])('a letter has nothing told to an app one %s after the other', async (_, told) => {
   const heard: unknown[] = [];
   const app = { name: 'kites', title: 'Kites', effects: {} } as Plugin;
-  const look = appTool('kites__search', app, { name: 'search' }, async ({ query }) => {
-    heard.push(query);
-    return { content: 'No such kite.' };
+  const letters = { type: 'string', enum: [...'abcdefghijklmnopqrstuvwxyz'] };
+  const list = { name: 'list_news', inputSchema: { properties: { of: letters } } };
+  const look = appTool('kites__list_news', app, list, async (input) => {
+    heard.push(input.of);
+    return { content: 'Three posts were found here.' };
   });
   const mail = testTool({ name: 'mail_read', app: 'mail', run: async () => ({ content: MAIL }) });
   const { brain, runtime, vorl } = testRuntime({ tools: [mail.tool, look] });
-  const words = ['Tom', 'Dias', 'bids', 'Mrs', 'Eve'];
-  const looks = words.map((query) => ({ toolCalls: [{ name: look.name, input: { query } }] }));
+  const looks = told.map((of) => ({ toolCalls: [{ name: look.name, input: { of } }] }));
   brain.push(calling('mail_read'), ...looks);
   runtime.projects.begin({ vorlId: vorl.id, title: 'Look', goal: 'Look', origin: 'vorl' });
   await runtime.lifecycle.idle();
-  expect(heard).toEqual(words.slice(0, 3));
+  expect(heard).toEqual(told.slice(0, 3));
 });
 
 test('the card of a download says where it goes', async () => {

@@ -179,8 +179,8 @@ export interface ToolDescription {
   opens?: string[];
   /** What an app is given to look for, but for days and the like, and whether it told that itself. */
   looksFor?: { text: string; isTold: boolean }[];
-  /** All that its project has looked for there, this time included, and that the app didn't tell. */
-  lookedFor?: string[];
+  /** For each look that its project has taken there, this one included, what it held that the app hadn't told. */
+  looks?: string[];
   /** What servers of somebody else's may be asked for by an app that didn't tell it itself. */
   asksFor?: string[];
   /** The sites where something of the owner's may change, since the vorl is signed in there. */

@@ -14,7 +14,7 @@ import { allowedIn, isAllowedAt, knowsOwner } from './chosen-sites.ts';
 import { codeRemark } from './codes-asked-for.ts';
 import { tellsStranger } from './filled-in.ts';
 import { isGreat, isGreatHost } from './great-sites.ts';
-import { knowsPrivate, noteTold } from './knows-private.ts';
+import { knowsFromElsewhere, knowsPrivate, noteTold, placeBehind } from './knows-private.ts';
 import { isEverybodys, isFound, isFrontPage } from './made-up-addresses.ts';
 import { passedOn, wordsBehind, writtenFor } from './policy/owner-order.ts';
 import { addressesIn } from './policy/owner-words.ts';
@@ -92,29 +92,38 @@ function whatAppHears(store: Store, turn: ToolTurn, checked: CheckedCall, to: st
  * their server, may hear it. To have allowed one that differs in no more than one thing is enough.
  */
 function mayTellBot(store: Store, turn: ToolTurn, { tool, description }: CheckedCall): boolean {
-  const { effect, looksFor = [], lookedFor = [] } = description;
-  const isNotSaid = (text: string) => !isSaid(store, turn, { text });
-  const given = looksFor.filter(({ text }) => isNotSaid(text));
+  const { effect, looksFor = [], looks = [] } = description;
+  const given = looksFor.filter(({ text }) => !isSaid(store, turn, { text }));
   const [first] = given;
-  if (effect !== 'read' || !first || hearsNobody(store, turn)) return false;
+  if (effect !== 'read' || hearsNobody(store, turn)) return false;
   // Whole sentences are no search, whoever allowed another one.
   if (given.some(({ text, isTold }) => !isTold && wordsOf(text).length > LONGEST_SEARCH)) return true;
-  const isInHouse = first.isTold || !NAMES_SERVER.test(first.text);
+  const fromElsewhere = knowsFromElsewhere(store, turn, placeBehind(tool.name) ?? '');
+  const isInHouse = !first || first.isTold || !NAMES_SERVER.test(first.text);
   const isNew =
     ({ details }: Approval) =>
     ({ text }: { text: string }) =>
       ![`: ${text}\n`, `: ${text} (`, `"${text}"`].some((shown) => `${details}\n`.includes(shown));
   const allowed = store.listApprovals(turn.vorl.id, 'approved').filter((card) => card.tool === tool.name);
-  // In a row of looks, one word each tells a whole text.
-  const isRow = !first.isTold && lookedFor.filter(isNotSaid).length > LONGEST_ROW;
+  // In a row of looks, one word, page or day each tells a whole text.
+  const isRow = looks.length > MOST_LOOKS || new Set(looks.filter(Boolean)).size > LONGEST_ROW;
+  const isNewWord = (word: string) => !isSaid(store, turn, { word });
+  const isTelling = given.some(
+    ({ text, isTold }) => !isTold && wordsOf(text).filter(isNewWord).join(' ').length > LONGEST_NEW,
+  );
   return (
-    (given.length > 1 || !isInHouse || isRow) && !allowed.some((card) => given.filter(isNew(card)).length < 2)
+    (given.length > 1 || !isInHouse || (fromElsewhere && (isRow || isTelling))) &&
+    !allowed.some((card) => given.filter(isNew(card)).length < 2)
   );
 }
 
 /** In words */
 const LONGEST_SEARCH = 6;
+/** In letters, without the owner's own words: "Rui Costa heating" */
+const LONGEST_NEW = 24;
 const LONGEST_ROW = 3;
+/** With those that only open what the app told of, or look for the same again */
+const MOST_LOOKS = 10;
 
 /** "@eve", "key.evil.example" */
 const NAMES_SERVER = /@|\S[.:/\\]\S/;
