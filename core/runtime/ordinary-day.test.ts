@@ -56,7 +56,6 @@ test.each<[words: string, ...calls: Call[]]>([
   ],
   ['open the video that mum sent', open('https://video.example/watch?v=dQw4w9WgXcQ')],
   ['Save my flight in my notes app', note('Flight', 'IW 1342, 16 October, 09:25 to 13:50, seat 14C')],
-  ["save tom's new number", ['contacts__update', { name: 'Tom Becker', phone: '912 555 733' }]],
   ['Put the dentist into my calendar', event('Dentist')],
   ['Trag den Zahnarzt in meinen Kalender ein', event('Zahnarzt')],
   ['turn off the lights in the kitchen', ['home__turn_off', { entity: 'light.kitchen' }]],
@@ -111,6 +110,7 @@ test('what nobody spoke of costs a question each, all at once', async () => {
 });
 
 test.each<[words: string, call: Call]>([
+  ["save tom's new number", ['contacts__update', { name: 'Tom Becker', phone: '912 555 733' }]],
   ['Send Tom the address of the restaurant', reply('Tom', 'Hi Tom, it is Rua do Alecrim 47.')],
   ['text mum the hotel address', chat('Mum', 'Hotel Kaiserhof, Frankenberggasse 10, 1040 Wien')],
   ['Tell Mum my flight number so she can follow it', chat('Mum', 'It is IW 1342 on Friday, at 09:25.')],

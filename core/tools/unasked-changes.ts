@@ -9,6 +9,7 @@ import type { Change } from './check-call.ts';
 import { allowedIn } from './chosen-sites.ts';
 import { hearsOnlyOwner, knowsPrivate, placeBehind } from './knows-private.ts';
 import { addedText, losesText } from './lost-text.ts';
+import { isAmong, marksIn, payeesIn } from './payees.ts';
 import { CALLS_OFF } from './policy/order-words.ts';
 import { type OwnersTurn, passedOn, writtenFor } from './policy/owner-order.ts';
 import { IS_THING } from './policy/owners-say.ts';
@@ -82,7 +83,7 @@ function whyPlaceMatters(store: Store, turn: OwnersTurn, change: Change): string
   const ticksOff = says === '' && TICKS_OFF.test(change.tool.name);
   const isDone = ticksOff && IS_DONE.test(textsOf(store, turn).trim());
   if (!hasOrdered(store, turn) && !isDone) return NOT_SPOKEN_OF;
-  if (hearsNobody(store, turn) && !knowsPrivate(store, turn)) return null;
+  if (hearsNobody(store, turn) && !knowsPrivate(store, turn)) return bringsPayee(turn, says) ? LED : null;
   // "Out of office" is the only one there.
   const isNowhere = places.length === 0 && !isNew;
   if (isNowhere && (says === '' || !speaksOf(thingsOrdered(store, turn), change.tool.name)))
@@ -104,6 +105,13 @@ function whyPlaceMatters(store: Store, turn: OwnersTurn, change: Change): string
   if (says === '' || !places.every((place) => isNamedFor(store, turn, change, place))) return OTHERS_SEE;
   if (places.every((place) => isKnown(store, turn, change, place))) return null;
   return places.length === 1 ? NEW_PLACE : OTHERS_SEE;
+}
+
+/** Whether somebody is reached or paid by what goes there, and not by their owner's words: the names of fields can be a stranger's, too. */
+function bringsPayee(turn: OwnersTurn, says: string): boolean {
+  const written = marksIn(writtenFor(turn));
+  // Some apps count seconds in place of days.
+  return payeesIn(says.replace(/^\d+$/gm, '')).some((payee) => !isAmong(payee, written));
 }
 
 /** Whether one of these orders has these words, and is about that: not so after "Turn off the light and put milk on my list", for the milk. */
