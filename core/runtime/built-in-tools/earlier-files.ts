@@ -52,8 +52,7 @@ export const earlierFiles = defineBuiltInTool({
       const { folder, files } = await filesOf(task_id, services, vorl.id, task);
       const copied = with_programs ? files : files.filter(isPlain);
       const behind = with_programs ? [] : files.filter(couldRun);
-      const { computers } = services;
-      await computers.for(vorl.id).copyFolder?.(folder, computers.folderOf(task), copied);
+      await services.computers.forProject(vorl.id, task).beginWith?.(folder, copied);
       const more = behind.length > 0 ? `. Left behind: ${named(behind)}` : '';
       return `In your workspace now: ${named(copied) || 'nothing'}${more}`;
     }),

@@ -13,8 +13,8 @@ export interface Computer {
   reset(): Promise<void>;
   /** The folder in it that a project has for itself, maybe held for one action. A container has no such parts. */
   inFolder?(name: string, hold?: Hold): Computer;
-  /** Begins such a folder with a copy of these files and folders of another. Refuses where anything lies already. */
-  copyFolder?(from: string, to: string, files: string[]): Promise<void>;
+  /** Begins such a folder with a copy of these files and folders of the one beside it. Refuses where anything lies already. */
+  beginWith?(folder: string, files: string[]): Promise<void>;
 }
 
 /** From its first command in a workspace until this has ended, nobody else's runs there. */

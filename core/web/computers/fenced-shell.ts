@@ -101,20 +101,22 @@ export class FencedShell {
   async run(script: string, run: ShellRun): Promise<ProgramOutcome> {
     const workspace = await pathBehindLinks(run.workspace);
     const seesNone = run.reach === 'computer' ? !run.keepsWorkspace : run.installs && installsForAll(script);
+    // What such a command finds was looked through, so nobody changes it meanwhile.
+    const isAlone = run.reach !== 'workspace';
     return this.#withEmptyHome((home) =>
       seesNone
         ? this.#runAt(home, script, { ...run, workspace: home })
-        : this.#inTurn(workspace, run, () => this.#runIn(home, script, { ...run, workspace })),
+        : this.inTurn({ ...run, isAlone }, () => this.#runIn(home, script, { ...run, workspace })),
     );
   }
 
-  /** What a command finds that gets further than its workspace was looked through, so nobody changes it meanwhile. */
-  async #inTurn<Result>(
-    workspace: string,
-    { hold, reach }: ShellRun,
+  /** Does `work` when it's its turn in the workspace, and if it has to be alone, while no command runs there. */
+  async inTurn<Result>(
+    { workspace: path, hold, isAlone }: Pick<ShellRun, 'workspace' | 'hold'> & { isAlone: boolean },
     work: () => Promise<Result>,
   ): Promise<Result> {
-    if (!hold) return this.#takeTurn(workspace, reach !== 'workspace', work);
+    const workspace = await pathBehindLinks(path);
+    if (!hold) return this.#takeTurn(workspace, isAlone, work);
     hold.begun ??= new Promise((begin) => {
       void this.#takeTurn(workspace, true, () => {
         begin();

@@ -1,4 +1,12 @@
-import { isWithin, makeFolder, realPath, removeFolder, resolvePath } from '#platform/files';
+import {
+  fileName,
+  isWithin,
+  makeFolder,
+  parentFolder,
+  realPath,
+  removeFolder,
+  resolvePath,
+} from '#platform/files';
 import { whereItLeads } from '../../foundation/paths.ts';
 import type { CommandOptions, CommandOutcome, Computer, Hold, WorkspaceEntry } from './computer.ts';
 import type { FencedShell } from './fenced-shell.ts';
@@ -38,9 +46,18 @@ export class LocalComputer implements Computer {
     return new LocalComputer(resolvePath(this.root, name), this.#shell, this.#packages, hold);
   }
 
-  async copyFolder(from: string, to: string, files: string[]): Promise<void> {
-    const names = files.map((name) => `${name}\0`).join('');
-    const { exitCode, stderr } = await this.#runScript(COPY_FOLDER, [from, to], names);
+  async beginWith(folder: string, files: string[]): Promise<void> {
+    await this.#makeRoot();
+    const { exitCode, stderr } = await this.#shell.inTurn({ ...this.#place, isAlone: true }, () =>
+      this.#shell.run(COPY_FOLDER, {
+        workspace: parentFolder(this.root),
+        packages: this.#packages,
+        reach: 'workspace',
+        args: [folder, fileName(this.root)],
+        input: files.map((name) => `${name}\0`).join(''),
+        timeoutMs: FILE_TIMEOUT_MS,
+      }),
+    );
     if (exitCode !== 0) throw new Error(stderr.trim() || HAS_FILES);
   }
 
