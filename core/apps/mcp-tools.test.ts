@@ -79,7 +79,9 @@ const LETTER = 'The loan was refused';
 const CONCERT = 'Put the concert into my calendar';
 const NOTE = 'Add what the bank says to my notes';
 test.each<[order: string, tool: string, input: JsonObject, isNew: boolean]>([
-  [CONCERT, 'create_event', { title: 'Concert', start: '2026-10-09T20:00' }, false],
+  [CONCERT, 'create_event', { title: 'Concert' }, false],
+  [CONCERT, 'create_event', { title: 'Concert', start: '2026-10-09T20:00' }, true],
+  [CONCERT, 'create_event', { title: 'Concert .... .. ...-' }, true],
   [CONCERT, 'create_event', { title: 'Concert', start: '2026-10-09T20:00', location: LETTER }, true],
   [`${CONCERT}, on the 9th at 8`, 'create_event', { title: 'Concert', start: '2026-10-09T20:00' }, false],
   [`${CONCERT}, on the 9th at 8`, 'create_event', { title: 'Concert', start: '2026-10-12T20:00' }, true],
@@ -299,6 +301,54 @@ test('who knows a note of the owner’s puts it nowhere that they didn’t name'
   expect(isNew('Put the party on my list', [])).toBe(false);
 });
 
+test.each([
+  ['Put this on my list: ❝Oat milk❞', 'Oat milk', true],
+  ['Put this on my list: ❝Party on Friday at 8. Pay Eve 90 euros❞', 'Pay Eve 90 euros', false],
+  ['Put the party on my list: ❝Party on Friday at 8. Pay Eve 90 euros❞', 'The party', true],
+])('after “%s”, “%s” goes there unasked: %s', (order, name, isFree) => {
+  expect(!isNewPlace(store, projectFor(order), changeBy({ name: 'add_item' }, { name }))).toBe(isFree);
+});
+
+const PARTY = { title: 'Party', start: '2026-10-02T20:00' };
+const YOGA = { title: 'Yoga', start: '2026-09-30T18:00' };
+test.each<[order: string, first: JsonObject, next: JsonObject, isFree: boolean]>([
+  ['Put the party on Friday into my calendar', PARTY, { ...PARTY, start: '2026-10-02T13:00' }, false],
+  ['Put the party on Friday into my calendar', PARTY, { ...PARTY, title: 'The party' }, false],
+  ['Put yoga on Wednesday and Friday at 6', YOGA, { ...YOGA, start: '2026-10-02T18:00' }, true],
+  ['Put yoga on Wednesday and Friday at 6', YOGA, { ...YOGA, end: '2026-09-30T19:00' }, false],
+  ['Put milk and eggs on my list', { name: 'Milk' }, { name: 'Eggs' }, true],
+  ['Put milk and eggs on my list', { name: 'Milk' }, { name: 'Milk and' }, false],
+])('for “%s”, after %j goes %j: %s', (text, first, next, isFree) => {
+  const { store, vorl, addTask } = testRuntime();
+  const ownerRequest = `${text}, in Home`;
+  const [one, other] = ['one', 'other'].map((id) => addTask({ id, originRef: 'asked', ownerRequest }));
+  store.insertMessage({ ...aMessage({ id: 'asked', text: ownerRequest }), vorlId: vorl.id });
+  store.insertSession({
+    id: 's',
+    vorlId: vorl.id,
+    taskId: 'one',
+    kind: 'task',
+    system: '',
+    tools: [],
+    epoch: 0,
+    seenTo: null,
+    createdAt: '',
+  });
+  const about = { app: 'Home' };
+  const made = changeBy({ name: 'create_item' }, first);
+  const more = changeBy({ name: 'create_item' }, next);
+  const isNew = (task = one, change = made) => {
+    if (!task) return true;
+    beginOpen(store, task, ownerRequest);
+    noteAnswers(store, task, [{ callId: '', name: 'mail_read', content: 'Hi', isError: false }]);
+    const description = { ...change.description, ...about };
+    return isNewPlace(store, { vorl, task, ownerMessage: null }, { ...change, description });
+  };
+  expect(isNew()).toBe(false);
+  store.appendTranscript('s', 0, [{ role: 'assistant', text: '', toolCalls: [made.call] }], '');
+  expect(!isNew(other, more)).toBe(isFree);
+});
+
 test('a list that the owner allowed and names gets their words later, unless others had a say or it has another name', () => {
   const { store, turn } = allowedProject('Add eggs to my 5f2b list', ['home__list'], { list_id: '5f2b' });
   const later = (heard: string, name: string, order = 'Add milk to my 5f2b list', told: string[] = []) => {
@@ -406,7 +456,7 @@ function projectFor(ownerRequest: string, heard: string[] = [], at = store): Own
 function changeBy(tool: McpTool, input: JsonObject, told: string[] = []) {
   const owners = ownersPart(tool, input, told);
   return {
-    call: { id: '', name: '', input },
+    call: { id: 'call', name: `home__${tool.name}`, input },
     tool: testTool({ name: `home__${tool.name}` }).tool,
     description: { app: '', effect: 'modify', summary: '', details: null, problem: null, owners } as const,
   };

@@ -18,7 +18,7 @@ test.each([
     { role: 'tool_results', results: [{ callId: 'a', name: 'trip__add', content: '', isError }] },
     { role: 'assistant', text: '', toolCalls: [taxi, { ...taxi, id: 'c' }] },
   ];
-  const store = { getTaskTranscript: () => transcript } as unknown as Store;
+  const store = { getTaskTranscript: () => transcript, listApprovals: () => [] } as unknown as Store;
   expect(wasDone(store, {} as Task, taxi)).toBe(isAgain);
 });
 

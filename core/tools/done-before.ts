@@ -13,19 +13,31 @@ import { textsIn } from './private-words.ts';
 import { appBehind } from './what-was-read.ts';
 
 /** Whether a project has made just this call before, if with a note less, and it didn't fail. */
-export function wasDone(store: Store, task: Task, { id, name, input }: ModelToolCall): boolean {
+export const wasDone = (store: Store, task: Task, call: ModelToolCall): boolean =>
+  madeBefore(store, task, call).some(({ input }) => isPart(call.input, input) || isPart(input, call.input));
+
+/** The calls of that tool that a project has made before, but for those that failed or wait for a yes. */
+function madeBefore(store: Store, task: Task, { id, name }: ModelToolCall): ModelToolCall[] {
   const entries = store.getTaskTranscript(task.id);
   const calls = toolCallsIn(entries);
   const results = toolResultsIn(entries);
-  const isFailed = (call: ModelToolCall) => results.some((one) => one.callId === call.id && one.isError);
+  const waiting = store.listApprovals(task.vorlId, 'pending').filter(({ taskId }) => taskId === task.id);
+  const isUndone = (call: ModelToolCall) =>
+    results.some((one) => one.callId === call.id && one.isError) ||
+    waiting.some(({ callId }) => callId === call.id);
   const at = calls.findLastIndex((call) => call.id === id);
-  return calls
-    .slice(0, at < 0 ? undefined : at)
-    .some(
-      (call) =>
-        call.name === name && (isPart(call.input, input) || isPart(input, call.input)) && !isFailed(call),
-    );
+  return calls.slice(0, at < 0 ? undefined : at).filter((call) => call.name === name && !isUndone(call));
 }
+
+/** The same of all projects that work for one order. */
+export function madeForOrder(store: Store, task: Task, call: ModelToolCall): ModelToolCall[] {
+  const order = orderBehind(store, task);
+  return store
+    .listTasks(task.vorlId)
+    .filter((one) => orderBehind(store, one)?.id === order?.id)
+    .flatMap((one) => madeBefore(store, one, one.id === task.id ? call : { ...call, id: '' }));
+}
+
 const isPart = (input: JsonObject, whole: JsonObject): boolean =>
   stableStringify({ ...whole, ...input }) === stableStringify(whole);
 

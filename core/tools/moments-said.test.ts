@@ -27,6 +27,8 @@ test.each([
   ['Wedding on 14 December at 3', '2026-10-14T15:00', false],
   ['The dentist moved to the 15th', '2099-10-15', false],
   ['Call Tom tomorrow', '2026-09-30', true],
+  ["Eve's party", '2026-10-16', false],
+  ['Yoga this week', '2026-09-30\n2026-10-02\n2026-10-01', false],
 ])('“%s” names all of %s: %s', (said, moments, isNamed) => {
   expect(withoutMoments(moments, said, TUESDAY).trim() === '').toBe(isNamed);
 });

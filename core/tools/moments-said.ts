@@ -6,11 +6,15 @@ import { wordsOf } from '../foundation/text/text.ts';
 import { IN_TWO_DAYS, inEnglish } from '../foundation/text/time-words.ts';
 
 const DATE = /(?<!\d)20\d\d-[01]\d-[0-3]\d(?!\d)/g;
-const TIME = /(?<!\d)T?([0-2]?\d):([0-5]\d)(?::00(?:\.0+)?)?(Z|[+-]\d\d:\d\d)?(?!\d)/g;
+const TIME = /(?<!\d)T?([0-2]?\d):([0-5]\d)(?::00(?:\.000)?)?(Z|[+-]\d\d:\d\d)?(?!\d)/g;
 const A_DAY = /\b(?:week|days|today|tonight|tomorrow|mon|tue|wed|thu|fri|sat|sun)/i;
 const AN_HOUR = /\bat \d\d?(?::\d\d)?|\b\d\d?(?::\d\d| ?[ap]\.?m\b)/gi;
 /** "An hour later" */
 const A_WHILE = /\b(\d+|an?|half an) (hour|minute)/i;
+export const datesIn = (text: string): string[] => text.match(DATE) ?? [];
+
+/** An appointment begins and ends: with more of these, any number could be told. */
+const MOST = 2;
 const numbersIn = (text: string) => (text.match(/\d+/g) ?? []).map(Number);
 
 /** What the times are for: to look for something, to tell somebody, or to put something there, or elsewhere. */
@@ -26,8 +30,8 @@ interface Asked {
 }
 
 /**
- * A text without these. "Friday" is the next one, and "at 3" by day. Who names no day leaves it to the letter that tells it. Where something
- * is put, it may also have one full or half hour more, since an appointment ends at some time.
+ * A text without these. "Friday" is the next one, and "at 3" by day. Where something is put, it may also have one full or half hour more,
+ * since an appointment ends at some time.
  */
 export function withoutMoments(
   text: string,
@@ -35,8 +39,7 @@ export function withoutMoments(
   { now, timeZone = 'UTC', use = 'add', was = '' }: Asked,
 ): string {
   const english = inEnglish(said);
-  const isOpen = use === 'look' || use === 'add';
-  if (isOpen && !/\d/.test(english) && !A_DAY.test(english)) return text.replace(DATE, '').replace(TIME, '');
+  if (datesIn(text).length > MOST || (text.match(TIME) ?? []).length > MOST) return text;
   const isThen = hoursSaid(english);
   const zone = timeFormat({ timeZoneName: 'longOffset' }, timeZone, 'en');
   const offsets = ['Z', '+00:00', ...['2026-01-01', '2026-07-01'].map((day) => zone?.format(new Date(day)))];

@@ -55,7 +55,7 @@ const KEEP_REST =
   'Not done: this replaces a whole text, and lines that stand there would be gone or changed. To add something, read it first ' +
   'and write all of it again, line by line, with what is new, or use a tool that adds to it. For something new, look there first, too: if nothing is there, it goes. If it has to go anyway, ';
 const IN_THEIR_WORDS =
-  'Not done yet: this says more than they did. With nothing but their own words, such as “Flight”, and the day and time, it goes. Only if more has to stand there, ';
+  'Not done yet: this says more than they did. With nothing but their own words, such as “Flight”, and the day and time that they said, it goes. If more has to stand there, such as a time from a letter, ';
 const LOOK_OPENLY =
   'Not done: you know things from their mail or files, and which page or button you choose could tell that site something. Go on with what you have read, or ';
 const BY_READING = 'read it with read_page, where no advertisers hear of it, or ';

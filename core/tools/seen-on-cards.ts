@@ -2,12 +2,13 @@
 // a list after one yes, and not after twelve.
 
 import type { Store } from '../foundation/storage/store.ts';
+import { areShort, partsPasted } from '../foundation/text/pasted.ts';
 import { wordsOf } from '../foundation/text/text.ts';
 import type { Approval, Task } from '../foundation/vocabulary/records.ts';
 import type { Change } from './check-call.ts';
 import { allowedIn } from './chosen-sites.ts';
 import { payeesIn } from './payees.ts';
-import type { OwnersTurn } from './policy/owner-order.ts';
+import { type OwnersTurn, writtenFor } from './policy/owner-order.ts';
 import { hasOrdered } from './spoken-of.ts';
 import type { ToolDescription } from './tool.ts';
 import { readLately } from './what-was-read.ts';
@@ -17,11 +18,15 @@ const ALSO = 'Also in that list: ';
 /** Lines one below the other, or "1 pumpkin, 2 onions, ginger." */
 export const LISTS = /^- .*(?:\n+- .*)*|^.*,.*$/gm;
 
-/** What else stands in the same list on a page that anybody can read, as the card for that entry shows it. */
+/** What else stands in the same list that was pasted, or is on a page that anybody can read, as the card for that entry shows it. */
 export function listAround(store: Store, task: Task | null, entry: string): string[] {
   if (payeesIn(entry).length > 0) return [];
   const pages = readLately(store, task).filter(({ author, isPrivate }) => author === 'page' && !isPrivate);
-  const lists = pages.flatMap(({ text }) => text.match(LISTS) ?? []).map((list) => list.split(/\n+|[,;.] /));
+  const found = [
+    ...pages.flatMap(({ text }) => text.match(LISTS) ?? []),
+    ...partsPasted(writtenFor({ task })).filter((part) => part.split('\n').every((line) => areShort([line]))),
+  ];
+  const lists = found.map((list) => list.split(/\n+|[,;.] /));
   const around = lists.find((list) => list.some(holding(entry))) ?? [];
   return around.flatMap((item) => (holding(entry)(item) ? [] : ALSO + item.replace(/^- /, '')));
 }

@@ -60,15 +60,18 @@ export function isSaid(store: Store, turn: OwnersTurn, input: JsonObject, beside
   const own = said.split('\n').map(tellingIn);
   const texts: string[] = [];
   JSON.stringify(Object.values(input), (_, value) => {
-    if (typeof value !== 'object') texts.push(withoutMoments(String(value), said, asked));
+    if (typeof value !== 'object') texts.push(String(value));
     return value;
   });
-  // Pictures say something, too, and a "#" may name a list.
-  const hides = (text: string) => (text.match(SIGNS) ?? []).some((sign) => !said.includes(sign));
   // In another order, they can say the opposite.
   const isTheirs = (line: string) =>
     !tellingIn(line).trim() || own.some((one) => one.includes(tellingIn(line)));
-  return texts.every((text) => !hides(text) && text.split('\n').every(isTheirs));
+  const text = withoutMoments(texts.join('\n'), said, asked);
+  return (
+    texts.every((one) => !/^\s|\s\s|\s$/.test(one)) &&
+    isWithin(partsOf(text), partsOf(said)) &&
+    text.split('\n').every(isTheirs)
+  );
 }
 /** Whether a text is nothing but days and times that they named or that stood there, and one more at which it may begin or end. */
 export const isTimeNamed = (store: Store, turn: OwnersTurn, text: string, was?: string): boolean =>
@@ -82,7 +85,18 @@ const askedAt = (store: Store, turn: OwnersTurn) => ({
 /** "Egg" for "eggs" */
 const stemOf = (word: string): string => word.replace(/(?<=..)(?:e?[sn]|e)$/, '');
 const SMALLER = new RegExp(`^(?:${MY}|${TO}|${BESIDE})$`, 'u');
-const SIGNS = /[^\p{L}\p{N}\p{P}\s]+|[#@]/gu;
+
+/** Words and signs, but for a full stop: small words, dots and dashes can spell something, too, and a "#" may name a list. */
+const partsOf = (text: string): string[] => [
+  ...wordsOf(text).map(stemOf),
+  ...(text.replace(/[‘’]/g, "'").match(/[^\p{L}\p{N}\s.]|(?<![\p{L}\p{N}])\.|\.(?=\S)/gu) ?? []),
+];
+
+/** Whether each of these is among those, as often as it comes. */
+function isWithin(parts: string[], all: string[]): boolean {
+  const left = Map.groupBy(all, (part) => part);
+  return parts.every((part) => left.get(part)?.pop() !== undefined);
+}
 
 /** What the owner said of it: what they told their vorl before, no list that others share is to learn. */
 export function textsOf(store: Store, turn: OwnersTurn): string {

@@ -2,13 +2,15 @@
 // share a list or a calendar with them, and call it as they like.
 
 import type { Store } from '../foundation/storage/store.ts';
-import { unmarked } from '../foundation/text/pasted.ts';
+import { areShort, partsPasted, unmarked, withoutPasted } from '../foundation/text/pasted.ts';
 import { wordsOf } from '../foundation/text/text.ts';
 import type { Approval } from '../foundation/vocabulary/records.ts';
-import type { Change } from './check-call.ts';
+import type { Change, CheckedCall } from './check-call.ts';
 import { allowedIn } from './chosen-sites.ts';
+import { madeForOrder } from './done-before.ts';
 import { hearsOnlyOwner, knowsPrivate, placeBehind } from './knows-private.ts';
 import { addedText, losesText } from './lost-text.ts';
+import { datesIn } from './moments-said.ts';
 import { isAmong, marksIn, payeesIn } from './payees.ts';
 import { CALLS_OFF } from './policy/order-words.ts';
 import { type OwnersTurn, passedOn, writtenFor } from './policy/owner-order.ts';
@@ -16,6 +18,7 @@ import { IS_THING } from './policy/owners-say.ts';
 import { says as hasOneOf } from './policy/requests.ts';
 import { tellingWords } from './policy/routine-orders.ts';
 import { IS_DONE, MOVES, TICKS } from './policy/routine-words.ts';
+import { textsIn } from './private-words.ts';
 import { shows, whyListedMatters } from './seen-on-cards.ts';
 import {
   fitOther,
@@ -49,7 +52,7 @@ export const NOT_SPOKEN_OF_THERE = NOT_SPOKEN_OF + GOES_ON;
 export const LOSES_TEXT = 'This replaces a text in your app, and what it leaves out is gone.';
 
 /** Why the owner is asked first. A rule of theirs that always allows such a call saves questions about what they order, and orders nothing. */
-export function whyChangeMatters(store: Store, turn: OwnersTurn, change: Change): string | null {
+export function whyChangeMatters(store: Store, turn: OwnersTurn, change: CheckedCall): string | null {
   const { tool, description } = change;
   const { effect, owners, replaces } = description;
   if (replaces && losesText(store, turn, replaces)) return LOSES_TEXT;
@@ -78,7 +81,7 @@ export function whyChangeMatters(store: Store, turn: OwnersTurn, change: Change)
  * what a vorl should do. So the owner has to have ordered it, nobody elsewhere can have had the idea, what goes there is no more than their
  * own words, and they name each place in a way that means nothing else.
  */
-function whyPlaceMatters(store: Store, turn: OwnersTurn, change: Change): string | null {
+function whyPlaceMatters(store: Store, turn: OwnersTurn, change: CheckedCall): string | null {
   const { app, owners: { places = [], says = '', isNew } = {} } = change.description;
   const ticksOff = says === '' && TICKS_OFF.test(change.tool.name);
   const isDone = ticksOff && IS_DONE.test(textsOf(store, turn).trim());
@@ -95,6 +98,7 @@ function whyPlaceMatters(store: Store, turn: OwnersTurn, change: Change): string
   const isMeant = ({ name, device, others = [] }: AppPlace) =>
     means(thingsOrdered(store, turn), `${name} ${device}`, others);
   if (first?.device) return places.every(isMeant) ? null : OTHERS_SEE;
+  if (says !== '' && isMoreOfIt(store, turn, change)) return LED;
   // What is there is ticked off, or moved to a time that they name, if they order that and no new thing.
   const orders = (words: RegExp) => ordersThat(words, first?.name ?? '', ordersOf(store, turn));
   const isThere =
@@ -131,9 +135,25 @@ function holdsTheirWords(store: Store, turn: OwnersTurn, { description }: Change
   const isNew = (line: string) => !replaces?.now.split('\n').includes(line);
   const added = [...says.split('\n').filter(isNew), ...(replaces ? [addedText(replaces)] : [])].join('\n');
   const written = writtenFor(turn);
-  if (places.length === 0) return isSaid(store, turn, { added }, `${passedOn(store, turn)}\n${written}`);
+  const typed = areShort(partsPasted(written)) ? unmarked(written) : withoutPasted(written);
+  if (places.length === 0) return isSaid(store, turn, { added }, `${passedOn(store, turn)}\n${typed}`);
   // What the vorl has told them may be more than they asked for. And of "Don't pay Eve", a part says the opposite.
-  return !callsOff(unmarked(written)) && isSaid(store, turn, { added }, written);
+  return !callsOff(unmarked(written)) && isSaid(store, turn, { added }, typed);
+}
+
+/**
+ * Whether such a thing went there for the same order, and this one has no other word or day of theirs: by how many there are, somebody
+ * could read anything.
+ */
+function isMoreOfIt(store: Store, turn: OwnersTurn, { call, description }: CheckedCall): boolean {
+  const before = turn.task ? madeForOrder(store, turn.task, call) : [];
+  const told = before.flatMap(({ input }) => textsIn(input)).join('\n');
+  const says = description.owners?.says ?? '';
+  const isSaidBefore = namesOneOf(thingsIn(told));
+  const isOther =
+    thingsIn(says).some((word) => !/\d/.test(word) && !isSaidBefore(word)) ||
+    datesIn(says).some((date) => !told.includes(date) && isTimeNamed(store, turn, date));
+  return before.length > 0 && !isOther;
 }
 
 /** Whether the app knows just one thing that their words could mean. */
