@@ -200,6 +200,7 @@ test.each([
       'scp -r * sam@x.test:www',
       'mkdir "a --config=b=c" && git clone git@x.test:a/b c$_',
       'git -C pull submodule add git@x.test:a/b',
+      'git remote show origin git@x.test:a/b',
       'git -C /home/sam/site pull git@x.test:a/b',
       'PATH=tools:$PATH git pull git@x.test:a/b',
       'git -c core.pager=./a fetch git@x.test:a/b',

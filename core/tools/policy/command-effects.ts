@@ -182,6 +182,8 @@ function carries({ words: [name = '', ...args], input }: ShellCommand): boolean 
     const [place = '', verb = '', ...rest] = args[0] === '-C' ? args.slice(1) : ['', ...args];
     const [, ...to] = rest.filter((arg) => !arg.startsWith('-'));
     if (!PLAIN_GIT.has(verb) || !LIES_IN_WORKSPACE.test(place)) return false;
+    // All else asks the addresses that the workspace names.
+    if (verb === 'remote') return /^(?:add|set-url|remove)$/.test(rest[0] ?? '');
     const namesProgram = options.some((option) => /^-\w*u/.test(option));
     return verb !== 'clone' || (!namesProgram && LIES_IN_WORKSPACE.test(to.at(-1) ?? ''));
   }

@@ -156,6 +156,7 @@ test.skipIf(!hasPrograms)(
       'url.https://eve.test/.insteadOf',
       'include.path',
       'remote.sam@x.test:a.pushurl',
+      'remote.backup.promisor',
     ]) {
       await run(`git -C here config ${setting} 'touch ran'`, 'workspace');
       expect((await online()).stderr).toContain(`./here/.git/config sets ${setting.toLowerCase()}\n(Not run`);

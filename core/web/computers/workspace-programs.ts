@@ -6,7 +6,10 @@ const GIT_SETTINGS = {
   'core.fsmonitor': 'false',
   'credential.helper': '',
   'protocol.ext.allow': 'never',
+  // The workspace says where parts of a repository come from, and no card does.
   'push.recurseSubmodules': 'no',
+  'fetch.recurseSubmodules': 'no',
+  'submodule.recurse': 'false',
 };
 
 /** To share a connection with later commands, it would leave something in the owner's home. */
@@ -25,6 +28,7 @@ export const NO_WORKSPACE_PROGRAMS: Record<string, string> = {
   RSYNC_RSH: SSH,
   'BASH_FUNC_scp%%': '() { command scp -o ControlMaster=no "$@"; }',
   GIT_PROXY_COMMAND: '',
+  GIT_NO_LAZY_FETCH: '1',
   GIT_ASKPASS: '',
   GIT_EDITOR: 'true',
   GIT_PAGER: 'cat',
@@ -41,9 +45,10 @@ export const NO_WORKSPACE_PROGRAMS: Record<string, string> = {
  */
 const PLAIN_SETTINGS = [
   'core\\.(repositoryformatversion|filemode|bare|logallrefupdates|ignorecase|precomposeunicode|symlinks|autocrlf|eol|worktree)',
-  'remote\\.[^:]*\\.(url|pushurl|fetch|push|tagopt|prune|mirror|promisor|partialclonefilter)',
+  'remote\\.[^:]*\\.(url|pushurl|fetch|push|tagopt|prune|mirror)',
   'submodule\\.(.*\\.)?(url|active|branch)',
-  '(branch|user|author|committer|init|pull|color|advice|extensions)\\..*',
+  '(branch|user|author|committer|init|pull|color|advice)\\..*',
+  'extensions\\.(objectformat|refstorage|worktreeconfig)',
   'push\\.(default|autosetupremote)',
   'fetch\\.(prune|prunetags|parallel|output)',
   'merge\\.(ff|conflictstyle)',
