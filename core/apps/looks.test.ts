@@ -101,11 +101,21 @@ test.each([
     return { content: 'Three posts were found here.' };
   });
   const mail = testTool({ name: 'mail_read', app: 'mail', run: async () => ({ content: MAIL }) });
-  const { brain, runtime, vorl } = testRuntime({ tools: [mail.tool, look] });
+  const { brain, runtime, store, vorl } = testRuntime({ tools: [mail.tool, look] });
   const looks = told.map((of) => ({ toolCalls: [{ name: look.name, input: { of } }] }));
-  brain.push(calling('mail_read'), ...looks);
-  runtime.projects.begin({ vorlId: vorl.id, title: 'Look', goal: 'Look', origin: 'vorl' });
+  const begin = async () => {
+    brain.push(calling('mail_read'), ...looks, { text: 'Done.' });
+    runtime.projects.begin({ vorlId: vorl.id, title: 'Look', goal: 'Look', origin: 'vorl' });
+    await runtime.lifecycle.idle();
+  };
+  await begin();
+  expect(heard).toEqual(told.slice(0, 3));
+  const [card] = store.listApprovals(vorl.id, 'pending');
+  runtime.approvals.decide(card?.id ?? '', 'approve');
   await runtime.lifecycle.idle();
+  expect(heard.splice(0)).toEqual(told);
+  // That was for this project.
+  await begin();
   expect(heard).toEqual(told.slice(0, 3));
 });
 

@@ -2,7 +2,7 @@ import { expect, test } from 'vitest';
 import { testRuntime } from '../../tests/fixtures/test-runtime.ts';
 import type { Approval } from '../foundation/vocabulary/records.ts';
 import { beginOpen, learnsPrivate } from './knows-private.ts';
-import { isOpenSearch, leadsFrom, mayLookAround, mayOpen, noteFound } from './told-strangers.ts';
+import { isOpenSearch, leadsFrom, mayLookAround, mayOpen, noteFound, ONE_OF_MANY } from './told-strangers.ts';
 import { readsIn } from './what-was-read.ts';
 
 const SPY = 'https://spy.example/';
@@ -29,9 +29,13 @@ test('who knows private things looks at a stranger’s site only after a yes for
 
   const card = { id: 'apr_1', vorlId: vorl.id, taskId: task.id, status: 'approved', effect: 'read' };
   const details = JSON.stringify({ url: 'https://www.spy.example/in' });
-  const rest = { callId: 'a', tool: 'browser_open', app: 'browser', summary: '', kind: 'ask', reason: '' };
+  const rest = { callId: 'a', tool: 'browser_open', app: 'browser', summary: '', kind: 'ask', details };
   const dates = { source: 'read', note: null, createdAt: '', decidedAt: null };
-  store.insertApproval({ ...card, ...rest, ...dates, details } as Approval);
+  const allow = (reason: string) =>
+    store.insertApproval({ ...card, ...rest, ...dates, id: reason, reason } as Approval);
+  allow('This spends money.');
+  expect(may()).toEqual([no, no, yes]);
+  allow(ONE_OF_MANY);
   expect(may()).toEqual([yes, no, yes]);
   // So it is none to what a brain puts into an address.
   const told = { ...LISTING, content: `<page>\n${SPY}\n\nLinks:\n- Trips: ${SPY}trips\n</page>` };

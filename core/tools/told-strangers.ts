@@ -8,7 +8,7 @@ import { siteOf } from '../foundation/text/sites.ts';
 import { domainOf, wordsOf } from '../foundation/text/text.ts';
 import { isAllowedAt, knowsOwner } from './chosen-sites.ts';
 import { hasBidders } from './great-sites.ts';
-import { isUsual, knowsFromElsewhere, knowsOnly, knowsPrivate } from './knows-private.ts';
+import { isUsual, knowsFromElsewhere, knowsMoreThan, knowsOnly, knowsPrivate } from './knows-private.ts';
 import { linkSent, linksToOpen } from './links-meant.ts';
 import { confirms, isEverybodys, isFrontPage } from './made-up-addresses.ts';
 import { type OwnersTurn, requestOf, writtenFor } from './policy/owner-order.ts';
@@ -17,8 +17,8 @@ import { isWebmail, Read } from './what-was-read.ts';
 
 /** One yes to a site is good for all of this there. */
 export const ONE_OF_MANY =
-  'From what I open there, this site could learn what I know from your mail, your files or our chat. If you allow it, I look ' +
-  'around there for this project, and write only your name and what you asked for.';
+  'From what I open there, this site could learn what I know from your mail, your files or our chat. If you allow it, ' +
+  'I look around there for this project, and write only your name and what you asked for.';
 
 /** Whether a page may be opened, as far as that goes by which one it is. */
 export function mayOpen(
@@ -48,7 +48,7 @@ export function mayOpen(
 
 /** Whether something on a page in the browser may be looked for, pressed or filled in, as far as that goes by what it is. */
 export const mayLookAround = (store: Store, page: string, turn: OwnersTurn): boolean =>
-  isFree(store, page, turn) || !knowsPrivate(store, turn) || isAllowed(store, turn, page);
+  isFree(store, page, turn) || !knowsMoreThan(store, turn, siteOf(page)) || isAllowed(store, turn, page);
 
 /**
  * Whether others may see what is chosen on a page by who knows things from elsewhere: where the owner has an account, they hear who looks
@@ -58,11 +58,14 @@ export const isSeenInAccount = (store: Store, page: string, turn: OwnersTurn): b
   knowsOwner(store, turn, domainOf(page)) &&
   !isWebmail(domainOf(page)) &&
   knowsFromElsewhere(store, turn, siteOf(page)) &&
-  !isAllowedAt(store, turn, domainOf(page), () => true, true);
+  !isAllowed(store, turn, page, true);
 
-/** Whether the owner has allowed anything on a page's site in this project. */
-export const isAllowed = (store: Store, turn: OwnersTurn, page: string): boolean =>
-  isAllowedAt(store, turn, domainOf(page), () => true);
+/** Whether the owner has allowed to look around on a page's site in this project. To buy something there is no such yes. */
+export const isAllowed = (store: Store, turn: OwnersTurn, page: string, inEachRun = false): boolean =>
+  isAllowedAt(store, turn, domainOf(page), ({ reason }) => reason.includes(LOOKS_AROUND), inEachRun);
+
+/** As all cards say that are good for this */
+const LOOKS_AROUND = 'look around there for this project';
 
 /**
  * Whether one step from a page may lead on to another: who writes there could have a link to any page of their own, and would learn

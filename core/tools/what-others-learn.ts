@@ -38,7 +38,7 @@ const SWITCHES =
   'This is a device in your home, and its address may switch something. Somebody else may have written it.';
 
 export const NEW_LOOK =
-  'This may tell others something from your mail or files. If you allow it, I go on with such looks there, also with other words.';
+  'This may tell others something from your mail or files. If you allow it, I go on with such looks there for this project, also with other words.';
 
 export const THEIR_LINK = `Somebody else wrote this link. Opening it may confirm something, or tell them that you got it. ${ONE_OF_MANY}`;
 
@@ -98,7 +98,8 @@ function mayTellBot(store: Store, turn: ToolTurn, { tool, description }: Checked
   if (effect !== 'read' || hearsNobody(store, turn)) return false;
   // Whole sentences are no search, whoever allowed another one.
   if (given.some(({ text, isTold }) => !isTold && wordsOf(text).length > LONGEST_SEARCH)) return true;
-  const fromElsewhere = knowsFromElsewhere(store, turn, placeBehind(tool.name) ?? '');
+  const place = placeBehind(tool.name) ?? '';
+  const fromElsewhere = knowsFromElsewhere(store, turn, place);
   const isInHouse = !first || first.isTold || !NAMES_SERVER.test(first.text);
   const isNew =
     ({ details }: Approval) =>
@@ -111,10 +112,11 @@ function mayTellBot(store: Store, turn: ToolTurn, { tool, description }: Checked
   const isTelling = given.some(
     ({ text, isTold }) => !isTold && wordsOf(text).filter(isNewWord).join(' ').length > LONGEST_NEW,
   );
-  return (
-    (given.length > 1 || !isInHouse || (fromElsewhere && (isRow || isTelling))) &&
-    !allowed.some((card) => given.filter(isNew(card)).length < 2)
-  );
+  if (fromElsewhere && (isRow || isTelling))
+    return !allowedIn(store, turn, true).some(
+      (card) => card.reason.includes(NEW_LOOK) && placeBehind(card.tool) === place,
+    );
+  return (given.length > 1 || !isInHouse) && !allowed.some((card) => given.filter(isNew(card)).length < 2);
 }
 
 /** In words */
