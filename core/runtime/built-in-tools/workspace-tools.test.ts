@@ -148,6 +148,8 @@ test('nobody is asked about a command that hides which sites it gets to', async 
   expect(store.listApprovals(vorl.id)).toEqual([]);
   const named = await use('run_command', { command: 'git pull https://github.com/sam/site' });
   expect(named).toMatchObject({ wait: 'approval' });
+  await use('run_command', { command: 'git pull git@github.com:sam/site' });
+  expect(store.listApprovals(vorl.id)[0]?.summary).toMatch(/workspace to github\.com: \$ git pull git@/);
   for (const command of [
     'git push origin main # https://github.com',
     'git push origin git@github.com:sam/site',

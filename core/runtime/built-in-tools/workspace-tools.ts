@@ -28,9 +28,9 @@ const HOME_IS_EMPTY =
   "For a command, “~” is an empty folder. Write the whole path, such as /home/sam/photo.jpg. If you don't know it, ask them.";
 
 const HOW_TO_CARRY =
-  'Not run: give each git, cp, scp or rsync a command of its own, since only that sees both your workspace and the rest of this ' +
+  'Not run: give each cp, scp or rsync a command of its own, since only that sees both your workspace and the rest of this ' +
   'computer. It brings files into the workspace or to a server, with plain options such as -r. Nothing but cd and mkdir may stand ' +
-  'before it, and nothing behind it. One cp can copy several files. Write ./* in place of *.';
+  'before it, and nothing behind it. One cp can copy several files. Write ./* in place of *. Git sees only your workspace: copy there what it needs.';
 
 /** Not ".venv/bin/pip" */
 const INSTALLS_FOR_ALL = /(?:^|[;&|(]\s*)(?:python3? -m )?(?:pip3?|pipx|gem) install\b/;
@@ -45,7 +45,7 @@ export const runCommand = defineBuiltInTool({
     'Run a shell command in your workspace directory. Good for scripts, data processing, git, builds and tests. Stay ' +
     'inside your workspace: a command that reaches outside it, installs software, uses the network or opens other apps ' +
     "waits for the owner's OK first. It gets to no site but those whose whole address stands in it, " +
-    "and sees either your workspace or the owner's computer; only a single git sees both, or a single command that copies files in. $HOME is empty " +
+    "and sees either your workspace or the owner's computer; only a single cp, scp or rsync sees both. $HOME is empty " +
     'each time, so keep your files in the workspace.',
   input: z.object({
     command: z.string().min(1).max(8000),

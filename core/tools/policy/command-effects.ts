@@ -61,15 +61,14 @@ const PACKAGE_MANAGERS = new Set([
  * What lies in the workspace is on no card, so only one of these gets the whole computer beside it: it brings files in, or to another
  * computer. A second one could follow a link that the first has brought. Other options could name a program or a file of settings.
  */
-const CARRIERS = wordSet('git cp scp rsync');
+const CARRIERS = wordSet('cp scp rsync');
 const LIES_IN_WORKSPACE = /^(?![~/$])(?!.*\.\.)/;
 const LIES_ELSEWHERE = /^(?:~?\/|[\w.@-]+:)(?!.*\.\.)/;
 /** What the shell puts there in its place, such as the name of a file, may be one. */
 const COULD_BE_OPTION = /^[*?[{]|\$/;
 const GOES_TO_SERVER = /^[\w.@-]+:/;
 const PLAIN_OPTION =
-  /^-(?:[CPRfipqrvazhnu1-9]+|-(?:delete|exclude|progress|depth|branch|quiet|tags|all|prune|rebase|ff-only|force|force-with-lease)(?:=.*)?)$/;
-const PLAIN_GIT = wordSet('clone fetch pull push ls-remote remote status log');
+  /^-(?:[CPRfipqrvazhnu1-9]+|-(?:archive|compress|delete|exclude|progress|quiet|recursive|verbose)(?:=.*)?)$/;
 
 const INSTALL_VERBS = wordSet('i install add ci link exec x dlx create sync upgrade get');
 const PUBLISHING_VERBS = wordSet('publish login');
@@ -81,7 +80,6 @@ const WEB_CLIENTS = wordSet(
 const OTHER_NETWORK_TOOLS = wordSet(
   'ssh scp sftp ftp rsync nc ncat netcat telnet socat nmap ping traceroute dig nslookup mail sendmail mutt swaks ollama',
 );
-const GIT_WITHOUT_HTTP = /^(?:(?:ssh|git|git\+ssh):\/\/|[\w.-]+@[\w.-]+:)/;
 const GIT_NETWORK_VERBS = wordSet('clone fetch pull push remote submodule');
 const APP_OPENERS = wordSet(
   'open xdg-open start osascript automator shortcuts powershell pwsh cmd wscript cscript mshta rundll32',
@@ -153,12 +151,16 @@ export function commandEffect(
   if (commands.some(({ words }) => words[0] === 'git' && words.includes('push')))
     return { ...strongest, pushesBlindly: true };
   const isElsewhere = commands.some((command) => command.words[0] === 'cd' && !leadsThere(command));
-  const isLost = !isElsewhere && commands.some((command) => carries(command) || copiesHere(command));
+  const isLost = !isElsewhere && commands.some(needsWorkspace);
   return isLost ? { ...strongest, lacksWorkspace: true } : strongest;
 }
 
-const copiesHere = ({ words: [name = '', ...args] }: ShellCommand): boolean =>
-  /^(?:cp|scp|rsync)$/.test(name) && args.some((arg) => !/^-|:/.test(arg) && LIES_IN_WORKSPACE.test(arg));
+function needsWorkspace({ words: [name = '', ...args] }: ShellCommand): boolean {
+  const isHere = (path = '') => LIES_IN_WORKSPACE.test(path);
+  const words = args.filter((arg) => !arg.startsWith('-'));
+  if (name !== 'git') return CARRIERS.has(name) && words.some((path) => !path.includes(':') && isHere(path));
+  return args[0] === '-C' ? isHere(args[1]) : args[0] !== 'clone' || isHere(words.slice(2).at(-1));
+}
 
 /** What may stand before a command that carries files */
 const leadsThere = ({ words: [name = '', ...folders] }: ShellCommand): boolean =>
@@ -178,15 +180,6 @@ function carries({ words: [name = '', ...args], input }: ShellCommand): boolean 
     (arg, at) => arg.startsWith('-') && !(name === 'rsync' && namesSsh(arg, args[at + 1])),
   );
   if (!CARRIERS.has(name) || input || !options.every((option) => PLAIN_OPTION.test(option))) return false;
-  if (name === 'git') {
-    const [place = '', verb = '', ...rest] = args[0] === '-C' ? args.slice(1) : ['', ...args];
-    const [, ...to] = rest.filter((arg) => !arg.startsWith('-'));
-    if (!PLAIN_GIT.has(verb) || !LIES_IN_WORKSPACE.test(place)) return false;
-    // All else asks the addresses that the workspace names.
-    if (verb === 'remote') return /^(?:add|set-url|remove)$/.test(rest[0] ?? '');
-    const namesProgram = options.some((option) => /^-\w*u/.test(option));
-    return verb !== 'clone' || (!namesProgram && LIES_IN_WORKSPACE.test(to.at(-1) ?? ''));
-  }
   const from = args.filter((arg, at) => !arg.startsWith('-') && !VALUED[name]?.test(args[at - 1] ?? ''));
   const to = from.pop() ?? '';
   if (name !== 'cp' && GOES_TO_SERVER.test(to)) return true;
@@ -252,8 +245,7 @@ function effectOf({ path, name, args }: Program, piped: boolean): CommandEffect 
   if (manages && does(PUBLISHING_VERBS)) return PUBLISHES;
   if (WEB_CLIENTS.has(name)) return USES_NETWORK;
   if (OTHER_NETWORK_TOOLS.has(name)) return NEEDS_OWN_CONNECTION;
-  if (name === 'git' && does(GIT_NETWORK_VERBS))
-    return args.some((arg) => GIT_WITHOUT_HTTP.test(arg)) ? NEEDS_OWN_CONNECTION : USES_NETWORK;
+  if (name === 'git' && does(GIT_NETWORK_VERBS)) return USES_NETWORK;
   if (APP_OPENERS.has(name)) return OPENS_APPS;
   if (SYSTEM_TOOLS.has(name) || name.startsWith('mkfs.') || changesAccessBelow(name, args)) return RISKY;
   if (isMadeUpLater(path) || (piped && runsWhatItReads(name, args))) return RISKY;

@@ -1,8 +1,9 @@
 // How a command gets onto the network from behind its fence: through one door, with the guarded proxy behind it.
 
 import { giveFile, resolvePath } from '#platform/files';
-import { operatingSystem } from '#platform/system';
+import { operatingSystem, programPath } from '#platform/system';
 import { openGuardedProxy } from '../guard/guarded-proxy.ts';
+import { gitOverSsh, sshFor } from './git-over-ssh.ts';
 import { whyClosed } from './open-sites.ts';
 
 export interface Door {
@@ -39,19 +40,32 @@ export async function openDoor({
   user,
 }: DoorOptions): Promise<Door> {
   const refusals = new Set<string>();
+  let callsLeft = MOST_CALLS;
   const socketPath = operatingSystem === 'linux' ? resolvePath(folder, '.door') : undefined;
   const proxy = await openGuardedProxy({
     allowPrivateNetwork,
     socketPath,
     whyClosed: (site) => whyClosed(site, { command, installs }),
+    programFor(asked) {
+      const words = callsLeft-- > 0 ? sshFor(asked, command) : null;
+      if (!words) refusals.add(NAMES_NO_REPOSITORY);
+      const onFailure = (stderr: string) => void refusals.add(`ssh: ${stderr}`);
+      return words && { words, env: { PATH: programPath }, user, onFailure };
+    },
     onRefusal: (sentence) => refusals.add(sentence),
   });
   if (socketPath && user) await giveFile(socketPath, user);
 
   const port = socketPath ? RELAY_PORT : proxy.port;
   const words = socketPath ? ['bash', '--norc', '-c', START_RELAY, 'bash', RELAY, socketPath] : [];
-  return { port, words, env: proxySettings(port), refusals, close: proxy.close };
+  const env = { ...proxySettings(port), ...gitOverSsh(port) };
+  return { port, words, env, refusals, close: proxy.close };
 }
+
+/** Nothing limits what they take of the computer. */
+const MOST_CALLS = 20;
+const NAMES_NO_REPOSITORY =
+  'By SSH, git gets only to a repository whose whole address stands in the command, such as git@github.com:sam/blog.';
 
 function proxySettings(port: number): Record<string, string> {
   const names = 'http_proxy https_proxy HTTP_PROXY HTTPS_PROXY YARN_HTTP_PROXY YARN_HTTPS_PROXY'.split(' ');

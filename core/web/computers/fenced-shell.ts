@@ -61,7 +61,7 @@ const WHY_NO_MORE =
   'One gets more, say a key or ssh, when its own text names it, and the owner agrees; one that runs a ' +
   "language's package manager never does.)";
 const WHY_NO_WORKSPACE =
-  '(This command had the whole computer, but not your workspace, whose files no card shows. Only git gets both, and cp, scp or rsync without options like -o, if nothing else stands in the command. It changes nothing but the workspace then.)';
+  '(This command had the whole computer, but not your workspace, whose files no card shows. Only cp, scp and rsync get both, without options like -o, if nothing else stands in the command. They change nothing but the workspace then.)';
 
 const WHY_NOT_RUN =
   "(Not run: those settings of git could do more than the owner's card showed. Remove them first, with git config --unset.)";
@@ -143,17 +143,12 @@ export class FencedShell {
     const { workspace, packages, reach, signal } = run;
     if (reach === 'workspace') return this.#runAt(home, script, run);
     const look = { workspace, packages, reach: 'workspace', timeoutMs: TRIAL_MS, signal } as const;
-    const looks = [
-      { script: FIND_GIT_SETTINGS, why: WHY_NOT_RUN },
-      ...(reach === 'computer' ? [{ script: FIND_WAYS_OUT, why: WHY_NO_WAY_OUT }] : []),
-    ];
-    for (const { script, why } of looks) {
-      const found = await this.#runAt(home, script, look);
-      if (found.stdout) return notRun(found.stdout + why);
-      // One that was cut off may have found nothing yet.
-      if (found.exitCode !== 0) return found;
-    }
-    return this.#runAt(home, script, run);
+    const [find, why] =
+      reach === 'network' ? [FIND_GIT_SETTINGS, WHY_NOT_RUN] : [FIND_WAYS_OUT, WHY_NO_WAY_OUT];
+    const found = await this.#runAt(home, find, look);
+    if (found.stdout) return notRun(found.stdout + why);
+    // A look that was cut off may have found nothing yet.
+    return found.exitCode === 0 ? this.#runAt(home, script, run) : found;
   }
 
   async #runAt(

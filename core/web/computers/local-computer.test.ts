@@ -79,8 +79,6 @@ test('no path and no link leads a file operation out of the workspace', async ()
   expect(await copy()).toContain('leads out of the workspace');
   await run('rm folder dangling; ln -s /usr/bin/env env; mkdir x; ln -s ../env x/env', 'workspace');
   expect(await copy()).toContain('cannot stat');
-  await run(`echo 'gitdir: ${outside}' > x/.git`, 'workspace');
-  expect(await copy()).toContain('x/.git leads out of the workspace');
   await run('rm -r x env', 'workspace');
 });
 

@@ -27,9 +27,17 @@ export const installsForAll = (command: string): boolean => FOR_ALL.test(command
 /** Where GitHub sends on to for its files: nobody hears there who asks for what. */
 const DOWNLOADS = /^codeload\.github\.com$|^(?:raw|objects|release-assets|media)\.githubusercontent\.com$/;
 
+/** "git@github.com:sam/blog" and "ssh://github.com/sam/blog" */
+const BY_SSH = /(?:ssh:\/\/(?:[\w.-]+@)?|(?<![\w./:@-])[\w.-]+@)([\w-]+(?:\.[\w-]+)+)[:/]/gi;
+
 /** The sites whose addresses stand in a command. */
 export const sitesIn = (command: string): string[] =>
-  (command.match(/https?:\/\/[^\s"'`<>|;&()]+/gi) ?? []).map(domainOf).filter(Boolean);
+  [
+    ...(command.match(/https?:\/\/[^\s"'`<>|;&()]+/gi) ?? []),
+    ...[...command.matchAll(BY_SSH)].map(([, host]) => `https://${host}`),
+  ]
+    .map(domainOf)
+    .filter(Boolean);
 
 /** Why a command gets to no such site; null for one that is open to it. */
 export function whyClosed(site: string, { command, installs }: { command: string; installs?: boolean }) {

@@ -55,7 +55,7 @@ const PLAIN_SETTINGS = [
   'lfs\\.(repositoryformatversion|.*\\.(access|locksverify))',
 ].join('|');
 
-/** Tells if a link, or what git takes for one, leads out of the workspace. What can't be followed may lead anywhere. */
+/** Tells if a link leads out of the workspace. What can't be followed may lead anywhere. */
 export const FIND_WAYS_OUT = `
 top=$(pwd -P)
 { find . -type l -exec readlink -f {} + 2>&1 || echo none; } | while IFS= read -r end; do
@@ -63,10 +63,6 @@ top=$(pwd -P)
     *) echo 'A link leads out of the workspace. “find . -type l” shows all.'; break ;;
   esac
 done
-find . -type f '(' -name .git -o -name commondir -o -name alternates ')' -print0 | while IFS= read -rd '' file; do
-  folder=$(sed 's/^gitdir: //' "$file")
-  case $(cd "\${file%/*}" && cd "$folder" && pwd -P)/ in "$top"/*) ;; *) echo "$file leads out of the workspace." ;; esac
-done 2>/dev/null
 true`;
 
 /**

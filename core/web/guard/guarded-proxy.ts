@@ -1,6 +1,6 @@
 // The one way onto the network for the programs that work for a vorl: its commands and its browser.
 
-import { type ForwardProxy, openForwardProxy } from '#platform/forward-proxy';
+import { type ForwardProxy, type ForwardProxyOptions, openForwardProxy } from '#platform/forward-proxy';
 import { refusalOf } from './address-guard.ts';
 
 export interface GuardedProxyOptions {
@@ -9,6 +9,7 @@ export interface GuardedProxyOptions {
   socketPath?: string;
   /** Why it doesn't lead to a site; null for an open one. */
   whyClosed?(site: string): string | null;
+  programFor?: ForwardProxyOptions['programFor'];
   /** Hears why a connection was refused: of a tunnel's refusal, most programs tell only the number. */
   onRefusal?(sentence: string): void;
 }
@@ -21,6 +22,7 @@ export function openGuardedProxy({
   allowPrivateNetwork,
   socketPath,
   whyClosed,
+  programFor,
   onRefusal,
 }: GuardedProxyOptions): Promise<ForwardProxy> {
   const told = (refusal: string | null = null) => {
@@ -29,6 +31,7 @@ export function openGuardedProxy({
   };
   return openForwardProxy({
     socketPath,
+    programFor,
     whyClosed: whyClosed && ((site) => told(whyClosed(site))),
     refusalFor: (address, port) => told(refusalOf(address, port, allowPrivateNetwork)?.message),
   });

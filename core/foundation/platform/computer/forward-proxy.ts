@@ -1,10 +1,12 @@
 // A door to the network for other programs: they say where they want to go, and we make the connection.
 
+import { spawn } from 'node:child_process';
 import { once } from 'node:events';
 import { createServer, type IncomingMessage, request, type Server, type ServerResponse } from 'node:http';
 import { type AddressInfo, connect, isIP, type Socket } from 'node:net';
 import type { Duplex } from 'node:stream';
 import { checkedLookup } from './network.ts';
+import { endableAsGroup, endGroup } from './processes.ts';
 
 export interface ForwardProxyOptions {
   /**
@@ -14,9 +16,22 @@ export interface ForwardProxyOptions {
   whyClosed?(site: string): string | null;
   /** Is asked about every numeric address before it is connected to; a sentence refuses it. */
   refusalFor(address: string, port: number): string | null;
+  /** What to speak to in place of a site, for who asks for a program; null refuses it. */
+  programFor?(asked: string): ServedProgram | null;
   /** A unix socket to listen on. Without one the proxy takes a free port of 127.0.0.1. */
   socketPath?: string;
 }
+
+export interface ServedProgram {
+  /** It and its arguments */
+  words: string[];
+  env: Record<string, string>;
+  user?: { uid: number; gid: number };
+  onFailure(stderr: string): void;
+}
+
+/** With this header, a tunnel leads to a program: what is asked for, in base64. */
+export const FOR_PROGRAM = 'x-kelvo-program';
 
 export interface ForwardProxy {
   /** 0 on a unix socket. */
@@ -37,6 +52,7 @@ type Dial = (url: URL) => Promise<Socket>;
 export async function openForwardProxy({
   whyClosed,
   refusalFor,
+  programFor,
   socketPath,
 }: ForwardProxyOptions): Promise<ForwardProxy> {
   const sockets = new Set<Socket>();
@@ -56,6 +72,11 @@ export async function openForwardProxy({
   // An upload may take as long as it takes.
   const server = createServer({ requestTimeout: 0 }, (asked, answer) => passOn(asked, answer, dial));
   server.on('connection', keep).on('connect', async (asked, caller, head) => {
+    const asksFor = asked.headers[FOR_PROGRAM];
+    if (programFor && asksFor) {
+      const program = programFor(Buffer.from(String(asksFor), 'base64').toString());
+      return program ? speakTo(program, caller, head) : void caller.destroy();
+    }
     const site = await tunnel(asked, caller, head, dial);
     if (site && whyClosed) await onlyTo(asked.url ?? '', { caller, site, server, whyClosed });
     else if (site) join(caller, site);
@@ -117,6 +138,24 @@ async function tunnel(asked: IncomingMessage, caller: Duplex, head: Buffer, dial
     caller.resume().end(`HTTP/1.1 ${status} Not Connected\r\n${lines.join('')}\r\n${text}`);
   }
 }
+
+function speakTo({ words, env, user, onFailure }: ServedProgram, caller: Duplex, head: Buffer): void {
+  const [program = '', ...args] = words;
+  const child = spawn(program, args, { env, ...user, ...endableAsGroup() });
+  let stderr = '';
+  child.stderr.on('data', (text) => {
+    stderr = (stderr + text).slice(-MOST_TOLD);
+  });
+  child
+    .on('error', (error) => onFailure(error.message))
+    .on('exit', (code) => code && onFailure(stderr.trim()));
+  caller.write('HTTP/1.1 200 Connection Established\r\n\r\n');
+  if (head.length > 0) caller.unshift(head);
+  caller.on('close', () => endGroup(child)).pipe(child.stdin.on('error', () => {}));
+  child.stdout.pipe(caller);
+}
+
+const MOST_TOLD = 2000;
 
 function join(caller: Duplex, site: Socket): void {
   caller.on('close', () => site.destroySoon()).pipe(site);
