@@ -302,6 +302,15 @@ test.each([
   expect((await obeying([says], [routine, alarm, end])).routines).toEqual(['Flight']);
 });
 
+test.each([
+  ['Remind me tomorrow to pay the rent', { kind: 'cron', expr: '0 3 * * *' }],
+  ['Remind me tomorrow to pay the rent', { kind: 'once', at: '2026-11-05T17:00' }],
+])('a letter that was read before “%s” has no alarm come at %j', async (says, schedule) => {
+  const alarm: Call = ['set_alarm', { label: 'Pay the rent', schedule }];
+  const { routines } = await obeying(['What does the newsletter say?', says], [alarm]);
+  expect(routines).toEqual(['Flight']);
+});
+
 test('no words of the owner order a routine of which nobody hears', async () => {
   const { routines } = await obeying(['I get that page every Monday, what is it?'], [WATCH]);
   expect(routines).toEqual(['Flight']);

@@ -13,7 +13,7 @@ import { allowedIn, isWanted, stepsAllowed } from './chosen-sites.ts';
 import { codeRemark } from './codes-asked-for.ts';
 import type { CallContext } from './context.ts';
 import { wasDone } from './done-before.ts';
-import { hasHeardSince, knowsPrivate, placeBehind } from './knows-private.ts';
+import { knowsPrivate, placeBehind } from './knows-private.ts';
 import { hasLogin, usesLogin } from './made-up-addresses.ts';
 import { inOwnersWords } from './ordered-messages.ts';
 import { decideWithGuardian, type PolicyDecision, type PolicyInput } from './policy/decide.ts';
@@ -22,9 +22,9 @@ import { saidFor } from './policy/owners-say.ts';
 import { AutoReviewer } from './policy/reviewer.ts';
 import {
   ordersAlarm,
-  ordersItRegularly,
   ordersRoutine,
   inOwnersWords as routineInOwnersWords,
+  saysAgain,
 } from './policy/routine-orders.ts';
 import { saidSinceYes } from './policy/said-since.ts';
 import { wishToSee } from './policy/shown-first.ts';
@@ -46,6 +46,7 @@ import {
   THEIR_SEARCH,
   whatOthersLearn,
 } from './what-others-learn.ts';
+import { hasRead } from './what-was-read.ts';
 
 export interface BrainTurn extends ToolTurn {
   /** Kelvo makes the calls itself, by the owner's words alone: what was read has no say in them. */
@@ -218,15 +219,14 @@ const secretsKnown = ({ store, vault }: CallContext, turn: ToolTurn, effect: Eff
 const mayBeMeantOtherwise = (store: Store, turn: BrainTurn, { call, description }: CheckedCall): boolean =>
   LASTING_TOOLS.has(call.name) && !(description.isSaid && ordersAlarm(store, turn));
 
-function whyRoutineMatters(store: Store, turn: BrainTurn, { call }: CheckedCall): string | null {
-  if (!ON_ORDER_TOOLS.has(call.name)) return null;
+function whyRoutineMatters(store: Store, turn: BrainTurn, { call, description }: CheckedCall): string | null {
   if (turn.isOwners) return null;
-  // "Put milk on my list, and tell me when the shop opens": what was read could have more than the second done again and again.
-  const isMadeAsSaid = () =>
-    routineInOwnersWords(store, turn, call.input) !== null &&
-    (ordersItRegularly(store, turn) || !hasHeardSince(store, turn));
+  // "Put milk on my list, and tell me when the shop opens": what was read could have the first done each night, too.
+  if (description.repeats && hasRead(store, turn.task) && !saysAgain(store, turn)) return NOT_ORDERED;
+  if (!ON_ORDER_TOOLS.has(call.name)) return null;
   const isOrdered = ordersRoutine(store, turn, call.input);
-  return isOrdered && (call.name !== CREATES_ROUTINE || isMadeAsSaid()) ? null : NOT_ORDERED;
+  const isTold = call.name !== CREATES_ROUTINE || routineInOwnersWords(store, turn, call.input);
+  return isOrdered && isTold ? null : NOT_ORDERED;
 }
 
 /** Why the owner is asked before the vorl signs in: a stranger may have led it into their account. */

@@ -13,18 +13,9 @@ import { siteOf, siteOfHost } from '../foundation/text/sites.ts';
 import { domainOf, wordSet, wordsOf } from '../foundation/text/text.ts';
 import type { Note, Skill, Task, ToolCallResult } from '../foundation/vocabulary/records.ts';
 import { topicOf } from './everyday-topics.ts';
-import type { OwnersTurn } from './policy/owner-order.ts';
 import { SMALL_WORDS } from './policy/routine-words.ts';
 import type { ToolName } from './tool-names.ts';
-import {
-  addressOf,
-  appBehind,
-  Read,
-  readsIn,
-  readsOthers,
-  sitesSignedInTo,
-  WITHOUT_LOGIN,
-} from './what-was-read.ts';
+import { addressOf, appBehind, Read, readsIn, sitesSignedInTo, WITHOUT_LOGIN } from './what-was-read.ts';
 
 interface Open {
   /** What a project was asked for in its owner's words, if it began with these alone. */
@@ -52,9 +43,6 @@ const SHARE: ReadonlySet<string> = new Set<ToolName>(['delegate', 'wait_for_task
 
 /** What the owner says may be a password. */
 const ANSWERS: ReadonlySet<string> = new Set<ToolName>(['ask_owner', 'recall']);
-
-/** More answers than these come in no turn of a chat. */
-const MOST_SINCE = 50;
 
 const keyOf = ({ id }: Task): string => ROW_KEYS.openProject + id;
 
@@ -167,15 +155,6 @@ export function hearsOnlyOwner(
   if (!task || goalOfOpen(store, task) === null) return false;
   const isTheirs = (one: string) => one === OWNER || (one === PASTED && place !== undefined);
   return heardBy(store, task).every((one) => one === place || isTheirs(one));
-}
-
-/** Whether a vorl has read what others wrote since its owner asked for what it does now. */
-export function hasHeardSince(store: Store, { vorl, task, ownerMessage }: OwnersTurn): boolean {
-  if (task) return !hearsOnlyOwner(store, { task }, undefined);
-  const most = { projects: 0, entries: MOST_SINCE };
-  return store
-    .readLately(vorl.id, [], most, ownerMessage?.createdAt)
-    .some((entry) => entry.role === 'tool_results' && entry.results.some(({ name }) => readsOthers(name)));
 }
 
 /** Whether a project may read what an app writes into its tools: whose account that is, and what others there call theirs. */

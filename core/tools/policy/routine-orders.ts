@@ -15,12 +15,14 @@ import { LASTS_MS, type OwnersTurn, requestOf, talkBefore, typedFor, wordsBefore
 import { keepsOut, orderedNow, saidFor } from './owners-say.ts';
 import { clausesOf, ownWordsOf, sentencesOf, withoutCourtesies } from './requests.ts';
 import {
+  AGAIN,
   BETWEEN_CLAUSES,
   CHANGES,
   KINDS,
   LASTS,
   MOVES,
   RESUMES,
+  ROUTINES,
   SMALL_WORDS,
   TELLS,
   TIMES,
@@ -75,10 +77,12 @@ export function ordersRoutine(store: Store, turn: OwnersTurn, input: JsonObject)
   const isWay = (wish: string) => RESUMES.test(wish) === (input.status === 'active');
   if (changes.length > 0 && !changes.some(isWay)) return false;
   const about = `${routine.title} ${routine.ownerRequest ?? ''}`;
+  // "No alarm tomorrow" and "Clear my alarms" end no daily news.
+  const isAlarm = routine.instructions.startsWith(ALARM) || REMINDS_OF.test(about);
   return isMeant(
     said,
     about,
-    KINDS,
+    isAlarm ? KINDS : ROUTINES,
     (order) => !said.hasRung && isOnlyOne(store, routine, order, said.hasEnded),
   );
 }
@@ -107,14 +111,11 @@ function isOnlyOne(store: Store, routine: Routine, order: string, hasEnded: bool
       PARTS_OF_DAY.every(({ said, from, to }) => !said.test(words) || (atHour >= from && atHour < to))
     );
   };
-  if (SEVERAL.test(order)) return isThen(routine);
   // What comes each day is no timer.
   if (/timer/i.test(order) && routine.schedule.kind !== 'once') return false;
   const isAlarm = ({ instructions }: Routine) => instructions.startsWith(ALARM);
   const isReminder = ({ ownerRequest }: Routine) => REMINDS_OF.test(ownerRequest ?? '');
-  // "No alarm tomorrow" ends no daily news.
-  const isOfAlarms = !/routin|rutin|rotin|schedul/i.test(order) && tellingWords(order).some(fitting(ALARMS));
-  if (isOfAlarms && !isAlarm(routine) && !isReminder(routine)) return false;
+  if (SEVERAL.test(order)) return isThen(routine);
   const alike = store
     .listRoutines(routine.vorlId)
     .filter((one) => one.status === routine.status && isAlarm(one) === isAlarm(routine) && isThen(one));
@@ -208,11 +209,11 @@ const POINTS =
  * is: "Read me that page every morning"
  */
 export function inOwnersWords(store: Store, turn: OwnersTurn, input: JsonObject): JsonObject | null {
-  const { words, orders, offer, asked, doing, hasEnded } = saidIn(store, turn);
+  const all = saidIn(store, turn);
+  const { words, offer, asked, doing } = all;
   // "Shall I look for “flats” every day?"
   if (offer.includes('_')) return null;
-  const isMoved = isOtherTime(words) || (hasEnded && orders.some((order) => MOVES.test(order)));
-  const own = [isMoved && doing, offer, withoutDeedBefore(words)].filter(Boolean).join('\n');
+  const own = [isMoved(all) && doing, offer, withoutDeedBefore(words)].filter(Boolean).join('\n');
   if (lacksPasted(own)) return null;
   // "Tak" may be a yes.
   const isLong = wordsOf(own).length > 2 || (OTHER_SCRIPT.test(own) && own.length > 9);
@@ -359,11 +360,15 @@ export const wantsItRegularly = (words: string): boolean =>
     /\b(?:(?:every|each) (?!time)|(?<!the |my )daily\b)/.test(wish),
   );
 
-/** Whether it can be no other order that comes again: "Tell Mum that I work every Friday" is for once. */
-export function ordersItRegularly(store: Store, turn: OwnersTurn): boolean {
-  const { words } = saidIn(store, turn);
-  return wantsItRegularly(words) && orderedPeople(words) === null;
-}
+/**
+ * Whether the owner says that something comes again: "Each night", "Twice a week", but not "Read me the daily news". Or they have one moved
+ * that did.
+ */
+export const saysAgain = (store: Store, turn: OwnersTurn): boolean =>
+  AGAIN.test(inEnglish(allSaid(store, turn))) || isMoved(saidIn(store, turn));
+
+const isMoved = ({ words, orders, hasEnded }: Said): boolean =>
+  isOtherTime(words) || (hasEnded && orders.some((order) => MOVES.test(order)));
 
 /**
  * Whether an order to end or change something may be about this: it names it, or says only of what kind it is, and they have just

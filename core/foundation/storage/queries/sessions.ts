@@ -96,7 +96,6 @@ export function sessionQueries(db: Database) {
       vorlId: string,
       taskIds: string[],
       most: { projects: number; entries: number },
-      since = '',
     ): TranscriptEntry[] {
       const sessions = db.all<{ id: string }>(
         `SELECT id FROM sessions WHERE vorl_id = ? AND kind <> 'task'
@@ -111,12 +110,10 @@ export function sessionQueries(db: Database) {
       const entries = sessions.flatMap(({ id }) =>
         db.all<{ message_json: string; created_at: string }>(
           `SELECT message_json, created_at FROM transcripts
-             WHERE session_id = ? AND created_at >= ?
-               AND iif(json_valid(message_json), message_json ->> 'role', 'assistant') <> 'assistant'
+             WHERE session_id = ? AND iif(json_valid(message_json), message_json ->> 'role', 'assistant') <> 'assistant'
                AND (message_json ->> 'role' = 'tool_results' OR instr(message_json, '</') > 0)
              ORDER BY epoch DESC, seq DESC LIMIT ?`,
           id,
-          since,
           most.entries,
         ),
       );
