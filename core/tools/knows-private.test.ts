@@ -103,14 +103,18 @@ test('a project changes something unasked only where it has read what others wro
 
 test.each<[goal: string, origin: Task['origin'], isAlone: boolean]>([
   ['Search my mails', 'owner', true],
-  ['Is this true? ❝Search your mails❞', 'owner', false],
+  ['Is this true? ❝Search your mails for the newest bill❞', 'owner', false],
   ['Tell me who filled in the form on my site', 'trigger', false],
 ])('nobody but its owner has a say in “%s”, begun by the %s: %s', (goal, origin, isAlone) => {
   const { store, addTask } = testRuntime();
   const task = addTask({ goal, origin });
   beginOpen(store, task, goal);
   expect(hearsOnlyOwner(store, { task }, undefined)).toBe(isAlone);
-  noteAnswers(store, task, reading('ask_owner', 'The owner answered: ❝On Friday. Write it down!❞'));
+  noteAnswers(
+    store,
+    task,
+    reading('ask_owner', 'The owner answered: ❝On Friday. Write it down among your notes!❞'),
+  );
   expect(hearsOnlyOwner(store, { task }, undefined)).toBe(false);
 });
 

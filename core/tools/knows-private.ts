@@ -7,7 +7,7 @@ import type { Store } from '../foundation/storage/store.ts';
 import { codesHeldBy, DATES, PRICES } from '../foundation/text/codes.ts';
 import { DAY_NAMES } from '../foundation/text/day-names.ts';
 import { openedText } from '../foundation/text/opened-text.ts';
-import { holdsPasted } from '../foundation/text/pasted.ts';
+import { holdsLetter } from '../foundation/text/pasted.ts';
 import { SAVED_SECRET } from '../foundation/text/sensitive-data.ts';
 import { siteOf, siteOfHost } from '../foundation/text/sites.ts';
 import { domainOf, wordSet, wordsOf } from '../foundation/text/text.ts';
@@ -64,7 +64,7 @@ export function beginOpen(store: Store, task: Task, goal: string | null): void {
   const isOwners = goal !== null && (goal !== task.goal || task.ownerRequest?.includes(goal));
   const parent = isOwners ? null : store.getTask(task.parentId ?? '');
   const { heard = [], needed = '' }: Open = parent ? store.getKvRecord(keyOf(parent)) : {};
-  if (holdsPasted(goal ?? '')) heard.push(PASTED);
+  if (holdsLetter(goal ?? '')) heard.push(PASTED);
   // What sets off a trigger may hold anybody's words.
   if (task.origin === 'trigger') heard.push(ANYWHERE);
   store.setKvJson(keyOf(task), { ...(goal !== null && { goal }), heard, needed } satisfies Open);
@@ -106,7 +106,7 @@ export const learnsPrivate = (store: Store, task: Task, learnedAt = [ANYWHERE]):
 /** What its owner writes to a project may be private, and what they paste is others' words. */
 export function hearsOwner(store: Store, task: Task, written: string): void {
   learnsPrivate(store, task);
-  if (holdsPasted(written)) note(store, task, { heard: [PASTED] });
+  if (holdsLetter(written)) note(store, task, { heard: [PASTED] });
 }
 
 /** Whether a brain knows anything private that a site didn't tell it. */
@@ -153,8 +153,7 @@ export function hearsOnlyOwner(
   place: string | undefined,
 ): boolean {
   if (!task || goalOfOpen(store, task) === null) return false;
-  const isTheirs = (one: string) => one === OWNER || (one === PASTED && place !== undefined);
-  return heardBy(store, task).every((one) => one === place || isTheirs(one));
+  return heardBy(store, task).every((one) => one === place || one === OWNER);
 }
 
 /** Whether a project may read what an app writes into its tools: whose account that is, and what others there call theirs. */
@@ -167,13 +166,12 @@ export const placeBehind = (tool: string): string | undefined =>
 
 const ANYWHERE = 'anywhere';
 const OWNER = 'owner';
-/** Where its owner speaks of, it counts as if it had stood there. */
 const PASTED = 'pasted';
 
 function placesOf({ name, content }: ToolCallResult, reads: Read[]): string[] {
   // As a project's workspace is when it begins.
   if (TELL_NOTHING.has(name) || content === '(empty)') return [];
-  if (ANSWERS.has(name)) return [holdsPasted(content) ? PASTED : OWNER];
+  if (ANSWERS.has(name)) return [holdsLetter(content) ? PASTED : OWNER];
   if (name === ('search_web' satisfies ToolName)) return [ANYWHERE];
   const place = placeBehind(name);
   if (place) return [place];

@@ -24,7 +24,7 @@ const MAILS = wordSet(
   publicite correo buzon bandeja publicidad posta pubblicita caixa arquiva publicidade postvak reclame`,
 );
 const FILES = wordSet(
-  `folder folders file files document documents documentos documenti dokumente pdf letter ordner datei dossier fichier carpeta archivo
+  `folder folders file files document documents documentos documenti dokumente pdf ordner datei dossier fichier carpeta archivo
   cartella pasta ficheiro map bestand`,
 );
 

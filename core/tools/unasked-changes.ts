@@ -2,7 +2,7 @@
 // share a list or a calendar with them, and call it as they like.
 
 import type { Store } from '../foundation/storage/store.ts';
-import { areShort, partsPasted, unmarked, withoutPasted } from '../foundation/text/pasted.ts';
+import { unmarked, withoutLetters } from '../foundation/text/pasted.ts';
 import { wordsOf } from '../foundation/text/text.ts';
 import type { Approval } from '../foundation/vocabulary/records.ts';
 import type { Change, CheckedCall } from './check-call.ts';
@@ -135,7 +135,7 @@ function holdsTheirWords(store: Store, turn: OwnersTurn, { description }: Change
   const isNew = (line: string) => !replaces?.now.split('\n').includes(line);
   const added = [...says.split('\n').filter(isNew), ...(replaces ? [addedText(replaces)] : [])].join('\n');
   const written = writtenFor(turn);
-  const typed = areShort(partsPasted(written)) ? unmarked(written) : withoutPasted(written);
+  const typed = withoutLetters(written);
   if (places.length === 0) return isSaid(store, turn, { added }, `${passedOn(store, turn)}\n${typed}`);
   // What the vorl has told them may be more than they asked for. And of "Don't pay Eve", a part says the opposite.
   return !callsOff(unmarked(written)) && isSaid(store, turn, { added }, typed);

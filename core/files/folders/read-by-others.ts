@@ -3,6 +3,7 @@
 import { fileName, parentFolder, realPath } from '#platform/files';
 import { homeFolder } from '#platform/system';
 import { endingOf, splitExtension } from '../../foundation/text/file-names.ts';
+import { withoutLetters } from '../../foundation/text/pasted.ts';
 import { wordSet } from '../../foundation/text/text.ts';
 import { writtenFor } from '../../tools/policy/owner-order.ts';
 import { hearsNobody, isSaid, namesOneOf, thingsIn } from '../../tools/spoken-of.ts';
@@ -32,7 +33,7 @@ export async function seenBy(
     // They want one for sure that is called by their words. A page that is saved could have had others put among their papers.
     const isFirst = changes.every(({ at }) => at < String(context.task?.createdAt));
     const words = thingsIn(splitExtension(place.name).stem).filter((word) => !/^\d+$/.test(word));
-    const isCalledSo = words.every(namesOneOf(thingsIn(writtenFor(context))));
+    const isCalledSo = words.every(namesOneOf(thingsIn(withoutLetters(writtenFor(context)))));
     return { owners: { about, staysHome: isFirst && isCalledSo } };
   }
   const turn = { ownerMessage: null, ...context };

@@ -61,6 +61,12 @@ export const partsPasted = (written: string): string[] =>
 /** "Trailrunner 5 by Passo Shoes" might as well be typed. */
 export const areShort = (parts: string[]): boolean => wordsOf(parts.join(' ')).length <= 5;
 
+/** Whether something longer was pasted, which could order anything. */
+export const holdsLetter = (written: string): boolean => !areShort(partsPasted(written));
+
+export const withoutLetters = (written: string): string =>
+  holdsLetter(written) ? withoutPasted(written) : unmarked(written);
+
 /** Whether something is missing in what the owner said themselves. */
 export const lacksPasted = (text: string): boolean => /(?<![\p{L}\p{N}])_|_(?![\p{L}\p{N}])/u.test(text);
 

@@ -149,8 +149,13 @@ function peopleTold(order: string): string[] {
   const isWhole = told
     ? isForThem(told, isAsked) || (SAYS_ALL.test(order) && isForThem(`_ ${told}`, false))
     : NEEDS_NO_MORE.test(order);
-  return isWhole && !GOES_ON.test(told) ? names : [];
+  return isWhole && !GOES_ON.test(told) && !DENIES.test(told) ? names : [];
 }
+/** "Sag Ana ja nicht, dass …", "Remind Ana about dinner, nah" */
+const DENIES = new RegExp(
+  `^(?:(?:${SMALL}|ja|bloß|lieber|besser|please) )*(?:nichts?|kein\\p{L}*|nie(?:mals)?|niet|geen|pas|rien|jamais|nothing|never)(?!\\p{L}| to )|(?<!\\p{L})(?:na+h|nope|nvm)$`,
+  'iu',
+);
 /** "Email Ana to ask if she has time" */
 const ASKING = /^(?:to ask|asking) /i;
 const NEEDS_NO_MORE = beginningWith(`(?:thank|congratulate|apologi[sz]e)${END}`);
