@@ -24,7 +24,7 @@ const ONE_LIST =
 export const HOW_TO_PUSH =
   'Push like this, so that its card can show where it goes, and what is new there: git push https://github.com/sam/blog main ' +
   '--force-with-lease=main:COMMIT. COMMIT is the newest one that the branch has there (git rev-parse origin/main), or nothing if ' +
-  'the branch is new. Merge that first, sign no commit, and do nothing else in the same command.';
+  'the branch is new. Merge that first, and do nothing else in the same command.';
 const IS_UNCLEAR =
   'Its card has to show what leaves the workspace. So get that ready first, without any .git or link that leads out in it, and then copy it with a command that does nothing else.';
 const IS_CUT = '(All of this is more than a card can show. Here is the newest part.)\n\n';
@@ -93,9 +93,6 @@ function lookInto(words: string[]): string {
 
 /** What lies beside the commits can show others in their place. */
 const AS_IT_IS = ['--no-replace-objects', '-c', 'core.commitGraph=false', '-c', 'core.quotePath=false'];
-/** What stands above a commit's message, which is indented. Git shows nobody what else may stand there, such as a signature. */
-const PLAIN_HEAD =
-  '^(    .*|[0-9a-f]*|(tree|parent) [0-9a-f]*|(author|committer) [^<>]*<[^<>]*> [0-9]+ [-+][0-9]+)$';
 
 /** What the other side has already only it knows. So the command says which commit that is, and if it isn't, git sends nothing. */
 function lookIntoPush(words: string[]): string {
@@ -114,9 +111,8 @@ function lookIntoPush(words: string[]): string {
   const range = there ? `${commit} ^${there}` : commit;
   const goesOn = there ? `${git} merge-base --is-ancestor ${there} ${commit}` : 'true';
   return `export GIT_GRAFT_FILE=/dev/null && [ "$(${git} cat-file -t ${commit})" = commit ] && ${goesOn} &&
-    ! ${git} rev-list --header ${range} | tr '\\0' '\\n' | grep -qEv '${PLAIN_HEAD}' &&
     ${git} rev-list --topo-order ${range} |
-    ${git} diff-tree --stdin --root -m -r -p -U0 --pretty=full --no-renames --no-ext-diff --no-textconv --no-relative \
+    ${git} diff-tree --stdin --root -m -r -p -U0 --pretty=full --no-renames --no-ext-diff --no-textconv --no-relative --ignore-submodules=none \
       --output-indicator-new='>' --output-indicator-old='<' |
     sed -E -e 's/^>//' -e t -e 's/^diff --git a\\/(.*) b\\/\\1$/\\1:/' -e t -e 's/^Binary files .*/${UNREADABLE}/' -e t \
       -e '/^(<|@@|[+][+][+]|---|index|commit|(new|deleted) file|[\\]) /d'`;

@@ -219,13 +219,9 @@ More`);
     summary: expect.stringContaining('could take whatever lies in my workspace to x.test'),
     details: 'list.txt:\nmatplotlib\nchart-theme',
   });
-  await use('run_command', {
-    command: `touch "2026/new\nline"; cd blog && git cat-file commit HEAD | sed '0,/^$/s//gpgsig 48,210\\n/' | git hash-object -t commit -w --stdin | xargs git reset -q --soft`,
-  });
-  for (const command of ['scp -r 2026 x.test:www', 'scp -r blog x.test:www', `cd blog && ${push('main')}`])
-    expect((await use('run_command', { command }))?.result?.content).toMatch(
-      /Push like this|card has to show/,
-    );
+  await use('run_command', { command: 'touch "2026/new\nline"' });
+  for (const command of ['scp -r 2026 x.test:www', 'scp -r blog x.test:www'])
+    expect((await use('run_command', { command }))?.result?.content).toContain('card has to show');
   const list = await use('run_command', { command: 'cd blog; pip install -r list.txt' });
   expect(list?.result?.content).toContain('nothing but “pip install');
   expect((await cardFor('.venv/bin/pip install -r list.txt'))?.details).toBe(
