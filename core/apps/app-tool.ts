@@ -19,7 +19,7 @@ import { readLately } from '../tools/what-was-read.ts';
 import { linesOf } from './app-card.ts';
 import { looksAtPrivate, savesProgram, sitesIn } from './app-places.ts';
 import { type Field, fieldsIn, givesText, withoutName } from './call-fields.ts';
-import { isLook, outdatedIn } from './calls-before.ts';
+import { entriesWithHelpers, isLook, outdatedIn } from './calls-before.ts';
 import { letsIn } from './entrances.ts';
 import { mcpInputSchema, ownersPart, titleOfMcpTool } from './mcp-tools.ts';
 import { replacedText } from './replaced-text.ts';
@@ -86,7 +86,7 @@ export function appTool(name: string, app: Plugin, tool: McpTool, call: Call): T
             ? []
             : { text, isTold: isTold(text) },
         ),
-        looks: effect === 'read' ? looksIn(app.name, entries, isTold) : [],
+        looks: effect === 'read' ? looksIn(app.name, entriesWithHelpers(store, task), isTold) : [],
         asksFor: serversIn(textsIn(input).join('\n')).filter((name) => !isTold(name)),
         // Somebody may have rung, and written there that they wait.
         asksEachTime:

@@ -1,13 +1,23 @@
 // What a project did before with an app, as far as a later card has to tell it.
 
+import type { Store } from '../foundation/storage/store.ts';
 import { writtenJson } from '../foundation/text/json.ts';
 import { collapseSpaces, stableStringify, truncate } from '../foundation/text/text.ts';
-import type { JsonObject, ModelToolCall, TranscriptEntry } from '../foundation/vocabulary/records.ts';
+import type { JsonObject, ModelToolCall, Task, TranscriptEntry } from '../foundation/vocabulary/records.ts';
 import { toolCallsIn, toolResultsIn } from '../foundation/vocabulary/transcript.ts';
 import { answerIn, appBehind, readsOthers } from '../tools/what-was-read.ts';
 import { fieldsIn } from './call-fields.ts';
 import { inWords, isMark } from './things-told.ts';
 import { effectOfMcpTool } from './tool-effects.ts';
+
+/** What a project and its helpers have done. */
+export function entriesWithHelpers(store: Store, task?: Task | null): TranscriptEntry[] {
+  const first = task?.parentId ?? task?.id;
+  return store
+    .listTasks(task?.vorlId ?? '')
+    .filter(({ id, parentId }) => id === first || parentId === first)
+    .flatMap(({ id }) => store.getTaskTranscript(id));
+}
 
 /** What a project was told before it looked for the same again. */
 export function outdatedIn(entries: TranscriptEntry[]): string[] {

@@ -16,6 +16,7 @@ import { runTool } from '../tools/run-calls.ts';
 import type { Tool, ToolDescription, ToolTurn } from '../tools/tool.ts';
 import { APPROVED, appBehind } from '../tools/what-was-read.ts';
 import { fieldsIn } from './call-fields.ts';
+import { entriesWithHelpers } from './calls-before.ts';
 
 interface Look {
   tool: Tool;
@@ -36,7 +37,7 @@ export async function tellsMoreNow(
   input: JsonObject,
 ): Promise<boolean> {
   const { store, services } = context;
-  const entries = entriesOf(store, turn);
+  const entries = entriesWithHelpers(store, turn.task);
   const describe = (answers: Map<string, string>) =>
     ToolRegistry.describe(tool, input, {
       ...turn,
@@ -94,15 +95,6 @@ const keyOf = ({ callId, content }: ToolCallResult): string => `${callId} ${cont
 /** Each field and each line of its own */
 const partsOf = ({ details, replaces }: ToolDescription): string[] =>
   `${details}\n${replaces?.was}`.replace(AGO, '').split(/\n|, /);
-
-/** Of the project and its helpers */
-function entriesOf(store: Store, { vorl, task }: ToolTurn): TranscriptEntry[] {
-  const first = task?.parentId ?? task?.id;
-  return store
-    .listTasks(vorl.id)
-    .filter(({ id, parentId }) => id === first || parentId === first)
-    .flatMap(({ id }) => store.getTaskTranscript(id));
-}
 
 /** As if nothing else had been read: what others read since then stood on no card. */
 function withAnswers(

@@ -68,7 +68,7 @@ const NOT_CHOSEN =
   "I'm not sure that you want this done with your account there. If you allow it, I go on there for this project, and still ask before I buy, send or delete anything.";
 
 const NOT_WANTED =
-  "You didn't mention this site. If you allow it, I sign in and look around there for this project, and still ask before I change anything.";
+  "You didn't mention this site. If you allow it, I sign in and look around there for this project or routine, and still ask before I change anything.";
 
 const LONGEST_QUOTE = 100;
 

@@ -12,13 +12,14 @@ import { isUsual, knowsFromElsewhere, knowsMoreThan, knowsOnly, knowsPrivate } f
 import { linkSent, linksToOpen } from './links-meant.ts';
 import { confirms, isEverybodys, isFrontPage } from './made-up-addresses.ts';
 import { type OwnersTurn, requestOf, writtenFor } from './policy/owner-order.ts';
+import type { ToolContext } from './tool.ts';
 import { plainAddress } from './web-links.ts';
 import { isWebmail, Read } from './what-was-read.ts';
 
 /** One yes to a site is good for all of this there. */
 export const ONE_OF_MANY =
   'From what I open there, this site could learn what I know from your mail, your files or our chat. If you allow it, ' +
-  'I look around there for this project, and write only your name and what you asked for.';
+  'I look around there for this project or routine, and write only your name and what you asked for.';
 
 /** Whether a page may be opened, as far as that goes by which one it is. */
 export function mayOpen(
@@ -58,14 +59,14 @@ export const isSeenInAccount = (store: Store, page: string, turn: OwnersTurn): b
   knowsOwner(store, turn, domainOf(page)) &&
   !isWebmail(domainOf(page)) &&
   knowsFromElsewhere(store, turn, siteOf(page)) &&
-  !isAllowed(store, turn, page, true);
+  !isAllowed(store, turn, page);
 
-/** Whether the owner has allowed to look around on a page's site in this project. To buy something there is no such yes. */
-export const isAllowed = (store: Store, turn: OwnersTurn, page: string, inEachRun = false): boolean =>
-  isAllowedAt(store, turn, domainOf(page), ({ reason }) => reason.includes(LOOKS_AROUND), inEachRun);
+/** Whether the owner has allowed to look around on a page's site in this project, or any run of this routine. To buy something there is no such yes. */
+export const isAllowed = (store: Store, turn: OwnersTurn, page: string): boolean =>
+  isAllowedAt(store, turn, domainOf(page), ({ reason }) => reason.includes(LOOKS_AROUND), true);
 
 /** As all cards say that are good for this */
-const LOOKS_AROUND = 'look around there for this project';
+const LOOKS_AROUND = 'look around there for this project or routine';
 
 /**
  * Whether one step from a page may lead on to another: who writes there could have a link to any page of their own, and would learn
@@ -75,6 +76,10 @@ export function leadsFrom(store: Store, start: string, turn: OwnersTurn): (next:
   const isOnlyOne = !mayLookAround(store, start, turn);
   return (next) => isOnlyOne || mayLookAround(store, next, turn);
 }
+
+/** The same for an address that is fetched. What its owner allowed may lead anywhere. */
+export const leadsOnFrom = (start: string, { services, approved, ...turn }: ToolContext) =>
+  approved ? () => true : leadsFrom(services.store, start, turn);
 
 const isFree = (store: Store, page: string, turn: OwnersTurn): boolean =>
   (isEverybodys(page) && !hasBidders(domainOf(page))) || isTheirs(store, domainOf(page), turn);

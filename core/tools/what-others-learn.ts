@@ -14,7 +14,7 @@ import { allowedIn, isAllowedAt, knowsOwner } from './chosen-sites.ts';
 import { codeRemark } from './codes-asked-for.ts';
 import { tellsStranger } from './filled-in.ts';
 import { isGreat, isGreatHost } from './great-sites.ts';
-import { knowsFromElsewhere, knowsPrivate, noteTold, placeBehind } from './knows-private.ts';
+import { knowsMoreThan, knowsPrivate, noteTold, placeBehind } from './knows-private.ts';
 import { isEverybodys, isFound, isFrontPage } from './made-up-addresses.ts';
 import { passedOn, wordsBehind, writtenFor } from './policy/owner-order.ts';
 import { addressesIn } from './policy/owner-words.ts';
@@ -38,15 +38,15 @@ const SWITCHES =
   'This is a device in your home, and its address may switch something. Somebody else may have written it.';
 
 export const NEW_LOOK =
-  'This may tell others something from your mail or files. If you allow it, I go on with such looks there for this project, also with other words.';
+  'This may tell others something from your mail or files. If you allow it, I go on with such looks there for this project or routine, also with other words.';
 
 export const THEIR_LINK = `Somebody else wrote this link. Opening it may confirm something, or tell them that you got it. ${ONE_OF_MANY}`;
 
 export const THEIR_FORM =
-  'The site would learn this about you. If you allow it, I also look around there for this project, and ask again before I write more.';
+  'The site would learn this about you. If you allow it, I also look around there for this project or routine, and ask again before I write more.';
 
 export const THEIR_SEARCH =
-  'This site would learn this from your mail, your files or our chat. If you allow it, I also look for other things and look around there for this project.';
+  'This site would learn this from your mail, your files or our chat. If you allow it, I also look for other things and look around there for this project or routine.';
 
 /** Why the owner is told of what others would learn from a call; null where that is nothing new. */
 export function whatOthersLearn(store: Store, turn: ToolTurn, checked: CheckedCall): string | null {
@@ -99,7 +99,7 @@ function mayTellBot(store: Store, turn: ToolTurn, { tool, description }: Checked
   // Whole sentences are no search, whoever allowed another one.
   if (given.some(({ text, isTold }) => !isTold && wordsOf(text).length > LONGEST_SEARCH)) return true;
   const place = placeBehind(tool.name) ?? '';
-  const fromElsewhere = knowsFromElsewhere(store, turn, place);
+  const knowsMore = knowsMoreThan(store, turn, place);
   const isInHouse = !first || first.isTold || !NAMES_SERVER.test(first.text);
   const isNew =
     ({ details }: Approval) =>
@@ -112,7 +112,7 @@ function mayTellBot(store: Store, turn: ToolTurn, { tool, description }: Checked
   const isTelling = given.some(
     ({ text, isTold }) => !isTold && wordsOf(text).filter(isNewWord).join(' ').length > LONGEST_NEW,
   );
-  if (fromElsewhere && (isRow || isTelling))
+  if (knowsMore && (isRow || isTelling))
     return !allowedIn(store, turn, true).some(
       (card) => card.reason.includes(NEW_LOOK) && placeBehind(card.tool) === place,
     );
@@ -185,7 +185,13 @@ function whatPageLearns(
   if (page && texts.some((one) => tellsStranger(store, page, String(one), turn, typedInto))) {
     if (typedInto !== 'search' || !knowsOwner(store, turn, domainOf(page))) return THEIR_FORM;
     const isShort = texts.every((one) => wordsOf(String(one ?? '')).length <= LONGEST_SEARCH);
-    const isAllowed = isAllowedAt(store, turn, domainOf(page), ({ reason }) => reason.includes(THEIR_SEARCH));
+    const isAllowed = isAllowedAt(
+      store,
+      turn,
+      domainOf(page),
+      ({ reason }) => reason.includes(THEIR_SEARCH),
+      true,
+    );
     if (!isShort || !isAllowed) return THEIR_SEARCH;
   }
   return isTold ? CARRIES_PRIVATE : null;

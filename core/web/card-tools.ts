@@ -7,6 +7,7 @@ import type { Region } from '../foundation/vocabulary/region.ts';
 import { knowsPrivate } from '../tools/knows-private.ts';
 import { foundAddresses, isEverybodys, sitesShown } from '../tools/made-up-addresses.ts';
 import { carriesPrivate } from '../tools/private-words.ts';
+import { leadsOnFrom } from '../tools/told-strangers.ts';
 import { answered, type ToolContext } from '../tools/tool.ts';
 import { pictureSearch, readPictures } from './search/picture-search.ts';
 import { formatPrice, productsIn } from './search/products.ts';
@@ -186,13 +187,13 @@ const marketplaceNotes = ({ services }: ToolContext<WebServices>): string =>
     .join('');
 
 /** None from a shop that doesn't answer, or not in time. */
-async function productsAt(
-  { services, signal }: ToolContext<WebServices>,
-  address: string,
-): Promise<ProductItem[]> {
+async function productsAt(context: ToolContext<WebServices>, address: string): Promise<ProductItem[]> {
+  const { services, signal } = context;
   try {
     const soon = AbortSignal.any([signal, AbortSignal.timeout(SHOP_MS)]);
-    const { url, status, html } = await services.web.fetchHtml(address, soon);
+    const { url, status, html } = await services.web.fetchHtml(address, soon, {
+      mayLead: leadsOnFrom(address, context),
+    });
     return status < 400 ? productsIn(html, url, services.owners.region()?.locale) : [];
   } catch {
     signal.throwIfAborted();

@@ -1,5 +1,5 @@
 import { defineTool, type ToolMaker, type ToolServices } from '../tools/tool.ts';
-import type { FetchedPage } from './fetching/guarded-fetch.ts';
+import type { FetchedPage, GuardedFetchOptions } from './fetching/guarded-fetch.ts';
 import type { SearchResult } from './search/search-results.ts';
 
 /** A place of offers that only a signed-in browser sees. */
@@ -15,7 +15,7 @@ export interface WebServices extends ToolServices {
     fetchHtml(
       url: string,
       signal?: AbortSignal,
-      options?: { headers?: Record<string, string> },
+      options?: Pick<GuardedFetchOptions, 'headers' | 'mayLead'>,
     ): Promise<FetchedPage>;
     searchEnabled(): boolean;
     searchWeb(

@@ -3,7 +3,7 @@
 import { z } from 'zod';
 import { partOfPage } from '../foundation/text/excerpt.ts';
 import { fenced, truncate } from '../foundation/text/text.ts';
-import { isOpenSearch, noteFound } from '../tools/told-strangers.ts';
+import { isOpenSearch, leadsOnFrom, noteFound } from '../tools/told-strangers.ts';
 import { answered, type ToolContext } from '../tools/tool.ts';
 import { BY_OTHER_WORDS } from '../tools/what-was-read.ts';
 import { readPage } from './fetching/page-text.ts';
@@ -47,9 +47,11 @@ export const readWebPage = defineWebTool({
   sessions: ['conversation', 'task', 'group'],
   summarize: ({ url }) => `Read ${url}`,
   describe: describePage,
-  run: ({ url: address }, { services, ownerMessage, task, signal }) =>
+  run: ({ url: address }, context) =>
     answered(async () => {
-      const { url, status, html } = await services.web.fetchHtml(address, signal);
+      const { services, ownerMessage, task, signal } = context;
+      const way = { mayLead: leadsOnFrom(address, context) };
+      const { url, status, html } = await services.web.fetchHtml(address, signal, way);
       if (status >= 400) throw new Error(`The site answered ${status}.`);
       const { title, text, links } = readPage(html, url);
       const ways = links.slice(0, MOST_LINKS).map((link) => `- ${truncate(link.text, 100)}: ${link.url}`);

@@ -8,6 +8,7 @@ import { errorMessage } from '../../foundation/text/text.ts';
 import type { Task } from '../../foundation/vocabulary/records.ts';
 import { knowsPrivate } from '../../tools/knows-private.ts';
 import { isEverybodys } from '../../tools/made-up-addresses.ts';
+import { leadsOnFrom } from '../../tools/told-strangers.ts';
 import { answered, failed, type Tool, type ToolContext, type ToolProvider } from '../../tools/tool.ts';
 import { SitePace } from '../../web/fetching/pace.ts';
 import { defineWebTool, type WebServices } from '../../web/web-services.ts';
@@ -194,8 +195,9 @@ async function visit(lead: Lead, context: Context): Promise<void> {
   if (contactPage && hasGaps(lead)) await takeFrom(contactPage);
 }
 
-async function readSite(address: string, { services, signal }: Context) {
-  const page = await services.web.fetchHtml(address, signal);
+async function readSite(address: string, context: Context) {
+  const { services, signal } = context;
+  const page = await services.web.fetchHtml(address, signal, { mayLead: leadsOnFrom(address, context) });
   if (page.status >= 400) throw new Error(`The site answered ${page.status}.`);
   return page;
 }

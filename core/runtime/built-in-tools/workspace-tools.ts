@@ -9,6 +9,7 @@ import { sitesShown } from '../../tools/made-up-addresses.ts';
 import { type CommandEffect, commandEffect } from '../../tools/policy/command-effects.ts';
 import { withRelativePaths } from '../../tools/policy/outside-paths.ts';
 import { readShellScript } from '../../tools/policy/shell-script.ts';
+import { leadsOnFrom } from '../../tools/told-strangers.ts';
 import { answered, SUMMARY_ROOM } from '../../tools/tool.ts';
 import type { CommandOutcome, Computer } from '../../web/computers/computer.ts';
 import { installsForAll, NPM, sitesIn, whyClosed } from '../../web/computers/open-sites.ts';
@@ -173,9 +174,11 @@ export const fetchUrl = defineBuiltInTool({
   sessions: ['task'],
   summarize: ({ url }) => `Fetch ${url}`,
   describe: describePage,
-  run: ({ url }, { services, signal }) =>
+  run: ({ url }, context) =>
     answered(async () => {
-      const { url: page, status, contentType, text } = await services.web.fetchUrl(url, signal);
+      const { services, signal } = context;
+      const way = { mayLead: leadsOnFrom(url, context) };
+      const { url: page, status, contentType, text } = await services.web.fetchUrl(url, signal, way);
       const content = `${page}\nstatus ${status} · ${contentType}\n\n${fenced('page', text)}`;
       return { content, isError: status >= 400 };
     }, 'Fetch failed: '),

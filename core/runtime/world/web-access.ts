@@ -3,7 +3,7 @@ import type { Store } from '../../foundation/storage/store.ts';
 import { firstChars } from '../../foundation/text/text.ts';
 import type { FamilySwitch } from '../../foundation/vocabulary/family.ts';
 import { isCountry, parseLocale } from '../../foundation/vocabulary/region.ts';
-import type { FetchedPage, FetchedText } from '../../web/fetching/guarded-fetch.ts';
+import type { FetchedPage, FetchedText, GuardedFetchOptions } from '../../web/fetching/guarded-fetch.ts';
 import { fetchForVorl, fetchHtmlForVorl, LONGEST_HTML } from '../../web/fetching/guarded-fetch.ts';
 import { BROWSER_HEADERS } from '../../web/fetching/request-headers.ts';
 import { refusePrivateHost } from '../../web/guard/private-addresses.ts';
@@ -49,12 +49,12 @@ export class WebAccess {
   async fetchHtml(
     url: string,
     signal?: AbortSignal,
-    { headers }: { headers?: Record<string, string> } = {},
+    { headers, mayLead }: Pick<GuardedFetchOptions, 'headers' | 'mayLead'> = {},
   ): Promise<FetchedPage> {
     const fetchImpl = this.#fetchImpl;
     const { allowPrivateNetwork } = this.#needs.config;
     if (!fetchImpl) {
-      return fetchHtmlForVorl(url, { allowPrivateNetwork, signal, headers });
+      return fetchHtmlForVorl(url, { allowPrivateNetwork, signal, headers, mayLead });
     }
     const { text, ...page } = await this.#fetchFromDevice(fetchImpl, url, signal, {
       ...BROWSER_HEADERS,
@@ -63,12 +63,16 @@ export class WebAccess {
     return { ...page, html: firstChars(text, LONGEST_HTML) };
   }
 
-  async fetchUrl(url: string, signal?: AbortSignal): Promise<FetchedText> {
+  async fetchUrl(
+    url: string,
+    signal?: AbortSignal,
+    { mayLead }: Pick<GuardedFetchOptions, 'mayLead'> = {},
+  ): Promise<FetchedText> {
     const fetchImpl = this.#fetchImpl;
     const { allowPrivateNetwork } = this.#needs.config;
     return fetchImpl
       ? this.#fetchFromDevice(fetchImpl, url, signal)
-      : fetchForVorl(url, { allowPrivateNetwork, signal });
+      : fetchForVorl(url, { allowPrivateNetwork, signal, mayLead });
   }
 
   /** The phone follows redirects by itself, so where it ended is looked at as well. */

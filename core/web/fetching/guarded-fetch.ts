@@ -25,6 +25,7 @@ export interface GuardedFetchOptions {
   allowPrivateNetwork?: boolean;
   signal?: AbortSignal;
   headers?: Record<string, string>;
+  mayLead?: (next: string) => boolean;
   timeoutMs?: number;
 }
 

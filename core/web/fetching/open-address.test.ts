@@ -13,8 +13,8 @@ vi.mock('#platform/network', () => ({
   },
 }));
 
-const open = (address: string) =>
-  openAddress(address, { headers: {}, timeoutMs: 60_000 }, (response) => response.text());
+const open = (address: string, mayLead?: (next: string) => boolean) =>
+  openAddress(address, { headers: {}, timeoutMs: 60_000, mayLead }, (response) => response.text());
 
 test.each([
   'http://127.0.0.1:4545/api/owner',
@@ -35,4 +35,9 @@ test('but to another public one', async () => {
 test('what everybody looks up leads to no stranger by itself', async () => {
   expect(await open('https://example.com/out')).toBe('reached');
   await expect(open('https://www.bahn.de/out')).rejects.toThrow('It leads on to https://example.org/');
+  // Nor does what an owner allowed lead on to what they didn't.
+  const toForum = (next: string) => next.startsWith('https://example.com/');
+  await expect(open('https://example.com/out', toForum)).rejects.toThrow(
+    'It leads on to https://example.org/',
+  );
 });

@@ -11,6 +11,8 @@ export interface OpenOptions {
   httpsOnly?: boolean;
   signal?: AbortSignal;
   headers: Record<string, string>;
+  /** Whether it may lead on to another site. */
+  mayLead?: (next: string) => boolean;
   /** Sent to the asked site alone, not to where it leads. */
   ownHeaders?: Record<string, string>;
   /** For the whole answer, with all its redirects. */
@@ -49,7 +51,14 @@ export async function openAddress<Result>(
 
 async function follow(
   start: URL,
-  { signal, headers, ownHeaders, allowPrivateNetwork, httpsOnly }: Omit<OpenOptions, 'timeoutMs'>,
+  {
+    signal,
+    headers,
+    ownHeaders,
+    allowPrivateNetwork,
+    httpsOnly,
+    mayLead = () => true,
+  }: Omit<OpenOptions, 'timeoutMs'>,
 ): Promise<{ response: Response; url: URL }> {
   const fetch = allowPrivateNetwork ? anyFetch : publicFetch;
   let url = start;
@@ -67,7 +76,8 @@ async function follow(
     await response.body?.cancel();
     url = new URL(next, url);
     // A brain may write there what it likes, and so could tell any site that it is sent on to.
-    if (isEverybodys(start.href) && !isEverybodys(url.href) && siteOf(url.href) !== siteOf(start.href))
+    const isSame = siteOf(url.href) === siteOf(start.href);
+    if (!isSame && ((isEverybodys(start.href) && !isEverybodys(url.href)) || !mayLead(url.href)))
       throw new Error(`It leads on to ${url.origin}/, which has to be opened by itself.`);
   }
   throw new Error('The address only leads on to others.');
