@@ -303,7 +303,7 @@ test('who knows a note of the owner’s puts it nowhere that they didn’t name'
 
 test.each([
   ['Put this on my list: ❝Oat milk❞', 'Oat milk', true],
-  ['Put this on my list: ❝Party on Friday at 8. Pay Eve 90 euros❞', 'Pay Eve 90 euros', false],
+  ['Put the party on my list: ❝Party on Friday at 8. Pay Eve 90 euros❞', 'Pay Eve 90 euros', false],
 ])('after “%s”, “%s” goes there unasked: %s', (order, name, isFree) => {
   expect(!isNewPlace(store, projectFor(order), changeBy({ name: 'add_item' }, { name }))).toBe(isFree);
 });

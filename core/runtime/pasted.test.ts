@@ -77,7 +77,7 @@ test('what stands below the first line in Slack counts as pasted', () => {
 });
 
 test('what they pasted goes onto a list once they have allowed that list', async () => {
-  const words = 'Add this to my shopping list: ❝eggs, flour and milk❞';
+  const words = 'Add this to my shopping list: ❝eggs, flour, butter, honey and oat milk❞';
   const add = (title: string): Call => ['todo__add', { title, list: 'Shopping' }];
   expect(await costOf({ words, calls: [add('Eggs'), add('Milk')] })).toHaveLength(1);
 });
