@@ -18,6 +18,7 @@ test.each([
   'cat /d/w/notes.txt /workspace/a "/d/w"/b "$dir"/c',
   'echo hi > /dev/null 2>&1',
   'npm test; git status; git log --oneline | head -5',
+  'git remote add origin git@x.test:a/b && git remote -v',
   'python3 clean.py --out=data/x.csv',
   'chmod +x run.sh && ./run.sh',
   'cd && rm -rf build',
@@ -87,6 +88,8 @@ test.each<[keyof typeof WHY, string[]]>([
     [
       'git clone x.test/a',
       'git -C repo push',
+      'git remote add -f origin x.test/a',
+      'git remote update',
       'npm publish',
       'c\\ur"l" x.test',
       "$'\\x63url' x.test",

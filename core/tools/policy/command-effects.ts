@@ -81,6 +81,8 @@ const OTHER_NETWORK_TOOLS = wordSet(
   'ssh scp sftp ftp rsync nc ncat netcat telnet socat nmap ping traceroute dig nslookup mail sendmail mutt swaks ollama',
 );
 const GIT_NETWORK_VERBS = wordSet('clone fetch pull push remote submodule');
+/** Where to fetch from later */
+const NOTES_ADDRESS = /^(?:-C \S+ )?remote(?: -v| (?:add|remove|rename|set-url|get-url)(?: [^-\s]\S*)*)?$/;
 const APP_OPENERS = wordSet(
   'open xdg-open start osascript automator shortcuts powershell pwsh cmd wscript cscript mshta rundll32',
 );
@@ -245,7 +247,7 @@ function effectOf({ path, name, args }: Program, piped: boolean): CommandEffect 
   if (manages && does(PUBLISHING_VERBS)) return PUBLISHES;
   if (WEB_CLIENTS.has(name)) return USES_NETWORK;
   if (OTHER_NETWORK_TOOLS.has(name)) return NEEDS_OWN_CONNECTION;
-  if (name === 'git' && does(GIT_NETWORK_VERBS)) return USES_NETWORK;
+  if (name === 'git' && does(GIT_NETWORK_VERBS) && !NOTES_ADDRESS.test(args.join(' '))) return USES_NETWORK;
   if (APP_OPENERS.has(name)) return OPENS_APPS;
   if (SYSTEM_TOOLS.has(name) || name.startsWith('mkfs.') || changesAccessBelow(name, args)) return RISKY;
   if (isMadeUpLater(path) || (piped && runsWhatItReads(name, args))) return RISKY;
