@@ -53,7 +53,7 @@ function isInTheirWords(store: Store, turn: OwnersTurn, text: string): boolean {
     ...store.listOwners().map(({ displayName }) => displayName),
     ...store.listSecrets(turn.vorl.id).map(({ username }) => username ?? ''),
   ];
-  return wordsOf(text).length > 0 && isSaid(store, turn, { told: text }, besides.join('\n'));
+  return wordsOf(text).length > 0 && isSaid(store, turn, { told: text }, besides.join('\n'), 'tell');
 }
 
 /** Whether it holds a code that the owner told lately, and they don't speak of this site: "Is Sunflower42 a good password?" */

@@ -5,7 +5,7 @@ import type { Store } from '../foundation/storage/store.ts';
 import { withoutAccents, wordSet, wordsOf } from '../foundation/text/text.ts';
 import type { JsonObject } from '../foundation/vocabulary/records.ts';
 import { hearsOnlyOwner } from './knows-private.ts';
-import { withoutMoments } from './moments-said.ts';
+import { type TimesFor, withoutMoments } from './moments-said.ts';
 import { BESIDE, MY, TO } from './policy/order-words.ts';
 import { type OwnersTurn, passedOn } from './policy/owner-order.ts';
 import { meantFor, orderedNow, ordersIn } from './policy/owners-say.ts';
@@ -49,8 +49,14 @@ export const isNamed = (store: Store, turn: OwnersTurn, name: string): boolean =
  * Whether a call holds nothing but the owner's own words, dates and times, and what may stand there besides: what they have just read
  * and want there, or also what they pasted.
  */
-export function isSaid(store: Store, turn: OwnersTurn, input: JsonObject, besides?: string): boolean {
-  const asked = { ...askedAt(store, turn), use: besides === undefined ? 'look' : 'add' } as const;
+export function isSaid(
+  store: Store,
+  turn: OwnersTurn,
+  input: JsonObject,
+  besides?: string,
+  use: TimesFor = besides === undefined ? 'look' : 'add',
+): boolean {
+  const asked = { ...askedAt(store, turn), use };
   const said = `${textsOf(store, turn)}\n${besides ?? passedOn(store, turn)}`;
   const tellingIn = (line: string) =>
     ` ${wordsOf(line)

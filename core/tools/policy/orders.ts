@@ -151,9 +151,9 @@ function peopleTold(order: string): string[] {
     : NEEDS_NO_MORE.test(order);
   return isWhole && !GOES_ON.test(told) && !DENIES.test(told) ? names : [];
 }
-/** "Sag Ana ja nicht, dass …", "Remind Ana about dinner, nah" */
+/** "Sag Ana ja nicht, dass …", "Remind Ana about dinner, nah", but not "Sag Ana, ich komme nicht" */
 const DENIES = new RegExp(
-  `^(?:(?:${SMALL}|ja|bloß|lieber|besser|please) )*(?:nichts?|kein\\p{L}*|nie(?:mals)?|niet|geen|pas|rien|jamais|nothing|never)(?!\\p{L}| to )|(?<!\\p{L})(?:na+h|nope|nvm)$`,
+  `^(?:(?!(?:${PRONOUNS}|${DOES})${END})[^\\s,;:]+ )*(?:nichts?|nix|kein\\p{L}*|nie(?:mals)?|nie[tk]s?|geen|pas|rien|jamais)(?!\\p{L})|(?<!\\p{L})(?:na+h|nope|nvm)$`,
   'iu',
 );
 /** "Email Ana to ask if she has time" */
