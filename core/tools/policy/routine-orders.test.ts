@@ -69,6 +69,7 @@ test.each([
   ['Delete that newsletter', 'Your alarm is set for 7.'],
   ['Read the mail about the flight, and cancel the newsletter'],
   ['Delete the dentist alarm', 'Your flight leaves at 7.'],
+  ['Remove the flight from my shopping list'],
   ['Yes', 'Shall I cancel the reminder for the newsletter?'],
 ])('"%s" orders something else to end', (words, before?: string) => {
   expect(ordered(words, before)[1]).toBe(false);

@@ -138,6 +138,9 @@ export const refusesAlarm = (words: string): boolean =>
     (said) => !/\d/.test(said) && forbidsAlarm(said) && tellingWords(said).every(fitting(ALARMS)),
   );
 
+/** "Don't wake me tomorrow", but not "Wake me at 7, I can't be late" */
+const wantsToSleep = (words: string): boolean => !/\d/.test(inEnglish(words)) && forbidsAlarm(words);
+
 /** "Alarm at 5 was stupid", but not "Remind me that Ana is here" */
 const SPEAKS_OF_ONE = / (?:is|are|was|were|would|ist|war|était|fue|foi) /i;
 
@@ -168,6 +171,7 @@ export const mayWantAlarm = (store: Store, turn: OwnersTurn): boolean =>
   ordersAlarm(store, turn) ||
   // What sets off a trigger comes from others.
   (firstOf(store, turn.task)?.origin !== 'trigger' &&
+    !wantsToSleep(saidIn(store, turn).words) &&
     (wordsOf(inEnglish(allSaid(store, turn))).some((word) => TIMES.test(word)) ||
       orderedNow(saidFor(store, turn)).length > 0));
 
@@ -383,7 +387,10 @@ function isMeant(said: Said, about: string, kinds: string, isOnlyOne: (order: st
     if (!CHANGES.test(order)) return false;
     const things = thingsIn(order);
     const isOnly = things.length > 0 && isOnlyOne(order);
-    return things.some(isOwn) || (things.every(isKind) && (isSpokenOf || isOnly));
+    // "Remove the pills from my list" ends no reminder to take them.
+    if (things.some(isOwn))
+      return things.every((thing) => isOwn(thing) || isKind(thing)) || things.some(isKind);
+    return things.every(isKind) && (isSpokenOf || isOnly);
   });
 }
 
