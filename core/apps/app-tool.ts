@@ -18,7 +18,7 @@ import type { AppPlace, Tool, ToolResult } from '../tools/tool.ts';
 import { readLately } from '../tools/what-was-read.ts';
 import { linesOf } from './app-card.ts';
 import { looksAtPrivate, savesProgram, sitesIn } from './app-places.ts';
-import { type Field, fieldsIn, givesText, withoutName } from './call-fields.ts';
+import { type Field, fieldsIn, givesText, knowsField, withoutName } from './call-fields.ts';
 import { entriesWithHelpers, isLook, outdatedIn } from './calls-before.ts';
 import { letsIn } from './entrances.ts';
 import { mcpInputSchema, ownersPart, titleOfMcpTool } from './mcp-tools.ts';
@@ -81,11 +81,12 @@ export function appTool(name: string, app: Plugin, tool: McpTool, call: Call): T
         // Guests of an event get an invitation.
         tellsOthers: addresses.length > 0,
         opens: sitesIn(input),
-        looksFor: fields.flatMap(({ text }, at) =>
-          at < MOST_PLAIN && (IS_PLAIN.test(text) || isChoice(tool, text))
-            ? []
-            : { text, isTold: isTold(text) },
-        ),
+        looksFor: [
+          ...fields.flatMap(({ text }, at) =>
+            at < MOST_PLAIN && (IS_PLAIN.test(text) || isChoice(tool, text)) ? [] : text,
+          ),
+          ...namesAdded(tool, fields),
+        ].map((text) => ({ text, isTold: isTold(text) })),
         looks: effect === 'read' ? looksIn(app.name, entriesWithHelpers(store, task), isTold) : [],
         asksFor: serversIn(textsIn(input).join('\n')).filter((name) => !isTold(name)),
         // Somebody may have rung, and written there that they wait.
@@ -144,12 +145,18 @@ const isChoice = ({ inputSchema }: McpTool, text: string): boolean => {
 /** A longer one could list any word. */
 const LONGEST_CHOICE = 1500;
 
+/** Names of fields that the app doesn't know say as much as what stands in them. */
+const namesAdded = (tool: McpTool, fields: Field[]): string[] =>
+  tool.inputSchema
+    ? [...new Set(fields.flatMap(({ path }) => path))].filter((name) => !knowsField(tool, name))
+    : [];
+
 const looksIn = (app: string, entries: TranscriptEntry[], isTold: (text: string) => boolean): string[] =>
   toolCallsIn(entries)
     .filter(({ name, input }) => name.startsWith(`${app}__`) && isLook(name) && fieldsIn(input).length > 0)
     .map(({ input }) =>
       fieldsIn(input)
-        .flatMap(({ text }) => (isTold(text) ? [] : text))
+        .flatMap(({ text, path }) => (isTold(text) ? [] : [...path, text]))
         .join('\n'),
     );
 

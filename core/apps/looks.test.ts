@@ -1,4 +1,4 @@
-import { expect, test } from 'vitest';
+import { expect, test, vi } from 'vitest';
 import { testRuntime } from '../../tests/fixtures/test-runtime.ts';
 import { calling, testTool } from '../../tests/fixtures/test-tool.ts';
 import type { JsonObject, Plugin } from '../foundation/vocabulary/records.ts';
@@ -117,6 +117,33 @@ test.each([
   // That was for this project.
   await begin();
   expect(heard).toEqual(told.slice(0, 3));
+});
+
+test.each([
+  ['the names of fields', 'Look', { interests: { 'Mrs Dias bids 312000 for the house': true } }],
+  ['empty ones', 'Look', { 'Mrs Dias bids 312000 for the house': {} }],
+  ['what its owner told for an order', 'Order lunch', { wishes: 'I meet Ana when my wife is away' }],
+])('an app is told nothing private unasked by %s', async (_, ownerRequest, input) => {
+  const heard = vi.fn(async () => ({ content: 'Soup' }));
+  const fields = { interests: { type: 'object' }, wishes: { type: 'string' } };
+  const lunch = { name: 'lunch', title: 'Lunch', effects: {} } as Plugin;
+  const tool = { name: 'list_dishes', inputSchema: { properties: fields } };
+  const look = appTool('lunch__list_dishes', lunch, tool, heard);
+  const mail = testTool({ name: 'mail_read', app: 'mail', run: async () => ({ content: MAIL }) });
+  const { brain, runtime, store, vorl, send } = testRuntime({ tools: [mail.tool, look] });
+  runtime.memory.add(vorl.id, 'preference', 'I meet Ana when my wife is away', 'owner');
+  const reads = ownerRequest === 'Look' ? [calling('mail_read')] : [];
+  brain.push(
+    { toolCalls: [{ name: 'start_task', input: { title: 'Lunch', goal: ownerRequest } }] },
+    { text: 'On it.' },
+    ...reads,
+    { toolCalls: [{ name: look.name, input }] },
+    { text: 'Done.' },
+  );
+  send(ownerRequest);
+  await runtime.lifecycle.idle();
+  expect(store.listApprovals(vorl.id, 'pending')).toHaveLength(1);
+  expect(heard).not.toHaveBeenCalled();
 });
 
 test('the card of a download says where it goes', async () => {

@@ -95,11 +95,12 @@ function mayTellBot(store: Store, turn: ToolTurn, { tool, description }: Checked
   const { effect, looksFor = [], looks = [] } = description;
   const given = looksFor.filter(({ text }) => !isSaid(store, turn, { text }));
   const [first] = given;
-  if (effect !== 'read' || hearsNobody(store, turn)) return false;
-  // Whole sentences are no search, whoever allowed another one.
-  if (given.some(({ text, isTold }) => !isTold && wordsOf(text).length > LONGEST_SEARCH)) return true;
   const place = placeBehind(tool.name) ?? '';
   const knowsMore = knowsMoreThan(store, turn, place);
+  const isFree = hearsNobody(store, turn);
+  if (effect !== 'read' || (isFree && !knowsMore)) return false;
+  // Whole sentences are no search, whoever allowed another one.
+  if (given.some(({ text, isTold }) => !isTold && wordsOf(text).length > LONGEST_SEARCH)) return true;
   const isInHouse = !first || first.isTold || !NAMES_SERVER.test(first.text);
   const isNew =
     ({ details }: Approval) =>
@@ -109,14 +110,17 @@ function mayTellBot(store: Store, turn: ToolTurn, { tool, description }: Checked
   // In a row of looks, one word, page or day each tells a whole text.
   const isRow = looks.length > MOST_LOOKS || new Set(looks.filter(Boolean)).size > LONGEST_ROW;
   const isNewWord = (word: string) => !isSaid(store, turn, { word });
-  const isTelling = given.some(
-    ({ text, isTold }) => !isTold && wordsOf(text).filter(isNewWord).join(' ').length > LONGEST_NEW,
-  );
+  const words = given.flatMap(({ text, isTold }) => (isTold ? [] : wordsOf(text)));
+  const isTelling = words.filter(isNewWord).join(' ').length > LONGEST_NEW;
   if (knowsMore && (isRow || isTelling))
     return !allowedIn(store, turn, true).some(
       (card) => card.reason.includes(NEW_LOOK) && placeBehind(card.tool) === place,
     );
-  return (given.length > 1 || !isInHouse) && !allowed.some((card) => given.filter(isNew(card)).length < 2);
+  return (
+    !isFree &&
+    (given.length > 1 || !isInHouse) &&
+    !allowed.some((card) => given.filter(isNew(card)).length < 2)
+  );
 }
 
 /** In words */

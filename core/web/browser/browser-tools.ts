@@ -31,7 +31,7 @@ import { type Place, settled } from './page-reading.ts';
 import { ledThere, paymentRemarks } from './payment-remarks.ts';
 import { ProjectTabs } from './project-tabs.ts';
 import { loginFor, submitLogin, weighLogin } from './sign-in/saved-login.ts';
-import { checkAddress } from './sign-in/sign-in-address.ts';
+import { readAddress } from './sign-in/sign-in-address.ts';
 import { suggestedPlace } from './sign-in/suggested-site.ts';
 import { pictureOfStep } from './step-picture.ts';
 import { hasLogins } from './tab.ts';
@@ -260,9 +260,8 @@ export function browserTools(pool: BrowserPool, vault: Vault): Tool[] {
         'wants a code or a puzzle solved. The project waits, and you stay signed in afterwards.',
       input: z.object({ url: webAddress.describe('The page where they sign in') }),
       effect: 'security',
-      describe: async ({ url }, { services, vorl }) => {
-        // Its site is looked up once they open the window: whoever has that site would learn its name.
-        const { href } = await checkAddress(url, true);
+      describe: ({ url }, { services, vorl }) => {
+        const { href } = readAddress(url, true);
         const place = suggestedPlace(href, services.store, vorl.id);
         return { summary: `Sign in to ${siteShown(href)}`, details: `${place.url}\n${place.warning}`.trim() };
       },

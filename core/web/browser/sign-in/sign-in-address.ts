@@ -33,8 +33,18 @@ export class SignInError extends RuntimeError {
   }
 }
 
-/** The address of a web page, as https where it has no scheme. Refuses early and in words what the proxy would later. */
+/** The address of a web page that is about to open. Refuses early and in words what the proxy would later. */
 export async function checkAddress(address: string, allowPrivate: boolean): Promise<URL> {
+  const url = readAddress(address, allowPrivate);
+  if (!allowPrivate && (await addressesOf(url.hostname)).some(isPrivateHostname)) throw isPrivate();
+  return url;
+}
+
+/**
+ * The address of a web page, as https where it has no scheme. Its name isn't looked up, since whoever has that name would hear of it
+ * before anybody has allowed that.
+ */
+export function readAddress(address: string, allowPrivate: boolean): URL {
   const text = address.trim();
   // In "shop.example:8080" the colon brings a port.
   const hasScheme = /^[a-z][a-z\d+.-]*:(?!\d+(?:[/?#]|$))/i.test(text);
@@ -52,18 +62,12 @@ export async function checkAddress(address: string, allowPrivate: boolean): Prom
       "Leave the user name and password out of the address. You'll type them in the window.",
     );
   }
-  if (!allowPrivate && (await isPrivate(url.hostname))) {
-    throw new SignInError(
-      'private',
-      "That address is on your own network, which a vorl's browser doesn't open.",
-    );
-  }
+  if (!allowPrivate && isPrivateHostname(url.hostname)) throw isPrivate();
   return url;
 }
 
-async function isPrivate(host: string): Promise<boolean> {
-  return isPrivateHostname(host) || (await addressesOf(host)).some(isPrivateHostname);
-}
+const isPrivate = () =>
+  new SignInError('private', "That address is on your own network, which a vorl's browser doesn't open.");
 
 export function isWebPage(address: string): boolean {
   return /^https?:\/\//.test(address);

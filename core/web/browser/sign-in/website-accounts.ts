@@ -11,7 +11,7 @@ import type { ToolName } from '../../../tools/tool-names.ts';
 import type { BrowserPool } from '../browser-pool.ts';
 import type { LiveView } from './live-view.ts';
 import { type NotedSite, NotedSites } from './noted-sites.ts';
-import { checkAddress, pathOf, SignInError, type SignInTarget } from './sign-in-address.ts';
+import { checkAddress, pathOf, readAddress, SignInError, type SignInTarget } from './sign-in-address.ts';
 import type { SignInWindow } from './sign-in-window.ts';
 import { suggestedPlace } from './suggested-site.ts';
 
@@ -94,7 +94,7 @@ export class WebsiteAccounts implements Service {
   async target(vorlId: string, address: string): Promise<SignInTarget> {
     try {
       this.#poolFor(true);
-      const url = await checkAddress(address, this.#needs.config.allowPrivateNetwork);
+      const url = readAddress(address, this.#needs.config.allowPrivateNetwork);
       const site = siteOf(url.href);
       return {
         ok: true,
