@@ -106,7 +106,7 @@ export function appTool(name: string, app: Plugin, tool: McpTool, call: Call): T
             ),
             ...linesOf({ ...about, effect, elsewhere: toldBefore(store, task, true) }),
             ...(replaces?.was ? [changedLines(replaces.was, replaces.now)] : []),
-            ...(owners.isNew ? listAround(store, task, owners.says ?? '') : []),
+            ...(owners.isNew ? listAround(store, { vorl, task }, owners.says ?? '') : []),
           ].join('\n') || null,
       };
     },

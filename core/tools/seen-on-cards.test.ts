@@ -32,7 +32,7 @@ test('a yes to one ingredient is good for the rest of that list, which its card 
   store.appendTranscript('s', 0, [{ role: 'tool_results', results }], '');
   expect(add('2 onions')).toBe(LISTED);
 
-  const details = ['name: 1 pumpkin', 'list: Groceries', ...listAround(store, task, '1 pumpkin')].join('\n');
+  const details = ['name: 1 pumpkin', 'list: Groceries', ...listAround(store, turn, '1 pumpkin')].join('\n');
   const yes = { kind: 'ask', source: 'read', status: 'approved', reason: LISTED, note: null };
   const card = {
     ...about,

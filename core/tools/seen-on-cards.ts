@@ -4,26 +4,32 @@
 import type { Store } from '../foundation/storage/store.ts';
 import { areShort, partsPasted } from '../foundation/text/pasted.ts';
 import { wordsOf } from '../foundation/text/text.ts';
-import type { Approval, Task } from '../foundation/vocabulary/records.ts';
+import type { Approval } from '../foundation/vocabulary/records.ts';
 import type { Change } from './check-call.ts';
 import { allowedIn } from './chosen-sites.ts';
 import { payeesIn } from './payees.ts';
-import { type OwnersTurn, writtenFor } from './policy/owner-order.ts';
+import { type OwnersTurn, passedOn, writtenFor } from './policy/owner-order.ts';
 import { hasOrdered } from './spoken-of.ts';
 import type { ToolDescription } from './tool.ts';
 import { readLately } from './what-was-read.ts';
+
+type Work = Pick<OwnersTurn, 'vorl' | 'task'>;
 
 export const LISTED = 'Others may see what I put there. If you allow it, I add the rest of that list, too.';
 const ALSO = 'Also in that list: ';
 /** Lines one below the other, or "1 pumpkin, 2 onions, ginger." */
 export const LISTS = /^- .*(?:\n+- .*)*|^.*,.*$/gm;
 
-/** What else stands in the same list that was pasted, or is on a page that anybody can read, as the card for that entry shows it. */
-export function listAround(store: Store, task: Task | null, entry: string): string[] {
+/**
+ * What else stands in the same list, as the card for that entry shows it: on a page that anybody can read, or in what the owner pasted or was
+ * just told.
+ */
+export function listAround(store: Store, { vorl, task }: Work, entry: string): string[] {
   if (payeesIn(entry).length > 0) return [];
   const pages = readLately(store, task).filter(({ author, isPrivate }) => author === 'page' && !isPrivate);
   const found = [
     ...pages.flatMap(({ text }) => text.match(LISTS) ?? []),
+    ...(passedOn(store, { vorl, task, ownerMessage: null }).match(LISTS) ?? []),
     ...partsPasted(writtenFor({ task })).filter((part) => part.split('\n').every((line) => areShort([line]))),
   ];
   const lists = found.map((list) => list.split(/\n+|[,;.] /));
@@ -38,7 +44,7 @@ export function whyListedMatters(
   { tool, description }: Change,
 ): string | null | undefined {
   const { isNew, places = [], says = '' } = description.owners ?? {};
-  if (!isNew || !hasOrdered(store, turn) || listAround(store, turn.task, says).length === 0) return undefined;
+  if (!isNew || !hasOrdered(store, turn) || listAround(store, turn, says).length === 0) return undefined;
   const isShown = allowedIn(store, turn).some(
     (card) =>
       card.tool === tool.name &&

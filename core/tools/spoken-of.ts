@@ -15,7 +15,7 @@ import { SMALL_WORDS } from './policy/routine-words.ts';
 /** What is done to anything, or stands for it. */
 const ANYTHING = wordSet(
   `add put save write create update change edit keep take start stop open close clean sort log enter use user thing things item items
-  existing existiert given specified off and too here there down some list lists`,
+  existing existiert given specified off and too here there down some list lists into onto`,
 );
 
 /** Of each list, one word stands for the others. */
@@ -92,10 +92,11 @@ const askedAt = (store: Store, turn: OwnersTurn) => ({
 const stemOf = (word: string): string => word.replace(/(?<=..)(?:e?[sn]|e)$/, '');
 const SMALLER = new RegExp(`^(?:${MY}|${TO}|${BESIDE})$`, 'u');
 
-/** Words and signs, but for a full stop: small words, dots and dashes can spell something, too, and a "#" may name a list. */
+/** Words and signs, but for a full stop: small words, dots, dashes and capitals can spell something, too, and a "#" may name a list. */
 const partsOf = (text: string): string[] => [
   ...wordsOf(text).map(stemOf),
-  ...(text.replace(/[‘’]/g, "'").match(/[^\p{L}\p{N}\s.]|(?<![\p{L}\p{N}])\.|\.(?=\S)/gu) ?? []),
+  ...(text.replace(/[‘’]/g, "'").match(/[^\p{L}\p{N}\s.]|(?<![\p{L}\p{N}])\.|\.(?=\S)|(?<=\p{Ll})\p{Lu}/gu) ??
+    []),
 ];
 
 /** Whether each of these is among those, as often as it comes. */
@@ -106,11 +107,16 @@ function isWithin(parts: string[], all: string[]): boolean {
 
 /** What the owner said of it: what they told their vorl before, no list that others share is to learn. */
 export function textsOf(store: Store, turn: OwnersTurn): string {
-  const { now, before } = meantFor(store, turn);
-  const isMore = now.some(({ text, offer }) => pointsBack(`${text} ${offer}`) || MORE.test(text));
+  const said = meantFor(store, turn);
+  const { now, before } = said;
+  const isMore = now.some(({ offer }) => pointsBack(offer)) || ordersFor(said).some(isAboutLast);
   return [...now.flatMap(({ text, offer }) => [text, offer]), isMore ? before.at(-1) : ''].join('\n');
 }
-/** "Put it on my list" */
+/** "Put it on my list", "And the flight", but not "Put milk on my list, we need that" */
+export function isAboutLast(order: string): boolean {
+  const [verb = '', object = '', next = ''] = order.split(' ');
+  return MORE.test(order) || ((pointsBack(verb) || pointsBack(object)) && thingsIn(next).length === 0);
+}
 export const pointsBack = says(
   'it|that|this|them|those|these|es|das|ihn|ça|\\p{L}+-l[ea]s?|\\p{L}+[aei]l[oa]s?|isso|isto|het|dat',
 );

@@ -24,6 +24,7 @@ import {
   fitOther,
   hasOrdered,
   hearsNobody,
+  isAboutLast,
   isNamed,
   isSaid,
   isTimeNamed,
@@ -135,15 +136,12 @@ function holdsTheirWords(store: Store, turn: OwnersTurn, { description }: Change
   const isNew = (line: string) => !replaces?.now.split('\n').includes(line);
   const added = [...says.split('\n').filter(isNew), ...(replaces ? [addedText(replaces)] : [])].join('\n');
   const written = writtenFor(turn);
-  const typed = ordersOf(store, turn).some(putsAllOfIt) ? unmarked(written) : withoutLetters(written);
+  // "Put this into my calendar: ❝…❞", but not "Put the party …"
+  const typed = ordersOf(store, turn).some(isAboutLast) ? unmarked(written) : withoutLetters(written);
   if (places.length === 0) return isSaid(store, turn, { added }, `${passedOn(store, turn)}\n${typed}`);
   // What the vorl has told them may be more than they asked for. And of "Don't pay Eve", a part says the opposite.
   return !callsOff(unmarked(written)) && isSaid(store, turn, { added }, typed);
 }
-
-/** "Put this into my calendar: ❝…❞", but not "Put the party …" */
-const putsAllOfIt = (order: string): boolean =>
-  pointsBack(order.split(INTO, 1).join().trim().replace(/^.* /, ''));
 
 /**
  * Whether such a thing went there for the same order, and this one has no other word or day of theirs: by how many there are, somebody
@@ -154,8 +152,9 @@ function isMoreOfIt(store: Store, turn: OwnersTurn, { call, description }: Check
   const told = before.flatMap(({ input }) => textsIn(input)).join('\n');
   const says = description.owners?.says ?? '';
   const isSaidBefore = namesOneOf(thingsIn(told));
+  const isTyped = namesOneOf(thingsIn(textsOf(store, turn)));
   const isOther =
-    thingsIn(says).some((word) => !/\d/.test(word) && !isSaidBefore(word)) ||
+    thingsIn(says).some((word) => !/\d/.test(word) && !isSaidBefore(word) && isTyped(word)) ||
     datesIn(says).some((date) => !told.includes(date) && isTimeNamed(store, turn, date));
   return before.length > 0 && !isOther;
 }

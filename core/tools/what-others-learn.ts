@@ -46,7 +46,7 @@ export const THEIR_FORM =
   'The site would learn this about you. If you allow it, I also look around there for this project or routine, and ask again before I write more.';
 
 export const THEIR_SEARCH =
-  'This site would learn this from your mail, your files or our chat. If you allow it, I also look for other things and look around there for this project or routine.';
+  'This site would learn this from your mail, your files or our chat. If you allow it, it may learn more from my next searches, and I look around there for this project or routine.';
 
 /** Why the owner is told of what others would learn from a call; null where that is nothing new. */
 export function whatOthersLearn(store: Store, turn: ToolTurn, checked: CheckedCall): string | null {
