@@ -62,10 +62,8 @@ export function placesIn(
   const names = fields.filter(
     (field) => !where.includes(field) && ((tellsWhere && withName.includes(field)) || isThere(field)),
   );
-  const choices = fieldsIn(tool.inputSchema).filter(({ path }) => path.at(-1) === 'enum');
-  const isChoice = (field: Field) =>
-    choices.some(({ text, path }) => text === field.text && path.includes(field.name));
-  const texts = fields.filter((field) => isToldThere(field.name) && !isChoice(field));
+  // Also a choice of the app's own: "type: family" may tell who sees it.
+  const texts = fields.filter(({ name }) => isToldThere(name));
   const things = sureRecordsIn(told);
   // A text is put into a folder by a file that isn't there yet, and all else is taken from there.
   const placeIn = (field: Field) =>

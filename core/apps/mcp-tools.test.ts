@@ -170,15 +170,13 @@ test.each<[order: string, tool: string, input: JsonObject, isNew: boolean]>([
 });
 
 test.each<[more: JsonObject, isNew: boolean]>([
-  [{ priority: 'high', done: false }, false],
-  [{ priority: 'how urgent' }, true],
-  [{ description: 'high' }, true],
+  [{ done: false }, false],
+  [{ type: 'family' }, true],
 ])(
-  'beside what its owner said, a task may have one of the choices that the app lists: %j: %s',
+  'who sees a task is no choice of a letter’s, also where the app lists what there is: %j: %s',
   (more, isNew) => {
     const properties = {
-      priority: { enum: ['high', 'low'], description: 'How urgent, high or low' },
-      description: {},
+      type: { enum: ['private', 'family'] },
       name: {},
       done: {},
     };
