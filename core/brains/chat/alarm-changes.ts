@@ -7,7 +7,13 @@ import { inEnglish } from '../../foundation/text/time-words.ts';
 import { ALARM } from '../../foundation/vocabulary/alarm.ts';
 import type { Routine, Schedule } from '../../foundation/vocabulary/records.ts';
 import { withoutCourtesies } from '../../tools/policy/requests.ts';
-import { isOtherTime, ONE_DAY, rungLately, tellingWords } from '../../tools/policy/routine-orders.ts';
+import {
+  isOtherTime,
+  isTimer,
+  ONE_DAY,
+  rungLately,
+  tellingWords,
+} from '../../tools/policy/routine-orders.ts';
 import { CHANGES, KINDS, MOVES, TELLS } from '../../tools/policy/routine-words.ts';
 import type { RuntimeContext } from '../context.ts';
 import { asOneMessage } from '../prompts/owner-message.ts';
@@ -188,6 +194,7 @@ function meant(
   order: string,
 ): Routine[] | null {
   const isAlarm = words.some(isKind);
+  if (/timer/i.test(order) && !alarms.some(isTimer)) return [];
   const isKnown = (word: string) => isKind(word) || alarms.some((alarm) => tells(alarm, word));
   if (!words.every(isKnown)) return isAlarm ? [] : null;
   const named = alarms.filter((alarm) => words.some((word) => tells(alarm, word)));

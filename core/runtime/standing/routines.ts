@@ -244,7 +244,8 @@ export class Routines {
           goal: instructions,
           origin: 'routine',
           originRef: id,
-          ownerRequest,
+          // What they ordered besides was for once.
+          ownerRequest: ownerRequest?.includes(instructions) ? instructions : ownerRequest,
         });
         const due = routine.nextRunAt ?? '';
         if (now.getTime() - Date.parse(due) > LATE_MS) store.setKv(ROW_KEYS.lateRun + task.id, due);

@@ -70,6 +70,8 @@ test.each([
   ['Read the mail about the flight, and cancel the newsletter'],
   ['Delete the dentist alarm', 'Your flight leaves at 7.'],
   ['Remove the flight from my shopping list'],
+  ['Delete the reminder mail about the flight'],
+  ['Stop the timer'],
   ['Yes', 'Shall I cancel the reminder for the newsletter?'],
 ])('"%s" orders something else to end', (words, before?: string) => {
   expect(ordered(words, before)[1]).toBe(false);

@@ -3,7 +3,7 @@
 import { HOUR_MS, isRecent, MINUTE_MS, timeAfter } from '../../foundation/clock.ts';
 import type { Store } from '../../foundation/storage/store.ts';
 import { isRecord } from '../../foundation/text/json.ts';
-import { zoneClock } from '../../foundation/text/local-time.ts';
+import { localDay, zoneClock } from '../../foundation/text/local-time.ts';
 import { lacksPasted } from '../../foundation/text/pasted.ts';
 import { collapseSpaces, truncate, wordsOf } from '../../foundation/text/text.ts';
 import { inEnglish } from '../../foundation/text/time-words.ts';
@@ -33,6 +33,7 @@ import { agreedTo, isYes } from './yes.ts';
 const ENDS_ITSELF = /(?<!\p{L})(?:stop|until|bis|jusqu\p{L}*|hasta|até|finché|totdat)(?!\p{L})/iu;
 
 const LONGEST_TITLE = 80;
+const LONGEST_TIMER_MS = 6 * HOUR_MS;
 
 interface Said {
   /** As the owner wrote it, and when. */
@@ -71,6 +72,7 @@ export function ordersRoutine(store: Store, turn: OwnersTurn, input: JsonObject)
   // "No alarm tomorrow" ends or pauses none that rings each day.
   const isDaily = routine.instructions.startsWith(ALARM) && routine.schedule.kind === 'cron';
   if (isDaily && input.status !== undefined && ONE_DAY.test(inEnglish(said.words))) return false;
+  if (input.status !== 'active' && ringsAnotherTime(routine, said)) return false;
   // What was set for an order isn't paused for it.
   if (routine.createdAt > said.at) return input.status === 'active';
   const changes = wishesOf(said).filter((wish) => CHANGES.test(wish) || RESUMES.test(wish));
@@ -86,6 +88,18 @@ export function ordersRoutine(store: Store, turn: OwnersTurn, input: JsonObject)
     (order) => !said.hasRung && isOnlyOne(store, routine, order, said.hasEnded),
   );
 }
+
+/** "Stop the timer", "No alarm today": the one for tomorrow's flight stays. */
+function ringsAnotherTime(routine: Routine, { words, at }: Said): boolean {
+  const { nextRunAt, timezone } = routine;
+  const [rings, today] = [nextRunAt ?? at, at].map((time) => localDay(new Date(time), timezone));
+  const isToday = /\b(?:today|tonight)\b/.test(inEnglish(words)) && !MOVES.test(words);
+  return (/timer/i.test(words) && !isTimer(routine)) || (isToday && rings !== today);
+}
+
+/** What comes each day, or tomorrow, is none. */
+export const isTimer = ({ schedule, nextRunAt, createdAt }: Routine): boolean =>
+  schedule.kind === 'once' && (nextRunAt ?? '') < timeAfter(new Date(createdAt), LONGEST_TIMER_MS);
 
 export const ONE_DAY = /\b(?:today|tonight|tomorrow|overmorrow|next|until|this week)\b/;
 const SEVERAL =
@@ -111,8 +125,6 @@ function isOnlyOne(store: Store, routine: Routine, order: string, hasEnded: bool
       PARTS_OF_DAY.every(({ said, from, to }) => !said.test(words) || (atHour >= from && atHour < to))
     );
   };
-  // What comes each day is no timer.
-  if (/timer/i.test(order) && routine.schedule.kind !== 'once') return false;
   const isAlarm = ({ instructions }: Routine) => instructions.startsWith(ALARM);
   const isReminder = ({ ownerRequest }: Routine) => REMINDS_OF.test(ownerRequest ?? '');
   if (SEVERAL.test(order)) return isThen(routine);
@@ -234,10 +246,18 @@ export function inOwnersWords(store: Store, turn: OwnersTurn, input: JsonObject)
   };
 }
 
-/** "Turn off the heating, and every day at 8 tell me the weather": the first is for now. */
+/** "Turn off the heating, and tell me the weather every day at 8": the first is for now. */
 function withoutDeedBefore(words: string): string {
-  const at = words.search(
-    /(?<=[,.;!] |\b(?:and|und|et|y|e|en) )(?:every|each|jede\p{L}*|chaque|tous les|cada|todos|ogni|elke)(?!\p{L})/iu,
+  const [clauses = ''] =
+    /^.*?(?<!\p{L})(?:every|each|daily|jede\p{L}*|täglich|chaque|tous les|cada|todos|ogni|elke)(?!\p{L})/isu.exec(
+      words,
+    ) ?? [];
+  const at = Math.max(
+    0,
+    ...Array.from(
+      clauses.matchAll(/(?:[,.;!?\n]|\b(?:and|und|et|y|e|en)) /giu),
+      (one) => one.index + one[0].length,
+    ),
   );
   const [before, rest] = [words.slice(0, at), words.slice(at)];
   const isForNow =
@@ -386,11 +406,11 @@ function isMeant(said: Said, about: string, kinds: string, isOnlyOne: (order: st
   return wishesOf(said).some((order) => {
     if (!CHANGES.test(order)) return false;
     const things = thingsIn(order);
-    const isOnly = things.length > 0 && isOnlyOne(order);
-    // "Remove the pills from my list" ends no reminder to take them.
-    if (things.some(isOwn))
-      return things.every((thing) => isOwn(thing) || isKind(thing)) || things.some(isKind);
-    return things.every(isKind) && (isSpokenOf || isOnly);
+    // "Remove the pills from my list" and "Delete the reminder mail" end no reminder to take them.
+    if (!things.every((thing) => isOwn(thing) || isKind(thing))) return false;
+    // "Ugh, don't remind me!"
+    const isOnly = things.length > 0 && !/ remind me\W*$/i.test(order) && isOnlyOne(order);
+    return things.some(isOwn) || isSpokenOf || isOnly;
   });
 }
 

@@ -72,7 +72,7 @@ export const LASTS = new RegExp(
 
 /** What comes again and again. */
 export const AGAIN = new RegExp(
-  String.raw`\b(?:(?:every|each) (?!time)|(?<!(?:the|my|a|this) )(?:daily|weekly|monthly|hourly|nightly)\b|regularly|always|(?:mornings|evenings|nights|(?:${DAY}|week(?:day|end))s)\b|(?:once|twice|times) (?:a|per|an) )`,
+  String.raw`\b(?:(?:every|each) (?:\S+ )?(?:minute|hour|day|night|morning|noon|afternoon|evening|week|weekday|weekend|month|year|quarter|${DAY})|(?<!(?:the|my|a|this) )(?:daily|weekly|monthly|hourly|nightly)\b|regularly|(?:mornings|evenings|nights|(?:${DAY}|week(?:day|end))s)\b|(?:once|twice|times) (?:a|per|an) )`,
   'iu',
 );
 
