@@ -4,10 +4,11 @@ import type { Store } from '../../foundation/storage/store.ts';
 import { bankAccountsIn } from '../../foundation/text/sensitive-data.ts';
 import { wordsOf } from '../../foundation/text/text.ts';
 import type { Span } from '../../foundation/vocabulary/message-data.ts';
-import { ARTICLES } from './order-words.ts';
+import { ARTICLES, DOES } from './order-words.ts';
 import { answersIn, type OwnersTurn, requestOf, talkBefore, wordsBefore } from './owner-order.ts';
 import {
   clausesOf,
+  END,
   ownWordsOf,
   QUESTION,
   type Said,
@@ -41,8 +42,11 @@ const excepts = says(
   "but|no (?:alarm|way|one)|nobody|(?:don't|doesn't|do not) want|except\\p{L}*|excluding|(?:apart|aside) from|other than|unread|aber|außer|sauf|excepto|pero|tranne|exceto|behalve|maar",
 );
 
-/** "And my notes" */
-export const IS_THING = new RegExp(`^(?:(?:${ARTICLES})(?!\\p{L})|\\p{L}+\\P{L}*$)`, 'iu');
+/** "And my notes", but not "the freezer is beeping" */
+export const IS_THING = new RegExp(
+  `^(?!(?:\\S+ ){1,3}(?:${DOES})${END})(?:(?:${ARTICLES})(?!\\p{L})|\\p{L}+\\P{L}*$)`,
+  'iu',
+);
 
 /** "We're out of eggs", "We need milk", "It's freezing in here" */
 const LACKS =
