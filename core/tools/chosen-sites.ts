@@ -101,8 +101,8 @@ export function allowedIn(store: Store, { vorl, task }: Work, inEachRun = false)
   if (!task) return [];
   const workOf = (task: Task | null) => {
     const first = task?.parentId ? store.getTask(task.parentId) : task;
-    const isRun = first?.origin === 'routine' || first?.origin === 'trigger';
-    return inEachRun && isRun ? first.originRef : first?.id;
+    // What sets off a trigger is somebody else's wish each time.
+    return inEachRun && first?.origin === 'routine' ? first.originRef : first?.id;
   };
   return [
     ...store.listApprovals(vorl.id, 'approved'),

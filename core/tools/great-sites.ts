@@ -113,7 +113,7 @@ const GREAT = wordSet(`oed.com dwds.de dle.rae.es deepl.com oeis.org/search arxi
   schemas.openxmlformats.org schemas.microsoft.com purl.org/dc openoffice.org docs.oasis-open.org fonts.googleapis.com
   fonts.gstatic.com cdnjs.cloudflare.com code.jquery.com d3js.org tile.openstreetmap.org packages.debian.org
   packages.ubuntu.com archlinux.org wiki.archlinux.org/ caniuse.com cve.org rfc-editor.org datatracker.ietf.org
-  news.ycombinator.com/ web.whatsapp.com/ web.telegram.org/ w3.org/tr w3.org/1998 w3.org/1999 w3.org/2000 w3.org/2001
+  news.ycombinator.com/ calendar.google.com/ web.whatsapp.com/ web.telegram.org/ w3.org/tr w3.org/1998 w3.org/1999 w3.org/2000 w3.org/2001
   w3.org/2005 iso.org ifixit.com/search haveibeenpwned.com`);
 
 /** These live on advertisements: in a browser, whoever bids for one is told the whole address, and may hear what is pressed. */
@@ -234,3 +234,7 @@ export function siteShown(address: string): string {
   const [site, host] = [siteOf(address), domainOf(address)];
   return host === site ? site : `${site} (${host})`;
 }
+
+/** Whether anybody can have a page or a program there that tells them who comes, on a site where people have accounts. */
+export const isForAnybody = (host: string): boolean =>
+  /^(?:colab|docs|drive|forms|groups|script|sites)\.google\.com$/.test(host);

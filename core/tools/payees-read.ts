@@ -54,15 +54,20 @@ export function strangePayeesIn(store: Store, text: string, way: Way): StrangePa
   return payees
     .map((payee) => {
       const found = all.filter((read) => isAmong(payee, marksOf(read)));
-      const reads = found.filter((read) => !isContacts(read));
+      const reads = found.filter((read) => !isContacts(store, read));
       return { ...payee, reads, isSaid: reads.length < found.length || isAmong(payee, said, true) };
     })
     .filter(({ written, isSaid, reads }) => reads.length > 0 || !(isSaid || IS_SUM.test(written)));
 }
 
-/** An app of that name. In one for chats, strangers are contacts, too. */
-const isContacts = ({ author, hosts: [app = ''] }: Read): boolean =>
-  author === 'app' && /^\w*contacts$/.test(app);
+/** A program of that name. In an app for chats, or on somebody's site, strangers are contacts, too. */
+const isContacts = (store: Store, { author, hosts: [app = ''] }: Read): boolean =>
+  author === 'app' &&
+  /^(?:\w+[-_])?contacts$/.test(app) &&
+  !store
+    .listVorls()
+    .flatMap(({ id }) => store.listPlugins(id))
+    .some(({ name, servers }) => name === app && Object.values(servers).some(({ type }) => type === 'http'));
 
 const isIn = (text: string, payee: Sought): boolean => isAmong(payee, marksIn(text));
 

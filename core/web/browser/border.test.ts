@@ -58,7 +58,7 @@ async function web() {
       case 'shop/script':
         return send(`<script>location = '${album}'</script>`);
       case 'shop/in':
-        response.setHeader('set-cookie', 'shop=sam; path=/');
+        response.setHeader('set-cookie', ['shop=sam; path=/', 'pays=sam; path=/; SameSite=Strict']);
         return leadTo('/');
       case 'shop/forget':
         response.setHeader('set-cookie', 'shop=; path=/; max-age=0');
@@ -67,7 +67,7 @@ async function web() {
         if (has('id=sam')) return leadTo(`${at('shop')}/in`);
         return send(`<script>document.cookie = 'id=sam'; location = '${at('shop')}/in'</script>`);
       case 'shop/paid':
-        return send(has('shop=sam') ? `Thank you, Sam: ${search}` : 'Who are you?');
+        return send(has('shop=sam') && !has('pays=sam') ? `Thank you, Sam: ${search}` : 'Who are you?');
       case 'bank/card':
         return send(`<script>location = '${at('shop')}/paid?${await text(request)}'</script>`);
 

@@ -269,7 +269,7 @@ describe.skipIf(!chromiumPath)("a project's browser", { timeout: 120_000 }, () =
     ])
       expect(await click(target), target).toMatch(/^apr_/);
     const [card] = store.listApprovals(vorl.id).filter(({ summary }) => summary.includes('Your order'));
-    expect(card?.details).toContain('sign me in as somebody else');
+    expect(card?.details).toContain('sign me in as a stranger');
     // A link leads to its address, whatever its page would do.
     expect(await click('Kites')).toContain('Three kites');
     expect(site.asked.join()).not.toContain('gone');

@@ -50,7 +50,7 @@ const NOT_SEEN =
   'Filled in, but the button was not pressed: the page says something new since. Click it by itself, so that they see that first.';
 
 const HAS_PASS =
-  "This link has a code in it. A stranger may have put it here to sign me in as somebody else: then they'd get what I order there.";
+  "This link has a code in it. It may change something in your account at once, or sign me in as a stranger who put it here: then they'd get what I order there.";
 
 export function browserTools(pool: BrowserPool, vault: Vault): Tool[] {
   const tabs = new ProjectTabs(pool, vault);

@@ -411,8 +411,10 @@ function wordsShown(element: Element, isFixed: boolean): z.output<typeof linesSc
       const inside = node.shadowRoot?.childNodes ?? (slotted.length > 0 ? slotted : node.childNodes);
       waiting.push(...[...inside].reverse());
     }
-    // A picture may be all that tells who somebody is.
-    const written = node instanceof Text ? node.data : node instanceof HTMLImageElement ? node.alt : '';
+    // A picture may be all that tells who somebody is. But it can show another price than it is called.
+    const alt = node instanceof HTMLImageElement ? node.alt : '';
+    const picture = /\d/.test(alt) ? `[picture: ${alt.replace(/[[\]]/g, '')}]` : alt;
+    const written = node instanceof Text ? node.data : picture;
     const text = written.replace(/\s+/g, ' ').trim();
     if (!text || !node.parentElement?.checkVisibility({ visibilityProperty: true, opacityProperty: true }))
       continue;

@@ -27,6 +27,10 @@ test('a payment tells whose account it goes to, and where no sum is to be seen',
   );
   expect(remarks('IBAN: PT50 0002 0123 1234 5678 9015 4', 'Total: € 20')).toBe('');
   expect(remarks('Amount:', 'Please check')).toBe("This page doesn't say how much is paid.\n\n");
+  // Its browser loads no pictures.
+  expect(remarks('', '[picture: € 12] Pay when it comes')).toBe(
+    "This page doesn't say how much is paid.\n\n",
+  );
 
   const { signal } = new AbortController();
   const turn = { vorl, task, session: 'task', mode: 'active', ownerMessage: null, signal } as const;

@@ -25,7 +25,7 @@ interface Payment {
 
 export function paymentRemarks(context: DescribeContext, { page, filledIn, says }: Payment): string {
   const hasSum =
-    says.some((line) => PRICE.test(line)) ||
+    says.some((line) => PRICE.test(line.replace(/\[picture: [^\]]*\]/g, ''))) ||
     filledIn.split('\n').some((line) => PRICE.test(line) || (isSum(line) && /\d/.test(line)));
   // Some banks have a field for each four signs: "IBAN 1: DE89", "IBAN 2: 3704"
   const inOne = filledIn.replace(/\n([^:\n]*\d[^:\n]*): (?=[\dA-Z]{1,4}$)/gm, ' ');

@@ -1,11 +1,14 @@
 import type { Browser, BrowserContext, BrowserContextOptions, Cookie, Page } from 'playwright-core';
+import { domainOf } from '../../foundation/text/text.ts';
 import { within } from '../../foundation/time-limits.ts';
+import { isForAnybody } from '../../tools/great-sites.ts';
 import { BROWSER_HEADERS } from '../fetching/request-headers.ts';
 import { type Asked, Border } from './border.ts';
 import { Dialogs } from './dialogs.ts';
 
 const MOST_PAGES = 6;
 const CLOSE_MS = 10_000;
+const ASKED_BY_PAGE = { waitUntil: 'commit', timeout: 30_000 } as const;
 
 /** How a vorl's own pages look to a site. */
 export const PAGES = {
@@ -76,6 +79,8 @@ export class Tab {
       void this.#inTurn(async () => {
         const next = await this.#pageIn(isInside ? await this.#openOutside() : this.#profile);
         await this.#watch(next, reach);
+        // An address that a browser's owner opens gets cookies which a site keeps from what others have asked for.
+        if (!isInside) await next.goto('about:blank');
         if (method !== 'GET')
           await next.route(
             () => true,
@@ -83,12 +88,19 @@ export class Tab {
             { times: 1 },
           );
         // What doesn't load shows that in its place.
-        await next.goto(url, { waitUntil: 'commit', referer: headers.Referer }).catch(() => {});
+        const opens = isInside
+          ? next.goto(url, { waitUntil: 'commit', referer: headers.Referer })
+          : Promise.all([
+              next.waitForURL((address) => address.href !== 'about:blank', ASKED_BY_PAGE),
+              next.evaluate(`location.href = ${JSON.stringify(url)}`),
+            ]);
+        await opens.catch(() => {});
       });
     const staysHere = (address: string) =>
       reach === null || (isInside ? reach.mayOpen(address) : !(this.isPaying && reach.mayReturn(address)));
     return Border.around(this.#browser).watch(page, {
-      mayOpen: (address) => staysHere(address) && (isInside || mayLead(address)),
+      mayOpen: (address) =>
+        staysHere(address) && ((isInside && !isForAnybody(domainOf(address))) || mayLead(address)),
       leaveFor: (asked) => mayLead(asked.url) && open(asked),
     });
   }

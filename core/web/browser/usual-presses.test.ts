@@ -42,6 +42,9 @@ test.each([
   [`/sso/${PASS}`, true],
   [`/out?to=%2Fsign-in%2F${PASS}`, true],
   [`/friends?do=add&_wpnonce=${PASS}`, true],
+  [`/album/7/share?to=eve&sesskey=${PASS}`, true],
+  [`/account?close&${PASS}=1`, true],
+  [`/documents?id=${PASS}`, false],
   ['/orders;jsessionid=4B7A0F2C9D1E8A6B', true],
   ['/login?next=/orders', false],
   [`/documents/${PASS}`, false],
@@ -49,7 +52,7 @@ test.each([
   ['/blog/in-design-2482913', false],
   // All links of some sites hold what their page's address does.
   ['/orders?token=1a2b3c4d5e6f7a8b9c0d', false],
-])('a link to %s brings something that lets somebody in: %s', (link, is) => {
+])('a link to %s brings something that lets somebody in, or does something: %s', (link, is) => {
   const page = 'https://shop.example/?token=1a2b3c4d5e6f7a8b9c0d';
   expect(bringsPass(`https://shop.example${link}`, page)).toBe(is);
 });
