@@ -9,7 +9,7 @@ import { type TimesFor, withoutMoments } from './moments-said.ts';
 import { BESIDE, MY, TO } from './policy/order-words.ts';
 import { type OwnersTurn, passedOn } from './policy/owner-order.ts';
 import { meantFor, orderedNow, ordersIn } from './policy/owners-say.ts';
-import { type Said, says } from './policy/requests.ts';
+import { pointsBack, type Said } from './policy/requests.ts';
 import { SMALL_WORDS } from './policy/routine-words.ts';
 
 /** What is done to anything, or stands for it. */
@@ -117,9 +117,6 @@ export function isAboutLast(order: string): boolean {
   const [verb = '', object = '', next = ''] = order.split(' ');
   return MORE.test(order) || ((pointsBack(verb) || pointsBack(object)) && thingsIn(next).length === 0);
 }
-export const pointsBack = says(
-  'it|that|this|them|those|these|es|das|ihn|ça|\\p{L}+-l[ea]s?|\\p{L}+[aei]l[oa]s?|isso|isto|het|dat',
-);
 
 /** What the owner orders and says yes to is about, and what they ordered before: "And the flight" */
 export function thingsOrdered(store: Store, turn: OwnersTurn): string[] {

@@ -16,7 +16,7 @@ import { isAmong, marksIn, payeesIn } from './payees.ts';
 import { CALLS_OFF } from './policy/order-words.ts';
 import { type OwnersTurn, passedOn, writtenFor } from './policy/owner-order.ts';
 import { IS_THING } from './policy/owners-say.ts';
-import { says as hasOneOf } from './policy/requests.ts';
+import { says as hasOneOf, pointsBack } from './policy/requests.ts';
 import { tellingWords } from './policy/routine-orders.ts';
 import { IS_DONE, MOVES, TICKS } from './policy/routine-words.ts';
 import { textsIn } from './private-words.ts';
@@ -31,7 +31,6 @@ import {
   isTimeNamed,
   namesOneOf,
   ordersOf,
-  pointsBack,
   speaksOf,
   textsOf,
   thingsIn,

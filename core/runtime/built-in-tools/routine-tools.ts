@@ -136,7 +136,8 @@ export const setAlarm = defineBuiltInTool({
     // A small brain takes the first tool that has to do with alarms.
     const said = context.ownerMessage?.text ?? '';
     if (STOPS_ONE.test(withoutCourtesies(said)) && alarmsAskedFor(said).length === 0) return failed(STOPS);
-    if (!context.approved && !mayWantAlarm(context.services.store, context)) return failed(NOT_WANTED);
+    if (!context.approved && !mayWantAlarm(context.services.store, context, asksForAlarm))
+      return failed(NOT_WANTED);
     const wanted = scheduleOf(time, context);
     const schedule = (!context.approved && asSaid(wanted, context)) || wanted;
     if (!schedule) return failed(NO_TIME);
@@ -148,6 +149,8 @@ export const setAlarm = defineBuiltInTool({
     return { content: `Alarm ${made.id} set; it goes off ${firstRunOf(made, context)}.` };
   },
 });
+
+const asksForAlarm = (words: string): boolean => alarmsAskedFor(words).length > 0;
 
 /** A brain may mistake the day, or have read of another. */
 function isTooLate(schedule: Schedule, context: ToolContext<RuntimeServices>): boolean {

@@ -35,7 +35,7 @@ const LOOKS = new RegExp(
 
 /** "Leave my calendar alone", but not "Don't forget the dentist" */
 const FORBIDS =
-  /(?<!\p{L})(?:(?:don|doesn|won|can|mustn|shouldn)['’]?t(?! (?:(?:let me )?forget|need|want))|never|not|nothing|nicht(?! vergessen)|nichts|kein\p{L}*|pas|jamais|nie|nunca|niet|geen|non|não)(?!\p{L})|^(?:leave|ignore|lass) /iu;
+  /(?<!\p{L})(?:(?:don|doesn|won|can|mustn|shouldn)['’]?t(?! (?:(?:let me )?forget|need|want))|never|not|nothing|nicht(?! vergessen)|nichts|kein\p{L}*|pas|jamais|nie|nunca|niet|geen|non|não|no (?:me|te|lo|la))(?!\p{L})|^(?:leave|ignore|lass) /iu;
 
 /** "… but Tom", "any list except the one for the barbecue" */
 const excepts = says(

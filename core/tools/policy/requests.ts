@@ -25,6 +25,11 @@ export function says(words: string): (text: string) => boolean {
   return (text) => pattern.test(text.replaceAll('’', "'"));
 }
 
+/** "Put it on my list" */
+export const pointsBack = says(
+  'it|that|this|them|those|these|es|das|ihn|ça|\\p{L}+-l[ea]s?|\\p{L}+[aei]l[oa]s?|isso|isto|het|dat',
+);
+
 /** How a sentence begins that asks for an answer. */
 export const QUESTION =
   /^(?:(?:what|how|who|when|where)s?|whose|why|which|is|are|was|were|did|does|do (?:you|i|we|they)|(?:can|could|should|shall|may|must) i|has|any|wie|wer|wann|wo|quel|quand|qué|cuá|cosa|quando|wat)\b/i;

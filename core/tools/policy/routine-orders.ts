@@ -12,8 +12,8 @@ import type { JsonObject, Message, Routine, Schedule, Task } from '../../foundat
 import { ordersDeed } from './deeds.ts';
 import { orderedPeople } from './orders.ts';
 import { LASTS_MS, type OwnersTurn, requestOf, talkBefore, typedFor, wordsBefore } from './owner-order.ts';
-import { keepsOut, orderedNow, saidFor } from './owners-say.ts';
-import { clausesOf, ownWordsOf, sentencesOf, withoutCourtesies } from './requests.ts';
+import { keepsOut } from './owners-say.ts';
+import { clausesOf, ownWordsOf, pointsBack, sentencesOf, withoutCourtesies } from './requests.ts';
 import {
   AGAIN,
   BETWEEN_CLAUSES,
@@ -78,6 +78,7 @@ export function ordersRoutine(store: Store, turn: OwnersTurn, input: JsonObject)
   const changes = wishesOf(said).filter((wish) => CHANGES.test(wish) || RESUMES.test(wish));
   const isWay = (wish: string) => RESUMES.test(wish) === (input.status === 'active');
   if (changes.length > 0 && !changes.some(isWay)) return false;
+  if (input.status === 'deleted' && PAUSES.test(inEnglish(said.words))) return false;
   const about = `${routine.title} ${routine.ownerRequest ?? ''}`;
   // "No alarm tomorrow" and "Clear my alarms" end no daily news.
   const isAlarm = routine.instructions.startsWith(ALARM) || REMINDS_OF.test(about);
@@ -88,6 +89,10 @@ export function ordersRoutine(store: Store, turn: OwnersTurn, input: JsonObject)
     (order) => !said.hasRung && isOnlyOne(store, routine, order, said.hasEnded),
   );
 }
+
+/** "Pause the news while I'm on holiday": they want it back. */
+const PAUSES =
+  /(?<!\p{L})(?:paus|while|until|till|bis|vorerst|for now|pendant|jusqu|hasta|mientras|até|enquanto|finché|zolang)/iu;
 
 /** "Stop the timer", "No alarm today": the one for tomorrow's flight stays. */
 function ringsAnotherTime(routine: Routine, { words, at }: Said): boolean {
@@ -178,14 +183,16 @@ export function ordersAlarm(store: Store, turn: OwnersTurn): boolean {
   );
 }
 
-/** Whether they may want an alarm though they ask for none, as with "I leave at 9". Who only wants to know something doesn't. */
-export const mayWantAlarm = (store: Store, turn: OwnersTurn): boolean =>
-  ordersAlarm(store, turn) ||
-  // What sets off a trigger comes from others.
-  (firstOf(store, turn.task)?.origin !== 'trigger' &&
-    !wantsToSleep(saidIn(store, turn).words) &&
-    (wordsOf(inEnglish(allSaid(store, turn))).some((word) => TIMES.test(word)) ||
-      orderedNow(saidFor(store, turn)).length > 0));
+/** Whether they want an alarm, or say more of one that they asked for just before. "Dinner is at 8" only tells. */
+export function mayWantAlarm(store: Store, turn: OwnersTurn, asksFor: (words: string) => boolean): boolean {
+  const { words, asked } = saidIn(store, turn);
+  // "And at 8, too", "pm"
+  const isAboutLast =
+    tellingWords(words).length === 0 || wordsOf(inEnglish(words)).some((word) => TIMES.test(word));
+  return (
+    ordersAlarm(store, turn) || (!wantsToSleep(words) && (asksFor(words) || (isAboutLast && asksFor(asked))))
+  );
+}
 
 /** Whether a text speaks of nothing but what its owner has just spoken of. */
 export const isOwnersOwn = (store: Store, turn: OwnersTurn, text: string): boolean =>
@@ -238,7 +245,8 @@ export function inOwnersWords(store: Store, turn: OwnersTurn, input: JsonObject)
   // "What's in the news?", "Do that every day"
   const said = isClear && !offer ? own : `${asked}\n${own}`.trim();
   const title = String(input.title);
-  const isTheirs = thingsIn(title).every(fitting(thingsIn(said)));
+  const things = thingsIn(title);
+  const isTheirs = things.length > 0 && things.every(fitting(thingsIn(said)));
   return {
     ...input,
     title: isTheirs ? title : truncate(collapseSpaces(said), LONGEST_TITLE),
@@ -321,7 +329,8 @@ function saidIn(store: Store, { task, ownerMessage }: OwnersTurn): Said {
     orders: ordersIn(words),
     offer: message ? agreedTo(words, withTitles(store, message, since)) : '',
     asked: lately.find(({ role }) => role === 'owner')?.text ?? '',
-    before: lately.map(({ text, data }) => (data.alarm ? '' : text)).join('\n'),
+    // What they said no to on a card is over.
+    before: lately.map(({ kind, text, data }) => (data.alarm || kind === 'approval' ? '' : text)).join('\n'),
     hasRung: message !== null && rungLately(store, message) !== undefined,
     hasEnded: since.some(isEnded),
     doing:
@@ -409,8 +418,9 @@ function isMeant(said: Said, about: string, kinds: string, isOnlyOne: (order: st
     // "Remove the pills from my list" and "Delete the reminder mail" end no reminder to take them.
     if (!things.every((thing) => isOwn(thing) || isKind(thing))) return false;
     // "Ugh, don't remind me!"
-    const isOnly = things.length > 0 && !/ remind me\W*$/i.test(order) && isOnlyOne(order);
-    return things.some(isOwn) || isSpokenOf || isOnly;
+    const isOnly = things.length > 0 && !/^don.?t remind me\W*$/i.test(order) && isOnlyOne(order);
+    // "Never mind" speaks of nothing.
+    return things.some(isOwn) || (isSpokenOf && (things.length > 0 || pointsBack(order))) || isOnly;
   });
 }
 
