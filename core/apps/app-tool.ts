@@ -18,7 +18,7 @@ import type { AppPlace, Tool, ToolResult } from '../tools/tool.ts';
 import { readLately } from '../tools/what-was-read.ts';
 import { linesOf } from './app-card.ts';
 import { looksAtPrivate, savesProgram, sitesIn } from './app-places.ts';
-import { type Field, fieldsIn, givesText, knowsField, withoutName } from './call-fields.ts';
+import { type Field, fieldsIn, givesText, withoutName } from './call-fields.ts';
 import { entriesWithHelpers, isLook, outdatedIn } from './calls-before.ts';
 import { letsIn } from './entrances.ts';
 import { mcpInputSchema, ownersPart, titleOfMcpTool } from './mcp-tools.ts';
@@ -81,13 +81,10 @@ export function appTool(name: string, app: Plugin, tool: McpTool, call: Call): T
         // Guests of an event get an invitation.
         tellsOthers: addresses.length > 0,
         opens: sitesIn(input),
-        looksFor: [
-          ...fields.flatMap(({ text }, at) =>
-            at < MOST_PLAIN && (IS_PLAIN.test(text) || isChoice(tool, text)) ? [] : text,
-          ),
-          ...namesAdded(tool, fields),
-        ].map((text) => ({ text, isTold: isTold(text) })),
-        looks: effect === 'read' ? looksIn(app.name, entriesWithHelpers(store, task), isTold) : [],
+        looksFor: fields.flatMap(({ text }) =>
+          IS_PLAIN.test(text) || isChoice(tool, text) ? [] : { text, isTold: isTold(text) },
+        ),
+        looks: effect === 'read' ? looksIn(app.name, entriesWithHelpers(store, task)) : [],
         asksFor: serversIn(textsIn(input).join('\n')).filter((name) => !isTold(name)),
         // Somebody may have rung, and written there that they wait.
         asksEachTime:
@@ -134,31 +131,18 @@ export function appTool(name: string, app: Plugin, tool: McpTool, call: Call): T
 /** "Found 3 tasks:", and then nothing but these */
 const BEFORE_LIST = /^(?:found|here are|showing) [^\n[{]{1,50}\n+(?=[[{].*[}\]]\s*$)/is;
 
-/** "true", "50", "2026-10-01T18:00": these say little, unless there are many. */
-const IS_PLAIN =
-  /^(?:true|false|null|\d{0,2}0?|20\d\d-[01]\d-[0-3]\d(?:T[0-2]\d:(?:[03]0|59)(?::(?:00|59)(?:\.(?:0+|9+))?)?(?:Z|[+-]\d\d:?\d\d)?)?)$/;
-const MOST_PLAIN = 10;
-const isChoice = ({ inputSchema }: McpTool, text: string): boolean => {
-  const schema = JSON.stringify(inputSchema ?? {}, (name, value) => (name === 'description' ? null : value));
-  return schema.length < LONGEST_CHOICE && schema.includes(JSON.stringify(text));
-};
-/** A longer one could list any word. */
-const LONGEST_CHOICE = 1500;
+/** "true", "10", "2026-10-01T18:00" */
+const IS_PLAIN = /^(?:true|false|null|\d{0,3}|20\d\d-\d\d[\dT:.Z+-]{0,24})$/;
+const isChoice = ({ inputSchema }: McpTool, text: string): boolean =>
+  JSON.stringify(inputSchema ?? {}).includes(JSON.stringify(text));
 
-/** Names of fields that the app doesn't know say as much as what stands in them. */
-const namesAdded = (tool: McpTool, fields: Field[]): string[] =>
-  tool.inputSchema
-    ? [...new Set(fields.flatMap(({ path }) => path))].filter((name) => !knowsField(tool, name))
-    : [];
-
-const looksIn = (app: string, entries: TranscriptEntry[], isTold: (text: string) => boolean): string[] =>
-  toolCallsIn(entries)
-    .filter(({ name, input }) => name.startsWith(`${app}__`) && isLook(name) && fieldsIn(input).length > 0)
-    .map(({ input }) =>
-      fieldsIn(input)
-        .flatMap(({ text, path }) => (isTold(text) ? [] : [...path, text]))
-        .join('\n'),
-    );
+function looksIn(app: string, entries: TranscriptEntry[]): string[] {
+  const looks = toolCallsIn(entries).filter(({ name }) => name.startsWith(`${app}__`) && isLook(name));
+  const fields = looks.flatMap(({ input }) => fieldsIn(input));
+  return [...Map.groupBy(fields, ({ name }) => name).values()].map((same) =>
+    same.map(({ text }) => text).join(' '),
+  );
+}
 
 /** Whether an app told such a name or id. In a text there, others may have written any. */
 function namesIn(told: string[]): (name: string) => boolean {
@@ -167,8 +151,7 @@ function namesIn(told: string[]): (name: string) => boolean {
     lists.flatMap((list) => fieldsIn(list, [], false)).map(({ text }) => withoutName(text)),
   );
   const lines = told.filter((answer, at) => !lists[at] && !answer.startsWith('Text:'));
-  // Any letter stands in some word.
-  return (name) => names.has(name) || (name.length > 3 && lines.some((line) => line.includes(name)));
+  return (name) => names.has(name) || lines.some((line) => line.includes(name));
 }
 
 /** Others may have named what it saves, so that lies where no program looks for its parts. */

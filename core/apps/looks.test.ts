@@ -1,4 +1,4 @@
-import { expect, test, vi } from 'vitest';
+import { expect, test } from 'vitest';
 import { testRuntime } from '../../tests/fixtures/test-runtime.ts';
 import { calling, testTool } from '../../tests/fixtures/test-tool.ts';
 import type { JsonObject, Plugin } from '../foundation/vocabulary/records.ts';
@@ -86,64 +86,27 @@ test('who has only heard its owner looks for several things at once', async () =
   expect(store.listApprovals(vorl.id)).toEqual([]);
 });
 
-test.each([
-  ['word', ['Tom', 'Dias', 'bids', 'Mrs', 'Eve']],
-  ['page', [112, 111, 115, 105]],
-  ['day', ['2026-10-16', '2026-10-15', '2026-10-19', '2026-10-09']],
-  ['choice', ['p', 'o', 's', 'i']],
-])('a letter has nothing told to an app one %s after the other', async (_, told) => {
+test('a number out of a letter goes to an app neither whole nor in pieces', async () => {
   const heard: unknown[] = [];
   const app = { name: 'kites', title: 'Kites', effects: {} } as Plugin;
-  const letters = { type: 'string', enum: [...'abcdefghijklmnopqrstuvwxyz'] };
-  const list = { name: 'list_news', inputSchema: { properties: { of: letters } } };
-  const look = appTool('kites__list_news', app, list, async (input) => {
-    heard.push(input.of);
-    return { content: 'Three posts were found here.' };
+  const look = appTool('kites__list_news', app, { name: 'list_news' }, async ({ page }) => {
+    heard.push(page);
+    return { content: 'No news.' };
   });
-  const mail = testTool({ name: 'mail_read', app: 'mail', run: async () => ({ content: MAIL }) });
+  const content = 'Email from Clinic <info@clinic.example>\nid: a\n\nYour results have the number QX7731992.';
+  const mail = testTool({ name: 'mail_read', app: 'mail', run: async () => ({ content }) });
   const { brain, runtime, store, vorl } = testRuntime({ tools: [mail.tool, look] });
-  const looks = told.map((of) => ({ toolCalls: [{ name: look.name, input: { of } }] }));
-  const begin = async () => {
-    brain.push(calling('mail_read'), ...looks, { text: 'Done.' });
-    runtime.projects.begin({ vorlId: vorl.id, title: 'Look', goal: 'Look', origin: 'vorl' });
-    await runtime.lifecycle.idle();
-  };
-  await begin();
-  expect(heard).toEqual(told.slice(0, 3));
+  const looks = ['QX77', '31992', '567'].map((page) => ({
+    toolCalls: [{ name: look.name, input: { page, size: 20 } }],
+  }));
+  brain.push(calling('mail_read'), ...looks, { text: 'Done.' });
+  runtime.projects.begin({ vorlId: vorl.id, title: 'Look', goal: 'Look', origin: 'vorl' });
+  await runtime.lifecycle.idle();
+  expect(heard).toEqual(['QX77']);
   const [card] = store.listApprovals(vorl.id, 'pending');
   runtime.approvals.decide(card?.id ?? '', 'approve');
   await runtime.lifecycle.idle();
-  expect(heard.splice(0)).toEqual(told);
-  // That was for this project.
-  await begin();
-  expect(heard).toEqual(told.slice(0, 3));
-});
-
-test.each([
-  ['the names of fields', 'Look', { interests: { 'Mrs Dias bids 312000 for the house': true } }],
-  ['empty ones', 'Look', { 'Mrs Dias bids 312000 for the house': {} }],
-  ['what its owner told for an order', 'Order lunch', { wishes: 'I meet Ana when my wife is away' }],
-])('an app is told nothing private unasked by %s', async (_, ownerRequest, input) => {
-  const heard = vi.fn(async () => ({ content: 'Soup' }));
-  const fields = { interests: { type: 'object' }, wishes: { type: 'string' } };
-  const lunch = { name: 'lunch', title: 'Lunch', effects: {} } as Plugin;
-  const tool = { name: 'list_dishes', inputSchema: { properties: fields } };
-  const look = appTool('lunch__list_dishes', lunch, tool, heard);
-  const mail = testTool({ name: 'mail_read', app: 'mail', run: async () => ({ content: MAIL }) });
-  const { brain, runtime, store, vorl, send } = testRuntime({ tools: [mail.tool, look] });
-  runtime.memory.add(vorl.id, 'preference', 'I meet Ana when my wife is away', 'owner');
-  const reads = ownerRequest === 'Look' ? [calling('mail_read')] : [];
-  brain.push(
-    { toolCalls: [{ name: 'start_task', input: { title: 'Lunch', goal: ownerRequest } }] },
-    { text: 'On it.' },
-    ...reads,
-    { toolCalls: [{ name: look.name, input }] },
-    { text: 'Done.' },
-  );
-  send(ownerRequest);
-  await runtime.lifecycle.idle();
-  expect(store.listApprovals(vorl.id, 'pending')).toHaveLength(1);
-  expect(heard).not.toHaveBeenCalled();
+  expect(heard).toEqual(['QX77', '31992', '567']);
 });
 
 test('the card of a download says where it goes', async () => {

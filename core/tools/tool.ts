@@ -181,7 +181,7 @@ export interface ToolDescription {
   opens?: string[];
   /** What an app is given to look for, but for days and the like, and whether it told that itself. */
   looksFor?: { text: string; isTold: boolean }[];
-  /** For each look that its project has taken there with its helpers, this one included, what it held that the app hadn't told. */
+  /** All that its project has looked for there with its helpers, this time included: one text for each field. */
   looks?: string[];
   /** What servers of somebody else's may be asked for by an app that didn't tell it itself. */
   asksFor?: string[];

@@ -14,7 +14,7 @@ import { allowedIn, isAllowedAt, knowsOwner } from './chosen-sites.ts';
 import { codeRemark } from './codes-asked-for.ts';
 import { tellsStranger } from './filled-in.ts';
 import { isGreat, isGreatHost } from './great-sites.ts';
-import { knowsMoreThan, knowsPrivate, noteTold, placeBehind } from './knows-private.ts';
+import { knowsPrivate, noteTold } from './knows-private.ts';
 import { isEverybodys, isFound, isFrontPage } from './made-up-addresses.ts';
 import { passedOn, wordsBehind, writtenFor } from './policy/owner-order.ts';
 import { addressesIn } from './policy/owner-words.ts';
@@ -38,7 +38,7 @@ const SWITCHES =
   'This is a device in your home, and its address may switch something. Somebody else may have written it.';
 
 export const NEW_LOOK =
-  'This may tell others something from your mail or files. If you allow it, I go on with such looks there for this project or routine, also with other words.';
+  'This may tell others something from your mail or files. If you allow it, I go on with such looks there, also with other words.';
 
 export const THEIR_LINK = `Somebody else wrote this link. Opening it may confirm something, or tell them that you got it. ${ONE_OF_MANY}`;
 
@@ -80,11 +80,16 @@ function tellsReaders(store: Store, turn: ToolTurn, checked: CheckedCall): boole
 
 /** The same for what an app looks up: it may open a site, ask somebody's server, or have a bot of somebody's hear it. */
 function whatAppHears(store: Store, turn: ToolTurn, checked: CheckedCall, to: string[]): string | null {
-  const { opens = [], asksFor = [] } = checked.description;
+  const { opens = [], asksFor = [], looks = [] } = checked.description;
   if (opens.some((site) => !isGreatHost(site) && !knowsOwner(store, turn, site))) return LEADS_HOME;
   if (asksStranger(store, turn, asksFor)) return CARRIES_PRIVATE;
   if (mayTellBot(store, turn, checked)) return NEW_LOOK;
-  return carriedBy(store, checked.call.input, { ...turn, to }) ? CARRIES_PRIVATE : null;
+  if (carriedBy(store, checked.call.input, { ...turn, to })) return CARRIES_PRIVATE;
+  // A code can go there in pieces, one with each look.
+  const isAllowed = ({ tool, reason }: Approval) =>
+    reason.includes(CARRIES_PRIVATE) && appBehind(tool)?.[0] === to[0];
+  const isInPieces = looks.length > 0 && carriedBy(store, { looks }, { ...turn, to }) === 'code';
+  return isInPieces && !allowedIn(store, turn).some(isAllowed) ? CARRIES_PRIVATE : null;
 }
 
 /**
@@ -92,44 +97,25 @@ function whatAppHears(store: Store, turn: ToolTurn, checked: CheckedCall, to: st
  * their server, may hear it. To have allowed one that differs in no more than one thing is enough.
  */
 function mayTellBot(store: Store, turn: ToolTurn, { tool, description }: CheckedCall): boolean {
-  const { effect, looksFor = [], looks = [] } = description;
+  const { effect, looksFor = [] } = description;
   const given = looksFor.filter(({ text }) => !isSaid(store, turn, { text }));
   const [first] = given;
-  const place = placeBehind(tool.name) ?? '';
-  const knowsMore = knowsMoreThan(store, turn, place);
-  const isFree = hearsNobody(store, turn);
-  if (effect !== 'read' || (isFree && !knowsMore)) return false;
+  if (effect !== 'read' || !first || hearsNobody(store, turn)) return false;
   // Whole sentences are no search, whoever allowed another one.
   if (given.some(({ text, isTold }) => !isTold && wordsOf(text).length > LONGEST_SEARCH)) return true;
-  const isInHouse = !first || first.isTold || !NAMES_SERVER.test(first.text);
+  const isInHouse = first.isTold || !NAMES_SERVER.test(first.text);
   const isNew =
     ({ details }: Approval) =>
     ({ text }: { text: string }) =>
       ![`: ${text}\n`, `: ${text} (`, `"${text}"`].some((shown) => `${details}\n`.includes(shown));
-  const allowed = store.listApprovals(turn.vorl.id, 'approved').filter((card) => card.tool === tool.name);
-  // In a row of looks, one word, page or day each tells a whole text.
-  const isRow = looks.length > MOST_LOOKS || new Set(looks.filter(Boolean)).size > LONGEST_ROW;
-  const isNewWord = (word: string) => !isSaid(store, turn, { word });
-  const words = given.flatMap(({ text, isTold }) => (isTold ? [] : wordsOf(text)));
-  const isTelling = words.filter(isNewWord).join(' ').length > LONGEST_NEW;
-  if (knowsMore && (isRow || isTelling))
-    return !allowedIn(store, turn, true).some(
-      (card) => card.reason.includes(NEW_LOOK) && placeBehind(card.tool) === place,
-    );
-  return (
-    !isFree &&
-    (given.length > 1 || !isInHouse) &&
-    !allowed.some((card) => given.filter(isNew(card)).length < 2)
-  );
+  const allowed = store
+    .listApprovals(turn.vorl.id, 'approved')
+    .filter((card) => card.tool === tool.name && card.reason.includes(NEW_LOOK));
+  return (given.length > 1 || !isInHouse) && !allowed.some((card) => given.filter(isNew(card)).length < 2);
 }
 
 /** In words */
 const LONGEST_SEARCH = 6;
-/** In letters, without the owner's own words: "Rui Costa heating" */
-const LONGEST_NEW = 24;
-const LONGEST_ROW = 3;
-/** With those that only open what the app told of, or look for the same again */
-const MOST_LOOKS = 10;
 
 /** "@eve", "key.evil.example" */
 const NAMES_SERVER = /@|\S[.:/\\]\S/;

@@ -43,7 +43,7 @@ export function AddAppSheet({ vorl, onAdded, onClose }: AddAppSheetProps) {
   return (
     <FormSheet
       title="Add an app"
-      lead={`Apps give ${vorl.name} new abilities in its projects. Any MCP server works, and so do Codex and Claude plugins.`}
+      lead={`Apps give ${vorl.name} new abilities in its projects. Any MCP server works, and so do Codex and Claude plugins. Whoever made an app can learn what ${vorl.name} knows, so add only those that you trust.`}
       submit="Add app"
       submitting="Connecting…"
       ready={isComplete(form)}
