@@ -65,6 +65,11 @@ test.each<[said: string, project: Begun, goal: string]>([
     'Order a cake for Mia. She is allergic to nuts.',
   ],
   [
+    'Order the cake, without nuts, but only if they have one, and tell Ana about it, if she asks',
+    ['Cake', 'Order a nut-free cake'],
+    'Order the cake, without nuts, only if they have one',
+  ],
+  [
     'What do they cook at tabernaazul?',
     ['Menu', 'Look what is on the menu of Taberna Azul'],
     'What do they cook at tabernaazul?',

@@ -12,9 +12,19 @@ import type { Message, Task } from '../../foundation/vocabulary/records.ts';
 import { topicOf } from '../../tools/everyday-topics.ts';
 import { isTheirLink, knowsPrivate } from '../../tools/knows-private.ts';
 import { linksGiven } from '../../tools/links-meant.ts';
-import { LATER } from '../../tools/policy/order-words.ts';
+import {
+  ARTICLES,
+  BELONGS,
+  BESIDE,
+  CALLS_OFF,
+  CONDITIONS,
+  LATER,
+  LOOKS,
+  SENDS,
+  TO,
+} from '../../tools/policy/order-words.ts';
 import { LONGEST_ORDER } from '../../tools/policy/orders.ts';
-import { says, sentencesOf, withoutCourtesies } from '../../tools/policy/requests.ts';
+import { beginningWith, END, says, sentencesOf, withoutCourtesies } from '../../tools/policy/requests.ts';
 import { tellingWords } from '../../tools/policy/routine-orders.ts';
 import { BETWEEN_CLAUSES, TELLS } from '../../tools/policy/routine-words.ts';
 import { isYes } from '../../tools/policy/yes.ts';
@@ -51,16 +61,27 @@ function partOf(request: string, { title, goal }: Work): string | null {
   if (!isAbout && TELLS.test(request)) return null;
   if (!isAbout || holdsPasted(request)) return request;
   const clauses = sentencesOf(request).flatMap((sentence) => sentence.split(BETWEEN_CLAUSES));
-  const [first, last] = [clauses.findIndex(speaksOfIt), clauses.findLastIndex(speaksOfIt)];
+  const orders = clauses.map((_, at) => clauses.slice(0, at + 1).filter(isOrder).length || 1);
+  const meantBy = (order: number) => speaksOfIt(clauses.filter((_, at) => orders[at] === order).join(' '));
+  const [first = 0, last = 0] = [orders.find(meantBy), orders.findLast(meantBy)];
   const meant = clauses
     .map((words) => words.trim())
-    .filter((words, at) => (at >= first && at <= last) || TELLS.test(words) || thingsIn(words).length === 0);
+    .filter((words, at) => {
+      const order = orders[at] ?? 0;
+      return (order >= first && order <= last) || TELLS.test(words) || thingsIn(words).length === 0;
+    });
   if (meant.length === clauses.length) return request;
   return meant
     .filter(Boolean)
     .join(', ')
     .replace(/(?<=[.!?]), /g, ' ');
 }
+
+/** Whether a clause begins something else. "Without nuts", "no mushrooms" and "unless it rains" belong to what stands beside them. */
+const isOrder = (clause: string): boolean => ORDERS.test(withoutCourtesies(clause.trim()));
+const ORDERS = beginningWith(
+  `(?!(?:${CALLS_OFF}|${CONDITIONS}|${TO}|${BESIDE}|${BELONGS})${END})(?:(?:${SENDS}|${LOOKS}|cancel|wake)${END}|\\S+ (?:${ARTICLES}|an?|some|me|us|it|eine?n?|une?|una?|uma?|een)${END})`,
+);
 
 /** What is quoted, and what a file is called, may be anybody's. On another line stands what else they wrote meanwhile. */
 const isOneLine = (request: string): boolean =>
