@@ -109,12 +109,16 @@ export function hearsOwner(store: Store, task: Task, written: string): void {
   if (holdsLetter(written)) note(store, task, { heard: [PASTED] });
 }
 
-/** Whether a brain knows anything private that a site didn't tell it, and that anybody but its owner and who writes there can have spoken of. */
-export function knowsFromElsewhere(store: Store, { task }: { task?: Task | null }, site: string): boolean {
+/** Whether a brain knows anything private that it didn't learn or write on this site. */
+export function knowsMoreThan(store: Store, { task }: { task?: Task | null }, site: string): boolean {
   if (!task || goalOfOpen(store, task) === null) return true;
   const { knowsPrivate = false, learnedAt = [ANYWHERE] }: Open = store.getKvRecord(keyOf(task));
-  return knowsPrivate && learnedAt.some((one) => one !== site) && !knowsOnly(store, task, [site]);
+  return knowsPrivate && learnedAt.some((one) => one !== site);
 }
+
+/** The same, if anybody but its owner and who writes there can have spoken of it. */
+export const knowsFromElsewhere = (store: Store, turn: { task?: Task | null }, site: string): boolean =>
+  knowsMoreThan(store, turn, site) && !(turn.task && knowsOnly(store, turn.task, [site]));
 
 /**
  * Notes what a site is told of the owner's request. What is looked for first, and what the first site gets, is what the work needs. Others

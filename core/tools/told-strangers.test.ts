@@ -20,6 +20,9 @@ test('who knows private things looks at a stranger’s site only after a yes for
   ];
   beginOpen(store, task, task.goal);
   expect(may()).toEqual([yes, yes, yes]);
+  // What it has told a site itself, such as for whom a table is, keeps it from no next step there.
+  learnsPrivate(store, task, ['spy.example']);
+  expect(may().map(([, mayLook]) => mayLook)).toEqual([true, false, true]);
   learnsPrivate(store, task);
   expect(may()).toEqual([no, no, yes]);
   // Whoever advertises there hears in a browser what a brain puts into the address.

@@ -7,8 +7,8 @@ import { isPrivateHostname } from '../foundation/text/private-hosts.ts';
 import { siteOf } from '../foundation/text/sites.ts';
 import { domainOf, wordsOf } from '../foundation/text/text.ts';
 import { isAllowedAt, knowsOwner } from './chosen-sites.ts';
-import { hasBidders } from './great-sites.ts';
-import { isUsual, knowsFromElsewhere, knowsOnly, knowsPrivate } from './knows-private.ts';
+import { hasBidders, isForAnybody } from './great-sites.ts';
+import { isUsual, knowsFromElsewhere, knowsMoreThan, knowsOnly, knowsPrivate } from './knows-private.ts';
 import { linkSent, linksToOpen } from './links-meant.ts';
 import { confirms, isEverybodys, isFrontPage } from './made-up-addresses.ts';
 import { type OwnersTurn, requestOf, writtenFor } from './policy/owner-order.ts';
@@ -49,7 +49,11 @@ export function mayOpen(
 
 /** Whether something on a page in the browser may be looked for, pressed or filled in, as far as that goes by what it is. */
 export const mayLookAround = (store: Store, page: string, turn: OwnersTurn): boolean =>
-  isFree(store, page, turn) || !knowsPrivate(store, turn) || isAllowed(store, turn, page);
+  isFree(store, page, turn) ||
+  !knowsPrivate(store, turn) ||
+  // A booking takes several steps.
+  (!knowsMoreThan(store, turn, siteOf(page)) && !isForAnybody(domainOf(page))) ||
+  isAllowed(store, turn, page);
 
 /**
  * Whether others may see what is chosen on a page by who knows things from elsewhere: where the owner has an account, they hear who looks
