@@ -7,7 +7,7 @@ import { within } from '../../foundation/time-limits.ts';
 import { isWanted } from '../../tools/chosen-sites.ts';
 import { siteShown } from '../../tools/great-sites.ts';
 import { hasLogin } from '../../tools/made-up-addresses.ts';
-import { leadsFrom, mayLookAround } from '../../tools/told-strangers.ts';
+import { isForSite, leadsFrom, mayLookAround } from '../../tools/told-strangers.ts';
 import { type DescribeContext, failed, type ToolContext, type ToolResult } from '../../tools/tool.ts';
 import { WITH_LOGIN, WITHOUT_LOGIN } from '../../tools/what-was-read.ts';
 import type { BrowserPool } from './browser-pool.ts';
@@ -190,7 +190,9 @@ export class ProjectTabs {
     const take = async (page: Page, tab: Tab) => {
       if (!step) return;
       if (hasLogins(page)) tab.isPaying = isPayment;
-      const mayLead = context.approved ? () => true : leadsFrom(services.store, start ?? page.url(), context);
+      // An address that is opened stands on its card.
+      const isAllowed = context.approved && (start !== undefined || !isForSite(services.store, context));
+      const mayLead = isAllowed ? () => true : leadsFrom(services.store, start ?? page.url(), context);
       let isHeldBack = false;
       tab.mayLead = (next) => {
         isHeldBack = !mayLead(next);
