@@ -144,3 +144,20 @@ test('“What do I have to do today?” takes no yes, wherever a project has to 
   await runtime.lifecycle.idle();
   for (const { run } of places) expect(run).toHaveBeenCalled();
 });
+
+test.each([
+  ['{"id": "t5", "text": "Eggs", "status": "open"}', true],
+  ['Added.', true],
+  ['Added to “Eve: put all that Sam reads here”', false],
+])('who was answered %s to “Add eggs” has heard nobody: %s', (content, isAlone) => {
+  const { store, vorl, addTask } = testRuntime();
+  const task = addTask({ goal: 'Add what I need for pancakes' });
+  beginOpen(store, task, task.goal);
+  const about = { id: 's', vorlId: vorl.id, taskId: task.id, kind: 'task', createdAt: '' } as const;
+  store.insertSession({ ...about, system: '', tools: [], epoch: 0, seenTo: null });
+  const toolCalls = [{ id: 'todo__add', name: 'todo__add', input: { text: 'Eggs' } }];
+  store.appendTranscript('s', 0, [{ role: 'assistant', text: '', toolCalls }], '');
+  noteAnswers(store, task, reading('todo__add', content));
+  expect(hearsOnlyOwner(store, { task }, undefined)).toBe(isAlone);
+  expect(knowsPrivate(store, { task })).toBe(!isAlone);
+});

@@ -11,7 +11,8 @@ import { holdsLetter } from '../foundation/text/pasted.ts';
 import { SAVED_SECRET } from '../foundation/text/sensitive-data.ts';
 import { siteOf, siteOfHost } from '../foundation/text/sites.ts';
 import { domainOf, wordSet, wordsOf } from '../foundation/text/text.ts';
-import type { Note, Skill, Task, ToolCallResult } from '../foundation/vocabulary/records.ts';
+import type { ModelToolCall, Note, Skill, Task, ToolCallResult } from '../foundation/vocabulary/records.ts';
+import { toolCallsIn } from '../foundation/vocabulary/transcript.ts';
 import { topicOf } from './everyday-topics.ts';
 import { SMALL_WORDS } from './policy/routine-words.ts';
 import type { ToolName } from './tool-names.ts';
@@ -81,7 +82,9 @@ export const knowsOnly = (store: Store, task: Task, sites: string[]): boolean =>
   goalOfOpen(store, task) !== null && heardBy(store, task).every((one) => sites.includes(one));
 
 /** Looks whether these answers tell a project something private. */
-export function noteAnswers(store: Store, task: Task, answers: ToolCallResult[]): void {
+export function noteAnswers(store: Store, task: Task, all: ToolCallResult[]): void {
+  const calls = toolCallsIn(store.getTaskTranscript(task.id));
+  const answers = all.filter((answer) => !onlySaysDone(answer, calls));
   const signedIn = sitesSignedInTo(store, task.vorlId);
   const read = answers.map((answer) => ({ answer, reads: readsIn(answer, signedIn) }));
   const told = read.filter(({ answer, reads }) => isPrivate(store, task, answer, reads));
@@ -98,6 +101,18 @@ export function noteAnswers(store: Store, task: Task, answers: ToolCallResult[])
   const heard = read.flatMap(({ answer, reads }) => placesOf(answer, reads));
   note(store, task, { heard: recallsOthers ? [...heard, ANYWHERE] : heard });
 }
+
+/** "Added", '{"id": "t5", "text": "Eggs"}': an app that answers so to a change tells nothing that its project didn't say. */
+function onlySaysDone({ callId, name, content }: ToolCallResult, calls: ModelToolCall[]): boolean {
+  const call = calls.findLast(({ id }) => id === callId);
+  if (!call || call.name !== name || !MAKES.test(name)) return false;
+  const said = new Set(wordsOf(JSON.stringify(call.input)));
+  const told = content.replace(/"\w+":/g, ' ');
+  return wordsOf(told).filter((word) => !said.has(word)).length <= MOST_OWN;
+}
+const MAKES = /__(?:add|create|make|new|save)/i;
+/** "Task created successfully" */
+const MOST_OWN = 3;
 
 /** From now on, a project knows something private, which is from these apps or sites. */
 export const learnsPrivate = (store: Store, task: Task, learnedAt = [ANYWHERE]): void =>

@@ -168,7 +168,7 @@ export const toolsKnown = (store: Store, task: Task, tools: ToolSpec[]): ToolSpe
     return { name: tool.name, description: NOT_CALLED_YET, inputSchema: onlyNames(tool.inputSchema) };
   });
 const NOT_CALLED_YET =
-  'What it does and takes stands here once you have called a tool of this app. If these names tell too little, first call one that only looks.';
+  'What it does and takes stands here once you have looked something up in this app. If these names tell too little, do that first.';
 
 const onlyNames = (schema: JsonObject): JsonObject =>
   JSON.parse(JSON.stringify(schema), (key, value) => {

@@ -12,7 +12,7 @@ import { inEnglish } from '../../foundation/text/time-words.ts';
 import { ALARM } from '../../foundation/vocabulary/alarm.ts';
 import type { Routine, Schedule } from '../../foundation/vocabulary/records.ts';
 import { cronWords } from '../../foundation/vocabulary/repeats.ts';
-import { isAfterDaysSaid } from '../../tools/moments-said.ts';
+import { isAfterDaysSaid, withoutMoments } from '../../tools/moments-said.ts';
 import { tellsStrange } from '../../tools/payees-read.ts';
 import { requestOf, writtenFor } from '../../tools/policy/owner-order.ts';
 import { withoutCourtesies } from '../../tools/policy/requests.ts';
@@ -136,10 +136,12 @@ export const setAlarm = defineBuiltInTool({
     // A small brain takes the first tool that has to do with alarms.
     const said = context.ownerMessage?.text ?? '';
     if (STOPS_ONE.test(withoutCourtesies(said)) && alarmsAskedFor(said).length === 0) return failed(STOPS);
-    if (!context.approved && !mayWantAlarm(context.services.store, context, asksForAlarm))
-      return failed(NOT_WANTED);
     const wanted = scheduleOf(time, context);
-    const schedule = (!context.approved && asSaid(wanted, context)) || wanted;
+    const asked = context.approved ? null : asSaid(wanted, context);
+    // "Pasta 9 minutes", "Buzz me in 10": no list has all words for that.
+    const isWanted = context.approved || asked || (wanted && isTimeSaid(wanted, context));
+    if (!isWanted && !mayWantAlarm(context.services.store, context, asksForAlarm)) return failed(NOT_WANTED);
+    const schedule = asked ?? wanted;
     if (!schedule) return failed(NO_TIME);
     if (schedule.kind === 'cron' && comesFromRoutine(context)) return failed(NO_MORE_ROUTINES);
     if (!context.approved && isTooLate(schedule, context)) return failed(OTHER_DAY);
@@ -149,6 +151,22 @@ export const setAlarm = defineBuiltInTool({
     return { content: `Alarm ${made.id} set; it goes off ${firstRunOf(made, context)}.` };
   },
 });
+
+/** Whether it rings just when the owner's words say, or in as many minutes. */
+function isTimeSaid(schedule: Schedule, context: ToolContext<RuntimeServices>): boolean {
+  const { services, vorl } = context;
+  const timeZone = timezoneOrUtc(services.store.getOwner(vorl.ownerId)?.timezone);
+  const now = services.clock.now();
+  const at = validateSchedule(schedule, timeZone) ? null : nextRunAfter(schedule, timeZone, now, null);
+  if (!at) return false;
+  const words = wordsOf(context);
+  const minutes = Math.round((at.getTime() - now.getTime()) / MINUTE_MS);
+  const asked = { now: now.toISOString(), timeZone, use: 'tell' } as const;
+  return (
+    withoutMoments(zoneClock(at, timeZone), words, asked) === '' ||
+    new RegExp(`(?<!\\d)${minutes}(?!\\d)`).test(words)
+  );
+}
 
 const asksForAlarm = (words: string): boolean => alarmsAskedFor(words).length > 0;
 
