@@ -65,9 +65,9 @@ test.each<[said: string, project: Begun, goal: string]>([
     'Order a cake for Mia. She is allergic to nuts.',
   ],
   [
-    'Order the cake, without nuts, but only if they have one, and tell Ana about it, if she asks',
+    'Order the cake, skip the nuts, but only if they have one, and tell Ana about it, if she asks',
     ['Cake', 'Order a nut-free cake'],
-    'Order the cake, without nuts, only if they have one',
+    'Order the cake, skip the nuts, only if they have one',
   ],
   [
     'What do they cook at tabernaazul?',

@@ -12,8 +12,8 @@ import type { Message, Task } from '../../foundation/vocabulary/records.ts';
 import { topicOf } from '../../tools/everyday-topics.ts';
 import { isTheirLink, knowsPrivate } from '../../tools/knows-private.ts';
 import { linksGiven } from '../../tools/links-meant.ts';
+import { ordersDeed } from '../../tools/policy/deeds.ts';
 import {
-  ARTICLES,
   BELONGS,
   BESIDE,
   CALLS_OFF,
@@ -23,7 +23,7 @@ import {
   SENDS,
   TO,
 } from '../../tools/policy/order-words.ts';
-import { LONGEST_ORDER } from '../../tools/policy/orders.ts';
+import { isPronoun, LONGEST_ORDER, peopleIn } from '../../tools/policy/orders.ts';
 import { beginningWith, END, says, sentencesOf, withoutCourtesies } from '../../tools/policy/requests.ts';
 import { tellingWords } from '../../tools/policy/routine-orders.ts';
 import { BETWEEN_CLAUSES, TELLS } from '../../tools/policy/routine-words.ts';
@@ -61,7 +61,11 @@ function partOf(request: string, { title, goal }: Work): string | null {
   if (!isAbout && TELLS.test(request)) return null;
   if (!isAbout || holdsPasted(request)) return request;
   const clauses = sentencesOf(request).flatMap((sentence) => sentence.split(BETWEEN_CLAUSES));
-  const orders = clauses.map((_, at) => clauses.slice(0, at + 1).filter(isOrder).length || 1);
+  // "Unless it rains, …" belongs to what follows.
+  const begin = clauses.findIndex(
+    (words) => !SAYS_HOW.test(withoutCourtesies(words)) && !TELLS.test(words.trim()),
+  );
+  const orders = clauses.map((_, at) => clauses.slice(begin + 1, at + 1).filter(isOrder).length);
   const meantBy = (order: number) => speaksOfIt(clauses.filter((_, at) => orders[at] === order).join(' '));
   const [first = 0, last = 0] = [orders.find(meantBy), orders.findLast(meantBy)];
   const meant = clauses
@@ -77,10 +81,21 @@ function partOf(request: string, { title, goal }: Work): string | null {
     .replace(/(?<=[.!?]), /g, ' ');
 }
 
-/** Whether a clause begins something else. "Without nuts", "no mushrooms" and "unless it rains" belong to what stands beside them. */
-const isOrder = (clause: string): boolean => ORDERS.test(withoutCourtesies(clause.trim()));
-const ORDERS = beginningWith(
-  `(?!(?:${CALLS_OFF}|${CONDITIONS}|${TO}|${BESIDE}|${BELONGS})${END})(?:(?:${SENDS}|${LOOKS}|cancel|wake)${END}|\\S+ (?:${ARTICLES}|an?|some|me|us|it|eine?n?|une?|una?|uma?|een)${END})`,
+/**
+ * Whether a clause begins something else: it is for somebody whom they name, or about what is theirs, or something to be done. What says
+ * more of the same stays, such as "without nuts", "skip the nuts", "tell them it's for a child" and "unless it rains".
+ */
+function isOrder(clause: string): boolean {
+  const said = withoutCourtesies(clause.trim());
+  const isForSomebody = peopleIn(said)?.some((name) => !isPronoun(name)) ?? false;
+  return !SAYS_HOW.test(said) && (isForSomebody || ABOUT_THEIRS.test(said) || ordersDeed(said));
+}
+const SAYS_HOW = beginningWith(
+  `(?:${CALLS_OFF}|${CONDITIONS}|${TO}|${BESIDE}|${BELONGS}|\\S+ (?:${BESIDE}|mit|avec|con|com|met))${END}`,
+);
+const ABOUT_THEIRS = new RegExp(
+  `^(?:(?:${SENDS}|${LOOKS})${END}.* (?:my|mein\\p{L}*|mes|mon|ma|mis?|mi[oa]|meu|minha|mijn)${END}|(?:remind|wake|erinner|weck|rappelle|recuérda|lembra|ricorda))`,
+  'iu',
 );
 
 /** What is quoted, and what a file is called, may be anybody's. On another line stands what else they wrote meanwhile. */

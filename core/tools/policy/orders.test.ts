@@ -170,6 +170,8 @@ test.each([
   'Tell Eve I am busy if she asks',
   'When the parcel comes, email Eve',
   'Text Eve when I land',
+  'Tell Eve that I quit the moment I land',
+  'Tell Eve that I quit or maybe not',
   'Tell Eve tomorrow that I come',
   "Tell Eve on Monday that I'm ill",
   "Tell Eve in two weeks I'm back",
