@@ -43,6 +43,7 @@ test.each([
   [`/out?to=%2Fsign-in%2F${PASS}`, true],
   [`/friends?do=add&_wpnonce=${PASS}`, true],
   [`/album/7/share?to=eve&sesskey=${PASS}`, true],
+  [`/wiki?do=revert&sectok=${PASS}`, true],
   [`/account?close&${PASS}=1`, true],
   [`/documents?id=${PASS}`, false],
   ['/orders;jsessionid=4B7A0F2C9D1E8A6B', true],

@@ -35,7 +35,7 @@ export const actsAtOnce = (name: string): boolean => {
 
 /** "/sso/", "sesskey=", "formhash=". Some have the code itself for a name. */
 const FOR_PASSES =
-  /login|(?<![a-z])log[-_]in(?![a-z])|signin(?!g)|(?<![a-z])sign[-_]in(?![a-z])|(?<![a-z])(?:sso|o?auth)(?![a-z])|(?:token|nonce|csrf|session)\w*=|(?:key|hash|ticket|[?&]sid|[?&]uh)=|[?&][a-f\d]{16,}=/i;
+  /login|(?<![a-z])log[-_]in(?![a-z])|signin(?!g)|(?<![a-z])sign[-_]in(?![a-z])|(?<![a-z])(?:sso|o?auth)(?![a-z])|(?:tok|nonce|[cx]srf|session|crumb)\w*=|(?:key|hash|ticket|sig|[?&]sid|[?&]uh)=|[?&][a-f\d]{16,}=/i;
 /**
  * Whether a link brings a code that signs somebody in, maybe as somebody else who put it there, or that a site asks for before it
  * changes something. What the page's own address holds, too, stands in all links of its site.
