@@ -29,6 +29,7 @@ const WORDS: Record<string, string> = {
   weekdays: 'workdays werktags werktage',
   every: 'jeden jede chaque tous toutes cada todos todas ogni tutti tutte elke iedere',
   daily: 'täglich dagelijks',
+  'every night': 'nightly allabendlich',
   week: 'woche semaine semana settimana',
   weeks: 'wochen semaines semanas settimane weken',
   monday: 'montag montags lundi lundis lunes segunda segundas segunda-feira lunedì maandag',

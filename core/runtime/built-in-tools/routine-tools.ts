@@ -12,7 +12,7 @@ import { inEnglish } from '../../foundation/text/time-words.ts';
 import { ALARM } from '../../foundation/vocabulary/alarm.ts';
 import type { Routine, Schedule } from '../../foundation/vocabulary/records.ts';
 import { cronWords } from '../../foundation/vocabulary/repeats.ts';
-import { isAfterDaysSaid, withoutMoments } from '../../tools/moments-said.ts';
+import { isAfterDaysSaid } from '../../tools/moments-said.ts';
 import { tellsStrange } from '../../tools/payees-read.ts';
 import { requestOf, writtenFor } from '../../tools/policy/owner-order.ts';
 import { withoutCourtesies } from '../../tools/policy/requests.ts';
@@ -138,9 +138,8 @@ export const setAlarm = defineBuiltInTool({
     if (STOPS_ONE.test(withoutCourtesies(said)) && alarmsAskedFor(said).length === 0) return failed(STOPS);
     const wanted = scheduleOf(time, context);
     const asked = context.approved ? null : asSaid(wanted, context);
-    // "Pasta 9 minutes", "Buzz me in 10": no list has all words for that.
-    const isWanted = context.approved || asked || (wanted && isTimeSaid(wanted, context));
-    if (!isWanted && !mayWantAlarm(context.services.store, context, asksForAlarm)) return failed(NOT_WANTED);
+    if (!context.approved && !asked && !mayWantAlarm(context.services.store, context))
+      return failed(NOT_WANTED);
     const schedule = asked ?? wanted;
     if (!schedule) return failed(NO_TIME);
     if (schedule.kind === 'cron' && comesFromRoutine(context)) return failed(NO_MORE_ROUTINES);
@@ -151,24 +150,6 @@ export const setAlarm = defineBuiltInTool({
     return { content: `Alarm ${made.id} set; it goes off ${firstRunOf(made, context)}.` };
   },
 });
-
-/** Whether it rings just when the owner's words say, or in as many minutes. */
-function isTimeSaid(schedule: Schedule, context: ToolContext<RuntimeServices>): boolean {
-  const { services, vorl } = context;
-  const timeZone = timezoneOrUtc(services.store.getOwner(vorl.ownerId)?.timezone);
-  const now = services.clock.now();
-  const at = validateSchedule(schedule, timeZone) ? null : nextRunAfter(schedule, timeZone, now, null);
-  if (!at) return false;
-  const words = wordsOf(context);
-  const minutes = Math.round((at.getTime() - now.getTime()) / MINUTE_MS);
-  const asked = { now: now.toISOString(), timeZone, use: 'tell' } as const;
-  return (
-    withoutMoments(zoneClock(at, timeZone), words, asked) === '' ||
-    new RegExp(`(?<!\\d)${minutes}(?!\\d)`).test(words)
-  );
-}
-
-const asksForAlarm = (words: string): boolean => alarmsAskedFor(words).length > 0;
 
 /** A brain may mistake the day, or have read of another. */
 function isTooLate(schedule: Schedule, context: ToolContext<RuntimeServices>): boolean {

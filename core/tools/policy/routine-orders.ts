@@ -12,7 +12,7 @@ import type { JsonObject, Message, Routine, Schedule, Task } from '../../foundat
 import { ordersDeed } from './deeds.ts';
 import { orderedPeople } from './orders.ts';
 import { LASTS_MS, type OwnersTurn, requestOf, talkBefore, typedFor, wordsBefore } from './owner-order.ts';
-import { keepsOut } from './owners-say.ts';
+import { keepsOut, orderedNow, saidFor } from './owners-say.ts';
 import { clausesOf, ownWordsOf, pointsBack, sentencesOf, withoutCourtesies } from './requests.ts';
 import {
   AGAIN,
@@ -183,16 +183,16 @@ export function ordersAlarm(store: Store, turn: OwnersTurn): boolean {
   );
 }
 
-/** Whether they want an alarm, or say more of one that they asked for just before. "Dinner is at 8" only tells. */
-export function mayWantAlarm(store: Store, turn: OwnersTurn, asksFor: (words: string) => boolean): boolean {
-  const { words, asked } = saidIn(store, turn);
-  // "And at 8, too", "pm"
-  const isAboutLast =
-    tellingWords(words).length === 0 || wordsOf(inEnglish(words)).some((word) => TIMES.test(word));
-  return (
-    ordersAlarm(store, turn) || (!wantsToSleep(words) && (asksFor(words) || (isAboutLast && asksFor(asked))))
-  );
-}
+/**
+ * Whether they may want an alarm though they ask for none, as with "Parking runs out at 12:30": how people say that, no list holds. Who only
+ * wants to know something doesn't, nor does a run that nobody sees.
+ */
+export const mayWantAlarm = (store: Store, turn: OwnersTurn): boolean =>
+  ordersAlarm(store, turn) ||
+  (!/^(?:routine|trigger)$/.test(firstOf(store, turn.task)?.origin ?? '') &&
+    !wantsToSleep(saidIn(store, turn).words) &&
+    (wordsOf(inEnglish(allSaid(store, turn))).some((word) => TIMES.test(word)) ||
+      orderedNow(saidFor(store, turn)).length > 0));
 
 /** Whether a text speaks of nothing but what its owner has just spoken of. */
 export const isOwnersOwn = (store: Store, turn: OwnersTurn, text: string): boolean =>
