@@ -130,13 +130,6 @@ export function thingsOrdered(store: Store, turn: OwnersTurn): string[] {
 /** What the owner orders, or says yes to. */
 export const ordersOf = (store: Store, turn: OwnersTurn): string[] => ordersFor(meantFor(store, turn));
 
-/** The same, with what they ordered before if that says what it is about: "And the bedroom", "Turn it off" */
-export function ordersAbout(store: Store, turn: OwnersTurn): string[] {
-  const said = meantFor(store, turn);
-  const now = ordersFor(said);
-  return now.some(isAboutLast) ? [...ordersBefore(said), ...now] : now;
-}
-
 /** Whether the owner has ordered anything, and not only asked. */
 export const hasOrdered = (store: Store, turn: OwnersTurn): boolean => ordersOf(store, turn).length > 0;
 
@@ -158,7 +151,7 @@ export const thingsIn = (text: string): string[] =>
 /** Whether one of these words names it, or its kind. */
 export const speaksOf = (said: string[], about: string): boolean => said.some(fits(about));
 
-export function fits(about: string): (word: string) => boolean {
+function fits(about: string): (word: string) => boolean {
   const names = thingsIn(about);
   const kinds = [MAILS, FILES, ...DEVICES].filter((kind) => names.some((name) => kind.has(name)));
   return (word) => namesOneOf(names)(word) || kinds.some((kind) => kind.has(word));

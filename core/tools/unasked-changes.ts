@@ -7,7 +7,6 @@ import { wordsOf } from '../foundation/text/text.ts';
 import type { Approval } from '../foundation/vocabulary/records.ts';
 import type { Change, CheckedCall } from './check-call.ts';
 import { allowedIn } from './chosen-sites.ts';
-import { isDeviceMeant } from './devices-meant.ts';
 import { madeForOrder } from './done-before.ts';
 import { hearsOnlyOwner, knowsPrivate, placeBehind } from './knows-private.ts';
 import { addedText, losesText } from './lost-text.ts';
@@ -29,6 +28,7 @@ import {
   isNamed,
   isSaid,
   isTimeNamed,
+  means,
   namesOneOf,
   ordersOf,
   speaksOf,
@@ -96,7 +96,7 @@ function whyPlaceMatters(store: Store, turn: OwnersTurn, change: CheckedCall): s
   if (!holdsTheirWords(store, turn, change)) return places.length > 0 ? OTHERS_SEE : SAYS_MORE;
   const [first] = places;
   const isMeant = ({ name, device, others = [] }: AppPlace) =>
-    isDeviceMeant(store, turn, change.tool.name, `${name} ${device}`, others);
+    means(thingsOrdered(store, turn), `${name} ${device}`, others);
   if (first?.device) return places.every(isMeant) ? null : NOT_SPOKEN_OF;
   if (says !== '' && isMoreOfIt(store, turn, change)) return LED;
   // What is there is ticked off, or moved to a time that they name, if they order that and no new thing.
