@@ -81,12 +81,6 @@ export function leadsFrom(store: Store, start: string, turn: OwnersTurn): (next:
   return (next) => isOnlyOne || mayLookAround(store, next, turn);
 }
 
-/** Whether a step was allowed on its site alone, and so leads to no other. */
-export const isForSite = (store: Store, { vorl, callId }: Pick<ToolContext, 'vorl' | 'callId'>): boolean =>
-  store
-    .listApprovals(vorl.id, 'approved')
-    .some((card) => card.callId === callId && card.reason.includes(ONE_OF_MANY));
-
 /** The same for an address that is fetched. What its owner allowed may lead anywhere. */
 export const leadsOnFrom = (start: string, { services, approved, ...turn }: ToolContext) =>
   approved ? () => true : leadsFrom(services.store, start, turn);

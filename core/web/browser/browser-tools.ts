@@ -58,7 +58,9 @@ export function browserTools(pool: BrowserPool, vault: Vault): Tool[] {
   const judged = new WeakMap<Task, Step>();
   const take = (context: ToolContext, step: (page: Page, judgedAs?: Step) => Promise<unknown>) => {
     const judgedAs = (context.task && judged.get(context.task)) ?? undefined;
-    return tabs.use(context, (page) => step(page, judgedAs), judgedAs?.effect === 'purchase');
+    const { effect, leadsOn } = judgedAs ?? {};
+    const kind = effect === 'purchase' ? 'payment' : effect === 'modify' && leadsOn ? 'link' : undefined;
+    return tabs.use(context, (page) => step(page, judgedAs), kind);
   };
   const leaveIn = (context: DescribeContext): Leave => {
     const { services, ...turn } = { ownerMessage: null, ...context };

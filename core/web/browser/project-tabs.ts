@@ -7,7 +7,7 @@ import { within } from '../../foundation/time-limits.ts';
 import { isWanted } from '../../tools/chosen-sites.ts';
 import { siteShown } from '../../tools/great-sites.ts';
 import { hasLogin } from '../../tools/made-up-addresses.ts';
-import { isForSite, leadsFrom, mayLookAround } from '../../tools/told-strangers.ts';
+import { leadsFrom, mayLookAround } from '../../tools/told-strangers.ts';
 import { type DescribeContext, failed, type ToolContext, type ToolResult } from '../../tools/tool.ts';
 import { WITH_LOGIN, WITHOUT_LOGIN } from '../../tools/what-was-read.ts';
 import type { BrowserPool } from './browser-pool.ts';
@@ -37,6 +37,9 @@ const HELD_BACK =
   'with browser_open: they are asked then.';
 const UNREACHABLE =
   "That page couldn't be loaded: its site can't be reached, or is one that your browser doesn't open.";
+
+/** What counts of a step for where it may lead. */
+type StepKind = 'payment' | 'link';
 
 interface StepTaken {
   /** The project */
@@ -114,7 +117,7 @@ export class ProjectTabs {
           throw error;
         }
       };
-      return this.#step(context, open, reachFrom(href, store, context), false, href);
+      return this.#step(context, open, reachFrom(href, store, context), undefined, href);
     });
   }
 
@@ -126,10 +129,10 @@ export class ProjectTabs {
   }
 
   /** A text that the step answers with comes before the page. */
-  use(context: ToolContext, step: (page: Page) => Promise<unknown>, isPayment: boolean): Promise<ToolResult> {
+  use(context: ToolContext, step: (page: Page) => Promise<unknown>, kind?: StepKind): Promise<ToolResult> {
     return this.#answer(context, async () => {
       await this.#address(context);
-      return this.#step(context, step, undefined, isPayment);
+      return this.#step(context, step, undefined, kind);
     });
   }
 
@@ -175,7 +178,7 @@ export class ProjectTabs {
     context: ToolContext,
     step: ((page: Page) => Promise<unknown>) | null,
     reach?: Reach,
-    isPayment = false,
+    kind?: StepKind,
     start?: string,
   ): Promise<string> {
     const { services, vorl, task, signal } = context;
@@ -189,10 +192,12 @@ export class ProjectTabs {
     };
     const take = async (page: Page, tab: Tab) => {
       if (!step) return;
-      if (hasLogins(page)) tab.isPaying = isPayment;
-      // An address that is opened stands on its card.
-      const isAllowed = context.approved && (start !== undefined || !isForSite(services.store, context));
-      const mayLead = isAllowed ? () => true : leadsFrom(services.store, start ?? page.url(), context);
+      if (hasLogins(page)) tab.isPaying = kind === 'payment';
+      // No card of a link tells where it leads on to.
+      const mayLead =
+        context.approved && kind !== 'link'
+          ? () => true
+          : leadsFrom(services.store, start ?? page.url(), context);
       let isHeldBack = false;
       tab.mayLead = (next) => {
         isHeldBack = !mayLead(next);
