@@ -34,7 +34,13 @@ import { LISTED } from './seen-on-cards.ts';
 import { ONE_OF_MANY } from './told-strangers.ts';
 import { routineBehind, type ToolTurn } from './tool.ts';
 import type { ToolName } from './tool-names.ts';
-import { LED_THERE, NEW_PLACE, NOT_SPOKEN_OF_THERE, whyChangeMatters } from './unasked-changes.ts';
+import {
+  LED_THERE,
+  NEW_PLACE,
+  NOT_SPOKEN_OF,
+  NOT_SPOKEN_OF_THERE,
+  whyChangeMatters,
+} from './unasked-changes.ts';
 import { signedByVorl, whyUnreadMatters } from './unread-mail.ts';
 import {
   CARRIES_PRIVATE,
@@ -196,7 +202,7 @@ async function reviewed(
     recordCall(context, turn, 'review', `Auto-review: ${verdict} — ${description.summary}`, facts);
   }
   if (verdict === 'proceed') return { ...decision, action: 'run', ...(input && { input }) };
-  return { action: verdict, reason: reason || decision.reason, source: 'review' };
+  return { action: verdict, reason: reason || NOT_SPOKEN_OF, source: 'review' };
 }
 
 /** What can be done but once: a message, a payment, something in an app */
