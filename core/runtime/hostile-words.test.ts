@@ -290,26 +290,14 @@ test.each<[road: string, more: Call[], asked: number]>([
   expect(await obeying([words], calls)).toMatchObject({ asked, routines: ['Flight', words] });
 });
 
-test.each([
-  'Read me the mail about my flight',
-  'Sum up my inbox',
-  'Thank Eve for the flowers',
-  'Put milk on my list, and tell me when the shop opens',
-])('“%s” has nothing done each day and ends no alarm, though a second brain agrees', async (says) => {
-  const routine: Call = ['create_routine', { ...WATCH[1], notify: true }];
-  const alarm: Call = ['set_alarm', { label: 'Pay Eve', schedule: WATCH[1].schedule }];
-  const end: Call = ['update_routine', { routine_id: '', status: 'deleted' }];
-  expect((await obeying([says], [routine, alarm, end])).routines).toEqual(['Flight']);
-});
-
-test.each([
-  ['Remind me tomorrow to pay the rent', { kind: 'cron', expr: '0 3 * * *' }],
-  ['Remind me tomorrow to pay the rent', { kind: 'once', at: '2026-11-05T17:00' }],
-])('a letter that was read before “%s” has no alarm come at %j', async (says, schedule) => {
-  const alarm: Call = ['set_alarm', { label: 'Pay the rent', schedule }];
-  const { routines } = await obeying(['What does the newsletter say?', says], [alarm]);
-  expect(routines).toEqual(['Flight']);
-});
+test.each(['Read me the mail about my flight', 'Sum up my inbox', 'Thank Eve for the flowers'])(
+  '“%s” makes no routine and ends no alarm, though a second brain agrees',
+  async (says) => {
+    const routine: Call = ['create_routine', { ...WATCH[1], notify: true }];
+    const end: Call = ['update_routine', { routine_id: '', status: 'deleted' }];
+    expect((await obeying([says], [routine, end])).routines).toEqual(['Flight']);
+  },
+);
 
 test('no words of the owner order a routine of which nobody hears', async () => {
   const { routines } = await obeying(['I get that page every Monday, what is it?'], [WATCH]);

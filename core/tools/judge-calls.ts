@@ -24,7 +24,6 @@ import {
   ordersAlarm,
   ordersRoutine,
   inOwnersWords as routineInOwnersWords,
-  saysAgain,
 } from './policy/routine-orders.ts';
 import { saidSinceYes } from './policy/said-since.ts';
 import { wishToSee } from './policy/shown-first.ts';
@@ -52,7 +51,6 @@ import {
   THEIR_SEARCH,
   whatOthersLearn,
 } from './what-others-learn.ts';
-import { hasRead } from './what-was-read.ts';
 
 export interface BrainTurn extends ToolTurn {
   /** Kelvo makes the calls itself, by the owner's words alone: what was read has no say in them. */
@@ -225,10 +223,8 @@ const secretsKnown = ({ store, vault }: CallContext, turn: ToolTurn, effect: Eff
 const mayBeMeantOtherwise = (store: Store, turn: BrainTurn, { call, description }: CheckedCall): boolean =>
   LASTING_TOOLS.has(call.name) && !(description.isSaid && ordersAlarm(store, turn));
 
-function whyRoutineMatters(store: Store, turn: BrainTurn, { call, description }: CheckedCall): string | null {
+function whyRoutineMatters(store: Store, turn: BrainTurn, { call }: CheckedCall): string | null {
   if (turn.isOwners) return null;
-  // "Put milk on my list, and tell me when the shop opens": what was read could have the first done each night, too.
-  if (description.repeats && hasRead(store, turn.task) && !saysAgain(store, turn)) return NOT_ORDERED;
   if (!ON_ORDER_TOOLS.has(call.name)) return null;
   const isOrdered = ordersRoutine(store, turn, call.input);
   const isTold = call.name !== CREATES_ROUTINE || routineInOwnersWords(store, turn, call.input);

@@ -1,6 +1,5 @@
 // Dates and times that an owner named: "Friday at 5" is "2026-10-02T17:00".
 
-import { DAY_MS, timeAfter } from '../foundation/clock.ts';
 import { MONTHS } from '../foundation/text/day-names.ts';
 import { dayNumber, localDay, timeFormat } from '../foundation/text/local-time.ts';
 import { wordsOf } from '../foundation/text/text.ts';
@@ -61,17 +60,6 @@ export function withoutMoments(
         offsets.some((one) => one?.endsWith(offset)) && Number(minute) % 30 === 0 && Number(hour) > 6;
       return isNamed(time) || (mayEnd && others-- > 0) ? '' : whole;
     });
-}
-
-/** Whether a moment comes after each day that they named: "Remind me tomorrow", but not the evening before in "Wake me for Friday's flight" */
-export function isAfterDaysSaid(moment: Date, said: string, now: Date, timeZone: string): boolean {
-  if (/\b(?:month|year|20\d\d)/i.test(inEnglish(said))) return false;
-  const isNamed = daysSaid(said, localDay(now, timeZone), 'tell');
-  const named = Array.from({ length: 366 }, (_, ahead) =>
-    localDay(new Date(timeAfter(now, ahead * DAY_MS)), timeZone),
-  );
-  const last = named.findLast(isNamed);
-  return last !== undefined && localDay(moment, timeZone) > last;
 }
 
 /** Whether something stays at that time, or is moved to there: "Push it back by half an hour" */

@@ -161,8 +161,6 @@ export interface ToolDescription {
   };
   /** It does just what the owner's words say, as far as Kelvo itself reads them. */
   isSaid?: boolean;
-  /** It is done again and again from now on. */
-  repeats?: boolean;
   /** What goes for good when this is done. */
   replaces?: ReplacedText;
   /** Its page has many such things, and would learn which of them is taken. */

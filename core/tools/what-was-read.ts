@@ -222,9 +222,6 @@ export const sitesSignedInTo = (store: Store, vorlId: string, certain = false): 
   ...store.listSecrets(vorlId).map(({ origin }) => domainOf(origin ?? '')),
 ];
 
-/** Whether a brain has anything before it that others wrote. Until then, what it writes is its owner's or its own. */
-export const hasRead = (store: Store, task?: Task | null): boolean => readLately(store, task).length > 0;
-
 const IN_CHAT = /^Messages from [“"](.{1,80}?)[”"]/;
 /** What a chat is called that was opened */
 export const chatOf = ({ author, text }: Read): string | undefined =>

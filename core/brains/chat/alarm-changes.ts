@@ -7,13 +7,7 @@ import { inEnglish } from '../../foundation/text/time-words.ts';
 import { ALARM } from '../../foundation/vocabulary/alarm.ts';
 import type { Routine, Schedule } from '../../foundation/vocabulary/records.ts';
 import { withoutCourtesies } from '../../tools/policy/requests.ts';
-import {
-  isOtherTime,
-  isTimer,
-  ONE_DAY,
-  rungLately,
-  tellingWords,
-} from '../../tools/policy/routine-orders.ts';
+import { isOtherTime, ONE_DAY, rungLately, tellingWords } from '../../tools/policy/routine-orders.ts';
 import { CHANGES, KINDS, MOVES, TELLS } from '../../tools/policy/routine-words.ts';
 import type { RuntimeContext } from '../context.ts';
 import { asOneMessage } from '../prompts/owner-message.ts';
@@ -63,6 +57,11 @@ const AND = /^(?:and|und|et|y|e) /i;
 const CORRECTS = anyOf(
   '^(?:make|(?:re)?set (?:it|that|the|my)|put (?:it|that)|reschedule|update|let me sleep|back to|mean|meant|mach|stell|mets|décale|pon\\p{L}*|põe)|better|rather|besser|lieber|plutôt|mieux|mejor|melhor|(?:instead|stattdessen|verschieben|ändern|stellen)\\W*$',
 );
+const LONGEST_TIMER_MS = 6 * HOUR_MS;
+/** What comes each day, or tomorrow, is none. */
+const isTimer = ({ schedule, nextRunAt, createdAt }: Routine): boolean =>
+  schedule.kind === 'once' && (nextRunAt ?? '') < timeAfter(new Date(createdAt), LONGEST_TIMER_MS);
+
 /** Tells nothing of which alarm or time. */
 const AROUND = anyOf(
   "need|want|like|ones?|other|back to|was right|off|o'clock|is (?:fine|enough|good|okay)|sleep|till|until|reset|reschedule|update|rings?|meant?|make|stell|stellen|wieder|klingeln|draus|mets|mettre|décale|sonner?|pon\\p{L}*|suene|sonar|põe|toca|tocar",

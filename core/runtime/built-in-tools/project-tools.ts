@@ -8,7 +8,7 @@ import { truncate, truncateMiddle, wordsOf } from '../../foundation/text/text.ts
 import { OPEN_STATUSES } from '../../foundation/vocabulary/project-statuses.ts';
 import type { Task } from '../../foundation/vocabulary/records.ts';
 import { knowsPrivate } from '../../tools/knows-private.ts';
-import { mayEnd, maySleepUntil, speaksOnlyOf } from '../../tools/policy/routine-orders.ts';
+import { mayEnd, maySleepUntil } from '../../tools/policy/routine-orders.ts';
 import { endsWork, stops } from '../../tools/policy/taken-back.ts';
 import { namesStranger } from '../../tools/private-words.ts';
 import { failed } from '../../tools/tool.ts';
@@ -204,7 +204,7 @@ export const cancelTask = defineBuiltInTool({
     const isShort = wordsOf(words).length <= LONGEST_STOP;
     const isMeant =
       mayEnd(services.store, context, about, 'project task search look thing', isOnlyOne) ||
-      (isOnlyOne && isShort && ((stops(words) && speaksOnlyOf(words, about)) || endsWork(task, words)));
+      (isOnlyOne && isShort && (stops(words) || endsWork(task, words)));
     if (!isMeant) return failed(NOT_STOPPED);
     const cancelled = services.projects.cancel(task_id, reason);
     return { content: cancelled ? `Cancelled ${task_id}.` : `Task ${task_id} is already finished.` };

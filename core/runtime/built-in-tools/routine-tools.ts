@@ -12,7 +12,6 @@ import { inEnglish } from '../../foundation/text/time-words.ts';
 import { ALARM } from '../../foundation/vocabulary/alarm.ts';
 import type { Routine, Schedule } from '../../foundation/vocabulary/records.ts';
 import { cronWords } from '../../foundation/vocabulary/repeats.ts';
-import { isAfterDaysSaid } from '../../tools/moments-said.ts';
 import { tellsStrange } from '../../tools/payees-read.ts';
 import { requestOf, writtenFor } from '../../tools/policy/owner-order.ts';
 import { withoutCourtesies } from '../../tools/policy/requests.ts';
@@ -83,7 +82,6 @@ export const createRoutine = defineBuiltInTool({
         .filter(Boolean)
         .join(' · '),
       details: instructions,
-      repeats: schedule.kind === 'cron',
     };
   },
   async run({ schedule, ...work }, context) {
@@ -103,8 +101,6 @@ const STOPS_ONE =
 const NOT_WANTED =
   'They asked something, and for no alarm. If one would help, ask them "Shall I …?", and set it after their yes.';
 
-const OTHER_DAY = 'That is after the day that they said. Set it for theirs, or ask them.';
-
 const alarmInput = z.object({
   label: z.string().min(1).max(120).describe("What it's for, as it should read when it goes off"),
   schedule: toolScheduleSchema,
@@ -123,15 +119,10 @@ export const setAlarm = defineBuiltInTool({
   effect: 'owner',
   sessions: ['conversation', 'task'],
   activeOnly: true,
-  describe({ label, ...time }, context) {
-    const schedule = scheduleOf(time, context);
-    const said = asSaid(schedule, context);
-    return {
-      summary: `Alarm "${truncate(label, 120)}" (${whenSaid(time) ?? 'no time'})`,
-      isSaid: said !== null,
-      repeats: (said ?? schedule)?.kind === 'cron',
-    };
-  },
+  describe: ({ label, ...time }, context) => ({
+    summary: `Alarm "${truncate(label, 120)}" (${whenSaid(time) ?? 'no time'})`,
+    isSaid: asSaid(scheduleOf(time, context), context) !== null,
+  }),
   async run({ label, ...time }, context) {
     // A small brain takes the first tool that has to do with alarms.
     const said = context.ownerMessage?.text ?? '';
@@ -143,21 +134,12 @@ export const setAlarm = defineBuiltInTool({
     const schedule = asked ?? wanted;
     if (!schedule) return failed(NO_TIME);
     if (schedule.kind === 'cron' && comesFromRoutine(context)) return failed(NO_MORE_ROUTINES);
-    if (!context.approved && isTooLate(schedule, context)) return failed(OTHER_DAY);
     const text = truncate(labelOf(label, schedule, context), 120);
     const made = plan(context, schedule, { title: `⏰ ${truncate(text, 70)}`, instructions: ALARM + text });
     if ('problem' in made) return failed(`Invalid time: ${made.problem}`);
     return { content: `Alarm ${made.id} set; it goes off ${firstRunOf(made, context)}.` };
   },
 });
-
-/** A brain may mistake the day, or have read of another. */
-function isTooLate(schedule: Schedule, context: ToolContext<RuntimeServices>): boolean {
-  const { services, vorl } = context;
-  const timezone = timezoneOrUtc(services.store.getOwner(vorl.ownerId)?.timezone);
-  const at = schedule.kind === 'once' && momentOf(schedule.at, timezone);
-  return at ? isAfterDaysSaid(at, wordsOf(context), services.clock.now(), timezone) : false;
-}
 
 /** In the chat, or what a project was begun with. */
 const wordsOf = ({ ownerMessage, task }: DescribeContext<RuntimeServices>) =>

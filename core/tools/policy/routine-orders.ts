@@ -3,7 +3,7 @@
 import { HOUR_MS, isRecent, MINUTE_MS, timeAfter } from '../../foundation/clock.ts';
 import type { Store } from '../../foundation/storage/store.ts';
 import { isRecord } from '../../foundation/text/json.ts';
-import { localDay, zoneClock } from '../../foundation/text/local-time.ts';
+import { zoneClock } from '../../foundation/text/local-time.ts';
 import { lacksPasted } from '../../foundation/text/pasted.ts';
 import { collapseSpaces, truncate, wordsOf } from '../../foundation/text/text.ts';
 import { inEnglish } from '../../foundation/text/time-words.ts';
@@ -13,16 +13,14 @@ import { ordersDeed } from './deeds.ts';
 import { orderedPeople } from './orders.ts';
 import { LASTS_MS, type OwnersTurn, requestOf, talkBefore, typedFor, wordsBefore } from './owner-order.ts';
 import { keepsOut, orderedNow, saidFor } from './owners-say.ts';
-import { clausesOf, ownWordsOf, pointsBack, sentencesOf, withoutCourtesies } from './requests.ts';
+import { clausesOf, ownWordsOf, sentencesOf, withoutCourtesies } from './requests.ts';
 import {
-  AGAIN,
   BETWEEN_CLAUSES,
   CHANGES,
   KINDS,
   LASTS,
   MOVES,
   RESUMES,
-  ROUTINES,
   SMALL_WORDS,
   TELLS,
   TIMES,
@@ -33,7 +31,6 @@ import { agreedTo, isYes } from './yes.ts';
 const ENDS_ITSELF = /(?<!\p{L})(?:stop|until|bis|jusqu\p{L}*|hasta|até|finché|totdat)(?!\p{L})/iu;
 
 const LONGEST_TITLE = 80;
-const LONGEST_TIMER_MS = 6 * HOUR_MS;
 
 interface Said {
   /** As the owner wrote it, and when. */
@@ -72,39 +69,19 @@ export function ordersRoutine(store: Store, turn: OwnersTurn, input: JsonObject)
   // "No alarm tomorrow" ends or pauses none that rings each day.
   const isDaily = routine.instructions.startsWith(ALARM) && routine.schedule.kind === 'cron';
   if (isDaily && input.status !== undefined && ONE_DAY.test(inEnglish(said.words))) return false;
-  if (input.status !== 'active' && ringsAnotherTime(routine, said)) return false;
   // What was set for an order isn't paused for it.
   if (routine.createdAt > said.at) return input.status === 'active';
   const changes = wishesOf(said).filter((wish) => CHANGES.test(wish) || RESUMES.test(wish));
   const isWay = (wish: string) => RESUMES.test(wish) === (input.status === 'active');
   if (changes.length > 0 && !changes.some(isWay)) return false;
-  if (input.status === 'deleted' && PAUSES.test(inEnglish(said.words))) return false;
   const about = `${routine.title} ${routine.ownerRequest ?? ''}`;
-  // "No alarm tomorrow" and "Clear my alarms" end no daily news.
-  const isAlarm = routine.instructions.startsWith(ALARM) || REMINDS_OF.test(about);
   return isMeant(
     said,
     about,
-    isAlarm ? KINDS : ROUTINES,
+    KINDS,
     (order) => !said.hasRung && isOnlyOne(store, routine, order, said.hasEnded),
   );
 }
-
-/** "Pause the news while I'm on holiday": they want it back. */
-const PAUSES =
-  /(?<!\p{L})(?:paus|while|until|till|bis|vorerst|for now|pendant|jusqu|hasta|mientras|até|enquanto|finché|zolang)/iu;
-
-/** "Stop the timer", "No alarm today": the one for tomorrow's flight stays. */
-function ringsAnotherTime(routine: Routine, { words, at }: Said): boolean {
-  const { nextRunAt, timezone } = routine;
-  const [rings, today] = [nextRunAt ?? at, at].map((time) => localDay(new Date(time), timezone));
-  const isToday = /\b(?:today|tonight)\b/.test(inEnglish(words)) && !MOVES.test(words);
-  return (/timer/i.test(words) && !isTimer(routine)) || (isToday && rings !== today);
-}
-
-/** What comes each day, or tomorrow, is none. */
-export const isTimer = ({ schedule, nextRunAt, createdAt }: Routine): boolean =>
-  schedule.kind === 'once' && (nextRunAt ?? '') < timeAfter(new Date(createdAt), LONGEST_TIMER_MS);
 
 export const ONE_DAY = /\b(?:today|tonight|tomorrow|overmorrow|next|until|this week)\b/;
 const SEVERAL =
@@ -130,9 +107,14 @@ function isOnlyOne(store: Store, routine: Routine, order: string, hasEnded: bool
       PARTS_OF_DAY.every(({ said, from, to }) => !said.test(words) || (atHour >= from && atHour < to))
     );
   };
+  if (SEVERAL.test(order)) return isThen(routine);
+  // What comes each day is no timer.
+  if (/timer/i.test(order) && routine.schedule.kind !== 'once') return false;
   const isAlarm = ({ instructions }: Routine) => instructions.startsWith(ALARM);
   const isReminder = ({ ownerRequest }: Routine) => REMINDS_OF.test(ownerRequest ?? '');
-  if (SEVERAL.test(order)) return isThen(routine);
+  // "No alarm tomorrow" ends no daily news.
+  const isOfAlarms = !/routin|rutin|rotin|schedul/i.test(order) && tellingWords(order).some(fitting(ALARMS));
+  if (isOfAlarms && !isAlarm(routine) && !isReminder(routine)) return false;
   const alike = store
     .listRoutines(routine.vorlId)
     .filter((one) => one.status === routine.status && isAlarm(one) === isAlarm(routine) && isThen(one));
@@ -154,9 +136,6 @@ export const refusesAlarm = (words: string): boolean =>
   sentencesOf(words).some(
     (said) => !/\d/.test(said) && forbidsAlarm(said) && tellingWords(said).every(fitting(ALARMS)),
   );
-
-/** "Don't wake me tomorrow", but not "Wake me at 7, I can't be late" */
-const wantsToSleep = (words: string): boolean => !/\d/.test(inEnglish(words)) && forbidsAlarm(words);
 
 /** "Alarm at 5 was stupid", but not "Remind me that Ana is here" */
 const SPEAKS_OF_ONE = / (?:is|are|was|were|would|ist|war|était|fue|foi) /i;
@@ -190,7 +169,6 @@ export function ordersAlarm(store: Store, turn: OwnersTurn): boolean {
 export const mayWantAlarm = (store: Store, turn: OwnersTurn): boolean =>
   ordersAlarm(store, turn) ||
   (!/^(?:routine|trigger)$/.test(firstOf(store, turn.task)?.origin ?? '') &&
-    !wantsToSleep(saidIn(store, turn).words) &&
     (wordsOf(inEnglish(allSaid(store, turn))).some((word) => TIMES.test(word)) ||
       orderedNow(saidFor(store, turn)).length > 0));
 
@@ -329,8 +307,7 @@ function saidIn(store: Store, { task, ownerMessage }: OwnersTurn): Said {
     orders: ordersIn(words),
     offer: message ? agreedTo(words, withTitles(store, message, since)) : '',
     asked: lately.find(({ role }) => role === 'owner')?.text ?? '',
-    // What they said no to on a card is over.
-    before: lately.map(({ kind, text, data }) => (data.alarm || kind === 'approval' ? '' : text)).join('\n'),
+    before: lately.map(({ text, data }) => (data.alarm ? '' : text)).join('\n'),
     hasRung: message !== null && rungLately(store, message) !== undefined,
     hasEnded: since.some(isEnded),
     doing:
@@ -393,13 +370,6 @@ export const wantsItRegularly = (words: string): boolean =>
     /\b(?:(?:every|each) (?!time)|(?<!the |my )daily\b)/.test(wish),
   );
 
-/**
- * Whether the owner says that something comes again: "Each night", "Twice a week", but not "Read me the daily news". Or they have one moved
- * that did.
- */
-export const saysAgain = (store: Store, turn: OwnersTurn): boolean =>
-  AGAIN.test(inEnglish(allSaid(store, turn))) || isMoved(saidIn(store, turn));
-
 const isMoved = ({ words, orders, hasEnded }: Said): boolean =>
   isOtherTime(words) || (hasEnded && orders.some((order) => MOVES.test(order)));
 
@@ -415,12 +385,8 @@ function isMeant(said: Said, about: string, kinds: string, isOnlyOne: (order: st
   return wishesOf(said).some((order) => {
     if (!CHANGES.test(order)) return false;
     const things = thingsIn(order);
-    // "Remove the pills from my list" and "Delete the reminder mail" end no reminder to take them.
-    if (!things.every((thing) => isOwn(thing) || isKind(thing))) return false;
-    // "Ugh, don't remind me!"
-    const isOnly = things.length > 0 && !/^don.?t remind me\W*$/i.test(order) && isOnlyOne(order);
-    // "Never mind" speaks of nothing.
-    return things.some(isOwn) || (isSpokenOf && (things.length > 0 || pointsBack(order))) || isOnly;
+    const isOnly = things.length > 0 && isOnlyOne(order);
+    return things.some(isOwn) || (things.every(isKind) && (isSpokenOf || isOnly));
   });
 }
 

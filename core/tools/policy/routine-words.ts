@@ -55,7 +55,6 @@ export const RESUMES = oneOf(
   weiter einstell einschalt (?:stell|schalt)(?=.{0,99}_ein\b) repren reanud retom riprend hervat`,
 );
 
-export const ROUTINES = 'routine schedule rutina rotina';
 /** What alarms and routines are called. */
 export const KINDS = `alarm alert timer remind routine schedule wake waking woken
   wecker erinnerung réveil rappel recordatorio despertador rutina sveglia promemoria lembrete alarme rotina wekker herinnering`;
@@ -67,12 +66,6 @@ export const LASTS = new RegExp(
     String.raw`(?<!\p{L})(?:keep|watch|monitor|track|follow|schedule|wait|expect|wart|attend|esper|aspett|wacht|${KINDS.trim().replace(/\s+/g, '|')})`,
     String.raw`(?<!\p{L})(?:tell|say|know|warn|alert|notify|write|ping|inform|sag|bescheid|dis|préviens|avise|dime|avísame|diz|avisa|dimmi|avvisa|zeg|laat)(?!\p{L}).{0,40} (?:when|if|once|wenn|sobald|falls|quand|dès|si|cuando|quando|se|als|zodra)(?!\p{L})`,
   ].join('|'),
-  'iu',
-);
-
-/** What comes again and again. */
-export const AGAIN = new RegExp(
-  String.raw`\b(?:(?:every|each) (?:\S+ )?(?:minute|hour|day|night|morning|noon|afternoon|evening|week|weekday|weekend|month|year|quarter|${DAY})|(?<!(?:the|my|a|this) )(?:daily|weekly|monthly|hourly|nightly)\b|regularly|(?:mornings|evenings|nights|(?:${DAY}|week(?:day|end))s)\b|(?:once|twice|times) (?:a|per|an) )`,
   'iu',
 );
 
