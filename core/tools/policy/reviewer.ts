@@ -221,7 +221,7 @@ function actionForReview(
   { tool, description, level, input }: Pick<ReviewRequest, 'tool' | 'description' | 'level' | 'input'>,
   said: string[],
 ): string {
-  const { app, effect, touches = {} } = description;
+  const { app, effect, touches = {}, owners } = description;
   const others = Object.entries(input).filter(([name]) => !(name in touches));
   return [
     `tool: ${tool.name}`,
@@ -230,6 +230,7 @@ function actionForReview(
     `level: ${level}${level === 'on_request' ? ' (proceed ONLY if the owner explicitly asked for this action)' : ''}`,
     ...sitesOf(description).map((site) => `site: ${plainSite(site, said)}`),
     ...Object.entries(touches).map(([name, called]) => `${name}: ${plainName(called, said)}`),
+    ...(owners?.places ?? []).map(({ name }) => `place or thing: ${plainName(name, said)}`),
     ...plainFields(Object.fromEntries(others), said, tool),
   ].join('\n');
 }
