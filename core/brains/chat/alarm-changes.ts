@@ -6,6 +6,7 @@ import { wordsOf } from '../../foundation/text/text.ts';
 import { inEnglish } from '../../foundation/text/time-words.ts';
 import { ALARM } from '../../foundation/vocabulary/alarm.ts';
 import type { Routine, Schedule } from '../../foundation/vocabulary/records.ts';
+import { excepts } from '../../tools/policy/owners-say.ts';
 import { withoutCourtesies } from '../../tools/policy/requests.ts';
 import { isOtherTime, ONE_DAY, rungLately, tellingWords } from '../../tools/policy/routine-orders.ts';
 import { CHANGES, KINDS, MOVES, TELLS } from '../../tools/policy/routine-words.ts';
@@ -89,6 +90,8 @@ export function alarmChange(context: RuntimeContext, turn: TurnSoFar): AlarmChan
   // "Cancel that, make it 8"
   const change = [...moves, ...ends].find(Boolean);
   if (change) {
+    // "Delete all reminders but the pills": which these are, only a brain can tell.
+    if (change.ends && !change.schedule && excepts(asked)) return { ...change, alarms: [] };
     // "Tomorrow at 9 instead" leaves as it is what rings each weekday.
     const isOneDay = ONE_DAY.test(inEnglish(asked));
     const mayChange = ({ schedule }: Routine) => schedule.kind === 'once' || (set.isFresh && !isOneDay);

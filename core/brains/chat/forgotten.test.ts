@@ -315,6 +315,7 @@ test.each([
 test.each([
   [['Wake me at 7', 'Remind me at 5 to call Ana'], 'Cancel the alarm'],
   [['Wake me at 7'], '❝Cancel the alarm❞'],
+  [['Remind me at 8 of my pills'], 'Delete all reminders but the pills'],
   [['Wake me at 7', 'Book a table at 8'], 'make it 9'],
   // They may mean something else.
   [['Wake me at 7', 'Which newsletters do I get?'], 'Cancel them all'],

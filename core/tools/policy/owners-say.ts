@@ -38,8 +38,8 @@ const FORBIDS =
   /(?<!\p{L})(?:(?:don|doesn|won|can|mustn|shouldn)['’]?t(?! (?:(?:let me )?forget|need|want))|never|not|nothing|nicht(?! vergessen)|nichts|kein\p{L}*|pas|jamais|nie|nunca|niet|geen|non|não|no (?:me|te|lo|la))(?!\p{L})|^(?:leave|ignore|lass) /iu;
 
 /** "… but Tom", "any list except the one for the barbecue" */
-const excepts = says(
-  "but|no (?:alarm|way|one)|nobody|(?:don't|doesn't|do not) want|except\\p{L}*|excluding|(?:apart|aside) from|other than|unread|aber|außer|sauf|excepto|pero|tranne|exceto|behalve|maar",
+export const excepts = says(
+  "but|no (?:alarm|way|one)|nobody|(?:don't|doesn't|do not) want|except\\p{L}*|excluding|(?:apart|aside) from|other than|besides|only .* (?:stays?|remains?)|bis auf|menos|unread|aber|außer|sauf|excepto|pero|tranne|exceto|behalve|maar",
 );
 
 /** "And my notes", but not "the freezer is beeping" */
