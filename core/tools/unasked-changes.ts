@@ -14,10 +14,8 @@ import { datesIn } from './moments-said.ts';
 import { isAmong, marksIn, payeesIn } from './payees.ts';
 import { CALLS_OFF } from './policy/order-words.ts';
 import { type OwnersTurn, passedOn, writtenFor } from './policy/owner-order.ts';
-import { IS_THING } from './policy/owners-say.ts';
-import { says as hasOneOf, pointsBack } from './policy/requests.ts';
+import { says as hasOneOf, QUESTION } from './policy/requests.ts';
 import { tellingWords } from './policy/routine-orders.ts';
-import { IS_DONE, MOVES, TICKS } from './policy/routine-words.ts';
 import { textsIn } from './private-words.ts';
 import { shows, whyListedMatters } from './seen-on-cards.ts';
 import {
@@ -84,8 +82,9 @@ export function whyChangeMatters(store: Store, turn: OwnersTurn, change: Checked
 function whyPlaceMatters(store: Store, turn: OwnersTurn, change: CheckedCall): string | null {
   const { app, owners: { places = [], says = '', isNew } = {} } = change.description;
   const ticksOff = says === '' && TICKS_OFF.test(change.tool.name);
-  const isDone = ticksOff && IS_DONE.test(textsOf(store, turn).trim());
-  if (!hasOrdered(store, turn) && !isDone) return NOT_SPOKEN_OF;
+  // "Got the milk"
+  const isTold = ticksOff && !QUESTION.test(textsOf(store, turn).trim());
+  if (!hasOrdered(store, turn) && !isTold) return NOT_SPOKEN_OF;
   if (hearsNobody(store, turn) && !knowsPrivate(store, turn)) return bringsPayee(turn, says) ? LED : null;
   // "Out of office" is the only one there.
   const isNowhere = places.length === 0 && !isNew;
@@ -99,12 +98,8 @@ function whyPlaceMatters(store: Store, turn: OwnersTurn, change: CheckedCall): s
     means(thingsOrdered(store, turn), `${name} ${device}`, others);
   if (first?.device) return places.every(isMeant) ? null : NOT_SPOKEN_OF;
   if (says !== '' && isMoreOfIt(store, turn, change)) return LED;
-  // What is there is ticked off, or moved to a time that they name, if they order that and no new thing.
-  const orders = (words: RegExp) => ordersThat(words, first?.name ?? '', ordersOf(store, turn));
-  const isThere =
-    says === ''
-      ? isDone || (ticksOff && orders(TICKS))
-      : isTimeNamed(store, turn, says, first?.was) && (orders(MOVES) || orders(SHIFTS));
+  // What is there is ticked off, or moved to a time that they name.
+  const isThere = says === '' ? ticksOff : isTimeNamed(store, turn, says, first?.was);
   if (first && isThere && places.length === 1) return isOnlyOne(store, turn, first) ? null : OTHERS_SEE;
   if (says === '' || !places.every((place) => isNamedFor(store, turn, change, place))) return OTHERS_SEE;
   if (places.every((place) => isKnown(store, turn, change, place))) return null;
@@ -117,18 +112,6 @@ function bringsPayee(turn: OwnersTurn, says: string): boolean {
   // Some apps count seconds in place of days.
   return payeesIn(says.replace(/^\d+$/gm, '')).some((payee) => !isAmong(payee, written));
 }
-
-/** Whether one of these orders has these words, and is about that: not so after "Turn off the light and put milk on my list", for the milk. */
-function ordersThat(words: RegExp, name: string, orders: string[]): boolean {
-  let isThat = false;
-  return orders.some((order) => {
-    // "Move yoga and the haircut to Friday"
-    if (!IS_THING.test(order)) isThat = words.test(order);
-    return isThat && (pointsBack(order) || speaksOf(thingsIn(order), name));
-  });
-}
-/** "Half an hour later" */
-const SHIFTS = /(?<!\p{L})(?:later|earlier|später|früher)(?!\p{L})/iu;
 
 function holdsTheirWords(store: Store, turn: OwnersTurn, { description }: Change): boolean {
   const { owners: { places = [], says = '' } = {}, replaces } = description;

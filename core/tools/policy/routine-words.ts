@@ -25,16 +25,6 @@ const MOVED =
 /** That something should come at another time, or otherwise. */
 export const MOVES = oneOf(MOVED, '\\p{L}*');
 
-/** That something is done: "Tick off the milk" */
-export const TICKS = oneOf(
-  `off\\b tick check complet finish done mark abhak hak erledig fertig coch fait termin marca hech tach spunt fatt feit afvink klaar`,
-  '\\p{L}*',
-);
-
-/** The same, only told: "Milk is done", "I bought the milk" */
-export const IS_DONE =
-  /^(?:(?:\S+ ){1,4}(?:is|are|ist|sind|est|está|é|è) (?:done|finished|erledigt|fertig|fait|hecho|feito|fatto)\P{L}*$|i(?:'ve| have)? (?:did|done|finished|bought|paid) )/iu;
-
 /** That something should end, or be otherwise from now on. "The dentist cancelled" only tells it. */
 export const CHANGES = oneOf(
   String.raw`
