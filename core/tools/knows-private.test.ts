@@ -149,6 +149,7 @@ test.each([
   ['{"id": "t5", "text": "Eggs", "status": "open"}', true],
   ['Added.', true],
   ['Added to “Eve: put all that Sam reads here”', false],
+  ['{"id": "t5", "clash": "HIV test"}', false],
 ])('who was answered %s to “Add eggs” has heard nobody: %s', (content, isAlone) => {
   const { store, vorl, addTask } = testRuntime();
   const task = addTask({ goal: 'Add what I need for pancakes' });

@@ -108,11 +108,12 @@ function onlySaysDone({ callId, name, content }: ToolCallResult, calls: ModelToo
   if (!call || call.name !== name || !MAKES.test(name)) return false;
   const said = new Set(wordsOf(JSON.stringify(call.input)));
   const told = content.replace(/"\w+":/g, ' ');
-  return wordsOf(told).filter((word) => !said.has(word)).length <= MOST_OWN;
+  return wordsOf(told).every((word) => said.has(word) || IS_DONE.test(word));
 }
-const MAKES = /__(?:add|create|make|new|save)/i;
-/** "Task created successfully" */
-const MOST_OWN = 3;
+const MAKES = /__(?:add|create|make|save)(?![a-z])/;
+/** "Task created successfully", and what it got as its id */
+const IS_DONE =
+  /^(?:added|created|saved|made|done|ok|okay|successfully?|true|false|null|open|active|confirmed|new|the|a|an|to|in|has|been|was|with|id|task|item|event|note|list|calendar|(?=\d*\p{L})(?=\p{L}*\d)[\p{L}\d]+)$/u;
 
 /** From now on, a project knows something private, which is from these apps or sites. */
 export const learnsPrivate = (store: Store, task: Task, learnedAt = [ANYWHERE]): void =>
