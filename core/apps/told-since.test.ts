@@ -16,6 +16,13 @@ test.each([
     1,
   ],
   ['pay_invoice', 'another sum', '{"id": "c_7", "sum": 20}', '{"id": "c_7", "sum": 900}', 0],
+  [
+    'delete_task',
+    'another thing',
+    '{"id": "c_7", "text": "Old offer"}',
+    '{"id": "c_7", "text": "New number"}',
+    0,
+  ],
   ['update_note', 'another line', '{"id": "c_7", "text": "Milk"}', '{"id": "c_7", "text": "Milk\\nEggs"}', 0],
 ])('after a yes to %s, with %s there by then', async (name, _, before, after, done) => {
   let told = before;

@@ -29,7 +29,7 @@ interface Look {
 const MOMENT_MS = 1500;
 const AGO = /\b(?:\d+|an?) ?[a-z]+ ago\b|\bjust now\b/gi;
 
-/** Whether an app tells more of what is paid, answered or written anew than its card did: the project's own looks are taken again. */
+/** Whether an app tells more of what is paid, answered, deleted or written anew than its card did: the project's own looks are taken again. */
 export async function tellsMoreNow(
   context: CallContext,
   turn: ToolTurn,
@@ -44,7 +44,7 @@ export async function tellsMoreNow(
       services: { ...services, store: withAnswers(store, turn, entries, answers) },
     });
   const shown = await describe(new Map());
-  const isAbout = shown.replaces || shown.effect === 'purchase' || shown.effect === 'communicate';
+  const isAbout = shown.replaces || /^(?:purchase|communicate|delete)$/.test(shown.effect);
   const looks = isAbout ? await looksAt(context, turn, tool, input, entries) : [];
   if (looks.length === 0) return false;
 
