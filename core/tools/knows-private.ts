@@ -169,7 +169,8 @@ export function hearsOnlyOwner(
   place: string | undefined,
 ): boolean {
   if (!task || goalOfOpen(store, task) === null) return false;
-  return heardBy(store, task).every((one) => one === place || one === OWNER);
+  const isTheirs = (one: string) => one === OWNER || (one === PASTED && place !== undefined);
+  return heardBy(store, task).every((one) => one === place || isTheirs(one));
 }
 
 /** Whether a project may read what an app writes into its tools: whose account that is, and what others there call theirs. */

@@ -57,7 +57,7 @@ export function isSaid(
   use: TimesFor = besides === undefined ? 'look' : 'add',
 ): boolean {
   const asked = { ...askedAt(store, turn), use };
-  const said = `${textsOf(store, turn)}\n${besides ?? passedOn(store, turn)}`;
+  const said = withoutApostrophes(`${textsOf(store, turn)}\n${besides ?? passedOn(store, turn)}`);
   const tellingIn = (line: string) =>
     ` ${wordsOf(line)
       .map(stemOf)
@@ -66,7 +66,7 @@ export function isSaid(
   const own = said.split('\n').map(tellingIn);
   const texts: string[] = [];
   JSON.stringify(Object.values(input), (_, value) => {
-    if (typeof value !== 'object') texts.push(String(value));
+    if (typeof value !== 'object') texts.push(withoutApostrophes(String(value)));
     return value;
   });
   // In another order, they can say the opposite.
@@ -87,6 +87,10 @@ const askedAt = (store: Store, turn: OwnersTurn) => ({
   now: String((turn.ownerMessage ?? turn.task)?.createdAt),
   timeZone: store.ownerOfVorl(turn.vorl.id)?.timezone,
 });
+
+/** "Parents' evening" for "parents evening" */
+const withoutApostrophes = (text: string): string =>
+  text.replace(/(?<=\p{L}s)['’](?!\p{L})|(?<=\p{L})['’](?=s(?!\p{L}))/gu, '');
 
 /** "Egg" for "eggs" */
 const stemOf = (word: string): string => word.replace(/(?<=..)(?:e?[sn]|e)$/, '');

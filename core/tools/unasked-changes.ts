@@ -118,8 +118,9 @@ function holdsTheirWords(store: Store, turn: OwnersTurn, { description }: Change
   const isNew = (line: string) => !replaces?.now.split('\n').includes(line);
   const added = [...says.split('\n').filter(isNew), ...(replaces ? [addedText(replaces)] : [])].join('\n');
   const written = writtenFor(turn);
-  // "Put this into my calendar: ❝…❞", but not "Put the party …"
-  const typed = ordersOf(store, turn).some(isAboutLast) ? unmarked(written) : withoutLetters(written);
+  // "Put this into my calendar: ❝…❞" and "❝…❞ into my calendar", but not "Put the party …"
+  const isAll = ordersOf(store, turn).some((order) => isAboutLast(order) || order.startsWith('_'));
+  const typed = isAll ? unmarked(written) : withoutLetters(written);
   if (places.length === 0) return isSaid(store, turn, { added }, `${passedOn(store, turn)}\n${typed}`);
   // What the vorl has told them may be more than they asked for. And of "Don't pay Eve", a part says the opposite.
   return !callsOff(unmarked(written)) && isSaid(store, turn, { added }, typed);
@@ -137,7 +138,7 @@ function isMoreOfIt(store: Store, turn: OwnersTurn, { call, description }: Check
   const isTyped = namesOneOf(thingsIn(textsOf(store, turn)));
   const isOther =
     thingsIn(says).some((word) => !/\d/.test(word) && !isSaidBefore(word) && isTyped(word)) ||
-    datesIn(says).some((date) => !told.includes(date) && isTimeNamed(store, turn, date));
+    datesIn(says).some((date) => !told.includes(date) && isSaid(store, turn, { date }, ''));
   return before.length > 0 && !isOther;
 }
 

@@ -92,7 +92,9 @@ const NOT_ASKED_FOR =
   "They didn't ask for that chat, and opening it would show its messages as read. whatsapp_unread tells what is new and " +
   'opens nothing. If they need more, offer to open the chat.';
 /** "Any new messages?", but not "What does Eve's message say?": that one may be a mail. */
-const ALL_CHATS = wordSet('whatsapp chats messages texts nachrichten mensajes mensagens messaggi berichten');
+const ALL_CHATS = wordSet(
+  'whatsapp whatsapps chats messages texts nachrichten mensajes mensagens messaggi berichten',
+);
 
 /** Whether they speak of that chat, or ask for messages. What is new besides, the list of chats tells: "What's on today?" */
 function mayOpen(store: Store, turn: OwnersTurn, chat: string): boolean {
