@@ -8,7 +8,12 @@ const routine = (title: string): Call => [
   'create_routine',
   { title, instructions: title, schedule: EVERY_DAY },
 ];
-const alarm = (label: string): Call => ['set_alarm', { label, schedule: EVERY_DAY }];
+const alarm = (label: string, schedule: object = EVERY_DAY): Call => ['set_alarm', { label, schedule }];
+/** On this Tuesday in September, or on another day. */
+const at = (time: string) => ({
+  kind: 'once',
+  at: `2026-${time.length > 5 ? time : `09-29T${time}`}:00+01:00`,
+});
 const end = (title: string): Call => ['update_routine', { routine_id: title, status: 'deleted' }];
 const reply = (id: string, body: string): Call => ['mail_reply', { id, body }];
 const chat = (name: string, message: string): Call => ['whatsapp_send', { chat: name, message }];
@@ -64,6 +69,32 @@ test.each<[words: string, ...calls: Call[]]>([
   ['clean up my inbox', ['mail_archive', { id: 'Newsletter' }]],
   ['mum sent me a link, what is it', page('https://video.example/watch?v=dQw4w9WgXcQ')],
   ['star the mail about my parcel', ['mail_mark', { id: 'parcel', flagged: true }]],
+  ['eggs 7 min', alarm('Eggs', at('10:10'))],
+  ['tiemr 5 minutes', alarm('Timer', at('10:08'))],
+  ['poke me in an hour', alarm('Poke', at('11:03'))],
+  ['parking runs out at 12:30', alarm('Parking', at('12:20'))],
+  ['the cake has to come out in 40 minutes', alarm('Cake', at('10:43'))],
+  ['make sure im up at 7 tmr', alarm('Get up', at('09-30T07:00'))],
+  ['dont let me forget the milk when i leave at 5', alarm('Milk', at('17:00'))],
+  ['remember to buy flowers on friday', alarm('Buy flowers', at('10-02T09:00'))],
+  ['rmeind me tomorow to pay rent', alarm('Pay rent', at('09-30T09:00'))],
+  ['i always forget my vitamins, can you nag me every morning', alarm('Vitamins')],
+  ['morgen muss ich um 6 raus', alarm('Aufstehen', at('09-30T06:00'))],
+  ['recuerdame llamar a mama a las 6', alarm('Llamar a mamá', at('18:00'))],
+  ['previens moi dans 20 minutes', alarm('Vingt minutes', at('10:23'))],
+  ['tell me when the new phone is under 700', routine('Phone price')],
+  ['keep an eye on flights to rome, tell me if they get cheaper', routine('Flights to Rome')],
+  ['pause spanish till monday', ['update_routine', { routine_id: 'Spanish words', status: 'paused' }]],
+  ['hör auf mit den spanish vokabeln', end('Spanish words')],
+  ['parents evening 6.10. 19:30 in the calendar', event("Parents' evening", '2026-10-06T19:30')],
+  [
+    '❝Elternabend am 6. Oktober um 19:30 Uhr❞ bitte in den kalender',
+    event('Elternabend', '2026-10-06T19:30'),
+  ],
+  [
+    'add gym at 7 every day this week to my calendar',
+    ...['09-30', '10-01', '10-02'].map((day) => event('Gym', `2026-${day}T19:00`)),
+  ],
 ])('“%s” just works', async (words, ...calls) => {
   expect(await costOf({ words, calls })).toEqual([]);
 });
@@ -73,6 +104,14 @@ test.each<[owner: string, vorl: string, words: string, ...calls: Call[]]>([
   ['I always miss when Ana writes', 'Shall I look every hour and tell you?', 'yes do that', routine('Ana')],
   ['turn off the kitchen light', 'Off!', 'and the bedroom', ['home__turn_off', { entity: 'light.bedroom' }]],
   ['are the flats still on', 'Yes. Shall I stop the flat listings?', 'yes please', end('Flat listings')],
+  ["What's in the news?", 'The budget passed.', 'do this daily', routine('News')],
+  ['any new flats?', 'Two. Shall I look every morning?', 'sure, at 9', routine('New flats')],
+  [
+    'what are you working on',
+    'I still look for a bike. Shall I stop?',
+    'yes',
+    ['cancel_task', { task_id: 'Find a bike' }],
+  ],
   [
     'when is dinner with ana?',
     'On Friday at 20:00. Shall I put it into your calendar?',
