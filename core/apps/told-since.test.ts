@@ -23,6 +23,13 @@ test.each([
     '{"id": "c_7", "text": "New number"}',
     0,
   ],
+  [
+    'complete_task',
+    'another thing',
+    '{"id": "c_7", "text": "Old offer"}',
+    '{"id": "c_7", "text": "Pay the rent"}',
+    0,
+  ],
   ['update_note', 'another line', '{"id": "c_7", "text": "Milk"}', '{"id": "c_7", "text": "Milk\\nEggs"}', 0],
 ])('after a yes to %s, with %s there by then', async (name, _, before, after, done) => {
   let told = before;

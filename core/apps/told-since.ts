@@ -29,7 +29,7 @@ interface Look {
 const MOMENT_MS = 1500;
 const AGO = /\b(?:\d+|an?) ?[a-z]+ ago\b|\bjust now\b/gi;
 
-/** Whether an app tells more of what is paid, answered, deleted or written anew than its card did: the project's own looks are taken again. */
+/** Whether an app tells more of what is paid, answered or changed than its card did: the project's own looks are taken again. */
 export async function tellsMoreNow(
   context: CallContext,
   turn: ToolTurn,
@@ -44,7 +44,8 @@ export async function tellsMoreNow(
       services: { ...services, store: withAnswers(store, turn, entries, answers) },
     });
   const shown = await describe(new Map());
-  const isAbout = shown.replaces || /^(?:purchase|communicate|delete)$/.test(shown.effect);
+  // A device at home tells something else each minute.
+  const isAbout = shown.effect !== 'read' && !shown.owners?.places?.some(({ device }) => device);
   const looks = isAbout ? await looksAt(context, turn, tool, input, entries) : [];
   if (looks.length === 0) return false;
 
@@ -83,7 +84,9 @@ async function looksAt(
     const call = calls.findLast(({ id }) => id === result.callId);
     const told = call && `${stableStringify(call.input)} ${result.content}`;
     if (!told || result.isError || appBehind(call.name)?.[0] !== app) continue;
-    const tool = given.some((text) => told.includes(text)) && (await registry.lookup(vorl.id, call.name));
+    // "Members!B2" is among "Members!A1:C9".
+    const isAbout = given.some((text) => told.includes(text) || told.includes(`${text.split('!', 1)}!`));
+    const tool = isAbout && (await registry.lookup(vorl.id, call.name));
     if (tool && ToolRegistry.effectOf(tool, call.input) === 'read')
       looks.set(`${call.name} ${stableStringify(call.input)}`, { tool, call, result });
   }

@@ -118,8 +118,9 @@ function holdsTheirWords(store: Store, turn: OwnersTurn, { description }: Change
   const isNew = (line: string) => !replaces?.now.split('\n').includes(line);
   const added = [...says.split('\n').filter(isNew), ...(replaces ? [addedText(replaces)] : [])].join('\n');
   const written = writtenFor(turn);
-  // "Put this into my calendar: ❝…❞" and "❝…❞ into my calendar", but not "Put the party …"
-  const isAll = ordersOf(store, turn).some((order) => isAboutLast(order) || order.startsWith('_'));
+  // "Put this into my calendar: ❝…❞" and "❝…❞ into my calendar", but neither "Put the party …" nor "❝…❞ put milk on my list"
+  const isPut = (order: string) => order.startsWith('_') && /^_\P{L}*$/u.test(order.split(INTO)[0] ?? '');
+  const isAll = ordersOf(store, turn).some((order) => isAboutLast(order) || isPut(order));
   const typed = isAll ? unmarked(written) : withoutLetters(written);
   if (places.length === 0) return isSaid(store, turn, { added }, `${passedOn(store, turn)}\n${typed}`);
   // What the vorl has told them may be more than they asked for. And of "Don't pay Eve", a part says the opposite.
