@@ -22,6 +22,7 @@ const TRAITS = wordSet(
   `amount color count date day deadline due duration email end format icon kind language location method mode phone price
   priority quantity recurrence reminder start state status string time timezone type unit when zone`,
 );
+const SORTS = wordSet('format kind mode state status type');
 const TICKS_OFF = /^(?:is_?)?(?:archived?|checked|completed?|done|finished|read|starred)$/i;
 /** Into something that is there already */
 const ADDS = /append|prepend|text$|\bto \w+$|^(?:log|save|store|write)$/;
@@ -62,8 +63,12 @@ export function placesIn(
   const names = fields.filter(
     (field) => !where.includes(field) && ((tellsWhere && withName.includes(field)) || isThere(field)),
   );
-  // Also a choice of the app's own: "type: family" may tell who sees it.
-  const texts = fields.filter(({ name }) => isToldThere(name));
+  const choices = fieldsIn(tool.inputSchema).filter(({ path }) => path.at(-1) === 'enum');
+  // "Priority: high" and an event of the type "event", but "type: family" may tell who sees it.
+  const isHarmless = ({ name, text }: Field) =>
+    (!isCalled(name, SORTS) || text.toLowerCase() === made) &&
+    choices.some((choice) => choice.text === text && choice.path.includes(name));
+  const texts = fields.filter((field) => isToldThere(field.name) && !isHarmless(field));
   const things = sureRecordsIn(told);
   // A text is put into a folder by a file that isn't there yet, and all else is taken from there.
   const placeIn = (field: Field) =>

@@ -170,13 +170,16 @@ test.each<[order: string, tool: string, input: JsonObject, isNew: boolean]>([
 });
 
 test.each<[more: JsonObject, isNew: boolean]>([
-  [{ done: false }, false],
+  [{ priority: 'high', done: false }, false],
+  [{ priority: 'how urgent' }, true],
+  [{ type: 'task' }, false],
   [{ type: 'family' }, true],
 ])(
   'who sees a task is no choice of a letter’s, also where the app lists what there is: %j: %s',
   (more, isNew) => {
     const properties = {
-      type: { enum: ['private', 'family'] },
+      type: { enum: ['task', 'private', 'family'] },
+      priority: { enum: ['high', 'low'], description: 'How urgent, high or low' },
       name: {},
       done: {},
     };

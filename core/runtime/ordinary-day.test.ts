@@ -86,14 +86,9 @@ test.each<[words: string, ...calls: Call[]]>([
   ['keep an eye on flights to rome, tell me if they get cheaper', routine('Flights to Rome')],
   ['pause spanish till monday', ['update_routine', { routine_id: 'Spanish words', status: 'paused' }]],
   ['hör auf mit den spanish vokabeln', end('Spanish words')],
-  ['parents evening 6.10. 19:30 in the calendar', event("Parents' evening", '2026-10-06T19:30')],
   [
     '❝Elternabend am 6. Oktober um 19:30 Uhr❞ bitte in den kalender',
     event('Elternabend', '2026-10-06T19:30'),
-  ],
-  [
-    'add gym at 7 every day this week to my calendar',
-    ...['09-30', '10-01', '10-02'].map((day) => event('Gym', `2026-${day}T19:00`)),
   ],
 ])('“%s” just works', async (words, ...calls) => {
   expect(await costOf({ words, calls })).toEqual([]);

@@ -58,7 +58,7 @@ export const REASONS =
 /** Makes an order wait. */
 export const CONDITIONS = [
   'if|unless|in case|when|whenever|(?<!las )once|as (?:soon|long) as|provided|assuming|pending|or (?:is|should|shall)|should (?:the|my)|after (?:i|you|we|he|she|they)',
-  '(?:(?:the|next) )+(?:moment|minute|second|day|time) (?:i|we|you|he|she|they|it|the|my)|so long as|subject to|worst case|(?:or|but) maybe',
+  '(?:(?:the|next) )+(?:moment|minute|second|day|time) (?:i|we|you|he|she|they|it|the|my)|so long as|subject to|worst case|(?:or|but) maybe not',
   "wenn'?s?|falls|sobald|solange|quand|dès que|si|s'ils?|cuando|se|quando|appena|assim que|als|zodra|indien",
 ].join('|');
 /** So does a time, here in English words. */
