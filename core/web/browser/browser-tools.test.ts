@@ -103,13 +103,23 @@ describe.skipIf(!chromiumPath)("a project's browser", { timeout: 120_000 }, () =
 
   test('a button beside a price pays, also where nobody is signed in: a phone’s operator knows who asks', async () => {
     const { answerFor, call, context, vorl, task, runtime } = await browsingKelvo();
-    const body = '<p>Songs, € 4.99 per week</p><form method=post><button>Continue</button></form>';
+    const body = `<p>Songs, € 4.99 per week</p><form method=post><input aria-label=For>
+      <button>Continue</button><button>Track parcel</button></form>`;
     await answerFor((route) => route.fulfill({ contentType: 'text/html; charset=utf-8', body }));
     await call('browser_open', { url: 'https://songs.example/' });
     const click = runtime.registry.get('browser_click') as Tool;
-    const about = await ToolRegistry.describe(click, { target: 'Continue' }, { ...context, vorl, task });
-    expect(weightOf(about)).toBe('asks');
-    expect(about.effect).toBe('purchase');
+    const pressing = async (target: string) => {
+      const about = await ToolRegistry.describe(click, { target }, { ...context, vorl, task });
+      return [weightOf(about), about.effect];
+    };
+    expect(await pressing('Continue')).toEqual(['asks', 'purchase']);
+    expect(await pressing('Track parcel')).toEqual(['modify', 'modify']);
+    const fill = runtime.registry.get('browser_type') as Tool;
+    const number = { target: 'For', text: '0172 5550123', and_click: 'Track parcel' };
+    const sending = await ToolRegistry.describe(fill, number, { ...context, vorl, task });
+    expect([weightOf(sending), sending.effect]).toEqual(['asks', 'purchase']);
+    await call('browser_type', { target: 'For', text: 'Sam' });
+    expect(await pressing('Track parcel')).toEqual(['asks', 'purchase']);
   });
 
   test('what a site answers to what its owner allowed is private', async () => {

@@ -26,7 +26,7 @@ import {
   withEarlier,
 } from './filled-in-before.ts';
 import { look } from './looks.ts';
-import { isSomebody, tellsWho } from './nobody.ts';
+import { hasNamedOwner, isSomebody, tellsWho } from './nobody.ts';
 import { type Place, settled } from './page-reading.ts';
 import { ledThere, paymentRemarks } from './payment-remarks.ts';
 import { ProjectTabs } from './project-tabs.ts';
@@ -69,6 +69,7 @@ export function browserTools(pool: BrowserPool, vault: Vault): Tool[] {
       wants: (site) => isWanted(services.store, turn, site),
       hasAccount,
       isKnown: (page, places, typed) => hasAccount(places) || isSomebody(context, page, typed),
+      namesOwner: (page, typed) => hasNamedOwner(context, page, typed),
       gaveSum: (page) => gaveSum(context, page),
       isOrder: hasOrdered(services.store, turn),
     };

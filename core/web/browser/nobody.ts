@@ -18,9 +18,18 @@ export function isSomebody(context: DescribeContext, page: string, typed: string
   return (
     isPrivateHostname(domainOf(page)) ||
     knowsPrivate(store, context) ||
-    [...filledInBefore(context, page).map(valueIn), typed].some((text) => tellsWho(store, text))
+    filledIn(context, page, typed).some((text) => tellsWho(store, text))
   );
 }
+
+/** Whether a site was told there who the owner is, and not only a number or what to look for. */
+export const hasNamedOwner = (context: DescribeContext, page: string, typed: string): boolean =>
+  filledIn(context, page, typed).some((text) => namesOwner(context.services.store, text));
+
+const filledIn = (context: DescribeContext, page: string, typed: string): string[] => [
+  ...filledInBefore(context, page).map(valueIn),
+  typed,
+];
 
 /** "2" of "People: 2" */
 const valueIn = (words: string): string => words.replace(/^.*?: /s, '');

@@ -85,6 +85,8 @@ export interface Leave {
   isKnown(page: string, places: Place[], typed: string): boolean;
   /** Whether the vorl is signed in there. */
   hasAccount(places: Place[]): boolean;
+  /** Whether the project has told that site there who the owner is, or does so with this. */
+  namesOwner(page: string, typed: string): boolean;
   /** Whether the project has said there how much is to be paid. */
   gaveSum(page: string): boolean;
   /** Whether they ordered anything there, and didn't only ask. */
@@ -128,13 +130,18 @@ export async function weighClick(
   const isShowing = isRow || (onlyOpens && !names.some((name) => PRICE.test(name)));
   // "Add" beside a field that looks for people lets one in.
   const isFinding = isButton && names.every(seeks) && (await element.evaluate(searches));
-  const isToLook = agreeTo === '' && ((!isDeed && isShowing) || isFinding);
+  const isForBasket = names.every(fillsBasket);
+  // Whatever it is called, it may pay what stands beside it.
+  const isAtPrice =
+    !isChoice && !isForBasket && PRICE.test([...names, around.words, ...around.fields].join('\n'));
+  // "Track parcel" may order with the name and the address that it sends.
+  const mayOrder = isAtPrice && ((typed !== '' && !isFinding) || leave.namesOwner(page.url(), typed));
+  const isToLook = agreeTo === '' && !mayOrder && ((!isDeed && isShowing) || isFinding);
   const isKnown = !isToLook && leave.isKnown(page.url(), places, typed);
   // What will be typed isn't told to the page before it may be.
   const { text, source } = await element.evaluate(formAround);
   const said = `${text}\n${typed}`;
 
-  const isForBasket = names.every(fillsBasket);
   const isPayment = () => {
     const hasSum = around.fields.some(isSum) || leave.gaveSum(page.url());
     return (
@@ -146,9 +153,6 @@ export async function weighClick(
     const link = `${names.join(' ')} ${href}`;
     return isElsewhere && leavesLetter(page.url(), link, leave.wants(domainOf(href)));
   };
-  // Whatever it is called, it may pay what stands beside it.
-  const isAtPrice =
-    !isChoice && !isForBasket && PRICE.test([...names, around.words, ...around.fields].join('\n'));
   // Where nobody is known, nobody agrees to anything, but for what comes with the phone's or the hotel's bill.
   const isExpected =
     leadsOn || isToLook || !(isKnown || isAtPrice) || (isForBasket && typed === '' && leave.isOrder);
@@ -232,7 +236,12 @@ export async function weighForm(
   const steps = next ? [...fields, next] : fields;
   const places = steps.flatMap((step) => step.places);
   // "Track" only tells where a parcel is.
-  const isLook = next !== undefined && onlyShows(next.name) && !leave.hasAccount(places);
+  const isLook =
+    next !== undefined &&
+    onlyShows(next.name) &&
+    !next.asksEachTime &&
+    !leave.hasAccount(places) &&
+    !leave.namesOwner(page.url(), typed);
   const asksEachTime = !isLook && steps.some((step) => step.asksEachTime);
   const first = fields[0] as Typing;
   const { pageSays, pageAlsoSays, beside } =
