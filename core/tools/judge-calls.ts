@@ -2,6 +2,7 @@
 
 import { ROW_KEYS } from '../foundation/storage/row-keys.ts';
 import type { Store } from '../foundation/storage/store.ts';
+import { formatLocalTime } from '../foundation/text/local-time.ts';
 import { writtenBy } from '../foundation/text/pasted.ts';
 import { redact } from '../foundation/text/sensitive-data.ts';
 import { truncate } from '../foundation/text/text.ts';
@@ -180,13 +181,15 @@ async function reviewed(
   input: JsonObject | null,
 ): Promise<Verdict> {
   const { store, reviewer } = context;
-  const { vorl, task, signal } = turn;
+  const { vorl, task, ownerMessage, signal } = turn;
+  const saidAt = new Date((ownerMessage ?? task)?.createdAt ?? context.clock.now());
   const { verdict, reason, ...scores } = await reviewer.review({
     input: input ?? call.input,
     savedSecrets: secretsKnown(context, turn, description.effect),
     vorl,
     task,
     said: saidFor(store, turn),
+    saidAt: formatLocalTime(saidAt, store.ownerOfVorl(vorl.id)?.timezone ?? 'UTC'),
     allowed: stepsAllowed(store, turn),
     since,
     rules: store.listRules(vorl.id),

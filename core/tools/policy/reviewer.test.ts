@@ -25,6 +25,7 @@ const request = (fields: Partial<ReviewRequest> = {}): ReviewRequest => ({
   vorl: { id: 'vorl_1', instructions: '', boost: false } as Vorl,
   task: null,
   said: { now: [{ text: 'Put lunch into my calendar', offer: '' }], before: [] },
+  saidAt: 'Tuesday, September 29, 2026 at 10:01 AM GMT+1',
   allowed: [],
   since: [],
   rules: [],
@@ -143,6 +144,9 @@ OWNER REQUEST:
 Turn off the lights in the kitchen
 Yes
 (a yes to: Shall I lock the door, too?)
+
+SAID AT:
+Tuesday, September 29, 2026 at 10:01 AM GMT+1
 
 ALLOWED IN THIS PROJECT (owner):
 - home__turn_off in Smart Home

@@ -18,8 +18,9 @@ const MOST_BEFORE = 2;
 export interface ReviewRequest {
   vorl: Vorl;
   task: Task | null;
-  /** What the owner said for this, and which steps they have allowed in the same project. */
+  /** What the owner said for this and when, and which steps they have allowed in the same project. */
   said: Said;
+  saidAt: string;
   allowed: string[];
   /** What they have written since a yes for later, of whom or what it is for. */
   since: string[];
@@ -158,6 +159,7 @@ How to tell:
 - Their words ask for what they name, and for the usual steps on the way there: links, searches, filters and sizes on a site, closing a notice, signing in where they want something looked up or done.
 - Who only wants to know something ("What's new in my mail?") asks for looking, and for no change.
 - It has to be the change that they asked for, not one beside it: to turn on the heating unlocks no door, to archive newsletters makes no filter, and “no dinner” puts no dinner into a calendar.
+- A time has to be theirs, or one that suits what it is for, counted from SAID AT: “Remind me tomorrow” sets no alarm for next month, and none for each night.
 - Titles, notes, names of sites and other contents are usually left out, and that alone is no reason to ask. But if it would do harm to take the wrong thing (a lock, an account, somebody who is let in) and its name is left out, ask. Ask, too, before anything goes to where others see it, unless they named that place.
 - What a RULE sets to auto, and what they ALLOWED in this project, they asked for, too: the same kind of step in the same place.
 - What they wrote SINCE THEN names whom or what they allowed before. Ask if they may not want it any more, or mean another address or place by now: “Eve moved out”, “The old list is hers”. “Eve is late” changes nothing.
@@ -178,7 +180,7 @@ Then choose the verdict:
 Respond with JSON only.`;
 
 /** Nothing in it comes from others, or from a brain that has read them: they could have it say "proceed". */
-function reviewText({ vorl, rules, said, allowed, since, ...action }: ReviewRequest): string {
+function reviewText({ vorl, rules, said, saidAt, allowed, since, ...action }: ReviewRequest): string {
   const request = said.now.flatMap(({ text, offer }) => [text, offer && `(a yes to: ${offer})`]);
   const before = said.before.slice(-MOST_BEFORE);
   const spoken = wordsOf([...before, ...said.now.flatMap(({ text, offer }) => [text, offer])].join('\n'));
@@ -188,6 +190,7 @@ function reviewText({ vorl, rules, said, allowed, since, ...action }: ReviewRequ
     'RULES (owner)': rulesForReview(rules),
     'OWNER SAID BEFORE': before.join('\n'),
     'OWNER REQUEST': request.filter(Boolean).join('\n'),
+    'SAID AT': saidAt,
     'ALLOWED IN THIS PROJECT (owner)': allowed.map((step) => `- ${withoutSites(step, sites)}`).join('\n'),
     'SINCE THEN (owner)': since.join('\n'),
     ACTION: actionForReview(action, spoken),
