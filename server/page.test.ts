@@ -10,6 +10,7 @@ const parent = mkdtempSync(join(tmpdir(), 'kelvo-page-'));
 const folder = join(parent, 'assets', 'page');
 mkdirSync(join(folder, 'assets'), { recursive: true });
 writeFileSync(join(folder, 'index.html'), 'the page');
+writeFileSync(join(folder, 'led-here.html'), 'a link to the page');
 writeFileSync(join(folder, 'assets', 'a1b2.js'), 'let x;'.repeat(1000));
 writeFileSync(join(folder, '..', 'secret.txt'), 'secret');
 
@@ -31,6 +32,16 @@ test.each([
 ])('%s answers %j', async (path, expected) => {
   const { ok, status, headers } = await app.request(path);
   expect(ok ? [headers.get('content-type'), headers.get('cache-control')] : status).toEqual(expected);
+});
+
+test.each([
+  ['/', 'none', 'the page'],
+  ['/', 'same-origin', 'the page'],
+  ['/', 'cross-site', 'a link to the page'],
+  ['/INDEX.html', 'same-site', 'a link to the page'],
+])('%s, opened from %s, shows %s', async (path, site, expected) => {
+  const answer = await app.request(path, { headers: { 'sec-fetch-site': site } });
+  expect(await answer.text()).toBe(expected);
 });
 
 test('scripts travel compressed', async () => {

@@ -1,6 +1,6 @@
 import { join } from 'node:path';
 import { serveStatic } from '@hono/node-server/serve-static';
-import type { Hono } from 'hono';
+import type { Context, Hono } from 'hono';
 import { compress } from 'hono/compress';
 
 /**
@@ -25,8 +25,11 @@ const PAGE_RULES = [
 export function servePage(app: Hono, folder: string): void {
   const page = serveStatic({
     root: folder,
-    // Somebody typed it, unless it names a file.
-    rewriteRequestPath: (path) => (/\.\w+$/.test(path) ? path : '/index.html'),
+    rewriteRequestPath: (path, c) => {
+      if (isFromElsewhere(c)) return '/led-here.html';
+      // Somebody typed it, unless it names a file.
+      return /\.\w+$/.test(path) ? path : '/index.html';
+    },
     // The name of an asset changes with its content, and the page names the current ones.
     onFound: (path, c) => {
       const isAsset = path.startsWith(join(folder, 'assets'));
@@ -37,3 +40,7 @@ export function servePage(app: Hono, folder: string): void {
   const isOfTheApi = (path: string) => /^\/(api|hooks)(\/|$)/.test(path);
   app.get('/*', compress(), (c, next) => (isOfTheApi(c.req.path) ? next() : page(c, next)));
 }
+
+/** Another site opened it. Browsers tell that only of what they fetch from this computer or over https. */
+const isFromElsewhere = (c: Context): boolean =>
+  ['cross-site', 'same-site'].includes(c.req.header('sec-fetch-site') ?? '');

@@ -3,7 +3,9 @@ import './kit/style.css';
 import { createRoot } from 'react-dom/client';
 import { beginAnewAfterUpdate } from './shell/after-update.ts';
 import { AppRoot } from './shell/app-root.tsx';
+import { ignoreKeysFromElsewhere } from './shell/keys-from-elsewhere.ts';
 
 beginAnewAfterUpdate();
+ignoreKeysFromElsewhere();
 const root = document.getElementById('root');
 if (root) createRoot(root).render(<AppRoot />);

@@ -33,6 +33,32 @@ describe.skipIf(!chromiumPath)('the messenger', () => {
     expect(kelvo.errors).toEqual([]);
   });
 
+  test("what is typed on another site's page that leads here orders nothing", async () => {
+    const page = await kelvo.open(`#/m/${kelvo.pip.id}`, DESKTOP);
+    const field = page.getByRole('textbox', { name: 'Message' });
+    await field.waitFor();
+    for (const leads of ['history.back()', `location.href = '${kelvo.server.url}/#/m/${kelvo.pip.id}'`]) {
+      await page.goto(`data:text/html,<script>onkeydown = () => ${encodeURIComponent(leads)}</script>`);
+      await page.keyboard.press('y');
+      await page.waitForURL(`${kelvo.server.url}/**`);
+      if (leads.startsWith('location')) {
+        const link = page.getByRole('link', { name: 'Open Kelvo' });
+        await link.waitFor();
+        expect(await barriers(page)).toEqual([]);
+        await link.click();
+        await page.waitForURL(`**/#/m/${kelvo.pip.id}`);
+      } else {
+        await field.waitFor();
+        await page.keyboard.type('es\n', { delay: 50 });
+      }
+      await page.waitForTimeout(1000);
+      expect(await field.inputValue()).toBe('');
+    }
+    await page.keyboard.type('Hello');
+    expect(await field.inputValue()).toBe('Hello');
+    expect(kelvo.errors).toEqual([]);
+  });
+
   test('what arrives shows in every window, until it is read in one', async () => {
     const [here, there] = [
       await kelvo.open(`#/m/${kelvo.pip.id}`, DESKTOP),
