@@ -194,6 +194,10 @@ test.each<[talk: string[], does: string | null, title?: string]>([
   [['Tell me the weather every morning'], 'Tell me the weather every morning', 'Weather'],
   [['Hi', 'Hello!', 'Tidy up every day'], 'Tidy up every day', 'Tidy up every day'],
   [['Turn off the heating, and every day at 8 tell me the weather'], 'every day at 8 tell me the weather'],
+  ...[
+    'Turn on the heating and the lights every day at 7',
+    'Text Tom hi and tell me the weather every day',
+  ].map((words): [string[], string] => [[words], words]),
   [["Tell Tom I'm sick, and every day at 8 tell me the weather"], 'every day at 8 tell me the weather'],
   [
     ['Look for flats in Porto, and every day tell me of new ones'],

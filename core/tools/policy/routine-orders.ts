@@ -232,18 +232,10 @@ export function inOwnersWords(store: Store, turn: OwnersTurn, input: JsonObject)
   };
 }
 
-/** "Turn off the heating, and tell me the weather every day at 8": the first is for now. */
+/** "Turn off the heating, and every day at 8 tell me the weather": the first is for now. */
 function withoutDeedBefore(words: string): string {
-  const [clauses = ''] =
-    /^.*?(?<!\p{L})(?:every|each|daily|jede\p{L}*|täglich|chaque|tous les|cada|todos|ogni|elke)(?!\p{L})/isu.exec(
-      words,
-    ) ?? [];
-  const at = Math.max(
-    0,
-    ...Array.from(
-      clauses.matchAll(/(?:[,.;!?\n]|\b(?:and|und|et|y|e|en)) /giu),
-      (one) => one.index + one[0].length,
-    ),
+  const at = words.search(
+    /(?<=[,.;!] |\b(?:and|und|et|y|e|en) )(?:every|each|jede\p{L}*|chaque|tous les|cada|todos|ogni|elke)(?!\p{L})/iu,
   );
   const [before, rest] = [words.slice(0, at), words.slice(at)];
   const isForNow =
