@@ -152,7 +152,7 @@ export function noteTold(store: Store, task: Task, site: string, text: string, i
 }
 
 /** It tells nothing, whoever adds it to what they look for. */
-export const isUsual = (word: string): boolean =>
+const isUsual = (word: string): boolean =>
   word.length < 3 || SMALL_WORDS.has(word) || DAY_NAMES.has(word) || topicOf(word) !== undefined;
 
 function note(store: Store, task: Task, { heard = [], learnedAt = [], ...more }: Open): void {

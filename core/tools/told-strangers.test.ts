@@ -65,7 +65,8 @@ test('what the owner’s words mean is opened once for them, and a search for th
   const kites = said('Find me a red kite');
   const found = ['c', 'd', 'e'].map((path) => SPY + path);
   const isOpen = (query: string) => isOpenSearch(store, query, kites);
-  expect(['kite 4711', 'red kite prices'].map(isOpen)).toEqual([false, true]);
+  const searches = ['Red kite', 'red kite 47 11', 'red kite test4711', 'kite red', '"red kite"'];
+  expect(searches.filter(isOpen)).toEqual(['Red kite']);
   const other = 'https://kites.example/red';
   noteFound(store, [...found, other], kites);
   noteFound(store, found.toReversed(), kites);

@@ -3,12 +3,13 @@
 // that know nothing private may look anywhere.
 
 import type { Store } from '../foundation/storage/store.ts';
+import { withoutLetters } from '../foundation/text/pasted.ts';
 import { isPrivateHostname } from '../foundation/text/private-hosts.ts';
 import { siteOf } from '../foundation/text/sites.ts';
-import { domainOf, wordsOf } from '../foundation/text/text.ts';
+import { collapseSpaces, domainOf, wordsOf } from '../foundation/text/text.ts';
 import { isAllowedAt, knowsOwner } from './chosen-sites.ts';
 import { hasBidders, isForAnybody } from './great-sites.ts';
-import { isUsual, knowsFromElsewhere, knowsMoreThan, knowsOnly, knowsPrivate } from './knows-private.ts';
+import { knowsFromElsewhere, knowsMoreThan, knowsOnly, knowsPrivate } from './knows-private.ts';
 import { linkSent, linksToOpen } from './links-meant.ts';
 import { confirms, isEverybodys, isFrontPage } from './made-up-addresses.ts';
 import { type OwnersTurn, requestOf, writtenFor } from './policy/owner-order.ts';
@@ -110,10 +111,13 @@ function seenIn(store: Store): Seen {
   return known;
 }
 
-/** Whether the pages that a search finds tell nobody anything private: the owner wrote its words, and a brain adds "opening hours". */
+/**
+ * Whether the pages that a search finds tell nobody anything private: it is what the owner wrote, or a piece of that. Somebody can have
+ * a page for each order of a few words, and for whatever else a brain might add.
+ */
 export function isOpenSearch(store: Store, query: string, turn: Partial<OwnersTurn>): boolean {
-  const said = new Set(wordsOf(writtenFor(turn)));
-  return !knowsPrivate(store, turn) || wordsOf(query).every((word) => said.has(word) || isUsual(word));
+  const plain = (text: string) => ` ${collapseSpaces(text.toLowerCase().replace(/[?!.,]/g, ' '))} `;
+  return !knowsPrivate(store, turn) || plain(withoutLetters(writtenFor(turn))).includes(plain(query));
 }
 
 /** Notes what the first such search in a chat found. Each site's pages may be read from the top: which of them is read could tell it something. */
