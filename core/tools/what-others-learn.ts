@@ -160,7 +160,8 @@ function whatPageLearns(
   // A project can't tell what it doesn't know, and might learn it from what it isn't allowed.
   const mayLook = !knowsPrivate(store, turn) && effect === 'read' && !typedInto;
   const to = recipients ?? (typedInto === 'text' ? ['anybody'] : undefined);
-  const carried = mayLook ? null : carriedBy(store, call.input, { ...turn, to, page, isOpened, inBrowser });
+  const way = { ...turn, to, page, isOpened: isOpened || mayLook, inBrowser };
+  const carried = carriedBy(store, call.input, way);
   if (carried === 'code') return CARRIES_PRIVATE;
   // There the vorl is signed in: a site may let in whoever is named, or pay them.
   const isTold = carried || (inBrowser && namesStranger(store, call.input, turn, peopleIn(call.input)));
