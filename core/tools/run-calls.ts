@@ -60,7 +60,7 @@ const LOOK_OPENLY =
   'Not done: you know things from their mail or files, and which page or button you choose could tell that site something. Go on with what you have read, or ';
 const BY_READING = 'read it with read_page, where no advertisers hear of it, or ';
 const IN_NEW_PROJECT =
-  'search for their own words and read what that finds, of each site from the top, or look further in a project (start_task): it may look anywhere.';
+  'search for words that stand together in their message, and read what that finds, of each site from the top, or look further in a project (start_task): it may look anywhere.';
 const BY_HELPER =
   'hand what is to be found there to a helper (delegate), who may look anywhere. Only if it has to be you, ';
 const ASK_FIRST =
