@@ -18,7 +18,8 @@ test.each<[says: string, unread: string[], wanted: string[], opened: string[]]>(
   ['What did Jo write?', [], ['Jo'], ['Jo']],
   ['Any new messages?', ['Mum', 'Jo'], ['Mum', 'Jo'], ['Mum', 'Jo']],
   ["What's new? » What does she want?", ['Mum', 'Jo'], ['Mum', 'Jo'], ['Mum']],
-  ["What does Eve's message say?", ['Mum'], ['Mum'], []],
+  ['read my unread messages', ['Mum'], ['Mum'], ['Mum']],
+  ['did anybody text', ['Mum'], ['Mum'], ['Mum']],
   ["What's on today?", ['Mum'], ['Mum'], []],
 ])('after “%s”, with news of %j, a brain that opens %j opens %j', async (says, unread, wanted, opened) => {
   const done: string[] = [];

@@ -3,12 +3,12 @@
 import { z } from 'zod';
 import { toldOfLinks } from '../../apps/things-told.ts';
 import type { Store } from '../../foundation/storage/store.ts';
-import { errorMessage, wordSet, wordsOf } from '../../foundation/text/text.ts';
+import { errorMessage, wordsOf } from '../../foundation/text/text.ts';
 import { lookFirst, SAY_TO_WHAT } from '../../tools/agreeing.ts';
 import { forgetChat } from '../../tools/policy/known-people.ts';
 import { type OwnersTurn, wordsBefore } from '../../tools/policy/owner-order.ts';
 import { mayBeSame, telling } from '../../tools/policy/owner-words.ts';
-import { meantFor } from '../../tools/policy/owners-say.ts';
+import { keepsOut, saidFor } from '../../tools/policy/owners-say.ts';
 import { withoutCourtesies } from '../../tools/policy/requests.ts';
 import { tellQuietly } from '../../tools/quiet-lines.ts';
 import { namesOneOf, thingsIn } from '../../tools/spoken-of.ts';
@@ -91,15 +91,14 @@ const readChatTool = (service: WhatsAppService) =>
 const NOT_ASKED_FOR =
   "They didn't ask for that chat, and opening it would show its messages as read. whatsapp_unread tells what is new and " +
   'opens nothing. If they need more, offer to open the chat.';
-/** "Any new messages?", but not "What does Eve's message say?": that one may be a mail. */
-const ALL_CHATS = wordSet(
-  'whatsapp whatsapps chats messages texts nachrichten mensajes mensagens messaggi berichten',
-);
+const WHATSAPP_WORDS =
+  'whatsapp chat message text nachricht geschrieben mensaje mensagem mensagens messaggi bericht';
 
 /** Whether they speak of that chat, or ask for messages. What is new besides, the list of chats tells: "What's on today?" */
 function mayOpen(store: Store, turn: OwnersTurn, chat: string): boolean {
-  const { now, before } = meantFor(store, turn);
-  if (now.length === 0) return false;
+  const { now, before } = saidFor(store, turn);
+  // "All but Tom's", but not "My unread messages"
+  if (now.some(({ text }) => keepsOut(text.replace(/unread/gi, 'new')))) return false;
   const said = withoutCourtesies(now.flatMap(({ text, offer }) => [text, offer]).join('\n'));
   const things = thingsIn(said);
   const origin = turn.ownerMessage ?? store.getMessage(turn.task?.originRef ?? '');
@@ -107,7 +106,7 @@ function mayOpen(store: Store, turn: OwnersTurn, chat: string): boolean {
   const last = things.length === 0 && origin ? [before.at(-1), wordsBefore(store, origin)] : [];
   const meant = [said, ...last].join('\n');
   return (
-    things.some((word) => ALL_CHATS.has(word)) ||
+    things.some(namesOneOf(thingsIn(WHATSAPP_WORDS))) ||
     thingsIn(meant).some(namesOneOf(thingsIn(chat))) ||
     wordsOf(meant).some((word) => mayBeSame(word, chat))
   );
