@@ -22,7 +22,6 @@ const TRAITS = wordSet(
   `amount color count date day deadline due duration email end format icon kind language location method mode phone price
   priority quantity recurrence reminder start state status string time timezone type unit when zone`,
 );
-const SORTS = wordSet('format kind mode state status type');
 const TICKS_OFF = /^(?:is_?)?(?:archived?|checked|completed?|done|finished|read|starred)$/i;
 /** Into something that is there already */
 const ADDS = /append|prepend|text$|\bto \w+$|^(?:log|save|store|write)$/;
@@ -64,9 +63,9 @@ export function placesIn(
     (field) => !where.includes(field) && ((tellsWhere && withName.includes(field)) || isThere(field)),
   );
   const choices = fieldsIn(tool.inputSchema).filter(({ path }) => path.at(-1) === 'enum');
-  // "Priority: high" and an event of the type "event", but "type: family" may tell who sees it.
+  // "Priority: high" and an event of the type "event", but others may see or hear by "type: family" or "reminder: team".
   const isHarmless = ({ name, text }: Field) =>
-    (!isCalled(name, SORTS) || text.toLowerCase() === made) &&
+    (/^(?:priority|urgency|colou?r|icon)$/i.test(name) || text.toLowerCase() === made) &&
     choices.some((choice) => choice.text === text && choice.path.includes(name));
   const texts = fields.filter((field) => isToldThere(field.name) && !isHarmless(field));
   const things = sureRecordsIn(told);

@@ -113,14 +113,16 @@ function bringsPayee(turn: OwnersTurn, says: string): boolean {
   return payeesIn(says.replace(/^\d+$/gm, '')).some((payee) => !isAmong(payee, written));
 }
 
-function holdsTheirWords(store: Store, turn: OwnersTurn, { description }: Change): boolean {
-  const { owners: { places = [], says = '' } = {}, replaces } = description;
+function holdsTheirWords(store: Store, turn: OwnersTurn, { tool, description }: Change): boolean {
+  const { app, owners: { places = [], says = '' } = {}, replaces } = description;
   const isNew = (line: string) => !replaces?.now.split('\n').includes(line);
   const added = [...says.split('\n').filter(isNew), ...(replaces ? [addedText(replaces)] : [])].join('\n');
   const written = writtenFor(turn);
   // "Put this into my calendar: ❝…❞" and "❝…❞ into my calendar", but neither "Put the party …" nor "❝…❞ put milk on my list"
-  const isPut = (order: string) => order.startsWith('_') && /^_\P{L}*$/u.test(order.split(INTO)[0] ?? '');
-  const isAll = ordersOf(store, turn).some((order) => isAboutLast(order) || isPut(order));
+  const isPlace = namesOneOf(thingsIn([app, tool.name, ...places.map(({ name }) => name)].join(' ')));
+  const things = thingsIn(withoutLetters(written));
+  const isPut = (order: string) => isAboutLast(order) || /^_\P{L}*$/u.test(order.split(INTO)[0] ?? '');
+  const isAll = (things.length < 2 || things.every(isPlace)) && ordersOf(store, turn).some(isPut);
   const typed = isAll ? unmarked(written) : withoutLetters(written);
   if (places.length === 0) return isSaid(store, turn, { added }, `${passedOn(store, turn)}\n${typed}`);
   // What the vorl has told them may be more than they asked for. And of "Don't pay Eve", a part says the opposite.
