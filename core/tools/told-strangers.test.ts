@@ -58,6 +58,8 @@ test('what the owner’s words mean is opened once for them, and a search for th
   const opened = (turn: ReturnType<typeof said>, ...paths: string[]) =>
     paths.filter((path) => mayOpen(store, SPY + path, turn, []));
   expect(opened(said(`Look at ${SPY}a and ${SPY}b`), 'b', 'a', 'b', 'a')).toEqual(['a', 'b']);
+  // Signs behind an address can be counted.
+  expect(opened(said(`Look at ${SPY}c`), 'c,,,.,,', 'c')).toEqual(['c']);
   const shop = said('When does kites.example open?');
   const front = ['https://shop.kites.example/', 'https://www.kites.example/', 'https://kites.example/'];
   expect(front.map((page) => mayOpen(store, page, shop, []))).toEqual([false, true, false]);

@@ -14,7 +14,7 @@ import { linkSent, linksToOpen } from './links-meant.ts';
 import { confirms, isEverybodys, isFrontPage } from './made-up-addresses.ts';
 import { type OwnersTurn, requestOf, writtenFor } from './policy/owner-order.ts';
 import type { ToolContext } from './tool.ts';
-import { plainAddress } from './web-links.ts';
+import { openedAddress, plainAddress } from './web-links.ts';
 import { isWebmail, Read } from './what-was-read.ts';
 
 /** One yes to a site is good for all of this there. */
@@ -138,7 +138,7 @@ function isMeant(
   reads: Read[],
 ): boolean {
   const { found, opened } = seenIn(store);
-  const page = plainAddress(link);
+  const page = openedAddress(link);
   const asked = ownerMessage ?? task;
   const written = writtenFor({ ownerMessage, task });
   const given = [...linksToOpen(written), linkSent(written, reads) ?? []].flat();

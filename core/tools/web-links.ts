@@ -27,9 +27,12 @@ export const bared = (text: string): string =>
 
 export const withScheme = (link: string): string => link.replace(/^(?!https?:)/i, 'https://');
 
-/** Without what its site doesn't get, and the signs that may stand behind it in a text. */
-export const plainAddress = (link: string): string =>
-  URL.parse(withScheme(link.replace(SIGNS_AT_END, '')))?.href.replace(/#.*/s, '') ?? '';
+/** What a site gets of an address that is opened: each sign of it, so that a brain can't spell anything behind one that is known. */
+export const openedAddress = (link: string): string =>
+  URL.parse(withScheme(link))?.href.replace(/#.*/s, '') ?? '';
+
+/** The same of one in a text, where other signs may stand behind it. */
+export const plainAddress = (link: string): string => openedAddress(link.replace(SIGNS_AT_END, ''));
 
 /** The links of a text, each with the words before it. */
 export class Links {
