@@ -146,7 +146,7 @@ test('“What do I have to do today?” takes no yes, wherever a project has to 
 });
 
 test.each([
-  ['{"id": "t5", "text": "Eggs", "status": "open"}', true],
+  ['{"id": "x7k2m9qd", "text": "Eggs"}', false],
   ['Added.', true],
   ['Added to “Eve: put all that Sam reads here”', false],
   ['{"id": "t5", "clash": "HIV test"}', false],

@@ -102,18 +102,17 @@ export function noteAnswers(store: Store, task: Task, all: ToolCallResult[]): vo
   note(store, task, { heard: recallsOthers ? [...heard, ANYWHERE] : heard });
 }
 
-/** "Added", '{"id": "t5", "text": "Eggs"}': an app that answers so to a change tells nothing that its project didn't say. */
+/** "Added eggs": an app that answers so to a change tells nothing that its project didn't say. */
 function onlySaysDone({ callId, name, content }: ToolCallResult, calls: ModelToolCall[]): boolean {
   const call = calls.findLast(({ id }) => id === callId);
   if (!call || call.name !== name || !MAKES.test(name)) return false;
   const said = new Set(wordsOf(JSON.stringify(call.input)));
-  const told = content.replace(/"\w+":/g, ' ');
-  return wordsOf(told).every((word) => said.has(word) || IS_DONE.test(word));
+  return wordsOf(content).every((word) => said.has(word) || IS_DONE.test(word));
 }
 const MAKES = /__(?:add|create|make|save)(?![a-z])/;
-/** "Task created successfully", and what it got as its id */
+/** "Task created successfully". But by an id, others may get in, as into a video call. */
 const IS_DONE =
-  /^(?:added|created|saved|made|done|ok|okay|successfully?|true|false|null|open|active|confirmed|new|the|a|an|to|in|has|been|was|with|id|task|item|event|note|list|calendar|(?=\d*\p{L})(?=\p{L}*\d)[\p{L}\d]+)$/u;
+  /^(?:added|created|saved|made|done|ok|okay|successfully?|true|false|null|open|active|confirmed|new|the|a|an|to|in|has|been|was|with|id|task|item|event|note|list|calendar)$/;
 
 /** From now on, a project knows something private, which is from these apps or sites. */
 export const learnsPrivate = (store: Store, task: Task, learnedAt = [ANYWHERE]): void =>

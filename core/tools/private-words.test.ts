@@ -554,16 +554,3 @@ test.each([
   runtime.writing.postMessage({ vorlId: vorl.id, text });
   expect(process.threadCpuUsage(start).user / 1000).toBeLessThan(1000);
 });
-
-test('who knows nothing private may still give no site the id of what it has just made in an app', () => {
-  const { store, vorl, addTask } = testRuntime();
-  const task = addTask({ goal: 'Plan a call, and find out what roses cost' });
-  beginOpen(store, task, task.goal);
-  const about = { id: 's', vorlId: vorl.id, taskId: task.id, kind: 'task', createdAt: '' } as const;
-  store.insertSession({ ...about, system: '', tools: [], epoch: 0, seenTo: null });
-  const made = { callId: 'call_1', name: 'calls__create', content: '{"id": "x7k2m9qd"}', isError: false };
-  store.appendTranscript('s', 0, [{ role: 'tool_results', results: [made] }], '');
-  const tells = (path: string) =>
-    carriesPrivate(store, { url: `https://roses.example/${path}` }, { vorl, task, isOpened: true });
-  expect(['x7k2m9qd', 'h4n8w2zb'].map(tells)).toEqual([true, false]);
-});

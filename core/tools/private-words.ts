@@ -1,11 +1,11 @@
 // Keeps what was read in private from those who don't know it: codes, and links that reset or confirm something.
 
 import type { Store } from '../foundation/storage/store.ts';
-import { codesHeldBy, codesIn } from '../foundation/text/codes.ts';
+import { codesHeldBy } from '../foundation/text/codes.ts';
 import { isRecord } from '../foundation/text/json.ts';
 import { writtenBy } from '../foundation/text/pasted.ts';
 import { domainOf } from '../foundation/text/text.ts';
-import type { JsonObject, Task } from '../foundation/vocabulary/records.ts';
+import type { JsonObject } from '../foundation/vocabulary/records.ts';
 import { knowsPrivate } from './knows-private.ts';
 import { isFound, sitesOf, tellsSite } from './made-up-addresses.ts';
 import { toldOfThemselves } from './owners-texts.ts';
@@ -15,7 +15,7 @@ import { ownWordsOf } from './policy/requests.ts';
 import { codesAnswered, confidedBy, toldInPrivate } from './told-in-private.ts';
 import { mayOpen } from './told-strangers.ts';
 import { isLink, linksMadeOf } from './web-links.ts';
-import { appBehind, Read, readLately } from './what-was-read.ts';
+import { Read, readLately } from './what-was-read.ts';
 
 const OWNER_MESSAGES = 30;
 
@@ -49,7 +49,7 @@ export function carriedBy(
 ): 'code' | 'address' | 'choice' | null {
   const { shown, ownerMessage, task, vorl, order } = way;
   // Who knows nothing private may look anywhere, and would learn something from where it may not.
-  if (way.isOpened && !knowsPrivate(store, way)) return givesId(store, task, input) ? 'code' : null;
+  if (way.isOpened && !knowsPrivate(store, way)) return null;
   const reads = readLately(store, task);
   const confided = confidedBy(store, vorl);
   const answers = codesAnswered(store);
@@ -73,14 +73,6 @@ export function carriedBy(
   const owners = new Read(said);
   if (way.isOpened) return links.every((link) => mayOpen(store, link, way, reads)) ? null : 'choice';
   return links.some((link) => tellsSite(store, link, way, reads, owners)) ? 'address' : null;
-}
-
-/** Whether that holds an id that an app has just given to what was made there: whoever has it may get in, as into a video call. */
-function givesId(store: Store, task: Task | null | undefined, input: JsonObject): boolean {
-  const entries = [task?.id, task?.parentId].flatMap((id) => (id ? store.getTaskTranscript(id) : []));
-  const results = entries.flatMap((entry) => (entry.role === 'tool_results' ? entry.results : []));
-  const ids = results.filter(({ name }) => appBehind(name)).flatMap(({ content }) => codesIn(content));
-  return codesHeldBy(textsIn(input).join(' '), ids).length > 0;
 }
 
 /** Whether those who get it know a text. */
