@@ -10,7 +10,6 @@ const parent = mkdtempSync(join(tmpdir(), 'kelvo-page-'));
 const folder = join(parent, 'assets', 'page');
 mkdirSync(join(folder, 'assets'), { recursive: true });
 writeFileSync(join(folder, 'index.html'), 'the page');
-writeFileSync(join(folder, 'led-here.html'), 'a link to the page');
 writeFileSync(join(folder, 'assets', 'a1b2.js'), 'let x;'.repeat(1000));
 writeFileSync(join(folder, '..', 'secret.txt'), 'secret');
 
@@ -35,13 +34,12 @@ test.each([
 });
 
 test.each([
-  ['/', 'none', 'the page'],
-  ['/', 'same-origin', 'the page'],
-  ['/', 'cross-site', 'a link to the page'],
-  ['/INDEX.html', 'same-site', 'a link to the page'],
-])('%s, opened from %s, shows %s', async (path, site, expected) => {
-  const answer = await app.request(path, { headers: { 'sec-fetch-site': site } });
-  expect(await answer.text()).toBe(expected);
+  ['none', null],
+  ['same-origin', null],
+  ['cross-site', 'elsewhere'],
+])('a page that is opened from %s is told so: %s', async (site, expected) => {
+  const { headers } = await app.request('/', { headers: { 'sec-fetch-site': site } });
+  expect(headers.get('server-timing')).toBe(expected);
 });
 
 test('scripts travel compressed', async () => {

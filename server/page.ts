@@ -25,16 +25,15 @@ const PAGE_RULES = [
 export function servePage(app: Hono, folder: string): void {
   const page = serveStatic({
     root: folder,
-    rewriteRequestPath: (path, c) => {
-      if (isFromElsewhere(c)) return '/led-here.html';
-      // Somebody typed it, unless it names a file.
-      return /\.\w+$/.test(path) ? path : '/index.html';
-    },
+    // Somebody typed it, unless it names a file.
+    rewriteRequestPath: (path) => (/\.\w+$/.test(path) ? path : '/index.html'),
     // The name of an asset changes with its content, and the page names the current ones.
     onFound: (path, c) => {
       const isAsset = path.startsWith(join(folder, 'assets'));
       c.header('cache-control', isAsset ? 'public, max-age=31536000, immutable' : 'no-cache');
       if (path.endsWith('.html')) c.header('content-security-policy', PAGE_RULES);
+      // What was typed just then was meant for that site (see `keys-from-elsewhere.ts`).
+      if (isFromElsewhere(c)) c.header('server-timing', 'elsewhere');
     },
   });
   const isOfTheApi = (path: string) => /^\/(api|hooks)(\/|$)/.test(path);

@@ -41,16 +41,8 @@ describe.skipIf(!chromiumPath)('the messenger', () => {
       await page.goto(`data:text/html,<script>onkeydown = () => ${encodeURIComponent(leads)}</script>`);
       await page.keyboard.press('y');
       await page.waitForURL(`${kelvo.server.url}/**`);
-      if (leads.startsWith('location')) {
-        const link = page.getByRole('link', { name: 'Open Kelvo' });
-        await link.waitFor();
-        expect(await barriers(page)).toEqual([]);
-        await link.click();
-        await page.waitForURL(`**/#/m/${kelvo.pip.id}`);
-      } else {
-        await field.waitFor();
-        await page.keyboard.type('es\n', { delay: 50 });
-      }
+      await field.waitFor();
+      await page.keyboard.type('es\n', { delay: 50 });
       await page.waitForTimeout(1000);
       expect(await field.inputValue()).toBe('');
     }
