@@ -202,7 +202,7 @@ describe.skipIf(!chromiumPath)("a project's browser", { timeout: 120_000 }, () =
     const { addTask, answerFor, brain, callsOf, context, turnOf, vorl, runtime } = await browsingKelvo();
     brain.push({ text: PROCEED });
     const body = `<form><input type=search aria-label=Search></form><input aria-label=Name>
-      <button>Show ingredients</button><button>Buy now</button><button>Track</button>`;
+      <button>Show ingredients</button><button>Buy now</button><button>Track</button><button>Order breakfast</button>`;
     await answerFor((route) => route.fulfill({ contentType: 'text/html', body }));
     const click = runtime.registry.get('browser_click') as Tool;
     let task = addTask({ id: 'task_soup', ownerRequest: 'Find me a pumpkin soup' });
@@ -232,6 +232,15 @@ describe.skipIf(!chromiumPath)("a project's browser", { timeout: 120_000 }, () =
     }
     await track('browser_type', { target: 'Name', text: 'H00 A1B 2C3 D4' });
     expect(await effects()).toEqual(['asks', 'purchase']);
+    task = addTask({ id: 'task_firm', ownerRequest: 'Is the entry of Blue Dot Bakery right?' });
+    await callsOf(task)('browser_open', { url: 'https://food.example/' });
+    const weights = [];
+    for (const text of ['Porto', 'Rose Cottage'])
+      for (const and_click of ['Show ingredients', 'Order breakfast']) {
+        const firm = { target: 'Name', text, and_click };
+        weights.push(weightOf(await ToolRegistry.describe(type, firm, { ...context, vorl, task })));
+      }
+    expect(weights).toEqual(['modify', 'asks', 'asks', 'asks']);
     task = addTask({ id: 'task_letter', ownerRequest: 'Find out what the soup costs' });
     await callsOf(task)('browser_open', { url: 'https://www.openstreetmap.org/' });
     expect(await effects()).toEqual(['modify', 'purchase']);

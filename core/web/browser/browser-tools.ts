@@ -68,7 +68,8 @@ export function browserTools(pool: BrowserPool, vault: Vault): Tool[] {
     return {
       wants: (site) => isWanted(services.store, turn, site),
       hasAccount,
-      isKnown: (page, places, typed) => hasAccount(places) || isSomebody(context, page, typed),
+      isKnown: (page, places, typed, settles) =>
+        hasAccount(places) || isSomebody(context, page, typed, settles),
       namesOwner: (page, typed) => hasNamedOwner(context, page, typed),
       gaveSum: (page) => gaveSum(context, page),
       isOrder: hasOrdered(services.store, turn),

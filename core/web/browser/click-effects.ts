@@ -101,6 +101,10 @@ export function isSum(field: string): boolean {
   return isMoney && !words.some((word) => LIMITS.has(word));
 }
 
+/** "Confirm entry", "Order breakfast" */
+export const settles = (name: string): boolean =>
+  wordsOf(name).some((word) => SETTLES.has(word) || ORDERS.has(word));
+
 /** What is put there can still be taken out: its "amount" is how many of it there are. */
 export const fillsBasket = (name: string): boolean => FILLS_BASKET.test(name.trim());
 

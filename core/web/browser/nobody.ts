@@ -13,14 +13,19 @@ import { filledInBefore } from './filled-in-before.ts';
  * of a letter, and a page may keep that to itself. Any other tells them what it filled in: who gives a taxi an address has one at the door.
  * A device at home obeys everybody.
  */
-export function isSomebody(context: DescribeContext, page: string, typed: string): boolean {
+export function isSomebody(context: DescribeContext, page: string, typed: string, settles = false): boolean {
   const { store } = context.services;
   return (
     isPrivateHostname(domainOf(page)) ||
     knowsPrivate(store, context) ||
-    filledIn(context, page, typed).some((text) => tellsWho(store, text))
+    filledIn(context, page, typed).some(
+      (text) => tellsWho(store, text) || (settles && ANYBODY.test(text.replace(DATES, ' '))),
+    )
   );
 }
+
+/** Whoever settles something does it for what was filled in: a firm called "Tulip", or room 214 */
+const ANYBODY = /\p{L}{3}|\d{3}/u;
 
 /** Whether a site was told there who the owner is, and not only a number or what to look for. */
 export const hasNamedOwner = (context: DescribeContext, page: string, typed: string): boolean =>

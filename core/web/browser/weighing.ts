@@ -12,7 +12,7 @@ import { addressesIn } from '../../tools/policy/owner-words.ts';
 import type { TypedInto } from '../../tools/tool.ts';
 import { sitesSignedInTo } from '../../tools/what-was-read.ts';
 import { type Entry, entryFor } from './acting.ts';
-import { effectOfClick, effectOfYes, fillsBasket, isSum, leavesLetter } from './click-effects.ts';
+import { effectOfClick, effectOfYes, fillsBasket, isSum, leavesLetter, settles } from './click-effects.ts';
 import { withText } from './filled-in-before.ts';
 import { look, type PageElement } from './looks.ts';
 import {
@@ -81,8 +81,8 @@ interface Typing extends Step {
 
 /** What the owner lets their vorl do by itself. */
 export interface Leave {
-  /** Whether the vorl is signed in there, or the site can know in another way for whom it presses something. */
-  isKnown(page: string, places: Place[], typed: string): boolean;
+  /** Whether the vorl is signed in there, or the site can know in another way for whom it presses or settles something. */
+  isKnown(page: string, places: Place[], typed: string, settles?: boolean): boolean;
   /** Whether the vorl is signed in there. */
   hasAccount(places: Place[]): boolean;
   /** Whether the project has told that site there who the owner is, or does so with this. */
@@ -137,7 +137,8 @@ export async function weighClick(
   // "Track parcel" may order with the name and the address that it sends.
   const mayOrder = isAtPrice && ((typed !== '' && !isFinding) || leave.namesOwner(page.url(), typed));
   const isToLook = agreeTo === '' && !mayOrder && ((!isDeed && isShowing) || isFinding);
-  const isKnown = !isToLook && leave.isKnown(page.url(), places, typed);
+  const isSettling = isButton && (isDeed || names.some(settles));
+  const isKnown = !isToLook && leave.isKnown(page.url(), places, typed, isSettling);
   // What will be typed isn't told to the page before it may be.
   const { text, source } = await element.evaluate(formAround);
   const said = `${text}\n${typed}`;
@@ -242,7 +243,11 @@ export async function weighForm(
     !next.asksEachTime &&
     !leave.hasAccount(places) &&
     !leave.namesOwner(page.url(), typed);
-  const asksEachTime = !isLook && steps.some((step) => step.asksEachTime);
+  // Whatever the button is called, it may order something for "Blue Dot Bakery", "Rose Cottage" or room 214.
+  const isForSomebody = ({ typedInto }: Typing, at: number) =>
+    typedInto !== 'search' && typedInto !== 'choice' && NAMES.test(entries[at]?.text ?? '');
+  const mayOrder = next !== undefined && !seeks(next.name) && fields.some(isForSomebody);
+  const asksEachTime = mayOrder || (!isLook && steps.some((step) => step.asksEachTime));
   const first = fields[0] as Typing;
   const { pageSays, pageAlsoSays, beside } =
     next?.pageSays || !asksEachTime ? (next ?? first) : await shownAround(page, first.element);
@@ -262,6 +267,7 @@ export async function weighForm(
     next,
   };
 }
+const NAMES = /\p{L}{2,} \p{L}{2,}|(?<!\d)\d{3}(?!\d)/u;
 /** Of several fields, the one that others see most of counts for all. */
 const STRICTEST: (TypedInto | undefined)[] = ['text', undefined, 'form', 'choice', 'search'];
 
