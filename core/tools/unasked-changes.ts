@@ -2,7 +2,7 @@
 // share a list or a calendar with them, and call it as they like.
 
 import type { Store } from '../foundation/storage/store.ts';
-import { partsPasted, unmarked, withoutLetters } from '../foundation/text/pasted.ts';
+import { unmarked, withoutLetters } from '../foundation/text/pasted.ts';
 import { wordsOf } from '../foundation/text/text.ts';
 import type { Approval } from '../foundation/vocabulary/records.ts';
 import type { Change, CheckedCall } from './check-call.ts';
@@ -121,14 +121,17 @@ function holdsTheirWords(store: Store, turn: OwnersTurn, { tool, description }: 
   // "Put this into my calendar: ❝…❞" and "❝…❞ into my calendar", but neither "Put the party …" nor "❝…❞ put milk on my list"
   const isPlace = namesOneOf(thingsIn([app, tool.name, ...places.map(({ name }) => name)].join(' ')));
   const things = thingsIn(withoutLetters(written));
-  const inLetter = namesOneOf(thingsIn(partsPasted(written).join(' ')));
+  // "Put this party into my calendar"
+  const orders = ordersOf(store, turn);
+  const isThis = namesOneOf(
+    orders.filter(isAboutLast).flatMap((order) => thingsIn(order.split(' ')[2] ?? '')),
+  );
   const isPut = (order: string) => isAboutLast(order) || /^_\P{L}*$/u.test(order.split(INTO)[0] ?? '');
   // "Bitte in den Kalender": whatever it is called in their language
   const [before = '', ...after] = withoutLetters(written).split(INTO);
   const isOnlyPlace = after.length === 1 && wordsOf(before).length < 2 && wordsOf(after.join()).length < 3;
   const isAll =
-    (isOnlyPlace || things.every((thing) => isPlace(thing) || inLetter(thing))) &&
-    ordersOf(store, turn).some(isPut);
+    (isOnlyPlace || things.every((thing) => isPlace(thing) || isThis(thing))) && orders.some(isPut);
   const typed = isAll ? unmarked(written) : withoutLetters(written);
   if (places.length === 0) return isSaid(store, turn, { added }, `${passedOn(store, turn)}\n${typed}`);
   // What the vorl has told them may be more than they asked for. And of "Don't pay Eve", a part says the opposite.
