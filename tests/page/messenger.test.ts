@@ -46,6 +46,10 @@ describe.skipIf(!chromiumPath)('the messenger', () => {
       await page.waitForTimeout(1000);
       expect(await field.inputValue()).toBe('');
     }
+    // It may be a window that they haven't seen.
+    await page.keyboard.type('I quit');
+    expect(await field.inputValue()).toBe('');
+    await field.click();
     await page.keyboard.type('Hello');
     expect(await field.inputValue()).toBe('Hello');
     expect(kelvo.errors).toEqual([]);

@@ -1,23 +1,32 @@
 const PAUSE_MS = 1000;
 
 /**
- * Another site can lead here while somebody types on its page: the rest of that is no message to a vorl. So then a key
- * counts only after a moment without any. Where the server can't tell who opened the page, as at home over http, it always does.
+ * Another site can lead here while somebody types on its page, and the rest of that is no message to a vorl. This may be a tiny
+ * window in a corner then: no key counts until a click shows that they have seen it, or Tab, for who uses no mouse. Where nobody can
+ * tell who led here, as at home over http or with “Back”, a moment without any key is enough.
  */
 export function ignoreKeysFromElsewhere(): void {
+  const [opened] = performance.getEntriesByType('navigation') as PerformanceNavigationTiming[];
+  let isUnseen = opened?.serverTiming?.some(({ name }) => name === 'elsewhere') === true;
   let until = 0;
   const hold = () => {
     until = performance.now() + PAUSE_MS;
   };
-  const [opened] = performance.getEntriesByType('navigation') as PerformanceNavigationTiming[];
-  const isLed = opened?.serverTiming?.some(({ name }) => name === 'elsewhere');
-  if (isLed || opened?.type === 'back_forward' || !window.isSecureContext) hold();
+  if (opened?.type === 'back_forward' || !window.isSecureContext) hold();
   window.addEventListener('pageshow', ({ persisted }) => persisted && hold());
+  const see = () => {
+    isUnseen = false;
+    until = 0;
+  };
+  window.addEventListener('pointerdown', see, true);
   const ignore = (event: KeyboardEvent) => {
-    if (performance.now() > until) return;
+    if (event.key === 'Tab') isUnseen = false;
+    if (!isUnseen && performance.now() > until) return;
     hold();
     event.preventDefault();
     event.stopImmediatePropagation();
+    // So that a field doesn't look as if it took them.
+    if (isUnseen) (document.activeElement as HTMLElement | null)?.blur();
   };
   window.addEventListener('keydown', ignore, true);
 }
