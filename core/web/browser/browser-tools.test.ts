@@ -241,6 +241,8 @@ describe.skipIf(!chromiumPath)("a project's browser", { timeout: 120_000 }, () =
         weights.push(weightOf(await ToolRegistry.describe(type, firm, { ...context, vorl, task })));
       }
     expect(weights).toEqual(['modify', 'asks', 'asks', 'asks']);
+    await callsOf(task)('browser_type', { target: 'Name', text: 'Rose Cottage' });
+    expect(await effects()).toEqual(['asks', 'purchase']);
     task = addTask({ id: 'task_letter', ownerRequest: 'Find out what the soup costs' });
     await callsOf(task)('browser_open', { url: 'https://www.openstreetmap.org/' });
     expect(await effects()).toEqual(['modify', 'purchase']);

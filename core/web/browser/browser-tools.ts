@@ -26,7 +26,7 @@ import {
   withEarlier,
 } from './filled-in-before.ts';
 import { look } from './looks.ts';
-import { hasNamedOwner, isSomebody, tellsWho } from './nobody.ts';
+import { filledIn, hasNamedOwner, isSomebody, tellsWho } from './nobody.ts';
 import { type Place, settled } from './page-reading.ts';
 import { ledThere, paymentRemarks } from './payment-remarks.ts';
 import { ProjectTabs } from './project-tabs.ts';
@@ -71,6 +71,7 @@ export function browserTools(pool: BrowserPool, vault: Vault): Tool[] {
       isKnown: (page, places, typed, settles) =>
         hasAccount(places) || isSomebody(context, page, typed, settles),
       namesOwner: (page, typed) => hasNamedOwner(context, page, typed),
+      filledIn: (page) => filledIn(context, page),
       gaveSum: (page) => gaveSum(context, page),
       isOrder: hasOrdered(services.store, turn),
     };

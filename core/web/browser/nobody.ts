@@ -31,7 +31,8 @@ const ANYBODY = /\p{L}{3}|\d{3}/u;
 export const hasNamedOwner = (context: DescribeContext, page: string, typed: string): boolean =>
   filledIn(context, page, typed).some((text) => namesOwner(context.services.store, text));
 
-const filledIn = (context: DescribeContext, page: string, typed: string): string[] => [
+/** What was typed and chosen on that site, and what will be. */
+export const filledIn = (context: DescribeContext, page: string, typed = ''): string[] => [
   ...filledInBefore(context, page).map(valueIn),
   typed,
 ];

@@ -87,6 +87,8 @@ export interface Leave {
   hasAccount(places: Place[]): boolean;
   /** Whether the project has told that site there who the owner is, or does so with this. */
   namesOwner(page: string, typed: string): boolean;
+  /** What the project has typed there, but for searches. */
+  filledIn(page: string): string[];
   /** Whether the project has said there how much is to be paid. */
   gaveSum(page: string): boolean;
   /** Whether they ordered anything there, and didn't only ask. */
@@ -126,7 +128,8 @@ export async function weighClick(
   const leadsOn = mayLeadOn && (role !== 'tab' || (await element.evaluate(showsPanel)));
   const places = leadsOn ? [] : await placesAround(page, element);
   const around = await element.evaluate(wordsAround, LONGEST_SUM);
-  const onlyOpens = names.every(onlyShows) || (await element.evaluate(opens));
+  const isMenu = await element.evaluate(opens);
+  const onlyOpens = names.every(onlyShows) || isMenu;
   const isShowing = isRow || (onlyOpens && !names.some((name) => PRICE.test(name)));
   // "Add" beside a field that looks for people lets one in.
   const isFinding = isButton && names.every(seeks) && (await element.evaluate(searches));
@@ -136,9 +139,15 @@ export async function weighClick(
     !isChoice && !isForBasket && PRICE.test([...names, around.words, ...around.fields].join('\n'));
   // "Track parcel" may order with the name and the address that it sends.
   const mayOrder = isAtPrice && ((typed !== '' && !isFinding) || leave.namesOwner(page.url(), typed));
-  const isToLook = agreeTo === '' && !mayOrder && ((!isDeed && isShowing) || isFinding);
+  const isSent = (text: string) => around.fields.some((field) => field.endsWith(`: ${text}`));
+  const isForSomebody =
+    isButton &&
+    !isMenu &&
+    !names.every(seeks) &&
+    leave.filledIn(page.url()).some((text) => NAMES.test(text) && isSent(text));
+  const isToLook = agreeTo === '' && !mayOrder && !isForSomebody && ((!isDeed && isShowing) || isFinding);
   const isSettling = isButton && (isDeed || names.some(settles));
-  const isKnown = !isToLook && leave.isKnown(page.url(), places, typed, isSettling);
+  const isKnown = !isToLook && (isForSomebody || leave.isKnown(page.url(), places, typed, isSettling));
   // What will be typed isn't told to the page before it may be.
   const { text, source } = await element.evaluate(formAround);
   const said = `${text}\n${typed}`;
@@ -243,7 +252,6 @@ export async function weighForm(
     !next.asksEachTime &&
     !leave.hasAccount(places) &&
     !leave.namesOwner(page.url(), typed);
-  // Whatever the button is called, it may order something for "Blue Dot Bakery", "Rose Cottage" or room 214.
   const isForSomebody = ({ typedInto }: Typing, at: number) =>
     typedInto !== 'search' && typedInto !== 'choice' && NAMES.test(entries[at]?.text ?? '');
   const mayOrder = next !== undefined && !seeks(next.name) && fields.some(isForSomebody);
@@ -267,6 +275,7 @@ export async function weighForm(
     next,
   };
 }
+/** Whatever a button is called, it may order something for "Blue Dot Bakery", "Rose Cottage" or room 214. */
 const NAMES = /\p{L}{2,} \p{L}{2,}|(?<!\d)\d{3}(?!\d)/u;
 /** Of several fields, the one that others see most of counts for all. */
 const STRICTEST: (TypedInto | undefined)[] = ['text', undefined, 'form', 'choice', 'search'];
