@@ -1,9 +1,11 @@
 const PAUSE_MS = 1000;
+/** Of a window that nobody overlooks, in pixels */
+const SMALLEST = 300;
 
 /**
  * Another site can lead here while somebody types on its page, and the rest of that is no message to a vorl. This may be a tiny
- * window in a corner then: no key counts until a click shows that they have seen it, or Tab, for who uses no mouse. Where nobody can
- * tell who led here, as at home over http or with “Back”, a moment without any key is enough.
+ * window in a corner then: no key counts until a click shows that they have seen it, or in a larger one Tab, for who uses no mouse.
+ * Where nobody can tell who led here, as at home over http or with “Back”, a moment without any key is enough.
  */
 export function ignoreKeysFromElsewhere(): void {
   const [opened] = performance.getEntriesByType('navigation') as PerformanceNavigationTiming[];
@@ -20,7 +22,7 @@ export function ignoreKeysFromElsewhere(): void {
   };
   window.addEventListener('pointerdown', see, true);
   const ignore = (event: KeyboardEvent) => {
-    if (event.key === 'Tab') isUnseen = false;
+    if (event.key === 'Tab' && Math.min(innerWidth, innerHeight) >= SMALLEST) isUnseen = false;
     if (!isUnseen && performance.now() > until) return;
     hold();
     event.preventDefault();
