@@ -15,6 +15,7 @@ test.each([
     `${BIKE}, "sent": "2 hours ago"}`,
     1,
   ],
+  ['pay_invoice', 'nothing to be seen', '{"id": "c_7", "sum": 20}', 'Only shown on the web.', 0],
   ['pay_invoice', 'another sum', '{"id": "c_7", "sum": 20}', '{"id": "c_7", "sum": 900}', 0],
   [
     'delete_task',
@@ -37,6 +38,7 @@ test.each([
   const app = { name: 'rui', title: 'Rui', effects: {} } as Plugin;
   const look = appTool('rui__read', app, { name: 'read', annotations: { readOnlyHint: true } }, async () => ({
     content: told,
+    isError: told.startsWith('Only'),
   }));
   const act = appTool(`rui__${name}`, app, { name }, async () => {
     calls += 1;
@@ -68,7 +70,9 @@ test.each([
   expect(calls).toBe(done);
   // It has looked again by now.
   const [card] = store.listApprovals(vorl.id, 'pending');
-  expect(card?.details).not.toContain('sum: 20');
+  const isOld =
+    card?.details.includes("I can't tell how much this costs") && card.details.includes('sum: 20');
+  expect(isOld).toBe(after.startsWith('Only'));
   await allow();
   expect(calls).toBe(done + 1);
 });

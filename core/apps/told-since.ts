@@ -49,17 +49,21 @@ export async function tellsMoreNow(
   const looks = isAbout ? await looksAt(context, turn, tool, input, entries) : [];
   if (looks.length === 0) return false;
 
+  let isHidden = false;
   const lookAgain = async () => {
     const answers = new Map<string, string>();
     for (const { tool, call, result } of looks) {
       const { content, isError } = await runTool(context, tool, call.input, turn, call.id);
       const before = result.content.startsWith(APPROVED) ? `${APPROVED}\n\n` : '';
       if (!isError) answers.set(keyOf(result), before + content);
+      else isHidden = shown.effect === 'purchase';
     }
     return partsOf(await describe(answers));
   };
   const before = partsOf(shown);
   const more = (await lookAgain()).filter((part) => !before.includes(part));
+  // Who sent an invoice may have raised it, and let nobody see that.
+  if (isHidden) return true;
   if (more.length === 0) return false;
   await sleep(MOMENT_MS, turn.signal);
   const still = await lookAgain();
@@ -83,12 +87,15 @@ async function looksAt(
   for (const result of results) {
     const call = calls.findLast(({ id }) => id === result.callId);
     const told = call && `${stableStringify(call.input)} ${result.content}`;
-    if (!told || result.isError || appBehind(call.name)?.[0] !== app) continue;
+    if (!told || appBehind(call.name)?.[0] !== app) continue;
+    const key = `${call.name} ${stableStringify(call.input)}`;
+    // Its card told that no more is known.
+    if (result.isError) looks.delete(key);
+    if (result.isError) continue;
     // "Members!B2" is among "Members!A1:C9".
     const isAbout = given.some((text) => told.includes(text) || told.includes(`${text.split('!', 1)}!`));
     const tool = isAbout && (await registry.lookup(vorl.id, call.name));
-    if (tool && ToolRegistry.effectOf(tool, call.input) === 'read')
-      looks.set(`${call.name} ${stableStringify(call.input)}`, { tool, call, result });
+    if (tool && ToolRegistry.effectOf(tool, call.input) === 'read') looks.set(key, { tool, call, result });
   }
   return [...looks.values()];
 }
