@@ -67,7 +67,10 @@ describe.skipIf(!chromiumPath || !curl)('projects', () => {
     expect(await page.locator('.asked-command').textContent()).toBe(fetchBikes()[1].command);
     expect(kelvo.errors).toEqual([]);
     await kelvo.server.kill();
+    const isBack = page.waitForResponse((answer) => answer.ok() && answer.url().includes('/messages'));
     await kelvo.server.start();
+    // The page looks then for what it has missed.
+    await isBack;
     expect(site.asked).toEqual([]);
     await page.getByRole('button', { name: 'Allow', exact: true }).press('Enter');
     await focused.getByText('Approved').waitFor();
