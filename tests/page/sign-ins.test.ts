@@ -186,9 +186,9 @@ describe.skipIf(!chromiumPath)('signing a vorl in to a website', { timeout: 240_
         for (const type of ['pointerdown', 'pointerup']) screen.dispatchEvent(new PointerEvent(type, at));
         await new Promise((done) => setTimeout(done, waitMs));
       }
-      Reflect.deleteProperty(performance, 'now');
     });
     await page.getByTitle(`${site.url}/consent`).waitFor();
+    await page.evaluate(() => Reflect.deleteProperty(performance, 'now'));
     await look(page);
     expect(site.asked).not.toContain('/allowed');
     await clickInWindow(page, 250);

@@ -81,6 +81,8 @@ export class LiveView {
     const page = this.#page;
     if (!page || this.#hasEnded) return;
     try {
+      // Comes back behind the news that the page is another one by now.
+      if (event.document !== undefined) await (await this.#casting)?.send('Page.getNavigationHistory');
       await applyInput(page, event, () => (event.document ?? this.#document) === this.#document);
     } catch {
       // Without the error's words: they can repeat what was typed.
