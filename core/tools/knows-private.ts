@@ -83,7 +83,8 @@ export const knowsOnly = (store: Store, task: Task, sites: string[]): boolean =>
 
 /** Looks whether these answers tell a project something private. */
 export function noteAnswers(store: Store, task: Task, all: ToolCallResult[]): void {
-  const calls = toolCallsIn(store.getTaskTranscript(task.id));
+  // A long project's steps are read again only where something was made.
+  const calls = all.some(({ name }) => MAKES.test(name)) ? toolCallsIn(store.getTaskTranscript(task.id)) : [];
   const answers = all.filter((answer) => !onlySaysDone(answer, calls));
   const signedIn = sitesSignedInTo(store, task.vorlId);
   const read = answers.map((answer) => ({ answer, reads: readsIn(answer, signedIn) }));
@@ -105,7 +106,7 @@ export function noteAnswers(store: Store, task: Task, all: ToolCallResult[]): vo
 /** "Added eggs": an app that answers so to a change tells nothing that its project didn't say. */
 function onlySaysDone({ callId, name, content }: ToolCallResult, calls: ModelToolCall[]): boolean {
   const call = calls.findLast(({ id }) => id === callId);
-  if (!call || call.name !== name || !MAKES.test(name)) return false;
+  if (call?.name !== name || !MAKES.test(name)) return false;
   const said = new Set(wordsOf(JSON.stringify(call.input)));
   return wordsOf(content).every((word) => said.has(word) || IS_DONE.test(word));
 }
