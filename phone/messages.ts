@@ -3,7 +3,6 @@
 import type { TextAnswer, TextRequest } from '../core/devices/http-text.ts';
 import type { ChatMessage } from '../core/models/openai/openai-messages.ts';
 import type { ChatParams } from '../core/models/openai/openai-parameters.ts';
-import type { FetchedText } from '../core/web/fetching/guarded-fetch.ts';
 
 export type Platform = 'ios' | 'android' | 'web';
 
@@ -59,7 +58,7 @@ export interface PhoneAsks {
   'models.pull': { args: BrainSource; answer: null };
   'models.cancel': { args: null; answer: null };
   'models.unload': { args: null; answer: null };
-  'net.fetch': { args: { url: string; headers?: Record<string, string> }; answer: FetchedText };
+  'net.fetch': { args: { url: string; headers?: Record<string, string> }; answer: WebAnswer };
   /** Always a POST. */
   'net.lan': { args: { url: string } & Omit<TextRequest, 'method'>; answer: TextAnswer };
   /** `memory`: the database has no file, so this copy is all there is of it. */
@@ -68,6 +67,13 @@ export interface PhoneAsks {
   'db.load': { args: null; answer: Uint8Array[] };
   /** Keys in base64. `legacy` is one that was found in the database. */
   'keys.vault': { args: { legacy: string | null }; answer: string };
+}
+
+export interface WebAnswer extends TextAnswer {
+  /** "" where the site doesn't say. */
+  contentType: string;
+  /** Where it leads on; mostly "". */
+  location: string;
 }
 
 export type PhoneAsk = {

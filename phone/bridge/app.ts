@@ -92,15 +92,16 @@ export const appBridge: PhoneBridge = {
   notifications,
   modelRuntime: () => modelRuntime,
   async request({ body, ...request }) {
-    const { url, status, headers, data } = await CapacitorHttp.request({
+    const { status, headers, data } = await CapacitorHttp.request({
       ...request,
       data: body,
       responseType: 'text',
     });
-    const [, contentType = ''] = Object.entries(headers).find(([name]) => /^content-type$/i.test(name)) ?? [];
+    const header = (wanted: string) =>
+      Object.entries(headers).find(([name]) => name.toLowerCase() === wanted)?.[1] ?? '';
     // JSON comes parsed, whatever was asked for.
     const text = typeof data === 'string' ? data : (JSON.stringify(data) ?? '');
-    return { url: url || request.url, status, contentType, text };
+    return { status, contentType: header('content-type'), location: header('location'), text };
   },
   secret: {
     async get(key) {

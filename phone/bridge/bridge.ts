@@ -1,15 +1,14 @@
 // What the app around the page does for it. Nothing else of the phone is ever touched.
 
-import type { FetchedText } from '../../core/web/fetching/guarded-fetch.ts';
 import type { PhoneNotifications } from '../../ui/kit/device/platform.ts';
-import type { Platform } from '../messages.ts';
+import type { Platform, WebAnswer } from '../messages.ts';
 
 export interface PhoneBridge {
   /** "web" is the preview in a plain browser. */
   platform(): Platform;
   files: AppFiles;
-  /** Reaches any address, which a web view can't. */
-  request(request: NativeRequest): Promise<FetchedText>;
+  /** Reaches any address, which a web view can't, and over HTTPS only who has the certificate for its name. */
+  request(request: NativeRequest): Promise<WebAnswer>;
   /** The phone's protected key storage. `get` answers null only for a key that is not there. */
   secret: { get(key: string): Promise<string | null>; set(key: string, value: string): Promise<void> };
   notifications: NotificationSchedule;
@@ -35,7 +34,8 @@ export interface NativeRequest extends TimeLimits {
   url: string;
   headers?: Record<string, string>;
   body?: string;
-  disableRedirects?: boolean;
+  /** Where a site leads on, the engine checks first. */
+  disableRedirects: true;
 }
 
 /** Paths lead from the app's data folder. Folders are made as they are needed. */

@@ -19,17 +19,20 @@ export function previewBridge(): PhoneBridge {
       download: refuse,
       remove: nothing,
     },
-    async request({ url, method, headers, body, readTimeout, disableRedirects }) {
-      const redirect = disableRedirects ? 'manual' : 'follow';
+    async request({ url, method, headers, body, readTimeout }) {
       const answer = await fetch(url, {
         method,
         headers,
         body,
-        redirect,
+        redirect: 'manual',
         signal: AbortSignal.timeout(readTimeout),
       });
-      const contentType = answer.headers.get('content-type') ?? '';
-      return { url: answer.url || url, status: answer.status, contentType, text: await answer.text() };
+      return {
+        status: answer.status,
+        contentType: answer.headers.get('content-type') ?? '',
+        location: answer.headers.get('location') ?? '',
+        text: await answer.text(),
+      };
     },
     secret: {
       get: async (key) => secrets.get(key) ?? null,

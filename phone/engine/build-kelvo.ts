@@ -20,6 +20,7 @@ import { setUpBrain } from './choose-brain.ts';
 import { openPhoneStore } from './open-store.ts';
 import type { SnapshotSaver } from './snapshot-saver.ts';
 import { phoneSyncScheduler } from './sync-scheduler.ts';
+import { fetchThroughPhone } from './web-fetch.ts';
 
 /** The preview has no copies and no computer. */
 export interface PhoneKelvo {
@@ -60,7 +61,7 @@ export async function buildKelvo(
       'earlier_files',
     ] satisfies ToolName[],
     background: false,
-    fetchImpl: (url, _signal, headers) => askPhone('net.fetch', { url, headers }),
+    deviceFetch: fetchThroughPhone(askPhone),
     familyRelay: FAMILY_RELAY,
     familyHttp: http,
     deviceName,

@@ -60,6 +60,7 @@ export class PhoneHost {
         return this.#needs.bridge.request({
           ...args,
           method: 'GET',
+          disableRedirects: true,
           connectTimeout: 15_000,
           readTimeout: 30_000,
         });

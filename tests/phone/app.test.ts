@@ -74,9 +74,9 @@ describe.skipIf(!chromiumPath)('on a phone', () => {
   test("a vorl searches the web through the phone's own requests", async () => {
     const { phone, page } = await app.withPip();
     phone.network = async ({ url }) => ({
-      url,
       status: 200,
       contentType: 'text/html',
+      location: '',
       text: `<div class="result"><h2><a href="https://tea.test/">All about ${new URL(url).searchParams.get('q')}</a></h2></div>`,
     });
     phone.answers.push(call('search_web', { query: 'oolong' }).join(''), 'Found it.');

@@ -27,8 +27,8 @@ describe.skipIf(!chromiumPath)('a phone among other devices', () => {
 
     const { phone, page } = await app.withPip();
     phone.network = async ({ url, body }) => ({
-      url,
       contentType: 'application/json',
+      location: '',
       ...(await relay.http(url, { method: 'POST', headers: {}, body, timeoutMs: 0 })),
     });
     await goTo(page, '#/family');

@@ -123,11 +123,12 @@ export class StandInPhone {
 }
 
 async function nativeRequest({ url, method, headers, body, readTimeout }: NativeRequest) {
-  const answer = await fetch(url, { method, headers, body, signal: AbortSignal.timeout(readTimeout) });
+  const signal = AbortSignal.timeout(readTimeout);
+  const answer = await fetch(url, { method, headers, body, redirect: 'manual', signal });
   return {
-    url,
     status: answer.status,
     contentType: answer.headers.get('content-type') ?? '',
+    location: answer.headers.get('location') ?? '',
     text: await answer.text(),
   };
 }

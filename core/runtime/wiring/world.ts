@@ -6,10 +6,11 @@ import type { AttachmentStore } from '../../files/attachments.ts';
 import { SharedFolders } from '../../files/folders/shared-folders.ts';
 import type { BrowserPool } from '../../web/browser/browser-pool.ts';
 import type { Computer } from '../../web/computers/computer.ts';
+import type { DeviceFetch } from '../../web/fetching/open-address.ts';
 import { Computers } from '../world/computers.ts';
 import { MailUpkeep } from '../world/mail-upkeep.ts';
 import { SignIns } from '../world/sign-ins.ts';
-import { type DeviceFetch, WebAccess } from '../world/web-access.ts';
+import { WebAccess } from '../world/web-access.ts';
 import { WhatsAppOnDemand } from '../world/whatsapp-on-demand.ts';
 import type { Devices } from './devices.ts';
 import type { Ground } from './ground.ts';
@@ -19,7 +20,7 @@ export interface WorldOptions {
   /** Used only when it found a browser. */
   browser?: BrowserPool;
   /** How this device fetches from the web, where it can't be left to Kelvo. */
-  fetchImpl?: DeviceFetch;
+  deviceFetch?: DeviceFetch;
   /** A phone's vorls have no computers. */
   computerFactory?: (vorlId: string) => Computer;
 }
@@ -29,7 +30,7 @@ export type World = ReturnType<typeof buildWorld>;
 export function buildWorld(ground: Ground, { family }: Devices, options: WorldOptions) {
   const attachments = options.attachments ?? null;
   const sharedFolders = new SharedFolders(ground);
-  const web = new WebAccess({ ...ground, family }, options.fetchImpl);
+  const web = new WebAccess({ ...ground, family }, options.deviceFetch);
   const browser = options.browser?.available ? options.browser : null;
   const signIns = new SignIns({ ...ground, family, pool: browser });
   const sites = { gmail: ground.config.webAddresses.gmail };

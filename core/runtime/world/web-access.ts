@@ -1,21 +1,12 @@
 import type { RuntimeConfig } from '../../foundation/runtime-config.ts';
 import type { Store } from '../../foundation/storage/store.ts';
-import { firstChars } from '../../foundation/text/text.ts';
 import type { FamilySwitch } from '../../foundation/vocabulary/family.ts';
 import { isCountry, parseLocale } from '../../foundation/vocabulary/region.ts';
 import type { FetchedPage, FetchedText, GuardedFetchOptions } from '../../web/fetching/guarded-fetch.ts';
-import { fetchForVorl, fetchHtmlForVorl, LONGEST_HTML } from '../../web/fetching/guarded-fetch.ts';
-import { BROWSER_HEADERS } from '../../web/fetching/request-headers.ts';
-import { refusePrivateHost } from '../../web/guard/private-addresses.ts';
+import { fetchForVorl, fetchHtmlForVorl } from '../../web/fetching/guarded-fetch.ts';
+import type { DeviceFetch } from '../../web/fetching/open-address.ts';
 import type { SearchResult } from '../../web/search/search-results.ts';
 import { WebSearch } from '../../web/search/web-search.ts';
-
-/** How a phone fetches, which has no connections of its own to guard. */
-export type DeviceFetch = (
-  url: string,
-  signal?: AbortSignal,
-  headers?: Record<string, string>,
-) => Promise<FetchedText>;
 
 const SEARCH_SWITCH = 'settings.webSearch';
 
@@ -28,13 +19,13 @@ export interface WebAccessOptions {
 /** How vorls reach the web: its pages, and the search engines. */
 export class WebAccess {
   readonly #needs: WebAccessOptions;
-  readonly #fetchImpl: DeviceFetch | undefined;
+  readonly #way: Pick<GuardedFetchOptions, 'allowPrivateNetwork' | 'deviceFetch'>;
   readonly #search: WebSearch;
 
-  constructor(options: WebAccessOptions, fetchImpl?: DeviceFetch) {
+  constructor(options: WebAccessOptions, deviceFetch?: DeviceFetch) {
     this.#needs = options;
-    this.#fetchImpl = fetchImpl;
     const { config } = options;
+    this.#way = { allowPrivateNetwork: config.allowPrivateNetwork, deviceFetch };
     this.#search = new WebSearch({
       fetch: async (address, signal, headers) => {
         const { status, html } = await this.fetchHtml(address, signal, { headers });
@@ -46,51 +37,20 @@ export class WebAccess {
     });
   }
 
-  async fetchHtml(
+  fetchHtml(
     url: string,
     signal?: AbortSignal,
-    { headers, mayLead }: Pick<GuardedFetchOptions, 'headers' | 'mayLead'> = {},
+    options: Pick<GuardedFetchOptions, 'headers' | 'mayLead'> = {},
   ): Promise<FetchedPage> {
-    const fetchImpl = this.#fetchImpl;
-    const { allowPrivateNetwork } = this.#needs.config;
-    if (!fetchImpl) {
-      return fetchHtmlForVorl(url, { allowPrivateNetwork, signal, headers, mayLead });
-    }
-    const { text, ...page } = await this.#fetchFromDevice(fetchImpl, url, signal, {
-      ...BROWSER_HEADERS,
-      ...headers,
-    });
-    return { ...page, html: firstChars(text, LONGEST_HTML) };
+    return fetchHtmlForVorl(url, { ...options, ...this.#way, signal });
   }
 
-  async fetchUrl(
+  fetchUrl(
     url: string,
     signal?: AbortSignal,
-    { mayLead }: Pick<GuardedFetchOptions, 'mayLead'> = {},
+    options: Pick<GuardedFetchOptions, 'mayLead'> = {},
   ): Promise<FetchedText> {
-    const fetchImpl = this.#fetchImpl;
-    const { allowPrivateNetwork } = this.#needs.config;
-    return fetchImpl
-      ? this.#fetchFromDevice(fetchImpl, url, signal)
-      : fetchForVorl(url, { allowPrivateNetwork, signal, mayLead });
-  }
-
-  /** The phone follows redirects by itself, so where it ended is looked at as well. */
-  async #fetchFromDevice(
-    fetchImpl: DeviceFetch,
-    url: string,
-    signal?: AbortSignal,
-    headers?: Record<string, string>,
-  ): Promise<FetchedText> {
-    this.#refusePrivate(url);
-    const page = await fetchImpl(url, signal, headers);
-    this.#refusePrivate(page.url);
-    return page;
-  }
-
-  #refusePrivate(address: string): void {
-    const url = URL.parse(address);
-    if (url && !this.#needs.config.allowPrivateNetwork) refusePrivateHost(url.hostname);
+    return fetchForVorl(url, { ...options, ...this.#way, signal });
   }
 
   get searchEngines(): string[] {

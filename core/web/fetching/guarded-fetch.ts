@@ -3,7 +3,7 @@
 import { readStart } from '../../foundation/read-start.ts';
 import { partOfPage } from '../../foundation/text/excerpt.ts';
 import { firstChars } from '../../foundation/text/text.ts';
-import { openAddress } from './open-address.ts';
+import { type DeviceFetch, openAddress } from './open-address.ts';
 import { readPage } from './page-text.ts';
 import { BROWSER_HEADERS, VORL_HEADERS } from './request-headers.ts';
 
@@ -22,6 +22,7 @@ export interface FetchedPage {
 }
 
 export interface GuardedFetchOptions {
+  deviceFetch?: DeviceFetch;
   allowPrivateNetwork?: boolean;
   signal?: AbortSignal;
   headers?: Record<string, string>;

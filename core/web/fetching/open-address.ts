@@ -6,7 +6,15 @@ import { isEverybodys } from '../../tools/made-up-addresses.ts';
 import { refusalOf } from '../guard/address-guard.ts';
 import { refusePrivateHost } from '../guard/private-addresses.ts';
 
+/** Asks one address and follows no redirect, where there are no connections to guard. */
+export type DeviceFetch = (
+  url: string,
+  request: { headers: Record<string, string>; signal: AbortSignal },
+) => Promise<Response>;
+
 export interface OpenOptions {
+  /** It sees to it by itself that no name leads it into the owner's network. */
+  deviceFetch?: DeviceFetch;
   allowPrivateNetwork?: boolean;
   httpsOnly?: boolean;
   signal?: AbortSignal;
@@ -55,12 +63,13 @@ async function follow(
     signal,
     headers,
     ownHeaders,
+    deviceFetch,
     allowPrivateNetwork,
     httpsOnly,
     mayLead = () => true,
-  }: Omit<OpenOptions, 'timeoutMs'>,
+  }: Omit<OpenOptions, 'timeoutMs'> & { signal: AbortSignal },
 ): Promise<{ response: Response; url: URL }> {
-  const fetch = allowPrivateNetwork ? anyFetch : publicFetch;
+  const fetch = deviceFetch ?? (allowPrivateNetwork ? anyFetch : publicFetch);
   let url = start;
   for (let hops = 0; hops <= MOST_REDIRECTS; hops++) {
     if (url.protocol !== 'https:' && (httpsOnly || url.protocol !== 'http:'))
