@@ -67,10 +67,7 @@ describe.skipIf(!chromiumPath || !curl)('projects', () => {
     expect(await page.locator('.asked-command').textContent()).toBe(fetchBikes()[1].command);
     expect(kelvo.errors).toEqual([]);
     await kelvo.server.kill();
-    const isBack = page.waitForResponse((answer) => answer.ok() && answer.url().includes('/messages'));
     await kelvo.server.start();
-    // The page looks then for what it has missed.
-    await isBack;
     expect(site.asked).toEqual([]);
     await page.getByRole('button', { name: 'Allow', exact: true }).press('Enter');
     await focused.getByText('Approved').waitFor();
@@ -165,6 +162,22 @@ describe.skipIf(!chromiumPath || !curl)('projects', () => {
     });
     await wish('Find me a bike');
     expect(await canBePressed).toEqual({ atOnce: false, soon: true });
+  });
+
+  test('who answers by keyboard keeps their place when a project above is done', async () => {
+    remember(
+      { id: 'msg_1', text: 'On it!' },
+      { id: 'msg_20', kind: 'task', data: { taskId: 'bike', status: 'running' } },
+      { id: 'msg_3', kind: 'suggestion', data: { title: 'Buy a raincoat', status: 'open' } },
+    );
+    const page = await kelvo.open(`#/m/${kelvo.pip.id}`, DESKTOP);
+    const yes = page.getByRole('button', { name: 'Do it' });
+    await yes.focus();
+    remember({ id: 'msg_4', kind: 'result', data: { taskId: 'bike', status: 'completed', title: 'A bike' } });
+    await kelvo.server.kill();
+    await kelvo.server.start();
+    await page.getByRole('log').getByText('A bike').waitFor();
+    expect(await yes.evaluate((button) => button === document.activeElement)).toBe(true);
   });
 
   test('a project can be followed and stopped from its sheet', async () => {

@@ -41,12 +41,16 @@ export const MessageBlocks = memo(function MessageBlocks(props: MessageBlocksPro
   );
 });
 
-/** Blocks of sixteen or so. An id alone says whether it begins one, so they stay the same whatever comes before them. */
+/**
+ * Blocks of sixteen or so. A message alone says whether it begins one, so they stay the same whatever comes before them.
+ * A project's card doesn't, since it goes with the project: its block would be drawn anew, and lose the focus.
+ */
 function blocksOf(messages: Message[]): Message[][] {
   const blocks: Message[][] = [];
   for (const message of messages) {
     const block = blocks.at(-1);
-    if (block && !message.id.endsWith('0')) block.push(message);
+    const begins = message.id.endsWith('0') && message.kind !== 'task';
+    if (block && !begins) block.push(message);
     else blocks.push([message]);
   }
   return blocks;
