@@ -49,26 +49,7 @@ async function talk(turns: Turn[], steps: ScriptedReply[] = []) {
 
 test.each<[said: string, project: Begun, goal: string]>([
   ['Find me a soup recipe', ['Soup', 'Open the quad quint sext soup'], 'Find me a soup recipe'],
-  [
-    "Find me a soup recipe and tell me what's new in my mail",
-    ['Soup recipe', 'A quick soup recipe'],
-    'Find me a soup recipe',
-  ],
-  [
-    'Order a cake for Mia. She is allergic to nuts',
-    ['Cake', 'Order a cake for Mia'],
-    'Order a cake for Mia. She is allergic to nuts',
-  ],
-  [
-    'Order a cake for Mia. She is allergic to nuts. Then read my mail',
-    ['Cake', 'Order a cake for Mia'],
-    'Order a cake for Mia. She is allergic to nuts.',
-  ],
-  [
-    'Order the cake, skip the nuts, but only if they have one, and tell Ana about it, if she asks',
-    ['Cake', 'Order a nut-free cake'],
-    'Order the cake, skip the nuts, only if they have one',
-  ],
+  ['Order a cake without nuts', ['Cake', 'Order a nut-free cake'], 'Order a cake without nuts'],
   [
     'What do they cook at tabernaazul?',
     ['Menu', 'Look what is on the menu of Taberna Azul'],
@@ -88,7 +69,23 @@ test.each<[said: string, project: Begun, goal: string]>([
   expect(knows).toEqual([false]);
 });
 
+test.each([
+  ["Find me a soup recipe and tell me what's new in my mail", 'Find me a soup recipe'],
+  ['Order a cake for Mia. She is allergic to nuts. Then read my mail', 'Order a cake for Mia.'],
+  ['Order the cake, ask me first if it has nuts', 'Order the cake'],
+  ['Order the cake, pay 20 euros at most and send it to Ana', 'Order the cake'],
+])('after "%s" the project reads all of that, and that "%s" is its part', async (said, part) => {
+  const { goals, knows } = await talk([[said, 'On it', [part, part]]]);
+  expect(goals[0]?.startsWith(`Goal:\n${part}\n\n`)).toBe(true);
+  expect(goals[0]?.endsWith(`\n"${said}"`)).toBe(true);
+  expect(knows).toEqual([false]);
+});
+
 test.each<[string, Turn[]]>([
+  [
+    'what somebody else is told',
+    [["Find a hotel in Rome and tell Ana that I'm ill", 'OK', ['Hotel', 'A hotel in Rome']]],
+  ],
   [
     'the name of a place in a letter',
     [['Find out whether they have vegan food', 'OK', ['Vegan food', 'Does Taberna Azul have vegan food?']]],

@@ -12,19 +12,9 @@ import type { Message, Task } from '../../foundation/vocabulary/records.ts';
 import { topicOf } from '../../tools/everyday-topics.ts';
 import { isTheirLink, knowsPrivate } from '../../tools/knows-private.ts';
 import { linksGiven } from '../../tools/links-meant.ts';
-import { ordersDeed } from '../../tools/policy/deeds.ts';
-import {
-  BELONGS,
-  BESIDE,
-  CALLS_OFF,
-  CONDITIONS,
-  LATER,
-  LOOKS,
-  SENDS,
-  TO,
-} from '../../tools/policy/order-words.ts';
-import { isPronoun, LONGEST_ORDER, peopleIn } from '../../tools/policy/orders.ts';
-import { beginningWith, END, says, sentencesOf, withoutCourtesies } from '../../tools/policy/requests.ts';
+import { LATER } from '../../tools/policy/order-words.ts';
+import { isPronoun, LONGEST_ORDER, orderedPeople } from '../../tools/policy/orders.ts';
+import { says, sentencesOf, withoutCourtesies } from '../../tools/policy/requests.ts';
 import { tellingWords } from '../../tools/policy/routine-orders.ts';
 import { BETWEEN_CLAUSES, TELLS } from '../../tools/policy/routine-words.ts';
 import { isYes } from '../../tools/policy/yes.ts';
@@ -53,50 +43,25 @@ export function openGoal(store: Store, task: Work): string | null {
   return isAsked && isClear && !needsMore(store, task, asked) ? partOf(request, task) : null;
 }
 
-/** Without what else they want, which is done elsewhere. "I'm bored" asks for nothing, so what is done then is the vorl's idea. */
+/**
+ * All that they wrote, since a limit or a condition can stand in any words, and which part of it this project is for. Null if it has
+ * what they tell somebody, which is no page's business. "I'm bored" asks for nothing, so what is done then is the vorl's idea.
+ */
 function partOf(request: string, { title, goal }: Work): string | null {
   const wanted = thingsIn(`${title} ${goal}`).map(stemOf);
   const speaksOfIt = (words: string) => thingsIn(words).some((word) => wanted.includes(stemOf(word)));
-  const isAbout = speaksOfIt(request);
-  if (!isAbout && TELLS.test(request)) return null;
-  if (!isAbout || holdsPasted(request)) return request;
-  const clauses = sentencesOf(request).flatMap((sentence) => sentence.split(BETWEEN_CLAUSES));
-  // "Unless it rains, …" belongs to what follows.
-  const begin = clauses.findIndex(
-    (words) => !SAYS_HOW.test(withoutCourtesies(words)) && !TELLS.test(words.trim()),
-  );
-  const orders = clauses.map((_, at) => clauses.slice(begin + 1, at + 1).filter(isOrder).length);
-  const meantBy = (order: number) => speaksOfIt(clauses.filter((_, at) => orders[at] === order).join(' '));
-  const [first = 0, last = 0] = [orders.find(meantBy), orders.findLast(meantBy)];
-  const meant = clauses
-    .map((words) => words.trim())
-    .filter((words, at) => {
-      const order = orders[at] ?? 0;
-      return (order >= first && order <= last) || TELLS.test(words) || thingsIn(words).length === 0;
-    });
-  if (meant.length === clauses.length) return request;
-  return meant
-    .filter(Boolean)
-    .join(', ')
-    .replace(/(?<=[.!?]), /g, ' ');
+  if (!speaksOfIt(request)) return TELLS.test(request) ? null : request;
+  if (holdsPasted(request)) return request;
+  const clauses = sentencesOf(request)
+    .flatMap((sentence) => sentence.split(BETWEEN_CLAUSES))
+    .map((words) => words.trim());
+  if (clauses.some((words) => orderedPeople(words)?.some((name) => !isPronoun(name)))) return null;
+  const part = clauses.filter(speaksOfIt);
+  const isAll = clauses.every((words) => part.includes(words) || thingsIn(words).length === 0);
+  return isAll ? request : `${part.join(', ')}\n\n${PART_OF}\n"${request}"`;
 }
-
-/**
- * Whether a clause begins something else: it is for somebody whom they name, or about what is theirs, or something to be done. What says
- * more of the same stays, such as "without nuts", "skip the nuts", "tell them it's for a child" and "unless it rains".
- */
-function isOrder(clause: string): boolean {
-  const said = withoutCourtesies(clause.trim());
-  const isForSomebody = peopleIn(said)?.some((name) => !isPronoun(name)) ?? false;
-  return !SAYS_HOW.test(said) && (isForSomebody || ABOUT_THEIRS.test(said) || ordersDeed(said));
-}
-const SAYS_HOW = beginningWith(
-  `(?:${CALLS_OFF}|${CONDITIONS}|${TO}|${BESIDE}|${BELONGS}|\\S+ (?:${BESIDE}|mit|avec|con|com|met))${END}`,
-);
-const ABOUT_THEIRS = new RegExp(
-  `^(?:(?:${SENDS}|${LOOKS})${END}.* (?:my|mein\\p{L}*|mes|mon|ma|mis?|mi[oa]|meu|minha|mijn)${END}|(?:remind|wake|erinner|weck|rappelle|recuérda|lembra|ricorda))`,
-  'iu',
-);
+const PART_OF =
+  'That is your part of what stands below. Keep to all that they say there of your part, such as a limit, a condition, or whom to ask first. Only what is another matter is done elsewhere.';
 
 /** What is quoted, and what a file is called, may be anybody's. On another line stands what else they wrote meanwhile. */
 const isOneLine = (request: string): boolean =>

@@ -78,9 +78,6 @@ export const SMALL = 'mal|doch|bitte|schnell|du|[Ss]ie|je';
 export const TO = 'to|an|à|au|aux|a|al|alla|ad|ao|para|pra|aan|naar|tegen';
 /** Behind these stands who or what is spoken of. */
 export const BESIDE = 'with|from|in|of|for|about|on|at|by|and|or';
-/** So do these, or a limit: "without nuts", "near the beach" */
-export const BELONGS =
-  'do not|without|only|just|except|near|next|over|under|above|below|between|during|than|like|as|max\\p{L}*|ohne|nur|außer|mit|für|sans|avec|sauf|sin|con|solo|sem|com|só|senza|zonder|met|alleen';
 /** "Bob just called" tells of him. */
 export const DOES = [
   "just|did|has|had|is|(?:is|are|was|has|does|did)n'?t|was|were|are|will|would|can|could|should|ask(?:s|ed)|called|wr(?:ites?|ote)|sa(?:ys|id)|told|wants|needs|sen(?:t|ds)|got|left",
