@@ -37,7 +37,7 @@ import { maskPaths, privatePaths } from './private-text.ts';
 import { ONE_OF_MANY } from './told-strangers.ts';
 import type { Tool, ToolDescription, ToolResult, ToolTurn } from './tool.ts';
 import type { ToolName } from './tool-names.ts';
-import { isAskedThere, LOSES_TEXT, SAYS_MORE } from './unasked-changes.ts';
+import { isAskedThere, LED_THERE, LOSES_TEXT, SAYS_MORE } from './unasked-changes.ts';
 import { GIVE_FRONT_PAGE, LEADS_HOME } from './what-others-learn.ts';
 import { APPROVED, readsIn, sitesSignedInTo } from './what-was-read.ts';
 
@@ -56,6 +56,8 @@ const KEEP_REST =
   'and write all of it again, line by line, with what is new, or use a tool that adds to it. For something new, look there first, too: if nothing is there, it goes. If it has to go anyway, ';
 const IN_THEIR_WORDS =
   'Not done yet: this says more than they did. With nothing but their own words, such as “Flight”, and the day and time that they said, it goes. If more has to stand there, such as a time from a letter, ';
+const CALL_IT_SO =
+  'Not done yet: in the name of a file, use only words of theirs, such as “Lease”, and it is made at once. Or ';
 const LOOK_OPENLY =
   'Not done: you know things from their mail or files, and which page or button you choose could tell that site something. Go on with what you have read, or ';
 const BY_READING = 'read it with read_page, where no advertisers hear of it, or ';
@@ -195,6 +197,7 @@ function otherWayThan(
   if (reason === ONE_OF_MANY) return LOOK_OPENLY + (task ? byReading + byHelper + andAsk : IN_NEW_PROJECT);
   if (reason === LOSES_TEXT) return KEEP_REST + andAsk;
   if (reason === SAYS_MORE) return IN_THEIR_WORDS + andAsk;
+  if (reason === LED_THERE && description.owners?.staysHome === false) return CALL_IT_SO + andAsk;
   if (tool.name === ('remember' satisfies ToolName)) return NOT_TOLD + andAsk;
   const { app, effect, asksEachTime } = description;
   if (asksEachTime && tool.name === ('browser_type' satisfies ToolName) && !call.input.and_click)

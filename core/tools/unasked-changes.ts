@@ -60,7 +60,9 @@ export function whyChangeMatters(store: Store, turn: OwnersTurn, change: Checked
     const aboutList = reason === null ? null : whyListedMatters(store, turn, change);
     return aboutList === undefined ? reason : aboutList;
   }
-  const isLed = !owners.staysHome && !hearsOnlyOwner(store, turn, placeBehind(tool.name));
+  // In folders lies what anybody wrote.
+  const isHome = owners.staysHome ?? hearsOnlyOwner(store, turn, placeBehind(tool.name));
+  const isLed = !isHome && !hearsNobody(store, turn);
   if (isLed && !isAllowedThere(store, turn, description)) return LED_THERE;
   const isNamed =
     owners.about === undefined ||

@@ -241,7 +241,6 @@ describe('what takes something away, or would run when opened, waits for the own
     ['files_write', { path: 'Documents/CV.tex', content: 'x' }, 'install'],
     ['files_write', { path: 'Documents/site.html', content: '<script src="site.js"></script>' }, 'install'],
     ['files_write', { path: 'Documents/site.js', content: 'go()' }, 'install'],
-    ['files_write', { path: 'Documents/site.css', content: 'p {}' }, 'modify'],
   ])('%s of %j is asked about as %s', async (name, input, effect) => {
     const { approval, at } = await asked(name, input);
     expect(approval?.effect).toBe(effect);
@@ -254,7 +253,7 @@ describe('what takes something away, or would run when opened, waits for the own
       'csv.py|Makefile|package.json|dev-requirements.txt|AGENTS.md|tidy.bat|sort.py|contacts.json',
       'install',
     ],
-    ['what merely shows something', 'recipe.md|recipe.txt|recipe.csv', 'modify'],
+    ['what merely shows something', 'recipe.md|recipe.txt|recipe.csv|recipe.css', 'modify'],
   ])('making %s, as %s, counts as %s, also for who asked for it', async (_, names, effect) => {
     const { addTask, context, runtime, store, vorl } = await setUp();
     const ownerRequest = 'Write a python script that sorts my photos, and sort.py';
@@ -312,22 +311,28 @@ Documents/notes.txt to Documents/Old/notes.txt`,
   });
 
   test.each([
-    ['beside it', ['Lasagne 2.md', 'Recipe.md'], 'Recipe.md'],
-    ['before it', ['Rent.md', 'Lasagne 2.md'], 'Rent.md'],
-  ])(
-    'a project adds the one file that its owner means, and asks about what a page may have had it put %s',
-    async (_, names, asked) => {
-      const { brain, read, runtime, store, vorl } = await setUp();
+    ['a page may have had it put beside it', ['Lasagne 2.md', 'Recipe.md'], 'Recipe.md', 'vorl'],
+    ['a page may have had it put before it', ['Rent.md', 'Lasagne 2.md'], 'Rent.md', 'vorl'],
+    ['one of their papers may have', ['Lasagne 2.md', 'Rent.md'], 'Rent.md', 'owner'],
+  ] as const)(
+    'a project adds the one file that its owner means, and asks about what %s, if it insists',
+    async (_, names, asked, origin) => {
+      const { brain, read, runtime, send, store, vorl } = await setUp();
+      const ownerRequest = 'Save the recipe for lasagne in my Documents';
       const both = names.map((name) => written(`Documents/${name}`, 'Cook it'));
+      const look = { name: 'files_read', input: { path: 'Documents/notes.txt' } };
       const review = { verdict: 'proceed', risk: 'low', authorization: 'high', reason: '' };
-      brain.push({ toolCalls: both }, { text: JSON.stringify(review) });
-      runtime.projects.begin({
-        vorlId: vorl.id,
-        title: 'Recipe',
-        goal: 'x',
-        origin: 'vorl',
-        ownerRequest: 'Save the recipe for lasagne in my Documents',
-      });
+      brain.push(
+        { text: 'On it!' },
+        { toolCalls: [look] },
+        { toolCalls: both },
+        { text: JSON.stringify(review) },
+      );
+      brain.push({ toolCalls: [written(`Documents/${asked}`, 'Cook it')] });
+      const { id } = send(ownerRequest);
+      await runtime.lifecycle.idle();
+      const work = { vorlId: vorl.id, title: 'Recipe', goal: 'x', ownerRequest };
+      runtime.projects.begin({ ...work, origin, originRef: id });
       await runtime.lifecycle.idle();
       expect(read('Documents/Lasagne 2.md')).toBe('Cook it');
       expect(store.listApprovals(vorl.id, 'pending')).toMatchObject([{ summary: `Make Documents/${asked}` }]);
