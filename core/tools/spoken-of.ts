@@ -28,6 +28,8 @@ const FILES = wordSet(
   cartella pasta ficheiro map bestand`,
 );
 
+const CALENDARS = wordSet('calendar kalender calendrier calendario agenda');
+
 /** The same for what an app for the house calls such a thing */
 const DEVICES = [
   // "Good night, everything off!"
@@ -117,7 +119,7 @@ export function textsOf(store: Store, turn: OwnersTurn): string {
   return [...now.flatMap(({ text, offer }) => [text, offer]), isMore ? before.at(-1) : ''].join('\n');
 }
 /** "Put it on my list", "And the flight", but not "Put milk on my list, we need that" */
-export function isAboutLast(order: string): boolean {
+function isAboutLast(order: string): boolean {
   const [verb = '', object = '', next = ''] = order.split(' ');
   return MORE.test(order) || ((pointsBack(verb) || pointsBack(object)) && thingsIn(next).length === 0);
 }
@@ -131,11 +133,9 @@ export function thingsOrdered(store: Store, turn: OwnersTurn): string[] {
   return now.length > 0 ? thingsIn([...now, ...told, ...ordersBefore(said)].join(' ')) : [];
 }
 
-/** What the owner orders, or says yes to. */
-export const ordersOf = (store: Store, turn: OwnersTurn): string[] => ordersFor(meantFor(store, turn));
-
-/** Whether the owner has ordered anything, and not only asked. */
-export const hasOrdered = (store: Store, turn: OwnersTurn): boolean => ordersOf(store, turn).length > 0;
+/** Whether the owner has ordered anything, or said yes to it, and not only asked. */
+export const hasOrdered = (store: Store, turn: OwnersTurn): boolean =>
+  ordersFor(meantFor(store, turn)).length > 0;
 
 function ordersFor(said: Said): string[] {
   const more = ordersBefore(said).length > 0 ? said.now.filter(({ text }) => MORE.test(text)) : [];
@@ -157,7 +157,7 @@ export const speaksOf = (said: string[], about: string): boolean => said.some(fi
 
 function fits(about: string): (word: string) => boolean {
   const names = thingsIn(about);
-  const kinds = [MAILS, FILES, ...DEVICES].filter((kind) => names.some((name) => kind.has(name)));
+  const kinds = [MAILS, FILES, CALENDARS, ...DEVICES].filter((kind) => names.some((name) => kind.has(name)));
   return (word) => namesOneOf(names)(word) || kinds.some((kind) => kind.has(word));
 }
 

@@ -22,13 +22,11 @@ import {
   fitOther,
   hasOrdered,
   hearsNobody,
-  isAboutLast,
   isNamed,
   isSaid,
   isTimeNamed,
   means,
   namesOneOf,
-  ordersOf,
   speaksOf,
   textsOf,
   thingsIn,
@@ -120,24 +118,14 @@ function holdsTheirWords(store: Store, turn: OwnersTurn, { tool, description }: 
   const isNew = (line: string) => !replaces?.now.split('\n').includes(line);
   const added = [...says.split('\n').filter(isNew), ...(replaces ? [addedText(replaces)] : [])].join('\n');
   const written = writtenFor(turn);
-  // "Put this into my calendar: ❝…❞" and "❝…❞ into my calendar", but neither "Put the party …" nor "❝…❞ put milk on my list"
-  const isPlace = namesOneOf(thingsIn([app, tool.name, ...places.map(({ name }) => name)].join(' ')));
-  const things = thingsIn(withoutLetters(written));
-  // "Put this party into my calendar"
-  const orders = ordersOf(store, turn);
-  const isThis = namesOneOf(
-    orders.filter(isAboutLast).flatMap((order) => thingsIn(order.split(' ')[2] ?? '')),
-  );
-  const isPut = (order: string) => isAboutLast(order) || /^_\P{L}*$/u.test(order.split(INTO)[0] ?? '');
-  // "Bitte in den Kalender": whatever it is called in their language
-  const [before = '', ...after] = withoutLetters(written).split(INTO);
-  const isOnlyPlace = after.length === 1 && wordsOf(before).length < 2 && wordsOf(after.join()).length < 3;
-  const isAll =
-    (isOnlyPlace || things.every((thing) => isPlace(thing) || isThis(thing))) && orders.some(isPut);
-  const typed = isAll ? unmarked(written) : withoutLetters(written);
-  if (places.length === 0) return isSaid(store, turn, { added }, `${passedOn(store, turn)}\n${typed}`);
+  // "Put this into my calendar: ❝…❞", but neither "Put the party into …" nor "❝…❞ in English, please"
+  const typed = withoutLetters(written);
+  const place = [app, tool.name, ...places.map(({ name }) => name)].join(' ');
+  const isAll = INTO.test(typed) && thingsIn(typed).every((thing) => speaksOf([thing], place));
+  const theirs = isAll ? unmarked(written) : typed;
+  if (places.length === 0) return isSaid(store, turn, { added }, `${passedOn(store, turn)}\n${theirs}`);
   // What the vorl has told them may be more than they asked for. And of "Don't pay Eve", a part says the opposite.
-  return !callsOff(unmarked(written)) && isSaid(store, turn, { added }, typed);
+  return !callsOff(unmarked(written)) && isSaid(store, turn, { added }, theirs);
 }
 
 /**
