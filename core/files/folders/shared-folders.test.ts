@@ -12,6 +12,7 @@ import { beginOpen, noteAnswers } from '../../tools/knows-private.ts';
 import { ToolRegistry } from '../../tools/registry.ts';
 import { runTool } from '../../tools/run-calls.ts';
 import type { Tool } from '../../tools/tool.ts';
+import { LED_THERE } from '../../tools/unasked-changes.ts';
 import { readsIn } from '../../tools/what-was-read.ts';
 
 const FILES = {
@@ -335,7 +336,9 @@ Documents/notes.txt to Documents/Old/notes.txt`,
       runtime.projects.begin({ ...work, origin, originRef: id });
       await runtime.lifecycle.idle();
       expect(read('Documents/Lasagne 2.md')).toBe('Cook it');
-      expect(store.listApprovals(vorl.id, 'pending')).toMatchObject([{ summary: `Make Documents/${asked}` }]);
+      expect(store.listApprovals(vorl.id, 'pending')).toMatchObject([
+        { summary: `Make Documents/${asked}`, reason: LED_THERE },
+      ]);
     },
   );
 

@@ -121,14 +121,30 @@ test.each([
   expect(made.filter(isEnded).map(({ title }) => title)).toEqual(ended);
 });
 
-test('who wants no alarm goes on hearing the news', () => {
+test.each(['No alarm tomorrow, please', 'Clear my alarms'])(
+  'who says “%s” goes on hearing the news, also if others had asked for their end',
+  (text) => {
+    const { clock, runtime, store, vorl } = testRuntime();
+    const schedule = { kind: 'cron', expr: '0 18 * * *' } as const;
+    const news = { title: 'News', instructions: 'Read the news', ownerRequest: 'Read me the news every day' };
+    const { id } = runtime.routines.create({ vorlId: vorl.id, schedule, ...news });
+    runtime.writing.postMessage({ vorlId: vorl.id, text: 'Delete the routine “News”' });
+    clock.advance(1000);
+    const ownerMessage = runtime.writing.postMessage({ vorlId: vorl.id, role: 'owner', text });
+    expect(ordersRoutine(store, { vorl, task: null, ownerMessage }, { routine_id: id })).toBe(false);
+  },
+);
+
+test('“No alarms on weekends” ends none that rings each day', () => {
   const { runtime, store, vorl } = testRuntime();
-  const schedule = { kind: 'cron', expr: '0 18 * * *' } as const;
-  const news = { title: 'News', instructions: 'Read the news', ownerRequest: 'Read me the news every day' };
-  const { id } = runtime.routines.create({ vorlId: vorl.id, schedule, ...news });
-  const text = 'No alarm tomorrow, please';
-  const ownerMessage = runtime.writing.postMessage({ vorlId: vorl.id, role: 'owner', text });
-  expect(ordersRoutine(store, { vorl, task: null, ownerMessage }, { routine_id: id })).toBe(false);
+  const schedule = { kind: 'cron', expr: '0 21 * * *' } as const;
+  const pills = { title: 'Pills', instructions: `${ALARM}Pills`, ownerRequest: 'Remind me of my pills at 9' };
+  const { id } = runtime.routines.create({ vorlId: vorl.id, schedule, ...pills });
+  const isEnded = (text: string) => {
+    const ownerMessage = runtime.writing.postMessage({ vorlId: vorl.id, role: 'owner', text });
+    return ordersRoutine(store, { vorl, task: null, ownerMessage }, { routine_id: id, status: 'paused' });
+  };
+  expect(['No alarms on weekends', 'Clear my alarms'].map(isEnded)).toEqual([false, true]);
 });
 
 test.each([

@@ -21,6 +21,7 @@ import {
   LASTS,
   MOVES,
   RESUMES,
+  ROUTINES,
   SMALL_WORDS,
   TELLS,
   TIMES,
@@ -67,7 +68,7 @@ export function ordersRoutine(store: Store, turn: OwnersTurn, input: JsonObject)
   const routine = store.getRoutine(String(input.routine_id));
   if (!routine) return true;
   // "No alarm tomorrow" ends or pauses none that rings each day.
-  const isDaily = routine.instructions.startsWith(ALARM) && routine.schedule.kind === 'cron';
+  const isDaily = isAlarm(routine) && routine.schedule.kind === 'cron';
   if (isDaily && input.status !== undefined && ONE_DAY.test(inEnglish(said.words))) return false;
   // What was set for an order isn't paused for it.
   if (routine.createdAt > said.at) return input.status === 'active';
@@ -75,15 +76,20 @@ export function ordersRoutine(store: Store, turn: OwnersTurn, input: JsonObject)
   const isWay = (wish: string) => RESUMES.test(wish) === (input.status === 'active');
   if (changes.length > 0 && !changes.some(isWay)) return false;
   const about = `${routine.title} ${routine.ownerRequest ?? ''}`;
+  // "No alarm tomorrow" and "Clear my alarms" end no daily news.
+  const kinds = isAlarm(routine) || isReminder(routine) ? KINDS : ROUTINES;
   return isMeant(
     said,
     about,
-    KINDS,
+    kinds,
     (order) => !said.hasRung && isOnlyOne(store, routine, order, said.hasEnded),
   );
 }
+const isAlarm = ({ instructions }: Routine) => instructions.startsWith(ALARM);
+const isReminder = ({ ownerRequest }: Routine) => REMINDS_OF.test(ownerRequest ?? '');
 
-export const ONE_DAY = /\b(?:today|tonight|tomorrow|overmorrow|next|until|this week)\b/;
+export const ONE_DAY =
+  /\b(?:today|tonight|tomorrow|overmorrow|next|until|this week|(?:on|at) (?:the )?(?:(?:mon|tues|wednes|thurs|fri|satur|sun|week)day|weekend)s?)\b/;
 const SEVERAL =
   /(?<!\p{L})(?:all|both|alle|beide|tou(?:s|tes)|tod[ao]s|tutt[ie]|(?:alarm|reminder|timer|routine|rappel|lembrete|recordatorio|alarma)e?s|erinnerungen)(?!\p{L})/iu;
 const REMINDS_OF = /remind|erinner|rappel|recu?[eéo]rd|lembr|ricord|promemoria/i;
@@ -110,11 +116,6 @@ function isOnlyOne(store: Store, routine: Routine, order: string, hasEnded: bool
   if (SEVERAL.test(order)) return isThen(routine);
   // What comes each day is no timer.
   if (/timer/i.test(order) && routine.schedule.kind !== 'once') return false;
-  const isAlarm = ({ instructions }: Routine) => instructions.startsWith(ALARM);
-  const isReminder = ({ ownerRequest }: Routine) => REMINDS_OF.test(ownerRequest ?? '');
-  // "No alarm tomorrow" ends no daily news.
-  const isOfAlarms = !/routin|rutin|rotin|schedul/i.test(order) && tellingWords(order).some(fitting(ALARMS));
-  if (isOfAlarms && !isAlarm(routine) && !isReminder(routine)) return false;
   const alike = store
     .listRoutines(routine.vorlId)
     .filter((one) => one.status === routine.status && isAlarm(one) === isAlarm(routine) && isThen(one));

@@ -45,9 +45,10 @@ export const RESUMES = oneOf(
   weiter einstell einschalt (?:stell|schalt)(?=.{0,99}_ein\b) repren reanud retom riprend hervat`,
 );
 
-/** What alarms and routines are called. */
-export const KINDS = `alarm alert timer remind routine schedule wake waking woken
-  wecker erinnerung réveil rappel recordatorio despertador rutina sveglia promemoria lembrete alarme rotina wekker herinnering`;
+/** What routines are called, and with them alarms. */
+export const ROUTINES = 'routine schedule rutina rotina';
+export const KINDS = `${ROUTINES} alarm alert timer remind wake waking woken
+  wecker erinnerung réveil rappel recordatorio despertador sveglia promemoria lembrete alarme wekker herinnering`;
 
 /** What is wanted again, or later, and not just now. Times are in English words. */
 export const LASTS = new RegExp(
