@@ -44,8 +44,9 @@ export function openGoal(store: Store, task: Work): string | null {
 }
 
 /**
- * All that they wrote, since a limit or a condition can stand in any words, and which part of it this project is for. Null if it has
- * what they tell somebody, which is no page's business. "I'm bored" asks for nothing, so what is done then is the vorl's idea.
+ * The part of a request that speaks of what this project is for. Its brief has the rest, too, since a limit or a condition can stand in any
+ * words. Null if that is what they tell somebody, which is no page's business. "I'm bored" asks for nothing, so what is done then is the
+ * vorl's idea.
  */
 function partOf(request: string, { title, goal }: Work): string | null {
   const wanted = thingsIn(`${title} ${goal}`).map(stemOf);
@@ -56,12 +57,9 @@ function partOf(request: string, { title, goal }: Work): string | null {
     .flatMap((sentence) => sentence.split(BETWEEN_CLAUSES))
     .map((words) => words.trim());
   if (clauses.some((words) => orderedPeople(words)?.some((name) => !isPronoun(name)))) return null;
-  const part = clauses.filter(speaksOfIt);
-  const isAll = clauses.every((words) => part.includes(words) || thingsIn(words).length === 0);
-  return isAll ? request : `${part.join(', ')}\n\n${PART_OF}\n"${request}"`;
+  const isAll = clauses.every((words) => speaksOfIt(words) || thingsIn(words).length === 0);
+  return isAll ? request : clauses.filter(speaksOfIt).join(', ');
 }
-const PART_OF =
-  'That is your part of what stands below. Keep to all that they say there of your part, such as a limit, a condition, or whom to ask first. Only what is another matter is done elsewhere.';
 
 /** What is quoted, and what a file is called, may be anybody's. On another line stands what else they wrote meanwhile. */
 const isOneLine = (request: string): boolean =>
@@ -75,10 +73,11 @@ const isOneLine = (request: string): boolean =>
  */
 export async function isConfided(
   { router, vault }: RuntimeContext,
-  { vorlId, id: taskId }: Task,
-  goal: string,
+  { vorlId, id: taskId, ownerRequest }: Task,
+  written: string,
   signal: AbortSignal,
 ): Promise<boolean> {
+  const goal = [...new Set([written, ownerRequest])].join('\n');
   const isCode = codesIn(goal).length > 0 || looksLikePassword(goal, vault.values(vorlId));
   if (isCode || !areShort(partsPasted(goal)) || linksGiven(goal).some(isTheirLink)) return true;
   // "Find a cheap train to Porto" needs no second look, which takes a small brain seconds, and may end in nonsense.
