@@ -72,8 +72,10 @@ test('what the owner’s words mean is opened once for them, and a search for th
   const other = 'https://kites.example/red';
   noteFound(store, [...found, other], kites);
   noteFound(store, found.toReversed(), kites);
-  expect(mayOpen(store, other, kites, [])).toBe(true);
+  const isOther = () => mayOpen(store, other, kites, []);
+  expect(isOther()).toBe(false);
   expect(opened(kites, 'd', 'c', 'c', 'e', 'd', 'e')).toEqual(['c', 'd', 'e']);
+  expect([isOther(), isOther()]).toEqual([true, false]);
 });
 
 test('who knows private things looks only for a device at home that the owner wrote of', () => {

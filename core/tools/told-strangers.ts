@@ -9,7 +9,7 @@ import { siteOf } from '../foundation/text/sites.ts';
 import { collapseSpaces, domainOf, wordsOf } from '../foundation/text/text.ts';
 import { isAllowedAt, knowsOwner } from './chosen-sites.ts';
 import { hasBidders, isForAnybody } from './great-sites.ts';
-import { knowsFromElsewhere, knowsMoreThan, knowsOnly, knowsPrivate } from './knows-private.ts';
+import { isInThread, knowsFromElsewhere, knowsMoreThan, knowsOnly, knowsPrivate } from './knows-private.ts';
 import { linkSent, linksToOpen } from './links-meant.ts';
 import { confirms, isEverybodys, isFrontPage } from './made-up-addresses.ts';
 import { type OwnersTurn, requestOf, writtenFor } from './policy/owner-order.ts';
@@ -33,19 +33,22 @@ export function mayOpen(
   // A picture in a text loads by itself.
   if (!vorl) return isEverybodys(link);
   const known = { vorl, task, ownerMessage };
-  const host = domainOf(link);
-  const isOffered = ({ author, isPrivate, hosts, links }: Read) =>
-    (isPrivate || (author && isAllowed(store, known, link))) && hosts.includes(host) && links.has(link);
+  const isOffered =
+    (link: string) =>
+    ({ author, isPrivate, hosts, links }: Read) =>
+      (isPrivate || (author && isAllowed(store, known, link))) &&
+      hosts.includes(domainOf(link)) &&
+      links.has(link);
   const asked = new Read(writtenFor(known));
-  const isFree =
-    (isEverybodys(link) && !(inBrowser && hasBidders(host))) ||
+  const isFree = (link: string) =>
+    (isEverybodys(link) && !(inBrowser && hasBidders(domainOf(link)))) ||
     !knowsPrivate(store, turn) ||
     // A yes to a site is none to addresses that a brain makes up there.
     (mayLookAround(store, link, known) &&
       (isFrontPage(link) ||
         asked.links.has(link) ||
-        (!isSeenInAccount(store, link, known) && reads.some(isOffered))));
-  return !confirms(link, [asked, ...reads]) && (isFree || isMeant(store, link, known, reads));
+        (!isSeenInAccount(store, link, known) && reads.some(isOffered(link)))));
+  return !confirms(link, [asked, ...reads]) && (isFree(link) || isMeant(store, link, known, reads, isFree));
 }
 
 /** Whether something on a page in the browser may be looked for, pressed or filled in, as far as that goes by what it is. */
@@ -91,7 +94,7 @@ const isFree = (store: Store, page: string, turn: OwnersTurn): boolean =>
 
 /** Whether the owner has an account there, or wants something of that device. Everybody in the same network hears a name that is looked for. */
 export const isTheirs = (store: Store, host: string, turn: Partial<OwnersTurn>): boolean =>
-  knowsOwner(store, turn, host) ||
+  (knowsOwner(store, turn, host) && !isInThread(turn)) ||
   (isPrivateHostname(host) &&
     ` ${new Read([turn.ownerMessage?.text, requestOf(turn.task)].join('\n')).words} `.includes(
       ` ${wordsOf(host).join(' ')} `,
@@ -120,7 +123,7 @@ export function isOpenSearch(store: Store, query: string, turn: Partial<OwnersTu
   return !knowsPrivate(store, turn) || plain(withoutLetters(writtenFor(turn))).includes(plain(query));
 }
 
-/** Notes what the first such search in a chat found. Each site's pages may be read from the top: which of them is read could tell it something. */
+/** Notes what the first such search in a chat found. It may be read from the top: which page is read could tell something. */
 export function noteFound(store: Store, links: string[], { vorl, ownerMessage }: Partial<OwnersTurn>): void {
   const { found } = seenIn(store);
   if (!vorl || !ownerMessage || found.get(vorl.id)?.messageId === ownerMessage.id) return;
@@ -136,6 +139,7 @@ function isMeant(
   link: string,
   { vorl, task, ownerMessage }: OwnersTurn,
   reads: Read[],
+  isFree: (link: string) => boolean,
 ): boolean {
   const { found, opened } = seenIn(store);
   const page = openedAddress(link);
@@ -145,8 +149,9 @@ function isMeant(
   // Who has read more could wait for a moment that tells of it.
   if (!asked || (task && !knowsOnly(store, task, given.map(siteOf)))) return false;
   const pages = found.get(vorl.id)?.pages ?? new Set();
-  const isFirst = [...pages].find((one) => siteOf(one) === siteOf(page)) === page;
-  if (!task && isFirst) return pages.delete(page);
+  // Anybody can have ten sites: which one is read next could be a digit.
+  const isNext = () => [...pages].find((one) => !isFree(one)) === page;
+  if (!task && isNext()) return pages.delete(page);
   const keyFor = (given: string) => `${asked.id} ${given}`;
   const next = given.find((one) => !opened.has(keyFor(one)));
   // For "greens.example", a brain mostly writes "https://www.greens.example/".
