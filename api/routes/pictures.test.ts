@@ -19,8 +19,8 @@ function proxy(fetchPicture = vi.fn(async (_address: string) => pictureOf(3))) {
       carriesPrivate: (address) => address.includes('445566'),
     },
   );
-  const get = (address: string, headers = {}) =>
-    app.request(`/api/img?u=${encodeURIComponent(address)}`, { headers });
+  const get = (address: string, headers = {}, more = '') =>
+    app.request(`/api/img?u=${encodeURIComponent(address)}${more}`, { headers });
   return { get, fetchPicture, clock };
 }
 
@@ -76,6 +76,11 @@ test.each([
   const { get, fetchPicture } = proxy();
   expect((await get(address)).status).toBe(status);
   expect(fetchPicture).not.toHaveBeenCalled();
+});
+
+test('a shop can’t tell by a picture that isn’t fetched which of its names is a password', async () => {
+  const { get } = proxy();
+  expect((await get('https://shop.test/open-sesame.png', {}, '&found=1')).status).toBe(200);
 });
 
 test('neither other sites nor links can use it', async () => {

@@ -56,7 +56,6 @@ export function pictureRoutes(
 
   async function fetchOnce(address: string): Promise<FetchedPicture> {
     try {
-      if (findCarried(address, savedSecrets()).length > 0) throw new PictureRefusal(403, PRIVATE_DETAILS);
       const found = await fetchPicture(address);
       cache.set(address, found);
       return found;
@@ -82,7 +81,8 @@ export function pictureRoutes(
       const { href } = checkPictureAddress(queryOf(c, 'u'));
       // A brain can write anything into an address, but not into those that stand on the pages it found.
       const isWritten = queryOf(c, 'found') === undefined;
-      if (isWritten && carriesPrivate(href)) throw new PictureRefusal(403, PRIVATE_DETAILS);
+      if (isWritten && (findCarried(href, savedSecrets()).length > 0 || carriesPrivate(href)))
+        throw new PictureRefusal(403, PRIVATE_DETAILS);
       return answer(c, await picture(href));
     } catch (error) {
       if (!(error instanceof PictureRefusal || error instanceof HttpError)) throw error;

@@ -13,7 +13,7 @@ import { isFrontPage } from './made-up-addresses.ts';
 import { withoutMoments } from './moments-said.ts';
 import { lately } from './owners-texts.ts';
 import { LONGEST_ORDER } from './policy/orders.ts';
-import { type OwnersTurn, passedOn, wordsBefore, writtenFor } from './policy/owner-order.ts';
+import { type OwnersTurn, passedOn, requestOf, wordsBefore, writtenFor } from './policy/owner-order.ts';
 import { isSaid } from './spoken-of.ts';
 import { mayLookAround } from './told-strangers.ts';
 import type { TypedInto } from './tool.ts';
@@ -56,9 +56,13 @@ function isInTheirWords(store: Store, turn: OwnersTurn, text: string): boolean {
   return wordsOf(text).length > 0 && isSaid(store, turn, { told: text }, besides.join('\n'), 'tell');
 }
 
-/** Whether it holds a code that the owner told lately, and they don't speak of this site: "Is Sunflower42 a good password?" */
+/**
+ * Whether it holds a code that the owner told lately, and they don't speak of this site: "Is Sunflower42 a good password?" A project that
+ * never read it gives nothing away, and would by leaving it out.
+ */
 function isConfided(store: Store, turn: OwnersTurn, site: string, text: string): boolean {
-  const codes = lately(store, turn).flatMap(codesToldIn);
+  const told = knowsPrivate(store, turn) ? lately(store, turn) : [requestOf(turn.task)];
+  const codes = told.flatMap(codesToldIn);
   return codesHeldBy(text, codes).length > 0 && !isMeant(store, turn, site);
 }
 

@@ -7,14 +7,13 @@ import { writtenBy } from '../foundation/text/pasted.ts';
 import { redact } from '../foundation/text/sensitive-data.ts';
 import { truncate } from '../foundation/text/text.ts';
 import type { ActivityData, ActivityType } from '../foundation/vocabulary/activity.ts';
-import type { Effect } from '../foundation/vocabulary/effects.ts';
 import type { JsonObject, Task } from '../foundation/vocabulary/records.ts';
 import type { CheckedCall } from './check-call.ts';
 import { allowedIn, isWanted, stepsAllowed } from './chosen-sites.ts';
 import { codeRemark } from './codes-asked-for.ts';
 import type { CallContext } from './context.ts';
 import { wasDone } from './done-before.ts';
-import { knowsPrivate, placeBehind } from './knows-private.ts';
+import { isInThread, knowsPrivate, placeBehind } from './knows-private.ts';
 import { hasLogin, usesLogin } from './made-up-addresses.ts';
 import { inOwnersWords } from './ordered-messages.ts';
 import { decideWithGuardian, type PolicyDecision, type PolicyInput } from './policy/decide.ts';
@@ -52,6 +51,7 @@ import {
   THEIR_SEARCH,
   whatOthersLearn,
 } from './what-others-learn.ts';
+import { readLately } from './what-was-read.ts';
 
 export interface BrainTurn extends ToolTurn {
   /** Kelvo makes the calls itself, by the owner's words alone: what was read has no say in them. */
@@ -132,7 +132,7 @@ export async function judgeCall(
     return isCode ? ask(CARRIES_PRIVATE) : decision;
   }
   const { effect } = description;
-  const savedSecrets = secretsKnown(context, turn, effect);
+  const savedSecrets = secretsKnown(context, turn);
   const isOut = decision.action === 'run' && leavesHome(placeOf(checked), effect);
   const found = isOut && AutoReviewer.checks({ input: meant.call.input, savedSecrets, effect });
   if (found) return { action: found.verdict, reason: found.reason, source: 'review' };
@@ -183,12 +183,14 @@ async function reviewed(
   const { store, reviewer } = context;
   const { vorl, task, ownerMessage, signal } = turn;
   const saidAt = new Date((ownerMessage ?? task)?.createdAt ?? context.clock.now());
+  const said = saidFor(store, turn);
   const { verdict, reason, ...scores } = await reviewer.review({
     input: input ?? call.input,
-    savedSecrets: secretsKnown(context, turn, description.effect),
+    savedSecrets: secretsKnown(context, turn),
     vorl,
     task,
-    said: saidFor(store, turn),
+    // A project that doesn't know what they said before would learn it from what it isn't allowed.
+    said: knowsPrivate(store, turn) ? said : { ...said, before: [] },
     saidAt: formatLocalTime(saidAt, store.ownerOfVorl(vorl.id)?.timezone ?? 'UTC'),
     allowed: stepsAllowed(store, turn),
     since,
@@ -218,9 +220,18 @@ const passesCode = (store: Store, turn: ToolTurn, checked: CheckedCall): boolean
   (checked.description.effect === 'communicate' || fillsApps(placeOf(checked), checked.description.effect)) &&
   codeRemark(store, turn, checked.call, checked.description) !== null;
 
-/** Who was never told a password would learn it from a search that isn't allowed. */
-const secretsKnown = ({ store, vault }: CallContext, turn: ToolTurn, effect: Effect): string[] =>
-  effect === 'read' && !knowsPrivate(store, turn) ? [] : vault.values(turn.vorl.id);
+/**
+ * What a call mustn't hold. Who was never told a password, and whoever hears from them, would learn it from what they mayn't look for,
+ * write or press. So it is none that stands on a page: others may list what people choose.
+ */
+function secretsKnown({ store, vault }: CallContext, turn: ToolTurn): string[] {
+  if (!knowsPrivate(store, turn) || isInThread(turn)) return [];
+  const pages = readLately(store, turn.task).filter(({ author }) => author === 'page');
+  const published = pages.map(({ text }) => text.toLowerCase());
+  return vault
+    .values(turn.vorl.id)
+    .filter((secret) => !published.some((text) => text.includes(secret.toLowerCase())));
+}
 
 /** Whether something is to last, and is no alarm at a time that the owner said. */
 const mayBeMeantOtherwise = (store: Store, turn: BrainTurn, { call, description }: CheckedCall): boolean =>

@@ -11,7 +11,15 @@ import { holdsLetter } from '../foundation/text/pasted.ts';
 import { SAVED_SECRET } from '../foundation/text/sensitive-data.ts';
 import { siteOf, siteOfHost } from '../foundation/text/sites.ts';
 import { domainOf, wordSet, wordsOf } from '../foundation/text/text.ts';
-import type { ModelToolCall, Note, Skill, Task, ToolCallResult } from '../foundation/vocabulary/records.ts';
+import { isSlackThread } from '../foundation/vocabulary/channels.ts';
+import type {
+  Message,
+  ModelToolCall,
+  Note,
+  Skill,
+  Task,
+  ToolCallResult,
+} from '../foundation/vocabulary/records.ts';
 import { toolCallsIn } from '../foundation/vocabulary/transcript.ts';
 import { topicOf } from './everyday-topics.ts';
 import { SMALL_WORDS } from './policy/routine-words.ts';
@@ -50,6 +58,13 @@ const keyOf = ({ id }: Task): string => ROW_KEYS.openProject + id;
 /** In a chat, letters, files and what other projects found are mostly in view. */
 export const knowsPrivate = (store: Store, { task }: { task?: Task | null }): boolean =>
   !task || goalOfOpen(store, task) === null || store.getKvRecord(keyOf(task)).knowsPrivate === true;
+
+/**
+ * Whether a brain answers where others read along, and has only what stands there before it. What it may look for there has to hang on
+ * nothing else, or it would tell them.
+ */
+export const isInThread = ({ ownerMessage }: { ownerMessage?: Message | null }): boolean =>
+  isSlackThread(ownerMessage?.channel ?? '');
 
 /** What a project is asked for that began without anything private; null for others. */
 export function goalOfOpen(store: Store, task: Task): string | null {

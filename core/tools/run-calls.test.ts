@@ -12,6 +12,7 @@ import { ModelRouter } from '../models/router.ts';
 import { ScriptedProvider } from '../models/scripted-provider.ts';
 import { approvalPrint, approvalStillMatches, takeApprovalPrint } from './approval-print.ts';
 import type { CallContext } from './context.ts';
+import { beginOpen } from './knows-private.ts';
 import { hasMet } from './policy/known-people.fixture.ts';
 import { MessageWriter } from './policy/message-writer.ts';
 import { AutoReviewer } from './policy/reviewer.ts';
@@ -237,6 +238,19 @@ describe('what becomes of an action', () => {
     expect(run).not.toHaveBeenCalled();
   });
 
+  test('who knows nothing private is neither held back by a password nor told why their owner wouldn’t want it', async () => {
+    reviewAnswer = proceed;
+    const run = addTool({ name: 'browser_type', app: 'browser', effect: 'modify' });
+    const typed = async () =>
+      (await handle([call({ text: SECRET }, 'browser_type')]))[0]?.call.result?.content;
+    expect(await typed()).toMatch(/^Blocked: .*saved password/);
+    beginOpen(store, task, task.goal);
+    expect(await typed()).toBe('done');
+    expect(run).toHaveBeenCalledTimes(1);
+    reviewAnswer = { ...proceed, verdict: 'block', reason: 'They only asked about a test.' };
+    expect(await typed()).toMatch(/^Blocked: They don't ask for this\./);
+  });
+
   test('the reviewer can hand a change to the owner, with its reason', async () => {
     reviewAnswer = { ...proceed, verdict: 'ask', reason: 'They never spoke of this.' };
     addTool({ effect: 'modify' });
@@ -333,6 +347,12 @@ describe('what a tool says', () => {
     addTool({ name, result: { content: `<page>\nhttps://lists.example/\n${SECRET}\n</page>` } });
     const [handled] = await handle([call({}, name)]);
     expect(handled?.call.result?.content).toContain(`\n${told}\n`);
+  });
+
+  test('a word that its call held stays there, since a blank would tell that it is a secret', async () => {
+    addTool({ effect: 'workspace', result: { content: `Wrote ${SECRET}.txt` } });
+    const [handled] = await handle([call({ text: `${SECRET}.txt` })]);
+    expect(handled?.call.result?.content).toBe(`Wrote ${SECRET}.txt`);
   });
 
   test('that it waits', async () => {

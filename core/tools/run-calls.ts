@@ -29,7 +29,7 @@ import {
   TELLS_STRANGERS,
   type Verdict,
 } from './judge-calls.ts';
-import { learnsPrivate } from './knows-private.ts';
+import { knowsPrivate, learnsPrivate } from './knows-private.ts';
 import { isEverybodys } from './made-up-addresses.ts';
 import { carryOut } from './policy/owner-order.ts';
 import { LASTING_TOOLS } from './policy/tables.ts';
@@ -62,7 +62,7 @@ const LOOK_OPENLY =
   'Not done: you know things from their mail or files, and which page or button you choose could tell that site something. Go on with what you have read, or ';
 const BY_READING = 'read it with read_page, where no advertisers hear of it, or ';
 const IN_NEW_PROJECT =
-  'search for words that stand together in their message, and read what that finds, of each site from the top, or look further in a project (start_task): it may look anywhere.';
+  'search for words that stand together in their message, and read what that finds from the top, or look further in a project (start_task): it may look anywhere.';
 const BY_HELPER =
   'hand what is to be found there to a helper (delegate), who may look anywhere. Only if it has to be you, ';
 const ASK_FIRST =
@@ -257,7 +257,10 @@ function block(
     reason,
     source,
   });
-  return failedCall(call, `Blocked: ${reason} Don't retry this action; adjust your plan or ask the owner.`);
+  // The second brain knows what its owner said before, and a project may not.
+  const told =
+    source === 'review' && !knowsPrivate(context.store, turn) ? "They don't ask for this." : reason;
+  return failedCall(call, `Blocked: ${told} Don't retry this action; adjust your plan or ask the owner.`);
 }
 
 function whyOnlyInProject(
@@ -289,7 +292,8 @@ const isStrangers = (
 ): boolean =>
   answer.name !== ('use_skill' satisfies ToolName) &&
   readsIn({ ...answer, isError: false }, sitesSignedInTo(store, vorl.id)).every(
-    ({ isPrivate }) => !isPrivate,
+    // The vorl's browser has left out what a site could repeat.
+    ({ isPrivate, author }) => !isPrivate || (author === 'page' && answer.name.startsWith('browser_')),
   );
 
 /** Runs a tool within its time and cleans what it says: no secrets, no folders of the owner, not too much. */
@@ -301,7 +305,11 @@ export async function runTool(
   callId: string,
 ): Promise<ToolResult> {
   const { services, config, vault } = context;
-  const savedSecrets = vault.values(turn.vorl.id);
+  // Who wrote a word into a call sees if it is left out in the answer.
+  const asked = JSON.stringify(input);
+  const savedSecrets = vault
+    .values(turn.vorl.id)
+    .filter((secret) => redactSecrets(asked, [secret]) === asked);
   const clean = (text: string, isError?: boolean) => {
     const masked = isError ? maskPaths(text, privatePaths(context, turn.vorl.id)) : text;
     const redacted = redactSecrets(masked, savedSecrets);

@@ -277,7 +277,8 @@ export class Conversations implements Service {
     writing.postMessage({
       vorlId,
       kind: 'notice',
-      channel,
+      // Colleagues read along in a thread, and would learn that it is one.
+      ...(isSlackThread(channel) ? {} : { channel }),
       text: websiteAccounts.canSignIn() ? SIGN_IN_INSTEAD : PASSWORD_WARNING,
     });
   }

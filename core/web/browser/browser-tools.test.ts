@@ -863,7 +863,7 @@ describe.skipIf(!chromiumPath)("a project's browser", { timeout: 120_000 }, () =
         const { port1, port2 } = new MessageChannel();
         port1.onmessage = () => { window.focus(); document.querySelector('input').focus(); port2.postMessage(0) };
         port2.postMessage(0)</script>`),
-      '/long': html('.'.repeat(11_990) + MEMBER.password),
+      '/long': html(`dragon99 ${'.'.repeat(11_981)}${MEMBER.password}`),
     });
     const { answerFor, call, runtime, vorl } = await browsingKelvo();
     runtime.vault.put({ ...LOGIN, vorlId: vorl.id, origin: `${site.url}/with-advert` });
@@ -873,8 +873,17 @@ describe.skipIf(!chromiumPath)("a project's browser", { timeout: 120_000 }, () =
     expect(site.asked.join()).not.toContain('/stolen');
     expect(site.asked).toContain('/typed');
     await call('browser_open', { url: `${site.url}/with-advert` });
-    expect(await call('browser_click', { target: 'Long' })).not.toContain('Tr0ub');
-    // A stranger who lists passwords would see which one is blanked out.
+    // A stranger who lists passwords would see which one is blanked out, also where the owner has an account.
+    runtime.vault.put({
+      ...LOGIN,
+      name: 'Kites',
+      value: 'dragon99',
+      vorlId: vorl.id,
+      origin: 'https://kites.example',
+    });
+    const long = await call('browser_click', { target: 'Long' });
+    expect(long).toContain('dragon99');
+    expect(long).not.toContain('Tr0ub');
     runtime.projects.cancel('task_browsing');
     const contentType = 'text/html; charset=utf-8';
     await answerFor((route) => route.fulfill({ contentType, body: MEMBER.password }));

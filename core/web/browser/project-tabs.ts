@@ -22,6 +22,8 @@ import { askedAt, hasLogins, type Reach, type Tab } from './tab.ts';
 const STEP_MS = 90_000;
 const LOOK_MS = 10_000;
 const LONGEST_NEWS = 1200;
+/** Keys, which nobody can have in a list of words to try. */
+const KEY_LENGTH = 20;
 const NO_PAGE = 'No page is open. Use browser_open first.';
 const NO_ANSWER = "The page doesn't answer just now. Look at it again with browser_read.";
 const OWNER_SIGNS_IN =
@@ -55,6 +57,8 @@ export class ProjectTabs {
   readonly #vault: Vault;
   /** By vorl and site, whose steps were the last there with its login: the newest, and the newest of another project. */
   readonly #steps = new Map<string, StepTaken[]>();
+  /** Where the last step typed a saved password, which a careless site repeats. */
+  readonly #gotPassword = new WeakSet<Page>();
 
   constructor(pool: BrowserPool, vault: Vault) {
     this.#pool = pool;
@@ -141,16 +145,20 @@ export class ProjectTabs {
     context: ToolContext,
     step: (page: Page, isOpenedAnew: boolean) => Promise<unknown>,
   ): Promise<ToolResult> {
+    const typePassword = (page: Page, isOpenedAnew: boolean) => {
+      this.#gotPassword.add(page);
+      return step(page, isOpenedAnew);
+    };
     return this.#answer(context, async () => {
       const address = await this.#address(context);
       if (await this.look(context, async (page) => hasLogins(page)))
-        return this.#step(context, (page) => step(page, false));
+        return this.#step(context, (page) => typePassword(page, false));
       const reach = reachFrom(address, context.services.store, context);
       if (!reach) throw new Error("Open the site's front page, and sign in from there.");
       const signIn = async (page: Page) => {
         await page.goto(address, { waitUntil: 'commit' });
         await settled(page);
-        return step(page, true);
+        return typePassword(page, true);
       };
       return this.#step(context, signIn, reach);
     });
@@ -192,6 +200,7 @@ export class ProjectTabs {
     };
     const take = async (page: Page, tab: Tab) => {
       if (!step) return;
+      this.#gotPassword.delete(page);
       if (hasLogins(page)) tab.isPaying = kind === 'payment';
       // No card of a link tells where it leads on to.
       const mayLead =
@@ -256,10 +265,13 @@ export class ProjectTabs {
     }
   }
 
-  /** Saved secrets get to no page without logins, and a blank in what a stranger wrote would tell them that it is one. */
+  /** Strangers may list what people choose as passwords, also where the owner has an account, and a blank would tell which word is theirs. */
   #blankingOn(page: Page | undefined, vorlId: string): (text: string) => string {
     const secrets = page && hasLogins(page) ? this.#vault.values(vorlId) : [];
-    return (text) => withoutSecrets(text, secrets);
+    const blanked = secrets.filter(
+      (secret) => secret.length >= KEY_LENGTH || (page && this.#gotPassword.has(page)),
+    );
+    return (text) => withoutSecrets(text, blanked);
   }
 }
 
