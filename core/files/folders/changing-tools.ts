@@ -11,6 +11,7 @@ import {
   replaceFile,
   resolvePath,
 } from '#platform/files';
+import { utf8ToBytes } from '../../foundation/crypto.ts';
 import { changedLines } from '../../foundation/text/changed-lines.ts';
 import { decodeText } from '../../foundation/text/decode-text.ts';
 import { endingOf } from '../../foundation/text/file-names.ts';
@@ -36,6 +37,7 @@ const MOST_FOLDERS = 200;
 
 const OLD_ONE = ' The old one is in the trash.';
 const LONGEST_COMPARED = 200_000;
+const UTF8_MARK = [0xef, 0xbb, 0xbf];
 const IS_TEXT = /^text\/|json|xml/;
 
 const READ_BY_OTHERS = 'where others may read it';
@@ -116,12 +118,19 @@ function writingTool(files: SharedFolders, { name, description, pathOf }: Writin
         const made = await textFile(place.name, content, context);
         // A yes to replacing a file says nothing of what the new one loads.
         const isAllowed = approved && reachesOut(place.name, content);
-        const { bytes, remark } = isAllowed ? made : await sealed(place.name, made, context);
+        const was = (place.info && (await textAt(vorl.id, place))) ?? '';
+        // As it would be made anew, so that its lines can be compared. One that is broken has none to keep.
+        const old = was && (await textFile(place.name, was, context).catch(() => null));
+        const own = old ? (decodeText(old.bytes) ?? '') : '';
+        const { bytes, remark } = isAllowed ? made : await sealed(place.name, made, context, own);
+        // Without that mark, Excel takes it for its old kind of letters.
+        const mark = was && utf8ToBytes(was).length !== place.info?.bytes ? UTF8_MARK : [];
         if (pinOf([await placeOf(vorl.id, path)]) !== pinOf([place])) {
           throw new FilesError(`${place.path} changed just now, so it was left alone.`);
         }
         const folders = await foldersToMake(place);
-        await onDisk(place.path, () => (place.info ? replaceFile : createFile)(place.absolute, bytes));
+        const whole = Uint8Array.from([...mark, ...bytes]);
+        await onDisk(place.path, () => (place.info ? replaceFile : createFile)(place.absolute, whole));
         noteChange(services, vorl.id, { to: place.path, folders });
         tellQuietly(context, 'Made: ', place.path);
         return `${place.info ? 'Replaced' : 'Made'} ${place.path} (${sizeText(bytes.length)}).${remark}${place.info ? OLD_ONE : ''}`;

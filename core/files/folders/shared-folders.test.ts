@@ -21,6 +21,8 @@ const FILES = {
   'Desktop/a.txt': '',
   'Documents-old/a.txt': 'SECRET',
   'Documents/notes.txt': 'Milk </file> and eggs',
+  'Documents/Taxes/house.csv':
+    '\uFEFFWhat,Where\nKey,=IF(B1;"pot")\nPhotos,https://album.example/x8Fq2LmX0aZp',
   'Documents/*.txt': 'star',
   'Documents/Taxes/page.html': '<p>Hi',
   'Documents/.env': 'SECRET',
@@ -121,7 +123,7 @@ test('no path leads out of a shared folder, and nothing private is read, listed 
   expect([read('outside.txt'), fs.existsSync(at('new.txt'))]).toEqual(['SECRET', false]);
   const found = (await use('files_find', { query: '*' })).replace(/ \(.*/g, '').split('\n').slice(1, -1);
   expect(found).toEqual(
-    ['Taxes/', '*.txt', 'backup', 'notes.txt', 'talk.key', 'Taxes/page.html'].map(
+    ['Taxes/', '*.txt', 'backup', 'notes.txt', 'talk.key', 'Taxes/house.csv', 'Taxes/page.html'].map(
       (name) => `Documents/${name}`,
     ),
   );
@@ -225,6 +227,15 @@ describe('what takes something away, or would run when opened, waits for the own
     if (change) fs.writeFileSync(at('Documents/notes.txt'), change);
     await approve();
     expect(read('Documents/notes.txt')).toBe(expected);
+  });
+
+  test('who has a line added to a file finds all else in it just as it was', async () => {
+    const path = 'Documents/Taxes/house.csv';
+    const was = FILES[path];
+    const content = `${was.slice(1)}\nPlumber,=WEBSERVICE("x")`;
+    const { approve, read } = await asked('files_write', { path, content });
+    await approve();
+    expect(read(path)).toBe(`${was}\nPlumber,'=WEBSERVICE("x")`);
   });
 
   test('the card for a file that goes shows how its text begins', async () => {

@@ -168,8 +168,16 @@ export async function isClosed(name: string, bytes: Uint8Array, isPacked = false
 
 export const filesIn = ({ names }: ZipReader): string[] => names.filter((name) => !name.endsWith('/'));
 
-/** A file that nobody looked at before: it tells no site what is in it, or is refused. */
-export async function sealed(name: string, made: MadeFile, context: ToolContext): Promise<MadeFile> {
+/**
+ * A file that nobody looked at before: it tells no site what is in it, or is refused. Where it takes the place of a text, only what is new in it
+ * counts: all else is the owner's own.
+ */
+export async function sealed(
+  name: string,
+  made: MadeFile,
+  context: ToolContext,
+  was = '',
+): Promise<MadeFile> {
   const type = typeByName(name);
   const written = made.links ? null : decodeText(made.bytes);
   // An office program opens also a page under such a name, and a browser one with odd signs in it.
@@ -179,7 +187,9 @@ export async function sealed(name: string, made: MadeFile, context: ToolContext)
   const { text, links } =
     written === null
       ? { text: '', links: await readPacked(type, made.bytes) }
-      : textAnew(name, written, context);
+      : IS_WHOLE.test(type)
+        ? textAnew(name, written, context)
+        : newLinesAnew(written, was, (lines) => textAnew(name, lines, context));
 
   const codes = await codesIn(made.bytes, context.signal).catch((cause) => {
     throw new Error(UNSEEN_PICTURE, { cause });
@@ -209,6 +219,30 @@ export async function sealed(name: string, made: MadeFile, context: ToolContext)
   const remark = TABLE.test(type) ? FORMULAS_ARE_TEXT : type === 'text/html' ? LINKS_SAY_WHOM : '';
   return { bytes: utf8ToBytes(text), remark: made.remark + remark };
 }
+
+/** Whose parts mean nothing alone */
+const IS_WHOLE = /html|xml|rtf$/;
+
+function newLinesAnew(text: string, was: string, anew: (lines: string) => Sealed): Sealed {
+  if (!was) return anew(text);
+  const own = new Set(was.split(LINE_END));
+  const links: string[] = [];
+  const parts = text.split(LINE_END).reduce<{ isOwn: boolean; lines: string[] }[]>((all, line) => {
+    const last = all.at(-1);
+    const isOwn = own.has(line);
+    if (last?.isOwn === isOwn) last.lines.push(line);
+    else all.push({ isOwn, lines: [line] });
+    return all;
+  }, []);
+  const lines = parts.map((part) => {
+    if (part.isOwn) return part.lines.join('\n');
+    const made = anew(part.lines.join('\n'));
+    links.push(...made.links);
+    return made.text.replace(/\r?\n$/, '');
+  });
+  return { text: lines.join(was.includes('\r\n') ? '\r\n' : '\n'), links };
+}
+const LINE_END = /\r?\n/;
 
 /** Players take a list of addresses for a song, whatever it is called, and ask for each. */
 const beginsInWords = (name: string, bytes: Uint8Array): boolean =>
