@@ -230,8 +230,8 @@ test.each([
   ],
   [
     'Soup.ics',
-    'SUMMARY:Soup\nDTSTART;TZID=Europe/Lisbon:20270105T193000\nRRULE:FREQ=WEEKLY;BYDAY=MO\nSTATUS:ILL\nIMAGE;VALUE=URI:https://www.bbc.com/',
-    /\nSUMMARY:Soup\r\nDTSTART;TZID=Europe\/Lisbon:20270105T193000\r\nRRULE:FREQ=WEEKLY;BYDAY=MO\r\nEND:VEVENT/,
+    'SUMMARY:Soup\nDTSTART;TZID=Europe/Lisbon:20270105T193000\nRRULE:FREQ=WEEKLY;BYDAY=MO\nCLASS:PRIVATE\nSTATUS:ILL\nIMAGE;VALUE=URI:https://www.bbc.com/',
+    /\nSUMMARY:Soup\r\nDTSTART;TZID=Europe\/Lisbon:20270105T193000\r\nRRULE:FREQ=WEEKLY;BYDAY=MO\r\nCLASS:PRIVATE\r\nEND:VEVENT/,
   ],
 ])('%s that is made of %j holds nothing that its reader doesn’t see', async (name, content, made) => {
   const { given, use } = filesRuntime();

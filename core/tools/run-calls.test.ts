@@ -150,7 +150,12 @@ describe('calls that make no sense get an answer, not an action', () => {
       'The tool arguments were not valid JSON. Re-issue the call with valid JSON.',
     ],
     ['wrong arguments', {}, { input: { text: {} } }, 'Invalid input for act: text: '],
-    ['a password that it couldn’t read', { effect: 'modify' }, { input: { text: 'Wifi: [saved secret]' } }, 'only they can'],
+    [
+      'a password that it couldn’t read',
+      { effect: 'modify' },
+      { input: { text: 'Wifi: [saved secret]' } },
+      'only they can',
+    ],
     [
       'what the tool itself refuses',
       {
