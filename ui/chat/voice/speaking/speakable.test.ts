@@ -6,7 +6,7 @@ test.each([
   ['…', ''],
   ['»', ''],
   ['| Day     | Task |\n|---------|:----:|\n| Mon–Tue | Rest |', 'Day, Task Monday to Tuesday, Rest'],
-  ['# 1. Pack\n- [x] <b>Socks</b>\n2. ~~Old~~ `map`\n42. ', 'Pack Socks Old map'],
+  ['# 1. Pack\n- [x] <b>Socks</b>\n2. ~~Old~~ `map`\n42. ', 'Pack Socks map'],
   [
     'How many? 42. See [this](https://a.test/b_(c)) or https://a.test.',
     'How many? 42. See this or the link.',
@@ -25,6 +25,11 @@ test.each([
     'See report final v2 and or number 5, for example without it',
   ],
   ['An egg.', 'An egg.'],
+  ['✅ Rice\n❌ Grapefruit', 'Rice no: Grapefruit'],
+  [
+    '<5 kg: 2.5 ml, > 39 °C: 2*5 ml\n> 10 said so -> 3',
+    'under 5 kilos: 2.5 millilitres, over 39 degrees: 2 times 5 millilitres 10 said so - 3',
+  ],
   ['J. R. Smith: j_r@mail.test', 'J R Smith: j underscore r@mail dot test'],
 ])('%j is read as %j', (text, read) => {
   expect(speakable(text)).toBe(read);

@@ -15,14 +15,24 @@ const HEADINGS_AND_BULLETS = /^ ?(?:(?:#{1,6}|[-*+•]|\[[ x]\]) )+/gim;
 /** In the middle of a line it is an answer: "How many? 42. Why?" */
 const LIST_NUMBER = /^1[.)] |(?<=\n ?)\d+[.)] /g;
 
+const STRUCK_OUT = /~~[^~\n]+~~/g;
+/** Without these words, a text could say the opposite: "❌ Grapefruit", "<5 kg", "5*3" */
+const SIGNS: [RegExp, string][] = [
+  [/[❌🚫⛔](?= ?[\p{L}\p{N}])/gu, ' no: '],
+  [/<(?= ?\d)/g, ' under '],
+  [/(?<!^ *|[-=])>(?= ?\d)/gm, ' over '],
+  [/(?<=\d)\*(?=\d)|(?<=\d )\*(?= \d)/g, ' times '],
+];
+
 /** Without markup, code and emoji; "" when there is nothing to say. */
 export function plainWords(text: string): string {
-  const plain = text
+  const plain = SIGNS.reduce((said, [sign, word]) => said.replace(sign, word), text)
     .replace(CODE_BLOCK, ' ')
     .replace(/[^\S\n]+/g, ' ')
     .replace(LINK, (found, label) => (found.startsWith('!') ? ' ' : label))
     .replace(WEB_ADDRESS, ADDRESS_WORDS)
     .replace(/<\/?[a-z][^<>]*>/gi, ' ')
+    .replace(STRUCK_OUT, '')
     .replace(HEADINGS_AND_BULLETS, '')
     .replace(LIST_NUMBER, '')
     // A table's lines go, and its cells are parted.
