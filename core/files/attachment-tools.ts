@@ -168,10 +168,11 @@ function sendFile({ attachments, computers }: AttachmentToolOptions): Tool {
     run: ({ name: written, content, path, note }, context) =>
       answered(async () => {
         const name = nameOf(written, content ? '' : path);
+        // Only then did a card show what is in it.
         const isAllowed = context.approved && (await whyItAsks(name, { content, path }, context)) !== '';
         let made: MadeFile;
         if (content) {
-          made = await textFile(name, content, context);
+          made = await textFile(name, content, { ...context, approved: isAllowed });
           if (!isAllowed) made = await sealed(name, made, context);
         } else if (path && context.task) {
           const bytes = await computers.forProject(context.vorl.id, context.task).readBytes(path, madeBytes);

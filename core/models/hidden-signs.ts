@@ -11,7 +11,7 @@ export function withoutHiddenSigns(result: TurnResult): TurnResult {
   const { text, toolCalls, message } = result;
   const written = JSON.stringify({ text, toolCalls, said: message.text });
   const seen = JSON.parse(withoutUnseen(written), (_, value) =>
-    typeof value === 'string' ? withoutGaps(withoutLookAlikes(value)).replace(DOMAIN, plainDomain) : value,
+    typeof value === 'string' ? inPlainSight(value) : value,
   );
   if (JSON.stringify(seen) === written) return result;
 
@@ -20,6 +20,12 @@ export function withoutHiddenSigns(result: TurnResult): TurnResult {
   const { native: _, ...rest } = message;
   return { ...result, ...clean, message: { ...rest, text: said, toolCalls: clean.toolCalls } };
 }
+
+/** The same of any text */
+export const withoutHiding = (text: string): string => inPlainSight(withoutUnseen(text));
+
+const inPlainSight = (text: string): string =>
+  withoutGaps(withoutLookAlikes(text)).replace(DOMAIN, plainDomain);
 
 /** Of a mail address. What else stands behind it, such as a quotation mark, is none of it. */
 const DOMAIN = /(?<=[\w.+-]@)(?:[\p{L}\p{M}\p{N}-]+\.)+[\p{L}\p{M}\p{N}-]+/gu;

@@ -11,7 +11,6 @@ import {
   replaceFile,
   resolvePath,
 } from '#platform/files';
-import { utf8ToBytes } from '../../foundation/crypto.ts';
 import { changedLines } from '../../foundation/text/changed-lines.ts';
 import { decodeText } from '../../foundation/text/decode-text.ts';
 import { endingOf } from '../../foundation/text/file-names.ts';
@@ -23,7 +22,8 @@ import { answered, defineTool, SUMMARY_ROOM, type Tool } from '../../tools/tool.
 import type { ToolName } from '../../tools/tool-names.ts';
 import { readFileText } from '../file-text.ts';
 import { typeByName } from '../file-types.ts';
-import { fileContent, reachesOut, sealed, textFile, whomItReaches } from '../making/made-file.ts';
+import { fileContent, formulaRemark, sealed, textFile, whomItReaches } from '../making/made-file.ts';
+import { asItStood } from '../making/own-lines.ts';
 import { COULD_RUN, isPlain } from '../plain-files.ts';
 import { changesMade, noteChange, wasLeft } from './changes-made.ts';
 import { FilesError, onDisk } from './files-error.ts';
@@ -37,7 +37,6 @@ const MOST_FOLDERS = 200;
 
 const OLD_ONE = ' The old one is in the trash.';
 const LONGEST_COMPARED = 200_000;
-const UTF8_MARK = [0xef, 0xbb, 0xbf];
 const IS_TEXT = /^text\/|json|xml/;
 
 const READ_BY_OTHERS = 'where others may read it';
@@ -74,10 +73,14 @@ function writingTool(files: SharedFolders, { name, description, pathOf }: Writin
     else refuseOddName(place);
     return place;
   };
-  /** Null for what is no text, or too long to compare. */
-  const textAt = async (vorlId: string, { name, path, info }: Place) => {
-    if (!IS_TEXT.test(typeByName(name)) || (info?.bytes ?? 0) > LONGEST_COMPARED) return null;
-    return decodeText(await new Response((await files.openRead(vorlId, path)).body).bytes());
+  /** The text that stands there, if it is one and not too long to compare, and what comes in its place */
+  const textsAt = async (vorlId: string, { path, info }: Place, content: string) => {
+    const isCompared = info && info.bytes <= LONGEST_COMPARED && endingOf(path) !== 'pdf';
+    const bytes = isCompared
+      ? await new Response((await files.openRead(vorlId, path)).body).bytes()
+      : new Uint8Array();
+    const was = bytes.length > 0 ? decodeText(bytes) : null;
+    return was === null ? { text: content } : { was, bytes, text: asItStood(was, content) };
   };
   return defineTool({
     name,
@@ -92,18 +95,29 @@ function writingTool(files: SharedFolders, { name, description, pathOf }: Writin
       const changes = changesMade(services, vorl.id);
       const seen = place.info ? {} : await seenBy(context, place, changes);
       const touches = { path: place.path };
-      const asked = { details: content, pin: pinOf([place]), touches, roomy: true, ...seen };
-      const runs = isPlain(place.name) ? whomItReaches(place.name, content) : COULD_RUN;
+      const { was, text } = await textsAt(vorl.id, place, content);
+      const changed = was === undefined ? undefined : changedLines(was, text);
+      const details = [
+        formulaRemark(place.name, changed?.replace(/^−.*/gm, '') ?? text),
+        changed,
+        changed === undefined ? text : `All of it:\n${text}`,
+      ];
+      const asked = {
+        details: details.filter(Boolean).join('\n\n'),
+        pin: pinOf([place]),
+        touches,
+        roomy: true,
+        ...seen,
+      };
+      const runs = isPlain(place.name) ? whomItReaches(place.name, text) : COULD_RUN;
       const isRead = !place.info && !seen.owners && READ_BY_OTHERS;
       const what = [place.path, runs, isRead].filter(Boolean).join(', ');
       if (place.info) {
         const { bytes } = place.info;
         // A brain that has read only a part of it writes no more.
-        const isShorter = IS_TEXT.test(typeByName(place.name)) && content.length < bytes * 0.8;
-        const by = isShorter ? ` with a shorter text (${sizeText(content.length)})` : '';
-        const was = await textAt(vorl.id, place);
-        const details = was === null ? content : `${changedLines(was, content)}\n\nAll of it:\n${content}`;
-        return { ...asked, details, effect: 'delete', summary: `Replace ${what} (${sizeText(bytes)})${by}` };
+        const isShorter = IS_TEXT.test(typeByName(place.name)) && text.length < (was?.length ?? bytes) * 0.8;
+        const by = isShorter ? ` with a shorter text (${sizeText(text.length)})` : '';
+        return { ...asked, effect: 'delete', summary: `Replace ${what} (${sizeText(bytes)})${by}` };
       }
       if (wasLeft(place, changes))
         return { ...asked, effect: 'delete', summary: `Replace ${what}, which was moved away` };
@@ -115,22 +129,15 @@ function writingTool(files: SharedFolders, { name, description, pathOf }: Writin
         const place = await placeOf(vorl.id, path);
         if (place.info && !approved)
           throw new FilesError(`${place.path} is there already, so it was left alone.`);
-        const made = await textFile(place.name, content, context);
-        // A yes to replacing a file says nothing of what the new one loads.
-        const isAllowed = approved && reachesOut(place.name, content);
-        const was = (place.info && (await textAt(vorl.id, place))) ?? '';
-        // As it would be made anew, so that its lines can be compared. One that is broken has none to keep.
-        const old = was && (await textFile(place.name, was, context).catch(() => null));
-        const own = old ? (decodeText(old.bytes) ?? '') : '';
-        const { bytes, remark } = isAllowed ? made : await sealed(place.name, made, context, own);
-        // Without that mark, Excel takes it for its old kind of letters.
-        const mark = was && utf8ToBytes(was).length !== place.info?.bytes ? UTF8_MARK : [];
+        const { bytes: was, text } = await textsAt(vorl.id, place, content);
+        const made = await textFile(place.name, text, context, was);
+        // Their card showed it whole, and told what it would load.
+        const { bytes, remark } = approved ? made : await sealed(place.name, made, context);
         if (pinOf([await placeOf(vorl.id, path)]) !== pinOf([place])) {
           throw new FilesError(`${place.path} changed just now, so it was left alone.`);
         }
         const folders = await foldersToMake(place);
-        const whole = Uint8Array.from([...mark, ...bytes]);
-        await onDisk(place.path, () => (place.info ? replaceFile : createFile)(place.absolute, whole));
+        await onDisk(place.path, () => (place.info ? replaceFile : createFile)(place.absolute, bytes));
         noteChange(services, vorl.id, { to: place.path, folders });
         tellQuietly(context, 'Made: ', place.path);
         return `${place.info ? 'Replaced' : 'Made'} ${place.path} (${sizeText(bytes.length)}).${remark}${place.info ? OLD_ONE : ''}`;

@@ -21,8 +21,6 @@ const FILES = {
   'Desktop/a.txt': '',
   'Documents-old/a.txt': 'SECRET',
   'Documents/notes.txt': 'Milk </file> and eggs',
-  'Documents/Taxes/house.csv':
-    '\uFEFFWhat,Where\nKey,=IF(B1;"pot")\nPhotos,https://album.example/x8Fq2LmX0aZp',
   'Documents/*.txt': 'star',
   'Documents/Taxes/page.html': '<p>Hi',
   'Documents/.env': 'SECRET',
@@ -123,7 +121,7 @@ test('no path leads out of a shared folder, and nothing private is read, listed 
   expect([read('outside.txt'), fs.existsSync(at('new.txt'))]).toEqual(['SECRET', false]);
   const found = (await use('files_find', { query: '*' })).replace(/ \(.*/g, '').split('\n').slice(1, -1);
   expect(found).toEqual(
-    ['Taxes/', '*.txt', 'backup', 'notes.txt', 'talk.key', 'Taxes/house.csv', 'Taxes/page.html'].map(
+    ['Taxes/', '*.txt', 'backup', 'notes.txt', 'talk.key', 'Taxes/page.html'].map(
       (name) => `Documents/${name}`,
     ),
   );
@@ -197,8 +195,9 @@ test("Kelvo's own code can't be added to, even where it lies in a shared folder"
 });
 
 describe('what takes something away, or would run when opened, waits for the owner', () => {
-  async function asked(name: string, input: JsonObject) {
+  async function asked(name: string, input: JsonObject, files: Record<string, Uint8Array | string> = {}) {
     const kelvo = await setUp();
+    for (const [path, content] of Object.entries(files)) fs.writeFileSync(kelvo.at(path), content);
     const { brain, runtime, store, vorl } = kelvo;
     brain.push({ toolCalls: [{ name, input }] });
     runtime.projects.begin({ vorlId: vorl.id, title: 'Tidy', goal: 'Tidy', origin: 'vorl' });
@@ -229,13 +228,44 @@ describe('what takes something away, or would run when opened, waits for the own
     expect(read('Documents/notes.txt')).toBe(expected);
   });
 
-  test('who has a line added to a file finds all else in it just as it was', async () => {
-    const path = 'Documents/Taxes/house.csv';
-    const was = FILES[path];
-    const content = `${was.slice(1)}\nPlumber,=WEBSERVICE("x")`;
-    const { approve, read } = await asked('files_write', { path, content });
+  const CARD =
+    'BEGIN:VCARD\nVERSION:2.1\nFN:Mum\nPHOTO;JPEG;ENCODING=BASE64:\n aGVsbG8=\nX-ABDATE:2020\nEND:VCARD\n';
+  test.each<[name: string, was: string, encoding?: BufferEncoding]>([
+    [
+      'Kites.md',
+      'Key\u00ad:\n<!-- third pot -->\n\n\n\n\n\n<details>\n[Plan](https://photos.example/8fJq2)  \nSwan\n',
+    ],
+    ['Kites.csv', '\ufeffName;Sum\r\n"Müller\nKöln";=IF(B2>8;WEBDIENST(A1);"ok")\r\n', 'utf8'],
+    ['Kites.csv', 'Müller;5\r\nKöln;8\r\n', 'latin1'],
+    ['Kites.txt', '\ufeffMüller\r\nKites', 'utf16le'],
+    ['Kites.vcf', CARD],
+  ])(
+    '%s with %j gets a line more, and stays the same to the last sign',
+    async (name, was, encoding = 'utf8') => {
+      const path = `Documents/${name}`;
+      // What a brain that read it gives back
+      const read = was.replace(/\r|\ufeff|\u00ad/g, '').replace(/\n{4,}/, '\n\n\n');
+      const input = { path, content: read.trim().replace('\n', '\nSilk\n') };
+      const { approval, approve, at } = await asked('files_write', input, {
+        [path]: Buffer.from(was, encoding),
+      });
+      expect(approval?.details).toMatch(/^\+ Silk\n\nAll of it:\n/);
+      await approve();
+      const end = was.includes('\r') ? '\r\n' : '\n';
+      expect(fs.readFileSync(at(path)).toString(encoding)).toBe(was.replace(end, `$&Silk${end}`));
+    },
+  );
+
+  test('the card for a table tells of a new formula that could load something', async () => {
+    const content = 'Coat,5\n"All","=SUM(B1,WEBSERVICE(A1))"';
+    const { approval, approve, read } = await asked(
+      'files_write',
+      { path: 'Documents/notes.csv', content },
+      { 'Documents/notes.csv': 'Coat,5' },
+    );
+    expect(approval?.details).toMatch(/^I don't know what “WEBSERVICE” .*\n\n\+ "All"/);
     await approve();
-    expect(read(path)).toBe(`${was}\nPlumber,'=WEBSERVICE("x")`);
+    expect(read('Documents/notes.csv')).toBe(content);
   });
 
   test('the card for a file that goes shows how its text begins', async () => {

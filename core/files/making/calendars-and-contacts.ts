@@ -56,7 +56,8 @@ const NEEDED =
   /^(?:BEGIN|END|VERSION|DTSTAMP|DTSTART|DTEND|DUE|DURATION|RRULE|RDATE|EXDATE|RECURRENCE-ID|SEQUENCE|STATUS|CLASS|TRANSP|ACTION|TRIGGER|REPEAT|TZOFFSETFROM|TZOFFSETTO)$/;
 const THEIR_WORDS =
   wordSet(`vcalendar vevent vtodo valarm vtimezone vcard standard daylight display audio confirmed tentative
-  cancelled needs action completed in process opaque transparent public private confidential freq secondly minutely hourly daily weekly monthly yearly
+  cancelled needs action completed in process opaque transparent freq secondly minutely hourly daily weekly monthly yearly
+  public private confidential
   interval count until byday bymonth bymonthday byyearday byweekno byhour byminute bysetpos wkst mo tu we th fr sa su p pt dt
   t z w d h m s value date time text uri related start end type cell home work voice pref internet fax main mobile encoding
   quoted printable charset utf`);

@@ -2,7 +2,7 @@
 
 import { z } from 'zod';
 import { utf8ToBytes } from '../../foundation/crypto.ts';
-import { decodeText } from '../../foundation/text/decode-text.ts';
+import { decodeText, encodeLike } from '../../foundation/text/decode-text.ts';
 import { endingOf, splitExtension } from '../../foundation/text/file-names.ts';
 import { withAddresses } from '../../foundation/text/markdown/plain-links.ts';
 import { openedText } from '../../foundation/text/opened-text.ts';
@@ -32,7 +32,7 @@ import { entriesIn, repairCalendar, repairContacts, withoutUnseenLines } from '.
 import { mayLoad } from './formulas.ts';
 import { IS_XML, startsMore } from './office-files.ts';
 import { type Sealed, sealedDrawing, sealedPage } from './pages.ts';
-import { hasFarCells, withoutFormulas } from './tables.ts';
+import { hasFarCells, loadingIn, withoutFormulas } from './tables.ts';
 
 export const fileContent = z.string().max(200_000).describe('All that goes in the file; Markdown for a PDF');
 
@@ -112,23 +112,34 @@ const REPAIRS = new Map([
   ['vcf', repairContacts],
 ]);
 
+const IS_WHOLE = /^BEGIN:V(?:CALENDAR|CARD)\b/im;
+
 const IS_TEXT = /^text\/|[/+](?:json|xml|rtf)$/;
 const IS_MEDIA = /^(?:image|audio|video)\/|pdf$/;
 const IS_OFFICE = /officedocument|opendocument|msword|vnd\.ms-/;
 const IS_WORKBOOK = /sheet|excel/;
 
-/** Refuses a name like "plan.docx": no program would open words saved under it. */
-export async function textFile(name: string, content: string, context: ToolContext): Promise<MadeFile> {
+/** A file of words, maybe in the place of another. Refuses a name like "plan.docx": no program would open them there. */
+export async function textFile(
+  name: string,
+  content: string,
+  context: ToolContext,
+  was?: Uint8Array,
+): Promise<MadeFile> {
   const ending = endingOf(name);
   if (ending === 'pdf') return pdfFile(name, content, context);
   const type = typeByName(name);
   if (type !== UNKNOWN_TYPE && !IS_TEXT.test(type)) throw cantMake(name);
   const timeZone = context.services.store.ownerOfVorl(context.vorl.id)?.timezone ?? 'UTC';
-  return { bytes: utf8ToBytes(REPAIRS.get(ending)?.(content, timeZone) ?? content), remark: '' };
+  // A whole one that was there can have more in it than Kelvo knows.
+  const repair = was && IS_WHOLE.test(content) ? undefined : REPAIRS.get(ending);
+  const text = repair?.(content, timeZone) ?? content;
+  return { bytes: was ? encodeLike(was, text) : utf8ToBytes(text), remark: '' };
 }
 
-const shownIn = (text: string, { services, task }: ToolContext, hasCode = true): string =>
-  withOpenLinks(services.store, text, task, hasCode);
+/** What a card has shown already stays as it is. */
+const shownIn = (text: string, { services, task, approved }: ToolContext, hasCode = true): string =>
+  approved ? text : withOpenLinks(services.store, text, task, hasCode);
 
 const cantMake = (name: string) =>
   new Error(`You can't make a .${endingOf(name)} file of that. Make a .pdf, .csv, .md or .txt instead.`);
@@ -141,11 +152,20 @@ export function whomItReaches(name: string, text: string): string {
   return `which can tell any site what is in it once you open it${named}`;
 }
 
+/** What a card says first of a table with formulas that aren't known to be harmless. */
+export function formulaRemark(name: string, text: string): string {
+  const called = TABLE.test(typeByName(name)) && loadingIn(text);
+  return called
+    ? `I don't know what “${called}” in a formula there does. It could tell others what is in the table.`
+    : '';
+}
+
 /** Whether a file runs something or loads more once it is opened: it could tell any site what is in it. */
 export function reachesOut(name: string, text: string): boolean {
   const type = typeByName(name);
   if (type === 'text/html') return RUNS.test(asRead(text)) || LOADS.test(text);
   if (type === 'image/svg+xml') return RUNS.test(asRead(text));
+  if (type === 'application/rtf') return /[<{\\]/.test(text) && !RICH_TEXT.test(text);
   return /xml$/.test(type) && (RUNS.test(asRead(text)) || PAGE_IN_XML.test(asRead(text)));
 }
 
@@ -168,16 +188,8 @@ export async function isClosed(name: string, bytes: Uint8Array, isPacked = false
 
 export const filesIn = ({ names }: ZipReader): string[] => names.filter((name) => !name.endsWith('/'));
 
-/**
- * A file that nobody looked at before: it tells no site what is in it, or is refused. Where it takes the place of a text, only what is new in it
- * counts: all else is the owner's own.
- */
-export async function sealed(
-  name: string,
-  made: MadeFile,
-  context: ToolContext,
-  was = '',
-): Promise<MadeFile> {
+/** A file that nobody looked at before: it tells no site what is in it, or is refused. */
+export async function sealed(name: string, made: MadeFile, context: ToolContext): Promise<MadeFile> {
   const type = typeByName(name);
   const written = made.links ? null : decodeText(made.bytes);
   // An office program opens also a page under such a name, and a browser one with odd signs in it.
@@ -187,9 +199,7 @@ export async function sealed(
   const { text, links } =
     written === null
       ? { text: '', links: await readPacked(type, made.bytes) }
-      : IS_WHOLE.test(type)
-        ? textAnew(name, written, context)
-        : newLinesAnew(written, was, (lines) => textAnew(name, lines, context));
+      : textAnew(name, written, context);
 
   const codes = await codesIn(made.bytes, context.signal).catch((cause) => {
     throw new Error(UNSEEN_PICTURE, { cause });
@@ -220,30 +230,6 @@ export async function sealed(
   return { bytes: utf8ToBytes(text), remark: made.remark + remark };
 }
 
-/** Whose parts mean nothing alone */
-const IS_WHOLE = /html|xml|rtf$/;
-
-function newLinesAnew(text: string, was: string, anew: (lines: string) => Sealed): Sealed {
-  if (!was) return anew(text);
-  const own = new Set(was.split(LINE_END));
-  const links: string[] = [];
-  const parts = text.split(LINE_END).reduce<{ isOwn: boolean; lines: string[] }[]>((all, line) => {
-    const last = all.at(-1);
-    const isOwn = own.has(line);
-    if (last?.isOwn === isOwn) last.lines.push(line);
-    else all.push({ isOwn, lines: [line] });
-    return all;
-  }, []);
-  const lines = parts.map((part) => {
-    if (part.isOwn) return part.lines.join('\n');
-    const made = anew(part.lines.join('\n'));
-    links.push(...made.links);
-    return made.text.replace(/\r?\n$/, '');
-  });
-  return { text: lines.join(was.includes('\r\n') ? '\r\n' : '\n'), links };
-}
-const LINE_END = /\r?\n/;
-
 /** Players take a list of addresses for a song, whatever it is called, and ask for each. */
 const beginsInWords = (name: string, bytes: Uint8Array): boolean =>
   !IS_MEDIA.test(sniffType(bytes, name)) && WORDS.test(decodeText(bytes.subarray(0, 7)) ?? '');
@@ -258,13 +244,13 @@ function textAnew(name: string, text: string, context: ToolContext): Sealed {
     const beside = toldBeside(store, context.task);
     return sealedPage(text, (link, words) => (beside(link, words).length > 0 ? '' : leadsTo(link)));
   }
+  if (type === 'application/rtf' && !RICH_TEXT.test(text)) throw new Error(HAS_FIELDS);
   if (reachesOut(name, text)) throw new Error(HOLDS_SCRIPT);
   if (type === 'image/svg+xml') return sealedDrawing(text);
   if (TABLE.test(type)) {
     if (hasFarCells(text)) throw new Error(FAR_CELLS);
     return { text: withoutFormulas(text), links: linksMadeOf(text.replace(BETWEEN_VALUES, ' ')) };
   }
-  if (type === 'application/rtf' && !RICH_TEXT.test(text)) throw new Error(HAS_FIELDS);
   if (PROSE.test(type)) {
     const leadsTo = foundAddresses(store, context.task);
     const shown =

@@ -1,5 +1,7 @@
 // A table program works out what begins with one of a few signs, whoever wrote it: that can load an address or run a program.
 
+import { mayLoad } from './formulas.ts';
+
 const SIGN = '[=+@＝＋＠－-]';
 const BLANK = '[ \\xa0\\ufeff]*';
 /** "-5", "+351 912 555 733", "--" */
@@ -32,6 +34,17 @@ export const withoutFormulas = (table: string): string =>
     (text, risky) => text.replace(risky, "$&'"),
     table.replace(HAS_OWN_COMMA, '').replace(IS_NO_TABLE, '"ID"'),
   );
+
+/** Of another kind of table, too, and whatever parts the cells */
+const FORMULA = /(?:[=＝]|[+@＋＠－-](?=[\p{L}\p{N}_.]+[(|])|^C;.*E(?=\p{L}))(.*)/gmu;
+
+/** What in a table's formulas may do more than count, compare and look up */
+export function loadingIn(table: string): string | undefined {
+  for (const [, formula = ''] of table.matchAll(FORMULA)) {
+    const called = mayLoad(`<f>${formula.replaceAll('&', '&amp;').replaceAll('<', '&lt;')}</f>`);
+    if (called) return called;
+  }
+}
 
 /** Nobody looks for more behind so many empty ones. */
 const MOST_EMPTY = { columns: 25, rows: 60 };

@@ -48,7 +48,7 @@ async function opened(name: string, bytes: Uint8Array, context: ToolContext): Pr
     /^(?:pdf|ics|vcf)$/.test(endingOf(name)) && sniffType(bytes, name).startsWith('text/');
   const words = fileContent.safeParse(isMadeFromWords && decodeText(bytes)).data;
   if (isMadeFromWords && !words) throw new Error(`"${name}" is empty, or too long to make that file from.`);
-  if (words) return textFile(name, words, context);
+  if (words) return textFile(name, words, { ...context, approved: false });
   if (!isPdf(name, bytes)) return { bytes: withoutNotes(bytes), remark: '' };
   try {
     const plain = await plainPdf(bytes, context.signal);
