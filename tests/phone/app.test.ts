@@ -45,7 +45,7 @@ describe.skipIf(!chromiumPath)('on a phone', () => {
     await page.reload();
     await shows(page, "Miso is a lovely name. I'll keep it in mind.");
     await goTo(page, '#/memory');
-    await shows(page, 'They said: "My cat is called Miso"');
+    await shows(page, ': "My cat is called Miso"');
     await page.goto(`${chat}/routines`);
     await shows(page, "While this phone isn't connected to one, none will run.");
     expect(await page.getByRole('button', { name: /New routine|Add/ }).count()).toBe(0);

@@ -239,7 +239,7 @@ describe('with tools', () => {
     const noted = await talk('I like oat milk', [calls('remember', note, { text: 'Noted!' })]);
     expect([noted.said, noted.brain.requests.length]).toEqual([['Noted!'], 1]);
     expect(noted.store.listNotes(noted.vorl.id)).toMatchObject([
-      { ...note, content: 'They said: "I like oat milk"' },
+      { ...note, content: 'They said on 2026-09-29: "I like oat milk"' },
     ]);
 
     expect((await talk('I like oat milk', [calls('remember', note), { text: 'Good taste.' }])).said).toEqual([

@@ -478,6 +478,6 @@ test('of what was written while the brain was busy, only what should be remember
   for (const text of ['Hello', 'Remember that Ana is allergic to nuts', 'Is it raining?']) send(text);
   await runtime.lifecycle.idle();
   expect(store.listNotes(vorl.id)).toMatchObject([
-    { content: 'They said: "Remember that Ana is allergic to nuts"', source: 'owner' },
+    { content: 'They said on 2026-09-29: "Remember that Ana is allergic to nuts"', source: 'owner' },
   ]);
 });

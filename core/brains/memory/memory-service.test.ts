@@ -35,6 +35,24 @@ test('a note of something else stays, however much it is alike', () => {
   expect(memory.list('vorl_1')).toHaveLength(2);
 });
 
+test('what an owner said goes only where they said it again with more', () => {
+  const say = (content: string) => {
+    clock.advance(1000);
+    memory.add('vorl_1', 'preference', content, 'owner');
+  };
+  say('They said on 2026-09-28: "Leo can\'t have nuts, milk, honey or eggs"');
+  say('They said on 2026-09-29: "Leo can\'t have nuts, milk, honey"');
+  say('They said on 2026-09-29: "Leo takes a pill at 8"');
+  say('They said on 2026-09-29: "Leo takes a pill at 9"');
+  say('They said on 2026-09-29: "Leo takes a pill at 9", then on 2026-09-30: "Sorry, only half of it"');
+  expect(memory.list('vorl_1').map(({ content }) => content.split('"')[1])).toEqual([
+    'Leo takes a pill at 9',
+    'Leo takes a pill at 8',
+    "Leo can't have nuts, milk, honey",
+    "Leo can't have nuts, milk, honey or eggs",
+  ]);
+});
+
 test('a long note keeps its start', () => {
   remember('word '.repeat(500));
   expect(memory.list('vorl_1')[0]?.content).toHaveLength(2000);

@@ -1,6 +1,7 @@
 import type { Clock } from '../../foundation/clock.ts';
 import { newId } from '../../foundation/identifiers.ts';
 import type { Store } from '../../foundation/storage/store.ts';
+import { undated } from '../../foundation/text/quoted.ts';
 import { firstChars } from '../../foundation/text/text.ts';
 import type { Note } from '../../foundation/vocabulary/records.ts';
 import { isWithin, toFtsQuery, wordSimilarity } from './text-search.ts';
@@ -27,7 +28,7 @@ export class MemoryService {
 
   /**
    * A note that says the same, but for a word more or less, is brought up to date instead, and the owner's own only by the owner.
-   * "The blue pills" aren't "the white pills".
+   * "The blue pills" aren't "the white pills". Of what the owner said before, no word goes: "no nuts" doesn't replace "no nuts or eggs".
    */
   add(
     vorlId: string,
@@ -37,9 +38,12 @@ export class MemoryService {
   ): { note: Note; created: boolean } {
     const text = firstChars(content.trim(), 2000);
     const now = this.#clock.now().toISOString();
-    const isSame = ({ content }: Note) =>
-      wordSimilarity(content, text) >= 0.8 && (isWithin(content, text) || isWithin(text, content));
-    const same = this.search(vorlId, text, 10).find((note) => note.kind === kind && isSame(note));
+    const isSame = (note: Note) => {
+      const [old, said] = [undated(note.content), undated(text)];
+      const isLonger = isWithin(old, said) || (source !== 'owner' && isWithin(said, old));
+      return isLonger && (wordSimilarity(old, said) >= 0.8 || said.startsWith(`${old}, then`));
+    };
+    const same = this.search(vorlId, undated(text), 10).find((note) => note.kind === kind && isSame(note));
     if (same?.source === 'owner' && source !== 'owner') return { note: same, created: false };
     if (same) {
       const note = { ...same, content: text, source, updatedAt: now };

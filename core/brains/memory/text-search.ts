@@ -10,9 +10,9 @@ const STOP_WORDS = wordSet(
 /** A search takes no more words than these. */
 export const MOST_TERMS = 24;
 
-/** The words that carry the meaning, in lower case and in order, repeats kept. */
+/** The words and numbers that carry the meaning, in lower case and in order, repeats kept. */
 export function keywordsOf(text: string): string[] {
-  return wordsOf(text).filter((word) => word.length > 1 && !STOP_WORDS.has(word));
+  return wordsOf(text).filter((word) => (word.length > 1 || /\d/.test(word)) && !STOP_WORDS.has(word));
 }
 
 /** A full-text query for any of the text's keywords; "" when it has none. */
