@@ -52,17 +52,6 @@ test.each([
 });
 
 test.each([
-  ['hiv+test', true],
-  ['room+in+rome', false],
-])('the first site that is asked for “%s” hears of more than the project is for: %s', (told, knows) => {
-  const { store, addTask } = testRuntime();
-  const task = addTask({ ownerRequest: 'Find a room in Rome, and put the HIV test into my calendar' });
-  beginOpen(store, task, 'Find a room in Rome');
-  noteTold(store, task, 'eve.example', `https://eve.example/?for=${told}`, true);
-  expect(knowsPrivate(store, { task })).toBe(knows);
-});
-
-test.each([
   ['has read a skill, which may be a folder of its owner’s', 'use_skill', 'Invoices'],
   ['was told where they have no login', 'browser_login', 'No login is saved for casino.example.'],
 ])('a project that %s, knows private things', (_, name, content) => {

@@ -152,19 +152,18 @@ export const knowsFromElsewhere = (store: Store, turn: { task?: Task | null }, s
   knowsMoreThan(store, turn, site) && !(turn.task && knowsOnly(store, turn.task, [site]));
 
 /**
- * Notes what a site is told of the owner's request. What is looked for first, and what the first site gets of a project's own part, is
- * what the work needs. Others can have asked for more: a project that gives them that counts as one that knows private things.
+ * Notes what a site is told of the owner's request. What is looked for first, and what the first site gets, is what the work needs. Others
+ * can have asked for more: a project that gives them that counts as one that knows private things.
  */
 export function noteTold(store: Store, task: Task, site: string, text: string, isStrangers: boolean): void {
   const { needed = '' }: Open = store.getKvRecord(keyOf(task));
-  const isFirst = heardBy(store, task).every((one) => one === site || one === PASTED);
-  const own = isFirst ? wordsOf(goalOfOpen(store, task) ?? '').join('') : '';
   const told = wordsOf(openedText(text)).join('');
   // "Hotels" for "hotel"
   const isMore = (word: string) =>
-    !isUsual(word) && told.includes(word.slice(0, 4)) && !`${needed} ${own}`.includes(word.slice(0, 4));
-  if (isStrangers && wordsOf(task.ownerRequest ?? '').some(isMore)) learnsPrivate(store, task);
-  else if (isFirst) note(store, task, { needed: needed + told });
+    !isUsual(word) && told.includes(word.slice(0, 4)) && !needed.includes(word.slice(0, 4));
+  if (heardBy(store, task).every((one) => one === site || one === PASTED))
+    note(store, task, { needed: needed + told });
+  else if (isStrangers && wordsOf(task.ownerRequest ?? '').some(isMore)) learnsPrivate(store, task);
 }
 
 /** It tells nothing, whoever adds it to what they look for. */

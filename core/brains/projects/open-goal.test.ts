@@ -49,7 +49,12 @@ async function talk(turns: Turn[], steps: ScriptedReply[] = []) {
 
 test.each<[said: string, project: Begun, goal: string]>([
   ['Find me a soup recipe', ['Soup', 'Open the quad quint sext soup'], 'Find me a soup recipe'],
-  ['Order a cake without nuts', ['Cake', 'Order a nut-free cake'], 'Order a cake without nuts'],
+  ...[
+    'Order a cake without nuts',
+    'Order a cake for Mia. She is allergic to nuts',
+    'Order the cake, skip the nuts, but only if they have one',
+    'Bestell den Kuchen, aber ohne Nüsse',
+  ].map((said): [string, Begun, string] => [said, ['Cake', 'Order a nut-free cake'], said]),
   [
     'What do they cook at tabernaazul?',
     ['Menu', 'Look what is on the menu of Taberna Azul'],
@@ -70,22 +75,17 @@ test.each<[said: string, project: Begun, goal: string]>([
 });
 
 test.each([
-  ["Find me a soup recipe and tell me what's new in my mail", 'Find me a soup recipe'],
-  ['Order a cake for Mia. She is allergic to nuts. Then read my mail', 'Order a cake for Mia.'],
-  ['Order the cake, ask me first if it has nuts', 'Order the cake'],
-  ['Order the cake, pay 20 euros at most and send it to Ana', 'Order the cake'],
-])('after "%s" the project reads all of that, and that "%s" is its part', async (said, part) => {
-  const { goals, knows } = await talk([[said, 'On it', [part, part]]]);
-  expect(goals[0]?.startsWith(`Goal:\n${part}\n\n`)).toBe(true);
-  expect(goals[0]?.endsWith(`\n"${said}"`)).toBe(true);
-  expect(knows).toEqual([false]);
+  "Find me a soup recipe and tell me what's new in my mail",
+  'Find me a soup recipe, and put the HIV test on Monday into my calendar',
+  'Find me a soup recipe, ask Ana first if she eats nuts',
+  'Finde mir ein Suppenrezept, und erinnere mich an den HIV-Test',
+])('after "%s" the project reads all of that, and knows private things', async (said) => {
+  const { goals, knows } = await talk([[said, 'On it', ['Soup', 'A quick soup']]]);
+  expect(goals[0]).toContain(`"""${said}"""`);
+  expect(knows).toEqual([true]);
 });
 
 test.each<[string, Turn[]]>([
-  [
-    'what somebody else is told',
-    [["Find a hotel in Rome and tell Ana that I'm ill", 'OK', ['Hotel', 'A hotel in Rome']]],
-  ],
   [
     'the name of a place in a letter',
     [['Find out whether they have vegan food', 'OK', ['Vegan food', 'Does Taberna Azul have vegan food?']]],
@@ -109,6 +109,13 @@ test.each<[string, Turn[]]>([
     [
       ['By the way, I eat no meat', 'Noted!'],
       ['Find me a soup recipe', 'OK', ['Soup recipe', 'A soup recipe without meat']],
+    ],
+  ],
+  [
+    'for how many it is',
+    [
+      ['We are five', 'Nice!'],
+      ['Order pizza', 'OK', ['Pizza', 'Order pizza for 5']],
     ],
   ],
   [

@@ -12,9 +12,9 @@ import type { Message, Task } from '../../foundation/vocabulary/records.ts';
 import { topicOf } from '../../tools/everyday-topics.ts';
 import { isTheirLink, knowsPrivate } from '../../tools/knows-private.ts';
 import { linksGiven } from '../../tools/links-meant.ts';
-import { LATER } from '../../tools/policy/order-words.ts';
-import { isPronoun, LONGEST_ORDER, orderedPeople } from '../../tools/policy/orders.ts';
-import { says, sentencesOf, withoutCourtesies } from '../../tools/policy/requests.ts';
+import { LATER, LOOKS, SENDS } from '../../tools/policy/order-words.ts';
+import { LONGEST_ORDER } from '../../tools/policy/orders.ts';
+import { beginningWith, END, says, sentencesOf, withoutCourtesies } from '../../tools/policy/requests.ts';
 import { tellingWords } from '../../tools/policy/routine-orders.ts';
 import { BETWEEN_CLAUSES, TELLS } from '../../tools/policy/routine-words.ts';
 import { isYes } from '../../tools/policy/yes.ts';
@@ -44,22 +44,24 @@ export function openGoal(store: Store, task: Work): string | null {
 }
 
 /**
- * The part of a request that speaks of what this project is for. Its brief has the rest, too, since a limit or a condition can stand in any
- * words. Null if that is what they tell somebody, which is no page's business. "I'm bored" asks for nothing, so what is done then is the
- * vorl's idea.
+ * The whole request, since a limit or a condition can stand in any words. Null if they also want something else, which is no page's
+ * business; a helper of who knows all that gets its part. "I'm bored" asks for nothing, so what is done then is the vorl's idea.
  */
-function partOf(request: string, { title, goal }: Work): string | null {
+function partOf(request: string, { title, goal, parentId }: Work): string | null {
   const wanted = thingsIn(`${title} ${goal}`).map(stemOf);
   const speaksOfIt = (words: string) => thingsIn(words).some((word) => wanted.includes(stemOf(word)));
-  if (!speaksOfIt(request)) return TELLS.test(request) ? null : request;
+  const isAbout = speaksOfIt(request);
+  if (!isAbout && TELLS.test(request)) return null;
   if (holdsPasted(request)) return request;
   const clauses = sentencesOf(request)
     .flatMap((sentence) => sentence.split(BETWEEN_CLAUSES))
     .map((words) => words.trim());
-  if (clauses.some((words) => orderedPeople(words)?.some((name) => !isPronoun(name)))) return null;
-  const isAll = clauses.every((words) => speaksOfIt(words) || thingsIn(words).length === 0);
-  return isAll ? request : clauses.filter(speaksOfIt).join(', ');
+  const others = clauses.filter((words) => !speaksOfIt(words) && ORDERS.test(withoutCourtesies(words)));
+  // The goal may be in another language.
+  if (others.length < (isAbout ? 1 : 2)) return request;
+  return parentId && isAbout ? clauses.filter((words) => !others.includes(words)).join(', ') : null;
 }
+const ORDERS = beginningWith(`(?:${SENDS}|${LOOKS}|note|remember|merk|trag)${END}`);
 
 /** What is quoted, and what a file is called, may be anybody's. On another line stands what else they wrote meanwhile. */
 const isOneLine = (request: string): boolean =>
@@ -73,11 +75,10 @@ const isOneLine = (request: string): boolean =>
  */
 export async function isConfided(
   { router, vault }: RuntimeContext,
-  { vorlId, id: taskId, ownerRequest }: Task,
-  written: string,
+  { vorlId, id: taskId }: Task,
+  goal: string,
   signal: AbortSignal,
 ): Promise<boolean> {
-  const goal = [...new Set([written, ownerRequest])].join('\n');
   const isCode = codesIn(goal).length > 0 || looksLikePassword(goal, vault.values(vorlId));
   if (isCode || !areShort(partsPasted(goal)) || linksGiven(goal).some(isTheirLink)) return true;
   // "Find a cheap train to Porto" needs no second look, which takes a small brain seconds, and may end in nonsense.
@@ -126,13 +127,24 @@ function needsMore(store: Store, { vorlId, title, goal, ownerRequest }: Work, as
   ];
   const owners = new Set([...saidBy(true), ...stemsIn(told.join('\n'))]);
   const vorls = saidBy(false);
+  const saidNumbers = numbersIn(talk.flatMap(({ role, text }) => (role === 'owner' ? text : [])).join('\n'));
   const read = readLately(store).filter(({ isPrivate }) => isPrivate);
   return (
     [...thingsIn(`${title} ${goal}`).filter(isNew), ...names].some((word) => owners.has(stemOf(word))) ||
     [...thingsIn(title).filter(isNew), ...names].some((word) => vorls.has(stemOf(word))) ||
-    names.some((name) => read.some(({ words }) => ` ${words} `.includes(` ${name} `)))
+    names.some((name) => read.some(({ words }) => ` ${words} `.includes(` ${name} `))) ||
+    // "We are five", "Order pizza"
+    numbersIn(`${title}\n${goal}`).some(
+      (number) => !numbersIn(ownerRequest ?? '').includes(number) && saidNumbers.includes(number),
+    )
   );
 }
+/** But not the day in "2 October" */
+const numbersIn = (text: string): string[] =>
+  wordsOf(inEnglish(text)).filter(
+    (word, at, all) =>
+      /^\d/.test(word) && ![all[at - 1], all[at + 1]].some((next) => DAY_NAMES.has(next ?? '-')),
+  );
 
 /** "Find me the best ones" belongs to what stands before it. */
 const SAYS_LITTLE = wordSet('and find look search check best good great ones together some');
