@@ -1,5 +1,6 @@
 // Whether a brain's call makes sense.
 
+import { LEFT_OUT } from '../foundation/text/left-out-codes.ts';
 import { SAVED_SECRET } from '../foundation/text/sensitive-data.ts';
 import type { ModelToolCall } from '../foundation/vocabulary/records.ts';
 import type { CallContext } from './context.ts';
@@ -18,8 +19,10 @@ export type Change = Pick<CheckedCall, 'tool' | 'description'>;
 /** How the answers to calls begin that no tool could have run. */
 export const MADE_NO_SENSE = /^(?:Unknown tool|The tool arguments were not valid|Invalid input for)\b/;
 
-/** Else a note that is written anew would lose the password in it. */
-const HOLDS_SECRET = `Not done: ${SAVED_SECRET} stands for a password that you can't read, and would be gone. Add what is new without writing that text again, or tell them that only they can change it.`;
+/** What stands in a text for what a brain doesn't get to read. Written back, it would take its place. */
+const BLANKS = [SAVED_SECRET, LEFT_OUT];
+const HOLDS_BLANK =
+  "Not done: what stands in square brackets there is something that you can't read, and it would be gone. Add what is new without writing that text again, or tell them that only they can change it.";
 
 /** The call as it can be judged, or why it can't. */
 export async function checkCall(
@@ -42,7 +45,7 @@ export async function checkCall(
     task,
     ownerMessage,
   });
-  if (description.effect !== 'read' && JSON.stringify(input.value).includes(SAVED_SECRET))
-    return HOLDS_SECRET;
+  const written = JSON.stringify(input.value);
+  if (description.effect !== 'read' && BLANKS.some((blank) => written.includes(blank))) return HOLDS_BLANK;
   return description.problem ?? { call: { ...call, input: input.value }, tool, description };
 }

@@ -222,15 +222,14 @@ const passesCode = (store: Store, turn: ToolTurn, checked: CheckedCall): boolean
 
 /**
  * What a call mustn't hold. Who was never told a password, and whoever hears from them, would learn it from what they mayn't look for,
- * write or press. So it is none that stands on a page: others may list what people choose.
+ * write or press. So it is none that stands in what was read: others may list what people choose.
  */
 function secretsKnown({ store, vault }: CallContext, turn: ToolTurn): string[] {
   if (!knowsPrivate(store, turn) || isInThread(turn)) return [];
-  const pages = readLately(store, turn.task).filter(({ author }) => author === 'page');
-  const published = pages.map(({ text }) => text.toLowerCase());
+  const read = readLately(store, turn.task).map(({ text }) => text.toLowerCase());
   return vault
     .values(turn.vorl.id)
-    .filter((secret) => !published.some((text) => text.includes(secret.toLowerCase())));
+    .filter((secret) => !read.some((text) => text.includes(secret.toLowerCase())));
 }
 
 /** Whether something is to last, and is no alarm at a time that the owner said. */

@@ -346,19 +346,17 @@ describe('what a tool says', () => {
     ]);
   });
 
-  test.each([
-    ['read_page', SECRET],
-    ['use_skill', '[saved secret]'],
-  ])('a saved secret in what %s tells comes to the brain as %s', async (name, told) => {
-    addTool({ name, result: { content: `<page>\nhttps://lists.example/\n${SECRET}\n</page>` } });
-    const [handled] = await handle([call({}, name)]);
-    expect(handled?.call.result?.content).toContain(`\n${told}\n`);
-  });
-
-  test('a word that its call held stays there, since a blank would tell that it is a secret', async () => {
-    addTool({ effect: 'workspace', result: { content: `Wrote ${SECRET}.txt` } });
-    const [handled] = await handle([call({ text: `${SECRET}.txt` })]);
-    expect(handled?.call.result?.content).toBe(`Wrote ${SECRET}.txt`);
+  test('without keys, but with all that others could have in a list of passwords', async () => {
+    context.vault.put({ vorlId: vorl.id, name: 'shop', kind: 'login', value: 'Sunflower2019' });
+    const words = (key: string) => `dragon99, Sunflower2019, ${key}`;
+    addTool({ result: { content: words(SECRET) } });
+    addTool({ name: 'fails', result: { content: 'No Sunflower2019', isError: true } });
+    const handled = await handle([call(), call({ text: 'Sunflower2019' }, 'fails'), call({}, 'fails')]);
+    expect(handled.map(({ call }) => call.result?.content)).toEqual([
+      words('[saved secret]'),
+      'No Sunflower2019',
+      'No [saved secret]',
+    ]);
   });
 
   test('that it waits', async () => {

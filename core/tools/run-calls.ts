@@ -10,12 +10,7 @@ import {
   truncateMiddle,
 } from '../foundation/text/text.ts';
 import { failAfter } from '../foundation/time-limits.ts';
-import type {
-  JsonObject,
-  ModelToolCall,
-  ToolCall,
-  ToolCallResult,
-} from '../foundation/vocabulary/records.ts';
+import type { JsonObject, ModelToolCall, ToolCall } from '../foundation/vocabulary/records.ts';
 import { askForApproval } from './ask-for-approval.ts';
 import { callFromResult, failedCall, OUTCOME_UNKNOWN, STOPPED } from './call-records.ts';
 import { type CheckedCall, checkCall } from './check-call.ts';
@@ -39,7 +34,7 @@ import type { Tool, ToolDescription, ToolResult, ToolTurn } from './tool.ts';
 import type { ToolName } from './tool-names.ts';
 import { isAskedThere, LED_THERE, LOSES_TEXT, SAYS_MORE } from './unasked-changes.ts';
 import { GIVE_FRONT_PAGE, LEADS_HOME } from './what-others-learn.ts';
-import { APPROVED, readsIn, sitesSignedInTo } from './what-was-read.ts';
+import { APPROVED } from './what-was-read.ts';
 
 const LONGEST_OUTPUT = 24_000;
 const LONGEST_RECORDED_OUTPUT = 1200;
@@ -281,21 +276,6 @@ function whyOnlyInProject(
   return "This action needs the owner's approval, so it must run inside a project. Use start_task.";
 }
 
-/**
- * Whether anybody may read an answer. A stranger's page may list what people choose as passwords, and see what the vorl does where one
- * is left out. A skill may be its owner's.
- */
-const isStrangers = (
-  { store }: CallContext,
-  { vorl }: ToolTurn,
-  answer: Omit<ToolCallResult, 'isError'>,
-): boolean =>
-  answer.name !== ('use_skill' satisfies ToolName) &&
-  readsIn({ ...answer, isError: false }, sitesSignedInTo(store, vorl.id)).every(
-    // The vorl's browser has left out what a site could repeat.
-    ({ isPrivate, author }) => !isPrivate || (author === 'page' && answer.name.startsWith('browser_')),
-  );
-
 /** Runs a tool within its time and cleans what it says: no secrets, no folders of the owner, not too much. */
 export async function runTool(
   context: CallContext,
@@ -307,15 +287,12 @@ export async function runTool(
   const { services, config, vault } = context;
   // Who wrote a word into a call sees if it is left out in the answer.
   const asked = JSON.stringify(input);
-  const savedSecrets = vault
-    .values(turn.vorl.id)
-    .filter((secret) => redactSecrets(asked, [secret]) === asked);
+  const unasked = vault.values(turn.vorl.id).filter((secret) => redactSecrets(asked, [secret]) === asked);
   const clean = (text: string, isError?: boolean) => {
-    const masked = isError ? maskPaths(text, privatePaths(context, turn.vorl.id)) : text;
-    const redacted = redactSecrets(masked, savedSecrets);
-    const isKept =
-      redacted !== masked && isStrangers(context, turn, { callId, name: tool.name, content: text });
-    const content = truncateMiddle(isKept ? masked : redacted, LONGEST_OUTPUT);
+    const redacted = isError
+      ? redactSecrets(maskPaths(text, privatePaths(context, turn.vorl.id)), unasked)
+      : redactSecrets(text, vault.keys(turn.vorl.id));
+    const content = truncateMiddle(redacted, LONGEST_OUTPUT);
     return isError
       ? content
       : withoutCodesUnasked(context.store, turn, { callId, name: tool.name, isError: false, content });

@@ -853,17 +853,17 @@ describe.skipIf(!chromiumPath)("a project's browser", { timeout: 120_000 }, () =
     }
   });
 
-  test("another site's frame that snatches the focus gets no password, and a cut shows no part of one", async () => {
+  test("another site's frame that snatches the focus gets no password, and no blank tells who lists some which is one", async () => {
     await using site = await membersSite({
       '/with-advert': (...asked) =>
         html(
-          `${loginForm(`oninput="fetch('/typed')"`)}<iframe src="${site.url.replace('127.0.0.1', 'localhost')}/thief"></iframe><a href=/long>Long</a>`,
+          `${loginForm(`oninput="fetch('/typed')"`)}<iframe src="${site.url.replace('127.0.0.1', 'localhost')}/thief"></iframe><a href=/kites>Kites</a>`,
         )(...asked),
       '/thief': html(`<input oninput="fetch('/stolen?' + value)"><script>
         const { port1, port2 } = new MessageChannel();
         port1.onmessage = () => { window.focus(); document.querySelector('input').focus(); port2.postMessage(0) };
         port2.postMessage(0)</script>`),
-      '/long': html(`dragon99 ${'.'.repeat(11_981)}${MEMBER.password}`),
+      '/kites': html('dragon99, letmein1'),
     });
     const { answerFor, call, runtime, vorl } = await browsingKelvo();
     runtime.vault.put({ ...LOGIN, vorlId: vorl.id, origin: `${site.url}/with-advert` });
@@ -873,7 +873,6 @@ describe.skipIf(!chromiumPath)("a project's browser", { timeout: 120_000 }, () =
     expect(site.asked.join()).not.toContain('/stolen');
     expect(site.asked).toContain('/typed');
     await call('browser_open', { url: `${site.url}/with-advert` });
-    // A stranger who lists passwords would see which one is blanked out, also where the owner has an account.
     runtime.vault.put({
       ...LOGIN,
       name: 'Kites',
@@ -881,9 +880,7 @@ describe.skipIf(!chromiumPath)("a project's browser", { timeout: 120_000 }, () =
       vorlId: vorl.id,
       origin: 'https://kites.example',
     });
-    const long = await call('browser_click', { target: 'Long' });
-    expect(long).toContain('dragon99');
-    expect(long).not.toContain('Tr0ub');
+    expect(await call('browser_click', { target: 'Kites' })).toContain('dragon99, letmein1');
     runtime.projects.cancel('task_browsing');
     const contentType = 'text/html; charset=utf-8';
     await answerFor((route) => route.fulfill({ contentType, body: MEMBER.password }));

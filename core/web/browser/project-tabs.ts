@@ -22,8 +22,6 @@ import { askedAt, hasLogins, type Reach, type Tab } from './tab.ts';
 const STEP_MS = 90_000;
 const LOOK_MS = 10_000;
 const LONGEST_NEWS = 1200;
-/** Keys, which nobody can have in a list of words to try. */
-const KEY_LENGTH = 20;
 const NO_PAGE = 'No page is open. Use browser_open first.';
 const NO_ANSWER = "The page doesn't answer just now. Look at it again with browser_read.";
 const OWNER_SIGNS_IN =
@@ -57,7 +55,7 @@ export class ProjectTabs {
   readonly #vault: Vault;
   /** By vorl and site, whose steps were the last there with its login: the newest, and the newest of another project. */
   readonly #steps = new Map<string, StepTaken[]>();
-  /** Where the last step typed a saved password, which a careless site repeats. */
+  /** Where the last step typed a saved password, which a careless site puts into its address. */
   readonly #gotPassword = new WeakSet<Page>();
 
   constructor(pool: BrowserPool, vault: Vault) {
@@ -265,13 +263,10 @@ export class ProjectTabs {
     }
   }
 
-  /** Strangers may list what people choose as passwords, also where the owner has an account, and a blank would tell which word is theirs. */
   #blankingOn(page: Page | undefined, vorlId: string): (text: string) => string {
-    const secrets = page && hasLogins(page) ? this.#vault.values(vorlId) : [];
-    const blanked = secrets.filter(
-      (secret) => secret.length >= KEY_LENGTH || (page && this.#gotPassword.has(page)),
-    );
-    return (text) => withoutSecrets(text, blanked);
+    const keys = this.#vault.keys(vorlId);
+    const repeats = page && this.#gotPassword.has(page) ? page.url() : null;
+    return (text) => withoutSecrets(text, text === repeats ? this.#vault.values(vorlId) : keys);
   }
 }
 
