@@ -56,7 +56,8 @@ function partOf(request: string, { title, goal, parentId }: Work): string | null
   const clauses = sentencesOf(request)
     .flatMap((sentence) => sentence.split(BETWEEN_CLAUSES))
     .map((words) => words.trim());
-  const others = clauses.filter((words) => !speaksOfIt(words) && ORDERS.test(withoutCourtesies(words)));
+  const isOther = (words: string) => thingsIn(words).length > 0 && !speaksOfIt(words);
+  const others = clauses.filter((words) => isOther(words) && ORDERS.test(withoutCourtesies(words)));
   // The goal may be in another language.
   if (others.length < (isAbout ? 1 : 2)) return request;
   return parentId && isAbout ? clauses.filter((words) => !others.includes(words)).join(', ') : null;
@@ -139,11 +140,11 @@ function needsMore(store: Store, { vorlId, title, goal, ownerRequest }: Work, as
     )
   );
 }
-/** But not the day in "2 October" */
+/** But not the day in "2 October"; "may" is mostly no month. */
+const isMonth = (word = 'may'): boolean => word !== 'may' && DAY_NAMES.has(word);
 const numbersIn = (text: string): string[] =>
   wordsOf(inEnglish(text)).filter(
-    (word, at, all) =>
-      /^\d/.test(word) && ![all[at - 1], all[at + 1]].some((next) => DAY_NAMES.has(next ?? '-')),
+    (word, at, all) => /^\d/.test(word) && !isMonth(all[at - 1]) && !isMonth(all[at + 1]),
   );
 
 /** "Find me the best ones" belongs to what stands before it. */

@@ -221,8 +221,11 @@ export function inOwnersWords(store: Store, turn: OwnersTurn, input: JsonObject)
   const isLong = wordsOf(own).length > 2 || (OTHER_SCRIPT.test(own) && own.length > 9);
   const isClear = isLong && thingsIn(own).length > 0 && !POINTS.test(own);
   if (!isClear && thingsIn(asked).length === 0) return null;
-  // "What's in the news?", "Do that every day"
-  const said = isClear && !offer ? own : `${asked}\n${own}`.trim();
+  // "What's in the news?", "Do that every day", and "How much is the flight to Rome?", "Check the price every day"
+  const isOfAsked = fitting(thingsIn(asked));
+  const isOfOwn = fitting(thingsIn(own));
+  const isBoth = thingsIn(String(input.instructions)).some((word) => isOfAsked(word) && !isOfOwn(word));
+  const said = isClear && !offer && !isBoth ? own : `${asked}\n${own}`.trim();
   const title = String(input.title);
   const things = thingsIn(title);
   const isTheirs = things.length > 0 && things.every(fitting(thingsIn(said)));
