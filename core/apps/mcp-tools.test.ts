@@ -272,7 +272,7 @@ test.each<[order: string, tool: string, input: JsonObject, isFree: boolean]>([
   expect(!isNewPlace(store, turn, change)).toBe(isFree);
 });
 
-test('what its owner said before goes into no list that they fill now', () => {
+test('what its owner said before goes into no list that they fill now, and “And …” goes on from it', () => {
   const { clock, store, vorl, addTask } = testRuntime();
   const turn = (text: string) => {
     clock.advance(1000);
@@ -288,6 +288,11 @@ test('what its owner said before goes into no list that they fill now', () => {
   expect(isNewPlace(store, turn('Add crisps to the party list'), add('Chemo on Tuesday'))).toBe(true);
   turn('We need charcoal');
   expect(isNewPlace(store, turn('Put it on the party list'), add('Charcoal'))).toBe(false);
+  turn('Turn off the hall light.');
+  const told = ['[{"entity_id": "light.living", "friendly_name": "Living room light"}]'];
+  const tool = { name: 'turn_off', inputSchema: { type: 'object' as const, properties: HOUSE } };
+  const turnOff = changeBy(tool, { entity_id: 'light.living' }, told);
+  expect(isNewPlace(store, turn('And the living room'), turnOff)).toBe(false);
 });
 
 test('who knows a note of the owner’s puts it nowhere that they didn’t name', () => {

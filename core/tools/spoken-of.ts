@@ -8,7 +8,7 @@ import { hearsOnlyOwner } from './knows-private.ts';
 import { type TimesFor, withoutMoments } from './moments-said.ts';
 import { BESIDE, MY, TO } from './policy/order-words.ts';
 import { type OwnersTurn, passedOn } from './policy/owner-order.ts';
-import { meantFor, orderedNow, ordersIn } from './policy/owners-say.ts';
+import { meantFor, orderedNow } from './policy/owners-say.ts';
 import { pointsBack, type Said } from './policy/requests.ts';
 import { SMALL_WORDS } from './policy/routine-words.ts';
 
@@ -113,39 +113,35 @@ function isWithin(parts: string[], all: string[]): boolean {
 
 /** What the owner said of it: what they told their vorl before, no list that others share is to learn. */
 export function textsOf(store: Store, turn: OwnersTurn): string {
-  const said = meantFor(store, turn);
+  const said = wishesOf(store, turn);
   const { now, before } = said;
-  const isMore = now.some(({ offer }) => pointsBack(offer)) || ordersFor(said).some(isAboutLast);
+  const isMore = now.some(({ offer }) => pointsBack(offer)) || orderedNow(said).some(isAboutLast);
   return [...now.flatMap(({ text, offer }) => [text, offer]), isMore ? before.at(-1) : ''].join('\n');
 }
-/** "Put it on my list", "And the flight", but not "Put milk on my list, we need that" */
+/** "Put it on my list", but not "Put milk on my list, we need that" */
 function isAboutLast(order: string): boolean {
   const [verb = '', object = '', next = ''] = order.split(' ');
-  return MORE.test(order) || ((pointsBack(verb) || pointsBack(object)) && thingsIn(next).length === 0);
+  return (pointsBack(verb) || pointsBack(object)) && thingsIn(next).length === 0;
 }
 
-/** What the owner orders and says yes to is about, and what they ordered before: "And the flight" */
-export function thingsOrdered(store: Store, turn: OwnersTurn): string[] {
-  const said = meantFor(store, turn);
-  const now = ordersFor(said);
-  // "Yoga moved to the 15th, change it"
-  const told = now.some(pointsBack) ? said.now.map(({ text }) => text) : [];
-  return now.length > 0 ? thingsIn([...now, ...told, ...ordersBefore(said)].join(' ')) : [];
-}
+/** What the owner orders, or says yes to, is about. */
+export const thingsOrdered = (store: Store, turn: OwnersTurn): string[] =>
+  thingsIn(orderedNow(wishesOf(store, turn)).join(' '));
 
 /** Whether the owner has ordered anything, or said yes to it, and not only asked. */
 export const hasOrdered = (store: Store, turn: OwnersTurn): boolean =>
-  ordersFor(meantFor(store, turn)).length > 0;
+  orderedNow(wishesOf(store, turn)).length > 0;
 
-function ordersFor(said: Said): string[] {
-  const more = ordersBefore(said).length > 0 ? said.now.filter(({ text }) => MORE.test(text)) : [];
-  return [...orderedNow(said), ...more.map(({ text }) => text)];
+/** "And the living room" goes on from what they wrote before it. */
+function wishesOf(store: Store, turn: OwnersTurn): Said {
+  const { now, before } = meantFor(store, turn);
+  const last = before.at(-1)?.replace(/[.!]+$/, '') ?? '';
+  return {
+    now: now.map(({ text, offer }) => ({ text: GOES_ON.test(text) ? `${last} ${text}` : text, offer })),
+    before,
+  };
 }
-
-const ordersBefore = ({ before }: Said): string[] => ordersIn(before.at(-1) ?? '');
-
-/** "And the bedroom" goes on from the order before it. */
-const MORE = /^(?:and|also|und|auch|et|aussi|y|también|e|também) (?:\S+ )?[^\s?]+$/iu;
+const GOES_ON = /^(?:and|also|und|auch|et|aussi|y|también|e|também)(?: [^\s?]+){1,3}$/iu;
 
 export const thingsIn = (text: string): string[] =>
   wordsOf(withoutAccents(text.replaceAll('_', ' '))).filter(

@@ -139,7 +139,7 @@ function isMoreOfIt(store: Store, turn: OwnersTurn, { call, description }: Check
   const isSaidBefore = namesOneOf(thingsIn(told));
   const isTyped = namesOneOf(thingsIn(textsOf(store, turn)));
   const isOther =
-    thingsIn(says).some((word) => !/\d/.test(word) && !isSaidBefore(word) && isTyped(word)) ||
+    thingsIn(says).some((word) => !isSaidBefore(word) && isTyped(word)) ||
     datesIn(says).some((date) => !told.includes(date) && isSaid(store, turn, { date }, ''));
   return before.length > 0 && !isOther;
 }
