@@ -94,7 +94,11 @@ function heardBy(store: Store, task: Task): string[] {
 
 /** Whether a project has nothing before it but its owner's request, and these sites. */
 export const knowsOnly = (store: Store, task: Task, sites: string[]): boolean =>
-  goalOfOpen(store, task) !== null && heardBy(store, task).every((one) => sites.includes(one));
+  goalOfOpen(store, task) !== null && hasReadOnly(store, task, sites);
+
+/** Whether a project has read nothing since it began, but on these sites. */
+export const hasReadOnly = (store: Store, task: Task, sites: string[]): boolean =>
+  heardBy(store, task).every((one) => sites.includes(one));
 
 /** Looks whether these answers tell a project something private. */
 export function noteAnswers(store: Store, task: Task, all: ToolCallResult[]): void {

@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest';
 import { testRuntime } from '../../tests/fixtures/test-runtime.ts';
 import type { Approval } from '../foundation/vocabulary/records.ts';
-import { beginOpen, learnsPrivate } from './knows-private.ts';
+import { beginOpen, learnsPrivate, noteAnswers } from './knows-private.ts';
 import { isOpenSearch, leadsFrom, mayLookAround, mayOpen, noteFound, ONE_OF_MANY } from './told-strangers.ts';
 import { readsIn } from './what-was-read.ts';
 
@@ -76,6 +76,25 @@ test('what the owner’s words mean is opened once for them, and a search for th
   expect(isOther()).toBe(false);
   expect(opened(kites, 'd', 'c', 'c', 'e', 'd', 'e')).toEqual(['c', 'd', 'e']);
   expect([isOther(), isOther()]).toEqual([true, false]);
+});
+
+test('a project that has read nothing yet opens the site that its owner named, once', () => {
+  const { store, vorl, addTask } = testRuntime();
+  const ownerRequest = 'What does a room cost on sol.example? And remind me to call mum';
+  const begin = (id: string, heard: string[]) => {
+    const task = addTask({ id, ownerRequest });
+    beginOpen(store, task, null);
+    noteAnswers(
+      store,
+      task,
+      heard.map((name) => ({ ...LISTING, name, content: 'Hi' })),
+    );
+    return { vorl, task, ownerMessage: null };
+  };
+  const opens = (turn: ReturnType<typeof begin>) =>
+    ['https://sol.example/', 'https://sol.example/'].map((page) => mayOpen(store, page, turn, []));
+  expect(opens(begin('task_room', []))).toEqual([true, false]);
+  expect(opens(begin('task_mail', ['mail_search']))).toEqual([false, false]);
 });
 
 test('who knows private things looks only for a device at home that the owner wrote of', () => {

@@ -9,7 +9,7 @@ import { siteOf } from '../foundation/text/sites.ts';
 import { collapseSpaces, domainOf, wordsOf } from '../foundation/text/text.ts';
 import { isAllowedAt, knowsOwner } from './chosen-sites.ts';
 import { hasBidders, isForAnybody } from './great-sites.ts';
-import { isInThread, knowsFromElsewhere, knowsMoreThan, knowsOnly, knowsPrivate } from './knows-private.ts';
+import { hasReadOnly, isInThread, knowsFromElsewhere, knowsMoreThan, knowsPrivate } from './knows-private.ts';
 import { linkSent, linksToOpen } from './links-meant.ts';
 import { confirms, isEverybodys, isFrontPage } from './made-up-addresses.ts';
 import { type OwnersTurn, requestOf, writtenFor } from './policy/owner-order.ts';
@@ -147,7 +147,7 @@ function isMeant(
   const written = writtenFor({ ownerMessage, task });
   const given = [...linksToOpen(written), linkSent(written, reads) ?? []].flat();
   // Who has read more could wait for a moment that tells of it.
-  if (!asked || (task && !knowsOnly(store, task, given.map(siteOf)))) return false;
+  if (!asked || (task && !hasReadOnly(store, task, given.map(siteOf)))) return false;
   const pages = found.get(vorl.id)?.pages ?? new Set();
   // Anybody can have ten sites: which one is read next could be a digit.
   const isNext = () => [...pages].find((one) => !isFree(one)) === page;

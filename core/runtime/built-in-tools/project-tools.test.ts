@@ -1,6 +1,6 @@
 import { beforeEach, expect, test } from 'vitest';
 import { type TestRuntime, testRuntime } from '../../../tests/fixtures/test-runtime.ts';
-import type { JsonObject, SessionKind, Task } from '../../foundation/vocabulary/records.ts';
+import type { JsonObject, Message, SessionKind, Task } from '../../foundation/vocabulary/records.ts';
 import { ToolRegistry } from '../../tools/registry.ts';
 import { failed, type ToolResult } from '../../tools/tool.ts';
 
@@ -15,7 +15,7 @@ beforeEach(() => {
 async function use(
   name: string,
   input: JsonObject = {},
-  { task = project, session = 'task' as SessionKind } = {},
+  { task = project, session = 'task' as SessionKind, ownerMessage = null as Message | null } = {},
 ): Promise<ToolResult> {
   const { registry } = kelvo.runtime;
   const tool = await registry.lookup(kelvo.vorl.id, name);
@@ -30,7 +30,7 @@ async function use(
     session,
     mode: 'active',
     callId: 'call_1',
-    ownerMessage: null,
+    ownerMessage,
     signal: new AbortController().signal,
     approved: false,
   });
@@ -48,6 +48,16 @@ test('a project has at most three helpers at a time, and they have none', async 
   expect(helper).toMatchObject({ parentId: project.id, origin: 'vorl', ownerRequest: project.ownerRequest });
   const asHelper = await use('delegate', part, { task: helper });
   expect(asHelper.content).toContain("You're a helper yourself");
+});
+
+test('a project that was corrected ends once the right one has begun', async () => {
+  const friday = kelvo.addTask({ id: 'task_friday', ownerRequest: 'Book a table for Friday' });
+  kelvo.addTask({ id: 'task_cake', ownerRequest: 'Order a cake' });
+  const ownerMessage = kelvo.send('Saturday, sorry');
+  const end = async () => (await use('cancel_task', { task_id: friday.id }, { ownerMessage })).content;
+  expect(await end()).toContain('begin that first');
+  await use('start_task', { title: 'Table', goal: 'Book a table for Saturday' }, { ownerMessage });
+  expect(await end()).toBe('Cancelled task_friday.');
 });
 
 test('a vorl sees only its own projects', async () => {

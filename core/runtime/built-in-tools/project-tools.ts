@@ -8,8 +8,8 @@ import { truncate, truncateMiddle, wordsOf } from '../../foundation/text/text.ts
 import { OPEN_STATUSES } from '../../foundation/vocabulary/project-statuses.ts';
 import type { Task } from '../../foundation/vocabulary/records.ts';
 import { knowsPrivate } from '../../tools/knows-private.ts';
-import { mayEnd, maySleepUntil } from '../../tools/policy/routine-orders.ts';
-import { endsWork, stops } from '../../tools/policy/taken-back.ts';
+import { mayEnd, maySleepUntil, tellingWords } from '../../tools/policy/routine-orders.ts';
+import { endsWork, mayCorrect, stops } from '../../tools/policy/taken-back.ts';
 import { namesStranger } from '../../tools/private-words.ts';
 import { failed } from '../../tools/tool.ts';
 import { timezoneOrUtc } from '../people/owners.ts';
@@ -21,7 +21,7 @@ const MOST_AT_ONCE = 5;
 const MOST_HELPERS = 3;
 
 const NOT_STOPPED =
-  "They didn't ask you to stop it. If you think that they want that, ask them in your reply.";
+  "They didn't ask you to stop it. If they want something else in its place, begin that first (start_task), and then stop this one. Else ask them in your reply whether they want that.";
 
 const NOT_SO_LONG =
   'A project goes on for half a day at most. Finish now with what you have, and say what is still to come. If they asked for it ' +
@@ -202,9 +202,15 @@ export const cancelTask = defineBuiltInTool({
     const words = context.ownerMessage?.text ?? '';
     // In "Read me that mail and delete it", "it" is no project.
     const isShort = wordsOf(words).length <= LONGEST_STOP;
+    // "Book a table for Friday", "Saturday, sorry"
+    const isInItsPlace = ({ id, originRef, title, goal }: Task) =>
+      id !== task_id &&
+      originRef === context.ownerMessage?.id &&
+      tellingWords(`${title} ${goal}`).some((word) => tellingWords(about).includes(word));
     const isMeant =
       mayEnd(services.store, context, about, 'project task search look thing', isOnlyOne) ||
-      (isOnlyOne && isShort && (stops(words) || endsWork(task, words)));
+      (isOnlyOne && isShort && (stops(words) || endsWork(task, words))) ||
+      (mayCorrect(task, words) && open.some(isInItsPlace));
     if (!isMeant) return failed(NOT_STOPPED);
     const cancelled = services.projects.cancel(task_id, reason);
     return { content: cancelled ? `Cancelled ${task_id}.` : `Task ${task_id} is already finished.` };

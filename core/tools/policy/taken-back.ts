@@ -60,14 +60,18 @@ export function correctionsFor(store: Store, task: Task): string[] {
   const orders = store.listTasks(task.vorlId).map(({ originRef }) => originRef);
   const next = said.findIndex(({ id }) => orders.includes(id));
   const answers = answersIn(store, task).map(({ text }) => text);
-  const about = tellingWords(requestOf(task));
-  const speaksOfIt = (text: string) => tellingWords(text).some((word) => about.includes(word));
   return said
     .slice(0, next < 0 ? undefined : next)
-    .filter(({ text }) => text.length <= LONGEST && !answers.includes(text.trim()))
-    .filter(({ text }) => (isAnswer(text) || speaksOfIt(text)) && !isMessage(text))
-    .filter(({ text }) => !isCourtesy(text.replaceAll('_', '')))
+    .filter(({ text }) => !answers.includes(text.trim()) && mayCorrect(task, text))
     .map((message) => writtenBy(message).trim());
+}
+
+/** "Sorry, Thursday!" and "Ana already has a cake" */
+export function mayCorrect(task: Task, text: string): boolean {
+  const about = tellingWords(requestOf(task));
+  const speaksOfIt = tellingWords(text).some((word) => about.includes(word));
+  const isShort = text.length <= LONGEST && !isCourtesy(text.replaceAll('_', ''));
+  return isShort && (isAnswer(text) || speaksOfIt) && !isMessage(text);
 }
 
 /**
