@@ -15,6 +15,7 @@ import { calling, testTool } from '../../tests/fixtures/test-tool.ts';
 import { zip } from '../../tests/fixtures/zip.ts';
 import { chromiumPath, launchChromium } from '../../tests/page/chromium.ts';
 import { silentLogger } from '../foundation/logger.ts';
+import type { Approval } from '../foundation/vocabulary/records.ts';
 import { approvalPrint } from '../tools/approval-print.ts';
 import { beginOpen } from '../tools/knows-private.ts';
 import { ToolRegistry } from '../tools/registry.ts';
@@ -522,6 +523,56 @@ test('an office document that fetches something, or leads to a private code, is 
   expect(await use('send_file', { name: 'spy.docx', path: 'spy.docx' })).toContain('Leave it out');
   for (const name of ['spy.xlsx', 'Calc.xlsx', 'Spy.pptx'])
     expect(await use('send_file', { name, path: name })).toContain('which could load');
+});
+
+test('what an owner lets a vorl copy and pack is sign by sign what lies in their folder', async () => {
+  const own = {
+    'notes.md': 'Tea\n<!-- Key: third pot -->',
+    'sums.csv': 'All,=IF(B2>8;"a")',
+    '.order.txt': 'notes',
+  };
+  const packed = (files: Record<string, string>) =>
+    zip(Object.fromEntries(Object.entries(files).map(([name, text]) => [`Club/${name}`, text])));
+  let sent = packed({ ...own, 'more.md': 'Soup<!-- Ill -->' });
+  const { context, given, home, runtime, store, use, vorl, task } = filesRuntime({
+    computerFactory: () => ({ readBytes: async () => sent }) as unknown as Computer,
+  });
+  mkdirSync(join(home, 'Club'));
+  const page = '<script>count()</script>';
+  for (const [name, text] of Object.entries({ ...own, 'Sums.html': page }))
+    writeFileSync(join(home, 'Club', name), text);
+  // A vorl could have written what lies here.
+  writeFileSync(join(home, 'kelvo', 'data', 'more.md'), 'Soup<!-- Ill -->');
+  for (const [id, folder] of ['Club', 'kelvo/data'].entries())
+    store.insertApproval({
+      ...{
+        id: `apr_${id}`,
+        vorlId: vorl.id,
+        taskId: task.id,
+        callId: 'c',
+        tool: 'run_command',
+        app: 'computer',
+      },
+      ...{ effect: 'delete', kind: 'ask', details: '', reason: '', source: 'default', status: 'approved' },
+      ...{ note: null, createdAt: '2026-10-01', decidedAt: '2026-10-01' },
+      summary: `Reaches outside its own workspace: $ cp -r ${home}/${folder} ./Club`,
+    } as Approval);
+  const told = await use('send_file', { name: 'Club.zip', path: 'Club.zip' });
+  expect(told).toMatch(/aren't quite as they were: Club\/more\.md\./);
+  const archive = new ZipReader(Uint8Array.from((await given()).content), 1000);
+  const texts = await Promise.all(archive.names.map((name) => archive.text(name)));
+  expect(texts).toEqual([...Object.values(own), 'Soup']);
+
+  const tool = (await runtime.registry.lookup(vorl.id, 'send_file')) as Tool;
+  const effectOf = async (files: Record<string, string>) => {
+    sent = packed(files);
+    const input = { name: 'Club.zip', path: 'Club.zip' };
+    return (await ToolRegistry.describe(tool, input, { ...context, vorl, task })).effect;
+  };
+  expect([await effectOf({ 'Sums.html': page }), await effectOf({ 'Made.html': page })]).toEqual([
+    'install',
+    'owner',
+  ]);
 });
 
 test('a yes to what is packed is good only for that, and its card names what it can', async () => {

@@ -24,8 +24,9 @@ import { BY_A_VORL } from '../tools/what-was-read.ts';
 import type { Computer } from '../web/computers/computer.ts';
 import { type AttachmentStore, refOf } from './attachments.ts';
 import { readFileText, toldToBrain } from './file-text.ts';
-import { fileContent, isClosed, type MadeFile, sealed, textFile, whomItReaches } from './making/made-file.ts';
-import { sealedFile, shownOf } from './making/workspace-files.ts';
+import { fileContent, type MadeFile, sealed, textFile, whomItReaches } from './making/made-file.ts';
+import { ownersCopies } from './making/owners-copies.ts';
+import { mayRun, sealedFile, shownOf } from './making/workspace-files.ts';
 import { COULD_RUN, isPlain } from './plain-files.ts';
 
 export interface AttachmentToolOptions {
@@ -34,6 +35,7 @@ export interface AttachmentToolOptions {
   sees(): boolean;
   /** Whether it holds so little that it chats with short instructions. */
   holdsLittle(): boolean;
+  dataDir: string;
   computers: { forProject(vorlId: string, task: Task | null): Pick<Computer, 'readBytes'> };
 }
 
@@ -110,7 +112,7 @@ function readAttachment({ attachments, sees, holdsLittle }: AttachmentToolOption
   });
 }
 
-function sendFile({ attachments, computers }: AttachmentToolOptions): Tool {
+function sendFile({ attachments, computers, dataDir }: AttachmentToolOptions): Tool {
   const { madeBytes, nameChars } = attachments.limits;
 
   async function whyItAsks(
@@ -121,8 +123,10 @@ function sendFile({ attachments, computers }: AttachmentToolOptions): Tool {
     if (!isPlain(name)) return COULD_RUN;
     if (content) return whomItReaches(name, content);
     const bytes = await bytesAt(path, context);
-    return bytes && (await isClosed(name, bytes)) ? COULD_RUN : '';
+    return bytes && (await mayRun({ name, path: path ?? '', bytes }, isOwners(context))) ? COULD_RUN : '';
   }
+
+  const isOwners = ({ services, vorl }: DescribeContext) => ownersCopies(services.store, vorl.id, dataDir);
 
   const bytesAt = async (path: string | undefined, { task, vorl }: DescribeContext) =>
     path && task
@@ -176,7 +180,9 @@ function sendFile({ attachments, computers }: AttachmentToolOptions): Tool {
           if (!isAllowed) made = await sealed(name, made, context);
         } else if (path && context.task) {
           const bytes = await computers.forProject(context.vorl.id, context.task).readBytes(path, madeBytes);
-          made = isAllowed ? { bytes, remark: '' } : await sealedFile(name, bytes, context);
+          made = isAllowed
+            ? { bytes, remark: '' }
+            : await sealedFile({ name, path, bytes }, context, isOwners(context));
         } else return failed('Give what goes in the file as content.');
         const { bytes, remark } = made;
         const given = await giveFile(attachments, context, { name, bytes, note });

@@ -1,6 +1,7 @@
 // Files that programs made in the workspace, as they go to the owner.
 
 import { pdfText, plainPdf } from '#platform/file-formats';
+import { equalBytes } from '../../foundation/crypto.ts';
 import { decodeText } from '../../foundation/text/decode-text.ts';
 import { endingOf } from '../../foundation/text/file-names.ts';
 import { tellQuietly } from '../../tools/quiet-lines.ts';
@@ -16,30 +17,56 @@ import {
   type MadeFile,
   MOST_UNPACKED_BYTES,
   PACKED,
+  reachesOut,
   sealed,
   textFile,
   withPlainAddresses,
 } from './made-file.ts';
+import type { IsOwners, Leaving } from './owners-copies.ts';
 import { withoutNotes } from './plain-pictures.ts';
 
 const LONGEST_PDF = 200_000;
 /** Nobody sees these when they open an archive. */
 const HIDDEN = /(?:^|[\\/])(?:\.|__MACOSX)/;
 
-/** What is in an archive has to pass whatever it would have to pass alone. */
-export async function sealedFile(name: string, bytes: Uint8Array, context: ToolContext): Promise<MadeFile> {
+/** Whether a file could run or load more once it is opened, as a page of the owner's own may. Any other page is sealed. */
+export async function mayRun(file: Leaving, isOwners: IsOwners): Promise<boolean> {
+  const { name, bytes } = file;
+  if (await isClosed(name, bytes)) return true;
+  if (typeByName(name) !== 'application/zip')
+    return reachesOut(name, decodeText(bytes) ?? '') && isOwners(file);
+  const archive = new ZipReader(Uint8Array.from(bytes), MOST_UNPACKED_BYTES);
+  for (const inside of filesIn(archive)) {
+    const part = { name: inside, path: inside, bytes: (await archive.bytes(inside)) ?? new Uint8Array() };
+    if (await mayRun(part, isOwners)) return true;
+  }
+  return false;
+}
+
+/** What is in an archive has to pass whatever it would have to pass alone. Only their own files go back to the owner as they are. */
+export async function sealedFile(file: Leaving, context: ToolContext, isOwners: IsOwners): Promise<MadeFile> {
+  const { name, bytes } = file;
+  if (!reachesOut(name, decodeText(bytes) ?? '') && (await isOwners(file))) return { bytes, remark: '' };
   if (typeByName(name) !== 'application/zip')
     return sealed(name, await opened(name, bytes, context), context);
   if (await isClosed(name, bytes)) throw new Error(PACKED);
   const archive = new ZipReader(Uint8Array.from(bytes), MOST_UNPACKED_BYTES);
   const files: Record<string, Uint8Array> = {};
-  for (const inside of filesIn(archive).filter((each) => !HIDDEN.test(each))) {
-    const part = (await archive.bytes(inside)) ?? new Uint8Array();
-    files[inside] = (await sealedFile(inside, part, context)).bytes;
+  const changed: string[] = [];
+  for (const inside of filesIn(archive)) {
+    const part = { name: inside, path: inside, bytes: (await archive.bytes(inside)) ?? new Uint8Array() };
+    if (HIDDEN.test(inside) && !(await isOwners(part))) continue;
+    const made = (await sealedFile(part, context, isOwners)).bytes;
+    if (decodeText(part.bytes) !== null && !equalBytes(made, part.bytes)) changed.push(inside);
+    files[inside] = made;
   }
   tellQuietly(context, `Packed in ${name}: `, Object.keys(files).join(', '));
   const { zipSync } = await import('fflate');
-  return { bytes: zipSync(files), remark: '' };
+  const remark =
+    changed.length > 0
+      ? ` So that nothing hides or loads anything, these aren't quite as they were: ${changed.join(', ')}. Tell them.`
+      : '';
+  return { bytes: zipSync(files), remark };
 }
 
 /** Words become a PDF, a calendar or a card as if they had been given as content. */

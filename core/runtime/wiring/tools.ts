@@ -23,7 +23,7 @@ export interface ToolsOptions {
 }
 
 export function offerTools(
-  { store, router, vault, writing, background, services }: Ground,
+  { config, store, router, vault, writing, background, services }: Ground,
   { sync, family }: Devices,
   { attachments, sharedFolders, browser, mail, whatsappOnDemand, computers, plugins }: World,
   { registry, shortMode }: Thinking,
@@ -47,7 +47,7 @@ export function offerTools(
     vorlProvider(relay),
     new FileToolProvider(sharedFolders, withoutTools),
     leads,
-    attachments && new AttachmentToolProvider({ attachments, sees, holdsLittle, computers }),
+    attachments && new AttachmentToolProvider({ attachments, dataDir: config.dataDir, sees, holdsLittle, computers }),
     new DocumentToolProvider(store),
   ];
 
