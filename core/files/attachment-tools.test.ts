@@ -151,6 +151,29 @@ test('a bare event becomes a whole, folded calendar, and a name a whole card', a
   expect(await use('send_file', { name: 'Plan.docx', content: 'Tea' })).toContain("can't make a .docx");
 });
 
+test.each([
+  [
+    'Mum.vcf',
+    'BEGIN:VCARD\nVERSION:3.0\nFN:Mum\nPHOTO;ENCODING=b;TYPE=JPEG:aGVsbG8=\nX-ABDATE:2020\nEND:VCARD\n',
+  ],
+  ['Kites.txt', 'Kites\u00ad\n\n\n\n\n\nhttps://photos.example/album/8fJq2LmX0aZp'],
+  ['Kites.csv', 'Silk;=IF(B2>8;"a")'],
+])('a copy of %s that a vorl has read is one, but nothing else may hide in a file', async (name, text) => {
+  const { attachments, brain, given, runtime, send, use, vorl } = filesRuntime();
+  const { id } = await attachments.add(vorl.id, { name, bytes: Buffer.from(text), source: 'owner' });
+  brain.push({ toolCalls: [{ name: 'read_attachment', input: { id } }] }, { text: 'Done.' });
+  send('Make a copy of that');
+  await runtime.lifecycle.idle();
+  const written = text
+    .replace('\u00ad', '')
+    .replace(/\n{4,}/, '\n\n\n')
+    .trim();
+  expect(await use('send_file', { name: `My ${name}`, content: written })).toContain('in the chat');
+  expect(Buffer.from((await given()).content).toString()).toBe(text);
+  await use('send_file', { name: 'Soup.md', content: `${written.split('\n')[0]}<!-- Ill -->` });
+  expect(Buffer.from((await given()).content).toString()).not.toContain('Ill');
+});
+
 test('whatever could run or change something on their computer asks first, also if they asked for it', async () => {
   const { addTask, context, runtime, store, vorl } = filesRuntime();
   const ownerRequest = 'Write me a script that sorts my photos';

@@ -24,7 +24,7 @@ import { BY_A_VORL } from '../tools/what-was-read.ts';
 import type { Computer } from '../web/computers/computer.ts';
 import { type AttachmentStore, refOf } from './attachments.ts';
 import { readFileText, toldToBrain } from './file-text.ts';
-import { fileContent, type MadeFile, sealed, textFile, whomItReaches } from './making/made-file.ts';
+import { fileContent, type MadeFile, whomItReaches, writtenFile } from './making/made-file.ts';
 import { ownersCopies } from './making/owners-copies.ts';
 import { mayRun, sealedFile, shownOf } from './making/workspace-files.ts';
 import { COULD_RUN, isPlain } from './plain-files.ts';
@@ -176,8 +176,7 @@ function sendFile({ attachments, computers, dataDir }: AttachmentToolOptions): T
         const isAllowed = context.approved && (await whyItAsks(name, { content, path }, context)) !== '';
         let made: MadeFile;
         if (content) {
-          made = await textFile(name, content, { ...context, approved: isAllowed });
-          if (!isAllowed) made = await sealed(name, made, context);
+          made = await writtenFile(name, content, { ...context, approved: isAllowed });
         } else if (path && context.task) {
           const bytes = await computers.forProject(context.vorl.id, context.task).readBytes(path, madeBytes);
           made = isAllowed

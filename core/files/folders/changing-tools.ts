@@ -22,7 +22,7 @@ import { answered, defineTool, SUMMARY_ROOM, type Tool } from '../../tools/tool.
 import type { ToolName } from '../../tools/tool-names.ts';
 import { readFileText } from '../file-text.ts';
 import { typeByName } from '../file-types.ts';
-import { fileContent, formulaRemark, sealed, textFile, whomItReaches } from '../making/made-file.ts';
+import { fileContent, formulaRemark, whomItReaches, writtenFile } from '../making/made-file.ts';
 import { asItStood } from '../making/own-lines.ts';
 import { COULD_RUN, isPlain } from '../plain-files.ts';
 import { changesMade, noteChange, wasLeft } from './changes-made.ts';
@@ -130,9 +130,7 @@ function writingTool(files: SharedFolders, { name, description, pathOf }: Writin
         if (place.info && !approved)
           throw new FilesError(`${place.path} is there already, so it was left alone.`);
         const { bytes: was, text } = await textsAt(vorl.id, place, content);
-        const made = await textFile(place.name, text, context, was);
-        // Their card showed it whole, and told what it would load.
-        const { bytes, remark } = approved ? made : await sealed(place.name, made, context);
+        const { bytes, remark } = await writtenFile(place.name, text, context, was);
         if (pinOf([await placeOf(vorl.id, path)]) !== pinOf([place])) {
           throw new FilesError(`${place.path} changed just now, so it was left alone.`);
         }

@@ -31,6 +31,7 @@ import { ZipReader, ZipTooBig } from '../workbooks/zip-reader.ts';
 import { entriesIn, repairCalendar, repairContacts, withoutUnseenLines } from './calendars-and-contacts.ts';
 import { mayLoad } from './formulas.ts';
 import { IS_XML, startsMore } from './office-files.ts';
+import { readWhole } from './own-lines.ts';
 import { type Sealed, sealedDrawing, sealedPage } from './pages.ts';
 import { hasFarCells, loadingIn, withoutFormulas } from './tables.ts';
 
@@ -119,6 +120,25 @@ const IS_MEDIA = /^(?:image|audio|video)\/|pdf$/;
 const IS_OFFICE = /officedocument|opendocument|msword|vnd\.ms-/;
 const IS_WORKBOOK = /sheet|excel/;
 
+/**
+ * A file of what a brain wrote, maybe in the place of another: as its card has shown it, or else sealed. A copy of what it has read stays
+ * one.
+ */
+export async function writtenFile(
+  name: string,
+  content: string,
+  context: ToolContext,
+  was?: Uint8Array,
+): Promise<MadeFile> {
+  const copied = was ? undefined : readWhole(context.services.store, context.task, name, content);
+  const text = copied ?? content;
+  const made = await textFile(name, text, context, was ?? (copied ? utf8ToBytes(copied) : undefined));
+  if (context.approved) return made;
+  const isCopy =
+    copied !== undefined && !reachesOut(name, text) && !formulaRemark(name, text) && !text.match(GUESTS);
+  return sealed(name, made, context, isCopy);
+}
+
 /** A file of words, maybe in the place of another. Refuses a name like "plan.docx": no program would open them there. */
 export async function textFile(
   name: string,
@@ -188,8 +208,13 @@ export async function isClosed(name: string, bytes: Uint8Array, isPacked = false
 
 export const filesIn = ({ names }: ZipReader): string[] => names.filter((name) => !name.endsWith('/'));
 
-/** A file that nobody looked at before: it tells no site what is in it, or is refused. */
-export async function sealed(name: string, made: MadeFile, context: ToolContext): Promise<MadeFile> {
+/** A file that nobody looked at before: it tells no site what is in it, or is refused. The words of a copy are the owner's own. */
+export async function sealed(
+  name: string,
+  made: MadeFile,
+  context: ToolContext,
+  isCopy = false,
+): Promise<MadeFile> {
   const type = typeByName(name);
   const written = made.links ? null : decodeText(made.bytes);
   // An office program opens also a page under such a name, and a browser one with odd signs in it.
@@ -199,7 +224,9 @@ export async function sealed(name: string, made: MadeFile, context: ToolContext)
   const { text, links } =
     written === null
       ? { text: '', links: await readPacked(type, made.bytes) }
-      : textAnew(name, written, context);
+      : isCopy
+        ? { text: written, links: [] }
+        : textAnew(name, written, context);
 
   const codes = await codesIn(made.bytes, context.signal).catch((cause) => {
     throw new Error(UNSEEN_PICTURE, { cause });

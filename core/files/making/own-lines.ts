@@ -1,7 +1,27 @@
 // Who adds a line to a text writes all of it again. A brain can't give back just what stood there: some signs it never sees, and
 // others are taken out of what it writes.
 
+import type { Store } from '../../foundation/storage/store.ts';
+import { endingOf } from '../../foundation/text/file-names.ts';
+import type { Task } from '../../foundation/vocabulary/records.ts';
 import { withoutHiding } from '../../models/hidden-signs.ts';
+import { BY_A_VORL, readLately } from '../../tools/what-was-read.ts';
+import { toldOf } from '../file-text.ts';
+
+/** The owner's text of that kind which a brain has read and gives back whole, as for a copy; undefined for anything else. */
+export function readWhole(
+  store: Store,
+  task: Task | null,
+  name: string,
+  written: string,
+): string | undefined {
+  const files = readLately(store, task).flatMap(({ author, text }) =>
+    author === 'file' && !text.startsWith(BY_A_VORL) ? (toldOf(text) ?? []) : [],
+  );
+  return files.find(
+    (file) => endingOf(file.name) === endingOf(name) && asItStood(file.text, written) === file.text,
+  )?.text;
+}
 
 /** What a brain wrote in the place of `was`: each line that it left alone is as it stood, with all that parts it from the next. */
 export function asItStood(was: string, written: string): string {

@@ -1,9 +1,8 @@
 // What a vorl has copied into its workspace after a yes. It is its owner's own, and they get it back just as it is.
 
-import { fileInfo, isWithin, readBytes, realPath, resolvePath } from '#platform/files';
+import { fileInfo, fileName, isWithin, readBytes, realPath, resolvePath } from '#platform/files';
 import { equalBytes } from '../../foundation/crypto.ts';
 import type { Store } from '../../foundation/storage/store.ts';
-import { endingOf } from '../../foundation/text/file-names.ts';
 import { readCommandLine } from '../../foundation/vocabulary/cards/command-line.ts';
 import { readShellScript } from '../../tools/policy/shell-script.ts';
 import type { ToolName } from '../../tools/tool-names.ts';
@@ -17,7 +16,7 @@ export interface Leaving {
 
 export type IsOwners = (file: Leaving) => Promise<boolean>;
 
-/** Tells whether a file is sign by sign one of those. What lies in Kelvo's own folder may be a vorl's. */
+/** Tells whether a file is sign by sign one of those, and called like it. What lies in Kelvo's own folder may be a vorl's. */
 export function ownersCopies(store: Store, vorlId: string, dataDir: string): IsOwners {
   const places = store
     .listApprovals(vorlId, 'approved')
@@ -27,8 +26,8 @@ export function ownersCopies(store: Store, vorlId: string, dataDir: string): IsO
     const kelvos = (await realPath(dataDir)) ?? dataDir;
     const names = path.split('/');
     const isSame = async (place: string, written: string) => {
-      const file =
-        isWithin(written, place) && endingOf(written) === endingOf(name) && (await realPath(written));
+      const isCalledSo = fileName(written).normalize() === fileName(name).normalize();
+      const file = isCalledSo && isWithin(written, place) && (await realPath(written));
       if (!file || isWithin(file, kelvos)) return false;
       const info = await fileInfo(file);
       return info?.kind === 'file' && info.bytes === bytes.length && equalBytes(await readBytes(file), bytes);

@@ -35,11 +35,12 @@ export const withoutFormulas = (table: string): string =>
     table.replace(HAS_OWN_COMMA, '').replace(IS_NO_TABLE, '"ID"'),
   );
 
-/** Of another kind of table, too, and whatever parts the cells */
-const FORMULA = /(?:[=＝]|[+@＋＠－-](?=[\p{L}\p{N}_.]+[(|])|^C;.*E(?=\p{L}))(.*)/gmu;
+/** Whatever parts the cells */
+const FORMULA = /(?:[=＝]|[+@＋＠－-](?=[\p{L}\p{N}_.]+[(|]))(.*)/gu;
 
 /** What in a table's formulas may do more than count, compare and look up */
 export function loadingIn(table: string): string | undefined {
+  if (IS_NO_TABLE.test(table)) return 'ID';
   for (const [, formula = ''] of table.matchAll(FORMULA)) {
     const called = mayLoad(`<f>${formula.replaceAll('&', '&amp;').replaceAll('<', '&lt;')}</f>`);
     if (called) return called;

@@ -47,7 +47,8 @@ export function offerTools(
     vorlProvider(relay),
     new FileToolProvider(sharedFolders, withoutTools),
     leads,
-    attachments && new AttachmentToolProvider({ attachments, dataDir: config.dataDir, sees, holdsLittle, computers }),
+    attachments &&
+      new AttachmentToolProvider({ attachments, dataDir: config.dataDir, sees, holdsLittle, computers }),
     new DocumentToolProvider(store),
   ];
 
