@@ -94,4 +94,4 @@ export const NEXT_ONE = /(?:,| and| und| et| y| e) (?=(?:at|um|à|a las?|às) \d
 
 /** That a project should do no more: "Stop!", "Don't book it", "Lass es". */
 export const ENDS_WORK =
-  /^(?:(?:(?:stopp?|halt|cancel|abort|forget|drop|scrap|undo|never ?mind|nvm|leave(?= (?:it|that|everything) (?:as|alone|be))|do(?:n'?t| not)(?! (?:forget|worry|need|stop|wait|mind))|(?:i(?:'ve| have)? )?changed my mind)|abbrechen|lass(?= (?:es|das|mal))|vergiss|(?:doch|bitte) nicht|arrêter?|laisse|annule|oublie|para|déjal[oa]|olvída\p{L}*|cancela\p{L}*|fermati?|lascia|annulla|pare|deixa|esquece|laat(?= (?:het|maar))|vergeet)(?!\p{L}))/iu;
+  /^(?:(?:(?:stopp?|halt|cancel|abort|forget|drop|scrap|undo|never ?mind|nvm|leave(?= (?:it|that|everything) (?:as|alone|be))|do(?:n'?t| not)(?! (?:forget|worry|need|stop|wait|mind))|(?:i(?:'ve| have)? )?changed my mind)|abbrechen|lass(?= (?:es|das|mal))|vergiss|(?:doch|bitte) nicht|arrêter?|laisse|annule|oublie|para(?=\W*$| (?:ya|eso|esto|todo|isso|tudo|já|agora)(?!\p{L}))|déjal[oa]|olvída\p{L}*|cancela\p{L}*|fermati?|lascia|annulla|pare|deixa|esquece|laat(?= (?:het|maar))|vergeet)(?!\p{L}))/iu;

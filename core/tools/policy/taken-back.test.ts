@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest';
 import { testRuntime } from '../../../tests/fixtures/test-runtime.ts';
-import { takenBackBy } from './taken-back.ts';
+import { endsWork, takenBackBy } from './taken-back.ts';
 
 test.each<[since: string[], by: string | undefined]>([
   [["> I'm on it.", "Stop! Don't cancel it", "> Okay, I won't."], "Stop! Don't cancel it"],
@@ -18,6 +18,19 @@ test.each<[since: string[], by: string | undefined]>([
     runtime.writing.postMessage({ vorlId: vorl.id, role, text: line.replace(/^> /, '') });
   }
   expect(takenBackBy(store, { task })?.text).toBe(by);
+});
+
+test.each([
+  ['Buy milk, eggs and bread', 'Forget the eggs', false],
+  ['Buy milk, eggs and bread', 'Forget it', true],
+  ['Order pizza and salad', 'Cancel the order', true],
+  ['Find me a hotel in Rome and book it', "Don't book it yet", false],
+  ['Find me a hotel in Rome and book it', 'Cancel the hotel', true],
+  ['Busca un hotel en Roma', 'Para una semana', false],
+  ['Busca un hotel en Roma', '¡Para!', true],
+])('after “%s”, “%s” ends all of it: %s', (ownerRequest, text, isEnd) => {
+  const { addTask } = testRuntime();
+  expect(endsWork(addTask({ ownerRequest }), text)).toBe(isEnd);
 });
 
 test('a project that was ordered in a group is taken back in the chat of its vorl, however much was said since', () => {

@@ -9,7 +9,7 @@ import { isAnswer } from './follow-ups.ts';
 import { callsBack } from './held-back.ts';
 import { peopleIn } from './orders.ts';
 import { answersIn, type OwnersTurn, requestOf, talkBefore } from './owner-order.ts';
-import { clausesOf, ownWordsOf, QUESTION, sentencesOf, withoutCourtesies } from './requests.ts';
+import { clausesOf, ownWordsOf, pointsBack, QUESTION, sentencesOf, withoutCourtesies } from './requests.ts';
 import { isOtherTime, speaksOnlyOf, tellingWords } from './routine-orders.ts';
 import { BETWEEN_CLAUSES, ENDS_WORK, TIMES, YES } from './routine-words.ts';
 
@@ -95,6 +95,18 @@ const isMessage = (text: string): boolean => peopleIn(withoutCourtesies(text)) !
 
 const isCourtesy = (text: string): boolean => withoutCourtesies(text.replace(YES, '')) === '';
 
+/** "Forget the eggs", after "Buy milk, eggs and bread": the rest is still wanted. */
+function endsPart(request: string, ended: string): boolean {
+  const [verb] = wordsOf(request);
+  const named = tellingWords(ended).filter((word) => word !== verb);
+  const others = request
+    .split(BETWEEN_CLAUSES)
+    .filter((part) => !tellingWords(part).some((word) => named.includes(word)))
+    // "Find a hotel and book it"
+    .filter((part) => tellingWords(part).length > 0 && !pointsBack(part));
+  return named.length > 0 && others.length > 0;
+}
+
 /** "Stop! Don't cancel it", but not "Cancel my alarm" or "Don't book before 5" */
 export function endsWork(task: Task, text: string): boolean {
   if (text.length > LONGEST || isMessage(text)) return false;
@@ -107,6 +119,8 @@ export function endsWork(task: Task, text: string): boolean {
       ENDS_WORK.test(clause) &&
       !isRepeated &&
       !things.some((word) => TIMES.test(word)) &&
+      !/\byet\b/i.test(clause) &&
+      !endsPart(request, clause.replace(ENDS_WORK, '')) &&
       speaksOnlyOf(clause.replace(ENDS_WORK, ''), `${task.title} ${request} project task`)
     );
   };
