@@ -14,7 +14,7 @@ import type { RuntimeContext } from '../context.ts';
 import { asOneMessage } from '../prompts/owner-message.ts';
 import { alarmsAskedFor, anyOf, ENDS } from '../replies/alarm-requests.ts';
 import { asksForText, partsOf } from '../replies/requests.ts';
-import type { TurnSoFar } from '../replies/turn-so-far.ts';
+import { hasBegunProject, type TurnSoFar } from '../replies/turn-so-far.ts';
 import { asksBack } from '../replies/undone.ts';
 
 export interface AlarmChange {
@@ -36,7 +36,7 @@ const WE_SAY = /\b(?:let's|(?:can|could|shall) we) (?:say|do|make it)\b/i;
 const REASON = / (?:in case|because|since|so that|weil|falls|parce que|porque) .*/i;
 /** "Push it back an hour", "Add 5 minutes" */
 const PUTS_OFF =
-  /\b(?:add|(?:extend|push|put|move) (?:it|that|the \S+|my \S+)(?: back)?)(?: by)? ((?:\d+|an?|half an) (?:more )?(?:min(?:ute)?|hour)s?)\b/i;
+  /\b(?:add|(?:extend|push|put|move) (?:it|that|((?:the|my) \S+))(?: back)?)(?: by)? ((?:\d+|an?|half an) (?:more )?(?:min(?:ute)?|hour)s?)\b/i;
 
 const ENDS_FIRST = anyOf(`^(?:${ENDS})`);
 /** "Den Wecker brauche ich nicht mehr", "Kannst du ihn löschen?" */
@@ -76,8 +76,10 @@ const CLOCK = /\bat \d|\d:\d\d|\d ?[ap]m\b/;
 /** What the owner wants changed; null if it is nothing of the kind. */
 export function alarmChange(context: RuntimeContext, turn: TurnSoFar): AlarmChange | null {
   const set = alarmsSet(context, turn);
-  const asked = turn.asked.replace(WE_SAY, 'can you make it').replace(PUTS_OFF, '$1 later');
-  if (set.alarms.length === 0 || asksForText(asked)) return null;
+  const asked = turn.asked.replace(WE_SAY, 'can you make it').replace(PUTS_OFF, '$1 $2 later');
+  // "Push the meeting back an hour" is what a project was begun for.
+  const isBegun = hasBegunProject(turn) && !tellingWords(asked).some(isKind);
+  if (set.alarms.length === 0 || asksForText(asked) || isBegun) return null;
   const orders = partsOf(asked)
     .flat()
     .map((part) => ({ part, order: withoutCourtesies(part).replace(BEFORE_ORDER, '').replace(REASON, '') }))
@@ -117,6 +119,8 @@ interface AlarmsSet {
   isFresh: boolean;
   /** Whether one rings: then "the alarm" is that. */
   isRinging: boolean;
+  /** What they speak of in the same message: "I called mum already, delete that" */
+  spoken: string[];
 }
 
 /**
@@ -140,7 +144,13 @@ function alarmsSet({ store }: RuntimeContext, turn: TurnSoFar): AlarmsSet {
     .listMessages(vorl.id, { before: now, limit: 50 })
     .some(({ role, createdAt }) => role === 'owner' && last && createdAt > last.createdAt);
   const isRinging = messages[0] !== undefined && rungLately(store, messages[0]) !== undefined;
-  return { alarms, last, isFresh: last !== undefined && !hasSpoken && !isRinging, isRinging };
+  return {
+    alarms,
+    last,
+    isFresh: last !== undefined && !hasSpoken && !isRinging,
+    isRinging,
+    spoken: tellingWords(turn.asked),
+  };
 }
 
 function ended(
@@ -191,7 +201,7 @@ function moved(
 
 /** Those that an order is about; null if it is about something else. */
 function meant(
-  { alarms, last, isFresh, isRinging }: AlarmsSet,
+  { alarms, last, isFresh, isRinging, spoken }: AlarmsSet,
   words: string[],
   order: string,
 ): Routine[] | null {
@@ -199,7 +209,8 @@ function meant(
   if (/timer/i.test(order) && !alarms.some(isTimer)) return [];
   const isKnown = (word: string) => isKind(word) || alarms.some((alarm) => tells(alarm, word));
   if (!words.every(isKnown)) return isAlarm ? [] : null;
-  const named = alarms.filter((alarm) => words.some((word) => tells(alarm, word)));
+  const calledBy = (words: string[]) => alarms.filter((alarm) => words.some((word) => tells(alarm, word)));
+  const named = words.some((word) => !isKind(word)) ? calledBy(words) : calledBy(spoken);
   if (named.length > 0) return named.length === 1 ? named : [];
   if (ALL.test(order) && (isAlarm || isFresh)) return alarms;
   if (isAlarm && !THAT.test(order)) return alarms.length === 1 && !isRinging ? alarms : [];

@@ -333,6 +333,9 @@ class ConversationTurn {
     const results = toolResultsOf(handled.map(({ call }) => call));
     this.#session.append({ role: 'tool_results', results });
     this.#soFar.results.push(...results);
+    for (const { call } of handled)
+      if (call.name === ('update_routine' satisfies ToolName))
+        this.#soFar.triedToChange.push(String(call.input.routine_id));
 
     const done = results.filter(({ isError }) => !isError).map(({ name }) => name);
     if (done.includes('send_voice_note' satisfies ToolName)) return true;

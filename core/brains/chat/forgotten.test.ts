@@ -256,6 +256,7 @@ test.each<[owner: string[], left: string[]]>([
   [['Wake me at 7', 'Cancel the alarm'], []],
   [['Remind me at 7 to take the lasagne out', 'Actually, cancel the lasagne one'], []],
   [['Wake me at 7', 'Remind me at 5 to call Ana', 'cancel that'], ['2026-09-30T06:00']],
+  [['Remind me at 3 to call mum', 'Wake me at 7', 'I called mum, delete that'], ['2026-09-30T06:00']],
   [['Wake me at 7', 'Stop!'], ['2026-09-30T06:00']],
   [
     ['Wake me at 7', 'and at 8 too'],
@@ -297,6 +298,7 @@ test.each<[asked: string, left: string[]]>([
 test.each([
   'Dinner at 8',
   'The party moved to 8',
+  'Extend my parking by 2 hours',
   'Cancel my subscription to the paper',
   'Forget it, he said',
   "Please don't change it",

@@ -78,7 +78,10 @@ async function setForgotten(
   const open = openRequest(context, turn);
   // "Stop the reminder" means none of those that are left.
   const isEnded = hasChangedRoutine(turn);
-  const change = open || isEnded || asksToChange(turn, reply) ? null : alarmChange(context, turn);
+  const change = open || isEnded ? null : alarmChange(context, turn);
+  // The brain may have been right that "it" is another one.
+  const isOther = (id: string) => !change?.alarms.some((alarm) => alarm.id === id);
+  if (change && turn.triedToChange.some(isOther)) return asksBack(reply) ? null : unchanged(asked);
   if (!change && !isEnded && !asksBack(reply)) {
     for (const { id } of projectsTakenBack(context, turn)) await call('cancel_task', { task_id: id });
   }
@@ -145,11 +148,6 @@ function projectsTakenBack({ store }: RuntimeContext, { projects, messages, aske
 }
 
 const isOpen = (task: Task | null) => task !== null && OPEN_STATUSES.includes(task.status);
-
-/** "Shall I move the dentist's alarm to 8?", once the brain was told to ask that: then "it" is no other alarm. */
-const asksToChange = ({ results }: TurnSoFar, reply: string): boolean =>
-  asksBack(reply) &&
-  results.some(({ name, isError }) => isError && name === ('update_routine' satisfies ToolName));
 
 /** Does what the brain hasn't done, and answers whether something is left undone. */
 async function changeAlarm(

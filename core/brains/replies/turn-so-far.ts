@@ -21,6 +21,8 @@ export interface TurnSoFar {
   canSearch: boolean;
   /** What tools answered in this turn. */
   results: ToolCallResult[];
+  /** Which alarms and routines the brain wanted to change, also where it wasn't let. */
+  triedToChange: string[];
 }
 
 /** What a turn that answers these messages knows before its first reply. */
@@ -39,6 +41,7 @@ export function startOfTurn(
     projects: openTasksOf(context, vorl.id),
     canSearch,
     results: [],
+    triedToChange: [],
   };
 }
 

@@ -10,7 +10,7 @@ import { inEnglish } from '../../foundation/text/time-words.ts';
 import { ALARM } from '../../foundation/vocabulary/alarm.ts';
 import type { JsonObject, Message, Routine, Schedule, Task } from '../../foundation/vocabulary/records.ts';
 import { ordersDeed } from './deeds.ts';
-import { orderedPeople } from './orders.ts';
+import { isForOwner, orderedPeople } from './orders.ts';
 import { LASTS_MS, type OwnersTurn, requestOf, talkBefore, typedFor, wordsBefore } from './owner-order.ts';
 import { keepsOut, orderedNow, saidFor } from './owners-say.ts';
 import { clausesOf, ownWordsOf, sentencesOf, withoutCourtesies } from './requests.ts';
@@ -378,11 +378,16 @@ function isMeant(said: Said, about: string, kinds: string, isOnlyOne: (order: st
   const isOwn = fitting(thingsIn(about).filter((word) => !isKind(word)));
   const spoken = thingsIn(said.before);
   const isSpokenOf = spoken.some(isKind) && (spoken.some(isOwn) || isOnlyOne(said.before));
+  // "I called mum already, delete that", but not "Read the mail about mum and delete it"
+  const besides = said.words
+    .split(BETWEEN_CLAUSES)
+    .filter((clause) => !isForOwner(withoutCourtesies(clause)));
+  const isNamed = thingsIn(besides.join('\n')).some(isOwn);
   return wishesOf(said).some((order) => {
     if (!CHANGES.test(order)) return false;
     const things = thingsIn(order);
     const isOnly = things.length > 0 && isOnlyOne(order);
-    return things.some(isOwn) || (things.every(isKind) && (isSpokenOf || isOnly));
+    return things.some(isOwn) || (things.every(isKind) && (isNamed || isSpokenOf || isOnly));
   });
 }
 
