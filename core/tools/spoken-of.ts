@@ -157,19 +157,19 @@ function fits(about: string): (word: string) => boolean {
   return (word) => namesOneOf(names)(word) || kinds.some((kind) => kind.has(word));
 }
 
-/** The same of one among others: "the hall light" names no other light, and "the lights" all. */
-export const means = (said: string[], name: string, others: string[]): boolean =>
-  speaksOf(said, name) && !fitOther(said, name, others);
-
-/** Whether these words fit another thing better than this one, or `asWell`. */
-export function fitOther(said: string[], name: string, others: string[], asWell = false): boolean {
+/**
+ * The same of one among others: "the hall light" names no other light, and "the lights" all. `just` one is meant if these words fit no
+ * other as well.
+ */
+export function means(said: string[], name: string, others: string[], just = false): boolean {
   const isWhole = (text: string) => thingsIn(text).every((word) => said.some(fits(word)));
   const words = said.filter(fits(name));
-  return others.some((other) => {
+  const isOther = (other: string) => {
     const theirs = said.filter(fits(other));
     const isWithin = words.every((word) => theirs.includes(word));
-    return isWithin && (asWell || theirs.length > words.length) && !(isWhole(name) && !isWhole(other));
-  });
+    return isWithin && (just || theirs.length > words.length) && !(isWhole(name) && !isWhole(other));
+  };
+  return words.length > 0 && !others.some(isOther);
 }
 
 /** "Lights" for "light", but not "homework" for "home" */

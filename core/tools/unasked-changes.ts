@@ -19,7 +19,6 @@ import { tellingWords } from './policy/routine-orders.ts';
 import { textsIn } from './private-words.ts';
 import { shows, whyListedMatters } from './seen-on-cards.ts';
 import {
-  fitOther,
   hasOrdered,
   hearsNobody,
   isNamed,
@@ -145,12 +144,8 @@ function isMoreOfIt(store: Store, turn: OwnersTurn, { call, description }: Check
 }
 
 /** Whether the app knows just one thing that their words could mean. */
-function isOnlyOne(store: Store, turn: OwnersTurn, { key, name, others = [] }: AppPlace): boolean {
-  const said = thingsIn(textsOf(store, turn));
-  const words = said.filter(namesOneOf(thingsIn(name)));
-  const isNamed = words.length > 0 && !key.endsWith(name);
-  return isNamed && !others.some((other) => words.some(namesOneOf(thingsIn(other))));
-}
+const isOnlyOne = (store: Store, turn: OwnersTurn, { key, name, others = [] }: AppPlace): boolean =>
+  !key.endsWith(name) && means(thingsIn(textsOf(store, turn)), name, others, true);
 
 /** Whether they say that it goes there, in words that mean no other place. */
 function isNamedFor(store: Store, turn: OwnersTurn, { tool, description }: Change, place: AppPlace): boolean {
@@ -163,7 +158,7 @@ function isNamedFor(store: Store, turn: OwnersTurn, { tool, description }: Chang
   const isMeant = (words: string[]) => words.some(namesOneOf(thingsIn(name)));
   // Of two with one name, they mean the one that they know.
   const neighbours = key.endsWith(name) ? others : others.filter((other) => other !== name);
-  return said.length > 0 && said.every(isMeant) && !fitOther(said.flat(), name, neighbours, true);
+  return said.every(isMeant) && means(said.flat(), name, neighbours, true);
 }
 
 /** Whether they have seen that place on a card by the name that it has now. */
