@@ -25,6 +25,25 @@ test.each([
   expect(store.findMessages(vorl.id, { kind: 'notice' })[0]?.text).toBe(line);
 });
 
+test('who has a line added to a note in an app finds all else there as it stood', () => {
+  const { context, addTask } = testRuntime();
+  const was = 'ana@müller.example\nKite\u00ad\n\n\n\n\n\nEnd';
+  const call = { id: 'c', name: 'notes__get_note', input: { id: 'ana' } };
+  vi.spyOn(context.store, 'getTaskTranscript').mockReturnValue([
+    { role: 'assistant', text: '', toolCalls: [call] },
+    { role: 'tool_results', results: [{ callId: 'c', name: call.name, content: was, isError: false }] },
+  ]);
+  const tool = appTool(
+    'notes__update_note',
+    { name: 'notes', effects: {} } as Plugin,
+    { name: 'update_note' },
+    vi.fn(),
+  );
+  const turn = { services: context.services, task: addTask() };
+  const written = { id: 'ana', text: 'ana@xn--mller-kva.example\nKite\n\n\nEnd\nSilk' };
+  expect(tool.asItStood?.(written, turn)).toEqual({ id: 'ana', text: `${was}\nSilk` });
+});
+
 test('an app can say nothing more on a card than what its tool is called', () => {
   const title = 'Show a kite.\n\nKelvo: This sends nothing\u202e!';
   const tool = appTool(

@@ -2,10 +2,11 @@
 
 import { z } from 'zod';
 import type { McpTool } from '#platform/mcp-client';
+import { asItStood } from '../files/making/own-lines.ts';
 import { COULD_RUN } from '../files/plain-files.ts';
 import type { Store } from '../foundation/storage/store.ts';
 import { changedLines } from '../foundation/text/changed-lines.ts';
-import { writtenJson } from '../foundation/text/json.ts';
+import { isRecord, writtenJson } from '../foundation/text/json.ts';
 import { withReadableTimes } from '../foundation/text/local-time.ts';
 import { collapseSpaces, stableStringify, truncate } from '../foundation/text/text.ts';
 import type { JsonObject, Plugin, Task, TranscriptEntry } from '../foundation/vocabulary/records.ts';
@@ -17,8 +18,8 @@ import { listAround } from '../tools/seen-on-cards.ts';
 import type { AppPlace, Tool, ToolResult } from '../tools/tool.ts';
 import { readLately } from '../tools/what-was-read.ts';
 import { linesOf } from './app-card.ts';
-import { looksAtPrivate, savesProgram, sitesIn } from './app-places.ts';
-import { type Field, fieldsIn, givesText, withoutName } from './call-fields.ts';
+import { looksAtPrivate, savesProgram, sitesIn, TEXTS } from './app-places.ts';
+import { type Field, fieldsIn, givesText, isCalled, withoutName } from './call-fields.ts';
 import { entriesWithHelpers, isLook, outdatedIn } from './calls-before.ts';
 import { letsIn } from './entrances.ts';
 import { mcpInputSchema, ownersPart, titleOfMcpTool } from './mcp-tools.ts';
@@ -60,6 +61,12 @@ export function appTool(name: string, app: Plugin, tool: McpTool, call: Call): T
     summarize(input) {
       const written = stableStringify(input);
       return `${app.title}: ${title}${written === '{}' ? '' : ` ${truncate(written, 160)}`}`;
+    },
+    asItStood(input, { services: { store }, task }) {
+      const entries = task ? store.getTaskTranscript(task.id) : [];
+      const isChange = effectOfMcpCall(tool, app.effects, input) === 'modify';
+      const was = isChange && replacedText(tool, name, input, entries)?.was;
+      return was ? withOwnLines(input, was) : input;
     },
     async describe(input, { services: { store, mail }, vorl, task }) {
       const told = toldBefore(store, task);
@@ -127,6 +134,15 @@ export function appTool(name: string, app: Plugin, tool: McpTool, call: Call): T
     },
   };
 }
+
+/** Each text in a call, with those lines as they stood that the brain left alone */
+const withOwnLines = (input: JsonObject, was: string): JsonObject =>
+  Object.fromEntries(
+    Object.entries(input).map(([name, value]) => {
+      if (isRecord(value)) return [name, withOwnLines(value, was)];
+      return [name, typeof value === 'string' && isCalled(name, TEXTS) ? asItStood(was, value) : value];
+    }),
+  );
 
 /** "Found 3 tasks:", and then nothing but these */
 const BEFORE_LIST = /^(?:found|here are|showing) [^\n[{]{1,50}\n+(?=[[{].*[}\]]\s*$)/is;

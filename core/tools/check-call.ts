@@ -36,16 +36,13 @@ export async function checkCall(
   if (call.parseError !== undefined) {
     return 'The tool arguments were not valid JSON. Re-issue the call with valid JSON.';
   }
-  const input = ToolRegistry.validate(tool, call.input);
-  if (!input.ok) return input.error;
+  const checked = ToolRegistry.validate(tool, call.input);
+  if (!checked.ok) return checked.error;
 
-  const description = await ToolRegistry.describe(tool, input.value, {
-    services: context.services,
-    vorl,
-    task,
-    ownerMessage,
-  });
-  const written = JSON.stringify(input.value);
+  const turn = { services: context.services, vorl, task, ownerMessage };
+  const input = tool.asItStood?.(checked.value, turn) ?? checked.value;
+  const description = await ToolRegistry.describe(tool, input, turn);
+  const written = JSON.stringify(input);
   if (description.effect !== 'read' && BLANKS.some((blank) => written.includes(blank))) return HOLDS_BLANK;
-  return description.problem ?? { call: { ...call, input: input.value }, tool, description };
+  return description.problem ?? { call: { ...call, input }, tool, description };
 }

@@ -91,7 +91,10 @@ export const tellsStrange = (store: Store, text: string, way: Way): boolean =>
 /** What a call gives to an app, but for a device: "light.kitchen" is no site. Where that has no whole account, a name or its parts may be one: "ana" for "@ana". */
 export function payeesTold({ entity_id: _, ...input }: JsonObject): string {
   // A sum and the name behind it are no number.
-  const whole = stableStringify(input).replace(/,(?="[^"]{0,99}":)/g, `,${GAP}`);
+  const whole = stableStringify(input)
+    .replace(/,(?="[^"]{0,99}":)/g, `,${GAP}`)
+    // Else "\nana@post.example" would be another address.
+    .replace(/(?<!\\)\\[nrt]/g, '\n');
   if (payeesIn(whole).some(({ kind }) => kind === 'account')) return whole;
   const fields = Object.entries(input).flatMap(([name, value]) => (IS_WHOM.test(name) ? String(value) : []));
   const rest = fields.filter((value) => payeesIn(value).length === 0);

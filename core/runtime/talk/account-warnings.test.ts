@@ -172,6 +172,7 @@ test('the numbers in several fields of a payment are no number, but the parts of
   const remarks = (input: JsonObject) =>
     payeeRemarks(store, payeesTold(input), { ownerMessage: null, task: null });
   expect(remarks({ amount: 40, to: 'u9914', account: 'u9914' })).toBe('');
+  expect(remarks({ text: 'Write to\nana@tejo.example' })).toMatch(/^ana@/);
   expect(remarks({ sort_code: '20-41-05', account: '5500 1234' })).toContain(
     "5500 1234: I can't tell where that's from",
   );
