@@ -2,17 +2,12 @@
 
 import { newId } from '../foundation/identifiers.ts';
 import { ROW_KEYS } from '../foundation/storage/row-keys.ts';
+import type { Store } from '../foundation/storage/store.ts';
 import { redact } from '../foundation/text/sensitive-data.ts';
 import { stableStringify, truncateMiddle } from '../foundation/text/text.ts';
 import { type ApprovalCardData, tellingReason } from '../foundation/vocabulary/cards/approval-card.ts';
 import { writePageStep } from '../foundation/vocabulary/cards/page-words.ts';
-import type {
-  Approval,
-  JsonObject,
-  ModelToolCall,
-  Task,
-  ToolCall,
-} from '../foundation/vocabulary/records.ts';
+import type { Approval, JsonObject, Task, ToolCall } from '../foundation/vocabulary/records.ts';
 import { keepApprovalPrint } from './approval-print.ts';
 import { failedCall, pendingCall } from './call-records.ts';
 import type { CheckedCall } from './check-call.ts';
@@ -25,7 +20,7 @@ import { wishToSee } from './policy/shown-first.ts';
 import { REVIEWED_EFFECTS, takesStandingYes } from './policy/tables.ts';
 import { redactDetails } from './private-text.ts';
 import { textsIn } from './private-words.ts';
-import type { Tool, ToolDescription, ToolTurn } from './tool.ts';
+import type { ToolDescription, ToolTurn } from './tool.ts';
 import { CARRIES_PRIVATE } from './what-others-learn.ts';
 import { appBehind } from './what-was-read.ts';
 
@@ -41,11 +36,12 @@ type ProjectTurn = ToolTurn & { task: Task };
 export function askForApproval(
   context: CallContext,
   turn: ProjectTurn,
-  { call, tool, description }: CheckedCall,
+  checked: CheckedCall,
   kind: Approval['kind'],
   verdict: Verdict,
 ): ToolCall {
-  const approval = requestApproval(context, turn, call, tool, description, { ...verdict, kind });
+  const { call, tool } = checked;
+  const approval = requestApproval(context, turn, checked, { ...verdict, kind });
   if (!approval) return failedCall(call, ASKED_BEFORE);
   const asked = kind === 'handoff' ? 'Handed to owner' : 'Asked for approval';
   const { reason, source } = approval;
@@ -58,95 +54,123 @@ export function askForApproval(
 function requestApproval(
   context: CallContext,
   turn: ProjectTurn,
-  call: ModelToolCall,
-  { name: tool }: Tool,
-  description: ToolDescription,
+  checked: CheckedCall,
   { kind, reason, source }: Pick<Approval, 'kind' | 'reason' | 'source'>,
 ): Approval | null {
+  const { store } = context;
   const { vorl, task } = turn;
+  const { call, tool, description } = checked;
+  const { app, effect, preview, pin, picture } = description;
   const savedSecrets = context.vault.values(vorl.id);
-  const { app, effect, preview, pageSays, pageAlsoSays = [], recipients, always, asksEachTime } = description;
   const summary = redact(description.summary, savedSecrets);
-  // Brains read the summary, and the chat list shows it. What is left out there stands whole below it.
-  const whole = description.details ?? (summary === description.summary ? null : description.summary);
-  const says = pageSays && [...pageSays, ...pageAlsoSays];
-  // What pays on a page has this from there.
-  const isToldHere = effect === 'purchase' || appBehind(tool) !== undefined;
-  const payees = isToldHere && !says ? payeeRemarks(context.store, payeesTold(call.input), turn) : '';
-  const known = [payees, whole].filter(Boolean).join('\n') || null;
-  const details = says ? writePageStep({ filledIn: known ?? '', says }) : known;
-  const approval: Approval = {
+  const details = detailsBelow(store, turn, checked, summary);
+  const asked: Approval = {
+    kind,
+    reason,
+    source,
     id: newId('apr'),
     vorlId: vorl.id,
     taskId: task.id,
     callId: call.id,
-    tool,
+    tool: tool.name,
     app,
     effect,
-    kind,
     summary,
     details: shownDetails({ preview, details }, call.input, savedSecrets),
-    reason,
-    source,
     status: 'pending',
     note: null,
     createdAt: context.clock.now().toISOString(),
     decidedAt: null,
   };
-  const before = cardsLike(context.store, approval);
-  if (wasAsked(context.store, turn, approval, before)) return null;
-  const timeZone = context.store.ownerOfVorl(vorl.id)?.timezone ?? 'UTC';
-  const paid = effect === 'purchase' && paidBefore(context.store, before, timeZone);
-  const wish = approval.source !== 'request' && wishToSee(context.store, vorl, description);
-  const wished = wish && `You wrote: “${wish}”`;
+  const before = cardsLike(store, asked);
+  if (wasAsked(store, turn, asked, before)) return null;
+  const approval = withRemarks(store, turn, checked, asked, before);
+  store.insertApproval(approval);
+  if (pin !== undefined) keepApprovalPrint(context, approval.id, description);
+  if (picture) store.setKv(ROW_KEYS.approvalPicture + approval.id, picture);
+  context.bus.emit({ type: 'approval.created', vorlId: vorl.id, approval });
+  const data = cardOf(approval, description, details !== null);
+  context.writing.postMessage({
+    vorlId: vorl.id,
+    kind: 'approval',
+    text: summary,
+    taskId: task.id,
+    data: { ...data, taskTitle: task.title },
+  });
+  return approval;
+}
+
+/** What stands below the summary: what a page says, whom money reaches, and all that is done. */
+function detailsBelow(
+  store: Store,
+  turn: ProjectTurn,
+  { call, tool, description }: CheckedCall,
+  summary: string,
+): string | null {
+  const { effect, pageSays, pageAlsoSays = [] } = description;
+  // Brains read the summary, and the chat list shows it. What is left out there stands whole below it.
+  const whole = description.details ?? (summary === description.summary ? null : description.summary);
+  // What pays on a page has this from there.
+  const isToldHere = !pageSays && (effect === 'purchase' || appBehind(tool.name) !== undefined);
+  const payees = isToldHere ? payeeRemarks(store, payeesTold(call.input), turn) : '';
+  const known = [payees, whole].filter(Boolean).join('\n') || null;
+  return pageSays ? writePageStep({ filledIn: known ?? '', says: [...pageSays, ...pageAlsoSays] }) : known;
+}
+
+/** The same with what the owner should know first: a code that may let others in, whom it reaches, and what was before. */
+function withRemarks(
+  store: Store,
+  turn: ProjectTurn,
+  { call, tool, description }: CheckedCall,
+  approval: Approval,
+  before: Approval[],
+): Approval {
+  const { vorl } = turn;
+  const { effect, reason, source } = approval;
   const isMessage = effect === 'communicate';
   const said = isMessage ? `${call.input.message ?? call.input.body ?? ''}` : '';
   // An app calls its fields as it likes. Ids have no blanks.
-  const inApp = isMessage && appBehind(tool) ? textsIn(call.input).filter((text) => /\s/.test(text)) : [];
+  const inApp =
+    isMessage && appBehind(tool.name) ? textsIn(call.input).filter((text) => /\s/.test(text)) : [];
   const mayTellCode = mayLetIn([said, ...inApp].join('\n'));
-  const code = codeRemark(context.store, turn, call, description) ?? (mayTellCode && LETS_IN);
-  const passed = payeeRemarks(context.store, said, turn);
-  const remarks = [passed, paid, wished].filter(Boolean);
-  // Of what is asked by default, a card shows no reason, but always whom it may be for.
-  if (code || remarks.length > 0) {
-    // Whose code it is says more than that it may be private.
-    const why = code && approval.reason === CARRIES_PRIVATE ? null : tellingReason(approval);
-    approval.reason = [code, why, ...remarks].filter(Boolean).join(' ');
-    approval.source = 'read';
-  }
-  // It is about what this one call holds, or was read before it.
-  const noRuleHelps =
-    approval.source === 'read' || (approval.source === 'review' && !REVIEWED_EFFECTS.has(effect));
-  context.store.insertApproval(approval);
-  if (description.pin !== undefined) keepApprovalPrint(context, approval.id, description);
-  if (description.picture) context.store.setKv(ROW_KEYS.approvalPicture + approval.id, description.picture);
-  context.bus.emit({ type: 'approval.created', vorlId: vorl.id, approval });
+  const code = codeRemark(store, turn, call, description) ?? (mayTellCode && LETS_IN);
+  const timeZone = store.ownerOfVorl(vorl.id)?.timezone ?? 'UTC';
+  const wish = source !== 'request' && wishToSee(store, vorl, description);
+  const remarks = [
+    payeeRemarks(store, said, turn),
+    effect === 'purchase' && paidBefore(store, before, timeZone),
+    wish && `You wrote: “${wish}”`,
+  ].filter(Boolean);
+  if (!code && remarks.length === 0) return approval;
+  // Of what is asked by default, a card shows no reason, but always whom it may be for. Whose code it is says more than that it may be
+  // private.
+  const why = code && reason === CARRIES_PRIVATE ? null : tellingReason(approval);
+  return { ...approval, reason: [code, why, ...remarks].filter(Boolean).join(' '), source: 'read' };
+}
 
+function cardOf(
+  { id: approvalId, kind, tool, app, effect, details, reason, source, status }: Approval,
+  { preview, recipients, always, asksEachTime }: ToolDescription,
+  hasDetails: boolean,
+): Omit<ApprovalCardData, 'taskTitle'> {
+  // It is about what this one call holds, or was read before it.
+  const noRuleHelps = source === 'read' || (source === 'review' && !REVIEWED_EFFECTS.has(effect));
   const canRemember = !asksEachTime && !noRuleHelps && takesStandingYes(tool, effect);
-  const data: ApprovalCardData = {
-    approvalId: approval.id,
+  return {
+    approvalId,
     kind,
     tool,
     app,
     effect,
-    reason: approval.reason,
-    source: approval.source,
-    status: approval.status,
-    taskTitle: task.title,
-    preview: preview === undefined ? undefined : approval.details,
-    detail: preview === undefined && details !== null ? approval.details : undefined,
+    reason,
+    source,
+    status,
+    preview: preview === undefined ? undefined : details,
+    detail: preview === undefined && hasDetails ? details : undefined,
     canRemember: canRemember ? undefined : false,
     recipients,
     always: canRemember ? always : undefined,
   };
-  context.writing.postMessage({
-    vorlId: vorl.id,
-    kind: 'approval',
-    text: approval.summary,
-    taskId: task.id,
-    data,
-  });
-  return approval;
 }
 
 function shownDetails(
