@@ -1,6 +1,8 @@
 import { afterEach, beforeEach, describe, expect, test, vi } from 'vitest';
 import { z } from 'zod';
 import { writingHonestly } from '../../tests/fixtures/honest-writer.ts';
+import { testRuntime } from '../../tests/fixtures/test-runtime.ts';
+import { testTool } from '../../tests/fixtures/test-tool.ts';
 import { ManualClock } from '../foundation/clock.ts';
 import { EventBus, type RuntimeEvent } from '../foundation/events.ts';
 import { DEFAULT_RUNTIME_CONFIG } from '../foundation/runtime-config.ts';
@@ -410,4 +412,32 @@ test("an app opens a stranger's page only after a yes, since that could send it 
   const news = addTool({ name: 'news__fetch', app: 'News', says: { opens: ['bbc.com'] } });
   await handle([call({}, 'news__fetch')]);
   expect(news).toHaveBeenCalled();
+});
+
+test('a password that stands in a file goes to nobody, and one that an app has told goes back to that app', async () => {
+  const tools = ['search_web', 'todo__find'].map((name) => testTool({ name, app: 'web' }).tool);
+  const { addTask, context, runtime, store, vorl } = testRuntime({ tools });
+  for (const value of [SECRET, 'Sunflower2019'])
+    runtime.vault.put({ vorlId: vorl.id, name: value, kind: 'login', value });
+  const task = addTask();
+  const about = { vorlId: vorl.id, taskId: task.id, kind: 'task', createdAt: '' } as const;
+  store.insertSession({ ...about, id: 's', system: '', tools: [], epoch: 0, seenTo: null });
+  const told = (name: string, content: string) => ({ callId: '', name, content, isError: false });
+  const results = [told('files_read', `Wifi: ${SECRET}`), told('todo__list', 'Sunflower2019')];
+  store.appendTranscript('s', 0, [{ role: 'tool_results', results }], '');
+  const turn = {
+    vorl,
+    task,
+    session: 'task',
+    mode: 'active',
+    ownerMessage: null,
+    signal: stop.signal,
+  } as const;
+  const isHeld = async (name: string) => {
+    const calls = [SECRET, 'Sunflower2019'].map((query) => ({ id: query, name, input: { query } }));
+    const handled = await runToolCalls(context, turn, calls);
+    return handled.map(({ call }) => /^Blocked: .*password/.test(call.result?.content ?? ''));
+  };
+  expect(await isHeld('search_web')).toEqual([true, true]);
+  expect(await isHeld('todo__find')).toEqual([true, false]);
 });

@@ -155,7 +155,9 @@ async function judgeAndRun(
     return { call, denied: false };
   }
   // To be refused a look may tell what nobody else was told.
-  if (turn.task && checked.description.effect === 'read') learnsPrivate(context.store, turn.task);
+  const isBlocked = verdict.action === 'block' && knowsPrivate(context.store, turn);
+  if (turn.task && (isBlocked || checked.description.effect === 'read'))
+    learnsPrivate(context.store, turn.task);
   if (verdict.action === 'block') return { call: block(context, turn, checked, verdict), denied: true };
   const otherWay = otherWayThan(checked, turn, verdict);
   if (otherWay) {
