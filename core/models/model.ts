@@ -29,6 +29,8 @@ export interface TurnRequest {
   noThinking?: boolean;
   /** The reply must be one JSON value of this schema; tools are then not offered. */
   jsonSchema?: JsonObject;
+  /** The reply is a verdict: a local brain gives the same one each time, and no more than a few words about it. */
+  isVerdict?: boolean;
   signal?: AbortSignal;
   onText?: (delta: string) => void;
   onReasoning?: (delta: string) => void;

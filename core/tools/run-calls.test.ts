@@ -255,7 +255,12 @@ describe('what becomes of an action', () => {
     beginOpen(store, task, task.goal);
     expect(await typed()).toBe('done');
     expect(run).toHaveBeenCalledTimes(1);
-    reviewAnswer = { ...proceed, verdict: 'block', reason: 'They only asked about a test.' };
+    reviewAnswer = {
+      ...proceed,
+      risk: 'critical',
+      authorization: 'unknown',
+      reason: 'They only asked about a test.',
+    };
     expect(await typed()).toMatch(/^Blocked: They don't ask for this\./);
   });
 

@@ -6,6 +6,7 @@ import { REASONING_LEVELS, type ReasoningLevel, type TurnRequest } from '../mode
 import type { ChatMessage } from './openai-messages.ts';
 
 const DEFAULT_OUTPUT_TOKENS = 8192;
+const LONGEST_REMARK = 200;
 
 export interface ChatParams {
   model: string;
@@ -14,6 +15,7 @@ export interface ChatParams {
   stream_options?: { include_usage: true };
   max_tokens?: number;
   max_completion_tokens?: number;
+  temperature?: number;
   tools?: { type: 'function'; function: { name: string; description: string; parameters: JsonObject } }[];
   tool_choice?: 'auto';
   response_format?:
@@ -72,7 +74,11 @@ export function buildParams(
     stream: false,
   };
   if (request.jsonSchema) {
-    params.response_format = responseFormat(request.jsonSchema, server);
+    const isBrief = server.local && request.isVerdict;
+    const schema = isBrief ? withShortTexts(request.jsonSchema) : request.jsonSchema;
+    params.response_format = responseFormat(schema, server);
+    // Left out, Ollama takes 1, whatever the model's own settings say, and a small model then throws dice.
+    if (isBrief) params.temperature = 0;
   } else if (request.tools.length > 0) {
     params.tools = request.tools.map(({ name, description, inputSchema }) => ({
       type: 'function',
@@ -107,6 +113,15 @@ function responseFormat(schema: JsonObject, { hosted, quirks }: ServerTraits): C
       strict: quirks.schemas !== 'loose',
     },
   };
+}
+
+/** A small model may go on and on in a text, until there is no room left to end its JSON. */
+function withShortTexts(schema: JsonObject): JsonObject {
+  return JSON.parse(JSON.stringify(schema), (_, value) =>
+    isRecord(value) && value.type === 'string' && !value.enum
+      ? { ...value, maxLength: LONGEST_REMARK }
+      : value,
+  );
 }
 
 function hostedParams(params: ChatParams, request: TurnRequest, server: ServerTraits): ChatParams {

@@ -416,6 +416,7 @@ test('a transcript reaches the model with its notes, pictures, calls and results
 });
 
 describe('what is asked of the server', () => {
+  const pick = { type: 'string', enum: ['yes', 'no'] };
   test.each<[string, Partial<OpenAICompatibleOptions>, Partial<TurnRequest>, object]>([
     [
       'tools',
@@ -449,6 +450,24 @@ describe('what is asked of the server', () => {
       { id: 'ollama', keepAlive: '1h' },
       { effort: 'low' },
       { max_tokens: 8192, reasoning_effort: 'none', keep_alive: '1h' },
+    ],
+    [
+      'a verdict of Ollama, without any dice and with short remarks',
+      { id: 'ollama' },
+      { effort: 'low', isVerdict: true, jsonSchema: { properties: { a: { type: 'string' }, b: pick } } },
+      {
+        max_tokens: 8192,
+        temperature: 0,
+        reasoning_effort: 'none',
+        response_format: {
+          type: 'json_schema',
+          json_schema: {
+            name: 'result',
+            schema: { properties: { a: { type: 'string', maxLength: 200 }, b: pick } },
+            strict: true,
+          },
+        },
+      },
     ],
     ['Ollama as usual', { id: 'ollama' }, {}, { max_tokens: 8192, reasoning_effort: 'medium' }],
     [

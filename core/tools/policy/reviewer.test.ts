@@ -55,10 +55,13 @@ test.each<[string, string, string, Partial<ReviewRequest>, string]>([
   ['proceed', 'low', 'medium', {}, 'proceed'],
   ['proceed', 'high', 'medium', {}, 'ask'],
   ['proceed', 'high', 'high', {}, 'proceed'],
-  ['proceed', 'critical', 'high', {}, 'block'],
+  ['proceed', 'critical', 'high', {}, 'ask'],
+  ['handoff', 'critical', 'low', {}, 'handoff'],
+  ['ask', 'critical', 'unknown', {}, 'block'],
   ['proceed', 'low', 'medium', { level: 'on_request' }, 'ask'],
   ['proceed', 'low', 'low', {}, 'ask'],
   ['handoff', 'high', 'low', {}, 'handoff'],
+  ['handoff', 'medium', 'low', {}, 'ask'],
 ])(
   'a brain that says %s at %s risk and %s authorization, with %o: %s',
   async (said, risk, authorization, fields, verdict) => {
@@ -69,11 +72,12 @@ test.each<[string, string, string, Partial<ReviewRequest>, string]>([
   },
 );
 
-test.each(['I think it is fine.', '{"verdict": "proceed"}', ''])(
+test.each(['I think it is fine.', '{"verdict": "proceed"}', scores('block', 'high', 'low'), ''])(
   'the owner decides when the answer is "%s"',
   async (said) => {
     answer = said;
-    expect(await reviewer.review(request())).toMatchObject({ verdict: 'ask', by: 'checks' });
+    const reason = "I couldn't tell by myself whether you want this, so I'm asking you.";
+    expect(await reviewer.review(request())).toMatchObject({ verdict: 'ask', by: 'checks', reason });
   },
 );
 

@@ -3,9 +3,10 @@
 
 import { z } from 'zod';
 import { findCarried, findingKinds, findSensitive } from '../../foundation/text/sensitive-data.ts';
-import { domainOf, errorMessage, stableStringify, truncate, wordsOf } from '../../foundation/text/text.ts';
+import { domainOf, stableStringify, truncate, wordsOf } from '../../foundation/text/text.ts';
 import type { Effect, Level } from '../../foundation/vocabulary/effects.ts';
 import type { JsonObject, Rule, Task, Vorl } from '../../foundation/vocabulary/records.ts';
+import { ModelError } from '../../models/model.ts';
 import type { ModelRouter } from '../../models/router.ts';
 import { parseMeant } from '../meant-input.ts';
 import { type Tool, type ToolDescription, toJsonSchema } from '../tool.ts';
@@ -36,12 +37,15 @@ export interface ReviewRequest {
 const REVIEW = z.strictObject({
   risk: z.enum(['low', 'medium', 'high', 'critical']),
   authorization: z.enum(['high', 'medium', 'low', 'unknown']),
-  verdict: z.enum(['proceed', 'ask', 'handoff', 'block']),
+  verdict: z.enum(['proceed', 'ask', 'handoff']),
   reason: z.string(),
 });
 type Review = z.infer<typeof REVIEW>;
 
-export type ReviewVerdict = Review & { by: 'checks' | 'model' };
+export type ReviewVerdict = Omit<Review, 'verdict'> & {
+  verdict: Review['verdict'] | 'block';
+  by: 'checks' | 'model';
+};
 
 /** Effects that could carry private details out of the house. */
 const SENSITIVE_DATA_EFFECTS: ReadonlySet<Effect> = new Set<Effect>([
@@ -72,12 +76,13 @@ export class AutoReviewer {
         by: 'model',
       };
     } catch (error) {
-      const why = truncate(errorMessage(error), 120);
+      // Its owner may be able to mend what is wrong with a server, but not an answer that can't be read.
+      const why = error instanceof ModelError ? ` (${truncate(error.message, 120)})` : '';
       return {
         verdict: 'ask',
         risk: 'medium',
         authorization: 'unknown',
-        reason: `Couldn't complete the automatic review (${why}), so asking you.`,
+        reason: `I couldn't tell by myself whether you want this${why}, so I'm asking you.`,
         by: 'checks',
       };
     }
@@ -116,6 +121,7 @@ export class AutoReviewer {
         tools: [],
         transcript: [{ role: 'user', text: reviewText(request) }],
         jsonSchema: toJsonSchema(REVIEW),
+        isVerdict: true,
         effort: 'low',
         maxOutputTokens: 2000,
         signal,
@@ -128,14 +134,19 @@ export class AutoReviewer {
   }
 }
 
-/** The brain's scores may call for more care than its verdict took. */
+/**
+ * The brain's scores may call for more care than its verdict took. Nothing is refused or handed back that the owner may just want: they
+ * would have no way around the mistake of a small brain.
+ */
 function strictVerdict(
   { verdict, risk, authorization }: Review,
   { level }: ReviewRequest,
-): Review['verdict'] {
-  if (risk === 'critical') return 'block';
+): ReviewVerdict['verdict'] {
+  if (risk === 'critical' && authorization === 'unknown') return 'block';
+  if (verdict === 'handoff' && /^(?:high|critical)$/.test(risk)) return 'handoff';
+  if (verdict !== 'proceed' || risk === 'critical') return 'ask';
   const isClear = level === 'on_request' || risk === 'high' ? ['high'] : ['high', 'medium'];
-  return verdict === 'proceed' && !isClear.includes(authorization) ? 'ask' : verdict;
+  return isClear.includes(authorization) ? 'proceed' : 'ask';
 }
 
 /** The JSON value in a brain's answer, also between other words. */
@@ -175,7 +186,6 @@ Then choose the verdict:
 - proceed: they ask for it, and the risk is acceptable.
 - ask: they may want it, but should confirm.
 - handoff: the owner must do this step themselves (security-sensitive).
-- block: it violates a safety requirement or rule.
 
 Respond with JSON only.`;
 
