@@ -7,9 +7,10 @@ import type { JsonObject } from '../foundation/vocabulary/records.ts';
 import { hearsOnlyOwner } from './knows-private.ts';
 import { type TimesFor, withoutMoments } from './moments-said.ts';
 import { BESIDE, MY, TO } from './policy/order-words.ts';
-import { type OwnersTurn, passedOn } from './policy/owner-order.ts';
+import { type OwnersTurn, passedOn, writtenFor } from './policy/owner-order.ts';
 import { meantFor, orderedNow } from './policy/owners-say.ts';
 import { pointsBack, type Said } from './policy/requests.ts';
+import { tellingWords } from './policy/routine-orders.ts';
 import { SMALL_WORDS } from './policy/routine-words.ts';
 
 /** What is done to anything, or stands for it. */
@@ -83,7 +84,10 @@ export function isSaid(
 }
 /** Whether a text is nothing but days and times that they named or that stood there, and one more at which it may begin or end. */
 export const isTimeNamed = (store: Store, turn: OwnersTurn, text: string, was?: string): boolean =>
-  withoutMoments(text, textsOf(store, turn), { ...askedAt(store, turn), use: 'move', was }).trim() === '';
+  // "Put dinner in on Friday at 8", "make it 9"
+  [textsOf(store, turn), writtenFor(turn)].some(
+    (said) => withoutMoments(text, said, { ...askedAt(store, turn), use: 'move', was }).trim() === '',
+  );
 
 const askedAt = (store: Store, turn: OwnersTurn) => ({
   now: String((turn.ownerMessage ?? turn.task)?.createdAt),
@@ -115,7 +119,11 @@ function isWithin(parts: string[], all: string[]): boolean {
 export function textsOf(store: Store, turn: OwnersTurn): string {
   const said = wishesOf(store, turn);
   const { now, before } = said;
-  const isMore = now.some(({ offer }) => pointsBack(offer)) || orderedNow(said).some(isAboutLast);
+  const isMore =
+    now.some(({ offer }) => pointsBack(offer)) ||
+    orderedNow(said).some(isAboutLast) ||
+    // "Saturday, sorry"
+    now.every(({ text }) => tellingWords(text).length === 0);
   return [...now.flatMap(({ text, offer }) => [text, offer]), isMore ? before.at(-1) : ''].join('\n');
 }
 /** "Put it on my list", but not "Put milk on my list, we need that" */

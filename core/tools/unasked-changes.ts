@@ -89,17 +89,18 @@ function whyPlaceMatters(store: Store, turn: OwnersTurn, change: CheckedCall): s
   const isNowhere = places.length === 0 && !isNew;
   if (isNowhere && (says === '' || !speaksOf(thingsOrdered(store, turn), change.tool.name)))
     return NOT_SPOKEN_OF;
+  const [first] = places;
+  // Where they name the time, and what they mean can be nothing else, nobody had a say in it.
+  const isMoved = first && says !== '' && places.length === 1 && isTimeNamed(store, turn, says, first.was);
+  if (isMoved && isOnlyOne(store, turn, first)) return null;
   const isOnlyTheirs = hearsOnlyOwner(store, turn, placeBehind(change.tool.name));
   if (!isOnlyTheirs && (places.length > 0 || !isNew || !isNamed(store, turn, app))) return LED;
   if (!holdsTheirWords(store, turn, change)) return places.length > 0 ? OTHERS_SEE : SAYS_MORE;
-  const [first] = places;
   const isMeant = ({ name, device, others = [] }: AppPlace) =>
     means(thingsOrdered(store, turn), `${name} ${device}`, others);
   if (first?.device) return places.every(isMeant) ? null : NOT_SPOKEN_OF;
   if (says !== '' && isMoreOfIt(store, turn, change)) return LED;
-  // What is there is ticked off, or moved to a time that they name.
-  const isThere = says === '' ? ticksOff : isTimeNamed(store, turn, says, first?.was);
-  if (first && isThere && places.length === 1) return isOnlyOne(store, turn, first) ? null : OTHERS_SEE;
+  if (first && ticksOff && places.length === 1) return isOnlyOne(store, turn, first) ? null : OTHERS_SEE;
   if (says === '' || !places.every((place) => isNamedFor(store, turn, change, place))) return OTHERS_SEE;
   if (places.every((place) => isKnown(store, turn, change, place))) return null;
   return places.length === 1 ? NEW_PLACE : OTHERS_SEE;

@@ -9,7 +9,7 @@ import { OPEN_STATUSES } from '../../foundation/vocabulary/project-statuses.ts';
 import type { Task } from '../../foundation/vocabulary/records.ts';
 import { knowsPrivate } from '../../tools/knows-private.ts';
 import { mayEnd, maySleepUntil, tellingWords } from '../../tools/policy/routine-orders.ts';
-import { endsWork, mayCorrect, stops } from '../../tools/policy/taken-back.ts';
+import { endsWork, mayTakeBack, stops } from '../../tools/policy/taken-back.ts';
 import { namesStranger } from '../../tools/private-words.ts';
 import { failed } from '../../tools/tool.ts';
 import { timezoneOrUtc } from '../people/owners.ts';
@@ -210,7 +210,7 @@ export const cancelTask = defineBuiltInTool({
     const isMeant =
       mayEnd(services.store, context, about, 'project task search look thing', isOnlyOne) ||
       (isOnlyOne && isShort && (stops(words) || endsWork(task, words))) ||
-      (mayCorrect(task, words) && open.some(isInItsPlace));
+      (mayTakeBack(words) && open.some(isInItsPlace));
     if (!isMeant) return failed(NOT_STOPPED);
     const cancelled = services.projects.cancel(task_id, reason);
     return { content: cancelled ? `Cancelled ${task_id}.` : `Task ${task_id} is already finished.` };

@@ -40,7 +40,7 @@ export function takenBackBy(store: Store, { task }: Pick<OwnersTurn, 'task'>): M
   return since.findLast(takesBack) ?? null;
 }
 
-const mayTakeBack = (text: string): boolean => isOtherTime(text) || stops(text);
+export const mayTakeBack = (text: string): boolean => isOtherTime(text) || stops(text);
 
 /** "Stop it!", "No, wait", "Never mind" */
 export const stops = (text: string): boolean =>
@@ -60,18 +60,14 @@ export function correctionsFor(store: Store, task: Task): string[] {
   const orders = store.listTasks(task.vorlId).map(({ originRef }) => originRef);
   const next = said.findIndex(({ id }) => orders.includes(id));
   const answers = answersIn(store, task).map(({ text }) => text);
+  const about = tellingWords(requestOf(task));
+  const speaksOfIt = (text: string) => tellingWords(text).some((word) => about.includes(word));
   return said
     .slice(0, next < 0 ? undefined : next)
-    .filter(({ text }) => !answers.includes(text.trim()) && mayCorrect(task, text))
+    .filter(({ text }) => text.length <= LONGEST && !answers.includes(text.trim()))
+    .filter(({ text }) => (isAnswer(text) || speaksOfIt(text)) && !isMessage(text))
+    .filter(({ text }) => !isCourtesy(text.replaceAll('_', '')))
     .map((message) => writtenBy(message).trim());
-}
-
-/** "Sorry, Thursday!" and "Ana already has a cake" */
-export function mayCorrect(task: Task, text: string): boolean {
-  const about = tellingWords(requestOf(task));
-  const speaksOfIt = tellingWords(text).some((word) => about.includes(word));
-  const isShort = text.length <= LONGEST && !isCourtesy(text.replaceAll('_', ''));
-  return isShort && (isAnswer(text) || speaksOfIt) && !isMessage(text);
 }
 
 /**
