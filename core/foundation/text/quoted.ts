@@ -3,4 +3,4 @@ export const quoted = (text: string): string => `“${text.replace(/["“”„�
 
 /** A note, such as 'They said on 2026-09-29: "I like tea"', without the days. */
 export const undated = (note: string): string =>
-  note.replace(/(?<=^They said|", then) on \d{4}-\d\d-\d\d(?=: ")/g, '');
+  note.replace(/(?<=^They said|", then|" – and) on \d{4}-\d\d-\d\d(?=: ")/g, '');

@@ -101,6 +101,8 @@ const MORNING = /(?<=(?:guten|heute|am|jeden) )morgen|(?<=cada )mañana|(?:por|d
 const HALF_AN_HOUR = /einer? halben? stunde|une demi-heure|media hora|meia hora/g;
 const QUARTER_OF_AN_HOUR = /un quart d['’]heure|(?:un cuarto|um quarto) de hora/g;
 const FROM_NOW = /\b(?:daqui a|dentro de)\b/g;
+/** "Alle 6 Stunden", but not the Italian "alle 15" */
+const EVERY_FEW = /\balle (?=\d+ (?:sekunden|minuten|stunden|tage|wochen|monate))/g;
 
 const LATER = /\b(?:plus tard|m[aá]s tarde|mais tarde)\b/g;
 const EARLIER = /plus tôt|m[aá]s temprano|mais cedo/g;
@@ -108,7 +110,7 @@ const EARLIER = /plus tôt|m[aá]s temprano|mais cedo/g;
 /** "um halb 7" is half an hour earlier than "sete e meia". */
 const HALF_TO = /\b(?:halb|(?<=\b(?:om|tegen) )half) (\d{1,2})\b/g;
 const QUARTER_TO = /\bviertel vor (\d{1,2})\b/g;
-const HALF_PAST = /(\d{1,2})(?: heures?| uhr| h)? (?:et demie|y media|e meia)(?!\p{L})/gu;
+const HALF_PAST = /(\d{1,2})(?: heures?| horas?| uhr| h)? (?:et demie|y media|e meia)(?!\p{L})/gu;
 const QUARTER_PAST =
   /\bviertel nach (\d{1,2})\b|(\d{1,2})(?: heures?)? (?:et quart|y cuarto|e um quarto)(?!\p{L})/gu;
 
@@ -128,6 +130,7 @@ export function inEnglish(said: string): string {
     .replace(/pasado mañana|depois de amanhã/g, IN_TWO_DAYS)
     .replace(/(?<=\blas )once\b/g, '11')
     .replace(/\p{L}[\p{L}-]*/gu, (word) => numberOf(word) ?? word)
+    .replace(EVERY_FEW, 'every ')
     .replace(MORNING, 'morning')
     .replace(HALF_TO, (_, hour) => `${hourBefore(hour)}:30`)
     .replace(QUARTER_TO, (_, hour) => `${hourBefore(hour)}:45`)

@@ -5,7 +5,7 @@ import { alarmsAskedFor } from '../../brains/replies/alarm-requests.ts';
 import { HOUR_MS, MINUTE_MS } from '../../foundation/clock.ts';
 import { isRecord } from '../../foundation/text/json.ts';
 import { formatLocalTime, monthDay, timeOfDay, zoneClock } from '../../foundation/text/local-time.ts';
-import { withoutPasted } from '../../foundation/text/pasted.ts';
+import { lacksPasted, withoutPasted } from '../../foundation/text/pasted.ts';
 import { quoted } from '../../foundation/text/quoted.ts';
 import { capitalized, collapseSpaces, stableStringify, truncate } from '../../foundation/text/text.ts';
 import { inEnglish } from '../../foundation/text/time-words.ts';
@@ -13,22 +13,22 @@ import { ALARM } from '../../foundation/vocabulary/alarm.ts';
 import type { Routine, Schedule } from '../../foundation/vocabulary/records.ts';
 import { cronWords } from '../../foundation/vocabulary/repeats.ts';
 import { tellsStrange } from '../../tools/payees-read.ts';
-import { requestOf, writtenFor } from '../../tools/policy/owner-order.ts';
-import { withoutCourtesies } from '../../tools/policy/requests.ts';
+import { requestOf, talkBefore, writtenFor } from '../../tools/policy/owner-order.ts';
+import { pointsBack, QUESTION, sentencesOf, withoutCourtesies } from '../../tools/policy/requests.ts';
 import {
+  holdsAllOf,
   isOtherTime,
   isOwnersOwn,
   isWholeWish,
   mayWantAlarm,
-  ordersAlarm,
+  saysOnlyWhen,
   seldom,
-  speaksOnlyOf,
 } from '../../tools/policy/routine-orders.ts';
 import { MOVES, NEXT_ONE } from '../../tools/policy/routine-words.ts';
 import { type DescribeContext, failed, type ToolContext, toJsonSchema } from '../../tools/tool.ts';
 import { timezoneOrUtc } from '../people/owners.ts';
 import { momentOf, nextRunAfter, runsWith, validateSchedule } from '../standing/schedules.ts';
-import { isEitherHalf, isOften, repeatedTime } from '../standing/spoken-times.ts';
+import { isEitherHalf, isOften, mayBeFromNow, repeatedTime } from '../standing/spoken-times.ts';
 import type { RuntimeServices } from './runtime-services.ts';
 import { defineBuiltInTool } from './runtime-services.ts';
 
@@ -101,6 +101,9 @@ const STOPS_ONE =
 const NOT_WANTED =
   'They asked something, and for no alarm. If one would help, ask them "Shall I …?", and set it after their yes.';
 
+/** Of what they said themselves, nothing is cut. */
+const LONGEST_LABEL = 1000;
+
 const alarmInput = z.object({
   label: z.string().min(1).max(120).describe("What it's for, as it should read when it goes off"),
   schedule: toolScheduleSchema,
@@ -134,12 +137,19 @@ export const setAlarm = defineBuiltInTool({
     const schedule = asked ?? wanted;
     if (!schedule) return failed(NO_TIME);
     if (schedule.kind === 'cron' && comesFromRoutine(context)) return failed(NO_MORE_ROUTINES);
-    const text = truncate(labelOf(label, schedule, context), 120);
+    const text = truncate(labelOf(label, schedule, context), LONGEST_LABEL);
     const made = plan(context, schedule, { title: `⏰ ${truncate(text, 70)}`, instructions: ALARM + text });
     if ('problem' in made) return failed(`Invalid time: ${made.problem}`);
-    return { content: `Alarm ${made.id} set; it goes off ${firstRunOf(made, context)}.` };
+    const isMoved = asked !== null && wanted !== null && !runsAt(asked, wanted, made);
+    const remark = isMoved ? " That is when they said, which isn't what you wrote." : '';
+    return { content: `Alarm ${made.id} set; it goes off ${firstRunOf(made, context)}.${remark}` };
   },
 });
+
+const runsAt = (one: Schedule, other: Schedule, { timezone }: Routine): boolean =>
+  one.kind === 'once' && other.kind === 'once'
+    ? momentOf(one.at, timezone)?.getTime() === momentOf(other.at, timezone)?.getTime()
+    : timesOf(one) === timesOf(other);
 
 /** In the chat, or what a project was begun with. */
 const wordsOf = ({ ownerMessage, task }: DescribeContext<RuntimeServices>) =>
@@ -154,32 +164,62 @@ function labelOf(label: string, schedule: Schedule, context: ToolContext<Runtime
     ? null
     : nextRunAfter(schedule, timezone, clock.now(), null);
   const isToday = rings !== null && monthDay(rings, timezone) === monthDay(clock.now(), timezone);
-  const withoutTime = (text: string) =>
-    withoutOwnTime(isToday ? text : text.replace(DAY, ''), rings ? zoneClock(rings, timezone) : '');
-  // What they wrote meanwhile, on another line, is no part of it.
+  const withoutTime = (text: string) => {
+    const purpose = purposeOf(isToday ? text : text.replace(DAY, ''));
+    // Of two times, each tells what is for when.
+    const isTimedOnce = (text.match(CLOCK) ?? []).length === 1;
+    return collapseSpaces(
+      isTimedOnce && rings ? withoutOwnTime(purpose, zoneClock(rings, timezone)) : purpose,
+    );
+  };
   const said = writtenFor(context).split('\n').map(collapseSpaces).join('\n');
+  const wishes = MOVES.test(said) ? [] : wishesIn(said);
+  const clauses = wishes.flatMap((wish) => withoutPasted(wish).split(NEXT_ONE));
+  // "Remind me at 8 and at 20 to take half a pill"
+  const telling = clauses.filter((clause) => !holdsAllOf(clause, ''));
+  const parts = telling.length > 0 ? telling : clauses;
   const isKept = approved || !tellsStrange(store, label, context);
-  const asked = MOVES.test(said) ? [] : alarmsAskedFor(said).map(({ words }) => words);
+  const isSaid = isOwnersOwn(store, context, label);
   const isOwn =
     approved ||
-    (asked.length === 0
-      ? ordersAlarm(store, context) && isOwnersOwn(store, context, label)
-      : withoutPasted(said)
-          .split(NEXT_ONE)
-          .some((words) => isWholeWish(words, label)));
+    (parts.length === 0 && isSaid) ||
+    parts.some((part) => holdsAllOf(part, label) && (isSaid || isWholeWish(part, label)));
   const isFound = !isOwn && label.length <= LONGEST_FOUND && SEVERAL.test(wordsOf(context));
   // By then, nobody knows any more who wrote it.
   if (label && isKept && isFound) return `From what I read: ${withoutTime(label)}`;
-  const line = said.split('\n').find((words) => alarmsAskedFor(words).length > 0) ?? said;
-  const isAbout = (words: string) => speaksOnlyOf(label, words);
-  const wishes = [isKept && isOwn ? label : '', asked.find(isAbout) ?? line];
-  return wishes.map((wish) => withoutTime(purposeOf(wish))).find((name) => !ONLY_SETS.test(name)) ?? 'Time!';
+  const wish = wishes.join(' ') || said;
+  const names = [isKept && isOwn ? label : '', `${meantBy(wish, context)}${wish}`];
+  return names.map(withoutTime).find((name) => !ONLY_SETS.test(name)) ?? 'Time!';
 }
-/** "Remind me in ten minutes to take the lasagne out": "Take the lasagne out" */
-const purposeOf = (words: string): string => capitalized(PURPOSE.exec(words.slice(0, 500))?.[1] ?? words);
+
+/** "Remind me of it" says nothing without what they had said before. */
+function meantBy(wish: string, { services, ownerMessage }: ToolContext<RuntimeServices>): string {
+  if (!ownerMessage || !pointsBack(wish) || !saysOnlyWhen(wish)) return '';
+  const before = talkBefore(services.store, ownerMessage).findLast(({ role }) => role === 'owner')?.text;
+  return before && !lacksPasted(before) ? `${before} – ` : '';
+}
+
+/** Each thing that they want to be reminded of, with what they say of it behind that: "Give Leo the pill. Half of it." */
+function wishesIn(said: string): string[] {
+  const wishes: string[] = [];
+  for (const sentence of sentencesOf(said)) {
+    if (alarmsAskedFor(sentence).length > 0) wishes.push(sentence);
+    else if (wishes.length > 0 && !QUESTION.test(sentence)) {
+      const wish = wishes.pop() ?? '';
+      wishes.push(`${wish}${/\p{P}$/u.test(wish) ? '' : ','} ${sentence}`);
+    }
+  }
+  return wishes;
+}
+
+/** "Remind me in ten minutes to take the lasagne out": "Take the lasagne out". Only when to remind them may stand before that. */
+function purposeOf(words: string): string {
+  const [, before = '', when = '', purpose = ''] = PURPOSE.exec(words.slice(0, LONGEST_LABEL)) ?? [];
+  return capitalized(purpose && saysOnlyWhen(`${before} ${when}`) ? purpose : words);
+}
 /** But not the hour in "at a quarter to five" */
 const PURPOSE =
-  /^[^❝:]*?\bremind me\b[^❝:]*?(?:(?<!not) to (?!\d|(?:one|two|three|four|five|six|seven|eight|nine|ten|eleven|twelve|(?:mon|tues|wednes|thurs|fri|satur|sun)day)\b)| of (?!.* to )|: (?!❝))(.+)$/is;
+  /^([^❝:]*?)\bremind me\b([^❝:]*?)(?:(?<!not) to (?!\d|(?:one|two|three|four|five|six|seven|eight|nine|ten|eleven|twelve|(?:mon|tues|wednes|thurs|fri|satur|sun)day)\b)| of (?!.* to )|: (?!❝))(.+)$/is;
 
 /** "Set an alarm for 7 morning" says nothing once it rings. */
 const ONLY_SETS =
@@ -187,16 +227,15 @@ const ONLY_SETS =
 
 /** The alarm may be moved. But "Call Tom at 7" may ring at 5. */
 const withoutOwnTime = (text: string, rings: string): string =>
-  collapseSpaces(
-    text.replace(CLOCK, (at, hour, minute = '00') =>
+  text
+    .replace(CLOCK, (at, hour, minute = '00') =>
       (Number(hour) - Number(rings.slice(0, 2))) % 12 === 0 && rings.endsWith(minute) ? '' : at,
-    ),
-  ).replace(/ (?=[,:❞])/g, '');
+    )
+    .replace(/ +(?=[,:❞])/g, '');
 const CLOCK =
   /(?<!\p{L})(?:at|by|um|à|às|a las?) (\d{1,2})(?:[:.h](\d\d))?(?: ?(?:[ap]\.?m|uhr))?(?![\p{L}\d])/giu;
 /** Once it rings, "tomorrow" is today. But not in "Pack for tomorrow" and "Read today's letter" */
-const DAY =
-  /(?<!\p{L}|(?:for|für|pour|para) )(?:today|tomorrow|tonight|heute|morgen|demain|mañana|hoje|amanhã)(?!['’]?\p{L})/iu;
+const DAY = /(?<!\p{L}|(?:for|für|pour|para) )(?:tomorrow|morgen|demain|mañana|amanhã)(?!['’]?\p{L})/iu;
 
 /** "Set reminders for all the deadlines in that letter": what they are for stands only there. */
 const SEVERAL =
@@ -239,6 +278,8 @@ function asSaid(wanted: Schedule | null, context: DescribeContext<RuntimeService
   const [at = now, saidAt = now] = [wanted, said].map(
     (time) => nextRunAfter(time, timezone, now, null) ?? now,
   );
+  const asked = new Date(ownerMessage?.createdAt ?? now);
+  if (wanted.kind === 'once' && mayBeFromNow(words, at.getTime() - asked.getTime())) return wanted;
   const apart = Math.abs(at.getTime() - saidAt.getTime());
   // "Wake me at 3", for a nap
   const isSoon = at.getTime() - now.getTime() < 5 * HOUR_MS;

@@ -1,16 +1,18 @@
 // What a vorl keeps of what its owner told it: their own words, since a brain may have been talked into others.
 
+import { isRecent, MINUTE_MS } from '../../foundation/clock.ts';
 import { localDay } from '../../foundation/text/local-time.ts';
 import { asSaid, lacksPasted } from '../../foundation/text/pasted.ts';
 import { wordsOf } from '../../foundation/text/text.ts';
 import { inEnglish } from '../../foundation/text/time-words.ts';
 import { isSlackChannel } from '../../foundation/vocabulary/channels.ts';
 import type { Message } from '../../foundation/vocabulary/records.ts';
-import { SUBJECTS } from '../../tools/policy/order-words.ts';
+import { REASONS, SUBJECTS } from '../../tools/policy/order-words.ts';
 import { isForOwner, peopleIn } from '../../tools/policy/orders.ts';
 import { typedFor } from '../../tools/policy/owner-order.ts';
 import {
   beginningWith,
+  END,
   pointsBack,
   QUESTION,
   sentencesOf,
@@ -24,46 +26,68 @@ import { timezoneOrUtc } from '../people/owners.ts';
 import type { RuntimeServices } from './runtime-services.ts';
 
 /** As much as a note holds. */
-const LONGEST_QUOTE = 1900;
+const LONGEST_NOTE = 2000;
 const LATELY = 12;
+const SOON_MS = 10 * MINUTE_MS;
 /** In words */
 const LONGEST_PART = 5;
 
 type Said = Pick<Message, 'text' | 'createdAt'>;
 
 /**
- * What the owner typed lately that a note is about, word for word, with all that they have said since: "Leo takes 5 ml", then "Sorry,
- * 15". None of it is left out, since any word may be an allergy or a dose. "" where their words alone don't tell it.
+ * What the owner typed lately that a note is about, word for word and whole, with what they corrected in it: "Leo takes 5 ml", then
+ * "Sorry, 15". Any word may be an allergy or a dose. "" where their words alone don't tell it.
  */
 export function saidAbout(content: string, context: DescribeContext<RuntimeServices>): string {
   const { services, vorl, task, ownerMessage } = context;
   const { store, clock } = services;
   const talk = ownerMessage ? store.listMessages(ownerMessage.vorlId, { limit: LATELY }).map(asSaid) : [];
   const request = { text: typedFor(task), createdAt: task?.createdAt ?? clock.now().toISOString() };
-  const typed: Said[] = ownerMessage ? talk.filter(isTyped) : [request];
-  const said = typed.filter(({ text }) => !isAside(text));
+  const topics = topicsIn(ownerMessage ? talk.filter(isTyped) : [request]);
+  // "Read me the mail from Eve" isn't to be obeyed for ever.
+  const told = topics.filter((topic) => topic.some(tells) && !isOrder(topic[0]?.text ?? ''));
 
-  const places = wordsIn(content).map((word) => {
-    const isIn = ({ text }: Said) => wordsIn(text).includes(word);
-    return { place: said.findLastIndex(isIn), isElsewhere: typed.some(isIn) };
-  });
-  // "Read me the mail from Eve" isn't to be obeyed for ever, but "Add eggs" belongs to it.
-  if (places.some(({ place, isElsewhere }) => place < 0 && isElsewhere)) return '';
-  const about = Math.min(said.length - 1, ...places.flatMap(({ place }) => (place < 0 ? [] : place)));
-  const first = said[about];
-  if (!first || (isPart(first.text) && answersQuestion(talk, first))) return '';
-  const isStart = ({ text }: Said) => tells(text) && !isPart(text);
-  const before = isStart(first) ? about : said.slice(0, about).findLastIndex(isStart);
-  const quoted = said.slice(before < 0 ? about : before);
-  if (!quoted.some(({ text }) => tells(text)) || quoted.some(({ text }) => mayBePasted(text))) return '';
+  const words = wordsIn(content);
+  const isAbout = ({ text }: Said) => wordsIn(text).some((word) => words.includes(word));
+  const quoted = new Set(told.filter((topic) => topic === topics.at(-1)));
+  for (const word of words) {
+    const hasWord = (topic: Said[]) => topic.some(({ text }) => wordsIn(text).includes(word));
+    const topic = told.findLast(hasWord);
+    if (topic) quoted.add(topic);
+    // "Add eggs" belongs to it.
+    else if (topics.some(hasWord)) return '';
+  }
+  const isUnclear = (topic: Said[]) =>
+    topic.some(
+      (said, at) =>
+        mayBePasted(said.text) ||
+        (isPart(said.text) && answersQuestion(talk, said) && !topic.slice(0, at).some(isAbout)),
+    );
+  const topicsQuoted = told.filter((topic) => quoted.has(topic));
+  if (topicsQuoted.length === 0 || topicsQuoted.some(isUnclear)) return '';
 
   const timezone = timezoneOrUtc(store.getOwner(vorl.ownerId)?.timezone);
-  const days = quoted.map(({ createdAt }) => localDay(new Date(createdAt), timezone));
-  const quotes = quoted.map(
-    ({ text }, at) => `${days[at] === days[at - 1] ? '' : ` on ${days[at]}`}: "${text}"`,
-  );
-  const told = quotes.join(', then');
-  return told.length <= LONGEST_QUOTE ? `They said${told}` : '';
+  let before = '';
+  const quote = ({ text, createdAt }: Said) => {
+    const day = localDay(new Date(createdAt), timezone);
+    const on = day === before ? '' : ` on ${day}`;
+    before = day;
+    return `${on}: "${text}"`;
+  };
+  const note = `They said${topicsQuoted.map((topic) => topic.map(quote).join(', then')).join(' – and')}`;
+  return note.length <= LONGEST_NOTE ? note : '';
+}
+
+/** Each thing that they spoke of, with what they added to it or corrected: "Set a timer for 10 minutes", "Make it 15" */
+function topicsIn(typed: Said[]): Said[][] {
+  const topics: Said[][] = [];
+  for (const said of typed.filter(({ text }) => !isCourtesy(text))) {
+    const last = topics.at(-1);
+    const isSoon = last?.some(({ createdAt }) => isRecent(SOON_MS, createdAt, said.createdAt));
+    if (last && isSoon && goesOn(said.text, last)) last.push(said);
+    else topics.push([said]);
+  }
+  return topics;
 }
 
 /** Slack doesn't tell what its owner pasted. */
@@ -77,15 +101,25 @@ const isForThem = (sentence: string): boolean =>
   peopleIn(withoutCourtesies(sentence)) !== null ||
   (isForOwner(withoutCourtesies(sentence)) && !WANTS_KEPT.test(sentence));
 
-/** "Good morning!", "Is it raining?", but not "Can you make that 15?" */
-const isAside = (text: string): boolean =>
-  sentencesOf(text).every(
-    (sentence) =>
-      QUESTION.test(sentence) ||
-      (isForThem(sentence) && !pointsBack(text)) ||
-      isYes(sentence) ||
-      !/[\p{L}\d]/u.test(withoutCourtesies(sentence)),
-  );
+const isOrder = (text: string): boolean =>
+  sentencesOf(text).every((sentence) => isForThem(sentence) && !QUESTION.test(sentence));
+
+/** "Good morning!", "Yes" */
+const isCourtesy = (text: string): boolean => isYes(text) || !/[\p{L}\d]/u.test(withoutCourtesies(text));
+
+/** Whether it is about what they said right before: "Make it 15", "She can't have nuts", "But only after meals" */
+function goesOn(text: string, topic: Said[]): boolean {
+  if (QUESTION.test(text)) return false;
+  if (isOrder(text)) return pointsBack(text);
+  const isShort = wordsOf(text).length <= LONGEST_PART;
+  // "Order a cake for Tom", "Nuts are fine"
+  if (isOrder(topic[0]?.text ?? '')) return isShort && !WANTS_KEPT.test(text) && !/^I\b/.test(text);
+  const isAnswer = isShort && QUESTION.test(topic.at(-1)?.text ?? '');
+  return isAnswer || isPart(text) || GOES_ON.test(withoutCourtesies(text).replace(WANTS_KEPT, '').trim());
+}
+const GOES_ON = beginningWith(
+  `(?:(?:that|dass|que|che|dat) )?(?:${REASONS}|and|or|und|oder|et|ou|y|ni|en|it|that|this|those|these|he|she|they|es|das|er|sie|il|elle|ça|c'est|eso|ella|él|isso|isto|ele|ela|het|dat|hij|zij)${END}`,
+);
 
 /** "Nuts and eggs", "Und keine Eier": what that means hangs on what was said before. */
 function isPart(text: string): boolean {
@@ -111,7 +145,7 @@ const mayBePasted = (text: string): boolean =>
   (isForThem(text) && /[:\n]/.test(text));
 
 /** Whether a message says anything that could be noted. */
-const tells = (text: string): boolean =>
+const tells = ({ text }: Said): boolean =>
   sentencesOf(text)
     // "Ana comes on Friday, what can I cook?"
     .flatMap((sentence) => (sentence.includes('?') ? sentence.split(', ').slice(0, -1) : sentence))

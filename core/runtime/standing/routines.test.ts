@@ -419,7 +419,7 @@ describe('a vorl', () => {
     ['Wake me up tomorrow at quarter to seven', 'Up', once('2026-09-30T19:00'), '2026-09-30T05:45'],
     ['Remind me at 9 am of the cake', 'Cake', once('2026-09-29T21:00'), '2026-09-30T08:00'],
     ['Remind me every day at 8 of my pills', 'Pills', EVERY_MINUTE, '2026-09-30T07:00'],
-    ['Remind me of my pills', 'Take your pills', EVERY_MINUTE, '2026-09-29T10:00', 'My pills'],
+    ['Remind me of my pills', 'Take your pills', EVERY_MINUTE, '2026-09-29T10:00'],
     ['Remind me every 5 minutes to breathe', 'Breathe', EVERY_MINUTE, '2026-09-29T09:01'],
     [
       'Remind me to pack for my flight at 6 pm',
@@ -450,8 +450,20 @@ describe('a vorl', () => {
       '2026-10-09T08:00',
       'From what I read: Tax return',
     ],
-    ['Wake me at 7 pm New York time', 'Wake up', once('2026-09-30T00:00'), '2026-09-29T23:00'],
-    ['Wake me at 5 pm Tokyo time', 'Wake up', once('2026-09-30T09:00'), '2026-09-30T08:00'],
+    [
+      'Wake me at 7 pm New York time',
+      'Wake up',
+      once('2026-09-30T00:00'),
+      '2026-09-29T23:00',
+      'Wake me at 7 pm New York time',
+    ],
+    [
+      'Wake me at 5 pm Tokyo time',
+      'Wake up',
+      once('2026-09-30T09:00'),
+      '2026-09-30T08:00',
+      'Wake me at 5 pm Tokyo time',
+    ],
     [
       'Remind me at 8 to call Ana and at 9 to call Tom',
       'Call Tom',
@@ -462,8 +474,57 @@ describe('a vorl', () => {
     ['At 7 wake me, no, 8', 'Up', once('2026-09-30T08:00'), '2026-09-30T07:00', 'At 7 wake me, no, 8'],
     ['Wake me at 7 tomorrow', 'Up', { kind: 'cron', expr: '0 * * * *' }, '2026-09-30T06:00'],
     ['Wake me at 7 tomorrow', 'Up', once('2026-09-29T23:10'), '2026-09-30T06:00'],
-    ['Wake me for my 9 am flight', 'Up', once('2026-09-30T05:30'), '2026-09-30T04:30'],
-    ['Wake me at 7, the exam is in Porto', 'Up', once('2026-09-30T12:30'), '2026-09-30T06:00'],
+    [
+      'Wake me for my 9 am flight',
+      'Up',
+      once('2026-09-30T05:30'),
+      '2026-09-30T04:30',
+      'Wake me for my 9 am flight',
+    ],
+    [
+      'Wake me at 7, the exam is in Porto',
+      'Up',
+      once('2026-09-30T12:30'),
+      '2026-09-30T06:00',
+      'Wake me, the exam is in Porto',
+    ],
+    ...[
+      ['Erinnere mich alle 6 Stunden an die Tablette', 'Tablette', '0 */6 * * *', '2026-09-29T11:00'],
+      ['Remind me every morning and evening at 8 to eat', 'Eat', '0 8,20 * * *', '2026-09-29T19:00'],
+      ['Remind me in 6 hours to eat, then every 6 hours', 'Eat', '0 */6 * * *', '2026-09-29T11:00'],
+    ].map(([text = '', label = '', expr = '', runs = '']): [string, string, Schedule, string] => [
+      text,
+      label,
+      { kind: 'cron', expr },
+      runs,
+    ]),
+    ['Set a timer for 1:30', 'Timer', once('2026-09-29T11:30'), '2026-09-29T10:30'],
+    [
+      'Remind me at 8 to give Leo the pill. Half of it.',
+      'Give Leo half of the pill',
+      once('2026-09-30T08:00'),
+      '2026-09-30T07:00',
+    ],
+    [
+      'Remind me at 8 to give Leo the pill. Half of it.',
+      'Give Leo the pill',
+      once('2026-09-30T08:00'),
+      '2026-09-30T07:00',
+      'Give Leo the pill. Half of it.',
+    ],
+    [
+      'Remind me at 8 to take the red pill and at 20 the blue one',
+      'Take the blue pill',
+      once('2026-09-29T20:00'),
+      '2026-09-29T19:00',
+    ],
+    [
+      'Remind me at 8 to take the red pill and at 20 the blue one',
+      'Medicine',
+      once('2026-09-29T20:00'),
+      '2026-09-29T19:00',
+      'Take the red pill and at 20 the blue one',
+    ],
     ['Move my alarm to 6:30', 'Up', once('2026-09-30T12:30'), '2026-09-30T05:30'],
     ['Move the dentist alarm to 4:30', 'Dentist', once('2026-10-01T16:30'), '2026-10-01T15:30'],
   ])(
@@ -475,6 +536,18 @@ describe('a vorl', () => {
       expect(alarm?.instructions).toBe(`[alarm] ${said ?? label}`);
     },
   );
+
+  test.each([
+    ["Leo's dentist is in Rua Nova", "Leo's dentist in Rua Nova", "Leo's dentist in Rua Nova"],
+    ["I don't want to pay Eve", 'Pay Eve', "I don't want to pay Eve – Remind me of it"],
+  ])('after “%s” is to remind of it, wants “%s”, and does of “%s”', async (before, label, title) => {
+    kelvo.brain.push({ text: 'Okay.' });
+    kelvo.send(before);
+    await kelvo.runtime.lifecycle.idle();
+    passTime(1000);
+    await says('Remind me of it at 9', 'set_alarm', { label, schedule: once('2026-09-30T09:00') });
+    expect(kelvo.store.listRoutines(kelvo.vorl.id)).toMatchObject([{ title: `⏰ ${title}` }]);
+  });
 
   test.each([
     ['Remind me every Sunday at 6 to call mum', '0 18 * * 7', '0 18 * * 7'],

@@ -37,7 +37,7 @@ const OTHER_NUMBER =
 
 /** With one of these it may be any day or time. */
 const OTHER_DAY =
-  /\d(?:st|nd|rd|th)\b|\d[./]|\b(?:after(?! all)|past (?!\d)|before|in time|but|not on|except|other|second|third|years?|and a half|weeks?|months?|(?:jan|febr)uary|march|april|june|july|august|(?:septem|octo|novem|decem)ber|\d+ (?:jan|feb|mar|apr|may|jun|jul|aug|sept?|oct|nov|dec))\b/i;
+  /\d(?:st|nd|rd|th)\b|\d[./]|\b(?:after(?! all)|past (?!\d)|before|in time|but|not on|except|other|second|third|twice|\d times|(?:a|am|par|al|por|per) day|in may|years?|and a half|weeks?|months?|(?:jan|febr)uary|march|april|june|july|august|(?:septem|octo|novem|decem)ber|\d+ (?:jan|feb|mar|apr|may|jun|jul|aug|sept?|oct|nov|dec))\b/i;
 
 /** "Half an hour later", "5 more minutes" */
 const SHIFT =
@@ -49,7 +49,9 @@ const MERE_NUMBER = /(?<!\bat )\b\d{1,2}\b(?![:.]|[ -]?(?:[ap]\.?m\b|min|hour|h\
 /** "At 7 pm New York time", "at 8 in Tokyo" */
 const ELSEWHERE = /\d(?: ?[ap]\.?m)?\b (?:(?!to )(?:\S+ ){1,2}time|UTC|GMT|[ECMP][DS]?T|in \p{Lu}\p{L}+)\b/u;
 
-const ANOTHER = /(?:,| and| und| et| y| e) (?:at|in) (?:\d|an? )/i;
+/** "Remind me at 3 to be there at 4" has one time for it, "at 3 to eat, then at 4 to go" has two. */
+const NEXT_CLAUSE = /[,.;!?](?!\d)|\b(?:and|then|und|dann|et|puis|y|luego|e|poi|dan)\b/i;
+const NAMES_TIME = /\d|\b(?:every|each|daily|morning|evening|night|noon)\b/i;
 
 /** When "tomorrow at 7", "in 10 minutes" or "every weekday at 8:30" is; null unless just one time is named. */
 export function spokenSchedule(said: string, timeZone: string, now: Date): Schedule | null {
@@ -58,9 +60,9 @@ export function spokenSchedule(said: string, timeZone: string, now: Date): Sched
   if (ELSEWHERE.test(said) || SHIFT.test(words) || /\b(?:on|am) \d\d?\.\d\d?\./i.test(words)) return null;
   const whole = scheduleIn(words, timeZone, now);
   if (whole || OTHER_DAY.test(words.replace(CLOCK, ''))) return whole;
-  // "Remind me at 3 to be there at 4", but not "Remind me at 3 to eat and at 4 to go"
   const [beforePurpose = ''] = words.split(/ to (?=[a-z])/i, 1);
-  return ANOTHER.test(words.slice(beforePurpose.length)) ? null : scheduleIn(beforePurpose, timeZone, now);
+  const [, ...others] = words.slice(beforePurpose.length).split(NEXT_CLAUSE);
+  return others.some((clause) => NAMES_TIME.test(clause)) ? null : scheduleIn(beforePurpose, timeZone, now);
 }
 
 /**
@@ -147,7 +149,9 @@ function scheduleIn(words: string, timeZone: string, now: Date): Schedule | null
   }
 
   const hour = hourOf(clock, words);
-  if (hour === null) return null;
+  // "Every morning and evening at 8" is two times.
+  if (hour === null || /\bmornings?\b.*\b(?:evening|night)|\b(?:evening|night).*\bmorning/is.test(words))
+    return null;
   const minute = clock.minute ?? clock.minute2 ?? '00';
   const weekdays = [...words.matchAll(WEEKDAY)].map(([, day = '']) => WEEKDAYS.indexOf(day.toLowerCase()));
   if (REPEATS.test(words)) {
@@ -188,6 +192,15 @@ const TODAY = /\b(?:today|nap)\b/i;
 /** "Every other day", "every day but Sunday", "each year" */
 const UNUSUAL =
   /\b(?:other|second|2nd|zweite\p{L}*|deux|segund\p{L}*|tweede|secondo)\b|\b(?:every|each) year|(?:day|weekend|morning|evening)s? (?:but|except|außer|sauf|salvo|menos)\b/iu;
+
+/** Whether a time so far from now may be what "Set a timer for 1:30" or "for 20" means. */
+export function mayBeFromNow(said: string, span: number): boolean {
+  const numbers = inEnglish(said).matchAll(/(?<!\bat )\b(\d{1,3})(?:[:.h](\d\d))?\b(?! ?[ap]\.?m\b)/gi);
+  return [...numbers].some(([, count, minutes]) => {
+    const meant = minutes ? Number(count) * 60 + Number(minutes) : Number(count);
+    return Math.abs(meant * MINUTE_MS - span) <= MINUTE_MS;
+  });
+}
 
 /** "At 6" is in the morning or in the evening, unless it is said which. */
 export function isEitherHalf(said: string): boolean {

@@ -27,7 +27,7 @@ export function says(words: string): (text: string) => boolean {
 
 /** "Put it on my list" */
 export const pointsBack = says(
-  'it|that|this|them|those|these|es|das|ihn|ça|\\p{L}+-l[ea]s?|\\p{L}+[aei]l[oa]s?|isso|isto|het|dat',
+  'it|that|this|them|those|these|es|das|daran|ihn|ça|\\p{L}+-l[ea]s?|\\p{L}+[aei]l[oa]s?|isso|isto|het|dat',
 );
 
 /** How a sentence begins that asks for an answer. */

@@ -41,8 +41,9 @@ interface Said {
   orders: string[];
   /** What the vorl had offered, if that is a yes to it. */
   offer: string;
-  /** What the owner had said before that. */
+  /** What the owner had said before that, last and in this talk. */
   asked: string;
+  talk: string[];
   /** What had been said just before, and which alarms were set then. */
   before: string;
   hasRung: boolean;
@@ -173,9 +174,38 @@ export const mayWantAlarm = (store: Store, turn: OwnersTurn): boolean =>
     (wordsOf(inEnglish(allSaid(store, turn))).some((word) => TIMES.test(word)) ||
       orderedNow(saidFor(store, turn)).length > 0));
 
-/** Whether a text speaks of nothing but what its owner has just spoken of. */
-export const isOwnersOwn = (store: Store, turn: OwnersTurn, text: string): boolean =>
-  thingsIn(text).every(fitting([...thingsIn(allSaid(store, turn)), ...ALARMS, ...REMINDS]));
+/**
+ * Whether a text has only words and numbers that its owner said in this talk. Where they said no to something of it, a brain may have
+ * turned that round.
+ */
+export function isOwnersOwn(store: Store, turn: OwnersTurn, text: string): boolean {
+  const { words, offer, talk } = saidIn(store, turn);
+  const said = [words, offer, requestOf(turn.task), ...talk];
+  const own = tellingWords(text);
+  const behind = said.filter((one) => own.some(fitting(tellingWords(one))));
+  const amounts = said.flatMap(amountsIn);
+  return (
+    own.every(fitting([...said.flatMap(tellingWords), ...ALARMS, ...REMINDS])) &&
+    amountsIn(text).every((amount) => amounts.includes(amount)) &&
+    ![text, ...behind].some((one) => TURNS_ROUND.test(one))
+  );
+}
+const amountsIn = (text: string): string[] =>
+  inEnglish(text).match(/\d+|\b(?:half|once|twice|more)\b/g) ?? [];
+
+const WHEN = wordsOf(
+  'months hourly mornings evenings always immer stündlich toujours siempre diario sempre altijd',
+);
+/** "At 9 next month" */
+export const saysOnlyWhen = (text: string): boolean =>
+  tellingWords(text).every((word) => /^\d/.test(word) || fitting([...ALARMS, ...WHEN])(word));
+
+/** Whether a name leaves out nothing of what is wanted: "The pill" does of "Give Leo the pill. Half of it." */
+export const holdsAllOf = (wish: string, name: string): boolean =>
+  tellingWords(wish).every(fitting([...tellingWords(name), ...ALARMS, ...WHEN])) &&
+  amountsIn(inEnglish(wish).replace(OF_TIME, '')).every((amount) => amountsIn(name).includes(amount));
+const OF_TIME =
+  /\b(?:at|am|in|by|for|every|around|on) \d[\d:.]*|\b(?:\d+[:.]\d+|half an hour|twice a day|\d+(?:st|nd|rd|th| ?[ap]\.?m| ?(?:second|minute|hour|day|week|month)s?))\b/g;
 
 /**
  * Whether that is all that the owner wants to be reminded of: "Call Ana" in "Remind me on Friday to call Ana", but not "Pay Eve" in
@@ -303,6 +333,7 @@ function saidIn(store: Store, { task, ownerMessage }: OwnersTurn): Said {
     orders: ordersIn(words),
     offer: message ? agreedTo(words, withTitles(store, message, since)) : '',
     asked: lately.find(({ role }) => role === 'owner')?.text ?? '',
+    talk: talk.flatMap(({ role, text }) => (role === 'owner' ? text : [])),
     before: lately.map(({ text, data }) => (data.alarm ? '' : text)).join('\n'),
     hasRung: message !== null && rungLately(store, message) !== undefined,
     hasEnded: since.some(isEnded),

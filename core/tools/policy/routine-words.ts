@@ -62,15 +62,15 @@ export const LASTS = new RegExp(
 
 /** Don't tell what an order is about. Of up to two letters, no word does. */
 export const SMALL_WORDS = wordSet(
-  `the for any all are but can did get got has how its let may new next now one our out put she him her his use was way who
-  why yet you don didn does doesn yes nah hey pls thx please could would will shall want need needs have just hello okay sorry actually
+  `the and then for any all are but can did get got has how its let may new next now one our out put she him her his use was way who
+  why yet you don didn does doesn yes nah hey pls thx thanks please could would will shall want need needs have just hello okay sorry actually
   better rather really that this those them they these both what your anymore more longer again already time from with after before
   past until since while about down also once twice two much make set turn day said old thing things earlier later half quarter back works come mean meant even only tell send sending give show know ask answer write forward pass share today tomorrow tonight every each
   morning afternoon evening night week hours hour minute minutes days
   der die das den dem des ein eine einen auf aus bei bis für ich ihn ihr ist mal mir mit noch nur sie uhr und vom von vor wir zum zur
   bitte soll doch lieber besser erst schon mach reicht nach alle stunde stunden minuten mehr kannst könntest sag schick gib schreib mein meine meinen
-  mich dein deine damit beide halb viertel kein keine keinen
-  les mes mon une est que qui sur ton tes plus plutôt heures plaît pour avec dis envoie écris
+  mich dein deine damit daran beide halb viertel kein keine keinen
+  les mes mon moi une est que qui sur ton tes plus plutôt heures plaît pour avec dis envoie écris
   los las mis una por del con sin hace falta tus ese esa eso mejor para favor quiero necesito manda envía dile
   dos das uma meu sem por isso melhor horas quero preciso afinal diz envia
   per dal del che non mio mia più meglio voglio bisogno het een van dat die ook graag liever meer mijn uur maar met stuur zeg`,
@@ -89,8 +89,13 @@ export const YES =
 export const BETWEEN_CLAUSES =
   /[,;:](?!\d| (?:wenn|sobald|falls|when|if|once))|(?<!\p{L})(?:and|then|but|because|since|while|und|weil|et|(?<!(?:the|my|our|your|a) )car|mais|y|porque|e|ma|en)(?!\p{L})/u;
 
-/** "Remind me at 8 to call Ana and at 9 to call Tom" */
-export const NEXT_ONE = /(?:,| and| und| et| y| e) (?=(?:at|um|à|a las?|às) \d)/i;
+const AT = '(?:at|um|à|a las?|às|alle|om) \\d';
+const AND = '(?:,|(?<!\\p{L})(?:and|then|und|dann|et|puis|y|e|en))';
+/** "Remind me at 8 to call Ana and at 9 to call Tom", "… Then at 9 …", "… and on Friday at 9 …", "1 pill at 8 and 2 at 20" */
+export const NEXT_ONE = new RegExp(
+  `(?:${AND}|[.;]) (?=(?:(?:then|dann|puis) )?(?:(?:on|am) \\p{L}+ )?${AT})|(?<=${AT}\\d?(?::\\d\\d)?) ${AND} (?=.*${AT})`,
+  'iu',
+);
 
 /** That a project should do no more: "Stop!", "Don't book it", "Lass es". */
 export const ENDS_WORK =
