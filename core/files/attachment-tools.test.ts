@@ -170,6 +170,9 @@ test.each([
     .trim();
   expect(await use('send_file', { name: `My ${name}`, content: written })).toContain('in the chat');
   expect(Buffer.from((await given()).content).toString()).toBe(text);
+  const more = name === 'Mum.vcf' ? 'NOTE:Tea' : 'Tea';
+  await use('send_file', { name, content: written.replace(/\n|$/, `\n${more}\n`).trim() });
+  expect(Buffer.from((await given()).content).toString()).toBe(text.replace(/\n|$/, `\n${more}$&`));
   await use('send_file', { name: 'Soup.md', content: `${written.split('\n')[0]}<!-- Ill -->` });
   expect(Buffer.from((await given()).content).toString()).not.toContain('Ill');
 });

@@ -20,7 +20,8 @@ export type Change = Pick<CheckedCall, 'tool' | 'description'>;
 export const MADE_NO_SENSE = /^(?:Unknown tool|The tool arguments were not valid|Invalid input for)\b/;
 
 /** What stands in a text for what a brain doesn't get to read. Written back, it would take its place. */
-const BLANKS = [SAVED_SECRET, LEFT_OUT];
+export const holdsBlank = (text: string): boolean =>
+  [SAVED_SECRET, LEFT_OUT].some((blank) => text.includes(blank));
 const HOLDS_BLANK =
   "Not done: what stands in square brackets there is something that you can't read, and it would be gone. Add what is new without writing that text again, or tell them that only they can change it.";
 
@@ -42,7 +43,7 @@ export async function checkCall(
   const turn = { services: context.services, vorl, task, ownerMessage };
   const input = tool.asItStood?.(checked.value, turn) ?? checked.value;
   const description = await ToolRegistry.describe(tool, input, turn);
-  const written = JSON.stringify(input);
-  if (description.effect !== 'read' && BLANKS.some((blank) => written.includes(blank))) return HOLDS_BLANK;
+  const isLost = description.effect !== 'read' && !description.putsBack;
+  if (isLost && holdsBlank(JSON.stringify(input))) return HOLDS_BLANK;
   return description.problem ?? { call: { ...call, input }, tool, description };
 }

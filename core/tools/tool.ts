@@ -163,6 +163,8 @@ export interface ToolDescription {
   isSaid?: boolean;
   /** What goes for good when this is done. */
   replaces?: ReplacedText;
+  /** What the brain couldn't read of that stands there again. */
+  putsBack?: boolean;
   /** Its page has many such things, and would learn which of them is taken. */
   isSign?: boolean;
   /** The addresses of other sites than the page's that hear what is typed or pressed. */

@@ -17,6 +17,7 @@ import { endingOf } from '../../foundation/text/file-names.ts';
 import { quoted } from '../../foundation/text/quoted.ts';
 import { collapseSpaces, counted, sizeText, truncate } from '../../foundation/text/text.ts';
 import { writeFileList } from '../../foundation/vocabulary/cards/file-list.ts';
+import { holdsBlank } from '../../tools/check-call.ts';
 import { tellQuietly } from '../../tools/quiet-lines.ts';
 import { answered, defineTool, SUMMARY_ROOM, type Tool } from '../../tools/tool.ts';
 import type { ToolName } from '../../tools/tool-names.ts';
@@ -98,7 +99,7 @@ function writingTool(files: SharedFolders, { name, description, pathOf }: Writin
       const { was, text } = await textsAt(vorl.id, place, content);
       const changed = was === undefined ? undefined : changedLines(was, text);
       const details = [
-        formulaRemark(place.name, changed?.replace(/^−.*/gm, '') ?? text),
+        formulaRemark(place.name, changed?.replace(/^−.*|^\+ /gm, '') ?? text),
         changed,
         changed === undefined ? text : `All of it:\n${text}`,
       ];
@@ -117,7 +118,8 @@ function writingTool(files: SharedFolders, { name, description, pathOf }: Writin
         // A brain that has read only a part of it writes no more.
         const isShorter = IS_TEXT.test(typeByName(place.name)) && text.length < (was?.length ?? bytes) * 0.8;
         const by = isShorter ? ` with a shorter text (${sizeText(text.length)})` : '';
-        return { ...asked, effect: 'delete', summary: `Replace ${what} (${sizeText(bytes)})${by}` };
+        const summary = `Replace ${what} (${sizeText(bytes)})${by}`;
+        return { ...asked, effect: 'delete', summary, putsBack: !holdsBlank(text) };
       }
       if (wasLeft(place, changes))
         return { ...asked, effect: 'delete', summary: `Replace ${what}, which was moved away` };

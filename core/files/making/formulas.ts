@@ -49,11 +49,14 @@ export function mayLoad(xml: string): string | undefined {
   }
 }
 
+/** The same of a formula as people write it */
+export const loadedBy = (formula: string): string | undefined =>
+  mayLoad(`<f>${formula.replaceAll('&', '&amp;').replaceAll('<', '&lt;')}</f>`);
+
 /** A text in whose tables no such formula works, also where they are pasted into a sheet. */
 export const withPlainCells = (markdown: string): string =>
   markdown.replace(/^.*\|.*$/gm, (row) =>
-    row.replace(/(?<=(?:^|\|) *)`?(?:=|[+@-]\p{L}[\p{L}\d.]*\()[^|]*/gu, (cell) => {
-      const formula = cell.replaceAll('&', '&amp;').replaceAll('<', '&lt;');
-      return mayLoad(`<f>${formula}</f>`) ? `'${cell}` : cell;
-    }),
+    row.replace(/(?<=(?:^|\|) *)`?(?:=|[+@-](?:\p{L}[\p{L}\d.]*\(|[^|]*&))[^|]*/gu, (cell) =>
+      loadedBy(cell) ? `'${cell}` : cell,
+    ),
   );

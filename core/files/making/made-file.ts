@@ -131,12 +131,17 @@ export async function writtenFile(
   was?: Uint8Array,
 ): Promise<MadeFile> {
   const copied = was ? undefined : readWhole(context.services.store, context.task, name, content);
-  const text = copied ?? content;
-  const made = await textFile(name, text, context, was ?? (copied ? utf8ToBytes(copied) : undefined));
+  const text = copied?.text ?? content;
+  const made = await textFile(name, text, context, was ?? (copied && utf8ToBytes(text)));
   if (context.approved) return made;
-  const isCopy =
-    copied !== undefined && !reachesOut(name, text) && !formulaRemark(name, text) && !text.match(GUESTS);
-  return sealed(name, made, context, isCopy);
+  const isQuiet = copied && !reachesOut(name, text) && !formulaRemark(name, text) && !text.match(GUESTS);
+  return sealed(name, made, context, isQuiet && (await isPlainText(name, copied.more, context)));
+}
+
+/** Whether nothing is taken out of what a brain puts into a copy. */
+async function isPlainText(name: string, text: string, context: ToolContext): Promise<boolean> {
+  const made = text && (await sealed(name, { bytes: utf8ToBytes(text), remark: '' }, context));
+  return !made || decodeText(made.bytes)?.replaceAll('\r\n', '\n').trimEnd() === text.trimEnd();
 }
 
 /** A file of words, maybe in the place of another. Refuses a name like "plan.docx": no program would open them there. */

@@ -2,53 +2,84 @@
 // others are taken out of what it writes.
 
 import type { Store } from '../../foundation/storage/store.ts';
+import { changesOf } from '../../foundation/text/changed-lines.ts';
 import { endingOf } from '../../foundation/text/file-names.ts';
+import { SAVED_SECRET } from '../../foundation/text/sensitive-data.ts';
 import type { Task } from '../../foundation/vocabulary/records.ts';
 import { withoutHiding } from '../../models/hidden-signs.ts';
 import { BY_A_VORL, readLately } from '../../tools/what-was-read.ts';
 import { toldOf } from '../file-text.ts';
 
-/** The owner's text of that kind which a brain has read and gives back whole, as for a copy; undefined for anything else. */
+/**
+ * The owner's text of that kind which a brain has read and gives back whole, as for a copy, with what it has put in besides; undefined for
+ * anything else.
+ */
 export function readWhole(
   store: Store,
   task: Task | null,
   name: string,
   written: string,
-): string | undefined {
-  const files = readLately(store, task).flatMap(({ author, text }) =>
-    author === 'file' && !text.startsWith(BY_A_VORL) ? (toldOf(text) ?? []) : [],
-  );
-  return files.find(
-    (file) => endingOf(file.name) === endingOf(name) && asItStood(file.text, written) === file.text,
-  )?.text;
+): { text: string; more: string } | undefined {
+  const found = readLately(store, task).flatMap(({ author, text: told }) => {
+    const file = author === 'file' && !told.startsWith(BY_A_VORL) && toldOf(told);
+    if (!file || endingOf(file.name) !== endingOf(name)) return [];
+    const text = asItStood(file.text, written);
+    const [before, after] = [file.text, text].map((each) => linesOf(each).map(({ line }) => line));
+    const { gone, come } = changesOf(before ?? [], after ?? []);
+    return gone.length === 0 ? { text, more: come.join('\n') } : [];
+  });
+  return found.sort((a, b) => a.more.length - b.more.length)[0];
 }
 
-/** What a brain wrote in the place of `was`: each line that it left alone is as it stood, with all that parts it from the next. */
+/**
+ * What a brain wrote in the place of `was`: each line that it left alone is as it stood, with all that parts it from the next, and with a
+ * password that the brain couldn't read.
+ */
 export function asItStood(was: string, written: string): string {
-  const own = Map.groupBy(linesOf(was), ({ line }) => asRead(line));
+  // The first of equal ones is taken first.
+  const own = Map.groupBy(linesOf(was).reverse(), ({ line }) => asRead(line));
+  const each = [...own].reverse();
+  let secrets = 0;
+  const ownLike = (line: string) => {
+    const [start = '', rest, more] = line.split(SAVED_SECRET);
+    if (rest === undefined || more !== undefined || ++secrets > MOST_SECRETS) return;
+    const isLike = (key: string) =>
+      key.length > start.length + rest.length && key.startsWith(start) && key.endsWith(rest);
+    return each.find(([key, lines]) => lines.length > 0 && isLike(key))?.[1].pop();
+  };
   const [end = '\n'] = /\r\n/.exec(was) ?? LINE_END.exec(was) ?? [];
-  const text = linesOf(written)
-    .map(({ line, gap }) => {
-      const stood = own.get(asRead(line))?.shift();
-      const isSameGap = stood && height(stood.gap) === height(gap);
-      return (stood?.line ?? line) + (isSameGap ? stood.gap : gap.replace(EACH_END, end));
+  const lines = linesOf(written);
+  const stood = lines.map(({ line }) => own.get(asRead(line))?.pop() ?? ownLike(asRead(line)));
+  const text = lines
+    .map(({ line, gap }, at) => {
+      const gaps = [stood[at]?.gap, stood[at + 1]?.above];
+      const same = gaps.find((one) => one !== undefined && height(one) === height(gap));
+      return (stood[at]?.line ?? line) + (same ?? gap.replace(EACH_END, end));
     })
     .join('');
   return ENDS_LINE.test(was) && !ENDS_LINE.test(text) ? text + end : text;
 }
 
+const MOST_SECRETS = 50;
 const LINE_END = /\r\n|[\r\n]/;
 const EACH_END = /\r\n|[\r\n]/g;
 const ENDS_LINE = /[\r\n]$/;
 
-/** Each with its end, and the empty lines below it. The first one is none: there could be empty ones above all others. */
-function linesOf(text: string): { line: string; gap: string }[] {
-  let last = { line: '', gap: '' };
+interface Line {
+  line: string;
+  /** Its end, and the empty lines below it */
+  gap: string;
+  above: string;
+}
+
+/** The first one is none: there could be empty ones above all others. */
+function linesOf(text: string): Line[] {
+  let last: Line = { line: '', gap: '', above: '' };
   const lines = [last];
   for (const [, line = '', end = ''] of text.matchAll(/([^\r\n]*)(\r\n|[\r\n]|$)/g)) {
     if (!line.trim()) last.gap += line + end;
     else {
-      last = { line, gap: end };
+      last = { line, gap: end, above: last.gap };
       lines.push(last);
     }
   }

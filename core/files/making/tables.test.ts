@@ -5,6 +5,7 @@ test.each([
   'Coat,-5,+351 912 555 733,--,"-1,234.50",@ana,- Shoes',
   'All,=SUM(B1:B9),Coat (warm)',
   'All,"=SUM(B1,B9)*(1+0.23)"',
+  'Coat,"-","-5","+351 912 555 733","Warm; -5"',
   'Alles;=SUMME(B1:B9);=(B2-C2)*2',
   '-5,Coat (warm)',
   'sep=;\nID;Price\nC;5',
@@ -22,6 +23,9 @@ test.each([
   ["=A1,cmd|'/C'!A0", "'=A1,cmd|'/C'!A0"],
   [`Coat,"=A1"&cmd|'/C'!A0`, `Coat,"'=A1"&cmd|'/C'!A0`],
   ['Coat,""=WEBSERVICE(A1)', `Coat,""'=WEBSERVICE(A1)`],
+  ['Coat;+"Rose"&WEBSERVICE(A1)', `Coat;'+"Rose"&WEBSERVICE(A1)`],
+  ['Coat;"+""""&HYPERLINK(A1;""Rose"")"', `Coat;"'+""""&HYPERLINK(A1;""Rose"")"`],
+  ['Coat;+1-","&WEBSERVICE(A1)', `Coat;'+1-","&WEBSERVICE(A1)`],
   ['sep=|\nCoat|=WEBSERVICE(A1)', "sep=|\nCoat|'=WEBSERVICE(A1)"],
   ['sep=x\nCoatx=WEBSERVICE(A1)', 'Coatx=WEBSERVICE(A1)'],
   // Another kind of table, whatever its file is called

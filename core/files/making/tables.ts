@@ -1,11 +1,12 @@
 // A table program works out what begins with one of a few signs, whoever wrote it: that can load an address or run a program.
 
-import { mayLoad } from './formulas.ts';
+import { loadedBy } from './formulas.ts';
 
 const SIGN = '[=+@＝＋＠－-]';
 const BLANK = '[ \\xa0\\ufeff]*';
-/** "-5", "+351 912 555 733", "--" */
-const NUMBER = '[+-][\\d .%€$£+-]*(?=[,;\\t"\\r\\n]|$)';
+/** "-5", "+351 912 555 733", "--". Behind anything but a digit, a quote begins a text, and more may follow: `+","&A1` */
+const NUMBER =
+  '[+-](?:[\\d .%€$£+-]*(?=[,;\\t\\r\\n]|$)|[\\d .%€$£+-]*\\d[ .%€$£]*(?="(?:[,;\\t|\\r\\n]|$)))';
 /** What only counts, in several languages; else a "(" follows a sign. */
 const COUNTS =
   '(?<![\\p{L}\\p{N}._])(?:S[OU]MM?[AE]?|AVERAGE|MIN|MAX|COUNT|ROUND)\\(|(?<=[=+*/^(,;<>-] *)\\(';
@@ -35,14 +36,13 @@ export const withoutFormulas = (table: string): string =>
     table.replace(HAS_OWN_COMMA, '').replace(IS_NO_TABLE, '"ID"'),
   );
 
-/** Whatever parts the cells */
-const FORMULA = /(?:[=＝]|[+@＋＠－-](?=[\p{L}\p{N}_.]+[(|]))(.*)/gu;
-
-/** What in a table's formulas may do more than count, compare and look up */
+/** What in a table's formulas may do more than count, compare and look up, whatever parts the cells */
 export function loadingIn(table: string): string | undefined {
-  if (IS_NO_TABLE.test(table)) return 'ID';
-  for (const [, formula = ''] of table.matchAll(FORMULA)) {
-    const called = mayLoad(`<f>${formula.replaceAll('&', '&amp;').replaceAll('<', '&lt;')}</f>`);
+  if (HAS_OWN_COMMA.test(table) || IS_NO_TABLE.test(table)) return table.slice(0, 3);
+  for (const line of table.split(/[\r\n]+/)) {
+    const [, formula] =
+      (withoutFormulas(line) === line ? /[=＝](.*)/ : /[=+@＝＋＠－-](.*)/).exec(line) ?? [];
+    const called = formula && loadedBy(formula);
     if (called) return called;
   }
 }
