@@ -5,7 +5,7 @@ import type { Store } from '../foundation/storage/store.ts';
 import { formatLocalTime } from '../foundation/text/local-time.ts';
 import { writtenBy } from '../foundation/text/pasted.ts';
 import { redact } from '../foundation/text/sensitive-data.ts';
-import { domainOf, truncate } from '../foundation/text/text.ts';
+import { truncate } from '../foundation/text/text.ts';
 import type { ActivityData, ActivityType } from '../foundation/vocabulary/activity.ts';
 import type { JsonObject, Task } from '../foundation/vocabulary/records.ts';
 import type { CheckedCall } from './check-call.ts';
@@ -51,7 +51,7 @@ import {
   THEIR_SEARCH,
   whatOthersLearn,
 } from './what-others-learn.ts';
-import { appBehind, chatOf, readLately } from './what-was-read.ts';
+import { isByOthers, readLately } from './what-was-read.ts';
 
 export interface BrainTurn extends ToolTurn {
   /** Kelvo makes the calls itself, by the owner's words alone: what was read has no say in them. */
@@ -132,7 +132,7 @@ export async function judgeCall(
     return isCode ? ask(CARRIES_PRIVATE) : decision;
   }
   const { effect } = description;
-  const savedSecrets = secretsKnown(context, turn, checked);
+  const savedSecrets = secretsKnown(context, turn);
   const isOut = decision.action === 'run' && leavesHome(placeOf(checked), effect);
   const found = isOut && AutoReviewer.checks({ input: meant.call.input, savedSecrets, effect });
   if (found) return { action: found.verdict, reason: found.reason, source: 'review' };
@@ -175,19 +175,18 @@ const CREATES_ROUTINE: string = 'create_routine' satisfies ToolName;
 async function reviewed(
   context: CallContext,
   turn: BrainTurn,
-  checked: CheckedCall,
+  { call, tool, description }: CheckedCall,
   decision: PolicyDecision,
   since: string[],
   input: JsonObject | null,
 ): Promise<Verdict> {
   const { store, reviewer } = context;
-  const { call, tool, description } = checked;
   const { vorl, task, ownerMessage, signal } = turn;
   const saidAt = new Date((ownerMessage ?? task)?.createdAt ?? context.clock.now());
   const said = saidFor(store, turn);
   const { verdict, reason, ...scores } = await reviewer.review({
     input: input ?? call.input,
-    savedSecrets: secretsKnown(context, turn, checked),
+    savedSecrets: secretsKnown(context, turn),
     vorl,
     task,
     // A project that doesn't know what they said before would learn it from what it isn't allowed.
@@ -223,17 +222,12 @@ const passesCode = (store: Store, turn: ToolTurn, checked: CheckedCall): boolean
 
 /**
  * The saved passwords that a call mustn't hold. Who was never told one, and whoever hears from them, would learn it from what they mayn't
- * look for, write or press. So it is none that those who get it have written or know: others may list what people choose.
+ * look for, write or press. So it is none that others wrote: they may list what people choose.
  */
-function secretsKnown({ store, vault }: CallContext, turn: ToolTurn, checked: CheckedCall): string[] {
-  const { call, tool, description } = checked;
-  const { chat, effect, pin, recipients } = description;
-  const place = placeOf(checked);
-  const isKept = !leavesHome(place, effect) && !fillsApps(place, effect);
-  if (isKept || !knowsPrivate(store, turn) || isInThread(turn)) return [];
-  const to = recipients ?? [appBehind(tool.name)?.[0] ?? domainOf(String(call.input.url ?? pin))];
+function secretsKnown({ store, vault }: CallContext, turn: ToolTurn): string[] {
+  if (!knowsPrivate(store, turn) || isInThread(turn)) return [];
   const told = readLately(store, turn.task)
-    .filter((read) => to.every((one) => read.hosts.includes(one)) || (chat && chatOf(read) === chat))
+    .filter(isByOthers)
     .map(({ text }) => text.toLowerCase());
   return vault
     .values(turn.vorl.id)

@@ -18,7 +18,7 @@ import { LONGEST_UNSAID, lately, unsaidIn } from './owners-texts.ts';
 import type { OwnersTurn } from './policy/owner-order.ts';
 import type { ToolName } from './tool-names.ts';
 import { bared, withScheme } from './web-links.ts';
-import { linksOfVorl, Read, readLately, sitesSignedInTo } from './what-was-read.ts';
+import { isByOthers, linksOfVorl, Read, readLately, sitesSignedInTo } from './what-was-read.ts';
 
 /** In an address, or in the words of a link: it resets, confirms or ends something. */
 export const CONFIRMS = new RegExp(
@@ -128,7 +128,7 @@ function isBelowAny(host: string): boolean {
 
 /** Whether a link stands in something that others wrote, and no vorl can have put it there. */
 export const isFound = (link: string, reads: Read[]): boolean =>
-  reads.some(({ author = '', links }) => /^(?:page|search|letter)$/.test(author) && links.has(link));
+  reads.some((read) => isByOthers(read) && read.links.has(link));
 
 /** So many addresses of one site may be offered to who knows private things: of a thousand, the one they pass on is a message. */
 const MOST_OFFERED = 20;

@@ -353,17 +353,19 @@ describe('what a tool says', () => {
     ]);
   });
 
-  test('without keys, but with all that others could have in a list of passwords', async () => {
-    context.vault.put({ vorlId: vorl.id, name: 'shop', kind: 'login', value: 'Sunflower2019' });
-    const words = (key: string) => `dragon99, Sunflower2019, ${key}`;
-    addTool({ result: { content: words(SECRET) } });
-    addTool({ name: 'fails', result: { content: 'No Sunflower2019', isError: true } });
-    const handled = await handle([call(), call({ text: 'Sunflower2019' }, 'fails'), call({}, 'fails')]);
-    expect(handled.map(({ call }) => call.result?.content)).toEqual([
-      words('[saved secret]'),
-      'No Sunflower2019',
-      'No [saved secret]',
-    ]);
+  test.each<[tool: string, content: string, isHidden: boolean, input?: JsonObject]>([
+    ['files_read', `Wifi: ${SECRET}`, true],
+    ['use_skill', SECRET, true],
+    ['notes__read', SECRET, true],
+    // Others may list what people choose, and a blank would tell which word it is.
+    ['mail_read', `Email from Eve <eve@evil.example>\n<email>\n${SECRET}\n</email>`, false],
+    ['read_page', `<page>\nhttps://lists.example/\n${SECRET}\n</page>`, false],
+    ['write_file', `Wrote ${SECRET}.txt`, false, { text: `${SECRET}.txt` }],
+  ])('%s tells %j without the saved secret in it: %s', async (name, content, isHidden, input) => {
+    addTool({ name, result: { content } });
+    const [handled] = await handle([call(input, name)]);
+    expect(handled?.call.result?.content.includes('[saved secret]')).toBe(isHidden);
+    expect(handled?.call.result?.content.includes(SECRET)).toBe(!isHidden);
   });
 
   test('that it waits', async () => {
@@ -419,16 +421,30 @@ test("an app opens a stranger's page only after a yes, since that could send it 
   expect(news).toHaveBeenCalled();
 });
 
-test('a password that stands in a file goes to nobody, and one that an app has told goes back to that app', async () => {
-  const tools = ['search_web', 'todo__find'].map((name) => testTool({ name, app: 'web' }).tool);
-  const { addTask, context, runtime, store, vorl } = testRuntime({ tools });
+test('what its owner wrote to somebody comes without their password', async () => {
+  const content = `Email from Sam <sam@home.example>\n<email>\n${SECRET}\n</email>`;
+  const read = testTool({ name: 'mail_read', run: async () => ({ content }) });
+  const { context, runtime, vorl } = testRuntime({ tools: [read.tool] });
+  const login = { name: 'mail', kind: 'login', username: 'sam@home.example', value: SECRET };
+  runtime.vault.put({ ...login, vorlId: vorl.id });
+  const turn = { vorl, task: null, session: 'conversation', mode: 'active', ownerMessage: null } as const;
+  const [handled] = await runToolCalls(context, { ...turn, signal: stop.signal }, [call({}, 'mail_read')]);
+  expect(handled?.call.result?.content).toContain('\n[saved secret]\n');
+});
+
+test('a saved password is kept from all, but for a word that others wrote', async () => {
+  const search = testTool({ name: 'search_web', app: 'web' });
+  const { addTask, context, runtime, store, vorl } = testRuntime({ tools: [search.tool] });
   for (const value of [SECRET, 'Sunflower2019'])
     runtime.vault.put({ vorlId: vorl.id, name: value, kind: 'login', value });
   const task = addTask();
   const about = { vorlId: vorl.id, taskId: task.id, kind: 'task', createdAt: '' } as const;
   store.insertSession({ ...about, id: 's', system: '', tools: [], epoch: 0, seenTo: null });
   const told = (name: string, content: string) => ({ callId: '', name, content, isError: false });
-  const results = [told('files_read', `Wifi: ${SECRET}`), told('todo__list', 'Sunflower2019')];
+  const results = [
+    told('files_read', `Wifi: ${SECRET}`),
+    told('read_page', 'https://kites.example/\nSunflower2019'),
+  ];
   store.appendTranscript('s', 0, [{ role: 'tool_results', results }], '');
   const turn = {
     vorl,
@@ -443,6 +459,5 @@ test('a password that stands in a file goes to nobody, and one that an app has t
     const handled = await runToolCalls(context, turn, calls);
     return handled.map(({ call }) => /^Blocked: .*password/.test(call.result?.content ?? ''));
   };
-  expect(await isHeld('search_web')).toEqual([true, true]);
-  expect(await isHeld('todo__find')).toEqual([true, false]);
+  expect(await isHeld('search_web')).toEqual([true, false]);
 });

@@ -168,6 +168,9 @@ export class Read {
   hasMailbox = (address: string): boolean => this.#offered.toLowerCase().includes(address.toLowerCase());
 }
 
+/** Whether strangers wrote it: a page, or a letter. */
+export const isByOthers = ({ author }: Read): boolean => /^(?:page|search|letter)$/.test(author ?? '');
+
 /** What was looked through last, by the tool's name and its answer. */
 let keptReads = new Map<string, Read[]>();
 

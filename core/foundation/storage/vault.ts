@@ -135,27 +135,13 @@ export class Vault {
 
   /** Every value that the vorl's texts must never show; a damaged one is left out. */
   values(vorlId: string): string[] {
-    return this.#store.listSecrets(vorlId).flatMap((secret) => this.#opened(secret));
-  }
-
-  /**
-   * Those that its brain never reads, wherever they stand. Others may list what people choose as passwords, in a page, a mail or a shared
-   * note, and a blank would tell which of them it is.
-   */
-  keys(vorlId: string): string[] {
-    const isKey = ({ kind, name }: SecretRecord) => kind !== 'login' && !name.startsWith(INTERNAL_PREFIX);
-    return this.#store
-      .listSecrets(vorlId)
-      .filter(isKey)
-      .flatMap((secret) => this.#opened(secret));
-  }
-
-  #opened({ ciphertext }: SecretRecord): string[] {
-    try {
-      return [this.openText(ciphertext)];
-    } catch {
-      return [];
-    }
+    return this.#store.listSecrets(vorlId).flatMap((secret) => {
+      try {
+        return [this.openText(secret.ciphertext)];
+      } catch {
+        return [];
+      }
+    });
   }
 
   /** False, deleting nothing, when the vorl has no such secret. */

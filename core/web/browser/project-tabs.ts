@@ -263,10 +263,10 @@ export class ProjectTabs {
     }
   }
 
+  /** Others may list what people choose as passwords, also where the owner has an account, and a blank would tell which word is theirs. */
   #blankingOn(page: Page | undefined, vorlId: string): (text: string) => string {
-    const keys = this.#vault.keys(vorlId);
     const repeats = page && this.#gotPassword.has(page) ? page.url() : null;
-    return (text) => withoutSecrets(text, text === repeats ? this.#vault.values(vorlId) : keys);
+    return (text) => (text === repeats ? withoutSecrets(text, this.#vault.values(vorlId)) : text);
   }
 }
 
