@@ -32,7 +32,7 @@ const REPORT = `# Trip to Kraków
 
 Take **warm** clothes and [a map](https://map.test), 東京 too.
 
-1. Passport
+1. Passport ✅
 2. \`Tickets\`
 
 | Day | Plan |
@@ -53,7 +53,7 @@ test.skipIf(!pdftotext)(
     const { id, content } = await given();
     const text = execFileSync(pdftotext ?? '', ['-layout', '-', '-'], { input: content, encoding: 'utf8' });
     expect(text).toMatch(
-      /Trip to Kraków\s+Take warm clothes and a map \(map\.test\),.*1\. +Passport\s+2\. +Tickets.*Monday +Castle/s,
+      /Trip to Kraków\s+Take warm clothes and a map \(map\.test\),.*1\. +Passport ✓\s+2\. +Tickets.*Monday +Castle/s,
     );
     expect(text).toContain('שלום עולם');
     expect(text).toContain('2024');

@@ -22,6 +22,18 @@ const LONGEST_AT_ONCE_MS = 15;
 
 type BlockOf<Kind> = Extract<Block, { kind: Kind }>;
 
+/** What tells something, in signs that the font has */
+const PLAIN_SIGNS = new Map(
+  Object.entries({ '✓': '✅👍', '✗': '❌❎👎', '⊘': '🚫⛔' }).flatMap(([sign, emojis]) =>
+    [...emojis].map((emoji): [string, string] => [emoji, sign]),
+  ),
+);
+const inPlainSigns = (text: string): string =>
+  text.replace(/\p{ExtPict}\ufe0f?/gu, (emoji) => {
+    const [sign = ''] = emoji;
+    return PLAIN_SIGNS.get(sign) ?? sign;
+  });
+
 /** `lacking` are the characters that the font has no shape for. */
 export async function writePdf(
   title: string,
@@ -29,7 +41,7 @@ export async function writePdf(
 ): Promise<{ bytes: Uint8Array; lacking: string[]; text: string }> {
   const { pdf, fontFile } = await newPdf(title);
   const pages = new Pages(pdf, fontFile);
-  await pages.blocks(parseMarkdown(markdown), PAGE.left);
+  await pages.blocks(parseMarkdown(inPlainSigns(markdown)), PAGE.left);
   pdf.end();
   const chunks: Uint8Array<ArrayBuffer>[] = [];
   for await (const chunk of pdf) chunks.push(chunk as Uint8Array<ArrayBuffer>);

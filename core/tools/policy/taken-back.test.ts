@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest';
 import { testRuntime } from '../../../tests/fixtures/test-runtime.ts';
-import { endsWork, takenBackBy } from './taken-back.ts';
+import { endsWork, surelyEnds, takenBackBy } from './taken-back.ts';
 
 test.each<[since: string[], by: string | undefined]>([
   [["> I'm on it.", "Stop! Don't cancel it", "> Okay, I won't."], "Stop! Don't cancel it"],
@@ -31,6 +31,19 @@ test.each([
 ])('after “%s”, “%s” ends all of it: %s', (ownerRequest, text, isEnd) => {
   const { addTask } = testRuntime();
   expect(endsWork(addTask({ ownerRequest }), text)).toBe(isEnd);
+});
+
+test.each([
+  ['Stop!', true],
+  ['Stop, forget the room', true],
+  ['Stop, without breakfast', false],
+  ['Halt, zwei Zimmer', false],
+])('“%s” surely ends the search for a room: %s', (text, isSure) => {
+  const { store, clock, send, addTask } = testRuntime();
+  const ownerRequest = 'Find a room in Porto with breakfast';
+  const task = addTask({ ownerRequest, origin: 'owner', originRef: send(ownerRequest).id });
+  clock.advance(1000);
+  expect(surelyEnds(store, task, send(text))).toBe(isSure);
 });
 
 test('a project that was ordered in a group is taken back in the chat of its vorl, however much was said since', () => {

@@ -79,8 +79,11 @@ export function surelyEnds(store: Store, task: Task, message: Message): boolean 
     (other) => isOwners(other) && other.createdAt < message.createdAt,
   );
   const lastWords = talkBefore(store, message).findLast(({ role }) => role === 'vorl')?.text ?? '';
+  const endings = endingsIn(task, message.text);
   return (
-    endsWork(task, message.text) &&
+    // But not "Stop, without breakfast"
+    endings.length > 0 &&
+    !endings.includes(false) &&
     !sentencesOf(message.text).some((sentence) => QUESTION.test(sentence)) &&
     !lastWords.includes('?') &&
     before.every(({ text }) => isCourtesy(text) || mayTakeBack(text))
@@ -104,8 +107,11 @@ function endsPart(request: string, ended: string): boolean {
 }
 
 /** "Stop! Don't cancel it", but not "Cancel my alarm" or "Don't book before 5" */
-export function endsWork(task: Task, text: string): boolean {
-  if (text.length > LONGEST || isMessage(text)) return false;
+export const endsWork = (task: Task, text: string): boolean => endingsIn(task, text).includes(true);
+
+/** Whether each clause of a text ends a project. */
+function endingsIn(task: Task, text: string): boolean[] {
+  if (text.length > LONGEST || isMessage(text)) return [];
   const request = requestOf(task);
   const isEnd = (clause: string) => {
     const [verb = '', ...things] = wordsOf(inEnglish(clause));
@@ -124,5 +130,6 @@ export function endsWork(task: Task, text: string): boolean {
     .split('\n')
     .flatMap((sentence) => sentence.split(BETWEEN_CLAUSES))
     .map((clause) => withoutCourtesies(clause).replace(/^(?:no+|nein|non|não|nee)\W+/i, ''))
-    .some(isEnd);
+    .filter((clause) => /\p{L}/u.test(clause))
+    .map(isEnd);
 }
