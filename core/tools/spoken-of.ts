@@ -44,10 +44,6 @@ const DEVICES = [
 export const hearsNobody = (store: Store, turn: OwnersTurn): boolean =>
   hearsOnlyOwner(store, turn, undefined);
 
-/** Whether the owner asks for a change of just what is called so, and not of all that is of its kind. */
-export const isNamed = (store: Store, turn: OwnersTurn, name: string): boolean =>
-  thingsOrdered(store, turn).some(namesOneOf(thingsIn(name)));
-
 /**
  * Whether a call holds nothing but the owner's own words, dates and times, and what may stand there besides: what they have just read
  * and want there, or also what they pasted.

@@ -21,7 +21,6 @@ import { shows, whyListedMatters } from './seen-on-cards.ts';
 import {
   hasOrdered,
   hearsNobody,
-  isNamed,
   isSaid,
   isTimeNamed,
   means,
@@ -94,7 +93,8 @@ function whyPlaceMatters(store: Store, turn: OwnersTurn, change: CheckedCall): s
   const isMoved = first && says !== '' && places.length === 1 && isTimeNamed(store, turn, says, first.was);
   if (isMoved && isOnlyOne(store, turn, first)) return null;
   const isOnlyTheirs = hearsOnlyOwner(store, turn, placeBehind(change.tool.name));
-  if (!isOnlyTheirs && (places.length > 0 || !isNew || !isNamed(store, turn, app))) return LED;
+  if (!isOnlyTheirs && (places.length > 0 || !isNew || !speaksOf(thingsOrdered(store, turn), app)))
+    return LED;
   if (!holdsTheirWords(store, turn, change)) return places.length > 0 ? OTHERS_SEE : SAYS_MORE;
   const isMeant = ({ name, device, others = [] }: AppPlace) =>
     means(thingsOrdered(store, turn), `${name} ${device}`, others);
