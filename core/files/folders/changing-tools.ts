@@ -26,7 +26,7 @@ import { typeByName } from '../file-types.ts';
 import { fileContent, formulaRemark, whomItReaches, writtenFile } from '../making/made-file.ts';
 import { asItStood } from '../making/own-lines.ts';
 import { COULD_RUN, isPlain } from '../plain-files.ts';
-import { changesMade, noteChange, wasLeft } from './changes-made.ts';
+import { changesMade, isVorls, noteChange, wasLeft } from './changes-made.ts';
 import { FilesError, onDisk } from './files-error.ts';
 import { sharedPath } from './looking-tools.ts';
 import { fileAt, foldersToMake, infoOf, type Place } from './places.ts';
@@ -36,6 +36,7 @@ import type { SharedFolders } from './shared-folders.ts';
 /** Looked through before one is moved with all in it */
 const MOST_FOLDERS = 200;
 
+const ALL_GOES = 'Nothing that is in the old one stays, such as pictures.';
 const OLD_ONE = ' The old one is in the trash.';
 const LONGEST_COMPARED = 200_000;
 const IS_TEXT = /^text\/|json|xml/;
@@ -100,7 +101,7 @@ function writingTool(files: SharedFolders, { name, description, pathOf }: Writin
       const changed = was === undefined ? undefined : changedLines(was, text);
       const details = [
         formulaRemark(place.name, changed?.replace(/^−.*|^\+ /gm, '') ?? text),
-        changed,
+        changed ?? (place.info?.bytes && !isVorls(services.store, place) && ALL_GOES),
         changed === undefined ? text : `All of it:\n${text}`,
       ];
       const asked = {

@@ -14,6 +14,8 @@ import { holdsKey } from './private-places.ts';
 import { accessWords, type SharedFolders } from './shared-folders.ts';
 
 const MOST_LISTED = 200;
+const ONLY_WORDS =
+  "\nThese are only its words. Don't write that file anew to change something: all else in it would be gone.";
 
 export const sharedPath = z
   .string()
@@ -75,7 +77,9 @@ export function lookingTools(files: SharedFolders): Tool[] {
           const file = await files.openRead(vorl.id, path);
           const read = await readFileText(file, signal);
           if (holdsKey(read.text)) throw privatePlace(file.path);
-          return toldToBrain('file', file.path, read, isVorls(services.store, file) ? BY_A_VORL : '');
+          const isOwners = !isVorls(services.store, file);
+          const told = toldToBrain('file', file.path, read, isOwners ? '' : BY_A_VORL);
+          return isOwners && /html|pdf/.test(file.type) ? told + ONLY_WORDS : told;
         }),
     }),
 

@@ -271,6 +271,15 @@ describe('what takes something away, or would run when opened, waits for the own
     expect(elsewhere.approval).toBeUndefined();
   });
 
+  test('whoever makes a PDF of their owner’s anew is told what goes, and so is the owner', async () => {
+    const path = 'Documents/Lease.pdf';
+    const { approval, use } = await asked('make_pdf', { path, content: 'Tea' }, { [path]: 'scan\0' });
+    expect(approval?.details).toBe('Nothing that is in the old one stays, such as pictures.\n\nTea');
+    expect(await use('files_read', { path: 'Documents/Taxes/page.html' })).toMatch(/only its words.*gone\.$/);
+    await use('make_pdf', { path: 'Documents/Made', content: 'Tea' });
+    expect(await use('files_read', { path: 'Documents/Made.pdf' })).toMatch(/<\/file>$/);
+  });
+
   test('the card for a table tells of a new formula that could load something', async () => {
     const content = 'Coat,5\nTea (green),3\n"All","=SUM(B1,WEBSERVICE(A1))"';
     const { approval, approve, read } = await asked(
