@@ -14,7 +14,7 @@ import type { RuntimeContext } from '../context.ts';
 import { asOneMessage } from '../prompts/owner-message.ts';
 import { alarmsAskedFor, anyOf, ENDS } from '../replies/alarm-requests.ts';
 import { asksForText, partsOf } from '../replies/requests.ts';
-import { hasBegunProject, type TurnSoFar } from '../replies/turn-so-far.ts';
+import { hasBegunProject, hasDoneOther, type TurnSoFar } from '../replies/turn-so-far.ts';
 import { asksBack } from '../replies/undone.ts';
 
 export interface AlarmChange {
@@ -77,9 +77,9 @@ const CLOCK = /\bat \d|\d:\d\d|\d ?[ap]m\b/;
 export function alarmChange(context: RuntimeContext, turn: TurnSoFar): AlarmChange | null {
   const set = alarmsSet(context, turn);
   const asked = turn.asked.replace(WE_SAY, 'can you make it').replace(PUTS_OFF, '$1 $2 later');
-  // "Push the meeting back an hour" is what a project was begun for.
-  const isBegun = hasBegunProject(turn) && !tellingWords(asked).some(isKind);
-  if (set.alarms.length === 0 || asksForText(asked) || isBegun) return null;
+  // "Push the meeting back an hour", "Drop it": the brain has done that to something else.
+  const isDone = (hasBegunProject(turn) || hasDoneOther(turn)) && !tellingWords(asked).some(isKind);
+  if (set.alarms.length === 0 || asksForText(asked) || isDone) return null;
   const orders = partsOf(asked)
     .flat()
     .map((part) => ({ part, order: withoutCourtesies(part).replace(BEFORE_ORDER, '').replace(REASON, '') }))

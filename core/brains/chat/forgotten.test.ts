@@ -245,6 +245,14 @@ test('the alarm that was corrected goes, also where the brain has set the other'
   ]);
 });
 
+test('what the brain has dealt with elsewhere is no alarm', async () => {
+  const tools = [testTool({ name: 'home__cancel', effect: 'workspace' }).tool];
+  const script = [{ text: 'Fine.' }, calling('home__cancel')];
+  expect((await talk(['Wake me at 7', 'Cancel that'], 'Done!', script, tools)).alarms).toEqual([
+    '2026-09-30T06:00',
+  ]);
+});
+
 test('while the brain asks whether it may change another alarm, none is changed', async () => {
   const call = { name: 'update_routine', input: { routine_id: 'rtn_dentist', status: 'deleted' } };
   const script = [{ text: 'Fine.' }, { toolCalls: [call] }];

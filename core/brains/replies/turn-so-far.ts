@@ -4,7 +4,7 @@ import { withoutName } from '../../tools/policy/requests.ts';
 import type { ToolName } from '../../tools/tool-names.ts';
 import { openTasksOf } from '../chat/chat-note.ts';
 import type { RuntimeContext } from '../context.ts';
-import { ALARM_TOOLS, STARTED_WORK_TOOLS, WEB_SOURCE_TOOLS } from './telling-tools.ts';
+import { ALARM_TOOLS, CHANGING_TOOLS, STARTED_WORK_TOOLS, WEB_SOURCE_TOOLS } from './telling-tools.ts';
 
 /** What a reply is judged by. */
 export interface TurnSoFar {
@@ -65,6 +65,13 @@ export const hasSetAlarm = hasUsed(ALARM_TOOLS);
 export const hasSetRoutine = hasUsed(new Set<ToolName>(['create_routine', 'update_routine']));
 export const hasNoted = hasUsed(new Set<ToolName>(['remember']));
 export const hasChangedRoutine = hasUsed(new Set<ToolName>(['update_routine']));
+
+/** Something that is neither an alarm nor a routine was ended or changed, as far as the names of tools tell. */
+export const hasDoneOther = ({ results }: TurnSoFar): boolean =>
+  results.some(
+    ({ name, isError }) =>
+      !isError && (name.includes('__') || (CHANGING_TOOLS.has(name) && !ALARM_TOOLS.has(name))),
+  );
 
 const hasStartedTask = hasUsed(new Set<ToolName>(['start_task']));
 

@@ -26,6 +26,7 @@ test.each([
   ['Order pizza and salad', 'Cancel the order', true],
   ['Find me a hotel in Rome and book it', "Don't book it yet", false],
   ['Find me a hotel in Rome and book it', 'Cancel the hotel', true],
+  ['Book a table at Casa', 'Never mind the time', false],
   ['Busca un hotel en Roma', 'Para una semana', false],
   ['Busca un hotel en Roma', '¡Para!', true],
 ])('after “%s”, “%s” ends all of it: %s', (ownerRequest, text, isEnd) => {

@@ -121,7 +121,8 @@ function endingsIn(task: Task, text: string): boolean[] {
       ENDS_WORK.test(clause) &&
       !isRepeated &&
       !things.some((word) => TIMES.test(word)) &&
-      !/\byet\b/i.test(clause) &&
+      // "Don't book it yet", "Never mind the time"
+      !/\b(?:yet|time)\b/i.test(clause) &&
       !endsPart(request, clause.replace(ENDS_WORK, '')) &&
       speaksOnlyOf(clause.replace(ENDS_WORK, ''), `${task.title} ${request} project task`)
     );
