@@ -43,6 +43,8 @@ test.each<[talk: string[], content: string, kept: string | undefined]>([
     "Ana can't have nuts",
     `Ana comes on Friday", then: "Remember she can't have nuts`,
   ],
+  [["She can't have nuts"], "Ana can't have nuts", undefined],
+  [['Eggs too'], "They can't have nuts and eggs", undefined],
   [['My boss is ill', "What can't you eat?", 'Nuts and eggs'], "They can't eat nuts and eggs", undefined],
   [['My boss is ill', 'Oh.', 'I like tea'], 'They like tea', 'I like tea'],
   [["I can't eat nuts", 'Okay.', 'Add eggs'], 'No nuts, no eggs', undefined],

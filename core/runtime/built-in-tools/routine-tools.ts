@@ -23,12 +23,13 @@ import {
   mayWantAlarm,
   saysOnlyWhen,
   seldom,
+  timesAlarm,
 } from '../../tools/policy/routine-orders.ts';
 import { MOVES, NEXT_ONE } from '../../tools/policy/routine-words.ts';
 import { type DescribeContext, failed, type ToolContext, toJsonSchema } from '../../tools/tool.ts';
 import { timezoneOrUtc } from '../people/owners.ts';
 import { momentOf, nextRunAfter, runsWith, validateSchedule } from '../standing/schedules.ts';
-import { isEitherHalf, isOften, mayBeFromNow, repeatedTime } from '../standing/spoken-times.ts';
+import { isEitherHalf, isJustOnce, isOften, mayBeFromNow, repeatedTime } from '../standing/spoken-times.ts';
 import type { RuntimeServices } from './runtime-services.ts';
 import { defineBuiltInTool } from './runtime-services.ts';
 
@@ -261,10 +262,18 @@ function scheduleOf(
 }
 
 /**
- * What the owner's words say, whatever a brain makes of it: "Wake me at 7". Null where only a brain can tell, as when to remind
- * them to pack for a flight at 6, or what "5 pm in Tokyo" is here.
+ * What the owner's words say, whatever a brain makes of it: "Wake me at 7". Null where only a brain can tell, as when to wake them for
+ * "Flight at 7, wake me", or what "5 pm in Tokyo" is here.
  */
 function asSaid(wanted: Schedule | null, context: DescribeContext<RuntimeServices>): Schedule | null {
+  const read = readTime(wanted, context);
+  if (!read || !wanted || read === wanted) return read;
+  const words = wordsOf(context);
+  const endsRepeating = wanted.kind === 'cron' && read.kind === 'once' && !isJustOnce(words);
+  return endsRepeating || !timesAlarm(words) ? null : read;
+}
+
+function readTime(wanted: Schedule | null, context: DescribeContext<RuntimeServices>): Schedule | null {
   const { services, vorl, ownerMessage = null } = context;
   const words = wordsOf(context);
   const timeIn = (text: string) => services.routines.spokenTime(vorl.id, text, ownerMessage);

@@ -7,6 +7,7 @@ import { wordsOf } from '../../foundation/text/text.ts';
 import { inEnglish } from '../../foundation/text/time-words.ts';
 import { isSlackChannel } from '../../foundation/vocabulary/channels.ts';
 import type { Message } from '../../foundation/vocabulary/records.ts';
+import { ordersDeed } from '../../tools/policy/deeds.ts';
 import { REASONS, SUBJECTS } from '../../tools/policy/order-words.ts';
 import { isForOwner, peopleIn } from '../../tools/policy/orders.ts';
 import { typedFor } from '../../tools/policy/owner-order.ts';
@@ -15,6 +16,7 @@ import {
   END,
   pointsBack,
   QUESTION,
+  says,
   sentencesOf,
   withoutCourtesies,
 } from '../../tools/policy/requests.ts';
@@ -31,6 +33,7 @@ const LATELY = 12;
 const SOON_MS = 10 * MINUTE_MS;
 /** In words */
 const LONGEST_PART = 5;
+const LONGEST_REMARK = 3;
 
 type Said = Pick<Message, 'text' | 'createdAt'>;
 
@@ -64,7 +67,8 @@ export function saidAbout(content: string, context: DescribeContext<RuntimeServi
         (isPart(said.text) && answersQuestion(talk, said) && !topic.slice(0, at).some(isAbout)),
     );
   const topicsQuoted = told.filter((topic) => quoted.has(topic));
-  if (topicsQuoted.length === 0 || topicsQuoted.some(isUnclear)) return '';
+  const first = topicsQuoted[0]?.[0];
+  if (!first || lacksBefore(first.text) || topicsQuoted.some(isUnclear)) return '';
 
   const timezone = timezoneOrUtc(store.getOwner(vorl.ownerId)?.timezone);
   let before = '';
@@ -95,11 +99,15 @@ const isTyped = ({ role, channel }: Message): boolean => role === 'owner' && !is
 
 const wordsIn = (text: string): string[] => [...tellingWords(text), ...(inEnglish(text).match(/\d+/g) ?? [])];
 
-/** What they ask, want to hear or tell others. */
-const isForThem = (sentence: string): boolean =>
-  QUESTION.test(sentence) ||
-  peopleIn(withoutCourtesies(sentence)) !== null ||
-  (isForOwner(withoutCourtesies(sentence)) && !WANTS_KEPT.test(sentence));
+/** What they ask, want to hear or done, or tell others. "Don't call me before 9" stays true. */
+const isForThem = (sentence: string): boolean => {
+  const wish = withoutCourtesies(sentence);
+  if (QUESTION.test(sentence)) return true;
+  if (WANTS_KEPT.test(sentence) || FORBIDS.test(wish)) return false;
+  return peopleIn(wish) !== null || isForOwner(wish) || ordersDeed(wish);
+};
+const FORBIDS =
+  /^(?:[\p{L}'’]+ ){0,3}(?:not?|never|nicht|nie|kein\p{L}*|niet|nooit|geen|não|nunca|non|mai|jamais|pas) /iu;
 
 const isOrder = (text: string): boolean =>
   sentencesOf(text).every((sentence) => isForThem(sentence) && !QUESTION.test(sentence));
@@ -111,14 +119,26 @@ const isCourtesy = (text: string): boolean => isYes(text) || !/[\p{L}\d]/u.test(
 function goesOn(text: string, topic: Said[]): boolean {
   if (QUESTION.test(text)) return false;
   if (isOrder(text)) return pointsBack(text);
-  const isShort = wordsOf(text).length <= LONGEST_PART;
+  const length = wordsOf(text).length;
   // "Order a cake for Tom", "Nuts are fine"
-  if (isOrder(topic[0]?.text ?? '')) return isShort && !WANTS_KEPT.test(text) && !/^I\b/.test(text);
-  const isAnswer = isShort && QUESTION.test(topic.at(-1)?.text ?? '');
+  if (isOrder(topic[0]?.text ?? ''))
+    return isPart(text) || (length <= LONGEST_REMARK && !WANTS_KEPT.test(text) && !/^I\b/.test(text));
+  const isAnswer = length <= LONGEST_PART && QUESTION.test(topic.at(-1)?.text ?? '');
   return isAnswer || isPart(text) || GOES_ON.test(withoutCourtesies(text).replace(WANTS_KEPT, '').trim());
 }
+const MORE = `${REASONS}|and|or|und|oder|et|ou|y|ni`;
+const SOMEBODY = 'he|she|they|er|sie|elle|ella|él|ele|ela|hij|zij';
 const GOES_ON = beginningWith(
-  `(?:(?:that|dass|que|che|dat) )?(?:${REASONS}|and|or|und|oder|et|ou|y|ni|en|it|that|this|those|these|he|she|they|es|das|er|sie|il|elle|ça|c'est|eso|ella|él|isso|isto|ele|ela|het|dat|hij|zij)${END}`,
+  `(?:(?:that|dass|que|che|dat) )?(?:${MORE}|${SOMEBODY}|en|it|that|this|those|these|es|das|ça|c'est|eso|isso|isto|het|dat)${END}`,
+);
+/** "She can't have nuts", "Eggs too": alone, that tells of nobody, or the opposite. */
+function lacksBefore(text: string): boolean {
+  const own = withoutCourtesies(text).replace(WANTS_KEPT, '').trim();
+  return LACKS_BEFORE.test(own) || (isPart(text) && saysAlso(text));
+}
+const LACKS_BEFORE = beginningWith(`(?:(?:that|dass|que|che|dat) )?(?:${MORE}|${SOMEBODY})${END}`);
+const saysAlso = says(
+  'too|also|either|neither|auch|aussi|non plus|también|tampoco|anche|neanche|também|nem|ook|evenmin',
 );
 
 /** "Nuts and eggs", "Und keine Eier": what that means hangs on what was said before. */
@@ -151,7 +171,8 @@ const tells = ({ text }: Said): boolean =>
     .flatMap((sentence) => (sentence.includes('?') ? sentence.split(', ').slice(0, -1) : sentence))
     .some(
       (sentence) =>
-        tellingWords(withoutCourtesies(sentence).replace(WANTS_KEPT, '')).length > 0 &&
+        (tellingWords(withoutCourtesies(sentence).replace(WANTS_KEPT, '')).length > 0 ||
+          /birthday/i.test(sentence)) &&
         !isForThem(sentence) &&
         !isYes(sentence),
     );

@@ -498,6 +498,9 @@ describe('a vorl', () => {
       { kind: 'cron', expr },
       runs,
     ]),
+    ['Flight at 7 tomorrow, wake me', 'Flight', once('2026-09-30T04:30'), '2026-09-30T03:30'],
+    ['Morgen um 9 ist Prüfung, weck mich früh', 'Prüfung', once('2026-09-30T07:00'), '2026-09-30T06:00'],
+    ['Pills at 8 instead', 'Pills', { kind: 'cron', expr: '0 20 * * *' }, '2026-09-29T19:00'],
     ['Set a timer for 1:30', 'Timer', once('2026-09-29T11:30'), '2026-09-29T10:30'],
     [
       'Remind me at 8 to give Leo the pill. Half of it.',

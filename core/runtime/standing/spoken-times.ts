@@ -193,6 +193,11 @@ const TODAY = /\b(?:today|nap)\b/i;
 const UNUSUAL =
   /\b(?:other|second|2nd|zweite\p{L}*|deux|segund\p{L}*|tweede|secondo)\b|\b(?:every|each) year|(?:day|weekend|morning|evening)s? (?:but|except|außer|sauf|salvo|menos)\b/iu;
 
+/** "Tomorrow at 7", "in 10 minutes" */
+export const isJustOnce = (said: string): boolean =>
+  /\b(?:today|tonight|tomorrow)\b|\b(?:in|for) (?:\d|an? |half )/i.test(inEnglish(said)) ||
+  inEnglish(said).includes(IN_TWO_DAYS);
+
 /** Whether a time so far from now may be what "Set a timer for 1:30" or "for 20" means. */
 export function mayBeFromNow(said: string, span: number): boolean {
   const numbers = inEnglish(said).matchAll(/(?<!\bat )\b(\d{1,3})(?:[:.h](\d\d))?\b(?! ?[ap]\.?m\b)/gi);

@@ -191,7 +191,7 @@ export function isOwnersOwn(store: Store, turn: OwnersTurn, text: string): boole
   );
 }
 const amountsIn = (text: string): string[] =>
-  inEnglish(text).match(/\d+|\b(?:half|once|twice|more)\b/g) ?? [];
+  inEnglish(text).match(/[\d½¼¾]+|\b(?:half|quarter|once|twice|more)\b/g) ?? [];
 
 const WHEN = wordsOf(
   'months hourly mornings evenings always immer stündlich toujours siempre diario sempre altijd',
@@ -199,6 +199,14 @@ const WHEN = wordsOf(
 /** "At 9 next month" */
 export const saysOnlyWhen = (text: string): boolean =>
   tellingWords(text).every((word) => /^\d/.test(word) || fitting([...ALARMS, ...WHEN])(word));
+
+/** Whether the time in a text is when to ring: "At 7, wake me", but not "Flight at 7, wake me" */
+export const timesAlarm = (text: string): boolean =>
+  sentencesOf(text)
+    .flatMap((sentence) => sentence.split(BETWEEN_CLAUSES))
+    .flatMap((clause) => clause.split(/ so (?=\p{L})/u))
+    .filter((clause) => /\d|\b(?:noon|midnight)\b/.test(inEnglish(clause)))
+    .some((clause) => saysOnlyWhen(clause) || tellingWords(clause).some(fitting(ALARMS)));
 
 /** Whether a name leaves out nothing of what is wanted: "The pill" does of "Give Leo the pill. Half of it." */
 export const holdsAllOf = (wish: string, name: string): boolean =>
