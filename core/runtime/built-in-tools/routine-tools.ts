@@ -175,10 +175,12 @@ function labelOf(label: string, schedule: Schedule, context: ToolContext<Runtime
   };
   const said = writtenFor(context).split('\n').map(collapseSpaces).join('\n');
   const wishes = MOVES.test(said) ? [] : wishesIn(said);
-  const clauses = wishes.flatMap((wish) => withoutPasted(wish).split(NEXT_ONE));
-  // "Remind me at 8 and at 20 to take half a pill"
-  const telling = clauses.filter((clause) => !holdsAllOf(clause, ''));
-  const parts = telling.length > 0 ? telling : clauses;
+  const parts = wishes.flatMap(requestsIn).flatMap((request) => {
+    const clauses = withoutPasted(request).split(NEXT_ONE);
+    // "Remind me at 8 and at 20 to take half a pill"
+    const telling = clauses.filter((clause) => !holdsAllOf(clause, ''));
+    return telling.length > 0 ? telling : clauses;
+  });
   const isKept = approved || !tellsStrange(store, label, context);
   const isSaid = isOwnersOwn(store, context, label);
   const isOwn =
@@ -213,10 +215,17 @@ function wishesIn(said: string): string[] {
   return wishes;
 }
 
+/** "Wake me at 7, and remind me at 8 to call Ana" */
+function requestsIn(wish: string): string[] {
+  const requests = alarmsAskedFor(wish).map(({ words }) => words);
+  return requests.length > 1 ? requests : [wish];
+}
+
 /** "Remind me in ten minutes to take the lasagne out": "Take the lasagne out". Only when to remind them may stand before that. */
 function purposeOf(words: string): string {
   const [, before = '', when = '', purpose = ''] = PURPOSE.exec(words.slice(0, LONGEST_LABEL)) ?? [];
-  return capitalized(purpose && saysOnlyWhen(`${before} ${when}`) ? purpose : words);
+  const isAllOfIt = purpose && saysOnlyWhen(`${before} ${when}`) && alarmsAskedFor(before).length === 0;
+  return capitalized(isAllOfIt ? purpose : words);
 }
 /** But not the hour in "at a quarter to five" */
 const PURPOSE =

@@ -16,7 +16,7 @@ import {
   END,
   pointsBack,
   QUESTION,
-  says,
+  saysAlso,
   sentencesOf,
   withoutCourtesies,
 } from '../../tools/policy/requests.ts';
@@ -137,9 +137,6 @@ function lacksBefore(text: string): boolean {
   return LACKS_BEFORE.test(own) || (isPart(text) && saysAlso(text));
 }
 const LACKS_BEFORE = beginningWith(`(?:(?:that|dass|que|che|dat) )?(?:${MORE}|${SOMEBODY})${END}`);
-const saysAlso = says(
-  'too|also|either|neither|auch|aussi|non plus|también|tampoco|anche|neanche|também|nem|ook|evenmin',
-);
 
 /** "Nuts and eggs", "Und keine Eier": what that means hangs on what was said before. */
 function isPart(text: string): boolean {

@@ -501,6 +501,12 @@ describe('a vorl', () => {
     ['Flight at 7 tomorrow, wake me', 'Flight', once('2026-09-30T04:30'), '2026-09-30T03:30'],
     ['Morgen um 9 ist Prüfung, weck mich früh', 'Prüfung', once('2026-09-30T07:00'), '2026-09-30T06:00'],
     ['Pills at 8 instead', 'Pills', { kind: 'cron', expr: '0 20 * * *' }, '2026-09-29T19:00'],
+    [
+      'Wake me at 7 and remind me at 8 to take the pill',
+      'Wake up',
+      once('2026-09-30T07:00'),
+      '2026-09-30T06:00',
+    ],
     ['Set a timer for 1:30', 'Timer', once('2026-09-29T11:30'), '2026-09-29T10:30'],
     [
       'Remind me at 8 to give Leo the pill. Half of it.',
@@ -539,6 +545,26 @@ describe('a vorl', () => {
       expect(alarm?.instructions).toBe(`[alarm] ${said ?? label}`);
     },
   );
+
+  test.each([
+    ['Sorry, two pills', false],
+    ['In the evening, too', true],
+    ['Remind me at 9 to take two pills', true],
+    ['Thanks!', true],
+  ])('that sets another alarm for a pill after “%s” leaves the first one: %s', async (words, isLeft) => {
+    const schedule = { kind: 'cron', expr: '0 8 * * *' };
+    await says('Remind me every day at 8 to take the pill', 'set_alarm', {
+      label: 'Take the pill',
+      schedule,
+    });
+    const [old] = kelvo.store.listRoutines(kelvo.vorl.id);
+    passTime(1000);
+    kelvo.brain.push(
+      calls('set_alarm', { label: 'Take two pills', schedule: { ...schedule, expr: '0 9 * * *' } }),
+    );
+    await says(words, 'update_routine', { routine_id: old?.id, status: 'deleted' });
+    expect(kelvo.store.getRoutine(old?.id ?? '') !== null).toBe(isLeft);
+  });
 
   test.each([
     ["Leo's dentist is in Rua Nova", "Leo's dentist in Rua Nova", "Leo's dentist in Rua Nova"],

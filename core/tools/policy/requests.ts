@@ -30,6 +30,11 @@ export const pointsBack = says(
   'it|that|this|them|those|these|es|das|daran|ihn|ça|\\p{L}+-l[ea]s?|\\p{L}+[aei]l[oa]s?|isso|isto|het|dat',
 );
 
+/** "Eggs too" */
+export const saysAlso = says(
+  'too|also|either|neither|auch|aussi|non plus|también|tampoco|anche|neanche|também|nem|ook|evenmin',
+);
+
 /** How a sentence begins that asks for an answer. */
 export const QUESTION =
   /^(?:(?:what|how|who|when|where)s?|whose|why|which|is|are|was|were|did|does|do (?:you|i|we|they)|(?:can|could|should|shall|may|must) i|has|any|wie|wer|wann|wo|quel|quand|qué|cuá|cosa|quando|wat)\b/i;

@@ -13,7 +13,7 @@ import { ordersDeed } from './deeds.ts';
 import { isForOwner, orderedPeople } from './orders.ts';
 import { LASTS_MS, type OwnersTurn, requestOf, talkBefore, typedFor, wordsBefore } from './owner-order.ts';
 import { keepsOut, orderedNow, saidFor } from './owners-say.ts';
-import { clausesOf, ownWordsOf, sentencesOf, withoutCourtesies } from './requests.ts';
+import { clausesOf, ownWordsOf, saysAlso, sentencesOf, withoutCourtesies } from './requests.ts';
 import {
   BETWEEN_CLAUSES,
   CHANGES,
@@ -68,6 +68,7 @@ export function ordersRoutine(store: Store, turn: OwnersTurn, input: JsonObject)
   if (origin === 'routine' && originRef === input.routine_id) return ENDS_ITSELF.test(ownerRequest ?? '');
   const routine = store.getRoutine(String(input.routine_id));
   if (!routine) return true;
+  if (isReplaced(store, routine, said)) return true;
   // "No alarm tomorrow" ends or pauses none that rings each day.
   const isDaily = isAlarm(routine) && routine.schedule.kind === 'cron';
   if (isDaily && input.status !== undefined && ONE_DAY.test(inEnglish(said.words))) return false;
@@ -84,6 +85,20 @@ export function ordersRoutine(store: Store, turn: OwnersTurn, input: JsonObject)
     about,
     kinds,
     (order) => !said.hasRung && isOnlyOne(store, routine, order, said.hasEnded),
+  );
+}
+/** Whether what the owner corrected has brought another alarm for the same: "Sorry, 15 ml", but not "In the evening, too" */
+function isReplaced(store: Store, old: Routine, { words, at: since }: Said): boolean {
+  if (saysAlso(words) || tellingWords(words).some(fitting(ALARMS))) return false;
+  const things = tellingWords(old.title);
+  const isSame = ({ title }: Routine) =>
+    things.every(fitting(tellingWords(title))) && tellingWords(title).every(fitting(things));
+  return (
+    isAlarm(old) &&
+    old.createdAt < since &&
+    store
+      .listRoutines(old.vorlId)
+      .some((one) => one.status === 'active' && one.createdAt >= since && isAlarm(one) && isSame(one))
   );
 }
 const isAlarm = ({ instructions }: Routine) => instructions.startsWith(ALARM);
