@@ -118,6 +118,8 @@ export async function judgeCall(
   const asked = policyInput(context, turn, checked);
   const guardian = family.ruleFor(description);
   let decision = decideWithGuardian(asked, guardian);
+  // Others read there what couldn't be done. If that hung on anything that only the owner's own chat knows, it would tell them.
+  if (isInThread(turn)) return decision;
   if (/^(?:block|handoff)$/.test(decision.action)) return decision;
   if (isDoneAgain(store, turn, checked)) return ask(AGAIN);
 
@@ -225,7 +227,7 @@ const passesCode = (store: Store, turn: ToolTurn, checked: CheckedCall): boolean
  * look for, write or press. So it is none that others wrote: they may list what people choose.
  */
 function secretsKnown({ store, vault }: CallContext, turn: ToolTurn): string[] {
-  if (!knowsPrivate(store, turn) || isInThread(turn)) return [];
+  if (!knowsPrivate(store, turn)) return [];
   const told = readLately(store, turn.task)
     .filter(isByOthers)
     .map(({ text }) => text.toLowerCase());

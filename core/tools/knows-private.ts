@@ -55,16 +55,19 @@ const ANSWERS: ReadonlySet<string> = new Set<ToolName>(['ask_owner', 'recall']);
 
 const keyOf = ({ id }: Task): string => ROW_KEYS.openProject + id;
 
-/** In a chat, letters, files and what other projects found are mostly in view. */
-export const knowsPrivate = (store: Store, { task }: { task?: Task | null }): boolean =>
-  !task || goalOfOpen(store, task) === null || store.getKvRecord(keyOf(task)).knowsPrivate === true;
+interface Turn {
+  task?: Task | null;
+  ownerMessage?: Message | null;
+}
 
-/**
- * Whether a brain answers where others read along, and has only what stands there before it. What it may look for there has to hang on
- * nothing else, or it would tell them.
- */
-export const isInThread = ({ ownerMessage }: { ownerMessage?: Message | null }): boolean =>
-  isSlackThread(ownerMessage?.channel ?? '');
+/** In a chat, letters, files and what other projects found are mostly in view. */
+export const knowsPrivate = (store: Store, { task, ownerMessage }: Turn): boolean =>
+  task
+    ? goalOfOpen(store, task) === null || store.getKvRecord(keyOf(task)).knowsPrivate === true
+    : !isInThread({ ownerMessage });
+
+/** Whether a brain answers where others read along, and has only what stands there before it. */
+export const isInThread = ({ ownerMessage }: Turn): boolean => isSlackThread(ownerMessage?.channel ?? '');
 
 /** What a project is asked for that began without anything private; null for others. */
 export function goalOfOpen(store: Store, task: Task): string | null {

@@ -6,7 +6,7 @@ import { isRecord } from '../foundation/text/json.ts';
 import { writtenBy } from '../foundation/text/pasted.ts';
 import { domainOf } from '../foundation/text/text.ts';
 import type { JsonObject } from '../foundation/vocabulary/records.ts';
-import { isInThread, knowsPrivate } from './knows-private.ts';
+import { knowsPrivate } from './knows-private.ts';
 import { isFound, sitesOf, tellsSite } from './made-up-addresses.ts';
 import { toldOfThemselves } from './owners-texts.ts';
 import { type OwnersTurn, requestOf, typedFor, wasTold } from './policy/owner-order.ts';
@@ -50,7 +50,7 @@ export function carriedBy(
   const { shown, ownerMessage, task, vorl, order } = way;
   // Who knows nothing private may look anywhere, and would learn something from where it may not.
   if (way.isOpened && !knowsPrivate(store, way)) return null;
-  const reads = isInThread(way) ? [] : readLately(store, task);
+  const reads = readLately(store, task);
   const confided = confidedBy(store, vorl);
   const answers = codesAnswered(store);
   const openly = ownerTexts(store).filter((text) => !confided.includes(text));
@@ -63,9 +63,7 @@ export function carriedBy(
   const isKnownLink = (text: string) => order === undefined && isLink(text) && isFound(text, reads);
   const unknown = texts.filter((text) => !isKnownLink(text));
   const told = [...confided, ...answers.map((answer) => `Code: ${answer}`)];
-  const kept = isInThread(way)
-    ? []
-    : [...reads.filter(({ isPrivate }) => isPrivate), ...toldInPrivate(store, told, reads)];
+  const kept = [...reads.filter(({ isPrivate }) => isPrivate), ...toldInPrivate(store, told, reads)];
   // What is spread over several fields or addresses is read as one text.
   const carried = codesHeldBy(unknown.join(' '), codesOf(kept));
   const known = codesOf(kept.filter(knownTo(way, unknown.filter(isLink))));

@@ -9,7 +9,7 @@ import { siteOf } from '../foundation/text/sites.ts';
 import { collapseSpaces, domainOf, wordsOf } from '../foundation/text/text.ts';
 import { isAllowedAt, knowsOwner } from './chosen-sites.ts';
 import { hasBidders, isForAnybody } from './great-sites.ts';
-import { hasReadOnly, isInThread, knowsFromElsewhere, knowsMoreThan, knowsPrivate } from './knows-private.ts';
+import { hasReadOnly, knowsFromElsewhere, knowsMoreThan, knowsPrivate } from './knows-private.ts';
 import { linkSent, linksToOpen } from './links-meant.ts';
 import { confirms, isEverybodys, isFrontPage } from './made-up-addresses.ts';
 import { type OwnersTurn, requestOf, writtenFor } from './policy/owner-order.ts';
@@ -94,7 +94,7 @@ const isFree = (store: Store, page: string, turn: OwnersTurn): boolean =>
 
 /** Whether the owner has an account there, or wants something of that device. Everybody in the same network hears a name that is looked for. */
 export const isTheirs = (store: Store, host: string, turn: Partial<OwnersTurn>): boolean =>
-  (knowsOwner(store, turn, host) && !isInThread(turn)) ||
+  knowsOwner(store, turn, host) ||
   (isPrivateHostname(host) &&
     ` ${new Read([turn.ownerMessage?.text, requestOf(turn.task)].join('\n')).words} `.includes(
       ` ${wordsOf(host).join(' ')} `,
@@ -124,9 +124,11 @@ export function isOpenSearch(store: Store, query: string, turn: Partial<OwnersTu
 }
 
 /** Notes what the first such search in a chat found. It may be read from the top: which page is read could tell something. */
-export function noteFound(store: Store, links: string[], { vorl, ownerMessage }: Partial<OwnersTurn>): void {
+export function noteFound(store: Store, links: string[], turn: Partial<OwnersTurn>): void {
+  const { vorl, ownerMessage } = turn;
   const { found } = seenIn(store);
-  if (!vorl || !ownerMessage || found.get(vorl.id)?.messageId === ownerMessage.id) return;
+  if (!vorl || !ownerMessage || !knowsPrivate(store, turn)) return;
+  if (found.get(vorl.id)?.messageId === ownerMessage.id) return;
   found.set(vorl.id, { messageId: ownerMessage.id, pages: new Set(links.map(plainAddress)) });
 }
 

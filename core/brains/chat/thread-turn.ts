@@ -3,13 +3,18 @@
 
 import { formatLocalTime } from '../../foundation/text/local-time.ts';
 import { holdsPasted } from '../../foundation/text/pasted.ts';
+import { isPrivateHostname } from '../../foundation/text/private-hosts.ts';
+import { domainOf } from '../../foundation/text/text.ts';
 import { isSlackThread } from '../../foundation/vocabulary/channels.ts';
 import { nowLine } from '../../foundation/vocabulary/frames.ts';
-import type { Message, TranscriptEntry, Vorl } from '../../foundation/vocabulary/records.ts';
+import type { Message, ModelToolCall, TranscriptEntry, Vorl } from '../../foundation/vocabulary/records.ts';
 import type { TurnResult } from '../../models/model.ts';
+import { failedCall } from '../../tools/call-records.ts';
+import { isEverybodys, isFrontPage } from '../../tools/made-up-addresses.ts';
 import { ToolRegistry } from '../../tools/registry.ts';
 import { type DoneCalls, runToolCalls } from '../../tools/run-calls.ts';
 import type { ToolName } from '../../tools/tool-names.ts';
+import { Links } from '../../tools/web-links.ts';
 import type { RuntimeContext } from '../context.ts';
 import { asOneMessage, ownerText } from '../prompts/owner-message.ts';
 import { firstNameOf, LANGUAGE, sections, trustLines, whoYouAre, wordsFor } from '../prompts/prompt-texts.ts';
@@ -120,9 +125,29 @@ async function lookUp(
     mode: 'active',
     ownerMessage,
   } as const;
-  const handled = await runToolCalls(context, { ...about, signal }, toolCalls, done);
-  session.append({ role: 'tool_results', results: toolResultsOf(handled.map(({ call }) => call)) });
+  const isOpen = isOpenTo(session.transcript);
+  const handled = await runToolCalls(context, { ...about, signal }, toolCalls.filter(isOpen), done);
+  const refused = toolCalls.filter((call) => !isOpen(call)).map((call) => failedCall(call, MADE_UP));
+  const calls = [...handled.map(({ call }) => call), ...refused];
+  session.append({ role: 'tool_results', results: toolResultsOf(calls) });
 }
+
+/** What stands in a thread is for those who read it. A page could have it spelled in an address, so none is opened that a brain made up. */
+function isOpenTo(transcript: TranscriptEntry[]): (call: ModelToolCall) => boolean {
+  const texts = transcript.flatMap((entry) => {
+    if (entry.role === 'user') return entry.text;
+    if (entry.role !== 'tool_results') return [];
+    return entry.results.flatMap(({ isError, content }) => (isError ? [] : content));
+  });
+  const given = new Links(texts.join('\n'));
+  return ({ input: { url } }) => {
+    const link = String(url ?? '');
+    if (link === '') return true;
+    return !isPrivateHostname(domainOf(link)) && (isFrontPage(link) || isEverybodys(link) || given.has(link));
+  };
+}
+const MADE_UP =
+  "Not opened: this address stands neither in the thread nor in what you've read. Search for the page, or begin at its site's front page.";
 
 function openThread(context: RuntimeContext, vorl: Vorl, messages: Message[], frame: Frame): Session {
   const { store, clock } = context;

@@ -165,17 +165,25 @@ test('a page that is looked up in a thread learns nothing else of it', async () 
   expect(page.run.mock.calls.map(([{ url }]) => url)).toEqual(['https://jobs.test/']);
 });
 
-test('in a thread, nothing that is refused or said tells which word is a password or a private number', async () => {
+test('in a thread, nothing that is refused or said tells a password, a private number or where the owner has an account', async () => {
   const search = testTool({ name: 'search_web', app: 'web', sessions: ['group'] });
-  const { brain, send, runtime, vorl, chat } = await inSlack({ tools: [search.tool] });
+  const page = testTool({ name: 'read_page', app: 'web', sessions: ['group'] });
+  const { brain, send, runtime, vorl, chat } = await inSlack({ tools: [search.tool, page.tool] });
   const login = { kind: 'login', name: 'shop', username: 'sam', value: 'Sunflower2019' };
   runtime.vault.put({ ...login, vorlId: vorl.id, origin: 'https://shop.test' });
   runtime.writing.postMessage({ vorlId: vorl.id, text: 'Your case has the number 7315224.' });
-  const words = ['dragon99', 'Sunflower2019', '7315224'];
-  brain.push({ toolCalls: words.map((query) => ({ name: 'search_web', input: { query } })) });
+  const words = ['dragon99', 'Sunflower2019', '7315224', 'shop.test/kites', 'debts.test/kites'];
+  const sites = ['https://shop.test/', 'https://debts.test/'];
+  brain.push({
+    toolCalls: [
+      ...words.map((query) => ({ name: 'search_web', input: { query } })),
+      ...sites.map((url) => ({ name: 'read_page', input: { url } })),
+    ],
+  });
   send('What does the kite Sunflower2019 cost?', { channel: 'slack:CTEAM:2.2' });
   await runtime.lifecycle.idle();
   expect(search.run.mock.calls.map(([{ query }]) => query)).toEqual(words);
+  expect(page.run.mock.calls.map(([{ url }]) => url)).toEqual(sites);
   const warning = chat().find(({ text }) => text.includes('looks like a password'));
   expect(warning?.channel).toBe('web');
 });
