@@ -6,6 +6,9 @@ import { firstChars } from '../../foundation/text/text.ts';
 import type { Note } from '../../foundation/vocabulary/records.ts';
 import { isWithin, toFtsQuery, wordSimilarity } from './text-search.ts';
 
+/** How a note goes on with what its owner said later. */
+const GOES_ON = [', then', ' – and'];
+
 /** The notes that one turn is given. */
 export interface MemoryContext {
   preferences: Note[];
@@ -41,7 +44,9 @@ export class MemoryService {
     const isSame = (note: Note) => {
       const [old, said] = [undated(note.content), undated(text)];
       const isLonger = isWithin(old, said) || (source !== 'owner' && isWithin(said, old));
-      return isLonger && (wordSimilarity(old, said) >= 0.8 || said.startsWith(`${old}, then`));
+      return (
+        isLonger && (wordSimilarity(old, said) >= 0.8 || GOES_ON.some((next) => said.startsWith(old + next)))
+      );
     };
     const same = this.search(vorlId, undated(text), 10).find((note) => note.kind === kind && isSame(note));
     if (same?.source === 'owner' && source !== 'owner') return { note: same, created: false };

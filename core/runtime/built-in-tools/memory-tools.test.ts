@@ -43,6 +43,11 @@ test.each<[talk: string[], content: string, kept: string | undefined]>([
     "Ana can't have nuts",
     `Ana comes on Friday", then: "Remember she can't have nuts`,
   ],
+  [
+    ['Soy alérgica a la penicilina', 'Vale.', 'Mi hija no'],
+    'Their daughter has no allergy',
+    'Soy alérgica a la penicilina", then: "Mi hija no',
+  ],
   [["She can't have nuts"], "Ana can't have nuts", undefined],
   [['Eggs too'], "They can't have nuts and eggs", undefined],
   [['My boss is ill', "What can't you eat?", 'Nuts and eggs'], "They can't eat nuts and eggs", undefined],

@@ -141,9 +141,13 @@ const LACKS_BEFORE = beginningWith(`(?:(?:that|dass|que|che|dat) )?(?:${MORE}|${
 /** "Nuts and eggs", "Und keine Eier": what that means hangs on what was said before. */
 function isPart(text: string): boolean {
   const own = text.replace(YES_OR_NO, '');
+  if (WANTS_KEPT.test(text)) return false;
   const isAnswer = own !== text || wordsOf(text).length <= LONGEST_PART;
-  return isAnswer && !TELLS_ALONE.test(own) && !WANTS_KEPT.test(text);
+  return (isAnswer && !TELLS_ALONE.test(own)) || TELLS_WHO_ELSE.test(text);
 }
+/** "My daughter too", "Mein Sohn nicht", but not "Ich rauche nicht" */
+const TELLS_WHO_ELSE =
+  /^(?!(?:i|ich|je|yo|io|eu|ik) )(?:\S+ ){1,3}(?:no|not|nicht|non|não|niet|pas|too|auch|aussi|también|tampoco|anche|também|ook)\P{L}*$/iu;
 const YES_OR_NO = new RegExp(`(?:${YES.source}|^(?:no|nope|nein|non|não|nee)(?=[,.]))[,.! ]*`, 'iu');
 const TELLS_ALONE = beginningWith(
   `(?:${SUBJECTS}|(?:no |non |não )?(?:soy|tengo|puedo|ho|posso|sou|tenho))(?!\\p{L})`,
