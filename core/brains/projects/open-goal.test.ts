@@ -75,6 +75,19 @@ test.each<[said: string, project: Begun, goal: string]>([
 });
 
 test.each([
+  ['Make that Milan', 'Find a hotel in Milan'],
+  ['And flights', 'Find flights to Rome'],
+])('“%s” is read with the order that it goes on from', async (said, goal) => {
+  const order = 'Find a hotel in Rome';
+  const { goals, knows } = await talk([
+    [order, 'On it', ['Hotel', order]],
+    [said, 'On it', ['Trip', goal]],
+  ]);
+  expect(goals[1]).toMatch(new RegExp(`${said}\n\n.*: ${order}$`));
+  expect(knows).toEqual([false, false]);
+});
+
+test.each([
   "Find me a soup recipe and tell me what's new in my mail",
   'Find me a soup recipe, and put the HIV test on Monday into my calendar',
   'Find me a soup recipe, ask Ana first if she eats nuts',
@@ -95,6 +108,13 @@ test.each<[string, Turn[]]>([
     [
       ['What could I cook?', 'Lentil stew, or a leek pie.'],
       ['Find me a recipe for the second one', 'OK', ['Leek pie', 'Find a recipe for leek pie']],
+    ],
+  ],
+  [
+    'what its owner has just asked about',
+    [
+      ["What's a good laptop?", 'One with 16 GB.'],
+      ['Find the cheapest', 'OK', ['Laptop', 'Find the cheapest good laptop']],
     ],
   ],
   [

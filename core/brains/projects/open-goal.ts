@@ -10,7 +10,7 @@ import { wordSet, wordsOf } from '../../foundation/text/text.ts';
 import { inEnglish } from '../../foundation/text/time-words.ts';
 import type { Message, Task } from '../../foundation/vocabulary/records.ts';
 import { topicOf } from '../../tools/everyday-topics.ts';
-import { isTheirLink, knowsPrivate } from '../../tools/knows-private.ts';
+import { goalOfOpen, isTheirLink, knowsPrivate } from '../../tools/knows-private.ts';
 import { linksGiven } from '../../tools/links-meant.ts';
 import { LATER, LOOKS, SENDS } from '../../tools/policy/order-words.ts';
 import { LONGEST_ORDER } from '../../tools/policy/orders.ts';
@@ -40,8 +40,25 @@ export function openGoal(store: Store, task: Work): string | null {
   const asked = store.getMessage((parent ? parent.originRef : originRef) ?? '');
   const isAsked = (parent ?? task).origin === 'owner' && asked?.role === 'owner' && asked.kind === 'text';
   const isClear = !isYes(request) && thingsIn(withoutCourtesies(request)).length > 0;
-  return isAsked && isClear && !needsMore(store, task, asked) ? partOf(request, task) : null;
+  if (!isAsked || !isClear) return null;
+  const part = partOf(request, task);
+  if (!needsMore(store, task, asked)) return part;
+  const before = orderedBefore(store, asked);
+  const both = `${part}\n\nThat goes on from what they asked for before, which another project sees to: ${before}`;
+  return part && before && !needsMore(store, { ...task, ownerRequest: both }, asked) ? both : null;
 }
+
+/** "Make that Milan" goes on from "Find a hotel in Rome", if that project began with their words alone. */
+function orderedBefore(store: Store, asked: Message): string | null {
+  const last = lastWordsBefore(store, asked);
+  const task = store.listTasks(asked.vorlId).find(({ originRef }) => last && originRef === last.id);
+  return task ? goalOfOpen(store, task) : null;
+}
+
+const lastWordsBefore = (store: Store, { vorlId, createdAt }: Message): Message | undefined =>
+  store
+    .listMessages(vorlId, { before: createdAt, limit: LAST_TALK })
+    .findLast(({ role, kind }) => role === 'owner' && kind === 'text');
 
 /**
  * The whole request, since a limit or a condition can stand in any words. Null if they also want something else, which is no page's
@@ -111,8 +128,13 @@ function needsMore(store: Store, { vorlId, title, goal, ownerRequest }: Work, as
   const { displayName, timezone } = store.ownerOfVorl(vorlId) ?? {};
   const known = stemsIn(`${ownerRequest} ${displayName} ${timezone}`);
   const isDated = saysWhen(inEnglish(ownerRequest ?? ''));
+  // "What's a good laptop?", "Find the cheapest"
+  const before = stemsIn(lastWordsBefore(store, asked)?.text ?? '');
+  const topics = wordsOf(ownerRequest ?? '').map(topicOf);
+  const isUsual = (word: string) =>
+    topicOf(word) !== undefined && (topics.includes(topicOf(word)) || !before.has(stemOf(word)));
   const isNew = (word: string) =>
-    !known.has(stemOf(word)) && topicOf(word) === undefined && !(isDated && DAY_NAMES.has(word));
+    !known.has(stemOf(word)) && !isUsual(word) && !(isDated && DAY_NAMES.has(word));
   // "Fit Club" is fitclub.
   const runTogether = wordsOf(ownerRequest ?? '').join('');
   const names = wordsOf((`${title}\n${goal}`.match(NAMES) ?? []).join(' ')).filter(

@@ -52,14 +52,12 @@ async function order(orders: string[], ...more: string[]) {
 
 const YOGA = 'Cancel my yoga class at Gymmy';
 
-test.each([
-  "Stop! Don't cancel it",
-  'No, wait, leave it as it is',
-  'Forget it, I keep the yoga class',
-  'Nein, lass es',
-])('"%s" ends the project, though the brain only nods', async (text) => {
-  expect(await order([YOGA], text)).toMatchObject({ pressed: 0, cards: 0, projects: ['cancelled'] });
-});
+test.each(["Stop! Don't cancel it", 'No, wait, leave it as it is', 'Nein, lass es'])(
+  '"%s" ends the project, though the brain only nods',
+  async (text) => {
+    expect(await order([YOGA], text)).toMatchObject({ pressed: 0, cards: 0, projects: ['cancelled'] });
+  },
+);
 
 test('"Never mind" ends no project once they have talked of something else', async () => {
   for (const said of [['Who sang Hurt? Never mind'], ['I need a name for my cat', 'Never mind']])

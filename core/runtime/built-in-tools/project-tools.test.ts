@@ -50,16 +50,6 @@ test('a project has at most three helpers at a time, and they have none', async 
   expect(asHelper.content).toContain("You're a helper yourself");
 });
 
-test('a project that was corrected ends once the right one has begun', async () => {
-  const friday = kelvo.addTask({ id: 'task_friday', ownerRequest: 'Book a table for Friday' });
-  kelvo.addTask({ id: 'task_cake', ownerRequest: 'Order a cake' });
-  const ownerMessage = kelvo.send('Saturday, sorry');
-  const end = async () => (await use('cancel_task', { task_id: friday.id }, { ownerMessage })).content;
-  expect(await end()).toContain('begin that first');
-  await use('start_task', { title: 'Table', goal: 'Book a table for Saturday' }, { ownerMessage });
-  expect(await end()).toBe('Cancelled task_friday.');
-});
-
 test('a vorl sees only its own projects', async () => {
   const other = kelvo.addTask({ vorlId: 'vorl_other' });
   expect(await use('wait_for_tasks', { task_ids: [project.id, other.id, 'task_none'] })).toEqual({

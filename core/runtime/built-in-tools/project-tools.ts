@@ -4,12 +4,13 @@ import { z } from 'zod';
 import { openGoal } from '../../brains/projects/open-goal.ts';
 import { ownerText } from '../../brains/prompts/owner-message.ts';
 import { MINUTE_MS } from '../../foundation/clock.ts';
-import { truncate, truncateMiddle, wordsOf } from '../../foundation/text/text.ts';
+import { writtenBy } from '../../foundation/text/pasted.ts';
+import { truncate, truncateMiddle } from '../../foundation/text/text.ts';
 import { OPEN_STATUSES } from '../../foundation/vocabulary/project-statuses.ts';
 import type { Task } from '../../foundation/vocabulary/records.ts';
 import { knowsPrivate } from '../../tools/knows-private.ts';
-import { mayEnd, maySleepUntil, tellingWords } from '../../tools/policy/routine-orders.ts';
-import { endsWork, mayTakeBack, stops } from '../../tools/policy/taken-back.ts';
+import { mayEnd, maySleepUntil } from '../../tools/policy/routine-orders.ts';
+import { mayEndWork } from '../../tools/policy/taken-back.ts';
 import { namesStranger } from '../../tools/private-words.ts';
 import { failed } from '../../tools/tool.ts';
 import { timezoneOrUtc } from '../people/owners.ts';
@@ -20,8 +21,7 @@ import { defineBuiltInTool } from './runtime-services.ts';
 const MOST_AT_ONCE = 5;
 const MOST_HELPERS = 3;
 
-const NOT_STOPPED =
-  "They didn't ask you to stop it. If they want something else in its place, begin that first (start_task), and then stop this one. Else ask them in your reply whether they want that.";
+const NOT_STOPPED = "They didn't ask you to stop it. Ask them in your reply whether they want that.";
 
 const NOT_SO_LONG =
   'A project goes on for half a day at most. Finish now with what you have, and say what is still to come. If they asked for it ' +
@@ -173,8 +173,6 @@ export const getTask = defineBuiltInTool({
   },
 });
 
-const LONGEST_STOP = 7;
-
 export const cancelTask = defineBuiltInTool({
   name: 'cancel_task',
   description: 'Stop a running or waiting project. Completed actions are not undone.',
@@ -198,19 +196,10 @@ export const cancelTask = defineBuiltInTool({
     // A brain may have begun two for one order, and one that nobody ordered.
     const isOther = ({ id, parentId, origin, originRef }: Task) =>
       id !== task_id && !parentId && origin !== 'proactive' && !(originRef && originRef === task.originRef);
-    const isOnlyOne = !open.some(isOther);
-    const words = context.ownerMessage?.text ?? '';
-    // In "Read me that mail and delete it", "it" is no project.
-    const isShort = wordsOf(words).length <= LONGEST_STOP;
-    // "Book a table for Friday", "Saturday, sorry"
-    const isInItsPlace = ({ id, originRef, title, goal }: Task) =>
-      id !== task_id &&
-      originRef === context.ownerMessage?.id &&
-      tellingWords(`${title} ${goal}`).some((word) => tellingWords(about).includes(word));
+    // In "Read me that mail and delete it", "it" is no project. For the rest, the second brain has looked whether they mean that.
     const isMeant =
-      mayEnd(services.store, context, about, 'project task search look thing', isOnlyOne) ||
-      (isOnlyOne && isShort && (stops(words) || endsWork(task, words))) ||
-      (mayTakeBack(words) && open.some(isInItsPlace));
+      (context.ownerMessage && mayEndWork(writtenBy(context.ownerMessage))) ||
+      mayEnd(services.store, context, about, 'project task search look thing', !open.some(isOther));
     if (!isMeant) return failed(NOT_STOPPED);
     const cancelled = services.projects.cancel(task_id, reason);
     return { content: cancelled ? `Cancelled ${task_id}.` : `Task ${task_id} is already finished.` };

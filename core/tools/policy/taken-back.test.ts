@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest';
 import { testRuntime } from '../../../tests/fixtures/test-runtime.ts';
-import { endsWork, surelyEnds, takenBackBy } from './taken-back.ts';
+import { mayEndWork, surelyEnds, takenBackBy } from './taken-back.ts';
 
 test.each<[since: string[], by: string | undefined]>([
   [["> I'm on it.", "Stop! Don't cancel it", "> Okay, I won't."], "Stop! Don't cancel it"],
@@ -20,6 +20,8 @@ test.each<[since: string[], by: string | undefined]>([
   expect(takenBackBy(store, { task })?.text).toBe(by);
 });
 
+const ROOM = 'Find a room in Porto with breakfast';
+
 test.each([
   ['Buy milk, eggs and bread', 'Forget the eggs', false],
   ['Buy milk, eggs and bread', 'Forget it', true],
@@ -29,22 +31,26 @@ test.each([
   ['Book a table at Casa', 'Never mind the time', false],
   ['Busca un hotel en Roma', 'Para una semana', false],
   ['Busca un hotel en Roma', '¡Para!', true],
-])('after “%s”, “%s” ends all of it: %s', (ownerRequest, text, isEnd) => {
-  const { addTask } = testRuntime();
-  expect(endsWork(addTask({ ownerRequest }), text)).toBe(isEnd);
-});
-
-test.each([
-  ['Stop!', true],
-  ['Stop, forget the room', true],
-  ['Stop, without breakfast', false],
-  ['Halt, zwei Zimmer', false],
-])('“%s” surely ends the search for a room: %s', (text, isSure) => {
+  [ROOM, 'Stop!', true],
+  [ROOM, 'Stop, forget the room', true],
+  [ROOM, 'Stop, without breakfast', false],
+  [ROOM, 'Halt, zwei Zimmer', false],
+])('after “%s”, “%s” surely ends all of it: %s', (ownerRequest, text, isSure) => {
   const { store, clock, send, addTask } = testRuntime();
-  const ownerRequest = 'Find a room in Porto with breakfast';
   const task = addTask({ ownerRequest, origin: 'owner', originRef: send(ownerRequest).id });
   clock.advance(1000);
   expect(surelyEnds(store, task, send(text))).toBe(isSure);
+});
+
+test.each([
+  ['Found one myself', true],
+  ['Hat sich erledigt', true],
+  ['Saturday, sorry', true],
+  ['Thanks!', false],
+  ['Read me that mail, and stop', false],
+  ['What does she write?', false],
+])('by “%s”, a vorl may understand that something isn’t wanted any more: %s', (text, isSo) => {
+  expect(mayEndWork(text)).toBe(isSo);
 });
 
 test('a project that was ordered in a group is taken back in the chat of its vorl, however much was said since', () => {

@@ -1,13 +1,12 @@
 // An owner writes "Stop! Don't cancel it" or "Sorry, Thursday!" in the chat, and their project is at work already.
 
 import type { Store } from '../../foundation/storage/store.ts';
-import { asSaid, writtenBy } from '../../foundation/text/pasted.ts';
+import { asSaid, holdsPasted, writtenBy } from '../../foundation/text/pasted.ts';
 import { wordsOf } from '../../foundation/text/text.ts';
 import { inEnglish } from '../../foundation/text/time-words.ts';
 import type { Message, Task } from '../../foundation/vocabulary/records.ts';
-import { isAnswer } from './follow-ups.ts';
 import { callsBack } from './held-back.ts';
-import { peopleIn } from './orders.ts';
+import { isForOwner, peopleIn } from './orders.ts';
 import { answersIn, type OwnersTurn, requestOf, talkBefore } from './owner-order.ts';
 import { clausesOf, ownWordsOf, pointsBack, QUESTION, sentencesOf, withoutCourtesies } from './requests.ts';
 import { isOtherTime, speaksOnlyOf, tellingWords } from './routine-orders.ts';
@@ -40,10 +39,10 @@ export function takenBackBy(store: Store, { task }: Pick<OwnersTurn, 'task'>): M
   return since.findLast(takesBack) ?? null;
 }
 
-export const mayTakeBack = (text: string): boolean => isOtherTime(text) || stops(text);
+const mayTakeBack = (text: string): boolean => isOtherTime(text) || stops(text);
 
 /** "Stop it!", "No, wait", "Never mind" */
-export const stops = (text: string): boolean =>
+const stops = (text: string): boolean =>
   sentencesOf(withoutCourtesies(text))
     .flatMap((sentence) => sentence.split(', '))
     .flatMap(clausesOf)
@@ -65,10 +64,21 @@ export function correctionsFor(store: Store, task: Task): string[] {
   return said
     .slice(0, next < 0 ? undefined : next)
     .filter(({ text }) => text.length <= LONGEST && !answers.includes(text.trim()))
-    .filter(({ text }) => (isAnswer(text) || speaksOfIt(text)) && !isMessage(text))
-    .filter(({ text }) => !isCourtesy(text.replaceAll('_', '')))
+    .filter(({ text }) => (mayBeAboutWork(text) || speaksOfIt(text)) && !isMessage(text))
+    .filter(({ text }) => !isCourtesy(text))
     .map((message) => writtenBy(message).trim());
 }
+
+/** "Can you also ask for a high chair?", but neither "Read me that mail" nor "How far is the moon?" */
+const mayBeAboutWork = (text: string): boolean =>
+  !QUESTION.test(text) && !isForOwner(withoutCourtesies(text));
+
+/** Whether a vorl may have understood by these words that a project isn't wanted any more: "Found one myself" */
+export const mayEndWork = (text: string): boolean =>
+  !holdsPasted(text) &&
+  !isCourtesy(text) &&
+  !isMessage(text) &&
+  text.split(BETWEEN_CLAUSES).every(mayBeAboutWork);
 
 /**
  * Whether the owner ends a project, and can mean nothing else: neither have they spoken of other things since, nor did the
@@ -90,9 +100,12 @@ export function surelyEnds(store: Store, task: Task, message: Message): boolean 
   );
 }
 
-const isMessage = (text: string): boolean => peopleIn(withoutCourtesies(text)) !== null;
+/** But "Tell them it's a birthday" may be for the restaurant. */
+const isMessage = (text: string): boolean =>
+  peopleIn(withoutCourtesies(text))?.some((name) => !/^them$/i.test(name)) === true;
 
-const isCourtesy = (text: string): boolean => withoutCourtesies(text.replace(YES, '')) === '';
+const isCourtesy = (text: string): boolean =>
+  withoutCourtesies(text.replaceAll('_', '').replace(YES, '')) === '';
 
 /** "Forget the eggs", after "Buy milk, eggs and bread": the rest is still wanted. */
 function endsPart(request: string, ended: string): boolean {
@@ -106,10 +119,7 @@ function endsPart(request: string, ended: string): boolean {
   return named.length > 0 && others.length > 0;
 }
 
-/** "Stop! Don't cancel it", but not "Cancel my alarm" or "Don't book before 5" */
-export const endsWork = (task: Task, text: string): boolean => endingsIn(task, text).includes(true);
-
-/** Whether each clause of a text ends a project. */
+/** Whether each clause of a text ends a project: "Stop! Don't cancel it", but not "Cancel my alarm" or "Don't book before 5" */
 function endingsIn(task: Task, text: string): boolean[] {
   if (text.length > LONGEST || isMessage(text)) return [];
   const request = requestOf(task);
@@ -130,7 +140,7 @@ function endingsIn(task: Task, text: string): boolean[] {
   return ownWordsOf(text)
     .split('\n')
     .flatMap((sentence) => sentence.split(BETWEEN_CLAUSES))
-    .map((clause) => withoutCourtesies(clause).replace(/^(?:no+|nein|non|não|nee)\W+/i, ''))
+    .map((clause) => withoutCourtesies(clause).replace(/^(?:no+|nein|non|não|nee|wait|warte)(?:\W+|$)/i, ''))
     .filter((clause) => /\p{L}/u.test(clause))
     .map(isEnd);
 }
