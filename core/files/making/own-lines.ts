@@ -2,7 +2,6 @@
 // others are taken out of what it writes.
 
 import type { Store } from '../../foundation/storage/store.ts';
-import { changesOf } from '../../foundation/text/changed-lines.ts';
 import { endingOf } from '../../foundation/text/file-names.ts';
 import { SAVED_SECRET } from '../../foundation/text/sensitive-data.ts';
 import type { Task } from '../../foundation/vocabulary/records.ts';
@@ -10,26 +9,14 @@ import { withoutHiding } from '../../models/hidden-signs.ts';
 import { BY_A_VORL, readLately } from '../../tools/what-was-read.ts';
 import { toldOf } from '../file-text.ts';
 
-/**
- * The owner's text of that kind which a brain has read and gives back whole, as for a copy, with what it has put in besides; undefined for
- * anything else.
- */
-export function readWhole(
-  store: Store,
-  task: Task | null,
-  name: string,
-  written: string,
-): { text: string; more: string } | undefined {
-  const found = readLately(store, task).flatMap(({ author, text: told }) => {
-    const file = author === 'file' && !told.startsWith(BY_A_VORL) && toldOf(told);
-    if (!file || endingOf(file.name) !== endingOf(name)) return [];
-    const text = asItStood(file.text, written);
-    const [before, after] = [file.text, text].map((each) => linesOf(each).map(({ line }) => line));
-    const { gone, come } = changesOf(before ?? [], after ?? []);
-    return gone.length === 0 ? { text, more: come.join('\n') } : [];
-  });
-  return found.sort((a, b) => a.more.length - b.more.length)[0];
-}
+/** A text of that kind which a brain has read and gives back with nothing put in or left out, sign by sign as it was. */
+export const copyOf = (store: Store, task: Task | null, name: string, written: string): string | undefined =>
+  readLately(store, task)
+    .flatMap(({ author, text: told }) => {
+      const file = author === 'file' && !told.startsWith(BY_A_VORL) && toldOf(told);
+      return file && endingOf(file.name) === endingOf(name) ? file.text : [];
+    })
+    .find((text) => asItStood(text, written) === text);
 
 /**
  * What a brain wrote in the place of `was`: each line that it left alone is as it stood, with all that parts it from the next, and with a
