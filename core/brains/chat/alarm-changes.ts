@@ -75,6 +75,8 @@ const CLOCK = /\bat \d|\d:\d\d|\d ?[ap]m\b/;
 
 /** What the owner wants changed; null if it is nothing of the kind. */
 export function alarmChange(context: RuntimeContext, turn: TurnSoFar): AlarmChange | null {
+  // After a call, or where another vorl asks
+  if (turn.messages.length === 0) return null;
   const set = alarmsSet(context, turn);
   const asked = turn.asked.replace(WE_SAY, 'can you make it').replace(PUTS_OFF, '$1 $2 later');
   // "Push the meeting back an hour", "Drop it": the brain has done that to something else.

@@ -54,6 +54,19 @@ test('one vorl asks another, which reads that it was no owner, and both chats sh
   expect(kelvo.chat().at(-1)?.text).toBe('It is olá.');
 });
 
+test('a vorl that has set an alarm can answer another one', async () => {
+  const kelvo = pipAndMo((name, result) =>
+    name === 'Mo' || result ? { text: 'At 7.' } : tell('Mo', 'When?'),
+  );
+  kelvo.runtime.conversations.send(kelvo.mo.id, 'Wake me at 7 tomorrow', 'web');
+  await kelvo.runtime.lifecycle.idle();
+  kelvo.send('Ask Mo when I get up');
+  await kelvo.runtime.lifecycle.idle();
+  expect(kelvo.store.listRoutines(kelvo.mo.id)).toHaveLength(1);
+  const said = kelvo.store.listMessages(kelvo.mo.id, { limit: 9 }).map(({ text }) => text);
+  expect(said.join()).not.toContain('went wrong');
+});
+
 describe('vorls that would write to each other for ever', () => {
   const chatty = () => pipAndMo((name) => tell(name === 'Pip' ? 'Mo' : 'Pip', 'And you?'));
 
