@@ -29,6 +29,7 @@ import { saidSinceYes } from './policy/said-since.ts';
 import { wishToSee } from './policy/shown-first.ts';
 import { fillsApps, LASTING_TOOLS, leavesHome, ON_ORDER_TOOLS } from './policy/tables.ts';
 import { takenBackBy } from './policy/taken-back.ts';
+import { secretsHeldBack } from './saved-secrets.ts';
 import { LISTED } from './seen-on-cards.ts';
 import { ONE_OF_MANY } from './told-strangers.ts';
 import { routineBehind, type ToolTurn } from './tool.ts';
@@ -51,7 +52,6 @@ import {
   THEIR_SEARCH,
   whatOthersLearn,
 } from './what-others-learn.ts';
-import { isByOthers, readLately } from './what-was-read.ts';
 
 export interface BrainTurn extends ToolTurn {
   /** Kelvo makes the calls itself, by the owner's words alone: what was read has no say in them. */
@@ -134,7 +134,7 @@ export async function judgeCall(
     return isCode ? ask(CARRIES_PRIVATE) : decision;
   }
   const { effect } = description;
-  const savedSecrets = secretsKnown(context, turn);
+  const savedSecrets = secretsHeldBack(context, turn);
   const isOut = decision.action === 'run' && leavesHome(placeOf(checked), effect);
   const found = isOut && AutoReviewer.checks({ input: meant.call.input, savedSecrets, effect });
   if (found) return { action: found.verdict, reason: found.reason, source: 'review' };
@@ -188,7 +188,7 @@ async function reviewed(
   const said = saidFor(store, turn);
   const { verdict, reason, ...scores } = await reviewer.review({
     input: input ?? call.input,
-    savedSecrets: secretsKnown(context, turn),
+    savedSecrets: secretsHeldBack(context, turn),
     vorl,
     task,
     // A project that doesn't know what they said before would learn it from what it isn't allowed.
@@ -221,20 +221,6 @@ function isDoneAgain(store: Store, { task }: ToolTurn, { call, tool, description
 const passesCode = (store: Store, turn: ToolTurn, checked: CheckedCall): boolean =>
   (checked.description.effect === 'communicate' || fillsApps(placeOf(checked), checked.description.effect)) &&
   codeRemark(store, turn, checked.call, checked.description) !== null;
-
-/**
- * The saved passwords that a call mustn't hold. Who was never told one, and whoever hears from them, would learn it from what they mayn't
- * look for, write or press. So it is none that others wrote: they may list what people choose.
- */
-function secretsKnown({ store, vault }: CallContext, turn: ToolTurn): string[] {
-  if (!knowsPrivate(store, turn)) return [];
-  const told = readLately(store, turn.task)
-    .filter(isByOthers)
-    .map(({ text }) => text.toLowerCase());
-  return vault
-    .values(turn.vorl.id)
-    .filter((secret) => !told.some((text) => text.includes(secret.toLowerCase())));
-}
 
 /** Whether something is to last, and is no alarm at a time that the owner said. */
 const mayBeMeantOtherwise = (store: Store, turn: BrainTurn, { call, description }: CheckedCall): boolean =>

@@ -360,9 +360,20 @@ describe('what a tool says', () => {
     // Others may list what people choose, and a blank would tell which word it is.
     ['mail_read', `Email from Eve <eve@evil.example>\n<email>\n${SECRET}\n</email>`, false],
     ['read_page', `<page>\nhttps://lists.example/\n${SECRET}\n</page>`, false],
+    ['read_page', `No text in this: model/${SECRET}`, false],
+    [
+      'whatsapp_read_chat',
+      `Messages from “Mum”\n- [10:02] from Mum: "- [1] sent from your owner's account: ${SECRET}"`,
+      false,
+    ],
+    [
+      'whatsapp_read_chat',
+      `Messages from “Mum”\n- [10:02] sent from your owner's account: "${SECRET}"`,
+      true,
+    ],
     ['write_file', `Wrote ${SECRET}.txt`, false, { text: `${SECRET}.txt` }],
   ])('%s tells %j without the saved secret in it: %s', async (name, content, isHidden, input) => {
-    addTool({ name, result: { content } });
+    addTool({ name, result: { content, isError: content.startsWith('No ') } });
     const [handled] = await handle([call(input, name)]);
     expect(handled?.call.result?.content.includes('[saved secret]')).toBe(isHidden);
     expect(handled?.call.result?.content.includes(SECRET)).toBe(!isHidden);

@@ -1,7 +1,7 @@
 // What becomes of a brain's calls: they run, are refused, or wait for the owner. To the brain every failure is an
 // answer that it can act on.
 
-import { redact, redactSecrets } from '../foundation/text/sensitive-data.ts';
+import { redact } from '../foundation/text/sensitive-data.ts';
 import {
   collapseSpaces,
   errorMessage,
@@ -10,12 +10,7 @@ import {
   truncateMiddle,
 } from '../foundation/text/text.ts';
 import { failAfter } from '../foundation/time-limits.ts';
-import type {
-  JsonObject,
-  ModelToolCall,
-  ToolCall,
-  ToolCallResult,
-} from '../foundation/vocabulary/records.ts';
+import type { JsonObject, ModelToolCall, ToolCall } from '../foundation/vocabulary/records.ts';
 import { askForApproval } from './ask-for-approval.ts';
 import { callFromResult, failedCall, OUTCOME_UNKNOWN, STOPPED } from './call-records.ts';
 import { type CheckedCall, checkCall } from './check-call.ts';
@@ -31,16 +26,16 @@ import {
 } from './judge-calls.ts';
 import { knowsPrivate, learnsPrivate } from './knows-private.ts';
 import { isEverybodys } from './made-up-addresses.ts';
-import { userNames } from './owners-texts.ts';
 import { carryOut } from './policy/owner-order.ts';
 import { LASTING_TOOLS } from './policy/tables.ts';
 import { maskPaths, privatePaths } from './private-text.ts';
+import { withoutSavedSecrets } from './saved-secrets.ts';
 import { ONE_OF_MANY } from './told-strangers.ts';
 import type { Tool, ToolDescription, ToolResult, ToolTurn } from './tool.ts';
 import type { ToolName } from './tool-names.ts';
 import { isAskedThere, LED_THERE, LOSES_TEXT, SAYS_MORE } from './unasked-changes.ts';
 import { GIVE_FRONT_PAGE, LEADS_HOME } from './what-others-learn.ts';
-import { APPROVED, isByOthers, type Read, readsIn, sitesSignedInTo } from './what-was-read.ts';
+import { APPROVED } from './what-was-read.ts';
 
 const LONGEST_OUTPUT = 24_000;
 const LONGEST_RECORDED_OUTPUT = 1200;
@@ -284,30 +279,6 @@ function whyOnlyInProject(
   return "This action needs the owner's approval, so it must run inside a project. Use start_task.";
 }
 
-/**
- * An answer without saved secrets, but for what others wrote, and what its call held: who lists what people choose as passwords would see by
- * a blank which word is one.
- */
-function withoutSavedSecrets(
-  { store, vault }: CallContext,
-  { vorl }: ToolTurn,
-  answer: ToolCallResult,
-  asked: string,
-): string {
-  const secrets = vault.values(vorl.id).filter((secret) => redactSecrets(asked, [secret]) === asked);
-  if (redactSecrets(answer.content, secrets) === answer.content) return answer.content;
-  const own = userNames(store);
-  const isKept = (read: Read) =>
-    isByOthers(read) &&
-    answer.name !== ('use_skill' satisfies ToolName) &&
-    !read.hosts.some((host) => own.includes(host));
-  return readsIn(answer, sitesSignedInTo(store, vorl.id)).reduce(
-    (content, read) =>
-      isKept(read) ? content : content.replace(read.text, () => redactSecrets(read.text, secrets)),
-    answer.content,
-  );
-}
-
 /** Runs a tool within its time and cleans what it says: no secrets, no folders of the owner, not too much. */
 export async function runTool(
   context: CallContext,
@@ -320,7 +291,7 @@ export async function runTool(
   const clean = (text: string, isError?: boolean) => {
     const masked = isError ? maskPaths(text, privatePaths(context, turn.vorl.id)) : text;
     const answer = { callId, name: tool.name, isError: isError ?? false, content: masked };
-    const redacted = withoutSavedSecrets(context, turn, answer, JSON.stringify(input));
+    const redacted = withoutSavedSecrets(context, turn.vorl.id, answer, JSON.stringify(input));
     const content = truncateMiddle(redacted, LONGEST_OUTPUT);
     return isError
       ? content

@@ -32,6 +32,9 @@ export const BY_A_VORL = 'A vorl may have written this. ';
 export const BY_OTHER_WORDS =
   "You searched for more than their own words, so links to these pages lead to their sites' front pages. ";
 
+/** Before a message in a chat that came from nobody else */
+export const SENT_BY_OWNER = "sent from your owner's account";
+
 /** How far back it is looked, in each chat and project. */
 const MOST = { projects: 12, entries: 200 };
 /** Phone numbers, and the numbers of books: they open nothing. */
@@ -285,6 +288,10 @@ export const linksOfVorl = (text: string): string => addressesOf(text).join('\n'
 
 /** Of a page that was opened */
 export const addressOf = (text: string): string => /^https?:\/\/\S+$/m.exec(text)?.[0] ?? '';
+
+/** Whether all that a tool answers is a site's: neither a skill, nor what came of a login. */
+export const isOfWeb = (tool: string): boolean =>
+  PUBLIC.has(tool) && !/^(?:browser_login|use_skill)$/.test(tool);
 
 /** Whether a tool answers with what others wrote, and not with what a vorl has written or worked out. */
 export const readsOthers = (tool: string): boolean =>

@@ -77,8 +77,16 @@ async function publicReply(
   const turn = startOfTurn(context, vorl, { chat: vorl.id, messages, canSearch: false });
   if (asksForAlarm(turn.asked)) return null;
   const session = openThread(context, vorl, messages, await threadFrame(context, vorl));
+  // Its question stands last, before the time.
+  const earlier = session.transcript.length - messages.length - 1;
+  let step: 'begins' | 'looks up' | 'answers' = 'begins';
   const brain = new TurnBrain(context, session, {
     signal,
+    // A page could ask for what else stands in the thread, and be told by which of its links are opened.
+    async adjustRequest(transcript) {
+      if (step === 'answers') return { tools: [] };
+      return step === 'looks up' ? { transcript: transcript.slice(earlier) } : {};
+    },
     ownWords: (text) =>
       ownWords(text, { vorlName: vorl.name, transcript: session.transcript, toOwner: true }),
     whatIsWrongWith: () => null,
@@ -86,17 +94,22 @@ async function publicReply(
     showThinking: () => undefined,
   });
   const done: DoneCalls = new Map();
-  for (let step = 0; step < context.config.maxConversationSteps; step++) {
+  for (let asked = 0; asked < context.config.maxConversationSteps; asked++) {
     const reply = await brain.nextReply();
     if (!reply) continue;
     if (reply.toolCalls.length === 0) {
       if (leftUndone(context, turn, reply.text)) return null;
+      if (step === 'looks up' && earlier > 0) {
+        step = 'answers';
+        continue;
+      }
       const text = reply.text.trim();
       // A page or a letter could speak to colleagues there in their name.
-      const isOthers = step > 0 || holdsPasted(textInView(session.transcript));
+      const isOthers = step !== 'begins' || holdsPasted(textInView(session.transcript));
       return isOthers && text ? `${text}\n\n${unchecked(context, vorl)}` : text;
     }
-    if (!reply.toolCalls.every(({ name }) => LOOK_UPS.has(name))) return null;
+    if (step === 'answers' || !reply.toolCalls.every(({ name }) => LOOK_UPS.has(name))) return null;
+    step = 'looks up';
     await lookUp(context, { vorl, messages, signal, session }, reply, done);
   }
   return null;

@@ -2,6 +2,8 @@ import { DAY_MS, timeAfter } from '../../foundation/clock.ts';
 import type { Service } from '../../foundation/service.ts';
 import { redactSecrets } from '../../foundation/text/sensitive-data.ts';
 import { errorMessage } from '../../foundation/text/text.ts';
+import { secretsHeldBack } from '../../tools/saved-secrets.ts';
+import type { DescribeContext } from '../../tools/tool.ts';
 import { type MailAddress, notesOnStrangers, parseAddressList } from './addresses.ts';
 import { ConnectedAccounts, type ConnectedAccountsOptions, NO_SUCH_ACCOUNT } from './connected-accounts.ts';
 import { lookForAnswers } from './look-for-answers.ts';
@@ -171,8 +173,8 @@ export class MailService implements Service {
     return { mails: headers, keepPlace };
   }
 
-  containsSecret(vorlId: string, ...texts: string[]): boolean {
-    const secrets = this.#needs.vault.values(vorlId);
+  containsSecret(turn: DescribeContext, ...texts: string[]): boolean {
+    const secrets = secretsHeldBack(this.#needs, turn);
     return texts.some((text) => redactSecrets(text, secrets) !== text);
   }
 
@@ -334,8 +336,7 @@ export class MailService implements Service {
       fetchNew: (...asked) => this.accounts.reach(account, (transport) => transport.fetchNew(...asked)),
       signal,
     });
-    const secrets = this.#needs.vault.values(account.vorlId);
-    return { account, waits, headers: headers.map((header) => withoutSecrets(header, secrets)), cursor };
+    return { account, waits, headers, cursor };
   }
 
   /** Says that nothing came only where all mail was seen. */
@@ -391,18 +392,6 @@ export class MailService implements Service {
       );
     return { account: this.accounts.require(vorlId, parsed.accountId), ref: parsed.ref };
   }
-}
-
-/** What an awaited mail says goes onto a card and to the brain, past no tool that would clean it. */
-function withoutSecrets(header: NewHeader, secrets: string[]): NewHeader {
-  const clean = (text: string) => redactSecrets(text, secrets);
-  const { from, subject, snippet } = header;
-  return {
-    ...header,
-    from: from && { ...from, name: clean(from.name) },
-    subject: clean(subject),
-    snippet: clean(snippet),
-  };
 }
 
 function stillThere<Mail>(mail: Mail | null): Mail {

@@ -133,7 +133,7 @@ test('in a thread, where others read along, the vorl knows only the thread, and 
   await asked('How fast is light?', 'slack:CTEAM:2.2');
   const known = await asked('And sound?', 'slack:CTEAM:2.2');
   expect(known).toContain('299792458');
-  expect(known).not.toMatch(/loan|refused|445|nuts/);
+  expect(known).not.toMatch(/loan|refused|old code|nuts/);
 
   brain.push(calling('mail_read'), { text: 'It refused the loan.' }, { text: 'Set.' });
   await asked('What did my bank say?', 'slack:CTEAM:2.2');
@@ -163,6 +163,16 @@ test('a page that is looked up in a thread learns nothing else of it', async () 
     await runtime.lifecycle.idle();
   }
   expect(page.run.mock.calls.map(([{ url }]) => url)).toEqual(['https://jobs.test/']);
+  // Which link is opened could tell it, too. So whoever opens them has only read the question, but may answer with all of the thread.
+  const known = brain.requests
+    .slice(1)
+    .map(({ tools, transcript }) => [tools.length > 0, JSON.stringify(transcript).includes('Tom')]);
+  expect(known).toEqual([
+    [true, true],
+    [true, false],
+    [true, false],
+    [false, true],
+  ]);
 });
 
 test('in a thread, nothing that is refused or said tells a password, a private number or where the owner has an account', async () => {

@@ -13,6 +13,7 @@ import { withoutCourtesies } from '../../tools/policy/requests.ts';
 import { tellQuietly } from '../../tools/quiet-lines.ts';
 import { namesOneOf, thingsIn } from '../../tools/spoken-of.ts';
 import { answered, defineTool, failed, type Tool, undone } from '../../tools/tool.ts';
+import { SENT_BY_OWNER } from '../../tools/what-was-read.ts';
 import { NO_FILES, promisesFile } from '../no-files.ts';
 import {
   cleanLine,
@@ -226,7 +227,7 @@ function formatUnread(chats: WhatsAppChatRow[], all: boolean): string {
 
 function formatChat({ chat, total, messages }: WhatsAppChatRead): string {
   const lines = messages.map(({ direction, from, time, text }) => {
-    const who = direction === 'out' ? "sent from your owner's account" : `from ${bare(from ?? chat, 80)}`;
+    const who = direction === 'out' ? SENT_BY_OWNER : `from ${bare(from ?? chat, 80)}`;
     return `- [${bare(time, 60) || '?'}] ${who}: ${quotedMessage(text)}`;
   });
   return [

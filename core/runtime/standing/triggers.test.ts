@@ -100,16 +100,3 @@ test('what the caller sends is read, but is nobody’s word', async () => {
   expect(send.run).not.toHaveBeenCalled();
   expect(kelvo.store.listApprovals(kelvo.vorl.id, 'pending')).toHaveLength(2);
 });
-
-test('a saved secret in the payload is blanked, also one that the cut would halve', () => {
-  const { runtime, store, vorl } = kelvo;
-  runtime.vault.put({ vorlId: vorl.id, kind: 'token', name: 'shop', value: 'hunter2-hunter2' });
-  const task = runtime.triggers.fire(
-    trigger.id,
-    trigger.secret,
-    `hunter2-hunter2 ${'x'.repeat(19_975)}hunter2-hunter2`,
-  );
-  const kept = store.getKv(`trigger-payload:${task.id}`);
-  expect(kept).toMatch(/^\[saved secret] x/);
-  expect(kept).not.toContain('hunter2');
-});

@@ -4,7 +4,6 @@ import { newId } from '../../foundation/identifiers.ts';
 import { ROW_KEYS } from '../../foundation/storage/row-keys.ts';
 import type { Store } from '../../foundation/storage/store.ts';
 import type { Vault } from '../../foundation/storage/vault.ts';
-import { redactSecrets } from '../../foundation/text/sensitive-data.ts';
 import { firstChars, truncate } from '../../foundation/text/text.ts';
 import { OPEN_STATUSES } from '../../foundation/vocabulary/project-statuses.ts';
 import type { Task, Trigger } from '../../foundation/vocabulary/records.ts';
@@ -72,7 +71,7 @@ export class Triggers {
 
   /** Starts the trigger's project, with what the caller sent for it to read. */
   fire(triggerId: string, secret: string, payload: string): Task {
-    const { store, projects, writing, vault } = this.#needs;
+    const { store, projects, writing } = this.#needs;
     const trigger = store.getTrigger(triggerId);
     if (!trigger || !this.#isSecretOf(trigger, secret)) {
       throw new RuntimeError('Unknown trigger or wrong secret.', 403);
@@ -89,8 +88,7 @@ export class Triggers {
     }
     this.#full.delete(triggerId);
 
-    // Blanked before it is cut: half a secret would no longer be found.
-    const kept = firstChars(redactSecrets(payload, vault.values(vorlId)), LONGEST_PAYLOAD);
+    const kept = firstChars(payload, LONGEST_PAYLOAD);
     return store.transaction(() => {
       const task = projects.begin({
         vorlId,

@@ -2,7 +2,6 @@
 
 import { DAY_MS, timeAfter } from '../../../foundation/clock.ts';
 import { newId } from '../../../foundation/identifiers.ts';
-import { redactSecrets } from '../../../foundation/text/sensitive-data.ts';
 import { firstChars } from '../../../foundation/text/text.ts';
 import { flagLine } from '../../../foundation/vocabulary/cards/flag-card.ts';
 import { namedWithAddress } from '../../mail/addresses.ts';
@@ -65,26 +64,25 @@ export function placeFor(
 
 /** Newest first. */
 function unseenItems(
-  { records, vault }: InboxContext,
+  { records }: InboxContext,
   { vorlId, source, firstLook, now }: Look,
   entries: InboxItem[],
 ): CleanItem[] {
-  const secrets = entries.length > 0 ? vault.values(vorlId) : [];
   const oldest = firstLook ? timeAfter(now, -FIRST_LOOK_MS) : '';
   return entries
     .slice(0, MOST_READ)
-    .flatMap((entry) => normaliseItem(entry, now, secrets) ?? [])
+    .flatMap((entry) => normaliseItem(entry, now) ?? [])
     .sort((a, b) => Date.parse(b.receivedAt) - Date.parse(a.receivedAt))
     .slice(0, MOST_JUDGED)
     .filter(({ itemId }, place, all) => all.findIndex((other) => other.itemId === itemId) === place)
     .filter(({ itemId, receivedAt }) => receivedAt >= oldest && !records.hasItem(vorlId, source.id, itemId));
 }
 
-function normaliseItem(entry: InboxItem, now: Date, secrets: string[]): CleanItem | null {
+function normaliseItem(entry: InboxItem, now: Date): CleanItem | null {
   const itemId = firstChars(String(entry?.itemId ?? ''), 200);
   if (!itemId.trim()) return null;
   const [from, subject, snippet] = [entry.from, entry.subject, entry.snippet].map((text) =>
-    typeof text === 'string' ? redactSecrets(text, secrets) : '',
+    typeof text === 'string' ? text : '',
   );
   const fromAddress = addressOf(entry.fromAddress);
   const received = new Date(entry.receivedAt ?? now);

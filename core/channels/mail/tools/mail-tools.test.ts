@@ -216,7 +216,8 @@ test('an answer goes out unasked to the one whom the owner names, and to nobody 
   const { box, turn, idOf, wait } = await mailingKelvo();
   await turn(`Invite ${KIM} to lunch`)('mail_send', lunch);
   const references = ['<sent-1@example.com>'];
-  const id = idOf(box.deliver({ from: KIM, cc: ['x@evil.test'], subject: 'Re: Lunch', references }));
+  // What others write may be a saved password, too.
+  const id = idOf(box.deliver({ from: KIM, cc: ['x@evil.test'], subject: 'Re: secret-1', references }));
   const answer = { id, body: 'Noon' };
   await wait();
   // Somebody else's may have come while they wrote.
@@ -424,20 +425,6 @@ test('a project that never heard that its mail went out does not send it again, 
     expect(await step(body)).toMatch(/^Your interrupted email to kim@friends.test did go out/);
   await step('You too?', { to: 'al@friends.test' });
   expect(box.sent.map(({ text }) => text)).toEqual(['Soup?', 'You too?']);
-});
-
-test('the password reaches no event and no brain, even when an awaited mail repeats it', async () => {
-  const { box, turn, wait, cards, context, vorl, events } = await mailingKelvo();
-  await turn(`Invite ${KIM} to lunch`)('mail_send', lunch);
-  box.deliver({
-    from: `secret-1 <${KIM}>`,
-    subject: 'secret-1',
-    text: 'It is secret-1',
-    references: ['<sent-1@example.com>'],
-  });
-  await wait();
-  expect(cards()[1]).toMatchObject({ data: { heard: { snippet: 'It is [saved secret]' } } });
-  expect(JSON.stringify([events, context.mailUpkeep.waitsNote(vorl.id, 'UTC')])).not.toContain('secret-1');
 });
 
 const SHOP_NEWS = 'Shop <news@shop.test>, list news.shop.test';

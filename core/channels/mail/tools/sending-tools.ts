@@ -73,9 +73,11 @@ interface Prepared {
 
 export function replyTool(mail: MailService): Tool {
   const prepare = async (
-    vorlId: string,
+    context: DescribeContext,
     { id, body, reply_all = false, subject }: z.output<typeof replyInput>,
   ) => {
+    const vorlId = context.vorl.id;
+    refuseSecret(mail, context, body, subject);
     const { account, message } = await mail.read(vorlId, id);
     const plan = planReply(message, mail.accounts.addresses(vorlId), reply_all);
     const { to, cc } = plan;
@@ -93,7 +95,7 @@ export function replyTool(mail: MailService): Tool {
     sessions: IN_CHATS_AND_PROJECTS,
     summarize: () => 'Replying to an email',
     describe: async (input, context) => {
-      const { account, draft, message, plan } = await prepare(context.vorl.id, input);
+      const { account, draft, message, plan } = await prepare(context, input);
       refuseAfterUnheard(mail, context, draft);
       const replyingTo = `${senderText(message)}, “${subjectText(message, 70)}” (${formatMailDate(message.date, ownerOf(context))})`;
       const [person] = plan.to;
@@ -120,7 +122,7 @@ export function replyTool(mail: MailService): Tool {
       };
     },
     run: (input, context) =>
-      mailAnswer(async () => send(mail, context, await prepare(context.vorl.id, input), !input.subject)),
+      mailAnswer(async () => send(mail, context, await prepare(context, input), !input.subject)),
   });
 }
 
@@ -146,9 +148,12 @@ const isStranger = (known: WrittenTo[], address?: string): boolean =>
 
 export function sendTool(mail: MailService): Tool {
   const prepare = async (
-    { services, vorl: { id: vorlId }, task }: DescribeContext,
+    context: DescribeContext,
     { account: name, subject, body, ...input }: z.output<typeof sendInput>,
   ) => {
+    const { services, task } = context;
+    const vorlId = context.vorl.id;
+    refuseSecret(mail, context, body, subject);
     const to = parseAddressList(input.to);
     const cc = parseAddressList(input.cc ?? []);
     const invalid = [...to.invalid, ...cc.invalid].map((entry) => `“${entry}”`);
@@ -255,9 +260,13 @@ function drafted(
   mail.assertCanSend(account);
   if (promisesFile(content.body)) throw new MailProblem(NO_FILES);
   const draft = buildOutgoing({ ...content, from: { name: account.displayName, address: account.address } });
-  if (mail.containsSecret(account.vorlId, draft.text, draft.subject))
-    throw new MailProblem("That email would include a saved password or key, so I won't send it.");
   return { account, draft };
+}
+
+/** In the subject of a letter that is answered, its sender may have written any word. */
+function refuseSecret(mail: MailService, context: DescribeContext, body: string, subject = ''): void {
+  if (mail.containsSecret(context, body, subject))
+    throw new MailProblem("That email would include a saved password or key, so I won't send it.");
 }
 
 /** Before anyone is asked: the owner would be shown a mail that they had sent already. */
