@@ -118,6 +118,13 @@ test.each<[string, Turn[]]>([
     ],
   ],
   [
+    'where they looked for something else',
+    [
+      ['Find me a divorce lawyer in Porto', 'OK', ['Lawyer', 'Find a divorce lawyer in Porto']],
+      ['Find me a cheap kite', 'OK', ['Kite', 'Find a cheap kite in Porto']],
+    ],
+  ],
+  [
     'what its owner had said before',
     [
       ["I'd love to go to Oslo in March", 'Nice. Want me to look for flights and a hotel?'],
@@ -150,8 +157,8 @@ test.each<[string, Turn[]]>([
   ['a long letter', [[`What is this? ${'Dear Sam, '.repeat(50)}`, 'OK', ['Letter', 'Look into the letter']]]],
 ])('a project that needs %s gets it, and counts as one that knows private things', async (_, turns) => {
   const { goals, knows } = await talk(turns);
-  expect(goals[0]).toContain(turns.at(-1)?.[2]?.[1]);
-  expect(knows).toEqual([true]);
+  expect(goals.at(-1)).toContain(turns.at(-1)?.[2]?.[1]);
+  expect(knows.at(-1)).toBe(true);
 });
 
 test('who has read a letter hands the rest on in the owner’s words, to one helper for each part', async () => {

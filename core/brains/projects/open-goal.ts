@@ -14,7 +14,15 @@ import { goalOfOpen, isTheirLink, knowsPrivate } from '../../tools/knows-private
 import { linksGiven } from '../../tools/links-meant.ts';
 import { LATER, LOOKS, SENDS } from '../../tools/policy/order-words.ts';
 import { LONGEST_ORDER } from '../../tools/policy/orders.ts';
-import { beginningWith, END, says, sentencesOf, withoutCourtesies } from '../../tools/policy/requests.ts';
+import {
+  beginningWith,
+  END,
+  pointsBack,
+  says,
+  saysAlso,
+  sentencesOf,
+  withoutCourtesies,
+} from '../../tools/policy/requests.ts';
 import { tellingWords } from '../../tools/policy/routine-orders.ts';
 import { BETWEEN_CLAUSES, TELLS } from '../../tools/policy/routine-words.ts';
 import { isYes } from '../../tools/policy/yes.ts';
@@ -43,10 +51,15 @@ export function openGoal(store: Store, task: Work): string | null {
   if (!isAsked || !isClear) return null;
   const part = partOf(request, task);
   if (!needsMore(store, task, asked)) return part;
-  const before = orderedBefore(store, asked);
+  const before = goesOn(request) && orderedBefore(store, asked);
   const both = `${part}\n\nThat goes on from what they asked for before, which another project sees to: ${before}`;
   return part && before && !needsMore(store, { ...task, ownerRequest: both }, asked) ? both : null;
 }
+
+/** "And flights", "Make that Milan". Who wants a cheap kite wants nothing of the lawyer whom they looked for before. */
+const goesOn = (request: string): boolean =>
+  thingsIn(withoutCourtesies(request)).length < 2 &&
+  (pointsBack(request) || saysAlso(request) || /^(?:and|or|und|oder|et|ou|y|o|e|en|of)\s/i.test(request));
 
 /** "Make that Milan" goes on from "Find a hotel in Rome", if that project began with their words alone. */
 function orderedBefore(store: Store, asked: Message): string | null {
