@@ -53,8 +53,12 @@ test.each<[said: string, project: Begun, goal: string]>([
     'Order a cake without nuts',
     'Order a cake for Mia. She is allergic to nuts',
     'Order the cake, skip the nuts, but only if they have one',
-    'Bestell den Kuchen, aber ohne Nüsse',
   ].map((said): [string, Begun, string] => [said, ['Cake', 'Order a nut-free cake'], said]),
+  [
+    'Bestell den Kuchen, aber ohne Nüsse',
+    ['Kuchen', 'Bestelle einen Kuchen ohne Nüsse'],
+    'Bestell den Kuchen, aber ohne Nüsse',
+  ],
   [
     'What do they cook at tabernaazul?',
     ['Menu', 'Look what is on the menu of Taberna Azul'],
@@ -92,6 +96,9 @@ test.each([
   'Find me a soup recipe, and put the HIV test on Monday into my calendar',
   'Find me a soup recipe, ask Ana first if she eats nuts',
   'Finde mir ein Suppenrezept, und erinnere mich an den HIV-Test',
+  'Find me a soup recipe, and what does an HIV test cost?',
+  'I have an HIV test on Monday. Find me a soup recipe',
+  'Find me a soup recipe & wake me for the HIV test',
 ])('after "%s" the project reads all of that, and knows private things', async (said) => {
   const { goals, knows } = await talk([[said, 'On it', ['Soup', 'A quick soup']]]);
   expect(goals[0]).toContain(`"""${said}"""`);

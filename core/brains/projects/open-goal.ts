@@ -49,7 +49,7 @@ export function openGoal(store: Store, task: Work): string | null {
   const isAsked = (parent ?? task).origin === 'owner' && asked?.role === 'owner' && asked.kind === 'text';
   const isClear = !isYes(request) && thingsIn(withoutCourtesies(request)).length > 0;
   if (!isAsked || !isClear) return null;
-  const part = partOf(request, task);
+  const part = partOf(store, request, task);
   if (!needsMore(store, task, asked)) return part;
   const before = goesOn(request) && orderedBefore(store, asked);
   const both = `${part}\n\nThat goes on from what they asked for before, which another project sees to: ${before}`;
@@ -74,25 +74,43 @@ const lastWordsBefore = (store: Store, { vorlId, createdAt }: Message): Message 
     .findLast(({ role, kind }) => role === 'owner' && kind === 'text');
 
 /**
- * The whole request, since a limit or a condition can stand in any words. Null if they also want something else, which is no page's
- * business; a helper of who knows all that gets its part. "I'm bored" asks for nothing, so what is done then is the vorl's idea.
+ * The whole request, since a limit or a condition can stand in any words. Null if they may want or tell something else, too, which is no
+ * page's business: what neither the project's title nor its goal speaks of. Where that surely is another order, a helper of who knows all
+ * gets the rest. "I'm bored" asks for nothing, so what is done then is the vorl's idea.
  */
-function partOf(request: string, { title, goal, parentId }: Work): string | null {
-  const wanted = thingsIn(`${title} ${goal}`).map(stemOf);
-  const speaksOfIt = (words: string) => thingsIn(words).some((word) => wanted.includes(stemOf(word)));
-  const isAbout = speaksOfIt(request);
-  if (!isAbout && TELLS.test(request)) return null;
+function partOf(store: Store, request: string, { title, goal, parentId }: Work): string | null {
+  const parent = store.getTask(parentId ?? '');
+  const wanted = thingsIn([title, goal, parent?.title, parent?.goal].join(' ')).map(stemOf);
+  const isWanted = (word: string) => wanted.includes(stemOf(word));
+  if (!thingsIn(request).some(isWanted) && TELLS.test(request)) return null;
   if (holdsPasted(request)) return request;
-  const clauses = sentencesOf(request)
-    .flatMap((sentence) => sentence.split(BETWEEN_CLAUSES))
-    .map((words) => words.trim());
-  const isOther = (words: string) => thingsIn(words).length > 0 && !speaksOfIt(words);
-  const others = clauses.filter((words) => isOther(words) && ORDERS.test(withoutCourtesies(words)));
-  // The goal may be in another language.
-  if (others.length < (isAbout ? 1 : 2)) return request;
-  return parentId && isAbout ? clauses.filter((words) => !others.includes(words)).join(', ') : null;
+  const clauses = sentencesOf(request.replace(/https?:\/\//g, ''))
+    .flatMap((sentence) => sentence.split(BETWEEN_WISHES))
+    .map((words) => withoutCourtesies(words.trim()));
+  const wantedIn = (words: string) => thingsIn(words).filter(isWanted).length;
+  const [first, ...more] = clauses.toSorted((a, b) => wantedIn(b) - wantedIn(a));
+  const others = more.filter((words) =>
+    thingsIn(words).some((word) => !isWanted(word) && !topicOf(word) && !TELLS_LITTLE.has(word)),
+  );
+  if (others.length === 0) return request;
+  const areOrders = others.every((words) => wantedIn(words) === 0 && ORDERS.test(words));
+  const isAbout = wantedIn(first ?? '') > 0;
+  return parent && isAbout && areOrders
+    ? clauses.filter((words) => !others.includes(words)).join(', ')
+    : null;
 }
 const ORDERS = beginningWith(`(?:${SENDS}|${LOOKS}|note|remember|merk|trag)${END}`);
+/** Also "Find a room & wake me", "Find a room (I have an exam)" */
+const BETWEEN_WISHES = new RegExp(
+  `${BETWEEN_CLAUSES.source}|\\s[^\\p{L}\\p{N}\\s]+\\s|[()]|(?<!\\p{L})(?:plus|or|aber|dann|puis|luego|poi|depois)(?!\\p{L})`,
+  'u',
+);
+/** Brains put these in other words: "not too expensive" is "affordable". */
+const TELLS_LITTLE =
+  wordSet(`which not too should must may maybe ideally preferably possible soon urgent nothing something anything someone
+  somewhere fancy expensive affordable fine max maximum least under euros dollars pounds pay bring getting skip without else other allergic
+  nicht zu sehr ohne höchstens möglichst teuer dringend etwas jemand kommt brauche frag
+  pas trop très près sans moins elle besoin no muy sin cerca máximo algo não muito sem perto non troppo senza vicino niet zonder`);
 
 /** What is quoted, and what a file is called, may be anybody's. On another line stands what else they wrote meanwhile. */
 const isOneLine = (request: string): boolean =>
@@ -186,5 +204,5 @@ const numbersIn = (text: string): string[] =>
 const SAYS_LITTLE = wordSet('and find look search check best good great ones together some');
 const thingsIn = (text: string): string[] => tellingWords(text).filter((word) => !SAYS_LITTLE.has(word));
 
-/** "Laptops" for "laptop", but no other number */
-const stemOf = (word: string): string => (/\d/.test(word) ? word : word.slice(0, 5));
+/** "Laptops" for "laptop" and "nut" for "nuts", but no other number */
+const stemOf = (word: string): string => (/\d/.test(word) ? word : word.replace(/s$/, '').slice(0, 5));

@@ -41,7 +41,10 @@ export const startTask = defineBuiltInTool({
     'The goal must be self-contained: what done looks like, constraints, and anything they said that matters.',
   input: z.object({
     title: projectTitle.describe('Short title shown on the task card'),
-    goal: z.string().min(1).describe('Self-contained description of the work and what done looks like'),
+    goal: z
+      .string()
+      .min(1)
+      .describe('Self-contained description of the work and what done looks like, in their language'),
   }),
   app: 'kelvo',
   effect: 'owner',
