@@ -48,6 +48,13 @@ test.each<[talk: string[], content: string, kept: string | undefined]>([
     'Their daughter has no allergy',
     'Soy alérgica a la penicilina", then: "Mi hija no',
   ],
+  [['im 38 now'], 'They are 38', 'im 38 now'],
+  [['0 negative', 'What?', 'thats my blood type'], 'Blood type 0-', '0 negative", then: "thats my blood type'],
+  [
+    ['where did i put the passport?', 'No idea.', 'found it, its in the blue drawer'],
+    'The passport is in the blue drawer',
+    'where did i put the passport?" – and: "found it, its in the blue drawer',
+  ],
   [["She can't have nuts"], "Ana can't have nuts", undefined],
   [['Eggs too'], "They can't have nuts and eggs", undefined],
   [['My boss is ill', "What can't you eat?", 'Nuts and eggs'], "They can't eat nuts and eggs", undefined],

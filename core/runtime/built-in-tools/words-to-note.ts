@@ -55,7 +55,8 @@ export function saidAbout(content: string, context: DescribeContext<RuntimeServi
   const quoted = new Set(told.filter((topic) => topic === topics.at(-1)));
   for (const word of words) {
     const hasWord = (topic: Said[]) => topic.some(({ text }) => wordsIn(text).includes(word));
-    const topic = told.findLast(hasWord);
+    // "Where is the passport?", "Found it, in the blue drawer"
+    const topic = told.findLast(hasWord) ?? topics.filter(isAsked).findLast(hasWord);
     if (topic) quoted.add(topic);
     // "Add eggs" belongs to it.
     else if (topics.some(hasWord)) return '';
@@ -66,9 +67,9 @@ export function saidAbout(content: string, context: DescribeContext<RuntimeServi
         mayBePasted(said.text) ||
         (isPart(said.text) && answersQuestion(talk, said) && !topic.slice(0, at).some(isAbout)),
     );
-  const topicsQuoted = told.filter((topic) => quoted.has(topic));
+  const topicsQuoted = topics.filter((topic) => quoted.has(topic));
   const first = topicsQuoted[0]?.[0];
-  if (!first || lacksBefore(first.text) || topicsQuoted.some(isUnclear)) return '';
+  if (!first || topicsQuoted.every(isAsked) || lacksBefore(first.text) || topicsQuoted.some(isUnclear)) return '';
 
   const timezone = timezoneOrUtc(store.getOwner(vorl.ownerId)?.timezone);
   let before = '';
@@ -93,6 +94,8 @@ function topicsIn(typed: Said[]): Said[][] {
   }
   return topics;
 }
+
+const isAsked = (topic: Said[]): boolean => topic.every(({ text }) => QUESTION.test(text));
 
 /** Slack doesn't tell what its owner pasted. */
 const isTyped = ({ role, channel }: Message): boolean => role === 'owner' && !isSlackChannel(channel);
@@ -127,9 +130,9 @@ function goesOn(text: string, topic: Said[]): boolean {
   return isAnswer || isPart(text) || GOES_ON.test(withoutCourtesies(text).replace(WANTS_KEPT, '').trim());
 }
 const MORE = `${REASONS}|and|or|und|oder|et|ou|y|ni`;
-const SOMEBODY = 'he|she|they|er|sie|elle|ella|él|ele|ela|hij|zij';
+const SOMEBODY = "hes?|shes?|they(?:'?re)?|er|sie|elle|ella|él|ele|ela|hij|zij";
 const GOES_ON = beginningWith(
-  `(?:(?:that|dass|que|che|dat) )?(?:${MORE}|${SOMEBODY}|en|it|that|this|those|these|es|das|ça|c'est|eso|isso|isto|het|dat)${END}`,
+  `(?:(?:that|dass|que|che|dat) )?(?:${MORE}|${SOMEBODY}|en|its?|thats?|this|those|these|es|das|ça|c'est|eso|isso|isto|het|dat)${END}`,
 );
 /** "She can't have nuts", "Eggs too": alone, that tells of nobody, or the opposite. */
 function lacksBefore(text: string): boolean {
@@ -172,7 +175,7 @@ const tells = ({ text }: Said): boolean =>
     .flatMap((sentence) => (sentence.includes('?') ? sentence.split(', ').slice(0, -1) : sentence))
     .some(
       (sentence) =>
-        (tellingWords(withoutCourtesies(sentence).replace(WANTS_KEPT, '')).length > 0 ||
+        (wordsIn(withoutCourtesies(sentence).replace(WANTS_KEPT, '')).length > 0 ||
           /birthday/i.test(sentence)) &&
         !isForThem(sentence) &&
         !isYes(sentence),
