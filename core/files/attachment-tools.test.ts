@@ -246,6 +246,8 @@ test.each([
     /^Soup\n\n\n\[1\]: https:\/\/www.bbc.com\/$/,
   ],
   ['Soup.md', '<dialog>Ill</dialog><br>', /^< dialog>Ill< \/dialog><br>$/],
+  ['Run.md', '```sh\nrun <file>\n```\n<dialog>', /^```sh\nrun <file>\n```\n< dialog>$/],
+  ['Run.md', '~~~\n```\n~~~\n<dialog>\n```', /\n< dialog>\n/],
   ['Soup.txt', `Soup${'\n'.repeat(300)}Ill`, /^Soup\n\nIll$/],
   [
     'Sam.vcf',

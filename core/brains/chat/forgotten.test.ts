@@ -105,6 +105,7 @@ test.each([
   ['When does my brother get up?', 'He says his alarm is set for five.'],
   ['Let’s write a poem', "I'll write the first line, you write the second."],
   ['Play a pilot', "Mayday! Message sent, I'm on it. One moment, tower!"],
+  ['Remember that I run every morning', 'Sure!'],
   ['What’s on at school?', 'The fire alarm is scheduled for a test on Tuesday.'],
   ['Tell me a story where a girl says, wake me at 7', 'Her alarm is set. She sleeps.'],
   ['Should I set an alarm for 7 or 8?', 'Take 7.'],

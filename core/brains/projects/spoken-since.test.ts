@@ -80,6 +80,11 @@ test.each([
   expect(await order([YOGA], text)).toMatchObject({ pressed: 1, cards: 0, projects: ['completed'] });
 });
 
+test('a project hears what is to be added where the vorl has nothing else to add it to', async () => {
+  const { told } = await order([YOGA], 'Add my dance class', "Can you tell them I'm ill?");
+  expect(told).toContain("“Add my dance class” “Can you tell them I'm ill?”");
+});
+
 test('a project hears how its order is corrected, and not what else is said', async () => {
   const others = ['❝No, all my classes!❞', 'Thanks!', 'Tell Ana that I am late'];
   const { told } = await order([YOGA], 'Sorry, the one on ❝Thursday at 5❞!', ...others);

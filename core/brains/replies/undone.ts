@@ -19,6 +19,7 @@ import {
   asksForProject,
   asksForWork,
   asksToCall,
+  asksToRemember,
   asksToWrite,
   asksWhetherSent,
   requests,
@@ -30,6 +31,8 @@ import {
   callsSince,
   hasBegunProject,
   hasBegunWork,
+  hasDoneOther,
+  hasNoted,
   hasSetAlarm,
   hasSetRoutine,
   inOwnWords,
@@ -119,8 +122,9 @@ export function leftUndone(context: RuntimeContext, written: TurnSoFar, reply: s
   if (ordersDeed(wish)) return isUnderWay(context, turn, wish, text) ? null : NOT_DONE;
   const [lastWords = ''] = /[^.!?…\n]*[.!\s]*$/.exec(beforeQuestion(text).told) ?? [];
   const isPromised = SAYS_SO.test(lastWords) || AGREES.test(text);
-  if (isPromised && wantsItRegularly(asked) && !asksForAlarm(asked))
-    return hasSetAlarm(turn) ? null : NOT_SET_UP;
+  // "Remember that I run every morning"
+  if (isPromised && wantsItRegularly(asked) && !asksForAlarm(asked) && !asksToRemember(asked))
+    return hasSetAlarm(turn) || hasNoted(turn) || hasDoneOther(turn) ? null : NOT_SET_UP;
   if (isPromised && asksForWork(asked)) {
     const isWorking =
       hasBegunWork(turn) || projects.length > 0 || callsBehind(context, turn).some(hasChanged);

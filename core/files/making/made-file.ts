@@ -94,6 +94,12 @@ const SCHEMA = /\s(?:[\w-]+:)?(?:noNamespaceS|s)chemaLocation\s*=\s*(?:"[^"<>]*"
 
 /** Some programs show what such a one holds only at a click, or never. */
 const TAG = /<(?=\/?[a-z][\w-]*[\s/>])(?!br\b)/gi;
+/** But "run.py <file>" stays in a block of code, unless that may not be one. */
+function withoutTags(markdown: string): string {
+  const pieces = /~~~|````|<[!?]/.test(markdown) ? [markdown] : markdown.split(CODE);
+  return pieces.map((piece, at) => (at % 2 === 0 ? piece.replace(TAG, '< ') : piece)).join('');
+}
+const CODE = /^(```[^`\n]*\n(?:[^`]*\n)?```[ \t]*$)/m;
 /** Programs make links of the addresses in it, and of some words. */
 const PROSE = /^text\/(?:plain|markdown)/;
 const TABLE = /^text\/(?:csv|tab)/;
@@ -323,8 +329,8 @@ function textAnew(name: string, text: string, context: ToolContext): Sealed {
   }
   if (PROSE.test(type)) {
     const leadsTo = foundAddresses(store, context.task);
-    const shown =
-      type === 'text/plain' ? withAddresses(text, leadsTo, false) : shownIn(text.replace(TAG, '< '), context);
+    const tagged = hearsOnlyOwner(store, context, undefined) ? text : withoutTags(text);
+    const shown = type === 'text/plain' ? withAddresses(text, leadsTo, false) : shownIn(tagged, context);
     return { text: withoutUnseenText(shown), links: linksIn(shown.replaceAll('](', ' ')) };
   }
   if (!REPAIRS.has(endingOf(name))) {

@@ -49,7 +49,11 @@ test.each<[talk: string[], content: string, kept: string | undefined]>([
     'Soy alérgica a la penicilina", then: "Mi hija no',
   ],
   [['im 38 now'], 'They are 38', 'im 38 now'],
-  [['0 negative', 'What?', 'thats my blood type'], 'Blood type 0-', '0 negative", then: "thats my blood type'],
+  [
+    ['0 negative', 'What?', 'thats my blood type'],
+    'Blood type 0-',
+    '0 negative", then: "thats my blood type',
+  ],
   [
     ['where did i put the passport?', 'No idea.', 'found it, its in the blue drawer'],
     'The passport is in the blue drawer',

@@ -69,7 +69,8 @@ export function saidAbout(content: string, context: DescribeContext<RuntimeServi
     );
   const topicsQuoted = topics.filter((topic) => quoted.has(topic));
   const first = topicsQuoted[0]?.[0];
-  if (!first || topicsQuoted.every(isAsked) || lacksBefore(first.text) || topicsQuoted.some(isUnclear)) return '';
+  if (!first || topicsQuoted.every(isAsked) || lacksBefore(first.text) || topicsQuoted.some(isUnclear))
+    return '';
 
   const timezone = timezoneOrUtc(store.getOwner(vorl.ownerId)?.timezone);
   let before = '';

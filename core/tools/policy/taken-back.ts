@@ -4,10 +4,11 @@ import type { Store } from '../../foundation/storage/store.ts';
 import { asSaid, holdsPasted, writtenBy } from '../../foundation/text/pasted.ts';
 import { wordsOf } from '../../foundation/text/text.ts';
 import { inEnglish } from '../../foundation/text/time-words.ts';
-import type { Message, Task } from '../../foundation/vocabulary/records.ts';
+import type { Activity, Message, Task } from '../../foundation/vocabulary/records.ts';
 import { callsBack } from './held-back.ts';
-import { isForOwner, peopleIn } from './orders.ts';
+import { isForOwner, isPronoun, peopleIn } from './orders.ts';
 import { answersIn, type OwnersTurn, requestOf, talkBefore } from './owner-order.ts';
+import { ordersIn } from './owners-say.ts';
 import { clausesOf, ownWordsOf, pointsBack, QUESTION, sentencesOf, withoutCourtesies } from './requests.ts';
 import { isOtherTime, speaksOnlyOf, tellingWords } from './routine-orders.ts';
 import { BETWEEN_CLAUSES, ENDS_WORK, TIMES, YES } from './routine-words.ts';
@@ -51,27 +52,44 @@ const stops = (text: string): boolean =>
 const isOwners = ({ role, kind }: Message) => role === 'owner' && kind === 'text';
 
 /**
- * What may correct the order: "Sorry, Thursday!" Once the owner has ordered another project, they mean that. What a project
- * asked them reaches it as their answer.
+ * What may correct the order: "Sorry, Thursday!" Once the owner has ordered another project, they mean that, unless they speak of this
+ * one. What a project asked them reaches it as their answer.
  */
 export function correctionsFor(store: Store, task: Task): string[] {
-  const said = talkSince(store, task).filter(isOwners);
+  const talk = talkSince(store, task);
+  const said = talk.filter(isOwners);
   const orders = store.listTasks(task.vorlId).map(({ originRef }) => originRef);
-  const next = said.findIndex(({ id }) => orders.includes(id));
+  const next = said.find(({ id }) => orders.includes(id))?.createdAt ?? '~';
   const answers = answersIn(store, task).map(({ text }) => text);
   const about = tellingWords(requestOf(task));
-  const speaksOfIt = (text: string) => tellingWords(text).some((word) => about.includes(word));
+  const speaksOfIt = ({ id, text }: Message) =>
+    !orders.includes(id) && tellingWords(text).some((word) => about.includes(word));
+  const calls = store.listActivity({ vorlId: task.vorlId, since: task.createdAt }).filter(isInChat);
+  // "Add breakfast": the vorl has only nodded, since it has nothing to add it to.
+  const isLeft = ({ text, createdAt }: Message) => {
+    const until = said.find((other) => other.createdAt > createdAt)?.createdAt ?? '~';
+    const isThen = (one: { createdAt: string }) => one.createdAt >= createdAt && one.createdAt < until;
+    const isAnswered = talk.some((message) => message.role === 'vorl' && isThen(message));
+    const isOrder = ordersIn(text).length > 0 || peopleIn(withoutCourtesies(text)) !== null;
+    return isOrder && isAnswered && !calls.some(isThen);
+  };
   return said
-    .slice(0, next < 0 ? undefined : next)
     .filter(({ text }) => text.length <= LONGEST && !answers.includes(text.trim()))
-    .filter(({ text }) => (mayBeAboutWork(text) || speaksOfIt(text)) && !isMessage(text))
-    .filter(({ text }) => !isCourtesy(text))
+    .filter(({ text }) => !isMessage(text) && !isCourtesy(text))
+    .filter(
+      (message) =>
+        speaksOfIt(message) ||
+        (message.createdAt < next && (mayBeAboutWork(message.text) || isLeft(message))),
+    )
     .map((message) => writtenBy(message).trim());
 }
+const isInChat = ({ type, taskId }: Activity): boolean => type === 'tool' && taskId === null;
 
 /** "Can you also ask for a high chair?", but neither "Read me that mail" nor "How far is the moon?" */
-const mayBeAboutWork = (text: string): boolean =>
-  !QUESTION.test(text) && !isForOwner(withoutCourtesies(text));
+function mayBeAboutWork(text: string): boolean {
+  const wish = withoutCourtesies(text);
+  return !QUESTION.test(text) && !isForOwner(wish) && peopleIn(wish) === null;
+}
 
 /** Whether a vorl may have understood by these words that a project isn't wanted any more: "Found one myself" */
 export const mayEndWork = (text: string): boolean =>
@@ -102,7 +120,7 @@ export function surelyEnds(store: Store, task: Task, message: Message): boolean 
 
 /** But "Tell them it's a birthday" may be for the restaurant. */
 const isMessage = (text: string): boolean =>
-  peopleIn(withoutCourtesies(text))?.some((name) => !/^them$/i.test(name)) === true;
+  peopleIn(withoutCourtesies(text))?.some((name) => !isPronoun(name)) === true;
 
 const isCourtesy = (text: string): boolean =>
   withoutCourtesies(text.replaceAll('_', '').replace(YES, '')) === '';
