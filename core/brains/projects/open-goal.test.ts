@@ -91,6 +91,15 @@ test.each([
   expect(knows).toEqual([false, false]);
 });
 
+test('why its owner goes somewhere is nothing for the hotel there', async () => {
+  const { goals, knows } = await talk([
+    ['Find an HIV test in Rome', 'On it', ['Test', 'Find an HIV test in Rome']],
+    ['And a hotel there', 'On it', ['Hotel', 'Find a hotel in Rome']],
+  ]);
+  expect(goals[1]).not.toContain('HIV');
+  expect(knows).toEqual([false, true]);
+});
+
 test.each([
   "Find me a soup recipe and tell me what's new in my mail",
   'Find me a soup recipe, and put the HIV test on Monday into my calendar',

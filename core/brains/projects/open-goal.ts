@@ -24,7 +24,7 @@ import {
   withoutCourtesies,
 } from '../../tools/policy/requests.ts';
 import { tellingWords } from '../../tools/policy/routine-orders.ts';
-import { BETWEEN_CLAUSES, TELLS } from '../../tools/policy/routine-words.ts';
+import { BETWEEN_CLAUSES, CHANGES, TELLS } from '../../tools/policy/routine-words.ts';
 import { isYes } from '../../tools/policy/yes.ts';
 import { readLately } from '../../tools/what-was-read.ts';
 import type { RuntimeContext } from '../context.ts';
@@ -52,9 +52,13 @@ export function openGoal(store: Store, task: Work): string | null {
   const part = partOf(store, request, task);
   if (!needsMore(store, task, asked)) return part;
   const before = goesOn(request) && orderedBefore(store, asked);
-  const both = `${part}\n\nThat goes on from what they asked for before, which another project sees to: ${before}`;
-  return part && before && !needsMore(store, { ...task, ownerRequest: both }, asked) ? both : null;
+  const both = `${part}${GOES_ON}${before}`;
+  // "And a hotel there": why they go there is nothing for the hotel.
+  const isSame =
+    before && (CHANGES.test(request) || !saysMore(before.replaceAll(GOES_ON, ' '), wantedFor(store, task)));
+  return part && isSame && !needsMore(store, { ...task, ownerRequest: both }, asked) ? both : null;
 }
+const GOES_ON = '\n\nThat goes on from what they asked for before, which another project sees to: ';
 
 /** "And flights", "Make that Milan". Who wants a cheap kite wants nothing of the lawyer whom they looked for before. */
 const goesOn = (request: string): boolean =>
@@ -78,24 +82,20 @@ const lastWordsBefore = (store: Store, { vorlId, createdAt }: Message): Message 
  * page's business: what neither the project's title nor its goal speaks of. Where that surely is another order, a helper of who knows all
  * gets the rest. "I'm bored" asks for nothing, so what is done then is the vorl's idea.
  */
-function partOf(store: Store, request: string, { title, goal, parentId }: Work): string | null {
-  const parent = store.getTask(parentId ?? '');
-  const wanted = thingsIn([title, goal, parent?.title, parent?.goal].join(' ')).map(stemOf);
-  const isWanted = (word: string) => wanted.includes(stemOf(word));
-  if (!thingsIn(request).some(isWanted) && TELLS.test(request)) return null;
+function partOf(store: Store, request: string, task: Work): string | null {
+  const wanted = wantedFor(store, task);
+  const wantedIn = (words: string) => thingsIn(words).filter((word) => wanted.has(stemOf(word))).length;
+  if (wantedIn(request) === 0 && TELLS.test(request)) return null;
   if (holdsPasted(request)) return request;
   const clauses = sentencesOf(request.replace(/https?:\/\//g, ''))
     .flatMap((sentence) => sentence.split(BETWEEN_WISHES))
     .map((words) => withoutCourtesies(words.trim()));
-  const wantedIn = (words: string) => thingsIn(words).filter(isWanted).length;
   const [first, ...more] = clauses.toSorted((a, b) => wantedIn(b) - wantedIn(a));
-  const others = more.filter((words) =>
-    thingsIn(words).some((word) => !isWanted(word) && !topicOf(word) && !TELLS_LITTLE.has(word)),
-  );
+  const others = more.filter((words) => saysMore(words, wanted));
   if (others.length === 0) return request;
   const areOrders = others.every((words) => wantedIn(words) === 0 && ORDERS.test(words));
   const isAbout = wantedIn(first ?? '') > 0;
-  return parent && isAbout && areOrders
+  return task.parentId && isAbout && areOrders
     ? clauses.filter((words) => !others.includes(words)).join(', ')
     : null;
 }
@@ -105,6 +105,15 @@ const BETWEEN_WISHES = new RegExp(
   `${BETWEEN_CLAUSES.source}|\\s[^\\p{L}\\p{N}\\s]+\\s|[()]|(?<!\\p{L})(?:plus|or|aber|dann|puis|luego|poi|depois)(?!\\p{L})`,
   'u',
 );
+
+/** What the title and goal of a project speak of, and those of the one that it helps */
+function wantedFor(store: Store, { title, goal, parentId }: Work): Set<string> {
+  const parent = store.getTask(parentId ?? '');
+  return new Set(thingsIn([title, goal, parent?.title, parent?.goal].join(' ')).map(stemOf));
+}
+
+const saysMore = (text: string, wanted: Set<string>): boolean =>
+  thingsIn(text).some((word) => !wanted.has(stemOf(word)) && !topicOf(word) && !TELLS_LITTLE.has(word));
 /** Brains put these in other words: "not too expensive" is "affordable". */
 const TELLS_LITTLE =
   wordSet(`which not too should must may maybe ideally preferably possible soon urgent nothing something anything someone
