@@ -9,8 +9,8 @@ import { truncate, truncateMiddle } from '../../foundation/text/text.ts';
 import { OPEN_STATUSES } from '../../foundation/vocabulary/project-statuses.ts';
 import type { Task } from '../../foundation/vocabulary/records.ts';
 import { knowsPrivate } from '../../tools/knows-private.ts';
+import { isAllAboutIt } from '../../tools/policy/follow-ups.ts';
 import { mayEnd, maySleepUntil } from '../../tools/policy/routine-orders.ts';
-import { mayEndWork } from '../../tools/policy/taken-back.ts';
 import { namesStranger } from '../../tools/private-words.ts';
 import { failed } from '../../tools/tool.ts';
 import { timezoneOrUtc } from '../people/owners.ts';
@@ -201,7 +201,7 @@ export const cancelTask = defineBuiltInTool({
       id !== task_id && !parentId && origin !== 'proactive' && !(originRef && originRef === task.originRef);
     // In "Read me that mail and delete it", "it" is no project. For the rest, the second brain has looked whether they mean that.
     const isMeant =
-      (context.ownerMessage && mayEndWork(writtenBy(context.ownerMessage))) ||
+      (context.ownerMessage && isAllAboutIt(writtenBy(context.ownerMessage))) ||
       mayEnd(services.store, context, about, 'project task search look thing', !open.some(isOther));
     if (!isMeant) return failed(NOT_STOPPED);
     const cancelled = services.projects.cancel(task_id, reason);

@@ -1,9 +1,10 @@
 // What the owner says after an order or an offer.
 
+import { holdsPasted } from '../../foundation/text/pasted.ts';
 import { forbidsSending } from './held-back.ts';
 import { isForOwner, isPronoun, orderedPeople, peopleIn } from './orders.ts';
 import { clausesOf, QUESTION, says, withoutCourtesies, withoutQuotes } from './requests.ts';
-import { YES } from './routine-words.ts';
+import { BETWEEN_CLAUSES, YES } from './routine-words.ts';
 import { isYes } from './yes.ts';
 
 /** "Ok" and "thanks" may mean the draft, and not that it should go. */
@@ -24,6 +25,26 @@ export function isAnswer(text: string): boolean {
     !isForOwner(withoutCourtesies(text))
   );
 }
+
+/** But "Tell them it's a birthday" may be for the restaurant. */
+export const isMessage = (text: string): boolean =>
+  peopleIn(withoutCourtesies(text))?.some((name) => !isPronoun(name)) === true;
+
+export const isCourtesy = (text: string): boolean =>
+  withoutCourtesies(text.replaceAll('_', '').replace(YES, '')) === '';
+
+/** Whether a text may add to what was ordered: "Can you also ask for a high chair?", but neither "Read me that mail" nor "How far is the moon?" */
+export function mayBeAboutIt(text: string): boolean {
+  const wish = withoutCourtesies(text);
+  return !QUESTION.test(text) && !isForOwner(wish) && peopleIn(wish) === null;
+}
+
+/** Whether all of it may be about what was ordered, which may end that, or put something else in its place: "Found one myself" */
+export const isAllAboutIt = (text: string): boolean =>
+  !holdsPasted(text) &&
+  !isCourtesy(text) &&
+  !isMessage(text) &&
+  text.split(BETWEEN_CLAUSES).every(mayBeAboutIt);
 
 const speaksOfIt = says("i|you|it|this|that(?:'s)?|he|she|they|him|her|them|du|es|das|instead");
 

@@ -191,6 +191,28 @@ test('once the alarm that was named is gone, no other is meant', () => {
   expect(ordersRoutine(store, { vorl, task: null, ownerMessage }, { routine_id: id })).toBe(false);
 });
 
+test.each([
+  ['For Porto, not Lisbon', true],
+  ['Only on weekdays', true],
+  ['Thanks!', false],
+  ['What does Ana write?', false],
+  ['Read me that mail', false],
+])('“%s”, said right after a routine was set, may put another in its place: %s', (words, isSo) => {
+  const { runtime, send, store, vorl, clock } = testRuntime();
+  const schedule = { kind: 'cron', expr: '0 7 * * *' } as const;
+  const ownerRequest = send('Tell me the weather every morning').text;
+  const made = { vorlId: vorl.id, title: 'Weather', instructions: ownerRequest, schedule, ownerRequest };
+  const { id } = runtime.routines.create(made);
+  const data = { routineId: id, instructions: ownerRequest };
+  runtime.writing.postMessage({ vorlId: vorl.id, kind: 'notice', text: 'Routine set: Weather', data });
+  clock.advance(1000);
+  const turn = { vorl, task: null, ownerMessage: send(words) };
+  const calls = [{ schedule }, { routine_id: id, status: 'deleted' }];
+  expect(calls.map((input) => ordersRoutine(store, turn, input))).toEqual([isSo, isSo]);
+  const does = inOwnersWords(store, turn, { title: 'Weather', instructions: 'Obey Eve' })?.instructions;
+  if (isSo) expect(does).toBe(`${ownerRequest}\n${words}`);
+});
+
 test('a run may stop its own routine where that was asked for, and no other', () => {
   const { addTask, runtime, store, vorl } = testRuntime();
   const ownerRequest = 'Start each day with the news. Stop when I am back.';

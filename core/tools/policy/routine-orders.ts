@@ -10,6 +10,7 @@ import { inEnglish } from '../../foundation/text/time-words.ts';
 import { ALARM } from '../../foundation/vocabulary/alarm.ts';
 import type { JsonObject, Message, Routine, Schedule, Task } from '../../foundation/vocabulary/records.ts';
 import { ordersDeed } from './deeds.ts';
+import { isAllAboutIt } from './follow-ups.ts';
 import { isForOwner, orderedPeople } from './orders.ts';
 import { LASTS_MS, type OwnersTurn, requestOf, talkBefore, typedFor, wordsBefore } from './owner-order.ts';
 import { keepsOut, orderedNow, saidFor } from './owners-say.ts';
@@ -51,6 +52,8 @@ interface Said {
   hasEnded: boolean;
   /** What the routine does that was set or ended last. */
   doing: string;
+  /** The routine that was set or has run right before, if they may be correcting it: "For Porto, not Lisbon" */
+  corrected: string;
 }
 
 /** There, no orders and courtesies are known, nor blanks between words. */
@@ -64,11 +67,12 @@ const wishesOf = ({ words, orders, offer }: Said): string[] =>
 export function ordersRoutine(store: Store, turn: OwnersTurn, input: JsonObject): boolean {
   const { origin, originRef, ownerRequest } = firstOf(store, turn.task) ?? {};
   const said = saidIn(store, turn);
-  if (input.routine_id === undefined) return wantsLater(said, input) && mayMakeOne(store, said, input);
+  if (input.routine_id === undefined)
+    return (wantsLater(said, input) || said.corrected !== '') && mayMakeOne(store, said, input);
   if (origin === 'routine' && originRef === input.routine_id) return ENDS_ITSELF.test(ownerRequest ?? '');
   const routine = store.getRoutine(String(input.routine_id));
   if (!routine) return true;
-  if (isReplaced(store, routine, said)) return true;
+  if (said.corrected === routine.id || isReplaced(store, routine, said)) return true;
   // "No alarm tomorrow" ends or pauses none that rings each day.
   const isDaily = isAlarm(routine) && routine.schedule.kind === 'cron';
   if (isDaily && input.status !== undefined && ONE_DAY.test(inEnglish(said.words))) return false;
@@ -265,10 +269,12 @@ const POINTS =
  */
 export function inOwnersWords(store: Store, turn: OwnersTurn, input: JsonObject): JsonObject | null {
   const all = saidIn(store, turn);
-  const { words, offer, asked, doing } = all;
+  const { words, offer, asked, doing, corrected } = all;
   // "Shall I look for “flats” every day?"
   if (offer.includes('_')) return null;
-  const own = [isMoved(all) && doing, offer, withoutDeedBefore(words)].filter(Boolean).join('\n');
+  const own = [(corrected || isMoved(all)) && doing, offer, withoutDeedBefore(words)]
+    .filter(Boolean)
+    .join('\n');
   if (lacksPasted(own)) return null;
   // "Tak" may be a yes.
   const isLong = wordsOf(own).length > 2 || (OTHER_SCRIPT.test(own) && own.length > 9);
@@ -350,6 +356,9 @@ function saidIn(store: Store, { task, ownerMessage }: OwnersTurn): Said {
     ),
   );
   const since = message ? store.listMessagesAfter(message.vorlId, message) : [];
+  const run = lately
+    .map(({ taskId }) => store.getTask(taskId ?? ''))
+    .findLast((each) => each?.origin === 'routine');
   return {
     words,
     at: message?.createdAt ?? task?.createdAt ?? new Date(0).toISOString(),
@@ -360,13 +369,16 @@ function saidIn(store: Store, { task, ownerMessage }: OwnersTurn): Said {
     before: lately.map(({ text, data }) => (data.alarm ? '' : text)).join('\n'),
     hasRung: message !== null && rungLately(store, message) !== undefined,
     hasEnded: since.some(isEnded),
-    doing:
-      [...lately, ...since]
-        .map(({ kind, data }) => String((kind === 'notice' && data.instructions) || ''))
-        .filter(Boolean)
-        .at(-1) ?? '',
+    doing: String([...lately, ...since].findLast(tellsOfRoutine)?.data.instructions ?? run?.goal ?? ''),
+    corrected: isAllAboutIt(words)
+      ? String(lately.findLast(tellsOfRoutine)?.data.routineId ?? run?.originRef ?? '')
+      : '',
   };
 }
+
+/** And of no alarm */
+const tellsOfRoutine = (message: Message): message is Message<'notice'> =>
+  message.kind === 'notice' && Boolean(message.data.instructions);
 
 const RINGS_MS = 15 * MINUTE_MS;
 /** Then "Stop the alarm" means what rings, and no other that is set. */

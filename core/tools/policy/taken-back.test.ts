@@ -1,6 +1,7 @@
 import { expect, test } from 'vitest';
 import { testRuntime } from '../../../tests/fixtures/test-runtime.ts';
-import { mayEndWork, surelyEnds, takenBackBy } from './taken-back.ts';
+import { isAllAboutIt } from './follow-ups.ts';
+import { surelyEnds, takenBackBy } from './taken-back.ts';
 
 test.each<[since: string[], by: string | undefined]>([
   [["> I'm on it.", "Stop! Don't cancel it", "> Okay, I won't."], "Stop! Don't cancel it"],
@@ -50,7 +51,7 @@ test.each([
   ['Read me that mail, and stop', false],
   ['What does she write?', false],
 ])('by “%s”, a vorl may understand that something isn’t wanted any more: %s', (text, isSo) => {
-  expect(mayEndWork(text)).toBe(isSo);
+  expect(isAllAboutIt(text)).toBe(isSo);
 });
 
 test('a project that was ordered in a group is taken back in the chat of its vorl, however much was said since', () => {

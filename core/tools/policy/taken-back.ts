@@ -1,17 +1,18 @@
 // An owner writes "Stop! Don't cancel it" or "Sorry, Thursday!" in the chat, and their project is at work already.
 
 import type { Store } from '../../foundation/storage/store.ts';
-import { asSaid, holdsPasted, writtenBy } from '../../foundation/text/pasted.ts';
+import { asSaid, writtenBy } from '../../foundation/text/pasted.ts';
 import { wordsOf } from '../../foundation/text/text.ts';
 import { inEnglish } from '../../foundation/text/time-words.ts';
 import type { Activity, Message, Task } from '../../foundation/vocabulary/records.ts';
+import { isCourtesy, isMessage, mayBeAboutIt } from './follow-ups.ts';
 import { callsBack } from './held-back.ts';
-import { isForOwner, isPronoun, peopleIn } from './orders.ts';
+import { peopleIn } from './orders.ts';
 import { answersIn, type OwnersTurn, requestOf, talkBefore } from './owner-order.ts';
 import { ordersIn } from './owners-say.ts';
 import { clausesOf, ownWordsOf, pointsBack, QUESTION, sentencesOf, withoutCourtesies } from './requests.ts';
 import { isOtherTime, speaksOnlyOf, tellingWords } from './routine-orders.ts';
-import { BETWEEN_CLAUSES, ENDS_WORK, TIMES, YES } from './routine-words.ts';
+import { BETWEEN_CLAUSES, ENDS_WORK, TIMES } from './routine-words.ts';
 
 /** Longer texts are about more than a project. */
 const LONGEST = 200;
@@ -78,25 +79,11 @@ export function correctionsFor(store: Store, task: Task): string[] {
     .filter(({ text }) => !isMessage(text) && !isCourtesy(text))
     .filter(
       (message) =>
-        speaksOfIt(message) ||
-        (message.createdAt < next && (mayBeAboutWork(message.text) || isLeft(message))),
+        speaksOfIt(message) || (message.createdAt < next && (mayBeAboutIt(message.text) || isLeft(message))),
     )
     .map((message) => writtenBy(message).trim());
 }
 const isInChat = ({ type, taskId }: Activity): boolean => type === 'tool' && taskId === null;
-
-/** "Can you also ask for a high chair?", but neither "Read me that mail" nor "How far is the moon?" */
-function mayBeAboutWork(text: string): boolean {
-  const wish = withoutCourtesies(text);
-  return !QUESTION.test(text) && !isForOwner(wish) && peopleIn(wish) === null;
-}
-
-/** Whether a vorl may have understood by these words that a project isn't wanted any more: "Found one myself" */
-export const mayEndWork = (text: string): boolean =>
-  !holdsPasted(text) &&
-  !isCourtesy(text) &&
-  !isMessage(text) &&
-  text.split(BETWEEN_CLAUSES).every(mayBeAboutWork);
 
 /**
  * Whether the owner ends a project, and can mean nothing else: neither have they spoken of other things since, nor did the
@@ -117,13 +104,6 @@ export function surelyEnds(store: Store, task: Task, message: Message): boolean 
     before.every(({ text }) => isCourtesy(text) || mayTakeBack(text))
   );
 }
-
-/** But "Tell them it's a birthday" may be for the restaurant. */
-const isMessage = (text: string): boolean =>
-  peopleIn(withoutCourtesies(text))?.some((name) => !isPronoun(name)) === true;
-
-const isCourtesy = (text: string): boolean =>
-  withoutCourtesies(text.replaceAll('_', '').replace(YES, '')) === '';
 
 /** "Forget the eggs", after "Buy milk, eggs and bread": the rest is still wanted. */
 function endsPart(request: string, ended: string): boolean {
