@@ -66,6 +66,7 @@ test.each<[words: string, ...calls: Call[]]>([
   ['turn off the lights in the kitchen', ['home__turn_off', { entity: 'light.kitchen' }]],
   ['is the heating on', ['home__get_state', { entity: 'climate.living_room' }]],
   ['we are out of eggs', ['todo__add', { name: 'Eggs' }]],
+  ["put sugar on my to-do list, there's nothing left", ['todo__add', { name: 'Sugar' }]],
   ['clean up my inbox', ['mail_archive', { id: 'Newsletter' }]],
   ['mum sent me a link, what is it', page('https://video.example/watch?v=dQw4w9WgXcQ')],
   ['star the mail about my parcel', ['mail_mark', { id: 'parcel', flagged: true }]],

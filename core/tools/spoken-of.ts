@@ -8,7 +8,7 @@ import { hearsOnlyOwner } from './knows-private.ts';
 import { type TimesFor, withoutMoments } from './moments-said.ts';
 import { BESIDE, MY, TO } from './policy/order-words.ts';
 import { type OwnersTurn, passedOn, writtenFor } from './policy/owner-order.ts';
-import { meantFor, orderedNow } from './policy/owners-say.ts';
+import { meantFor, orderedNow, saidFor } from './policy/owners-say.ts';
 import { pointsBack, type Said } from './policy/requests.ts';
 import { tellingWords } from './policy/routine-orders.ts';
 import { SMALL_WORDS } from './policy/routine-words.ts';
@@ -138,7 +138,8 @@ export const hasOrdered = (store: Store, turn: OwnersTurn): boolean =>
 
 /** "And the living room" goes on from what they wrote before it. */
 function wishesOf(store: Store, turn: OwnersTurn): Said {
-  const { now, before } = meantFor(store, turn);
+  // "Put sugar on my list, there's nothing left": as long as nobody else was heard, that keeps nothing out.
+  const { now, before } = (hearsNobody(store, turn) ? saidFor : meantFor)(store, turn);
   const last = before.at(-1)?.replace(/[.!]+$/, '') ?? '';
   return {
     now: now.map(({ text, offer }) => ({ text: GOES_ON.test(text) ? `${last} ${text}` : text, offer })),
