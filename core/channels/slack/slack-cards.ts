@@ -84,10 +84,12 @@ function approval({ text, data }: Card<'approval'>, vorlName: string): Draft {
     asked.join('') === command &&
     known.join('') === (preview || detail) &&
     escaped(why ?? '').length <= SECTION_CHARS - LONGEST_HEAD;
+  // A page can look otherwise than its text reads.
+  const hasPicture = data.effect === 'purchase' && data.app === 'browser';
   const choices = isHandoff
     ? [button('I did it', 'kelvo_done', { id }, 'primary'), button('Skip', 'kelvo_skip', { id })]
     : [
-        ...(isWhole ? [button('Allow', 'kelvo_approve', { id }, 'primary')] : []),
+        ...(isWhole && !hasPicture ? [button('Allow', 'kelvo_approve', { id }, 'primary')] : []),
         button("Don't allow", 'kelvo_deny', { id }, 'danger'),
       ];
   return {
@@ -101,6 +103,7 @@ function approval({ text, data }: Card<'approval'>, vorlName: string): Draft {
       ...asked.map(preformatted),
       ...known.map(preformatted),
       !isWhole && context('There is more than fits here. Open Vorls to read it all, and to allow it.'),
+      isWhole && hasPicture && context('Open Vorls to see the page itself, and to allow it.'),
       status && status !== 'pending' ? context(APPROVAL_ENDS[status] ?? status) : actions(choices),
       taskTitle && context(`Project: ${taskTitle}`),
     ],

@@ -358,8 +358,10 @@ describe.skipIf(!chromiumPath)("a project's browser", { timeout: 120_000 }, () =
       '/bank':
         html(`<h1>Is it right?</h1><table><tr><td>To<td id=who>Paulo Reis<tr><td>Amount<td>184.50 euros</table>
         <form method=post action=/done><button>Confirm transfer</button></form>`),
+      // Neither long terms in a small box nor a style sheet hides what it costs.
       '/club': html(
-        '<p id=who>Sam<p>One more year: 90 euros</p><form method=post><button>Renew</button></form>',
+        `<style>#fee::after { content: "90 euros a month" }</style><p id=who>Sam<p id=fee>One more year</p>
+        <form method=post><div style="height:3em;overflow:auto">${'Be kind. '.repeat(4000)}</div><button>Renew</button></form>`,
       ),
       '/friends': html(
         '<a href=/out>Sign out</a><p id=who>Ana<p>Friend of Tom<form><button>Accept</button></form>',
@@ -390,7 +392,7 @@ describe.skipIf(!chromiumPath)("a project's browser", { timeout: 120_000 }, () =
         [],
       ],
       ['/bank', 'Confirm transfer', ['To Paulo Reis', 'Amount 184.50 euros'], []],
-      ['/club', 'Renew', ['Sam', 'One more year: 90 euros'], []],
+      ['/club', 'Renew', ['Sam', '90 euros a month One more year'], []],
       ['/friends', 'Accept', ['Ana', 'Friend of Tom'], []],
       ['/mail', 'Send', ['Ana Message Send'], ['Inbox (3)']],
       ['/chat', 'Send', ['Ana Sousa'], ['Hi Sam!', 'Chats', 'Bob Miller']],

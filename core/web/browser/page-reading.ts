@@ -393,8 +393,25 @@ function wordsShown(element: Element, isFixed: boolean): z.output<typeof linesSc
   const waiting: (Node | null | undefined)[] = [...outwards, ...others, own ?? element];
   const ends: number[] = [];
   const seen = new Set<Node>();
+  const later = new Set<Node>();
   const lines: string[] = [];
   const range = document.createRange();
+  // Nobody reads all the terms in a small box, and they could take up all the room.
+  const isLong = (each: Element) =>
+    isFixed &&
+    each.scrollHeight > 2 * each.clientHeight &&
+    getComputedStyle(each).overflowY !== 'visible' &&
+    !each.contains(element);
+  // A price may stand in a style sheet. It belongs to the next line, which has to stay as it is.
+  let made = '';
+  const ofStyle = (each: Element, part: string) => {
+    const { content, display, visibility, opacity } = getComputedStyle(each, part);
+    const isShown = display !== 'none' && visibility === 'visible' && opacity !== '0';
+    // But no picture's address
+    return /^[^(]*[\d\p{Sc}]/u.test(content) && isShown && each.checkVisibility({ opacityProperty: true })
+      ? `${content.replaceAll('"', '')} `
+      : '';
+  };
   let above: DOMRect | undefined;
   for (let room = 30_000; waiting.length > 0 && room > 0; ) {
     const node = waiting.pop();
@@ -403,6 +420,11 @@ function wordsShown(element: Element, isFixed: boolean): z.output<typeof linesSc
       above = undefined;
     }
     if (!node || seen.has(node)) continue;
+    if (node instanceof Element && !later.has(node) && isLong(node)) {
+      later.add(node);
+      waiting.unshift(node);
+      continue;
+    }
     seen.add(node);
     if (node instanceof Element) {
       // What is in fields is told beside it.
@@ -410,6 +432,7 @@ function wordsShown(element: Element, isFixed: boolean): z.output<typeof linesSc
       const slotted = node instanceof HTMLSlotElement ? node.assignedNodes() : [];
       const inside = node.shadowRoot?.childNodes ?? (slotted.length > 0 ? slotted : node.childNodes);
       waiting.push(...[...inside].reverse());
+      made += ofStyle(node, '::before') + ofStyle(node, '::after');
     }
     // A picture may be all that tells who somebody is. But it can show another price than it is called.
     const alt = node instanceof HTMLImageElement ? node.alt : '';
@@ -419,16 +442,19 @@ function wordsShown(element: Element, isFixed: boolean): z.output<typeof linesSc
     if (!text || !node.parentElement?.checkVisibility({ visibilityProperty: true, opacityProperty: true }))
       continue;
     // Menus are the same on each page, but small print with a price can be called one.
-    if (node.parentElement.closest('nav') && !/\p{Sc}/u.test(text)) continue;
+    if (node.parentElement.closest('nav') && !/[\p{Sc}\d]/u.test(text)) continue;
     range.selectNode(node);
     const boxes = [...range.getClientRects()];
     const [first] = boxes;
     if (!first) continue;
     const isBeside = above && first.top < above.bottom - 2 && first.bottom > above.top + 2;
-    lines.push(isBeside ? `${lines.pop()} ${text}` : text);
+    const line = made + text;
+    made = '';
+    lines.push(isBeside ? `${lines.pop()} ${line}` : line);
     above = boxes.at(-1);
-    room -= text.length;
+    room -= line.length;
   }
+  if (made) lines.push(made.trim());
   if (waiting.length > 0) lines.push('… and more');
   const [fixed = lines.length, chat = lines.length] = ends;
   return { says: lines.slice(0, fixed), alsoSays: lines.slice(fixed), inChat: chat - fixed };

@@ -1,9 +1,11 @@
 import type { Page } from 'playwright-core';
+import { sleep } from '../../foundation/clock.ts';
 import { within } from '../../foundation/time-limits.ts';
 import type { PageElement } from './looks.ts';
 import { PAGES } from './tab.ts';
 
 const SHOT_MS = 3000;
+const SCROLLED_MS = 1000;
 const ORIGIN = { x: 0, y: 0 };
 
 /**
@@ -11,6 +13,8 @@ const ORIGIN = { x: 0, y: 0 };
  * make its words read as if that were somebody else's row or chat. Undefined where the page shows nothing soon.
  */
 export async function pictureOfStep(page: Page, element: PageElement): Promise<string | undefined> {
+  // Many pages show something else for a moment once they are scrolled.
+  if ((await element.evaluate(partAround)).hasMoved) await sleep(SCROLLED_MS);
   const { part, at } = await element.evaluate(partAround);
   const frame = element.ownerFrame();
   const isInFrame = frame !== page.mainFrame();
@@ -32,7 +36,9 @@ export async function pictureOfStep(page: Page, element: PageElement): Promise<s
 
 /** Runs in the page: where it stands, and the list, form or chat around it, with what is written above that. */
 function partAround(element: Element) {
+  const { top: before } = element.getBoundingClientRect();
   element.scrollIntoView({ block: 'center', behavior: 'instant' });
+  const hasMoved = element.getBoundingClientRect().top !== before;
   const isLarge = (each: Element) => each.clientWidth >= 480 && each.clientHeight >= 250;
   let around: Element | null = element;
   while (around && !isLarge(around)) around = around.parentElement;
@@ -41,5 +47,5 @@ function partAround(element: Element) {
   const [x, y] = [Math.max(0, left - 12), Math.max(0, top - 200)];
   const [width, height] = [Math.min(innerWidth, right + 12) - x, Math.min(innerHeight, bottom + 12) - y];
   const part = { x, y, width, height };
-  return { part, at: element.getBoundingClientRect().toJSON() as DOMRect };
+  return { hasMoved, part, at: element.getBoundingClientRect().toJSON() as DOMRect };
 }
