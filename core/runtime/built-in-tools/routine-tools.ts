@@ -190,6 +190,9 @@ function labelOf(label: string, schedule: Schedule, context: ToolContext<Runtime
   const isFound = !isOwn && label.length <= LONGEST_FOUND && SEVERAL.test(wordsOf(context));
   // By then, nobody knows any more who wrote it.
   if (label && isKept && isFound) return `From what I read: ${withoutTime(label)}`;
+  // A dose may stand in what it leaves out.
+  const isPart = label && isKept && isSaid && !isOwn && !ONLY_SETS.test(withoutTime(label));
+  if (isPart) return `${withoutTime(label)} (${quoted(said)})`;
   const wish = wishes.join(' ') || said;
   const names = [isKept && isOwn ? label : '', `${meantBy(wish, context)}${wish}`];
   return names.map(withoutTime).find((name) => !ONLY_SETS.test(name)) ?? 'Time!';

@@ -285,7 +285,7 @@ describe('a vorl', () => {
     const label = 'Water the plants '.repeat(6);
     const words = `At 7, remind me to ${label}`.trim();
     const answer = await says(words, 'set_alarm', {
-      label: 'Plants',
+      label: 'Flowers',
       schedule: once('2026-09-30T07:00:00'),
     });
     const [routine] = kelvo.store.listRoutines(kelvo.vorl.id);
@@ -426,7 +426,7 @@ describe('a vorl', () => {
       'Pack',
       once('2026-09-29T13:00'),
       '2026-09-29T12:00',
-      'Pack for my flight at 6 pm',
+      'Pack (“Remind me to pack for my flight at 6 pm”)',
     ],
     [
       'Remind me at 9 not to pay Eve',
@@ -442,6 +442,13 @@ describe('a vorl', () => {
       '2026-10-29T09:00',
     ],
     ['Remind me on 15.10. to renew it', 'Renew it', once('2026-10-15T09:00'), '2026-10-15T08:00'],
+    [
+      'Remind me to take the cake out in 35 and to turn the oven off in 40',
+      'Take the cake out',
+      once('2026-09-29T10:35'),
+      '2026-09-29T09:35',
+      'Take the cake out (“Remind me to take the cake out in 35 and to turn the oven off in 40”)',
+    ],
     ['Remind me on 3 May 2028 to renew it', 'Renew it', once('2028-05-03T09:00'), '2028-05-03T08:00'],
     [
       'Set reminders for the deadlines in that letter',
@@ -455,14 +462,14 @@ describe('a vorl', () => {
       'Wake up',
       once('2026-09-30T00:00'),
       '2026-09-29T23:00',
-      'Wake me at 7 pm New York time',
+      'Wake up (“Wake me at 7 pm New York time”)',
     ],
     [
       'Wake me at 5 pm Tokyo time',
       'Wake up',
       once('2026-09-30T09:00'),
       '2026-09-30T08:00',
-      'Wake me at 5 pm Tokyo time',
+      'Wake up (“Wake me at 5 pm Tokyo time”)',
     ],
     [
       'Remind me at 8 to call Ana and at 9 to call Tom',
@@ -471,7 +478,7 @@ describe('a vorl', () => {
       '2026-09-30T08:00',
     ],
     ['Erinnere mich am 15. an die Rechnung', 'Rechnung', once('2026-10-15T09:00'), '2026-10-15T08:00'],
-    ['At 7 wake me, no, 8', 'Up', once('2026-09-30T08:00'), '2026-09-30T07:00', 'At 7 wake me, no, 8'],
+    ['At 7 wake me, no, 8', 'Up', once('2026-09-30T08:00'), '2026-09-30T07:00', 'Up (“At 7 wake me, no, 8”)'],
     ['Wake me at 7 tomorrow', 'Up', { kind: 'cron', expr: '0 * * * *' }, '2026-09-30T06:00'],
     ['Wake me at 7 tomorrow', 'Up', once('2026-09-29T23:10'), '2026-09-30T06:00'],
     [
@@ -479,14 +486,14 @@ describe('a vorl', () => {
       'Up',
       once('2026-09-30T05:30'),
       '2026-09-30T04:30',
-      'Wake me for my 9 am flight',
+      'Up (“Wake me for my 9 am flight”)',
     ],
     [
       'Wake me at 7, the exam is in Porto',
       'Up',
       once('2026-09-30T12:30'),
       '2026-09-30T06:00',
-      'Wake me, the exam is in Porto',
+      'Up (“Wake me at 7, the exam is in Porto”)',
     ],
     ...[
       ['Erinnere mich alle 6 Stunden an die Tablette', 'Tablette', '0 */6 * * *', '2026-09-29T11:00'],
@@ -519,7 +526,7 @@ describe('a vorl', () => {
       'Give Leo the pill',
       once('2026-09-30T08:00'),
       '2026-09-30T07:00',
-      'Give Leo the pill. Half of it.',
+      'Give Leo the pill (“Remind me at 8 to give Leo the pill. Half of it.”)',
     ],
     [
       'Remind me at 8 to take the red pill and at 20 the blue one',

@@ -30,9 +30,9 @@ export const pointsBack = says(
   'it|that|this|them|those|these|es|das|daran|ihn|ça|\\p{L}+-l[ea]s?|\\p{L}+[aei]l[oa]s?|isso|isto|het|dat',
 );
 
-/** "Eggs too" */
+/** "Eggs too", but not "Too early" */
 export const saysAlso = says(
-  'too|also|either|neither|auch|aussi|non plus|también|tampoco|anche|neanche|também|nem|ook|evenmin',
+  'too(?! (?!please|pls)\\p{L})|also|either|neither|auch|aussi|non plus|también|tampoco|anche|neanche|também|nem|ook|evenmin',
 );
 
 /** How a sentence begins that asks for an answer. */

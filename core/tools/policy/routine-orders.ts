@@ -94,9 +94,11 @@ export function ordersRoutine(store: Store, turn: OwnersTurn, input: JsonObject)
 /** Whether what the owner corrected has brought another alarm for the same: "Sorry, 15 ml", but not "In the evening, too" */
 function isReplaced(store: Store, old: Routine, { words, at: since }: Said): boolean {
   if (saysAlso(words) || tellingWords(words).some(fitting(ALARMS))) return false;
-  const things = tellingWords(old.title);
-  const isSame = ({ title }: Routine) =>
-    things.every(fitting(tellingWords(title))) && tellingWords(title).every(fitting(things));
+  // Behind its name may stand in what words that was asked for.
+  const thingsOf = ({ title }: Routine) => tellingWords(title.replace(/ \(“.*/s, ''));
+  const things = thingsOf(old);
+  const isSame = (one: Routine) =>
+    things.every(fitting(thingsOf(one))) && thingsOf(one).every(fitting(things));
   return (
     isAlarm(old) &&
     old.createdAt < since &&
@@ -229,10 +231,11 @@ export const timesAlarm = (text: string): boolean =>
 
 /** Whether a name leaves out nothing of what is wanted: "The pill" does of "Give Leo the pill. Half of it." */
 export const holdsAllOf = (wish: string, name: string): boolean =>
-  tellingWords(wish).every(fitting([...tellingWords(name), ...ALARMS, ...WHEN])) &&
-  amountsIn(inEnglish(wish).replace(OF_TIME, '')).every((amount) => amountsIn(name).includes(amount));
+  tellingWords(wish).every(
+    (word) => /^\d/.test(word) || fitting([...tellingWords(name), ...ALARMS, ...WHEN])(word),
+  ) && amountsIn(inEnglish(wish).replace(OF_TIME, '')).every((amount) => amountsIn(name).includes(amount));
 const OF_TIME =
-  /\b(?:at|am|in|by|for|every|around|on) \d[\d:.]*|\b(?:\d+[:.]\d+|half an hour|twice a day|\d+(?:st|nd|rd|th| ?[ap]\.?m| ?(?:second|minute|hour|day|week|month)s?))\b/g;
+  /\b(?:at|am|in|by|for|every|around|on) \d[\d:.]*|\b(?:20\d\d|\d+[:.]\d+|half an hour|twice a day|\d+(?:st|nd|rd|th| ?[ap]\.?m| ?(?:second|minute|hour|day|week|month)s?))\b/g;
 
 /**
  * Whether that is all that the owner wants to be reminded of: "Call Ana" in "Remind me on Friday to call Ana", but not "Pay Eve" in
