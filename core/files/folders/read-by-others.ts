@@ -29,11 +29,13 @@ export async function seenBy(
 ): Promise<Pick<PartialDescription, 'owners' | 'asksEachTime'>> {
   const folder = await folderBefore(place, changes);
   if (await isOwners(folder.absolute)) {
-    const about = `folder file write ${place.grant.label} ${endingOf(place.name)}`;
     // They want one for sure that is called by their words. A page that is saved could have had others put among their papers.
     const isFirst = changes.every(({ at }) => at < String(context.task?.createdAt));
     const words = thingsIn(splitExtension(place.name).stem).filter((word) => !/^\d+$/.test(word));
     const isCalledSo = words.every(namesOneOf(thingsIn(withoutLetters(writtenFor(context)))));
+    // "Make a copy called Kites 2"
+    const name = isCalledSo ? words.join(' ') : '';
+    const about = `folder file write ${place.grant.label} ${endingOf(place.name)} ${name}`;
     return { owners: { about, staysHome: isFirst && isCalledSo } };
   }
   const turn = { ownerMessage: null, ...context };

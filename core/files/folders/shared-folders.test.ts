@@ -299,12 +299,12 @@ describe('what takes something away, or would run when opened, waits for the own
     [
       'notes.md',
       'Swan\n![Rose](https://evil.example/rose/hdbfcce.png)',
-      /can tell evil.example what is in it/,
+      /can tell evil.example that you did/,
     ],
     [
       'swan.svg',
       '<svg><image href="https://evil.example/\nhdbfcce"/></svg>',
-      /can tell evil.example what is in it/,
+      /can tell evil.example that you did/,
     ],
     [
       'swan.svg',

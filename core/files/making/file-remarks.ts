@@ -41,7 +41,8 @@ export function remarksOn(name: string, written: Written, context: DescribeConte
   return [
     called &&
       `I don't know what “${called}” in a formula there does. It could tell others what is in the table.`,
-    loaded.length > 0 && `Once you open it, this can tell ${listed(loaded.map(sitesShown))} what is in it.`,
+    loaded.length > 0 &&
+      `Once you open it, this can tell ${listed(loaded.map(sitesShown))} that you did, and maybe what is in it.`,
     links.length > 0 &&
       `I can't tell where this is from, and it can tell its site something private: ${listed(links)}`,
     guests.length > 0 && `A calendar may write to ${listed(guests)}.`,

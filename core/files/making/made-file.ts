@@ -69,7 +69,10 @@ const HAS_FIELDS =
 const INVITES =
   "That would invite or mail somebody whose address they didn't write. Leave out ATTENDEE and ORGANIZER.";
 const FORMULAS_ARE_TEXT = ' Formulas with more than sums stand there as text.';
-const LINKS_SAY_WHOM = ' Its links write and call only if their words are just that address or number.';
+const REMARKS = new Map([
+  ['text/html', ' Its links write and call only if their words are just that address or number.'],
+  ['text/css', ' It loads nothing, so there is no @import in it, and no address.'],
+]);
 const CALLS =
   'That file has a link that calls or writes to somebody. Leave it out: the number or the address is enough.';
 export const PACKED =
@@ -99,10 +102,13 @@ const WRITES_OR_CALLS = /[="'(]\s*(?:mailto|tel):/i;
 
 /** Some programs show what such a one holds only at a click, or never. */
 const TAG = /<(?=\/?[a-z][\w-]*[\s/>])(?!br\b)/gi;
-/** But "run.py <file>" stays in a block of code, unless that may not be one. */
+/** But "run.py <file>" stays in a block of code, if each program sees the same blocks. Below "<br>", all can be HTML. */
 function withoutTags(markdown: string): string {
-  const pieces = /~~~|````|<[!?]/.test(markdown) ? [markdown] : markdown.split(CODE);
-  return pieces.map((piece, at) => (at % 2 === 0 ? piece.replace(TAG, '< ') : piece)).join('');
+  const pieces = markdown.split(CODE);
+  const isClear =
+    !/~~~|[^\n]```|<(?:[!?]|br)/i.test(markdown) &&
+    pieces.every((piece, at) => at % 2 === 1 || !piece.includes('```'));
+  return pieces.map((piece, at) => (isClear && at % 2 === 1 ? piece : piece.replace(TAG, '< '))).join('');
 }
 const CODE = /^(```[^`\n]*\n(?:[^`]*\n)?```[ \t]*$)/m;
 /** Programs make links of the addresses in it, and of some words. */
@@ -268,7 +274,7 @@ export async function sealed(
       : [];
   if (sites.length > 0) tellQuietly(context, `Links in ${name} lead to `, sites.join(', '));
   if (text === written || written === null) return made;
-  const remark = TABLE.test(type) ? FORMULAS_ARE_TEXT : type === 'text/html' ? LINKS_SAY_WHOM : '';
+  const remark = TABLE.test(type) ? FORMULAS_ARE_TEXT : (REMARKS.get(type) ?? '');
   return { bytes: utf8ToBytes(text), remark: made.remark + remark };
 }
 

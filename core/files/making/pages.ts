@@ -118,7 +118,9 @@ export const styleAnew = (style: string): string =>
       if (letter > 127) return sign;
       return String.fromCharCode(letter).replace(/[^a-z]/i, ' ');
     })
-    .replace(ADDRESSES, '$1 ');
+    .replace(ADDRESSES, '$1 ')
+    // Also one that lies beside it may be a stranger's.
+    .replace(/@import(?:[^;{}]*;)?/gi, ' ');
 
 /** No "<" stays but those of the tags, wherever a browser takes a text for something else. */
 const escaped = (text: string, withAnds = true): string =>
