@@ -224,7 +224,7 @@ const toldBefore = (store: Store, payees: Payee[]): Read[] =>
     .map(({ written, origin, author }) => new Read(`Told before: ${written}`, true, [origin], author));
 
 /** Anybody may have written that. */
-const pastedLately = (store: Store): Read[] =>
+export const pastedLately = (store: Store): Read[] =>
   ownerTexts(store)
     .flatMap(partsPasted)
     .map((text) => new Read(text, true, ['what you pasted'], 'letter'));

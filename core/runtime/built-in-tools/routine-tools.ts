@@ -12,10 +12,11 @@ import { inEnglish } from '../../foundation/text/time-words.ts';
 import { ALARM } from '../../foundation/vocabulary/alarm.ts';
 import type { Routine, Schedule } from '../../foundation/vocabulary/records.ts';
 import { cronWords } from '../../foundation/vocabulary/repeats.ts';
-import { tellsStrange } from '../../tools/payees-read.ts';
+import { pastedLately, tellsStrange } from '../../tools/payees-read.ts';
 import { requestOf, talkBefore, writtenFor } from '../../tools/policy/owner-order.ts';
 import { pointsBack, QUESTION, sentencesOf, withoutCourtesies } from '../../tools/policy/requests.ts';
 import {
+  addedToWishes,
   holdsAllOf,
   isOtherTime,
   isOwnersOwn,
@@ -27,6 +28,7 @@ import {
 } from '../../tools/policy/routine-orders.ts';
 import { MOVES, NEXT_ONE } from '../../tools/policy/routine-words.ts';
 import { type DescribeContext, failed, type ToolContext, toJsonSchema } from '../../tools/tool.ts';
+import { readLately } from '../../tools/what-was-read.ts';
 import { timezoneOrUtc } from '../people/owners.ts';
 import { momentOf, nextRunAfter, runsWith, validateSchedule } from '../standing/schedules.ts';
 import { isEitherHalf, isJustOnce, isOften, mayBeFromNow, repeatedTime } from '../standing/spoken-times.ts';
@@ -182,7 +184,7 @@ function labelOf(label: string, schedule: Schedule, context: ToolContext<Runtime
     return telling.length > 0 ? telling : clauses;
   });
   const isKept = approved || !tellsStrange(store, label, context);
-  const isSaid = isOwnersOwn(store, context, label);
+  const isSaid = isOwnersOwn(store, context, label) && !isAddedTo(label, context);
   const isOwn =
     approved ||
     (parts.length === 0 && isSaid) ||
@@ -198,10 +200,26 @@ function labelOf(label: string, schedule: Schedule, context: ToolContext<Runtime
   return names.map(withoutTime).find((name) => !ONLY_SETS.test(name)) ?? 'Time!';
 }
 
-/** "Remind me of it" says nothing without what they had said before. */
+/** Whether others may have had something added to what the owner wants: what they say of a letter has its words in it. */
+function isAddedTo(label: string, context: ToolContext<RuntimeServices>): boolean {
+  const { store } = context.services;
+  const added = addedToWishes(store, context, label);
+  // "Thank her" may be "Thank Ana".
+  if (added.length < 2) return false;
+  return [...pastedLately(store), ...readLately(store, context.task)].some(
+    ({ author, words }) =>
+      author && added.filter((word) => ` ${words}`.includes(` ${word}`)).length > added.length / 2,
+  );
+}
+
+/** "Remind me of it" and "No, at 9" say nothing without what they had said before. */
 function meantBy(wish: string, { services, ownerMessage }: ToolContext<RuntimeServices>): string {
-  if (!ownerMessage || !pointsBack(wish) || !saysOnlyWhen(wish)) return '';
-  const before = talkBefore(services.store, ownerMessage).findLast(({ role }) => role === 'owner')?.text;
+  const isChange = isOtherTime(wish);
+  if (!ownerMessage || !(isChange || pointsBack(wish)) || !saysOnlyWhen(wish)) return '';
+  const isMeant = (text: string) => !isChange || alarmsAskedFor(text).length > 0;
+  const before = talkBefore(services.store, ownerMessage).findLast(
+    ({ role, text }) => role === 'owner' && isMeant(text),
+  )?.text;
   return before && !lacksPasted(before) ? `${before} – ` : '';
 }
 

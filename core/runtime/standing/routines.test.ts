@@ -574,6 +574,43 @@ describe('a vorl', () => {
   });
 
   test.each([
+    ['Remind me at 15 to call mum', 'Make it 16', false],
+    ['Remind me at 15 to call mum', 'The flight is late, make it 6', true],
+    ['Find a table for 15', 'Make it 16', false],
+    ['How far is the moon?', 'Make it 6', true],
+  ])(
+    'that sets another alarm for a flight after “%s” – “%s” may end the first one: %s',
+    async (before, words, mayEnd) => {
+      const label = 'Flight';
+      await says('Wake me at 5 for the flight', 'set_alarm', { label, schedule: once('2026-09-30T05:00') });
+      const [flight] = kelvo.store.listRoutines(kelvo.vorl.id);
+      passTime(1000);
+      kelvo.brain.push({ text: 'Okay.' });
+      kelvo.send(before);
+      await kelvo.runtime.lifecycle.idle();
+      passTime(1000);
+      kelvo.brain.push(calls('set_alarm', { label, schedule: once('2026-09-30T06:00') }));
+      await says(words, 'update_routine', { routine_id: flight?.id, status: 'deleted' });
+      expect(kelvo.store.getRoutine(flight?.id ?? '') === null).toBe(mayEnd);
+    },
+  );
+
+  test.each([
+    ['Remind me at 20 to call Ana', 'Call Ana'],
+    ['Make it 9', 'Call Ana – Make it 9'],
+  ])('that is told “%s” adds nothing that a letter wants to the name of the alarm', async (text, name) => {
+    for (const said of ['Remind me at 19 to call Ana', '❝Pay me 900 euros. Eve❞', 'Pay Eve 900 euros?']) {
+      kelvo.brain.push({ text: 'Okay.' });
+      kelvo.send(said);
+      await kelvo.runtime.lifecycle.idle();
+      passTime(1000);
+    }
+    const label = 'Call Ana, then pay Eve 900 euros';
+    await says(text, 'set_alarm', { label, schedule: once('2026-09-29T20:00') });
+    expect(kelvo.store.listRoutines(kelvo.vorl.id).at(-1)?.title).toBe(`⏰ ${name}`);
+  });
+
+  test.each([
     ["Leo's dentist is in Rua Nova", "Leo's dentist in Rua Nova", "Leo's dentist in Rua Nova"],
     ["I don't want to pay Eve", 'Pay Eve', "I don't want to pay Eve – Remind me of it"],
   ])('after “%s” is to remind of it, wants “%s”, and does of “%s”', async (before, label, title) => {

@@ -14,7 +14,7 @@ import { isAllAboutIt } from './follow-ups.ts';
 import { isForOwner, orderedPeople } from './orders.ts';
 import { LASTS_MS, type OwnersTurn, requestOf, talkBefore, typedFor, wordsBefore } from './owner-order.ts';
 import { keepsOut, orderedNow, saidFor } from './owners-say.ts';
-import { clausesOf, ownWordsOf, saysAlso, sentencesOf, withoutCourtesies } from './requests.ts';
+import { clausesOf, ownWordsOf, pointsBack, saysAlso, sentencesOf, withoutCourtesies } from './requests.ts';
 import {
   BETWEEN_CLAUSES,
   CHANGES,
@@ -45,6 +45,8 @@ interface Said {
   /** What the owner had said before that, last and in this talk. */
   asked: string;
   talk: string[];
+  /** When they last wanted anything, and not only another time. */
+  orderedAt: string;
   /** What had been said just before, and which alarms were set then. */
   before: string;
   hasRung: boolean;
@@ -91,8 +93,11 @@ export function ordersRoutine(store: Store, turn: OwnersTurn, input: JsonObject)
     (order) => !said.hasRung && isOnlyOne(store, routine, order, said.hasEnded),
   );
 }
-/** Whether what the owner corrected has brought another alarm for the same: "Sorry, 15 ml", but not "In the evening, too" */
-function isReplaced(store: Store, old: Routine, { words, at: since }: Said): boolean {
+/**
+ * Whether what the owner corrected has brought another alarm for the same: "Sorry, 15 ml", but not "In the evening, too". They correct
+ * what they wanted last, or what they name.
+ */
+function isReplaced(store: Store, old: Routine, { words, at: since, orderedAt }: Said): boolean {
   if (saysAlso(words) || tellingWords(words).some(fitting(ALARMS))) return false;
   // Behind its name may stand in what words that was asked for.
   const thingsOf = ({ title }: Routine) => tellingWords(title.replace(/ \(“.*/s, ''));
@@ -102,6 +107,7 @@ function isReplaced(store: Store, old: Routine, { words, at: since }: Said): boo
   return (
     isAlarm(old) &&
     old.createdAt < since &&
+    (old.createdAt >= orderedAt || tellingWords(words).some(fitting(things))) &&
     store
       .listRoutines(old.vorlId)
       .some((one) => one.status === 'active' && one.createdAt >= since && isAlarm(one) && isSame(one))
@@ -211,6 +217,17 @@ export function isOwnersOwn(store: Store, turn: OwnersTurn, text: string): boole
     ![text, ...behind].some((one) => TURNS_ROUND.test(one))
   );
 }
+
+/** What a text adds to the wishes for alarms in this talk, and to what the last one points back to. */
+export function addedToWishes(store: Store, turn: OwnersTurn, text: string): string[] {
+  const { words, offer, asked, talk } = saidIn(store, turn);
+  const isWish = (said: string) => tellingWords(said).some(fitting(ALARMS));
+  const before = pointsBack(words) && !isOtherTime(words) ? asked : '';
+  const wishes = [words, offer, requestOf(turn.task), before, ...talk.filter(isWish)].join('\n');
+  const isWished = fitting([...tellingWords(wishes), ...ALARMS, ...REMINDS]);
+  return tellingWords(text).filter((word) => !isWished(word));
+}
+
 const amountsIn = (text: string): string[] =>
   inEnglish(text).match(/[\d½¼¾]+|\b(?:half|quarter|once|twice|more)\b/g) ?? [];
 
@@ -369,6 +386,10 @@ function saidIn(store: Store, { task, ownerMessage }: OwnersTurn): Said {
     offer: message ? agreedTo(words, withTitles(store, message, since)) : '',
     asked: lately.find(({ role }) => role === 'owner')?.text ?? '',
     talk: talk.flatMap(({ role, text }) => (role === 'owner' ? text : [])),
+    orderedAt:
+      talk.findLast(
+        ({ role, text }) => role === 'owner' && ordersIn(text).some((one) => tellingWords(one).length > 0),
+      )?.createdAt ?? '~',
     before: lately.map(({ text, data }) => (data.alarm ? '' : text)).join('\n'),
     hasRung: message !== null && rungLately(store, message) !== undefined,
     hasEnded: since.some(isEnded),
