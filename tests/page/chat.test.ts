@@ -104,6 +104,7 @@ describe.skipIf(!chromiumPath)('a chat', () => {
     await press('Enter');
     await expect.poll(() => field(page).inputValue()).toBe(order);
     await page.reload();
+    await press('ControlOrMeta+A', 'Delete', 'ControlOrMeta+Z');
     expect(await send()).toBe(0);
 
     await field(page).pressSequentially(order);
