@@ -25,7 +25,8 @@ test.each([
     'See report final v2 and or number 5, for example without it',
   ],
   ['An egg.', 'An egg.'],
-  ['✅ Rice\n❌ Grapefruit', 'Rice no: Grapefruit'],
+  ['✅ Rice\n❌ **Grapefruit**', 'Rice no: Grapefruit'],
+  ['Nuts ❌, eggs ✅\n| Milk | ❌ |', 'Nuts no, eggs Milk, no'],
   [
     '<5 kg: 2.5 ml, > 39 °C: 2*5 ml\n> 10 said so -> 3',
     'under 5 kilos: 2.5 millilitres, over 39 degrees: 2 times 5 millilitres 10 said so - 3',

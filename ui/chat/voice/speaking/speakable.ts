@@ -18,7 +18,9 @@ const LIST_NUMBER = /^1[.)] |(?<=\n ?)\d+[.)] /g;
 const STRUCK_OUT = /~~[^~\n]+~~/g;
 /** Without these words, a text could say the opposite: "❌ Grapefruit", "<5 kg", "5*3" */
 const SIGNS: [RegExp, string][] = [
-  [/[❌🚫⛔](?= ?[\p{L}\p{N}])/gu, ' no: '],
+  [/[❌🚫⛔]\ufe0f?(?=[ *]*[\p{L}\p{N}])/gu, ' no: '],
+  // "Nuts ❌, eggs ✅"
+  [/ ?[❌🚫⛔]/gu, ' no'],
   [/<(?= ?\d)/g, ' under '],
   [/(?<!^ *|[-=])>(?= ?\d)/gm, ' over '],
   [/(?<=\d)\*(?=\d)|(?<=\d )\*(?= \d)/g, ' times '],
