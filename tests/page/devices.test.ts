@@ -91,7 +91,10 @@ describe.skipIf(!chromiumPath)('devices', () => {
     await back.keyboard.press('Enter');
     await back.getByText(/done on this device: .*messages? added or changed/).waitFor();
     expect(await barriers(back)).toEqual([]);
+    // The page loads anew with what came: a browser can't close a window that is just doing so.
+    const reloaded = back.waitForEvent('load');
     await back.getByRole('button', { name: 'Take it over' }).click();
+    await reloaded;
     await back.getByText('(this one)').waitFor();
   });
 
