@@ -118,7 +118,9 @@ async function setForgotten(
     if (ASKS_WHICH.test(reply)) return null;
     // In words: a small brain copies what it finds in its chat, and another alarm would ring at this one's time.
     const when = open ? { schedule: { ...schedule } } : { time };
-    const label = lacksPasted(asked) ? messages.map(writtenBy).join('\n') : words;
+    // Of a single one, the tool finds the purpose in their words.
+    const own = requests.length > 1 ? words : '';
+    const label = lacksPasted(asked) ? messages.map(writtenBy).join('\n') : own;
     await call('set_alarm', { label: text === asked ? label : words.replace(asked, '').trim(), ...when });
   }
   if (hasSetAlarm(turn)) return null;

@@ -7,12 +7,13 @@ import { isRecord } from '../../foundation/text/json.ts';
 import { formatLocalTime, monthDay, timeOfDay, zoneClock } from '../../foundation/text/local-time.ts';
 import { lacksPasted, withoutPasted } from '../../foundation/text/pasted.ts';
 import { quoted } from '../../foundation/text/quoted.ts';
-import { capitalized, collapseSpaces, stableStringify, truncate } from '../../foundation/text/text.ts';
+import { capitalized, collapseSpaces, truncate } from '../../foundation/text/text.ts';
 import { inEnglish } from '../../foundation/text/time-words.ts';
 import { ALARM } from '../../foundation/vocabulary/alarm.ts';
 import type { Routine, Schedule } from '../../foundation/vocabulary/records.ts';
 import { cronWords } from '../../foundation/vocabulary/repeats.ts';
 import { pastedLately, tellsStrange } from '../../tools/payees-read.ts';
+import { isForOwner, peopleIn } from '../../tools/policy/orders.ts';
 import { requestOf, talkBefore, writtenFor } from '../../tools/policy/owner-order.ts';
 import { pointsBack, QUESTION, sentencesOf, withoutCourtesies } from '../../tools/policy/requests.ts';
 import {
@@ -26,7 +27,7 @@ import {
   seldom,
   timesAlarm,
 } from '../../tools/policy/routine-orders.ts';
-import { MOVES, NEXT_ONE } from '../../tools/policy/routine-words.ts';
+import { BETWEEN_CLAUSES, MOVES, NEXT_ONE } from '../../tools/policy/routine-words.ts';
 import { type DescribeContext, failed, type ToolContext, toJsonSchema } from '../../tools/tool.ts';
 import { readLately } from '../../tools/what-was-read.ts';
 import { timezoneOrUtc } from '../people/owners.ts';
@@ -149,6 +150,8 @@ export const setAlarm = defineBuiltInTool({
   },
 });
 
+const isAlarm = ({ instructions }: Pick<Routine, 'instructions'>) => instructions.startsWith(ALARM);
+
 const runsAt = (one: Schedule, other: Schedule, { timezone }: Routine): boolean =>
   one.kind === 'once' && other.kind === 'once'
     ? momentOf(one.at, timezone)?.getTime() === momentOf(other.at, timezone)?.getTime()
@@ -176,7 +179,7 @@ function labelOf(label: string, schedule: Schedule, context: ToolContext<Runtime
     );
   };
   const said = writtenFor(context).split('\n').map(collapseSpaces).join('\n');
-  const wishes = MOVES.test(said) ? [] : wishesIn(said);
+  const wishes = MOVES.test(said) ? [] : wishesIn(said).map(withoutOrdersBefore);
   const parts = wishes.flatMap(requestsIn).flatMap((request) => {
     const clauses = withoutPasted(request).split(NEXT_ONE);
     // "Remind me at 8 and at 20 to take half a pill"
@@ -192,10 +195,10 @@ function labelOf(label: string, schedule: Schedule, context: ToolContext<Runtime
   const isFound = !isOwn && label.length <= LONGEST_FOUND && SEVERAL.test(wordsOf(context));
   // By then, nobody knows any more who wrote it.
   if (label && isKept && isFound) return `From what I read: ${withoutTime(label)}`;
+  const wish = wishes.join(' ') || said;
   // A dose may stand in what it leaves out.
   const isPart = label && isKept && isSaid && !isOwn && !ONLY_SETS.test(withoutTime(label));
-  if (isPart) return `${withoutTime(label)} (${quoted(said)})`;
-  const wish = wishes.join(' ') || said;
+  if (isPart) return `${withoutTime(label)} (${quoted(wish)})`;
   const names = [isKept && isOwn ? label : '', `${meantBy(wish, context)}${wish}`];
   return names.map(withoutTime).find((name) => !ONLY_SETS.test(name)) ?? 'Time!';
 }
@@ -234,6 +237,18 @@ function wishesIn(said: string): string[] {
     }
   }
   return wishes;
+}
+
+/** "Text mum that I'm late, and remind me at 3 to call Tom": the first is done now. */
+function withoutOrdersBefore(wish: string): string {
+  const clauses = wish
+    .split(BETWEEN_CLAUSES)
+    .map((clause) => clause.trim())
+    .filter(Boolean);
+  const at = clauses.findIndex((clause) => alarmsAskedFor(clause).length > 0);
+  const isOrder = (order: string) => isForOwner(order) || peopleIn(order) !== null;
+  const isDoneNow = clauses.slice(0, Math.max(0, at)).map(withoutCourtesies).every(isOrder);
+  return at > 0 && isDoneNow ? wish.slice(wish.indexOf(clauses[at] ?? '')) : wish;
 }
 
 /** "Wake me at 7, and remind me at 8 to call Ana" */
@@ -440,11 +455,13 @@ function plan(
     };
   }
   const ownerRequest = ownerMessage?.text || withoutPasted(task?.ownerRequest ?? '') || null;
-  // Who says it again, as when an answer takes long, wants to be woken once.
+  // Who says it again, as when an answer takes long, wants to be woken once. A project may also do what was done in the chat.
   const isSame = (one: Routine) =>
     one.status === 'active' &&
-    one.instructions === work.instructions &&
-    stableStringify(one.schedule) === stableStringify(schedule);
+    one.schedule.kind === schedule.kind &&
+    runsAt(one.schedule, schedule, one) &&
+    (one.instructions === work.instructions ||
+      (isAlarm(one) && isAlarm(work) && holdsAllOf(work.instructions, one.instructions)));
   const made =
     services.store.listRoutines(vorl.id).find(isSame) ??
     services.routines.create({ vorlId: vorl.id, ...work, schedule, timezone, ownerRequest });
@@ -459,19 +476,19 @@ function showInChat(
   done: 'set' | 'paused' | 'resumed' | 'deleted',
 ): void {
   const { id, title, instructions, ownerRequest } = routine;
-  const isAlarm = instructions.startsWith(ALARM);
+  const rings = isAlarm(routine);
   // Their own words stand right above.
   const isOther = instructions !== ownerRequest;
   const facts = [
-    `${isAlarm ? 'Alarm' : 'Routine'} ${done}: ${isAlarm ? instructions.slice(ALARM.length) : title}`,
+    `${rings ? 'Alarm' : 'Routine'} ${done}: ${rings ? instructions.slice(ALARM.length) : title}`,
     done === 'set' && firstRunsOf(routine, services.store.getOwner(vorl.ownerId)?.locale),
-    done === 'set' && !isAlarm && isOther && collapseSpaces(instructions),
+    done === 'set' && !rings && isOther && collapseSpaces(instructions),
   ];
   services.writing.postMessage({
     vorlId: vorl.id,
     kind: 'notice',
     text: facts.filter(Boolean).join(' · '),
-    data: { routineId: id, ...(!isAlarm && { instructions }) },
+    data: { routineId: id, ...(!rings && { instructions }) },
     taskId: task?.id,
   });
 }

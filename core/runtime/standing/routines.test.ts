@@ -449,6 +449,13 @@ describe('a vorl', () => {
       '2026-09-29T09:35',
       'Take the cake out (“Remind me to take the cake out in 35 and to turn the oven off in 40”)',
     ],
+    [
+      "Text mum that I'm late, and remind me at 3 to call Tom",
+      'Call Tom',
+      once('2026-09-29T15:00'),
+      '2026-09-29T14:00',
+      'Call Tom',
+    ],
     ['Remind me on 3 May 2028 to renew it', 'Renew it', once('2028-05-03T09:00'), '2028-05-03T08:00'],
     [
       'Set reminders for the deadlines in that letter',
