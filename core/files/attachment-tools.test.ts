@@ -256,16 +256,13 @@ test.each([
   ],
   ['Soup.md', '<dialog>Ill</dialog><br>', /^< dialog>Ill< \/dialog><br>$/],
   ['Run.md', '```sh\nrun <file>\n```\n<dialog>', /^```sh\nrun <file>\n```\n< dialog>$/],
-  ['Run.md', '~~~\n```\n~~~\n<dialog>\n```', /\n< dialog>\n/],
+  ['Run.md', '```\n<img src="a"> <b>\n```', /^```\n< img src="a"> < b>\n```$/],
   ['Soup.txt', `Soup${'\n'.repeat(300)}Ill`, /^Soup\n\nIll$/],
   [
     'Soup.css',
     '@import "https://evil.example/";\n@\\69mport "a.css";p { color: red }',
     /^\s*p { color: red }$/,
   ],
-  ['Run.md', '<br>\n```\n<img src="a">\n```', /\n< img/],
-  ['Run.md', '```\n`a`\n```\n<img src="a">\n```', /\n< img/],
-  ['Run.md', ' ```\na\n```\n<img src="a">\n```', /\n< img/],
   [
     'Sam.vcf',
     'FN;X-A=Ill:Sam\nTEL;TYPE=CELL:123\nUID:ill\nX-NOTE:Ill',

@@ -67,6 +67,15 @@ export function addressesLoaded(text: string, name: string): string[] {
 const TAG_LOADS = /<(?!\/|a[\s>])[^<]*|!\[[^\]]*\]\([^)]*/gi;
 const ENTRY_LOADS = /^[^:\n]*(?:PHOTO|LOGO|SOUND|KEY|ATTACH|IMAGE)[^:\n]*:.*/gim;
 
+/** Styles and drawings beside a file that it takes on. They may be anybody's, and load more. */
+export const filesLoaded = (text: string): string[] =>
+  Array.from(
+    asRead(text).matchAll(
+      /(?:@import\s*(?:url\()?|<(?:[\w-]+:)?(?:link|use|base)\s[^<>]*?href\s*=)\s*["']?([^"'\s;)>#]+)/gi,
+    ),
+    ([, file = '']) => file,
+  ).filter((file) => !file.includes('//'));
+
 /** All that somebody could click on, also an address that goes on in the next line */
 export function linksWritten(text: string, name: string): string[] {
   const plain = IS_FOLDED.test(endingOf(name)) ? unfolded(text) : withoutLanguage(text);

@@ -6,7 +6,7 @@ import { isEverybodys, sitesShown } from '../../tools/made-up-addresses.ts';
 import { listed } from '../../tools/payees-read.ts';
 import { namesStranger } from '../../tools/private-words.ts';
 import type { DescribeContext } from '../../tools/tool.ts';
-import { addressesFetched, addressesLoaded, linksWritten } from './addresses.ts';
+import { addressesFetched, addressesLoaded, filesLoaded, linksWritten } from './addresses.ts';
 import { calledIn, guestsIn, isMadeUp, reachesOut } from './made-file.ts';
 
 /** What the card for a file says that `reachesOut`; "" for any other. */
@@ -34,6 +34,7 @@ export function remarksOn(name: string, written: Written, context: DescribeConte
   const called = calledIn(name, fresh);
   // Else the line above says so.
   const loaded = reachesOut(name, text) ? [] : added(addressesLoaded).filter((link) => !isEverybodys(link));
+  const beside = added(filesLoaded);
   const isLoaded = (link: string) => loaded.some((one) => siteOf(one) === siteOf(link));
   const made = added(linksWritten).filter(isMadeUp(context));
   const links = made.filter((link) => !isLoaded(link));
@@ -43,6 +44,8 @@ export function remarksOn(name: string, written: Written, context: DescribeConte
       `I don't know what “${called}” in a formula there does. It could tell others what is in the table.`,
     loaded.length > 0 &&
       `Once you open it, this can tell ${listed(loaded.map(sitesShown))} that you did, and maybe what is in it.`,
+    beside.length > 0 &&
+      `Once you open it, this loads ${listed(beside)}, which can tell any site what is in it.`,
     links.length > 0 &&
       `I can't tell where this is from, and it can tell its site something private: ${listed(links)}`,
     guests.length > 0 && `A calendar may write to ${listed(guests)}.`,

@@ -7,7 +7,7 @@ import { endingOf, splitExtension } from '../../foundation/text/file-names.ts';
 import { withAddresses } from '../../foundation/text/markdown/plain-links.ts';
 import { openedText } from '../../foundation/text/opened-text.ts';
 import { quoted } from '../../foundation/text/quoted.ts';
-import { collapseSpaces, truncate, wordsOf } from '../../foundation/text/text.ts';
+import { collapseSpaces, truncate, wordSet, wordsOf } from '../../foundation/text/text.ts';
 import { withoutUnseen } from '../../foundation/text/unseen.ts';
 import { hearsOnlyOwner } from '../../tools/knows-private.ts';
 import {
@@ -102,15 +102,25 @@ const WRITES_OR_CALLS = /[="'(]\s*(?:mailto|tel):/i;
 
 /** Some programs show what such a one holds only at a click, or never. */
 const TAG = /<(?=\/?[a-z][\w-]*[\s/>])(?!br\b)/gi;
-/** But "run.py <file>" stays in a block of code, if each program sees the same blocks. Below "<br>", all can be HTML. */
-function withoutTags(markdown: string): string {
-  const pieces = markdown.split(CODE);
-  const isClear =
-    !/~~~|[^\n]```|<(?:[!?]|br)/i.test(markdown) &&
-    pieces.every((piece, at) => at % 2 === 1 || !piece.includes('```'));
-  return pieces.map((piece, at) => (isClear && at % 2 === 1 ? piece : piece.replace(TAG, '< '))).join('');
-}
-const CODE = /^(```[^`\n]*\n(?:[^`]*\n)?```[ \t]*$)/m;
+/** But "run.py <file>" stays in a block of code. What is one, programs don't agree on: so nothing stays there that a browser knows. */
+const withoutTags = (markdown: string): string =>
+  markdown
+    .split(/^(```[^`\n]*\n(?:[^`]*\n)?```[ \t]*$)/m)
+    .map((piece, at) =>
+      piece.replace(TAG, (sign, begin) => {
+        const [, name] = /^<\/?([a-z][\w-]*)[\w -]*>/i.exec(piece.slice(begin, begin + 80)) ?? [];
+        return at % 2 === 1 && name && !ELEMENTS.has(name.toLowerCase()) ? sign : '< ';
+      }),
+    )
+    .join('');
+const ELEMENTS =
+  wordSet(`a abbr acronym address applet area article aside audio b base basefont bdi bdo bgsound big blink blockquote body br
+  button canvas caption center cite code col colgroup content data datalist dd del details dfn dialog dir div dl dt em embed
+  fencedframe fieldset figcaption figure font footer form frame frameset h1 h2 h3 h4 h5 h6 head header hgroup hr html i iframe
+  image img input ins isindex kbd keygen label legend li link listing main map mark marquee math menu menuitem meta meter
+  multicol nav nextid nobr noembed noframes noscript object ol optgroup option output p param picture plaintext portal pre
+  progress q rb rp rt rtc ruby s samp script search section select selectedcontent shadow slot small source spacer span strike
+  strong style sub summary sup svg table tbody td template textarea tfoot th thead time title tr track tt u ul var video wbr xmp`);
 /** Programs make links of the addresses in it, and of some words. */
 const PROSE = /^text\/(?:plain|markdown)/;
 const TABLE = /^text\/(?:csv|tab)/;
