@@ -483,12 +483,15 @@ test('who asks twice is woken once, and told twice', async () => {
   expect(chat().filter(({ kind }) => kind === 'notice')).toHaveLength(2);
 });
 
-test('of what was written while the brain was busy, only what should be remembered is noted', async () => {
+test('what should be remembered is noted, though more was written while the brain was busy', async () => {
   const { brain, runtime, send, store, vorl } = testRuntime();
   brain.push({ text: 'Hi!' }, { text: 'Sure!' });
   for (const text of ['Hello', 'Remember that Ana is allergic to nuts', 'Is it raining?']) send(text);
   await runtime.lifecycle.idle();
   expect(store.listNotes(vorl.id)).toMatchObject([
-    { content: 'They said on 2026-09-29: "Remember that Ana is allergic to nuts"', source: 'owner' },
+    {
+      content: 'They said on 2026-09-29: "Remember that Ana is allergic to nuts", then: "Is it raining?"',
+      source: 'owner',
+    },
   ]);
 });

@@ -45,7 +45,9 @@ test('what an owner said goes only where they said it again with more', () => {
   say('They said on 2026-09-29: "Leo takes a pill at 8"');
   say('They said on 2026-09-29: "Leo takes a pill at 9"');
   say('They said on 2026-09-29: "Leo takes a pill at 9", then on 2026-09-30: "Sorry, only half of it"');
+  say('They said on 2026-09-29: "Leo takes a pill at 8", then: "Set a timer to 10", then: "Make it 15"');
   expect(memory.list('vorl_1').map(({ content }) => content.split('"')[1])).toEqual([
+    'Leo takes a pill at 8',
     'Leo takes a pill at 9',
     'Leo takes a pill at 8',
     "Leo can't have nuts, milk, honey",

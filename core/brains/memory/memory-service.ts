@@ -1,13 +1,13 @@
 import type { Clock } from '../../foundation/clock.ts';
 import { newId } from '../../foundation/identifiers.ts';
 import type { Store } from '../../foundation/storage/store.ts';
-import { undated } from '../../foundation/text/quoted.ts';
 import { firstChars } from '../../foundation/text/text.ts';
+import { undated } from '../../foundation/text/they-said.ts';
 import type { Note } from '../../foundation/vocabulary/records.ts';
 import { isWithin, toFtsQuery, wordSimilarity } from './text-search.ts';
 
-/** How a note goes on with what its owner said later. */
-const GOES_ON = [', then', ' – and'];
+/** How a note goes on with the next thing that its owner said. */
+const GOES_ON = ', then: "';
 
 /** The notes that one turn is given. */
 export interface MemoryContext {
@@ -31,7 +31,8 @@ export class MemoryService {
 
   /**
    * A note that says the same, but for a word more or less, is brought up to date instead, and the owner's own only by the owner.
-   * "The blue pills" aren't "the white pills". Of what the owner said before, no word goes: "no nuts" doesn't replace "no nuts or eggs".
+   * "The blue pills" aren't "the white pills". Of what the owner said before, no word goes: "no nuts" doesn't replace "no nuts or eggs",
+   * but "no nuts", then "or eggs" replaces "no nuts". After more than one message, it may be about something else.
    */
   add(
     vorlId: string,
@@ -44,9 +45,8 @@ export class MemoryService {
     const isSame = (note: Note) => {
       const [old, said] = [undated(note.content), undated(text)];
       const isLonger = isWithin(old, said) || (source !== 'owner' && isWithin(said, old));
-      return (
-        isLonger && (wordSimilarity(old, said) >= 0.8 || GOES_ON.some((next) => said.startsWith(old + next)))
-      );
+      const goesOn = said.startsWith(old + GOES_ON) && said.lastIndexOf(GOES_ON) === old.length;
+      return isLonger && (wordSimilarity(old, said) >= 0.8 || goesOn);
     };
     const same = this.search(vorlId, undated(text), 10).find((note) => note.kind === kind && isSame(note));
     if (same?.source === 'owner' && source !== 'owner') return { note: same, created: false };

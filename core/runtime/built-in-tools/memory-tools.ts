@@ -1,7 +1,7 @@
 // How a vorl keeps notes about its owner.
 
 import { z } from 'zod';
-import { undated } from '../../foundation/text/quoted.ts';
+import { undated } from '../../foundation/text/they-said.ts';
 import { WRITTEN_NOTE_KINDS } from '../../foundation/vocabulary/note-kinds.ts';
 import { mayEnd } from '../../tools/policy/routine-orders.ts';
 import { tellQuietly } from '../../tools/quiet-lines.ts';
