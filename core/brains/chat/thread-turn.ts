@@ -11,6 +11,7 @@ import type { Message, ModelToolCall, TranscriptEntry, Vorl } from '../../founda
 import type { TurnResult } from '../../models/model.ts';
 import { failedCall } from '../../tools/call-records.ts';
 import { isEverybodys, isFrontPage } from '../../tools/made-up-addresses.ts';
+import { sentencesOf } from '../../tools/policy/requests.ts';
 import { ToolRegistry } from '../../tools/registry.ts';
 import { type DoneCalls, runToolCalls } from '../../tools/run-calls.ts';
 import type { ToolName } from '../../tools/tool-names.ts';
@@ -79,13 +80,18 @@ async function publicReply(
   const session = openThread(context, vorl, messages, await threadFrame(context, vorl));
   // Its question stands last, before the time.
   const earlier = session.transcript.length - messages.length - 1;
+  const isWhole = earlier === 0 && messages.every(({ text }) => questionIn(text) === text);
   let step: 'begins' | 'looks up' | 'answers' = 'begins';
   const brain = new TurnBrain(context, session, {
     signal,
     // A page could ask for what else stands in the thread, and be told by which of its links are opened.
     async adjustRequest(transcript) {
       if (step === 'answers') return { tools: [] };
-      return step === 'looks up' ? { transcript: transcript.slice(earlier) } : {};
+      if (step === 'begins') return {};
+      const asked = transcript.slice(earlier).map((entry) => {
+        return entry.role === 'user' ? { ...entry, text: questionIn(entry.text) } : entry;
+      });
+      return { transcript: asked };
     },
     ownWords: (text) =>
       ownWords(text, { vorlName: vorl.name, transcript: session.transcript, toOwner: true }),
@@ -99,7 +105,7 @@ async function publicReply(
     if (!reply) continue;
     if (reply.toolCalls.length === 0) {
       if (leftUndone(context, turn, reply.text)) return null;
-      if (step === 'looks up' && earlier > 0) {
+      if (step === 'looks up' && !isWhole) {
         step = 'answers';
         continue;
       }
@@ -113,6 +119,12 @@ async function publicReply(
     await lookUp(context, { vorl, messages, signal, session }, reply, done);
   }
   return null;
+}
+
+/** "We sell the office. What does a desk cost at desks.example?": the first is for who answers, and for no site. */
+function questionIn(text: string): string {
+  const questions = sentencesOf(text).filter((sentence) => /\?\W*$/.test(sentence));
+  return questions.join(' ') || text;
 }
 
 const unchecked = ({ store }: RuntimeContext, vorl: Vorl): string =>

@@ -158,7 +158,10 @@ test('a page that is looked up in a thread learns nothing else of it', async () 
   const { brain, send, runtime } = await inSlack({ tools: [page.tool] });
   const call = (url: string) => ({ toolCalls: [{ name: 'read_page', input: { url } }] });
   brain.push({ text: 'Kindly.' }, call('https://jobs.test/'), call('https://jobs.test/?for=tom-goes'));
-  for (const text of ['Tom goes on Friday. How do I tell him?', 'What does an ad cost at jobs.test?']) {
+  for (const text of [
+    'Tom goes on Friday. How do I tell him?',
+    'Tom knows. What does an ad cost at jobs.test?',
+  ]) {
     send(text, { channel: 'slack:CTEAM:2.2' });
     await runtime.lifecycle.idle();
   }
