@@ -4,7 +4,7 @@ import { z } from 'zod';
 import { utf8ToBytes } from '../../foundation/crypto.ts';
 import { decodeText, encodeLike } from '../../foundation/text/decode-text.ts';
 import { endingOf, splitExtension } from '../../foundation/text/file-names.ts';
-import { withAddresses } from '../../foundation/text/markdown/plain-links.ts';
+import { addressesOf, withAddresses } from '../../foundation/text/markdown/plain-links.ts';
 import { openedText } from '../../foundation/text/opened-text.ts';
 import { quoted } from '../../foundation/text/quoted.ts';
 import { collapseSpaces, truncate, wordSet, wordsOf } from '../../foundation/text/text.ts';
@@ -68,6 +68,8 @@ const HAS_FIELDS =
   'An .rtf file begins with {\\rtf1, and holds no fields, objects, pictures or templates. Make it so, or make a .pdf.';
 const INVITES =
   "That would invite or mail somebody whose address they didn't write. Leave out ATTENDEE and ORGANIZER.";
+const LINKS_CUT =
+  " A link there that you haven't found anywhere leads to its site's front page now. Find it first, or tell them.";
 const FORMULAS_ARE_TEXT = ' Formulas with more than sums stand there as text.';
 const REMARKS = new Map([
   ['text/html', ' Its links write and call only if their words are just that address or number.'],
@@ -284,8 +286,9 @@ export async function sealed(
       : [];
   if (sites.length > 0) tellQuietly(context, `Links in ${name} lead to `, sites.join(', '));
   if (text === written || written === null) return made;
+  const isCut = PROSE.test(type) && addressesOf(written).some((address) => !text.includes(address));
   const remark = TABLE.test(type) ? FORMULAS_ARE_TEXT : (REMARKS.get(type) ?? '');
-  return { bytes: utf8ToBytes(text), remark: made.remark + remark };
+  return { bytes: utf8ToBytes(text), remark: made.remark + (isCut ? LINKS_CUT : remark) };
 }
 
 /** Whether a vorl may have made up an address of a site that isn't its owner's. */

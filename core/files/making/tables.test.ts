@@ -9,6 +9,7 @@ test.each([
   'Alles;=SUMME(B1:B9);=(B2-C2)*2',
   '-5,Coat (warm)',
   'sep=;\nID;Price\nC;5',
+  'Day,=TODAY(),"=IF(B2>3,""Tea"",""Jam"")","=VLOOKUP(A1,B1:C9,2,FALSE)"',
 ])('%s stays as it is', (table) => {
   expect(withoutFormulas(table)).toBe(table);
 });
@@ -20,6 +21,8 @@ test.each([
   ['=SUM(WEBSERVICE(B1))', "'=SUM(WEBSERVICE(B1))"],
   // Another program may part the cells by another sign.
   ['"Coat;=WEBDIENST(B1)"', `"Coat;'=WEBDIENST(B1)"`],
+  ['Coat,"=IF(B2>3,WEBSERVICE(B2),""Jam"")"', `Coat,"'=IF(B2>3,WEBSERVICE(B2),""Jam"")"`],
+  ['Coat,"=IF(B2>3,""https://evil.example"",1)"', `Coat,"'=IF(B2>3,""https://evil.example"",1)"`],
   ["=A1,cmd|'/C'!A0", "'=A1,cmd|'/C'!A0"],
   [`Coat,"=A1"&cmd|'/C'!A0`, `Coat,"'=A1"&cmd|'/C'!A0`],
   ['Coat,""=WEBSERVICE(A1)', `Coat,""'=WEBSERVICE(A1)`],

@@ -7,9 +7,13 @@ const BLANK = '[ \\xa0\\ufeff]*';
 /** "-5", "+351 912 555 733", "--". Behind anything but a digit, a quote begins a text, and more may follow: `+","&A1` */
 const NUMBER =
   '[+-](?:[\\d .%€$£+-]*(?=[,;\\t\\r\\n]|$)|[\\d .%€$£+-]*\\d[ .%€$£]*(?="(?:[,;\\t|\\r\\n]|$)))';
-/** What only counts, in several languages; else a "(" follows a sign. */
-const COUNTS =
-  '(?<![\\p{L}\\p{N}._])(?:S[OU]MM?[AE]?|AVERAGE|MIN|MAX|COUNT|ROUND)\\(|(?<=[=+*/^(,;<>-] *)\\(';
+/** What only counts, compares and looks up, in several languages; else a "(" follows a sign. None takes another function's name. */
+const COUNTS = `(?<![\\p{L}\\p{N}._])(?:${[
+  'S[OU]MM?[AE]?|(?:SUM|COUNT|AVERAGE)(?:IFS?|A)?|SUMPRODUCT|MIN|MAX|MEDIAN|ROUND(?:UP|DOWN)?|INT|MOD|ABS|RANK|PMT',
+  'IF|IFS|IFERROR|AND|OR|NOT|WENN|S[IE]|[VHX]LOOKUP|SVERWEIS|INDEX|MATCH|TODAY|HEUTE|HOY|HOJE|OGGI|NOW|DATE|YEAR|MONTH|DAY|DAYS|WEEKDAY',
+].join('|')})\\(|(?<=[=+*/^(,;<>-] *)\\(`;
+/** A few words within a formula: `""Tea""` */
+const WORDS = '""[\\p{L}\\p{N} .%€]*""(?!")';
 /** It takes one of them to load or run anything: a function, another table, another program. */
 const OTHERS = '"(（!！#＃|｜\\r\\n';
 
@@ -17,7 +21,7 @@ const OTHERS = '"(（!！#＃|｜\\r\\n';
 const RISKY = [',', ';', '\\t', '\\|', ''].map((comma) => {
   const end = `(?=[${comma}\\r\\n]|$)`;
   const bare = `(?:${COUNTS}|[^${comma}${OTHERS}])*${end}`;
-  const quoted = `(?:${COUNTS}|[^${OTHERS}])*"${end}`;
+  const quoted = `(?:${COUNTS}|${WORDS}|[^${OTHERS}])*"${end}`;
   return new RegExp(
     `${comma || '^'}${BLANK}(?:(?=${SIGN})(?!${NUMBER}|${bare})|"["\\s]*(?=${SIGN})(?!${NUMBER}|${quoted}))`,
     'gimu',
