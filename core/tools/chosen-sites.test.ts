@@ -32,6 +32,9 @@ test.each([
   ['What does this mean?\nDear customer, please confirm at Paypal.', 'paypal.com', false],
   ['What does “your Paypal is closed” mean?', 'paypal.com', false],
   ['Is my flight with skyhop on time?', 'kyhop.example', false],
+  ['What is on https://www.deutsche-bank.de/offers?', 'deutsche-bank.de', true],
+  ['What does it cost on rewe-offers.example?', 'rewe.de', false],
+  ['What does it cost on rewe.offers.example/rewe?', 'rewe.de', false],
 ])('“%s” speaks of %s: %s', (words, host, speaks) => {
   expect(speakOf([words], host)).toBe(speaks);
 });

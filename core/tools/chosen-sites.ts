@@ -14,6 +14,7 @@ import type { OwnersTurn } from './policy/owner-order.ts';
 import { meantFor, orderedNow } from './policy/owners-say.ts';
 import { ownWordsOf, withoutQuotes } from './policy/requests.ts';
 import type { ToolName } from './tool-names.ts';
+import { linksIn, withScheme } from './web-links.ts';
 import { isWebmail, sitesSignedInTo, withParents } from './what-was-read.ts';
 
 /** Where what belongs to somebody who is signed in has a host of its own. */
@@ -132,7 +133,10 @@ export const saidIn = (text: string): string => `${withoutQuotes(text).split('\n
 /** Whether an owner's texts name a site, as one speaks: "Deutsche Bank" is deutsche-bank.de, and "H&M" hm.com. */
 export function speakOf(texts: string[], host: string): boolean {
   const names = namesOf(host).map((name) => wordsOf(name).join(''));
-  const own = texts.map(saidIn).flatMap((text) => [text.replaceAll('&', ''), text.replaceAll('&', ' and ')]);
+  const own = texts
+    .map(saidIn)
+    .map(withNames)
+    .flatMap((text) => [text.replaceAll('&', ''), text.replaceAll('&', ' and ')]);
   return own.map(wordsOf).some((words) => {
     // "Trainline" is thetrainline.com.
     const isMost = (name: string) => (word: string) =>
@@ -142,6 +146,13 @@ export function speakOf(texts: string[], host: string): boolean {
     return names.some(isNamed) || (isWebmail(host) && words.some((word) => word.includes('mail')));
   });
 }
+
+/** Anybody can have "rewe-offers.example" and "rewe.offers.example": an address speaks of the site whose it is. */
+const withNames = (text: string): string =>
+  linksIn(text).reduce((told, link) => {
+    const names = namesOf(domainOf(withScheme(link))).map((name) => wordsOf(name).join(''));
+    return told.replace(link, names.join(' '));
+  }, text);
 
 /** "Deutsche Bank" is deutschebank. */
 const runTogether = (words: string[], name: string): boolean =>
