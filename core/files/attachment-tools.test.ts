@@ -424,6 +424,9 @@ test.each([
 test.each([
   ['a.md', '<'],
   ['a.md', '['],
+  ['a.md', '```\n<a'],
+  ['a.css', '@import'],
+  ['a.csv', '=HYPERLINK('],
   ['a.csv', ',='],
   ['a.csv', ',-'],
   ['a.csv', '\t'],

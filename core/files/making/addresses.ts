@@ -60,18 +60,28 @@ export function addressesLoaded(text: string, name: string): string[] {
   if (/^(?:txt|csv|tsv|tab)$/.test(ending)) return [];
   const plain = withoutLanguage(text);
   if (ending === 'css') return addressesFetched(plain);
-  const parts = IS_FOLDED.test(ending) ? unfolded(text).match(ENTRY_LOADS) : plain.match(TAG_LOADS);
-  return addressesFetched((parts ?? []).join('\n'));
+  const parts = IS_FOLDED.test(ending)
+    ? unfolded(text)
+        .split(/\r?\n/)
+        .filter((line) => ENTRY_LOADS.test(line.split(':', 1).join()))
+    : [...(plain.match(TAGS) ?? []), ...picturesIn(plain)];
+  return addressesFetched(parts.join('\n'));
 }
-/** A tag but a link's, with what stands behind it, or a picture in Markdown */
-const TAG_LOADS = /<(?!\/|a[\s>])[^<]*|!\[[^\]]*\]\([^)]*/gi;
-const ENTRY_LOADS = /^[^:\n]*(?:PHOTO|LOGO|SOUND|KEY|ATTACH|IMAGE)[^:\n]*:.*/gim;
+/** All but a link's, with what stands behind them */
+const TAGS = /<(?!\/|a[\s>])[^<]*/gi;
+const ENTRY_LOADS = /PHOTO|LOGO|SOUND|KEY|ATTACH|IMAGE/i;
+/** "![Rose](https://roses.example/rose.png" */
+const picturesIn = (markdown: string): string[] =>
+  markdown
+    .split('![')
+    .slice(1)
+    .flatMap((part) => /\]\([^)]*/.exec(part) ?? []);
 
 /** Styles and drawings beside a file that it takes on. They may be anybody's, and load more. */
 export const filesLoaded = (text: string): string[] =>
   Array.from(
     asRead(text).matchAll(
-      /(?:@import\s*(?:url\()?|<(?:[\w-]+:)?(?:link|use|base)\s[^<>]*?href\s*=)\s*["']?([^"'\s;)>#]+)/gi,
+      /(?:@import\s{0,99}(?:url\()?|<(?:[\w-]+:)?(?:link|use|base)\s[^<>]*?href\s{0,99}=)\s{0,99}["']?([^"'\s;)>#]+)/gi,
     ),
     ([, file = '']) => file,
   ).filter((file) => !file.includes('//'));

@@ -16,7 +16,7 @@ const FORMULAS = new RegExp(
 /** Its names and texts may hold anything. In a column's name, some programs have a "'" before a sign of their own: `[Euros '#]` */
 const QUOTED = [/"(?:[^"]|"")*"|'(?:[^']|'')*'/g, /"(?:[^"]|"")*"|\[(?:[^[\]']|'.)*\]|'(?:[^']|'')*'/g];
 /** With its address in full, which is judged like any other, and first in its cell: in `CHOOSE(A1,…)`, it would tell what stands there. */
-const LINK = /(?<=^(?:\w+:)?=? *|[,;\t|]= *)HYPERLINK\((?="(?:https?:\/\/|#)[^"]*"[,;)])/gi;
+const LINK = /HYPERLINK\((?<=(?:^(?:\w+:)?=? *|[,;\t|]= *)HYPERLINK\()(?="(?:https?:\/\/|#)[^"]*"[,;)])/gi;
 /** `SUM(`, `MAP(A1:A9, _xleta.SUM)`, or a link to another program: `cmd|'/C'!A0` */
 const CALL =
   /(?<![\p{L}\p{N}_.])(?:_xl\w+\.|com\.microsoft\.)*([\p{L}_][\p{L}\p{N}_.]*)(?=\s*\()|_xleta\.([\w.]+)|[|]/giu;

@@ -120,7 +120,7 @@ export const styleAnew = (style: string): string =>
     })
     .replace(ADDRESSES, '$1 ')
     // Also one that lies beside it may be a stranger's.
-    .replace(/@import(?:[^;{}]*;)?/gi, ' ');
+    .replace(/@import(?:[^;{}]{0,2000};)?/gi, ' ');
 
 /** No "<" stays but those of the tags, wherever a browser takes a text for something else. */
 const escaped = (text: string, withAnds = true): string =>

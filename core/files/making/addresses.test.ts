@@ -1,0 +1,19 @@
+import { expect, test } from 'vitest';
+import { addressesLoaded, filesLoaded, linksWritten } from './addresses.ts';
+
+test.each([
+  ['a.md', '!['],
+  ['a.md', '![]('],
+  ['a.md', '<link '],
+  ['a.svg', '<link href'],
+  ['a.svg', ' '],
+  ['a.vcf', 'PHOTO'],
+  ['a.vcf', ' PHOTO;'],
+  ['a.md', '='],
+  ['a.md', '="'],
+])('to look for addresses in a long %s of nothing but %j takes no time', (name, sign) => {
+  const text = `@import ${sign.repeat(200_000 / sign.length)}`;
+  const start = process.threadCpuUsage();
+  for (const find of [addressesLoaded, filesLoaded, linksWritten]) find(text, name);
+  expect(process.threadCpuUsage(start).user / 1000).toBeLessThan(1000);
+});
