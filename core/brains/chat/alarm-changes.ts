@@ -31,7 +31,7 @@ const SPOKEN_OF_MS = HOUR_MS;
 
 const NO = anyOf('^(?:no|nah|actually|nein|doch|non|não)');
 const BEFORE_ORDER =
-  /^(?:(?:(?:no|non|nein|não)(?:,|(?= wait))|(?:actually|so|then|wait|hm+|you can|i(?:'d| want)?(?: like)?(?: to)?|ich|donc|pues),?)(?: |$))+/i;
+  /^(?:(?:(?:no|non|nein|não)(?:,|(?= wait))|(?:actually|so|then|wait|hm+|you can|i(?:'d| want)(?: like)?(?: to)?|i(?= (?:don'?t |no longer )?(?:need|want|mean|like|wish))|ich|donc|pues),?)(?: |$))+/i;
 const WE_SAY = /\b(?:let's|(?:can|could|shall) we) (?:say|do|make it)\b/i;
 const REASON = / (?:in case|because|since|so that|weil|falls|parce que|porque) .*/i;
 /** "Push it back an hour", "Add 5 minutes" */
@@ -102,8 +102,11 @@ export function alarmChange(context: RuntimeContext, turn: TurnSoFar): AlarmChan
     return { ...change, alarms: change.alarms.filter(mayChange) };
   }
   if (alarmsAskedFor(asked).length > 0) return null;
-  const isAbout = ({ order }: Order) =>
-    !TELLS.test(order) && CHANGES.test(order) && tellingWords(order).some(isKind);
+  const isAbout = ({ part, order }: Order) =>
+    !TELLS.test(part) &&
+    !/\bwent off\b/i.test(part) &&
+    CHANGES.test(order) &&
+    tellingWords(order).some(isKind);
   return orders.some(isAbout) ? { alarms: [], ends: true } : null;
 }
 
@@ -222,8 +225,9 @@ function meant(
 
 const kinds = wordsOf(KINDS);
 const isKind = (word: string) => kinds.some((kind) => word.startsWith(kind));
+/** Behind its name may stand in what words it was asked for, with whatever else they wanted. */
 const tells = ({ instructions }: Routine, word: string) =>
-  wordsOf(instructions.slice(ALARM.length)).includes(word);
+  wordsOf(instructions.slice(ALARM.length).replace(/ \(“.*/s, '')).includes(word);
 
 const without = (words: RegExp, text: string) => text.split(words).join(' ');
 const isSame = (one: Schedule, other?: Schedule | null) => JSON.stringify(one) === JSON.stringify(other);

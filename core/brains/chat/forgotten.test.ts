@@ -323,6 +323,14 @@ test.each([
   ]);
 });
 
+test.each(['I get up at 6 every day', 'The timer went off', 'No more news'])(
+  'after “Wake me at 7, and send me the news every day” “%s” is no word about the alarm',
+  async (asked) => {
+    const { alarms, said } = await talk(['Wake me at 7, and send me the news every day', asked], 'Oh!');
+    expect([alarms, said.at(-1)]).toEqual([['2026-09-30T06:00'], 'Oh!']);
+  },
+);
+
 test.each([
   [['Wake me at 7', 'Remind me at 5 to call Ana'], 'Cancel the alarm'],
   [['Wake me at 7'], '❝Cancel the alarm❞'],

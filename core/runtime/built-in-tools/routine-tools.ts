@@ -180,12 +180,15 @@ function labelOf(label: string, schedule: Schedule, context: ToolContext<Runtime
   };
   const said = writtenFor(context).split('\n').map(collapseSpaces).join('\n');
   const wishes = MOVES.test(said) ? [] : wishesIn(said).map(withoutOrdersBefore);
-  const parts = wishes.flatMap(requestsIn).flatMap((request) => {
-    const clauses = withoutPasted(request).split(NEXT_ONE);
-    // "Remind me at 8 and at 20 to take half a pill"
-    const telling = clauses.filter((clause) => !holdsAllOf(clause, ''));
-    return telling.length > 0 ? telling : clauses;
-  });
+  const parts = wishes
+    .map(withoutOrdersBehind)
+    .flatMap(requestsIn)
+    .flatMap((request) => {
+      const clauses = withoutPasted(request).split(NEXT_ONE);
+      // "Remind me at 8 and at 20 to take half a pill"
+      const telling = clauses.filter((clause) => !holdsAllOf(clause, ''));
+      return telling.length > 0 ? telling : clauses;
+    });
   const isKept = approved || !tellsStrange(store, label, context);
   const isSaid = isOwnersOwn(store, context, label) && !isAddedTo(label, context);
   const isOwn =
@@ -241,14 +244,28 @@ function wishesIn(said: string): string[] {
 
 /** "Text mum that I'm late, and remind me at 3 to call Tom": the first is done now. */
 function withoutOrdersBefore(wish: string): string {
-  const clauses = wish
+  const clauses = clausesIn(wish);
+  const at = clauses.findIndex((clause) => alarmsAskedFor(clause).length > 0);
+  return at > 0 && clauses.slice(0, at).every(isOtherOrder)
+    ? wish.slice(wish.indexOf(clauses[at] ?? ''))
+    : wish;
+}
+
+/** "Wake me at 5, and find a bike" */
+function withoutOrdersBehind(wish: string): string {
+  const [own = '', ...others] = clausesIn(wish);
+  return saysOnlyWhen(own) && !/[:❝]/.test(wish) && others.every(isOtherOrder) ? own : wish;
+}
+
+const clausesIn = (wish: string): string[] =>
+  wish
     .split(BETWEEN_CLAUSES)
     .map((clause) => clause.trim())
     .filter(Boolean);
-  const at = clauses.findIndex((clause) => alarmsAskedFor(clause).length > 0);
-  const isOrder = (order: string) => isForOwner(order) || peopleIn(order) !== null;
-  const isDoneNow = clauses.slice(0, Math.max(0, at)).map(withoutCourtesies).every(isOrder);
-  return at > 0 && isDoneNow ? wish.slice(wish.indexOf(clauses[at] ?? '')) : wish;
+
+function isOtherOrder(clause: string): boolean {
+  const order = withoutCourtesies(clause);
+  return isForOwner(order) || peopleIn(order) !== null;
 }
 
 /** "Wake me at 7, and remind me at 8 to call Ana" */
