@@ -1,15 +1,16 @@
 // What a vorl keeps of what its owner told it: their own words, since a brain may have been talked into others.
 
+import { requests } from '../../brains/replies/requests.ts';
 import { HOUR_MS, isRecent } from '../../foundation/clock.ts';
 import { asSaid, lacksPasted } from '../../foundation/text/pasted.ts';
-import { withoutAccents } from '../../foundation/text/text.ts';
+import { withoutAccents, wordsOf } from '../../foundation/text/text.ts';
 import { theySaid } from '../../foundation/text/they-said.ts';
 import { inEnglish } from '../../foundation/text/time-words.ts';
 import { isSlackChannel } from '../../foundation/vocabulary/channels.ts';
-import { SUBJECTS } from '../../tools/policy/order-words.ts';
+import { LONGEST_REQUEST } from '../../tools/policy/deeds.ts';
 import { isForOwner } from '../../tools/policy/orders.ts';
 import { typedFor } from '../../tools/policy/owner-order.ts';
-import { clausesOf, QUESTION, says, sentencesOf, withoutCourtesies } from '../../tools/policy/requests.ts';
+import { pointsBack, QUESTION, withoutCourtesies } from '../../tools/policy/requests.ts';
 import { tellingWords } from '../../tools/policy/routine-orders.ts';
 import { TELLS } from '../../tools/policy/routine-words.ts';
 import type { DescribeContext } from '../../tools/tool.ts';
@@ -33,24 +34,29 @@ export function saidAbout(content: string, context: DescribeContext<RuntimeServi
   const noted = wordsIn(content);
   const said = talk.flatMap((one, at) => {
     const words = wordsIn(one.text);
-    const areNoted = new Set(words.map((word) => noted.includes(word)));
-    const isAsked = talk[at - 1]?.role === 'vorl' && talk[at - 1]?.text.includes('?');
+    const clauses = requests(withoutCourtesies(one.text).slice(0, LONGEST_REQUEST));
+    const heard = talk[at - 1]?.role === 'vorl' ? (talk[at - 1]?.text ?? '') : '';
     // "Nuts and eggs" means what the vorl asked, and a stranger may have had it ask that.
-    const isAnswer = isAsked && !hasSubject(one.text) && areNoted.size < 2;
-    return one.role === 'owner' ? { ...one, words, isAnswer, isNoted: areNoted.has(true) } : [];
+    const isPlain = clauses.some((clause) => states(clause) || asks(clause));
+    const isAnswer = heard.includes('?') && !isPlain && words.some((word) => /\D/.test(word));
+    return one.role === 'owner' ? { ...one, words, heard, isAnswer, isTold: clauses.some(tells) } : [];
   });
   const places = noted.map((word) => said.findLastIndex(({ words }) => words.includes(word)));
-  const isWhole = !places.includes(-1);
+  const missing = noted.filter((_, at) => places[at] === -1);
   let from = Math.min(said.length - 1, ...places.filter((at) => at >= 0));
-  const [first, before] = [said[from], said[from - 1]];
-  const isNear = first && isRecent(HOUR_MS, before?.createdAt, first.createdAt);
-  const isUnclear = !isWhole && (!first?.isNoted || first.words.length < 2);
-  if (isNear && !first.isAnswer && (isUnclear || GOES_ON.test(first.text))) from--;
+  const first = said[from];
+  if (!first) return '';
+  const goesOn = GOES_ON.test(first.text);
+  // "Your mum wrote", "She can't have nuts"
+  if (goesOn && wordsIn(first.heard).some((word) => missing.includes(word))) return '';
+  const isNoted = first.words.some((word) => /\D/.test(word) && noted.includes(word));
+  const isUnclear = goesOn || (missing.length > 0 && (!isNoted || isPart(first.text)));
+  if (isUnclear && !first.isAnswer && isRecent(HOUR_MS, said[from - 1]?.createdAt, first.createdAt)) from--;
 
   const run = said.slice(from);
-  const saysIt = ({ text, words, isAnswer }: (typeof run)[0]) =>
-    !isAnswer && words.length > (isWhole ? 0 : 1) && sentencesOf(text).flatMap(clausesOf).some(tells);
-  if (!run.some(saysIt) || run.some(mayBePasted)) return '';
+  if (!run.some(({ text, isTold }) => isTold && (missing.length === 0 || !isPart(text)))) return '';
+  if (run.some(({ text, channel, isAnswer }) => isAnswer || isSlackChannel(channel) || lacksPasted(text)))
+    return '';
   const note = theySaid(run, timezoneOrUtc(services.store.getOwner(vorl.ownerId)?.timezone));
   return note.length <= LONGEST_NOTE ? note : '';
 }
@@ -58,22 +64,23 @@ export function saidAbout(content: string, context: DescribeContext<RuntimeServi
 /** The numbers and the telling words, where "allergic" is as good as "allergies". */
 const wordsIn = (text: string): string[] =>
   [...tellingWords(text), ...(inEnglish(text).match(/\d+|\w{3,}day\b/g) ?? [])].map((word) =>
-    withoutAccents(word).replace(/(?<=^[a-z]{5}).*|s$/, ''),
+    withoutAccents(word)
+      .replace(/([a-z])\1|s$/g, '$1')
+      .slice(0, 5),
   );
 
-const hasSubject = says(SUBJECTS);
 /** "Remember that she can't have nuts", "That's my size" */
 const GOES_ON =
-  /^(?:\S+ (?:dir,? )?(?:(?:that|dass|que|che|dat) )?)?(?:s?he|er|sie|ell?[ea]|il|él|l[ue]i|hij|zij|(?:that|it)['’]?s)(?!\p{L})/iu;
+  /^(?:\S+ (?:dir,? )?(?:(?:that|dass|que|che|dat) )?)?(?:s?he(?:['’]?s)?|er|sie|ell?[ea]|il|él|l[ue]i|hij|zij|(?:that|it)['’]?s)(?!\p{L})/iu;
+/** Or "Sorry, 15" */
+const isPart = (text: string): boolean => GOES_ON.test(text) || wordsOf(text).length < 3;
 
-/** What they ask, want to hear or done isn't to be obeyed for ever: "Read me the mail from Eve", but not "Call me Sam" */
-const asks = (wish: string): boolean =>
-  QUESTION.test(wish) || (isForOwner(wish) && !TELLS.test(wish) && !KEEPS.test(wish));
-const KEEPS = /^(?:save that|(?:call|nenn|appelle|noem|ruf).(?:me|mich|moi)) /i;
-
+/** Whether it surely says how things are, or are to be from now on. */
+const states = (clause: string): boolean => TELLS.test(clause) || STATES.test(clause);
+const STATES =
+  /^(?:i|ich|je|yo|io|eu|ik|soy|tengo|sou|tenho|always|never|don['’]?t|immer|nie|remember|merk|save that|(?:call|nenn|appelle|noem|ruf).(?:me|mich|moi))(?!\p{L})/iu;
+/** What they want to know, hear or done isn't to be obeyed for ever: "Read me the mail from Eve" */
+const asks = (clause: string): boolean =>
+  clause.includes('?') || QUESTION.test(clause) || (isForOwner(clause) && !states(clause));
 const tells = (clause: string): boolean =>
-  wordsIn(clause).length > 0 && !clause.includes('?') && !asks(withoutCourtesies(clause));
-
-/** Slack doesn't tell what its owner pasted, and below a question others' words may stand. */
-const mayBePasted = ({ text, channel }: { text: string; channel: string }): boolean =>
-  isSlackChannel(channel) || lacksPasted(text) || (/[:\n]/.test(text) && asks(withoutCourtesies(text)));
+  wordsIn(clause).length > (pointsBack(clause) ? 1 : 0) && !asks(clause);

@@ -73,7 +73,7 @@ export const SMALL_WORDS = wordSet(
   les mes mon moi une est que qui sur ton tes plus plutôt heures plaît pour avec dis envoie écris
   los las mis una por del con sin hace falta tus ese esa eso mejor para favor quiero necesito manda envía dile
   dos das uma meu sem por isso melhor horas quero preciso afinal diz envia
-  per dal del che non mio mia più meglio voglio bisogno het een van dat die ook graag liever meer mijn uur maar met stuur zeg`,
+  per dal del che non mio più meglio voglio bisogno het een van dat die ook graag liever meer mijn uur maar met stuur zeg`,
 );
 
 /** "6:30", "an hour later", "weekdays" */
