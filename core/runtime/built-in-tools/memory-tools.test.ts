@@ -111,6 +111,20 @@ test.each<[talk: string[], content: string, kept: string | undefined]>([
   );
 });
 
+test('a note after messages of one endless word takes no time', async () => {
+  const { brain, runtime, send, vorl } = testRuntime();
+  const text = 'a'.repeat(20_000);
+  for (let i = 0; i < 20; i++) runtime.writing.postMessage({ vorlId: vorl.id, role: 'owner', text });
+  brain.push(
+    { toolCalls: [{ name: 'remember', input: { kind: 'fact', content: 'They like tea' } }] },
+    { text: 'Noted.' },
+  );
+  const start = process.threadCpuUsage();
+  send('I like tea');
+  await runtime.lifecycle.idle();
+  expect(process.threadCpuUsage(start).user / 1000).toBeLessThan(3000);
+});
+
 test.each([
   ['web', 1],
   // There, nothing tells what was pasted.

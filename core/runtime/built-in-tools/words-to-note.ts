@@ -33,13 +33,14 @@ export function saidAbout(content: string, context: DescribeContext<RuntimeServi
     : [{ role: 'owner', text: typedFor(task), channel: '', createdAt: task?.createdAt ?? '' }];
   const noted = wordsIn(content);
   const said = talk.flatMap((one, at) => {
+    if (one.role !== 'owner') return [];
     const words = wordsIn(one.text);
     const clauses = requests(withoutCourtesies(one.text).slice(0, LONGEST_REQUEST));
     const heard = talk[at - 1]?.role === 'vorl' ? (talk[at - 1]?.text ?? '') : '';
     // "Nuts and eggs" means what the vorl asked, and a stranger may have had it ask that.
     const isPlain = clauses.some((clause) => states(clause) || asks(clause));
     const isAnswer = heard.includes('?') && !isPlain && words.some((word) => /\D/.test(word));
-    return one.role === 'owner' ? { ...one, words, heard, isAnswer, isTold: clauses.some(tells) } : [];
+    return { ...one, words, heard, isAnswer, isTold: clauses.some(tells) };
   });
   const places = noted.map((word) => said.findLastIndex(({ words }) => words.includes(word)));
   const missing = noted.filter((_, at) => places[at] === -1);
@@ -63,7 +64,7 @@ export function saidAbout(content: string, context: DescribeContext<RuntimeServi
 
 /** The numbers and the telling words, where "allergic" is as good as "allergies". */
 const wordsIn = (text: string): string[] =>
-  [...tellingWords(text), ...(inEnglish(text).match(/\d+|\w{3,}day\b/g) ?? [])].map((word) =>
+  [...tellingWords(text), ...(inEnglish(text).match(/\d+|\b\w{3,6}day\b/g) ?? [])].map((word) =>
     withoutAccents(word)
       .replace(/([a-z])\1|s$/g, '$1')
       .slice(0, 5),
