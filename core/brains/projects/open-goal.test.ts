@@ -85,6 +85,7 @@ test.each([
   const order = 'Find a hotel in Rome';
   const { goals, knows } = await talk([
     [order, 'On it', ['Hotel', order]],
+    ['Thanks!', 'Sure!'],
     [said, 'On it', ['Trip', goal]],
   ]);
   expect(goals[1]).toMatch(new RegExp(`${said}\n\n.*: ${order}$`));

@@ -12,6 +12,7 @@ import type { Message, Task } from '../../foundation/vocabulary/records.ts';
 import { topicOf } from '../../tools/everyday-topics.ts';
 import { goalOfOpen, isTheirLink, knowsPrivate } from '../../tools/knows-private.ts';
 import { linksGiven } from '../../tools/links-meant.ts';
+import { isCourtesy } from '../../tools/policy/follow-ups.ts';
 import { LATER, LOOKS, SENDS } from '../../tools/policy/order-words.ts';
 import { LONGEST_ORDER } from '../../tools/policy/orders.ts';
 import {
@@ -75,7 +76,7 @@ function orderedBefore(store: Store, asked: Message): string | null {
 const lastWordsBefore = (store: Store, { vorlId, createdAt }: Message): Message | undefined =>
   store
     .listMessages(vorlId, { before: createdAt, limit: LAST_TALK })
-    .findLast(({ role, kind }) => role === 'owner' && kind === 'text');
+    .findLast(({ role, kind, text }) => role === 'owner' && kind === 'text' && !isCourtesy(text));
 
 /**
  * The whole request, since a limit or a condition can stand in any words. Null if they may want or tell something else, too, which is no

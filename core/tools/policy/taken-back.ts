@@ -71,7 +71,8 @@ export function correctionsFor(store: Store, task: Task): string[] {
     const until = said.find((other) => other.createdAt > createdAt)?.createdAt ?? '~';
     const isThen = (one: { createdAt: string }) => one.createdAt >= createdAt && one.createdAt < until;
     const isAnswered = talk.some((message) => message.role === 'vorl' && isThen(message));
-    const isOrder = ordersIn(text).length > 0 || peopleIn(withoutCourtesies(text)) !== null;
+    const isOrder =
+      ordersIn(text).length > 0 || peopleIn(withoutCourtesies(text)) !== null || GOES_ON.test(text);
     return isOrder && isAnswered && !calls.some(isThen);
   };
   return said
@@ -83,6 +84,8 @@ export function correctionsFor(store: Store, task: Task): string[] {
     )
     .map((message) => writtenBy(message).trim());
 }
+/** "And compare it with gas" */
+const GOES_ON = /^(?:and|also|plus|und|auch|et|y|e|en) /i;
 const isInChat = ({ type, taskId }: Activity): boolean => type === 'tool' && taskId === null;
 
 /**
