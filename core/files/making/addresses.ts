@@ -3,6 +3,7 @@
 import { endingOf } from '../../foundation/text/file-names.ts';
 import { decodeEntities } from '../../foundation/text/text.ts';
 import { linksIn, withScheme } from '../../tools/web-links.ts';
+import { withPlainLetters } from './pages.ts';
 
 /** Which language XML is in. No program opens that address, but some load the schema. */
 const LANGUAGE = /\sxmlns(?::[\w-]+)?\s*=\s*(?:"[^"<>]*"|'[^'<>]*')/g;
@@ -58,7 +59,8 @@ export const withoutLanguage = (text: string): string => text.replace(SCHEMA, ''
 export function addressesLoaded(text: string, name: string): string[] {
   const ending = endingOf(name);
   if (/^(?:txt|csv|tsv|tab)$/.test(ending)) return [];
-  const plain = withoutLanguage(text);
+  const written = withoutLanguage(text);
+  const plain = `${written}\n${withPlainLetters(written)}`;
   if (ending === 'css') return addressesFetched(plain);
   const parts = IS_FOLDED.test(ending)
     ? unfolded(text)
@@ -77,14 +79,12 @@ const picturesIn = (markdown: string): string[] =>
     .slice(1)
     .flatMap((part) => /\]\([^)]*/.exec(part) ?? []);
 
-/** Styles and drawings beside a file that it takes on. They may be anybody's, and load more. */
+/** Where a file takes on styles or drawings that lie beside it. They may be anybody's, and load more. */
 export const filesLoaded = (text: string): string[] =>
-  Array.from(
-    asRead(text).matchAll(
-      /(?:@import\s{0,99}(?:url\()?|<(?:[\w-]+:)?(?:link|use|base)\s[^<>]*?href\s{0,99}=)\s{0,99}["']?([^"'\s;)>#]+)/gi,
-    ),
-    ([, file = '']) => file,
-  ).filter((file) => !file.includes('//'));
+  (withPlainLetters(asRead(text)).match(TAKES_ON) ?? []).filter(
+    (part) => !/href\s*=\s*["']?#/i.test(part) && addressesFetched(part).length === 0,
+  );
+const TAKES_ON = /@import[^;{}<]{0,200}|<(?:[\w-]+:)?(?:link|use|base)\s[^<>]{0,500}/gi;
 
 /** All that somebody could click on, also an address that goes on in the next line */
 export function linksWritten(text: string, name: string): string[] {

@@ -45,7 +45,7 @@ export function remarksOn(name: string, written: Written, context: DescribeConte
     loaded.length > 0 &&
       `Once you open it, this can tell ${listed(loaded.map(sitesShown))} that you did, and maybe what is in it.`,
     beside.length > 0 &&
-      `Once you open it, this loads ${listed(beside)}, which can tell any site what is in it.`,
+      'Once you open it, this takes on a style or a drawing from beside it, which can tell any site what is in it.',
     links.length > 0 &&
       `I can't tell where this is from, and it can tell its site something private: ${listed(links)}`,
     guests.length > 0 && `A calendar may write to ${listed(guests)}.`,

@@ -111,16 +111,18 @@ const ADDRESSES = new RegExp(`(${PICTURE})(?=["')\\s])|(?:https?:|data:|//)[^\\s
 
 /** A style that loads nothing. Who copies a page into a letter copies what its styles load there. */
 export const styleAnew = (style: string): string =>
-  style
-    .replace(/\/\*.*?(?:\*\/|$)/gs, ' ')
-    .replace(/\\(?:([\da-f]{1,6})\s?)?/gi, (sign, code) => {
-      const letter = Number.parseInt(code, 16);
-      if (letter > 127) return sign;
-      return String.fromCharCode(letter).replace(/[^a-z]/i, ' ');
-    })
+  withPlainLetters(style.replace(/\/\*.*?(?:\*\/|$)/gs, ' '))
     .replace(ADDRESSES, '$1 ')
     // Also one that lies beside it may be a stranger's.
     .replace(/@import(?:[^;{}]{0,2000};)?/gi, ' ');
+
+/** In a style, "\69" is an "i". */
+export const withPlainLetters = (style: string): string =>
+  style.replace(/\\(?:([\da-f]{1,6})\s?)?/gi, (sign, code) => {
+    const letter = Number.parseInt(code, 16);
+    if (letter > 127) return sign;
+    return String.fromCharCode(letter).replace(/[^a-z]/i, ' ');
+  });
 
 /** No "<" stays but those of the tags, wherever a browser takes a text for something else. */
 const escaped = (text: string, withAnds = true): string =>
