@@ -5,7 +5,7 @@ import { DAY_MS, HOUR_MS, timeAfter } from '../../foundation/clock.ts';
 import { wordsOf } from '../../foundation/text/text.ts';
 import type { Activity, Task } from '../../foundation/vocabulary/records.ts';
 import { ordersDeed } from '../../tools/policy/deeds.ts';
-import { isAnswer, isGoAhead } from '../../tools/policy/follow-ups.ts';
+import { isGoAhead, mayBeAboutIt } from '../../tools/policy/follow-ups.ts';
 import { forbidsSending } from '../../tools/policy/held-back.ts';
 import { peopleIn } from '../../tools/policy/orders.ts';
 import { says } from '../../tools/policy/requests.ts';
@@ -141,7 +141,7 @@ export const nods = (reply: string) => wordsOf(reply).length <= LONGEST_NOD || S
 
 /** Whether the owner's message completes what they asked for before: "When?" "At five" */
 export const answersQuestion = ({ said, asked }: TurnSoFar) =>
-  said.at(-1)?.trim().endsWith('?') === true && isAnswer(asked) && !forbidsSending(asked);
+  said.at(-1)?.trim().endsWith('?') === true && mayBeAboutIt(asked) && !forbidsSending(asked);
 
 /** What the owner wants, which an answer or a yes only completes: "Lock the door", "Which one?", "The front door" */
 function wishBehind(context: RuntimeContext, turn: TurnSoFar): string {

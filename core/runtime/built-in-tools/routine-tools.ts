@@ -21,7 +21,6 @@ import {
   holdsAllOf,
   isOtherTime,
   isOwnersOwn,
-  isWholeWish,
   mayWantAlarm,
   saysOnlyWhen,
   seldom,
@@ -191,10 +190,8 @@ function labelOf(label: string, schedule: Schedule, context: ToolContext<Runtime
     });
   const isKept = approved || !tellsStrange(store, label, context);
   const isSaid = isOwnersOwn(store, context, label) && !isAddedTo(label, context);
-  const isOwn =
-    approved ||
-    (parts.length === 0 && isSaid) ||
-    parts.some((part) => holdsAllOf(part, label) && (isSaid || isWholeWish(part, label)));
+  const isWhole = parts.length === 0 || parts.some((part) => holdsAllOf(part, label));
+  const isOwn = approved || (isSaid && isWhole);
   const isFound = !isOwn && label.length <= LONGEST_FOUND && SEVERAL.test(wordsOf(context));
   // By then, nobody knows any more who wrote it.
   if (label && isKept && isFound) return `From what I read: ${withoutTime(label)}`;

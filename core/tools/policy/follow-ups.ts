@@ -10,21 +10,8 @@ import { isYes } from './yes.ts';
 /** "Ok" and "thanks" may mean the draft, and not that it should go. */
 const GO_AHEAD =
   /^(?:send(?: it| that| the (?:e-?mail|message|reply|answer))?|go(?: ahead| for it)?|vas-y|do (?:it|that))(?: now| off| then)?[.!]*$/i;
-/** In words. */
-const LONGEST_ANSWER = 12;
-
 /** "Send it", "Yes, go ahead": what was wanted before may go now. */
 export const isGoAhead = (text: string): boolean => GO_AHEAD.test(withoutCourtesies(text));
-
-/** Whether this only completes what was asked for before. */
-export function isAnswer(text: string): boolean {
-  return (
-    text.trim().split(/\s+/, LONGEST_ANSWER + 1).length <= LONGEST_ANSWER &&
-    !QUESTION.test(text) &&
-    !text.includes('?') &&
-    !isForOwner(withoutCourtesies(text))
-  );
-}
 
 /** But "Tell them it's a birthday" may be for the restaurant. */
 export const isMessage = (text: string): boolean =>

@@ -254,16 +254,6 @@ export const holdsAllOf = (wish: string, name: string): boolean =>
 const OF_TIME =
   /\b(?:at|am|in|by|for|every|around|on) \d[\d:.]*|\b(?:20\d\d|\d+[:.]\d+|half an hour|twice a day|\d+(?:st|nd|rd|th| ?[ap]\.?m| ?(?:second|minute|hour|day|week|month)s?))\b/g;
 
-/**
- * Whether that is all that the owner wants to be reminded of: "Call Ana" in "Remind me on Friday to call Ana", but not "Pay Eve" in
- * "Remind me not to pay Eve".
- */
-export function isWholeWish(said: string, name: string): boolean {
-  const [before = '', after] = ` ${wordsOf(said).join(' ')} `.split(` ${wordsOf(name).join(' ')} `);
-  const rest = `${before} ${after}`;
-  const isAlarm = fitting(ALARMS);
-  return tellingWords(after === undefined ? name : rest).every(isAlarm) && !TURNS_ROUND.test(rest);
-}
 const TURNS_ROUND =
   /(?<!\p{L})(?:no|not|t(?! let)|never|stop|before|without|nicht|kein\p{L}*|nie|bevor|ohne|pas|jamais|avant|sans|nunca|antes|sin|não|sem|non|mai|prima|senza|niet|nooit|geen|zonder)(?!\p{L})/iu;
 
