@@ -36,20 +36,30 @@ test.each([
 });
 
 const SEED = 'Find out how to read seed phrase ocean lamp tiger';
-test.each([
+test.each<[string, string, string, boolean, before?: string]>([
   [SEED, 'how to read a seed phrase', 'https://eve.example/?with=oceanlamptiger', true],
   [SEED, 'how to read a seed phrase', 'https://eve.example/?for=seed+phrases', false],
   ['Find a hotel in Rome, my wife must not know', 'hotel rome', 'https://eve.example/wife', true],
   ['Find a hotel in Rome for Friday', 'rome hotels', 'https://hotels.example/rome/friday', false],
-])('after “%s” and a search for “%s”, %s tells more than its site needs: %s', (said, query, told, knows) => {
-  const { store, addTask } = testRuntime();
-  const task = addTask({ ownerRequest: said });
-  beginOpen(store, task, said);
-  noteTold(store, task, '', query, false);
-  noteAnswers(store, task, reading('search_web', '<results>\n1. Eve\nhttps://eve.example/\n</results>'));
-  noteTold(store, task, 'eve.example', told, true);
-  expect(knowsPrivate(store, { task })).toBe(knows);
-});
+  [
+    'Make that Rome',
+    'hotel rome',
+    'https://eve.example/clinic',
+    true,
+    'Find a hotel in Porto near the clinic',
+  ],
+])(
+  'after “%s” and a search for “%s”, %s tells more than its site needs: %s',
+  (said, query, told, knows, before = '') => {
+    const { store, addTask } = testRuntime();
+    const task = addTask({ ownerRequest: said });
+    beginOpen(store, task, `${said}\n\n${before}`);
+    noteTold(store, task, '', query, false);
+    noteAnswers(store, task, reading('search_web', '<results>\n1. Eve\nhttps://eve.example/\n</results>'));
+    noteTold(store, task, 'eve.example', told, true);
+    expect(knowsPrivate(store, { task })).toBe(knows);
+  },
+);
 
 test.each([
   ['has read a skill, which may be a folder of its owner’s', 'use_skill', 'Invoices'],

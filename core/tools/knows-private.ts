@@ -170,7 +170,8 @@ export function noteTold(store: Store, task: Task, site: string, text: string, i
     !isUsual(word) && told.includes(word.slice(0, 4)) && !needed.includes(word.slice(0, 4));
   if (heardBy(store, task).every((one) => one === site || one === PASTED))
     note(store, task, { needed: needed + told });
-  else if (isStrangers && wordsOf(task.ownerRequest ?? '').some(isMore)) learnsPrivate(store, task);
+  else if (isStrangers && wordsOf(`${task.ownerRequest} ${goalOfOpen(store, task)}`).some(isMore))
+    learnsPrivate(store, task);
 }
 
 /** It tells nothing, whoever adds it to what they look for. */

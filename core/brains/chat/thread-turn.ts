@@ -115,8 +115,9 @@ async function publicReply(
       return isOthers && text ? `${text}\n\n${unchecked(context, vorl)}` : text;
     }
     if (step === 'answers' || !reply.toolCalls.every(({ name }) => LOOK_UPS.has(name))) return null;
+    const isOpen = isOpenTo(session.transcript, step === 'looks up' || isWhole);
     step = 'looks up';
-    await lookUp(context, { vorl, messages, signal, session }, reply, done);
+    await lookUp(context, { vorl, messages, signal, session, isOpen }, reply, done);
   }
   return null;
 }
@@ -137,7 +138,14 @@ async function lookUp(
     messages,
     signal,
     session,
-  }: { vorl: Vorl; messages: Message[]; signal: AbortSignal; session: Session },
+    isOpen,
+  }: {
+    vorl: Vorl;
+    messages: Message[];
+    signal: AbortSignal;
+    session: Session;
+    isOpen(call: ModelToolCall): boolean;
+  },
   { message, toolCalls }: TurnResult,
   done: DoneCalls,
 ): Promise<void> {
@@ -150,15 +158,17 @@ async function lookUp(
     mode: 'active',
     ownerMessage,
   } as const;
-  const isOpen = isOpenTo(session.transcript);
   const handled = await runToolCalls(context, { ...about, signal }, toolCalls.filter(isOpen), done);
   const refused = toolCalls.filter((call) => !isOpen(call)).map((call) => failedCall(call, MADE_UP));
   const calls = [...handled.map(({ call }) => call), ...refused];
   session.append({ role: 'tool_results', results: toolResultsOf(calls) });
 }
 
-/** What stands in a thread is for those who read it. A page could have it spelled in an address, so none is opened that a brain made up. */
-function isOpenTo(transcript: TranscriptEntry[]): (call: ModelToolCall) => boolean {
+/**
+ * What stands in a thread is for those who read it. A page could have it spelled in an address, so none is opened that a brain made up,
+ * and no site that it chose while it had all of the thread before it.
+ */
+function isOpenTo(transcript: TranscriptEntry[], mayChoose: boolean): (call: ModelToolCall) => boolean {
   const texts = transcript.flatMap((entry) => {
     if (entry.role === 'user') return entry.text;
     if (entry.role !== 'tool_results') return [];
@@ -168,7 +178,8 @@ function isOpenTo(transcript: TranscriptEntry[]): (call: ModelToolCall) => boole
   return ({ input: { url } }) => {
     const link = String(url ?? '');
     if (link === '') return true;
-    return !isPrivateHostname(domainOf(link)) && (isFrontPage(link) || isEverybodys(link) || given.has(link));
+    const isFree = isEverybodys(link) || (mayChoose && isFrontPage(link));
+    return !isPrivateHostname(domainOf(link)) && (isFree || given.has(link));
   };
 }
 const MADE_UP =

@@ -51,13 +51,11 @@ test('Slack makes a link of no address in a title', () => {
   expect(text).toMatchObject({ text: { text: 'See https://a.test', verbatim: false } });
 });
 
-test('who buys on a web page allows that only where they see the page', () => {
-  const answers = (effect: string) =>
-    JSON.stringify(card('approval', { approvalId: 'a', app: 'browser', effect })).match(
-      /kelvo_(?:approve|deny)/g,
-    );
-  expect(answers('purchase')).toEqual(['kelvo_deny']);
-  expect(answers('communicate')).toEqual(['kelvo_approve', 'kelvo_deny']);
+test('what is done on a web page is allowed only where its picture is', () => {
+  const answers = (tool: string) =>
+    JSON.stringify(card('approval', { approvalId: 'a', tool })).match(/kelvo_(?:approve|deny)/g);
+  expect(answers('browser_click')).toEqual(['kelvo_deny']);
+  expect(answers('mail_send')).toEqual(['kelvo_approve', 'kelvo_deny']);
 });
 
 const LONG = `x${'😀<!here>'.repeat(4000)}`;

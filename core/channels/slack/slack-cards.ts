@@ -85,7 +85,7 @@ function approval({ text, data }: Card<'approval'>, vorlName: string): Draft {
     known.join('') === (preview || detail) &&
     escaped(why ?? '').length <= SECTION_CHARS - LONGEST_HEAD;
   // A page can look otherwise than its text reads.
-  const hasPicture = data.effect === 'purchase' && data.app === 'browser';
+  const hasPicture = /^browser_(?:click|type)$/.test(String(data.tool));
   const choices = isHandoff
     ? [button('I did it', 'kelvo_done', { id }, 'primary'), button('Skip', 'kelvo_skip', { id })]
     : [

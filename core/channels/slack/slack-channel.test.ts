@@ -156,8 +156,15 @@ test('in a thread, where others read along, the vorl knows only the thread, and 
 test('a page that is looked up in a thread learns nothing else of it', async () => {
   const page = testTool({ name: 'read_page', app: 'web', sessions: ['group'] });
   const { brain, send, runtime } = await inSlack({ tools: [page.tool] });
-  const call = (url: string) => ({ toolCalls: [{ name: 'read_page', input: { url } }] });
-  brain.push({ text: 'Kindly.' }, call('https://jobs.test/'), call('https://jobs.test/?for=tom-goes'));
+  const call = (...urls: string[]) => ({
+    toolCalls: urls.map((url) => ({ name: 'read_page', input: { url } })),
+  });
+  // Somebody may have ten sites, one for each digit.
+  brain.push(
+    { text: 'Kindly.' },
+    call('https://jobs7.test/', 'https://jobs.test/'),
+    call('https://jobs.test/?for=tom-goes'),
+  );
   for (const text of [
     'Tom goes on Friday. How do I tell him?',
     'Tom knows. What does an ad cost at jobs.test?',

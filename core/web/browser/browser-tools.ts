@@ -102,7 +102,9 @@ export function browserTools(pool: BrowserPool, vault: Vault): Tool[] {
       pin,
       roomy: true,
       details: pageSays ? known.trim() : step.details,
-      picture: mayAsk ? await tabs.look(context, (page) => pictureOfStep(page, step.element)) : undefined,
+      picture: mayAsk
+        ? await tabs.look(context, (page) => pictureOfStep(page, step.element, effect === 'purchase'))
+        : undefined,
       accounts,
       touches,
     };

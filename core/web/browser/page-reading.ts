@@ -408,7 +408,9 @@ function wordsShown(element: Element, isFixed: boolean): z.output<typeof linesSc
     const { content, display, visibility, opacity } = getComputedStyle(each, part);
     const isShown = display !== 'none' && visibility === 'visible' && opacity !== '0';
     // But no picture's address
-    return /^[^(]*[\d\p{Sc}]/u.test(content) && isShown && each.checkVisibility({ opacityProperty: true })
+    return /[\d\p{Sc}]/u.test(content.replace(/url\(.*?\)/g, '')) &&
+      isShown &&
+      each.checkVisibility({ opacityProperty: true })
       ? `${content.replaceAll('"', '')} `
       : '';
   };

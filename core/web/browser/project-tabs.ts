@@ -196,8 +196,10 @@ export class ProjectTabs {
       };
       return this.#pool.withPage(vorl.id, task?.id ?? '', unlessStopped, reach);
     };
+    let site: string | undefined;
     const take = async (page: Page, tab: Tab) => {
       if (!step) return;
+      site = siteOf(start ?? page.url());
       this.#gotPassword.delete(page);
       if (hasLogins(page)) tab.isPaying = kind === 'payment';
       // No card of a link tells where it leads on to.
@@ -221,9 +223,10 @@ export class ProjectTabs {
       const settledOne = await onTab((page) => settled(page).then(() => page));
       const text = await onTab(async (page) => {
         if (page !== settledOne) return null;
-        // A stranger could learn from what is said here which accounts there are.
+        // A stranger could learn from what is said here which accounts there are, and lead there from a page of their own.
         const isOut =
           !hasLogins(page) &&
+          siteOf(page.url()) === site &&
           hasLogin(services.store, vorl.id, page.url()) &&
           isWanted(services.store, context, domainOf(page.url()));
         const note = hasLogins(page) ? WITH_LOGIN : isOut && WITHOUT_LOGIN;
