@@ -26,7 +26,7 @@ const WORDS: Record<string, string> = {
   later: 'später',
   earlier: 'früher',
   weekday: 'workday werktag',
-  weekdays: 'workdays werktags werktage',
+  weekdays: 'workdays werktags werktage wochentags',
   every: 'jeden jede chaque tous toutes cada todos todas ogni tutti tutte elke iedere',
   daily: 'täglich dagelijks',
   'every night': 'nightly allabendlich',

@@ -53,7 +53,7 @@ export const KINDS = `${ROUTINES} alarm alert timer remind wake waking woken
 /** What is wanted again, or later, and not just now. Times are in English words. */
 export const LASTS = new RegExp(
   [
-    String.raw`\b(?:every|each|(?:twice|\w+ times) a (?:day|week|month)|daily|weekly|monthly|hourly|nightly|regular\p{L}*|always|whenever|as soon as|until|mornings|evenings|(?:${DAY}|week(?:day|end))s)(?!\p{L})`,
+    String.raw`\b(?:every|each|(?<!\b(?:for|in|what|such|of|about|within) )a (?:day|week|month)|daily|weekly|monthly|hourly|nightly|regular\p{L}*|always|whenever|as soon as|until|mornings|evenings|(?:${DAY}|week(?:day|end))s)(?!\p{L})`,
     String.raw`(?<!\p{L})(?:keep|watch|monitor|track|follow|schedule|wait|expect|wart|attend|esper|aspett|wacht|${KINDS.trim().replace(/\s+/g, '|')})`,
     String.raw`(?<!\p{L})(?:tell|say|know|warn|alert|notify|write|ping|inform|sag|bescheid|dis|préviens|avise|dime|avísame|diz|avisa|dimmi|avvisa|zeg|laat)(?!\p{L}).{0,40} (?:when|if|once|wenn|sobald|falls|quand|dès|si|cuando|quando|se|als|zodra)(?!\p{L})`,
   ].join('|'),
