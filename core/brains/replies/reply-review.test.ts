@@ -3,6 +3,7 @@ import { testRuntime } from '../../../tests/fixtures/test-runtime.ts';
 import { whatIsUntrue } from './reply-review.ts';
 import { needsCurrentInfo } from './requests.ts';
 import { startOfTurn, type TurnSoFar } from './turn-so-far.ts';
+import { leftUndone } from './undone.ts';
 
 const searched = { results: [{ callId: 'call_1', name: 'search_web', content: '', isError: false }] };
 
@@ -22,6 +23,39 @@ test.each<[string, Partial<TurnSoFar>, RegExp | null]>([
   const found = whatIsUntrue(context, reply, { ...turn, heard: 40, ...situation });
   if (problem) expect(found).toMatch(problem);
   else expect(found).toBeNull();
+});
+
+test('“Send it” is for the card that waits, and nobody is told that nothing was sent', () => {
+  const { addTask, clock, context, send, store, vorl } = testRuntime();
+  send('Tell Ana that dinner is at 8');
+  clock.advance(1000);
+  const turn = startOfTurn(context, vorl, { chat: vorl.id, messages: [send('Send it')], canSearch: true });
+  const answers = () => leftUndone(context, turn, 'Okay.');
+  expect(answers()?.denial).toMatch(/^Nothing has been sent/);
+  const card = {
+    id: 'apr_1',
+    vorlId: vorl.id,
+    taskId: addTask().id,
+    callId: 'c',
+    tool: 'mail_send',
+  } as const;
+  const about = {
+    app: 'mail',
+    effect: 'communicate',
+    kind: 'ask',
+    summary: 'Ana',
+    details: '',
+    reason: '',
+  } as const;
+  const open = {
+    source: 'default',
+    status: 'pending',
+    note: null,
+    createdAt: '2026',
+    decidedAt: null,
+  } as const;
+  store.insertApproval({ ...card, ...about, ...open });
+  expect(answers()).toBeNull();
 });
 
 test.each([

@@ -109,6 +109,8 @@ export function leftUndone(context: RuntimeContext, written: TurnSoFar, reply: s
       ? null
       : NOTHING_SENT;
   if (hasBegunProject(turn) || (wantsWords(asked) && !nods(text))) return null;
+  // "Send it" is for the card that waits.
+  if (isGoAhead(asked) && context.store.listApprovals(turn.vorl.id, 'pending').length > 0) return null;
   if (asksBack(text)) return null;
   if (ordersMessage(context, turn)) {
     // "Text Mum happy birthday on the 11th"
