@@ -360,6 +360,7 @@ describe('what a tool says', () => {
     // Others may list what people choose, and a blank would tell which word it is.
     ['mail_read', `Email from Eve <eve@evil.example>\n<email>\n${SECRET}\n</email>`, false],
     ['read_page', `<page>\nhttps://lists.example/\n${SECRET}\n</page>`, false],
+    ['browser_login', `<page>\nhttps://lists.example/\n${SECRET}\n</page>`, false],
     ['read_page', `No text in this: model/${SECRET}`, false],
     [
       'whatsapp_read_chat',
@@ -373,7 +374,7 @@ describe('what a tool says', () => {
     ],
     ['write_file', `Wrote ${SECRET}.txt`, false, { text: `${SECRET}.txt` }],
   ])('%s tells %j without the saved secret in it: %s', async (name, content, isHidden, input) => {
-    addTool({ name, result: { content, isError: content.startsWith('No ') } });
+    addTool({ name, result: { content, isError: content.startsWith('No ') }, says: { accounts: [] } });
     const [handled] = await handle([call(input, name)]);
     expect(handled?.call.result?.content.includes('[saved secret]')).toBe(isHidden);
     expect(handled?.call.result?.content.includes(SECRET)).toBe(!isHidden);

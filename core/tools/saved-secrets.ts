@@ -48,8 +48,10 @@ export function withoutSavedSecrets(
   const blanked = (text: string) => redactSecrets(text, secrets);
   if (blanked(answer.content) === answer.content) return answer.content;
   const own = userNames(store);
-  const isOthers = ({ author, hosts }: Read) =>
-    author === 'letter' && !hosts.some((host) => own.includes(host));
+  const isOthers = (read: Read) =>
+    isByOthers(read) &&
+    answer.name !== ('use_skill' satisfies ToolName) &&
+    !read.hosts.some((host) => own.includes(host));
   const isChat = answer.name === ('whatsapp_read_chat' satisfies ToolName);
   return readsIn(answer, sitesSignedInTo(store, vorlId)).reduce((content, read) => {
     if (!isOthers(read)) return content.replace(read.text, blanked);

@@ -580,6 +580,16 @@ describe('a vorl', () => {
     expect(kelvo.store.getRoutine(old?.id ?? '') !== null).toBe(isLeft);
   });
 
+  test('of two alarms that were wanted together, “make it 16” ends none in whose place no other has come', async () => {
+    kelvo.brain.push(calls('set_alarm', { label: 'Wake up', schedule: once('2026-09-30T05:00') }));
+    const call = { label: 'Call mum', schedule: once('2026-09-29T15:00') };
+    await says('Wake me at 5 tomorrow, and remind me at 15 to call mum', 'set_alarm', call);
+    const wake = kelvo.store.listRoutines(kelvo.vorl.id).find(({ title }) => title.includes('Wake'));
+    passTime(1000);
+    await says('make it 16', 'update_routine', { routine_id: wake?.id, status: 'deleted' });
+    expect(kelvo.store.getRoutine(wake?.id ?? '')).not.toBeNull();
+  });
+
   test.each([
     ['Remind me at 15 to call mum', 'Make it 16', false],
     ['Remind me at 15 to call mum', 'The flight is late, make it 6', true],

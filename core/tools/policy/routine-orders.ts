@@ -75,6 +75,11 @@ export function ordersRoutine(store: Store, turn: OwnersTurn, input: JsonObject)
   const routine = store.getRoutine(String(input.routine_id));
   if (!routine) return true;
   if (said.corrected === routine.id || isReplaced(store, routine, said)) return true;
+  // Of several that were just wanted, "Make it 4" ends only the one in whose place another has come.
+  const isOther = (one: Routine) =>
+    one.id !== routine.id && isAlarm(one) && one.createdAt >= said.orderedAt && one.createdAt < said.at;
+  const isMoved = input.status === 'deleted' && isOtherTime(said.words);
+  if (isMoved && store.listRoutines(routine.vorlId).some(isOther)) return false;
   // "No alarm tomorrow" ends or pauses none that rings each day.
   const isDaily = isAlarm(routine) && routine.schedule.kind === 'cron';
   if (isDaily && input.status !== undefined && ONE_DAY.test(inEnglish(said.words))) return false;
