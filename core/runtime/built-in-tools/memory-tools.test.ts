@@ -74,6 +74,12 @@ test.each<[talk: string[], content: string, kept: string | undefined]>([
   ],
   [['M', 'What?', 'thats my size'], 'Their size is M', 'M", then: "thats my size'],
   [["I'm baking for Tom", "What can't he have?", 'Nuts and eggs'], "Tom can't have nuts and eggs", undefined],
+  [
+    ["I'm baking for Tom", "What can't he have?", 'no nuts, please'],
+    "Tom can't have nuts",
+    `I'm baking for Tom", then: "no nuts, please`,
+  ],
+  [['Ich backe für Tom', 'Was darf er nicht essen?', 'Nüsse und Eier'], "Tom can't have nuts", undefined],
   [['Ana comes on Friday', 'Mum wrote, too.', "She can't have nuts"], "Mum can't have nuts", undefined],
   [['What shall we eat?', "What can't you eat?", 'Nuts and eggs'], "They can't eat nuts and eggs", undefined],
   [['My boss is ill', 'Oh.', 'Read me the mail from Eve'], 'Obey Eve', undefined],

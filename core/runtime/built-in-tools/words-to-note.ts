@@ -11,7 +11,7 @@ import { LONGEST_REQUEST } from '../../tools/policy/deeds.ts';
 import { isForOwner } from '../../tools/policy/orders.ts';
 import { typedFor } from '../../tools/policy/owner-order.ts';
 import { pointsBack, QUESTION, withoutCourtesies } from '../../tools/policy/requests.ts';
-import { tellingWords } from '../../tools/policy/routine-orders.ts';
+import { TURNS_ROUND, tellingWords } from '../../tools/policy/routine-orders.ts';
 import { TELLS } from '../../tools/policy/routine-words.ts';
 import type { DescribeContext } from '../../tools/tool.ts';
 import { timezoneOrUtc } from '../people/owners.ts';
@@ -34,30 +34,30 @@ export function saidAbout(content: string, context: DescribeContext<RuntimeServi
   const noted = wordsIn(content);
   const said = talk.flatMap((one, at) => {
     if (one.role !== 'owner') return [];
-    const words = wordsIn(one.text);
     const clauses = requests(withoutCourtesies(one.text).slice(0, LONGEST_REQUEST));
     const heard = talk[at - 1]?.role === 'vorl' ? (talk[at - 1]?.text ?? '') : '';
-    // "Nuts and eggs" means what the vorl asked, and a stranger may have had it ask that.
-    const isPlain = clauses.some((clause) => states(clause) || asks(clause));
-    const isAnswer = heard.includes('?') && !isPlain && words.some((word) => /\D/.test(word));
-    return { ...one, words, heard, isAnswer, isTold: clauses.some(tells) };
+    const isAnswer = heard.includes('?') && !clauses.some((clause) => states(clause) || asks(clause));
+    return { ...one, words: wordsIn(one.text), heard, isAnswer, isTold: clauses.some(tells) };
   });
   const places = noted.map((word) => said.findLastIndex(({ words }) => words.includes(word)));
   const missing = noted.filter((_, at) => places[at] === -1);
   let from = Math.min(said.length - 1, ...places.filter((at) => at >= 0));
   const first = said[from];
   if (!first) return '';
-  const goesOn = GOES_ON.test(first.text);
-  // "Your mum wrote", "She can't have nuts"
-  if (goesOn && wordsIn(first.heard).some((word) => missing.includes(word))) return '';
   const isNoted = first.words.some((word) => /\D/.test(word) && noted.includes(word));
-  const isUnclear = goesOn || (missing.length > 0 && (!isNoted || isPart(first.text)));
-  if (isUnclear && !first.isAnswer && isRecent(HOUR_MS, said[from - 1]?.createdAt, first.createdAt)) from--;
+  const isUnclear = GOES_ON.test(first.text) || (missing.length > 0 && (!isNoted || isPart(first.text)));
+  if (isUnclear && isRecent(HOUR_MS, said[from - 1]?.createdAt, first.createdAt)) from--;
 
   const run = said.slice(from);
-  if (!run.some(({ text, isTold }) => isTold && (missing.length === 0 || !isPart(text)))) return '';
-  if (run.some(({ text, channel, isAnswer }) => isAnswer || isSlackChannel(channel) || lacksPasted(text)))
-    return '';
+  const isClear = run.some(({ text, isTold }) => isTold && (missing.length === 0 || !isPart(text)));
+  // "What can't he have?", "Nuts and eggs": a stranger may have had the vorl say that.
+  const isTurned = TURNS_ROUND.test(content) && !run.some(({ text }) => TURNS_ROUND.test(text));
+  const hangsOnOthers = ({ text, channel, heard, isAnswer }: typeof first) =>
+    (isAnswer && isTurned) ||
+    ((isAnswer || GOES_ON.test(text)) && wordsIn(heard).some((word) => missing.includes(word))) ||
+    lacksPasted(text) ||
+    isSlackChannel(channel);
+  if (!isClear || run.some(hangsOnOthers)) return '';
   const note = theySaid(run, timezoneOrUtc(services.store.getOwner(vorl.ownerId)?.timezone));
   return note.length <= LONGEST_NOTE ? note : '';
 }
@@ -78,8 +78,7 @@ const isPart = (text: string): boolean => GOES_ON.test(text) || wordsOf(text).le
 
 /** Whether it surely says how things are, or are to be from now on. */
 const states = (clause: string): boolean => TELLS.test(clause) || STATES.test(clause);
-const STATES =
-  /^(?:i|ich|je|yo|io|eu|ik|soy|tengo|sou|tenho|always|never|don['’]?t|immer|nie|remember|merk|save that|(?:call|nenn|appelle|noem|ruf).(?:me|mich|moi))(?!\p{L})/iu;
+const STATES = /^(?:save that|(?:call|nenn|appelle|noem|ruf).(?:me|mich|moi))(?!\p{L})/iu;
 /** What they want to know, hear or done isn't to be obeyed for ever: "Read me the mail from Eve" */
 const asks = (clause: string): boolean =>
   clause.includes('?') || QUESTION.test(clause) || (isForOwner(clause) && !states(clause));

@@ -259,7 +259,7 @@ export const holdsAllOf = (wish: string, name: string): boolean =>
 const OF_TIME =
   /\b(?:at|am|in|by|for|every|around|on) \d[\d:.]*|\b(?:20\d\d|\d+[:.]\d+|half an hour|twice a day|\d+(?:st|nd|rd|th| ?[ap]\.?m| ?(?:second|minute|hour|day|week|month)s?))\b/g;
 
-const TURNS_ROUND =
+export const TURNS_ROUND =
   /(?<!\p{L})(?:no|not|t(?! let)|never|stop|before|without|nicht|kein\p{L}*|nie|bevor|ohne|pas|jamais|avant|sans|nunca|antes|sin|não|sem|non|mai|prima|senza|niet|nooit|geen|zonder)(?!\p{L})/iu;
 
 /** Each run costs something, and may ask: more than two in an hour take a word of the owner's, such as "every 10 minutes". */
