@@ -80,7 +80,9 @@ export function alarmChange(context: RuntimeContext, turn: TurnSoFar): AlarmChan
   const set = alarmsSet(context, turn);
   const asked = turn.asked.replace(WE_SAY, 'can you make it').replace(PUTS_OFF, '$1 $2 later');
   // "Push the meeting back an hour", "Drop it": the brain has done that to something else.
-  const isDone = (hasBegunProject(turn) || hasDoneOther(turn)) && !tellingWords(asked).some(isKind);
+  const isOther =
+    hasBegunProject(turn) || hasDoneOther(turn) || (!set.isFresh && followsProject(context, turn));
+  const isDone = isOther && !tellingWords(asked).some(isKind);
   if (set.alarms.length === 0 || asksForText(asked) || isDone) return null;
   const orders = partsOf(asked)
     .flat()
@@ -108,6 +110,13 @@ export function alarmChange(context: RuntimeContext, turn: TurnSoFar): AlarmChan
     CHANGES.test(order) &&
     tellingWords(order).some(isKind);
   return orders.some(isAbout) ? { alarms: [], ends: true } : null;
+}
+
+/** "Find a hotel for the weekend", "I meant next weekend": that is for the project, which hears it. */
+function followsProject({ store }: RuntimeContext, { vorl, messages }: TurnSoFar): boolean {
+  const before = store.listMessages(vorl.id, { before: messages[0]?.createdAt, limit: 50 });
+  const last = before.findLast(({ role, kind }) => role === 'owner' && kind === 'text');
+  return store.listTasks(vorl.id).some(({ originRef }) => last !== undefined && originRef === last.id);
 }
 
 interface Order {

@@ -323,6 +323,13 @@ test.each([
   ]);
 });
 
+test('what follows the order for a project is no word about an earlier alarm', async () => {
+  const begin = { toolCalls: [{ name: 'start_task', input: { title: 'Hotel', goal: 'Find a hotel' } }] };
+  const owner = ['Wake me at 7', 'Find a hotel in Rome for the weekend', 'I meant next weekend'];
+  const { alarms, said } = await talk(owner, 'Okay.', [{ text: 'Sure!' }, begin]);
+  expect([alarms, said.at(-1)]).toEqual([['2026-09-30T06:00'], 'Okay.']);
+});
+
 test.each(['I get up at 6 every day', 'The timer went off', 'No more news'])(
   'after “Wake me at 7, and send me the news every day” “%s” is no word about the alarm',
   async (asked) => {
