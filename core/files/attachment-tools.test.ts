@@ -255,6 +255,13 @@ test.each([
     /^Soup\n\n\n\[1\]: https:\/\/www.bbc.com\/$/,
   ],
   ['Soup.md', '<dialog>Ill</dialog><br>', /^< dialog>Ill< \/dialog><br>$/],
+  ['Soup.md', '<br autofocus onfocus="x()"><br />', /^< br autofocus onfocus="x\(\)"><br \/>$/],
+  ['Soup.md', "<ana@tea.example> <a/onfocus=x('@')>", /^<ana@tea.example> .*< a\/onfocus/],
+  [
+    'Soup.md',
+    '<x:y onfocus="x()"> <javascript:x()> 1 < 2',
+    /^< x:y onfocus="x\(\)"> < javascript:x\(\)> 1 < 2$/,
+  ],
   ['Run.md', '```sh\nrun <file>\n```\n<dialog>', /^```sh\nrun <file>\n```\n< dialog>$/],
   ['Run.md', '```\n<img src="a"> <b>\n```', /^```\n< img src="a"> < b>\n```$/],
   ['Soup.txt', `Soup${'\n'.repeat(300)}Ill`, /^Soup\n\nIll$/],
@@ -423,6 +430,7 @@ test.each([
 
 test.each([
   ['a.md', '<'],
+  ['a.md', '<a'],
   ['a.md', '['],
   ['a.md', '```\n<a'],
   ['a.css', '@import'],

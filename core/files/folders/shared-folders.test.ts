@@ -311,7 +311,11 @@ describe('what takes something away, or would run when opened, waits for the own
       '<svg>\n<base href="https://evil.example/"/><image href="hdbfcce"/></svg>',
       /can tell evil.example/,
     ],
-    ['swan.svg', '<svg>\n<style>@\\69mport "swan.css";</style></svg>', /a style .* from beside it/],
+    [
+      'swan.svg',
+      '<svg>\n<style>@<!-- -->\\69m<![CDATA[port]]> "swan.css";</style></svg>',
+      /a style .* from beside it/,
+    ],
     ['notes.md', 'Swan\nhttps://evil.example/hdbfcce', /private: https:\/\/evil.example\/hdb/],
     [
       'tea.ics',

@@ -11,6 +11,7 @@ test.each([
   ['a.vcf', ' PHOTO;'],
   ['a.md', '='],
   ['a.md', '="'],
+  ['a.md', '<!--'],
 ])('to look for addresses in a long %s of nothing but %j takes no time', (name, sign) => {
   const text = `@import ${sign.repeat(200_000 / sign.length)}`;
   const start = process.threadCpuUsage();

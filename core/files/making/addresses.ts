@@ -60,7 +60,7 @@ export function addressesLoaded(text: string, name: string): string[] {
   const ending = endingOf(name);
   if (/^(?:txt|csv|tsv|tab)$/.test(ending)) return [];
   const written = withoutLanguage(text);
-  const plain = `${written}\n${withPlainLetters(written)}`;
+  const plain = `${written}\n${asStyle(written)}`;
   if (ending === 'css') return addressesFetched(plain);
   const parts = IS_FOLDED.test(ending)
     ? unfolded(text)
@@ -81,10 +81,20 @@ const picturesIn = (markdown: string): string[] =>
 
 /** Where a file takes on styles or drawings that lie beside it. They may be anybody's, and load more. */
 export const filesLoaded = (text: string): string[] =>
-  (withPlainLetters(asRead(text)).match(TAKES_ON) ?? []).filter(
+  (asStyle(asRead(text)).match(TAKES_ON) ?? []).filter(
     (part) => !/href\s*=\s*["']?#/i.test(part) && addressesFetched(part).length === 0,
   );
 const TAKES_ON = /@import[^;{}<]{0,200}|<(?:[\w-]+:)?(?:link|use|base)\s[^<>]{0,500}/gi;
+
+/** As a browser reads what stands in a style: "@im<!-- -->port" */
+const asStyle = (text: string): string =>
+  withPlainLetters(
+    text
+      .replace(/<!\[CDATA\[|\]\]>/g, '')
+      .split('<!--')
+      .map((part, at) => (at === 0 ? part : part.replace(/^.*?-->/s, '')))
+      .join(''),
+  );
 
 /** All that somebody could click on, also an address that goes on in the next line */
 export function linksWritten(text: string, name: string): string[] {

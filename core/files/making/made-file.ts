@@ -102,8 +102,12 @@ const PAGE_IN_XML = /1999\/xhtml|2000\/svg|Math\/MathML/i;
 /** Nobody looks whether its words name somebody else. */
 const WRITES_OR_CALLS = /[="'(]\s*(?:mailto|tel):/i;
 
-/** Some programs show what such a one holds only at a click, or never. */
-const TAG = /<(?=\/?[a-z][\w-]*[\s/>])(?!br\b)/gi;
+/**
+ * Some programs show what such a one holds only at a click, or run what stands in it. A browser takes any letter for the start of one;
+ * but "<br>", "<https://tea.example>" and "<ana@tea.example>" do nothing.
+ */
+const TAG =
+  /<(?!br ?\/?>|https?:(?![^\s<>]*[/"'`]on\w+=)[^\s<>]*>|[\w.+-]+@[\w.-]+>)(?=\/?[a-z](?:[^\s/>]{0,500}[\s/>]|[^\s/>]{500}))/gi;
 /** But "run.py <file>" stays in a block of code. What is one, programs don't agree on: so nothing stays there that a browser knows. */
 const withoutTags = (markdown: string): string =>
   markdown
