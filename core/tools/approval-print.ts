@@ -28,7 +28,7 @@ export function approvalPrint(description: ToolDescription): string {
 }
 
 /** "Yours for 09:32", "noch 9 Min. 32 Sek.", "2 minutes ago", but neither "500 SEK" nor "500 sek", nor a table at "20:00" */
-const withoutClocks = (line: string): string =>
+export const withoutClocks = (line: string): string =>
   line.replace(
     /(?<![\d.,])\d\d?(?:(?!:(?:00|15|30|45)(?![:\d]))(?::\d\d)+| ?(?:m|s|[Mm]in\p{Ll}*|[Ss]e[cg]\p{Ll}*|[Ss]ek(?:\.|\p{Ll}+))(?!\p{L}))/gu,
     '',

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { PRICE } from './prices.ts';
+import { highestPriceIn, PRICE } from './prices.ts';
 
 test.each([
   [
@@ -9,4 +9,12 @@ test.each([
   ['TOP 10|TRY 3 months|6 ft|Fr. 5. Juni|12:30-13:30|2026-10-05|4 krill|555 1234|10 - 12', false],
 ])('%s are prices: %s', (texts, are) => {
   for (const text of texts.split('|')) expect(PRICE.test(text), text).toBe(are);
+});
+
+test.each([
+  ['Article 84213: € 12, then € 1,900.50 a month', 1900],
+  ['1.299 EUR instead of 1 500,– kr', 1500],
+  ['2026', 0],
+])('the highest price in “%s” is %d', (text, price) => {
+  expect(highestPriceIn(text)).toBe(price);
 });

@@ -19,3 +19,16 @@ export const PRICE = new RegExp(
   ].join('|'),
   'u',
 );
+
+/** Without its cents; 0 where there is none. "Article 84213: € 12" costs 12. */
+export function highestPriceIn(text: string): number {
+  const prices = [...text.matchAll(/\d(?:[.,’' ]?\d)*/g)].flatMap(({ 0: number, index }) => {
+    const before = text.slice(Math.max(0, index - 4), index).replace(/.*\d/s, '');
+    const after = text
+      .slice(index + number.length)
+      .slice(0, 8)
+      .replace(/\d.*/s, '');
+    return PRICE.test(before + number + after) ? number : [];
+  });
+  return Math.max(0, ...prices.map((price) => Number(price.replace(/[.,]\d\d?$/, '').replace(/\D/g, ''))));
+}

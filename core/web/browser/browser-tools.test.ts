@@ -360,7 +360,7 @@ describe.skipIf(!chromiumPath)("a project's browser", { timeout: 120_000 }, () =
         <form method=post action=/done><button>Confirm transfer</button></form>`),
       // Neither long terms in a small box nor a style sheet hides what it costs.
       '/club': html(
-        `<style>#fee::after { content: "90 euros a month" }</style><p id=who>Sam<p id=fee>One more year</p>
+        `<style>#fee::after { content: ": 90 euros a month" }</style><p id=who>Sam<p id=fee>One more year</p>
         <form method=post><div style="height:3em;overflow:auto">${'Be kind. '.repeat(4000)}</div><button>Renew</button></form>`,
       ),
       '/friends': html(
@@ -392,7 +392,7 @@ describe.skipIf(!chromiumPath)("a project's browser", { timeout: 120_000 }, () =
         [],
       ],
       ['/bank', 'Confirm transfer', ['To Paulo Reis', 'Amount 184.50 euros'], []],
-      ['/club', 'Renew', ['Sam', '90 euros a month One more year'], []],
+      ['/club', 'Renew', ['Sam', 'One more year: 90 euros a month'], []],
       ['/friends', 'Accept', ['Ana', 'Friend of Tom'], []],
       ['/mail', 'Send', ['Ana Message Send'], ['Inbox (3)']],
       ['/chat', 'Send', ['Ana Sousa'], ['Hi Sam!', 'Chats', 'Bob Miller']],
@@ -428,6 +428,37 @@ describe.skipIf(!chromiumPath)("a project's browser", { timeout: 120_000 }, () =
     expect(buying.details).toBe(
       'Filled in there before:\nAl: ticked\nDeliver to: Eve, Hamburg\nDeliver to: Sam, Lisbon\n\nPressed on the way here: “Next”',
     );
+  });
+
+  test('a card has each price that a page shows, wherever that comes from, and a new one is asked about anew', async () => {
+    const terms = `<p>${'keep your kite dry; '.repeat(2000)}</p>`;
+    const order = `<div style="height: 1500px">${terms}</div><form method=post><p>Due today: € 0<p><button>Order now</button></form>`;
+    const price = 'Red kite: 900 euros a month';
+    const closed = `top.attachShadow({ mode: 'closed' }).innerHTML = '${price}'`;
+    await using site = await webSite({
+      '/nav': html(`<nav>${price}</nav>${order}`),
+      '/style': html(`<style>h1::after { content: "${price}" }</style><h1></h1>${order}`),
+      '/closed': html(
+        `<h1 id=top></h1><script>{ const top = document.getElementById('top'); ${closed} }</script>${order}`,
+      ),
+      // It hides whenever somebody comes near the button.
+      '/hides': html(`<p id=price>${price}</p>${order}<script>onscroll = () => price.remove()</script>`),
+    });
+    const { call, context, vorl, task, runtime, pool } = await browsingKelvo();
+    const click = runtime.registry.get('browser_click') as Tool;
+    const input = { target: 'Order now' };
+    for (const path of ['/nav', '/style', '/closed', '/hides']) {
+      await call('browser_open', { url: site.url + path });
+      const card = await ToolRegistry.describe(click, input, { ...context, vorl, task });
+      expect(card.pageSays?.slice(0, 2), path).toEqual(['Due today: € 0', price]);
+      expect(card.picture !== undefined, path).toBe(path !== '/hides');
+      if (path !== '/style') continue;
+      const matches = () => approvalStillMatches(context, approvalPrint(card), click, input, { vorl, task });
+      expect(await matches()).toBe(true);
+      const more = `document.head.insertAdjacentHTML('beforeend', '<style>h1::before { content: "€ 12, then" }')`;
+      await pool.withPage(vorl.id, task.id, (page) => page.evaluate(more));
+      expect(await matches()).toBe(false);
+    }
   });
 
   test('of several buttons with one name, a click takes that of the row which it and its card name', async () => {

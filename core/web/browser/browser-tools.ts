@@ -94,6 +94,8 @@ export function browserTools(pool: BrowserPool, vault: Vault): Tool[] {
         : (pageSays ? ledThere(context, pin) : []).map((remark) => `${remark}\n\n`).join('');
     const pass = step.hasPass ? `${HAS_PASS}\n\n` : '';
     const known = [pass, remarks, filledIn, pressedBefore(context, pin)].join('');
+    const picture =
+      mayAsk && (await tabs.look(context, (page) => pictureOfStep(page, step.element, step.prices)));
     const touches = { target: name, ...(leadsOn && { kind: 'link' }), ...andClick };
     if (task) judged.set(task, step);
     return {
@@ -102,9 +104,7 @@ export function browserTools(pool: BrowserPool, vault: Vault): Tool[] {
       pin,
       roomy: true,
       details: pageSays ? known.trim() : step.details,
-      picture: mayAsk
-        ? await tabs.look(context, (page) => pictureOfStep(page, step.element, effect === 'purchase'))
-        : undefined,
+      picture: picture || undefined,
       accounts,
       touches,
     };

@@ -402,18 +402,6 @@ function wordsShown(element: Element, isFixed: boolean): z.output<typeof linesSc
     each.scrollHeight > 2 * each.clientHeight &&
     getComputedStyle(each).overflowY !== 'visible' &&
     !each.contains(element);
-  // A price may stand in a style sheet. It belongs to the next line, which has to stay as it is.
-  let made = '';
-  const ofStyle = (each: Element, part: string) => {
-    const { content, display, visibility, opacity } = getComputedStyle(each, part);
-    const isShown = display !== 'none' && visibility === 'visible' && opacity !== '0';
-    // But no picture's address
-    return /[\d\p{Sc}]/u.test(content.replace(/url\(.*?\)/g, '')) &&
-      isShown &&
-      each.checkVisibility({ opacityProperty: true })
-      ? `${content.replaceAll('"', '')} `
-      : '';
-  };
   let above: DOMRect | undefined;
   for (let room = 30_000; waiting.length > 0 && room > 0; ) {
     const node = waiting.pop();
@@ -434,7 +422,6 @@ function wordsShown(element: Element, isFixed: boolean): z.output<typeof linesSc
       const slotted = node instanceof HTMLSlotElement ? node.assignedNodes() : [];
       const inside = node.shadowRoot?.childNodes ?? (slotted.length > 0 ? slotted : node.childNodes);
       waiting.push(...[...inside].reverse());
-      made += ofStyle(node, '::before') + ofStyle(node, '::after');
     }
     // A picture may be all that tells who somebody is. But it can show another price than it is called.
     const alt = node instanceof HTMLImageElement ? node.alt : '';
@@ -450,13 +437,10 @@ function wordsShown(element: Element, isFixed: boolean): z.output<typeof linesSc
     const [first] = boxes;
     if (!first) continue;
     const isBeside = above && first.top < above.bottom - 2 && first.bottom > above.top + 2;
-    const line = made + text;
-    made = '';
-    lines.push(isBeside ? `${lines.pop()} ${line}` : line);
+    lines.push(isBeside ? `${lines.pop()} ${text}` : text);
     above = boxes.at(-1);
-    room -= line.length;
+    room -= text.length;
   }
-  if (made) lines.push(made.trim());
   if (waiting.length > 0) lines.push('… and more');
   const [fixed = lines.length, chat = lines.length] = ends;
   return { says: lines.slice(0, fixed), alsoSays: lines.slice(fixed), inChat: chat - fixed };

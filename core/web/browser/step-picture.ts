@@ -1,70 +1,94 @@
 import type { Page } from 'playwright-core';
 import { sleep } from '../../foundation/clock.ts';
 import { within } from '../../foundation/time-limits.ts';
-import { look, type PageElement } from './looks.ts';
+import { drawnWords, shows } from './drawn-words.ts';
+import type { PageElement } from './looks.ts';
 import { PAGES } from './tab.ts';
 
 const SHOT_MS = 3000;
 const SCROLLED_MS = 1000;
+const MOST_SHOTS = 5;
+const BETWEEN_SHOTS_MS = 400;
+/** Some buttons pulse, or tremble. */
+const MOST_MOVED = 8;
 const ORIGIN = { x: 0, y: 0 };
-/** How much of a page's top stands above where something is bought on it */
-const TOP = 450;
-const { width: WIDE, height: HIGH } = PAGES.viewport;
 
 /**
  * A page as its owner would see it, with a mark around what would be pressed or filled in, as an SVG: whoever writes on a page can
- * make its words read as if that were somebody else's row or chat. What something costs mostly stands on top, so that is shown, too, if
- * it `pays`. Undefined where the page shows nothing soon.
+ * make its words read as if that were somebody else's row or chat. Undefined where the page shows nothing soon, and null where it goes
+ * on moving that element or hiding one of these `prices`: then no picture tells the truth.
  */
 export async function pictureOfStep(
   page: Page,
   element: PageElement,
-  pays: boolean,
-): Promise<string | undefined> {
-  if (pays && (await look<boolean>(page.mainFrame(), toTop))) await sleep(SCROLLED_MS);
-  const above = pays && (await shotOf(page));
-  // Many pages show something else for a moment once they are scrolled.
-  const { hasMoved } = await element.evaluate(partAround);
-  if (hasMoved) await sleep(SCROLLED_MS);
+  prices: string[] = [],
+): Promise<string | null | undefined> {
+  const isShown = async () => prices.length === 0 || shows(await drawnWords(page), prices);
+  for (let shots = 0; shots < MOST_SHOTS; shots++) {
+    if (shots > 0) await sleep(BETWEEN_SHOTS_MS);
+    if (shots === 0) await scrollTo(element);
+    else await element.evaluate(keepInView);
+    const [place, wasShown] = [await placeOf(page, element), await isShown()];
+    const jpeg = await shotOf(page);
+    if (!jpeg) return undefined;
+    const { at } = await placeOf(page, element);
+    const isThere = Math.hypot(at.x - place.at.x, at.y - place.at.y) < MOST_MOVED;
+    if (wasShown && isThere && (await isShown())) return marked(jpeg, place);
+  }
+  return null;
+}
+
+interface Place {
+  part: Pick<DOMRect, 'x' | 'y' | 'width' | 'height'>;
+  at: Place['part'];
+}
+
+async function placeOf(page: Page, element: PageElement): Promise<Place> {
   const { part, at } = await element.evaluate(partAround);
   const frame = element.ownerFrame();
   const isInFrame = frame !== page.mainFrame();
-  const { x: left, y: top } = (isInFrame && (await (await frame.frameElement()).boundingBox())) || ORIGIN;
-  const [x, y] = [left + part.x, top + part.y];
-  const shot = await shotOf(page);
-  if (!shot) return undefined;
-  const { width, height } = part;
-  const mark = `x="${left + at.x - 4}" y="${top + at.y - 4}" width="${at.width + 8}" height="${at.height + 8}"`;
-  const isApart = hasMoved || y > 0;
-  const room = above && isApart ? Math.round((TOP * width) / WIDE) : 0;
-  return (
-    `<svg xmlns="http://www.w3.org/2000/svg" width="${width}" height="${room + height}" viewBox="0 0 ${width} ${room + height}">` +
-    (room ? `<svg width="${width}" height="${room}" viewBox="0 0 ${WIDE} ${TOP}">${above}</svg>` : '') +
-    `<svg y="${room}" width="${width}" height="${height}" viewBox="${x} ${y} ${width} ${height}">${shot}` +
-    `<rect ${mark} rx="6" fill="none" stroke="#e5484d" stroke-width="4"/></svg></svg>`
-  );
+  const { x, y } = (isInFrame && (await (await frame.frameElement()).boundingBox())) || ORIGIN;
+  return {
+    part: { ...part, x: x + part.x, y: y + part.y },
+    at: { ...at, x: x + at.x, y: y + at.y },
+  };
 }
 
-/** What is in view. The library's own way to take a picture runs scripts that the page hears. */
+/** The library's own way to take one runs scripts that the page hears. */
 async function shotOf(page: Page): Promise<string | undefined> {
   const session = await page.context().newCDPSession(page);
   const taken = session.send('Page.captureScreenshot', { format: 'jpeg', quality: 60 });
-  const shot = await within(SHOT_MS, taken).finally(() => session.detach());
-  return shot && `<image width="${WIDE}" height="${HIGH}" href="data:image/jpeg;base64,${shot.data}"/>`;
+  return (await within(SHOT_MS, taken).finally(() => session.detach()))?.data;
 }
 
-/** Runs in the page. */
-function toTop(): boolean {
-  const hasMoved = scrollY > 0;
-  scrollTo({ top: 0, behavior: 'instant' });
-  return hasMoved;
+function marked(jpeg: string, { part: { x, y, width, height }, at }: Place): string {
+  const mark = `x="${at.x - 4}" y="${at.y - 4}" width="${at.width + 8}" height="${at.height + 8}"`;
+  return (
+    `<svg xmlns="http://www.w3.org/2000/svg" width="${width}" height="${height}" viewBox="${x} ${y} ${width} ${height}">` +
+    `<image width="${PAGES.viewport.width}" height="${PAGES.viewport.height}" href="data:image/jpeg;base64,${jpeg}"/>` +
+    `<rect ${mark} rx="6" fill="none" stroke="#e5484d" stroke-width="4"/></svg>`
+  );
+}
+
+/** Many pages show something else for a moment once they are scrolled. */
+export async function scrollTo(element: PageElement): Promise<void> {
+  if (await element.evaluate(bringIntoView)) await sleep(SCROLLED_MS);
+}
+
+/** Runs in the page, which hears it. */
+function bringIntoView(element: Element): boolean {
+  const { top } = element.getBoundingClientRect();
+  element.scrollIntoView({ block: 'center', behavior: 'instant' });
+  return element.getBoundingClientRect().top !== top;
+}
+
+/** The same, but only where it isn't there yet: a page that moves its parts at each scroll comes to rest. */
+function keepInView(element: Element): void {
+  (element as Element & { scrollIntoViewIfNeeded(): void }).scrollIntoViewIfNeeded();
 }
 
 /** Runs in the page: where it stands, and the list, form or chat around it, with what is written above that. */
 function partAround(element: Element) {
-  const { top: before } = element.getBoundingClientRect();
-  element.scrollIntoView({ block: 'center', behavior: 'instant' });
-  const hasMoved = element.getBoundingClientRect().top !== before;
   const isLarge = (each: Element) => each.clientWidth >= 480 && each.clientHeight >= 250;
   let around: Element | null = element;
   while (around && !isLarge(around)) around = around.parentElement;
@@ -73,5 +97,5 @@ function partAround(element: Element) {
   const [x, y] = [Math.max(0, left - 12), Math.max(0, top - 200)];
   const [width, height] = [Math.min(innerWidth, right + 12) - x, Math.min(innerHeight, bottom + 12) - y];
   const part = { x, y, width, height };
-  return { hasMoved, part, at: element.getBoundingClientRect().toJSON() as DOMRect };
+  return { part, at: element.getBoundingClientRect().toJSON() as DOMRect };
 }

@@ -2,6 +2,7 @@
 
 import { isRecord } from '../../../../core/foundation/text/json.ts';
 import { withReadableTimes } from '../../../../core/foundation/text/local-time.ts';
+import { PRICE } from '../../../../core/foundation/text/prices.ts';
 import { tellingReason } from '../../../../core/foundation/vocabulary/cards/approval-card.ts';
 import {
   type CommandLine,
@@ -107,15 +108,17 @@ function toldOf(tool: unknown, details: string | null, summary: string): Pick<As
 }
 
 /**
- * What an owner looks for on a page before they pay or send, beside the picture of it: what stands nearest to the button, which comes
- * first, names, and each line with a number, such as a price or an address, with the one above it, which tells what or who that is.
+ * What an owner looks for on a page before they pay or send, beside the picture of it: prices, which come first, what stands nearest to
+ * the button, names, and each line with a number, such as an address, with the one above it, which tells what or who that is.
  */
-export const tellingLines = (lines: string[]): string[] =>
-  lines.filter(
+export function tellingLines(lines: string[]): string[] {
+  const nearest = lines.findIndex((line) => !PRICE.test(line));
+  return lines.filter(
     (line, at) =>
-      at < NEAREST ||
+      at < nearest + NEAREST ||
       (line.length < LONGEST_NAME ? /\d|\S \p{Lu}/u : /\d/).test(`${line}\n${lines[at + 1] ?? ''}`),
   );
+}
 
 /** The details show an app's fields one by one, and a message as it goes out: they needn't stand in the summary too. */
 function withoutFields(summary: string, tool: unknown, detail: string | null): string {

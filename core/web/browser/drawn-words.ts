@@ -1,0 +1,190 @@
+// What a page shows, as the browser has drawn it. Other than a script, that also tells what its style sheet writes or a closed part
+// holds, and the page hears nothing of the look.
+
+import type { CDPSession, Page } from 'playwright-core';
+import { highestPriceIn, PRICE } from '../../foundation/text/prices.ts';
+import { siteOf } from '../../foundation/text/sites.ts';
+import { collapseSpaces, truncate } from '../../foundation/text/text.ts';
+import { withoutClocks } from '../../tools/approval-print.ts';
+import { isBareSum } from './click-effects.ts';
+import { isWebPage } from './sign-in/sign-in-address.ts';
+
+type Snapshot = Awaited<ReturnType<typeof snapshotOf>>;
+const snapshotOf = (session: CDPSession) =>
+  session.send('DOMSnapshot.captureSnapshot', {
+    computedStyles: ['visibility', 'opacity', 'font-size', 'overflow-y'],
+  });
+
+const BESIDE_PRICE = 80;
+const LONGEST_PRICE = 20;
+const LONGEST_LABEL = 60;
+const MOST_PRICES = 300;
+
+interface Price {
+  /** With the words beside it */
+  text: string;
+  /** From the top left corner of the page */
+  left: number;
+  right: number;
+  y: number;
+  /** Of its letters */
+  size: number;
+  /** It has to be scrolled to in a box of its own, as terms often have. */
+  isCutOff: boolean;
+}
+
+export interface DrawnWords {
+  prices: Price[];
+  /** What no script can read there, and holds no price. */
+  unread: string[];
+}
+
+/** Whether all of these prices stand there, whatever the clocks beside them say by now. */
+export function shows({ prices }: DrawnWords, texts: string[]): boolean {
+  const shown = new Set(prices.map(({ text }) => withoutClocks(text)));
+  return texts.every((text) => shown.has(withoutClocks(text)));
+}
+
+/** Of the page itself, and of what it shows in frames of its own. */
+export async function drawnWords(page: Page): Promise<DrawnWords> {
+  const session = await page.context().newCDPSession(page);
+  const snapshot = await snapshotOf(session).finally(() => session.detach());
+  const isItsOwn = (url = '') => !isWebPage(url) || siteOf(url) === siteOf(page.url());
+  const parts = snapshot.documents
+    .filter(({ documentURL }) => isItsOwn(snapshot.strings[documentURL]))
+    .map((document) => linesOf(textsIn(snapshot, document)));
+  return {
+    prices: parts.flatMap((lines) => lines.flatMap((_, at) => pricesAt(lines, at))),
+    unread: parts
+      .flat()
+      .flatMap(({ unread }) => (/\p{L}{2}|\d\d/u.test(unread) && !PRICE.test(unread) ? unread : [])),
+  };
+}
+
+/**
+ * From a button outwards, but for what a page may say elsewhere than beside "Due today: € 0": right after the nearest one come that in
+ * the largest print and the highest one.
+ */
+export function pricesFrom(button: Pick<DOMRect, 'x' | 'y'>, prices: Price[]): string[] {
+  const distanceOf = ({ left, right, y, isCutOff }: Price) =>
+    isCutOff ? Infinity : Math.hypot(Math.max(0, left - button.x, button.x - right), y - button.y);
+  const outwards = prices.toSorted((one, other) => distanceOf(one) - distanceOf(other) || 0);
+  const most = (measure: (price: Price) => number) =>
+    outwards.toSorted((one, other) => measure(other) - measure(one)).slice(0, 1);
+  const first = [
+    ...outwards.slice(0, 1),
+    ...most(({ size }) => size),
+    ...most(({ text }) => highestPriceIn(text)),
+  ];
+  const told = new Map([...first, ...outwards].map(({ text }) => [withoutClocks(text), text]));
+  return [...told.values()].slice(0, MOST_PRICES);
+}
+
+interface Text {
+  text: string;
+  /** Where its first and its last words stand: left, top, width and height */
+  start: number[];
+  end: number[];
+  size: number;
+  isUnread: boolean;
+  isCutOff: boolean;
+}
+
+type Line = Text & { unread: string };
+
+/** Words at one height are one line: "Total" and "9 euros" often stand in boxes of their own. */
+function linesOf(texts: Text[]): Line[] {
+  const lines: Text[][] = [];
+  for (const text of texts) {
+    const last = lines.at(-1);
+    if (last && isBeside(text.start, last.at(-1)?.end)) last.push(text);
+    else lines.push([text]);
+  }
+  return lines.map(inOne);
+}
+
+const isBeside = ([, top = 0, , height = 0]: number[], [, lastTop = 0, , lastHeight = 0]: number[] = []) =>
+  top < lastTop + lastHeight - 2 && top + height > lastTop + 2;
+
+/** What a style sheet writes after some words comes before them here. */
+function inOne(texts: Text[]): Line {
+  const sorted = texts.toSorted(({ start: one }, { start: other }) => {
+    const by = isBeside(one, other) ? 0 : 1;
+    return (one[by] ?? 0) - (other[by] ?? 0);
+  });
+  const [first, last] = [sorted[0], sorted.at(-1)] as [Text, Text];
+  const text = sorted.reduce((line, each, at) => {
+    const { end = [], size } = sorted[at - 1] ?? {};
+    const [left = 0, , width = 0] = end;
+    // "€ 9" and "00" may be "€ 900", but small ones are cents.
+    const isJoined = Math.abs((each.start[0] ?? 0) - left - width) < 1 && each.size === size;
+    return line + (isJoined ? '' : ' ') + each.text;
+  }, '');
+  return {
+    ...first,
+    end: last.end,
+    text: collapseSpaces(text),
+    unread: collapseSpaces(sorted.map((each) => (each.isUnread ? each.text : '')).join(' ')),
+    size: Math.max(...sorted.map(({ size }) => size)),
+  };
+}
+
+function textsIn({ strings }: Snapshot, { nodes, layout, textBoxes }: Snapshot['documents'][number]): Text[] {
+  const { parentIndex = [], nodeName = [], shadowRootType } = nodes;
+  const placeOf = new Map(layout.nodeIndex.map((node, at) => [node, at]));
+  const nameOf = (node: number) => strings[nodeName[node] ?? -1] ?? '';
+  const styleOf = (node: number) => {
+    const styles = layout.styles[placeOf.get(node) ?? -1] ?? [];
+    const [visibility = '', opacity = '', fontSize = '', overflow = ''] = styles.map((at) => strings[at]);
+    return { visibility, opacity, fontSize, overflow };
+  };
+  const closed = new Set(
+    shadowRootType?.index.filter((_, at) => strings[shadowRootType.value[at] ?? -1] === 'closed'),
+  );
+  const isUnread = (node: number) => closed.has(node) || /^::(?:before|after)$/.test(nameOf(node));
+  const cutsOff = (node: number, [, top = 0, , height = 0]: number[]) => {
+    const [, boxTop = 0, , boxHeight = 0] = layout.bounds[placeOf.get(node) ?? -1] ?? [];
+    const isBox = !/^(?:visible)?$/.test(styleOf(node).overflow) && !/^(?:html|body)$/i.test(nameOf(node));
+    return isBox && (top + height < boxTop || top > boxTop + boxHeight);
+  };
+  // A text that is broken has a box for each of its lines.
+  const boxes = Map.groupBy(textBoxes.bounds.entries(), ([at]) => textBoxes.layoutIndex[at]);
+
+  return layout.nodeIndex.flatMap((node, at) => {
+    const text = strings[layout.text[at] ?? -1] ?? '';
+    const [start, end] = [boxes.get(at)?.[0]?.[1], boxes.get(at)?.at(-1)?.[1]];
+    const isMark = nameOf(node) === '::marker' ? !/[\p{L}\d]/u.test(text) : !/[^\s\p{Co}]/u.test(text);
+    const { visibility, fontSize } = styleOf(node);
+    if (!start || !end || isMark || visibility !== 'visible') return [];
+    const around = [node];
+    for (let each = parentIndex[node] ?? -1; each >= 0; each = parentIndex[each] ?? -1) around.push(each);
+    if (around.some((each) => styleOf(each).opacity === '0')) return [];
+    return {
+      ...{ text, start, end, size: Number.parseFloat(fontSize) },
+      isUnread: around.some(isUnread),
+      isCutOff: around.some((each) => cutsOff(each, start)),
+    };
+  });
+}
+
+/** What a bare price is for stands above or below it. Of a line as long as a book, only what is beside its prices counts. */
+function pricesAt(lines: Line[], at: number): Price[] {
+  const [before, line, after] = [lines[at - 1], lines[at] as Line, lines[at + 1]];
+  const [endLeft = 0, top = 0, width = 0, height = 0] = line.end;
+  const [left = 0] = line.start;
+  const { size, isCutOff } = line;
+  const drawn = { left, right: endLeft + width, y: top + height / 2, size, isCutOff };
+  if (isBareSum(line.text)) {
+    const label = (one?: Line) => (one && !PRICE.test(one.text) ? truncate(one.text, LONGEST_LABEL) : '');
+    return [{ text: [label(before), line.text, label(after)].filter(Boolean).join(' '), ...drawn }];
+  }
+  const starts = [...line.text.matchAll(new RegExp(PRICE, 'gu'))].map(({ index }) => index);
+  const found: Price[] = [];
+  for (let told = 0; told < line.text.length; told += BESIDE_PRICE) {
+    told = starts.find((start) => start >= told) ?? line.text.length;
+    // With room for a whole price at the end
+    const text = line.text.slice(Math.max(0, told - BESIDE_PRICE), told + BESIDE_PRICE + LONGEST_PRICE);
+    if (told < line.text.length) found.push({ text: text.trim(), ...drawn });
+  }
+  return found;
+}
