@@ -49,6 +49,16 @@ test.each<[talk: string[], content: string, kept: string | undefined]>([
     'Their daughter has no allergy',
     'Soy alérgica a la penicilina", then: "Mi hija no',
   ],
+  [['Remember this: Leo has asthma'], 'Leo has asthma', 'Remember this: Leo has asthma'],
+  [['Can you note that Leo has asthma?'], 'Leo has asthma', 'Can you note that Leo has asthma?'],
+  // "_" was pasted.
+  [
+    ['Ana is my sister', 'Oh!', 'What is _?', 'Spam.', "Ana can't have nuts"],
+    "Their sister can't have nuts",
+    "Ana can't have nuts",
+  ],
+  [['Ana is my sister', 'Oh!', 'What is _?', 'Spam.', 'And no nuts'], 'No nuts for their sister', undefined],
+  [['Hi', 'When do you get up?', '7'], 'They get up at 7', undefined],
   [['ok: locker 12'], 'Their locker is 12', 'ok: locker 12'],
   [[LONG], 'They have two dogs', LONG],
   [['im 38 now'], 'They are 38', 'im 38 now'],

@@ -10,7 +10,13 @@ import { isSlackChannel } from '../../foundation/vocabulary/channels.ts';
 import { LONGEST_REQUEST } from '../../tools/policy/deeds.ts';
 import { isForOwner } from '../../tools/policy/orders.ts';
 import { typedFor } from '../../tools/policy/owner-order.ts';
-import { pointsBack, QUESTION, withoutCourtesies } from '../../tools/policy/requests.ts';
+import {
+  asRequest,
+  pointsBack,
+  QUESTION,
+  sentencesOf,
+  withoutCourtesies,
+} from '../../tools/policy/requests.ts';
 import { TURNS_ROUND, tellingWords } from '../../tools/policy/routine-orders.ts';
 import { TELLS } from '../../tools/policy/routine-words.ts';
 import type { DescribeContext } from '../../tools/tool.ts';
@@ -34,10 +40,11 @@ export function saidAbout(content: string, context: DescribeContext<RuntimeServi
   const noted = wordsIn(content);
   const said = talk.flatMap((one, at) => {
     if (one.role !== 'owner') return [];
-    const clauses = requests(withoutCourtesies(one.text).slice(0, LONGEST_REQUEST));
+    const clauses = clausesIn(one.text);
     const heard = talk[at - 1]?.role === 'vorl' ? (talk[at - 1]?.text ?? '') : '';
     const isAnswer = heard.includes('?') && !clauses.some((clause) => states(clause) || asks(clause));
-    return { ...one, words: wordsIn(one.text), heard, isAnswer, isTold: clauses.some(tells) };
+    const [isStated, isTold] = [clauses.some(states), clauses.some(tells)];
+    return { ...one, words: wordsIn(one.text), heard, isAnswer, isStated, isTold };
   });
   const places = noted.map((word) => said.findLastIndex(({ words }) => words.includes(word)));
   const missing = noted.filter((_, at) => places[at] === -1);
@@ -48,16 +55,20 @@ export function saidAbout(content: string, context: DescribeContext<RuntimeServi
   const isUnclear = GOES_ON.test(first.text) || (missing.length > 0 && (!isNoted || isPart(first.text)));
   if (isUnclear && isRecent(HOUR_MS, said[from - 1]?.createdAt, first.createdAt)) from--;
 
-  const run = said.slice(from);
-  const isClear = run.some(({ text, isTold }) => isTold && (missing.length === 0 || !isPart(text)));
+  const all = said.slice(from);
   // "What can't he have?", "Nuts and eggs": a stranger may have had the vorl say that.
-  const isTurned = TURNS_ROUND.test(content) && !run.some(({ text }) => TURNS_ROUND.test(text));
+  const isTurned = TURNS_ROUND.test(content) && !all.some(({ text }) => TURNS_ROUND.test(text));
   const hangsOnOthers = ({ text, channel, heard, isAnswer }: typeof first) =>
-    (isAnswer && isTurned) ||
+    (isAnswer && (isTurned || !/\p{L}/u.test(text))) ||
     ((isAnswer || GOES_ON.test(text)) && wordsIn(heard).some((word) => missing.includes(word))) ||
     lacksPasted(text) ||
     isSlackChannel(channel);
-  if (!isClear || run.some(hangsOnOthers)) return '';
+  // What they said behind that counts if it says enough alone: "Ana is my sister", a letter, "Ana can't have nuts".
+  const run = all.slice(all.findLastIndex(hangsOnOthers) + 1);
+  const [begin] = run;
+  const saysEnough = begin === all[0] || (begin?.isStated && !GOES_ON.test(begin.text));
+  const isClear = run.some(({ text, isTold }) => isTold && (missing.length === 0 || !isPart(text)));
+  if (!saysEnough || !isClear) return '';
   const note = theySaid(run, timezoneOrUtc(services.store.getOwner(vorl.ownerId)?.timezone));
   return note.length <= LONGEST_NOTE ? note : '';
 }
@@ -75,6 +86,14 @@ const GOES_ON =
   /^(?:\S+ (?:dir,? )?(?:(?:that|dass|que|che|dat) )?)?(?:s?he(?:['’]?s)?|er|sie|ell?[ea]|il|él|l[ue]i|hij|zij|(?:that|it)['’]?s)(?!\p{L})/iu;
 /** Or "Sorry, 15" */
 const isPart = (text: string): boolean => GOES_ON.test(text) || wordsOf(text).length < 3;
+
+/** Also of "Remember this: Leo has asthma", but nothing behind "Translate this:" */
+function clausesIn(text: string): string[] {
+  const polite = sentencesOf(text.slice(0, LONGEST_REQUEST)).map(asRequest).join('\n');
+  const own = withoutCourtesies(polite);
+  const clauses = requests(own);
+  return clauses.some(asks) ? clauses : requests(own.replace(/:(?=\s)/g, ','));
+}
 
 /** Whether it surely says how things are, or are to be from now on. */
 const states = (clause: string): boolean => TELLS.test(clause) || STATES.test(clause);
