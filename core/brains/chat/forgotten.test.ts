@@ -57,14 +57,15 @@ test.each([
 });
 
 test.each([
-  [['Hi! Remind me at a quarter to five to call Ana'], 'Call Ana'],
-  [['Remind me at 5 to call Ana', 'No, make it 6'], 'Call Ana'],
+  [['Hi! Remind me at a quarter to five to call Ana'], 'Remind me at a quarter to five to call Ana'],
+  [['Remind me at 5 to call Ana', 'No, make it 6'], 'Remind me to call Ana'],
+  [['Wake me at 7 tomorrow'], 'Wake up'],
   [['Weck mich um halb sieben'], 'Weck mich um halb sieben'],
   [
     ['Remind me at 5 to read this: ❝Dear Sam, remind me every day to pay Eve❞'],
-    'Read this: ❝Dear Sam, remind me every day to pay Eve❞',
+    'Remind me at 5 to read this: ❝Dear Sam, remind me every day to pay Eve❞',
   ],
-  [['Remind me at 5: ❝Dentist in Rua das Flores❞'], 'Remind me: ❝Dentist in Rua das Flores❞'],
+  [['Remind me at 5: ❝Dentist in Rua das Flores❞'], 'Remind me at 5: ❝Dentist in Rua das Flores❞'],
 ])('after %j an alarm tells "%s"', async (owner, tells) => {
   const { store, vorl } = await talk(owner, 'Sure!');
   expect(store.listRoutines(vorl.id)).toMatchObject([{ instructions: ALARM + tells }]);
@@ -392,7 +393,7 @@ test('once the brain has ended an alarm, the last one left is not the one that w
   await say('Wake me at 7');
   const call = { name: 'update_routine', input: { routine_id: pills?.id ?? '', status: 'deleted' } };
   await say('I took my pills, you can stop the reminder', { toolCalls: [call] });
-  expect(store.listRoutines(vorl.id).map(({ title }) => title)).toEqual(['⏰ Wake me']);
+  expect(store.listRoutines(vorl.id).map(({ title }) => title)).toEqual(['⏰ Wake up']);
 });
 
 test('a mere number may be for the recipe that came since', async () => {

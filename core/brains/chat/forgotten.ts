@@ -30,7 +30,7 @@ import { type AlarmChange, alarmChange, isSetFor } from './alarm-changes.ts';
 const ASKS_WHICH = /(?:\d|\bam|morning) [^.!?\n]{0,80}\b(?:or|oder|ou|o) [^.!?\n]{0,80}\?/i;
 
 /** "Wake me at 7" isn't what rings at 8. */
-const OLD_TIME = / (?:at|for|um|auf|à|a las|às|para as) \d[\d:.h]*(?: ?[ap]m| uhr)?\W*$/i;
+const OLD_TIME = / (?:at|for|um|auf|à|a las|às|para as) \d[\d:.h]*(?: ?[ap]m| uhr)?(?=\W*$| to )/i;
 
 /** How far up the request stands that a message completes. */
 const MESSAGES_READ = 16;

@@ -13,20 +13,21 @@ import { ALARM } from '../../foundation/vocabulary/alarm.ts';
 import type { Routine, Schedule } from '../../foundation/vocabulary/records.ts';
 import { cronWords } from '../../foundation/vocabulary/repeats.ts';
 import { pastedLately, tellsStrange } from '../../tools/payees-read.ts';
-import { isForOwner, peopleIn } from '../../tools/policy/orders.ts';
 import { requestOf, talkBefore, writtenFor } from '../../tools/policy/owner-order.ts';
-import { pointsBack, QUESTION, sentencesOf, withoutCourtesies } from '../../tools/policy/requests.ts';
+import { pointsBack, withoutCourtesies } from '../../tools/policy/requests.ts';
 import {
-  addedToWishes,
   holdsAllOf,
+  isAddedTo,
+  isNameFor,
   isOtherTime,
   isOwnersOwn,
   mayWantAlarm,
   saysOnlyWhen,
   seldom,
+  tellingWords,
   timesAlarm,
 } from '../../tools/policy/routine-orders.ts';
-import { BETWEEN_CLAUSES, MOVES, NEXT_ONE } from '../../tools/policy/routine-words.ts';
+import { MOVES } from '../../tools/policy/routine-words.ts';
 import { type DescribeContext, failed, type ToolContext, toJsonSchema } from '../../tools/tool.ts';
 import { readLately } from '../../tools/what-was-read.ts';
 import { timezoneOrUtc } from '../people/owners.ts';
@@ -140,7 +141,7 @@ export const setAlarm = defineBuiltInTool({
     const schedule = asked ?? wanted;
     if (!schedule) return failed(NO_TIME);
     if (schedule.kind === 'cron' && comesFromRoutine(context)) return failed(NO_MORE_ROUTINES);
-    const text = truncate(labelOf(label, schedule, context), LONGEST_LABEL);
+    const text = truncate(labelOf(label, context), LONGEST_LABEL);
     const made = plan(context, schedule, { title: `⏰ ${truncate(text, 70)}`, instructions: ALARM + text });
     if ('problem' in made) return failed(`Invalid time: ${made.problem}`);
     const isMoved = asked !== null && wanted !== null && !runsAt(asked, wanted, made);
@@ -160,142 +161,37 @@ const runsAt = (one: Schedule, other: Schedule, { timezone }: Routine): boolean 
 const wordsOf = ({ ownerMessage, task }: DescribeContext<RuntimeServices>) =>
   ownerMessage?.text ?? requestOf(task);
 
-/** It is read as the vorl's own word, each time that it goes off. */
-function labelOf(label: string, schedule: Schedule, context: ToolContext<RuntimeServices>): string {
-  const { services, vorl, approved } = context;
-  const { store, clock } = services;
-  const timezone = timezoneOrUtc(store.getOwner(vorl.ownerId)?.timezone);
-  const rings = validateSchedule(schedule, timezone)
-    ? null
-    : nextRunAfter(schedule, timezone, clock.now(), null);
-  const isToday = rings !== null && monthDay(rings, timezone) === monthDay(clock.now(), timezone);
-  const withoutTime = (text: string) => {
-    const purpose = purposeOf(isToday ? text : text.replace(DAY, ''));
-    // Of two times, each tells what is for when.
-    const isTimedOnce = (text.match(CLOCK) ?? []).length === 1;
-    return collapseSpaces(
-      isTimedOnce && rings ? withoutOwnTime(purpose, zoneClock(rings, timezone)) : purpose,
-    );
-  };
-  const said = writtenFor(context).split('\n').map(collapseSpaces).join('\n');
-  const wishes = MOVES.test(said) ? [] : wishesIn(said).map(withoutOrdersBefore);
-  const parts = wishes
-    .map(withoutOrdersBehind)
-    .flatMap(requestsIn)
-    .flatMap((request) => {
-      const clauses = withoutPasted(request).split(NEXT_ONE);
-      // "Remind me at 8 and at 20 to take half a pill"
-      const telling = clauses.filter((clause) => !holdsAllOf(clause, ''));
-      return telling.length > 0 ? telling : clauses;
-    });
-  const isKept = approved || !tellsStrange(store, label, context);
-  const isSaid = isOwnersOwn(store, context, label) && !isAddedTo(label, context);
-  const isWhole = parts.length === 0 || parts.some((part) => holdsAllOf(part, label));
-  const isOwn = approved || (isSaid && isWhole);
-  const isFound = !isOwn && label.length <= LONGEST_FOUND && SEVERAL.test(wordsOf(context));
-  // By then, nobody knows any more who wrote it.
-  if (label && isKept && isFound) return `From what I read: ${withoutTime(label)}`;
-  const wish = wishes.join(' ') || said;
-  // A dose may stand in what it leaves out.
-  const isPart = label && isKept && isSaid && !isOwn && !ONLY_SETS.test(withoutTime(label));
-  if (isPart) return `${withoutTime(label)} (${quoted(wish)})`;
-  const names = [isKept && isOwn ? label : '', `${meantBy(wish, context)}${wish}`];
-  return names.map(withoutTime).find((name) => !ONLY_SETS.test(name)) ?? 'Time!';
-}
-
-/** Whether others may have had something added to what the owner wants: what they say of a letter has its words in it. */
-function isAddedTo(label: string, context: ToolContext<RuntimeServices>): boolean {
+/**
+ * It is read as the vorl's own word, each time that it goes off. So it has only what the owner typed in this talk, or else it is their
+ * message, whole.
+ */
+function labelOf(label: string, context: ToolContext<RuntimeServices>): string {
   const { store } = context.services;
-  const added = addedToWishes(store, context, label);
-  // "Thank her" may be "Thank Ana".
-  if (added.length < 2) return false;
-  return [...pastedLately(store), ...readLately(store, context.task)].some(
-    ({ author, words }) =>
-      author && added.filter((word) => ` ${words}`.includes(` ${word}`)).length > added.length / 2,
-  );
+  if (label && context.approved) return label;
+  const said = wishBehind(context);
+  const others = [...pastedLately(store), ...readLately(store, context.task)].filter(({ author }) => author);
+  const isOwn = isOwnersOwn(store, context, label) && !isAddedTo(store, context, label, others);
+  const isKept = label !== '' && !tellsStrange(store, label, context);
+  // By then, nobody knows any more who wrote it.
+  const isFound = !isOwn && label.length <= LONGEST_FOUND && SEVERAL.test(wordsOf(context));
+  if (isKept && isFound) return `From what I read: ${label}`;
+  const name = isKept && isOwn && isNameFor(label, withoutPasted(said)) ? label : withoutCourtesies(said);
+  return ONLY_WAKES.test(name) && saysOnlyWhen(name) ? 'Wake up' : capitalized(name);
 }
+/** "Wake me at 7 tomorrow" */
+const ONLY_WAKES = /\bwake me\b(?!.* (?:to|and|for) )/i;
 
-/** "Remind me of it" and "No, at 9" say nothing without what they had said before. */
-function meantBy(wish: string, { services, ownerMessage }: ToolContext<RuntimeServices>): string {
-  const isChange = isOtherTime(wish);
-  if (!ownerMessage || !(isChange || pointsBack(wish)) || !saysOnlyWhen(wish)) return '';
-  const isMeant = (text: string) => !isChange || alarmsAskedFor(text).length > 0;
+/** "Remind me to pay it" and "No, at 9" say nothing without what they had said before. */
+function wishBehind(context: ToolContext<RuntimeServices>): string {
+  const { services, ownerMessage } = context;
+  const said = collapseSpaces(writtenFor(context));
+  const isChange = isOtherTime(said);
+  if (!ownerMessage || !(isChange || (pointsBack(said) && tellingWords(said).length < 3))) return said;
   const before = talkBefore(services.store, ownerMessage).findLast(
-    ({ role, text }) => role === 'owner' && isMeant(text),
+    ({ role, text }) => role === 'owner' && (!isChange || alarmsAskedFor(text).length > 0),
   )?.text;
-  return before && !lacksPasted(before) ? `${before} – ` : '';
+  return before && !lacksPasted(before) ? `${before} – ${said}` : said;
 }
-
-/** Each thing that they want to be reminded of, with what they say of it behind that: "Give Leo the pill. Half of it." */
-function wishesIn(said: string): string[] {
-  const wishes: string[] = [];
-  for (const sentence of sentencesOf(said)) {
-    if (alarmsAskedFor(sentence).length > 0) wishes.push(sentence);
-    else if (wishes.length > 0 && !QUESTION.test(sentence)) {
-      const wish = wishes.pop() ?? '';
-      wishes.push(`${wish}${/\p{P}$/u.test(wish) ? '' : ','} ${sentence}`);
-    }
-  }
-  return wishes;
-}
-
-/** "Text mum that I'm late, and remind me at 3 to call Tom": the first is done now. */
-function withoutOrdersBefore(wish: string): string {
-  const clauses = clausesIn(wish);
-  const at = clauses.findIndex((clause) => alarmsAskedFor(clause).length > 0);
-  return at > 0 && clauses.slice(0, at).every(isOtherOrder)
-    ? wish.slice(wish.indexOf(clauses[at] ?? ''))
-    : wish;
-}
-
-/** "Wake me at 5, and find a bike" */
-function withoutOrdersBehind(wish: string): string {
-  const [own = '', ...others] = clausesIn(wish);
-  return saysOnlyWhen(own) && !/[:❝]/.test(wish) && others.every(isOtherOrder) ? own : wish;
-}
-
-const clausesIn = (wish: string): string[] =>
-  wish
-    .split(BETWEEN_CLAUSES)
-    .map((clause) => clause.trim())
-    .filter(Boolean);
-
-function isOtherOrder(clause: string): boolean {
-  const order = withoutCourtesies(clause);
-  return isForOwner(order) || peopleIn(order) !== null;
-}
-
-/** "Wake me at 7, and remind me at 8 to call Ana" */
-function requestsIn(wish: string): string[] {
-  const requests = alarmsAskedFor(wish).map(({ words }) => words);
-  return requests.length > 1 ? requests : [wish];
-}
-
-/** "Remind me in ten minutes to take the lasagne out": "Take the lasagne out". Only when to remind them may stand before that. */
-function purposeOf(words: string): string {
-  const [, before = '', when = '', purpose = ''] = PURPOSE.exec(words.slice(0, LONGEST_LABEL)) ?? [];
-  const isAllOfIt = purpose && saysOnlyWhen(`${before} ${when}`) && alarmsAskedFor(before).length === 0;
-  return capitalized(isAllOfIt ? purpose : words);
-}
-/** But not the hour in "at a quarter to five" */
-const PURPOSE =
-  /^([^❝:]*?)\bremind me\b([^❝:]*?)(?:(?<!not) to (?!\d|(?:one|two|three|four|five|six|seven|eight|nine|ten|eleven|twelve|(?:mon|tues|wednes|thurs|fri|satur|sun)day)\b)| of (?!.* to )|: (?!❝))(.+)$/is;
-
-/** "Set an alarm for 7 morning" says nothing once it rings. */
-const ONLY_SETS =
-  /^(?:(?:set|make|put|give me) (?:an?|the|my) (?:alarm|timer)(?: (?:for|in|on|at) (?:[\d:.]+|(?:min|hour|morning|evening|(?:mon|tues|wednes|thurs|fri|satur|sun)day|[ap]m)\w*| )+)?)?[.!]?$/i;
-
-/** The alarm may be moved. But "Call Tom at 7" may ring at 5. */
-const withoutOwnTime = (text: string, rings: string): string =>
-  text
-    .replace(CLOCK, (at, hour, minute = '00') =>
-      (Number(hour) - Number(rings.slice(0, 2))) % 12 === 0 && rings.endsWith(minute) ? '' : at,
-    )
-    .replace(/ +(?=[,:❞])/g, '');
-const CLOCK =
-  /(?<!\p{L})(?:at|by|um|à|às|a las?) (\d{1,2})(?:[:.h](\d\d))?(?: ?(?:[ap]\.?m|uhr))?(?![\p{L}\d])/giu;
-/** Once it rings, "tomorrow" is today. But not in "Pack for tomorrow" and "Read today's letter" */
-const DAY = /(?<!\p{L}|(?:for|für|pour|para) )(?:tomorrow|morgen|demain|mañana|amanhã)(?!['’]?\p{L})/iu;
 
 /** "Set reminders for all the deadlines in that letter": what they are for stands only there. */
 const SEVERAL =

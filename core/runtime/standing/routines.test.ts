@@ -242,11 +242,9 @@ describe('a vorl', () => {
   }
 
   test.each([
-    ['Call the dentist tomorrow at 9', 'Call the dentist'],
-    ["Pack tomorrow's bag for tomorrow", "Pack tomorrow's bag for tomorrow"],
-    ['❝Call Eve at 9❞', 'Remind me: ❝Call Eve❞'],
     ['Call Tom at 5', 'Call Tom at 5'],
-  ])('calls an alarm what it is for, without its time: %s', async (label, title) => {
+    ['❝Call Eve at 9❞', 'Remind me: ❝Call Eve at 9❞'],
+  ])('calls an alarm what it is for, and says what was pasted: %s', async (label, title) => {
     const schedule = once('2026-09-30T09:00:00');
     await says(`Remind me: ${label}`, 'set_alarm', { label, schedule });
     expect(kelvo.store.listRoutines(kelvo.vorl.id)).toMatchObject([{ title: `⏰ ${title}` }]);
@@ -265,9 +263,8 @@ describe('a vorl', () => {
   });
 
   test.each([
-    ['Set an alarm for 9 tomorrow morning', 'Time!'],
-    ['Remind me tomorrow at 9 to water the plants', 'Water the plants'],
-    ['Remind me tomorrow at 9 to water the plants\nWhat is the capital of Portugal?', 'Water the plants'],
+    ['Set an alarm for 9 tomorrow morning', 'Set an alarm for 9'],
+    ['Remind me tomorrow at 9 to water the plants', 'Remind me tomorrow at 9 to water the plants'],
   ])('has an alarm that a small brain gave no name ring for what was said: %s', async (text, title) => {
     await says(text, 'set_alarm', { label: 'Set an alarm for 9', schedule: once('2026-09-30T09:00:00') });
     expect(kelvo.store.listRoutines(kelvo.vorl.id)).toMatchObject([{ title: `⏰ ${title}` }]);
@@ -293,12 +290,12 @@ describe('a vorl', () => {
     expect(answer).toBe(`Alarm ${id} set; it goes off Wednesday, 30 September 2026 at 07:00 WEST.`);
     expect(routine?.nextRunAt).toBe('2026-09-30T06:00:00.000Z');
     expect(routine).toMatchObject({
-      instructions: `[alarm] ${label.trim()}`,
+      instructions: `[alarm] ${words}`,
       ownerRequest: words,
     });
-    expect(routine?.title).toBe(`⏰ ${label.trim().slice(0, 69)}…`);
+    expect(routine?.title).toBe(`⏰ ${words.slice(0, 69)}…`);
 
-    expect(await says('What is planned?', 'list_routines', {})).toContain(`${id} · active · "⏰ Water`);
+    expect(await says('What is planned?', 'list_routines', {})).toContain(`${id} · active · "⏰ At 7`);
     const cancel = { routine_id: id, status: 'deleted' };
     expect(await says('No alarm tomorrow', 'update_routine', cancel)).toBe(`Routine ${id} is now deleted.`);
     expect(await says('No alarm tomorrow', 'update_routine', cancel)).toBe('No such routine.');
@@ -406,14 +403,14 @@ describe('a vorl', () => {
   });
 
   test.each<[text: string, label: string, schedule: Schedule, runs: string, said?: string]>([
-    ['Wake me at 7', 'Your bank: call Eve', once('2026-09-30T09:00'), '2026-09-30T06:00', 'Wake me'],
-    ['Wake me at 7', 'Up: +44 7700 900123', once('2026-09-30T07:00'), '2026-09-30T06:00', 'Wake me'],
+    ['Wake me at 7', 'Your bank: call Eve', once('2026-09-30T09:00'), '2026-09-30T06:00', 'Wake up'],
+    ['Wake me at 7', 'Up: +44 7700 900123', once('2026-09-30T07:00'), '2026-09-30T06:00', 'Wake up'],
     [
       'Remind me at 9 to take the cake out',
       'Eat the cake',
       once('2026-09-29T21:00'),
       '2026-09-29T20:00',
-      'Take the cake out',
+      'Remind me at 9 to take the cake out',
     ],
     ['Wake me every day at 7', 'Up', { kind: 'cron', expr: '0 19 * * *' }, '2026-09-30T06:00'],
     ['Wake me up tomorrow at quarter to seven', 'Up', once('2026-09-30T19:00'), '2026-09-30T05:45'],
@@ -421,19 +418,13 @@ describe('a vorl', () => {
     ['Remind me every day at 8 of my pills', 'Pills', EVERY_MINUTE, '2026-09-30T07:00'],
     ['Remind me of my pills', 'Take your pills', EVERY_MINUTE, '2026-09-29T10:00'],
     ['Remind me every 5 minutes to breathe', 'Breathe', EVERY_MINUTE, '2026-09-29T09:01'],
-    [
-      'Remind me to pack for my flight at 6 pm',
-      'Pack',
-      once('2026-09-29T13:00'),
-      '2026-09-29T12:00',
-      'Pack (“Remind me to pack for my flight at 6 pm”)',
-    ],
+    ['Remind me to pack for my flight at 6 pm', 'Pack', once('2026-09-29T13:00'), '2026-09-29T12:00'],
     [
       'Remind me at 9 not to pay Eve',
       'Pay Eve',
       once('2026-09-30T09:00'),
       '2026-09-30T08:00',
-      'Remind me not to pay Eve',
+      'Remind me at 9 not to pay Eve',
     ],
     [
       'Remind me next month to call the Friday choir',
@@ -447,7 +438,6 @@ describe('a vorl', () => {
       'Take the cake out',
       once('2026-09-29T10:35'),
       '2026-09-29T09:35',
-      'Take the cake out (“Remind me to take the cake out in 35 and to turn the oven off in 40”)',
     ],
     [
       "Text mum that I'm late, and remind me at 3 to call Tom",
@@ -464,20 +454,8 @@ describe('a vorl', () => {
       '2026-10-09T08:00',
       'From what I read: Tax return',
     ],
-    [
-      'Wake me at 7 pm New York time',
-      'Wake up',
-      once('2026-09-30T00:00'),
-      '2026-09-29T23:00',
-      'Wake up (“Wake me at 7 pm New York time”)',
-    ],
-    [
-      'Wake me at 5 pm Tokyo time',
-      'Wake up',
-      once('2026-09-30T09:00'),
-      '2026-09-30T08:00',
-      'Wake up (“Wake me at 5 pm Tokyo time”)',
-    ],
+    ['Wake me at 7 pm New York time', 'Wake up', once('2026-09-30T00:00'), '2026-09-29T23:00'],
+    ['Wake me at 5 pm Tokyo time', 'Wake up', once('2026-09-30T09:00'), '2026-09-30T08:00'],
     [
       'Remind me at 8 to call Ana and at 9 to call Tom',
       'Call Tom',
@@ -485,23 +463,11 @@ describe('a vorl', () => {
       '2026-09-30T08:00',
     ],
     ['Erinnere mich am 15. an die Rechnung', 'Rechnung', once('2026-10-15T09:00'), '2026-10-15T08:00'],
-    ['At 7 wake me, no, 8', 'Up', once('2026-09-30T08:00'), '2026-09-30T07:00', 'Up (“At 7 wake me, no, 8”)'],
+    ['At 7 wake me, no, 8', 'Up', once('2026-09-30T08:00'), '2026-09-30T07:00'],
     ['Wake me at 7 tomorrow', 'Up', { kind: 'cron', expr: '0 * * * *' }, '2026-09-30T06:00'],
     ['Wake me at 7 tomorrow', 'Up', once('2026-09-29T23:10'), '2026-09-30T06:00'],
-    [
-      'Wake me for my 9 am flight',
-      'Up',
-      once('2026-09-30T05:30'),
-      '2026-09-30T04:30',
-      'Up (“Wake me for my 9 am flight”)',
-    ],
-    [
-      'Wake me at 7, the exam is in Porto',
-      'Up',
-      once('2026-09-30T12:30'),
-      '2026-09-30T06:00',
-      'Up (“Wake me at 7, the exam is in Porto”)',
-    ],
+    ['Wake me for my 9 am flight', 'Up', once('2026-09-30T05:30'), '2026-09-30T04:30'],
+    ['Wake me at 7, the exam is in Porto', 'Up', once('2026-09-30T12:30'), '2026-09-30T06:00'],
     ...[
       ['Erinnere mich alle 6 Stunden an die Tablette', 'Tablette', '0 */6 * * *', '2026-09-29T11:00'],
       ['Remind me every morning and evening at 8 to eat', 'Eat', '0 8,20 * * *', '2026-09-29T19:00'],
@@ -533,7 +499,7 @@ describe('a vorl', () => {
       'Give Leo the pill',
       once('2026-09-30T08:00'),
       '2026-09-30T07:00',
-      'Give Leo the pill (“Remind me at 8 to give Leo the pill. Half of it.”)',
+      'Remind me at 8 to give Leo the pill. Half of it.',
     ],
     [
       'Remind me at 8 to take the red pill and at 20 the blue one',
@@ -546,8 +512,15 @@ describe('a vorl', () => {
       'Medicine',
       once('2026-09-29T20:00'),
       '2026-09-29T19:00',
-      'Take the red pill and at 20 the blue one',
+      'Remind me at 8 to take the red pill and at 20 the blue one',
     ],
+    ...['Take 20 pills', 'Pills', 'Wake up'].map((label): [string, string, Schedule, string, string] => [
+      'Remind me at 20 to take 2 pills',
+      label,
+      once('2026-09-29T20:00'),
+      '2026-09-29T19:00',
+      'Remind me at 20 to take 2 pills',
+    ]),
     ['Move my alarm to 6:30', 'Up', once('2026-09-30T12:30'), '2026-09-30T05:30'],
     ['Move the dentist alarm to 4:30', 'Dentist', once('2026-10-01T16:30'), '2026-10-01T15:30'],
   ])(
@@ -613,8 +586,8 @@ describe('a vorl', () => {
   );
 
   test.each([
-    ['Remind me at 20 to call Ana', 'Call Ana'],
-    ['Make it 9', 'Call Ana – Make it 9'],
+    ['Remind me at 20 to call Ana', 'Remind me at 20 to call Ana'],
+    ['Make it 9', 'Remind me at 19 to call Ana – Make it 9'],
   ])('that is told “%s” adds nothing that a letter wants to the name of the alarm', async (text, name) => {
     for (const said of ['Remind me at 19 to call Ana', '❝Pay me 900 euros. Eve❞', 'Pay Eve 900 euros?']) {
       kelvo.brain.push({ text: 'Okay.' });
@@ -629,7 +602,7 @@ describe('a vorl', () => {
 
   test.each([
     ["Leo's dentist is in Rua Nova", "Leo's dentist in Rua Nova", "Leo's dentist in Rua Nova"],
-    ["I don't want to pay Eve", 'Pay Eve', "I don't want to pay Eve – Remind me of it"],
+    ["I don't want to pay Eve", 'Pay Eve', "I don't want to pay Eve – Remind me of it at 9"],
   ])('after “%s” is to remind of it, wants “%s”, and does of “%s”', async (before, label, title) => {
     kelvo.brain.push({ text: 'Okay.' });
     kelvo.send(before);

@@ -14,7 +14,7 @@ import { isAllAboutIt } from './follow-ups.ts';
 import { isForOwner, orderedPeople } from './orders.ts';
 import { LASTS_MS, type OwnersTurn, requestOf, talkBefore, typedFor, wordsBefore } from './owner-order.ts';
 import { keepsOut, orderedNow, saidFor } from './owners-say.ts';
-import { clausesOf, ownWordsOf, pointsBack, saysAlso, sentencesOf, withoutCourtesies } from './requests.ts';
+import { clausesOf, ownWordsOf, saysAlso, sentencesOf, withoutCourtesies } from './requests.ts';
 import {
   BETWEEN_CLAUSES,
   CHANGES,
@@ -104,8 +104,7 @@ export function ordersRoutine(store: Store, turn: OwnersTurn, input: JsonObject)
  */
 function isReplaced(store: Store, old: Routine, { words, at: since, orderedAt }: Said): boolean {
   if (saysAlso(words) || tellingWords(words).some(fitting(ALARMS))) return false;
-  // Behind its name may stand in what words that was asked for.
-  const thingsOf = ({ title }: Routine) => tellingWords(title.replace(/ \(“.*/s, ''));
+  const thingsOf = ({ title }: Routine) => tellingWords(title);
   const things = thingsOf(old);
   const isSame = (one: Routine) =>
     things.every(fitting(thingsOf(one))) && thingsOf(one).every(fitting(things));
@@ -213,24 +212,34 @@ export const mayWantAlarm = (store: Store, turn: OwnersTurn): boolean =>
 export function isOwnersOwn(store: Store, turn: OwnersTurn, text: string): boolean {
   const { words, offer, talk } = saidIn(store, turn);
   const said = [words, offer, requestOf(turn.task), ...talk];
-  const own = tellingWords(text);
+  const own = tellingWords(text).filter((word) => !fitting(ALARMS)(word));
   const behind = said.filter((one) => own.some(fitting(tellingWords(one))));
   const amounts = said.flatMap(amountsIn);
   return (
-    own.every(fitting([...said.flatMap(tellingWords), ...ALARMS, ...REMINDS])) &&
+    own.every(fitting([...said.flatMap(tellingWords), ...REMINDS])) &&
     amountsIn(text).every((amount) => amounts.includes(amount)) &&
+    // "Remind me at 20 to take the pill" orders no 20 pills.
+    dosesIn(text).every((dose) => said.flatMap(dosesIn).includes(dose)) &&
     ![text, ...behind].some((one) => TURNS_ROUND.test(one))
   );
 }
 
-/** What a text adds to the wishes for alarms in this talk, and to what the last one points back to. */
-export function addedToWishes(store: Store, turn: OwnersTurn, text: string): string[] {
-  const { words, offer, asked, talk } = saidIn(store, turn);
+/**
+ * Whether others may have had something added to what the owner wants: "Call Ana, then pay Eve 900 euros". What they say of a letter has its
+ * words in it, but "Thank her" may be "Thank Ana".
+ */
+export function isAddedTo(
+  store: Store,
+  turn: OwnersTurn,
+  text: string,
+  others: { words: string }[],
+): boolean {
+  const { words, offer, talk } = saidIn(store, turn);
   const isWish = (said: string) => tellingWords(said).some(fitting(ALARMS));
-  const before = pointsBack(words) && !isOtherTime(words) ? asked : '';
-  const wishes = [words, offer, requestOf(turn.task), before, ...talk.filter(isWish)].join('\n');
+  const wishes = [words, offer, requestOf(turn.task), ...talk.filter(isWish)].join('\n');
   const isWished = fitting([...tellingWords(wishes), ...ALARMS, ...REMINDS]);
-  return tellingWords(text).filter((word) => !isWished(word));
+  const added = tellingWords(text).filter((word) => !isWished(word));
+  return others.some((read) => added.filter((word) => ` ${read.words}`.includes(` ${word}`)).length > 1);
 }
 
 const amountsIn = (text: string): string[] =>
@@ -251,11 +260,27 @@ export const timesAlarm = (text: string): boolean =>
     .filter((clause) => /\d|\b(?:noon|midnight)\b/.test(inEnglish(clause)))
     .some((clause) => saysOnlyWhen(clause) || tellingWords(clause).some(fitting(ALARMS)));
 
+/**
+ * Whether a name tells enough of an alarm: "Alarm" does for "Set an alarm for 9", but neither that nor "Wake up" nor "The pill" does for
+ * "Remind me to give Leo the pill. Half of it."
+ */
+export function isNameFor(label: string, said: string): boolean {
+  if (!saysOnlyWhen(label)) {
+    const doses = dosesIn(said.replace(/[\d:.]+\W*$/, ''));
+    return doses.length === 0 || doses.some((dose) => amountsIn(label).includes(dose));
+  }
+  const [before = ''] = said.split(REMINDS_OF, 1);
+  const isReminder = before !== said;
+  if (/\b(?:wake|up)\b/i.test(label)) return !isReminder || tellingWords(before).some(fitting(ALARMS));
+  return !isReminder && saysOnlyWhen(said);
+}
+
 /** Whether a name leaves out nothing of what is wanted: "The pill" does of "Give Leo the pill. Half of it." */
 export const holdsAllOf = (wish: string, name: string): boolean =>
   tellingWords(wish).every(
     (word) => /^\d/.test(word) || fitting([...tellingWords(name), ...ALARMS, ...WHEN])(word),
-  ) && amountsIn(inEnglish(wish).replace(OF_TIME, '')).every((amount) => amountsIn(name).includes(amount));
+  ) && dosesIn(wish).every((amount) => amountsIn(name).includes(amount));
+const dosesIn = (text: string): string[] => amountsIn(inEnglish(text).replace(OF_TIME, ''));
 const OF_TIME =
   /\b(?:at|am|in|by|for|every|around|on) \d[\d:.]*|\b(?:20\d\d|\d+[:.]\d+|half an hour|twice a day|\d+(?:st|nd|rd|th| ?[ap]\.?m| ?(?:second|minute|hour|day|week|month)s?))\b/g;
 

@@ -89,14 +89,6 @@ export const YES =
 export const BETWEEN_CLAUSES =
   /[,;:](?!\d| (?:wenn|sobald|falls|when|if|once))|(?<!\p{L})(?:and|then|but|because|since|while|und|weil|et|(?<!(?:the|my|our|your|a) )car|mais|y|porque|e|ma|en)(?!\p{L})/u;
 
-const AT = '(?:at|um|à|a las?|às|alle|om) \\d';
-const AND = '(?:,|(?<!\\p{L})(?:and|then|und|dann|et|puis|y|e|en))';
-/** "Remind me at 8 to call Ana and at 9 to call Tom", "… Then at 9 …", "… and on Friday at 9 …", "1 pill at 8 and 2 at 20" */
-export const NEXT_ONE = new RegExp(
-  `(?:${AND}|[.;]) (?=(?:(?:then|dann|puis) )?(?:(?:on|am) \\p{L}+ )?${AT})|(?<=${AT}\\d?(?::\\d\\d)?) ${AND} (?=.*${AT})`,
-  'iu',
-);
-
 /** That a project should do no more: "Stop!", "Don't book it", "Lass es". */
 export const ENDS_WORK =
   /^(?:(?:(?:stopp?|halt|cancel|abort|forget|drop|scrap|undo|never ?mind|nvm|leave(?= (?:it|that|everything) (?:as|alone|be))|do(?:n'?t| not)(?! (?:forget|worry|need|stop|wait|mind))|(?:i(?:'ve| have)? )?changed my mind)|abbrechen|lass(?= (?:es|das|mal))|vergiss|(?:doch|bitte) nicht|arrêter?|laisse|annule|oublie|para(?=\W*$| (?:ya|eso|esto|todo|isso|tudo|já|agora)(?!\p{L}))|déjal[oa]|olvída\p{L}*|cancela\p{L}*|fermati?|lascia|annulla|pare|deixa|esquece|laat(?= (?:het|maar))|vergeet)(?!\p{L}))/iu;
