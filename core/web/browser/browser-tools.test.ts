@@ -441,13 +441,14 @@ describe.skipIf(!chromiumPath)("a project's browser", { timeout: 120_000 }, () =
       '/closed': html(
         `<h1 id=top></h1><script>{ const top = document.getElementById('top'); ${closed} }</script>${order}`,
       ),
+      '/field': html(`<input type=button value="${price}">${order}`),
       // It hides whenever somebody comes near the button.
       '/hides': html(`<p id=price>${price}</p>${order}<script>onscroll = () => price.remove()</script>`),
     });
     const { call, context, vorl, task, runtime, pool } = await browsingKelvo();
     const click = runtime.registry.get('browser_click') as Tool;
     const input = { target: 'Order now' };
-    for (const path of ['/nav', '/style', '/closed', '/hides']) {
+    for (const path of ['/nav', '/style', '/closed', '/field', '/hides']) {
       await call('browser_open', { url: site.url + path });
       const card = await ToolRegistry.describe(click, input, { ...context, vorl, task });
       expect(card.pageSays?.slice(0, 2), path).toEqual(['Due today: € 0', price]);

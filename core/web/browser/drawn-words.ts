@@ -147,12 +147,23 @@ function textsIn({ strings }: Snapshot, { nodes, layout, textBoxes }: Snapshot['
     const isBox = !/^(?:visible)?$/.test(styleOf(node).overflow) && !/^(?:html|body)$/i.test(nameOf(node));
     return isBox && (top + height < boxTop || top > boxTop + boxHeight);
   };
+  // What is typed into a field is told elsewhere.
+  const labelOf = (node: number) => {
+    if (!/^(?:input|textarea)$/i.test(nameOf(node))) return '';
+    const written = (nodes.attributes?.[node] ?? []).map((at) => strings[at] ?? '');
+    const attributes = new Map(
+      written.flatMap((name, at) => (at % 2 === 0 ? [[name, written[at + 1]]] : [])),
+    );
+    const isButton = /^(?:button|submit|reset)$/i.test(attributes.get('type') ?? '');
+    return attributes.get(isButton ? 'value' : 'placeholder') ?? '';
+  };
   // A text that is broken has a box for each of its lines.
   const boxes = Map.groupBy(textBoxes.bounds.entries(), ([at]) => textBoxes.layoutIndex[at]);
 
   return layout.nodeIndex.flatMap((node, at) => {
-    const text = strings[layout.text[at] ?? -1] ?? '';
-    const [start, end] = [boxes.get(at)?.[0]?.[1], boxes.get(at)?.at(-1)?.[1]];
+    const text = strings[layout.text[at] ?? -1] ?? labelOf(node);
+    const lines = layout.text[at] === -1 ? [layout.bounds[at]] : boxes.get(at)?.map(([, box]) => box);
+    const [start, end] = [lines?.[0], lines?.at(-1)];
     const isMark = nameOf(node) === '::marker' ? !/[\p{L}\d]/u.test(text) : !/[^\s\p{Co}]/u.test(text);
     const { visibility, fontSize } = styleOf(node);
     if (!start || !end || isMark || visibility !== 'visible') return [];
