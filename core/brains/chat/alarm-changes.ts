@@ -32,6 +32,7 @@ const SPOKEN_OF_MS = HOUR_MS;
 const NO = anyOf('^(?:no|nah|actually|nein|doch|non|não)');
 const BEFORE_ORDER =
   /^(?:(?:(?:no|non|nein|não)(?:,|(?= wait))|(?:actually|so|then|wait|hm+|you can|i(?:'d| want)(?: like)?(?: to)?|i(?= (?:don'?t |no longer )?(?:need|want|mean|like|wish))|ich|donc|pues),?)(?: |$))+/i;
+const SMILES = /<3+|(?<!\S)(?::3|8-?\))(?!\S)/g;
 const WE_SAY = /\b(?:let's|(?:can|could|shall) we) (?:say|do|make it)\b/i;
 const REASON = / (?:in case|because|since|so that|weil|falls|parce que|porque) .*/i;
 /** "Push it back an hour", "Add 5 minutes" */
@@ -78,7 +79,10 @@ export function alarmChange(context: RuntimeContext, turn: TurnSoFar): AlarmChan
   // After a call, or where another vorl asks
   if (turn.messages.length === 0) return null;
   const set = alarmsSet(context, turn);
-  const asked = turn.asked.replace(WE_SAY, 'can you make it').replace(PUTS_OFF, '$1 $2 later');
+  const asked = turn.asked
+    .replace(SMILES, '')
+    .replace(WE_SAY, 'can you make it')
+    .replace(PUTS_OFF, '$1 $2 later');
   // "Push the meeting back an hour", "Drop it": the brain has done that to something else.
   const isOther =
     hasBegunProject(turn) || hasDoneOther(turn) || (!set.isFresh && followsProject(context, turn));
@@ -207,7 +211,9 @@ function moved(
   const alarms = meant(set, words, order);
   if (!alarms) return null;
   const [alarm] = alarms;
-  const schedule = alarm ? timeIn(context, turn, time, alarm) : null;
+  // "12 eggs" are no hour.
+  const counts = words.some((word) => !isKind(word) && wish.toLowerCase().search(`\\d ${word}`) >= 0);
+  const schedule = alarm && !counts ? timeIn(context, turn, time, alarm) : null;
   // "No, 7 is fine"
   if (alarm && isSame(alarm.schedule, schedule)) return null;
   return { alarms: alarm ? [alarm] : [], ends: !adds, schedule };

@@ -43,8 +43,9 @@ const OTHER_DAY =
 const SHIFT =
   /\b(\d+|half an|an?) (?:more (?=[a-z]+$)|(?=[a-z]+ (later|longer|after|earlier|sooner|before)\b))(minute|hour|day)/i;
 
-/** "Make it 8", "8 is better" */
-const MERE_NUMBER = /(?<!\bat )\b\d{1,2}\b(?![:.]|[ -]?(?:[ap]\.?m\b|min|hour|h\b|sec|day))/i;
+/** "Make it 8", "8 is better", but not "10 ml" */
+const MERE_NUMBER =
+  /(?<!\bat )\b\d{1,2}\b(?![:.]|[ -]?(?:[ap]\.?m\b|min|hour|h\b|sec|day|(?:[mcd]?l|[mkµ]?g|mcg|[mck]m)\b|[%°]))/i;
 
 /** "At 7 pm New York time", "at 8 in Tokyo" */
 const ELSEWHERE = /\d(?: ?[ap]\.?m)?\b (?:(?!to )(?:\S+ ){1,2}time|UTC|GMT|[ECMP][DS]?T|in \p{Lu}\p{L}+)\b/u;
