@@ -365,13 +365,17 @@ function plan(
     };
   }
   const ownerRequest = ownerMessage?.text || withoutPasted(task?.ownerRequest ?? '') || null;
-  // Who says it again, as when an answer takes long, wants to be woken once. A project may also do what was done in the chat.
+  // Who says it again, as when an answer takes long, wants to be woken once. A project may also do what was done in the chat for the same
+  // message. But "my pill" isn't "Leo's pill".
   const isSame = (one: Routine) =>
     one.status === 'active' &&
     one.schedule.kind === schedule.kind &&
     runsAt(one.schedule, schedule, one) &&
     (one.instructions === work.instructions ||
-      (isAlarm(one) && isAlarm(work) && holdsAllOf(work.instructions, one.instructions)));
+      (isAlarm(one) &&
+        isAlarm(work) &&
+        one.ownerRequest === ownerRequest &&
+        holdsAllOf(work.instructions, one.instructions)));
   const made =
     services.store.listRoutines(vorl.id).find(isSame) ??
     services.routines.create({ vorlId: vorl.id, ...work, schedule, timezone, ownerRequest });

@@ -629,6 +629,17 @@ describe('a vorl', () => {
     expect(kelvo.chat().at(-1)?.text).toBe('Your timer is set!');
   });
 
+  test('sets another alarm for the same time if the owner wants one later', async () => {
+    for (const [text, label] of [
+      ['Remind me at 8 to give Leo his pill', 'Give Leo his pill'],
+      ['Remind me at 8 of my pill', 'Pill'],
+    ] as const) {
+      await says(text, 'set_alarm', { label, time: 'at 8' });
+      passTime(1000);
+    }
+    expect(kelvo.store.listRoutines(kelvo.vorl.id)).toHaveLength(2);
+  });
+
   test('plans nothing that acts while it only researches, nor where nothing would run it', async () => {
     const planners = async (mode: 'active' | 'background') => {
       const tools = await kelvo.runtime.registry.forVorl(kelvo.vorl.id, 'task', mode);
