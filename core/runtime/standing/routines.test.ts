@@ -418,7 +418,23 @@ describe('a vorl', () => {
     ['Remind me every day at 8 of my pills', 'Pills', EVERY_MINUTE, '2026-09-30T07:00'],
     ['Remind me of my pills', 'Take your pills', EVERY_MINUTE, '2026-09-29T10:00'],
     ['Remind me every 5 minutes to breathe', 'Breathe', EVERY_MINUTE, '2026-09-29T09:01'],
-    ['Remind me to pack for my flight at 6 pm', 'Pack', once('2026-09-29T13:00'), '2026-09-29T12:00'],
+    [
+      'Remind me to pack for my flight at 6 pm',
+      'Pack for your flight',
+      once('2026-09-29T13:00'),
+      '2026-09-29T12:00',
+    ],
+    ...[
+      ['Remind me at 15 to call Ana, then to pay the rent', 'Call Ana'],
+      ['Remind me at 15 to take the pill, but only if it hurts', 'Take the pill'],
+      ['Remind me at 15 to take 1/2 pill', 'Take 2 pills'],
+    ].map(([text = '', label = '']): [string, string, Schedule, string, string] => [
+      text,
+      label,
+      once('2026-09-29T15:00'),
+      '2026-09-29T14:00',
+      text,
+    ]),
     [
       'Remind me at 9 not to pay Eve',
       'Pay Eve',

@@ -243,7 +243,7 @@ export function isAddedTo(
 }
 
 const amountsIn = (text: string): string[] =>
-  inEnglish(text).match(/[\d½¼¾]+|\b(?:half|quarter|once|twice|more)\b/g) ?? [];
+  inEnglish(text).match(/\d+\/\d+|[\d½¼¾]+|\b(?:half|quarter|once|twice|more)\b/g) ?? [];
 
 const WHEN = wordsOf(
   'months hourly mornings evenings always immer stündlich toujours siempre diario sempre altijd',
@@ -266,7 +266,11 @@ export const timesAlarm = (text: string): boolean =>
  */
 export function isNameFor(label: string, said: string): boolean {
   if (!saysOnlyWhen(label)) {
-    const doses = dosesIn(said.replace(/[\d:.]+\W*$/, ''));
+    // "Call Ana" isn't all of "Remind me at 8 to call Ana, then to pay the rent". Of two times, each has its own name.
+    const asked = said.replace(/[\d:.]+\W*$/, '');
+    const wish = asked.split(REMINDS_OF).slice(1).join(' ');
+    if ((inEnglish(said).match(CLOCKS) ?? []).length < 2 && !holdsAllOf(wish, label)) return false;
+    const doses = dosesIn(asked);
     return doses.length === 0 || doses.some((dose) => amountsIn(label).includes(dose));
   }
   const [before = ''] = said.split(REMINDS_OF, 1);
@@ -274,6 +278,8 @@ export function isNameFor(label: string, said: string): boolean {
   if (/\b(?:wake|up)\b/i.test(label)) return !isReminder || tellingWords(before).some(fitting(ALARMS));
   return !isReminder && saysOnlyWhen(said);
 }
+
+const CLOCKS = /\b(?:at|by|in|on|um|à|às) \d/g;
 
 /** Whether a name leaves out nothing of what is wanted: "The pill" does of "Give Leo the pill. Half of it." */
 export const holdsAllOf = (wish: string, name: string): boolean =>
