@@ -103,7 +103,7 @@ const SHORT_FORMS: [RegExp, string | ((...found: string[]) => string)][] = [
   [unitAfter('(?<![\\d.,])1|\\d/\\d|(?<!\\d)[½¼¾]'), (_, unit = '') => ` ${UNITS[unit]?.replace(/s\b/, '')}`],
   [unitAfter('[\\d½¼¾]'), (_, unit = '') => ` ${UNITS[unit]}`],
   [/(?<=\d) (?=[123]\/[234]\b)/g, ' and '],
-  [/(?<![\d/]|\bon )[123]\/[234](?![\d/])/g, (fraction = '') => FRACTIONS[fraction] ?? fraction],
+  [/(?<![\d/]|\b[Oo]n )[123]\/[234](?![\d/])/g, (fraction = '') => FRACTIONS[fraction] ?? fraction],
   [/(?<=\d) ?x ?(?=\d)/g, ' by '],
   [/(?<=\d)x\b/g, ' times'],
   [/(?:\bNo\. ?|#)(?=\d)/g, 'number '],
