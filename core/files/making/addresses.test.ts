@@ -18,3 +18,11 @@ test.each([
   for (const find of [addressesLoaded, filesLoaded, linksWritten]) find(text, name);
   expect(process.threadCpuUsage(start).user / 1000).toBeLessThan(1000);
 });
+
+test.each([
+  ['<https://tea.example/a>', 0],
+  ['<https://tea.example/a style="background:url(//evil.example/b)">', 2],
+  ['<https://tea.example/style=background:url(//evil.example/b)>', 1],
+])('showing %s asks for %i addresses', (text, asked) => {
+  expect(new Set(addressesLoaded(text, 'a.md')).size).toBe(asked);
+});

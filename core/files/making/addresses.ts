@@ -69,8 +69,8 @@ export function addressesLoaded(text: string, name: string): string[] {
     : [...(plain.match(TAGS) ?? []), ...picturesIn(plain)];
   return addressesFetched(parts.join('\n'));
 }
-/** All but a link's, with what stands behind them */
-const TAGS = /<(?!\/|a[\s>])[^<]*/gi;
+/** All but a link's, with what stands behind them; "<https://tea.example>" is a link, too. */
+const TAGS = /<(?!\/|a[\s>]|https?:\/\/[^\s<>"'`=(]*>)[^<]*/gi;
 const ENTRY_LOADS = /PHOTO|LOGO|SOUND|KEY|ATTACH|IMAGE/i;
 /** "![Rose](https://roses.example/rose.png" */
 const picturesIn = (markdown: string): string[] =>

@@ -70,6 +70,8 @@ const INVITES =
   "That would invite or mail somebody whose address they didn't write. Leave out ATTENDEE and ORGANIZER.";
 const LINKS_CUT =
   " A link there that you haven't found anywhere leads to its site's front page now. Find it first, or tell them.";
+const TAGS_ARE_TEXT =
+  ' Tags stand there as "< b>", also in code. To keep them as they are, make a .txt file.';
 const FORMULAS_ARE_TEXT = ' Formulas with more than sums stand there as text.';
 const REMARKS = new Map([
   ['text/html', ' Its links write and call only if their words are just that address or number.'],
@@ -291,8 +293,9 @@ export async function sealed(
   if (sites.length > 0) tellQuietly(context, `Links in ${name} lead to `, sites.join(', '));
   if (text === written || written === null) return made;
   const isCut = PROSE.test(type) && addressesOf(written).some((address) => !text.includes(address));
-  const remark = TABLE.test(type) ? FORMULAS_ARE_TEXT : (REMARKS.get(type) ?? '');
-  return { bytes: utf8ToBytes(text), remark: made.remark + (isCut ? LINKS_CUT : remark) };
+  const hasTags = type === 'text/markdown' && text.split('< ').length > written.split('< ').length;
+  const remark = TABLE.test(type) ? FORMULAS_ARE_TEXT : hasTags ? TAGS_ARE_TEXT : (REMARKS.get(type) ?? '');
+  return { bytes: utf8ToBytes(text), remark: made.remark + (isCut ? LINKS_CUT : '') + remark };
 }
 
 /** Whether a vorl may have made up an address of a site that isn't its owner's. */
