@@ -3,7 +3,7 @@
 import type { FamilyLink } from '../../core/devices/family/links/link-view.ts';
 import { consoleLogger as log } from '../../core/foundation/logger.ts';
 import { errorMessage } from '../../core/foundation/text/text.ts';
-import { ALARM } from '../../core/foundation/vocabulary/alarm.ts';
+import { alarmLabel, isAlarm } from '../../core/foundation/vocabulary/alarm.ts';
 import type { Routine } from '../../core/foundation/vocabulary/records.ts';
 import { request } from '../../ui/client/request.ts';
 import { api } from '../../ui/client/requests/api.ts';
@@ -131,11 +131,12 @@ export function alarmNotifications(
   routines: Pick<Routine, 'id' | 'instructions' | 'status' | 'nextRunAt' | 'schedule'>[],
   now: number,
 ): PhoneNotification[] {
-  return routines.flatMap(({ id, instructions, status, nextRunAt, schedule }) => {
-    if (status !== 'active' || !nextRunAt || !instructions.startsWith(ALARM)) return [];
+  return routines.flatMap((routine) => {
+    const { id, status, nextRunAt, schedule } = routine;
+    if (status !== 'active' || !nextRunAt || !isAlarm(routine)) return [];
     const words = {
       title: vorlName,
-      body: `⏰ ${instructions.slice(ALARM.length).trim()}`,
+      body: `⏰ ${alarmLabel(routine)}`,
       extra: { mark: ALARM_MARK },
     };
     const times = schedule.kind === 'cron' && repeatingTimes(schedule.expr, nextRunAt);

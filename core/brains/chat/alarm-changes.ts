@@ -4,7 +4,7 @@
 import { HOUR_MS, timeAfter } from '../../foundation/clock.ts';
 import { wordsOf } from '../../foundation/text/text.ts';
 import { inEnglish } from '../../foundation/text/time-words.ts';
-import { ALARM } from '../../foundation/vocabulary/alarm.ts';
+import { alarmLabel, isAlarm } from '../../foundation/vocabulary/alarm.ts';
 import type { Routine, Schedule } from '../../foundation/vocabulary/records.ts';
 import { excepts } from '../../tools/policy/owners-say.ts';
 import { withoutCourtesies } from '../../tools/policy/requests.ts';
@@ -155,8 +155,7 @@ function alarmsSet({ store }: RuntimeContext, turn: TurnSoFar): AlarmsSet {
   const now = messages[0]?.createdAt ?? '';
   const alarms = store
     .listRoutines(vorl.id)
-    .filter(({ status, instructions }) => status === 'active' && instructions.startsWith(ALARM))
-    .filter((alarm) => !isSetFor(turn, alarm));
+    .filter((one) => one.status === 'active' && isAlarm(one) && !isSetFor(turn, one));
   const last = alarms.findLast(({ createdAt }) => createdAt >= timeAfter(new Date(now), -SPOKEN_OF_MS));
   const hasSpoken = store
     .listMessages(vorl.id, { before: now, limit: 50 })
@@ -225,24 +224,24 @@ function meant(
   words: string[],
   order: string,
 ): Routine[] | null {
-  const isAlarm = words.some(isKind);
+  const saysAlarm = words.some(isKind);
   if (/timer/i.test(order) && !alarms.some(isTimer)) return [];
   const isKnown = (word: string) => isKind(word) || alarms.some((alarm) => tells(alarm, word));
-  if (!words.every(isKnown)) return isAlarm ? [] : null;
+  if (!words.every(isKnown)) return saysAlarm ? [] : null;
   const calledBy = (words: string[]) => alarms.filter((alarm) => words.some((word) => tells(alarm, word)));
   const named = words.some((word) => !isKind(word)) ? calledBy(words) : calledBy(spoken);
   if (named.length > 0) return named.length === 1 ? named : [];
-  if (ALL.test(order) && (isAlarm || isFresh)) return alarms;
-  if (isAlarm && !THAT.test(order)) return alarms.length === 1 && !isRinging ? alarms : [];
+  if (ALL.test(order) && (saysAlarm || isFresh)) return alarms;
+  if (saysAlarm && !THAT.test(order)) return alarms.length === 1 && !isRinging ? alarms : [];
   if (last) return isFresh ? [last] : [];
-  return isAlarm ? [] : null;
+  return saysAlarm ? [] : null;
 }
 
 const kinds = wordsOf(KINDS);
 const isKind = (word: string) => kinds.some((kind) => word.startsWith(kind));
 /** Behind its name may stand in what words it was asked for, with whatever else they wanted. */
-const tells = ({ instructions }: Routine, word: string) =>
-  wordsOf(instructions.slice(ALARM.length).replace(/ \(“.*/s, '')).includes(word);
+const tells = (alarm: Routine, word: string) =>
+  wordsOf(alarmLabel(alarm).replace(/ \(“.*/s, '')).includes(word);
 
 const without = (words: RegExp, text: string) => text.split(words).join(' ');
 const isSame = (one: Schedule, other?: Schedule | null) => JSON.stringify(one) === JSON.stringify(other);

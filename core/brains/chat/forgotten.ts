@@ -4,7 +4,7 @@
 import { asSaid, lacksPasted, writtenBy } from '../../foundation/text/pasted.ts';
 import { truncate, wordsOf } from '../../foundation/text/text.ts';
 import { inEnglish } from '../../foundation/text/time-words.ts';
-import { ALARM } from '../../foundation/vocabulary/alarm.ts';
+import { alarmLabel } from '../../foundation/vocabulary/alarm.ts';
 import { OPEN_STATUSES } from '../../foundation/vocabulary/project-statuses.ts';
 import type { JsonObject, Routine, Schedule, Task } from '../../foundation/vocabulary/records.ts';
 import { withoutName } from '../../tools/policy/requests.ts';
@@ -162,7 +162,7 @@ async function changeAlarm(
   const made = store.listRoutines(vorl.id).filter((routine) => isSetFor(turn, routine));
   const [alarm] = alarms;
   if (schedule && alarm && made.length === 0) {
-    const label = alarm.instructions.slice(ALARM.length).replace(OLD_TIME, '');
+    const label = alarmLabel(alarm).replace(OLD_TIME, '');
     await call('set_alarm', { label, schedule: { ...schedule } });
   }
   const isSet = made.length > 0 || hasSetAlarm(turn);

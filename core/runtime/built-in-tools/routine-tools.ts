@@ -9,7 +9,7 @@ import { lacksPasted, withoutPasted } from '../../foundation/text/pasted.ts';
 import { quoted } from '../../foundation/text/quoted.ts';
 import { capitalized, collapseSpaces, truncate } from '../../foundation/text/text.ts';
 import { inEnglish } from '../../foundation/text/time-words.ts';
-import { ALARM } from '../../foundation/vocabulary/alarm.ts';
+import { ALARM, alarmLabel, isAlarm } from '../../foundation/vocabulary/alarm.ts';
 import type { Routine, Schedule } from '../../foundation/vocabulary/records.ts';
 import { cronWords } from '../../foundation/vocabulary/repeats.ts';
 import { pastedLately, tellsStrange } from '../../tools/payees-read.ts';
@@ -149,8 +149,6 @@ export const setAlarm = defineBuiltInTool({
     return { content: `Alarm ${made.id} set; it goes off ${firstRunOf(made, context)}.${remark}` };
   },
 });
-
-const isAlarm = ({ instructions }: Pick<Routine, 'instructions'>) => instructions.startsWith(ALARM);
 
 const runsAt = (one: Schedule, other: Schedule, { timezone }: Routine): boolean =>
   one.kind === 'once' && other.kind === 'once'
@@ -394,7 +392,7 @@ function showInChat(
   // Their own words stand right above.
   const isOther = instructions !== ownerRequest;
   const facts = [
-    `${rings ? 'Alarm' : 'Routine'} ${done}: ${rings ? instructions.slice(ALARM.length) : title}`,
+    `${rings ? 'Alarm' : 'Routine'} ${done}: ${rings ? alarmLabel(routine) : title}`,
     done === 'set' && firstRunsOf(routine, services.store.getOwner(vorl.ownerId)?.locale),
     done === 'set' && !rings && isOther && collapseSpaces(instructions),
   ];
@@ -408,10 +406,8 @@ function showInChat(
 }
 
 /** "alarm “Flight”" */
-const named = ({ title, instructions }: Routine) =>
-  instructions.startsWith(ALARM)
-    ? `alarm ${quoted(instructions.slice(ALARM.length))}`
-    : `routine ${quoted(title)}`;
+const named = (routine: Routine) =>
+  isAlarm(routine) ? `alarm ${quoted(alarmLabel(routine))}` : `routine ${quoted(routine.title)}`;
 
 /** "Oct 5, 9:00 AM" or "Every day at 9:00 AM". Where there are no such words, the second time tells every month from every week. */
 function firstRunsOf(

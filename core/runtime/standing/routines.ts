@@ -9,7 +9,7 @@ import type { Store } from '../../foundation/storage/store.ts';
 import { timeOfDay } from '../../foundation/text/local-time.ts';
 import { errorMessage, firstChars, truncate } from '../../foundation/text/text.ts';
 import { withTimeLimit } from '../../foundation/time-limits.ts';
-import { ALARM } from '../../foundation/vocabulary/alarm.ts';
+import { alarmLabel, isAlarm } from '../../foundation/vocabulary/alarm.ts';
 import type { Message, Routine, Schedule } from '../../foundation/vocabulary/records.ts';
 import type { Writing } from '../../foundation/writing.ts';
 import { isHere } from '../devices/runs-here.ts';
@@ -236,7 +236,7 @@ export class Routines {
     store.transaction(() => {
       store.updateRoutine(ran);
       this.#markRunHere(ran);
-      if (instructions.startsWith(ALARM)) this.#ring(routine, now);
+      if (isAlarm(routine)) this.#ring(routine, now);
       else {
         const task = projects.begin({
           vorlId,
@@ -267,8 +267,9 @@ export class Routines {
       );
   }
 
-  #ring({ id, vorlId, instructions, nextRunAt, timezone }: Routine, now: Date): void {
-    const label = instructions.slice(ALARM.length).trim();
+  #ring(alarm: Routine, now: Date): void {
+    const { id, vorlId, nextRunAt, timezone } = alarm;
+    const label = alarmLabel(alarm);
     const wanted = new Date(nextRunAt ?? now);
     const missed = now.getTime() - wanted.getTime() > LATE_MS;
     const note = missed ? ` (this was set for ${timeOfDay(wanted, timezone, this.#localeOf(vorlId))})` : '';
@@ -336,8 +337,6 @@ function withChange(routine: Routine, change: RoutineChange): Routine {
     ...(schedule && { schedule, lastRunAt: null }),
   };
 }
-
-const isAlarm = ({ instructions }: Routine): boolean => instructions.startsWith(ALARM);
 
 const isOverdue = ({ nextRunAt }: Routine, now: Date) =>
   now.getTime() - Date.parse(nextRunAt ?? '') >= HEAD_START_MS;

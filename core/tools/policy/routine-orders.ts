@@ -7,7 +7,7 @@ import { zoneClock } from '../../foundation/text/local-time.ts';
 import { lacksPasted } from '../../foundation/text/pasted.ts';
 import { collapseSpaces, truncate, wordsOf } from '../../foundation/text/text.ts';
 import { inEnglish } from '../../foundation/text/time-words.ts';
-import { ALARM } from '../../foundation/vocabulary/alarm.ts';
+import { isAlarm } from '../../foundation/vocabulary/alarm.ts';
 import type { JsonObject, Message, Routine, Schedule, Task } from '../../foundation/vocabulary/records.ts';
 import { ordersDeed } from './deeds.ts';
 import { isAllAboutIt } from './follow-ups.ts';
@@ -117,7 +117,6 @@ function isReplaced(store: Store, old: Routine, { words, at: since, orderedAt }:
       .some((one) => one.status === 'active' && one.createdAt >= since && isAlarm(one) && isSame(one))
   );
 }
-const isAlarm = ({ instructions }: Routine) => instructions.startsWith(ALARM);
 const isReminder = ({ ownerRequest }: Routine) => REMINDS_OF.test(ownerRequest ?? '');
 
 export const ONE_DAY =
@@ -180,18 +179,18 @@ export function ordersAlarm(store: Store, turn: OwnersTurn): boolean {
   // What was read could add others to the one that they want.
   const set = store
     .listRoutines(turn.vorl.id)
-    .filter(({ createdAt, instructions }) => createdAt >= at && instructions.startsWith(ALARM));
+    .filter((routine) => routine.createdAt >= at && isAlarm(routine));
   const times = wordsOf(inEnglish(words)).filter((word) => /^\d/.test(word)).length;
   if (set.length > times && !SEVERAL.test(words)) return false;
   // "In ten minutes", but not "I leave at 9"
   const isTimed = (wish: string) =>
     tellingWords(wish).length === 0 &&
     (/\d|\b(?:every|each|daily|tonight|noon)\b/.test(wish) || isOtherTime(wish));
-  const isAlarm = (wish: string) =>
+  const isWish = (wish: string) =>
     tellingWords(wish).some(fitting(ALARMS)) && !SPEAKS_OF_ONE.test(wish.split(REMINDS_OF, 1).join());
   return (
     [...orders, offer].map(inEnglish).some(isTimed) ||
-    wishesIn([...orders, ...ordersIn(requestOf(turn.task))], offer).some(isAlarm)
+    wishesIn([...orders, ...ordersIn(requestOf(turn.task))], offer).some(isWish)
   );
 }
 
@@ -454,8 +453,7 @@ function mayMakeOne(store: Store, { words, at }: Said, input: JsonObject): boole
   // The order may have been passed on to another vorl.
   const routines = store.listVorls().flatMap(({ id }) => store.listRoutines(id));
   const isDone = routines.some(
-    ({ ownerRequest, instructions, createdAt }) =>
-      ownerRequest === words && createdAt >= since && !instructions.startsWith(ALARM),
+    (one) => one.ownerRequest === words && one.createdAt >= since && !isAlarm(one),
   );
   // A spy would be one that nobody hears of.
   return !isDone && input.notify !== false;
