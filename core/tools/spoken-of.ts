@@ -6,7 +6,7 @@ import { withoutAccents, wordSet, wordsOf } from '../foundation/text/text.ts';
 import type { JsonObject } from '../foundation/vocabulary/records.ts';
 import { hearsOnlyOwner } from './knows-private.ts';
 import { type TimesFor, withoutMoments } from './moments-said.ts';
-import { BESIDE, MY, TO } from './policy/order-words.ts';
+import { AND, BESIDE, MY, TO } from './policy/order-words.ts';
 import { type OwnersTurn, passedOn, writtenFor } from './policy/owner-order.ts';
 import { meantFor, orderedNow, saidFor } from './policy/owners-say.ts';
 import { pointsBack, type Said } from './policy/requests.ts';
@@ -146,7 +146,7 @@ function wishesOf(store: Store, turn: OwnersTurn): Said {
     before,
   };
 }
-const GOES_ON = /^(?:and|also|und|auch|et|aussi|y|también|e|também)(?: [^\s?]+){1,3}$/iu;
+const GOES_ON = new RegExp(`^(?:${AND})(?: [^\\s?]+){1,3}$`, 'iu');
 
 export const thingsIn = (text: string): string[] =>
   wordsOf(withoutAccents(text.replaceAll('_', ' '))).filter(

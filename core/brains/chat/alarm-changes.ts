@@ -6,6 +6,7 @@ import { wordsOf } from '../../foundation/text/text.ts';
 import { inEnglish } from '../../foundation/text/time-words.ts';
 import { alarmLabel, isAlarm } from '../../foundation/vocabulary/alarm.ts';
 import type { Routine, Schedule } from '../../foundation/vocabulary/records.ts';
+import { AND, NO } from '../../tools/policy/order-words.ts';
 import { excepts } from '../../tools/policy/owners-say.ts';
 import { withoutCourtesies } from '../../tools/policy/requests.ts';
 import { isOtherTime, ONE_DAY, rungLately, tellingWords } from '../../tools/policy/routine-orders.ts';
@@ -29,9 +30,11 @@ export interface AlarmChange {
 /** "It" may be the alarm for so long. */
 const SPOKEN_OF_MS = HOUR_MS;
 
-const NO = anyOf('^(?:no|nah|actually|nein|doch|non|não)');
-const BEFORE_ORDER =
-  /^(?:(?:(?:no|non|nein|não)(?:,|(?= wait))|(?:actually|so|then|wait|hm+|you can|i(?:'d| want)(?: like)?(?: to)?|i(?= (?:don'?t |no longer )?(?:need|want|mean|like|wish))|ich|donc|pues),?)(?: |$))+/i;
+const CORRECTS_ALL = anyOf(`^(?:${NO}|actually|doch)`);
+const BEFORE_ORDER = new RegExp(
+  `^(?:(?:(?:${NO})(?:,|(?= wait))|(?:actually|so|then|wait|hm+|you can|i(?:'d| want)(?: like)?(?: to)?|i(?= (?:don'?t |no longer )?(?:need|want|mean|like|wish))|ich|donc|pues),?)(?: |$))+`,
+  'i',
+);
 const SMILES = /<3+|(?<!\S)(?::3|8-?\))(?!\S)/g;
 const WE_SAY = /\b(?:let's|(?:can|could|shall) we) (?:say|do|make it)\b/i;
 const REASON = / (?:in case|because|since|so that|weil|falls|parce que|porque) .*/i;
@@ -54,7 +57,7 @@ const THAT = anyOf('that|this|it|diesen|den da|ça|es[ae]|esse');
 const MORE = anyOf(
   'also|too|as well|one more|plus(?= one)|another|second|again|add|auch|noch|aussi|encore|autre|ajoute|también|otra|também|outro',
 );
-const AND = /^(?:and|und|et|y|e) /i;
+const GOES_ON = new RegExp(`^(?:${AND}) `, 'i');
 /** That a time is another one, and neither an answer nor a fact: "Better at 8" */
 const CORRECTS = anyOf(
   '^(?:make|(?:re)?set (?:it|that|the|my)|put (?:it|that)|reschedule|update|let me sleep|back to|mean|meant|mach|stell|mets|décale|pon\\p{L}*|põe)|better|rather|besser|lieber|plutôt|mieux|mejor|melhor|(?:instead|stattdessen|verschieben|ändern|stellen)\\W*$',
@@ -196,8 +199,8 @@ function moved(
   orders: number,
 ): AlarmChange | null {
   const isShift = SHIFTS.test(inEnglish(order));
-  const corrects = NO.test(turn.asked) || CORRECTS.test(order) || MOVES.exec(order)?.index === 0;
-  const adds = MORE.test(part) || (!corrects && orders === 1 && AND.test(part));
+  const corrects = CORRECTS_ALL.test(turn.asked) || CORRECTS.test(order) || MOVES.exec(order)?.index === 0;
+  const adds = MORE.test(part) || (!corrects && orders === 1 && GOES_ON.test(part));
   const wish = without(AROUND, without(MORE, order));
   const words = corrects || adds || isShift ? tellingWords(without(MOVES, wish)) : [];
   const time = wish.replace(/\p{L}+/gu, (word) => (words.includes(word.toLowerCase()) ? '' : word));

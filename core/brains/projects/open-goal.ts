@@ -13,7 +13,7 @@ import { topicOf } from '../../tools/everyday-topics.ts';
 import { goalOfOpen, isTheirLink, knowsPrivate } from '../../tools/knows-private.ts';
 import { linksGiven } from '../../tools/links-meant.ts';
 import { isCourtesy } from '../../tools/policy/follow-ups.ts';
-import { LATER, LOOKS, SENDS } from '../../tools/policy/order-words.ts';
+import { AND, LATER, LOOKS, SENDS } from '../../tools/policy/order-words.ts';
 import { LONGEST_ORDER } from '../../tools/policy/orders.ts';
 import {
   beginningWith,
@@ -64,7 +64,9 @@ const GOES_ON = '\n\nThat goes on from what they asked for before, which another
 /** "And flights", "Make that Milan". Who wants a cheap kite wants nothing of the lawyer whom they looked for before. */
 const goesOn = (request: string): boolean =>
   thingsIn(withoutCourtesies(request)).length < 2 &&
-  (pointsBack(request) || saysAlso(request) || /^(?:and|or|und|oder|et|ou|y|o|e|en|of)\s/i.test(request));
+  (pointsBack(request) || saysAlso(request) || ADDS.test(request));
+
+const ADDS = new RegExp(`^(?:${AND}|or|oder|ou|o|en|of)\\s`, 'i');
 
 /** "Make that Milan" goes on from "Find a hotel in Rome", if that project began with their words alone. */
 function orderedBefore(store: Store, asked: Message): string | null {

@@ -13,10 +13,9 @@ import { isAllAboutIt } from '../../tools/policy/follow-ups.ts';
 import { mayEnd, maySleepUntil } from '../../tools/policy/routine-orders.ts';
 import { namesStranger } from '../../tools/private-words.ts';
 import { failed } from '../../tools/tool.ts';
-import { timezoneOrUtc } from '../people/owners.ts';
 import { momentOf } from '../standing/schedules.ts';
 import type { RuntimeServices } from './runtime-services.ts';
-import { defineBuiltInTool } from './runtime-services.ts';
+import { defineBuiltInTool, timezoneFor } from './runtime-services.ts';
 
 const MOST_AT_ONCE = 5;
 const MOST_HELPERS = 3;
@@ -278,10 +277,10 @@ export const waitUntil = defineBuiltInTool({
   effect: 'owner',
   sessions: ['task'],
   async run({ minutes = 60, until }, context) {
-    const { services, vorl, task } = context;
+    const { services, task } = context;
     const now = services.clock.now().getTime();
-    const timezone = timezoneOrUtc(services.store.getOwner(vorl.ownerId)?.timezone);
-    const target = until === undefined ? now + minutes * MINUTE_MS : momentOf(until, timezone)?.getTime();
+    const target =
+      until === undefined ? now + minutes * MINUTE_MS : momentOf(until, timezoneFor(context))?.getTime();
     if (target === undefined) return failed('Invalid time.');
     const wakeAt = new Date(Math.max(target, now + MINUTE_MS)).toISOString();
     if (task && !maySleepUntil(services.store, task, wakeAt)) return failed(NOT_SO_LONG);

@@ -27,14 +27,12 @@ import {
   tellingWords,
   timesAlarm,
 } from '../../tools/policy/routine-orders.ts';
-import { MOVES } from '../../tools/policy/routine-words.ts';
+import { ANY_KIND, MOVES, PLURALS } from '../../tools/policy/routine-words.ts';
 import { type DescribeContext, failed, type ToolContext, toJsonSchema } from '../../tools/tool.ts';
 import { readLately } from '../../tools/what-was-read.ts';
-import { timezoneOrUtc } from '../people/owners.ts';
 import { momentOf, nextRunAfter, runsWith, validateSchedule } from '../standing/schedules.ts';
 import { isEitherHalf, isJustOnce, isOften, mayBeFromNow, repeatedTime } from '../standing/spoken-times.ts';
-import type { RuntimeServices } from './runtime-services.ts';
-import { defineBuiltInTool } from './runtime-services.ts';
+import { defineBuiltInTool, type RuntimeServices, timezoneFor } from './runtime-services.ts';
 
 const NO_TIME =
   'Say when, with schedule: {"kind": "once", "at": "2026-10-01T07:00:00-05:00"}. If they named no time, ask for it.';
@@ -75,12 +73,14 @@ export const createRoutine = defineBuiltInTool({
     // Before anybody is asked: at each run they would be again.
     if (comesFromRoutine(context)) throw new Error(NO_MORE_ROUTINES);
     const { services, vorl } = context;
-    const owner = services.store.getOwner(vorl.ownerId);
-    const timezone = timezoneOrUtc(owner?.timezone);
+    const timezone = timezoneFor(context);
     const next = validateSchedule(schedule, timezone)
       ? null
       : nextRunAfter(schedule, timezone, services.clock.now(), null);
-    const runs = firstRunsOf({ schedule, timezone, nextRunAt: next?.toISOString() ?? null }, owner?.locale);
+    const runs = firstRunsOf(
+      { schedule, timezone, nextRunAt: next?.toISOString() ?? null },
+      services.store.getOwner(vorl.ownerId)?.locale,
+    );
     return {
       summary: [`Set the routine ${quoted(title)}`, runs, !notify && 'without telling you']
         .filter(Boolean)
@@ -99,8 +99,10 @@ export const createRoutine = defineBuiltInTool({
 
 const STOPS =
   'They want one stopped, and none set. Find it with list_routines, and end it with update_routine.';
-const STOPS_ONE =
-  /^(?:stop|cancel|delete|remove|turn off|lösch|supprime|annule|borra|elimina|cancella|apaga|cancela|verwijder)\S* [^,.;:]{0,40}(?:alarm|timer|reminder|wecker|erinnerung|réveil|rappel|recordatorio|despertador|sveglia|promemoria|lembrete|wekker)[^,.;]{0,20}$/i;
+const STOPS_ONE = new RegExp(
+  `^(?:stop|cancel|delete|remove|turn off|lösch|supprime|annule|borra|elimina|apaga|verwijder)\\S* [^,.;:]{0,40}(?:${ANY_KIND})[^,.;]{0,20}$`,
+  'i',
+);
 
 const NOT_WANTED =
   'They asked something, and for no alarm. If one would help, ask them "Shall I …?", and set it after their yes.';
@@ -192,25 +194,22 @@ function wishBehind(context: ToolContext<RuntimeServices>): string {
 }
 
 /** "Set reminders for all the deadlines in that letter": what they are for stands only there. */
-const SEVERAL =
-  /(?<!\p{L})(?:reminders|alarms|erinnerungen|rappels|alarmes|recordatorios|alarmas|lembretes|promemoria)(?!\p{L})/iu;
+const SEVERAL = new RegExp(`(?<!\\p{L})(?:${PLURALS}|promemoria)(?!\\p{L})`, 'iu');
 const LONGEST_FOUND = 40;
 
 /** As the brain was told to write it; else as the owner said it, or as the brain puts it in words. */
 function scheduleOf(
   time: Record<string, unknown>,
-  { services, vorl, ownerMessage = null }: DescribeContext<RuntimeServices>,
+  context: DescribeContext<RuntimeServices>,
 ): Schedule | null {
   const { success, data } = toolScheduleSchema.safeParse(time.schedule);
-  const timezone = timezoneOrUtc(services.store.getOwner(vorl.ownerId)?.timezone);
+  const timezone = timezoneFor(context);
   const said = whenSaid(time) ?? '';
   if (success && (data.kind === 'cron' || momentOf(data.at, timezone))) return data;
   if (momentOf(said, timezone)) return { kind: 'once', at: said };
 
-  const inWords = [ownerMessage?.text ?? '', said, `at ${said}`];
-  const spoken = inWords
-    .map((words) => services.routines.spokenTime(vorl.id, words, ownerMessage))
-    .find(Boolean);
+  const inWords = [context.ownerMessage?.text ?? '', said, `at ${said}`];
+  const spoken = inWords.map(spokenTo(context)).find(Boolean);
   return spoken ?? (success ? data : null);
 }
 
@@ -227,15 +226,15 @@ function asSaid(wanted: Schedule | null, context: DescribeContext<RuntimeService
 }
 
 function readTime(wanted: Schedule | null, context: DescribeContext<RuntimeServices>): Schedule | null {
-  const { services, vorl, ownerMessage = null } = context;
+  const { services, ownerMessage } = context;
   const words = wordsOf(context);
-  const timeIn = (text: string) => services.routines.spokenTime(vorl.id, text, ownerMessage);
+  const timeIn = spokenTo(context);
   const said = timeIn(words);
   if (!wanted || !said) return said;
   const isChange = MOVES.test(words) || isOtherTime(words);
   const order = inEnglish(alarmsAskedFor(words)[0]?.words ?? (isChange ? words : ''));
   if (said.kind === 'cron') return repeatedAsSaid(wanted, order, context);
-  const timezone = timezoneOrUtc(services.store.getOwner(vorl.ownerId)?.timezone);
+  const timezone = timezoneFor(context);
   const now = services.clock.now();
   const [at = now, saidAt = now] = [wanted, said].map(
     (time) => nextRunAfter(time, timezone, now, null) ?? now,
@@ -253,15 +252,21 @@ function readTime(wanted: Schedule | null, context: DescribeContext<RuntimeServi
     : timeIn(order.split(WHAT_FOR, 1).join());
 }
 
+/** When it is that words name which were said to the vorl. */
+const spokenTo =
+  ({ services, vorl, ownerMessage = null }: DescribeContext<RuntimeServices>) =>
+  (words: string): Schedule | null =>
+    services.routines.spokenTime(vorl.id, words, ownerMessage);
+
 /** "Every Monday at 9" is neither 9 past each hour nor every day, though "every Sunday at 6" may be in the evening. */
 function repeatedAsSaid(
   wanted: Schedule,
   order: string,
   context: DescribeContext<RuntimeServices>,
 ): Schedule | null {
-  const { services, vorl, ownerMessage = null } = context;
-  const timezone = timezoneOrUtc(services.store.getOwner(vorl.ownerId)?.timezone);
-  const timeIn = (words: string) => services.routines.spokenTime(vorl.id, words, ownerMessage);
+  const { services } = context;
+  const timezone = timezoneFor(context);
+  const timeIn = spokenTo(context);
   const often = repeatedTime(order);
   const runsOf = (schedule: Schedule) => {
     const first = nextRunAfter(schedule, timezone, services.clock.now(), null);
@@ -352,14 +357,14 @@ function plan(
   work: { title: string; instructions: string; notify?: boolean },
 ): Routine | { problem: string } {
   const { services, vorl, ownerMessage, task, approved } = context;
-  const timezone = timezoneOrUtc(services.store.getOwner(vorl.ownerId)?.timezone);
+  const timezone = timezoneFor(context);
   const schedule = approved ? wanted : seldom(services.store, context, wanted);
   const now = services.clock.now();
   const problem = validateSchedule(schedule, timezone);
   if (problem) return { problem };
   if (schedule.kind === 'once' && (momentOf(schedule.at, timezone) ?? now) < now) {
     return {
-      problem: `that has passed, it's ${localTime(now, { services, vorl })} now. Give a time to come.`,
+      problem: `that has passed, it's ${localTime(now, context)} now. Give a time to come.`,
     };
   }
   const ownerRequest = ownerMessage?.text || withoutPasted(task?.ownerRequest ?? '') || null;
@@ -442,9 +447,9 @@ function firstRunOf(routine: Routine, context: ToolContext<RuntimeServices>): st
   return nextRunOf(routine, context) + often;
 }
 
-function localTime(time: Date, { services, vorl }: Pick<ToolContext<RuntimeServices>, 'services' | 'vorl'>) {
-  const owner = services.store.getOwner(vorl.ownerId);
-  return formatLocalTime(time, timezoneOrUtc(owner?.timezone), owner?.locale);
+function localTime(time: Date, context: Pick<ToolContext<RuntimeServices>, 'services' | 'vorl'>) {
+  const { services, vorl } = context;
+  return formatLocalTime(time, timezoneFor(context), services.store.getOwner(vorl.ownerId)?.locale);
 }
 
 function timesOf(schedule: Schedule): string {

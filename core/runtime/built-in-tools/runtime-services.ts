@@ -1,10 +1,11 @@
 import type { MemoryService } from '../../brains/memory/memory-service.ts';
 import type { MailService } from '../../channels/mail/mail-service.ts';
 import type { DocumentServices } from '../../files/documents/document-tools.ts';
-import type { ToolMaker } from '../../tools/tool.ts';
+import type { DescribeContext, ToolMaker } from '../../tools/tool.ts';
 import { defineTool } from '../../tools/tool.ts';
 import type { WebsiteAccounts } from '../../web/browser/sign-in/website-accounts.ts';
 import type { WebServices } from '../../web/web-services.ts';
+import { timezoneOrUtc } from '../people/owners.ts';
 import type { Reactions } from '../people/reactions.ts';
 import type { Vorls } from '../people/vorls.ts';
 import type { Routines } from '../standing/routines.ts';
@@ -30,5 +31,12 @@ export interface RuntimeServices extends WebServices, DocumentServices {
   readonly signIns: SignIns;
   readonly mail: MailService;
 }
+
+/** That of the vorl's owner */
+export const timezoneFor = ({
+  services,
+  vorl,
+}: Pick<DescribeContext<RuntimeServices>, 'services' | 'vorl'>): string =>
+  timezoneOrUtc(services.store.getOwner(vorl.ownerId)?.timezone);
 
 export const defineBuiltInTool: ToolMaker<RuntimeServices> = defineTool;

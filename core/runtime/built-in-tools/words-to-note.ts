@@ -20,8 +20,7 @@ import {
 import { TURNS_ROUND, tellingWords } from '../../tools/policy/routine-orders.ts';
 import { TELLS } from '../../tools/policy/routine-words.ts';
 import type { DescribeContext } from '../../tools/tool.ts';
-import { timezoneOrUtc } from '../people/owners.ts';
-import type { RuntimeServices } from './runtime-services.ts';
+import { type RuntimeServices, timezoneFor } from './runtime-services.ts';
 
 /** With what the vorl said. */
 const LATELY = 24;
@@ -33,7 +32,7 @@ const LONGEST_NOTE = 2000;
  * 15". Any word may be an allergy or a dose, so none between is left out. "" where their words alone don't tell it.
  */
 export function saidAbout(content: string, context: DescribeContext<RuntimeServices>): string {
-  const { services, vorl, task, ownerMessage } = context;
+  const { services, task, ownerMessage } = context;
   const talk = ownerMessage
     ? services.store.listMessages(ownerMessage.vorlId, { limit: LATELY }).map(asSaid)
     : [{ role: 'owner', text: typedFor(task), channel: '', createdAt: task?.createdAt ?? '' }];
@@ -69,7 +68,7 @@ export function saidAbout(content: string, context: DescribeContext<RuntimeServi
   const saysEnough = begin === all[0] || (begin?.isStated && !GOES_ON.test(begin.text));
   const isClear = run.some(({ text, isTold }) => isTold && (missing.length === 0 || !isPart(text)));
   if (!saysEnough || !isClear) return '';
-  const note = theySaid(run, timezoneOrUtc(services.store.getOwner(vorl.ownerId)?.timezone));
+  const note = theySaid(run, timezoneFor(context));
   return note.length <= LONGEST_NOTE ? note : '';
 }
 

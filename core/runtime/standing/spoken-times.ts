@@ -4,6 +4,7 @@ import { DAY_MS, HOUR_MS, MINUTE_MS, timeAfter } from '../../foundation/clock.ts
 import { hourIn, localDay, zoneClock } from '../../foundation/text/local-time.ts';
 import { IN_TWO_DAYS, inEnglish } from '../../foundation/text/time-words.ts';
 import type { Schedule } from '../../foundation/vocabulary/records.ts';
+import { REMINDS_OF } from '../../tools/policy/routine-words.ts';
 import { momentOf } from './schedules.ts';
 
 const UNITS: Record<string, number> = { s: 1000, m: MINUTE_MS, h: HOUR_MS, d: DAY_MS };
@@ -177,7 +178,7 @@ function scheduleIn(words: string, timeZone: string, now: Date): Schedule | null
   const isToday = TODAY.test(words) && hour < 12 && !clock.half;
   // "Remind me at 6" is the next one that a clock shows, if that is soon.
   const isNext =
-    REMINDS.test(words) && isEitherHalf(words) && weekdays.length === 0 && daysAhead(words) === 0;
+    REMINDS_OF.test(words) && isEitherHalf(words) && weekdays.length === 0 && daysAhead(words) === 0;
   const halves = [hour % 12, (hour % 12) + 12].filter((half) => half === 0 || half > SMALL_HOURS.last);
   const next = (isNext ? halves : []).flatMap((half) => [momentAt(0, half), momentAt(1, half)]);
   const moment =
@@ -187,7 +188,6 @@ function scheduleIn(words: string, timeZone: string, now: Date): Schedule | null
   return moment ? { kind: 'once', at: moment.toISOString() } : null;
 }
 
-const REMINDS = /remind|erinner|rappel|recu[eé]rd|lembr|ricord/i;
 const SOON_MS = 6 * HOUR_MS;
 const TODAY = /\b(?:today|nap)\b/i;
 /** "Every other day", "every day but Sunday", "each year" */

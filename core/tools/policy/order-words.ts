@@ -51,6 +51,11 @@ export const HOLDS = [
   'non|mai|niente|senza|prima|aspetta|fammel\\p{L}+|lascia|não|sem|primeiro|deixa|niet|niets|niks|geen|nooit|zonder|eerst|wacht|laat maar',
 ].join('|');
 
+/** How a text goes on from the one before. */
+export const AND = 'and|also|und|auch|et|aussi|y|também|e|también';
+/** How it begins to take that back. */
+export const NO = 'no+|nope|na+h|nein|non|não|nee';
+
 /** Behind these comes a second thing. */
 export const REASONS =
   "but|because|'?cause|cuz|though|although|aber|weil|obwohl|mais|parce que|pero|porque|perché|mas|maar|omdat";

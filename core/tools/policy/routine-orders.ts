@@ -21,6 +21,8 @@ import {
   KINDS,
   LASTS,
   MOVES,
+  PLURALS,
+  REMINDS_OF,
   RESUMES,
   ROUTINES,
   SMALL_WORDS,
@@ -121,9 +123,10 @@ const isReminder = ({ ownerRequest }: Routine) => REMINDS_OF.test(ownerRequest ?
 
 export const ONE_DAY =
   /\b(?:today|tonight|tomorrow|overmorrow|next|until|this week|(?:on|at) (?:the )?(?:(?:mon|tues|wednes|thurs|fri|satur|sun|week)day|weekend)s?)\b/;
-const SEVERAL =
-  /(?<!\p{L})(?:all|both|alle|beide|tou(?:s|tes)|tod[ao]s|tutt[ie]|(?:alarm|reminder|timer|routine|rappel|lembrete|recordatorio|alarma)e?s|erinnerungen)(?!\p{L})/iu;
-const REMINDS_OF = /remind|erinner|rappel|recu?[eéo]rd|lembr|ricord|promemoria/i;
+const SEVERAL = new RegExp(
+  `(?<!\\p{L})(?:all|both|alle|beide|tou(?:s|tes)|tod[ao]s|tutt[ie]|${PLURALS})(?!\\p{L})`,
+  'iu',
+);
 const PARTS_OF_DAY = [
   { said: /\bmorning\b/, from: 0, to: 12 },
   { said: /\bafternoon\b/, from: 12, to: 18 },

@@ -50,11 +50,18 @@ export const ROUTINES = 'routine schedule rutina rotina';
 export const KINDS = `${ROUTINES} alarm alert timer remind wake waking woken
   wecker erinnerung réveil rappel recordatorio despertador sveglia promemoria lembrete alarme wekker herinnering`;
 
+export const ANY_KIND = KINDS.replace(/\s+/g, '|');
+
+export const REMINDS_OF = /remind|erinner|rappel|recu?[eéo]rd|lembr|ricord|promemoria/i;
+
+/** More than one of them */
+export const PLURALS = '(?:alarm|reminder|timer|routine|rappel|lembrete|recordatorio|alarma)e?s|erinnerungen';
+
 /** What is wanted again, or later, and not just now. Times are in English words. */
 export const LASTS = new RegExp(
   [
     String.raw`\b(?:every|each|(?<!\b(?:for|in|what|such|of|about|within) )a (?:day|week|month)|daily|weekly|monthly|hourly|nightly|regular\p{L}*|always|whenever|as soon as|until|mornings|evenings|(?:${DAY}|week(?:day|end))s)(?!\p{L})`,
-    String.raw`(?<!\p{L})(?:keep|watch|monitor|track|follow|schedule|wait|expect|wart|attend|esper|aspett|wacht|${KINDS.trim().replace(/\s+/g, '|')})`,
+    String.raw`(?<!\p{L})(?:keep|watch|monitor|track|follow|schedule|wait|expect|wart|attend|esper|aspett|wacht|${ANY_KIND})`,
     String.raw`(?<!\p{L})(?:tell|say|know|warn|alert|notify|write|ping|inform|sag|bescheid|dis|préviens|avise|dime|avísame|diz|avisa|dimmi|avvisa|zeg|laat)(?!\p{L}).{0,40} (?:when|if|once|wenn|sobald|falls|quand|dès|si|cuando|quando|se|als|zodra)(?!\p{L})`,
   ].join('|'),
   'iu',

@@ -7,6 +7,7 @@ import { inEnglish } from '../../foundation/text/time-words.ts';
 import type { Activity, Message, Task } from '../../foundation/vocabulary/records.ts';
 import { isCourtesy, isMessage, mayBeAboutIt } from './follow-ups.ts';
 import { callsBack } from './held-back.ts';
+import { AND, NO } from './order-words.ts';
 import { peopleIn } from './orders.ts';
 import { answersIn, type OwnersTurn, requestOf, talkBefore } from './owner-order.ts';
 import { ordersIn } from './owners-say.ts';
@@ -85,7 +86,7 @@ export function correctionsFor(store: Store, task: Task): string[] {
     .map((message) => writtenBy(message).trim());
 }
 /** "And compare it with gas" */
-const GOES_ON = /^(?:and|also|plus|und|auch|et|y|e|en) /i;
+const GOES_ON = new RegExp(`^(?:${AND}|plus|en) `, 'i');
 const isInChat = ({ type, taskId }: Activity): boolean => type === 'tool' && taskId === null;
 
 /**
@@ -120,6 +121,8 @@ function endsPart(request: string, ended: string): boolean {
   return named.length > 0 && others.length > 0;
 }
 
+const BEFORE_END = new RegExp(`^(?:${NO}|wait|warte)(?:\\W+|$)`, 'i');
+
 /** Whether each clause of a text ends a project: "Stop! Don't cancel it", but not "Cancel my alarm" or "Don't book before 5" */
 function endingsIn(task: Task, text: string): boolean[] {
   if (text.length > LONGEST || isMessage(text)) return [];
@@ -141,7 +144,7 @@ function endingsIn(task: Task, text: string): boolean[] {
   return ownWordsOf(text)
     .split('\n')
     .flatMap((sentence) => sentence.split(BETWEEN_CLAUSES))
-    .map((clause) => withoutCourtesies(clause).replace(/^(?:no+|nein|non|não|nee|wait|warte)(?:\W+|$)/i, ''))
+    .map((clause) => withoutCourtesies(clause).replace(BEFORE_END, ''))
     .filter((clause) => /\p{L}/u.test(clause))
     .map(isEnd);
 }
