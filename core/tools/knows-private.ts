@@ -95,10 +95,6 @@ function heardBy(store: Store, task: Task): string[] {
   return heard;
 }
 
-/** Whether a project has nothing before it but its owner's request, and these sites. */
-export const knowsOnly = (store: Store, task: Task, sites: string[]): boolean =>
-  goalOfOpen(store, task) !== null && hasReadOnly(store, task, sites);
-
 /** Whether a project has read nothing since it began, but on these sites. */
 export const hasReadOnly = (store: Store, task: Task, sites: string[]): boolean =>
   heardBy(store, task).every((one) => sites.includes(one));
@@ -156,7 +152,8 @@ export function knowsMoreThan(store: Store, { task }: { task?: Task | null }, si
 
 /** The same, if anybody but its owner and who writes there can have spoken of it. */
 export const knowsFromElsewhere = (store: Store, turn: { task?: Task | null }, site: string): boolean =>
-  knowsMoreThan(store, turn, site) && !(turn.task && knowsOnly(store, turn.task, [site]));
+  knowsMoreThan(store, turn, site) &&
+  !(turn.task && goalOfOpen(store, turn.task) !== null && hasReadOnly(store, turn.task, [site]));
 
 /**
  * Notes what a site is told of the owner's request. What is looked for first, and what the first site gets, is what the work needs. Others

@@ -25,19 +25,19 @@ export function lately(store: Store, { vorl, task, ownerMessage }: Partial<Owner
 }
 
 /** How they sign in, and what they told their vorls to note. */
-export const toldOfThemselves = (store: Store): string[] => [...userNames(store), ...notedFor(store)];
+export const toldOfThemselves = (store: Store): string[] => [
+  ...userNames(store),
+  ...store
+    .listVorls()
+    .flatMap(({ id }) => store.listNotes(id))
+    .flatMap(({ source, content }) => (source === 'owner' ? content : [])),
+];
 
 /** With the addresses of their mailboxes */
 export const userNames = (store: Store): string[] => [
   ...store.db.all<{ address: string }>('SELECT address FROM mail_accounts').map(({ address }) => address),
   ...store.listVorls().flatMap(({ id }) => store.listSecrets(id).map(({ username }) => username ?? '')),
 ];
-
-export const notedFor = (store: Store): string[] =>
-  store
-    .listVorls()
-    .flatMap(({ id }) => store.listNotes(id))
-    .flatMap(({ source, content }) => (source === 'owner' ? content : []));
 
 const knownOf = (store: Store, turn: Partial<OwnersTurn>): string[] => [
   ...lately(store, turn),

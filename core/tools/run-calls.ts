@@ -145,16 +145,8 @@ async function judgeAndRun(
   const verdict = await judgeCall(context, turn, checked);
   if (turn.signal.aborted) return refuse(STOPPED);
 
-  if (verdict.action === 'run') {
-    const meant = verdict.input
-      ? await checkCall(context, turn, { ...checked.call, input: verdict.input })
-      : checked;
-    if (typeof meant === 'string') return refuse(meant);
-    const call = await runAndRecord(context, turn, meant, verdict.source === 'request');
-    if (verdict.input && call.result?.isError === false)
-      call.result.content += `\n\nDone in these words: ${stableStringify(verdict.input)}`;
-    return { call, denied: false };
-  }
+  if (verdict.action === 'run')
+    return { call: await runAsMeant(context, turn, checked, verdict), denied: false };
   // To be refused a look may tell what nobody else was told.
   const isBlocked = verdict.action === 'block' && knowsPrivate(context.store, turn);
   if (turn.task && (isBlocked || checked.description.effect === 'read'))
@@ -162,13 +154,8 @@ async function judgeAndRun(
   if (verdict.action === 'block') return { call: block(context, turn, checked, verdict), denied: true };
   const otherWay = otherWayThan(checked, turn, verdict);
   if (otherWay) {
-    const { call, description } = checked;
-    const which = call.input.url ?? call.input.name ?? description.replaces?.ids ?? call.input.content;
-    const thing = stableStringify([call.name, which]);
-    const isTriedAgain = done.has(thing);
     const refused = refuse(otherWay);
-    done.set(thing, refused.call);
-    if (!turn.task || !isTriedAgain || turn.mode === 'background') return refused;
+    if (!insists(checked, done, refused.call) || !turn.task || turn.mode === 'background') return refused;
   }
   if (!turn.task) return refuse(whyOnlyInProject(checked.tool.name, checked.description, verdict));
   const isForbidden = context.family.ruleFor({ effect: 'communicate' })?.level === 'never';
@@ -178,6 +165,30 @@ async function judgeAndRun(
   const kind = verdict.action === 'handoff' ? 'handoff' : 'ask';
   const asked = askForApproval(context, { ...turn, task: turn.task }, checked, kind, verdict);
   return { call: asked, denied: asked.result !== null };
+}
+
+/** Runs a call, in its owner's words where the verdict has them. */
+async function runAsMeant(
+  context: CallContext,
+  turn: BrainTurn,
+  checked: CheckedCall,
+  { input, source }: Verdict,
+): Promise<ToolCall> {
+  const meant = input ? await checkCall(context, turn, { ...checked.call, input }) : checked;
+  if (typeof meant === 'string') return failedCall(checked.call, meant);
+  const call = await runAndRecord(context, turn, meant, source === 'request');
+  if (input && call.result?.isError === false)
+    call.result.content += `\n\nDone in these words: ${stableStringify(input)}`;
+  return call;
+}
+
+/** Whether a vorl was refused such a call before in this turn, which is noted. */
+function insists({ call, description }: CheckedCall, done: DoneCalls, refused: ToolCall): boolean {
+  const which = call.input.url ?? call.input.name ?? description.replaces?.ids ?? call.input.content;
+  const thing = stableStringify([call.name, which]);
+  const isTriedAgain = done.has(thing);
+  done.set(thing, refused);
+  return isTriedAgain;
 }
 
 /** What a vorl can do in place of such a call without any question. Only if it insists, its owner gets a card. */

@@ -32,7 +32,7 @@ import {
 } from './spoken-of.ts';
 import type { AppPlace, ToolDescription } from './tool.ts';
 
-export const LED = 'I may have this from something that I read, and not from you.';
+const LED = 'I may have this from something that I read, and not from you.';
 /** Their own words alone go there unasked. */
 export const SAYS_MORE = `${LED} So check what it says.`;
 export const NOT_SPOKEN_OF = "I'm not sure that you asked for this.";

@@ -66,8 +66,7 @@ async function setForgotten(
   reply: string,
   call: MakeCall,
 ): Promise<string | null> {
-  const { vorl, asked, messages } = turn;
-  const message = asOneMessage(messages);
+  const { asked } = turn;
   const again = snoozed(context, turn);
   if (again) {
     await call('set_alarm', again);
@@ -88,12 +87,20 @@ async function setForgotten(
   const left = change && (await changeAlarm(context, turn, change, call)) ? unchanged(asked) : null;
   // "Cancel that and wake me at 8"
   if (change?.schedule !== undefined || left) return asksBack(reply) ? null : left;
+  return setMissing(context, turn, reply, call, { open, isMade, hasChanged: change !== null });
+}
 
-  const { text, times, corrections } = open ?? {
-    text: asked,
-    times: [],
-    corrections: [],
-  };
+/** Sets the alarms that they ask for, or that this message completes, and that aren't set yet. */
+async function setMissing(
+  context: RuntimeContext,
+  turn: TurnSoFar,
+  reply: string,
+  call: MakeCall,
+  { open, isMade, hasChanged }: { open: OpenRequest | null; isMade: boolean; hasChanged: boolean },
+): Promise<string | null> {
+  const { vorl, asked, messages } = turn;
+  const message = asOneMessage(messages);
+  const { text, times, corrections } = open ?? { text: asked, times: [], corrections: [] };
   const scheduleIn = (words: string) =>
     corrections.reduce<Schedule | null>(
       (time, correction) => time && context.routines.spokenTime(vorl.id, correction, message, time),
@@ -104,7 +111,7 @@ async function setForgotten(
     .filter(({ time, isPlain }) => time || isPlain);
   const routines = context.store.listRoutines(vorl.id);
   if (requests.length === 0) {
-    const isSet = change || routines.some(({ status }) => status === 'active');
+    const isSet = hasChanged || routines.some(({ status }) => status === 'active');
     return asksForSetAlarm(asked) && !isSet && !admits(reply) && nods(reply) ? noneSet(asked) : null;
   }
   const made = routines.filter((routine) => isSetFor(turn, routine));
@@ -175,11 +182,16 @@ async function changeAlarm(
   return !(isSet || hasSetAlarm(turn)) || (ends && alarms.some(isLeft));
 }
 
-/**
- * A request that has no alarm yet, with the message that completes it: "Remind me to call Ana", "When?", "At five". Gives
- * also what else may be the time, and what the owner has corrected since.
- */
-function openRequest({ store }: RuntimeContext, turn: TurnSoFar) {
+interface OpenRequest {
+  text: string;
+  /** What else may be the time. */
+  times: string[];
+  /** What the owner has changed since. */
+  corrections: string[];
+}
+
+/** A request that has no alarm yet, with the message that completes it: "Remind me to call Ana", "When?", "At five". */
+function openRequest({ store }: RuntimeContext, turn: TurnSoFar): OpenRequest | null {
   const { vorl, messages, asked } = turn;
   if (alarmsAskedFor(asked).length > 0 || !(answersQuestion(turn) || isOtherTime(asked))) return null;
   const now = messages[0]?.createdAt ?? '';

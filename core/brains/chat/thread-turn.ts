@@ -151,14 +151,8 @@ async function lookUp(
 ): Promise<void> {
   session.append(message);
   const ownerMessage = asOneMessage(messages);
-  const about = {
-    vorl,
-    task: null,
-    session: 'group',
-    mode: 'active',
-    ownerMessage,
-  } as const;
-  const handled = await runToolCalls(context, { ...about, signal }, toolCalls.filter(isOpen), done);
+  const turn = { vorl, task: null, session: 'group', mode: 'active', ownerMessage, signal } as const;
+  const handled = await runToolCalls(context, turn, toolCalls.filter(isOpen), done);
   const refused = toolCalls.filter((call) => !isOpen(call)).map((call) => failedCall(call, MADE_UP));
   const calls = [...handled.map(({ call }) => call), ...refused];
   session.append({ role: 'tool_results', results: toolResultsOf(calls) });

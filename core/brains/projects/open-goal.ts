@@ -185,15 +185,15 @@ function needsMore(store: Store, { vorlId, title, goal, ownerRequest }: Work, as
   );
 
   const talk = store.listMessages(asked.vorlId, { before: asked.createdAt, limit: LAST_TALK });
-  const saidBy = (isOwner: boolean) =>
-    stemsIn(talk.flatMap(({ role, text }) => ((role === 'owner') === isOwner ? text : [])).join('\n'));
+  const saidBy = (who: Message['role']) =>
+    talk.flatMap(({ role, text }) => (role === who ? text : [])).join('\n');
   const told = [
     store.getVorl(vorlId)?.instructions,
     ...store.listNotes(vorlId).map(({ content }) => content),
   ];
-  const owners = new Set([...saidBy(true), ...stemsIn(told.join('\n'))]);
-  const vorls = saidBy(false);
-  const saidNumbers = numbersIn(talk.flatMap(({ role, text }) => (role === 'owner' ? text : [])).join('\n'));
+  const owners = stemsIn([saidBy('owner'), ...told].join('\n'));
+  const vorls = stemsIn(saidBy('vorl'));
+  const saidNumbers = numbersIn(saidBy('owner'));
   const read = readLately(store).filter(({ isPrivate }) => isPrivate);
   return (
     [...thingsIn(`${title} ${goal}`).filter(isNew), ...names].some((word) => owners.has(stemOf(word))) ||

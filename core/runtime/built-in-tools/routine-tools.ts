@@ -13,20 +13,17 @@ import { ALARM, alarmLabel, isAlarm } from '../../foundation/vocabulary/alarm.ts
 import type { Routine, Schedule } from '../../foundation/vocabulary/records.ts';
 import { cronWords } from '../../foundation/vocabulary/repeats.ts';
 import { pastedLately, tellsStrange } from '../../tools/payees-read.ts';
-import { requestOf, talkBefore, writtenFor } from '../../tools/policy/owner-order.ts';
-import { pointsBack, withoutCourtesies } from '../../tools/policy/requests.ts';
 import {
   holdsAllOf,
   isAddedTo,
   isNameFor,
-  isOtherTime,
   isOwnersOwn,
-  mayWantAlarm,
   saysOnlyWhen,
-  seldom,
-  tellingWords,
   timesAlarm,
-} from '../../tools/policy/routine-orders.ts';
+} from '../../tools/policy/alarm-names.ts';
+import { requestOf, talkBefore, writtenFor } from '../../tools/policy/owner-order.ts';
+import { pointsBack, withoutCourtesies } from '../../tools/policy/requests.ts';
+import { isOtherTime, mayWantAlarm, seldom, tellingWords } from '../../tools/policy/routine-orders.ts';
 import { ANY_KIND, MOVES, PLURALS } from '../../tools/policy/routine-words.ts';
 import { type DescribeContext, failed, type ToolContext, toJsonSchema } from '../../tools/tool.ts';
 import { readLately } from '../../tools/what-was-read.ts';

@@ -7,6 +7,7 @@ import { withoutAccents, wordsOf } from '../../foundation/text/text.ts';
 import { theySaid } from '../../foundation/text/they-said.ts';
 import { inEnglish } from '../../foundation/text/time-words.ts';
 import { isSlackChannel } from '../../foundation/vocabulary/channels.ts';
+import { TURNS_ROUND } from '../../tools/policy/alarm-names.ts';
 import { LONGEST_REQUEST } from '../../tools/policy/deeds.ts';
 import { isForOwner } from '../../tools/policy/orders.ts';
 import { typedFor } from '../../tools/policy/owner-order.ts';
@@ -17,7 +18,7 @@ import {
   sentencesOf,
   withoutCourtesies,
 } from '../../tools/policy/requests.ts';
-import { TURNS_ROUND, tellingWords } from '../../tools/policy/routine-orders.ts';
+import { tellingWords } from '../../tools/policy/routine-orders.ts';
 import { TELLS } from '../../tools/policy/routine-words.ts';
 import type { DescribeContext } from '../../tools/tool.ts';
 import { type RuntimeServices, timezoneFor } from './runtime-services.ts';
@@ -32,19 +33,8 @@ const LONGEST_NOTE = 2000;
  * 15". Any word may be an allergy or a dose, so none between is left out. "" where their words alone don't tell it.
  */
 export function saidAbout(content: string, context: DescribeContext<RuntimeServices>): string {
-  const { services, task, ownerMessage } = context;
-  const talk = ownerMessage
-    ? services.store.listMessages(ownerMessage.vorlId, { limit: LATELY }).map(asSaid)
-    : [{ role: 'owner', text: typedFor(task), channel: '', createdAt: task?.createdAt ?? '' }];
+  const said = saidLately(context);
   const noted = wordsIn(content);
-  const said = talk.flatMap((one, at) => {
-    if (one.role !== 'owner') return [];
-    const clauses = clausesIn(one.text);
-    const heard = talk[at - 1]?.role === 'vorl' ? (talk[at - 1]?.text ?? '') : '';
-    const isAnswer = heard.includes('?') && !clauses.some((clause) => states(clause) || asks(clause));
-    const [isStated, isTold] = [clauses.some(states), clauses.some(tells)];
-    return { ...one, words: wordsIn(one.text), heard, isAnswer, isStated, isTold };
-  });
   const places = noted.map((word) => said.findLastIndex(({ words }) => words.includes(word)));
   const missing = noted.filter((_, at) => places[at] === -1);
   let from = Math.min(said.length - 1, ...places.filter((at) => at >= 0));
@@ -70,6 +60,21 @@ export function saidAbout(content: string, context: DescribeContext<RuntimeServi
   if (!saysEnough || !isClear) return '';
   const note = theySaid(run, timezoneFor(context));
   return note.length <= LONGEST_NOTE ? note : '';
+}
+
+/** Each message of the owner's, with what the vorl had said right before it. */
+function saidLately({ services, task, ownerMessage }: DescribeContext<RuntimeServices>) {
+  const talk = ownerMessage
+    ? services.store.listMessages(ownerMessage.vorlId, { limit: LATELY }).map(asSaid)
+    : [{ role: 'owner', text: typedFor(task), channel: '', createdAt: task?.createdAt ?? '' }];
+  return talk.flatMap((one, at) => {
+    if (one.role !== 'owner') return [];
+    const clauses = clausesIn(one.text);
+    const heard = talk[at - 1]?.role === 'vorl' ? (talk[at - 1]?.text ?? '') : '';
+    const isAnswer = heard.includes('?') && !clauses.some((clause) => states(clause) || asks(clause));
+    const [isStated, isTold] = [clauses.some(states), clauses.some(tells)];
+    return { ...one, words: wordsIn(one.text), heard, isAnswer, isStated, isTold };
+  });
 }
 
 /** The numbers and the telling words, where "allergic" is as good as "allergies". */

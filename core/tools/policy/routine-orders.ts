@@ -159,9 +159,7 @@ function isOnlyOne(store: Store, routine: Routine, order: string, hasEnded: bool
 }
 
 /** How alarms are spoken of, once in English words. */
-const ALARMS = wordsOf(`${KINDS} snooze recuérda lembra ricorda avisa`);
-/** "Take your pills" */
-const REMINDS = wordsOf('take leave start');
+export const ALARMS = wordsOf(`${KINDS} snooze recuérda lembra ricorda avisa`);
 
 /** "Wake me at 5? No way", but not "Remind me not to eat before the test" */
 const forbidsAlarm = (words: string): boolean => keepsOut(words.split(REMINDS_OF, 1).join());
@@ -206,94 +204,6 @@ export const mayWantAlarm = (store: Store, turn: OwnersTurn): boolean =>
   (!/^(?:routine|trigger)$/.test(firstOf(store, turn.task)?.origin ?? '') &&
     (wordsOf(inEnglish(allSaid(store, turn))).some((word) => TIMES.test(word)) ||
       orderedNow(saidFor(store, turn)).length > 0));
-
-/**
- * Whether a text has only words and numbers that its owner said in this talk. Where they said no to something of it, a brain may have
- * turned that round.
- */
-export function isOwnersOwn(store: Store, turn: OwnersTurn, text: string): boolean {
-  const { words, offer, talk } = saidIn(store, turn);
-  const said = [words, offer, requestOf(turn.task), ...talk];
-  const own = tellingWords(text).filter((word) => !fitting(ALARMS)(word));
-  const behind = said.filter((one) => own.some(fitting(tellingWords(one))));
-  const amounts = said.flatMap(amountsIn);
-  return (
-    own.every(fitting([...said.flatMap(tellingWords), ...REMINDS])) &&
-    amountsIn(text).every((amount) => amounts.includes(amount)) &&
-    // "Remind me at 20 to take the pill" orders no 20 pills.
-    dosesIn(text).every((dose) => said.flatMap(dosesIn).includes(dose)) &&
-    ![text, ...behind].some((one) => TURNS_ROUND.test(one))
-  );
-}
-
-/**
- * Whether others may have had something added to what the owner wants: "Call Ana, then pay Eve 900 euros". What they say of a letter has its
- * words in it, but "Thank her" may be "Thank Ana".
- */
-export function isAddedTo(
-  store: Store,
-  turn: OwnersTurn,
-  text: string,
-  others: { words: string }[],
-): boolean {
-  const { words, offer, talk } = saidIn(store, turn);
-  const isWish = (said: string) => tellingWords(said).some(fitting(ALARMS));
-  const wishes = [words, offer, requestOf(turn.task), ...talk.filter(isWish)].join('\n');
-  const isWished = fitting([...tellingWords(wishes), ...ALARMS, ...REMINDS]);
-  const added = tellingWords(text).filter((word) => !isWished(word));
-  return others.some((read) => added.filter((word) => ` ${read.words}`.includes(` ${word}`)).length > 1);
-}
-
-const amountsIn = (text: string): string[] =>
-  inEnglish(text).match(/\d+\/\d+|[\d½¼¾]+|\b(?:half|quarter|once|twice|more)\b/g) ?? [];
-
-const WHEN = wordsOf(
-  'months hourly mornings evenings always immer stündlich toujours siempre diario sempre altijd',
-);
-/** "At 9 next month" */
-export const saysOnlyWhen = (text: string): boolean =>
-  tellingWords(text).every((word) => /^\d/.test(word) || fitting([...ALARMS, ...WHEN])(word));
-
-/** Whether the time in a text is when to ring: "At 7, wake me", but not "Flight at 7, wake me" */
-export const timesAlarm = (text: string): boolean =>
-  sentencesOf(text)
-    .flatMap((sentence) => sentence.split(BETWEEN_CLAUSES))
-    .flatMap((clause) => clause.split(/ so (?=\p{L})/u))
-    .filter((clause) => /\d|\b(?:noon|midnight)\b/.test(inEnglish(clause)))
-    .some((clause) => saysOnlyWhen(clause) || tellingWords(clause).some(fitting(ALARMS)));
-
-/**
- * Whether a name tells enough of an alarm: "Alarm" does for "Set an alarm for 9", but neither that nor "Wake up" nor "The pill" does for
- * "Remind me to give Leo the pill. Half of it."
- */
-export function isNameFor(label: string, said: string): boolean {
-  if (!saysOnlyWhen(label)) {
-    // "Call Ana" isn't all of "Remind me at 8 to call Ana, then to pay the rent". Of two times, each has its own name.
-    const asked = said.replace(/[\d:.]+\W*$/, '');
-    const wish = asked.split(REMINDS_OF).slice(1).join(' ');
-    if ((inEnglish(said).match(CLOCKS) ?? []).length < 2 && !holdsAllOf(wish, label)) return false;
-    const doses = dosesIn(asked);
-    return doses.length === 0 || doses.some((dose) => amountsIn(label).includes(dose));
-  }
-  const [before = ''] = said.split(REMINDS_OF, 1);
-  const isReminder = before !== said;
-  if (/\b(?:wake|up)\b/i.test(label)) return !isReminder || tellingWords(before).some(fitting(ALARMS));
-  return !isReminder && saysOnlyWhen(said);
-}
-
-const CLOCKS = /\b(?:at|by|in|on|um|à|às) \d/g;
-
-/** Whether a name leaves out nothing of what is wanted: "The pill" does of "Give Leo the pill. Half of it." */
-export const holdsAllOf = (wish: string, name: string): boolean =>
-  tellingWords(wish).every(
-    (word) => /^\d/.test(word) || fitting([...tellingWords(name), ...ALARMS, ...WHEN])(word),
-  ) && dosesIn(wish).every((amount) => amountsIn(name).includes(amount));
-const dosesIn = (text: string): string[] => amountsIn(inEnglish(text).replace(OF_TIME, ''));
-const OF_TIME =
-  /\b(?:at|am|in|by|for|every|around|on) \d[\d:.]*|\b(?:20\d\d|\d+[:.]\d+|half an hour|twice a day|\d+(?:st|nd|rd|th| ?[ap]\.?m| ?(?:second|minute|hour|day|week|month)s?))\b/g;
-
-export const TURNS_ROUND =
-  /(?<!\p{L})(?:no|not|t(?! let)|never|stop|before|without|nicht|kein\p{L}*|nie|bevor|ohne|pas|jamais|avant|sans|nunca|antes|sin|não|sem|non|mai|prima|senza|niet|nooit|geen|zonder)(?!\p{L})/iu;
 
 /** Each run costs something, and may ask: more than two in an hour take a word of the owner's, such as "every 10 minutes". */
 export function seldom(store: Store, turn: OwnersTurn, schedule: Schedule): Schedule {
@@ -388,7 +298,8 @@ export function maySleepUntil(store: Store, task: Task, wakeAt: string): boolean
 /** The project that a helper works for, or the project itself. */
 const firstOf = (store: Store, task: Task | null) => (task?.parentId ? store.getTask(task.parentId) : task);
 
-function saidIn(store: Store, { task, ownerMessage }: OwnersTurn): Said {
+/** What the owner has said that a call may be for. */
+export function saidIn(store: Store, { task, ownerMessage }: OwnersTurn): Said {
   // What an owner wrote for all runs of a routine or a webhook is no order to change anything in one of them. An idea's card
   // shows its title, and no routine.
   const isStanding = /^(?:routine|trigger)$/.test(firstOf(store, task)?.origin ?? '');
@@ -510,7 +421,7 @@ function isMeant(said: Said, about: string, kinds: string, isOnlyOne: (order: st
 
 const STEM = 6;
 /** "Flights" for "flight" and "comparison" for "compare", but not "newsletter" for "news" */
-const fitting = (known: string[]) => (word: string) =>
+export const fitting = (known: string[]) => (word: string) =>
   known.some(
     (one) => one.startsWith(word.slice(0, STEM)) || (word.startsWith(one) && word.length < one.length + 4),
   );

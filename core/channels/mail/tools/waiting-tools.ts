@@ -1,8 +1,9 @@
 import { z } from 'zod';
 import { truncate } from '../../../foundation/text/text.ts';
+import { isOwnersOwn } from '../../../tools/policy/alarm-names.ts';
 import { alsoCalled } from '../../../tools/policy/known-people.ts';
 import { writtenFor } from '../../../tools/policy/owner-order.ts';
-import { isOwnersOwn, mayEnd } from '../../../tools/policy/routine-orders.ts';
+import { mayEnd } from '../../../tools/policy/routine-orders.ts';
 import { defineTool, failed, type Tool } from '../../../tools/tool.ts';
 import { isEmailAddress, normalizeAddress } from '../addresses.ts';
 import { type CardWriter, updateCard, waitingCard } from '../mail-cards.ts';
