@@ -3,7 +3,7 @@
 
 import { asSaid, lacksPasted, writtenBy } from '../../foundation/text/pasted.ts';
 import { truncate, wordsOf } from '../../foundation/text/text.ts';
-import { inEnglish } from '../../foundation/text/time-words.ts';
+import { inEnglish, withoutAmounts } from '../../foundation/text/time-words.ts';
 import { alarmLabel } from '../../foundation/vocabulary/alarm.ts';
 import { OPEN_STATUSES } from '../../foundation/vocabulary/project-statuses.ts';
 import type { JsonObject, Routine, Schedule, Task } from '../../foundation/vocabulary/records.ts';
@@ -202,13 +202,17 @@ function openRequest({ store }: RuntimeContext, turn: TurnSoFar): OpenRequest | 
   const asksForIt = ({ text }: { text: string }) => alarmsAskedFor(text).length > 0 || asksForSetAlarm(text);
   const at = said.findLastIndex(asksForIt);
   const [request, ...later] = at < 0 ? [] : said.slice(at);
-  const corrections = later.map(({ text }) => text);
+  // "Remind me to take the syrup", "10 ml", "At 5"
+  const isAmount = (text: string) => /\d/.test(text) && !/\d/.test(withoutAmounts(text));
+  const texts = later.map(({ text }) => text);
+  const corrections = texts.filter((text) => !isAmount(text));
   const isSet = store
     .listRoutines(vorl.id)
     .some((routine) => request && routine.createdAt >= request.createdAt && !isSetFor(turn, routine));
   if (!request || isSet || !corrections.every(isOtherTime)) return null;
 
-  const wish = asksForSetAlarm(request.text) ? 'Alarm' : request.text.replace(/[.!?\s]+$/, '');
+  const asks = [request.text, ...texts.filter(isAmount)].map((text) => text.replace(/[.!?\s]+$/, ''));
+  const wish = asksForSetAlarm(request.text) ? 'Alarm' : asks.join(' – ');
   const [number] = /(?<![\d:.])\d+(?=\W*$)/.exec(asked) ?? [];
   const times = [asked, /time|tempo|minut/i.test(wish) ? `${number} minutes` : `at ${number}`, `at ${asked}`];
   return { text: `${wish} ${asked}`, times, corrections };

@@ -178,3 +178,7 @@ function inDigits(words: string): string {
     .replace(/\b(?:noon|midday)\b/gi, '12:00')
     .replace(/\bmidnight\b/gi, '00:00');
 }
+
+/** "Sorry, 10 ml" names no hour. */
+export const withoutAmounts = (text: string): string =>
+  text.replace(/\b\d+(?:[.,]\d+)? ?(?:(?:[mcd]?l|[mkµ]?g|mcg|[mck]m)\b|[%°])/gi, '');

@@ -2,7 +2,7 @@
 
 import { DAY_MS, HOUR_MS, MINUTE_MS, timeAfter } from '../../foundation/clock.ts';
 import { hourIn, localDay, zoneClock } from '../../foundation/text/local-time.ts';
-import { IN_TWO_DAYS, inEnglish } from '../../foundation/text/time-words.ts';
+import { IN_TWO_DAYS, inEnglish, withoutAmounts } from '../../foundation/text/time-words.ts';
 import type { Schedule } from '../../foundation/vocabulary/records.ts';
 import { REMINDS_OF } from '../../tools/policy/routine-words.ts';
 import { momentOf } from './schedules.ts';
@@ -44,9 +44,8 @@ const OTHER_DAY =
 const SHIFT =
   /\b(\d+|half an|an?) (?:more (?=[a-z]+$)|(?=[a-z]+ (later|longer|after|earlier|sooner|before)\b))(minute|hour|day)/i;
 
-/** "Make it 8", "8 is better", but not "10 ml" */
-const MERE_NUMBER =
-  /(?<!\bat )\b\d{1,2}\b(?![:.]|[ -]?(?:[ap]\.?m\b|min|hour|h\b|sec|day|(?:[mcd]?l|[mkµ]?g|mcg|[mck]m)\b|[%°]))/i;
+/** "Make it 8", "8 is better" */
+const MERE_NUMBER = /(?<!\bat )\b\d{1,2}\b(?![:.]|[ -]?(?:[ap]\.?m\b|min|hour|h\b|sec|day))/i;
 
 /** "At 7 pm New York time", "at 8 in Tokyo" */
 const ELSEWHERE = /\d(?: ?[ap]\.?m)?\b (?:(?!to )(?:\S+ ){1,2}time|UTC|GMT|[ECMP][DS]?T|in \p{Lu}\p{L}+)\b/u;
@@ -57,7 +56,7 @@ const NAMES_TIME = /\d|\b(?:every|each|daily|morning|evening|night|noon)\b/i;
 
 /** When "tomorrow at 7", "in 10 minutes" or "every weekday at 8:30" is; null unless just one time is named. */
 export function spokenSchedule(said: string, timeZone: string, now: Date): Schedule | null {
-  const words = inEnglish(said);
+  const words = withoutAmounts(inEnglish(said));
   // Than what? And "on 15.10." is a day.
   if (ELSEWHERE.test(said) || SHIFT.test(words) || /\b(?:on|am) \d\d?\.\d\d?\./i.test(words)) return null;
   const whole = scheduleIn(words, timeZone, now);
@@ -73,7 +72,7 @@ export function spokenSchedule(said: string, timeZone: string, now: Date): Sched
  */
 export function changedSchedule(was: Schedule, said: string, timeZone: string, now: Date): Schedule | null {
   const { day, hour, minute, hasPassed } = partsOf(was, timeZone, now);
-  const words = inEnglish(said)
+  const words = withoutAmounts(inEnglish(said))
     .replace(/\bhalf past\b/, `${hour}:30`)
     .replace(/\bquarter past\b/, `${hour}:15`);
   const [shift, amount = '', way, unit = ''] = SHIFT.exec(words) ?? [];
