@@ -40,8 +40,13 @@ type Call = (input: JsonObject, signal: AbortSignal) => Promise<ToolResult>;
 
 export function appTool(name: string, app: Plugin, tool: McpTool, call: Call): Tool {
   const title = titleOfMcpTool(tool);
+  const entriesOf = (store: Store, task?: Task | null) => (task ? store.getTaskTranscript(task.id) : []);
+  const replacedBy = (input: JsonObject, entries: TranscriptEntry[]) =>
+    effectOfMcpCall(tool, app.effects, input) === 'modify'
+      ? replacedText(tool, name, input, entries)
+      : undefined;
   const toldBefore = (store: Store, task?: Task | null, isElsewhere = false) => {
-    const outdated = task ? outdatedIn(store.getTaskTranscript(task.id)) : [];
+    const outdated = outdatedIn(entriesOf(store, task));
     return readLately(store, task).flatMap(({ author, hosts: [from, by = ''], text }) =>
       author === 'app' && (from !== app.name) === isElsewhere && !outdated.includes(text)
         ? givesText(by)
@@ -63,17 +68,15 @@ export function appTool(name: string, app: Plugin, tool: McpTool, call: Call): T
       return `${app.title}: ${title}${written === '{}' ? '' : ` ${truncate(written, 160)}`}`;
     },
     asItStood(input, { services: { store }, task }) {
-      const entries = task ? store.getTaskTranscript(task.id) : [];
-      const isChange = effectOfMcpCall(tool, app.effects, input) === 'modify';
-      const was = isChange && replacedText(tool, name, input, entries)?.was;
+      const was = replacedBy(input, entriesOf(store, task))?.was;
       return was ? withOwnLines(input, was) : input;
     },
     async describe(input, { services: { store, mail }, vorl, task }) {
       const told = toldBefore(store, task);
-      const entries = task ? store.getTaskTranscript(task.id) : [];
+      const entries = entriesOf(store, task);
       const owners = ownersPart(tool, input, told);
       const effect = effectOfMcpCall(tool, app.effects, input);
-      const replaces = effect === 'modify' ? replacedText(tool, name, input, entries) : undefined;
+      const replaces = replacedBy(input, entries);
       const fields = fieldsIn(input);
       const isTold = namesIn(told);
       // A calendar's id can look like an address.

@@ -96,6 +96,7 @@ export const appBridge: PhoneBridge = {
       ...request,
       data: body,
       responseType: 'text',
+      disableRedirects: true,
     });
     const header = (wanted: string) =>
       Object.entries(headers).find(([name]) => name.toLowerCase() === wanted)?.[1] ?? '';

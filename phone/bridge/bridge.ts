@@ -7,7 +7,10 @@ export interface PhoneBridge {
   /** "web" is the preview in a plain browser. */
   platform(): Platform;
   files: AppFiles;
-  /** Reaches any address, which a web view can't, and over HTTPS only who has the certificate for its name. */
+  /**
+   * Reaches any address, which a web view can't, and over HTTPS only who has the certificate for its name. It follows no redirect: the
+   * engine first checks where a site leads on.
+   */
   request(request: NativeRequest): Promise<WebAnswer>;
   /** The phone's protected key storage. `get` answers null only for a key that is not there. */
   secret: { get(key: string): Promise<string | null>; set(key: string, value: string): Promise<void> };
@@ -34,8 +37,6 @@ export interface NativeRequest extends TimeLimits {
   url: string;
   headers?: Record<string, string>;
   body?: string;
-  /** Where a site leads on, the engine checks first. */
-  disableRedirects: true;
 }
 
 /** Paths lead from the app's data folder. Folders are made as they are needed. */

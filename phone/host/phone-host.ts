@@ -19,6 +19,7 @@ export interface PhoneHostOptions {
 }
 
 const VAULT_KEY = 'kelvo.vaultKey';
+const PAGE_LIMITS = { connectTimeout: 15_000, readTimeout: 30_000 };
 
 /** Does for the engine what only the app can do: think, download, reach the network, and keep the key and the copies. */
 export class PhoneHost {
@@ -57,13 +58,7 @@ export class PhoneHost {
       case 'models.unload':
         return this.brain.unload();
       case 'net.fetch':
-        return this.#needs.bridge.request({
-          ...args,
-          method: 'GET',
-          disableRedirects: true,
-          connectTimeout: 15_000,
-          readTimeout: 30_000,
-        });
+        return this.#needs.bridge.request({ ...args, method: 'GET', ...PAGE_LIMITS });
       case 'net.lan':
         return this.#lan(args);
       case 'keys.vault':
@@ -101,7 +96,7 @@ export class PhoneHost {
 
   #lan({ timeoutMs, ...request }: PhoneAsks['net.lan']['args']) {
     const limits = { connectTimeout: Math.min(timeoutMs, 8000), readTimeout: timeoutMs };
-    return this.#needs.bridge.request({ ...request, method: 'POST', disableRedirects: true, ...limits });
+    return this.#needs.bridge.request({ ...request, method: 'POST', ...limits });
   }
 
   async #vaultKey(legacy: string | null): Promise<string> {

@@ -2,6 +2,7 @@
 
 import type { Page } from 'playwright-core';
 import type { NativeRequest, PhoneNotification } from '../../phone/bridge/bridge.ts';
+import { previewBridge } from '../../phone/bridge/preview.ts';
 import type { NotificationPermissionState } from '../../ui/kit/device/platform.ts';
 
 interface File {
@@ -30,7 +31,7 @@ export class StandInPhone {
   isFull = false;
   permission: NotificationPermissionState = 'prompt';
   /** What it finds at an address; by default, what is really there. */
-  network = nativeRequest;
+  network = previewBridge().request;
   #time = 0;
   #writing: string[] = [];
 
@@ -120,17 +121,6 @@ export class StandInPhone {
         modifiedAt,
       }));
   }
-}
-
-async function nativeRequest({ url, method, headers, body, readTimeout }: NativeRequest) {
-  const signal = AbortSignal.timeout(readTimeout);
-  const answer = await fetch(url, { method, headers, body, redirect: 'manual', signal });
-  return {
-    status: answer.status,
-    contentType: answer.headers.get('content-type') ?? '',
-    location: answer.headers.get('location') ?? '',
-    text: await answer.text(),
-  };
 }
 
 const BRIDGE = `{

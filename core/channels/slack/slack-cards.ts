@@ -86,10 +86,13 @@ function approval({ text, data }: Card<'approval'>, vorlName: string): Draft {
     escaped(why ?? '').length <= SECTION_CHARS - LONGEST_HEAD;
   // A page can look otherwise than its text reads.
   const hasPicture = /^browser_(?:click|type)$/.test(String(data.tool));
+  const whyNotHere = isWhole
+    ? hasPicture && 'Open Vorls to see the page itself, and to allow it.'
+    : 'There is more than fits here. Open Vorls to read it all, and to allow it.';
   const choices = isHandoff
     ? [button('I did it', 'kelvo_done', { id }, 'primary'), button('Skip', 'kelvo_skip', { id })]
     : [
-        ...(isWhole && !hasPicture ? [button('Allow', 'kelvo_approve', { id }, 'primary')] : []),
+        ...(whyNotHere ? [] : [button('Allow', 'kelvo_approve', { id }, 'primary')]),
         button("Don't allow", 'kelvo_deny', { id }, 'danger'),
       ];
   return {
@@ -102,8 +105,7 @@ function approval({ text, data }: Card<'approval'>, vorlName: string): Draft {
       reason !== null && context(reason),
       ...asked.map(preformatted),
       ...known.map(preformatted),
-      !isWhole && context('There is more than fits here. Open Vorls to read it all, and to allow it.'),
-      isWhole && hasPicture && context('Open Vorls to see the page itself, and to allow it.'),
+      whyNotHere && context(whyNotHere),
       status && status !== 'pending' ? context(APPROVAL_ENDS[status] ?? status) : actions(choices),
       taskTitle && context(`Project: ${taskTitle}`),
     ],

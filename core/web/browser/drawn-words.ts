@@ -133,6 +133,7 @@ function textsIn({ strings }: Snapshot, { nodes, layout, textBoxes }: Snapshot['
   const { parentIndex = [], nodeName = [], shadowRootType } = nodes;
   const placeOf = new Map(layout.nodeIndex.map((node, at) => [node, at]));
   const nameOf = (node: number) => strings[nodeName[node] ?? -1] ?? '';
+  const attributesOf = (node: number) => nodes.attributes?.[node]?.map((at) => strings[at] ?? '');
   const styleOf = (node: number) => {
     const styles = layout.styles[placeOf.get(node) ?? -1] ?? [];
     const [visibility = '', opacity = '', fontSize = '', overflow = ''] = styles.map((at) => strings[at]);
@@ -147,21 +148,11 @@ function textsIn({ strings }: Snapshot, { nodes, layout, textBoxes }: Snapshot['
     const isBox = !/^(?:visible)?$/.test(styleOf(node).overflow) && !/^(?:html|body)$/i.test(nameOf(node));
     return isBox && (top + height < boxTop || top > boxTop + boxHeight);
   };
-  // What is typed into a field is told elsewhere.
-  const labelOf = (node: number) => {
-    if (!/^(?:input|textarea)$/i.test(nameOf(node))) return '';
-    const written = (nodes.attributes?.[node] ?? []).map((at) => strings[at] ?? '');
-    const attributes = new Map(
-      written.flatMap((name, at) => (at % 2 === 0 ? [[name, written[at + 1]]] : [])),
-    );
-    const isButton = /^(?:button|submit|reset)$/i.test(attributes.get('type') ?? '');
-    return attributes.get(isButton ? 'value' : 'placeholder') ?? '';
-  };
   // A text that is broken has a box for each of its lines.
   const boxes = Map.groupBy(textBoxes.bounds.entries(), ([at]) => textBoxes.layoutIndex[at]);
 
   return layout.nodeIndex.flatMap((node, at) => {
-    const text = strings[layout.text[at] ?? -1] ?? labelOf(node);
+    const text = strings[layout.text[at] ?? -1] ?? labelOf(nameOf(node), attributesOf(node));
     const lines = layout.text[at] === -1 ? [layout.bounds[at]] : boxes.get(at)?.map(([, box]) => box);
     const [start, end] = [lines?.[0], lines?.at(-1)];
     const isMark = nameOf(node) === '::marker' ? !/[\p{L}\d]/u.test(text) : !/[^\s\p{Co}]/u.test(text);
@@ -176,6 +167,15 @@ function textsIn({ strings }: Snapshot, { nodes, layout, textBoxes }: Snapshot['
       isCutOff: around.some((each) => cutsOff(each, start)),
     };
   });
+}
+
+/** What stands on a button, or in an empty field. What is typed into one is told elsewhere. */
+function labelOf(tag: string, attributes: string[] = []): string {
+  if (!/^(?:input|textarea)$/i.test(tag)) return '';
+  // Each name has its value behind it.
+  const attribute = (name: string) => attributes.find((_, at) => at % 2 === 1 && attributes[at - 1] === name);
+  const isButton = /^(?:button|submit|reset)$/i.test(attribute('type') ?? '');
+  return attribute(isButton ? 'value' : 'placeholder') ?? '';
 }
 
 /** What a bare price is for stands above or below it. Of a line as long as a book, only what is beside its prices counts. */

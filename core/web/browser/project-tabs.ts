@@ -199,14 +199,13 @@ export class ProjectTabs {
     let site: string | undefined;
     const take = async (page: Page, tab: Tab) => {
       if (!step) return;
-      site = siteOf(start ?? page.url());
+      const from = start ?? page.url();
+      site = siteOf(from);
       this.#gotPassword.delete(page);
       if (hasLogins(page)) tab.isPaying = kind === 'payment';
       // No card of a link tells where it leads on to.
       const mayLead =
-        context.approved && kind !== 'link'
-          ? () => true
-          : leadsFrom(services.store, start ?? page.url(), context);
+        context.approved && kind !== 'link' ? () => true : leadsFrom(services.store, from, context);
       let isHeldBack = false;
       tab.mayLead = (next) => {
         isHeldBack = !mayLead(next);

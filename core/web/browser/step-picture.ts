@@ -24,11 +24,14 @@ export async function pictureOfStep(
   prices: string[] = [],
 ): Promise<string | null | undefined> {
   const isShown = async () => prices.length === 0 || shows(await drawnWords(page), prices);
+  await scrollTo(element);
   for (let shots = 0; shots < MOST_SHOTS; shots++) {
-    if (shots > 0) await sleep(BETWEEN_SHOTS_MS);
-    if (shots === 0) await scrollTo(element);
-    else await element.evaluate(keepInView);
-    const [place, wasShown] = [await placeOf(page, element), await isShown()];
+    if (shots > 0) {
+      await sleep(BETWEEN_SHOTS_MS);
+      await element.evaluate(keepInView);
+    }
+    const place = await placeOf(page, element);
+    const wasShown = await isShown();
     const jpeg = await shotOf(page);
     if (!jpeg) return undefined;
     const { at } = await placeOf(page, element);
