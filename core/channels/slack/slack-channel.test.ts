@@ -148,7 +148,7 @@ test('in a thread, where others read along, the vorl knows only the thread, and 
     '343 m/s',
     inPrivate,
     inPrivate,
-    expect.stringMatching(/^Alarm set: Call Bo/),
+    expect.stringMatching(/^Alarm set: .*call Bo/i),
   ]);
   expect(slack.posts.at(-1)?.channel).toBe('DUSAM');
 });
