@@ -25,9 +25,10 @@ import type { Computer } from '../web/computers/computer.ts';
 import { type AttachmentStore, refOf } from './attachments.ts';
 import { readFileText, toldToBrain } from './file-text.ts';
 import { whomItReaches } from './making/file-remarks.ts';
-import { fileContent, type MadeFile, writtenFile } from './making/made-file.ts';
+import type { MadeFile } from './making/made-file.ts';
 import { ownersCopies } from './making/owners-copies.ts';
 import { mayRun, sealedFile, shownOf } from './making/workspace-files.ts';
+import { fileContent, writtenFile } from './making/written-file.ts';
 import { COULD_RUN, isPlain } from './plain-files.ts';
 
 export interface AttachmentToolOptions {

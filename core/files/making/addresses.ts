@@ -3,6 +3,7 @@
 import { endingOf } from '../../foundation/text/file-names.ts';
 import { decodeEntities } from '../../foundation/text/text.ts';
 import { linksIn, withScheme } from '../../tools/web-links.ts';
+import { hasEntries, unfolded } from './calendars-and-contacts.ts';
 import { withPlainLetters } from './pages.ts';
 
 /** Which language XML is in. No program opens that address, but some load the schema. */
@@ -31,7 +32,7 @@ export function addressesFetched(text: string): string[] {
 export const asRead = (text: string): string => decodeEntities(text).replace(/;base64,[a-z\d+/=]*/gi, '');
 
 /** As values of a tag's attributes, where blanks and line breaks may belong to an address. */
-export const addressesInValues = (text: string): string[] =>
+const addressesInValues = (text: string): string[] =>
   Array.from(text.matchAll(/=(?=\s*(?:"([^"]*)|'([^']*)|([^\s>]{0,300})))/g), ([, one, other, bare]) =>
     decodeEntities(one ?? other ?? bare ?? '')
       .replace(/[\t\r\n]/g, '')
@@ -48,10 +49,6 @@ const webAddressesIn = (text: string): string[] =>
 /** "//evil.example/" */
 const inFull = (address: string): string => withScheme(address.replace(/^\/\//, ''));
 
-/** Calendars and contacts break their lines anywhere. */
-const IS_FOLDED = /^(?:ics|vcf)$/;
-export const unfolded = (text: string): string => text.replace(/\r?\n[ \t]/g, '');
-
 /** No program opens these addresses. */
 export const withoutLanguage = (text: string): string => text.replace(SCHEMA, '').replace(LANGUAGE, '');
 
@@ -62,7 +59,7 @@ export function addressesLoaded(text: string, name: string): string[] {
   const written = withoutLanguage(text);
   const plain = `${written}\n${asStyle(written)}`;
   if (ending === 'css') return addressesFetched(plain);
-  const parts = IS_FOLDED.test(ending)
+  const parts = hasEntries(name)
     ? unfolded(text)
         .split(/\r?\n/)
         .filter((line) => ENTRY_LOADS.test(line.split(':', 1).join()))
@@ -98,7 +95,7 @@ const asStyle = (text: string): string =>
 
 /** All that somebody could click on, also an address that goes on in the next line */
 export function linksWritten(text: string, name: string): string[] {
-  const plain = IS_FOLDED.test(endingOf(name)) ? unfolded(text) : withoutLanguage(text);
+  const plain = hasEntries(name) ? unfolded(text) : withoutLanguage(text);
   const parted = plain.replace(IS_PROSE.test(name) ? /\]\(/g : BETWEEN_VALUES, ' ');
   return [...linksIn(parted).map(withScheme), ...addressesInValues(plain)];
 }

@@ -2,6 +2,7 @@
 
 import { utf8ToBytes } from '../../foundation/crypto.ts';
 import { newId } from '../../foundation/identifiers.ts';
+import { endingOf } from '../../foundation/text/file-names.ts';
 import { zoneClock } from '../../foundation/text/local-time.ts';
 import { wordSet } from '../../foundation/text/text.ts';
 
@@ -12,6 +13,12 @@ const WRITTEN_MOMENT =
   /^(\d{4})-?(\d\d)-?(\d\d)(?:[T ](\d\d):?(\d\d):?(\d\d)?(?:\.\d+)?(Z|[+-]\d\d:?\d\d)?)?$/;
 const LINE_BYTES = 75;
 const MAKER = 'PRODID:-//Kelvo//EN';
+
+/** Whether such a file is one of these. */
+export const hasEntries = (name: string): boolean => /^(?:ics|vcf)$/.test(endingOf(name));
+
+/** Their lines may break anywhere. */
+export const unfolded = (text: string): string => text.replace(/\r?\n[ \t]/g, '');
 
 /** A whole calendar, also from a bare event or from an event's lines alone, for an owner in that zone. */
 export function repairCalendar(text: string, timeZone: string): string {
@@ -42,7 +49,7 @@ const TOLD = new RegExp(`^(?:(?:${SHOWN})(?:;[^:\\n]*)?:(.*\\S)|RRULE.*?FREQ=(\\
 
 /** All that a file puts into a calendar or among contacts. */
 export function entriesIn(text: string): string {
-  const told = Array.from(text.replace(/\r?\n[ \t]/g, '').matchAll(TOLD), ([, words, often = '']) =>
+  const told = Array.from(unfolded(text).matchAll(TOLD), ([, words, often = '']) =>
     (words ?? often.toLowerCase())
       .replace(/\\n|;+/gi, ' ')
       .replaceAll('\\', '')

@@ -7,7 +7,8 @@ import { listed } from '../../tools/payees-read.ts';
 import { namesStranger } from '../../tools/private-words.ts';
 import type { DescribeContext } from '../../tools/tool.ts';
 import { addressesFetched, addressesLoaded, filesLoaded, linksWritten } from './addresses.ts';
-import { calledIn, guestsIn, isMadeUp, reachesOut } from './made-file.ts';
+import { isMadeUp } from './made-file.ts';
+import { calledIn, guestsIn, reachesOut } from './once-opened.ts';
 
 /** What the card for a file says that `reachesOut`; "" for any other. */
 export function whomItReaches(name: string, text: string): string {

@@ -1,13 +1,11 @@
-// Turns what a brain wrote into the file that its name promises.
+// A file that nobody looks at before it goes out: it tells no site what is in it.
 
-import { z } from 'zod';
 import { utf8ToBytes } from '../../foundation/crypto.ts';
-import { decodeText, encodeLike } from '../../foundation/text/decode-text.ts';
-import { endingOf, splitExtension } from '../../foundation/text/file-names.ts';
+import { decodeText } from '../../foundation/text/decode-text.ts';
+import { endingOf } from '../../foundation/text/file-names.ts';
 import { addressesOf, withAddresses } from '../../foundation/text/markdown/plain-links.ts';
-import { openedText } from '../../foundation/text/opened-text.ts';
 import { quoted } from '../../foundation/text/quoted.ts';
-import { collapseSpaces, truncate, wordSet, wordsOf } from '../../foundation/text/text.ts';
+import { collapseSpaces, truncate, wordSet } from '../../foundation/text/text.ts';
 import { withoutUnseen } from '../../foundation/text/unseen.ts';
 import { hearsOnlyOwner } from '../../tools/knows-private.ts';
 import {
@@ -18,37 +16,38 @@ import {
   toldBeside,
 } from '../../tools/made-up-addresses.ts';
 import { withOpenLinks } from '../../tools/open-links.ts';
-import { writtenFor } from '../../tools/policy/owner-order.ts';
-import { addressesIn } from '../../tools/policy/owner-words.ts';
 import { carriesPrivate, namesStranger } from '../../tools/private-words.ts';
 import { tellQuietly } from '../../tools/quiet-lines.ts';
-import { namesOneOf } from '../../tools/spoken-of.ts';
 import type { DescribeContext, ToolContext } from '../../tools/tool.ts';
 import { linksIn, linksMadeOf, withScheme } from '../../tools/web-links.ts';
 import { readLately } from '../../tools/what-was-read.ts';
 import { codesIn } from '../codes-in-files.ts';
-import { typeByName, UNKNOWN_TYPE } from '../file-types.ts';
-import { isPlain } from '../plain-files.ts';
+import { typeByName } from '../file-types.ts';
 import { sniffType } from '../type-sniffing.ts';
 import { ZipReader, ZipTooBig } from '../workbooks/zip-reader.ts';
 import {
   addressesFetched,
-  addressesLoaded,
   asRead,
   BETWEEN_VALUES,
   SCHEMA,
-  unfolded,
   withoutLanguage,
   withPlainAddresses,
 } from './addresses.ts';
-import { entriesIn, repairCalendar, repairContacts, withoutUnseenLines } from './calendars-and-contacts.ts';
+import { entriesIn, hasEntries, unfolded, withoutUnseenLines } from './calendars-and-contacts.ts';
 import { mayLoad } from './formulas.ts';
-import { IS_XML, startsMore } from './office-files.ts';
-import { copiedFile } from './own-lines.ts';
+import { IS_XML } from './office-files.ts';
+import {
+  guestsIn,
+  IS_MEDIA,
+  IS_OFFICE,
+  isClosed,
+  MOST_UNPACKED_BYTES,
+  RICH_TEXT,
+  reachesOut,
+  TABLE,
+} from './once-opened.ts';
 import { type Sealed, sealedDrawing, sealedPage, styleAnew } from './pages.ts';
-import { hasFarCells, loadingIn, withoutFormulas } from './tables.ts';
-
-export const fileContent = z.string().max(200_000).describe('All that goes in the file; Markdown for a PDF');
+import { hasFarCells, withoutFormulas } from './tables.ts';
 
 export interface MadeFile {
   bytes: Uint8Array;
@@ -58,7 +57,7 @@ export interface MadeFile {
   links?: string[];
 }
 
-const leadsAway = (address = 'An address in that file'): string =>
+export const leadsAway = (address = 'An address in that file'): string =>
   `${address} could tell its site something private. Leave it out, or link to the site's front page.`;
 const loadsBy = (name: string): string =>
   `A formula there has ${name}, which could load something. Only count, compare and look up, or link with HYPERLINK("https://…").`;
@@ -90,17 +89,6 @@ const UNSEEN_PICTURE =
   "A picture there can't be looked through. Make fewer or smaller ones, and all as PNG or JPEG.";
 const TOO_MUCH_PACKED = 'There is too much in that file to look through it. Make several smaller ones.';
 
-/** What a sealed page lacks, scripts aside */
-const LOADS = /<(?:form|link)\b|<[^<>]*\ssrc(?:set)?\s*=\s*(?!\s*["']?data:)/i;
-const JAVASCRIPT = [...'javascript:'].join('[\\t\\r\\n]*');
-/** A script, or what could bring one in */
-const RUNS = new RegExp(
-  `<(?:[\\w-]+:)?(?:script|iframe|object|embed)|[\\s"'/]on\\w+\\s*=|${JAVASCRIPT}|<!(?:ENTITY|ATTLIST)|<\\?(?!xml\\s)`,
-  'i',
-);
-/** With one of these names in it, XML is a page to a browser. */
-const PAGE_IN_XML = /1999\/xhtml|2000\/svg|Math\/MathML/i;
-
 /** Nobody looks whether its words name somebody else. */
 const WRITES_OR_CALLS = /[="'(]\s*(?:mailto|tel):/i;
 
@@ -131,122 +119,24 @@ const ELEMENTS =
   strong style sub summary sup svg table tbody td template textarea tfoot th thead time title tr track tt u ul var video wbr xmp`);
 /** Programs make links of the addresses in it, and of some words. */
 const PROSE = /^text\/(?:plain|markdown)/;
-const TABLE = /^text\/(?:csv|tab)/;
 /** In the chat, and so is a PDF that is made from words. */
 const SHOWN_WHOLE = /^text\/(?:plain|markdown|csv|tab)|pdf$/;
-/** The same of a part of an office document */
+/** Of what kind a part of an office document is. No program opens that address. */
 const KIND = /\s(?:\w+:)?(?:Type|uri)\s*=\s*(?:"[^"<>]*"|'[^'<>]*')/g;
-const RICH_TEXT = /^\{\\rtf(?!.*\\(?:\*|field|fld|obj|pict|template|nextfile|subdoc))/is;
-const GUESTS = /^(?:ATTENDEE|ORGANIZER)\b.*/gim;
-
 /** So much of a calendar or contacts stands in the chat. */
 const MOST_TOLD = 1000;
 /** Each of the first is looked at by itself, to name the one that is to blame. */
 const MOST_NAMED = 50;
-export const MOST_UNPACKED_BYTES = 30_000_000;
-
-const REPAIRS = new Map([
-  ['ics', repairCalendar],
-  ['vcf', repairContacts],
-]);
-
-const IS_WHOLE = /^BEGIN:V(?:CALENDAR|CARD)\b/im;
-
-const IS_TEXT = /^text\/|[/+](?:json|xml|rtf)$/;
-const IS_MEDIA = /^(?:image|audio|video)\/|pdf$/;
-const IS_OFFICE = /officedocument|opendocument|msword|vnd\.ms-/;
 const IS_WORKBOOK = /sheet|excel/;
 
-/**
- * A file of what a brain wrote, maybe in the place of another: as its card has shown it, or else sealed. Only what it has read and gives
- * back whole stays as it was.
- */
-export async function writtenFile(
-  name: string,
-  content: string,
-  context: ToolContext,
-  was?: Uint8Array,
-): Promise<MadeFile> {
-  if (context.approved) return textFile(name, content, context, was);
-  const copied = copiedFile(context.services.store, context.task, name, content);
-  const isCopy = copied !== undefined && tellsNobody(name, copied, context);
-  const made = await (isCopy
-    ? textFile(name, copied.text, context, utf8ToBytes(copied.text))
-    : textFile(name, content, context));
-  return sealed(name, made, context, isCopy);
-}
+export const IS_TEXT = /^text\/|[/+](?:json|xml|rtf)$/;
 
-/** Of ten drawings that load something from one site, the one that is copied would tell it a digit: so its owner has to name that. */
-function tellsNobody(name: string, copied: { name: string; text: string }, context: ToolContext): boolean {
-  const { text } = copied;
-  const said = wordsOf(writtenFor(context));
-  const isNamed = wordsOf(splitExtension(copied.name.replace(/.*\//, '')).stem).every(namesOneOf(said));
-  const isQuiet = !reachesOut(name, text) && !calledIn(name, text) && !text.match(GUESTS);
-  return isQuiet && (isNamed || addressesLoaded(text, name).length === 0);
-}
-
-/** A file of words, maybe in the place of another. Refuses a name like "plan.docx": no program would open them there. */
-export async function textFile(
-  name: string,
-  content: string,
-  context: ToolContext,
-  was?: Uint8Array,
-): Promise<MadeFile> {
-  const ending = endingOf(name);
-  if (ending === 'pdf') return pdfFile(name, content, context);
-  const type = typeByName(name);
-  if (type !== UNKNOWN_TYPE && !IS_TEXT.test(type)) throw cantMake(name);
-  const timeZone = context.services.store.ownerOfVorl(context.vorl.id)?.timezone ?? 'UTC';
-  // A whole one that was there can have more in it than Kelvo knows.
-  const repair = was && IS_WHOLE.test(content) ? undefined : REPAIRS.get(ending);
-  const text = repair?.(content, timeZone) ?? content;
-  return { bytes: was ? encodeLike(was, text) : utf8ToBytes(text), remark: '' };
-}
-
-/** What a card has shown already stays as it is. */
-const shownIn = (text: string, { services, task, approved }: ToolContext, hasCode = true): string =>
-  approved ? text : withOpenLinks(services.store, text, task, hasCode);
-
-const cantMake = (name: string) =>
+export const cantMake = (name: string) =>
   new Error(`You can't make a .${endingOf(name)} file of that. Make a .pdf, .csv, .md or .txt instead.`);
 
-/** What in the formulas of a table isn't known to be harmless */
-export const calledIn = (name: string, text: string): string | undefined =>
-  TABLE.test(typeByName(name)) ? loadingIn(text) : undefined;
-
-/** Whom a calendar could write to */
-export const guestsIn = (text: string, name: string): string[] =>
-  typeByName(name) === 'text/calendar'
-    ? addressesIn(openedText((unfolded(text).match(GUESTS) ?? []).join('\n')))
-    : [];
-
-/** Whether a file runs something or loads more once it is opened: it could tell any site what is in it. */
-export function reachesOut(name: string, text: string): boolean {
-  const type = typeByName(name);
-  if (type === 'text/html') return RUNS.test(asRead(text)) || LOADS.test(text);
-  if (type === 'image/svg+xml') return RUNS.test(asRead(text));
-  if (type === 'application/rtf') return /[<{\\]/.test(text) && !RICH_TEXT.test(text);
-  return /xml$/.test(type) && (RUNS.test(asRead(text)) || PAGE_IN_XML.test(asRead(text)));
-}
-
-/**
- * Whether a file could hold programs that aren't seen: it is packed, but no .zip, or holds a program or another such file; or a
- * document starts one; or its kind isn't known.
- */
-export async function isClosed(name: string, bytes: Uint8Array, isPacked = false): Promise<boolean> {
-  const type = typeByName(name);
-  if (IS_MEDIA.test(type) || decodeText(bytes) !== null) return false;
-  const archive = new ZipReader(Uint8Array.from(bytes), MOST_UNPACKED_BYTES);
-  if (IS_OFFICE.test(type)) return !archive.tellsAll() || startsMore(archive);
-  if (archive.names.length === 0 || type === UNKNOWN_TYPE || isPacked) return true;
-  for (const inside of filesIn(archive)) {
-    const part = await archive.bytes(inside).catch(() => null);
-    if (!part || !isPlain(inside) || (await isClosed(inside, part, true))) return true;
-  }
-  return false;
-}
-
-export const filesIn = ({ names }: ZipReader): string[] => names.filter((name) => !name.endsWith('/'));
+/** What a card has shown already stays as it is. */
+export const shownIn = (text: string, { services, task, approved }: ToolContext, hasCode = true): string =>
+  approved ? text : withOpenLinks(services.store, text, task, hasCode);
 
 /** A file that nobody looked at before: it tells no site what is in it, or is refused. The words of a copy are the owner's own. */
 export async function sealed(
@@ -281,7 +171,7 @@ export async function sealed(
   if (codes.length > 0)
     tellQuietly(context, `Codes in ${name} say `, codes.map(collapseSpaces).map(quoted).join(' · '));
   // Nobody reads such a file before it opens, and what it holds stays: it could ring each day with a stranger's words.
-  const entries = REPAIRS.has(endingOf(name)) ? entriesIn(text) : '';
+  const entries = hasEntries(name) ? entriesIn(text) : '';
   if (entries) tellQuietly(context, `In ${name}: `, quoted(truncate(entries, MOST_TOLD)));
   const isSeen = entries ? entries.length <= MOST_TOLD : SHOWN_WHOLE.test(type) && !made.links;
   if (!isSeen && !hearsOnlyOwner(store, context, undefined)) tellQuietly(context, MAY_HIDE, name);
@@ -322,6 +212,8 @@ function textAnew(name: string, text: string, context: ToolContext): Sealed {
   if (type === 'application/rtf' && !RICH_TEXT.test(text)) throw new Error(HAS_FIELDS);
   if (reachesOut(name, text)) throw new Error(HOLDS_SCRIPT);
   if (type === 'image/svg+xml') return sealedDrawing(text);
+  // One that loads another style, wherever from, lets it read the page.
+  if (type === 'text/css') return { text: styleAnew(text), links: [] };
   if (TABLE.test(type)) {
     if (hasFarCells(text)) throw new Error(FAR_CELLS);
     return { text: withoutFormulas(text), links: linksMadeOf(text.replace(BETWEEN_VALUES, ' ')) };
@@ -332,9 +224,7 @@ function textAnew(name: string, text: string, context: ToolContext): Sealed {
     const shown = type === 'text/plain' ? withAddresses(text, leadsTo, false) : shownIn(tagged, context);
     return { text: withoutUnseenText(shown), links: linksIn(shown.replaceAll('](', ' ')) };
   }
-  if (!REPAIRS.has(endingOf(name))) {
-    // A style that loads another one, wherever from, lets it read the page.
-    if (type === 'text/css') return { text: styleAnew(text), links: [] };
+  if (!hasEntries(name)) {
     const shown = text.replace(SCHEMA, '').replace(/<!DOCTYPE[^<>]*>/gi, '');
     return { text: shown, links: addressesFetched(withoutLanguage(shown)) };
   }
@@ -374,18 +264,4 @@ async function readPacked(type: string, bytes: Uint8Array): Promise<string[]> {
     links.push(...addressesFetched(withoutLanguage(text).replace(KIND, '')));
   }
   return links;
-}
-
-async function pdfFile(name: string, markdown: string, context: ToolContext): Promise<MadeFile> {
-  if (!markdown.trim()) throw new Error('A PDF needs something to say.');
-  const { writePdf } = await import('./pdf-writer.ts');
-  const { bytes, lacking, text } = await writePdf(
-    splitExtension(name).stem,
-    shownIn(markdown, context, false),
-  );
-  // Those who show it make links of the addresses in its text, also of one that stood there in pieces.
-  const links = withPlainAddresses(text);
-  if (shownIn(links, context) !== links) throw new Error(leadsAway());
-  const shown = lacking.slice(0, 30).join(' ');
-  return { bytes, remark: shown && ` The PDF's font lacks these characters, which show as boxes: ${shown}` };
 }

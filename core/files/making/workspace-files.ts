@@ -10,19 +10,11 @@ import { typeByName } from '../file-types.ts';
 import { sniffType } from '../type-sniffing.ts';
 import { ZipReader } from '../workbooks/zip-reader.ts';
 import { addressesFetched, withPlainAddresses } from './addresses.ts';
-import {
-  fileContent,
-  filesIn,
-  isClosed,
-  type MadeFile,
-  MOST_UNPACKED_BYTES,
-  PACKED,
-  reachesOut,
-  sealed,
-  textFile,
-} from './made-file.ts';
+import { type MadeFile, PACKED, sealed } from './made-file.ts';
+import { filesIn, isClosed, MOST_UNPACKED_BYTES, reachesOut } from './once-opened.ts';
 import type { IsOwners, Leaving } from './owners-copies.ts';
 import { withoutNotes } from './plain-pictures.ts';
+import { fileContent, textFile } from './written-file.ts';
 
 const LONGEST_PDF = 200_000;
 /** Nobody sees these when they open an archive. */
@@ -30,34 +22,35 @@ const HIDDEN = /(?:^|[\\/])(?:\.|__MACOSX)/;
 
 /** Whether a file could run or load more once it is opened, as a page of the owner's own may. Any other page is sealed. */
 export async function mayRun(file: Leaving, isOwners: IsOwners): Promise<boolean> {
-  const { name, bytes } = file;
-  if (await isClosed(name, bytes)) return true;
-  if (typeByName(name) !== 'application/zip')
-    return reachesOut(name, decodeText(bytes) ?? '') && isOwners(file);
-  const archive = new ZipReader(Uint8Array.from(bytes), MOST_UNPACKED_BYTES);
-  for (const inside of filesIn(archive)) {
-    const part = { name: inside, path: inside, bytes: (await archive.bytes(inside)) ?? new Uint8Array() };
-    if (await mayRun(part, isOwners)) return true;
-  }
+  if (await isClosed(file.name, file.bytes)) return true;
+  if (typeByName(file.name) !== 'application/zip') return runs(file) && isOwners(file);
+  for await (const part of partsOf(file)) if (await mayRun(part, isOwners)) return true;
   return false;
+}
+
+const runs = ({ name, bytes }: Leaving): boolean => reachesOut(name, decodeText(bytes) ?? '');
+
+/** What is in an archive */
+async function* partsOf({ bytes }: Leaving): AsyncGenerator<Leaving> {
+  const archive = new ZipReader(Uint8Array.from(bytes), MOST_UNPACKED_BYTES);
+  for (const path of filesIn(archive))
+    yield { name: path, path, bytes: (await archive.bytes(path)) ?? new Uint8Array() };
 }
 
 /** What is in an archive has to pass whatever it would have to pass alone. Only their own files go back to the owner as they are. */
 export async function sealedFile(file: Leaving, context: ToolContext, isOwners: IsOwners): Promise<MadeFile> {
   const { name, bytes } = file;
-  if (!reachesOut(name, decodeText(bytes) ?? '') && (await isOwners(file))) return { bytes, remark: '' };
+  if (!runs(file) && (await isOwners(file))) return { bytes, remark: '' };
   if (typeByName(name) !== 'application/zip')
     return sealed(name, await opened(name, bytes, context), context);
   if (await isClosed(name, bytes)) throw new Error(PACKED);
-  const archive = new ZipReader(Uint8Array.from(bytes), MOST_UNPACKED_BYTES);
   const files: Record<string, Uint8Array> = {};
   const changed: string[] = [];
-  for (const inside of filesIn(archive)) {
-    const part = { name: inside, path: inside, bytes: (await archive.bytes(inside)) ?? new Uint8Array() };
-    if (HIDDEN.test(inside) && !(await isOwners(part))) continue;
+  for await (const part of partsOf(file)) {
+    if (HIDDEN.test(part.path) && !(await isOwners(part))) continue;
     const made = (await sealedFile(part, context, isOwners)).bytes;
-    if (decodeText(part.bytes) !== null && !equalBytes(made, part.bytes)) changed.push(inside);
-    files[inside] = made;
+    if (decodeText(part.bytes) !== null && !equalBytes(made, part.bytes)) changed.push(part.path);
+    files[part.path] = made;
   }
   tellQuietly(context, `Packed in ${name}: `, Object.keys(files).join(', '));
   const { zipSync } = await import('fflate');
