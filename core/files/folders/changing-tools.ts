@@ -41,6 +41,8 @@ const ALL_GOES = 'Nothing that is in the old one stays, such as pictures.';
 const OLD_ONE = ' The old one is in the trash.';
 const LONGEST_COMPARED = 200_000;
 const IS_TEXT = /^text\/|json|xml/;
+/** Signs of tags, styles, formulas, links and fields */
+const MORE_THAN_WORDS = /[<{\\=]|\]\(|\/\/|@import/;
 
 const READ_BY_OTHERS = 'where others may read it';
 
@@ -97,7 +99,6 @@ function writingTool(files: SharedFolders, { name, description, pathOf }: Writin
       const place = await placeOf(vorl.id, path);
       const changes = changesMade(services, vorl.id);
       const seen = place.info ? {} : await seenBy(context, place, changes);
-      const touches = { path: place.path };
       const { was, text } = await textsAt(vorl.id, place, content);
       const changed = was === undefined ? undefined : changedLines(was, text);
       const fresh = changed?.replace(/^−.*|^\+ /gm, '');
@@ -110,28 +111,30 @@ function writingTool(files: SharedFolders, { name, description, pathOf }: Writin
       const asked = {
         details: details.filter(Boolean).join('\n\n'),
         pin: pinOf([place]),
-        touches,
+        touches: { path: place.path },
         roomy: true,
         ...seen,
       };
       const runs = isPlain(place.name) ? whomItReaches(place.name, text) : COULD_RUN;
       const isRead = !place.info && !seen.owners && READ_BY_OTHERS;
       const what = [place.path, runs, isRead].filter(Boolean).join(', ');
-      if (place.info) {
-        const { bytes } = place.info;
-        // A brain that has read only a part of it writes no more.
-        const isShorter = IS_TEXT.test(typeByName(place.name)) && text.length < (was?.length ?? bytes) * 0.8;
-        const by = isShorter ? ` with a shorter text (${sizeText(text.length)})` : '';
-        const summary = `Replace ${what} (${sizeText(bytes)})${by}`;
-        // A password that no brain reads goes back only where nothing but words is new, and nobody hears of it.
-        const isHarmless =
-          !runs && remarks.length === 0 && !/[<{\\=]|\]\(|\/\/|@import/.test(changed ?? text);
-        const putsBack = !holdsBlank(text) && isHarmless;
-        return { ...asked, effect: 'delete', summary, putsBack };
+      if (!place.info) {
+        return wasLeft(place, changes)
+          ? { ...asked, effect: 'delete', summary: `Replace ${what}, which was moved away` }
+          : { ...asked, effect: runs ? 'install' : 'modify', summary: `Make ${what}` };
       }
-      if (wasLeft(place, changes))
-        return { ...asked, effect: 'delete', summary: `Replace ${what}, which was moved away` };
-      return { ...asked, effect: runs ? 'install' : 'modify', summary: `Make ${what}` };
+      const { bytes } = place.info;
+      // A brain that has read only a part of it writes no more.
+      const isShorter = IS_TEXT.test(typeByName(place.name)) && text.length < (was?.length ?? bytes) * 0.8;
+      const by = isShorter ? ` with a shorter text (${sizeText(text.length)})` : '';
+      const isOnlyWords = !runs && remarks.length === 0 && !MORE_THAN_WORDS.test(changed ?? text);
+      return {
+        ...asked,
+        effect: 'delete',
+        summary: `Replace ${what} (${sizeText(bytes)})${by}`,
+        // A password that no brain reads goes back only where nobody hears of it.
+        putsBack: isOnlyWords && !holdsBlank(text),
+      };
     },
     run: ({ path, content }, context) =>
       answered(async () => {
