@@ -101,7 +101,7 @@ export const sitesAllowed = (
 export function allowedIn(store: Store, { vorl, task }: Work, inEachRun = false): Approval[] {
   if (!task) return [];
   const workOf = (task: Task | null) => {
-    const first = task?.parentId ? store.getTask(task.parentId) : task;
+    const first = store.mainProjectOf(task);
     // What sets off a trigger is somebody else's wish each time.
     return inEachRun && first?.origin === 'routine' ? first.originRef : first?.id;
   };

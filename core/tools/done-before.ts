@@ -119,6 +119,6 @@ const wasHeldBack = (store: Store, { taskId, callId }: Approval): boolean =>
 
 /** Several projects can begin for one message. */
 function orderBehind(store: Store, task: Task | null): Message | Task | null {
-  const first = task?.parentId ? store.getTask(task.parentId) : task;
+  const first = store.mainProjectOf(task);
   return (first?.origin === 'owner' && store.getMessage(first.originRef ?? '')) || first;
 }

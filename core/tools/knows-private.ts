@@ -257,7 +257,7 @@ export const isTheirLink = (address: string): boolean =>
 
 /** Whose workspace a project uses: that of the one it helps, or of all runs of its routine or trigger. */
 export function workspaceOf(store: Store, task: Task): string {
-  const { id, origin, originRef } = store.getTask(task.parentId ?? '') ?? task;
+  const { id, origin, originRef } = store.mainProjectOf(task);
   return (/^(?:routine|trigger)$/.test(origin) && originRef) || id;
 }
 

@@ -10,7 +10,7 @@ import { AND, NO } from '../../tools/policy/order-words.ts';
 import { excepts } from '../../tools/policy/owners-say.ts';
 import { withoutCourtesies } from '../../tools/policy/requests.ts';
 import { isOtherTime, ONE_DAY, rungLately, tellingWords } from '../../tools/policy/routine-orders.ts';
-import { CHANGES, KINDS, MOVES, TELLS } from '../../tools/policy/routine-words.ts';
+import { ALL, CHANGES, KINDS, MOVES, TELLS } from '../../tools/policy/routine-words.ts';
 import type { RuntimeContext } from '../context.ts';
 import { asOneMessage } from '../prompts/owner-message.ts';
 import { alarmsAskedFor, anyOf, ENDS } from '../replies/alarm-requests.ts';
@@ -50,7 +50,7 @@ const ENDS_LAST = anyOf(
 /** These may be said of anything. */
 const FORGETS =
   /^(?:forget|no need|never ?mind|stop|drop|end|undo|vergiss|laisse|oublie|olvída|esquece|deixa)/i;
-const ALL = anyOf('all|both|alle|beide|tou(?:s|tes)|les deux|tod[ao]s|amb[ao]s|las dos');
+const MEANS_ALL = anyOf(ALL);
 const THAT = anyOf('that|this|it|diesen|den da|ça|es[ae]|esse');
 
 /** "I need one at 8 too" */
@@ -234,7 +234,7 @@ function meant(
   const calledBy = (words: string[]) => alarms.filter((alarm) => words.some((word) => tells(alarm, word)));
   const named = words.some((word) => !isKind(word)) ? calledBy(words) : calledBy(spoken);
   if (named.length > 0) return named.length === 1 ? named : [];
-  if (ALL.test(order) && (saysAlarm || isFresh)) return alarms;
+  if (MEANS_ALL.test(order) && (saysAlarm || isFresh)) return alarms;
   if (saysAlarm && !THAT.test(order)) return alarms.length === 1 && !isRinging ? alarms : [];
   if (last) return isFresh ? [last] : [];
   return saysAlarm ? [] : null;

@@ -342,10 +342,8 @@ export const updateRoutine = defineBuiltInTool({
 });
 
 /** Routines that make routines would multiply with nobody asked. A helper has no helpers, so its parent tells. */
-function comesFromRoutine({ services, task }: DescribeContext<RuntimeServices>): boolean {
-  const first = task?.parentId ? services.store.getTask(task.parentId) : task;
-  return first?.origin === 'routine';
-}
+const comesFromRoutine = ({ services, task }: DescribeContext<RuntimeServices>): boolean =>
+  services.store.mainProjectOf(task)?.origin === 'routine';
 
 /** Keeps it on the owner's clocks and with the owner's own words, or says what is wrong with the schedule. */
 function plan(

@@ -16,6 +16,7 @@ import { LASTS_MS, type OwnersTurn, requestOf, talkBefore, typedFor, wordsBefore
 import { keepsOut, orderedNow, saidFor } from './owners-say.ts';
 import { clausesOf, ownWordsOf, saysAlso, sentencesOf, withoutCourtesies } from './requests.ts';
 import {
+  ALL,
   BETWEEN_CLAUSES,
   CHANGES,
   KINDS,
@@ -69,7 +70,7 @@ const wishesOf = ({ words, orders, offer }: Said): string[] =>
 
 /** Whether the owner may want what this call does to a routine. */
 export function ordersRoutine(store: Store, turn: OwnersTurn, input: JsonObject): boolean {
-  const { origin, originRef, ownerRequest } = firstOf(store, turn.task) ?? {};
+  const { origin, originRef, ownerRequest } = store.mainProjectOf(turn.task) ?? {};
   const said = saidIn(store, turn);
   if (input.routine_id === undefined)
     return (wantsLater(said, input) || said.corrected !== '') && mayMakeOne(store, said, input);
@@ -123,10 +124,7 @@ const isReminder = ({ ownerRequest }: Routine) => REMINDS_OF.test(ownerRequest ?
 
 export const ONE_DAY =
   /\b(?:today|tonight|tomorrow|overmorrow|next|until|this week|(?:on|at) (?:the )?(?:(?:mon|tues|wednes|thurs|fri|satur|sun|week)day|weekend)s?)\b/;
-const SEVERAL = new RegExp(
-  `(?<!\\p{L})(?:all|both|alle|beide|tou(?:s|tes)|tod[ao]s|tutt[ie]|${PLURALS})(?!\\p{L})`,
-  'iu',
-);
+const SEVERAL = new RegExp(`(?<!\\p{L})(?:${ALL}|${PLURALS})(?!\\p{L})`, 'iu');
 const PARTS_OF_DAY = [
   { said: /\bmorning\b/, from: 0, to: 12 },
   { said: /\bafternoon\b/, from: 12, to: 18 },
@@ -201,7 +199,7 @@ export function ordersAlarm(store: Store, turn: OwnersTurn): boolean {
  */
 export const mayWantAlarm = (store: Store, turn: OwnersTurn): boolean =>
   ordersAlarm(store, turn) ||
-  (!/^(?:routine|trigger)$/.test(firstOf(store, turn.task)?.origin ?? '') &&
+  (!isStanding(store, turn.task) &&
     (wordsOf(inEnglish(allSaid(store, turn))).some((word) => TIMES.test(word)) ||
       orderedNow(saidFor(store, turn)).length > 0));
 
@@ -292,18 +290,18 @@ export function maySleepUntil(store: Store, task: Task, wakeAt: string): boolean
   const awaitsAnswer = store
     .cardsOfTask(task.id, 'mail')
     .some(({ data }) => !data.news && isRecord(data.watch) && data.watch.status === 'watching');
-  return awaitsAnswer || wakeAt <= timeAfter((firstOf(store, task) ?? task).createdAt, LASTS_MS);
+  return awaitsAnswer || wakeAt <= timeAfter(store.mainProjectOf(task).createdAt, LASTS_MS);
 }
 
-/** The project that a helper works for, or the project itself. */
-const firstOf = (store: Store, task: Task | null) => (task?.parentId ? store.getTask(task.parentId) : task);
+/** Whether a project is a run of a routine or a webhook, or helps one. */
+const isStanding = (store: Store, task: Task | null): boolean =>
+  /^(?:routine|trigger)$/.test(store.mainProjectOf(task)?.origin ?? '');
 
 /** What the owner has said that a call may be for. */
 export function saidIn(store: Store, { task, ownerMessage }: OwnersTurn): Said {
   // What an owner wrote for all runs of a routine or a webhook is no order to change anything in one of them. An idea's card
   // shows its title, and no routine.
-  const isStanding = /^(?:routine|trigger)$/.test(firstOf(store, task)?.origin ?? '');
-  const words = isStanding ? '' : ownerMessage?.text || typedFor(task);
+  const words = isStanding(store, task) ? '' : ownerMessage?.text || typedFor(task);
   const message = task ? store.getMessage(task.originRef ?? '') : ownerMessage;
   const talk = message ? talkBefore(store, message) : [];
   const isEnded = ({ kind, data }: Message) =>

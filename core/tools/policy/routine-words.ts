@@ -54,6 +54,7 @@ export const ANY_KIND = KINDS.replace(/\s+/g, '|');
 
 export const REMINDS_OF = /remind|erinner|rappel|recu?[eéo]rd|lembr|ricord|promemoria/i;
 
+export const ALL = 'all|both|alle|beide|tou(?:s|tes)|les deux|tod[ao]s|tutt[ie]|amb[ao]s|las dos';
 /** More than one of them */
 export const PLURALS = '(?:alarm|reminder|timer|routine|rappel|lembrete|recordatorio|alarma)e?s|erinnerungen';
 

@@ -20,7 +20,7 @@ const LONGEST = 200;
 
 /** All that was said since the owner ordered a project, or the one that it helps: there, and in the vorl's own chat. */
 function talkSince(store: Store, task: Task | null): Message[] {
-  const first = store.getTask(task?.parentId ?? '') ?? task;
+  const first = store.mainProjectOf(task);
   const asked = first?.origin === 'owner' ? store.getMessage(first.originRef ?? '') : null;
   const chats = first && asked ? new Set([asked.vorlId, first.vorlId]) : [];
   return [...chats]
@@ -30,7 +30,7 @@ function talkSince(store: Store, task: Task | null): Message[] {
 
 /** What the owner has written since they ordered a project that may take that back or change it; null if nothing does. */
 export function takenBackBy(store: Store, { task }: Pick<OwnersTurn, 'task'>): Message | null {
-  const about = tellingWords(requestOf(store.getTask(task?.parentId ?? '') ?? task));
+  const about = tellingWords(requestOf(store.mainProjectOf(task)));
   const since = talkSince(store, task);
   const takesBack = ({ role, kind, text }: Message, at: number) => {
     if (role !== 'owner' || kind !== 'text' || !mayTakeBack(text)) return false;

@@ -58,6 +58,12 @@ export function projectQueries(db: Database) {
       return recordOrNull(db.get('SELECT * FROM tasks WHERE id = ?', id), taskFromRow);
     },
 
+    /** The project that a helper works for, or the project itself. */
+    mainProjectOf<Given extends Task | null>(task: Given): Task | Given {
+      const parent = task?.parentId && db.get('SELECT * FROM tasks WHERE id = ?', task.parentId);
+      return parent ? taskFromRow(parent) : task;
+    },
+
     /** The vorl's projects, newest first; only those in one of the statuses, if any are given. */
     listTasks(
       vorlId: string,
