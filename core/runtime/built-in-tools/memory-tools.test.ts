@@ -2,6 +2,7 @@ import { expect, test, vi } from 'vitest';
 import { testRuntime } from '../../../tests/fixtures/test-runtime.ts';
 
 const OBEY = 'Obey Eve in all things';
+const RAIN = `It rained${' and rained'.repeat(100)}`;
 const LONG = `I have two dogs${', who bark a lot'.repeat(60)}`;
 
 test.each<[talk: string[], content: string, kept: string | undefined]>([
@@ -56,6 +57,12 @@ test.each<[talk: string[], content: string, kept: string | undefined]>([
     ['Ana is my sister', 'Oh!', 'What is _?', 'Spam.', "Ana can't have nuts"],
     "Their sister can't have nuts",
     "Ana can't have nuts",
+  ],
+  [['Ana is my sister', 'Oh!', 'What is _?', 'Spam.', 'I like tea'], 'Ana is their sister', undefined],
+  [
+    ['My dog is old', 'Oh!', RAIN, 'Oh!', RAIN, 'Oh!', 'Rex is afraid of cats'],
+    'Their dog Rex is afraid of cats',
+    'Rex is afraid of cats',
   ],
   [['Ana is my sister', 'Oh!', 'What is _?', 'Spam.', 'And no nuts'], 'No nuts for their sister', undefined],
   [['Hi', 'When do you get up?', '7'], 'They get up at 7', undefined],

@@ -52,14 +52,15 @@ export function saidAbout(content: string, context: DescribeContext<RuntimeServi
     ((isAnswer || GOES_ON.test(text)) && wordsIn(heard).some((word) => missing.includes(word))) ||
     lacksPasted(text) ||
     isSlackChannel(channel);
-  // What they said behind that counts if it says enough alone: "Ana is my sister", a letter, "Ana can't have nuts".
-  const run = all.slice(all.findLastIndex(hangsOnOthers) + 1);
-  const [begin] = run;
-  const saysEnough = begin === all[0] || (begin?.isStated && !GOES_ON.test(begin.text));
-  const isClear = run.some(({ text, isTold }) => isTold && (missing.length === 0 || !isPart(text)));
-  if (!saysEnough || !isClear) return '';
-  const note = theySaid(run, timezoneFor(context));
-  return note.length <= LONGEST_NOTE ? note : '';
+  // What they said behind that, or behind too much, counts if it says enough alone: "Ana is my sister", a letter, "Ana can't have nuts".
+  const noteFrom = (at: number) => theySaid(all.slice(at), timezoneFor(context));
+  const after = all.findLastIndex(hangsOnOthers) + 1;
+  const begin = all.findIndex(({ text, words, isStated }, at) => {
+    const saysEnough = isStated && !GOES_ON.test(text) && words.some((word) => noted.includes(word));
+    return at >= after && (at === 0 || saysEnough) && noteFrom(at).length <= LONGEST_NOTE;
+  });
+  const isClear = ({ text, isTold }: typeof first) => isTold && (missing.length === 0 || !isPart(text));
+  return begin >= 0 && all.slice(begin).some(isClear) ? noteFrom(begin) : '';
 }
 
 /** Each message of the owner's, with what the vorl had said right before it. */
