@@ -13,7 +13,7 @@ import { BrainJournal } from '../brain/journal.ts';
 import { previewBridge } from '../bridge/preview.ts';
 import { marksInMemory } from '../host/marks.fixture.ts';
 import { PhoneHost } from '../host/phone-host.ts';
-import type { PhoneAsk } from '../messages.ts';
+import type { PhoneAsk, PhoneAsks, WebAnswer } from '../messages.ts';
 import type { AskPhone } from './asks.ts';
 import { fetchThroughPhone } from './web-fetch.ts';
 
@@ -43,6 +43,21 @@ test.skipIf(!openssl)('no name and no page leads a phone’s vorl to a device at
     await expect(web.fetchUrl(address), address).rejects.toThrow();
   expect(asked).toEqual([`shop.example.com:${port}/`, `shop.example.com:${port}/away`]);
   expect(router.asked).toEqual([]);
+});
+
+test('a phone reads also what a site refuses with a number of its own, and goes on to an address in any letters', async () => {
+  const answers: Partial<WebAnswer>[] = [
+    { status: 302, location: '/東京' },
+    { status: 999, text: 'Go away' },
+  ];
+  const asked: string[] = [];
+  const askPhone = (async (_, { url }: PhoneAsks['net.fetch']['args']) => {
+    asked.push(url);
+    return { status: 200, contentType: 'text/plain', location: '', text: '', ...answers.shift() };
+  }) as AskPhone;
+  const { web } = testRuntime({ deviceFetch: fetchThroughPhone(askPhone) }).runtime;
+  expect(await web.fetchUrl('https://shop.example/')).toMatchObject({ text: 'Go away' });
+  expect(asked).toEqual(['https://shop.example/', 'https://shop.example/%E6%9D%B1%E4%BA%AC']);
 });
 
 /** Its requests are real ones, and it trusts who signed this certificate. */
