@@ -6,7 +6,6 @@ import { PRICE } from '../../foundation/text/prices.ts';
 import { bankAccountsIn, findCarried } from '../../foundation/text/sensitive-data.ts';
 import { siteOf, siteOfHost } from '../../foundation/text/sites.ts';
 import { domainOf } from '../../foundation/text/text.ts';
-import { within } from '../../foundation/time-limits.ts';
 import { type Effect, strictestEffect } from '../../foundation/vocabulary/effects.ts';
 import { CONFIRMS } from '../../tools/made-up-addresses.ts';
 import { addressesIn } from '../../tools/policy/owner-words.ts';
@@ -14,11 +13,9 @@ import type { TypedInto } from '../../tools/tool.ts';
 import { sitesSignedInTo } from '../../tools/what-was-read.ts';
 import { type Entry, entryFor } from './acting.ts';
 import { effectOfClick, effectOfYes, fillsBasket, isSum, leavesLetter, settles } from './click-effects.ts';
-import { drawnWords, pricesFrom } from './drawn-words.ts';
 import { withText } from './filled-in-before.ts';
-import { look, type PageElement } from './looks.ts';
+import type { PageElement } from './looks.ts';
 import {
-  act,
   addressesOfForm,
   clickable,
   fieldNamed,
@@ -26,27 +23,23 @@ import {
   type Place,
   placesAround,
   SIGNS_OUT,
-  saidAround,
   sitesUnder,
 } from './page-reading.ts';
+import { LONGEST_SUM, MESSAGE, type Shown, shownAround } from './shown-around.ts';
 import { isWebPage } from './sign-in/sign-in-address.ts';
-import { scrollTo } from './step-picture.ts';
 import { formAround, opens, searches, showsPanel, standsWith, wordsAround } from './surroundings.ts';
 import { hasLogins } from './tab.ts';
 import { actsAtOnce, bringsPass, onlyShows, seeks } from './usual-presses.ts';
 
 /** A longer one is a whole page, and what it tells of accounts may be a mail. */
 const LONGEST_FORM = 3000;
-/** What an order comes to stands in one box with its button, or near it. */
-const LONGEST_SUM = 1500;
 const MOST_SHOWN = 50;
-const SCROLL_MS = 2000;
 
 /** These open what they stand for. */
 const ROWS = new Set(['row', 'treeitem']);
 const CHOICES = new Set(['option', 'radio', 'checkbox', 'menuitemradio', 'gridcell']);
 
-export interface Step {
+export interface Step extends Partial<Shown> {
   /** What is pressed or filled in, or the first of that. */
   element: PageElement;
   /** What is pressed, in full. */
@@ -60,13 +53,6 @@ export interface Step {
   /** It may change something in an account. */
   asksEachTime?: boolean;
   details: string | null;
-  /** What the owner would look at before they press it themselves. */
-  pageSays?: string[];
-  pageAlsoSays?: string[];
-  /** What stands around a button: in one piece, or where it sends a message, line by line. */
-  beside?: string[];
-  /** All that stand on the page, but where it sends a message. */
-  prices?: string[];
   /** Where it may change something before a button there is pressed. */
   places: Place[];
   /** As `sitesUnder` tells them. */
@@ -195,17 +181,15 @@ export async function weighClick(
     ...(isNameless ? [frame.url()] : []),
   ];
   const where = {
-    ...{
-      element,
-      name: nameFor(effect),
-      leadsOn,
-      hasPass,
-      isChoice,
-      sites,
-      asksEachTime,
-      alsoTold,
-      typedInto,
-    },
+    element,
+    name: nameFor(effect),
+    leadsOn,
+    hasPass,
+    isChoice,
+    sites,
+    asksEachTime,
+    alsoTold,
+    typedInto,
     places: isToLook || (isFree && !isForBasket) ? [] : places,
   };
   if (isFree) return { effect, details: null, ...where };
@@ -221,57 +205,6 @@ export async function weighClick(
     tellsOthers: filled !== '' || people.length > 0,
     ...where,
   };
-}
-
-/** What its owner sees of the page on a card, and what of that has to stay until they say yes. */
-async function shownAround(
-  page: Page,
-  element: PageElement,
-  isPayment = false,
-): Promise<Pick<Step, 'pageSays' | 'pageAlsoSays' | 'beside' | 'prices'>> {
-  // Whose request a button accepts, and for how much, may stand anywhere. Beside a message, others come all the time.
-  const holdsPage = isPayment || !(await element.evaluate(standsWith, MESSAGE));
-  const drawn = await drawnAround(page, element);
-  const { says, alsoSays, inChat } = await saidAround(page, element, holdsPage);
-  const { words } = await element.evaluate(wordsAround, LONGEST_SUM);
-  const alerts = isPayment ? await look(page.mainFrame(), ALERTS) : '';
-  // "Ana, 2h" is soon "Ana, 3h".
-  const chat = alsoSays.slice(0, inChat).map((line) => line.replace(/\d+/g, ''));
-  const first = [...drawn.prices, ...drawn.unread];
-  const without = (lines: string[], told: string[]) =>
-    lines.filter((line) => !told.some((one) => one === line || (PRICE.test(line) && one.includes(line))));
-  if (!holdsPage) {
-    const told = [...says, ...alsoSays];
-    return { pageSays: says, pageAlsoSays: [...alsoSays, ...without(first, told)], beside: chat };
-  }
-  return {
-    pageSays: [...first, ...without(says, first)],
-    pageAlsoSays: alsoSays,
-    // Nothing may come to these until the yes.
-    beside: [[words, alerts, ...first.toSorted()].join('\n')],
-    prices: drawn.prices,
-  };
-}
-
-/** What the page shows before and after a button came into view: it may load more then, or hide something. */
-async function drawnAround(page: Page, button: PageElement): Promise<Record<'prices' | 'unread', string[]>> {
-  const before = await drawnWords(page);
-  await within(
-    SCROLL_MS,
-    act(page, () => scrollTo(button)),
-  );
-  const after = await drawnWords(page);
-  const place = await button.evaluate(placeOnPage);
-  return {
-    prices: pricesFrom(place, [...before.prices, ...after.prices]),
-    unread: [...new Set([...before.unread, ...after.unread])],
-  };
-}
-
-/** Runs in the page. */
-function placeOnPage(element: Element) {
-  const { x, y, width, height } = element.getBoundingClientRect();
-  return { x: x + scrollX + width / 2, y: y + scrollY + height / 2 };
 }
 
 /** All that is filled in at once, and sent with a button, as one step: its card shows the whole form. */
@@ -369,12 +302,6 @@ export function accountsAt(places: Place[], store: Store, vorlId: string): strin
   );
   return [...new Set(accounts.map(({ url }) => domainOf(url)))].filter(Boolean);
 }
-
-/** A bank may say only after a while whose account that is. */
-const ALERTS = `[...document.querySelectorAll('[role=alert], [role=alertdialog]')].map((each) => each.innerText).join('')`;
-
-/** Who writes to somebody does it in a large field, or says there how to be reached. */
-const MESSAGE = 'textarea, [contenteditable]';
 
 /** Whether money can go from there to a bank account, or from a card: then any button may send it, whatever its name. */
 const holdsAccount = (text: string): boolean =>

@@ -3,7 +3,7 @@
 import { readStart } from '../../foundation/read-start.ts';
 import { partOfPage } from '../../foundation/text/excerpt.ts';
 import { firstChars } from '../../foundation/text/text.ts';
-import { type DeviceFetch, openAddress } from './open-address.ts';
+import { type OpenOptions, openAddress } from './open-address.ts';
 import { readPage } from './page-text.ts';
 import { BROWSER_HEADERS, VORL_HEADERS } from './request-headers.ts';
 
@@ -14,21 +14,12 @@ export interface FetchedText {
   text: string;
 }
 
-export interface FetchedPage {
-  url: string;
-  status: number;
-  contentType: string;
+export interface FetchedPage extends Omit<FetchedText, 'text'> {
   html: string;
 }
 
-export interface GuardedFetchOptions {
-  deviceFetch?: DeviceFetch;
-  allowPrivateNetwork?: boolean;
-  signal?: AbortSignal;
-  headers?: Record<string, string>;
-  mayLead?: (next: string) => boolean;
-  timeoutMs?: number;
-}
+/** Its headers are sent to the asked site alone. */
+export type GuardedFetchOptions = Partial<Omit<OpenOptions, 'httpsOnly' | 'ownHeaders'>>;
 
 export const LONGEST_HTML = 2_000_000;
 const LONGEST_TEXT = 40_000;
