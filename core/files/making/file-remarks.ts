@@ -29,16 +29,16 @@ interface Written {
 export function remarksOn(name: string, written: Written, context: DescribeContext): string[] {
   const { text, was = '', fresh = text } = written;
   const added = (find: (text: string, name: string) => string[]) => {
-    const before = find(was, name);
-    return [...new Set(find(text, name))].filter((one) => !before.includes(one));
+    const before = new Set(find(was, name));
+    return [...new Set(find(text, name))].filter((one) => !before.has(one));
   };
   const called = calledIn(name, fresh);
+  const isMade = isMadeUp(context);
   // Else the line above says so.
   const loaded = reachesOut(name, text) ? [] : added(addressesLoaded).filter((link) => !isEverybodys(link));
   const beside = added(filesLoaded);
-  const isLoaded = (link: string) => loaded.some((one) => siteOf(one) === siteOf(link));
-  const made = added(linksWritten).filter(isMadeUp(context));
-  const links = made.filter((link) => !isLoaded(link));
+  const sites = new Set(loaded.map(siteOf));
+  const links = added(linksWritten).filter((link) => !sites.has(siteOf(link)) && isMade(link));
   const guests = added(guestsIn).filter((guest) => namesStranger(context.services.store, { guest }, context));
   return [
     called &&
