@@ -428,6 +428,7 @@ describe('a vorl', () => {
       ['Remind me at 15 to call Ana, then to pay the rent', 'Call Ana'],
       ['Remind me at 15 to take the pill, but only if it hurts', 'Take the pill'],
       ['Remind me at 15 to take 1/2 pill', 'Take 2 pills'],
+      ['Remind me at 15 to give Leo 5 ml and at 16 to give Mia 10 ml', 'Give Leo 10 ml'],
     ].map(([text = '', label = '']): [string, string, Schedule, string, string] => [
       text,
       label,

@@ -75,9 +75,16 @@ export function isNameFor(label: string, said: string): boolean {
     // "Call Ana" isn't all of "Remind me at 8 to call Ana, then to pay the rent". Of two times, each has its own name.
     const asked = said.replace(/[\d:.]+\W*$/, '');
     const wish = asked.split(REMINDS_OF).slice(1).join(' ');
-    if ((inEnglish(said).match(CLOCKS) ?? []).length < 2 && !holdsAllOf(wish, label)) return false;
-    const doses = dosesIn(asked);
-    return doses.length === 0 || doses.some((dose) => amountsIn(label).includes(dose));
+    const isForOne = (inEnglish(said).match(CLOCKS) ?? []).length < 2;
+    if (isForOne && !holdsAllOf(wish, label)) return false;
+    // "At 8 to give Leo 5 ml and at 9 to give Mia 10 ml": Leo gets no 10 ml.
+    const isAbout = (clause: string) => tellingWords(label).filter(fitting(tellingWords(clause))).length;
+    const clauses = isForOne ? [asked] : asked.split(BETWEEN_CLAUSES);
+    const most = Math.max(...clauses.map(isAbout));
+    const hasDose = (clause: string) => dosesIn(clause).some((dose) => amountsIn(label).includes(dose));
+    return (
+      dosesIn(asked).length === 0 || clauses.some((clause) => isAbout(clause) === most && hasDose(clause))
+    );
   }
   const [before = ''] = said.split(REMINDS_OF, 1);
   const isReminder = before !== said;
