@@ -73,6 +73,8 @@ const TAGS_ARE_TEXT =
   ' Tags stand there as "< b>", also in code. To keep them as they are, make a .txt file.';
 const FORMULAS_ARE_TEXT = ' Formulas with more than sums stand there as text.';
 const REMARKS = new Map([
+  ['text/csv', FORMULAS_ARE_TEXT],
+  ['text/tab-separated-values', FORMULAS_ARE_TEXT],
   ['text/html', ' Its links write and call only if their words are just that address or number.'],
   ['text/css', ' It loads nothing, so there is no @import in it, and no address.'],
 ]);
@@ -162,19 +164,15 @@ export async function sealed(
     throw new Error(UNSEEN_PICTURE, { cause });
   });
   const clicked = [...links, ...(made.links ?? [])];
-  const all = [...clicked, ...addressesFetched(withPlainAddresses(codes.join('\n')))];
-  const { store } = context.services;
-  const isElsewhere = isMadeUp(context);
-  const leadAway = (some: string[]) =>
-    carriesPrivate(store, { links: some }, context) || some.map(withScheme).some(isElsewhere);
-  if (leadAway(all)) throw new Error(leadsAway(all.slice(0, MOST_NAMED).find((link) => leadAway([link]))));
+  refuseLeadingAway([...clicked, ...addressesFetched(withPlainAddresses(codes.join('\n')))], context);
   if (codes.length > 0)
     tellQuietly(context, `Codes in ${name} say `, codes.map(collapseSpaces).map(quoted).join(' · '));
   // Nobody reads such a file before it opens, and what it holds stays: it could ring each day with a stranger's words.
   const entries = hasEntries(name) ? entriesIn(text) : '';
   if (entries) tellQuietly(context, `In ${name}: `, quoted(truncate(entries, MOST_TOLD)));
   const isSeen = entries ? entries.length <= MOST_TOLD : SHOWN_WHOLE.test(type) && !made.links;
-  if (!isSeen && !hearsOnlyOwner(store, context, undefined)) tellQuietly(context, MAY_HIDE, name);
+  if (!isSeen && !hearsOnlyOwner(context.services.store, context, undefined))
+    tellQuietly(context, MAY_HIDE, name);
   // Elsewhere each link has its site behind it.
   const sites =
     written === null || type === 'text/html'
@@ -182,10 +180,24 @@ export async function sealed(
       : [];
   if (sites.length > 0) tellQuietly(context, `Links in ${name} lead to `, sites.join(', '));
   if (text === written || written === null) return made;
-  const isCut = PROSE.test(type) && addressesOf(written).some((address) => !text.includes(address));
+  return { bytes: utf8ToBytes(text), remark: made.remark + remarkOn(type, written, text) };
+}
+
+function refuseLeadingAway(links: string[], context: ToolContext): void {
+  const isElsewhere = isMadeUp(context);
+  const leadAway = (some: string[]) =>
+    carriesPrivate(context.services.store, { links: some }, context) ||
+    some.map(withScheme).some(isElsewhere);
+  if (leadAway(links))
+    throw new Error(leadsAway(links.slice(0, MOST_NAMED).find((link) => leadAway([link]))));
+}
+
+/** How a file differs from what was written for it. */
+function remarkOn(type: string, written: string, text: string): string {
+  if (!PROSE.test(type)) return REMARKS.get(type) ?? '';
+  const isCut = addressesOf(written).some((address) => !text.includes(address));
   const hasTags = type === 'text/markdown' && text.split('< ').length > written.split('< ').length;
-  const remark = TABLE.test(type) ? FORMULAS_ARE_TEXT : hasTags ? TAGS_ARE_TEXT : (REMARKS.get(type) ?? '');
-  return { bytes: utf8ToBytes(text), remark: made.remark + (isCut ? LINKS_CUT : '') + remark };
+  return (isCut ? LINKS_CUT : '') + (hasTags ? TAGS_ARE_TEXT : '');
 }
 
 /** Whether a vorl may have made up an address of a site that isn't its owner's. */
