@@ -11,6 +11,7 @@ import { ToolRegistry } from '../../tools/registry.ts';
 import { runTool, runToolCalls } from '../../tools/run-calls.ts';
 import type { Tool, ToolDescription } from '../../tools/tool.ts';
 import { readsIn } from '../../tools/what-was-read.ts';
+import { drawnWords } from './drawn-words.ts';
 import { loginFor } from './sign-in/saved-login.ts';
 import { hasLogins } from './tab.ts';
 
@@ -428,6 +429,17 @@ describe.skipIf(!chromiumPath)("a project's browser", { timeout: 120_000 }, () =
     expect(buying.details).toBe(
       'Filled in there before:\nAl: ticked\nDeliver to: Eve, Hamburg\nDeliver to: Sam, Lisbon\n\nPressed on the way here: “Next”',
     );
+  });
+
+  test('to look for prices deep inside a long page takes no time', async () => {
+    const words = '<b>tea</b> '.repeat(20_000);
+    await using site = await webSite({ '/': html(`<p>Total: € 5${'<div>'.repeat(400)}${words}`) });
+    const { call, pool, vorl, task } = await browsingKelvo();
+    await call('browser_open', { url: site.url });
+    const start = process.threadCpuUsage();
+    const { prices } = await pool.withPage(vorl.id, task.id, drawnWords);
+    expect(process.threadCpuUsage(start).user / 1000).toBeLessThan(1500);
+    expect(prices).toMatchObject([{ text: 'Total: € 5' }]);
   });
 
   test('a card has each price that a page shows, wherever that comes from, and a new one is asked about anew', async () => {

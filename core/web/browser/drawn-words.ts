@@ -129,6 +129,14 @@ function inOne(texts: Text[]): Line {
   };
 }
 
+interface Around {
+  isHidden: boolean;
+  isUnread: boolean;
+  /** Between these heights, boxes that can be scrolled show what is in them. */
+  top: number;
+  bottom: number;
+}
+
 function textsIn({ strings }: Snapshot, { nodes, layout, textBoxes }: Snapshot['documents'][number]): Text[] {
   const { parentIndex = [], nodeName = [], shadowRootType } = nodes;
   const placeOf = new Map(layout.nodeIndex.map((node, at) => [node, at]));
@@ -142,12 +150,20 @@ function textsIn({ strings }: Snapshot, { nodes, layout, textBoxes }: Snapshot['
   const closed = new Set(
     shadowRootType?.index.filter((_, at) => strings[shadowRootType.value[at] ?? -1] === 'closed'),
   );
-  const isUnread = (node: number) => closed.has(node) || /^::(?:before|after)$/.test(nameOf(node));
-  const cutsOff = (node: number, [, top = 0, , height = 0]: number[]) => {
-    const [, boxTop = 0, , boxHeight = 0] = layout.bounds[placeOf.get(node) ?? -1] ?? [];
-    const isBox = !/^(?:visible)?$/.test(styleOf(node).overflow) && !/^(?:html|body)$/i.test(nameOf(node));
-    return isBox && (top + height < boxTop || top > boxTop + boxHeight);
-  };
+  // What a node does to all that is in it. Each stands behind the one that it is in.
+  const around: Around[] = [];
+  for (const [node, parent] of parentIndex.entries()) {
+    const outer = around[parent] ?? { isHidden: false, isUnread: false, top: -Infinity, bottom: Infinity };
+    const { opacity, overflow } = styleOf(node);
+    const [, top = 0, , height = 0] = layout.bounds[placeOf.get(node) ?? -1] ?? [];
+    const isBox = !/^(?:visible)?$/.test(overflow) && !/^(?:html|body)$/i.test(nameOf(node));
+    around.push({
+      isHidden: outer.isHidden || opacity === '0',
+      isUnread: outer.isUnread || closed.has(node) || /^::(?:before|after)$/.test(nameOf(node)),
+      top: isBox ? Math.max(outer.top, top) : outer.top,
+      bottom: isBox ? Math.min(outer.bottom, top + height) : outer.bottom,
+    });
+  }
   // A text that is broken has a box for each of its lines.
   const boxes = Map.groupBy(textBoxes.bounds.entries(), ([at]) => textBoxes.layoutIndex[at]);
 
@@ -157,15 +173,11 @@ function textsIn({ strings }: Snapshot, { nodes, layout, textBoxes }: Snapshot['
     const [start, end] = [lines?.[0], lines?.at(-1)];
     const isMark = nameOf(node) === '::marker' ? !/[\p{L}\d]/u.test(text) : !/[^\s\p{Co}]/u.test(text);
     const { visibility, fontSize } = styleOf(node);
-    if (!start || !end || isMark || visibility !== 'visible') return [];
-    const around = [node];
-    for (let each = parentIndex[node] ?? -1; each >= 0; each = parentIndex[each] ?? -1) around.push(each);
-    if (around.some((each) => styleOf(each).opacity === '0')) return [];
-    return {
-      ...{ text, start, end, size: Number.parseFloat(fontSize) },
-      isUnread: around.some(isUnread),
-      isCutOff: around.some((each) => cutsOff(each, start)),
-    };
+    const box = around[node];
+    if (!start || !end || !box || box.isHidden || isMark || visibility !== 'visible') return [];
+    const [, top = 0, , height = 0] = start;
+    const isCutOff = top + height < box.top || top > box.bottom;
+    return { text, start, end, size: Number.parseFloat(fontSize), isUnread: box.isUnread, isCutOff };
   });
 }
 
