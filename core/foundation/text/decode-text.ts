@@ -23,8 +23,9 @@ export function encodeLike(was: Uint8Array, text: string): Uint8Array {
   return new Uint8Array(view.buffer);
 }
 
+const EACH_BYTE = Uint8Array.from({ length: 256 }, (_, byte) => byte);
 const WESTERN_BYTES = new Map(
-  Array.from({ length: 256 }, (_, byte) => [new TextDecoder(WESTERN).decode(Uint8Array.of(byte)), byte]),
+  [...new TextDecoder(WESTERN).decode(EACH_BYTE)].map((sign, byte) => [sign, byte]),
 );
 
 function encodingOf(bytes: Uint8Array): string {

@@ -15,6 +15,7 @@ const HEADINGS_AND_BULLETS = /^ ?(?:(?:#{1,6}|[-*+•]|\[[ x]\]) )+/gim;
 /** In the middle of a line it is an answer: "How many? 42. Why?" */
 const LIST_NUMBER = /^1[.)] |(?<=\n ?)\d+[.)] /g;
 
+const TAG = /<\/?[a-z][^<>]*>/gi;
 const STRUCK_OUT = /~~[^~\n]+~~/g;
 /** Without these words, a text could say the opposite: "❌ Grapefruit", "<5 kg", "5*3" */
 const SIGNS: [RegExp, string][] = [
@@ -28,12 +29,11 @@ const SIGNS: [RegExp, string][] = [
 
 /** Without markup, code and emoji; "" when there is nothing to say. */
 export function plainWords(text: string): string {
-  const plain = SIGNS.reduce((said, [sign, word]) => said.replace(sign, word), text)
+  const plain = SIGNS.reduce((said, [sign, word]) => said.replace(sign, word), text.replace(TAG, ' '))
     .replace(CODE_BLOCK, ' ')
     .replace(/[^\S\n]+/g, ' ')
     .replace(LINK, (found, label) => (found.startsWith('!') ? ' ' : label))
     .replace(WEB_ADDRESS, ADDRESS_WORDS)
-    .replace(/<\/?[a-z][^<>]*>/gi, ' ')
     .replace(STRUCK_OUT, '')
     .replace(HEADINGS_AND_BULLETS, '')
     .replace(LIST_NUMBER, '')
