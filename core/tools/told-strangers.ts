@@ -33,22 +33,26 @@ export function mayOpen(
   // A picture in a text loads by itself.
   if (!vorl) return isEverybodys(link);
   const known = { vorl, task, ownerMessage };
-  const isOffered =
-    (link: string) =>
-    ({ author, isPrivate, hosts, links }: Read) =>
-      (isPrivate || (author && isAllowed(store, known, link))) &&
-      hosts.includes(domainOf(link)) &&
-      links.has(link);
+  const isOffered = (link: string) =>
+    reads.some(
+      ({ author, isPrivate, hosts, links }) =>
+        (isPrivate || (author && isAllowed(store, known, link))) &&
+        hosts.includes(domainOf(link)) &&
+        links.has(link),
+    );
   const asked = new Read(writtenFor(known));
-  const isFree = (link: string) =>
+  const tellsNothing = (link: string) =>
     (isEverybodys(link) && !(inBrowser && hasBidders(domainOf(link)))) ||
     !knowsPrivate(store, turn) ||
     // A yes to a site is none to addresses that a brain makes up there.
     (mayLookAround(store, link, known) &&
       (isFrontPage(link) ||
         asked.links.has(link) ||
-        (!isSeenInAccount(store, link, known) && reads.some(isOffered(link)))));
-  return !confirms(link, [asked, ...reads]) && (isFree(link) || isMeant(store, link, known, reads, isFree));
+        (!isSeenInAccount(store, link, known) && isOffered(link))));
+  return (
+    !confirms(link, [asked, ...reads]) &&
+    (tellsNothing(link) || isMeant(store, link, known, reads, tellsNothing))
+  );
 }
 
 /** Whether something on a page in the browser may be looked for, pressed or filled in, as far as that goes by what it is. */
@@ -141,7 +145,7 @@ function isMeant(
   link: string,
   { vorl, task, ownerMessage }: OwnersTurn,
   reads: Read[],
-  isFree: (link: string) => boolean,
+  tellsNothing: (link: string) => boolean,
 ): boolean {
   const { found, opened } = seenIn(store);
   const page = openedAddress(link);
@@ -152,8 +156,7 @@ function isMeant(
   if (!asked || (task && !hasReadOnly(store, task, given.map(siteOf)))) return false;
   const pages = found.get(vorl.id)?.pages ?? new Set();
   // Anybody can have ten sites: which one is read next could be a digit.
-  const isNext = () => [...pages].find((one) => !isFree(one)) === page;
-  if (!task && isNext()) return pages.delete(page);
+  if (!task && [...pages].find((one) => !tellsNothing(one)) === page) return pages.delete(page);
   const keyFor = (given: string) => `${asked.id} ${given}`;
   const next = given.find((one) => !opened.has(keyFor(one)));
   // For "greens.example", a brain mostly writes "https://www.greens.example/".

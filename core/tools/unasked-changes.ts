@@ -96,6 +96,19 @@ function whyPlaceMatters(store: Store, turn: OwnersTurn, change: CheckedCall): s
   if (!isOnlyTheirs && (places.length > 0 || !isNew || !speaksOf(thingsOrdered(store, turn), app)))
     return LED;
   if (!holdsTheirWords(store, turn, change)) return places.length > 0 ? OTHERS_SEE : SAYS_MORE;
+  return whyNamesMatter(store, turn, change, places, ticksOff);
+}
+
+/** The same once all that goes there is theirs: it hangs on how they name the places. */
+function whyNamesMatter(
+  store: Store,
+  turn: OwnersTurn,
+  change: CheckedCall,
+  places: AppPlace[],
+  ticksOff: boolean,
+): string | null {
+  const [first] = places;
+  const says = change.description.owners?.says ?? '';
   const isMeant = ({ name, device, others = [] }: AppPlace) =>
     means(thingsOrdered(store, turn), `${name} ${device}`, others);
   if (first?.device) return places.every(isMeant) ? null : NOT_SPOKEN_OF;

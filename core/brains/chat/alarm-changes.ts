@@ -5,7 +5,7 @@ import { HOUR_MS, timeAfter } from '../../foundation/clock.ts';
 import { wordsOf } from '../../foundation/text/text.ts';
 import { inEnglish } from '../../foundation/text/time-words.ts';
 import { alarmLabel, isAlarm } from '../../foundation/vocabulary/alarm.ts';
-import type { Routine, Schedule } from '../../foundation/vocabulary/records.ts';
+import type { Message, Routine, Schedule } from '../../foundation/vocabulary/records.ts';
 import { AND, NO } from '../../tools/policy/order-words.ts';
 import { excepts } from '../../tools/policy/owners-say.ts';
 import { withoutCourtesies } from '../../tools/policy/requests.ts';
@@ -88,7 +88,7 @@ export function alarmChange(context: RuntimeContext, turn: TurnSoFar): AlarmChan
     .replace(PUTS_OFF, '$1 $2 later');
   // "Push the meeting back an hour", "Drop it": the brain has done that to something else.
   const isOther =
-    hasBegunProject(turn) || hasDoneOther(turn) || (!set.isFresh && followsProject(context, turn));
+    hasBegunProject(turn) || hasDoneOther(turn) || (!set.isFresh && followsProject(context, set));
   const isDone = isOther && !tellingWords(asked).some(isKind);
   if (set.alarms.length === 0 || asksForText(asked) || isDone) return null;
   const orders = partsOf(asked)
@@ -120,11 +120,8 @@ export function alarmChange(context: RuntimeContext, turn: TurnSoFar): AlarmChan
 }
 
 /** "Find a hotel for the weekend", "I meant next weekend": that is for the project, which hears it. */
-function followsProject({ store }: RuntimeContext, { vorl, messages }: TurnSoFar): boolean {
-  const before = store.listMessages(vorl.id, { before: messages[0]?.createdAt, limit: 50 });
-  const last = before.findLast(({ role, kind }) => role === 'owner' && kind === 'text');
-  return store.listTasks(vorl.id).some(({ originRef }) => last !== undefined && originRef === last.id);
-}
+const followsProject = ({ store }: RuntimeContext, { before }: AlarmsSet): boolean =>
+  before !== undefined && store.listTasks(before.vorlId).some(({ originRef }) => originRef === before.id);
 
 interface Order {
   part: string;
@@ -136,6 +133,8 @@ interface AlarmsSet {
   alarms: Routine[];
   /** "It". */
   last?: Routine;
+  /** What the owner wrote last before this. */
+  before?: Message;
   /** Whether one was set, and the owner has written nothing since. */
   isFresh: boolean;
   /** Whether one rings: then "the alarm" is that. */
@@ -160,13 +159,15 @@ function alarmsSet({ store }: RuntimeContext, turn: TurnSoFar): AlarmsSet {
     .listRoutines(vorl.id)
     .filter((one) => one.status === 'active' && isAlarm(one) && !isSetFor(turn, one));
   const last = alarms.findLast(({ createdAt }) => createdAt >= timeAfter(new Date(now), -SPOKEN_OF_MS));
-  const hasSpoken = store
+  const before = store
     .listMessages(vorl.id, { before: now, limit: 50 })
-    .some(({ role, createdAt }) => role === 'owner' && last && createdAt > last.createdAt);
+    .findLast(({ role, kind }) => role === 'owner' && kind === 'text');
+  const hasSpoken = before && last && before.createdAt > last.createdAt;
   const isRinging = messages[0] !== undefined && rungLately(store, messages[0]) !== undefined;
   return {
     alarms,
     last,
+    before,
     isFresh: last !== undefined && !hasSpoken && !isRinging,
     isRinging,
     spoken: tellingWords(turn.asked),

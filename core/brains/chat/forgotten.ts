@@ -1,7 +1,7 @@
 // Does what the owner plainly asked for and a small brain only nodded at: alarms ring, "remember that …" is noted, and
 // "Stop!" stops a project. It goes the way of the brain's own calls, with the same rules.
 
-import { asSaid, lacksPasted, writtenBy } from '../../foundation/text/pasted.ts';
+import { lacksPasted, writtenBy } from '../../foundation/text/pasted.ts';
 import { truncate, wordsOf } from '../../foundation/text/text.ts';
 import { inEnglish, withoutAmounts } from '../../foundation/text/time-words.ts';
 import { alarmLabel } from '../../foundation/vocabulary/alarm.ts';
@@ -21,6 +21,7 @@ import {
   hasNoted,
   hasSetAlarm,
   inOwnWords,
+  ownerBefore,
   type TurnSoFar,
 } from '../replies/turn-so-far.ts';
 import { admits, answersQuestion, asksBack, nods } from '../replies/undone.ts';
@@ -31,9 +32,6 @@ const ASKS_WHICH = /(?:\d|\bam|morning) [^.!?\n]{0,80}\b(?:or|oder|ou|o) [^.!?\n
 
 /** "Wake me at 7" isn't what rings at 8. */
 const OLD_TIME = / (?:at|for|um|auf|à|a las|às|para as) \d[\d:.h]*(?: ?[ap]m| uhr)?(?=\W*$| to )/i;
-
-/** How far up the request stands that a message completes. */
-const MESSAGES_READ = 16;
 
 /** Makes a call in place of the brain. */
 export type MakeCall = (name: ToolName, input: JsonObject) => Promise<void>;
@@ -191,14 +189,11 @@ interface OpenRequest {
 }
 
 /** A request that has no alarm yet, with the message that completes it: "Remind me to call Ana", "When?", "At five". */
-function openRequest({ store }: RuntimeContext, turn: TurnSoFar): OpenRequest | null {
-  const { vorl, messages, asked } = turn;
-  if (alarmsAskedFor(asked).length > 0 || !(answersQuestion(turn) || isOtherTime(asked))) return null;
-  const now = messages[0]?.createdAt ?? '';
-  const said = store
-    .listMessages(vorl.id, { before: now, limit: MESSAGES_READ })
-    .filter(({ role }) => role === 'owner')
-    .map(asSaid);
+function openRequest(context: RuntimeContext, turn: TurnSoFar): OpenRequest | null {
+  const { vorl, asked } = turn;
+  const isMore = asked !== '' && (answersQuestion(turn) || isOtherTime(asked));
+  if (!isMore || alarmsAskedFor(asked).length > 0) return null;
+  const said = ownerBefore(context, turn);
   const asksForIt = ({ text }: { text: string }) => alarmsAskedFor(text).length > 0 || asksForSetAlarm(text);
   const at = said.findLastIndex(asksForIt);
   const [request, ...later] = at < 0 ? [] : said.slice(at);
@@ -206,7 +201,7 @@ function openRequest({ store }: RuntimeContext, turn: TurnSoFar): OpenRequest | 
   const isAmount = (text: string) => /\d/.test(text) && !/\d/.test(withoutAmounts(text));
   const texts = later.map(({ text }) => text);
   const corrections = texts.filter((text) => !isAmount(text));
-  const isSet = store
+  const isSet = context.store
     .listRoutines(vorl.id)
     .some((routine) => request && routine.createdAt >= request.createdAt && !isSetFor(turn, routine));
   if (!request || isSet || !corrections.every(isOtherTime)) return null;

@@ -55,6 +55,14 @@ export function inOwnWords(turn: TurnSoFar): TurnSoFar {
   };
 }
 
+/** What the owner wrote just before this turn, oldest first and without what they pasted. */
+export const ownerBefore = ({ store }: RuntimeContext, { vorl, messages }: TurnSoFar): Message[] =>
+  store
+    .listMessages(vorl.id, { before: messages[0]?.createdAt, limit: MESSAGES_READ })
+    .filter(({ role }) => role === 'owner')
+    .map(asSaid);
+const MESSAGES_READ = 16;
+
 const hasUsed =
   (tools: ReadonlySet<string>) =>
   ({ results }: TurnSoFar): boolean =>

@@ -36,6 +36,7 @@ import {
   hasSetAlarm,
   hasSetRoutine,
   inOwnWords,
+  ownerBefore,
   type TurnSoFar,
 } from './turn-so-far.ts';
 
@@ -169,11 +170,8 @@ function isUnderWay(context: RuntimeContext, turn: TurnSoFar, wish: string, repl
   );
 }
 
-function ownersTextsBefore({ store }: RuntimeContext, { vorl, messages }: TurnSoFar): string[] {
-  const before = store.listMessages(vorl.id, { before: messages[0]?.createdAt, limit: MESSAGES_READ });
-  return before.flatMap(({ role, text }) => (role === 'owner' ? text : []));
-}
-const MESSAGES_READ = 16;
+const ownersTextsBefore = (context: RuntimeContext, turn: TurnSoFar): string[] =>
+  ownerBefore(context, turn).map(({ text }) => text);
 
 /** "Shall I lock the front door?" */
 const OFFERS = /^.*?(?:(?:shall|should|can|may) I|(?:want|like) me to) /i;
