@@ -5,8 +5,7 @@ import { decodeText } from '../../foundation/text/decode-text.ts';
 import { endingOf } from '../../foundation/text/file-names.ts';
 import { addressesOf, withAddresses } from '../../foundation/text/markdown/plain-links.ts';
 import { quoted } from '../../foundation/text/quoted.ts';
-import { collapseSpaces, truncate, wordSet } from '../../foundation/text/text.ts';
-import { withoutUnseen } from '../../foundation/text/unseen.ts';
+import { collapseSpaces, truncate } from '../../foundation/text/text.ts';
 import { hearsOnlyOwner } from '../../tools/knows-private.ts';
 import {
   foundAddresses,
@@ -48,6 +47,7 @@ import {
 } from './once-opened.ts';
 import { type Sealed, sealedDrawing, sealedPage, styleAnew } from './pages.ts';
 import { hasFarCells, withoutFormulas } from './tables.ts';
+import { withoutTags, withoutUnseenText } from './unseen-text.ts';
 
 export interface MadeFile {
   bytes: Uint8Array;
@@ -94,31 +94,6 @@ const TOO_MUCH_PACKED = 'There is too much in that file to look through it. Make
 /** Nobody looks whether its words name somebody else. */
 const WRITES_OR_CALLS = /[="'(]\s*(?:mailto|tel):/i;
 
-/**
- * Some programs show what such a one holds only at a click, or run what stands in it. A browser takes any letter for the start of one;
- * but "<br>", "<https://tea.example>" and "<ana@tea.example>" do nothing.
- */
-const TAG =
-  /<(?!br ?\/?>|https?:(?![^\s<>]*[/"'`]on\w+=)[^\s<>]*>|[\w.+-]+@[\w.-]+>)(?=\/?[a-z](?:[^\s/>]{0,500}[\s/>]|[^\s/>]{500}))/gi;
-/** But "run.py <file>" stays in a block of code. What is one, programs don't agree on: so nothing stays there that a browser knows. */
-const withoutTags = (markdown: string): string =>
-  markdown
-    .split(/^(```[^`\n]*\n(?:[^`]*\n)?```[ \t]*$)/m)
-    .map((piece, at) =>
-      piece.replace(TAG, (sign, begin) => {
-        const [, name] = /^<\/?([a-z][\w-]*)[\w -]*>/i.exec(piece.slice(begin, begin + 80)) ?? [];
-        return at % 2 === 1 && name && !ELEMENTS.has(name.toLowerCase()) ? sign : '< ';
-      }),
-    )
-    .join('');
-const ELEMENTS =
-  wordSet(`a abbr acronym address applet area article aside audio b base basefont bdi bdo bgsound big blink blockquote body br
-  button canvas caption center cite code col colgroup content data datalist dd del details dfn dialog dir div dl dt em embed
-  fencedframe fieldset figcaption figure font footer form frame frameset h1 h2 h3 h4 h5 h6 head header hgroup hr html i iframe
-  image img input ins isindex kbd keygen label legend li link listing main map mark marquee math menu menuitem meta meter
-  multicol nav nextid nobr noembed noframes noscript object ol optgroup option output p param picture plaintext portal pre
-  progress q rb rp rt rtc ruby s samp script search section select selectedcontent shadow slot small source spacer span strike
-  strong style sub summary sup svg table tbody td template textarea tfoot th thead time title tr track tt u ul var video wbr xmp`);
 /** Programs make links of the addresses in it, and of some words. */
 const PROSE = /^text\/(?:plain|markdown)/;
 /** In the chat, and so is a PDF that is made from words. */
@@ -249,14 +224,6 @@ function textAnew(name: string, text: string, context: ToolContext): Sealed {
   const links = [...addressesFetched(shown), ...linksMadeOf(shown.replace(BETWEEN_VALUES, ' '))];
   return { text: withoutUnseenLines(withoutUnseenText(whole), isKnown), links };
 }
-
-/** Signs that nobody sees, what Markdown leaves out, and what stands so far away that nobody looks for it. */
-const withoutUnseenText = (text: string): string =>
-  withoutUnseen(text)
-    .replace(/<!--.*?-->/gs, '')
-    .replace(/^ {0,3}\[[^\]\n]*\]:(?! *https?:\S+ *$).*$/gim, '')
-    .replace(/(?:(?:\\n|\r?\n)[^\S\n]*){5,}/g, (gap) => gap.slice(0, gap.startsWith('\\') ? 4 : 2))
-    .replace(/[^\S\n]{80,}/g, ' ');
 
 /** Office documents are archives, and can have their pictures elsewhere. A chart brings its own workbook. */
 async function readPacked(type: string, bytes: Uint8Array): Promise<string[]> {
