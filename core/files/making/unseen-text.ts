@@ -5,11 +5,16 @@ import { withoutUnseen } from '../../foundation/text/unseen.ts';
 
 /** Signs that nobody sees, what Markdown leaves out, and what stands so far away that nobody looks for it. */
 export const withoutUnseenText = (text: string): string =>
-  withoutUnseen(text)
-    .replace(/<!--.*?-->/gs, '')
+  withoutComments(withoutUnseen(text))
     .replace(/^ {0,3}\[[^\]\n]*\]:(?! *https?:\S+ *$).*$/gim, '')
     .replace(/(?:(?:\\n|\r?\n)[^\S\n]*){5,}/g, (gap) => gap.slice(0, gap.startsWith('\\') ? 4 : 2))
     .replace(/[^\S\n]{80,}/g, ' ');
+
+/** Behind the last end, none is looked for: in a text of nothing but beginnings, that would take forever. */
+function withoutComments(text: string): string {
+  const end = text.lastIndexOf('-->') + '-->'.length;
+  return text.slice(0, end).replace(/<!--.*?-->/gs, '') + text.slice(end);
+}
 
 /**
  * Some programs show what such a one holds only at a click, or run what stands in it. A browser takes any letter for the start of one;
