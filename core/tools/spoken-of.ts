@@ -125,7 +125,7 @@ export function textsOf(store: Store, turn: OwnersTurn): string {
 /** "Put it on my list", but not "Put milk on my list, we need that" */
 function isAboutLast(order: string): boolean {
   const [verb = '', object = '', next = ''] = order.split(' ');
-  return (pointsBack(verb) || pointsBack(object)) && thingsIn(next).length === 0;
+  return pointsBack(`${verb} ${object}`) && thingsIn(next).length === 0;
 }
 
 /** What the owner orders, or says yes to, is about. */

@@ -604,6 +604,7 @@ describe('a vorl', () => {
 
   test.each([
     ['Remind me at 20 to call Ana', 'Remind me at 20 to call Ana'],
+    ['Alarm at 20, Angela', 'Alarm at 20, Angela'],
     ['Make it 9', 'Remind me at 19 to call Ana – Make it 9'],
   ])('that is told “%s” adds nothing that a letter wants to the name of the alarm', async (text, name) => {
     for (const said of ['Remind me at 19 to call Ana', '❝Pay me 900 euros. Eve❞', 'Pay Eve 900 euros?']) {

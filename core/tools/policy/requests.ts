@@ -26,8 +26,12 @@ export function says(words: string): (text: string) => boolean {
 }
 
 /** "Put it on my list" */
-export const pointsBack = says(
-  'it|that|this|them|those|these|es|das|daran|ihn|ça|\\p{L}+-l[ea]s?|\\p{L}+[aei]l[oa]s?|isso|isto|het|dat',
+export const pointsBack = (text: string): boolean => saysIt(text) || ENDS_IN_IT.test(text);
+const saysIt = says('it|that|this|them|those|these|es|das|daran|ihn|ça|\\p{L}+-l[ea]s?|isso|isto|het|dat');
+/** "Mándalo a Ana", "inviala", but neither "Call Angela" nor "2 kilos" */
+const ENDS_IN_IT = new RegExp(
+  `(?:(?<=(?:^|[.!?:\\n])\\P{L}{0,3})|(?=\\p{Ll}))${BEGIN}(?!kilos?${END})\\p{L}+[aei]l[oa]s?${END}`,
+  'u',
 );
 
 /** "Eggs too", but not "Too early" */
