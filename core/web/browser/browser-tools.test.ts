@@ -431,15 +431,18 @@ describe.skipIf(!chromiumPath)("a project's browser", { timeout: 120_000 }, () =
     );
   });
 
-  test('to look for prices deep inside a long page takes no time', async () => {
-    const words = '<b>tea</b> '.repeat(20_000);
-    await using site = await webSite({ '/': html(`<p>Total: € 5${'<div>'.repeat(400)}${words}`) });
+  test('to look for prices deep inside a long page takes no time, and its style sheet fills no card', async () => {
+    const style =
+      '<style>i { display: block; counter-increment: i } i::before { content: "Tea " counter(i) }</style>';
+    const words = '<b>tea</b> '.repeat(20_000) + '<i></i>'.repeat(1000);
+    await using site = await webSite({ '/': html(`${style}<p>Total: € 5${'<div>'.repeat(400)}${words}`) });
     const { call, pool, vorl, task } = await browsingKelvo();
     await call('browser_open', { url: site.url });
     const start = process.threadCpuUsage();
-    const { prices } = await pool.withPage(vorl.id, task.id, drawnWords);
+    const { prices, unread } = await pool.withPage(vorl.id, task.id, drawnWords);
     expect(process.threadCpuUsage(start).user / 1000).toBeLessThan(1500);
     expect(prices).toMatchObject([{ text: 'Total: € 5' }]);
+    expect(unread).toHaveLength(300);
   });
 
   test('a card has each price that a page shows, wherever that comes from, and a new one is asked about anew', async () => {

@@ -19,6 +19,8 @@ const BESIDE_PRICE = 80;
 const LONGEST_PRICE = 20;
 const LONGEST_LABEL = 60;
 const MOST_PRICES = 300;
+const MOST_UNREAD = 300;
+const LONGEST_UNREAD = 1000;
 
 interface Price {
   /** With the words beside it */
@@ -53,11 +55,12 @@ export async function drawnWords(page: Page): Promise<DrawnWords> {
   const parts = snapshot.documents
     .filter(({ documentURL }) => isItsOwn(snapshot.strings[documentURL]))
     .map((document) => linesOf(textsIn(snapshot, document)));
+  const unread = parts
+    .flat()
+    .flatMap(({ unread }) => (/\p{L}{2}|\d\d/u.test(unread) && !PRICE.test(unread) ? unread : []));
   return {
     prices: parts.flatMap((lines) => lines.flatMap((_, at) => pricesAt(lines, at))),
-    unread: parts
-      .flat()
-      .flatMap(({ unread }) => (/\p{L}{2}|\d\d/u.test(unread) && !PRICE.test(unread) ? unread : [])),
+    unread: [...new Set(unread)].slice(0, MOST_UNREAD).map((line) => truncate(line, LONGEST_UNREAD)),
   };
 }
 
