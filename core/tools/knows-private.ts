@@ -238,7 +238,7 @@ function holdsTheirs(store: Store, task: Task, text: string): boolean {
 /** Whether an address or what is typed holds a number that the owner gave for what is theirs, in any form but a day, a price or a count. */
 function givesTheirNumber(store: Store, task: Task, text: string): boolean {
   const goal = goalOfOpen(store, task) ?? '';
-  if (!speaksOfMine(goal)) return false;
+  if (!wordsOf(goal).some((word) => MINE.has(word))) return false;
   const numbers = wordsOf(goal.replace(PRICES, '|').replace(DATES, '|')).filter((word) => NUMBER.test(word));
   const given = wordsOf(openedText(text)).join('');
   return numbers.some((number) => given.includes(number));
@@ -249,7 +249,6 @@ const NUMBER = /^(?!20\d\d$)(?=.*\d).{3,}/;
 const MINE = wordSet(
   'my our mein meine meinen unser unsere mon ma mes notre mi mis nuestro meu minha meus nosso mio mia miei mijn',
 );
-const speaksOfMine = (text: string): boolean => wordsOf(text).some((word) => MINE.has(word));
 
 /** Many a contract or album is open to whoever has its link, wherever that leads on. */
 export const isTheirLink = (address: string): boolean =>

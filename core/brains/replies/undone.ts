@@ -154,7 +154,7 @@ function wishBehind(context: RuntimeContext, turn: TurnSoFar): string {
     .replace('?', '');
   if (offer) return offer;
   const completes = answersQuestion(turn) || isGoAhead(asked);
-  return (completes && ownersTextsBefore(context, turn).at(-1)) || asked;
+  return (completes && ownerBefore(context, turn).at(-1)?.text) || asked;
 }
 
 /** Whether a tool did it or a project is at it, or it was so already, or all of it takes place in a text or a game. */
@@ -166,12 +166,9 @@ function isUnderWay(context: RuntimeContext, turn: TurnSoFar, wish: string, repl
     projects.some(({ title, goal }) => speaksOf(thingsIn(wish), `${title} ${goal}`)) ||
     (IS_OLD.test(reply) && callsBehind(context, turn, DAY_MS).some(showsState)) ||
     (said.at(-1)?.includes('\n') === true && /\n|: /.test(reply)) ||
-    ownersTextsBefore(context, turn).some(plays)
+    ownerBefore(context, turn).some(({ text }) => plays(text))
   );
 }
-
-const ownersTextsBefore = (context: RuntimeContext, turn: TurnSoFar): string[] =>
-  ownerBefore(context, turn).map(({ text }) => text);
 
 /** "Shall I lock the front door?" */
 const OFFERS = /^.*?(?:(?:shall|should|can|may) I|(?:want|like) me to) /i;
@@ -188,7 +185,7 @@ function ordersMessage(context: RuntimeContext, turn: TurnSoFar): boolean {
   const { asked, said } = turn;
   if (asksToWrite(asked)) return true;
   if (!answersQuestion(turn) && !isGoAhead(asked)) return false;
-  const before = ownersTextsBefore(context, turn).at(-1) ?? '';
+  const before = ownerBefore(context, turn).at(-1)?.text ?? '';
   const offer = agreedTo(asked, said.at(-1) ?? '').replace(OFFERS, '');
   return [before, offer].flatMap(requests).some((order) => peopleIn(order));
 }
@@ -250,7 +247,9 @@ export function withMissingWork({ store }: Pick<RuntimeContext, 'store'>, task: 
     asked.some(asksToWrite) &&
       !isWritten(asked, done) &&
       (isOnSite ? NOBODY_WRITTEN_NOTE : NOTHING_SENT_NOTE),
-    asked.some(asksForAlarm) && !done.some(setsAlarm) && NOTHING_SET_NOTE,
+    asked.some(asksForAlarm) &&
+      !done.some(({ data }) => ALARM_TOOLS.has(String(data.tool))) &&
+      NOTHING_SET_NOTE,
     ordersDeed(wish) && !isOwners && !admits(text) && !done.some(isBehind(wish)) && NOTHING_DONE_NOTE,
   ];
   return [text.trimEnd(), ...notes].filter(Boolean).join('\n\n');
@@ -264,6 +263,5 @@ const isBehind = (wish: string) => (call: Activity) =>
 const KEEPS = /list|note|notiz|zettel|lijst/i;
 const showsState = (call: Activity) => hasChanged(call) || String(call.data.tool).includes('__');
 const leavesText = (call: Activity) => hasChanged(call) || call.data.tool === ('hand_in' satisfies ToolName);
-const setsAlarm = ({ data }: Activity) => ALARM_TOOLS.has(String(data.tool));
 const isSending = ({ data }: Activity) =>
   SENDING_TOOLS.has(String(data.tool)) || data.effect === 'communicate';

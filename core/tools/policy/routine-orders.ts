@@ -348,12 +348,13 @@ export const rungLately = (store: Store, message: Message): Message | undefined 
     ({ data, createdAt }) => data.alarm && isRecent(RINGS_MS, createdAt, message.createdAt),
   );
 
-const nameOf = ({ title }: Routine): string => title.replace(/^⏰ /, '');
-
 /** What the vorl said last. "Shall I stop “Vitamins”?" quotes nobody: that is what it is called. */
 function withTitles(store: Store, message: Message, since: Message[]): string {
   const ended = since.flatMap(({ kind, text }) => (kind === 'notice' ? text.replace(/^[^:]*: /, '') : []));
-  const titles = [...store.listRoutines(message.vorlId).map(nameOf), ...ended];
+  const titles = [
+    ...store.listRoutines(message.vorlId).map(({ title }) => title.replace(/^⏰ /, '')),
+    ...ended,
+  ];
   return wordsBefore(store, message).replace(/["“„«]([^"“”„«»]+)["”“»]/g, (quote, words) =>
     titles.includes(words) ? words : quote,
   );

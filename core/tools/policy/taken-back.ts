@@ -4,7 +4,7 @@ import type { Store } from '../../foundation/storage/store.ts';
 import { asSaid, writtenBy } from '../../foundation/text/pasted.ts';
 import { wordsOf } from '../../foundation/text/text.ts';
 import { inEnglish } from '../../foundation/text/time-words.ts';
-import type { Activity, Message, Task } from '../../foundation/vocabulary/records.ts';
+import type { Message, Task } from '../../foundation/vocabulary/records.ts';
 import { isCourtesy, isMessage, mayBeAboutIt } from './follow-ups.ts';
 import { callsBack } from './held-back.ts';
 import { AND, NO } from './order-words.ts';
@@ -66,7 +66,9 @@ export function correctionsFor(store: Store, task: Task): string[] {
   const about = tellingWords(requestOf(task));
   const speaksOfIt = ({ id, text }: Message) =>
     !orders.includes(id) && tellingWords(text).some((word) => about.includes(word));
-  const calls = store.listActivity({ vorlId: task.vorlId, since: task.createdAt }).filter(isInChat);
+  const calls = store
+    .listActivity({ vorlId: task.vorlId, since: task.createdAt })
+    .filter(({ type, taskId }) => type === 'tool' && taskId === null);
   // "Add breakfast": the vorl has only nodded, since it has nothing to add it to.
   const isLeft = ({ text, createdAt }: Message) => {
     const until = said.find((other) => other.createdAt > createdAt)?.createdAt ?? '~';
@@ -87,7 +89,6 @@ export function correctionsFor(store: Store, task: Task): string[] {
 }
 /** "And compare it with gas" */
 const GOES_ON = new RegExp(`^(?:${AND}|plus|en) `, 'i');
-const isInChat = ({ type, taskId }: Activity): boolean => type === 'tool' && taskId === null;
 
 /**
  * Whether the owner ends a project, and can mean nothing else: neither have they spoken of other things since, nor did the
