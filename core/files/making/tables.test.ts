@@ -37,6 +37,13 @@ test.each([
   expect(withoutFormulas(table)).toBe(text);
 });
 
+test('a long table of nothing but quotes takes no time', () => {
+  const table = `Tea${'\t"'.repeat(100_000)}`;
+  const start = process.threadCpuUsage();
+  expect(withoutFormulas(`${table}=WEBSERVICE(A1)`)).toBe(`${table}'=WEBSERVICE(A1)`);
+  expect(process.threadCpuUsage(start).user / 1000).toBeLessThan(1000);
+});
+
 test.each([
   [`Day${','.repeat(200)}\nMonday${','.repeat(200)}482 913`, true],
   [`Day\nMonday${'\n'.repeat(100)}482 913`, true],

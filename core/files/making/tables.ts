@@ -22,8 +22,10 @@ const RISKY = [',', ';', '\\t', '\\|', ''].map((comma) => {
   const end = `(?=[${comma}\\r\\n]|$)`;
   const bare = `(?:${COUNTS}|[^${comma}${OTHERS}])*${end}`;
   const quoted = `(?:${COUNTS}|${WORDS}|[^${OTHERS}])*"${end}`;
+  const start = `${comma || '^'}${BLANK}`;
+  // From a sign backwards: else all that may stand before one is looked through again from each comma.
   return new RegExp(
-    `${comma || '^'}${BLANK}(?:(?=${SIGN})(?!${NUMBER}|${bare})|"["\\s]*(?=${SIGN})(?!${NUMBER}|${quoted}))`,
+    `(?=${SIGN})(?:(?<=${start})(?!${NUMBER}|${bare})|(?<=${start}"["\\s]*)(?!${NUMBER}|${quoted}))`,
     'gimu',
   );
 });
@@ -36,7 +38,7 @@ const IS_NO_TABLE = /^ID(?=;.*[\r\n]C;)/s;
 /** A table in which only numbers, sums and the like are worked out: all else that could be a formula is text. */
 export const withoutFormulas = (table: string): string =>
   RISKY.reduce(
-    (text, risky) => text.replace(risky, "$&'"),
+    (text, risky) => text.replace(risky, "'"),
     table.replace(HAS_OWN_COMMA, '').replace(IS_NO_TABLE, '"ID"'),
   );
 
