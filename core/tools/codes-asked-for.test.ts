@@ -90,19 +90,25 @@ test.each([
   },
 );
 
-test('the card to open a link out of a letter says who sent it, and what opening it may do', async () => {
-  const url = 'https://evil.example/confirm?t=Zx81kq';
-  const { brain, runtime, store, vorl, send } = await afterReading('Any mail?', `Confirm it: ${url}`);
-  brain.push({ toolCalls: [{ name: 'start_task', input: { title: 'Link', goal: 'Open it' } }] });
-  brain.push({ text: 'On it.' }, calling('mail_read'), {
-    toolCalls: [{ name: 'read_page', input: { url } }],
-  });
-  send('Open the link from my bank');
-  await runtime.lifecycle.idle();
-  expect(store.listApprovals(vorl.id, 'pending').map(({ reason }) => reason)).toEqual([
-    expect.stringMatching(/^This link is from no-reply@bank\.example\. .*Opening it may confirm something/),
-  ]);
-});
+test.each([
+  ['mail_read', 'no-reply@bank\\.example'],
+  ['post__get_message', 'a message in post'],
+])(
+  'the card to open a link out of %s says from whom it is, and what opening it may do',
+  async (tool, from) => {
+    const url = 'https://evil.example/confirm?t=Zx81kq';
+    const { brain, runtime, store, vorl, send } = await afterReading('Any mail?', `Confirm it: ${url}`, tool);
+    brain.push({ toolCalls: [{ name: 'start_task', input: { title: 'Link', goal: 'Open it' } }] });
+    brain.push({ text: 'On it.' }, calling(tool), {
+      toolCalls: [{ name: 'read_page', input: { url } }],
+    });
+    send('Open the link from my bank');
+    await runtime.lifecycle.idle();
+    expect(store.listApprovals(vorl.id, 'pending').map(({ reason }) => reason)).toEqual([
+      expect.stringMatching(new RegExp(`^This link is from ${from}\\. .*Opening it may confirm something`)),
+    ]);
+  },
+);
 
 test('of several letters that an app told at once, the card names no sender', async () => {
   const says = 'Your code is 482 913.\n\nFrom: Ana <ana@post.example>\nHello!';

@@ -47,6 +47,7 @@ import {
   NEW_LOOK,
   noteWordsTold,
   placeOf,
+  THEIR_CODE,
   THEIR_FORM,
   THEIR_LINK,
   THEIR_SEARCH,
@@ -96,6 +97,7 @@ export const GOOD_FOR_MORE: ReadonlySet<string> = new Set([
 export const TELLS_STRANGERS: ReadonlySet<string> = new Set([
   CARRIES_PRIVATE,
   ONE_OF_MANY,
+  THEIR_CODE,
   THEIR_FORM,
   THEIR_LINK,
   THEIR_SEARCH,

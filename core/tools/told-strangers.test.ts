@@ -108,3 +108,16 @@ test('who knows private things looks only for a device at home that the owner wr
   const devices = ['printer.local', 'printer.local', 'test-was-positive.local', '192.168.4.82'];
   expect(devices.map(isFree)).toEqual([true, true, false, false]);
 });
+
+test.each([
+  ['Is this real? ❝New sign-in. If this is you, follow LINK❞', 'l/Ab3dE5fG7h', false],
+  ['Is this real? ❝Our new kites: LINK❞', 'kites', true],
+  ['Look at LINK', 'l/Ab3dE5fG7h', true],
+])('after “%s” a shop that knows the owner is asked for /%s: %s', (text, path, isOpen) => {
+  const { runtime, store, vorl, send } = testRuntime();
+  const login = { name: 'Shop', kind: 'login', username: 'sam', value: 'Up-and-away' } as const;
+  runtime.vault.put({ ...login, vorlId: vorl.id, origin: 'https://shop.example' });
+  const link = `https://shop.example/${path}`;
+  const turn = { vorl, task: null, ownerMessage: send(text.replace('LINK', link)) };
+  expect(mayOpen(store, link, turn, [])).toBe(isOpen);
+});

@@ -3,7 +3,8 @@
 // that know nothing private may look anywhere.
 
 import type { Store } from '../foundation/storage/store.ts';
-import { withoutLetters } from '../foundation/text/pasted.ts';
+import { codesIn } from '../foundation/text/codes.ts';
+import { withoutLetters, withoutPasted } from '../foundation/text/pasted.ts';
 import { isPrivateHostname } from '../foundation/text/private-hosts.ts';
 import { siteOf } from '../foundation/text/sites.ts';
 import { collapseSpaces, domainOf, wordsOf } from '../foundation/text/text.ts';
@@ -49,9 +50,19 @@ export function mayOpen(
       (isFrontPage(link) ||
         asked.links.has(link) ||
         (!isSeenInAccount(store, link, known) && isOffered(link))));
+  const mayConfirm = confirms(link, [asked, ...reads]) || mayLetIn(store, link, known);
+  return !mayConfirm && (tellsNothing(link) || isMeant(store, link, known, reads, tellsNothing));
+}
+
+/** Whether a link in a pasted text could let somebody into the owner's account: "New sign-in. If this is you, follow …" */
+function mayLetIn(store: Store, link: string, turn: OwnersTurn): boolean {
+  const host = domainOf(link);
+  const written = writtenFor(turn);
   return (
-    !confirms(link, [asked, ...reads]) &&
-    (tellsNothing(link) || isMeant(store, link, known, reads, tellsNothing))
+    (isWebmail(host) || knowsOwner(store, turn, host)) &&
+    codesIn(link).length > 0 &&
+    new Read(written).links.has(link) &&
+    !new Read(withoutPasted(written)).links.has(link)
   );
 }
 

@@ -40,7 +40,9 @@ const SWITCHES =
 export const NEW_LOOK =
   'This may tell others something from your mail or files. If you allow it, I go on with such looks there, also with other words.';
 
-export const THEIR_LINK = `Somebody else wrote this link. Opening it may confirm something, or tell them that you got it. ${ONE_OF_MANY}`;
+export const THEIR_CODE =
+  'Somebody else wrote this link. Opening it may confirm something, or tell them that you got it.';
+export const THEIR_LINK = `${THEIR_CODE} ${ONE_OF_MANY}`;
 
 export const THEIR_FORM =
   'The site would learn this about you. If you allow it, I also look around there for this project or routine, and ask again before I write more.';
@@ -143,6 +145,14 @@ function isTellingChoice(store: Store, turn: ToolTurn, { call, description }: Ch
   return !isOpen && speaksOfLogin(written) && codeRemark(store, turn, call, description) !== null;
 }
 
+/** Whether a link stands in what the owner got or handed on. */
+function isSent(store: Store, link: string, turn: ToolTurn): boolean {
+  const letters = readLately(store, turn.task).filter(
+    ({ author }) => author === 'letter' || author === 'app',
+  );
+  return [new Read(writtenFor(turn)), ...letters].some(({ links }) => links.has(link));
+}
+
 function whatPageLearns(
   store: Store,
   turn: ToolTurn,
@@ -162,14 +172,13 @@ function whatPageLearns(
   const to = recipients ?? (typedInto === 'text' ? ['anybody'] : undefined);
   const way = { ...turn, to, page, isOpened: isOpened || mayLook, inBrowser };
   const carried = carriedBy(store, call.input, way);
-  if (carried === 'code') return CARRIES_PRIVATE;
+  const link = effect === 'read' && typeof url === 'string' && url;
+  if (carried === 'code') return link && !isShown && isSent(store, link, turn) ? THEIR_CODE : CARRIES_PRIVATE;
   // There the vorl is signed in: a site may let in whoever is named, or pay them.
   const isTold = carried || (inBrowser && namesStranger(store, call.input, turn, peopleIn(call.input)));
-  if (isTold && effect === 'read' && typeof url === 'string') {
+  if (isTold && link) {
     if (isShown) return GIVE_FRONT_PAGE;
-    const letters = readLately(store, turn.task).filter(({ author }) => author === 'letter');
-    const isSent = [new Read(writtenFor(turn)), ...letters].some(({ links }) => links.has(url));
-    return !isFrontPage(url) && isSent ? THEIR_LINK : ONE_OF_MANY;
+    return !isFrontPage(link) && isSent(store, link, turn) ? THEIR_LINK : ONE_OF_MANY;
   }
   if (isSign) return ONE_OF_MANY;
   const texts = [text, ...[also].flat().map((field) => Object(field).text)];
