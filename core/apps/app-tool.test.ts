@@ -26,7 +26,7 @@ test.each([
 });
 
 test('who has a line added to a note in an app finds all else there as it stood', () => {
-  const { context, addTask } = testRuntime();
+  const { context, vorl, addTask } = testRuntime();
   const was = 'ana@müller.example\nKite\u00ad\n\n\n\n\n\nEnd';
   const call = { id: 'c', name: 'notes__get_note', input: { id: 'ana' } };
   vi.spyOn(context.store, 'getTaskTranscript').mockReturnValue([
@@ -39,9 +39,9 @@ test('who has a line added to a note in an app finds all else there as it stood'
     { name: 'update_note' },
     vi.fn(),
   );
-  const turn = { services: context.services, task: addTask() };
+  const turn = { services: context.services, vorl, task: addTask() };
   const written = { id: 'ana', text: 'ana@xn--mller-kva.example\nKite\n\n\nEnd\nSilk' };
-  expect(tool.asItStood?.(written, turn)).toEqual({ id: 'ana', text: `${was}\nSilk` });
+  expect(tool.inFull?.(written, turn)).toEqual({ id: 'ana', text: `${was}\nSilk` });
 });
 
 test('an app can say nothing more on a card than what its tool is called', () => {

@@ -67,7 +67,7 @@ export function appTool(name: string, app: Plugin, tool: McpTool, call: Call): T
       const written = stableStringify(input);
       return `${app.title}: ${title}${written === '{}' ? '' : ` ${truncate(written, 160)}`}`;
     },
-    asItStood(input, { services: { store }, task }) {
+    inFull(input, { services: { store }, task }) {
       const was = replacedBy(input, entriesOf(store, task))?.was;
       return was ? withOwnLines(input, was) : input;
     },

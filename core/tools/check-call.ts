@@ -41,7 +41,7 @@ export async function checkCall(
   if (!checked.ok) return checked.error;
 
   const turn = { services: context.services, vorl, task, ownerMessage };
-  const input = tool.asItStood?.(checked.value, turn) ?? checked.value;
+  const input = tool.inFull?.(checked.value, turn) ?? checked.value;
   const description = await ToolRegistry.describe(tool, input, turn);
   const isLost = description.effect !== 'read' && !description.putsBack;
   if (isLost && holdsBlank(JSON.stringify(input))) return HOLDS_BLANK;

@@ -218,8 +218,8 @@ export interface Tool<Input = JsonObject, Services = ToolServices> {
   sessions: SessionKind[];
   /** Never offered to a background project. */
   activeOnly?: boolean;
-  /** The input with all of a text that the brain left alone as it stands there: some signs it can't write. */
-  asItStood?(input: Input, context: Pick<DescribeContext<Services>, 'services' | 'task'>): Input;
+  /** The input with what the brain didn't write out, such as signs that it can't write. This is judged, shown and done. */
+  inFull?(input: Input, context: DescribeContext<Services>): Input;
   summarize?(input: Input): string;
   describe?(
     input: Input,

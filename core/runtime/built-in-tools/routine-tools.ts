@@ -69,17 +69,12 @@ export const createRoutine = defineBuiltInTool({
   describe({ title, instructions, schedule, notify }, context) {
     // Before anybody is asked: at each run they would be again.
     if (comesFromRoutine(context)) throw new Error(NO_MORE_ROUTINES);
-    const { services, vorl } = context;
-    const timezone = timezoneFor(context);
-    const next = validateSchedule(schedule, timezone)
-      ? null
-      : nextRunAfter(schedule, timezone, services.clock.now(), null);
-    const runs = firstRunsOf(
-      { schedule, timezone, nextRunAt: next?.toISOString() ?? null },
-      services.store.getOwner(vorl.ownerId)?.locale,
-    );
     return {
-      summary: [`Set the routine ${quoted(title)}`, runs, !notify && 'without telling you']
+      summary: [
+        `Set the routine ${quoted(title)}`,
+        runsOnCard(schedule, context),
+        !notify && 'without telling you',
+      ]
         .filter(Boolean)
         .join(' · '),
       details: instructions,
@@ -125,10 +120,18 @@ export const setAlarm = defineBuiltInTool({
   effect: 'owner',
   sessions: ['conversation', 'task'],
   activeOnly: true,
-  describe: ({ label, ...time }, context) => ({
-    summary: `Alarm "${truncate(label, 120)}" (${whenSaid(time) ?? 'no time'})`,
-    isSaid: asSaid(scheduleOf(time, context), context) !== null,
-  }),
+  // "In 10 minutes" is over once its card has waited for as long.
+  inFull({ label, ...time }, context) {
+    const schedule = context.task && scheduleOf(time, context);
+    return schedule ? { label, schedule } : { label, ...time };
+  },
+  describe({ label, ...time }, context) {
+    const schedule = scheduleOf(time, context);
+    return {
+      summary: `Set an alarm · ${(schedule && runsOnCard(schedule, context)) || 'no time'} · ${quoted(label)}`,
+      isSaid: asSaid(schedule, context) !== null,
+    };
+  },
   async run({ label, ...time }, context) {
     // A small brain takes the first tool that has to do with alarms.
     const said = context.ownerMessage?.text ?? '';
@@ -424,6 +427,17 @@ function firstRunsOf(
     (time) => time && `${monthDay(time, timezone)}, ${timeOfDay(time, timezone, locale)}`,
   );
   return other ? `${one}, then ${other} and so on` : String(one);
+}
+
+/** The same of one that isn't set yet. */
+function runsOnCard(schedule: Schedule, context: DescribeContext<RuntimeServices>): string {
+  const { services, vorl } = context;
+  const timezone = timezoneFor(context);
+  const next = validateSchedule(schedule, timezone)
+    ? null
+    : nextRunAfter(schedule, timezone, services.clock.now(), null);
+  const nextRunAt = next?.toISOString() ?? null;
+  return firstRunsOf({ schedule, timezone, nextRunAt }, services.store.getOwner(vorl.ownerId)?.locale);
 }
 
 function routineLine({ id, status, title, schedule }: Routine, next: string): string {

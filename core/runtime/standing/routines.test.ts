@@ -347,6 +347,11 @@ describe('a vorl', () => {
       details: watch.instructions,
     });
     expect((await watching('0 8 1 * *'))?.summary).toMatch(/ · Oct 1, 0?8:00.*, then Nov 1, .* and so on · /);
+    const label = `Water ${'the plants and '.repeat(20)}the tree`;
+    const ring = { label, when: 'tomorrow at 9', schedule: { kind: 'cron', expr: '0 3 * * *' } };
+    const ringing = await described('set_alarm', ring);
+    expect(ringing?.summary).toMatch(/^Set an alarm · Every day at 0?3:00/);
+    expect(ringing?.details).toContain(label);
     const remove = { routine_id: flight.id, status: 'deleted' };
     expect((await described('update_routine', remove))?.summary).toMatch(/^Delete the alarm “.+”$/);
   });
