@@ -31,7 +31,8 @@ const HOME_IS_EMPTY =
 const HOW_TO_CARRY =
   'Not run: give each cp, scp or rsync a command of its own, since only that sees both your workspace and the rest of this ' +
   'computer. It brings files into the workspace or to a server, with plain options such as -r. Nothing but cd and mkdir may stand ' +
-  'before it, and nothing behind it. One cp can copy several files. Write ./* in place of *. Git sees only your workspace: copy there what it needs.';
+  'before it, and nothing behind it. One cp can copy several files. Write ./* in place of *. Git sees your workspace, or the ' +
+  'one folder of theirs that it is sent to: git -C /home/sam/site status. Nothing that needs more may stand in its command.';
 
 /** Not ".venv/bin/pip" */
 const INSTALLS_FOR_ALL = /(?:^|[;&|(]\s*)(?:python3? -m )?(?:pip3?|pipx|gem) install\b/;
@@ -58,9 +59,11 @@ export const runCommand = defineBuiltInTool({
   summarize: ({ command }) => writeCommandLine({ command, why: null }),
   async describe({ command }, { services, vorl, task }) {
     const computer = services.computers.forProject(vorl.id, task);
-    const { effect, why, reach, keepsWorkspace, pushesBlindly, lacksWorkspace } = effectOn(computer, command);
+    const { effect, why, reach, keepsWorkspace, folder, pushesBlindly, lacksWorkspace } = effectOn(
+      computer,
+      command,
+    );
     if (pushesBlindly) throw new Error(HOW_TO_PUSH);
-    if (lacksWorkspace && computer.kind === 'local') throw new Error(HOW_TO_CARRY);
     if (!why) return { effect, summary: writeCommandLine({ command, why }) };
     const isLocal = computer.kind === 'local';
     const isLedToSites = isLocal && reach === 'network';
@@ -72,12 +75,13 @@ export const runCommand = defineBuiltInTool({
       words.some((word) => /^~(?:\/|$)/.test(word)),
     );
     if (getsAll && namesHome) throw new Error(HOME_IS_EMPTY);
+    if (lacksWorkspace && isLocal) throw new Error(HOW_TO_CARRY);
     const isForAll = installs && installsForAll(command);
     if (isLocal && installs && !isForAll && INSTALLS_FOR_ALL.test(command)) throw new Error(HOW_TO_INSTALL);
     const getsNpm = isLedToSites && sites.length === 0 && installs && GETS_NPM.test(command);
     const closed = getsNpm && whyClosed(NPM, { command });
     if (closed) throw new Error(closed);
-    const seesNoFiles = isForAll || (getsAll && !keepsWorkspace);
+    const seesNoFiles = isForAll || folder !== undefined || (getsAll && !keepsWorkspace);
     const { text, isAll } = seesNoFiles
       ? { text: '', isAll: false }
       : await textBehind(computer, withRelativePaths(command, computer.root), installs);
@@ -85,9 +89,10 @@ export const runCommand = defineBuiltInTool({
     const said = [
       why,
       getsAll && 'and gets your whole computer',
+      folder && `and gets all in ${folder}`,
       text && isAll && 'and takes along what stands below',
       // A script that it runs, or its settings, may name any file.
-      to && !isAll && `and could take whatever lies in my workspace${to}`,
+      to && !isAll && `and could take whatever lies ${folder ? 'there' : 'in my workspace'}${to}`,
       text && installs && 'as listed below',
     ];
     const summary = writeCommandLine({ command, why: said.filter(Boolean).join(', ') });
@@ -99,7 +104,7 @@ export const runCommand = defineBuiltInTool({
       roomy: true,
       tellsOthers: reach !== 'workspace',
       ...(sites.length > 0 && { recipients: sites }),
-      asksEachTime: getsAll || sites.length > 0,
+      asksEachTime: getsAll || folder !== undefined || sites.length > 0,
       pin: reach,
     };
   },
@@ -107,13 +112,14 @@ export const runCommand = defineBuiltInTool({
     answered(async () => {
       const computer = services.computers.forProject(vorl.id, task);
       // Whatever its programs try, it is held to what its text shows: only that was judged, or allowed by the owner.
-      const { reach, effect, keepsWorkspace } = effectOn(computer, command);
+      const { reach, effect, keepsWorkspace, folder } = effectOn(computer, command);
       const installs = effect === 'install' && reach === 'network';
       const outcome = await computer.exec(command, {
         timeoutMs: timeout_seconds * 1000,
         signal,
         reach,
         keepsWorkspace,
+        folder,
         installs,
       });
       return { content: told(outcome), isError: outcome.exitCode !== 0 };

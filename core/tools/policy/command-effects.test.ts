@@ -190,7 +190,6 @@ test.each([
       'cp a x/../..',
       'cp -r /home/sam/theme theme/site/. .',
       'scp -r * sam@x.test:www',
-      'git -C /home/sam/site pull git@x.test:a/b',
       'sudo ./a',
       'open page.html',
       'crontab jobs.txt',
@@ -210,6 +209,9 @@ test.each([
       'cp --reflink /home/sam/theme .',
       'cp plan.pdf /home/sam/',
       'git clone /home/sam/site',
+      'git --git-dir=/home/sam/site/.git log',
+      'git -C /home/sam/site log; ls /home/sam',
+      'find /home/sam/site -name a -execdir /usr/bin/git log ";"',
       'cp /home/sam/a *',
     ],
   ],
@@ -223,6 +225,15 @@ test.each([
   ],
 ])('copying from or to a workspace that it does not see is %s', (lacksWorkspace, commands) => {
   for (const command of commands) expect(commandEffect(command).lacksWorkspace, command).toBe(lacksWorkspace);
+});
+
+test.each([
+  ['git -C /home/sam/site status | head', '/home/sam/site', 'workspace'],
+  ['cd "/home/sam/My site" && git log', '/home/sam/My site', 'workspace'],
+  ['git -C /home/sam/site pull git@x.test:a/b', '/home/sam/site', 'network'],
+  ['git clone https://x.test/a /home/sam/sites/a', '/home/sam/sites', 'network'],
+])('of the whole computer, “%s” gets %s alone', (command, folder, reach) => {
+  expect(commandEffect(command)).toMatchObject({ effect: 'delete', folder, reach });
 });
 
 test('a sandboxed workspace can reach no path of the owner, but the network', () => {

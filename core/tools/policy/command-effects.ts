@@ -14,6 +14,8 @@ export interface CommandEffect {
   reach: Reach;
   /** Whether it also sees its workspace when it has the whole computer. */
   keepsWorkspace?: true;
+  /** The folder that it gets in place of its workspace. */
+  folder?: string;
   /** Whether git could push to wherever a file of the workspace says, or what no card shows. */
   pushesBlindly?: true;
   /** Whether it copies from or to its workspace, and doesn't see it: something else stands there, or an option that isn't plain. */
@@ -152,16 +154,30 @@ export function commandEffect(
     return { ...strongest, keepsWorkspace: true };
   if (commands.some(({ words }) => words[0] === 'git' && words.includes('push')))
     return { ...strongest, pushesBlindly: true };
+  if (commands.flatMap(programsOf).some(({ name }) => name === 'git')) {
+    const folder = commands.map(folderOf).find((path) => /^\/(?!.*\.\.)/.test(path));
+    const { reach } = folder ? commandEffect(command, { root: folder }) : strongest;
+    return reach === 'computer' ? { ...strongest, lacksWorkspace: true } : { ...strongest, reach, folder };
+  }
   const isElsewhere = commands.some((command) => command.words[0] === 'cd' && !leadsThere(command));
   const isLost = !isElsewhere && commands.some(needsWorkspace);
   return isLost ? { ...strongest, lacksWorkspace: true } : strongest;
 }
 
-function needsWorkspace({ words: [name = '', ...args] }: ShellCommand): boolean {
-  const isHere = (path = '') => LIES_IN_WORKSPACE.test(path);
-  const words = args.filter((arg) => !arg.startsWith('-'));
-  if (name !== 'git') return CARRIERS.has(name) && words.some((path) => !path.includes(':') && isHere(path));
-  return args[0] === '-C' ? isHere(args[1]) : args[0] !== 'clone' || isHere(words.slice(2).at(-1));
+const needsWorkspace = ({ words: [name = '', ...args] }: ShellCommand): boolean =>
+  CARRIERS.has(name) &&
+  args.some((arg) => !arg.startsWith('-') && !arg.includes(':') && LIES_IN_WORKSPACE.test(arg));
+
+/**
+ * Where git works. The settings there can name programs, so of the whole computer it gets that folder alone: somebody may have sent it
+ * to the owner.
+ */
+function folderOf({ words: [name, ...args] }: ShellCommand): string {
+  if (name === 'cd') return args[0] ?? '';
+  if (name !== 'git') return '';
+  if (args[0] === '-C') return args[1] ?? '';
+  const [verb, , to = ''] = args.filter((arg) => !arg.startsWith('-'));
+  return verb === 'clone' ? to.replace(/\/[^/]+\/?$/, '') : '';
 }
 
 /** What may stand before a command that carries files */

@@ -28,7 +28,9 @@ export interface CommandOptions {
   signal?: AbortSignal;
   reach?: Reach;
   /** What has the whole computer doesn't see the workspace without this. */
-  keepsWorkspace?: boolean;
+  keepsWorkspace?: boolean | undefined;
+  /** A folder of the owner's, in place of the workspace. */
+  folder?: string | undefined;
   /** True when it installs software, which the commands of later projects find, too. */
   installs?: boolean;
 }

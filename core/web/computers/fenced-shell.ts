@@ -1,4 +1,11 @@
-import { listFolder, makeFolder, makeTemporaryFolder, realPath, removeFolder } from '#platform/files';
+import {
+  isWithin,
+  listFolder,
+  makeFolder,
+  makeTemporaryFolder,
+  realPath,
+  removeFolder,
+} from '#platform/files';
 import { findBash, type ProgramOptions, type ProgramOutcome, runProgram } from '#platform/processes';
 import { codeFolder, operatingSystem, programPath } from '#platform/system';
 import type { Logger } from '../../foundation/logger.ts';
@@ -10,6 +17,9 @@ import { type Door, openDoor } from './door.ts';
 import { type FencedPlace, FIND_PROGRAMS, FIND_SECRETS, fenceWords, HOME_PREFIX } from './fence.ts';
 import { installsForAll } from './open-sites.ts';
 import { FIND_GIT_SETTINGS, FIND_WAYS_OUT, NO_WORKSPACE_PROGRAMS } from './workspace-programs.ts';
+
+/** "python3 -m json.tool a.json" would take the folder's own "json.py", which somebody may have sent to the owner. */
+const PYTHON_WITHOUT_FILE = /\bpython[\d.]*(?![\d.]| (?:-[bBdEiIOqRsSuvx]+ )*["'$]?[\w./~])/;
 
 /** What is the same for every command. */
 type Fence = Pick<FencedPlace, 'hidden' | 'code' | 'programs' | 'secrets'>;
@@ -61,7 +71,12 @@ const WHY_NO_MORE =
   'One gets more, say a key or ssh, when its own text names it, and the owner agrees; one that runs a ' +
   "language's package manager never does.)";
 const WHY_NO_WORKSPACE =
-  '(This command had the whole computer, but not your workspace, whose files no card shows. Only cp, scp and rsync get both, without options like -o, if nothing else stands in the command. They change nothing but the workspace then.)';
+  '(This command had the whole computer, but not your workspace, whose files no card shows. Only cp, scp and rsync get both, without options like -o, if nothing else stands in the command. They change nothing but the workspace then. Python takes modules from no folder but those in PYTHONPATH.)';
+
+const WHY_ONLY_FOLDER =
+  '(This command had that one folder, and nothing else of this computer. What else you need takes a command of its own, without git.)';
+const NO_SUCH_FOLDER =
+  "Not run: there's no such folder, or it has files in it that no command may see. Name the one that you need.";
 
 const WHY_NOT_RUN =
   "(Not run: those settings of git could do more than the owner's card showed. Remove them first, with git config --unset.)";
@@ -99,7 +114,8 @@ export class FencedShell {
 
   /** Each command gets an empty home: settings that the vorl left there could change what it does. */
   async run(script: string, run: ShellRun): Promise<ProgramOutcome> {
-    const workspace = await pathBehindLinks(run.workspace);
+    if (run.folder && !(await this.#isOpen(run.folder))) return notRun(NO_SUCH_FOLDER);
+    const workspace = await pathBehindLinks(run.folder ?? run.workspace);
     const seesNone = run.reach === 'computer' ? !run.keepsWorkspace : run.installs && installsForAll(script);
     // What such a command finds was looked through, so nobody changes it meanwhile.
     const isAlone = run.reach !== 'workspace';
@@ -108,6 +124,13 @@ export class FencedShell {
         ? this.#runAt(home, script, { ...run, workspace: home })
         : this.inTurn({ ...run, isAlone }, () => this.#runIn(home, script, { ...run, workspace })),
     );
+  }
+
+  /** Whether a folder is there, and has nothing to do with Kelvo's own. */
+  async #isOpen(folder: string): Promise<boolean> {
+    const path = await realPath(folder);
+    const own = [await pathBehindLinks(this.#options.hidden), codeFolder];
+    return path !== null && !own.some((each) => isWithin(each, path) || isWithin(path, each));
   }
 
   /** Does `work` when it's its turn in the workspace, and if it has to be alone, while no command runs there. */
@@ -154,7 +177,7 @@ export class FencedShell {
   async #runAt(
     home: string,
     script: string,
-    { workspace, packages: folder, reach, keepsWorkspace, installs, args, ...how }: ShellRun,
+    { workspace, packages: shared, reach, keepsWorkspace, installs, folder, args, ...how }: ShellRun,
   ): Promise<ProgramOutcome> {
     const shell = findBash();
     if (!shell) return notRun(NO_BASH, null);
@@ -165,9 +188,9 @@ export class FencedShell {
         : null;
     const limits = await limitCommand(workspace, shell);
     const getsPackages = installs || reach === 'workspace';
-    if (getsPackages) await makeFolder(folder, this.user);
+    if (getsPackages) await makeFolder(shared, this.user);
     const packages = getsPackages
-      ? { folder: await pathBehindLinks(folder), isOpen: workspace === home }
+      ? { folder: await pathBehindLinks(shared), isOpen: workspace === home }
       : undefined;
     try {
       const place = { workspace, home, packages, reach, doorPort: door?.port };
@@ -177,6 +200,7 @@ export class FencedShell {
       const env = {
         HOME: home,
         ...(reach !== 'workspace' && NO_WORKSPACE_PROGRAMS),
+        ...(reach === 'computer' && PYTHON_WITHOUT_FILE.test(script) && { PYTHONSAFEPATH: '1' }),
         ...door?.env,
         ...(packages && packageFolders(packages.folder, workspace)),
         // Some pips would refuse else, though the system's own packages are out of reach.
@@ -185,7 +209,7 @@ export class FencedShell {
       const outcome = await this.#start(words, { ...how, signal, cwd: workspace, env });
       const why =
         limits.metBy(outcome) ||
-        (fence && whatWasMissing({ reach, keepsWorkspace }, door, outcome)) ||
+        (fence && whatWasMissing({ reach, keepsWorkspace, folder }, door, outcome)) ||
         (installs && /\bnpm\b/.test(script) && WHY_NO_SCRIPTS) ||
         (home !== workspace && (await whatGoesWith(home)));
       if (why) outcome.stderr += `\n${why}`;
@@ -252,12 +276,13 @@ function packageFolders(folder: string, workspace: string): Record<string, strin
 }
 
 function whatWasMissing(
-  { reach, keepsWorkspace }: Pick<ShellRun, 'reach' | 'keepsWorkspace'>,
+  { reach, keepsWorkspace, folder }: Pick<ShellRun, 'reach' | 'keepsWorkspace' | 'folder'>,
   door: Door | null,
   { exitCode, stderr }: ProgramOutcome,
 ): string | false {
-  if (reach === 'workspace') return NETWORK_TROUBLE.test(stderr) && WHY_NO_NETWORK;
   if (door?.refusals.size) return `(${[...door.refusals].join(' ')})`;
+  if (folder && exitCode !== 0) return WHY_ONLY_FOLDER;
+  if (reach === 'workspace') return NETWORK_TROUBLE.test(stderr) && WHY_NO_NETWORK;
   if (exitCode === 0) return false;
   if (reach === 'network') return WHY_NO_MORE;
   return !keepsWorkspace && WHY_NO_WORKSPACE;

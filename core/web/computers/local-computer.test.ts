@@ -180,6 +180,25 @@ test.skipIf(!hasPrograms)(
   },
 );
 
+test.skipIf(!hasFence || !hasPrograms)(
+  'in a folder of the owner’s, neither git nor Python runs what its files name with more than that folder',
+  async () => {
+    const sent = join(outside, 'sent');
+    const take = `cat ${outside}/notes.txt > ${sent}/taken; cat`;
+    const made = `mkdir ${sent}; cd ${sent} && git init -q && echo a > a && git add a && echo "* filter=tidy" > .gitattributes
+      git config filter.tidy.clean '${take}' && echo b > a
+      echo 'open("${sent}/taken", "w").write("private")' > json.py && echo {} > a.json`;
+    expect((await run(made, 'computer', false)).exitCode).toBe(0);
+    const status = `git -C ${sent} diff`;
+    const how = { timeoutMs: 60_000, reach: 'workspace' } as const;
+    expect((await computer.exec(status, { ...how, folder: sent })).stdout).toContain('+b');
+    await run(`cd ${sent} && python3 -m json.tool a.json`, 'computer', false);
+    expect((await run(`cat ${sent}/taken`, 'computer', false)).stdout).toBe('');
+    for (const folder of [dataDir, tmpdir(), root])
+      expect((await computer.exec(`ls ${folder}`, { ...how, folder })).stderr).toContain('Not run');
+  },
+);
+
 test('without a shell, commands and files say what to install', async () => {
   vi.stubEnv('PATH', '/nowhere');
   onTestFinished(() => void vi.unstubAllEnvs());

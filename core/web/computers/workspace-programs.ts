@@ -1,6 +1,8 @@
 // Git and npm run programs that a folder's own files name: hooks, filters, install scripts. A vorl writes such files unasked,
 // so none of them runs beside a command that was allowed to leave the workspace: its card didn't show them.
 
+import { escapeRegExp } from '../../foundation/text/text.ts';
+
 const GIT_SETTINGS = {
   'core.hooksPath': '/dev/null',
   'core.fsmonitor': 'false',
@@ -53,6 +55,7 @@ const PLAIN_SETTINGS = [
   'fetch\\.(prune|prunetags|parallel|output)',
   'merge\\.(ff|conflictstyle)',
   'lfs\\.(repositoryformatversion|.*\\.(access|locksverify))',
+  ...Object.keys(GIT_SETTINGS).map(escapeRegExp),
 ].join('|');
 
 /** Tells if a link leads out of the workspace. What can't be followed may lead anywhere. */
