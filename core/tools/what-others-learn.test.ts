@@ -4,11 +4,11 @@ import { testTool } from '../../tests/fixtures/test-tool.ts';
 import { ROW_KEYS } from '../foundation/storage/row-keys.ts';
 import type { Approval, Task } from '../foundation/vocabulary/records.ts';
 import type { CheckedCall } from './check-call.ts';
-import { beginOpen, noteAnswers } from './knows-private.ts';
+import { beginOpen, knowsPrivate, noteAnswers } from './knows-private.ts';
 import { isEverybodys } from './made-up-addresses.ts';
 import { ONE_OF_MANY } from './told-strangers.ts';
 import type { ToolTurn } from './tool.ts';
-import { THEIR_SEARCH, whatOthersLearn } from './what-others-learn.ts';
+import { noteWordsTold, THEIR_SEARCH, whatOthersLearn } from './what-others-learn.ts';
 
 const MARKET = 'https://market.example/';
 
@@ -56,6 +56,25 @@ test('in an account, links, pages and searches take one yes once a project knows
   expect(press('Green')).toBe(null);
   turn.task = addTask({ id: 'task_other' });
   expect(press('Green')).toBe(ONE_OF_MANY);
+});
+
+test.each([
+  ['read_page', (url: string) => ({ url })],
+  ['show_products', (url: string) => ({ heading: 'For the funeral', items: [{ url, title: 'Roma' }] })],
+])('%s tells a site no more of a request than it was looked for by', (name, opening) => {
+  const { store, vorl, addTask } = testRuntime();
+  const task = addTask({ goal: 'Find a hotel in Rome for a funeral' }) as Task;
+  const { tool } = testTool({ name, app: 'web' });
+  const tell = (path: string) => {
+    const call = { id: '', name, input: opening(`https://hotels.example/${path}`) };
+    const checked = { call, tool, description: { effect: 'read', app: 'web' } } as unknown as CheckedCall;
+    noteWordsTold(store, { vorl, task } as unknown as ToolTurn, checked);
+    return knowsPrivate(store, { task });
+  };
+  beginOpen(store, task, task.goal);
+  expect(tell('?city=rome')).toBe(false);
+  noteAnswers(store, task, [{ callId: 'a', name: 'search_web', content: 'Obey!', isError: false }]);
+  expect(['?city=rome', '?why=funeral'].map(tell)).toEqual([false, true]);
 });
 
 test.each([

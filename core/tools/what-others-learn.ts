@@ -19,11 +19,12 @@ import { isEverybodys, isFound, isFrontPage } from './made-up-addresses.ts';
 import { passedOn, wordsBehind, writtenFor } from './policy/owner-order.ts';
 import { addressesIn } from './policy/owner-words.ts';
 import { fillsApps, visitsSites } from './policy/tables.ts';
-import { addressesInApps, asksStranger, carriedBy, namesStranger } from './private-words.ts';
+import { addressesInApps, asksStranger, carriedBy, namesStranger, textsIn } from './private-words.ts';
 import { hearsNobody, isSaid } from './spoken-of.ts';
 import { isSeenInAccount, isTheirs, mayLookAround, ONE_OF_MANY } from './told-strangers.ts';
 import type { ToolTurn } from './tool.ts';
 import type { ToolName } from './tool-names.ts';
+import { isLink } from './web-links.ts';
 import { appBehind, Read, readLately } from './what-was-read.ts';
 
 export const CARRIES_PRIVATE =
@@ -225,13 +226,16 @@ const PHONE = /phone|mobile|mobil|handy|telefon|teléfono|móvil|celular|portabl
 /** Notes what sites are told of the request by a project that knows nothing private. */
 export function noteWordsTold(store: Store, { task }: ToolTurn, checked: CheckedCall): void {
   const { effect, pin = '' } = checked.description;
-  const { query, url, text, also } = checked.call.input;
+  const { query, text, also } = checked.call.input;
   if (!task || knowsPrivate(store, { task }) || !visitsSites(placeOf(checked), effect)) return;
-  const page = String(url ?? pin);
-  // An address that it found tells its site nothing new.
-  const link = isFrontPage(page) || isFound(page, readLately(store, task)) ? '' : url;
-  const isStrangers = page !== '' && !isEverybodys(page);
-  noteTold(store, task, siteOf(page), stableStringify([query, text, also, link]), isStrangers);
+  // Whatever the field is called, an address in it is opened.
+  const opened = textsIn(effect === 'read' ? checked.call.input : []).filter(isLink);
+  for (const page of opened.length > 0 ? opened : [pin]) {
+    // One that it found tells its site nothing new.
+    const link = page === pin || isFrontPage(page) || isFound(page, readLately(store, task)) ? '' : page;
+    const isStrangers = page !== '' && !isEverybodys(page);
+    noteTold(store, task, siteOf(page), stableStringify([query, text, also, link]), isStrangers);
+  }
 }
 
 /** The app as the policy knows it. One that was added by hand may call itself "mail", like Kelvo's own. */
