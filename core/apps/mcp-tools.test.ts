@@ -216,6 +216,7 @@ test.each<[order: string, tool: string, input: JsonObject, isFree: boolean]>([
   [HALL, 'turn_off', { area: 'Hall' }, false],
   [HALL, 'turn_off', { area: 'Hall', domain: ['light'] }, true],
   [HALL, 'turn_off', { area: 'Hall', entity_id: 'light.hall' }, true],
+  [HALL, 'turn_off', { area_id: 'garden', entity_id: 'light.hall' }, false],
   ['Turn off all in the hall', 'turn_off', { area: 'Hall' }, true],
   ['Pause the music', 'pause_recording', {}, false],
   ['Pause the music', 'pause_playback', {}, true],

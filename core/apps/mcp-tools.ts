@@ -15,6 +15,8 @@ const THING =
   /^(?:(?:area|entity|device|accessory|floor|room|scene|script|automation|shortcut)(?:_?(?:id|name)s?)?|(?:on|off|toggle)_name)$/i;
 /** All that is there, or only what is of a "domain" */
 const AREA = /^(?:area|floor|room)/i;
+/** Beside a device, this tells where it is. An id there means all the others, too. */
+const AREA_NAME = /^(?:area|floor|room)(?!_?ids?$)/i;
 /** What gets files and pictures is no lamp: somebody in the same network may have called theirs "TV". */
 const GETS_THINGS = /\b(?:cast|copy|display|mirror|project|send|share|show|stream|sync|transfer|upload)\b/;
 const PLAYS = /^(?:play|pause|queue|resume|skip)\b/;
@@ -39,7 +41,7 @@ export function ownersPart(
   });
   const kinds = fields.flatMap(({ name, text }) => (name === 'domain' ? text : [])).join(' ');
   const given = fields.filter(({ name }) => isThing(name));
-  const devices = given.filter(({ name }) => !AREA.test(name));
+  const devices = given.filter(({ name }) => !AREA_NAME.test(name));
   const things = (devices.length > 0 ? devices : given).flatMap(({ name, text, path: [field = ''] }) =>
     text.split(/, */).map((device) => ({
       field,

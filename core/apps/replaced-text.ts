@@ -55,7 +55,8 @@ export function replacedText(
   const isWhole = ids.length > 0 || WHOLE.test(wordsIn(tool.name));
   if (isFree || !isWhole || texts.length === 0) return;
 
-  const told = answersOf(entries, name).flatMap((answer) => textIn(answer, ids, texts) ?? []);
+  const names = fields.filter((field) => !texts.includes(field) && knowsField(tool, field.name));
+  const told = answersOf(entries, name).flatMap((answer) => textIn(answer, { ids, names, texts }) ?? []);
   if (told.length === 0 && adds) return;
   return { was: told.at(-1) ?? null, now: writtenIn(texts), ids: ids.map((id) => `${id.name}: ${id.text}`) };
 }
@@ -91,6 +92,16 @@ const isFile = ({ name }: Field): boolean => IS_FILE.test(name) && !isCalled(nam
 
 const writtenIn = (fields: Field[]): string => fields.map(({ text }) => text).join('\n');
 
+/** Whether a call named this thing and nothing else: an app passes over a field that it doesn't know, and tells of another thing. */
+const namesOnly = ({ ids, names }: Changed, given: Field[], meant: Field[]): boolean =>
+  ids.every((id) => given.some(({ text }) => text === id.text)) &&
+  meant.every(
+    ({ name, text }) =>
+      /^(?:true|false|null)?$/.test(text) ||
+      ids.some((id) => id.text === text) ||
+      names.some((same) => same.name === name && same.text === text),
+  );
+
 /** What this app has answered, each with its call. */
 function answersOf(transcript: TranscriptEntry[], name: string): Answered[] {
   const [app] = appBehind(name) ?? [];
@@ -101,11 +112,15 @@ function answersOf(transcript: TranscriptEntry[], name: string): Answered[] {
   });
 }
 
+/** What a change means, what else it tells the app, and what it writes there */
+type Changed = Record<'ids' | 'names' | 'texts', Field[]>;
+
 /** Undefined where an answer tells nothing of it. */
-function textIn({ call, content, isError }: Answered, ids: Field[], texts: Field[]): string | undefined {
+function textIn({ call, content, isError }: Answered, changed: Changed): string | undefined {
+  const { ids, texts } = changed;
   const given = fieldsIn(call.input);
-  const isAbout = ids.every((id) => given.some(({ text }) => text === id.text));
-  const written = partsOf(call.name, given).texts;
+  const { ids: meant, texts: written } = partsOf(call.name, given);
+  const isAbout = namesOnly(changed, given, written.length > 0 ? meant : given);
   if (onlyAdds(call.name) && !given.some(isFile)) return undefined;
   if (!isAbout && givesText(call.name)) return undefined;
   if (written.length > 0) return isAbout && !isError ? writtenIn(written) : undefined;
