@@ -23,9 +23,10 @@ const OPENS_SOME = /\b(?:device|entity)\b.*\bunlocks?\b|\bopens?\b.*\b(?:device|
 const NAMES_SOME =
   /,(?:name|(?:entity|device) id) (?!(?:all|null)(?:,|$))|^(?!.*,domain (?!climate|fan|light|media|vacuum)).*,domain /;
 
-/** Nobody comes in through "cover.blinds". */
+/** Nobody comes in through "cover.blinds", or a cover that is called "Left blind". Any other may be a gate. */
 const BLINDS =
-  /^(?:entity|device) id cover(?: (?!cover)\w+)* (?:blind|curtain|jalousie|rollladen|volet|persiana|tapparella|rolluik)(?:e?[ns])?$/;
+  /^(?:(?:entity|device) id cover|name)(?: (?!cover)\w+)* (?:blind|curtain|jalousie|rollladen|volet|persiana|tapparella|rolluik)(?:e?[ns])?$/;
+const IS_COVER = /^(?:entity|device) id cover\b|^(?:type|class|kind|domain) cover$/;
 const OPENS_COVER = /^(?:(?:service|action) (?:cover )?)?open(?: cover)?$/;
 
 /** The app may have `told` what kind of a thing "Porch" is. */
@@ -40,9 +41,12 @@ export function letsIn(tool: McpTool, app: string, input: JsonObject, told: stri
       : (text.match(/\b[a-z_]+\.[a-z_]+\b/g) ?? []),
   );
   const said = [does, ...deeds.map(plain)];
-  const things = said.filter((deed) => /^(?:entity|device) id /.test(deed));
-  const areBlinds = things.length > 0 && things.every((thing) => BLINDS.test(thing));
-  if (said.some((deed) => LETS_IN.test(deed) && !(areBlinds && OPENS_COVER.test(deed)))) return true;
+  const areBlinds = (names: RegExp): boolean => {
+    const things = said.filter((deed) => names.test(deed));
+    return things.length > 0 && things.every((thing) => BLINDS.test(thing));
+  };
+  const opensBlinds = areBlinds(/^(?:entity|device) id /);
+  if (said.some((deed) => LETS_IN.test(deed) && !(opensBlinds && OPENS_COVER.test(deed)))) return true;
   if (!NAMES_SOME.test(`${said}`) && OPENS_SOME.test(tool.description ?? '')) return true;
 
   const closes =
@@ -56,7 +60,9 @@ export function letsIn(tool: McpTool, app: string, input: JsonObject, told: stri
     .filter(({ name }) => /id$|name$/i.test(name))
     .flatMap(({ text }) => records.filter((record) => record.split(/["\n]|\\n/).some(isCalled(text))))
     .flatMap((record) => record.match(/(?:type|class|kind|domain)\W+\w+/gi) ?? []);
-  return [...said, ...kinds.map(plain)].some((deed) => ENTRANCE.test(deed) && !NO_ENTRANCE.test(deed));
+  const known = [...said, ...kinds.map(plain)];
+  if (known.some((deed) => IS_COVER.test(deed)) && !areBlinds(/^(?:(?:entity|device) id|name) /)) return true;
+  return known.some((deed) => ENTRANCE.test(deed) && !NO_ENTRANCE.test(deed));
 }
 
 const plain = (text: string): string => wordsOfName(text).join(' ');
