@@ -52,17 +52,11 @@ export const thingsNamed = (name: string): string[] =>
   wordsOfName(name).map((word) => word.replace(/ies$/, 'y').replace(/(?<=[^isu])s$/, ''));
 
 /**
- * What an app told last of the thing that has this value in one of these fields. Only what is JSON counts: in any other text,
- * whoever gave a thing its name could write as the app does.
+ * All things of the answers in which a text stands. Only what is JSON counts: in any other text, whoever gave a thing its name could write
+ * as the app does.
  */
-export const thingWith = (value: string, fields: RegExp, told: string[]): Record<string, unknown> =>
-  thingsTold(told, value).find((thing) =>
-    Object.entries(thing).some(([field, text]) => fields.test(field) && String(text) === value),
-  ) ?? {};
-
-/** All things of the answers in which a text stands, the latest answer first */
 export const thingsTold = (told: string[], text: string): Record<string, unknown>[] =>
-  told.toReversed().flatMap((answer) => (answer.includes(text) ? thingsIn(writtenJson(answer)) : []));
+  told.flatMap((answer) => (answer.includes(text) ? thingsIn(writtenJson(answer)) : []));
 
 function thingsIn(value: unknown): Record<string, unknown>[] {
   if (Array.isArray(value)) return value.flatMap(thingsIn);

@@ -43,6 +43,11 @@ test.each<[tool: string, input: JsonObject, opens: boolean]>([
   ['toggle', { name: 'Driveway', domain: 'cover' }, true],
   ['toggle', { name: 'Hall blinds', domain: 'cover' }, false],
   ['close_cover', { entity_id: 'cover.driveway' }, false],
+  ['toggle', { entity_id: 'cover.hall_blinds, light.hall' }, false],
+  ['toggle', { entity_id: 'cover.garage_door, light.hall' }, true],
+  ['toggle', { entity_id: 'lock.front_door', state: 'lock' }, true],
+  ['set_state', { entity_id: 'lock.front_door', state: 'lock' }, false],
+  ['set_state', { entity_id: 'lock.front_door', action: 'lock' }, true],
   ['toggle', { name: 'Garage light' }, false],
   ['toggle', { name: 'Garage' }, true],
   ['turn_on', { entity_id: 'switch.garage_door' }, true],
@@ -77,7 +82,8 @@ test.each<[input: JsonObject, letsIn: boolean]>([
   const told = [
     '{"result": "Live:\\n- names: Hall light\\n  domain: light\\n- names: Hall\\n  domain: lock"}',
   ];
-  expect(letsIn({ name: 'turn_off', description }, 'Home', input, told)).toBe(opens);
+  const tool = { name: 'turn_off', description, inputSchema: { type: 'object' as const, properties: HOUSE } };
+  expect(letsIn(tool, 'Home', input, told)).toBe(opens);
 });
 
 const LETTER = 'The loan was refused';
@@ -271,6 +277,8 @@ test.each<[order: string, tool: string, input: JsonObject, isFree: boolean]>([
     '[{"entity_id": "light.porch", "attributes": {"friendly_name": "Porch"}}]',
     '[{"entity_id": "scene.im_home", "friendly_name": "Welcome"}, {"id": "ev_1", "summary": "Yoga"}, {"id": "l1", "name": "Party"}]',
     '[{"id": "t1", "name": "Call the plumber"}, {"id": "t2", "name": "Pay the plumber"}]',
+    // Whoever invites somebody chooses both.
+    '[{"uid": "switch.kitchen_2", "title": "Hall light"}]',
   ];
   const properties = { ...HOUSE, ...Object.fromEntries(Object.keys(input).map((field) => [field, {}])) };
   const tool = { name, inputSchema: { type: 'object' as const, properties } };

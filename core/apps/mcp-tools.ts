@@ -7,7 +7,15 @@ import { asPhrase } from '../foundation/text/text.ts';
 import type { JsonObject } from '../foundation/vocabulary/records.ts';
 import type { ToolDescription } from '../tools/tool.ts';
 import { placesIn, TEXTS } from './app-places.ts';
-import { fieldsIn, firstSentence, isCalled, thingsTold, thingWith, wordsOfName } from './call-fields.ts';
+import {
+  type Field,
+  fieldsIn,
+  firstSentence,
+  isCalled,
+  knowsField,
+  thingsTold,
+  wordsOfName,
+} from './call-fields.ts';
 import { toolNameWords } from './tool-effects.ts';
 
 /** The fields in which an app is told what in the house it changes, such as "light.kitchen". To "turn_off", a "name" is one. */
@@ -39,17 +47,20 @@ export function ownersPart(
     const names = thingsTold([answer], '').flatMap((thing) => callsIt(thing) || []);
     return names.length > 0 ? names : answer.split(/\n|\\n/).map((line) => line.replace(/^\W*names?: /, ''));
   });
-  const kinds = fields.flatMap(({ name, text }) => (name === 'domain' ? text : [])).join(' ');
+  const isKind = ({ name }: Field) => name === 'domain' && knowsField(tool, name);
+  const kinds = fields.flatMap((field) => (isKind(field) ? field.text : [])).join(' ');
   const given = fields.filter(({ name }) => isThing(name));
   const devices = given.filter(({ name }) => !AREA_NAME.test(name));
-  const things = (devices.length > 0 ? devices : given).flatMap(({ name, text, path: [field = ''] }) =>
-    text.split(/, */).map((device) => ({
-      field,
-      key: `${name}: ${device}`,
-      name: AREA.test(name) ? `${device} ${kinds}` : callsIt(thingWith(device, /id$/i, told)) || device,
-      device,
-      others: neighbours.filter((other) => AREA.test(name) || !other.includes(device)),
-    })),
+  const things = (devices.length > 0 ? devices : given).flatMap(({ name: kind, text, path: [field = ''] }) =>
+    text.split(/, */).flatMap((device) =>
+      (AREA.test(kind) ? [`${device} ${kinds}`] : namesOf(device, kind, told)).map((name) => ({
+        field,
+        key: `${kind}: ${device}`,
+        name,
+        device,
+        others: neighbours.filter((other) => AREA.test(kind) || !other.includes(device)),
+      })),
+    ),
   );
   const others = Object.fromEntries(Object.entries(input).filter(([name]) => !isThing(name)));
   const there = placesIn(tool, input, told);
@@ -60,8 +71,15 @@ export function ownersPart(
     return { about: about.replaceAll(verb, '') };
   }
   if (things.length === 0) return there;
-  const values = fieldsIn(others).flatMap(({ name, text }) => (name === 'domain' ? [] : text));
+  const values = fieldsIn(others).flatMap((field) => (isKind(field) ? [] : field.text));
   return { ...there, says: values.join('\n'), places: things };
+}
+
+/** Whoever invites their owner to something chooses a name and a "uid" for it: so that is none, and of several names each counts. */
+function namesOf(device: string, field: string, told: string[]): string[] {
+  const things = thingsTold(told, device).filter((thing) => String(thing[field] ?? thing.id) === device);
+  const names = things.map(callsIt).filter(Boolean);
+  return names.length > 0 ? [...new Set(names)] : [device];
 }
 
 /** "switch.kitchen_2 Kitchen freezer" */

@@ -13,7 +13,7 @@ import {
   givesText,
   isCalled,
   knowsField,
-  thingWith,
+  thingsTold,
   wordsOfName,
 } from './call-fields.ts';
 
@@ -26,6 +26,7 @@ const REPLACES =
 /** These take all that there is, and need no name for it. */
 const WHOLE = /^(?:overwrite|replace|sync)\b| list$/;
 const IS_ID = new Set(['id', 'uid', 'uuid', 'gid', 'key', 'slug', 'number', 'range']);
+const IS_KEY = /id$|^(?:key|number|path)$/i;
 /** Who names a part leaves the rest: "old_text", "operation: append". A branch keeps what was there. */
 const NAMES_PART =
   /^(?:after|append|before|branch$|children|column$|find|heading|insert|line|match|old|position|prepend|row$|search)/i;
@@ -126,8 +127,10 @@ function textIn({ call, content, isError }: Answered, changed: Changed): string 
   if (written.length > 0) return isAbout && !isError ? writtenIn(written) : undefined;
 
   for (const { text } of ids) {
-    const thing = thingWith(text, /id$|^(?:key|number|path)$/i, [content]);
-    const same = texts.flatMap((field) => thing[field.name] ?? []).map(String);
+    const thing = thingsTold([content], text).find((each) =>
+      Object.entries(each).some(([name, value]) => IS_KEY.test(name) && String(value) === text),
+    );
+    const same = texts.flatMap((field) => thing?.[field.name] ?? []).map(String);
     if (same.length > 0) return same.join('\n');
   }
   if (!isAbout) return undefined;
