@@ -73,6 +73,33 @@ describe.skipIf(!chromiumPath)('a chat', () => {
     expect(kelvo.errors).toEqual([]);
   });
 
+  test('lets an owner stop an endless answer, and then answers what they wrote meanwhile', async () => {
+    const page = await openChat(PHONE);
+    await page.clock.install();
+    const write = async (text: string) => {
+      await field(page).fill(text);
+      await page.keyboard.press('Enter');
+      await expect.poll(() => bubbles(page)).toContain(`You: ${text}`);
+    };
+    const endless = kelvo.brain.holds();
+    await write('Tell me everything');
+    const { abandoned } = await endless.asked;
+    await page.clock.fastForward(15_000);
+    const stop = page.getByRole('button', { name: 'Stop answering' });
+    await stop.waitFor();
+    await write('Just the time, please');
+    expect(await barriers(page)).toEqual([]);
+
+    kelvo.brain.says('Ten past two.');
+    await stop.click();
+    await abandoned;
+    const words = ['You: Tell me everything', 'You: Just the time, please', 'Pip: Ten past two.'];
+    await expect.poll(() => bubbles(page)).toEqual(words);
+    await stop.waitFor({ state: 'detached' });
+    await field(page).and(page.locator(':focus')).waitFor();
+    expect(kelvo.errors).toEqual([]);
+  });
+
   test('takes only what the owner wrote themselves for an order', async () => {
     const page = await openChat();
     await page.context().grantPermissions(['clipboard-read', 'clipboard-write']);

@@ -1,11 +1,13 @@
 import { nameList, turnsOf } from '../../../core/foundation/vocabulary/group-names.ts';
 import type { Message } from '../../../core/foundation/vocabulary/records.ts';
 import { Avatar } from '../../avatar/avatar.tsx';
+import { groupsApi } from '../../client/requests/groups.ts';
 import { Typing } from '../list/typing.tsx';
 import type { Member } from './members.ts';
 import './group-at-work.css';
 
 interface GroupAtWorkProps {
+  groupId: string;
   members: Member[];
   /** The owner's messages that are still being answered, oldest first. */
   waiting: Message[];
@@ -15,7 +17,7 @@ interface GroupAtWorkProps {
 }
 
 /** Who answers, at the place where the answer will stand, and who comes next. */
-export function GroupAtWork({ members, waiting, pondering, doing }: GroupAtWorkProps) {
+export function GroupAtWork({ groupId, members, waiting, pondering, doing }: GroupAtWorkProps) {
   const turns = waiting.map(({ data }) => turnsOf(data));
   const typing = members.find(({ vorlId }) => turns.some((each) => each[vorlId] === 'typing'));
   const queue = Object.entries(turns.at(-1) ?? {}).filter(([, state]) => state === 'queued');
@@ -26,7 +28,12 @@ export function GroupAtWork({ members, waiting, pondering, doing }: GroupAtWorkP
       {typing && (
         <>
           <Avatar key={typing.vorlId} look={typing.vorl.look} mood="thinking" size={32} title="" />
-          <Typing name={typing.label} pondering={pondering} doing={doing} />
+          <Typing
+            name={typing.label}
+            pondering={pondering}
+            doing={doing}
+            stop={() => groupsApi.interrupt(groupId)}
+          />
         </>
       )}
       {next.length > 0 && (

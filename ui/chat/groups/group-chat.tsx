@@ -60,17 +60,15 @@ export function GroupChat({ state, group, vorls, unreadElsewhere, onSeen }: Grou
         </WhenLoaded>
       }
       atWork={
-        <GroupAtWork members={members} waiting={waiting} pondering={state.pondering} doing={state.doing} />
-      }
-      composer={(place) => (
-        <GroupComposer
-          {...place}
+        <GroupAtWork
           groupId={group.id}
-          title={title}
           members={members}
-          isAnswering={waiting.length > 0}
+          waiting={waiting}
+          pondering={state.pondering}
+          doing={state.doing}
         />
-      )}
+      }
+      composer={(place) => <GroupComposer {...place} groupId={group.id} title={title} members={members} />}
       onSeen={onSeen}
     />
   );

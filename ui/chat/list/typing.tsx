@@ -1,4 +1,5 @@
 import { useEffect, useState } from 'react';
+import { attempt } from '../../kit/actions/use-action.ts';
 import { Icon } from '../../kit/icon.tsx';
 import { toolActivity } from '../tasks/tool-activity.ts';
 import './typing.css';
@@ -8,12 +9,14 @@ interface TypingProps {
   pondering: boolean;
   /** The tool in use. */
   doing: string | null;
+  /** Ends the answer. */
+  stop(): Promise<unknown>;
 }
 
 const LONG_WAIT_MS = 45_000;
 
 /** What a vorl is up to while it answers. */
-export function Typing({ name, pondering, doing }: TypingProps) {
+export function Typing({ name, pondering, doing, stop }: TypingProps) {
   const activity = doing ? toolActivity(doing) : null;
   const [isLong, setIsLong] = useState(false);
   useEffect(() => {
@@ -36,6 +39,16 @@ export function Typing({ name, pondering, doing }: TypingProps) {
           <Icon name={activity.icon} size={16} /> {activity.label}
         </span>
       )}
+      <button
+        type="button"
+        className="button is-small"
+        aria-label="Stop answering"
+        // The focus stays in the field, and so a phone's keyboard open.
+        onMouseDown={(event) => event.preventDefault()}
+        onClick={() => attempt(stop)}
+      >
+        Stop
+      </button>
     </div>
   );
 }

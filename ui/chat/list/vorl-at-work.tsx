@@ -1,5 +1,6 @@
 import { Avatar } from '../../avatar/avatar.tsx';
 import type { LiveVorl } from '../../client/live/use-vorl.ts';
+import { api } from '../../client/requests/api.ts';
 import { useChat } from '../chat.ts';
 import { Typing } from './typing.tsx';
 import './vorl-at-work.css';
@@ -12,7 +13,9 @@ export function VorlAtWork({ mood, phase, pondering, doing }: VorlAtWorkProps) {
   return (
     <div className="vorl-at-work">
       <Avatar look={vorl.look} mood={mood} size={38} title="" />
-      {phase === 'typing' && <Typing name={vorl.name} pondering={pondering} doing={doing} />}
+      {phase === 'typing' && (
+        <Typing name={vorl.name} pondering={pondering} doing={doing} stop={() => api.interrupt(vorl.id)} />
+      )}
     </div>
   );
 }

@@ -37,6 +37,8 @@ export const api = {
   markRead: (id: string) => request('POST /api/vorls/:id/read', { id }),
   /** Lets the brain get ready while the owner is still typing. */
   warm: (id: string) => request('POST /api/vorls/:id/warm', { id }),
+  /** Stops the answer that the vorl is writing. */
+  interrupt: (id: string) => request('POST /api/vorls/:id/interrupt', { id }),
   relationship: (id: string) => request('GET /api/vorls/:id/relationship', { id }),
   tasks: (id: string) => request('GET /api/vorls/:id/tasks', { id }),
   openTasks: (id: string) => request('GET /api/vorls/:id/tasks', { id, status: 'open' }),

@@ -32,8 +32,6 @@ export const voiceApi = {
     void holdLine(id, callIdOf(begun.call));
     return begun;
   },
-  /** Stops the answer that the vorl is writing. */
-  interrupt: (id: string) => request('POST /api/vorls/:id/interrupt', { id }),
   endCall: (id: string, callId: string) => request('POST /api/vorls/:id/calls/:callId/end', { id, callId }),
   /** For a beacon, which sends no headers. */
   endCallUrl: (id: string, callId: string) => linkTo('POST /api/vorls/:id/calls/:callId/end', { id, callId }),

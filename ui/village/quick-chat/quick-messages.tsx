@@ -6,6 +6,7 @@ import { Typing } from '../../chat/list/typing.tsx';
 import { hasContent } from '../../client/chat-list/chat-rows.ts';
 import type { LiveVorl } from '../../client/live/use-vorl.ts';
 import { messageGist } from '../../client/messages/previews.ts';
+import { api } from '../../client/requests/api.ts';
 import { LightMarkdown } from '../../markdown/light-markdown.tsx';
 import '../../chat/message/message-words.css';
 
@@ -47,7 +48,9 @@ export function QuickMessages({ state }: { state: LiveVorl }) {
           )}
         </div>
       ))}
-      {phase === 'typing' && <Typing name={vorl.name} pondering={false} doing={null} />}
+      {phase === 'typing' && (
+        <Typing name={vorl.name} pondering={false} doing={null} stop={() => api.interrupt(vorl.id)} />
+      )}
       {!newest && !thinking && <p className="quick-hello">Say hi to {vorl.name}.</p>}
     </div>
   );

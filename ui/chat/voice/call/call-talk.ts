@@ -3,7 +3,6 @@
 import { callChannel } from '../../../../core/foundation/vocabulary/channels.ts';
 import type { Message } from '../../../../core/foundation/vocabulary/records.ts';
 import { api } from '../../../client/requests/api.ts';
-import { voiceApi } from '../../../client/requests/voice.ts';
 import { errorText } from '../../../kit/actions/refusal.ts';
 import { isSoundOn, outputLatencyMs } from '../audio/playback.ts';
 import type { Engine } from '../engine/engine.ts';
@@ -162,7 +161,7 @@ export class CallTalk {
     this.#interruptions++;
     this.#needs.engine.hush();
     // If the core can't be reached, sending the words will say so.
-    await voiceApi.interrupt(this.#needs.vorlId).catch(() => undefined);
+    await api.interrupt(this.#needs.vorlId).catch(() => undefined);
     this.#reply.skip(this.#chat.typing ?? '');
     this.#interruptions--;
   }
