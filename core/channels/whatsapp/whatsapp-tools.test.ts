@@ -18,6 +18,8 @@ test.each<[says: string, unread: string[], wanted: string[], opened: string[]]>(
   ['What did Jo write?', [], ['Jo'], ['Jo']],
   ['Any new messages?', ['Mum', 'Jo'], ['Mum', 'Jo'], ['Mum', 'Jo']],
   ["What's new? » What does she want?", ['Mum', 'Jo'], ['Mum', 'Jo'], ['Mum']],
+  ["What's new? » Read it to me", ['Mum', 'Jo'], ['Mum', 'Jo'], ['Mum']],
+  ['What does the group say?', ['Family'], ['Family'], ['Family']],
   ['read my unread messages', ['Mum'], ['Mum'], ['Mum']],
   ['did anybody text', ['Mum'], ['Mum'], ['Mum']],
   ["What's on today?", ['Mum'], ['Mum'], []],

@@ -6,10 +6,11 @@ import type { Store } from '../../foundation/storage/store.ts';
 import { errorMessage, wordsOf } from '../../foundation/text/text.ts';
 import { lookFirst, SAY_TO_WHAT } from '../../tools/agreeing.ts';
 import { forgetChat } from '../../tools/policy/known-people.ts';
+import { READS } from '../../tools/policy/order-words.ts';
 import { type OwnersTurn, wordsBefore } from '../../tools/policy/owner-order.ts';
 import { mayBeSame, telling } from '../../tools/policy/owner-words.ts';
 import { keepsOut, saidFor } from '../../tools/policy/owners-say.ts';
-import { withoutCourtesies } from '../../tools/policy/requests.ts';
+import { beginningWith, END, withoutCourtesies } from '../../tools/policy/requests.ts';
 import { tellQuietly } from '../../tools/quiet-lines.ts';
 import { namesOneOf, thingsIn } from '../../tools/spoken-of.ts';
 import { answered, defineTool, failed, type Tool, undone } from '../../tools/tool.ts';
@@ -93,7 +94,9 @@ const NOT_ASKED_FOR =
   "They didn't ask for that chat, and opening it would show its messages as read. whatsapp_unread tells what is new and " +
   'opens nothing. If they need more, offer to open the chat.';
 const WHATSAPP_WORDS =
-  'whatsapp chat message text nachricht geschrieben mensaje mensagem mensagens messaggi bericht';
+  'whatsapp chat group message text gruppe groupe grupo gruppo groep nachricht geschrieben mensaje mensagem mensagens messaggi bericht';
+
+const READS_IT = beginningWith(`(?:${READS})${END}`);
 
 /** Whether they speak of that chat, or ask for messages. What is new besides, the list of chats tells: "What's on today?" */
 function mayOpen(store: Store, turn: OwnersTurn, chat: string): boolean {
@@ -101,9 +104,9 @@ function mayOpen(store: Store, turn: OwnersTurn, chat: string): boolean {
   // "All but Tom's", but not "My unread messages"
   if (now.some(({ text }) => keepsOut(text.replace(/unread/gi, 'new')))) return false;
   const said = withoutCourtesies(now.flatMap(({ text, offer }) => [text, offer]).join('\n'));
-  const things = thingsIn(said);
+  const things = thingsIn(said.replace(READS_IT, ''));
   const origin = turn.ownerMessage ?? store.getMessage(turn.task?.originRef ?? '');
-  // "Open it", "What does she want?"
+  // "Open it", "Read both", "What does she want?"
   const last = things.length === 0 && origin ? [before.at(-1), wordsBefore(store, origin)] : [];
   const meant = [said, ...last].join('\n');
   return (

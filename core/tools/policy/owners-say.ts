@@ -43,7 +43,7 @@ export const excepts = says(
 );
 
 /** "And my notes", but not "the freezer is beeping" */
-const IS_THING = new RegExp(
+export const IS_THING = new RegExp(
   `^(?!(?:\\S+ ){1,3}(?:${DOES})${END})(?:(?:${ARTICLES})(?!\\p{L})|\\p{L}+\\P{L}*$)`,
   'iu',
 );

@@ -102,6 +102,11 @@ test.each([
   ['Delete the alarm at 9', []],
   ['Delete the vitamins alarm', ['Vitamins']],
   ['Vitamins lieber um 9', ['Vitamins']],
+  ['Cancel my 8pm reminder', ['Insulin']],
+  ['Change my alarm to 8', ['Get up']],
+  ['Make the vitamins half an hour later', ['Vitamins']],
+  ['Delete the vitamins and the insulin', ['Vitamins', 'Insulin']],
+  ['Delete the vitamins and read me the insulin leaflet', ['Vitamins']],
 ])('of several alarms, "%s" ends: %j', (text, ended) => {
   const { runtime, store, vorl } = testRuntime();
   const alarms = { 'Get up': 'Wake me at 7', Vitamins: 'Remind me at 10', Insulin: 'Remind me at 8 pm' };
@@ -119,6 +124,24 @@ test.each([
   const isEnded = ({ id }: Routine) =>
     ordersRoutine(store, { vorl, task: null, ownerMessage }, { routine_id: id });
   expect(made.filter(isEnded).map(({ title }) => title)).toEqual(ended);
+});
+
+test.each([
+  ['Is the flight alarm still on?', true],
+  ['What does the newsletter say?', false],
+])('after “%s”, a yes to “Shall I stop it?” is about the flight: %s', (asked, isMeant) => {
+  const { clock, runtime, send, store, vorl } = testRuntime();
+  const [id = ''] = ['Flight', 'Dentist'].map((title) => {
+    const schedule = { kind: 'cron', expr: '0 7 * * *' } as const;
+    const alarm = { title, instructions: ALARM + title, ownerRequest: 'Wake me' };
+    return runtime.routines.create({ vorlId: vorl.id, schedule, ...alarm }).id;
+  });
+  send(asked);
+  clock.advance(1000);
+  runtime.writing.postMessage({ vorlId: vorl.id, text: 'Yes. Shall I stop it?' });
+  clock.advance(5000);
+  const turn = { vorl, task: null, ownerMessage: send('Yes') };
+  expect(ordersRoutine(store, turn, { routine_id: id, status: 'deleted' })).toBe(isMeant);
 });
 
 test.each(['No alarm tomorrow, please', 'Clear my alarms'])(

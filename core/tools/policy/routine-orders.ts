@@ -13,8 +13,8 @@ import { ordersDeed } from './deeds.ts';
 import { isAllAboutIt } from './follow-ups.ts';
 import { isForOwner, orderedPeople } from './orders.ts';
 import { LASTS_MS, type OwnersTurn, requestOf, talkBefore, typedFor, wordsBefore } from './owner-order.ts';
-import { keepsOut, orderedNow, saidFor } from './owners-say.ts';
-import { clausesOf, ownWordsOf, saysAlso, sentencesOf, withoutCourtesies } from './requests.ts';
+import { IS_THING, keepsOut, orderedNow, saidFor } from './owners-say.ts';
+import { clausesOf, ownWordsOf, pointsBack, saysAlso, sentencesOf, withoutCourtesies } from './requests.ts';
 import {
   ALL,
   BETWEEN_CLAUSES,
@@ -134,14 +134,17 @@ const PARTS_OF_DAY = [
 /** Whether "the alarm", "the reminder at 7" can be no other than this one. Once one has ended, no second is meant. */
 function isOnlyOne(store: Store, routine: Routine, order: string, hasEnded: boolean): boolean {
   const words = inEnglish(order);
-  const [, hour, minute] = /\b(\d{1,2})(?:[:.h](\d\d))?\b/.exec(words) ?? [];
+  const times = [...words.matchAll(/\b(\d{1,2})(?:[:.h](\d\d))?(?:[ap]m)?\b(?! (?:minute|hour)s?)/g)];
+  // "Change my alarm to 8" tells when it is to ring, and not when it does.
+  const isNewTime = times.length < 2 && MOVES.test(order);
   const isThen = ({ nextRunAt, timezone }: Routine) => {
     const [atHour = 0, atMinute = 0] = nextRunAt
       ? zoneClock(new Date(nextRunAt), timezone).split(':').map(Number)
       : [];
+    const isAt = ([, hour, minute]: string[]) =>
+      (atHour - Number(hour)) % 12 === 0 && (minute === undefined || atMinute === Number(minute));
     return (
-      (hour === undefined || (atHour - Number(hour)) % 12 === 0) &&
-      (minute === undefined || atMinute === Number(minute)) &&
+      (times.length === 0 || isNewTime || times.some(isAt)) &&
       PARTS_OF_DAY.every(({ said, from, to }) => !said.test(words) || (atHour >= from && atHour < to))
     );
   };
@@ -409,9 +412,14 @@ function isMeant(said: Said, about: string, kinds: string, isOnlyOne: (order: st
   const besides = said.words
     .split(BETWEEN_CLAUSES)
     .filter((clause) => !isForOwner(withoutCourtesies(clause)));
-  const isNamed = thingsIn(besides.join('\n')).some(isOwn);
+  // "Are the Spanish words still on?", "Shall I stop them?", "Yes"
+  const meant = pointsBack(said.offer) ? said.asked : '';
+  const isNamed = thingsIn([...besides, meant].join('\n')).some(isOwn);
+  let changes = false;
   return wishesOf(said).some((order) => {
-    if (!CHANGES.test(order)) return false;
+    // "Stop the news and the weather"
+    changes = CHANGES.test(order) || (changes && IS_THING.test(order));
+    if (!changes) return false;
     const things = thingsIn(order);
     const isOnly = things.length > 0 && isOnlyOne(order);
     return things.some(isOwn) || (things.every(isKind) && (isNamed || isSpokenOf || isOnly));

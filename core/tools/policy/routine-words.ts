@@ -21,7 +21,7 @@ export const TELLS = new RegExp(
 );
 
 const MOVED =
-  'mov(?:e|ing)\\b reschedul shift\\b chang push postpon instead(?!_(?:tell|show|give|read)) verschieb änder déplac cambia mueve muda sposta verzet wijzig (?:lieber|besser|rather|better|plutôt|mejor|melhor|meglio|liever)(?=.{0,30}\\d)';
+  'mov(?:e|ing)\\b reschedul shift\\b chang push postpon instead(?!_(?:tell|show|give|read)) verschieb änder déplac cambia mueve muda sposta verzet wijzig (?:lieber|besser|rather|better|plutôt|mejor|melhor|meglio|liever)(?=.{0,30}\\d) (?:hours?|min(?:ute)?s?)_(?:later|earlier)';
 /** That something should come at another time, or otherwise. */
 export const MOVES = oneOf(MOVED, '\\p{L}*');
 

@@ -668,7 +668,7 @@ describe('waiting', () => {
     ])
       await call('mail_watch', { from, days });
     expect(await call('mail_unwatch', { about: 'x.test' })).toMatch(/^That fits more than one/);
-    await call('mail_unwatch', { about: 'a@' });
+    await turn('a@x.test wrote to me, so stop looking for that')('mail_unwatch', { about: 'a@' });
     clock.advance(DAY_MS);
     expect(context.mailUpkeep.waitsNote(vorl.id, 'UTC')).not.toContain('b@x.test');
     await wait();

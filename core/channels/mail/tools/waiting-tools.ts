@@ -94,7 +94,7 @@ export function waitingTools(mail: MailService, cards: CardWriter): Tool[] {
           context,
           `${wait.address} ${wait.subject} ${wait.note}`,
           // "Skip that mail" is about no wait.
-          WAITS.test(writtenFor(context)) ? 'wait mail message' : 'wait',
+          WAITS.test(writtenFor(context)) ? 'wait watch look mail message' : 'wait watch look',
           waits.length === 1,
         )
       )
