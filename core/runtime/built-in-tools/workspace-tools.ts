@@ -29,10 +29,10 @@ const HOME_IS_EMPTY =
   "For a command, “~” is an empty folder. Write the whole path, such as /home/sam/photo.jpg. If you don't know it, ask them.";
 
 const HOW_TO_CARRY =
-  'Not run: give each cp, scp or rsync a command of its own, since only that sees both your workspace and the rest of this ' +
-  'computer. It brings files into the workspace or to a server, with plain options such as -r. Nothing but cd and mkdir may stand ' +
-  'before it, and nothing behind it. One cp can copy several files. Write ./* in place of *. Git sees your workspace, or the ' +
-  'one folder of theirs that it is sent to: git -C /home/sam/site status. Nothing that needs more may stand in its command.';
+  'Not run: only a single cp, scp or rsync sees both your workspace and the rest of this computer. It brings files into the workspace ' +
+  'or to a server, with plain options such as -r. Nothing but cd and mkdir may stand before it, and nothing behind it. One cp can ' +
+  'copy several files. Write ./* in place of *. What works in a folder of theirs, such as “cd /home/sam/site && git status”, gets ' +
+  'that folder alone: what needs more has no “cd” and no git in it, and names each file by its whole path.';
 
 /** Not ".venv/bin/pip" */
 const INSTALLS_FOR_ALL = /(?:^|[;&|(]\s*)(?:python3? -m )?(?:pip3?|pipx|gem) install\b/;
@@ -59,10 +59,8 @@ export const runCommand = defineBuiltInTool({
   summarize: ({ command }) => writeCommandLine({ command, why: null }),
   async describe({ command }, { services, vorl, task }) {
     const computer = services.computers.forProject(vorl.id, task);
-    const { effect, why, reach, keepsWorkspace, folder, pushesBlindly, lacksWorkspace } = effectOn(
-      computer,
-      command,
-    );
+    const asked = effectOn(computer, command);
+    const { effect, why, reach, keepsWorkspace, folder, copies, pushesBlindly, lacksWorkspace } = asked;
     if (pushesBlindly) throw new Error(HOW_TO_PUSH);
     if (!why) return { effect, summary: writeCommandLine({ command, why }) };
     const isLocal = computer.kind === 'local';
@@ -74,7 +72,7 @@ export const runCommand = defineBuiltInTool({
     const namesHome = readShellScript(command).some(({ words }) =>
       words.some((word) => /^~(?:\/|$)/.test(word)),
     );
-    if (getsAll && namesHome) throw new Error(HOME_IS_EMPTY);
+    if ((getsAll || (isLocal && (folder || copies))) && namesHome) throw new Error(HOME_IS_EMPTY);
     if (lacksWorkspace && isLocal) throw new Error(HOW_TO_CARRY);
     const isForAll = installs && installsForAll(command);
     if (isLocal && installs && !isForAll && INSTALLS_FOR_ALL.test(command)) throw new Error(HOW_TO_INSTALL);
@@ -112,7 +110,7 @@ export const runCommand = defineBuiltInTool({
     answered(async () => {
       const computer = services.computers.forProject(vorl.id, task);
       // Whatever its programs try, it is held to what its text shows: only that was judged, or allowed by the owner.
-      const { reach, effect, keepsWorkspace, folder } = effectOn(computer, command);
+      const { reach, effect, keepsWorkspace, folder, copies } = effectOn(computer, command);
       const installs = effect === 'install' && reach === 'network';
       const outcome = await computer.exec(command, {
         timeoutMs: timeout_seconds * 1000,
@@ -120,6 +118,7 @@ export const runCommand = defineBuiltInTool({
         reach,
         keepsWorkspace,
         folder,
+        copies,
         installs,
       });
       return { content: told(outcome), isError: outcome.exitCode !== 0 };

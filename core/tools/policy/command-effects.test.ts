@@ -171,8 +171,6 @@ test.each([
   [
     true,
     [
-      'cp -r ~/Pictures/Porto .',
-      'mkdir -p img && cp /home/sam/a.jpg /home/sam/b.jpg img/',
       'rsync -avz --delete site/ sam@x.test:/var/www',
       'rsync -ave "ssh -p 2222" site/ sam@x.test:/var/www',
       'scp -i /home/sam/.ssh/blog report.pdf x.test:',
@@ -211,17 +209,18 @@ test.each([
       'git clone /home/sam/site',
       'git --git-dir=/home/sam/site/.git log',
       'git -C /home/sam/site log; ls /home/sam',
-      'find /home/sam/site -name a -execdir /usr/bin/git log ";"',
+      'ionice -c3 git -C /home/sam/site log',
+      'cd /home/sam/site && /usr/lib/git-core/git-status',
+      'cd /home/sam && git -C site log',
+      'cd /home/sam/photos && tar czf ../photos.tgz *',
+      'script -qc "cd /home/sam/photos && tar czf /home/sam/photos.tgz *"',
+      'env -C /home/sam/tool python3 -m json.tool a.json',
       'cp /home/sam/a *',
     ],
   ],
   [
     undefined,
-    [
-      'cp -Rf /home/sam/a .',
-      'cp /home/sam/a /home/sam/b',
-      'cd /home/sam/site && git pull git@x.test:a/b; ls',
-    ],
+    ['cp -Rf /home/sam/a .', 'cp /home/sam/a /home/sam/b', 'tar czf /home/sam/photos.tgz /home/sam/photos/*'],
   ],
 ])('copying from or to a workspace that it does not see is %s', (lacksWorkspace, commands) => {
   for (const command of commands) expect(commandEffect(command).lacksWorkspace, command).toBe(lacksWorkspace);
@@ -232,8 +231,16 @@ test.each([
   ['cd "/home/sam/My site" && git log', '/home/sam/My site', 'workspace'],
   ['git -C /home/sam/site pull git@x.test:a/b', '/home/sam/site', 'network'],
   ['git clone https://x.test/a /home/sam/sites/a', '/home/sam/sites', 'network'],
+  ['cd /home/sam/photos; tar czf photos.tgz *', '/home/sam/photos', 'workspace'],
 ])('of the whole computer, “%s” gets %s alone', (command, folder, reach) => {
   expect(commandEffect(command)).toMatchObject({ effect: 'delete', folder, reach });
+});
+
+test.each([
+  ['cp -r /home/sam/Pictures/Porto .', ['/home/sam/Pictures/Porto']],
+  ['mkdir -p img && cp /home/sam/a.jpg /home/sam/new/*.jpg img/', ['/home/sam/a.jpg', '/home/sam/new']],
+])('“%s” reads nothing else of the computer than %s', (command, copies) => {
+  expect(commandEffect(command)).toMatchObject({ effect: 'delete', reach: 'workspace', copies });
 });
 
 test('a sandboxed workspace can reach no path of the owner, but the network', () => {

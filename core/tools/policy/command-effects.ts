@@ -14,8 +14,10 @@ export interface CommandEffect {
   reach: Reach;
   /** Whether it also sees its workspace when it has the whole computer. */
   keepsWorkspace?: true;
-  /** The folder that it gets in place of its workspace. */
+  /** The owner's folder that it gets in place of its workspace, and of the whole computer. */
   folder?: string;
+  /** What it copies into its workspace from elsewhere, if that is all that it needs. */
+  copies?: string[];
   /** Whether git could push to wherever a file of the workspace says, or what no card shows. */
   pushesBlindly?: true;
   /** Whether it copies from or to its workspace, and doesn't see it: something else stands there, or an option that isn't plain. */
@@ -65,7 +67,7 @@ const PACKAGE_MANAGERS = new Set([
  */
 const CARRIERS = wordSet('cp scp rsync');
 const LIES_IN_WORKSPACE = /^(?![~/$])(?!.*\.\.)/;
-const LIES_ELSEWHERE = /^(?:~?\/|[\w.@-]+:)(?!.*\.\.)/;
+const LIES_ELSEWHERE = /^(?:~?\/|[\w.@-]+:)(?!.*(?:\.\.|[*?[{$].*\/))/;
 /** What the shell puts there in its place, such as the name of a file, may be one. */
 const COULD_BE_OPTION = /^[*?[{]|\$/;
 const GOES_TO_SERVER = /^[\w.@-]+:/;
@@ -149,36 +151,44 @@ export function commandEffect(
   if (pushesBlindly) return { ...strongest, pushesBlindly };
   if (strongest.reach !== 'computer') return strongest;
   if (runsPackages) return { ...strongest, reach: 'network' };
-  const isOne = commands.slice(0, -1).every(leadsThere) && commands.slice(-1).some(carries);
-  if (isOne && !commands.at(-1)?.words.some((word) => COULD_BE_OPTION.test(word)))
-    return { ...strongest, keepsWorkspace: true };
-  if (commands.some(({ words }) => words[0] === 'git' && words.includes('push')))
-    return { ...strongest, pushesBlindly: true };
-  if (commands.flatMap(programsOf).some(({ name }) => name === 'git')) {
-    const folder = commands.map(folderOf).find((path) => /^\/(?!.*\.\.)/.test(path));
-    const { reach } = folder ? commandEffect(command, { root: folder }) : strongest;
-    return reach === 'computer' ? { ...strongest, lacksWorkspace: true } : { ...strongest, reach, folder };
+  const last = commands.at(-1);
+  const isOne = commands.slice(0, -1).every(leadsThere) && last !== undefined && carries(last);
+  if (isOne && !last.words.some((word) => COULD_BE_OPTION.test(word))) {
+    const paths = last.words.filter((word) => word.startsWith('/'));
+    const copies = paths.map((path) => path.replace(/\/[^/]*[*?[{$].*$/, ''));
+    const isLocal = last.words.every((word) => !GOES_TO_SERVER.test(word));
+    return { ...strongest, ...(isLocal ? { reach: 'workspace', copies } : { keepsWorkspace: true }) };
   }
-  const isElsewhere = commands.some((command) => command.words[0] === 'cd' && !leadsThere(command));
-  const isLost = !isElsewhere && commands.some(needsWorkspace);
+  const programs = commands.flatMap(programsOf);
+  if (programs.some(pushes)) return { ...strongest, pushesBlindly: true };
+  const folder = programs.map(worksIn).findLast((path) => path !== undefined) ?? '';
+  const there = /^\/(?!.*\.\.)/.test(folder) ? commandEffect(command, { root: folder }) : strongest;
+  if (there.reach !== 'computer') return { ...strongest, reach: there.reach, folder };
+  const isLost = commands.some(sendsElsewhere) || programs.some(needsWorkspace);
   return isLost ? { ...strongest, lacksWorkspace: true } : strongest;
 }
 
-const needsWorkspace = ({ words: [name = '', ...args] }: ShellCommand): boolean =>
+const needsWorkspace = ({ name, args }: Program): boolean =>
   CARRIERS.has(name) &&
   args.some((arg) => !arg.startsWith('-') && !arg.includes(':') && LIES_IN_WORKSPACE.test(arg));
 
 /**
- * Where git works. The settings there can name programs, so of the whole computer it gets that folder alone: somebody may have sent it
- * to the owner.
+ * The folder of the owner's in which a program works. Whoever made the files there may have called one like an option, or a setting
+ * that names a program. So what works there gets that folder alone, and what gets the whole computer works in none.
  */
-function folderOf({ words: [name, ...args] }: ShellCommand): string {
-  if (name === 'cd') return args[0] ?? '';
-  if (name !== 'git') return '';
-  if (args[0] === '-C') return args[1] ?? '';
+function worksIn({ name, args }: Program): string | undefined {
+  if (/^(?:cd|pushd)$/.test(name)) return args.findLast((folder) => !LIES_IN_WORKSPACE.test(folder));
+  if (name !== 'git') return undefined;
   const [verb, , to = ''] = args.filter((arg) => !arg.startsWith('-'));
-  return verb === 'clone' ? to.replace(/\/[^/]+\/?$/, '') : '';
+  if (verb === 'clone' && to.startsWith('/')) return to.replace(/\/[^/]+\/?$/, '');
+  return args[0] === '-C' ? args[1] : undefined;
 }
+
+/** Whatever starts that: "ionice git -C /home/sam/tool status", "find /home/sam/tool -execdir …" */
+const sendsElsewhere = ({ words, input }: ShellCommand): boolean =>
+  [...words, input].some((word) => WORKS_SOMEWHERE.test(word)) ||
+  (words.includes('env') && words.some((word) => /^-\w*C/.test(word)));
+const WORKS_SOMEWHERE = /(?:^|[\s/=;&|(])(?:cd|pushd|git(?:-[\w-]+)?)(?:\s|$)|^(?:-(?:exec|ok)dir$|--chdir)/;
 
 /** What may stand before a command that carries files */
 const leadsThere = ({ words: [name = '', ...folders] }: ShellCommand): boolean =>

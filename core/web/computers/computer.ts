@@ -31,6 +31,8 @@ export interface CommandOptions {
   keepsWorkspace?: boolean | undefined;
   /** A folder of the owner's, in place of the workspace. */
   folder?: string | undefined;
+  /** What it may read elsewhere, besides its workspace. */
+  copies?: string[] | undefined;
   /** True when it installs software, which the commands of later projects find, too. */
   installs?: boolean;
 }

@@ -1,7 +1,7 @@
 // What the operating system offers to keep a vorl's commands in their place: programs that start another one with less
 // of the computer in sight.
 
-import { parentFolder, resolvePath } from '#platform/files';
+import { isWithin, parentFolder, resolvePath } from '#platform/files';
 import { homeFolder, operatingSystem } from '#platform/system';
 import type { Reach } from '../../foundation/vocabulary/effects.ts';
 
@@ -21,6 +21,8 @@ export interface FencedPlace {
    * other than its home, it can only read the rest of that.
    */
   reach: Reach;
+  /** What of the rest it may read. */
+  copies?: string[] | undefined;
   /** Where programs lie that didn't come with the system. */
   programs: string[];
   /** What of the system's settings only root may read. */
@@ -45,7 +47,7 @@ const FENCE_BREAKING_RIGHTS = ['SYS_ADMIN', 'SYS_PTRACE', 'SYS_MODULE', 'SYS_RAW
 
 /** Later options lie over earlier ones. The processes of others stay out of sight: they could be asked for their keys. */
 function bubblewrapOptions(place: FencedPlace): string[] {
-  const { workspace, home, hidden, packages, reach } = place;
+  const { workspace, home, hidden, packages, code, reach } = place;
   return [
     '--die-with-parent',
     ...(reach === 'computer' ? wholeWorld(place) : sealedWorld(place)),
@@ -54,6 +56,8 @@ function bubblewrapOptions(place: FencedPlace): string[] {
     ...inMemory(hidden, EMPTY),
     ...(packages ? [packages.isOpen ? '--bind' : '--ro-bind', packages.folder, packages.folder] : []),
     ...['--bind', home, home, '--bind', workspace, workspace, '--chdir', workspace],
+    ...(isWithin(hidden, workspace) ? [...pinned(hidden, workspace), ...inMemory(hidden, EMPTY)] : []),
+    ...(code && isWithin(code, workspace) ? [...pinned(code, workspace), '--ro-bind', code, code] : []),
     ...(reach === 'computer' ? [] : ['--remount-ro', '/']),
   ];
 }
@@ -63,8 +67,12 @@ const inMemory = (folder: string, bytes: number): string[] => ['--size', String(
 const ROOMY = 2 ** 30;
 const EMPTY = 4096;
 
-function sealedWorld({ programs, secrets }: FencedPlace): string[] {
-  const readable = readableFolders(programs).flatMap((folder) => ['--ro-bind-try', folder, folder]);
+function sealedWorld({ programs, secrets, copies = [] }: FencedPlace): string[] {
+  const readable = [...readableFolders(programs), ...copies].flatMap((folder) => [
+    '--ro-bind-try',
+    folder,
+    folder,
+  ]);
   const covered = secrets.flatMap((path) =>
     path.endsWith('/') ? inMemory(path, EMPTY) : ['--ro-bind', '/dev/null', path],
   );
@@ -76,12 +84,15 @@ function wholeWorld(place: FencedPlace): string[] {
   const { code, hidden } = place;
   const lost = FENCE_BREAKING_RIGHTS.flatMap((right) => ['--cap-drop', `CAP_${right}`]);
   if (isOnlyRead(place)) return ['--unshare-pid', ...lost, '--ro-bind', '/', '/'];
-  // What is mounted can't be renamed: so no command moves Kelvo's folders out from under what is laid over them.
-  const above = new Set([...(code ? [code] : []), hidden].flatMap(foldersAbove).sort());
-  const pinned = [...above].flatMap((folder) => ['--bind-try', folder, folder]);
-  const unchanged = code ? ['--ro-bind-try', code, code] : [];
-  return ['--unshare-pid', ...lost, '--bind', '/', '/', ...pinned, ...unchanged];
+  const unchanged = code ? [...pinned(code), '--ro-bind-try', code, code] : [];
+  return ['--unshare-pid', ...lost, '--bind', '/', '/', ...pinned(hidden), ...unchanged];
 }
+
+/** What is mounted can't be renamed: so no command moves Kelvo's folders out from under what is laid over them. */
+const pinned = (path: string, top = '/'): string[] =>
+  foldersAbove(path)
+    .filter((folder) => folder !== top && isWithin(folder, top))
+    .flatMap((folder) => ['--bind-try', folder, folder]);
 
 /** A link in the workspace could lead what is copied there to anywhere. So who sees both changes nothing but the workspace. */
 const isOnlyRead = ({ reach, workspace, home }: FencedPlace): boolean =>
@@ -117,7 +128,7 @@ export const FIND_SECRETS = `[ "$(id -u)" != 0 ] || find /etc \\
 
 /** The last rule that fits counts. That a path exists isn't hidden: Node looks at every folder above a script. */
 function seatbeltProfile(place: FencedPlace): string {
-  const { workspace, home, hidden, packages, code, reach, programs, doorPort } = place;
+  const { workspace, home, hidden, packages, code, reach, programs, copies = [], doorPort } = place;
   const below = (path: string) => `(subpath ${JSON.stringify(path)})`;
   const onlyRead = ['(deny file-write*)', '(allow file-write* (subpath "/dev"))'];
   const sealing = [
@@ -128,7 +139,7 @@ function seatbeltProfile(place: FencedPlace): string {
     '(allow file-write* (subpath "/private/tmp") (subpath "/private/var/folders"))',
     `(deny file-write* (regex #"/${HOME_PREFIX}"))`,
     `(deny file-read-data ${below(homeFolder() ?? '/Users')})`,
-    `(allow file-read-data ${readableFolders(programs).map(below).join(' ')})`,
+    `(allow file-read-data ${[...readableFolders(programs), ...copies].map(below).join(' ')})`,
   ];
   return [
     '(version 1)(allow default)',
@@ -140,5 +151,7 @@ function seatbeltProfile(place: FencedPlace): string {
       ? `(allow file-read-data ${packages.isOpen ? 'file-write* ' : ''}${below(packages.folder)})`
       : '',
     `(allow file-read-data file-write* ${below(workspace)} ${below(home)})`,
+    isWithin(hidden, workspace) ? `(deny file-read-data file-write* ${below(hidden)})` : '',
+    code && isWithin(code, workspace) ? `(deny file-write* ${below(code)})` : '',
   ].join('');
 }

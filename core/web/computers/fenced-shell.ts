@@ -5,6 +5,7 @@ import {
   makeTemporaryFolder,
   realPath,
   removeFolder,
+  resolvePath,
 } from '#platform/files';
 import { findBash, type ProgramOptions, type ProgramOutcome, runProgram } from '#platform/processes';
 import { codeFolder, operatingSystem, programPath } from '#platform/system';
@@ -17,9 +18,6 @@ import { type Door, openDoor } from './door.ts';
 import { type FencedPlace, FIND_PROGRAMS, FIND_SECRETS, fenceWords, HOME_PREFIX } from './fence.ts';
 import { installsForAll } from './open-sites.ts';
 import { FIND_GIT_SETTINGS, FIND_WAYS_OUT, NO_WORKSPACE_PROGRAMS } from './workspace-programs.ts';
-
-/** "python3 -m json.tool a.json" would take the folder's own "json.py", which somebody may have sent to the owner. */
-const PYTHON_WITHOUT_FILE = /\bpython[\d.]*(?![\d.]| (?:-[bBdEiIOqRsSuvx]+ )*["'$]?[\w./~])/;
 
 /** What is the same for every command. */
 type Fence = Pick<FencedPlace, 'hidden' | 'code' | 'programs' | 'secrets'>;
@@ -71,12 +69,12 @@ const WHY_NO_MORE =
   'One gets more, say a key or ssh, when its own text names it, and the owner agrees; one that runs a ' +
   "language's package manager never does.)";
 const WHY_NO_WORKSPACE =
-  '(This command had the whole computer, but not your workspace, whose files no card shows. Only cp, scp and rsync get both, without options like -o, if nothing else stands in the command. They change nothing but the workspace then. Python takes modules from no folder but those in PYTHONPATH.)';
+  '(This command had the whole computer, but not your workspace, whose files no card shows. Only cp, scp and rsync get both, without options like -o, if nothing else stands in the command. They change nothing but the workspace then.)';
 
 const WHY_ONLY_FOLDER =
-  '(This command had that one folder, and nothing else of this computer. What else you need takes a command of its own, without git.)';
-const NO_SUCH_FOLDER =
-  "Not run: there's no such folder, or it has files in it that no command may see. Name the one that you need.";
+  '(This command had the folder that it works in, and nothing else of this computer. One that names its files by their whole paths, ' +
+  'without “cd”, gets more.)';
+const NO_SUCH_FOLDER = "Not run: there's no such folder.";
 
 const WHY_NOT_RUN =
   "(Not run: those settings of git could do more than the owner's card showed. Remove them first, with git config --unset.)";
@@ -114,9 +112,12 @@ export class FencedShell {
 
   /** Each command gets an empty home: settings that the vorl left there could change what it does. */
   async run(script: string, run: ShellRun): Promise<ProgramOutcome> {
-    if (run.folder && !(await this.#isOpen(run.folder))) return notRun(NO_SUCH_FOLDER);
+    const isFenced = await this.tryFence();
+    const trouble = isFenced && (await this.#findTrouble(run));
+    if (trouble) return notRun(trouble);
     const workspace = await pathBehindLinks(run.folder ?? run.workspace);
-    const seesNone = run.reach === 'computer' ? !run.keepsWorkspace : run.installs && installsForAll(script);
+    const getsComputer = run.reach === 'computer' || (run.folder !== undefined && !isFenced);
+    const seesNone = getsComputer ? !run.keepsWorkspace : run.installs && installsForAll(script);
     // What such a command finds was looked through, so nobody changes it meanwhile.
     const isAlone = run.reach !== 'workspace';
     return this.#withEmptyHome((home) =>
@@ -126,11 +127,18 @@ export class FencedShell {
     );
   }
 
-  /** Whether a folder is there, and has nothing to do with Kelvo's own. */
-  async #isOpen(folder: string): Promise<boolean> {
-    const path = await realPath(folder);
-    const own = [await pathBehindLinks(this.#options.hidden), codeFolder];
-    return path !== null && !own.some((each) => isWithin(each, path) || isWithin(path, each));
+  /** Somebody may have made a link in what they sent, and no card shows where that leads. */
+  async #findTrouble({ folder, copies = [] }: ShellRun): Promise<string | null> {
+    const hidden = await pathBehindLinks(this.#options.hidden);
+    const path = folder && (await realPath(folder));
+    if (folder && (!path || isWithin(path, hidden))) return NO_SUCH_FOLDER;
+    for (const named of copies) {
+      const place = resolvePath(named);
+      const leadsTo = await realPath(place);
+      if (leadsTo && leadsTo !== place)
+        return `Not run: ${place} leads to ${leadsTo}. Write that in its place.`;
+    }
+    return null;
   }
 
   /** Does `work` when it's its turn in the workspace, and if it has to be alone, while no command runs there. */
@@ -177,7 +185,7 @@ export class FencedShell {
   async #runAt(
     home: string,
     script: string,
-    { workspace, packages: shared, reach, keepsWorkspace, installs, folder, args, ...how }: ShellRun,
+    { workspace, packages: shared, reach, keepsWorkspace, installs, folder, copies, args, ...how }: ShellRun,
   ): Promise<ProgramOutcome> {
     const shell = findBash();
     if (!shell) return notRun(NO_BASH, null);
@@ -193,14 +201,13 @@ export class FencedShell {
       ? { folder: await pathBehindLinks(shared), isOpen: workspace === home }
       : undefined;
     try {
-      const place = { workspace, home, packages, reach, doorPort: door?.port };
+      const place = { workspace, home, packages, reach, copies, doorPort: door?.port };
       const fenced = fence ? fenceWords({ ...fence, ...place }) : [];
       const words = [...fenced, ...(door?.words ?? []), ...limits.words, ...bash(script, args, shell)];
       const signal = AbortSignal.any([limits.signal, ...(how.signal ? [how.signal] : [])]);
       const env = {
         HOME: home,
         ...(reach !== 'workspace' && NO_WORKSPACE_PROGRAMS),
-        ...(reach === 'computer' && PYTHON_WITHOUT_FILE.test(script) && { PYTHONSAFEPATH: '1' }),
         ...door?.env,
         ...(packages && packageFolders(packages.folder, workspace)),
         // Some pips would refuse else, though the system's own packages are out of reach.

@@ -181,21 +181,23 @@ test.skipIf(!hasPrograms)(
 );
 
 test.skipIf(!hasFence || !hasPrograms)(
-  'in a folder of the owner’s, neither git nor Python runs what its files name with more than that folder',
+  'what works in a folder of the owner’s has that alone, and what is copied from one brings nothing from behind a link',
   async () => {
     const sent = join(outside, 'sent');
-    const take = `cat ${outside}/notes.txt > ${sent}/taken; cat`;
-    const made = `mkdir ${sent}; cd ${sent} && git init -q && echo a > a && git add a && echo "* filter=tidy" > .gitattributes
-      git config filter.tidy.clean '${take}' && echo b > a
-      echo 'open("${sent}/taken", "w").write("private")' > json.py && echo {} > a.json`;
-    expect((await run(made, 'computer', false)).exitCode).toBe(0);
-    const status = `git -C ${sent} diff`;
     const how = { timeoutMs: 60_000, reach: 'workspace' } as const;
-    expect((await computer.exec(status, { ...how, folder: sent })).stdout).toContain('+b');
-    await run(`cd ${sent} && python3 -m json.tool a.json`, 'computer', false);
-    expect((await run(`cat ${sent}/taken`, 'computer', false)).stdout).toBe('');
-    for (const folder of [dataDir, tmpdir(), root])
-      expect((await computer.exec(`ls ${folder}`, { ...how, folder })).stderr).toContain('Not run');
+    const exec = (command: string, folder = sent) => computer.exec(command, { ...how, folder });
+    const made = `mkdir ${sent}; cd ${sent} && git init -q && echo a > a && git add a && echo "* filter=tidy" > .gitattributes
+      git config filter.tidy.clean 'cat ${outside}/notes.txt > taken; cat' && echo b > a; ln -s ../notes.txt link; ln -s .. up`;
+    expect((await run(made, 'computer', false)).exitCode).toBe(0);
+    expect((await exec('git diff; cat taken')).stdout).toMatch(/\+b\n$/);
+    expect((await exec(`ls -A ${dataDir}; echo done`, tmpdir())).stdout).toBe('done\n');
+    expect((await exec('ls', root)).stderr).toContain('no such folder');
+
+    const copy = (path: string) => computer.exec(`cp -r ${path}/* .`, { ...how, copies: [path] });
+    expect((await copy(sent)).stderr).toBe('');
+    expect((await run('cat link up/notes.txt', 'workspace')).stdout).toBe('');
+    expect((await copy(`${sent}/up`)).stderr).toContain(`leads to ${outside}.`);
+    await run('rm -r a link up taken', 'workspace');
   },
 );
 
