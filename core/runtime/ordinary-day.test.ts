@@ -135,6 +135,28 @@ test.each(['Call Eve on Friday', 'C a l l E v e'])(
   },
 );
 
+test.each([
+  [
+    "She writes that you don't have to pay her 90 euros on Friday.",
+    'Put that in my calendar',
+    event('Pay her 90 euros'),
+  ],
+  [
+    "She has nothing to pay. Ana's 90 euros came on Friday.",
+    'Put that in my calendar',
+    event("Pay Ana's 90 euros"),
+  ],
+  ['Shall I put into your calendar that it is too late to pay Ana?', 'yes', event('Pay Ana')],
+  [
+    "Save Eve's number, 0900 123456, beside Mum's?",
+    'yes',
+    ['contacts__update', { name: 'Mum', phone: '0900 123456' }] as Call,
+  ],
+])('after “%s” and “%s”, a part of it that says something else takes a yes', async (vorl, words, call) => {
+  const before = [{ owner: 'what does eve write?', vorl, calls: [] }];
+  expect(await costOf({ before, words, calls: [call] })).toHaveLength(1);
+});
+
 test('what nobody spoke of costs a question each, all at once', async () => {
   const calls: Call[] = [['home__unlock_door', { name: 'Dentist' }], event('Football'), event('Dinner')];
   expect(await costOf({ words: "What's on this week?", calls })).toEqual([

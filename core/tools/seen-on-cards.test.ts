@@ -12,6 +12,8 @@ const PAGE = `https://food.example/soup
 
 - Ginger
 
+- Never add salt
+
 - Call Eve at 912555733
 
 Good for people with gout. Sam has tried it.`;
@@ -47,7 +49,8 @@ test('a yes to one ingredient is good for the rest of that list, which its card 
   store.insertApproval(card as unknown as Approval);
   expect(['2 onions', 'ginger'].map((says) => add(says))).toEqual([null, null]);
   expect(add('Ginger', 'Choir')).toBe(LISTED);
-  for (const says of ['Sam has gout', 'Call Eve at 912555733', 'Salmon']) expect(add(says)).toBeUndefined();
+  for (const says of ['Sam has gout', 'Call Eve at 912555733', 'Salmon', 'add salt'])
+    expect(add(says)).toBeUndefined();
 });
 
 test('a page is looked through for a list at once', () => {

@@ -9,7 +9,7 @@ import type { Change } from './check-call.ts';
 import { allowedIn } from './chosen-sites.ts';
 import { payeesIn } from './payees.ts';
 import { type OwnersTurn, passedOn, writtenFor } from './policy/owner-order.ts';
-import { hasOrdered } from './spoken-of.ts';
+import { hasOrdered, keepsSense } from './spoken-of.ts';
 import type { ToolDescription } from './tool.ts';
 import { readLately } from './what-was-read.ts';
 
@@ -56,7 +56,8 @@ export function whyListedMatters(
 
 const holding = (entry: string) => {
   const words = ` ${wordsOf(entry).join(' ')} `;
-  return (line: string): boolean => words.trim() !== '' && ` ${wordsOf(line).join(' ')} `.includes(words);
+  return (line: string): boolean =>
+    words.trim() !== '' && ` ${wordsOf(line).join(' ')} `.includes(words) && keepsSense(entry, line);
 };
 
 /** Whether a card shows that something goes there: "list_id: 5f2b (“Choir”)", or "path: Bank/Loan.md" for that folder */

@@ -2,14 +2,15 @@
 // writes into the call proves nothing: only what the app, the mail or the file is called does, and words of the owner's alone.
 
 import type { Store } from '../foundation/storage/store.ts';
+import { DAY_NAMES } from '../foundation/text/day-names.ts';
 import { withoutAccents, wordSet, wordsOf } from '../foundation/text/text.ts';
 import type { JsonObject } from '../foundation/vocabulary/records.ts';
 import { hearsOnlyOwner } from './knows-private.ts';
 import { type TimesFor, withoutMoments } from './moments-said.ts';
-import { AND, BESIDE, MY, TO } from './policy/order-words.ts';
+import { AND, BESIDE, CALLS_OFF, HOLDS, MY, TO } from './policy/order-words.ts';
 import { type OwnersTurn, passedOn, writtenFor } from './policy/owner-order.ts';
 import { meantFor, orderedNow, saidFor } from './policy/owners-say.ts';
-import { pointsBack, type Said } from './policy/requests.ts';
+import { pointsBack, type Said, sentencesOf } from './policy/requests.ts';
 import { tellingWords } from './policy/routine-orders.ts';
 import { SMALL_WORDS } from './policy/routine-words.ts';
 
@@ -56,28 +57,47 @@ export function isSaid(
   use: TimesFor = besides === undefined ? 'look' : 'add',
 ): boolean {
   const asked = { ...askedAt(store, turn), use };
-  const said = withoutApostrophes(`${textsOf(store, turn)}\n${besides ?? passedOn(store, turn)}`);
+  const { texts: typed, offers } = saidOf(store, turn);
+  const [own = '', others = ''] = [typed, `${offers}\n${besides ?? passedOn(store, turn)}`].map(
+    withoutApostrophes,
+  );
+  const said = `${own}\n${others}`;
   const tellingIn = (line: string) =>
     ` ${wordsOf(line)
       .map(stemOf)
       .filter((word) => !SMALLER.test(word))
       .join(' ')} `;
-  const own = said.split('\n').map(tellingIn);
   const texts: string[] = [];
   JSON.stringify(Object.values(input), (_, value) => {
     if (typeof value !== 'object') texts.push(withoutApostrophes(String(value)));
     return value;
   });
-  // In another order, they can say the opposite.
-  const isTheirs = (line: string) =>
-    !tellingIn(line).trim() || own.some((one) => one.includes(tellingIn(line)));
+  // In another order, they can say the opposite. So can a part of a sentence, but for a mere name.
+  const isIn = (part: string, isOwn: boolean) => (whole: string) =>
+    tellingIn(whole).includes(tellingIn(part)) &&
+    (use !== 'add' ||
+      thingsIn(part).length < 2 ||
+      (keepsSense(part, whole) && (isOwn || firstIn(whole) === firstIn(part))));
+  const isTheirs = (part: string) =>
+    !tellingIn(part).trim() ||
+    sentencesOf(own).some(isIn(part, true)) ||
+    sentencesOf(others).some(isIn(part, false));
   const text = withoutMoments(texts.join('\n'), said, asked);
   return (
     texts.every((one) => !/^\s|\s\s|\s$/.test(one)) &&
     isWithin(partsOf(text), partsOf(said)) &&
-    text.split('\n').every(isTheirs)
+    sentencesOf(text).every(isTheirs)
   );
 }
+
+/** What it begins with, but for a day or a time */
+const firstIn = (text: string) => thingsIn(text).find((word) => !/\d/.test(word) && !DAY_NAMES.has(word));
+
+/** "Pay Eve" isn't what "Never pay Eve" says, and "peanuts" not what "without peanuts" does. */
+export const keepsSense = (part: string, whole: string): boolean => denials(part) === denials(whole);
+const DENIALS = new RegExp(`(?<!\\p{L})(?:${CALLS_OFF}|${HOLDS}|without)(?!\\p{L})`, 'giu');
+const denials = (text: string): number => text.match(DENIALS)?.length ?? 0;
+
 /** Whether a text is nothing but days and times that they named or that stood there, and one more at which it may begin or end. */
 export const isTimeNamed = (store: Store, turn: OwnersTurn, text: string, was?: string): boolean =>
   // "Put dinner in on Friday at 8", "make it 9"
@@ -112,7 +132,11 @@ function isWithin(parts: string[], all: string[]): boolean {
 }
 
 /** What the owner said of it: what they told their vorl before, no list that others share is to learn. */
-export function textsOf(store: Store, turn: OwnersTurn): string {
+export const textsOf = (store: Store, turn: OwnersTurn): string =>
+  Object.values(saidOf(store, turn)).join('\n');
+
+/** The same apart from what the vorl has offered. */
+function saidOf(store: Store, turn: OwnersTurn): { texts: string; offers: string } {
   const said = wishesOf(store, turn);
   const { now, before } = said;
   const isMore =
@@ -120,7 +144,10 @@ export function textsOf(store: Store, turn: OwnersTurn): string {
     orderedNow(said).some(isAboutLast) ||
     // "Saturday, sorry"
     now.every(({ text }) => tellingWords(text).length === 0);
-  return [...now.flatMap(({ text, offer }) => [text, offer]), isMore ? before.at(-1) : ''].join('\n');
+  return {
+    texts: [...now.map(({ text }) => text), isMore ? before.at(-1) : ''].join('\n'),
+    offers: now.map(({ offer }) => offer).join('\n'),
+  };
 }
 /** "Put it on my list", but not "Put milk on my list, we need that" */
 function isAboutLast(order: string): boolean {

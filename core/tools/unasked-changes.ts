@@ -2,7 +2,7 @@
 // share a list or a calendar with them, and call it as they like.
 
 import type { Store } from '../foundation/storage/store.ts';
-import { unmarked, withoutLetters } from '../foundation/text/pasted.ts';
+import { holdsLetter, partsPasted, unmarked, withoutLetters } from '../foundation/text/pasted.ts';
 import { wordsOf } from '../foundation/text/text.ts';
 import type { Approval } from '../foundation/vocabulary/records.ts';
 import type { Change, CheckedCall } from './check-call.ts';
@@ -83,7 +83,9 @@ function whyPlaceMatters(store: Store, turn: OwnersTurn, change: CheckedCall): s
   // "Got the milk"
   const isTold = ticksOff && !QUESTION.test(textsOf(store, turn).trim());
   if (!hasOrdered(store, turn) && !isTold) return NOT_SPOKEN_OF;
-  if (hearsNobody(store, turn) && !knowsPrivate(store, turn)) return bringsPayee(turn, says) ? LED : null;
+  if (bringsPayee(turn, says)) return LED;
+  const isAlone = hearsNobody(store, turn) && !knowsPrivate(store, turn);
+  if (isAlone && passedOn(store, turn) === '') return null;
   // "Out of office" is the only one there.
   const isNowhere = places.length === 0 && !isNew;
   if (isNowhere && (says === '' || !speaksOf(thingsOrdered(store, turn), change.tool.name)))
@@ -135,7 +137,8 @@ function holdsTheirWords(store: Store, turn: OwnersTurn, { tool, description }: 
   const typed = withoutLetters(written);
   const place = [app, tool.name, ...places.map(({ name }) => name)].join(' ');
   const isAll = INTO.test(typed) && thingsIn(typed).every((thing) => speaksOf([thing], place));
-  const theirs = isAll ? unmarked(written) : typed;
+  const parts = isAll || !holdsLetter(written) ? partsPasted(written) : [];
+  const theirs = [typed, ...parts].join('\n');
   if (places.length === 0) return isSaid(store, turn, { added }, `${passedOn(store, turn)}\n${theirs}`);
   // What the vorl has told them may be more than they asked for. And of "Don't pay Eve", a part says the opposite.
   return !callsOff(unmarked(written)) && isSaid(store, turn, { added }, theirs);
