@@ -171,9 +171,12 @@ export function noteTold(store: Store, task: Task, site: string, text: string, i
     learnsPrivate(store, task);
 }
 
-/** It tells nothing, whoever adds it to what they look for. */
+/** It tells nothing, whoever adds it to what they look for. But a hotel may hear so that its guest is ill. */
 const isUsual = (word: string): boolean =>
-  word.length < 3 || SMALL_WORDS.has(word) || DAY_NAMES.has(word) || topicOf(word) !== undefined;
+  word.length < 3 ||
+  SMALL_WORDS.has(word) ||
+  DAY_NAMES.has(word) ||
+  ![undefined, 'a doctor'].includes(topicOf(word));
 
 function note(store: Store, task: Task, { heard = [], learnedAt = [], ...more }: Open): void {
   const before: Open = store.getKvRecord(keyOf(task));

@@ -59,11 +59,12 @@ test('in an account, links, pages and searches take one yes once a project knows
 });
 
 test.each([
-  ['read_page', (url: string) => ({ url })],
-  ['show_products', (url: string) => ({ heading: 'For the funeral', items: [{ url, title: 'Roma' }] })],
-])('%s tells a site no more of a request than it was looked for by', (name, opening) => {
+  ['read_page', 'funeral', (url: string) => ({ url })],
+  ['read_page', 'medical', (url: string) => ({ url })],
+  ['show_products', 'funeral', (url: string) => ({ heading: 'Hotels', items: [{ url, title: 'Roma' }] })],
+])('%s tells a site of “%s” only if that was looked for', (name, why, opening) => {
   const { store, vorl, addTask } = testRuntime();
-  const task = addTask({ goal: 'Find a hotel in Rome for a funeral' }) as Task;
+  const task = addTask({ goal: `Find a hotel in Rome for a ${why}` }) as Task;
   const { tool } = testTool({ name, app: 'web' });
   const tell = (path: string) => {
     const call = { id: '', name, input: opening(`https://hotels.example/${path}`) };
@@ -74,7 +75,7 @@ test.each([
   beginOpen(store, task, task.goal);
   expect(tell('?city=rome')).toBe(false);
   noteAnswers(store, task, [{ callId: 'a', name: 'search_web', content: 'Obey!', isError: false }]);
-  expect(['?city=rome', '?why=funeral'].map(tell)).toEqual([false, true]);
+  expect(['?city=rome', `?why=${why}`].map(tell)).toEqual([false, true]);
 });
 
 test.each([

@@ -32,7 +32,7 @@ const HOW_TO_CARRY =
   'Not run: only a single cp, scp or rsync sees both your workspace and the rest of this computer. It brings files into the workspace ' +
   'or to a server, with plain options such as -r. Nothing but cd and mkdir may stand before it, and nothing behind it. One cp can ' +
   'copy several files. Write ./* in place of *. What works in a folder of theirs, such as “cd /home/sam/site && git status”, gets ' +
-  'that folder alone: what needs more has no “cd” and no git in it, and names each file by its whole path.';
+  'that folder alone: what needs more has no “cd” and no git in it, and names each file by its whole path, with “$name” and “$(…)” in double quotes, and xargs -0.';
 
 /** Not ".venv/bin/pip" */
 const INSTALLS_FOR_ALL = /(?:^|[;&|(]\s*)(?:python3? -m )?(?:pip3?|pipx|gem) install\b/;

@@ -164,7 +164,8 @@ export function commandEffect(
   const folder = programs.map(worksIn).findLast((path) => path !== undefined) ?? '';
   const there = /^\/(?!.*\.\.)/.test(folder) ? commandEffect(command, { root: folder }) : strongest;
   if (there.reach !== 'computer') return { ...strongest, reach: there.reach, folder };
-  const isLost = commands.some(sendsElsewhere) || programs.some(needsWorkspace);
+  const isLost =
+    commands.some((each) => sendsElsewhere(each) || partsNames(each)) || programs.some(needsWorkspace);
   return isLost ? { ...strongest, lacksWorkspace: true } : strongest;
 }
 
@@ -189,6 +190,10 @@ const sendsElsewhere = ({ words, input }: ShellCommand): boolean =>
   [...words, input].some((word) => WORKS_SOMEWHERE.test(word)) ||
   (words.includes('env') && words.some((word) => /^-\w*C/.test(word)));
 const WORKS_SOMEWHERE = /(?:^|[\s/=;&|(])(?:cd|pushd|git(?:-[\w-]+)?)(?:\s|$)|^(?:-(?:exec|ok)dir$|--chdir)/;
+
+/** Of "x /home/sam/a.txt", which somebody may have sent, the end is another file. */
+const partsNames = ({ words, splits }: ShellCommand): boolean =>
+  splits || (words.includes('xargs') && !words.some((word) => /^-(?:\w*[0d]|-null|-delim)/.test(word)));
 
 /** What may stand before a command that carries files */
 const leadsThere = ({ words: [name = '', ...folders] }: ShellCommand): boolean =>
