@@ -21,6 +21,10 @@ const UNITS: Record<string, string> = {
   g: 'grams',
   kg: 'kilos',
   mg: 'milligrams',
+  mcg: 'micrograms',
+  // The sign, and the Greek letter
+  '\u00b5g': 'micrograms',
+  '\u03bcg': 'micrograms',
   lb: 'pounds',
   oz: 'ounces',
   l: 'litres',

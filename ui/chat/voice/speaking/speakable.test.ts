@@ -25,6 +25,7 @@ test.each([
     'See report final v2 and or number 5, for example without it',
   ],
   ['An egg.', 'An egg.'],
+  ['25 µg, 1 μg, 50mcg', '25 micrograms, 1 microgram, 50 micrograms'],
   ['✅ Rice\n❌ **Grapefruit**', 'Rice no: Grapefruit'],
   ['Nuts ❌, eggs ✅\n| Milk | ❌ |', 'Nuts no, eggs Milk, no'],
   [
@@ -37,9 +38,9 @@ test.each([
 });
 
 test('a voice that knows only English leaves out other scripts', () => {
-  expect(['你好！', 'Привет means hello.', 'Café, 3 π'].map(inEnglish)).toEqual([
+  expect(['你好！', 'Привет means hello.', 'Café, 3 π µ'].map(inEnglish)).toEqual([
     '',
     'means hello.',
-    'Café, 3 π',
+    'Café, 3 π µ',
   ]);
 });

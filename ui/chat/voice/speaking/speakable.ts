@@ -56,6 +56,7 @@ export const speakable = (text: string): string => readOut(plainWords(text));
 
 /** Without the words that a voice which knows only English would spell letter by letter. */
 export function inEnglish(text: string): string {
-  const english = text.replace(/[^\P{L}\p{Script=Latin}\p{Script=Greek}]+/gu, ' ');
+  // "µ" belongs to no script.
+  const english = text.replace(/[^\P{L}\p{Script=Latin}\p{Script=Greek}\p{Script=Common}]+/gu, ' ');
   return /[\p{L}\p{N}]/u.test(english) ? collapseSpaces(english) : '';
 }
