@@ -75,11 +75,16 @@ export function placesIn(
       ? folderOf(field.text)
       : field.text;
   const places = [...where, ...names].flatMap((field) => placeOf(field, placeIn(field), things));
+  // A brain also fills in null for what it leaves open, but that takes away what the app has told.
+  const empties = ({ name, text }: Field) =>
+    text === '' ||
+    (text === 'null' && things.some((thing) => isMeant(thing) && thing.own.some((own) => own.name === name)));
+  const isMeant = ({ id }: { id?: string }) => fields.some(({ text }) => text === id);
   // "link_sharing: true", or "location: ''" of what was there
   const changes = (field: Field) =>
     isTick(field) &&
-    (field.text === 'true' || (field.text !== 'null' && !MAKES.test(does))) &&
-    (field.text === '' || !isCalled(field.name, TRAITS)) &&
+    (field.text === 'true' || ((field.text !== 'null' || empties(field)) && !MAKES.test(does))) &&
+    (empties(field) || !isCalled(field.name, TRAITS)) &&
     (texts.length > 0 || !TICKS_OFF.test(field.name));
   const ownNames = all.filter((field) => !isFieldOf(tool, field.name, told) || changes(field));
   const said = texts.filter((field) => !names.includes(field)).map(({ text }) => text);

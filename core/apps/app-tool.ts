@@ -36,6 +36,18 @@ const TELLS_FAILURE =
 const LONGEST_LINE = 300;
 const LONGEST_VALUE = 60;
 
+/** Many a brain fills in null for all that it leaves open. It means something only where the app takes it for an answer. */
+function withoutEmpty({ inputSchema }: McpTool, input: JsonObject): JsonObject {
+  const { properties } = isRecord(inputSchema) ? inputSchema : {};
+  const takesNull = (name: string) => {
+    const field = isRecord(properties) ? properties[name] : undefined;
+    return !isRecord(field) || typeof field.type !== 'string' || field.nullable === true;
+  };
+  return Object.fromEntries(
+    Object.entries(input).filter(([name, value]) => value !== null || takesNull(name)),
+  );
+}
+
 type Call = (input: JsonObject, signal: AbortSignal) => Promise<ToolResult>;
 
 export function appTool(name: string, app: Plugin, tool: McpTool, call: Call): Tool {
@@ -58,7 +70,7 @@ export function appTool(name: string, app: Plugin, tool: McpTool, call: Call): T
   return {
     name,
     description: truncate(collapseSpaces(`${app.title} app: ${tool.description?.trim() || title}`), 1000),
-    input: ANY_INPUT,
+    input: ANY_INPUT.transform((input) => withoutEmpty(tool, input)),
     inputJsonSchema: mcpInputSchema(tool.inputSchema),
     app: app.title,
     effect: effectOfMcpTool(tool, app.effects),

@@ -14,14 +14,15 @@ export interface Field {
 /** Also those inside others: one call can hold many. */
 export function fieldsIn(value: unknown, path: string[] = [], opens = true): Field[] {
   if (Array.isArray(value) && value.length > 0) return value.flatMap((each) => fieldsIn(each, path, opens));
-  if (isRecord(value))
+  const isEmpty = isRecord(value) && path.length > 0 && Object.keys(value).length === 0;
+  if (isRecord(value) && !isEmpty)
     return Object.entries(value).flatMap(([name, inside]) => fieldsIn(inside, [...path, name], opens));
   const name = path.at(-1) ?? '';
   // Some apps take all they need as one text. A file's own is no more than that.
   const isWhole = opens && typeof value === 'string' && /^\s*[[{]/.test(value) && !/content|text/i.test(name);
   const inside = isWhole && writtenJson(value);
   if (inside) return fieldsIn(inside, path);
-  return value === undefined ? [] : [{ name, text: String(value), path }];
+  return value === undefined ? [] : [{ name, text: isEmpty ? '' : String(value), path }];
 }
 
 /** "ana@post.example" of "Ana <ana@post.example>" */

@@ -257,6 +257,24 @@ test.each<[order: string, tool: string, input: JsonObject, isFree: boolean]>([
     false,
   ],
   ['Move yoga to Thursday', 'update_event', { event_id: 'ev_1', location: 'Oncology' }, false],
+  [
+    'Move yoga to Thursday',
+    'update_event',
+    { event_id: 'ev_1', start: '2026-10-01T18:00', location: null },
+    true,
+  ],
+  [
+    'Move yoga to Thursday',
+    'update_event',
+    { event_id: 'ev_1', start: '2026-10-01T18:00', visibility: null },
+    false,
+  ],
+  [
+    'Move yoga to Thursday',
+    'update_event',
+    { event_id: 'ev_1', start: '2026-10-01T18:00', visibility: {} },
+    false,
+  ],
   ['Tick off the party', 'complete_task', { id: 'l1' }, true],
   ['Tick off the plumber', 'complete_task', { id: 't1' }, false],
   ['Tick off the cake and the party', 'complete_task', { id: 'l1' }, true],
@@ -275,7 +293,7 @@ test.each<[order: string, tool: string, input: JsonObject, isFree: boolean]>([
   const told = [
     '[{"entity_id": "light.hall", "friendly_name": "Hall"}, {"entity_id": "switch.kitchen_2", "friendly_name": "Freezer"}]',
     '[{"entity_id": "light.porch", "attributes": {"friendly_name": "Porch"}}]',
-    '[{"entity_id": "scene.im_home", "friendly_name": "Welcome"}, {"id": "ev_1", "summary": "Yoga"}, {"id": "l1", "name": "Party"}]',
+    '[{"entity_id": "scene.im_home", "friendly_name": "Welcome"}, {"id": "ev_1", "summary": "Yoga", "visibility": "private"}, {"id": "l1", "name": "Party"}]',
     '[{"id": "t1", "name": "Call the plumber"}, {"id": "t2", "name": "Pay the plumber"}]',
     // Whoever invites somebody chooses both.
     '[{"uid": "switch.kitchen_2", "title": "Hall light"}]',

@@ -22,6 +22,7 @@ test.each<[order: string, before: Answered[], tool: string, input: JsonObject, l
   [ADD, READ, 'append_to_note', { id: 'n1', content: 'tea' }, false],
   [ADD, [], 'play_video', { device_id: 'tv1', title: 'Our wedding' }, false],
   [ADD, READ, 'edit_note', { id: 'n1', operation: 'append', content: 'tea' }, false],
+  [ADD, READ, 'edit_note', { id: 'n1', position: null, content: 'tea' }, true],
   [ADD, READ, 'update_note', { id: 'n1', content: 'milk\neggs\ntea\nbread\nsoap' }, false],
   [ADD, READ, 'update_note', { id: 'n1', content: 'eggs\nmilk\nbread\nsoap\ntea' }, true],
   [ADD, READ, 'update_note', { id: 'n1', content: `${LIST}, tea` }, false],

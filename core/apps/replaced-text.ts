@@ -70,6 +70,7 @@ const namesPart = (tool: McpTool, fields: Field[], texts: Field[]): boolean =>
   fields.some(
     (field) =>
       knowsField(tool, field.name) &&
+      !/^(?:null)?$/.test(field.text) &&
       (field.path.some((name) => NAMES_PART.test(name)) ||
         (!texts.includes(field) && ADDS_TO.test(field.text)) ||
         (/^(?:cells?|range)$/i.test(field.name) && ONE_ROW.test(field.text))),
