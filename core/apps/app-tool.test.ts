@@ -44,11 +44,14 @@ test('who has a line added to a note in an app finds all else there as it stood'
   expect(tool.inFull?.(written, turn)).toEqual({ id: 'ana', text: `${was}\nSilk` });
 });
 
-test('an app isn’t told to empty what a brain leaves open', () => {
-  const properties = { visibility: { type: 'string' }, due: { type: ['string', 'null'] } };
+test('an app hears only what it knows, and empties nothing that a brain leaves open', () => {
+  const properties = { id: {}, visibility: { type: 'string' }, due: { type: ['string', 'null'] } };
   const tool = { name: 'update_event', inputSchema: { type: 'object' as const, properties } };
   const { input } = appTool('calendar__update_event', { effects: {} } as Plugin, tool, vi.fn());
-  expect(input.parse({ id: 'e1', visibility: null, due: null })).toEqual({ id: 'e1', due: null });
+  expect(input.parse({ id: 'e1', visibility: null, due: null, seen_by: 'Eve' })).toEqual({
+    id: 'e1',
+    due: null,
+  });
 });
 
 test('an app can say nothing more on a card than what its tool is called', () => {

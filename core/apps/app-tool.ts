@@ -19,7 +19,7 @@ import type { AppPlace, Tool, ToolResult } from '../tools/tool.ts';
 import { readLately } from '../tools/what-was-read.ts';
 import { linesOf } from './app-card.ts';
 import { looksAtPrivate, savesProgram, sitesIn, TEXTS } from './app-places.ts';
-import { type Field, fieldsIn, givesText, isCalled, withoutName } from './call-fields.ts';
+import { type Field, fieldsIn, givesText, heardBy, isCalled, withoutName } from './call-fields.ts';
 import { entriesWithHelpers, isLook, outdatedIn } from './calls-before.ts';
 import { letsIn } from './entrances.ts';
 import { mcpInputSchema, ownersPart, titleOfMcpTool } from './mcp-tools.ts';
@@ -36,26 +36,20 @@ const TELLS_FAILURE =
 const LONGEST_LINE = 300;
 const LONGEST_VALUE = 60;
 
-/** Many a brain fills in null for all that it leaves open. It means something only where the app takes it for an answer. */
-function withoutEmpty({ inputSchema }: McpTool, input: JsonObject): JsonObject {
-  const { properties } = isRecord(inputSchema) ? inputSchema : {};
-  const takesNull = (name: string) => {
-    const field = isRecord(properties) ? properties[name] : undefined;
-    return !isRecord(field) || typeof field.type !== 'string' || field.nullable === true;
-  };
-  return Object.fromEntries(
-    Object.entries(input).filter(([name, value]) => value !== null || takesNull(name)),
-  );
-}
-
 type Call = (input: JsonObject, signal: AbortSignal) => Promise<ToolResult>;
 
-export function appTool(name: string, app: Plugin, tool: McpTool, call: Call): Tool {
+export function appTool(
+  name: string,
+  app: Plugin,
+  tool: McpTool,
+  call: Call,
+  siblings = new Map<string, Tool>(),
+): Tool {
   const title = titleOfMcpTool(tool);
   const entriesOf = (store: Store, task?: Task | null) => (task ? store.getTaskTranscript(task.id) : []);
   const replacedBy = (input: JsonObject, entries: TranscriptEntry[]) =>
     effectOfMcpCall(tool, app.effects, input) === 'modify'
-      ? replacedText(tool, name, input, entries)
+      ? replacedText(tool, name, input, withHeard(entries, siblings))
       : undefined;
   const toldBefore = (store: Store, task?: Task | null, isElsewhere = false) => {
     const outdated = outdatedIn(entriesOf(store, task));
@@ -70,7 +64,7 @@ export function appTool(name: string, app: Plugin, tool: McpTool, call: Call): T
   return {
     name,
     description: truncate(collapseSpaces(`${app.title} app: ${tool.description?.trim() || title}`), 1000),
-    input: ANY_INPUT.transform((input) => withoutEmpty(tool, input)),
+    input: ANY_INPUT.transform((input) => heardBy(tool.inputSchema, input)),
     inputJsonSchema: mcpInputSchema(tool.inputSchema),
     app: app.title,
     effect: effectOfMcpTool(tool, app.effects),
@@ -149,6 +143,20 @@ export function appTool(name: string, app: Plugin, tool: McpTool, call: Call): T
     },
   };
 }
+
+/** What an app was told before, as it heard that */
+const withHeard = (entries: TranscriptEntry[], tools: Map<string, Tool>): TranscriptEntry[] =>
+  entries.map((entry) =>
+    entry.role === 'assistant'
+      ? {
+          ...entry,
+          toolCalls: entry.toolCalls?.map((call) => ({
+            ...call,
+            input: heardBy(tools.get(call.name)?.inputJsonSchema, call.input),
+          })),
+        }
+      : entry,
+  );
 
 /** Each text in a call, with those lines as they stood that the brain left alone */
 const withOwnLines = (input: JsonObject, was: string): JsonObject =>

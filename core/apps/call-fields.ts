@@ -3,6 +3,7 @@
 import type { McpTool } from '#platform/mcp-client';
 import { isRecord, writtenJson } from '../foundation/text/json.ts';
 import { withoutAccents } from '../foundation/text/text.ts';
+import type { JsonObject } from '../foundation/vocabulary/records.ts';
 
 export interface Field {
   name: string;
@@ -33,6 +34,21 @@ export const givesText = (tool: string): boolean =>
   /^(?:(?:fetch|get|open|view)$|read\b)|(?:^| )(?!list|search|find)\w+ (?:multiple )?(?:attachment|body|comment|content|description|doc|document|email|file|letter|memo|message|note|page|post|text|transcript)s?\b/.test(
     wordsOfName(tool.replace(/^.*?__/, '')).join(' '),
   );
+
+/**
+ * What an app hears of a call. It passes over fields that it doesn't know, where a brain can write anything. And many a brain fills in null
+ * for what it leaves open.
+ */
+export function heardBy(schema: unknown, input: JsonObject): JsonObject {
+  const { properties, additionalProperties } = isRecord(schema) ? schema : {};
+  if (!isRecord(properties) || Object.keys(properties).length === 0) return input;
+  const isHeard = ([name, value]: [string, unknown]) => {
+    const field = properties[name];
+    if (!isRecord(field)) return name in properties || Boolean(additionalProperties);
+    return value !== null || typeof field.type !== 'string' || field.nullable === true;
+  };
+  return Object.fromEntries(Object.entries(input).filter(isHeard));
+}
 
 /** Whether an app knows a field: one that a brain adds of its own may say anything. */
 export const knowsField = ({ inputSchema }: McpTool, name: string): boolean =>

@@ -195,7 +195,7 @@ export class PluginManager implements Service, ToolProvider {
         const name = offered.has(plain) ? toolNameFor(`${app.name}_${server}`, tool.name) : plain;
         const call = (input: JsonObject, signal: AbortSignal) =>
           this.#call(app, server, tool.name, input, signal);
-        offered.set(name, appTool(name, { ...app, effects }, tool, call));
+        offered.set(name, appTool(name, { ...app, effects }, tool, call, offered));
       }
     }
     const { skills } = this.catalog(vorlId);

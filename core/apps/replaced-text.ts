@@ -16,6 +16,7 @@ import {
   thingsTold,
   wordsOfName,
 } from './call-fields.ts';
+import { isLook } from './calls-before.ts';
 
 /** Whatever else is done to a thing with an id may put the new text in the place of the old. */
 const ADDS =
@@ -94,15 +95,19 @@ const isFile = ({ name }: Field): boolean => IS_FILE.test(name) && !isCalled(nam
 
 const writtenIn = (fields: Field[]): string => fields.map(({ text }) => text).join('\n');
 
-/** Whether a call named this thing and nothing else: an app passes over a field that it doesn't know, and tells of another thing. */
-const namesOnly = ({ ids, names }: Changed, given: Field[], meant: Field[]): boolean =>
-  ids.every((id) => given.some(({ text }) => text === id.text)) &&
-  meant.every(
-    ({ name, text }) =>
-      /^(?:true|false|null)?$/.test(text) ||
-      ids.some((id) => id.text === text) ||
-      names.some((same) => same.name === name && same.text === text),
+/** Whether a call names this thing and nothing else. To look for its name finds others, too. */
+function namesOnly({ ids, names }: Changed, given: Field[]): boolean {
+  const its = given.filter(
+    (field) =>
+      (isCalled(field.name, IS_ID) || isFile(field) || NAMES.has(field.name.toLowerCase())) &&
+      ids.some(({ text }) => text === field.text),
   );
+  const isSame = ({ name, text }: Field) => names.some((same) => same.name === name && same.text === text);
+  return (
+    ids.every((id) => its.some(({ text }) => text === id.text)) &&
+    given.every((field) => its.includes(field) || isSame(field) || /^(?:true|false|null)?$/.test(field.text))
+  );
+}
 
 /** What this app has answered, each with its call. */
 function answersOf(transcript: TranscriptEntry[], name: string): Answered[] {
@@ -119,10 +124,11 @@ type Changed = Record<'ids' | 'names' | 'texts', Field[]>;
 
 /** Undefined where an answer tells nothing of it. */
 function textIn({ call, content, isError }: Answered, changed: Changed): string | undefined {
-  const { ids, texts } = changed;
+  const { ids } = changed;
   const given = fieldsIn(call.input);
-  const { ids: meant, texts: written } = partsOf(call.name, given);
-  const isAbout = namesOnly(changed, given, written.length > 0 ? meant : given);
+  const { ids: meant, texts } = partsOf(call.name, given);
+  const written = isLook(call.name) ? [] : texts;
+  const isAbout = namesOnly(changed, written.length > 0 ? meant : given);
   if (onlyAdds(call.name) && !given.some(isFile)) return undefined;
   if (!isAbout && givesText(call.name)) return undefined;
   if (written.length > 0) return isAbout && !isError ? writtenIn(written) : undefined;
@@ -131,7 +137,7 @@ function textIn({ call, content, isError }: Answered, changed: Changed): string 
     const thing = thingsTold([content], text).find((each) =>
       Object.entries(each).some(([name, value]) => IS_KEY.test(name) && String(value) === text),
     );
-    const same = texts.flatMap((field) => thing?.[field.name] ?? []).map(String);
+    const same = changed.texts.flatMap((field) => thing?.[field.name] ?? []).map(String);
     if (same.length > 0) return same.join('\n');
   }
   if (!isAbout) return undefined;
