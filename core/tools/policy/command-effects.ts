@@ -16,7 +16,7 @@ export interface CommandEffect {
   keepsWorkspace?: true;
   /** The owner's folder that it gets in place of its workspace, and of the whole computer. */
   folder?: string;
-  /** What it copies into its workspace from elsewhere, if that is all that it needs. */
+  /** What it copies from elsewhere. Into its workspace, it needs no more. */
   copies?: string[];
   /** Whether git could push to wherever a file of the workspace says, or what no card shows. */
   pushesBlindly?: true;
@@ -157,7 +157,7 @@ export function commandEffect(
     const paths = last.words.filter((word) => word.startsWith('/'));
     const copies = paths.map((path) => path.replace(/\/[^/]*[*?[{$].*$/, ''));
     const isLocal = last.words.every((word) => !GOES_TO_SERVER.test(word));
-    return { ...strongest, ...(isLocal ? { reach: 'workspace', copies } : { keepsWorkspace: true }) };
+    return { ...strongest, copies, ...(isLocal ? { reach: 'workspace' } : { keepsWorkspace: true }) };
   }
   const programs = commands.flatMap(programsOf);
   if (programs.some(pushes)) return { ...strongest, pushesBlindly: true };

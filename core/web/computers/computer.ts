@@ -31,7 +31,7 @@ export interface CommandOptions {
   keepsWorkspace?: boolean | undefined;
   /** A folder of the owner's, in place of the workspace. */
   folder?: string | undefined;
-  /** What it may read elsewhere, besides its workspace. */
+  /** What it copies from elsewhere: it may read that besides its workspace. */
   copies?: string[] | undefined;
   /** True when it installs software, which the commands of later projects find, too. */
   installs?: boolean;

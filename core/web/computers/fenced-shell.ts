@@ -130,11 +130,10 @@ export class FencedShell {
   /** Somebody may have made a link in what they sent, and no card shows where that leads. */
   async #findTrouble({ folder, copies = [] }: ShellRun): Promise<string | null> {
     const hidden = await pathBehindLinks(this.#options.hidden);
-    const path = folder && (await realPath(folder));
-    if (folder && (!path || isWithin(path, hidden))) return NO_SUCH_FOLDER;
-    for (const named of copies) {
+    for (const named of folder ? [folder] : copies) {
       const place = resolvePath(named);
       const leadsTo = await realPath(place);
+      if (folder && (!leadsTo || isWithin(leadsTo, hidden))) return NO_SUCH_FOLDER;
       if (leadsTo && leadsTo !== place)
         return `Not run: ${place} leads to ${leadsTo}. Write that in its place.`;
     }
@@ -171,9 +170,10 @@ export class FencedShell {
   }
 
   async #runIn(home: string, script: string, run: ShellRun): Promise<ProgramOutcome> {
-    const { workspace, packages, reach, signal } = run;
+    const { workspace, packages, reach, copies, signal } = run;
     if (reach === 'workspace') return this.#runAt(home, script, run);
-    const look = { workspace, packages, reach: 'workspace', timeoutMs: TRIAL_MS, signal } as const;
+    const place = { workspace, packages, copies, reach: 'workspace' } as const;
+    const look = { ...place, args: copies ?? [], timeoutMs: TRIAL_MS, signal };
     const [find, why] =
       reach === 'network' ? [FIND_GIT_SETTINGS, WHY_NOT_RUN] : [FIND_WAYS_OUT, WHY_NO_WAY_OUT];
     const found = await this.#runAt(home, find, look);

@@ -197,7 +197,14 @@ test.skipIf(!hasFence || !hasPrograms)(
     expect((await copy(sent)).stderr).toBe('');
     expect((await run('cat link up/notes.txt', 'workspace')).stdout).toBe('');
     expect((await copy(`${sent}/up`)).stderr).toContain(`leads to ${outside}.`);
-    await run('rm -r a link up taken', 'workspace');
+    expect((await exec('ls', `${sent}/up`)).stderr).toContain(`leads to ${outside}.`);
+    await run('rm link up', 'workspace');
+    const send = () =>
+      computer.exec('echo sent', { ...how, reach: 'computer', keepsWorkspace: true, copies: [sent] });
+    expect((await send()).stderr).toContain('A link leads out');
+    await exec('ln -sf a link; rm up');
+    expect((await send()).stdout).toBe('sent\n');
+    await run('rm -r a taken', 'workspace');
   },
 );
 

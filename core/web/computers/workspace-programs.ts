@@ -58,13 +58,12 @@ const PLAIN_SETTINGS = [
   ...Object.keys(GIT_SETTINGS).map(escapeRegExp),
 ].join('|');
 
-/** Tells if a link leads out of the workspace. What can't be followed may lead anywhere. */
+/** Tells if a link leads out of the workspace and of what is copied. What can't be followed may lead anywhere. */
 export const FIND_WAYS_OUT = `
 top=$(pwd -P)
-{ find . -type l -exec readlink -f {} + 2>&1 || echo none; } | while IFS= read -r end; do
-  case $end in "$top"|"$top"/*|/usr/*|/bin/*|/lib*/*|/opt/*|/nix/*) ;;
-    *) echo 'A link leads out of the workspace. “find . -type l” shows all.'; break ;;
-  esac
+{ find . "$@" -type l -exec readlink -f {} + 2>&1 || echo none; } | while IFS= read -r end; do
+  for place in "$top" /usr /bin /lib /lib64 /opt /nix "$@"; do case $end in "$place"|"$place"/*) continue 2 ;; esac; done
+  echo 'A link leads out of the workspace, or of what is copied. “find FOLDER -type l” shows all.'; break
 done
 true`;
 
