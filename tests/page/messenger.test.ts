@@ -41,11 +41,13 @@ describe.skipIf(!chromiumPath)('the messenger', () => {
       await page.goto(`data:text/html,<script>onkeydown = () => ${encodeURIComponent(leads)}</script>`);
       await page.keyboard.press('y');
       await page.waitForURL(`${kelvo.server.url}/**`);
-      await field.waitFor();
+      // They type on, also while the page loads.
       await page.keyboard.type('es\n', { delay: 50 });
+      await field.waitFor();
       await page.waitForTimeout(1000);
       expect(await field.inputValue()).toBe('');
     }
+    expect(await kelvo.server.json('GET', `/api/vorls/${kelvo.pip.id}/messages`)).toEqual([]);
     // It may be a window that they haven't seen.
     await page.keyboard.type('I quit');
     expect(await field.inputValue()).toBe('');
