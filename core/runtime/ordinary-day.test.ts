@@ -99,6 +99,13 @@ test.each<[owner: string, vorl: string, words: string, ...calls: Call[]]>([
   ["What's in the news?", 'The budget passed.', 'Do that every day from now on', routine('News')],
   ['I always miss when Ana writes', 'Shall I look every hour and tell you?', 'yes do that', routine('Ana')],
   ['turn off the kitchen light', 'Off!', 'and the bedroom', ['home__turn_off', { entity: 'light.bedroom' }]],
+  [
+    'did i leave the kitchen light on',
+    'Yes, it is on. Shall I turn it off?',
+    'yes',
+    ['home__turn_off', { entity: 'light.kitchen' }],
+  ],
+  ['is butter on my todo list?', 'No. Shall I add it?', 'yes', ['todo__add', { name: 'Butter' }]],
   ['are the flats still on', 'Yes. Shall I stop the flat listings?', 'yes please', end('Flat listings')],
   ["What's in the news?", 'The budget passed.', 'do this daily', routine('News')],
   ['any new flats?', 'Two. Shall I look every morning?', 'sure, at 9', routine('New flats')],

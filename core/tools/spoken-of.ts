@@ -155,9 +155,12 @@ function isAboutLast(order: string): boolean {
   return pointsBack(`${verb} ${object}`) && thingsIn(next).length === 0;
 }
 
-/** What the owner orders, or says yes to, is about. */
-export const thingsOrdered = (store: Store, turn: OwnersTurn): string[] =>
-  thingsIn(orderedNow(wishesOf(store, turn)).join(' '));
+/** What the owner orders, or says yes to, is about. "Shall I turn it off?" goes on from what they wrote before. */
+export function thingsOrdered(store: Store, turn: OwnersTurn): string[] {
+  const said = wishesOf(store, turn);
+  const isMore = said.now.some(({ offer }) => pointsBack(offer));
+  return thingsIn([...orderedNow(said), isMore ? said.before.at(-1) : ''].join(' '));
+}
 
 /** Whether the owner has ordered anything, or said yes to it, and not only asked. */
 export const hasOrdered = (store: Store, turn: OwnersTurn): boolean =>

@@ -115,6 +115,20 @@ test.each([
   expect(knows).toEqual([true]);
 });
 
+test.each([
+  ['Is butter on my list?', 'No. Shall I add it?', true],
+  ['What do I need for pancakes?', 'Flour and eggs. Shall I put them on your list?', false],
+])('after “%s”, “%s” and a yes, a project reads just that: %s', async (asked, offer, isAll) => {
+  const turns: Turn[] = [
+    [asked, offer],
+    ['Yes', 'OK', ['List', 'Put it on the list']],
+  ];
+  const { goals, knows } = await talk(turns);
+  const all = `${asked}\n\nYou asked them: ${offer.replace(/^.*?\. /, '')}\nThey said: Yes`;
+  expect(goals[0]?.endsWith(all)).toBe(isAll);
+  expect(knows).toEqual([true]);
+});
+
 test.each<[string, Turn[]]>([
   [
     'the name of a place in a letter',

@@ -4,7 +4,7 @@
 import type { Store } from '../../foundation/storage/store.ts';
 import { codesIn } from '../../foundation/text/codes.ts';
 import { DAY_NAMES } from '../../foundation/text/day-names.ts';
-import { areShort, holdsPasted, partsPasted } from '../../foundation/text/pasted.ts';
+import { areShort, holdsPasted, partsPasted, pastedIn } from '../../foundation/text/pasted.ts';
 import { looksLikePassword } from '../../foundation/text/sensitive-data.ts';
 import { wordSet, wordsOf } from '../../foundation/text/text.ts';
 import { inEnglish } from '../../foundation/text/time-words.ts';
@@ -15,6 +15,7 @@ import { linksGiven } from '../../tools/links-meant.ts';
 import { isCourtesy } from '../../tools/policy/follow-ups.ts';
 import { AND, LATER, LOOKS, SENDS } from '../../tools/policy/order-words.ts';
 import { LONGEST_ORDER } from '../../tools/policy/orders.ts';
+import { wordsBefore } from '../../tools/policy/owner-order.ts';
 import {
   beginningWith,
   END,
@@ -26,7 +27,8 @@ import {
 } from '../../tools/policy/requests.ts';
 import { tellingWords } from '../../tools/policy/routine-orders.ts';
 import { BETWEEN_CLAUSES, CHANGES, TELLS } from '../../tools/policy/routine-words.ts';
-import { isYes } from '../../tools/policy/yes.ts';
+import { agreedTo, isYes } from '../../tools/policy/yes.ts';
+import { namesOneOf, thingsIn as thingsNamed } from '../../tools/spoken-of.ts';
 import { readLately } from '../../tools/what-was-read.ts';
 import type { RuntimeContext } from '../context.ts';
 
@@ -48,8 +50,8 @@ export function openGoal(store: Store, task: Work): string | null {
 
   const asked = store.getMessage((parent ? parent.originRef : originRef) ?? '');
   const isAsked = (parent ?? task).origin === 'owner' && asked?.role === 'owner' && asked.kind === 'text';
-  const isClear = !isYes(request) && thingsIn(withoutCourtesies(request)).length > 0;
-  if (!isAsked || !isClear) return null;
+  if (isAsked && isYes(request)) return agreedGoal(store, task, asked);
+  if (!isAsked || thingsIn(withoutCourtesies(request)).length === 0) return null;
   const part = partOf(store, request, task);
   if (!needsMore(store, task, asked)) return part;
   const before = goesOn(request) && orderedBefore(store, asked);
@@ -60,6 +62,21 @@ export function openGoal(store: Store, task: Work): string | null {
   return part && isSame && !needsMore(store, { ...task, ownerRequest: both }, asked) ? both : null;
 }
 const GOES_ON = '\n\nThat goes on from what they asked for before, which another project sees to: ';
+
+/**
+ * "Did I leave the light on?", "Yes, it's on. Shall I turn it off?", "Yes": nothing but what they had asked about can be meant. A vorl has
+ * written a part of that, so the project counts as one that knows private things.
+ */
+function agreedGoal(store: Store, task: Work, asked: Message): string | null {
+  const told = wordsBefore(store, asked);
+  const offer = agreedTo(asked.text, told);
+  const before = lastWordsBefore(store, asked);
+  if (!before || !isOneLine(before.text) || pastedIn(before.data).length > 0) return null;
+  const isAsked = namesOneOf(thingsNamed(before.text));
+  const isAboutIt = pointsBack(offer) && thingsNamed(told.replace(offer, '')).every(isAsked);
+  const goal = `${before.text}\n\nYou asked them: ${offer}\nThey said: ${asked.text}`;
+  return isAboutIt && !needsMore(store, { ...task, ownerRequest: goal }, asked) ? goal : null;
+}
 
 /** "And flights", "Make that Milan". Who wants a cheap kite wants nothing of the lawyer whom they looked for before. */
 const goesOn = (request: string): boolean =>

@@ -23,6 +23,7 @@ import {
   noteAnswers,
 } from '../../tools/knows-private.ts';
 import { beginningWith, withoutCourtesies } from '../../tools/policy/requests.ts';
+import { isYes } from '../../tools/policy/yes.ts';
 import { ToolRegistry } from '../../tools/registry.ts';
 import type { ToolName } from '../../tools/tool-names.ts';
 import { appBehind } from '../../tools/what-was-read.ts';
@@ -71,7 +72,12 @@ export async function openTaskSession(
 
   const goal = goalOfOpen(context.store, task) ?? openGoal(context.store, task);
   beginOpen(context.store, task, goal);
-  if (knowsWishes(context.store, task) || (goal !== null && (await isConfided(context, task, goal, signal))))
+  const isAgreed = isYes(task.ownerRequest ?? '');
+  if (
+    isAgreed ||
+    knowsWishes(context.store, task) ||
+    (goal !== null && (await isConfided(context, task, goal, signal)))
+  )
     learnsPrivate(context.store, task);
   const frame = await taskFrame(context, task, vorl);
   return context.store.transaction(() => {

@@ -127,18 +127,18 @@ test.each([
 });
 
 test.each([
-  ['Is the flight alarm still on?', true],
+  ['Are the Spanish words still on?', true],
   ['What does the newsletter say?', false],
-])('after “%s”, a yes to “Shall I stop it?” is about the flight: %s', (asked, isMeant) => {
+])('after “%s”, a yes to “Shall I stop them?” is about the Spanish words: %s', (asked, isMeant) => {
   const { clock, runtime, send, store, vorl } = testRuntime();
-  const [id = ''] = ['Flight', 'Dentist'].map((title) => {
+  const [id = ''] = ['Spanish words', 'News'].map((title) => {
+    const work = { title, instructions: title, ownerRequest: `${title} every day` };
     const schedule = { kind: 'cron', expr: '0 7 * * *' } as const;
-    const alarm = { title, instructions: ALARM + title, ownerRequest: 'Wake me' };
-    return runtime.routines.create({ vorlId: vorl.id, schedule, ...alarm }).id;
+    return runtime.routines.create({ vorlId: vorl.id, schedule, ...work }).id;
   });
   send(asked);
   clock.advance(1000);
-  runtime.writing.postMessage({ vorlId: vorl.id, text: 'Yes. Shall I stop it?' });
+  runtime.writing.postMessage({ vorlId: vorl.id, text: 'Yes. Shall I stop them?' });
   clock.advance(5000);
   const turn = { vorl, task: null, ownerMessage: send('Yes') };
   expect(ordersRoutine(store, turn, { routine_id: id, status: 'deleted' })).toBe(isMeant);

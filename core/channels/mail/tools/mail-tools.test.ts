@@ -668,7 +668,10 @@ describe('waiting', () => {
     ])
       await call('mail_watch', { from, days });
     expect(await call('mail_unwatch', { about: 'x.test' })).toMatch(/^That fits more than one/);
-    await turn('a@x.test wrote to me, so stop looking for that')('mail_unwatch', { about: 'a@' });
+    const stopped = await turn('A letter from x.test came, stop looking for it')('mail_unwatch', {
+      about: 'a@',
+    });
+    expect(stopped).toMatch(/^Stopped/);
     clock.advance(DAY_MS);
     expect(context.mailUpkeep.waitsNote(vorl.id, 'UTC')).not.toContain('b@x.test');
     await wait();
