@@ -9,7 +9,13 @@ import type { Message, Routine, Schedule } from '../../foundation/vocabulary/rec
 import { AND, NO } from '../../tools/policy/order-words.ts';
 import { excepts } from '../../tools/policy/owners-say.ts';
 import { withoutCourtesies } from '../../tools/policy/requests.ts';
-import { isOtherTime, ONE_DAY, rungLately, tellingWords } from '../../tools/policy/routine-orders.ts';
+import {
+  askedAbout,
+  isOtherTime,
+  ONE_DAY,
+  rungLately,
+  tellingWords,
+} from '../../tools/policy/routine-orders.ts';
 import { ALL, CHANGES, KINDS, MOVES, TELLS } from '../../tools/policy/routine-words.ts';
 import type { RuntimeContext } from '../context.ts';
 import { asOneMessage } from '../prompts/owner-message.ts';
@@ -89,8 +95,11 @@ export function alarmChange(context: RuntimeContext, turn: TurnSoFar): AlarmChan
   // "Push the meeting back an hour", "Drop it": the brain has done that to something else.
   const isOther =
     hasBegunProject(turn) || hasDoneOther(turn) || (!set.isFresh && followsProject(context, set));
-  const isDone = isOther && !tellingWords(asked).some(isKind);
-  if (set.alarms.length === 0 || asksForText(asked) || isDone) return null;
+  // "Shall I answer her?", "No, forget it"
+  const about = tellingWords(askedAbout(turn.said.at(-1) ?? ''));
+  const isElsewhere = isOther || (about.length > 0 && !about.some(isKind));
+  if (set.alarms.length === 0 || asksForText(asked)) return null;
+  if (isElsewhere && !tellingWords(asked).some(isKind)) return null;
   const orders = partsOf(asked)
     .flat()
     .map((part) => ({ part, order: withoutCourtesies(part).replace(BEFORE_ORDER, '').replace(REASON, '') }))
@@ -234,7 +243,8 @@ function meant(
   if (!words.every(isKnown)) return saysAlarm ? [] : null;
   const calledBy = (words: string[]) => alarms.filter((alarm) => words.some((word) => tells(alarm, word)));
   const named = words.some((word) => !isKind(word)) ? calledBy(words) : calledBy(spoken);
-  if (named.length > 0) return named.length === 1 ? named : [];
+  // Later, “Forget the insurance” may be about an offer of theirs.
+  if (named.length > 0) return named.length === 1 && (saysAlarm || isFresh) ? named : [];
   if (MEANS_ALL.test(order) && (saysAlarm || isFresh)) return alarms;
   if (saysAlarm && !THAT.test(order)) return alarms.length === 1 && !isRinging ? alarms : [];
   if (last) return isFresh ? [last] : [];

@@ -328,6 +328,15 @@ test.each([
   ]);
 });
 
+test.each(['No, forget it', 'Never mind', 'Delete both', 'Better at 9', 'Forget the pill'])(
+  '“%s” answers what the vorl has asked, and is no word about an alarm',
+  async (answer) => {
+    const asks = 'Ana sells her bike. Shall I answer her?';
+    const { alarms } = await talk(['Wake me at 7', 'Remind me at 8 of my pill', answer], asks);
+    expect(alarms).toEqual(['2026-09-30T06:00', '2026-09-30T07:00']);
+  },
+);
+
 test('what follows the order for a project is no word about an earlier alarm', async () => {
   const begin = { toolCalls: [{ name: 'start_task', input: { title: 'Hotel', goal: 'Find a hotel' } }] };
   const owner = ['Wake me at 7', 'Find a hotel in Rome for the weekend', 'I meant next weekend'];

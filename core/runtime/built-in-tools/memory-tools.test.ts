@@ -211,22 +211,19 @@ test('what a vorl found, its owner sees word for word before it is noted', async
   expect(store.listNotes(vorl.id)).toMatchObject([{ content, source: 'vorl' }]);
 });
 
-test.each([
+const WORK = 'I work at Northlight since May, as a cook';
+test.each<[words: string, shown: string[], said?: string]>([
   ['Forget the note about Northlight', ['Forgotten: They said: "I work at Northlight since May, as a cook"']],
   ["I don't like the soup at Northlight", []],
   ['Cancel Northlight', []],
   ['What does Northlight write?', []],
   ['Dr Weiss from Northlight called', []],
   ['Thanks, see you later!', []],
-])('after “%s” a note of where they work is gone, and that shows: %j', async (words, shown) => {
+  ['Forget the nuts for Leo', [], "Leo can't have nuts"],
+])('after “%s” a note is gone, and that shows: %j', async (words, shown, said = WORK) => {
   const { brain, runtime, send, store, vorl, chat, context } = testRuntime();
   vi.spyOn(context.reviewer, 'review').mockResolvedValue({ verdict: 'proceed', reason: '' } as never);
-  const { note } = runtime.memory.add(
-    vorl.id,
-    'fact',
-    'They said: "I work at Northlight since May, as a cook"',
-    'owner',
-  );
+  const { note } = runtime.memory.add(vorl.id, 'fact', `They said: "${said}"`, 'owner');
   brain.push({ toolCalls: [{ name: 'forget', input: { note_id: note.id } }] }, { text: 'Okay.' });
   send(words);
   await runtime.lifecycle.idle();

@@ -187,6 +187,23 @@ test.each([
   expect(ordersRoutine(store, { vorl, task: null, ownerMessage }, { routine_id: id })).toBe(isMeant);
 });
 
+test.each([
+  ["Ana's newsletter comes every day. Shall I stop it?", false],
+  ['You have an alarm for your pill. Shall I stop it?', true],
+  ['Yes. Shall I stop it?', true],
+])('a yes to “%s”, right after “Remind me of my pill”, ends that alarm: %s', (asked, isMeant) => {
+  const { runtime, send, store, vorl, clock } = testRuntime();
+  const alarm = { title: 'Pill', instructions: `${ALARM}Pill`, ownerRequest: 'Remind me of my pill' };
+  send(alarm.ownerRequest);
+  const schedule = { kind: 'cron', expr: '0 20 * * *' } as const;
+  const { id } = runtime.routines.create({ vorlId: vorl.id, schedule, ...alarm });
+  clock.advance(1000);
+  runtime.writing.postMessage({ vorlId: vorl.id, text: asked });
+  clock.advance(10_000);
+  const turn = { vorl, task: null, ownerMessage: send('yes') };
+  expect(ordersRoutine(store, turn, { routine_id: id, status: 'deleted' })).toBe(isMeant);
+});
+
 test('no alarm is paused for the very order that set it', () => {
   const { runtime, store, vorl, clock } = testRuntime();
   const ownerMessage = runtime.writing.postMessage({ vorlId: vorl.id, role: 'owner', text: 'Wake me at 7' });

@@ -50,7 +50,7 @@ interface Said {
   talk: string[];
   /** When they last wanted anything, and not only another time. */
   orderedAt: string;
-  /** What had been said just before, and which alarms were set then. */
+  /** What the vorl had asked about, or else all that had been said just before, and which alarms were set then. */
   before: string;
   hasRung: boolean;
   /** Whether a routine has been ended since. */
@@ -280,8 +280,11 @@ export function mayEnd(
 ): boolean {
   const said = saidIn(store, turn);
   const text = `${said.words}\n${said.offer}`;
+  // "Forget the nuts for Leo" isn't about the note that he can't have any.
+  const isAllOfIt = keepsOut(text) || !keepsOut(about.replace(/["“”]/g, ''));
   const isCalled =
-    wordsOf(text).some(fitting(thingsIn(kinds))) || thingsIn(about).every(fitting(thingsIn(text)));
+    wordsOf(text).some(fitting(thingsIn(kinds))) ||
+    (isAllOfIt && thingsIn(about).every(fitting(thingsIn(text))));
   return (!isCalledSo || isCalled) && isMeant(said, about, kinds, () => isOnlyOne);
 }
 
@@ -319,18 +322,19 @@ export function saidIn(store: Store, { task, ownerMessage }: OwnersTurn): Said {
   const run = lately
     .map(({ taskId }) => store.getTask(taskId ?? ''))
     .findLast((each) => each?.origin === 'routine');
+  const heard = message ? withTitles(store, message, since) : '';
   return {
     words,
     at: message?.createdAt ?? task?.createdAt ?? new Date(0).toISOString(),
     orders: ordersIn(words),
-    offer: message ? agreedTo(words, withTitles(store, message, since)) : '',
+    offer: agreedTo(words, heard),
     asked: lately.find(({ role }) => role === 'owner')?.text ?? '',
     talk: talk.flatMap(({ role, text }) => (role === 'owner' ? text : [])),
     orderedAt:
       talk.findLast(
         ({ role, text }) => role === 'owner' && ordersIn(text).some((one) => tellingWords(one).length > 0),
       )?.createdAt ?? '~',
-    before: lately.map(({ text, data }) => (data.alarm ? '' : text)).join('\n'),
+    before: askedAbout(heard) || lately.map(({ text, data }) => (data.alarm ? '' : text)).join('\n'),
     hasRung: message !== null && rungLately(store, message) !== undefined,
     hasEnded: since.some(isEnded),
     doing: String([...lately, ...since].findLast(tellsOfRoutine)?.data.instructions ?? run?.goal ?? ''),
@@ -338,6 +342,15 @@ export function saidIn(store: Store, { task, ownerMessage }: OwnersTurn): Said {
       ? String(lately.findLast(tellsOfRoutine)?.data.routineId ?? run?.originRef ?? '')
       : '',
   };
+}
+
+/** "Eve sells her bike. Shall I answer her?": whatever is said to that without a word of its own is about the bike. */
+export function askedAbout(said: string): string {
+  const sentences = sentencesOf(said.replace(/\b(?:any|some)thing else\b/gi, ''));
+  const at = sentences.findLastIndex((sentence) => sentence.includes('?'));
+  return (
+    sentences.slice(Math.max(0, at - 1), at + 1).findLast((sentence) => thingsIn(sentence).length > 0) ?? ''
+  );
 }
 
 /** And of no alarm */
@@ -413,7 +426,7 @@ function isMeant(said: Said, about: string, kinds: string, isOnlyOne: (order: st
     .split(BETWEEN_CLAUSES)
     .filter((clause) => !isForOwner(withoutCourtesies(clause)));
   // "Are the Spanish words still on?", "Shall I stop them?", "Yes"
-  const meant = pointsBack(said.offer) ? said.asked : '';
+  const meant = pointsBack(said.offer) ? said.before : '';
   const isNamed = thingsIn([...besides, meant].join('\n')).some(isOwn);
   let changes = false;
   return wishesOf(said).some((order) => {
