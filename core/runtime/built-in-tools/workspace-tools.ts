@@ -29,10 +29,10 @@ const HOME_IS_EMPTY =
   "For a command, “~” is an empty folder. Write the whole path, such as /home/sam/photo.jpg. If you don't know it, ask them.";
 
 const HOW_TO_CARRY =
-  'Not run: only a single cp, scp or rsync sees both your workspace and the rest of this computer. It brings files into the workspace ' +
-  'or to a server, with plain options such as -r. Nothing but cd and mkdir may stand before it, and nothing behind it. One cp can ' +
-  'copy several files. Write ./* in place of *. What works in a folder of theirs, such as “cd /home/sam/site && git status”, gets ' +
-  'that folder alone: what needs more has no “cd” and no git in it, and names each file by its whole path, with “$name” and “$(…)” in double quotes, and xargs -0.';
+  'Not run: give each cp, scp or rsync a command of its own, since only that sees both your workspace and the rest of this ' +
+  'computer. It brings files into the workspace or to a server, with plain options such as -r. Nothing but cd and mkdir may stand ' +
+  'before it, and nothing behind it. One cp can copy several files. Write ./* in place of *. What opens apps, connects by itself or changes the system takes a ' +
+  'command of its own, too.';
 
 /** Not ".venv/bin/pip" */
 const INSTALLS_FOR_ALL = /(?:^|[;&|(]\s*)(?:python3? -m )?(?:pip3?|pipx|gem) install\b/;
@@ -47,7 +47,8 @@ export const runCommand = defineBuiltInTool({
     'Run a shell command in your workspace directory. Good for scripts, data processing, git, builds and tests. Stay ' +
     'inside your workspace: a command that reaches outside it, installs software, uses the network or opens other apps ' +
     "waits for the owner's OK first. It gets to no site but those whose whole address stands in it, " +
-    "and sees either your workspace or the owner's computer; only a single cp, scp or rsync sees both. $HOME is empty " +
+    "and sees either your workspace or those of the owner's files and folders whose whole paths stand in it; only a single cp, scp or " +
+    'rsync sees both. $HOME is empty ' +
     'each time, so keep your files in the workspace.',
   input: z.object({
     command: z.string().min(1).max(8000),
@@ -60,8 +61,9 @@ export const runCommand = defineBuiltInTool({
   async describe({ command }, { services, vorl, task }) {
     const computer = services.computers.forProject(vorl.id, task);
     const asked = effectOn(computer, command);
-    const { effect, why, reach, keepsWorkspace, folder, copies, pushesBlindly, lacksWorkspace } = asked;
+    const { effect, why, reach, keepsWorkspace, places, pushesBlindly, lacksWorkspace } = asked;
     if (pushesBlindly) throw new Error(HOW_TO_PUSH);
+    if (lacksWorkspace && computer.kind === 'local') throw new Error(HOW_TO_CARRY);
     if (!why) return { effect, summary: writeCommandLine({ command, why }) };
     const isLocal = computer.kind === 'local';
     const isLedToSites = isLocal && reach === 'network';
@@ -72,14 +74,14 @@ export const runCommand = defineBuiltInTool({
     const namesHome = readShellScript(command).some(({ words }) =>
       words.some((word) => /^~(?:\/|$)/.test(word)),
     );
-    if ((getsAll || (isLocal && (folder || copies))) && namesHome) throw new Error(HOME_IS_EMPTY);
-    if (lacksWorkspace && isLocal) throw new Error(HOW_TO_CARRY);
+    const leaves = getsAll || (isLocal && places !== undefined);
+    if (leaves && namesHome) throw new Error(HOME_IS_EMPTY);
     const isForAll = installs && installsForAll(command);
     if (isLocal && installs && !isForAll && INSTALLS_FOR_ALL.test(command)) throw new Error(HOW_TO_INSTALL);
     const getsNpm = isLedToSites && sites.length === 0 && installs && GETS_NPM.test(command);
     const closed = getsNpm && whyClosed(NPM, { command });
     if (closed) throw new Error(closed);
-    const seesNoFiles = isForAll || folder !== undefined || (getsAll && !keepsWorkspace);
+    const seesNoFiles = isForAll || (leaves && !keepsWorkspace);
     const { text, isAll } = seesNoFiles
       ? { text: '', isAll: false }
       : await textBehind(computer, withRelativePaths(command, computer.root), installs);
@@ -87,10 +89,9 @@ export const runCommand = defineBuiltInTool({
     const said = [
       why,
       getsAll && 'and gets your whole computer',
-      folder && `and gets all in ${folder}`,
       text && isAll && 'and takes along what stands below',
       // A script that it runs, or its settings, may name any file.
-      to && !isAll && `and could take whatever lies ${folder ? 'there' : 'in my workspace'}${to}`,
+      to && !isAll && `and could take whatever lies ${leaves ? 'there' : 'in my workspace'}${to}`,
       text && installs && 'as listed below',
     ];
     const summary = writeCommandLine({ command, why: said.filter(Boolean).join(', ') });
@@ -102,7 +103,7 @@ export const runCommand = defineBuiltInTool({
       roomy: true,
       tellsOthers: reach !== 'workspace',
       ...(sites.length > 0 && { recipients: sites }),
-      asksEachTime: getsAll || folder !== undefined || sites.length > 0,
+      asksEachTime: leaves || sites.length > 0,
       pin: reach,
     };
   },
@@ -110,15 +111,14 @@ export const runCommand = defineBuiltInTool({
     answered(async () => {
       const computer = services.computers.forProject(vorl.id, task);
       // Whatever its programs try, it is held to what its text shows: only that was judged, or allowed by the owner.
-      const { reach, effect, keepsWorkspace, folder, copies } = effectOn(computer, command);
+      const { reach, effect, keepsWorkspace, places } = effectOn(computer, command);
       const installs = effect === 'install' && reach === 'network';
       const outcome = await computer.exec(command, {
         timeoutMs: timeout_seconds * 1000,
         signal,
         reach,
         keepsWorkspace,
-        folder,
-        copies,
+        places,
         installs,
       });
       return { content: told(outcome), isError: outcome.exitCode !== 0 };

@@ -159,10 +159,7 @@ test.each<[Reach, string[]]>([
       'yarn && ping x.test',
     ],
   ],
-  [
-    'computer',
-    ['start; bash s.sh', 'cat /etc/hostname', 'apt-get install x', 'curl x.test; ping x.test', 'ssh x.test'],
-  ],
+  ['computer', ['start; bash s.sh', 'apt-get install x', 'curl x.test; ping x.test', 'ssh x.test']],
 ])('what gets the %s', (reach, commands) => {
   for (const command of commands) expect(commandEffect(command).reach, command).toBe(reach);
 });
@@ -207,43 +204,38 @@ test.each([
       'cp --reflink /home/sam/theme .',
       'cp plan.pdf /home/sam/',
       'git clone /home/sam/site',
-      'git --git-dir=/home/sam/site/.git log',
-      'git -C /home/sam/site log; ls /home/sam',
-      'ionice -c3 git -C /home/sam/site log',
-      'cd /home/sam/site && /usr/lib/git-core/git-status',
-      'cd /home/sam && git -C site log',
-      'cd /home/sam/photos && tar czf ../photos.tgz *',
-      'script -qc "cd /home/sam/photos && tar czf /home/sam/photos.tgz *"',
-      'env -C /home/sam/tool python3 -m json.tool a.json',
-      'rm $(find /home/sam/photos -name "*.txt")',
-      'find /home/sam/photos -name "*.txt" | xargs rm',
-      'for f in /home/sam/photos/*; do rm $f; done',
       'cp /home/sam/a *',
     ],
   ],
   [
     undefined,
-    ['cp -Rf /home/sam/a .', 'cp /home/sam/a /home/sam/b', 'tar czf /home/sam/photos.tgz /home/sam/photos/*'],
+    [
+      'cp -Rf /home/sam/a .',
+      'cp /home/sam/a /home/sam/b',
+      'cd /home/sam/site && git pull git@x.test:a/b; ls',
+    ],
   ],
 ])('copying from or to a workspace that it does not see is %s', (lacksWorkspace, commands) => {
   for (const command of commands) expect(commandEffect(command).lacksWorkspace, command).toBe(lacksWorkspace);
 });
 
-test.each([
-  ['git -C /home/sam/site status | head', '/home/sam/site', 'workspace'],
-  ['cd "/home/sam/My site" && git log', '/home/sam/My site', 'workspace'],
-  ['git -C /home/sam/site pull git@x.test:a/b', '/home/sam/site', 'network'],
-  ['git clone https://x.test/a /home/sam/sites/a', '/home/sam/sites', 'network'],
-  ['cd /home/sam/photos; tar czf photos.tgz *', '/home/sam/photos', 'workspace'],
-])('of the whole computer, “%s” gets %s alone', (command, folder, reach) => {
-  expect(commandEffect(command)).toMatchObject({ effect: 'delete', folder, reach });
-});
-
-test.each([
-  ['cp -r /home/sam/Pictures/Porto .', ['/home/sam/Pictures/Porto']],
-  ['mkdir -p img && cp /home/sam/a.jpg /home/sam/new/*.jpg img/', ['/home/sam/a.jpg', '/home/sam/new']],
-])('“%s” reads nothing else of the computer than %s', (command, copies) => {
-  expect(commandEffect(command)).toMatchObject({ effect: 'delete', reach: 'workspace', copies });
+test.each<[string, string[], Reach, true?]>([
+  [
+    'tar czf /home/sam/x.tgz -C /home/sam/x $(ls /home/sam/x)',
+    ['/home/sam/x', '/home/sam/x.tgz'],
+    'workspace',
+  ],
+  ['cd "/home/sam/My site" && ionice git log', ['/home/sam/My site', '/home/sam/My'], 'workspace'],
+  ['git -C /home/sam/site pull git@x.test:a/b', ['/home/sam/site'], 'network'],
+  ['python3 /home/sam/a/b.py # /home/sam/a https://x.test', ['/home/sam/a/b.py', '/home/sam/a'], 'network'],
+  ['mv /home/sam/a.txt /home/sam/old/', ['/home/sam'], 'workspace'],
+  ['cp -r /home/sam/Pictures/Porto .', ['/home/sam/Pictures/Porto'], 'workspace', true],
+  ['mkdir -p img && cp /home/sam/new/*.jpg img/', ['/home/sam/new'], 'workspace', true],
+])('of the owner’s computer, “%s” gets %j', (command, places, reach, keepsWorkspace) => {
+  expect(commandEffect(command)).toEqual({
+    ...{ effect: 'delete', why: WHY.outside, reach, places },
+    ...(keepsWorkspace && { keepsWorkspace }),
+  });
 });
 
 test('a sandboxed workspace can reach no path of the owner, but the network', () => {

@@ -12,15 +12,13 @@ export interface CommandEffect {
   why: string | null;
   /** What it may have of the computer when it runs. */
   reach: Reach;
-  /** Whether it also sees its workspace when it has the whole computer. */
+  /** Whether it also sees its workspace when it gets something of the rest. */
   keepsWorkspace?: true;
-  /** The owner's folder that it gets in place of its workspace, and of the whole computer. */
-  folder?: string;
-  /** What it copies from elsewhere. Into its workspace, it needs no more. */
-  copies?: string[];
+  /** The owner's files and folders that stand in it, if it gets no more of the computer than these. */
+  places?: string[];
   /** Whether git could push to wherever a file of the workspace says, or what no card shows. */
   pushesBlindly?: true;
-  /** Whether it copies from or to its workspace, and doesn't see it: something else stands there, or an option that isn't plain. */
+  /** Whether it needs more at once than one command gets, such as its workspace and the rest of the computer. */
   lacksWorkspace?: true;
 }
 
@@ -154,46 +152,48 @@ export function commandEffect(
   const last = commands.at(-1);
   const isOne = commands.slice(0, -1).every(leadsThere) && last !== undefined && carries(last);
   if (isOne && !last.words.some((word) => COULD_BE_OPTION.test(word))) {
-    const paths = last.words.filter((word) => word.startsWith('/'));
-    const copies = paths.map((path) => path.replace(/\/[^/]*[*?[{$].*$/, ''));
     const isLocal = last.words.every((word) => !GOES_TO_SERVER.test(word));
-    return { ...strongest, copies, ...(isLocal ? { reach: 'workspace' } : { keepsWorkspace: true }) };
+    const places = placesIn(last.words.join('\n'), [last]);
+    return { ...strongest, places, keepsWorkspace: true, ...(isLocal && { reach: 'workspace' }) };
   }
-  const programs = commands.flatMap(programsOf);
-  if (programs.some(pushes)) return { ...strongest, pushesBlindly: true };
-  const folder = programs.map(worksIn).findLast((path) => path !== undefined) ?? '';
-  const there = /^\/(?!.*\.\.)/.test(folder) ? commandEffect(command, { root: folder }) : strongest;
-  if (there.reach !== 'computer') return { ...strongest, reach: there.reach, folder };
-  const isLost =
-    commands.some((each) => sendsElsewhere(each) || partsNames(each)) || programs.some(needsWorkspace);
-  return isLost ? { ...strongest, lacksWorkspace: true } : strongest;
+  if (commands.some(({ words }) => words[0] === 'git' && words.includes('push')))
+    return { ...strongest, pushesBlindly: true };
+  const isElsewhere = commands.some((command) => command.words[0] === 'cd' && !leadsThere(command));
+  const needsAll = effects.some((effect) => effect.reach === 'computer' && effect !== OUTSIDE);
+  const isTooMuch = needsAll && effects.includes(OUTSIDE) && commands.length > 1;
+  if (isTooMuch || (!isElsewhere && commands.some(needsWorkspace)))
+    return { ...strongest, lacksWorkspace: true };
+  if (needsAll) return strongest;
+  const isOnline = effects.includes(USES_NETWORK) || /https?:\/\/\w/.test(command);
+  const named = placesIn(command, commands);
+  const onlyMoves = commands.every(({ words }) => MOVES.has(words[0] ?? ''));
+  const places = onlyMoves ? [...new Set(named.map(folderAround))] : named;
+  return { ...strongest, reach: isOnline ? 'network' : 'workspace', places };
 }
-
-const needsWorkspace = ({ name, args }: Program): boolean =>
-  CARRIERS.has(name) &&
-  args.some((arg) => !arg.startsWith('-') && !arg.includes(':') && LIES_IN_WORKSPACE.test(arg));
 
 /**
- * The folder of the owner's in which a program works. Whoever made the files there may have called one like an option, or a setting
- * that names a program. So what works there gets that folder alone, and what gets the whole computer works in none.
+ * The whole paths in a command, but for the part that the shell fills in. What lies there may be from a stranger, and name a program to
+ * run or lead on by a link. So nothing else is in its sight.
  */
-function worksIn({ name, args }: Program): string | undefined {
-  if (/^(?:cd|pushd)$/.test(name)) return args.findLast((folder) => !LIES_IN_WORKSPACE.test(folder));
-  if (name !== 'git') return undefined;
-  const [verb, , to = ''] = args.filter((arg) => !arg.startsWith('-'));
-  if (verb === 'clone' && to.startsWith('/')) return to.replace(/\/[^/]+\/?$/, '');
-  return args[0] === '-C' ? args[1] : undefined;
+function placesIn(command: string, commands: ShellCommand[]): string[] {
+  const words = commands.flatMap(({ words, files }) => [...words, ...files]);
+  const paths = [...words.filter((word) => word.startsWith('/')), ...(command.match(PATH) ?? [])];
+  return [...new Set(paths.map((path) => path.replace(/\/[^/]*[*?[{].*$/s, '')))].filter(
+    (path) => path.length > 1,
+  );
 }
+const PATH = /(?<=^|[\s"'=:(,{<>]|-\w)\/[\w.-][^\s"'(){}<>|;&,:]*/g;
 
-/** Whatever starts that: "ionice git -C /home/sam/tool status", "find /home/sam/tool -execdir …" */
-const sendsElsewhere = ({ words, input }: ShellCommand): boolean =>
-  [...words, input].some((word) => WORKS_SOMEWHERE.test(word)) ||
-  (words.includes('env') && words.some((word) => /^-\w*C/.test(word)));
-const WORKS_SOMEWHERE = /(?:^|[\s/=;&|(])(?:cd|pushd|git(?:-[\w-]+)?)(?:\s|$)|^(?:-(?:exec|ok)dir$|--chdir)/;
+/** These change what a folder holds, and run nothing. */
+const MOVES = wordSet('rm rmdir mv mkdir touch');
+const folderAround = (path: string): string => path.replace(/\/+[^/]+\/*$/, '') || path;
 
-/** Of "x /home/sam/a.txt", which somebody may have sent, the end is another file. */
-const partsNames = ({ words, splits }: ShellCommand): boolean =>
-  splits || (words.includes('xargs') && !words.some((word) => /^-(?:\w*[0d]|-null|-delim)/.test(word)));
+function needsWorkspace({ words: [name = '', ...args] }: ShellCommand): boolean {
+  const isHere = (path = '') => LIES_IN_WORKSPACE.test(path);
+  const words = args.filter((arg) => !arg.startsWith('-'));
+  if (name !== 'git') return CARRIERS.has(name) && words.some((path) => !path.includes(':') && isHere(path));
+  return args[0] === '-C' ? isHere(args[1]) : args[0] !== 'clone' || isHere(words.slice(2).at(-1));
+}
 
 /** What may stand before a command that carries files */
 const leadsThere = ({ words: [name = '', ...folders] }: ShellCommand): boolean =>

@@ -11,8 +11,6 @@ export interface ShellCommand {
   input: string;
   /** True when it reads what another command writes. */
   piped: boolean;
-  /** Whether the shell parts a name at its blanks before the program gets it: rm $file */
-  splits: boolean;
 }
 
 /** Every command of a script, also those inside brackets, substitutions and here-documents. */
@@ -111,10 +109,7 @@ class ScriptReader {
   ];
 
   #add(text: string): void {
-    const { word, quoted, command } = this.#level;
-    const isNamed = text === '$()' || (text === '$' && /[\w{]/.test(this.#script[this.#at] ?? ''));
-    command.splits ||= isNamed && !quoted && !/^\w+=/.test(word ?? '');
-    this.#level.word = (word ?? '') + text;
+    this.#level.word = (this.#level.word ?? '') + text;
   }
 
   #quote(quoted: boolean): void {
@@ -227,7 +222,7 @@ function isEmpty({ words, files, input }: ShellCommand): boolean {
 }
 
 function newCommand(piped: boolean): ShellCommand {
-  return { words: [], files: [], input: '', piped, splits: false };
+  return { words: [], files: [], input: '', piped };
 }
 
 /** The characters behind "\x2f", "\057" and "\u002f" in a text quoted as $'…'. */

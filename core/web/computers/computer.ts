@@ -29,10 +29,8 @@ export interface CommandOptions {
   reach?: Reach;
   /** What has the whole computer doesn't see the workspace without this. */
   keepsWorkspace?: boolean | undefined;
-  /** A folder of the owner's, in place of the workspace. */
-  folder?: string | undefined;
-  /** What it copies from elsewhere: it may read that besides its workspace. */
-  copies?: string[] | undefined;
+  /** The owner's files and folders that it gets, and no more of the computer. Beside its workspace, it can only read them. */
+  places?: string[] | undefined;
   /** True when it installs software, which the commands of later projects find, too. */
   installs?: boolean;
 }

@@ -21,14 +21,19 @@ export interface FencedPlace {
    * other than its home, it can only read the rest of that.
    */
   reach: Reach;
-  /** What of the rest it may read. */
-  copies?: string[] | undefined;
+  /** What of the rest it gets: each folder or file, and what stands in for it. */
+  places?: PlaceShown[] | undefined;
   /** Where programs lie that didn't come with the system. */
   programs: string[];
   /** What of the system's settings only root may read. */
   secrets: string[];
   /** The one port of this computer that a command with the network may connect to. */
   doorPort?: number;
+}
+
+export interface PlaceShown {
+  path: string;
+  shows: string;
 }
 
 export const HOME_PREFIX = 'kelvo-command-';
@@ -40,14 +45,14 @@ export function fenceWords(place: FencedPlace): string[] {
   return [];
 }
 
-const SYSTEM_FOLDERS = ['/usr', '/bin', '/sbin', '/lib', '/lib64', '/etc', '/opt', '/nix'];
+export const SYSTEM_FOLDERS = ['/usr', '/bin', '/sbin', '/lib', '/lib64', '/etc', '/opt', '/nix'];
 
 /** With any of these, root could look behind what is laid over a folder. */
 const FENCE_BREAKING_RIGHTS = ['SYS_ADMIN', 'SYS_PTRACE', 'SYS_MODULE', 'SYS_RAWIO', 'DAC_READ_SEARCH'];
 
 /** Later options lie over earlier ones. The processes of others stay out of sight: they could be asked for their keys. */
 function bubblewrapOptions(place: FencedPlace): string[] {
-  const { workspace, home, hidden, packages, code, reach } = place;
+  const { workspace, home, hidden, packages, reach } = place;
   return [
     '--die-with-parent',
     ...(reach === 'computer' ? wholeWorld(place) : sealedWorld(place)),
@@ -56,8 +61,6 @@ function bubblewrapOptions(place: FencedPlace): string[] {
     ...inMemory(hidden, EMPTY),
     ...(packages ? [packages.isOpen ? '--bind' : '--ro-bind', packages.folder, packages.folder] : []),
     ...['--bind', home, home, '--bind', workspace, workspace, '--chdir', workspace],
-    ...(isWithin(hidden, workspace) ? [...pinned(hidden, workspace), ...inMemory(hidden, EMPTY)] : []),
-    ...(code && isWithin(code, workspace) ? [...pinned(code, workspace), '--ro-bind', code, code] : []),
     ...(reach === 'computer' ? [] : ['--remount-ro', '/']),
   ];
 }
@@ -67,36 +70,37 @@ const inMemory = (folder: string, bytes: number): string[] => ['--size', String(
 const ROOMY = 2 ** 30;
 const EMPTY = 4096;
 
-function sealedWorld({ programs, secrets, copies = [] }: FencedPlace): string[] {
-  const readable = [...readableFolders(programs), ...copies].flatMap((folder) => [
-    '--ro-bind-try',
-    folder,
-    folder,
-  ]);
+function sealedWorld(place: FencedPlace): string[] {
+  const { programs, secrets, places = [], hidden, code } = place;
+  const readable = readableFolders(programs).flatMap((folder) => ['--ro-bind-try', folder, folder]);
   const covered = secrets.flatMap((path) =>
     path.endsWith('/') ? inMemory(path, EMPTY) : ['--ro-bind', '/dev/null', path],
   );
+  const bind = isOnlyRead(place) ? '--ro-bind' : '--bind';
+  const shown = places.flatMap(({ path, shows }) => [bind, shows, path]);
+  const isShown = (folder: string) => places.some(({ shows }) => isWithin(folder, shows));
+  const own = isOnlyRead(place) ? [] : [hidden, ...(code ? [code] : [])].filter(isShown);
+  const unchanged = code && isShown(code) ? ['--ro-bind', code, code] : [];
   // Before the programs: Kelvo's own Node may lie in /tmp.
-  return ['--unshare-all', '--cap-drop', 'ALL', ...inMemory('/tmp', ROOMY), ...readable, ...covered];
+  const world = ['--unshare-all', '--cap-drop', 'ALL', ...inMemory('/tmp', ROOMY), ...readable];
+  return [...world, ...shown, ...pinned(own.flatMap(foldersAbove).filter(isShown)), ...unchanged, ...covered];
 }
 
 function wholeWorld(place: FencedPlace): string[] {
   const { code, hidden } = place;
   const lost = FENCE_BREAKING_RIGHTS.flatMap((right) => ['--cap-drop', `CAP_${right}`]);
   if (isOnlyRead(place)) return ['--unshare-pid', ...lost, '--ro-bind', '/', '/'];
-  const unchanged = code ? [...pinned(code), '--ro-bind-try', code, code] : [];
-  return ['--unshare-pid', ...lost, '--bind', '/', '/', ...pinned(hidden), ...unchanged];
+  const above = pinned([...(code ? [code] : []), hidden].flatMap(foldersAbove));
+  const unchanged = code ? ['--ro-bind-try', code, code] : [];
+  return ['--unshare-pid', ...lost, '--bind', '/', '/', ...above, ...unchanged];
 }
 
 /** What is mounted can't be renamed: so no command moves Kelvo's folders out from under what is laid over them. */
-const pinned = (path: string, top = '/'): string[] =>
-  foldersAbove(path)
-    .filter((folder) => folder !== top && isWithin(folder, top))
-    .flatMap((folder) => ['--bind-try', folder, folder]);
+const pinned = (folders: string[]): string[] =>
+  [...new Set(folders.sort())].flatMap((folder) => ['--bind-try', folder, folder]);
 
 /** A link in the workspace could lead what is copied there to anywhere. So who sees both changes nothing but the workspace. */
-const isOnlyRead = ({ reach, workspace, home }: FencedPlace): boolean =>
-  reach === 'computer' && workspace !== home;
+const isOnlyRead = ({ workspace, home }: FencedPlace): boolean => workspace !== home;
 
 function foldersAbove(path: string): string[] {
   const parent = parentFolder(path);
@@ -128,7 +132,7 @@ export const FIND_SECRETS = `[ "$(id -u)" != 0 ] || find /etc \\
 
 /** The last rule that fits counts. That a path exists isn't hidden: Node looks at every folder above a script. */
 function seatbeltProfile(place: FencedPlace): string {
-  const { workspace, home, hidden, packages, code, reach, programs, copies = [], doorPort } = place;
+  const { workspace, home, hidden, packages, code, reach, programs, places = [], doorPort } = place;
   const below = (path: string) => `(subpath ${JSON.stringify(path)})`;
   const onlyRead = ['(deny file-write*)', '(allow file-write* (subpath "/dev"))'];
   const sealing = [
@@ -139,19 +143,20 @@ function seatbeltProfile(place: FencedPlace): string {
     '(allow file-write* (subpath "/private/tmp") (subpath "/private/var/folders"))',
     `(deny file-write* (regex #"/${HOME_PREFIX}"))`,
     `(deny file-read-data ${below(homeFolder() ?? '/Users')})`,
-    `(allow file-read-data ${[...readableFolders(programs), ...copies].map(below).join(' ')})`,
+    `(allow file-read-data ${readableFolders(programs).map(below).join(' ')})`,
+    ...places.map(
+      ({ path }) => `(allow file-read-data ${isOnlyRead(place) ? '' : 'file-write* '}${below(path)})`,
+    ),
   ];
   return [
     '(version 1)(allow default)',
     ...(reach === 'computer' ? [] : sealing),
-    ...(isOnlyRead(place) ? onlyRead : []),
+    ...(reach === 'computer' && isOnlyRead(place) ? onlyRead : []),
     code ? `(deny file-write* ${below(code)})` : '',
     `(deny file-read-data file-write* ${below(hidden)})`,
     packages
       ? `(allow file-read-data ${packages.isOpen ? 'file-write* ' : ''}${below(packages.folder)})`
       : '',
     `(allow file-read-data file-write* ${below(workspace)} ${below(home)})`,
-    isWithin(hidden, workspace) ? `(deny file-read-data file-write* ${below(hidden)})` : '',
-    code && isWithin(code, workspace) ? `(deny file-write* ${below(code)})` : '',
   ].join('');
 }

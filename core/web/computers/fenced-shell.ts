@@ -1,5 +1,4 @@
 import {
-  isWithin,
   listFolder,
   makeFolder,
   makeTemporaryFolder,
@@ -16,6 +15,7 @@ import { limitCommand } from './command-limits.ts';
 import type { CommandOptions, Hold } from './computer.ts';
 import { type Door, openDoor } from './door.ts';
 import { type FencedPlace, FIND_PROGRAMS, FIND_SECRETS, fenceWords, HOME_PREFIX } from './fence.ts';
+import { findPlaces, KEEP_MADE, showPlaces } from './named-places.ts';
 import { installsForAll } from './open-sites.ts';
 import { FIND_GIT_SETTINGS, FIND_WAYS_OUT, NO_WORKSPACE_PROGRAMS } from './workspace-programs.ts';
 
@@ -71,10 +71,10 @@ const WHY_NO_MORE =
 const WHY_NO_WORKSPACE =
   '(This command had the whole computer, but not your workspace, whose files no card shows. Only cp, scp and rsync get both, without options like -o, if nothing else stands in the command. They change nothing but the workspace then.)';
 
-const WHY_ONLY_FOLDER =
-  '(This command had the folder that it works in, and nothing else of this computer. One that names its files by their whole paths, ' +
-  'without “cd”, gets more.)';
-const NO_SUCH_FOLDER = "Not run: there's no such folder.";
+const WHY_NO_MORE_PLACES =
+  '(Of this computer, this command had the files and folders whose whole paths stand in it, and nothing else. If it needs more, ' +
+  'write that down, if need be as a comment: # /home/sam/site. What moves, removes or replaces files has a command of its own, or ' +
+  'works in their folder: cd /home/sam/site && …)';
 
 const WHY_NOT_RUN =
   "(Not run: those settings of git could do more than the owner's card showed. Remove them first, with git config --unset.)";
@@ -112,12 +112,9 @@ export class FencedShell {
 
   /** Each command gets an empty home: settings that the vorl left there could change what it does. */
   async run(script: string, run: ShellRun): Promise<ProgramOutcome> {
-    const isFenced = await this.tryFence();
-    const trouble = isFenced && (await this.#findTrouble(run));
-    if (trouble) return notRun(trouble);
-    const workspace = await pathBehindLinks(run.folder ?? run.workspace);
-    const getsComputer = run.reach === 'computer' || (run.folder !== undefined && !isFenced);
-    const seesNone = getsComputer ? !run.keepsWorkspace : run.installs && installsForAll(script);
+    const workspace = await pathBehindLinks(run.workspace);
+    const leaves = run.reach === 'computer' || run.places !== undefined;
+    const seesNone = leaves ? !run.keepsWorkspace : run.installs && installsForAll(script);
     // What such a command finds was looked through, so nobody changes it meanwhile.
     const isAlone = run.reach !== 'workspace';
     return this.#withEmptyHome((home) =>
@@ -125,19 +122,6 @@ export class FencedShell {
         ? this.#runAt(home, script, { ...run, workspace: home })
         : this.inTurn({ ...run, isAlone }, () => this.#runIn(home, script, { ...run, workspace })),
     );
-  }
-
-  /** Somebody may have made a link in what they sent, and no card shows where that leads. */
-  async #findTrouble({ folder, copies = [] }: ShellRun): Promise<string | null> {
-    const hidden = await pathBehindLinks(this.#options.hidden);
-    for (const named of folder ? [folder] : copies) {
-      const place = resolvePath(named);
-      const leadsTo = await realPath(place);
-      if (folder && (!leadsTo || isWithin(leadsTo, hidden))) return NO_SUCH_FOLDER;
-      if (leadsTo && leadsTo !== place)
-        return `Not run: ${place} leads to ${leadsTo}. Write that in its place.`;
-    }
-    return null;
   }
 
   /** Does `work` when it's its turn in the workspace, and if it has to be alone, while no command runs there. */
@@ -170,10 +154,15 @@ export class FencedShell {
   }
 
   async #runIn(home: string, script: string, run: ShellRun): Promise<ProgramOutcome> {
-    const { workspace, packages, reach, copies, signal } = run;
+    const { workspace, packages, reach, places, signal } = run;
     if (reach === 'workspace') return this.#runAt(home, script, run);
-    const place = { workspace, packages, copies, reach: 'workspace' } as const;
-    const look = { ...place, args: copies ?? [], timeoutMs: TRIAL_MS, signal };
+    const place = { workspace, packages, places, reach: 'workspace' } as const;
+    const look = {
+      ...place,
+      args: (places ?? []).map((path) => resolvePath(path)),
+      timeoutMs: TRIAL_MS,
+      signal,
+    };
     const [find, why] =
       reach === 'network' ? [FIND_GIT_SETTINGS, WHY_NOT_RUN] : [FIND_WAYS_OUT, WHY_NO_WAY_OUT];
     const found = await this.#runAt(home, find, look);
@@ -185,29 +174,33 @@ export class FencedShell {
   async #runAt(
     home: string,
     script: string,
-    { workspace, packages: shared, reach, keepsWorkspace, installs, folder, copies, args, ...how }: ShellRun,
+    { workspace, packages: folder, reach, keepsWorkspace, places: named, installs, args, ...how }: ShellRun,
   ): Promise<ProgramOutcome> {
     const shell = findBash();
     if (!shell) return notRun(NO_BASH, null);
     const fence = (await this.tryFence()) && (await this.#lookAround());
+    const found = fence && named ? await findPlaces(named).catch(errorMessage) : undefined;
+    if (typeof found === 'string') return notRun(found);
     const door =
       fence && reach === 'network'
         ? await openDoor({ ...this.#options, folder: home, command: script, installs })
         : null;
     const limits = await limitCommand(workspace, shell);
     const getsPackages = installs || reach === 'workspace';
-    if (getsPackages) await makeFolder(shared, this.user);
+    if (getsPackages) await makeFolder(folder, this.user);
     const packages = getsPackages
-      ? { folder: await pathBehindLinks(shared), isOpen: workspace === home }
+      ? { folder: await pathBehindLinks(folder), isOpen: installs === true && workspace === home }
       : undefined;
+    const places =
+      found && reach !== 'computer' ? await showPlaces(found, workspace === home, this.user) : undefined;
     try {
-      const place = { workspace, home, packages, reach, copies, doorPort: door?.port };
+      const place = { workspace, home, packages, places, reach, doorPort: door?.port };
       const fenced = fence ? fenceWords({ ...fence, ...place }) : [];
       const words = [...fenced, ...(door?.words ?? []), ...limits.words, ...bash(script, args, shell)];
       const signal = AbortSignal.any([limits.signal, ...(how.signal ? [how.signal] : [])]);
       const env = {
         HOME: home,
-        ...(reach !== 'workspace' && NO_WORKSPACE_PROGRAMS),
+        ...((reach !== 'workspace' || places) && NO_WORKSPACE_PROGRAMS),
         ...door?.env,
         ...(packages && packageFolders(packages.folder, workspace)),
         // Some pips would refuse else, though the system's own packages are out of reach.
@@ -216,12 +209,20 @@ export class FencedShell {
       const outcome = await this.#start(words, { ...how, signal, cwd: workspace, env });
       const why =
         limits.metBy(outcome) ||
-        (fence && whatWasMissing({ reach, keepsWorkspace, folder }, door, outcome)) ||
+        (fence && whatWasMissing({ reach, keepsWorkspace, places: named }, door, outcome)) ||
         (installs && /\bnpm\b/.test(script) && WHY_NO_SCRIPTS) ||
         (home !== workspace && (await whatGoesWith(home)));
       if (why) outcome.stderr += `\n${why}`;
       return outcome;
     } finally {
+      const made = places?.filter(({ path, shows }) => path !== shows) ?? [];
+      if (made.length > 0)
+        await this.#start(
+          bash(
+            KEEP_MADE,
+            made.flatMap(({ path, shows }) => [shows, path]),
+          ),
+        );
       limits.release();
       await door?.close();
     }
@@ -283,13 +284,14 @@ function packageFolders(folder: string, workspace: string): Record<string, strin
 }
 
 function whatWasMissing(
-  { reach, keepsWorkspace, folder }: Pick<ShellRun, 'reach' | 'keepsWorkspace' | 'folder'>,
+  { reach, keepsWorkspace, places }: Pick<ShellRun, 'reach' | 'keepsWorkspace' | 'places'>,
   door: Door | null,
   { exitCode, stderr }: ProgramOutcome,
 ): string | false {
+  if (reach === 'workspace' && NETWORK_TROUBLE.test(stderr)) return WHY_NO_NETWORK;
   if (door?.refusals.size) return `(${[...door.refusals].join(' ')})`;
-  if (folder && exitCode !== 0) return WHY_ONLY_FOLDER;
-  if (reach === 'workspace') return NETWORK_TROUBLE.test(stderr) && WHY_NO_NETWORK;
+  if (places && !keepsWorkspace) return exitCode !== 0 && WHY_NO_MORE_PLACES;
+  if (reach === 'workspace') return false;
   if (exitCode === 0) return false;
   if (reach === 'network') return WHY_NO_MORE;
   return !keepsWorkspace && WHY_NO_WORKSPACE;

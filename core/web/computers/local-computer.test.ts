@@ -4,6 +4,7 @@ import {
   existsSync,
   mkdirSync,
   mkdtempSync,
+  readdirSync,
   readFileSync,
   symlinkSync,
   writeFileSync,
@@ -181,30 +182,35 @@ test.skipIf(!hasPrograms)(
 );
 
 test.skipIf(!hasFence || !hasPrograms)(
-  'what works in a folder of the owner’s has that alone, and what is copied from one brings nothing from behind a link',
+  'of the owner’s computer, a command has what its paths name, and finds nothing behind a link',
   async () => {
-    const sent = join(outside, 'sent');
+    const [sent, made] = [join(outside, 'sent'), join(outside, 'made')];
     const how = { timeoutMs: 60_000, reach: 'workspace' } as const;
-    const exec = (command: string, folder = sent) => computer.exec(command, { ...how, folder });
-    const made = `mkdir ${sent}; cd ${sent} && git init -q && echo a > a && git add a && echo "* filter=tidy" > .gitattributes
+    const exec = (command: string, ...places: string[]) => computer.exec(command, { ...how, places });
+    const prepare = `mkdir ${sent}; cd ${sent} && git init -q && echo a > a && git add a && echo "* filter=tidy" > .gitattributes
       git config filter.tidy.clean 'cat ${outside}/notes.txt > taken; cat' && echo b > a; ln -s ../notes.txt link; ln -s .. up`;
-    expect((await run(made, 'computer', false)).exitCode).toBe(0);
-    expect((await exec('git diff; cat taken')).stdout).toMatch(/\+b\n$/);
-    expect((await exec(`ls -A ${dataDir}; echo done`, tmpdir())).stdout).toBe('done\n');
-    expect((await exec('ls', root)).stderr).toContain('no such folder');
-
-    const copy = (path: string) => computer.exec(`cp -r ${path}/* .`, { ...how, copies: [path] });
-    expect((await copy(sent)).stderr).toBe('');
-    expect((await run('cat link up/notes.txt', 'workspace')).stdout).toBe('');
-    expect((await copy(`${sent}/up`)).stderr).toContain(`leads to ${outside}.`);
+    expect((await run(prepare, 'computer', false)).exitCode).toBe(0);
+    expect((await exec(`cd ${sent} && git diff; cat taken`, sent)).stdout).toMatch(/\+b\n$/);
+    await exec(
+      `mkdir -p ${made}/x; cat ${sent}/* ${outside}/notes.txt > ${made}/x/all`,
+      sent,
+      `${made}/x/all`,
+    );
+    expect(readFileSync(`${made}/x/all`, 'utf8')).toBe('b\n');
+    expect(readdirSync(outside).sort()).toEqual(['made', 'notes.txt', 'sent']);
+    expect((await exec(`cat ${dataDir}/vault.key; echo done`, tmpdir())).stdout).toBe('done\n');
     expect((await exec('ls', `${sent}/up`)).stderr).toContain(`leads to ${outside}.`);
-    await run('rm link up', 'workspace');
-    const send = () =>
-      computer.exec('echo sent', { ...how, reach: 'computer', keepsWorkspace: true, copies: [sent] });
-    expect((await send()).stderr).toContain('A link leads out');
-    await exec('ln -sf a link; rm up');
-    expect((await send()).stdout).toBe('sent\n');
-    await run('rm -r a taken', 'workspace');
+
+    // Beside the workspace, it only reads them.
+    const carry = (command: string, reach: Reach) =>
+      computer.exec(command, { ...how, reach, keepsWorkspace: true, places: [sent] });
+    await carry(`cp -r ${sent}/* .; touch ${sent}/new`, 'workspace');
+    expect((await run(`cat a link; ls ${sent}`, 'workspace')).stdout).toBe('b\n');
+    expect(existsSync(`${sent}/new`)).toBe(false);
+    await run('rm -r a link up taken', 'workspace');
+    expect((await carry('echo sent', 'computer')).stderr).toContain('A link leads out');
+    await exec(`cd ${sent} && ln -sf a link && rm up`, sent);
+    expect((await carry('echo sent', 'computer')).stdout).toBe('sent\n');
   },
 );
 
