@@ -16,7 +16,7 @@ const BEGINS = beginningWith(
   ].join('|'),
 );
 const ASKED = beginningWith(
-  `(?:what|who|where|how|which|whether|was|wer|wo|wie|wann|ob|of|${CONDITIONS})${END}`,
+  `(?:(?:what|who|where|how|was|wer|wo|wie|wann)(?:'?s)?|which|whether|ob|of|${CONDITIONS})${END}`,
 );
 /** "Write Ana into my will", "Schreib Ana für Freitag auf" */
 const PUTS = new RegExp(`^(?:out of|into|onto|under)${END}| auf$`, 'iu');

@@ -67,6 +67,7 @@ describe('an order to write to someone', () => {
     ['Tell Ana Friday at 8 sounds perfect', 'Ana'],
     ["Tell Ana no, I haven't read the book", 'Ana'],
     ['Frag Bob, was er will', 'Bob'],
+    ['ask tom whos bringing the ball', 'Tom Stone'],
     ['apologize to ana for missing the call', 'Ana'],
     ['wish my mum happy birthday from me', 'Mum'],
     ['Tell Ana Friday works, see you there', 'Ana'],

@@ -253,6 +253,22 @@ test.each([
   if (isSo) expect(does).toBe(`${ownerRequest}\n${words}`);
 });
 
+test('“The weather every day at 7 and the news at 8” orders two routines, and no third', () => {
+  const { runtime, send, store, vorl } = testRuntime();
+  const ownerMessage = send('The weather every day at 7 and the news at 8');
+  const turn = { vorl, task: null, ownerMessage };
+  const schedule = { kind: 'cron', expr: '0 7 * * *' } as const;
+  const made = ['Weather', 'News', 'News', 'Kites', 'Weather and news'].map((title) => {
+    const wanted = { title, instructions: title, schedule };
+    const isOrdered = ordersRoutine(store, turn, wanted);
+    const instructions = String(inOwnersWords(store, turn, wanted)?.instructions);
+    if (isOrdered)
+      runtime.routines.create({ ...wanted, vorlId: vorl.id, instructions, ownerRequest: ownerMessage.text });
+    return isOrdered && instructions;
+  });
+  expect(made).toEqual(['The weather every day at 7', 'the news at 8', false, false, false]);
+});
+
 test('a run may stop its own routine where that was asked for, and no other', () => {
   const { addTask, runtime, store, vorl } = testRuntime();
   const ownerRequest = 'Start each day with the news. Stop when I am back.';
@@ -291,6 +307,12 @@ test.each<[talk: string[], does: string | null, title?: string]>([
     'How much is the flight to Rome?\nCheck the price every day',
   ],
   [['Hi', 'Hello!', 'Do that daily'], null],
+  [['Sum up my mails and send me that every day'], 'Sum up my mails and send me that every day'],
+  [['The weather every day at 7 and the news at 8'], 'The weather every day at 7'],
+  [
+    ['Look at the weather every day at 7 and tell me if I need a coat'],
+    'Look at the weather every day at 7 and tell me if I need a coat',
+  ],
   [['Read me that page every morning'], null],
 ])('after %j a routine does: %j', (talk, instructions, title) => {
   const { store, vorl, clock, runtime } = testRuntime();

@@ -231,13 +231,16 @@ export function inOwnersWords(store: Store, turn: OwnersTurn, input: JsonObject)
   const { words, offer, asked, doing, corrected } = all;
   // "Shall I look for “flats” every day?"
   if (offer.includes('_')) return null;
-  const own = [(corrected || isMoved(all)) && doing, offer, withoutDeedBefore(words)]
+  const own = [(corrected || isMoved(all)) && doing, offer, partFor(input, withoutDeedBefore(words))]
     .filter(Boolean)
     .join('\n');
   if (lacksPasted(own)) return null;
   // "Tak" may be a yes.
   const isLong = wordsOf(own).length > 2 || (OTHER_SCRIPT.test(own) && own.length > 9);
-  const isClear = isLong && thingsIn(own).length > 0 && !POINTS.test(own);
+  // "Sum up my mails and send me that every day"
+  const [before = '', ...pointed] = own.split(POINTS);
+  const told = pointed.length > 0 ? before.split(BETWEEN_CLAUSES).slice(0, -1).join('\n') : own;
+  const isClear = isLong && thingsIn(told).length > 0;
   if (!isClear && thingsIn(asked).length === 0) return null;
   // "What's in the news?", "Do that every day", and "How much is the flight to Rome?", "Check the price every day"
   const isOfAsked = fitting(thingsIn(asked));
@@ -253,6 +256,17 @@ export function inOwnersWords(store: Store, turn: OwnersTurn, input: JsonObject)
     instructions: said,
   };
 }
+
+/** "The weather every day at 7 and the news at 8" are two: what a new one is for. */
+function partFor({ title, instructions }: JsonObject, words: string): string {
+  const parts = words.split(BETWEEN_CLAUSES).flatMap((part) => part.trim() || []);
+  const isWhole = (part: string) =>
+    HAS_TIME.test(inEnglish(part)) && thingsIn(part).length > 0 && !tellingWords(part).some(fitting(ALARMS));
+  const isWanted = fitting(thingsIn(`${title}\n${instructions}`));
+  const [meant, ...others] = parts.filter((part) => thingsIn(part).some(isWanted));
+  return meant && others.length === 0 && parts.every(isWhole) ? meant : words;
+}
+const HAS_TIME = /\b(?:at \d|every|each|daily)\b/;
 
 /** "Turn off the heating, and every day at 8 tell me the weather": the first is for now. */
 function withoutDeedBefore(words: string): string {
@@ -376,13 +390,18 @@ function withTitles(store: Store, message: Message, since: Message[]): string {
   );
 }
 
-/** An order is good for one new routine, so that what was read can't add another to it. */
+/** An order is good for one new routine, or for one with each time in it, so that what was read can't add another to it. */
 function mayMakeOne(store: Store, { words, at }: Said, input: JsonObject): boolean {
   const since = timeAfter(new Date(at), -HOUR_MS);
   // The order may have been passed on to another vorl.
   const routines = store.listVorls().flatMap(({ id }) => store.listRoutines(id));
+  const part = partFor(input, words);
   const isDone = routines.some(
-    (one) => one.ownerRequest === words && one.createdAt >= since && !isAlarm(one),
+    (one) =>
+      one.ownerRequest === words &&
+      one.createdAt >= since &&
+      !isAlarm(one) &&
+      (part === words || one.instructions.includes(part)),
   );
   // A spy would be one that nobody hears of.
   return !isDone && input.notify !== false;
