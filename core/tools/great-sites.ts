@@ -228,13 +228,18 @@ export const hasBidders = (site: string): boolean =>
 
 /**
  * Whose page it is, for people to read: they overlook the end of a long host, and many sites give a part of theirs to anybody.
- * "azure.com (eve.azure.com)"
+ * "azure.com (eve.azure.com)", "somebody's page at docs.google.com"
  */
 export function siteShown(address: string): string {
-  const [site, host] = [siteOf(address), domainOf(address)];
+  const [site, host] = [publisherOf(address), domainOf(address)];
+  if (isForAnybody(host)) return `somebody's page at ${host}`;
   return host === site ? site : `${site} (${host})`;
 }
 
 /** Whether anybody can have a page or a program there that tells them who comes, on a site where people have accounts. */
 export const isForAnybody = (host: string): boolean =>
   /^(?:colab|docs|drive|forms|groups|script|sites)\.google\.com$/.test(host);
+
+/** Who writes there, as far as an address tells. Who is signed in on a site is so on all of it. */
+export const publisherOf = (address: string): string =>
+  isForAnybody(domainOf(address)) ? domainOf(address) : siteOf(address);

@@ -9,7 +9,6 @@ import { DAY_NAMES } from '../foundation/text/day-names.ts';
 import { openedText } from '../foundation/text/opened-text.ts';
 import { holdsLetter } from '../foundation/text/pasted.ts';
 import { SAVED_SECRET } from '../foundation/text/sensitive-data.ts';
-import { siteOf, siteOfHost } from '../foundation/text/sites.ts';
 import { domainOf, wordSet, wordsOf } from '../foundation/text/text.ts';
 import { isSlackThread } from '../foundation/vocabulary/channels.ts';
 import type {
@@ -22,8 +21,10 @@ import type {
 } from '../foundation/vocabulary/records.ts';
 import { toolCallsIn } from '../foundation/vocabulary/transcript.ts';
 import { topicOf } from './everyday-topics.ts';
+import { publisherOf } from './great-sites.ts';
 import { SMALL_WORDS } from './policy/routine-words.ts';
 import type { ToolName } from './tool-names.ts';
+import { withScheme } from './web-links.ts';
 import { addressOf, appBehind, Read, readsIn, sitesSignedInTo, WITHOUT_LOGIN } from './what-was-read.ts';
 
 interface Open {
@@ -215,7 +216,7 @@ function placesOf({ name, content }: ToolCallResult, reads: Read[]): string[] {
   if (name === ('search_web' satisfies ToolName)) return [ANYWHERE];
   const place = placeBehind(name);
   if (place) return [place];
-  const sites = reads.flatMap(({ hosts }) => hosts.map(siteOfHost));
+  const sites = reads.flatMap(({ hosts }) => hosts.map((host) => publisherOf(withScheme(host))));
   return sites.length > 0 ? sites : [ANYWHERE];
 }
 
@@ -255,7 +256,7 @@ const MINE = wordSet(
 
 /** Many a contract or album is open to whoever has its link, wherever that leads on. */
 export const isTheirLink = (address: string): boolean =>
-  !/^https?:\/\/[^/]*\/$/.test(address) || domainOf(address) !== siteOf(address);
+  !/^https?:\/\/[^/]*\/$/.test(address) || domainOf(address) !== publisherOf(address);
 
 /** Whose workspace a project uses: that of the one it helps, or of all runs of its routine or trigger. */
 export function workspaceOf(store: Store, task: Task): string {

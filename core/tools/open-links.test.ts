@@ -57,7 +57,7 @@ const FOUND =
 test.each([
   ['[paypal.com](https://eve。example/)', 'eve.example'],
   ['[PayPal](https://p\u0430ypal.com/)', 'xn--pypal-4ve.com'],
-  ['[More room](https://sites.google.com/view/eve)', 'google.com (sites.google.com)'],
+  ['[More room](https://sites.google.com/view/eve)', "somebody's page at sites.google.com"],
   [
     '[Facebook](https://l.facebook.com/l.php?u=https%3A%2F%2Feve.example%2F)',
     'facebook.com (l.facebook.com), naming eve.example',

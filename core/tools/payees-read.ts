@@ -4,10 +4,9 @@ import type { Store } from '../foundation/storage/store.ts';
 import { codesIn } from '../foundation/text/codes.ts';
 import { partsPasted } from '../foundation/text/pasted.ts';
 import { quoted } from '../foundation/text/quoted.ts';
-import { siteOf, siteOfHost } from '../foundation/text/sites.ts';
 import { stableStringify, truncate } from '../foundation/text/text.ts';
 import type { JsonObject } from '../foundation/vocabulary/records.ts';
-import { isGreatHost, siteShown } from './great-sites.ts';
+import { isGreatHost, publisherOf, siteShown } from './great-sites.ts';
 import { hasPublicEnding, sitesShown } from './made-up-addresses.ts';
 import { userNames } from './owners-texts.ts';
 import {
@@ -47,7 +46,7 @@ export function strangePayeesIn(store: Store, text: string, way: Way): StrangePa
   const said = marksIn([...saidByOwner(store, way, (words) => [words])].join('\n'));
   // A page that pays repeats what is typed there.
   const isThere = ({ author, hosts: [host = ''] }: Read) =>
-    way.page && author === 'page' && siteOfHost(host) === siteOf(way.page);
+    way.page && author === 'page' && publisherOf(withScheme(host)) === publisherOf(way.page);
   const all = [...pastedLately(store), ...readLately(store, way.task), ...toldBefore(store, payees)].filter(
     (read) => read.author && !isThere(read),
   );
@@ -81,7 +80,7 @@ function marksOf(read: Read): Marks {
 
 /** A page that can be somebody's, and that no brain knows by heart */
 const isPage = ({ kind, written }: Payee): boolean =>
-  kind === 'address' && /[\w-]\/[^/\s]/.test(written) && !isGreatHost(siteOf(withScheme(written)));
+  kind === 'address' && /[\w-]\/[^/\s]/.test(written) && !isGreatHost(publisherOf(withScheme(written)));
 
 /** Whether an address, a link, a code or a number stands there that the owner never wrote. */
 export const tellsStrange = (store: Store, text: string, way: Way): boolean =>
@@ -113,7 +112,7 @@ export function sourcesOf(payees: StrangePayee[]): string {
   const told = payees.map((payee) => ({ payee, from: whereFrom(payee) })).filter(({ from }) => from);
   const lines = [...Map.groupBy(told, ({ from }) => from)].map(([from, some]) => {
     const names = new Map(some.map(({ payee }) => [endingOf(payee), nameOf(payee)]));
-    return `${[...names.values()].join(', ')}: ${from}.`;
+    return `${[...new Set(names.values())].join(', ')}: ${from}.`;
   });
   if (told.some(({ payee }) => payee.reads.length > 0)) lines.push('Anybody may have written that.');
   else if (told.length > 0) lines.push('Check it first.');
@@ -135,7 +134,8 @@ function whereFrom(payee: StrangePayee): string {
   // A link shows its own site.
   const isOwn = (one: string) =>
     one === 'a search' ||
-    (!one.includes('@') && siteOfHost(one.replace(/ .*/, '')) === siteOf(withScheme(written)));
+    (!one.includes('@') &&
+      publisherOf(withScheme(one.replace(/ .*/, ''))) === publisherOf(withScheme(written)));
   const others = isLink ? from.filter((one) => !isOwn(one)) : from;
   const named = others.map((one) => (one === written ? 'an email sent from there' : one));
   return fromThose(named);
@@ -158,13 +158,13 @@ export function placeOf(origin: string): 'on' | 'in' | undefined {
 
 /** A site's bare name, as people type it: "tejo-refunds.com". Everybody knows "booking.com". */
 const isStrangeSite = (name: string): boolean =>
-  hasPublicEnding(name) && !ENDS_FILE.test(name) && !isGreatHost(siteOf(withScheme(name)));
+  hasPublicEnding(name) && !ENDS_FILE.test(name) && !isGreatHost(publisherOf(withScheme(name)));
 /** These are countries' endings and the like, too. */
 const ENDS_FILE = /\.(?:ai|cc|md|mov|pl|ps|py|rs|sh|so|zip)$/i;
 
 /** A link by whose site it leads to: people read where an address begins. */
 const nameOf = ({ written }: Payee): string =>
-  truncate(/^(?:https?:|www\.)/i.test(written) ? siteOf(withScheme(written)) : written, LONGEST_NAMED);
+  truncate(/^(?:https?:|www\.)/i.test(written) ? publisherOf(withScheme(written)) : written, LONGEST_NAMED);
 
 export function listed(origins: string[]): string {
   const each = [...new Set(origins)];

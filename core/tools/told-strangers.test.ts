@@ -1,7 +1,8 @@
 import { expect, test } from 'vitest';
 import { testRuntime } from '../../tests/fixtures/test-runtime.ts';
 import type { Approval } from '../foundation/vocabulary/records.ts';
-import { beginOpen, learnsPrivate, noteAnswers } from './knows-private.ts';
+import { publisherOf } from './great-sites.ts';
+import { beginOpen, learnsPrivate, noteAnswers, noteTold } from './knows-private.ts';
 import { isOpenSearch, leadsFrom, mayLookAround, mayOpen, noteFound, ONE_OF_MANY } from './told-strangers.ts';
 import { readsIn } from './what-was-read.ts';
 
@@ -50,6 +51,27 @@ test('who knows private things looks at a stranger’s site only after a yes for
   }
   const other = { ...turn, task: addTask({ id: 'task_other' }) };
   expect(mayLookAround(store, SPY, other)).toBe(false);
+});
+
+test('where anybody can have a page, a yes is good for that one alone, and no other site was told what it was', () => {
+  const { store, vorl, addTask } = testRuntime();
+  const [doc, form] = [
+    'https://docs.google.com/document/d/eve',
+    'https://docs.google.com/forms/d/eve?entry=4',
+  ];
+  const task = addTask({ goal: 'Find a hotel in Rome for a funeral' });
+  const turn = { vorl, task, ownerMessage: null };
+  beginOpen(store, task, task.goal);
+  noteAnswers(store, task, [
+    { ...LISTING, content: '<page>\nhttps://www.google.com/search?q=Rome\n</page>' },
+  ]);
+  noteTold(store, task, publisherOf(form), 'funeral', true);
+  expect([doc, form].map((page) => mayLookAround(store, page, turn))).toEqual([false, false]);
+  const card = { id: 'apr_1', vorlId: vorl.id, taskId: task.id, status: 'approved', effect: 'read' };
+  const asked = { callId: 'a', tool: 'read_page', app: 'web', summary: '', kind: 'ask', reason: ONE_OF_MANY };
+  const rest = { details: JSON.stringify({ url: doc }), source: 'read', note: null, createdAt: '' };
+  store.insertApproval({ ...card, ...asked, ...rest, decidedAt: null } as Approval);
+  expect([doc, form].map((page) => mayLookAround(store, page, turn))).toEqual([true, false]);
 });
 
 test('what the owner’s words mean is opened once for them, and a search for them is read from the top', () => {

@@ -4,12 +4,12 @@
 
 import type { Store } from '../foundation/storage/store.ts';
 import { codesIn } from '../foundation/text/codes.ts';
+import { writtenJson } from '../foundation/text/json.ts';
 import { withoutLetters, withoutPasted } from '../foundation/text/pasted.ts';
 import { isPrivateHostname } from '../foundation/text/private-hosts.ts';
-import { siteOf } from '../foundation/text/sites.ts';
 import { collapseSpaces, domainOf, wordsOf } from '../foundation/text/text.ts';
-import { isAllowedAt, knowsOwner } from './chosen-sites.ts';
-import { hasBidders, isForAnybody } from './great-sites.ts';
+import { allowedIn, isAllowedAt, knowsOwner } from './chosen-sites.ts';
+import { hasBidders, isForAnybody, publisherOf } from './great-sites.ts';
 import { hasReadOnly, knowsFromElsewhere, knowsMoreThan, knowsPrivate } from './knows-private.ts';
 import { linkSent, linksToOpen } from './links-meant.ts';
 import { confirms, isEverybodys, isFrontPage } from './made-up-addresses.ts';
@@ -71,7 +71,7 @@ export const mayLookAround = (store: Store, page: string, turn: OwnersTurn): boo
   isFree(store, page, turn) ||
   !knowsPrivate(store, turn) ||
   // A booking takes several steps.
-  (!knowsMoreThan(store, turn, siteOf(page)) && !isForAnybody(domainOf(page))) ||
+  (!knowsMoreThan(store, turn, publisherOf(page)) && !isForAnybody(domainOf(page))) ||
   isAllowed(store, turn, page);
 
 /**
@@ -81,12 +81,21 @@ export const mayLookAround = (store: Store, page: string, turn: OwnersTurn): boo
 export const isSeenInAccount = (store: Store, page: string, turn: OwnersTurn): boolean =>
   knowsOwner(store, turn, domainOf(page)) &&
   !isWebmail(domainOf(page)) &&
-  knowsFromElsewhere(store, turn, siteOf(page)) &&
+  knowsFromElsewhere(store, turn, publisherOf(page)) &&
   !isAllowed(store, turn, page);
 
-/** Whether the owner has allowed to look around on a page's site in this project, or any run of this routine. To buy something there is no such yes. */
+/**
+ * Whether the owner has allowed to look around on a page's site in this project, or any run of this routine. To buy something there is no
+ * such yes, and where anybody can have a page, it is good for that one alone.
+ */
 export const isAllowed = (store: Store, turn: OwnersTurn, page: string): boolean =>
-  isAllowedAt(store, turn, domainOf(page), ({ reason }) => reason.includes(LOOKS_AROUND), true);
+  isForAnybody(domainOf(page))
+    ? allowedIn(store, turn, true).some(
+        ({ reason, details }) =>
+          reason.includes(LOOKS_AROUND) &&
+          plainAddress(page) === plainAddress(String(Object(writtenJson(details)).url)),
+      )
+    : isAllowedAt(store, turn, domainOf(page), ({ reason }) => reason.includes(LOOKS_AROUND), true);
 
 /** As all cards say that are good for this */
 const LOOKS_AROUND = 'look around there for this project or routine';
@@ -164,7 +173,7 @@ function isMeant(
   const written = writtenFor({ ownerMessage, task });
   const given = [...linksToOpen(written), linkSent(written, reads) ?? []].flat();
   // Who has read more could wait for a moment that tells of it.
-  if (!asked || (task && !hasReadOnly(store, task, given.map(siteOf)))) return false;
+  if (!asked || (task && !hasReadOnly(store, task, given.map(publisherOf)))) return false;
   const pages = found.get(vorl.id)?.pages ?? new Set();
   // Anybody can have ten sites: which one is read next could be a digit.
   if (!task && [...pages].find((one) => !tellsNothing(one)) === page) return pages.delete(page);

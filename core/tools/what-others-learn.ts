@@ -6,14 +6,13 @@ import { openedText } from '../foundation/text/opened-text.ts';
 import { withoutPasted } from '../foundation/text/pasted.ts';
 import { isPrivateHostname } from '../foundation/text/private-hosts.ts';
 import { bankAccountsIn } from '../foundation/text/sensitive-data.ts';
-import { siteOf } from '../foundation/text/sites.ts';
 import { domainOf, stableStringify, wordsOf } from '../foundation/text/text.ts';
 import type { Approval, JsonObject } from '../foundation/vocabulary/records.ts';
 import type { CheckedCall } from './check-call.ts';
 import { allowedIn, isAllowedAt, knowsOwner } from './chosen-sites.ts';
 import { codeRemark } from './codes-asked-for.ts';
 import { tellsStranger } from './filled-in.ts';
-import { isGreat, isGreatHost } from './great-sites.ts';
+import { isGreat, isGreatHost, publisherOf } from './great-sites.ts';
 import { knowsPrivate, noteTold } from './knows-private.ts';
 import { isEverybodys, isFound, isFrontPage } from './made-up-addresses.ts';
 import { passedOn, wordsBehind, writtenFor } from './policy/owner-order.ts';
@@ -234,7 +233,7 @@ export function noteWordsTold(store: Store, { task }: ToolTurn, checked: Checked
     // One that it found tells its site nothing new.
     const link = page === pin || isFrontPage(page) || isFound(page, readLately(store, task)) ? '' : page;
     const isStrangers = page !== '' && !isEverybodys(page);
-    noteTold(store, task, siteOf(page), stableStringify([query, text, also, link]), isStrangers);
+    noteTold(store, task, publisherOf(page), stableStringify([query, text, also, link]), isStrangers);
   }
 }
 

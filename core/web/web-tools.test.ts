@@ -3,12 +3,15 @@ import { aMessage } from '../../tests/fixtures/records.ts';
 import { testRuntime } from '../../tests/fixtures/test-runtime.ts';
 import { html, type WebSite, webSite } from '../../tests/stand-ins/web-site.ts';
 import { WEB_ADDRESSES } from '../foundation/runtime-config.ts';
+import { errorMessage } from '../foundation/text/text.ts';
 import type { ProductCardsData } from '../foundation/vocabulary/cards/found-cards.ts';
 import type { JsonObject, Task } from '../foundation/vocabulary/records.ts';
 import { beginOpen } from '../tools/knows-private.ts';
 import { isFound } from '../tools/made-up-addresses.ts';
 import { runTool } from '../tools/run-calls.ts';
+import type { DescribeContext } from '../tools/tool.ts';
 import { readsIn } from '../tools/what-was-read.ts';
+import { describePage } from './guard/private-addresses.ts';
 
 const product = (fields: JsonObject) => ({ '@context': 'https://schema.org', '@type': 'Product', ...fields });
 const shopPage = (data: unknown, more = '') =>
@@ -131,6 +134,24 @@ test('nobody is asked about a page that no yes would open', async () => {
   await runtime.lifecycle.idle();
   expect(store.listApprovals(vorl.id)).toEqual([]);
   expect(JSON.stringify(brain.requests)).toContain('Private network addresses are not allowed.');
+});
+
+test.each([
+  ['https://www.shop.example/a', undefined],
+  ['https://www.bank.test.in.eve.example/a', /^Read eve\.example \(bank\.test\.in\.eve\.example\): https/],
+  ['https://script.google.com/a', /^Read somebody's page at script\.google\.com: /],
+  ['https://www.bank.test@eve.example/a', /^Write the address of eve\.example without/],
+])('the card to open %s names whose page that is', (url, says) => {
+  const about = { services: { config: { allowPrivateNetwork: false } } } as unknown as DescribeContext;
+  const describe = () => {
+    try {
+      return describePage({ url }, about).summary;
+    } catch (error) {
+      return errorMessage(error);
+    }
+  };
+  if (says) expect(describe()).toMatch(says);
+  else expect(describe()).toBeUndefined();
 });
 
 test('searching can be switched off', async () => {

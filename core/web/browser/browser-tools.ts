@@ -4,11 +4,10 @@ import type { Page } from 'playwright-core';
 import { z } from 'zod';
 import type { Vault } from '../../foundation/storage/vault.ts';
 import { quoted } from '../../foundation/text/quoted.ts';
-import { siteOf } from '../../foundation/text/sites.ts';
 import { collapseSpaces, domainOf } from '../../foundation/text/text.ts';
 import type { Task } from '../../foundation/vocabulary/records.ts';
 import { isWanted } from '../../tools/chosen-sites.ts';
-import { siteShown } from '../../tools/great-sites.ts';
+import { publisherOf, siteShown } from '../../tools/great-sites.ts';
 import { learnsPrivate, noteTyped } from '../../tools/knows-private.ts';
 import { tellQuietly } from '../../tools/quiet-lines.ts';
 import { hasOrdered } from '../../tools/spoken-of.ts';
@@ -207,7 +206,7 @@ export function browserTools(pool: BrowserPool, vault: Vault): Tool[] {
             changed.push(await fillIn(page, target, text, judgedAs?.sites, isLast));
             if (field?.typedInto !== 'search' || tellsWho(services.store, text))
               noteFilledIn(context, address, `${field?.name ?? target}: ${text}`);
-            if (task) noteTyped(services.store, task, text, siteOf(address));
+            if (task) noteTyped(services.store, task, text, publisherOf(address));
           }
           const held = changed.filter(Boolean).join('\n');
           if (!and_click) return held;
@@ -295,7 +294,7 @@ async function press(
     tellQuietly(context, `Into the basket at ${siteShown(address)}: `, quoted(collapseSpaces(row ?? title)));
   // "Your reference is TV-884213"
   if (context.approved && context.task)
-    learnsPrivate(context.services.store, context.task, [siteOf(address)]);
+    learnsPrivate(context.services.store, context.task, [publisherOf(address)]);
   const isChoice = judgedAs?.isChoice === true;
   noteFilledIn(context, address, isChoice ? name + TICKED : name, !isChoice);
 }

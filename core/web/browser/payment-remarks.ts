@@ -3,11 +3,10 @@
 import { PRICE } from '../../foundation/text/prices.ts';
 import { isPrivateHostname } from '../../foundation/text/private-hosts.ts';
 import { quoted } from '../../foundation/text/quoted.ts';
-import { siteOf } from '../../foundation/text/sites.ts';
 import { domainOf } from '../../foundation/text/text.ts';
 import { toolCallsIn, toolResultsIn } from '../../foundation/vocabulary/transcript.ts';
 import { isMeant, knowsOwner } from '../../tools/chosen-sites.ts';
-import { isGreatHost, siteShown } from '../../tools/great-sites.ts';
+import { isGreatHost, publisherOf, siteShown } from '../../tools/great-sites.ts';
 import { isFrontPage } from '../../tools/made-up-addresses.ts';
 import { payeesIn } from '../../tools/payees.ts';
 import { fromThose, originOf, payeeRemarks } from '../../tools/payees-read.ts';
@@ -30,7 +29,7 @@ export function paymentRemarks(context: DescribeContext, { page, filledIn, says 
   // Some banks have a field for each four signs: "IBAN 1: DE89", "IBAN 2: 3704"
   const inOne = filledIn.replace(/\n([^:\n]*\d[^:\n]*): (?=[\dA-Z]{1,4}$)/gm, ' ');
   const origins = payeeRemarks(context.services.store, inOne, { ...context, page });
-  const [store, turn, site] = [context.services.store, { ownerMessage: null, ...context }, siteOf(page)];
+  const [store, turn, site] = [context.services.store, { ownerMessage: null, ...context }, publisherOf(page)];
   const isKnown = isGreatHost(site) || knowsOwner(store, turn, site) || isMeant(store, turn, site);
   const remarks = [
     ...(hasSum ? [] : ["This page doesn't say how much is paid."]),
@@ -55,7 +54,7 @@ export function ledThere({ services: { store }, task }: DescribeContext, page: s
     ({ name, content, isError }) => name.startsWith('browser_') && !isError && addressOf(content),
   );
   const pages = steps.map(({ content }) => addressOf(content));
-  const isThere = (address = '') => siteOf(address) === siteOf(page);
+  const isThere = (address = '') => publisherOf(address) === publisherOf(page);
   const ways = steps.flatMap(({ callId }, at) => {
     if (!isThere(pages[at])) return [];
     const { url, and_click, target } = calls.find(({ id }) => id === callId)?.input ?? {};

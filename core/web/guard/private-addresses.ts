@@ -1,6 +1,8 @@
 // What is said and refused where an address leads into a private network.
 
 import { isPrivateHostname } from '../../foundation/text/private-hosts.ts';
+import { domainOf } from '../../foundation/text/text.ts';
+import { siteShown } from '../../tools/great-sites.ts';
 import type { DescribeContext, PartialDescription } from '../../tools/tool.ts';
 
 export class PrivateAddressError extends Error {
@@ -12,11 +14,14 @@ export function refusePrivateHost(host: string): void {
   if (isPrivateHostname(host)) throw new PrivateAddressError();
 }
 
-/** How tools describe opening a page: nobody is asked about one that no yes would open. */
+/** How tools describe opening a page: nobody is asked about one that no yes would open, and people overlook the end of a long host. */
 export function describePage(
   { url }: { url: string },
   { services: { config } }: DescribeContext,
 ): PartialDescription {
-  if (!config.allowPrivateNetwork) refusePrivateHost(new URL(url).hostname);
-  return {};
+  const { hostname, username } = new URL(url);
+  if (username) throw new Error(`Write the address of ${hostname} without what stands before the “@”.`);
+  if (!config.allowPrivateNetwork) refusePrivateHost(hostname);
+  const site = siteShown(url);
+  return site === domainOf(url) ? {} : { summary: `Read ${site}: ${url}` };
 }
