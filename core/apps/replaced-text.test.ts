@@ -72,6 +72,14 @@ test.each<[order: string, before: Answered[], tool: string, input: JsonObject, l
   [ADD, [['get_list', {}, LIST]], 'sync_list', { items: [...LIST.split('\n'), 'tea'] }, false],
   // What another note says didn't stand in this one.
   [ADD, READ, 'sync_list', { items: [...LIST.split('\n'), 'tea'] }, true],
+  [ADD, [['search_notes', { query: 'n1' }, LIST]], 'update_note', { id: 'n1', text: `${LIST}\ntea` }, true],
+  [
+    ADD,
+    [['get_note', { id: 'n1', text: LIST }, '']],
+    'update_note',
+    { id: 'n1', text: `${LIST}\ntea` },
+    true,
+  ],
   [
     ADD,
     [['get_note', { id: 'n2', of: 'n1' }, LIST]],
