@@ -43,6 +43,8 @@ export async function startKelvoPage(
     page.on('console', (message) => {
       if (message.type() === 'error') errors.push(message.text());
     });
+    // A mouse comes in over the edge. Where it is suddenly there, no click counts at once.
+    page.on('load', () => page.mouse.move(0, 0).catch(() => {}));
     await page.goto(`${server.url}/${place}`);
     return page;
   }

@@ -139,6 +139,27 @@ describe.skipIf(!chromiumPath)('the messenger', () => {
     await page.getByRole('log').getByText('Said in the gap').first().waitFor();
   });
 
+  test('takes no click of a mouse that is suddenly there, as where another window lay above', async () => {
+    const page = await kelvo.open('#/chats', DESKTOP);
+    await page.getByRole('link', { name: 'New vorl' }).waitFor();
+    const isPressed = await page.evaluate(async () => {
+      const button = document.querySelector('a[href="#/new"]');
+      const { x = 0, y = 0 } = button?.getBoundingClientRect() ?? {};
+      const enter = (clientX: number) =>
+        document.documentElement.dispatchEvent(
+          new PointerEvent('pointerenter', { pointerType: 'mouse', clientX, clientY: 300 }),
+        );
+      const isUnderMouse = () => button?.contains(document.elementFromPoint(x + 9, y + 9));
+      enter(5);
+      const overEdge = isUnderMouse();
+      enter(400);
+      const atOnce = isUnderMouse();
+      await new Promise((done) => setTimeout(done, 1000));
+      return { overEdge, atOnce, soon: isUnderMouse() };
+    });
+    expect(isPressed).toEqual({ overEdge: true, atOnce: false, soon: true });
+  });
+
   test("who is on a vorl's page while it is deleted elsewhere lands on the chats", async () => {
     const gone = await kelvo.server.json<Vorl>('POST', '/api/vorls', { vorlName: 'Bo' });
     const place = `#/m/${gone.id}/memory`;
