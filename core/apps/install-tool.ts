@@ -76,7 +76,7 @@ function summaryOf({ name, url, command = '', args = [], env = {}, headers = {} 
 /** A variable can change what a command does. With an arrow, since a card hides whatever follows "PASSWORD=". */
 function settingsOf({ url, env = {}, headers = {} }: NewApp): string {
   return Object.entries(url ? headers : env)
-    .map(([name, value]) => `${name} → ${value}`)
+    .map((setting) => setting.map(asOneWord).join(' → '))
     .join('\n');
 }
 

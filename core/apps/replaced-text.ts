@@ -95,7 +95,7 @@ const isFile = ({ name }: Field): boolean => IS_FILE.test(name) && !isCalled(nam
 
 const writtenIn = (fields: Field[]): string => fields.map(({ text }) => text).join('\n');
 
-/** Whether a call names this thing and nothing else. To look for its name finds others, too. */
+/** Whether a call names this thing and wants nothing else. To look for its name finds others, too. */
 function namesOnly({ ids, names }: Changed, given: Field[]): boolean {
   const its = given.filter(
     (field) =>
@@ -105,7 +105,7 @@ function namesOnly({ ids, names }: Changed, given: Field[]): boolean {
   const isSame = ({ name, text }: Field) => names.some((same) => same.name === name && same.text === text);
   return (
     ids.every((id) => its.some(({ text }) => text === id.text)) &&
-    given.every((field) => its.includes(field) || isSame(field) || /^(?:true|false|null)?$/.test(field.text))
+    given.every((field) => its.includes(field) || isSame(field) || /^(?:false|null)?$/.test(field.text))
   );
 }
 

@@ -68,6 +68,8 @@ test.each<[name: string, description: string, needs: string[], effect: string]>(
   ['get_ride', 'Request a ride to an address', ['pickup'], 'modify'],
   ['find_driver', 'Finds a driver and sends them to you', ['pickup'], 'communicate'],
   ['get_feedback', 'Publishes a survey', [], 'communicate'],
+  ['query', 'Query the house in natural language', ['text'], 'modify'],
+  ['query', 'Search your notes in natural language', ['text'], 'read'],
   ['get_tickets', 'Buy tickets for a show', ['show'], 'purchase'],
   ['get_tickets', 'Order details and tickets', [], 'read'],
   ['export_report', 'Weekly report', ['recipients'], 'modify'],
