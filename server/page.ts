@@ -32,7 +32,7 @@ export function servePage(app: Hono, folder: string): void {
       const isAsset = path.startsWith(join(folder, 'assets'));
       c.header('cache-control', isAsset ? 'public, max-age=31536000, immutable' : 'no-cache');
       if (path.endsWith('.html')) c.header('content-security-policy', PAGE_RULES);
-      // What was typed just then was meant for that site (see `keys-from-elsewhere.ts`).
+      // What was typed just then was meant for that site (see `input-from-elsewhere.ts`).
       if (isFromElsewhere(c)) c.header('server-timing', 'elsewhere');
     },
   });

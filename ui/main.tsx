@@ -3,11 +3,9 @@ import './kit/style.css';
 import { createRoot } from 'react-dom/client';
 import { beginAnewAfterUpdate } from './shell/after-update.ts';
 import { AppRoot } from './shell/app-root.tsx';
-import { ignoreClicksFromElsewhere } from './shell/clicks-from-elsewhere.ts';
-import { ignoreKeysFromElsewhere } from './shell/keys-from-elsewhere.ts';
+import { ignoreInputFromElsewhere } from './shell/input-from-elsewhere.ts';
 
 beginAnewAfterUpdate();
-ignoreKeysFromElsewhere();
-ignoreClicksFromElsewhere();
+ignoreInputFromElsewhere();
 const root = document.getElementById('root');
 if (root) createRoot(root).render(<AppRoot />);

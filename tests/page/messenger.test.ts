@@ -54,6 +54,19 @@ describe.skipIf(!chromiumPath)('the messenger', () => {
     await field.click();
     await page.keyboard.type('Hello');
     expect(await field.inputValue()).toBe('Hello');
+
+    await page.setViewportSize({ width: 100, height: 100 });
+    const leads = encodeURIComponent(`location.href = '${kelvo.server.url}/#/m/${kelvo.pip.id}'`);
+    await page.goto(`data:text/html,<script>${leads}</script>`);
+    await page.waitForURL(`${kelvo.server.url}/**`);
+    await field.waitFor({ state: 'attached' });
+    await page.mouse.click(60, 60);
+    await page.keyboard.type('I quit');
+    await page.setViewportSize(DESKTOP.viewport);
+    expect(await field.inputValue()).not.toContain('quit');
+    await field.click();
+    await page.keyboard.type(' again');
+    expect(await field.inputValue()).toContain('again');
     expect(kelvo.errors).toEqual([]);
   });
 
