@@ -89,6 +89,8 @@ export const runCommand = defineBuiltInTool({
     const said = [
       why,
       getsAll && 'and gets your whole computer',
+      // A remark in the command may name one, too.
+      !getsAll && places && places.length > 0 && `and gets ${places.join(', ')}`,
       text && isAll && 'and takes along what stands below',
       // A script that it runs, or its settings, may name any file.
       to && !isAll && `and could take whatever lies ${leaves ? 'there' : 'in my workspace'}${to}`,

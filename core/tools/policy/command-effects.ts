@@ -160,14 +160,13 @@ export function commandEffect(
     return { ...strongest, pushesBlindly: true };
   const isElsewhere = commands.some((command) => command.words[0] === 'cd' && !leadsThere(command));
   const needsAll = effects.some((effect) => effect.reach === 'computer' && effect !== OUTSIDE);
-  const isTooMuch = needsAll && effects.includes(OUTSIDE) && commands.length > 1;
+  const isTooMuch = needsAll && effects.includes(OUTSIDE) && commands.flatMap(programsOf).length > 1;
   if (isTooMuch || (!isElsewhere && commands.some(needsWorkspace)))
     return { ...strongest, lacksWorkspace: true };
   if (needsAll) return strongest;
   const isOnline = effects.includes(USES_NETWORK) || /https?:\/\/\w/.test(command);
-  const named = placesIn(command, commands);
   const onlyMoves = commands.every(({ words }) => MOVES.has(words[0] ?? ''));
-  const places = onlyMoves ? [...new Set(named.map(folderAround))] : named;
+  const places = placesIn(command, commands, onlyMoves);
   return { ...strongest, reach: isOnline ? 'network' : 'workspace', places };
 }
 
@@ -175,18 +174,19 @@ export function commandEffect(
  * The whole paths in a command, but for the part that the shell fills in. What lies there may be from a stranger, and name a program to
  * run or lead on by a link. So nothing else is in its sight.
  */
-function placesIn(command: string, commands: ShellCommand[]): string[] {
+function placesIn(command: string, commands: ShellCommand[], withFolder = false): string[] {
   const words = commands.flatMap(({ words, files }) => [...words, ...files]);
   const paths = [...words.filter((word) => word.startsWith('/')), ...(command.match(PATH) ?? [])];
-  return [...new Set(paths.map((path) => path.replace(/\/[^/]*[*?[{].*$/s, '')))].filter(
-    (path) => path.length > 1,
-  );
+  const places = paths.map((path) => {
+    const place = path.replace(/\/[^/]*[*?[{].*$/s, '');
+    return withFolder && place === path ? path.replace(/\/+[^/]+\/*$/, '') : place;
+  });
+  return [...new Set(places)].filter((path) => path.length > 1);
 }
 const PATH = /(?<=^|[\s"'=:(,{<>]|-\w)\/[\w.-][^\s"'(){}<>|;&,:]*/g;
 
 /** These change what a folder holds, and run nothing. */
-const MOVES = wordSet('rm rmdir mv mkdir touch');
-const folderAround = (path: string): string => path.replace(/\/+[^/]+\/*$/, '') || path;
+const MOVES = wordSet('rm rmdir mv mkdir touch ln');
 
 function needsWorkspace({ words: [name = '', ...args] }: ShellCommand): boolean {
   const isHere = (path = '') => LIES_IN_WORKSPACE.test(path);
@@ -277,7 +277,8 @@ function effectOf({ path, name, args }: Program, piped: boolean): CommandEffect 
   if (manages && does(INSTALL_VERBS)) return LANGUAGE_MANAGERS.has(name) ? INSTALLS : INSTALLS_ON_SYSTEM;
   if (manages && does(PUBLISHING_VERBS)) return PUBLISHES;
   if (WEB_CLIENTS.has(name)) return USES_NETWORK;
-  if (OTHER_NETWORK_TOOLS.has(name)) return NEEDS_OWN_CONNECTION;
+  const isLocal = CARRIERS.has(name) && !args.some((arg) => GOES_TO_SERVER.test(arg));
+  if (OTHER_NETWORK_TOOLS.has(name) && !isLocal) return NEEDS_OWN_CONNECTION;
   if (name === 'git' && does(GIT_NETWORK_VERBS) && !NOTES_ADDRESS.test(args.join(' '))) return USES_NETWORK;
   if (APP_OPENERS.has(name)) return OPENS_APPS;
   if (SYSTEM_TOOLS.has(name) || name.startsWith('mkfs.') || changesAccessBelow(name, args)) return RISKY;

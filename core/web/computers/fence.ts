@@ -77,7 +77,7 @@ function sealedWorld(place: FencedPlace): string[] {
     path.endsWith('/') ? inMemory(path, EMPTY) : ['--ro-bind', '/dev/null', path],
   );
   const bind = isOnlyRead(place) ? '--ro-bind' : '--bind';
-  const shown = places.flatMap(({ path, shows }) => [bind, shows, path]);
+  const shown = places.flatMap(({ path, shows }) => [`${bind}-try`, shows, path]);
   const isShown = (folder: string) => places.some(({ shows }) => isWithin(folder, shows));
   const own = isOnlyRead(place) ? [] : [hidden, ...(code ? [code] : [])].filter(isShown);
   const unchanged = code && isShown(code) ? ['--ro-bind', code, code] : [];

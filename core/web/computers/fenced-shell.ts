@@ -186,14 +186,25 @@ export class FencedShell {
         ? await openDoor({ ...this.#options, folder: home, command: script, installs })
         : null;
     const limits = await limitCommand(workspace, shell);
-    const getsPackages = installs || reach === 'workspace';
+    // They can start by themselves.
+    const getsPackages = installs || (reach === 'workspace' && !found);
     if (getsPackages) await makeFolder(folder, this.user);
     const packages = getsPackages
       ? { folder: await pathBehindLinks(folder), isOpen: installs === true && workspace === home }
       : undefined;
-    const places =
-      found && reach !== 'computer' ? await showPlaces(found, workspace === home, this.user) : undefined;
+    const { shown: places, made } =
+      found && reach !== 'computer'
+        ? await showPlaces(found, workspace === home)
+        : { shown: undefined, made: [] };
     try {
+      // Where it can't be made, the command itself says so.
+      if (made.length > 0)
+        await this.#start(
+          bash(
+            'mkdir -p "$@"',
+            made.map(([folder]) => folder),
+          ),
+        );
       const place = { workspace, home, packages, places, reach, doorPort: door?.port };
       const fenced = fence ? fenceWords({ ...fence, ...place }) : [];
       const words = [...fenced, ...(door?.words ?? []), ...limits.words, ...bash(script, args, shell)];
@@ -201,12 +212,16 @@ export class FencedShell {
       const env = {
         HOME: home,
         ...((reach !== 'workspace' || places) && NO_WORKSPACE_PROGRAMS),
+        // A link is packed as a link, as tar does it.
+        ZIPOPT: '-y',
         ...door?.env,
         ...(packages && packageFolders(packages.folder, workspace)),
         // Some pips would refuse else, though the system's own packages are out of reach.
         ...(fence && packages && { PIP_BREAK_SYSTEM_PACKAGES: '1' }),
       };
       const outcome = await this.#start(words, { ...how, signal, cwd: workspace, env });
+      const lost = made.length > 0 && (await this.#start(bash(KEEP_MADE, made.flat()))).stdout;
+      if (lost) Object.assign(outcome, { exitCode: outcome.exitCode || 1, stderr: outcome.stderr + lost });
       const why =
         limits.metBy(outcome) ||
         (fence && whatWasMissing({ reach, keepsWorkspace, places: named }, door, outcome)) ||
@@ -215,14 +230,6 @@ export class FencedShell {
       if (why) outcome.stderr += `\n${why}`;
       return outcome;
     } finally {
-      const made = places?.filter(({ path, shows }) => path !== shows) ?? [];
-      if (made.length > 0)
-        await this.#start(
-          bash(
-            KEEP_MADE,
-            made.flatMap(({ path, shows }) => [shows, path]),
-          ),
-        );
       limits.release();
       await door?.close();
     }
