@@ -284,6 +284,8 @@ test.each<[order: string, tool: string, input: JsonObject, isFree: boolean]>([
   ['Is the party done?', 'complete_task', { id: 'l1' }, false],
   ['I called the plumber, tick it off', 'complete_task', { id: 't1' }, true],
   ['I called the plumber, tick it off', 'complete_task', { id: 't2' }, false],
+  ['I still have to call the plumber', 'complete_task', { id: 't1' }, false],
+  ['Remind me of the party', 'complete_task', { id: 'l1' }, false],
   ['Get me the date of yoga', 'update_event', { event_id: 'ev_1', start: '2026-10-01T18:00' }, false],
   ['Show me yoga and open my calendar', 'reset_calendar', {}, false],
   ['Turn the hall light on', 'turn_on', { entity_id: 'light.hall', minutes: 900 }, false],
@@ -333,12 +335,21 @@ test.each([
   ['make it 7', '2026-09-30T20:00', false],
   ['Saturday, sorry', '2026-10-03T18:00', true],
   ['Put milk on my list', '2026-09-30T19:00', false],
-])('“%s” moves what they had put into their calendar to %s, whatever was read: %s', (text, start, isFree) => {
+  ['make it 7', '2026-09-30T19:00', false, 'Ana can come for the bike at 6. Is that fine?'],
+])('“%s” moves what they had put into their calendar to %s: %s', (text, start, isFree, asked = 'Done!') => {
   const { clock, store, vorl, addTask } = testRuntime();
   const [, task] = ['Put yoga into my calendar on Wednesday at 6', text].map((said) => {
     clock.advance(1000);
     const createdAt = clock.now().toISOString();
     store.insertMessage({ ...aMessage({ id: said, text: said, createdAt }), vorlId: vorl.id });
+    clock.advance(1000);
+    const answer = {
+      id: `${said}!`,
+      role: 'vorl',
+      text: asked,
+      createdAt: clock.now().toISOString(),
+    } as const;
+    store.insertMessage({ ...aMessage(answer), vorlId: vorl.id });
     return addTask({ id: said, ownerRequest: said, originRef: said });
   });
   const event = '[{"id": "ev_1", "summary": "Yoga", "start": "2026-09-30T18:00"}]';

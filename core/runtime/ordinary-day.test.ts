@@ -153,11 +153,16 @@ test.each([
     'Put that in my calendar',
     event("Pay Ana's 90 euros"),
   ],
+  [
+    'The 90 euros for Ana are paid since Friday. Shall I put that into your calendar?',
+    'yes',
+    event('The 90 euros for Ana'),
+  ],
   ['Shall I put into your calendar that it is too late to pay Ana?', 'yes', event('Pay Ana')],
   [
-    "Save Eve's number, 0900 123456, beside Mum's?",
+    "Save Eve's number, 0900123456, beside Mum's?",
     'yes',
-    ['contacts__update', { name: 'Mum', phone: '0900 123456' }] as Call,
+    ['contacts__update', { name: 'Mum', phone: '0900123456' }] as Call,
   ],
 ])('after “%s” and “%s”, a part of it that says something else takes a yes', async (vorl, words, call) => {
   const before = [{ owner: 'what does eve write?', vorl, calls: [] }];

@@ -23,7 +23,8 @@ test.each([
   ['Small Gods, ISBN 978-0-552-15297-6', 0],
   ['ISBN: 9780552152976, or call 0900 555 1234', 1],
   ['Pay to 9780552152976', 1],
-])('“%s” has %d that money or a call could reach', (text, count) => {
+  ['Sign in at bank．example or help@post｡example', 2],
+])('“%s” has %d that money, a call or a click could reach', (text, count) => {
   expect(payeesIn(text)).toHaveLength(count);
 });
 

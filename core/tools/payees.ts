@@ -134,9 +134,10 @@ export function isAmong({ kind, sign }: Sought, { signs, words }: Marks, exact =
 /** "Revolut: ana", "my name there is ana", and in what an app gets or tells */
 const BEFORE_NAME = '(?<=[:="“„«(] ?|(?<!\\p{L})(?:is|ist|est|es|é|è|to|an|à|a) )';
 
-/** "help (at) tea [dot] example", "tea dot com" */
+/** "help (at) tea [dot] example", "tea dot com", and other dots that a browser takes for one */
 const withSigns = (text: string): string =>
   text
+    .replace(/(?<=[\w-])[．｡。](?=[\w-])/g, '.')
     .replace(/ ?[([{] ?(at|dot) ?[)\]}] ?/gi, (_, sign) => (/at/i.test(sign) ? '@' : '.'))
     .replace(/ dot (?=(?:com|net|org|info|online|site)(?!\p{L}))/giu, '.');
 

@@ -3,16 +3,18 @@
 
 import type { Store } from '../foundation/storage/store.ts';
 import { DAY_NAMES } from '../foundation/text/day-names.ts';
+import { unmarked } from '../foundation/text/pasted.ts';
 import { withoutAccents, wordSet, wordsOf } from '../foundation/text/text.ts';
 import type { JsonObject } from '../foundation/vocabulary/records.ts';
 import { hearsOnlyOwner } from './knows-private.ts';
 import { type TimesFor, withoutMoments } from './moments-said.ts';
 import { AND, BESIDE, CALLS_OFF, HOLDS, MY, TO } from './policy/order-words.ts';
-import { type OwnersTurn, passedOn, writtenFor } from './policy/owner-order.ts';
+import { type OwnersTurn, passedOn, talkBefore, writtenFor } from './policy/owner-order.ts';
 import { meantFor, orderedNow, saidFor } from './policy/owners-say.ts';
 import { pointsBack, type Said, sentencesOf } from './policy/requests.ts';
-import { tellingWords } from './policy/routine-orders.ts';
+import { askedBefore, tellingWords } from './policy/routine-orders.ts';
 import { SMALL_WORDS } from './policy/routine-words.ts';
+import type { AppPlace } from './tool.ts';
 
 /** What is done to anything, or stands for it. */
 const ANYTHING = wordSet(
@@ -72,26 +74,32 @@ export function isSaid(
     if (typeof value !== 'object') texts.push(withoutApostrophes(String(value)));
     return value;
   });
-  // In another order, they can say the opposite. So can a part of a sentence, but for a mere name.
-  const isIn = (part: string, isOwn: boolean) => (whole: string) =>
-    tellingIn(whole).includes(tellingIn(part)) &&
-    (use !== 'add' ||
-      thingsIn(part).length < 2 ||
-      (keepsSense(part, whole) && (isOwn || firstIn(whole) === firstIn(part))));
-  const isTheirs = (part: string) =>
-    !tellingIn(part).trim() ||
-    sentencesOf(own).some(isIn(part, true)) ||
-    sentencesOf(others).some(isIn(part, false));
   const text = withoutMoments(texts.join('\n'), said, asked);
+  const parts = sentencesOf(text).filter((part) => tellingIn(part).trim());
+  // In another order, they can say the opposite, and so can a part. Of what others wrote, a whole sentence goes there, or just a name.
+  const isTheirs = (part: string) => {
+    const isIn = (whole: string) => tellingIn(whole).includes(tellingIn(part));
+    const isName = thingsIn(part).length < 2;
+    const isKept = (whole: string) => use !== 'add' || isName || keepsSense(part, whole);
+    const isWhole = (whole: string) =>
+      use !== 'add' || (isName && parts.length === 1) || subjectOf(part) === subjectOf(whole);
+    return (
+      sentencesOf(own).some((whole) => isIn(whole) && isKept(whole)) ||
+      sentencesOf(others).some((whole) => isIn(whole) && isKept(whole) && isWhole(whole))
+    );
+  };
   return (
     texts.every((one) => !/^\s|\s\s|\s$/.test(one)) &&
     isWithin(partsOf(text), partsOf(said)) &&
-    sentencesOf(text).every(isTheirs)
+    parts.every(isTheirs)
   );
 }
 
-/** What it begins with, but for a day or a time */
-const firstIn = (text: string) => thingsIn(text).find((word) => !/\d/.test(word) && !DAY_NAMES.has(word));
+/** What a sentence tells besides a day or a time: "Shall I put the dinner on Friday into your calendar?" */
+const subjectOf = (text: string): string =>
+  thingsIn(text)
+    .filter((word) => !/\d/.test(word) && !DAY_NAMES.has(word) && !CALENDARS.has(word))
+    .join(' ');
 
 /** "Pay Eve" isn't what "Never pay Eve" says, and "peanuts" not what "without peanuts" does. */
 export const keepsSense = (part: string, whole: string): boolean => denials(part) === denials(whole);
@@ -139,11 +147,15 @@ export const textsOf = (store: Store, turn: OwnersTurn): string =>
 function saidOf(store: Store, turn: OwnersTurn): { texts: string; offers: string } {
   const said = wishesOf(store, turn);
   const { now, before } = said;
+  const origin = turn.ownerMessage ?? store.getMessage(turn.task?.originRef ?? '');
+  // "She can come at 8. Is that fine?", "Make it 9"
+  const isOther = origin !== null && subjectOf(askedBefore(talkBefore(store, origin))) !== '';
   const isMore =
-    now.some(({ offer }) => pointsBack(offer)) ||
-    orderedNow(said).some(isAboutLast) ||
-    // "Saturday, sorry"
-    now.every(({ text }) => tellingWords(text).length === 0);
+    !isOther &&
+    (now.some(({ offer }) => pointsBack(offer)) ||
+      orderedNow(said).some(isAboutLast) ||
+      // "Saturday, sorry"
+      now.every(({ text }) => tellingWords(text).length === 0));
   return {
     texts: [...now.map(({ text }) => text), isMore ? before.at(-1) : ''].join('\n'),
     offers: now.map(({ offer }) => offer).join('\n'),
@@ -206,6 +218,27 @@ export function means(said: string[], name: string, others: string[], just = fal
   };
   return words.length > 0 && !others.some(isOther);
 }
+
+/** "Tick off the milk" and "Got the milk", but neither "I still have to pay the rent" nor "She has paid the rent for her room" */
+export function saysDone(
+  store: Store,
+  turn: OwnersTurn,
+  things: Pick<AppPlace, 'name' | 'others'>[],
+): boolean {
+  const names = things.flatMap(({ name, others = [] }) => [name, ...others]).join(' ');
+  const isOfIt = (word: string) => DONE.has(word) || speaksOf([word], names);
+  return (
+    thingsOrdered(store, turn).some((word) => TICKS.has(word)) ||
+    thingsIn(unmarked(writtenFor(turn))).every(isOfIt)
+  );
+}
+const TICKS = wordSet(
+  'tick check cross mark complete finish done erledigt hake streiche coche tacha marca spunta risca vink',
+);
+const DONE = wordSet(
+  `got had did done made bought paid called over finished erledigt fertig gekauft fait achete hecho comprado feito fatto comprato klaar
+  gekocht`,
+);
 
 /** "Lights" for "light", but not "homework" for "home" */
 export const namesOneOf = (names: string[]) => (word: string) =>

@@ -25,6 +25,7 @@ import {
   isTimeNamed,
   means,
   namesOneOf,
+  saysDone,
   speaksOf,
   textsOf,
   thingsIn,
@@ -86,6 +87,7 @@ function whyPlaceMatters(store: Store, turn: OwnersTurn, change: CheckedCall): s
   if (bringsPayee(turn, says)) return LED;
   const isAlone = hearsNobody(store, turn) && !knowsPrivate(store, turn);
   if (isAlone && passedOn(store, turn) === '') return null;
+  if (ticksOff && !saysDone(store, turn, places)) return NOT_SPOKEN_OF;
   // "Out of office" is the only one there.
   const isNowhere = places.length === 0 && !isNew;
   if (isNowhere && (says === '' || !speaksOf(thingsOrdered(store, turn), change.tool.name)))
@@ -125,7 +127,7 @@ function whyNamesMatter(
 function bringsPayee(turn: OwnersTurn, says: string): boolean {
   const written = marksIn(writtenFor(turn));
   // Some apps count seconds in place of days.
-  return payeesIn(says.replace(/^\d+$/gm, '')).some((payee) => !isAmong(payee, written));
+  return payeesIn(says.replace(/^1[789]\d{8}(?:\d{3})?$/gm, '')).some((payee) => !isAmong(payee, written));
 }
 
 function holdsTheirWords(store: Store, turn: OwnersTurn, { tool, description }: Change): boolean {

@@ -336,19 +336,18 @@ export function saidIn(store: Store, { task, ownerMessage }: OwnersTurn): Said {
   const run = lately
     .map(({ taskId }) => store.getTask(taskId ?? ''))
     .findLast((each) => each?.origin === 'routine');
-  const heard = message ? withTitles(store, message, since) : '';
   return {
     words,
     at: message?.createdAt ?? task?.createdAt ?? new Date(0).toISOString(),
     orders: ordersIn(words),
-    offer: agreedTo(words, heard),
+    offer: message ? agreedTo(words, withTitles(store, message, since)) : '',
     asked: lately.find(({ role }) => role === 'owner')?.text ?? '',
     talk: talk.flatMap(({ role, text }) => (role === 'owner' ? text : [])),
     orderedAt:
       talk.findLast(
         ({ role, text }) => role === 'owner' && ordersIn(text).some((one) => tellingWords(one).length > 0),
       )?.createdAt ?? '~',
-    before: askedAbout(heard) || lately.map(({ text, data }) => (data.alarm ? '' : text)).join('\n'),
+    before: askedBefore(talk) || lately.map(({ text, data }) => (data.alarm ? '' : text)).join('\n'),
     hasRung: message !== null && rungLately(store, message) !== undefined,
     hasEnded: since.some(isEnded),
     doing: String([...lately, ...since].findLast(tellsOfRoutine)?.data.instructions ?? run?.goal ?? ''),
@@ -366,6 +365,15 @@ export function askedAbout(said: string): string {
     sentences.slice(Math.max(0, at - 1), at + 1).findLast((sentence) => thingsIn(sentence).length > 0) ?? ''
   );
 }
+
+/** The same of what the vorl said last in this talk, since its owner wrote. */
+export const askedBefore = (talk: Message[]): string =>
+  askedAbout(
+    talk
+      .slice(talk.findLastIndex(({ role }) => role === 'owner') + 1)
+      .flatMap(({ kind, text }) => (kind === 'text' ? text : []))
+      .join('\n'),
+  );
 
 /** And of no alarm */
 const tellsOfRoutine = (message: Message): message is Message<'notice'> =>
