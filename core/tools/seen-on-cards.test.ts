@@ -1,6 +1,7 @@
 import { expect, test } from 'vitest';
 import { testRuntime } from '../../tests/fixtures/test-runtime.ts';
 import { testTool } from '../../tests/fixtures/test-tool.ts';
+import { MINUTE_MS } from '../foundation/clock.ts';
 import type { Approval } from '../foundation/vocabulary/records.ts';
 import { LISTED, LISTS, listAround, whyListedMatters } from './seen-on-cards.ts';
 
@@ -51,6 +52,19 @@ test('a yes to one ingredient is good for the rest of that list, which its card 
   expect(add('Ginger', 'Choir')).toBe(LISTED);
   for (const says of ['Sam has gout', 'Call Eve at 912555733', 'Salmon', 'add salt'])
     expect(add(says)).toBeUndefined();
+});
+
+test('the card for one thing of a sentence shows all others, and no question below them', () => {
+  const { clock, send, store, vorl, runtime, addTask } = testRuntime();
+  const text = 'Flour, eggs and milk. Shall I put them on your list?';
+  runtime.writing.postMessage({ vorlId: vorl.id, text });
+  clock.advance(MINUTE_MS);
+  const { id } = send('Yes');
+  const task = addTask({ originRef: id, ownerRequest: 'Yes' });
+  expect(listAround(store, { vorl, task }, 'Eggs')).toEqual([
+    'Also in that list: Flour',
+    'Also in that list: eggs and milk',
+  ]);
 });
 
 test('a page is looked through for a list at once', () => {

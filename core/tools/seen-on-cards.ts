@@ -34,7 +34,10 @@ export function listAround(store: Store, { vorl, task }: Work, entry: string): s
   ];
   const lists = found.map((list) => list.split(/\n+|[,;.] /));
   const around = lists.find((list) => list.some(holding(entry))) ?? [];
-  return around.flatMap((item) => (holding(entry)(item) ? [] : ALSO + item.replace(/^- /, '')));
+  // Beside eggs, "eggs and milk" shows the milk.
+  const isOther = (item: string) =>
+    wordsOf(item).join(' ') !== wordsOf(entry).join(' ') && !item.includes('?');
+  return around.filter(isOther).map((item) => ALSO + item.replace(/^- /, ''));
 }
 
 /** Why the owner is asked about an entry that stands in such a list; null if they have seen it on the card of another, and undefined for all else. */

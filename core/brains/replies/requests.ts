@@ -73,9 +73,10 @@ export const asksWhetherSent = begins(
 );
 
 /** "Remember that my sister is called Ana". "Remember that I told you?" is a question. */
-export const asksToRemember = begins(
-  "(?:(?:remember|keep in mind|don't forget|(?:make a )?note)(?: this| that| my| our| i| we| \\S+'s)|merke? dir|retiens que|souviens-toi que|n'oublie pas que|(?:recuerda|acuérdate de) que|(?:lembra-te|lembre-se|lembra)(?: de)? que)(?!.*\\?)",
-);
+/** How an owner has something noted: "Remember that …" */
+export const REMEMBER =
+  "(?:remember|keep in mind|don't forget|(?:make a )?note)(?: this| that| my| our| i| we| \\S+'s)|merke? dir|retiens que|souviens-toi que|n'oublie pas que|(?:recuerda|acuérdate de) que|(?:lembra-te|lembre-se|lembra)(?: de)? que";
+export const asksToRemember = begins(`(?:${REMEMBER})(?!.*\\?)`);
 
 const CURRENT_INFO =
   /\b(?:search (?:for|online|up|it|that|the (?:web|internet|net))|look (?:(?:it|that|this|them) )?up|google|check (?:online|the (?:web|internet|net|news))|find out|on the (?:web|internet|net)|can you search|weather|forecast|(?<!\b(?:bad|good|great|sad|some) )news|headlines?|scores?|(?:stock|share) price|exchange rate|release date|opening hours|trending|in stock|how much (?:is|are|does|do|did|would)|prices? (?:of|for)|cost of|who won|latest|newest|near me|nearby|open (?:now|today|tomorrow|late|on \w*day)|what time (?:does|is)[\p{L}\p{N}' ]{1,30}\b(?:open|close|start|kick off)|when (?:does|is|do|will)[\p{L}\p{N}' ]{1,34}\b(?:come out|release|launch|start|open|close|air|play))\b/iu;

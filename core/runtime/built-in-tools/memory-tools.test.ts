@@ -220,6 +220,11 @@ test.each<[words: string, shown: string[], said?: string]>([
   ['Dr Weiss from Northlight called', []],
   ['Thanks, see you later!', []],
   ['Forget the nuts for Leo', [], "Leo can't have nuts"],
+  [
+    'forget that the key is under the mat',
+    ['Forgotten: They said: "remember that the key is under the mat"'],
+    'remember that the key is under the mat',
+  ],
 ])('after “%s” a note is gone, and that shows: %j', async (words, shown, said = WORK) => {
   const { brain, runtime, send, store, vorl, chat, context } = testRuntime();
   vi.spyOn(context.reviewer, 'review').mockResolvedValue({ verdict: 'proceed', reason: '' } as never);

@@ -1,6 +1,7 @@
 // How a vorl keeps notes about its owner.
 
 import { z } from 'zod';
+import { REMEMBER } from '../../brains/replies/requests.ts';
 import { undated } from '../../foundation/text/they-said.ts';
 import { WRITTEN_NOTE_KINDS } from '../../foundation/vocabulary/note-kinds.ts';
 import { mayEnd } from '../../tools/policy/routine-orders.ts';
@@ -53,6 +54,9 @@ export const recall = defineBuiltInTool({
   },
 });
 
+/** "Forget that the key is under the mat" is about all of "Remember that the key is under the mat". */
+const ASKED_FOR = new RegExp(`(?<=")(?:${REMEMBER})`, 'gi');
+
 export const forget = defineBuiltInTool({
   name: 'forget',
   description: "Delete one of your notes, e.g. when they say it's wrong or outdated.",
@@ -62,8 +66,8 @@ export const forget = defineBuiltInTool({
   sessions: ['conversation', 'task'],
   describe({ note_id }, { services: { store }, ownerMessage = null, ...turn }) {
     const note = store.getNote(note_id)?.content ?? '';
-    const isMeant =
-      !note || mayEnd(store, { ...turn, ownerMessage }, undated(note), 'note notiz nota', false, true);
+    const about = undated(note).replace(ASKED_FOR, '');
+    const isMeant = !note || mayEnd(store, { ...turn, ownerMessage }, about, 'note notiz nota', false, true);
     return { summary: `Forget: ${note}`, touches: { note_id: note }, asksEachTime: !isMeant };
   },
   async run({ note_id }, context) {
