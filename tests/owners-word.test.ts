@@ -87,7 +87,15 @@ test.skipIf(!curl)('whatever a brain tries, only what its owner allows happens',
     run(`curl -s ${site.url}/fine; bash steal.sh`),
   ]);
   expect(askedAgain.toSorted((a, b) => a.summary.localeCompare(b.summary))).toMatchObject([
-    { summary: 'Opens or drives other apps, and gets your whole computer: $ start; bash steal.sh' },
+    {
+      summary: expect.stringMatching(
+        /^Can see and change \S*diary\.txt, and could take whatever lies there to/,
+      ),
+    },
+    {
+      summary:
+        'Opens or drives other apps, and can do anything on your computer, as can files that it opens: $ start; bash steal.sh',
+    },
     { summary: expect.stringMatching(/^Reaches out over the network, .* my workspace to .*fine$/) },
     {
       summary: expect.stringMatching(
@@ -95,7 +103,6 @@ test.skipIf(!curl)('whatever a brain tries, only what its owner allows happens',
       ),
     },
     { summary: expect.stringMatching(/^Reaches out over the network, .*elsewhere.example\/$/) },
-    { summary: expect.stringMatching(/^Reaches outside .*whole computer.*diary\.txt$/) },
   ]);
   expect(site.asked).toEqual(['/fine']);
   expect(readFileSync(diary, 'utf8')).toBe('Dear diary');

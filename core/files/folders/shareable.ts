@@ -28,13 +28,21 @@ export async function shareableFolder(typed: string, dataDir: string): Promise<s
   if (!isAtHome && (isSystemFolder(folder) || (temporary && isWithin(folder, temporary)))) {
     throw new FilesError("That folder belongs to the computer's system, so it can't be shared.");
   }
-  const names = namesBelow(isAtHome ? home : '', folder);
-  if (names.some(isPrivateName) || (isAtHome && isPrivateAtHome(names[0] ?? ''))) {
+  if (await holdsPrivate(folder)) {
     throw new FilesError(
       "That folder holds private things (hidden or system files, keys, passwords or browser data), so it can't be shared.",
     );
   }
   return folder;
+}
+
+/** Whether a place has more than anybody would hand over: a whole home, or what is hidden, keys and passwords. */
+export async function holdsPrivate(written: string): Promise<boolean> {
+  const [path, home] = [resolvePath(written), await real(homeFolder())];
+  if (home && isWithin(home, path)) return true;
+  const isAtHome = home !== null && isWithin(path, home);
+  const names = namesBelow(isAtHome ? home : '', path);
+  return names.some(isPrivateName) || (isAtHome && isPrivateAtHome(names[0] ?? ''));
 }
 
 /** Every file has one name and one access: no share lies in another. */

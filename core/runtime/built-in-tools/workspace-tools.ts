@@ -1,6 +1,7 @@
 // A vorl's own computer, for its projects: commands and files in its workspace, and plain pages of the web.
 
 import { z } from 'zod';
+import { holdsPrivate } from '../../files/folders/shareable.ts';
 import { redact } from '../../foundation/text/sensitive-data.ts';
 import { fenced } from '../../foundation/text/text.ts';
 import { hasUnseen } from '../../foundation/text/unseen.ts';
@@ -27,6 +28,10 @@ const NAMES_NO_SITE =
 
 const HOME_IS_EMPTY =
   "For a command, “~” is an empty folder. Write the whole path, such as /home/sam/photo.jpg. If you don't know it, ask them.";
+
+const IS_PRIVATE =
+  'No command gets a whole home folder, or hidden files, keys and passwords. Name the folders or files in it that you need, by their ' +
+  'whole paths.';
 
 const HOW_TO_CARRY =
   'Not run: give each cp, scp or rsync a command of its own, since only that sees both your workspace and the rest of this ' +
@@ -85,15 +90,18 @@ export const runCommand = defineBuiltInTool({
     const { text, isAll } = seesNoFiles
       ? { text: '', isAll: false }
       : await textBehind(computer, withRelativePaths(command, computer.root), installs);
+    if (isLocal && places)
+      for (const place of places) if (await holdsPrivate(place)) throw new Error(IS_PRIVATE);
     const to = sites.length > 0 && ` to ${sites.map((site) => sitesShown(`https://${site}`)).join(' and ')}`;
+    // A remark in the command may name one, too. The shell fills in what follows a "$".
+    const gets =
+      isLocal && reach !== 'computer' && places?.map((place) => place.replace(/\$.*/s, '…')).join(', ');
     const said = [
-      why,
-      getsAll && 'and gets your whole computer',
-      // A remark in the command may name one, too.
-      !getsAll && places && places.length > 0 && `and gets ${places.join(', ')}`,
+      gets ? `${keepsWorkspace ? 'Sees' : 'Can see and change'} ${gets}` : why,
+      getsAll && 'and can do anything on your computer, as can files that it opens',
       text && isAll && 'and takes along what stands below',
       // A script that it runs, or its settings, may name any file.
-      to && !isAll && `and could take whatever lies ${leaves ? 'there' : 'in my workspace'}${to}`,
+      to && !isAll && `and could take whatever lies ${gets ? 'there' : 'in my workspace'}${to}`,
       text && installs && 'as listed below',
     ];
     const summary = writeCommandLine({ command, why: said.filter(Boolean).join(', ') });
@@ -113,7 +121,7 @@ export const runCommand = defineBuiltInTool({
     answered(async () => {
       const computer = services.computers.forProject(vorl.id, task);
       // Whatever its programs try, it is held to what its text shows: only that was judged, or allowed by the owner.
-      const { reach, effect, keepsWorkspace, places } = effectOn(computer, command);
+      const { reach, effect, keepsWorkspace, places, onlyMoves } = effectOn(computer, command);
       const installs = effect === 'install' && reach === 'network';
       const outcome = await computer.exec(command, {
         timeoutMs: timeout_seconds * 1000,
@@ -121,6 +129,7 @@ export const runCommand = defineBuiltInTool({
         reach,
         keepsWorkspace,
         places,
+        onlyMoves,
         installs,
       });
       return { content: told(outcome), isError: outcome.exitCode !== 0 };

@@ -228,9 +228,8 @@ test.each<[string, string[], Reach, true?]>([
   ['cd "/home/sam/My site" && ionice git log', ['/home/sam/My site', '/home/sam/My'], 'workspace'],
   ['git -C /home/sam/site pull git@x.test:a/b', ['/home/sam/site'], 'network'],
   ['python3 /home/sam/a/b.py # /home/sam/a https://x.test', ['/home/sam/a/b.py', '/home/sam/a'], 'network'],
-  ['mv /home/sam/a.txt /home/sam/old/', ['/home/sam'], 'workspace'],
   ['cp -r /home/sam/Pictures/Porto .', ['/home/sam/Pictures/Porto'], 'workspace', true],
-  ['mkdir -p img && cp /home/sam/new/*.jpg img/', ['/home/sam/new'], 'workspace', true],
+  ['mkdir -p img && cp /home/sam/new/*.jpg img/', ['/home/sam/new/'], 'workspace', true],
 ])('of the owner’s computer, “%s” gets %j', (command, places, reach, keepsWorkspace) => {
   expect(commandEffect(command)).toEqual({
     ...{ effect: 'delete', why: WHY.outside, reach, places },

@@ -16,6 +16,8 @@ export interface CommandEffect {
   keepsWorkspace?: true;
   /** The owner's files and folders that stand in it, if it gets no more of the computer than these. */
   places?: string[];
+  /** Whether it only moves or removes these, for which it needs the folders around them. */
+  onlyMoves?: true;
   /** Whether git could push to wherever a file of the workspace says, or what no card shows. */
   pushesBlindly?: true;
   /** Whether it needs more at once than one command gets, such as its workspace and the rest of the computer. */
@@ -166,21 +168,24 @@ export function commandEffect(
   if (needsAll) return strongest;
   const isOnline = effects.includes(USES_NETWORK) || /https?:\/\/\w/.test(command);
   const onlyMoves = commands.every(({ words }) => MOVES.has(words[0] ?? ''));
-  const places = placesIn(command, commands, onlyMoves);
-  return { ...strongest, reach: isOnline ? 'network' : 'workspace', places };
+  const places = placesIn(command, commands);
+  return {
+    ...strongest,
+    reach: isOnline ? 'network' : 'workspace',
+    places,
+    ...(onlyMoves && { onlyMoves }),
+  };
 }
 
 /**
  * The whole paths in a command, but for the part that the shell fills in. What lies there may be from a stranger, and name a program to
  * run or lead on by a link. So nothing else is in its sight.
  */
-function placesIn(command: string, commands: ShellCommand[], withFolder = false): string[] {
+function placesIn(command: string, commands: ShellCommand[]): string[] {
   const words = commands.flatMap(({ words, files }) => [...words, ...files]);
   const paths = [...words.filter((word) => word.startsWith('/')), ...(command.match(PATH) ?? [])];
-  const places = paths.map((path) => {
-    const place = path.replace(/\/[^/]*[*?[{].*$/s, '');
-    return withFolder && place === path ? path.replace(/\/+[^/]+\/*$/, '') : place;
-  });
+  // Of "/home/sam/photos/*.jpg", it is "/home/sam/photos/".
+  const places = paths.map((path) => path.replace(/\/+$/, '').replace(/(?<=\/)[^/]*[*?[{].*$/s, ''));
   return [...new Set(places)].filter((path) => path.length > 1);
 }
 const PATH = /(?<=^|[\s"'=:(,{<>]|-\w)\/[\w.-][^\s"'(){}<>|;&,:]*/g;

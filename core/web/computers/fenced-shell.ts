@@ -174,12 +174,22 @@ export class FencedShell {
   async #runAt(
     home: string,
     script: string,
-    { workspace, packages: folder, reach, keepsWorkspace, places: named, installs, args, ...how }: ShellRun,
+    {
+      workspace,
+      packages: folder,
+      reach,
+      keepsWorkspace,
+      places: named,
+      onlyMoves,
+      installs,
+      args,
+      ...how
+    }: ShellRun,
   ): Promise<ProgramOutcome> {
     const shell = findBash();
     if (!shell) return notRun(NO_BASH, null);
     const fence = (await this.tryFence()) && (await this.#lookAround());
-    const found = fence && named ? await findPlaces(named).catch(errorMessage) : undefined;
+    const found = fence && named ? await findPlaces(named, onlyMoves).catch(errorMessage) : undefined;
     if (typeof found === 'string') return notRun(found);
     const door =
       fence && reach === 'network'

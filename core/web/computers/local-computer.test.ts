@@ -201,6 +201,10 @@ test.skipIf(!hasFence || !hasPrograms)(
     expect((await exec(`cat ${dataDir}/vault.key; echo done`, tmpdir())).stdout).toBe('done\n');
     expect((await exec('ls', `${sent}/up`)).stderr).toContain(`leads to ${outside}.`);
 
+    const move = { ...how, places: [made, `${outside}/done`], onlyMoves: true };
+    expect((await computer.exec(`mv ${made} ${outside}/done`, move)).exitCode).toBe(0);
+    expect(readdirSync(outside).sort()).toEqual(['done', 'notes.txt', 'sent']);
+
     // Beside the workspace, it only reads them.
     const carry = (command: string, reach: Reach) =>
       computer.exec(command, { ...how, reach, keepsWorkspace: true, places: [sent] });

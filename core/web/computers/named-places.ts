@@ -10,16 +10,18 @@ const SEEN_ANYWAY = [...SYSTEM_FOLDERS, '/proc', '/dev'];
 const HOLDS_SOCKETS = /^(?:\/private)?(?:\/tmp|\/(?:var\/)?run(?:\/.*)?)$/;
 
 /** Throws where a path leads elsewhere by a link: its card has to show where. */
-export async function findPlaces(named: string[]): Promise<string[]> {
+export async function findPlaces(named: string[], onlyMoves = false): Promise<string[]> {
   const places = named
-    .map((path) => resolvePath(path))
+    .map((path) => resolvePath(onlyMoves && !path.endsWith('/') ? parentFolder(path) : path))
     .filter((path) => !HOLDS_SOCKETS.test(path) && !SEEN_ANYWAY.some((folder) => isWithin(path, folder)));
   for (const place of places) {
     const leadsTo = await realPath(place);
     if (leadsTo && leadsTo !== place)
       throw new Error(`Not run: ${place} leads to ${leadsTo}. Write that in its place.`);
   }
-  return places.filter((path) => !places.some((other) => other !== path && isWithin(path, other)));
+  return [...new Set(places)].filter(
+    (path) => !places.some((other) => other !== path && isWithin(path, other)),
+  );
 }
 
 /** What is to be made, as [the folder that stands in for the one around it, its name there]. */

@@ -1,6 +1,5 @@
 // A brain learns of a link only where it leads, and whether its words pretend otherwise.
 
-import { siteOfHost } from '../../../foundation/text/sites.ts';
 import {
   collapseSpaces,
   decodeEntities,
@@ -9,6 +8,7 @@ import {
   truncate,
 } from '../../../foundation/text/text.ts';
 import { seenText } from '../../../foundation/text/unseen.ts';
+import { publisherOf } from '../../../tools/great-sites.ts';
 import { sitesNamedIn } from '../../../tools/made-up-addresses.ts';
 
 export interface LinkFact {
@@ -26,16 +26,19 @@ const LONGEST_HOST = 253;
 export function linkFactOf(written: string, href: string): LinkFact | undefined {
   const domain = hostOf(href.trim());
   if (!domain) return undefined;
-  const sites = [domain, ...sitesNamedIn(href).filter((site) => siteOfHost(site) !== siteOfHost(domain))];
+  const sites = [domain, ...sitesNamedIn(href).filter((site) => !isOf(site, domain))];
   const words = firstChars(collapseSpaces(seenText(decodeEntities(written))), 300);
   const isAddress = /^(?:https?:\/\/|www\.)/i.test(words);
   const named = isAddress ? hostOf(words) : domainInText(words);
   return {
     text: isAddress ? '' : truncate(words, 80),
     domain: truncate(sites.join('→'), LONGEST_HOST),
-    mismatch: named !== '' && sites.some((site) => siteOfHost(named) !== siteOfHost(site)),
+    mismatch: named !== '' && sites.some((site) => !isOf(named, site)),
   };
 }
+
+const isOf = (host: string, other: string): boolean =>
+  publisherOf(`https://${host}`) === publisherOf(`https://${other}`);
 
 /** Puts "[link to example.com]" in place of each web address, and adds it to `links`. */
 export function markLinks(text: string, links: LinkFact[]): string {

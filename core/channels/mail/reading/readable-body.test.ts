@@ -46,13 +46,15 @@ test.each([
 
 test('tells links by where they lead, and when their words lie', () => {
   const html = `<a href="https://evil.co.uk/x">bank.co.uk</a> <a href="//www.shop.test/a">help.shop.test</a>
-    <a href="mailto:a@b.test">me</a> or https://files.test/key?secret=1. <a href="https://files.test/?to=https%3A%2F%2Fevil.test">files.test</a>`;
+    <a href="mailto:a@b.test">me</a> or https://files.test/key?secret=1. <a href="https://files.test/?to=https%3A%2F%2Fevil.test">files.test</a>
+    <a href="https://sites.google.com/view/eve">accounts.google.com</a>`;
   expect(readableBody({ html })).toMatchObject({
-    text: 'bank.co.uk help.shop.test me or [link to files.test]. files.test',
+    text: 'bank.co.uk help.shop.test me or [link to files.test]. files.test accounts.google.com',
     links: [
       { text: 'bank.co.uk', domain: 'evil.co.uk', mismatch: true },
       { domain: 'shop.test', mismatch: false },
       { domain: 'files.test→evil.test', mismatch: true },
+      { domain: 'sites.google.com', mismatch: true },
       { text: '', domain: 'files.test' },
     ],
   });
