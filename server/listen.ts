@@ -52,7 +52,10 @@ function addressFor(host: string, port: number): string {
 
 /** Null for any name. Otherwise no others than these and this computer's addresses: a web site could bring its own. */
 export function namesOf({ allowedHosts, host }: ServerConfig): string[] | null {
-  return allowedHosts && [...allowedHosts, 'localhost', asName(host)];
+  const isEach = ['0.0.0.0', '::'].includes(host);
+  return (
+    allowedHosts && [...allowedHosts, 'localhost', '127.0.0.1', '[::1]', ...(isEach ? [] : [asName(host)])]
+  );
 }
 
 /** An address as a browser writes it. */

@@ -1,7 +1,7 @@
 // Kelvo on a computer: the API and the page, until it is told to stop.
 
 import { fileURLToPath } from 'node:url';
-import { isOwnAddress } from '#platform/network';
+import { isCardsAddress } from '#platform/network';
 import { createApp } from '../api/app.ts';
 import { sleep } from '../core/foundation/clock.ts';
 import { consoleLogger as log } from '../core/foundation/logger.ts';
@@ -47,7 +47,7 @@ async function start(): Promise<void> {
   const app = createApp(runtime, {
     apiToken: config.apiToken,
     allowedHosts: namesOf(config),
-    isOwnAddress,
+    isOwnAddress: isCardsAddress,
     sync: phones,
     slack,
     // Before the start: what waited for an answer gets it from the brain that the owner chose.

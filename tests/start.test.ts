@@ -69,6 +69,8 @@ test('a web site that calls this computer by its own name learns nothing', async
     return [answer.statusCode, await text(answer)];
   };
   expect(await ask('evil.test')).toEqual([403, expect.stringContaining('evil.test')]);
+  // To a browser that is no safe place, and doesn't tell who led there.
+  expect(await ask('0.0.0.0')).toEqual([403, expect.stringContaining('0.0.0.0')]);
   expect(await ask(`[::1]:${port}`)).toEqual([200, '{"owner":null,"vorls":[]}']);
 });
 

@@ -70,6 +70,30 @@ describe.skipIf(!chromiumPath)('the messenger', () => {
     expect(kelvo.errors).toEqual([]);
   });
 
+  test('takes nothing at once of who comes back from a page behind a link', async () => {
+    const page = await kelvo.open(`#/m/${kelvo.pip.id}`, DESKTOP);
+    const field = page.getByRole('textbox', { name: 'Message' });
+    await field.fill('');
+    const comesBack = (from: string) =>
+      page.evaluate((from) => {
+        const link = document.createElement('a');
+        Object.assign(link, { href: 'about:blank', target: from });
+        link.addEventListener('click', (event) => event.preventDefault());
+        document.body.append(link);
+        link.click();
+        link.remove();
+        document.dispatchEvent(new Event('visibilitychange'));
+      }, from);
+    await comesBack('_self');
+    await page.keyboard.type('No');
+    await comesBack('_blank');
+    await page.keyboard.type('yes');
+    await page.waitForTimeout(1100);
+    await page.keyboard.type('w');
+    expect(await field.inputValue()).toBe('Now');
+    await field.fill('');
+  });
+
   test('what arrives shows in every window, until it is read in one', async () => {
     const [here, there] = [
       await kelvo.open(`#/m/${kelvo.pip.id}`, DESKTOP),
@@ -167,10 +191,16 @@ describe.skipIf(!chromiumPath)('the messenger', () => {
       const overEdge = isUnderMouse();
       enter(400);
       const atOnce = isUnderMouse();
+      // Whoever clicks on and on still means what was there before.
+      for (let clicks = 0; clicks < 8; clicks++) {
+        window.dispatchEvent(new PointerEvent('pointerdown'));
+        await new Promise((done) => setTimeout(done, 100));
+      }
+      const afterClicks = isUnderMouse();
       await new Promise((done) => setTimeout(done, 1000));
-      return { overEdge, atOnce, soon: isUnderMouse() };
+      return { overEdge, atOnce, afterClicks, soon: isUnderMouse() };
     });
-    expect(isPressed).toEqual({ overEdge: true, atOnce: false, soon: true });
+    expect(isPressed).toEqual({ overEdge: true, atOnce: false, afterClicks: false, soon: true });
   });
 
   test("who is on a vorl's page while it is deleted elsewhere lands on the chats", async () => {

@@ -19,9 +19,15 @@ export function ignoreInputFromElsewhere(): void {
   const hold = () => {
     keysFrom = performance.now() + PAUSE_MS;
   };
+  const holdClicks = () => {
+    const pause = isUnseen ? PAUSE_MS : NOTICE_MS;
+    clicksFrom = performance.now() + pause;
+    document.body.animate({ pointerEvents: ['none', 'none'] }, pause);
+  };
   const isTiny = () => Math.min(innerWidth, innerHeight) < SMALLEST;
   const begin = () => {
     hold();
+    holdClicks();
     document.body.inert = isTiny();
   };
   if (isUnseen || opened?.type === 'back_forward' || !window.isSecureContext) begin();
@@ -35,13 +41,27 @@ export function ignoreInputFromElsewhere(): void {
   const isInside = (at: number, size: number) => at > EDGE && at < size - EDGE;
   document.documentElement.addEventListener('pointerenter', ({ pointerType, clientX, clientY }) => {
     // A finger enters the page with each touch.
-    if (pointerType !== 'mouse' || !isInside(clientX, innerWidth) || !isInside(clientY, innerHeight)) return;
-    clicksFrom = performance.now() + NOTICE_MS;
-    document.body.animate({ pointerEvents: ['none', 'none'] }, NOTICE_MS);
+    if (pointerType === 'mouse' && isInside(clientX, innerWidth) && isInside(clientY, innerHeight))
+      holdClicks();
+  });
+
+  // Behind a link that was followed from here, a page can close itself while somebody types there.
+  let hasLeft = false;
+  const follow = ({ target }: MouseEvent) => {
+    hasLeft = (target as Element).closest('a[target="_blank"]') !== null;
+  };
+  window.addEventListener('click', follow, true);
+  document.addEventListener('visibilitychange', () => {
+    if (!hasLeft || document.visibilityState === 'hidden') return;
+    hasLeft = false;
+    hold();
+    holdClicks();
   });
 
   const see = () => {
-    if (document.body.inert || performance.now() < clicksFrom) return;
+    if (document.body.inert) return;
+    // One of a row, as in a game
+    if (performance.now() < clicksFrom) return holdClicks();
     isUnseen = false;
     keysFrom = 0;
   };

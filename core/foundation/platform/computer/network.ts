@@ -71,6 +71,10 @@ export function isOwnAddress(address: string): boolean {
   return isIP(address) > 0 && thisComputer().check(address, familyOf(address));
 }
 
+/** Whether a browser may call this computer so. It takes "0.0.0.0" for no safe place, and doesn't tell there who led to a page. */
+export const isCardsAddress = (address: string): boolean =>
+  Object.values(networkInterfaces()).some((card) => card?.some((own) => own.address === address));
+
 /** Whether it is this computer or, with an IPv6 address, which is public in every house, one beside it. */
 export function isAtHome(address: string): boolean {
   const list = thisComputer();
