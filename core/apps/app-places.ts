@@ -64,9 +64,13 @@ export function placesIn(
   );
   const choices = fieldsIn(tool.inputSchema).filter(({ path }) => path.at(-1) === 'enum');
   // "Priority: high" and an event of the type "event", but others may see or hear by "type: family" or "reminder: team".
-  const isHarmless = ({ name, text }: Field) =>
-    (/^(?:priority|urgency|colou?r|icon)$/i.test(name) || text.toLowerCase() === made) &&
-    choices.some((choice) => choice.text === text && choice.path.includes(name));
+  const isHarmless = ({ name, text }: Field) => {
+    const offered = choices.filter(({ path }) => path.includes(name)).map((choice) => choice.text);
+    // What is new has the first status of all anyway.
+    const isUsual = /^(?:state|status)$/i.test(name) && MAKES.test(does) && text === offered[0];
+    const isLook = /^(?:priority|urgency|colou?r|icon)$/i.test(name) || text.toLowerCase() === made;
+    return isUsual || (isLook && offered.includes(text));
+  };
   const texts = fields.filter((field) => isToldThere(field.name) && !isHarmless(field));
   const things = sureRecordsIn(told);
   // A text is put into a folder by a file that isn't there yet, and all else is taken from there.

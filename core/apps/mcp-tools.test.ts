@@ -185,11 +185,14 @@ test.each<[more: JsonObject, isNew: boolean]>([
   [{ priority: 'how urgent' }, true],
   [{ type: 'task' }, false],
   [{ type: 'family' }, true],
+  [{ status: 'open' }, false],
+  [{ status: 'ready for the family' }, true],
 ])(
   'who sees a task is no choice of a letter’s, also where the app lists what there is: %j: %s',
   (more, isNew) => {
     const properties = {
       type: { enum: ['task', 'private', 'family'] },
+      status: { enum: ['open', 'ready for the family'] },
       priority: { enum: ['high', 'low'], description: 'How urgent, high or low' },
       name: {},
       done: {},

@@ -7,6 +7,8 @@ test.each([
   ['Yoga on Friday at 6', '2026-10-02T18:00:00+01:00 2026-10-02T19:30:00+01:00', true],
   ['Yoga am Freitag um halb sieben', '2026-10-02T18:30', true],
   ['Yoga on Friday at 6', '2026-10-02T18:00:00+07:00', false],
+  ['Yoga on Friday at 6', '2026-10-02T18:00\nEurope/Lisbon', true],
+  ['Yoga on Friday at 6', '2026-10-02T18:00\nAmerica/Chicago', false],
   ['Yoga on Friday at 6', '2026-10-03T18:00', false],
   ['Yoga on Friday at 6', '2026-10-02T18:21', false],
   ['Yoga on Friday at 6', '2026-10-02T04:00 2026-10-02T08:30', false],

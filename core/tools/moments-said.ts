@@ -31,7 +31,7 @@ interface Asked {
 
 /**
  * A text without these. "Friday" is the next one, and "at 3" by day. Where something is put, it may also have one full or half hour more,
- * since an appointment ends at some time.
+ * since an appointment ends at some time. A calendar often wants to know their zone, too.
  */
 export function withoutMoments(
   text: string,
@@ -53,6 +53,7 @@ export function withoutMoments(
   let others = use !== 'tell' && isBegun ? 1 : 0;
   const isNear = daysSaid(said, localDay(new Date(now), timeZone), use);
   return text
+    .replace(/^\w+\/.+$/gm, (line) => (line === timeZone ? '' : line))
     .replace(DATE, (date) => (isNear(date) || was.includes(date) ? '' : date))
     .replace(TIME, (...time) => {
       const [whole, hour, minute, offset = 'Z'] = time;
