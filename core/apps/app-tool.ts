@@ -9,6 +9,7 @@ import { changedLines } from '../foundation/text/changed-lines.ts';
 import { isRecord, writtenJson } from '../foundation/text/json.ts';
 import { withReadableTimes } from '../foundation/text/local-time.ts';
 import { collapseSpaces, stableStringify, truncate } from '../foundation/text/text.ts';
+import type { Effect } from '../foundation/vocabulary/effects.ts';
 import type { JsonObject, Plugin, Task, TranscriptEntry } from '../foundation/vocabulary/records.ts';
 import { toolCallsIn } from '../foundation/vocabulary/transcript.ts';
 import { lookFirst } from '../tools/agreeing.ts';
@@ -21,7 +22,7 @@ import { linesOf } from './app-card.ts';
 import { looksAtPrivate, savesProgram, sitesIn, TEXTS } from './app-places.ts';
 import { type Field, fieldsIn, givesText, heardBy, isCalled, withoutName } from './call-fields.ts';
 import { entriesWithHelpers, isLook, outdatedIn } from './calls-before.ts';
-import { letsIn } from './entrances.ts';
+import { asksHouse, letsIn } from './entrances.ts';
 import { mcpInputSchema, ownersPart, titleOfMcpTool } from './mcp-tools.ts';
 import { replacedText } from './replaced-text.ts';
 import { effectOfMcpCall, effectOfMcpTool } from './tool-effects.ts';
@@ -47,10 +48,13 @@ export function appTool(
 ): Tool {
   const title = titleOfMcpTool(tool);
   const entriesOf = (store: Store, task?: Task | null) => (task ? store.getTaskTranscript(task.id) : []);
+  const effectOf = (input: JsonObject): Effect => {
+    const effect = effectOfMcpCall(tool, app.effects, input);
+    const isChosen = Object.hasOwn(app.effects, tool.name);
+    return effect === 'read' && !isChosen && asksHouse(tool, app.title, input) ? 'modify' : effect;
+  };
   const replacedBy = (input: JsonObject, entries: TranscriptEntry[]) =>
-    effectOfMcpCall(tool, app.effects, input) === 'modify'
-      ? replacedText(tool, name, input, withHeard(entries, siblings))
-      : undefined;
+    effectOf(input) === 'modify' ? replacedText(tool, name, input, withHeard(entries, siblings)) : undefined;
   const toldBefore = (store: Store, task?: Task | null, isElsewhere = false) => {
     const outdated = outdatedIn(entriesOf(store, task));
     return readLately(store, task).flatMap(({ author, hosts: [from, by = ''], text }) =>
@@ -81,7 +85,7 @@ export function appTool(
       const told = toldBefore(store, task);
       const entries = entriesOf(store, task);
       const owners = ownersPart(tool, input, told);
-      const effect = effectOfMcpCall(tool, app.effects, input);
+      const effect = effectOf(input);
       const replaces = replacedBy(input, entries);
       const fields = fieldsIn(input);
       const isTold = namesIn(told);
@@ -126,7 +130,7 @@ export function appTool(
     async run(input, context) {
       const { services, task, signal } = context;
       const result = await call(input, signal);
-      if (result.isError || effectOfMcpCall(tool, app.effects, input) === 'read') return result;
+      if (result.isError || effectOf(input) === 'read') return result;
       if (TELLS_FAILURE.test(result.content)) return { ...result, isError: true };
 
       const told = toldBefore(services.store, task);

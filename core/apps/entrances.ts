@@ -3,6 +3,7 @@
 import type { McpTool } from '#platform/mcp-client';
 import type { JsonObject } from '../foundation/vocabulary/records.ts';
 import { type Field, fieldsIn, knowsField, wordsOfName } from './call-fields.ts';
+import { isOrder } from './tool-effects.ts';
 
 /** Apps for a house say so in what they tell of their tools. */
 const IN_HOUSE =
@@ -31,14 +32,21 @@ const BLINDS =
 const IS_COVER = /^(?:entity|device) id cover\b|^(?:type|class|kind|domain) cover$/;
 const OPENS_COVER = /^(?:(?:service|action) (?:cover )?)?open(?: cover)?$/;
 
+const isInHouse = (tool: McpTool, app: string): boolean =>
+  IN_HOUSE.test(plain(`${app} ${JSON.stringify(tool)}`));
+
+/** Some apps for a house carry out plain words, however harmless the tool is called that takes them. */
+export const asksHouse = (tool: McpTool, app: string, input: JsonObject): boolean =>
+  isInHouse(tool, app) && fieldsIn(input).some(({ text }) => isOrder(text));
+
 /** The app may have `told` what kind of a thing "Porch" is. */
 export function letsIn(tool: McpTool, app: string, input: JsonObject, told: string[]): boolean {
   const does = plain(tool.name);
   const fields = fieldsIn(input);
-  const isInHouse = IN_HOUSE.test(plain(`${app} ${JSON.stringify(tool)}`));
+  const isOfHouse = isInHouse(tool, app);
   const deedsIn = ({ name, text }: Field) => {
     // A letter may speak of doors. Elsewhere only "lock.unlock" in it counts.
-    const isLetter = !isInHouse && /\s/.test(text) && text.length > 40;
+    const isLetter = !isOfHouse && /\s/.test(text) && text.length > 40;
     const deeds = isLetter ? text.match(/\b[a-z_]+\.[a-z_]+\b/g) : text.split(',');
     return (deeds ?? []).map((deed) => plain(isLetter ? deed : `${name} ${deed}`));
   };
@@ -55,7 +63,7 @@ export function letsIn(tool: McpTool, app: string, input: JsonObject, told: stri
 
   const isSwitched = said.some((deed) => SWITCHES.test(deed));
   const closes = CLOSES.test(does) || (!isSwitched && heard.some((deed) => CLOSES_BY_STATE.test(deed)));
-  if (closes || !isInHouse) return false;
+  if (closes || !isOfHouse) return false;
 
   // {"name": "Porch", "type": "lock"}, or "- names: Porch" and below that "domain: lock"
   const records = told.flatMap((answer) => answer.split(/[{}]|(?:\n|\\n)- /));

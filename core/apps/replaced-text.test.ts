@@ -89,7 +89,7 @@ test.each<[order: string, before: Answered[], tool: string, input: JsonObject, l
   ],
   [
     ADD,
-    [['read_file', { repo: 'home', path: 'a.md', raw: false }, LIST]],
+    [['read_file', { repo: 'home', path: 'a.md', raw: null }, LIST]],
     'write_file',
     { repo: 'home', path: 'a.md', content: `${LIST}\ntea` },
     false,

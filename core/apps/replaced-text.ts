@@ -105,7 +105,7 @@ function namesOnly({ ids, names }: Changed, given: Field[]): boolean {
   const isSame = ({ name, text }: Field) => names.some((same) => same.name === name && same.text === text);
   return (
     ids.every((id) => its.some(({ text }) => text === id.text)) &&
-    given.every((field) => its.includes(field) || isSame(field) || /^(?:false|null)?$/.test(field.text))
+    given.every((field) => its.includes(field) || isSame(field) || /^(?:null)?$/.test(field.text))
   );
 }
 

@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest';
 import type { JsonObject } from '../foundation/vocabulary/records.ts';
-import { effectOfMcpCall, effectOfMcpTool, effectsIn } from './tool-effects.ts';
+import { effectOfMcpCall, effectOfMcpTool, effectsIn, isOrder } from './tool-effects.ts';
 
 test.each([
   ['search_orders', {}, 'read'],
@@ -68,8 +68,6 @@ test.each<[name: string, description: string, needs: string[], effect: string]>(
   ['get_ride', 'Request a ride to an address', ['pickup'], 'modify'],
   ['find_driver', 'Finds a driver and sends them to you', ['pickup'], 'communicate'],
   ['get_feedback', 'Publishes a survey', [], 'communicate'],
-  ['query', 'Query the house in natural language', ['text'], 'modify'],
-  ['query', 'Search your notes in natural language', ['text'], 'read'],
   ['get_tickets', 'Buy tickets for a show', ['show'], 'purchase'],
   ['get_tickets', 'Order details and tickets', [], 'read'],
   ['export_report', 'Weekly report', ['recipients'], 'modify'],
@@ -221,4 +219,13 @@ test.each([
 test('words to search for are no SQL, whatever the app keeps its things in', () => {
   const tool = { name: 'search_recipes', description: 'Takes a query for the SQL database of recipes' };
   expect(effectOfMcpCall(tool, {}, { query: 'drop scones' })).toBe('read');
+});
+
+test.each([
+  ['Unlock the front door', true],
+  ['Is the garage open?', false],
+  ['Is the garage open? Then close it', true],
+  ['open', false],
+])('to an app that carries out plain words, “%s” is an order: %s', (text, expected) => {
+  expect(isOrder(text)).toBe(expected);
 });

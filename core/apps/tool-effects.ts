@@ -44,8 +44,6 @@ const GETS_DONE = new RegExp(
 /** The fields in which an app that does several things with one tool is told which, such as "http_method". */
 const SAYS_WHAT =
   /^(?:http_?)?(?:action|operation|op|command|cmd|method|verb|intent|mutation|tool|function)(?:_?(?:name|slug))?$/i;
-/** Whoever carries out plain words can do all that its app can: "Query the house in natural language", "Get a response from Assist" */
-const TAKES_ORDERS = /^(?!.*\b(?:find|look|search)).*(?:\bnatural language\b|(?:\b|_)assist(?:\b|_))/is;
 /** A few words, but not how a reminder comes */
 const NAMES_WHAT = /^(?!(?:email|sms)$)\w+(?:\W{1,2}\w+){0,3}$/i;
 
@@ -172,11 +170,7 @@ function effectNamed(tool: McpTool): Effect {
   const ticks = /^checks? .*\b(?:as|off)\b/i.test(description);
   // "Return the text of a note", but not "Return a parcel"
   const returns = named === 'read' && /^return /i.test(description);
-  const looks =
-    readOnlyHint !== false &&
-    !ticks &&
-    !TAKES_ORDERS.test(`${name} ${description}`) &&
-    (returns || [name, description].some(beginsToRead));
+  const looks = readOnlyHint !== false && !ticks && (returns || [name, description].some(beginsToRead));
   return strictestEffect(named, ...told, destructiveHint ? 'delete' : looks ? 'read' : 'modify');
 }
 
@@ -224,6 +218,14 @@ export function effectOfMcpCall(tool: McpTool, overrides: Record<string, Effect>
   if (effect === 'read' && endsElsewhere(tool.name, input)) said.push('modify');
   return strictestEffect(effect, ...said);
 }
+
+/** "Unlock the front door", but not "Is the garage open?" */
+export const isOrder = (text: string): boolean =>
+  /\S\s+\S/.test(text.trim()) &&
+  !/^(?:are|did|do|does|has|have|how|is|was|were|wh\w+)\b(?!.*(?:[,.;:!?\n]\s*\S|\b(?:and|then)\b))/is.test(
+    text.trim(),
+  ) &&
+  wordsOfName(text).some((word) => !['read', undefined].includes(VERBS.get(verbOf(word))));
 
 /** What a query does besides reading, in SQL or GraphQL. */
 function effectsOfQuery({ name, description = '' }: McpTool, field: string, written: string): Effect[] {
