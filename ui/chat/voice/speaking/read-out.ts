@@ -52,6 +52,16 @@ const FRACTIONS: Record<string, string> = {
   '3/4': 'three quarters',
 };
 
+/** No voice says these. */
+const EIGHTHS: Record<string, string> = {
+  '⅓': 'a third',
+  '⅔': 'two thirds',
+  '⅛': 'an eighth',
+  '⅜': 'three eighths',
+  '⅝': 'five eighths',
+  '⅞': 'seven eighths',
+};
+
 const AMOUNTS: Record<string, string> = { k: 'thousand', m: 'million', b: 'billion' };
 
 const ABBREVIATIONS: Record<string, string> = {
@@ -74,6 +84,14 @@ const digitByDigit = (number: string) =>
 
 /** The later ones find what the earlier ones have left. */
 const SHORT_FORMS: [RegExp, string | ((...found: string[]) => string)][] = [
+  // Digits of other shapes, "1.500 €" and "1,5": a voice leaves out each comma.
+  [/[\uff10-\uff19\u{1d7ce}-\u{1d7ff}①-⑳]/gu, (digit = '') => digit.normalize('NFKC')],
+  [/(?<=€ ?\d{1,3})\.(?=\d{3}(?!\d))|(?<=(?<![\d.,])\d{1,3})\.(?=\d{3}(?:,\d\d)? ?€)/g, ','],
+  [/(?<![\d.,])(\d+),(?=(?:\d{1,2}|\d{4,})(?![\d,]))/g, '$1.'],
+  [/(?<![\d.,])0,(?=\d)/g, '0.'],
+  [/(?<=\d) [–-] (?=\d+(?![\d ]*=))/g, ' to '],
+  [/(?<![\p{L}\p{N}])[–−](?=\d)/gu, 'minus '],
+
   // Dates and times
   [/(?<=\d-\d\d)T(\d\d:\d\d)(?::\d\d(?:\.\d+)?)?Z?/g, ' at $1'],
   [
@@ -104,13 +122,19 @@ const SHORT_FORMS: [RegExp, string | ((...found: string[]) => string)][] = [
     digitByDigit,
   ],
   [/(?:~|\bca\. ?)(?=\d)/g, 'about '],
-  [unitAfter('(?<![\\d.,])1|\\d/\\d|(?<!\\d)[½¼¾]'), (_, unit = '') => ` ${UNITS[unit]?.replace(/s\b/, '')}`],
-  [unitAfter('[\\d½¼¾]'), (_, unit = '') => ` ${UNITS[unit]}`],
+  [
+    unitAfter('(?<![\\d.,])1|\\d/\\d|(?<!\\d)[½¼¾⅓⅔⅛⅜⅝⅞]'),
+    (_, unit = '') => ` ${UNITS[unit]?.replace(/s\b/, '')}`,
+  ],
+  [unitAfter('[\\d½¼¾⅓⅔⅛⅜⅝⅞]'), (_, unit = '') => ` ${UNITS[unit]}`],
   [/(?<=\d) (?=[123]\/[234]\b)/g, ' and '],
   [/(?<![\d/]|\b[Oo]n )[123]\/[234](?![\d/])/g, (fraction = '') => FRACTIONS[fraction] ?? fraction],
+  [/(?<=\d) ?(?=[⅓⅔⅛⅜⅝⅞])/g, ' and '],
+  [/[⅓⅔⅛⅜⅝⅞]/g, (fraction = '') => EIGHTHS[fraction] ?? fraction],
   [/(?<=\d) ?x ?(?=\d)/g, ' by '],
   [/(?<=\d)x\b/g, ' times'],
-  [/(?:\bNo\. ?|#)(?=\d)/g, 'number '],
+  // But "No. 20 mg is too much."
+  [/(?:(?<=[\p{L},(] ?)No\. ?|#)(?=\d)/gu, 'number '],
 
   // Words
   [new RegExp(`\\b(${ABBREVIATED})\\.,?`, 'gi'), (_, short = '') => ABBREVIATIONS[short.toLowerCase()] ?? ''],

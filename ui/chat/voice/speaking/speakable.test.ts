@@ -25,6 +25,13 @@ test.each([
     'See report final v2 and or number 5, for example without it',
   ],
   ['An egg.', 'An egg.'],
+  [
+    'Take 1,5 mg, 0,125 ml or 1 – 2 tablets at –5 °C, １０ in all, 2⅛ tsp',
+    'Take 1.5 milligrams, 0.125 millilitres or 1 to 2 tablets at minus 5 degrees, 10 in all, 2 and an eighth teaspoons',
+  ],
+  ['1,500 steps, €1.500, €1.234,56', '1,500 steps, 1,500 euros, 1,234 euros and 56 cents'],
+  ['No. 20 mg is too much. Take bus No. 5.', 'No. 20 milligrams is too much. Take bus number 5.'],
+  ['Nuts ✗, eggs ✓, <not for Leo> ```5 mg```', 'Nuts no, eggs ✓, not for Leo 5 milligrams'],
   ['25 µg, 1 μg, 50mcg', '25 micrograms, 1 microgram, 50 micrograms'],
   ['✅ Rice\n❌ **Grapefruit**', 'Rice no: Grapefruit'],
   ['Nuts ❌, eggs ✅\n| Milk | ❌ |', 'Nuts no, eggs Milk, no'],

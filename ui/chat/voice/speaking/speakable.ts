@@ -15,13 +15,15 @@ const HEADINGS_AND_BULLETS = /^ ?(?:(?:#{1,6}|[-*+•]|\[[ x]\]) )+/gim;
 /** In the middle of a line it is an answer: "How many? 42. Why?" */
 const LIST_NUMBER = /^1[.)] |(?<=\n ?)\d+[.)] /g;
 
-const TAG = /<\/?[a-z][^<>]*>/gi;
+/** But "<not for Leo>" is none. */
+const TAG = /<\/?[a-z][a-z\d]*(?:\s[^<>]*=[^<>]*)?\s*\/?>/gi;
 const STRUCK_OUT = /~~[^~\n]+~~/g;
 /** Without these words, a text could say the opposite: "❌ Grapefruit", "<5 kg", "5*3" */
 const SIGNS: [RegExp, string][] = [
-  [/[❌🚫⛔]\ufe0f?(?=[ *]*[\p{L}\p{N}])/gu, ' no: '],
+  [/(?<=\d ?)✖\ufe0f?(?= ?\d)/g, ' times '],
+  [/[❌🚫⛔✖✗✘👎]\ufe0f?(?=[ *]*[\p{L}\p{N}])/gu, ' no: '],
   // "Nuts ❌, eggs ✅"
-  [/ ?[❌🚫⛔]/gu, ' no'],
+  [/ ?[❌🚫⛔✖✗✘👎]/gu, ' no'],
   [/<(?= ?\d)/g, ' under '],
   [/(?<!^ *|[-=])>(?= ?\d)/gm, ' over '],
   [/(?<=\d)\*(?=\d)|(?<=\d )\*(?= \d)/g, ' times '],
@@ -30,6 +32,7 @@ const SIGNS: [RegExp, string][] = [
 /** Without markup, code and emoji; "" when there is nothing to say. */
 export function plainWords(text: string): string {
   const plain = SIGNS.reduce((said, [sign, word]) => said.replace(sign, word), text.replace(TAG, ' '))
+    .replace(/```([^\n`]+)```/g, '$1')
     .replace(CODE_BLOCK, ' ')
     .replace(/[^\S\n]+/g, ' ')
     .replace(LINK, (found, label) => (found.startsWith('!') ? ' ' : label))

@@ -11,7 +11,7 @@ test.each([
     'Ask Dr. J. Smith, e.g. on Jan. 5 at 3 p.m. EST. Row No. 5.',
     ['Ask Dr. J. Smith,', 'for example on January 5 at 3 p.m. EST.', 'Row number 5.'],
   ],
-  ['No. 5 is my answer.', ['number 5 is my answer.']],
+  ['My answer is No. 5. No. 6 is wrong.', ['My answer is number 5.', 'No.', '6 is wrong.']],
   ['No. That is my answer.', ['No.', 'That is my answer.']],
   ['See [what? Is it, well, a](https://a.test/b_(c)) link. Yes.', ['See what? Is it, well, a link.', 'Yes.']],
 ])('%j is said as %j', (text, pieces) => {

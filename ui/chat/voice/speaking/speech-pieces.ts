@@ -19,7 +19,7 @@ const JOINTS =
 /** A full stop behind these ends no sentence, nor one behind an initial; behind the others none if a number follows. */
 const SHORT_WORD = new RegExp(`(?<![\\p{L}\\p{N}])(?:${ABBREVIATED}|dr|mr|mrs|ms|st|(?!i$)\\p{L})$`, 'iu');
 const SHORT_WORD_OF_NUMBERS =
-  /\b(?:No|Nos|p|pp|ca|Jan|Feb|Mar|Apr|Jun|Jul|Aug|Sept?|Oct|Nov|Dec|Mon|Tues?|Wed|Thu(?:rs?)?|Fri|Sat|Sun)$/;
+  /(?<=[\p{L},(] ?)Nos?$|\b(?:p|pp|ca|Jan|Feb|Mar|Apr|Jun|Jul|Aug|Sept?|Oct|Nov|Dec|Mon|Tues?|Wed|Thu(?:rs?)?|Fri|Sat|Sun)$/u;
 
 /** The pieces of a text, blank ones too. Of one that may still grow, those that are sure by now. */
 export function speechPieces(text: string, { isFirst = true, isGrowing = false } = {}): string[] {
