@@ -162,6 +162,7 @@ function inDigits(words: string): string {
     )
     .replace(new RegExp(`\\b${MINUTE_WORDS}`, 'gi'), (word) => String(MINUTES[word.toLowerCase()]))
     .replace(/\bmins?\b/gi, 'minutes')
+    .replace(/(?<=\d) ?o['’]?clock\b/gi, '')
     .replace(MONDAY_TO_FRIDAY, 'every weekday')
     .replace(/\b(?:a )?quarter of an hour\b/gi, '15 minutes')
     .replace(/\b(?:the )?day after tomorrow\b/gi, IN_TWO_DAYS)

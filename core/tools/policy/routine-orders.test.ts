@@ -30,6 +30,7 @@ function ordered(words: string, before = 'Hello!', status = 'deleted') {
 test.each([
   ['Check my mail every hour'],
   ['Tell me when the price drops'],
+  ['if the price drops let me know'],
   ['Tom asked me. Keep an eye on the price'],
   ['Jeden Morgen um 8 die Nachrichten, bitte'],
   ['Yes please', 'Shall I look at it every morning?'],
@@ -103,6 +104,7 @@ test.each([
   ['Delete the vitamins alarm', ['Vitamins']],
   ['Vitamins lieber um 9', ['Vitamins']],
   ['Cancel my 8pm reminder', ['Insulin']],
+  ["Remove the 7 o'clock alarm", ['Get up']],
   ['Change my alarm to 8', ['Get up']],
   ['Make the vitamins half an hour later', ['Vitamins']],
   ['Delete the vitamins and the insulin', ['Vitamins', 'Insulin']],

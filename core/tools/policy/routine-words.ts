@@ -28,7 +28,7 @@ export const MOVES = oneOf(MOVED, '\\p{L}*');
 /** That something should end, or be otherwise from now on. "The dentist cancelled" only tells it. */
 export const CHANGES = oneOf(
   String.raw`
-  delet remov cancel stop paus undo enough \d_is_enough no_(?:more|longer|need) no(?=_(?:alarm|remind|timer|wake)) not_any
+  delet remov cancel stop paus undo mute\b enough \d_is_enough no_(?:more|longer|need) no(?=_(?:alarm|remind|timer|wake)) not_any
   (?:don'?t|do_not|doesn't)_(?:need|want|wait|remind|wake|look|check|bother|have_to) never_mind make_(?:it|that) get_rid back_on
   (?:drop|clear|skip|end(?!_of)|quit|off|kill|start(?!_with))\b turn(?=.{0,99}_off\b) forget scrap switch abort leave\b resum restart continu(?!\p{L}*_with) ${MOVED}
   nicht_mehr brauch lösch entfern beend abbrech streich aufhör hör_auf vergiss weiter
@@ -58,12 +58,17 @@ export const ALL = 'all|both|alle|beide|tou(?:s|tes)|les deux|tod[ao]s|tutt[ie]|
 /** More than one of them */
 export const PLURALS = '(?:alarm|reminder|timer|routine|rappel|lembrete|recordatorio|alarma)e?s|erinnerungen';
 
+const INFORMS =
+  'tell|say|know|warn|alert|notify|write|ping|inform|sag|bescheid|dis|préviens|avise|dime|avísame|diz|avisa|dimmi|avvisa|zeg|laat';
+const ONCE = 'when|if|once|wenn|sobald|falls|quand|dès|si|cuando|quando|se|als|zodra';
+
 /** What is wanted again, or later, and not just now. Times are in English words. */
 export const LASTS = new RegExp(
   [
     String.raw`\b(?:every|each|(?<!\b(?:for|in|what|such|of|about|within) )a (?:day|week|month)|daily|weekly|monthly|hourly|nightly|regular\p{L}*|always|whenever|as soon as|until|mornings|evenings|(?:${DAY}|week(?:day|end))s)(?!\p{L})`,
     String.raw`(?<!\p{L})(?:keep|watch|monitor|track|follow|schedule|wait|expect|wart|attend|esper|aspett|wacht|${ANY_KIND})`,
-    String.raw`(?<!\p{L})(?:tell|say|know|warn|alert|notify|write|ping|inform|sag|bescheid|dis|préviens|avise|dime|avísame|diz|avisa|dimmi|avvisa|zeg|laat)(?!\p{L}).{0,40} (?:when|if|once|wenn|sobald|falls|quand|dès|si|cuando|quando|se|als|zodra)(?!\p{L})`,
+    String.raw`(?<!\p{L})(?:${INFORMS})(?!\p{L}).{0,40} (?:${ONCE})(?!\p{L})`,
+    String.raw`^(?:${ONCE})(?!\p{L}).{0,80} (?:${INFORMS})(?: (?:me|us|mir|uns|bescheid))?\W*$`,
   ].join('|'),
   'iu',
 );
