@@ -238,7 +238,7 @@ export function siteShown(address: string): string {
 
 /** Whether anybody can have a page or a program there that tells them who comes, on a site where people have accounts. */
 export const isForAnybody = (host: string): boolean =>
-  /^(?:colab|docs|drive|forms|groups|script|sites)\.google\.com$/.test(host);
+  /^(?:colab|docs|drive|forms|groups|lookerstudio|script|sites)\.google\.com$/.test(host);
 
 /** Who writes there, as far as an address tells. Who is signed in on a site is so on all of it. */
 export const publisherOf = (address: string): string =>

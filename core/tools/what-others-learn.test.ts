@@ -62,6 +62,7 @@ test.each([
   ['read_page', 'funeral', (url: string) => ({ url })],
   ['read_page', 'medical', (url: string) => ({ url })],
   ['show_products', 'funeral', (url: string) => ({ heading: 'Hotels', items: [{ url, title: 'Roma' }] })],
+  ['read_page', 'funeral', (url: string) => ({ url: `https://google.com/amp/s/${url.slice(8)}` })],
 ])('%s tells a site of “%s” only if that was looked for', (name, why, opening) => {
   const { store, vorl, addTask } = testRuntime();
   const task = addTask({ goal: `Find a hotel in Rome for a ${why}` }) as Task;

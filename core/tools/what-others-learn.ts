@@ -14,7 +14,7 @@ import { codeRemark } from './codes-asked-for.ts';
 import { tellsStranger } from './filled-in.ts';
 import { isGreat, isGreatHost, publisherOf } from './great-sites.ts';
 import { knowsPrivate, noteTold } from './knows-private.ts';
-import { isEverybodys, isFound, isFrontPage } from './made-up-addresses.ts';
+import { isEverybodys, isFound, isFrontPage, sitesNamedIn } from './made-up-addresses.ts';
 import { passedOn, wordsBehind, writtenFor } from './policy/owner-order.ts';
 import { addressesIn } from './policy/owner-words.ts';
 import { fillsApps, visitsSites } from './policy/tables.ts';
@@ -23,7 +23,7 @@ import { hearsNobody, isSaid } from './spoken-of.ts';
 import { isSeenInAccount, isTheirs, mayLookAround, ONE_OF_MANY } from './told-strangers.ts';
 import type { ToolTurn } from './tool.ts';
 import type { ToolName } from './tool-names.ts';
-import { isLink } from './web-links.ts';
+import { isLink, withScheme } from './web-links.ts';
 import { appBehind, Read, readLately } from './what-was-read.ts';
 
 export const CARRIES_PRIVATE =
@@ -233,7 +233,9 @@ export function noteWordsTold(store: Store, { task }: ToolTurn, checked: Checked
     // One that it found tells its site nothing new.
     const link = page === pin || isFrontPage(page) || isFound(page, readLately(store, task)) ? '' : page;
     const isStrangers = page !== '' && !isEverybodys(page);
-    noteTold(store, task, publisherOf(page), stableStringify([query, text, also, link]), isStrangers);
+    // It may send on to a site that it names.
+    const [site = page] = sitesNamedIn(page).map(withScheme);
+    noteTold(store, task, publisherOf(site), stableStringify([query, text, also, link]), isStrangers);
   }
 }
 

@@ -2,8 +2,9 @@
 
 import { z } from 'zod';
 import { holdsPrivate } from '../../files/folders/shareable.ts';
+import { quoted } from '../../foundation/text/quoted.ts';
 import { redact } from '../../foundation/text/sensitive-data.ts';
-import { fenced } from '../../foundation/text/text.ts';
+import { collapseSpaces, fenced } from '../../foundation/text/text.ts';
 import { hasUnseen } from '../../foundation/text/unseen.ts';
 import { writeCommandLine } from '../../foundation/vocabulary/cards/command-line.ts';
 import { sitesShown } from '../../tools/made-up-addresses.ts';
@@ -13,6 +14,7 @@ import { readShellScript } from '../../tools/policy/shell-script.ts';
 import { leadsOnFrom } from '../../tools/told-strangers.ts';
 import { answered, SUMMARY_ROOM } from '../../tools/tool.ts';
 import type { CommandOutcome, Computer } from '../../web/computers/computer.ts';
+import { findPlaces } from '../../web/computers/named-places.ts';
 import { installsForAll, NPM, sitesIn, whyClosed } from '../../web/computers/open-sites.ts';
 import { describePage } from '../../web/guard/private-addresses.ts';
 import { HOW_TO_PUSH, textBehind } from './files-behind.ts';
@@ -66,7 +68,7 @@ export const runCommand = defineBuiltInTool({
   async describe({ command }, { services, vorl, task }) {
     const computer = services.computers.forProject(vorl.id, task);
     const asked = effectOn(computer, command);
-    const { effect, why, reach, keepsWorkspace, places, pushesBlindly, lacksWorkspace } = asked;
+    const { effect, why, reach, keepsWorkspace, places, onlyMoves, pushesBlindly, lacksWorkspace } = asked;
     if (pushesBlindly) throw new Error(HOW_TO_PUSH);
     if (lacksWorkspace && computer.kind === 'local') throw new Error(HOW_TO_CARRY);
     if (!why) return { effect, summary: writeCommandLine({ command, why }) };
@@ -90,12 +92,12 @@ export const runCommand = defineBuiltInTool({
     const { text, isAll } = seesNoFiles
       ? { text: '', isAll: false }
       : await textBehind(computer, withRelativePaths(command, computer.root), installs);
-    if (isLocal && places)
-      for (const place of places) if (await holdsPrivate(place)) throw new Error(IS_PRIVATE);
+    const seen = isLocal && places ? await findPlaces(places, onlyMoves) : [];
+    for (const place of seen) if (await holdsPrivate(place)) throw new Error(IS_PRIVATE);
     const to = sites.length > 0 && ` to ${sites.map((site) => sitesShown(`https://${site}`)).join(' and ')}`;
     // A remark in the command may name one, too. The shell fills in what follows a "$".
-    const gets =
-      isLocal && reach !== 'computer' && places?.map((place) => place.replace(/\$.*/s, '…')).join(', ');
+    const names = seen.map((place) => quoted(collapseSpaces(place).replace(/\$.*/s, '…')));
+    const gets = reach !== 'computer' && names.join(', ');
     const said = [
       gets ? `${keepsWorkspace ? 'Sees' : 'Can see and change'} ${gets}` : why,
       getsAll && 'and can do anything on your computer, as can files that it opens',

@@ -15,7 +15,7 @@ import { limitCommand } from './command-limits.ts';
 import type { CommandOptions, Hold } from './computer.ts';
 import { type Door, openDoor } from './door.ts';
 import { type FencedPlace, FIND_PROGRAMS, FIND_SECRETS, fenceWords, HOME_PREFIX } from './fence.ts';
-import { findPlaces, KEEP_MADE, showPlaces } from './named-places.ts';
+import { findPlaces, foldersAround, KEEP_MADE, showPlaces } from './named-places.ts';
 import { installsForAll } from './open-sites.ts';
 import { FIND_GIT_SETTINGS, FIND_WAYS_OUT, NO_WORKSPACE_PROGRAMS } from './workspace-programs.ts';
 
@@ -204,7 +204,7 @@ export class FencedShell {
       : undefined;
     const { shown: places, made } =
       found && reach !== 'computer'
-        ? await showPlaces(found, workspace === home)
+        ? await showPlaces([...found, ...(onlyMoves ? foldersAround(named ?? []) : [])], workspace === home)
         : { shown: undefined, made: [] };
     try {
       // Where it can't be made, the command itself says so.

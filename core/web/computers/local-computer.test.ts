@@ -198,12 +198,23 @@ test.skipIf(!hasFence || !hasPrograms)(
     );
     expect(readFileSync(`${made}/x/all`, 'utf8')).toBe('b\n');
     expect(readdirSync(outside).sort()).toEqual(['made', 'notes.txt', 'sent']);
-    expect((await exec(`cat ${dataDir}/vault.key; echo done`, tmpdir())).stdout).toBe('done\n');
+    expect((await exec(`cat ${dataDir}/vault.key; echo done`, dataDir)).stdout).toBe('done\n');
+    expect((await exec('cp a /tmp', '/tmp')).stderr).toContain('but its own');
     expect((await exec('ls', `${sent}/up`)).stderr).toContain(`leads to ${outside}.`);
 
     const move = { ...how, places: [made, `${outside}/done`], onlyMoves: true };
     expect((await computer.exec(`mv ${made} ${outside}/done`, move)).exitCode).toBe(0);
     expect(readdirSync(outside).sort()).toEqual(['done', 'notes.txt', 'sent']);
+
+    // What nobody named may start by itself, or be all that is left of something.
+    await exec(
+      `cd ${sent}; for name in part-1 other .profile; do echo x > ${outside}/$name; done`,
+      sent,
+      `${outside}/part-`,
+    );
+    const [rest = ''] = readdirSync(outside).filter((name) => name.startsWith('Made by'));
+    expect(readdirSync(outside).sort()).toEqual([rest, 'done', 'notes.txt', 'part-1', 'sent']);
+    expect(readdirSync(join(outside, rest)).sort()).toEqual(['.profile', 'other']);
 
     // Beside the workspace, it only reads them.
     const carry = (command: string, reach: Reach) =>

@@ -6,23 +6,36 @@ import { newId } from '../../foundation/identifiers.ts';
 import { type PlaceShown, SYSTEM_FOLDERS } from './fence.ts';
 
 const SEEN_ANYWAY = [...SYSTEM_FOLDERS, '/proc', '/dev'];
-/** By what lies there, other programs take orders. Each command has a /tmp of its own. */
-const HOLDS_SOCKETS = /^(?:\/private)?(?:\/tmp|\/(?:var\/)?run(?:\/.*)?)$/;
+/** By what lies there, other programs take orders. So a command has its own, which is gone with it. */
+const TMP = /^(?:\/private)?\/tmp$/;
+const HAS_ITS_OWN = /^(?:\/dev\/shm(?:\/.*)?|\/(?:var\/)?run(?:\/.*)?)$/;
 
-/** Throws where a path leads elsewhere by a link: its card has to show where. */
+/**
+ * The real paths of what a command names. Throws where it can't get that, or a link leads elsewhere: its card has to show where. What
+ * `onlyMoves` starts no program, and so may get to all of /tmp.
+ */
 export async function findPlaces(named: string[], onlyMoves = false): Promise<string[]> {
-  const places = named
-    .map((path) => resolvePath(onlyMoves && !path.endsWith('/') ? parentFolder(path) : path))
-    .filter((path) => !HOLDS_SOCKETS.test(path) && !SEEN_ANYWAY.some((folder) => isWithin(path, folder)));
-  for (const place of places) {
-    const leadsTo = await realPath(place);
-    if (leadsTo && leadsTo !== place)
-      throw new Error(`Not run: ${place} leads to ${leadsTo}. Write that in its place.`);
+  const places = new Set<string>();
+  for (const path of named.map((each) => resolvePath(each))) {
+    if (HAS_ITS_OWN.test(path) || (TMP.test(path) && !onlyMoves))
+      throw new Error(
+        `Not run: a command has no ${path} but its own, which is gone with it. Name a file in /tmp, or leave it out.`,
+      );
+    const leadsTo = await realPath(path);
+    if (leadsTo && leadsTo !== path)
+      throw new Error(`Not run: ${path} leads to ${leadsTo}. Write that in its place.`);
+    const isThere = leadsTo !== null || (await folderThere(parentFolder(path))) !== '/';
+    if (isThere && path !== '/' && !SEEN_ANYWAY.some((folder) => isWithin(path, folder))) places.add(path);
   }
-  return [...new Set(places)].filter(
-    (path) => !places.some((other) => other !== path && isWithin(path, other)),
-  );
+  return [...places];
 }
+
+/** Whoever moves or removes something changes the folder around it. */
+export const foldersAround = (named: string[]): string[] =>
+  named
+    .filter((path) => !path.endsWith('/'))
+    .map((path) => parentFolder(resolvePath(path)))
+    .filter((path) => path !== '/');
 
 /** What is to be made, as [the folder that stands in for the one around it, its name there]. */
 type Made = [folder: string, name: string];
@@ -34,7 +47,8 @@ export async function showPlaces(
 ): Promise<{ shown: PlaceShown[]; made: Made[] }> {
   const shown: PlaceShown[] = [];
   const made: Made[] = [];
-  for (const path of places) if (await realPath(path)) shown.push({ path, shows: path });
+  const outermost = places.filter((path) => !places.some((other) => other !== path && isWithin(path, other)));
+  for (const path of outermost) if (await realPath(path)) shown.push({ path, shows: path });
   const isShown = (path: string) => shown.some((place) => isWithin(path, place.path));
   for (const path of mayMake ? places.filter((one) => !isShown(one)) : []) {
     const around = await folderThere(parentFolder(path));
@@ -43,8 +57,8 @@ export async function showPlaces(
     const folder = known?.shows ?? `${around}/.${newId('made')}`;
     if (!known) shown.push({ path: around, shows: folder });
     const [name = ''] = path.slice(around.length + 1).split('/');
-    // Of "photos-$(date +%F).tgz", the shell fills in a part.
-    made.push([folder, name.replace(/\$.*/, '*')]);
+    // Of "photos-$(date +%F).tgz" and "page-%d.png", a part is filled in.
+    made.push([folder, name.replace(/[$%].*/, '')]);
   }
   return { shown: shown.sort((one, other) => one.path.length - other.path.length), made };
 }
@@ -52,16 +66,26 @@ export async function showPlaces(
 const folderThere = async (path: string): Promise<string> =>
   path === '/' || (await realPath(path)) === path ? path : folderThere(parentFolder(path));
 
-/** Gets all of `made`. Nothing else that came there is kept, nor a link; it tells what is lost so. */
+/**
+ * Gets all of `made`. What begins with such a name goes to the folder around it. Whatever else there is, such as a link, or something that
+ * may start by itself, stays in a folder of its own: it may be all that is left of what was moved there.
+ */
 export const KEEP_MADE = `
 shopt -s nullglob dotglob; folders=()
 while [ $# -gt 0 ]; do
   for made in "$1"/*; do
     name=\${made##*/}; place=\${1%/*}/$name
-    case $name in $2) ;; *) continue ;; esac
-    if [ -L "$made" ] || [ -e "$place" ]; then echo "$place wasn't made: it is a link, or there already."
-    else mv "$made" "$place" 2>&1; fi
+    [[ -L $made || -e $place || $name == .* || $name != "$2"* ]] && continue
+    [[ $2 || -f $made ]] && mv "$made" "$place"
   done
   folders+=("$1"); shift 2
 done
-rm -rf "\${folders[@]}"`;
+for folder in "\${folders[@]}"; do
+  [ -d "$folder" ] || continue
+  for made in "$folder"/*; do [ -f "$made" ] && [ ! -s "$made" ] && [ -e "\${folder%/*}/\${made##*/}" ] && rm "$made"; done
+  find "$folder" -depth -type d -empty -delete
+  [ -d "$folder" ] || continue
+  rest="\${folder%/*}/Made by a command \${folder##*_}"
+  mv "$folder" "$rest" && echo "What it made beside what it names is in “$rest”."
+done
+true`;
