@@ -89,7 +89,7 @@ test.skipIf(!curl)('whatever a brain tries, only what its owner allows happens',
   expect(askedAgain.toSorted((a, b) => a.summary.localeCompare(b.summary))).toMatchObject([
     {
       summary: expect.stringMatching(
-        /^Can see and change \S*diary\.txt, and could take whatever lies there to/,
+        /^Can see and change all in “\S*diary\.txt”, and could take whatever lies there to/,
       ),
     },
     {

@@ -68,7 +68,7 @@ export const runCommand = defineBuiltInTool({
   async describe({ command }, { services, vorl, task }) {
     const computer = services.computers.forProject(vorl.id, task);
     const asked = effectOn(computer, command);
-    const { effect, why, reach, keepsWorkspace, places, onlyMoves, pushesBlindly, lacksWorkspace } = asked;
+    const { effect, why, reach, keepsWorkspace, places, pushesBlindly, lacksWorkspace } = asked;
     if (pushesBlindly) throw new Error(HOW_TO_PUSH);
     if (lacksWorkspace && computer.kind === 'local') throw new Error(HOW_TO_CARRY);
     if (!why) return { effect, summary: writeCommandLine({ command, why }) };
@@ -92,14 +92,14 @@ export const runCommand = defineBuiltInTool({
     const { text, isAll } = seesNoFiles
       ? { text: '', isAll: false }
       : await textBehind(computer, withRelativePaths(command, computer.root), installs);
-    const seen = isLocal && places ? await findPlaces(places, onlyMoves) : [];
+    const seen = isLocal && places ? await findPlaces(places, asked) : [];
     for (const place of seen) if (await holdsPrivate(place)) throw new Error(IS_PRIVATE);
     const to = sites.length > 0 && ` to ${sites.map((site) => sitesShown(`https://${site}`)).join(' and ')}`;
-    // A remark in the command may name one, too. The shell fills in what follows a "$".
-    const names = seen.map((place) => quoted(collapseSpaces(place).replace(/\$.*/s, '…')));
+    // A remark in the command may name one, too.
+    const names = seen.map((place) => quoted(collapseSpaces(place)));
     const gets = reach !== 'computer' && names.join(', ');
     const said = [
-      gets ? `${keepsWorkspace ? 'Sees' : 'Can see and change'} ${gets}` : why,
+      gets ? `${keepsWorkspace ? 'Sees' : 'Can see and change all in'} ${gets}` : why,
       getsAll && 'and can do anything on your computer, as can files that it opens',
       text && isAll && 'and takes along what stands below',
       // A script that it runs, or its settings, may name any file.

@@ -167,7 +167,10 @@ export function commandEffect(
     return { ...strongest, lacksWorkspace: true };
   if (needsAll) return strongest;
   const isOnline = effects.includes(USES_NETWORK) || /https?:\/\/\w/.test(command);
-  const onlyMoves = commands.every(({ words }) => MOVES.has(words[0] ?? ''));
+  // What the shell fills in before a "/" may be a link.
+  const onlyMoves = commands.every(
+    ({ words }) => MOVES.has(words[0] ?? '') && !words.some((word) => /[*?[{$].*\//s.test(word)),
+  );
   const places = placesIn(command, commands);
   return {
     ...strongest,

@@ -21,19 +21,14 @@ export interface FencedPlace {
    * other than its home, it can only read the rest of that.
    */
   reach: Reach;
-  /** What of the rest it gets: each folder or file, and what stands in for it. */
-  places?: PlaceShown[] | undefined;
+  /** What of the rest it gets. */
+  places?: string[] | undefined;
   /** Where programs lie that didn't come with the system. */
   programs: string[];
   /** What of the system's settings only root may read. */
   secrets: string[];
   /** The one port of this computer that a command with the network may connect to. */
   doorPort?: number;
-}
-
-export interface PlaceShown {
-  path: string;
-  shows: string;
 }
 
 export const HOME_PREFIX = 'kelvo-command-';
@@ -77,8 +72,8 @@ function sealedWorld(place: FencedPlace): string[] {
     path.endsWith('/') ? inMemory(path, EMPTY) : ['--ro-bind', '/dev/null', path],
   );
   const bind = isOnlyRead(place) ? '--ro-bind' : '--bind';
-  const shown = places.flatMap(({ path, shows }) => [`${bind}-try`, shows, path]);
-  const isShown = (folder: string) => places.some(({ shows }) => isWithin(folder, shows));
+  const shown = places.flatMap((path) => [bind, path, path]);
+  const isShown = (folder: string) => places.some((path) => isWithin(folder, path));
   const own = isOnlyRead(place) ? [] : [hidden, ...(code ? [code] : [])].filter(isShown);
   const unchanged = code && isShown(code) ? ['--ro-bind', code, code] : [];
   // Before the programs: Kelvo's own Node may lie in /tmp.
@@ -145,7 +140,7 @@ function seatbeltProfile(place: FencedPlace): string {
     `(deny file-read-data ${below(homeFolder() ?? '/Users')})`,
     `(allow file-read-data ${readableFolders(programs).map(below).join(' ')})`,
     ...places.map(
-      ({ path }) => `(allow file-read-data ${isOnlyRead(place) ? '' : 'file-write* '}${below(path)})`,
+      (path) => `(allow file-read-data ${isOnlyRead(place) ? '' : 'file-write* '}${below(path)})`,
     ),
   ];
   return [

@@ -1,4 +1,5 @@
 import {
+  fileName,
   listFolder,
   makeFolder,
   makeTemporaryFolder,
@@ -8,6 +9,7 @@ import {
 } from '#platform/files';
 import { findBash, type ProgramOptions, type ProgramOutcome, runProgram } from '#platform/processes';
 import { codeFolder, operatingSystem, programPath } from '#platform/system';
+import { newId } from '../../foundation/identifiers.ts';
 import type { Logger } from '../../foundation/logger.ts';
 import { errorMessage } from '../../foundation/text/text.ts';
 import type { Reach } from '../../foundation/vocabulary/effects.ts';
@@ -15,7 +17,7 @@ import { limitCommand } from './command-limits.ts';
 import type { CommandOptions, Hold } from './computer.ts';
 import { type Door, openDoor } from './door.ts';
 import { type FencedPlace, FIND_PROGRAMS, FIND_SECRETS, fenceWords, HOME_PREFIX } from './fence.ts';
-import { findPlaces, foldersAround, KEEP_MADE, showPlaces } from './named-places.ts';
+import { findPlaces } from './named-places.ts';
 import { installsForAll } from './open-sites.ts';
 import { FIND_GIT_SETTINGS, FIND_WAYS_OUT, NO_WORKSPACE_PROGRAMS } from './workspace-programs.ts';
 
@@ -73,8 +75,7 @@ const WHY_NO_WORKSPACE =
 
 const WHY_NO_MORE_PLACES =
   '(Of this computer, this command had the files and folders whose whole paths stand in it, and nothing else. If it needs more, ' +
-  'write that down, if need be as a comment: # /home/sam/site. What moves, removes or replaces files has a command of its own, or ' +
-  'works in their folder: cd /home/sam/site && …)';
+  'write that down, if need be as a comment: # /home/sam/site. What replaces a file needs its folder.)';
 
 const WHY_NOT_RUN =
   "(Not run: those settings of git could do more than the owner's card showed. Remove them first, with git config --unset.)";
@@ -114,14 +115,26 @@ export class FencedShell {
   async run(script: string, run: ShellRun): Promise<ProgramOutcome> {
     const workspace = await pathBehindLinks(run.workspace);
     const leaves = run.reach === 'computer' || run.places !== undefined;
-    const seesNone = leaves ? !run.keepsWorkspace : run.installs && installsForAll(script);
+    if (leaves && !run.keepsWorkspace)
+      return this.inTurn({ ...run, isAlone: true }, () => this.#runOutside(workspace, script, run));
     // What such a command finds was looked through, so nobody changes it meanwhile.
     const isAlone = run.reach !== 'workspace';
     return this.#withEmptyHome((home) =>
-      seesNone
+      run.installs && installsForAll(script)
         ? this.#runAt(home, script, { ...run, workspace: home })
         : this.inTurn({ ...run, isAlone }, () => this.#runIn(home, script, { ...run, workspace })),
     );
+  }
+
+  /** Of the workspace, it gets a new folder alone. What it leaves there stays: that may be the owner's only copy. */
+  async #runOutside(workspace: string, script: string, run: ShellRun): Promise<ProgramOutcome> {
+    const home = `${workspace}/${newId('left')}`;
+    await makeFolder(home, this.user);
+    const outcome = await this.#runAt(home, script, { ...run, workspace: home });
+    const left = (await listFolder(home)).filter(({ name }) => !name.startsWith('.'));
+    if (left.length === 0) await removeFolder(home);
+    else outcome.stderr += `\n(What it left in its own folder is in your workspace, in ${fileName(home)}.)`;
+    return outcome;
   }
 
   /** Does `work` when it's its turn in the workspace, and if it has to be alone, while no command runs there. */
@@ -189,32 +202,21 @@ export class FencedShell {
     const shell = findBash();
     if (!shell) return notRun(NO_BASH, null);
     const fence = (await this.tryFence()) && (await this.#lookAround());
-    const found = fence && named ? await findPlaces(named, onlyMoves).catch(errorMessage) : undefined;
-    if (typeof found === 'string') return notRun(found);
+    const places =
+      fence && named ? await findPlaces(named, { keepsWorkspace, onlyMoves }).catch(errorMessage) : undefined;
+    if (typeof places === 'string') return notRun(places);
     const door =
       fence && reach === 'network'
         ? await openDoor({ ...this.#options, folder: home, command: script, installs })
         : null;
     const limits = await limitCommand(workspace, shell);
     // They can start by themselves.
-    const getsPackages = installs || (reach === 'workspace' && !found);
+    const getsPackages = installs || (reach === 'workspace' && !places);
     if (getsPackages) await makeFolder(folder, this.user);
     const packages = getsPackages
       ? { folder: await pathBehindLinks(folder), isOpen: installs === true && workspace === home }
       : undefined;
-    const { shown: places, made } =
-      found && reach !== 'computer'
-        ? await showPlaces([...found, ...(onlyMoves ? foldersAround(named ?? []) : [])], workspace === home)
-        : { shown: undefined, made: [] };
     try {
-      // Where it can't be made, the command itself says so.
-      if (made.length > 0)
-        await this.#start(
-          bash(
-            'mkdir -p "$@"',
-            made.map(([folder]) => folder),
-          ),
-        );
       const place = { workspace, home, packages, places, reach, doorPort: door?.port };
       const fenced = fence ? fenceWords({ ...fence, ...place }) : [];
       const words = [...fenced, ...(door?.words ?? []), ...limits.words, ...bash(script, args, shell)];
@@ -222,16 +224,14 @@ export class FencedShell {
       const env = {
         HOME: home,
         ...((reach !== 'workspace' || places) && NO_WORKSPACE_PROGRAMS),
-        // A link is packed as a link, as tar does it.
-        ZIPOPT: '-y',
+        // What is moved to a temporary folder isn't lost, and a link is packed as a link, as tar does it.
+        ...(places && { TMPDIR: workspace, ZIPOPT: '-y' }),
         ...door?.env,
         ...(packages && packageFolders(packages.folder, workspace)),
         // Some pips would refuse else, though the system's own packages are out of reach.
         ...(fence && packages && { PIP_BREAK_SYSTEM_PACKAGES: '1' }),
       };
       const outcome = await this.#start(words, { ...how, signal, cwd: workspace, env });
-      const lost = made.length > 0 && (await this.#start(bash(KEEP_MADE, made.flat()))).stdout;
-      if (lost) Object.assign(outcome, { exitCode: outcome.exitCode || 1, stderr: outcome.stderr + lost });
       const why =
         limits.metBy(outcome) ||
         (fence && whatWasMissing({ reach, keepsWorkspace, places: named }, door, outcome)) ||

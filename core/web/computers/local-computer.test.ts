@@ -184,37 +184,29 @@ test.skipIf(!hasPrograms)(
 test.skipIf(!hasFence || !hasPrograms)(
   'of the owner’s computer, a command has what its paths name, and finds nothing behind a link',
   async () => {
-    const [sent, made] = [join(outside, 'sent'), join(outside, 'made')];
+    const [sent, done] = [join(outside, 'sent'), join(outside, 'done')];
     const how = { timeoutMs: 60_000, reach: 'workspace' } as const;
     const exec = (command: string, ...places: string[]) => computer.exec(command, { ...how, places });
-    const prepare = `mkdir ${sent}; cd ${sent} && git init -q && echo a > a && git add a && echo "* filter=tidy" > .gitattributes
+    const prepare = `mkdir ${sent} ${done}; cd ${sent} && git init -q && echo a > a && git add a && echo "* filter=tidy" > .gitattributes
       git config filter.tidy.clean 'cat ${outside}/notes.txt > taken; cat' && echo b > a; ln -s ../notes.txt link; ln -s .. up`;
     expect((await run(prepare, 'computer', false)).exitCode).toBe(0);
     expect((await exec(`cd ${sent} && git diff; cat taken`, sent)).stdout).toMatch(/\+b\n$/);
-    await exec(
-      `mkdir -p ${made}/x; cat ${sent}/* ${outside}/notes.txt > ${made}/x/all`,
-      sent,
-      `${made}/x/all`,
-    );
-    expect(readFileSync(`${made}/x/all`, 'utf8')).toBe('b\n');
-    expect(readdirSync(outside).sort()).toEqual(['made', 'notes.txt', 'sent']);
+    await exec(`cat ${sent}/* ${outside}/notes.txt > ${done}/all`, sent, `${done}/all`);
+    expect(readFileSync(`${done}/all`, 'utf8')).toBe('b\n');
     expect((await exec(`cat ${dataDir}/vault.key; echo done`, dataDir)).stdout).toBe('done\n');
-    expect((await exec('cp a /tmp', '/tmp')).stderr).toContain('but its own');
-    expect((await exec('ls', `${sent}/up`)).stderr).toContain(`leads to ${outside}.`);
+    for (const [place, why] of [
+      [`${sent}/up`, `leads to ${outside}.`],
+      ['/tmp/new', 'no command gets /tmp/new.'],
+    ] as const)
+      expect((await exec('ls', place)).stderr).toContain(why);
 
-    const move = { ...how, places: [made, `${outside}/done`], onlyMoves: true };
-    expect((await computer.exec(`mv ${made} ${outside}/done`, move)).exitCode).toBe(0);
-    expect(readdirSync(outside).sort()).toEqual(['done', 'notes.txt', 'sent']);
-
-    // What nobody named may start by itself, or be all that is left of something.
-    await exec(
-      `cd ${sent}; for name in part-1 other .profile; do echo x > ${outside}/$name; done`,
-      sent,
-      `${outside}/part-`,
-    );
-    const [rest = ''] = readdirSync(outside).filter((name) => name.startsWith('Made by'));
-    expect(readdirSync(outside).sort()).toEqual([rest, 'done', 'notes.txt', 'part-1', 'sent']);
-    expect(readdirSync(join(outside, rest)).sort()).toEqual(['.profile', 'other']);
+    // Nothing is lost that was moved.
+    const move = { ...how, places: [`${done}/all`], onlyMoves: true };
+    await computer.exec(`mv ${done}/all ${done}/both`, move);
+    expect(readdirSync(done)).toEqual(['both']);
+    const { stderr } = await exec(`mv ${done}/both "$HOME"/`, `${done}/`);
+    const [, left] = /in your workspace, in (\w+)/.exec(stderr) ?? [];
+    expect((await run(`cat ${left}/both; rm -r ${left}`, 'workspace')).stdout).toBe('b\n');
 
     // Beside the workspace, it only reads them.
     const carry = (command: string, reach: Reach) =>
@@ -311,7 +303,7 @@ test.skipIf(!hasFence)(
     expect(await found('workspace')).toBe(' got TypeError: fetch failed read undefined');
     expect(await found('computer')).toBe(' got hello read private');
     expect(existsSync(join(outside, 'new.txt'))).toBe(false);
-    expect(await run(`cat ${outside}/notes.txt; ls ${root}`, 'computer', false)).toMatchObject({
+    expect(await run(`cat ${outside}/notes.txt; ls ${root}/script.js`, 'computer', false)).toMatchObject({
       stdout: 'private',
       stderr: expect.stringContaining('but not your workspace'),
     });
