@@ -22,6 +22,10 @@ const TRAITS = wordSet(
   `amount color count date day deadline due duration email end format icon kind language location method mode phone price
   priority quantity recurrence reminder start state status string time timezone type unit when zone`,
 );
+/** Without one of these, others may see or hear of it. */
+const KEPT_BACK = /draft|encrypt|hidden|(?:^|_)lock|only_?me|priva|secret|silent/i;
+const BEGINS =
+  /^(?:active|backlog|confirmed|draft|needs.?action|new|not.?started|open|pending|planned|to.?do)$/i;
 const TICKS_OFF = /^(?:is_?)?(?:archived?|checked|completed?|done|finished|read|starred)$/i;
 /** Into something that is there already */
 const ADDS = /append|prepend|text$|\bto \w+$|^(?:log|save|store|write)$/;
@@ -66,10 +70,10 @@ export function placesIn(
   // "Priority: high" and an event of the type "event", but others may see or hear by "type: family" or "reminder: team".
   const isHarmless = ({ name, text }: Field) => {
     const offered = choices.filter(({ path }) => path.includes(name)).map((choice) => choice.text);
-    // What is new has the first status of all anyway.
-    const isUsual = /^(?:state|status)$/i.test(name) && MAKES.test(does) && text === offered[0];
+    // What is new has such a status anyway.
+    const isUsual = /^(?:state|status)$/i.test(name) && MAKES.test(does) && BEGINS.test(text);
     const isLook = /^(?:priority|urgency|colou?r|icon)$/i.test(name) || text.toLowerCase() === made;
-    return isUsual || (isLook && offered.includes(text));
+    return (isUsual || isLook) && offered.includes(text);
   };
   const texts = fields.filter((field) => isToldThere(field.name) && !isHarmless(field));
   const things = sureRecordsIn(told);
@@ -87,7 +91,9 @@ export function placesIn(
   // "link_sharing: true", or "location: ''" of what was there
   const changes = (field: Field) =>
     isTick(field) &&
-    (field.text === 'true' || ((field.text !== 'null' || empties(field)) && !MAKES.test(does))) &&
+    (field.text === 'true' ||
+      KEPT_BACK.test(field.name) ||
+      ((field.text !== 'null' || empties(field)) && !MAKES.test(does))) &&
     (empties(field) || !isCalled(field.name, TRAITS)) &&
     (texts.length > 0 || !TICKS_OFF.test(field.name));
   const ownNames = all.filter((field) => !isFieldOf(tool, field.name, told) || changes(field));

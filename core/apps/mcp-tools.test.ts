@@ -187,12 +187,16 @@ test.each<[more: JsonObject, isNew: boolean]>([
   [{ type: 'family' }, true],
   [{ status: 'open' }, false],
   [{ status: 'ready for the family' }, true],
+  [{ status: 'live' }, true],
+  [{ done: false }, false],
+  [{ draft: false }, true],
 ])(
   'who sees a task is no choice of a letter’s, also where the app lists what there is: %j: %s',
   (more, isNew) => {
     const properties = {
       type: { enum: ['task', 'private', 'family'] },
-      status: { enum: ['open', 'ready for the family'] },
+      status: { enum: ['live', 'open', 'ready for the family'] },
+      draft: {},
       priority: { enum: ['high', 'low'], description: 'How urgent, high or low' },
       name: {},
       done: {},

@@ -16,17 +16,19 @@ export function ignoreInputFromElsewhere(): void {
   let isUnseen = opened?.serverTiming?.some(({ name }) => name === 'elsewhere') === true;
   let keysFrom = 0;
   let clicksFrom = 0;
-  const hold = () => {
-    keysFrom = performance.now() + PAUSE_MS;
+  let pause = PAUSE_MS;
+  const hold = (ms = pause) => {
+    pause = ms;
+    keysFrom = performance.now() + ms;
   };
   const holdClicks = () => {
-    const pause = isUnseen ? PAUSE_MS : NOTICE_MS;
-    clicksFrom = performance.now() + pause;
-    document.body.animate({ pointerEvents: ['none', 'none'] }, pause);
+    const ms = isUnseen ? PAUSE_MS : NOTICE_MS;
+    clicksFrom = performance.now() + ms;
+    document.body.animate({ pointerEvents: ['none', 'none'] }, ms);
   };
   const isTiny = () => Math.min(innerWidth, innerHeight) < SMALLEST;
   const begin = () => {
-    hold();
+    hold(PAUSE_MS);
     holdClicks();
     document.body.inert = isTiny();
   };
@@ -45,16 +47,15 @@ export function ignoreInputFromElsewhere(): void {
       holdClicks();
   });
 
-  // Behind a link that was followed from here, a page can close itself while somebody types there.
-  let hasLeft = false;
-  const follow = ({ target }: MouseEvent) => {
-    hasLeft = (target as Element).closest('a[target="_blank"]') !== null;
+  // Behind a link that was followed from here, a page can close itself while somebody types there, also much later.
+  let hasLinked = false;
+  const follow = ({ target }: Event) => {
+    hasLinked ||= (target as Element).closest('a[target="_blank"]') !== null;
   };
-  window.addEventListener('click', follow, true);
+  for (const press of ['click', 'auxclick', 'contextmenu']) window.addEventListener(press, follow, true);
   document.addEventListener('visibilitychange', () => {
-    if (!hasLeft || document.visibilityState === 'hidden') return;
-    hasLeft = false;
-    hold();
+    if (!hasLinked || document.visibilityState === 'hidden') return;
+    hold(NOTICE_MS);
     holdClicks();
   });
 
