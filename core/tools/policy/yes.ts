@@ -53,11 +53,17 @@ export const onlyFills = (text: string): boolean =>
   !text.includes('?') && wordsOf(text).every((word) => FILLERS.has(word));
 
 /** A voice says letters like these. */
-const SPOKEN = /[a-z\u00aa-\u024f\u0370-\u03ff\u1e00-\u1fff]/i;
-/** Pictures and addresses it leaves out. */
-const UNSPOKEN = /https?:|\]\(|[|<>`]|(?![\d#*©®™])\p{Emoji}/u;
+const LATIN_OR_GREEK = /[a-z\u00aa-\u024f\u0370-\u03ff\u1e00-\u1fff]/i;
+/** It passes over many other signs, such as pictures and what is struck out. */
+const SAID = /^[\p{L}\p{M}\s\d½¼¾.,:;!?'"’‘“”„«»()*_#%&@/+=×−$€£°¿¡…–—‑،؛؟、。！，：？-]*$/u;
+/** Nor does it say an address, or the number of a line, here the question's. */
+const UNSAID = /https?:|\n *\d+[.)] .*\?/;
 /** Whether a voice says all of a text. It passes over letters of another script among those that it knows. */
 export function isSpoken(text: string): boolean {
   const letters = text.match(/\p{L}/gu) ?? [];
-  return !UNSPOKEN.test(text) && new Set(letters.map((letter) => SPOKEN.test(letter))).size < 2;
+  return (
+    SAID.test(text) &&
+    !UNSAID.test(text) &&
+    new Set(letters.map((letter) => LATIN_OR_GREEK.test(letter))).size < 2
+  );
 }

@@ -18,7 +18,7 @@ test.each([
   ['*a**', '{em a*}'],
   ['**bold*', '**bold*'],
   ['~single~ ~~~three~~~ * a *', '~single~ ~~~three~~~ * a *'],
-  ['snake_case_name, 2*3*4', 'snake_case_name, 2{em 3}4'],
+  ['snake_case_name, 2*3*4, *2*3*, a*b*c', 'snake_case_name, 2*3*4, {em 2*3}, a{em b}c'],
   ['**a *b* c**', '{strong a {em b} c}'],
   ['*a `*` b*', '{em a {code *} b}'],
   ['`` ` `` and ``` open', '{code `} and ``` open'],

@@ -165,7 +165,7 @@ function emphasis({ text, at, depth, inLink, scanner }: Place): Piece {
   const size = start - at;
   const isMarker = marker === '~' ? size === 2 : size <= 3;
   const isInsideWord = marker === '_' && isWordCharacter(text[at - 1]);
-  const opens = isMarker && !isInsideWord && !isBlank(text[start]);
+  const opens = isMarker && !isInsideWord && !scanner.isTimes(at, start) && !isBlank(text[start]);
   const close = opens ? scanner.emphasisClose(marker, size, start) : null;
   if (close === null) return { end: start };
   const children = parseInline(text.slice(start, close), depth + 1, inLink);

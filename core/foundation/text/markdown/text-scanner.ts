@@ -99,13 +99,18 @@ export class TextScanner {
       if (this.#text[at] !== marker) continue;
       const end = this.runEnd(at);
       const isInsideWord = marker === '_' && isWordCharacter(this.#text[end]);
-      if (at === start || isBlank(this.#text[at - 1]) || isInsideWord) continue;
+      if (at === start || isBlank(this.#text[at - 1]) || isInsideWord || this.isTimes(at, end)) continue;
       if (end - at === size) return at;
       if (end - at > size) longer ??= end - size;
       if (longer !== null && left === 'longer') return longer;
     }
     this.#closersLeft.set(kind, longer === null ? 'none' : 'longer');
     return longer;
+  }
+
+  /** "2*5" */
+  isTimes(at: number, end: number): boolean {
+    return /^\d\*+\d$/.test(this.#text.slice(at - 1, end + 1));
   }
 
   /** The place after what stands here: an escaped character, a code span, a run of markers or one character. */

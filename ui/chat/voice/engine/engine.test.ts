@@ -96,13 +96,16 @@ test('what is not English is shown, not read', async () => {
 });
 
 test('the browser stands in for a hosted voice that fails, until it is hushed', async () => {
-  const stream = () => ({ next: () => Promise.reject(new Error('Used up.')) }) as AsyncGenerator<never>;
+  const stream = vi.fn(
+    () => ({ next: () => Promise.reject(new Error('Used up.')) }) as AsyncGenerator<never>,
+  );
   const engine = engineWith({}, { stream });
-  const speaking = ['One.', 'Two.'].map((text) => engine.speak(text, ''));
+  const speaking = ['**1,5 mg**', 'Two.'].map((text) => engine.speak(text, ''));
   await vi.advanceTimersByTimeAsync(10);
   engine.hush();
   await Promise.all(speaking);
-  expect(saidByBrowser).toEqual(['One.']);
+  expect(stream).toHaveBeenCalledWith('1,5 mg', '', expect.anything());
+  expect(saidByBrowser).toEqual(['1.5 milligrams']);
   expect(engine.notes).toEqual(['The voice service had a problem: Used up.']);
 });
 

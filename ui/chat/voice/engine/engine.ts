@@ -5,7 +5,7 @@ import type { ListeningFlags } from '../hearing/barge-in.ts';
 import { canBrowserListen, listenWithBrowser } from '../hearing/browser-listening.ts';
 import { type Listening, type ListeningHandlers, listenWithModel } from '../hearing/listening.ts';
 import { canBrowserSpeak } from '../speaking/browser-voice.ts';
-import { inEnglish, speakable } from '../speaking/speakable.ts';
+import { inEnglish, plainWords, speakable } from '../speaking/speakable.ts';
 import { SpeechChain, type SpeechStream } from '../speaking/speech-chain.ts';
 import { speechPieces } from '../speaking/speech-pieces.ts';
 import type { FileProgress, Heard } from '../worker/messages.ts';
@@ -154,17 +154,19 @@ export class VoiceEngine implements Engine {
 
   async speak(written: string, voice: string, onSound?: () => void): Promise<void> {
     const { stream } = this.#options;
-    const words = speakable(written);
-    const text = stream ? words : inEnglish(words);
-    if (text !== words) this.#hasLeftOut = true;
+    const words = plainWords(written);
+    const text = speakable(written);
+    const sentence = { text, voice, onSound };
+    if (stream && words) {
+      this.problem = null;
+      // It knows how each language reads numbers and short forms. The browser's voice, which stands in, knows only English.
+      const asWritten: SpeechStream = (_text, ...rest) => stream(words, ...rest);
+      return this.#chain.stream(sentence, asWritten, (problem) => (this.problem = problem));
+    }
+    if (inEnglish(words) !== words) this.#hasLeftOut = true;
     // What can't be said can still be shown.
     if (words && !text) onSound?.();
     if (!text) return;
-    const sentence = { text, voice, onSound };
-    if (stream) {
-      this.problem = null;
-      return this.#chain.stream(sentence, stream, (problem) => (this.problem = problem));
-    }
     await this.#chain.say(sentence, async () => {
       await this.#rehearsal;
       if ((this.#problems.speak || this.#isTooSlow) && canBrowserSpeak()) return null;
@@ -177,7 +179,7 @@ export class VoiceEngine implements Engine {
   async render(text: string, voice: string): Promise<Sound | null> {
     const parts: Samples[] = [];
     let rate = 0;
-    for (const piece of speechPieces(text).map(speakable).map(inEnglish).filter(Boolean)) {
+    for (const piece of speechPieces(text).map(speakable).filter(Boolean)) {
       const said = await this.#options.mouth.say(piece, voice);
       if (!said.audio) throw new Error(said.error ?? "The voice didn't answer.");
       rate = said.rate;

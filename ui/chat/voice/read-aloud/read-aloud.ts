@@ -5,7 +5,7 @@ import { createSharedStore } from '../../../client/stores/shared-store.ts';
 import { toast } from '../../../kit/actions/toast.tsx';
 import { unlockAudio } from '../audio/playback.ts';
 import type { Engine } from '../engine/engine.ts';
-import { speakable } from '../speaking/speakable.ts';
+import { plainWords } from '../speaking/speakable.ts';
 import { speechPieces } from '../speaking/speech-pieces.ts';
 
 type Reading = { id: string; phase: 'getting' | 'speaking'; progress: number } | null;
@@ -21,7 +21,7 @@ export const useReading = shown.use;
 /** Call it inside a press. Resolves when the reading is over or stopped; what goes wrong is said in a toast. */
 export async function readAloud(id: string, text: string, voice: string): Promise<void> {
   stopReading();
-  if (!speakable(text)) return toast("There's nothing in that to read out loud.");
+  if (!plainWords(text)) return toast("There's nothing in that to read out loud.");
   const reading: typeof current = { id };
   current = reading;
   const isWanted = () => current === reading;

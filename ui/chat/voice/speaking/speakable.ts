@@ -15,23 +15,30 @@ const HEADINGS_AND_BULLETS = /^ ?(?:(?:#{1,6}|[-*+•]|\[[ x]\]) )+/gim;
 /** In the middle of a line it is an answer: "How many? 42. Why?" */
 const LIST_NUMBER = /^1[.)] |(?<=\n ?)\d+[.)] /g;
 
+/** "2\\*5" */
+const ESCAPES = /\\(?=[!-/:-@[-`{-~])/g;
 /** But "<not for Leo>" is none. */
 const TAG = /<\/?[a-z][a-z\d]*(?:\s[^<>]*=[^<>]*)?\s*\/?>/gi;
 const STRUCK_OUT = /~~[^~\n]+~~/g;
 /** Without these words, a text could say the opposite: "❌ Grapefruit", "<5 kg", "5*3" */
 const SIGNS: [RegExp, string][] = [
-  [/(?<=\d ?)✖\ufe0f?(?= ?\d)/g, ' times '],
+  // "1 500" with a blank that parts no words
+  [/(?<=\d)[\u00a0\u2009\u202f](?=\d{3}(?!\d))/g, ''],
+  [/(?<=\d)[*·✖]\ufe0f?(?=\d)|(?<=\d )[*✖]\ufe0f?(?= \d)/g, ' times '],
   [/[❌🚫⛔✖✗✘👎]\ufe0f?(?=[ *]*[\p{L}\p{N}])/gu, ' no: '],
   // "Nuts ❌, eggs ✅"
   [/ ?[❌🚫⛔✖✗✘👎]/gu, ' no'],
+  [/[-=]+>/g, '→'],
+  [/<=(?= ?\d)/g, '≤'],
+  [/>=(?= ?\d)/g, '≥'],
   [/<(?= ?\d)/g, ' under '],
-  [/(?<!^ *|[-=])>(?= ?\d)/gm, ' over '],
-  [/(?<=\d)\*(?=\d)|(?<=\d )\*(?= \d)/g, ' times '],
+  [/(?<!^ *)>(?= ?\d)/gm, ' over '],
 ];
 
 /** Without markup, code and emoji; "" when there is nothing to say. */
 export function plainWords(text: string): string {
-  const plain = SIGNS.reduce((said, [sign, word]) => said.replace(sign, word), text.replace(TAG, ' '))
+  const written = text.replace(ESCAPES, '').replace(TAG, ' ');
+  const plain = SIGNS.reduce((said, [sign, word]) => said.replace(sign, word), written)
     .replace(/```([^\n`]+)```/g, '$1')
     .replace(CODE_BLOCK, ' ')
     .replace(/[^\S\n]+/g, ' ')
@@ -54,12 +61,15 @@ export function plainWords(text: string): string {
   return /[\p{L}\p{N}]/u.test(plain) ? collapseSpaces(plain) : '';
 }
 
-/** The same as people read it. */
-export const speakable = (text: string): string => readOut(plainWords(text));
+/** The same as people read it, for a voice that knows only English. */
+export const speakable = (text: string): string => readOut(inEnglish(plainWords(text)));
 
-/** Without the words that a voice which knows only English would spell letter by letter. */
+/** Without words in scripts that such a voice would spell. Where they are most of it, the rest would say something else. */
 export function inEnglish(text: string): string {
   // "µ" belongs to no script.
-  const english = text.replace(/[^\P{L}\p{Script=Latin}\p{Script=Greek}\p{Script=Common}]+/gu, ' ');
-  return /[\p{L}\p{N}]/u.test(english) ? collapseSpaces(english) : '';
+  const others = /[^\P{L}\p{Script=Latin}\p{Script=Greek}\p{Script=Common}]+/gu;
+  const english = text.replace(others, ' ');
+  const wordsIn = (words: string) => words.match(/\p{L}+/gu)?.length ?? 0;
+  if (english !== text && wordsIn(english) <= (text.match(others)?.length ?? 0)) return '';
+  return collapseSpaces(english);
 }

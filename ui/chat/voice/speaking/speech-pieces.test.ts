@@ -12,6 +12,7 @@ test.each([
     ['Ask Dr. J. Smith,', 'for example on January 5 at 3 p.m. EST.', 'Row number 5.'],
   ],
   ['My answer is No. 5. No. 6 is wrong.', ['My answer is number 5.', 'No.', '6 is wrong.']],
+  ['Take 1 – 2 tablets, or none.', ['Take 1 to 2 tablets,', 'or none.']],
   ['No. That is my answer.', ['No.', 'That is my answer.']],
   ['See [what? Is it, well, a](https://a.test/b_(c)) link. Yes.', ['See what? Is it, well, a link.', 'Yes.']],
 ])('%j is said as %j', (text, pieces) => {

@@ -49,7 +49,9 @@ function asHeard(text: string, isGrowing: boolean): string {
   const heard = text
     .replace(CODE_BLOCK, (code) => whole(code, ''))
     .replace(LINK, (link, label) => whole(link, label))
-    .replace(WEB_ADDRESS, (address) => whole(address, ADDRESS_WORDS));
+    .replace(WEB_ADDRESS, (address) => whole(address, ADDRESS_WORDS))
+    // "1 – 2 tablets"
+    .replace(/(?<=\d) [–-] (?=\d|$)/g, '___');
   return isGrowing ? heard.replace(LINK_BEGUN, (link) => whole(link, '')) : heard;
 }
 
