@@ -31,9 +31,7 @@ export function Typing({ name, pondering, doing, stop }: TypingProps) {
         <i />
       </span>
       {pondering && !doing && <span>Thinking it through…</span>}
-      {isLong && !pondering && !doing && (
-        <span>Still thinking. On a slow or busy computer that can take minutes.</span>
-      )}
+      {isLong && !pondering && !doing && <span>Still thinking. That can take minutes.</span>}
       {activity && (
         <span>
           <Icon name={activity.icon} size={16} /> {activity.label}
