@@ -5,5 +5,8 @@ export const isCallChannel = (channel: string): boolean => channel.startsWith('c
 
 export const slackChannel = (place: string) => `slack:${place}`;
 export const isSlackChannel = (channel: string): boolean => channel.startsWith('slack:');
+/** Whether only its owner can have written it: on a call others may be heard, and Slack doesn't tell what is pasted. */
+export const isSurelyOwners = (channel: string): boolean =>
+  !isCallChannel(channel) && !isSlackChannel(channel);
 /** Others read along there, so some of what the vorl says isn't shown. */
 export const isSlackThread = (channel: string): boolean => /^slack:[^:]+:/.test(channel);

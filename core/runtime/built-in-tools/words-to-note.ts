@@ -6,11 +6,13 @@ import { asSaid, lacksPasted } from '../../foundation/text/pasted.ts';
 import { withoutAccents, wordsOf } from '../../foundation/text/text.ts';
 import { theySaid } from '../../foundation/text/they-said.ts';
 import { inEnglish } from '../../foundation/text/time-words.ts';
-import { isSlackChannel } from '../../foundation/vocabulary/channels.ts';
+import { isSurelyOwners } from '../../foundation/vocabulary/channels.ts';
 import { TURNS_ROUND } from '../../tools/policy/alarm-names.ts';
 import { LONGEST_REQUEST } from '../../tools/policy/deeds.ts';
+import { NO } from '../../tools/policy/order-words.ts';
 import { isForOwner } from '../../tools/policy/orders.ts';
-import { typedFor } from '../../tools/policy/owner-order.ts';
+import { talkBefore, typedFor } from '../../tools/policy/owner-order.ts';
+import { IS_THING } from '../../tools/policy/owners-say.ts';
 import {
   asRequest,
   pointsBack,
@@ -48,10 +50,10 @@ export function saidAbout(content: string, context: DescribeContext<RuntimeServi
   // "What can't he have?", "Nuts and eggs": a stranger may have had the vorl say that.
   const isTurned = TURNS_ROUND.test(content) && !all.some(({ text }) => TURNS_ROUND.test(text));
   const hangsOnOthers = ({ text, channel, heard, isAnswer }: typeof first) =>
-    (isAnswer && (isTurned || !/\p{L}/u.test(text))) ||
+    (isAnswer && (isTurned || !CORRECTS.test(text))) ||
     ((isAnswer || GOES_ON.test(text)) && wordsIn(heard).some((word) => missing.includes(word))) ||
     lacksPasted(text) ||
-    isSlackChannel(channel);
+    !isSurelyOwners(channel);
   // What they said behind that, or behind too much, counts if it says enough alone: "Ana is my sister", a letter, "Ana can't have nuts".
   const noteFrom = (at: number) => theySaid(all.slice(at), timezoneFor(context));
   const after = all.findLastIndex(hangsOnOthers) + 1;
@@ -65,14 +67,25 @@ export function saidAbout(content: string, context: DescribeContext<RuntimeServi
 
 /** Each message of the owner's, with what the vorl had said right before it. */
 function saidLately({ services, task, ownerMessage }: DescribeContext<RuntimeServices>) {
+  const { store } = services;
+  const asked = store.getMessage(task?.originRef ?? '');
   const talk = ownerMessage
-    ? services.store.listMessages(ownerMessage.vorlId, { limit: LATELY }).map(asSaid)
-    : [{ role: 'owner', text: typedFor(task), channel: '', createdAt: task?.createdAt ?? '' }];
+    ? store.listMessages(ownerMessage.vorlId, { limit: LATELY }).map(asSaid)
+    : [
+        ...(asked ? talkBefore(store, asked).filter(({ role }) => role === 'vorl') : []),
+        {
+          role: 'owner',
+          text: typedFor(task),
+          channel: asked?.channel ?? '',
+          createdAt: task?.createdAt ?? '',
+        },
+      ];
   return talk.flatMap((one, at) => {
     if (one.role !== 'owner') return [];
     const clauses = clausesIn(one.text);
     const heard = talk[at - 1]?.role === 'vorl' ? (talk[at - 1]?.text ?? '') : '';
-    const isAnswer = heard.includes('?') && !clauses.some((clause) => states(clause) || asks(clause));
+    const isWhole = (clause: string) => (states(clause) && !IS_THING.test(clause)) || asks(clause);
+    const isAnswer = /\?|\b(?:tell|let) me\b/i.test(heard) && !clauses.some(isWhole);
     const [isStated, isTold] = [clauses.some(states), clauses.some(tells)];
     return { ...one, words: wordsIn(one.text), heard, isAnswer, isStated, isTold };
   });
@@ -85,6 +98,9 @@ const wordsIn = (text: string): string[] =>
       .replace(/([a-z])\1|s$/g, '$1')
       .slice(0, 5),
   );
+
+/** "Sorry, 15", also after "Noted. Anything else?" */
+const CORRECTS = new RegExp(`^(?:${NO}|sorry|actually)(?!\\p{L})`, 'iu');
 
 /** "Remember that she can't have nuts", "That's my size" */
 const GOES_ON =

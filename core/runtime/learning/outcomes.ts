@@ -4,7 +4,7 @@ import { DAY_MS, HOUR_MS, timeAfter } from '../../foundation/clock.ts';
 import { newId } from '../../foundation/identifiers.ts';
 import { parseJsonOr } from '../../foundation/storage/row-mapping.ts';
 import { asSaid } from '../../foundation/text/pasted.ts';
-import { isCallChannel, isSlackChannel } from '../../foundation/vocabulary/channels.ts';
+import { isSurelyOwners } from '../../foundation/vocabulary/channels.ts';
 import { quoteIn } from '../../foundation/vocabulary/message-data.ts';
 import { FINISHED_STATUSES } from '../../foundation/vocabulary/project-statuses.ts';
 import type { Approval, Feedback, Message, Task } from '../../foundation/vocabulary/records.ts';
@@ -73,6 +73,7 @@ export class OutcomeService {
 
     const clean = cleanerFor(this.#needs, vorlId);
     const activity = store.listActivity({ taskId: id, limit: 2000 });
+    const asked = store.getMessage(task.originRef ?? '')?.channel ?? '';
     const finishedAt = task.completedAt ?? clock.now().toISOString();
     store.db.run(
       `INSERT OR IGNORE INTO outcomes
@@ -83,7 +84,7 @@ export class OutcomeService {
       id,
       clean(task.title, 120),
       clean(task.goal, 300),
-      clean(firstLineOf(typedFor(task)), 300),
+      clean(isSurelyOwners(asked) ? firstLineOf(typedFor(task)) : '', 300),
       origin,
       status,
       task.steps,
@@ -123,8 +124,7 @@ export class OutcomeService {
   ownerSaid(sent: Message): void {
     const message = asSaid(sent);
     const { id: messageId, vorlId, role, kind, channel, text, createdAt } = message;
-    // Neither tells what is somebody else's.
-    if (role !== 'owner' || kind !== 'text' || isCallChannel(channel) || isSlackChannel(channel)) return;
+    if (role !== 'owner' || kind !== 'text' || !isSurelyOwners(channel)) return;
     const said = (length: number) => cleanerFor(this.#needs, vorlId)(firstLineOf(text), length);
 
     const corrected = this.#correctedBy(message);

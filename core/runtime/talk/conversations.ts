@@ -13,7 +13,12 @@ import type { Vault } from '../../foundation/storage/vault.ts';
 import { asSaid, trimmed } from '../../foundation/text/pasted.ts';
 import { looksLikePassword, PASSWORD_WARNING } from '../../foundation/text/sensitive-data.ts';
 import { errorMessage, truncate } from '../../foundation/text/text.ts';
-import { isCallChannel, isSlackChannel, isSlackThread } from '../../foundation/vocabulary/channels.ts';
+import {
+  isCallChannel,
+  isSlackChannel,
+  isSlackThread,
+  isSurelyOwners,
+} from '../../foundation/vocabulary/channels.ts';
 import { LONGEST_MESSAGE, type Span } from '../../foundation/vocabulary/message-data.ts';
 import type { Message } from '../../foundation/vocabulary/records.ts';
 import type { Writing } from '../../foundation/writing.ts';
@@ -118,7 +123,7 @@ export class Conversations implements Service {
       if (attachments.length) files?.link(attachments, stored.id);
       if (!isCallChannel(channel)) this.#afterTyping(stored);
       learning.ownerSaid(stored);
-      const wish = lastingWishIn(asSaid(stored).text);
+      const wish = isSurelyOwners(channel) && lastingWishIn(asSaid(stored).text);
       if (wish) context.memory.add(vorlId, 'preference', `They said: "${wish}"`, 'owner');
       return stored;
     });
