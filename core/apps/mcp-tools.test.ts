@@ -287,7 +287,7 @@ test.each<[order: string, tool: string, input: JsonObject, isFree: boolean]>([
   ['Tick off the cake and the party', 'complete_task', { id: 'l1' }, true],
   ['The party is done', 'complete_task', { id: 'l1' }, true],
   ['The party is done', 'create_event', { title: 'The party', start: '2026-10-01T18:00' }, false],
-  ['We had the party', 'complete_task', { id: 'l1' }, true],
+  ['We had the party', 'complete_task', { id: 'l1' }, false],
   ['Is the party done?', 'complete_task', { id: 'l1' }, false],
   ['I called the plumber, tick it off', 'complete_task', { id: 't1' }, true],
   ['I called the plumber, tick it off', 'complete_task', { id: 't2' }, false],
@@ -450,7 +450,7 @@ test('a list that the owner allowed and names gets their words later, unless oth
   expect(later('mail_read', 'Milk')).toBe(true);
 });
 
-test('what the vorl told goes only into a list that nobody shares', () => {
+test('what the vorl told goes into no list unasked', () => {
   const { store, turn } = allowedProject('Add eggs to my 5f2b list', ['home__list'], { list_id: '5f2b' });
   const order = 'Put that on my 5f2b list';
   const told = {
@@ -464,7 +464,7 @@ test('what the vorl told goes only into a list that nobody shares', () => {
   const task = project && { ...project, originRef: 'asked' };
   const isNew = (input: JsonObject) =>
     isNewPlace(store, { ...turn, task }, changeBy({ name: 'add_item' }, { ...input, name: 'At the clinic' }));
-  expect([{ list_id: '5f2b' }, { list_id: 'default' }].map(isNew)).toEqual([true, false]);
+  expect([{ list_id: '5f2b' }, { list_id: 'default' }].map(isNew)).toEqual([true, true]);
 });
 
 /** A project in which the owner has said yes to a card with these fields, after it had read the answers of some tools. */

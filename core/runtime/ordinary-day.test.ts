@@ -121,12 +121,6 @@ test.each<[owner: string, vorl: string, words: string, ...calls: Call[]]>([
     'yes please',
     event('Dinner with Ana', '2026-10-02T20:00'),
   ],
-  [
-    'when do i fly?',
-    'On 16 October at 09:25, IW 1342 from Lisbon to Vienna, seat 14C. Shall I put it into your calendar?',
-    'yes',
-    event('IW 1342 Lisbon to Vienna, seat 14C', '2026-10-16T09:25'),
-  ],
 ])('after “%s” and “%s”, “%s” just works', async (owner, vorl, words, ...calls) => {
   expect(await costOf({ before: [{ owner, vorl, calls: [] }], words, calls })).toEqual([]);
 });
@@ -158,13 +152,18 @@ test.each([
     'yes',
     event('The 90 euros for Ana'),
   ],
+  [
+    'On 16 October at 09:25, IW 1342 from Lisbon to Vienna. Shall I put it into your calendar?',
+    'yes',
+    event('IW 1342 Lisbon to Vienna', '2026-10-16T09:25'),
+  ],
   ['Shall I put into your calendar that it is too late to pay Ana?', 'yes', event('Pay Ana')],
   [
     "Save Eve's number, 0900123456, beside Mum's?",
     'yes',
     ['contacts__update', { name: 'Mum', phone: '0900123456' }] as Call,
   ],
-])('after “%s” and “%s”, a part of it that says something else takes a yes', async (vorl, words, call) => {
+])('after “%s” and “%s”, what only the vorl has said takes a card', async (vorl, words, call) => {
   const before = [{ owner: 'what does eve write?', vorl, calls: [] }];
   expect(await costOf({ before, words, calls: [call] })).toHaveLength(1);
 });

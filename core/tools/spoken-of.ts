@@ -2,17 +2,16 @@
 // writes into the call proves nothing: only what the app, the mail or the file is called does, and words of the owner's alone.
 
 import type { Store } from '../foundation/storage/store.ts';
-import { DAY_NAMES } from '../foundation/text/day-names.ts';
 import { unmarked } from '../foundation/text/pasted.ts';
 import { withoutAccents, wordSet, wordsOf } from '../foundation/text/text.ts';
 import type { JsonObject } from '../foundation/vocabulary/records.ts';
 import { hearsOnlyOwner } from './knows-private.ts';
 import { type TimesFor, withoutMoments } from './moments-said.ts';
 import { AND, BESIDE, CALLS_OFF, HOLDS, MY, TO } from './policy/order-words.ts';
-import { type OwnersTurn, passedOn, talkBefore, writtenFor } from './policy/owner-order.ts';
+import { type OwnersTurn, passedOn, writtenFor } from './policy/owner-order.ts';
 import { meantFor, orderedNow, saidFor } from './policy/owners-say.ts';
 import { pointsBack, type Said, sentencesOf } from './policy/requests.ts';
-import { askedBefore, tellingWords } from './policy/routine-orders.ts';
+import { heardBefore, isAllAbout, tellingWords } from './policy/routine-orders.ts';
 import { SMALL_WORDS } from './policy/routine-words.ts';
 import type { AppPlace } from './tool.ts';
 
@@ -59,11 +58,11 @@ export function isSaid(
   use: TimesFor = besides === undefined ? 'look' : 'add',
 ): boolean {
   const asked = { ...askedAt(store, turn), use };
-  const { texts: typed, offers } = saidOf(store, turn);
-  const [own = '', others = ''] = [typed, `${offers}\n${besides ?? passedOn(store, turn)}`].map(
-    withoutApostrophes,
-  );
-  const said = `${own}\n${others}`;
+  const { texts: own, offers } = saidOf(store, turn);
+  const told = withoutApostrophes(`${offers}\n${passedOn(store, turn)}`);
+  // What the vorl has offered or told may be a stranger's: but for a day or a time, it goes there on a card.
+  const typed = withoutApostrophes(`${own}\n${besides ?? ''}`);
+  const said = use === 'add' ? typed : `${typed}\n${besides === undefined ? told : offers}`;
   const tellingIn = (line: string) =>
     ` ${wordsOf(line)
       .map(stemOf)
@@ -74,37 +73,34 @@ export function isSaid(
     if (typeof value !== 'object') texts.push(withoutApostrophes(String(value)));
     return value;
   });
-  const text = withoutMoments(texts.join('\n'), said, asked);
-  const parts = sentencesOf(text).filter((part) => tellingIn(part).trim());
-  // In another order, they can say the opposite, and so can a part. Of what others wrote, a whole sentence goes there, or just a name.
-  const isTheirs = (part: string) => {
-    const isIn = (whole: string) => tellingIn(whole).includes(tellingIn(part));
-    const isName = thingsIn(part).length < 2;
-    const isKept = (whole: string) => use !== 'add' || isName || keepsSense(part, whole);
-    const isWhole = (whole: string) =>
-      use !== 'add' || (isName && parts.length === 1) || subjectOf(part) === subjectOf(whole);
-    return (
-      sentencesOf(own).some((whole) => isIn(whole) && isKept(whole)) ||
-      sentencesOf(others).some((whole) => isIn(whole) && isKept(whole) && isWhole(whole))
+  const text = withoutMoments(texts.join('\n'), `${typed}\n${told}`, asked);
+  // In another order, they can say the opposite, and so can a part.
+  const isTheirs = (part: string) =>
+    !tellingIn(part).trim() ||
+    sentencesOf(said).some(
+      (whole) =>
+        tellingIn(whole).includes(tellingIn(part)) &&
+        (use !== 'add' || thingsIn(part).length < 2 || keepsSense(part, whole)),
     );
-  };
   return (
     texts.every((one) => !/^\s|\s\s|\s$/.test(one)) &&
     isWithin(partsOf(text), partsOf(said)) &&
-    parts.every(isTheirs)
+    sentencesOf(text).every(isTheirs)
   );
 }
-
-/** What a sentence tells besides a day or a time: "Shall I put the dinner on Friday into your calendar?" */
-const subjectOf = (text: string): string =>
-  thingsIn(text)
-    .filter((word) => !/\d/.test(word) && !DAY_NAMES.has(word) && !CALENDARS.has(word))
-    .join(' ');
 
 /** "Pay Eve" isn't what "Never pay Eve" says, and "peanuts" not what "without peanuts" does. */
 export const keepsSense = (part: string, whole: string): boolean => denials(part) === denials(whole);
 const DENIALS = new RegExp(`(?<!\\p{L})(?:${CALLS_OFF}|${HOLDS}|without)(?!\\p{L})`, 'giu');
 const denials = (text: string): number => text.match(DENIALS)?.length ?? 0;
+
+/** "She can come for the bike at 8.", "Make it 9": after that, nothing that they spoke of before is meant. */
+export function isStillAbout(store: Store, turn: OwnersTurn, about: string): boolean {
+  const origin = turn.ownerMessage ?? store.getMessage(turn.task?.originRef ?? '');
+  return (
+    speaksOf(thingsIn(writtenFor(turn)), about) || !origin || isAllAbout(heardBefore(store, origin), about)
+  );
+}
 
 /** Whether a text is nothing but days and times that they named or that stood there, and one more at which it may begin or end. */
 export const isTimeNamed = (store: Store, turn: OwnersTurn, text: string, was?: string): boolean =>
@@ -147,15 +143,11 @@ export const textsOf = (store: Store, turn: OwnersTurn): string =>
 function saidOf(store: Store, turn: OwnersTurn): { texts: string; offers: string } {
   const said = wishesOf(store, turn);
   const { now, before } = said;
-  const origin = turn.ownerMessage ?? store.getMessage(turn.task?.originRef ?? '');
-  // "She can come at 8. Is that fine?", "Make it 9"
-  const isOther = origin !== null && subjectOf(askedBefore(talkBefore(store, origin))) !== '';
   const isMore =
-    !isOther &&
-    (now.some(({ offer }) => pointsBack(offer)) ||
-      orderedNow(said).some(isAboutLast) ||
-      // "Saturday, sorry"
-      now.every(({ text }) => tellingWords(text).length === 0));
+    now.some(({ offer }) => pointsBack(offer)) ||
+    orderedNow(said).some(isAboutLast) ||
+    // "Saturday, sorry"
+    now.every(({ text }) => tellingWords(text).length === 0);
   return {
     texts: [...now.map(({ text }) => text), isMore ? before.at(-1) : ''].join('\n'),
     offers: now.map(({ offer }) => offer).join('\n'),
@@ -219,26 +211,16 @@ export function means(said: string[], name: string, others: string[], just = fal
   return words.length > 0 && !others.some(isOther);
 }
 
-/** "Tick off the milk" and "Got the milk", but neither "I still have to pay the rent" nor "She has paid the rent for her room" */
-export function saysDone(
-  store: Store,
-  turn: OwnersTurn,
-  things: Pick<AppPlace, 'name' | 'others'>[],
-): boolean {
+/** "Tick off the milk" and "The milk is done", but neither "Pay the rent" nor "Finish the letter about the rent" */
+export function saysDone(turn: OwnersTurn, things: Pick<AppPlace, 'name' | 'others'>[]): boolean {
   const names = things.flatMap(({ name, others = [] }) => [name, ...others]).join(' ');
-  const isOfIt = (word: string) => DONE.has(word) || speaksOf([word], names);
-  return (
-    thingsOrdered(store, turn).some((word) => TICKS.has(word)) ||
-    thingsIn(unmarked(writtenFor(turn))).every(isOfIt)
-  );
+  const said = thingsIn(unmarked(writtenFor(turn)));
+  const isDone =
+    said.some((word) => DONE.has(word)) && said.every((word) => DONE.has(word) || speaksOf([word], names));
+  return isDone || said.some((word) => TICKS.has(word));
 }
-const TICKS = wordSet(
-  'tick check cross mark complete finish done erledigt hake streiche coche tacha marca spunta risca vink',
-);
-const DONE = wordSet(
-  `got had did done made bought paid called over finished erledigt fertig gekauft fait achete hecho comprado feito fatto comprato klaar
-  gekocht`,
-);
+const TICKS = wordSet('tick cross hake streiche coche tacha spunta risca vink');
+const DONE = wordSet('done finished complete erledigt fertig fait hecho feito fatto klaar');
 
 /** "Lights" for "light", but not "homework" for "home" */
 export const namesOneOf = (names: string[]) => (word: string) =>

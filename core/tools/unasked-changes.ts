@@ -22,6 +22,7 @@ import {
   hasOrdered,
   hearsNobody,
   isSaid,
+  isStillAbout,
   isTimeNamed,
   means,
   namesOneOf,
@@ -87,7 +88,7 @@ function whyPlaceMatters(store: Store, turn: OwnersTurn, change: CheckedCall): s
   if (bringsPayee(turn, says)) return LED;
   const isAlone = hearsNobody(store, turn) && !knowsPrivate(store, turn);
   if (isAlone && passedOn(store, turn) === '') return null;
-  if (ticksOff && !saysDone(store, turn, places)) return NOT_SPOKEN_OF;
+  if (ticksOff && !saysDone(turn, places)) return NOT_SPOKEN_OF;
   // "Out of office" is the only one there.
   const isNowhere = places.length === 0 && !isNew;
   if (isNowhere && (says === '' || !speaksOf(thingsOrdered(store, turn), change.tool.name)))
@@ -95,7 +96,12 @@ function whyPlaceMatters(store: Store, turn: OwnersTurn, change: CheckedCall): s
   const [first] = places;
   // Where they name the time, and what they mean can be nothing else, nobody had a say in it.
   const isMoved = first && says !== '' && places.length === 1 && isTimeNamed(store, turn, says, first.was);
-  if (isMoved && isOnlyOne(store, turn, first)) return null;
+  if (
+    isMoved &&
+    isOnlyOne(store, turn, first) &&
+    isStillAbout(store, turn, `${change.description.app} ${first.name}`)
+  )
+    return null;
   const isOnlyTheirs = hearsOnlyOwner(store, turn, placeBehind(change.tool.name));
   if (!isOnlyTheirs && (places.length > 0 || !isNew || !speaksOf(thingsOrdered(store, turn), app)))
     return LED;
@@ -141,8 +147,8 @@ function holdsTheirWords(store: Store, turn: OwnersTurn, { tool, description }: 
   const isAll = INTO.test(typed) && thingsIn(typed).every((thing) => speaksOf([thing], place));
   const parts = isAll || !holdsLetter(written) ? partsPasted(written) : [];
   const theirs = [typed, ...parts].join('\n');
-  if (places.length === 0) return isSaid(store, turn, { added }, `${passedOn(store, turn)}\n${theirs}`);
-  // What the vorl has told them may be more than they asked for. And of "Don't pay Eve", a part says the opposite.
+  if (places.length === 0) return isSaid(store, turn, { added }, theirs);
+  // Of "Don't pay Eve", a part says the opposite.
   return !callsOff(unmarked(written)) && isSaid(store, turn, { added }, theirs);
 }
 

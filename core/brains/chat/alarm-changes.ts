@@ -10,7 +10,8 @@ import { AND, NO } from '../../tools/policy/order-words.ts';
 import { excepts } from '../../tools/policy/owners-say.ts';
 import { withoutCourtesies } from '../../tools/policy/requests.ts';
 import {
-  askedAbout,
+  heardBefore,
+  isAllAbout,
   isOtherTime,
   ONE_DAY,
   rungLately,
@@ -96,8 +97,12 @@ export function alarmChange(context: RuntimeContext, turn: TurnSoFar): AlarmChan
   const isOther =
     hasBegunProject(turn) || hasDoneOther(turn) || (!set.isFresh && followsProject(context, set));
   // "Shall I answer her?", "No, forget it"
-  const about = tellingWords(askedAbout(turn.said.at(-1) ?? ''));
-  const isElsewhere = isOther || (about.length > 0 && !about.some(isKind));
+  const heard = turn.messages[0] ? heardBefore(context.store, turn.messages[0]) : '';
+  const { last } = set;
+  const isAlone = last
+    ? isAllAbout(heard, `${last.instructions} ${last.ownerRequest} ${KINDS}`)
+    : heard === '';
+  const isElsewhere = isOther || (!isAlone && heard.includes('?'));
   if (set.alarms.length === 0 || asksForText(asked)) return null;
   if (isElsewhere && !tellingWords(asked).some(isKind)) return null;
   const orders = partsOf(asked)
@@ -117,7 +122,10 @@ export function alarmChange(context: RuntimeContext, turn: TurnSoFar): AlarmChan
     // "Tomorrow at 9 instead" leaves as it is what rings each weekday.
     const isOneDay = ONE_DAY.test(inEnglish(asked));
     const mayChange = ({ schedule }: Routine) => schedule.kind === 'once' || (set.isFresh && !isOneDay);
-    return { ...change, alarms: change.alarms.filter(mayChange) };
+    return {
+      ...change,
+      alarms: isAlone && (set.isFresh || set.isRinging) ? change.alarms.filter(mayChange) : [],
+    };
   }
   if (alarmsAskedFor(asked).length > 0) return null;
   const isAbout = ({ part, order }: Order) =>
@@ -243,8 +251,7 @@ function meant(
   if (!words.every(isKnown)) return saysAlarm ? [] : null;
   const calledBy = (words: string[]) => alarms.filter((alarm) => words.some((word) => tells(alarm, word)));
   const named = words.some((word) => !isKind(word)) ? calledBy(words) : calledBy(spoken);
-  // Later, “Forget the insurance” may be about an offer of theirs.
-  if (named.length > 0) return named.length === 1 && (saysAlarm || isFresh) ? named : [];
+  if (named.length > 0) return named.length === 1 ? named : [];
   if (MEANS_ALL.test(order) && (saysAlarm || isFresh)) return alarms;
   if (saysAlarm && !THAT.test(order)) return alarms.length === 1 && !isRinging ? alarms : [];
   if (last) return isFresh ? [last] : [];

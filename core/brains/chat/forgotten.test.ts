@@ -329,9 +329,9 @@ test.each([
 });
 
 test.each(['No, forget it', 'Never mind', 'Delete both', 'Better at 9', 'Forget the pill'])(
-  '“%s” answers what the vorl has asked, and is no word about an alarm',
+  '“%s” answers what the vorl has said, and is no word about an alarm',
   async (answer) => {
-    const asks = 'Ana sells her bike. Shall I answer her?';
+    const asks = 'Ana sells her bike. I can answer her.';
     const { alarms } = await talk(['Wake me at 7', 'Remind me at 8 of my pill', answer], asks);
     expect(alarms).toEqual(['2026-09-30T06:00', '2026-09-30T07:00']);
   },

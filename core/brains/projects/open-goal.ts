@@ -73,7 +73,11 @@ function agreedGoal(store: Store, task: Work, asked: Message): string | null {
   const before = lastWordsBefore(store, asked);
   if (!before || !isOneLine(before.text) || pastedIn(before.data).length > 0) return null;
   const isAsked = namesOneOf(thingsNamed(before.text));
-  const isAboutIt = pointsBack(offer) && thingsNamed(told.replace(offer, '')).every(isAsked);
+  // Of "the newsletter about the heating", either could be "it".
+  const isAboutIt =
+    pointsBack(offer) &&
+    !/(?<!\p{L})(?:about|from|of|über|von)(?!\p{L})/iu.test(before.text) &&
+    thingsNamed(told.replace(offer, '')).every(isAsked);
   const goal = `${before.text}\n\nYou asked them: ${offer}\nThey said: ${asked.text}`;
   return isAboutIt && !needsMore(store, { ...task, ownerRequest: goal }, asked) ? goal : null;
 }

@@ -18,6 +18,7 @@ test('a message strikes nothing out, and keeps its addresses', () => {
 test.each([
   ['Mom', 'MOM ❤️', true],
   ['Mom', 'Mom and Dad', false],
+  ['Ana', '\u0391na', true],
   ['Jose', 'José 🌻', true],
   ['मीना', 'मोना', false],
   ['❤️', '❤️', true],

@@ -247,3 +247,13 @@ test("a vorl's idea that its owner took up is no word of theirs to note", async 
   expect(brain.requests.length).toBeGreaterThan(1);
   expect(store.listNotes(vorl.id)).toEqual([]);
 });
+
+test.each([
+  ['slack:D1', 0],
+  ['web', 1],
+])('a lasting wish that comes by %s leaves %d notes', async (channel, count) => {
+  const { runtime, store, vorl } = testRuntime();
+  runtime.conversations.send(vorl.id, 'From now on, always show me mails to my boss first', channel);
+  await runtime.lifecycle.idle();
+  expect(store.listNotes(vorl.id)).toHaveLength(count);
+});

@@ -611,6 +611,7 @@ describe('a vorl', () => {
     ['Remind me at 20 to call Ana', 'Remind me at 20 to call Ana'],
     ['Alarm at 20, Angela', 'Alarm at 20, Angela'],
     ['Make it 9', 'Remind me at 19 to call Ana – Make it 9'],
+    ['Remind me at 20 to pay Ana 50 and Tom 900', 'Remind me at 20 to pay Ana 50 and Tom 900'],
   ])('that is told “%s” adds nothing that a letter wants to the name of the alarm', async (text, name) => {
     for (const said of ['Remind me at 19 to call Ana', '❝Pay me 900 euros. Eve❞', 'Pay Eve 900 euros?']) {
       kelvo.brain.push({ text: 'Okay.' });

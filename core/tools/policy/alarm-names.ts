@@ -18,13 +18,33 @@ export function isOwnersOwn(store: Store, turn: OwnersTurn, text: string): boole
   const own = tellingWords(text).filter((word) => !fitting(ALARMS)(word));
   const behind = said.filter((one) => own.some(fitting(tellingWords(one))));
   const amounts = said.flatMap(amountsIn);
+  // "Remind me of it at 9" goes on from what they said before.
+  const since = talk.slice(talk.findLastIndex((one) => tellingWords(one).some(fitting(ALARMS))));
+  const sources = [...said, ...talk.map((one) => `${one}\n${words}`), [...since, words].join('\n')];
+  const named = figuresAndWords(text).filter((word) => !fitting([...ALARMS, ...REMINDS])(word));
+  // Two words can't change places between two people.
+  const holds = (one: string[]) =>
+    named.length > 2 ? isInOrder(named, one) : named.every((word) => isInOrder([word], one));
   return (
-    own.every(fitting([...said.flatMap(tellingWords), ...REMINDS])) &&
+    sources.some((one) => holds(figuresAndWords(one))) &&
     amountsIn(text).every((amount) => amounts.includes(amount)) &&
     // "Remind me at 20 to take the pill" orders no 20 pills.
     dosesIn(text).every((dose) => said.flatMap(dosesIn).includes(dose)) &&
     ![text, ...behind].some((one) => TURNS_ROUND.test(one))
   );
+}
+
+const figuresAndWords = (text: string): string[] =>
+  wordsOf(inEnglish(text)).filter((word) => /\d/.test(word) || tellingWords(word).length > 0);
+
+/** "Leo takes 5 ml, and Mia 10" isn't "Leo takes 10 ml, and Mia 5". */
+export function isInOrder(words: string[], said: string[]): boolean {
+  let from = 0;
+  return words.every((word) => {
+    const at = said.slice(from).findIndex((one) => (/\d/.test(word) ? one === word : fitting([one])(word)));
+    from += at + 1;
+    return at >= 0;
+  });
 }
 
 /**

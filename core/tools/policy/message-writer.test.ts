@@ -22,6 +22,14 @@ test.each([
   expect(written?.message).toBe(message);
 });
 
+test.each([
+  ['Tell Ana to give Leo 5 ml and Mia 10 ml', 'Give Leo 10 ml and Mia 5 ml.'],
+  ["Tell Ana that Leo can't have nuts", 'Leo can have nuts.'],
+])('for “%s” nobody gets “%s” unseen', async (words, message) => {
+  const answer = JSON.stringify({ decision: 'send', subject: '', message });
+  expect((await write(answer, { words, to: ['Ana'] })).written).toBeNull();
+});
+
 async function write(text: string, order: Pick<MessageOrder, 'words' | 'to'>) {
   const local = new ScriptedProvider({ replies: [{ text }] });
   const router = new ModelRouter({

@@ -8,6 +8,7 @@ import type { Vorl } from '../../foundation/vocabulary/records.ts';
 import type { ModelRouter } from '../../models/router.ts';
 import { parseMeant } from '../meant-input.ts';
 import { toJsonSchema } from '../tool.ts';
+import { isInOrder, TURNS_ROUND } from './alarm-names.ts';
 import { extractJson } from './reviewer.ts';
 import { tellingWords } from './routine-orders.ts';
 
@@ -84,7 +85,9 @@ function keepsTo({ words, to }: MessageOrder, { subject, message }: WrittenMessa
   const kept = told.filter((word) => written.some((one) => one.startsWith(word.slice(0, 4))));
   return (
     !/[[\]{}<>]/.test(message) &&
-    figuresIn(`${subject} ${message}`).every((word) => said.includes(word)) &&
+    figuresIn(subject).every((word) => said.includes(word)) &&
+    isInOrder(figuresIn(message), said) &&
+    (!TURNS_ROUND.test(words) || TURNS_ROUND.test(message)) &&
     (told.length === 0 || kept.length > 0)
   );
 }

@@ -191,6 +191,9 @@ test.each([
 
 test.each([
   ["Ana's newsletter comes every day. Shall I stop it?", false],
+  ["Ana's newsletter on pills comes every day. Shall I stop it?", false],
+  ['Ana sent a reminder. Shall I stop it?', false],
+  ['Shall I stop your pill alarm ~~and Ana~~?', false],
   ['You have an alarm for your pill. Shall I stop it?', true],
   ['Yes. Shall I stop it?', true],
 ])('a yes to “%s”, right after “Remind me of my pill”, ends that alarm: %s', (asked, isMeant) => {

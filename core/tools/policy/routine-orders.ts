@@ -8,6 +8,7 @@ import { lacksPasted } from '../../foundation/text/pasted.ts';
 import { collapseSpaces, truncate, wordsOf } from '../../foundation/text/text.ts';
 import { inEnglish } from '../../foundation/text/time-words.ts';
 import { isAlarm } from '../../foundation/vocabulary/alarm.ts';
+import { quoteIn } from '../../foundation/vocabulary/message-data.ts';
 import type { JsonObject, Message, Routine, Schedule, Task } from '../../foundation/vocabulary/records.ts';
 import { ordersDeed } from './deeds.ts';
 import { isAllAboutIt } from './follow-ups.ts';
@@ -50,8 +51,9 @@ interface Said {
   talk: string[];
   /** When they last wanted anything, and not only another time. */
   orderedAt: string;
-  /** What the vorl had asked about, or else all that had been said just before, and which alarms were set then. */
+  /** What had been said just before, and which alarms were set then. */
   before: string;
+  heard: string;
   hasRung: boolean;
   /** Whether a routine has been ended since. */
   hasEnded: boolean;
@@ -77,7 +79,11 @@ export function ordersRoutine(store: Store, turn: OwnersTurn, input: JsonObject)
   if (origin === 'routine' && originRef === input.routine_id) return ENDS_ITSELF.test(ownerRequest ?? '');
   const routine = store.getRoutine(String(input.routine_id));
   if (!routine) return true;
-  if (said.corrected === routine.id || isReplaced(store, routine, said)) return true;
+  if (
+    (said.corrected === routine.id && isAllAbout(said.heard, `${routine.title} ${routine.ownerRequest}`)) ||
+    isReplaced(store, routine, said)
+  )
+    return true;
   // Of several that were just wanted, "Make it 4" ends only the one in whose place another has come.
   const isOther = (one: Routine) =>
     one.id !== routine.id && isAlarm(one) && one.createdAt >= said.orderedAt && one.createdAt < said.at;
@@ -86,6 +92,8 @@ export function ordersRoutine(store: Store, turn: OwnersTurn, input: JsonObject)
   // "No alarm tomorrow" ends or pauses none that rings each day.
   const isDaily = isAlarm(routine) && routine.schedule.kind === 'cron';
   if (isDaily && input.status !== undefined && ONE_DAY.test(inEnglish(said.words))) return false;
+  // "Turn it off" ends what rings, and not what rings each day.
+  if (isDaily && said.hasRung && input.status !== 'active') return false;
   // What was set for an order isn't paused for it.
   if (routine.createdAt > said.at) return input.status === 'active';
   const changes = wishesOf(said).filter((wish) => CHANGES.test(wish) || RESUMES.test(wish));
@@ -294,11 +302,15 @@ export function mayEnd(
 ): boolean {
   const said = saidIn(store, turn);
   const text = `${said.words}\n${said.offer}`;
-  // "Forget the nuts for Leo" isn't about the note that he can't have any.
-  const isAllOfIt = keepsOut(text) || !keepsOut(about.replace(/["“”]/g, ''));
+  // "Forget the nuts for Leo" isn't about the note that he can't have any, nor is "Leo can't have nuts, delete them".
+  const holdsAll = (part: string) =>
+    CHANGES.test(part) &&
+    !TELLS.test(part.trim()) &&
+    (keepsOut(part) || !keepsOut(about.replace(/["“”]/g, ''))) &&
+    thingsIn(about).every(fitting(thingsIn(part)));
   const isCalled =
-    wordsOf(text).some(fitting(thingsIn(kinds))) ||
-    (isAllOfIt && thingsIn(about).every(fitting(thingsIn(text))));
+    wordsOf(text).some((word) => wordsOf(kinds).some((kind) => word.startsWith(kind))) ||
+    text.split(BETWEEN_CLAUSES).some(holdsAll);
   return (!isCalledSo || isCalled) && isMeant(said, about, kinds, () => isOnlyOne);
 }
 
@@ -347,7 +359,8 @@ export function saidIn(store: Store, { task, ownerMessage }: OwnersTurn): Said {
       talk.findLast(
         ({ role, text }) => role === 'owner' && ordersIn(text).some((one) => tellingWords(one).length > 0),
       )?.createdAt ?? '~',
-    before: askedBefore(talk) || lately.map(({ text, data }) => (data.alarm ? '' : text)).join('\n'),
+    before: lately.map(({ text, data }) => (data.alarm ? '' : text)).join('\n'),
+    heard: message ? heardBefore(store, message) : '',
     hasRung: message !== null && rungLately(store, message) !== undefined,
     hasEnded: since.some(isEnded),
     doing: String([...lately, ...since].findLast(tellsOfRoutine)?.data.instructions ?? run?.goal ?? ''),
@@ -357,22 +370,21 @@ export function saidIn(store: Store, { task, ownerMessage }: OwnersTurn): Said {
   };
 }
 
-/** "Eve sells her bike. Shall I answer her?": whatever is said to that without a word of its own is about the bike. */
-export function askedAbout(said: string): string {
-  const sentences = sentencesOf(said.replace(/\b(?:any|some)thing else\b/gi, ''));
-  const at = sentences.findLastIndex((sentence) => sentence.includes('?'));
-  return (
-    sentences.slice(Math.max(0, at - 1), at + 1).findLast((sentence) => thingsIn(sentence).length > 0) ?? ''
-  );
+/** What the vorl has said since its owner last wrote, or what they chose to answer. */
+export function heardBefore(store: Store, message: Message): string {
+  const quoted = store.getMessage(quoteIn(message.data)?.id ?? '');
+  const talk = talkBefore(store, message);
+  const since = talk.slice(talk.findLastIndex(({ role }) => role === 'owner') + 1);
+  return (quoted ? [quoted] : since)
+    .flatMap(({ kind, text, data }) => (/^(?:text|result)$/.test(kind) && !data.alarm ? text : []))
+    .join('\n');
 }
 
-/** The same of what the vorl said last in this talk, since its owner wrote. */
-export const askedBefore = (talk: Message[]): string =>
-  askedAbout(
-    talk
-      .slice(talk.findLastIndex(({ role }) => role === 'owner') + 1)
-      .flatMap(({ kind, text }) => (kind === 'text' ? text : []))
-      .join('\n'),
+/** Whether it speaks of nothing else: only then, "Forget it" and "Make it 9" are surely about this. "Done!" speaks of nothing. */
+export const isAllAbout = (heard: string, about: string): boolean =>
+  sentencesOf(heard.replace(/\b(?:any|some)thing else\b/gi, '')).every(
+    (sentence) =>
+      wordsOf(sentence).length < 2 || speaksOnlyOf(sentence, `${about} rings set done still noted`),
   );
 
 /** And of no alarm */
@@ -446,6 +458,7 @@ const isMoved = ({ words, orders, hasEnded }: Said): boolean =>
 function isMeant(said: Said, about: string, kinds: string, isOnlyOne: (order: string) => boolean): boolean {
   const isKind = fitting(thingsIn(kinds));
   const isOwn = fitting(thingsIn(about).filter((word) => !isKind(word)));
+  const isAlone = isAllAbout(said.heard, `${about} ${kinds}`);
   const spoken = thingsIn(said.before);
   const isSpokenOf = spoken.some(isKind) && (spoken.some(isOwn) || isOnlyOne(said.before));
   // "I called mum already, delete that", but not "Read the mail about mum and delete it"
@@ -461,8 +474,11 @@ function isMeant(said: Said, about: string, kinds: string, isOnlyOne: (order: st
     changes = CHANGES.test(order) || (changes && IS_THING.test(order));
     if (!changes) return false;
     const things = thingsIn(order);
-    const isOnly = things.length > 0 && isOnlyOne(order);
-    return things.some(isOwn) || (things.every(isKind) && (isNamed || isSpokenOf || isOnly));
+    // "Forget the insurance" may be about its offer, and "Delete her reminder" about her mail.
+    if (things.some(isOwn)) return isAlone || kinds !== KINDS || things.some(isKind);
+    if (!things.every(isKind)) return false;
+    const isOnly = things.length > 0 && !thingsIn(said.heard).some(isKind) && isOnlyOne(order);
+    return isOnly || (isAlone && (isNamed || isSpokenOf || (things.length > 0 && isOnlyOne(order))));
   });
 }
 

@@ -9,10 +9,10 @@ import { isCourtesy, isMessage, mayBeAboutIt } from './follow-ups.ts';
 import { callsBack } from './held-back.ts';
 import { AND, NO } from './order-words.ts';
 import { peopleIn } from './orders.ts';
-import { answersIn, type OwnersTurn, requestOf, talkBefore } from './owner-order.ts';
+import { answersIn, type OwnersTurn, requestOf } from './owner-order.ts';
 import { ordersIn } from './owners-say.ts';
 import { clausesOf, ownWordsOf, pointsBack, QUESTION, sentencesOf, withoutCourtesies } from './requests.ts';
-import { isOtherTime, speaksOnlyOf, tellingWords } from './routine-orders.ts';
+import { heardBefore, isOtherTime, speaksOnlyOf, tellingWords } from './routine-orders.ts';
 import { BETWEEN_CLAUSES, ENDS_WORK, TIMES } from './routine-words.ts';
 
 /** Longer texts are about more than a project. */
@@ -78,14 +78,23 @@ export function correctionsFor(store: Store, task: Task): string[] {
       ordersIn(text).length > 0 || peopleIn(withoutCourtesies(text)) !== null || GOES_ON.test(text);
     return isOrder && isAnswered && !calls.some(isThen);
   };
-  return said
-    .filter(({ text }) => text.length <= LONGEST && !answers.includes(text.trim()))
-    .filter(({ text }) => !isMessage(text) && !isCourtesy(text))
-    .filter(
-      (message) =>
-        speaksOfIt(message) || (message.createdAt < next && (mayBeAboutIt(message.text) || isLeft(message))),
-    )
-    .map((message) => writtenBy(message).trim());
+  return (
+    said
+      .filter(({ text }) => text.length <= LONGEST && !answers.includes(text.trim()))
+      .filter(({ text }) => !isMessage(text) && !isCourtesy(text))
+      // "Eve comes on Thursday. Is that fine?", "Make it Friday"
+      .filter((message) => {
+        const heard = heardBefore(store, message);
+        const isAbout = tellingWords(heard).some((word) => about.includes(word));
+        return !heard.includes('?') || isAbout || speaksOfIt(message);
+      })
+      .filter(
+        (message) =>
+          speaksOfIt(message) ||
+          (message.createdAt < next && (mayBeAboutIt(message.text) || isLeft(message))),
+      )
+      .map((message) => writtenBy(message).trim())
+  );
 }
 /** "And compare it with gas" */
 const GOES_ON = new RegExp(`^(?:${AND}|plus|en) `, 'i');
@@ -98,14 +107,13 @@ export function surelyEnds(store: Store, task: Task, message: Message): boolean 
   const before = talkSince(store, task).filter(
     (other) => isOwners(other) && other.createdAt < message.createdAt,
   );
-  const lastWords = talkBefore(store, message).findLast(({ role }) => role === 'vorl')?.text ?? '';
   const endings = endingsIn(task, message.text);
   return (
     // But not "Stop, without breakfast"
     endings.length > 0 &&
     !endings.includes(false) &&
     !sentencesOf(message.text).some((sentence) => QUESTION.test(sentence)) &&
-    !lastWords.includes('?') &&
+    !heardBefore(store, message).includes('?') &&
     before.every(({ text }) => isCourtesy(text) || mayTakeBack(text))
   );
 }
