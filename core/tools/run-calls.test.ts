@@ -20,7 +20,7 @@ import { MessageWriter } from './policy/message-writer.ts';
 import { AutoReviewer } from './policy/reviewer.ts';
 import { ToolRegistry } from './registry.ts';
 import { runToolCalls } from './run-calls.ts';
-import type { PartialDescription, Tool, ToolDescription, ToolResult } from './tool.ts';
+import type { PartialDescription, Tool, ToolResult } from './tool.ts';
 import { APPROVED, answerIn } from './what-was-read.ts';
 
 const SECRET = 'open-sesame';
@@ -298,16 +298,6 @@ test('the card shows what will be done, without secrets, and voids when that cha
   expect(await matches()).toBe(true);
   says.pin = 'v2';
   expect(await matches()).toBe(false);
-});
-
-test.each([
-  ['Yours for 09:32', 'Yours for 09:31', true],
-  ['Noch 9 Min. 32 Sek.', 'Noch 8 Min. 1 Sek.', true],
-  ['Total 500 SEK', 'Total 9000 SEK', false],
-  ['Total 50 sek', 'Total 90 sek', false],
-])('a yes beside "%s" still holds beside "%s": %s', (before, after, holds) => {
-  const printOf = (line: string) => approvalPrint({ summary: 'Buy', pageSays: [line] } as ToolDescription);
-  expect(printOf(before) === printOf(after)).toBe(holds);
 });
 
 test.each([

@@ -130,6 +130,8 @@ export interface ToolDescription {
   details: string | null;
   /** What the web page says on which it is done, line by line. */
   pageSays?: string[];
+  /** Of that, the prices of other things, which may change. */
+  otherPrices?: string[];
   /** That page as it looks there, as an SVG. */
   picture?: string | undefined;
   /** The text around the button, which has to stay as it is; or the lines of a chat, of which half may go. */

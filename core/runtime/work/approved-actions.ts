@@ -96,7 +96,9 @@ export class ApprovedActions {
     const print = takeApprovalPrint(this.#needs, approval.id);
     const tool = await registry.lookup(turn.vorl.id, call.name);
     if (!tool) return { content: GONE, isError: true };
-    const isSame = print === null || (await approvalStillMatches(context, print, tool, call.input, turn));
+    const seconds = (context.clock.now().getTime() - Date.parse(approval.createdAt)) / 1000;
+    const isSame =
+      print === null || (await approvalStillMatches(context, print, tool, call.input, turn, seconds));
     if (!isSame || (await tellsMoreNow(context, turn, tool, call.input))) {
       const facts = { tool: tool.name, reason: 'changed since the owner was asked', source: 'approval' };
       recordCall(context, turn, 'blocked', `Not done, it changed: ${approval.summary}`, facts);

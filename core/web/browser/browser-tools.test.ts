@@ -407,7 +407,7 @@ describe.skipIf(!chromiumPath)("a project's browser", { timeout: 120_000 }, () =
       expect(description.pageSays?.join(), path).not.toMatch(/Offers|Evil Lane|Inbox|Bob/);
       expect(description.pageAlsoSays, path).toEqual(alsoSays);
       const matches = () =>
-        approvalStillMatches(context, approvalPrint(description), click, { target }, scope);
+        approvalStillMatches(context, approvalPrint(description), click, { target }, scope, 33);
       await inPage(
         `document.body.insertAdjacentHTML('beforeend', '<p>Can we help you?'); if (window.clock) clock.textContent = 'Yours for 08:59'`,
       );
@@ -475,6 +475,38 @@ describe.skipIf(!chromiumPath)("a project's browser", { timeout: 120_000 }, () =
       await pool.withPage(vorl.id, task.id, (page) => page.evaluate(more));
       expect(await matches()).toBe(false);
     }
+  });
+
+  test('an order holds while other things in the shop change their prices, but not while its own does', async () => {
+    const others = Array.from(
+      { length: 60 },
+      (_, at) => `<li><a href=/k${at}>Kite number ${at}, in red</a> <b>€ ${at}.50</b>`,
+    );
+    await using site = await webSite({
+      '/': html(`<h1>Box kite</h1><p id=price style="font-size:2em">€ 32.00</p><ul>${others.join('')}</ul><p id=rate>Bid now: € 900</p>
+        <form method=post><p>Delivery: € 3.00<p id=total>Total: € 35.00<p><button>Order now</button></form>`),
+    });
+    const { call, context, vorl, task, runtime, pool } = await browsingKelvo();
+    const click = runtime.registry.get('browser_click') as Tool;
+    const input = { target: 'Order now' };
+    await call('browser_open', { url: site.url });
+    const change = (script: string) => pool.withPage(vorl.id, task.id, (page) => page.evaluate(script));
+    const print = approvalPrint(await ToolRegistry.describe(click, input, { ...context, vorl, task }));
+    const holds = () => approvalStillMatches(context, print, click, input, { vorl, task });
+    await change(
+      `rate.textContent = 'Bid now: € 950'; for (const each of document.querySelectorAll('li b')) each.textContent = '€ 7.77'`,
+    );
+    expect(await holds()).toBe(true);
+    for (const [id, dearer] of [
+      ['total', 'Total: € 99.00'],
+      ['price', '€ 96.00'],
+    ]) {
+      const before = await change(`${id}.textContent`);
+      await change(`${id}.textContent = ${JSON.stringify(dearer)}`);
+      expect(await holds(), id).toBe(false);
+      await change(`${id}.textContent = ${JSON.stringify(before)}`);
+    }
+    expect(await holds()).toBe(true);
   });
 
   test('of several buttons with one name, a click takes that of the row which it and its card name', async () => {

@@ -215,9 +215,9 @@ export function browserTools(pool: BrowserPool, vault: Vault): Tool[] {
           if (held && (next?.asksEachTime || next?.effect !== 'modify')) return `${held}\n${NOT_SEEN}`;
           if (next?.effect === 'purchase') {
             await settled(page);
-            const { beside, pageSays } = await weighClick(page, and_click, leaveIn(context));
-            const isNew =
-              beside?.[0] !== next.beside?.[0] || pageSays?.some((line) => !next.pageSays?.includes(line));
+            const { beside, pageSays, otherPrices } = await weighClick(page, and_click, leaveIn(context));
+            const isKnown = (line: string) => next.pageSays?.includes(line) || otherPrices?.includes(line);
+            const isNew = beside?.[0] !== next.beside?.[0] || !pageSays?.every(isKnown);
             if (isNew) return NOT_SEEN;
           }
           await press(context, page, and_click, next);

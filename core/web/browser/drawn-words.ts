@@ -64,23 +64,39 @@ export async function drawnWords(page: Page): Promise<DrawnWords> {
   };
 }
 
+/** Where a button stands, and the box around it that an order comes to. */
+interface ButtonPlace {
+  x: number;
+  y: number;
+  box: Pick<DOMRect, 'left' | 'right' | 'top' | 'bottom'>;
+}
+
 /**
  * From a button outwards, but for what a page may say elsewhere than beside "Due today: € 0": right after the nearest one come that in
- * the largest print and the highest one.
+ * the largest print and the highest one. `others` belong to something else than the order: those outside its box, but for the nearest and
+ * the largest one.
  */
-export function pricesFrom(button: Pick<DOMRect, 'x' | 'y'>, prices: Price[]): string[] {
+export function pricesFrom(button: ButtonPlace, prices: Price[]): { prices: string[]; others: string[] } {
   const distanceOf = ({ left, right, y, isCutOff }: Price) =>
     isCutOff ? Infinity : Math.hypot(Math.max(0, left - button.x, button.x - right), y - button.y);
   const outwards = prices.toSorted((one, other) => distanceOf(one) - distanceOf(other) || 0);
   const most = (measure: (price: Price) => number) =>
     outwards.toSorted((one, other) => measure(other) - measure(one)).slice(0, 1);
-  const first = [
-    ...outwards.slice(0, 1),
-    ...most(({ size }) => size),
-    ...most(({ text }) => highestPriceIn(text)),
-  ];
-  const told = new Map([...first, ...outwards].map(({ text }) => [withoutClocks(text), text]));
-  return [...told.values()].slice(0, MOST_PRICES);
+  const [nearest, largest] = [outwards.slice(0, 1), most(({ size }) => size)];
+  const isInBox = ({ left, right, y }: Price) =>
+    y >= button.box.top && y <= button.box.bottom && right >= button.box.left && left <= button.box.right;
+  const own = outwards.filter(isInBox);
+  const fixed = new Set([...own, ...nearest, ...largest].map(({ text }) => text));
+  const told = new Set(
+    [...nearest, ...largest, ...most(({ text }) => highestPriceIn(text)), ...outwards].map(
+      ({ text }) => text,
+    ),
+  );
+  return {
+    prices: [...told].slice(0, MOST_PRICES),
+    // Where it tells none, any may be the order's.
+    others: own.length > 0 ? [...told].filter((text) => !fixed.has(text)) : [],
+  };
 }
 
 interface Text {

@@ -232,12 +232,12 @@ export async function weighForm(
   const mayOrder = next !== undefined && !seeks(next.name) && fields.some(isForSomebody);
   const asksEachTime = mayOrder || (!isLook && steps.some((step) => step.asksEachTime));
   const first = fields[0] as Typing;
-  const { pageSays, pageAlsoSays, beside, prices } =
+  const { pageSays, pageAlsoSays, otherPrices, beside, prices } =
     next?.pageSays || !asksEachTime ? (next ?? first) : await shownAround(page, first.element);
   return {
     ...first,
     ...{ element: next?.element ?? first.element, effect: next?.effect ?? first.effect },
-    ...{ pageSays, pageAlsoSays, beside, prices, asksEachTime },
+    ...{ pageSays, pageAlsoSays, otherPrices, beside, prices, asksEachTime },
     tellsOthers: steps.some((step) => step.tellsOthers),
     details: fields.reduce(
       (form, { fillIn }) => fillIn(form),
