@@ -168,6 +168,13 @@ test.each([
   expect(await costOf({ before, words, calls: [call] })).toHaveLength(1);
 });
 
+test('doses that have changed places in a calendar take a card', async () => {
+  const words = 'Put Leo 5 ml and Mia 10 ml into my calendar on Friday at 9';
+  const cost = (title: string) => costOf({ words, calls: [event(title, '2026-10-02T09:00')] });
+  expect(await cost('Leo 5 ml and Mia 10 ml')).toEqual([]);
+  expect(await cost('Leo 10 ml and Mia 5 ml')).toHaveLength(1);
+});
+
 test('what nobody spoke of costs a question each, all at once', async () => {
   const calls: Call[] = [['home__unlock_door', { name: 'Dentist' }], event('Football'), event('Dinner')];
   expect(await costOf({ words: "What's on this week?", calls })).toEqual([

@@ -12,6 +12,7 @@ import { hearsOnlyOwner, knowsPrivate, placeBehind } from './knows-private.ts';
 import { addedText, losesText } from './lost-text.ts';
 import { datesIn } from './moments-said.ts';
 import { isAmong, marksIn, payeesIn } from './payees.ts';
+import { isInOrder } from './policy/alarm-names.ts';
 import { CALLS_OFF } from './policy/order-words.ts';
 import { type OwnersTurn, passedOn, writtenFor } from './policy/owner-order.ts';
 import { says as hasOneOf, QUESTION } from './policy/requests.ts';
@@ -86,6 +87,7 @@ function whyPlaceMatters(store: Store, turn: OwnersTurn, change: CheckedCall): s
   const isTold = ticksOff && !QUESTION.test(textsOf(store, turn).trim());
   if (!hasOrdered(store, turn) && !isTold) return NOT_SPOKEN_OF;
   if (bringsPayee(turn, says)) return LED;
+  if (!keepsAmounts(turn, says)) return SAYS_MORE;
   const isAlone = hearsNobody(store, turn) && !knowsPrivate(store, turn);
   if (isAlone && passedOn(store, turn) === '') return null;
   if (ticksOff && !saysDone(turn, places)) return NOT_SPOKEN_OF;
@@ -134,6 +136,20 @@ function bringsPayee(turn: OwnersTurn, says: string): boolean {
   const written = marksIn(writtenFor(turn));
   // Some apps count seconds in place of days.
   return payeesIn(says.replace(/^1[789]\d{8}(?:\d{3})?$/gm, '')).some((payee) => !isAmong(payee, written));
+}
+
+/** "Leo 10 ml and Mia 5" isn't "Leo 5 ml and Mia 10". */
+function keepsAmounts(turn: OwnersTurn, says: string): boolean {
+  const numbersIn = (text: string): string[] => text.match(/\d+/g) ?? [];
+  const said = numbersIn(writtenFor(turn));
+  // Days and times are written in many ways.
+  const amounts = says
+    .split('\n')
+    .filter((line) => /\p{L}{2}/u.test(line))
+    .map(numbersIn);
+  return amounts.every(
+    (line) => line.length < 2 || !line.every((one) => said.includes(one)) || isInOrder(line, said),
+  );
 }
 
 function holdsTheirWords(store: Store, turn: OwnersTurn, { tool, description }: Change): boolean {
