@@ -237,6 +237,15 @@ test.each<[string, string[], Reach, true?]>([
   });
 });
 
+test.each([
+  ['mv /home/sam/x/a.txt /home/sam/y', ['/home/sam/x/a.txt', '/home/sam/y/'], true],
+  ['rm -r /home/sam/x/*/', ['/home/sam/x/'], undefined],
+  ['rm /home/sam/x/a.txt; bash /home/sam/x/b', ['/home/sam/x/a.txt', '/home/sam/x/b'], undefined],
+])('“%s” gets %j, and only moves it: %s', (command, places, onlyMoves) => {
+  expect(commandEffect(command)).toMatchObject({ places });
+  expect(commandEffect(command).onlyMoves).toBe(onlyMoves);
+});
+
 test('a sandboxed workspace can reach no path of the owner, but the network', () => {
   expect(commandEffect('cat /etc/passwd ~/x ..', { sandboxed: true }).effect).toBe('workspace');
   expect(commandEffect('curl x.test', { sandboxed: true }).effect).toBe('communicate');

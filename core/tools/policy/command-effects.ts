@@ -152,10 +152,10 @@ export function commandEffect(
   if (strongest.reach !== 'computer') return strongest;
   if (runsPackages) return { ...strongest, reach: 'network' };
   const last = commands.at(-1);
-  const isOne = commands.slice(0, -1).every(leadsThere) && last !== undefined && carries(last);
-  if (isOne && !last.words.some((word) => COULD_BE_OPTION.test(word))) {
-    const isLocal = last.words.every((word) => !GOES_TO_SERVER.test(word));
-    const places = placesIn(last.words.join('\n'), [last]);
+  const copied = last && commands.slice(0, -1).every(leadsThere) ? copiedBy(last) : null;
+  if (copied && !last?.words.some((word) => COULD_BE_OPTION.test(word))) {
+    const isLocal = last?.words.every((word) => !GOES_TO_SERVER.test(word));
+    const places = placesIn(copied.filter((path) => path.startsWith('/')));
     return { ...strongest, places, keepsWorkspace: true, ...(isLocal && { reach: 'workspace' }) };
   }
   if (commands.some(({ words }) => words[0] === 'git' && words.includes('push')))
@@ -171,26 +171,29 @@ export function commandEffect(
   const onlyMoves = commands.every(
     ({ words }) => MOVES.has(words[0] ?? '') && !words.some((word) => /[*?[{$].*\//s.test(word)),
   );
-  const places = placesIn(command, commands);
+  // Where something is moved to, it goes into that folder, if it is one.
+  const words = commands.flatMap(({ words, files }) => [
+    ...words.map((word, at) => word + (words[0] === 'mv' && at === words.length - 1 ? '/' : '')),
+    ...files,
+  ]);
+  // A remark can name some, too.
+  const others = onlyMoves ? [] : (command.match(PATH) ?? []);
   return {
     ...strongest,
     reach: isOnline ? 'network' : 'workspace',
-    places,
+    places: placesIn([...words.filter((word) => word.startsWith('/')), ...others]),
     ...(onlyMoves && { onlyMoves }),
   };
 }
 
 /**
- * The whole paths in a command, but for the part that the shell fills in. What lies there may be from a stranger, and name a program to
- * run or lead on by a link. So nothing else is in its sight.
+ * Whole paths, but for the part that the shell fills in: of "/home/sam/photos/*.jpg", it is "/home/sam/photos/". What lies there may be
+ * from a stranger, and name a program to run or lead on by a link. So nothing else is in a command's sight.
  */
-function placesIn(command: string, commands: ShellCommand[]): string[] {
-  const words = commands.flatMap(({ words, files }) => [...words, ...files]);
-  const paths = [...words.filter((word) => word.startsWith('/')), ...(command.match(PATH) ?? [])];
-  // Of "/home/sam/photos/*.jpg", it is "/home/sam/photos/".
-  const places = paths.map((path) => path.replace(/\/+$/, '').replace(/(?<=\/)[^/]*[*?[{].*$/s, ''));
-  return [...new Set(places)].filter((path) => path.length > 1);
-}
+const placesIn = (paths: string[]): string[] =>
+  [...new Set(paths.map((path) => path.replace(/(?<=\/)[^/]*[*?[{].*$/s, '')))].filter(
+    (path) => path.length > 1,
+  );
 const PATH = /(?<=^|[\s"'=:(,{<>]|-\w)\/[\w.-][^\s"'(){}<>|;&,:]*/g;
 
 /** These change what a folder holds, and run nothing. */
@@ -215,16 +218,16 @@ function namesItsEnd({ words: [name, ...args] }: ShellCommand): boolean {
   return name === 'git' && verb === 'push' && /^(?:\w+:\/\/[^/]+\/|[^/:@]+@[^/:]+:)./.test(to);
 }
 
-/** Whether a command only brings files into the workspace or out of it. */
-function carries({ words: [name = '', ...args], input }: ShellCommand): boolean {
+/** What a command copies that only brings files into the workspace or to a server; null for any other. */
+function copiedBy({ words: [name = '', ...args], input }: ShellCommand): string[] | null {
   const options = args.filter(
     (arg, at) => arg.startsWith('-') && !(name === 'rsync' && namesSsh(arg, args[at + 1])),
   );
-  if (!CARRIERS.has(name) || input || !options.every((option) => PLAIN_OPTION.test(option))) return false;
+  if (!CARRIERS.has(name) || input || !options.every((option) => PLAIN_OPTION.test(option))) return null;
   const from = args.filter((arg, at) => !arg.startsWith('-') && !VALUED[name]?.test(args[at - 1] ?? ''));
   const to = from.pop() ?? '';
-  if (name !== 'cp' && GOES_TO_SERVER.test(to)) return true;
-  return LIES_IN_WORKSPACE.test(to) && from.every((path) => LIES_ELSEWHERE.test(path));
+  if (name !== 'cp' && GOES_TO_SERVER.test(to)) return from;
+  return LIES_IN_WORKSPACE.test(to) && from.every((path) => LIES_ELSEWHERE.test(path)) ? from : null;
 }
 
 /** Their options whose value is the next word */

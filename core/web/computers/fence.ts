@@ -76,8 +76,12 @@ function sealedWorld(place: FencedPlace): string[] {
   const isShown = (folder: string) => places.some((path) => isWithin(folder, path));
   const own = isOnlyRead(place) ? [] : [hidden, ...(code ? [code] : [])].filter(isShown);
   const unchanged = code && isShown(code) ? ['--ro-bind', code, code] : [];
-  // Before the programs: Kelvo's own Node may lie in /tmp.
-  const world = ['--unshare-all', '--cap-drop', 'ALL', ...inMemory('/tmp', ROOMY), ...readable];
+  // Before the programs: Kelvo's own Node may lie in /tmp. What is moved there may be the owner's only copy.
+  const tmp =
+    places.length > 0 && !isOnlyRead(place)
+      ? ['--bind', `${place.home}/tmp`, '/tmp']
+      : inMemory('/tmp', ROOMY);
+  const world = ['--unshare-all', '--cap-drop', 'ALL', ...tmp, ...readable];
   return [...world, ...shown, ...pinned(own.flatMap(foldersAbove).filter(isShown)), ...unchanged, ...covered];
 }
 

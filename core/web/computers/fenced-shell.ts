@@ -21,6 +21,9 @@ import { findPlaces } from './named-places.ts';
 import { installsForAll } from './open-sites.ts';
 import { FIND_GIT_SETTINGS, FIND_WAYS_OUT, NO_WORKSPACE_PROGRAMS } from './workspace-programs.ts';
 
+/** Prints a file that is no program's own note. */
+const FIND_LEFT = `find "$1" -type d '(' -name .cache -o -name .config -o -name .local -o -name .npm ')' -prune -o ! -type d -size +0 -print -quit`;
+
 /** What is the same for every command. */
 type Fence = Pick<FencedPlace, 'hidden' | 'code' | 'programs' | 'secrets'>;
 
@@ -129,11 +132,11 @@ export class FencedShell {
   /** Of the workspace, it gets a new folder alone. What it leaves there stays: that may be the owner's only copy. */
   async #runOutside(workspace: string, script: string, run: ShellRun): Promise<ProgramOutcome> {
     const home = `${workspace}/${newId('left')}`;
-    await makeFolder(home, this.user);
+    for (const folder of [home, `${home}/tmp`]) await makeFolder(folder, this.user);
     const outcome = await this.#runAt(home, script, { ...run, workspace: home });
-    const left = (await listFolder(home)).filter(({ name }) => !name.startsWith('.'));
-    if (left.length === 0) await removeFolder(home);
-    else outcome.stderr += `\n(What it left in its own folder is in your workspace, in ${fileName(home)}.)`;
+    if ((await this.#start(bash(FIND_LEFT, [home]))).stdout === '') await removeFolder(home);
+    else
+      outcome.stderr += `\n(What it left in its own folder, or in /tmp, is in your workspace, in ${fileName(home)}.)`;
     return outcome;
   }
 
@@ -224,8 +227,8 @@ export class FencedShell {
       const env = {
         HOME: home,
         ...((reach !== 'workspace' || places) && NO_WORKSPACE_PROGRAMS),
-        // What is moved to a temporary folder isn't lost, and a link is packed as a link, as tar does it.
-        ...(places && { TMPDIR: workspace, ZIPOPT: '-y' }),
+        // A link is packed as a link, as tar does it.
+        ...(places && { ZIPOPT: '-y' }),
         ...door?.env,
         ...(packages && packageFolders(packages.folder, workspace)),
         // Some pips would refuse else, though the system's own packages are out of reach.

@@ -204,9 +204,15 @@ test.skipIf(!hasFence || !hasPrograms)(
     const move = { ...how, places: [`${done}/all`], onlyMoves: true };
     await computer.exec(`mv ${done}/all ${done}/both`, move);
     expect(readdirSync(done)).toEqual(['both']);
-    const { stderr } = await exec(`mv ${done}/both "$HOME"/`, `${done}/`);
-    const [, left] = /in your workspace, in (\w+)/.exec(stderr) ?? [];
-    expect((await run(`cat ${left}/both; rm -r ${left}`, 'workspace')).stdout).toBe('b\n');
+    for (const [to, kept] of [
+      ['"$HOME"/.new', '.new'],
+      ['/tmp/new', 'tmp/new'],
+    ]) {
+      const { stderr } = await exec(`mv ${done}/both ${to}`, `${done}/`);
+      const [, left] = /in your workspace, in (\w+)/.exec(stderr) ?? [];
+      expect((await run(`cat ${left}/${kept}`, 'workspace')).stdout).toBe('b\n');
+      await exec(`echo b > ${done}/both`, done);
+    }
 
     // Beside the workspace, it only reads them.
     const carry = (command: string, reach: Reach) =>

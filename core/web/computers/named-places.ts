@@ -1,7 +1,7 @@
 // What a command gets of the owner's computer: the files and folders whose whole paths stand in it. Somebody may have sent what lies there,
 // and a link in that leads nowhere then.
 
-import { isWithin, listFolder, parentFolder, realPath, resolvePath } from '#platform/files';
+import { fileInfo, isWithin, listFolder, parentFolder, realPath, resolvePath } from '#platform/files';
 import { SYSTEM_FOLDERS } from './fence.ts';
 
 /** Each command sees these, and changes nothing there. */
@@ -46,4 +46,5 @@ const folderThere = async (path: string): Promise<string> =>
 
 /** Other programs take orders by one, such as a terminal. */
 const hasSocket = async (path: string): Promise<boolean> =>
+  (await fileInfo(path))?.kind === 'other' ||
   (await listFolder(path).catch(() => [])).some(({ kind }) => kind === 'other');

@@ -58,12 +58,14 @@ const PLAIN_SETTINGS = [
   ...Object.keys(GIT_SETTINGS).map(escapeRegExp),
 ].join('|');
 
-/** Tells if a link leads out of the workspace and of what is copied. What can't be followed may lead anywhere. */
+/** Tells if a link leads out of the workspace, or out of what is copied. What can't be followed may lead anywhere. */
 export const FIND_WAYS_OUT = `
-top=$(pwd -P)
-{ find . "$@" -type l -exec readlink -f {} + 2>&1 || echo none; } | while IFS= read -r end; do
-  for place in "$top" /usr /bin /lib /lib64 /opt /nix "$@"; do case $end in "$place"|"$place"/*) continue 2 ;; esac; done
-  echo 'A link leads out of the workspace, or of what is copied. “find FOLDER -type l” shows all.'; break
+for place in "$(pwd -P)" "$@"; do
+  { find "$place" -type l -exec readlink -f {} + 2>&1 || echo none; } | while IFS= read -r end; do
+    case $end in "$place"|"$place"/*|/usr/*|/bin/*|/lib*/*|/opt/*|/nix/*) ;;
+      *) echo "A link leads out of the workspace, or of what is copied. “find $place -type l” shows all."; break ;;
+    esac
+  done
 done
 true`;
 
