@@ -76,7 +76,7 @@ const inUsualSigns = (text: string) =>
   text
     .replace(/(?<=\d)(?=[¼-¾⅐-⅞])/g, ' ')
     // "10²" isn't "102", nor is "№" a "No".
-    .replace(/[^²³¹⁰-⁹№]+/g, (signs) => signs.normalize('NFKC'))
+    .replace(/[^²³¹⁰-⁹№…]+/g, (signs) => signs.normalize('NFKC'))
     .replace(/[^\P{Nd}0-9]/gu, digitOf);
 
 /** The digits of a script stand in a row from 0 to 9. */
@@ -110,9 +110,10 @@ const SHORT_FORMS: [RegExp, string | ((...found: string[]) => string)][] = [
 
   // Phone numbers and codes
   [
-    /(?<![\d.,])(?:\+\d|\(\d{3,5}\)|0\d(?:\d+\/)?|\d{4} \d{4} )[\d() -]{5,}\d|\b(?:\d{3}-\d{3}-\d{4}|\d{3}-\d{3}[1-9])\b|\b(?!\d*000\b)\d{7,}\b/g,
+    /(?<![\d.,])(?:\+\d|\(\d{3,5}\)|0\d(?:\d+\/)?|\d{4} \d{4} )[\d() -]{5,}\d|\b(?:\d{3}-\d{3}-\d{4}|\d{3}-\d{3}[1-9])\b/g,
     digitByDigit,
   ],
+  [/(?<![$£€] ?|[.,])\b(?!\d*000\b)\d{6,}\b(?![.,]\d| ?(?:€|EUR))/g, digitByDigit],
 
   // "1.234,56", "€1.500", "1,5" and "1,2,3". In "1,500", a comma parts thousands.
   [/\bEUR\b/g, '€'],
@@ -132,6 +133,8 @@ const SHORT_FORMS: [RegExp, string | ((...found: string[]) => string)][] = [
   [/(?<=\d)(?:\^(?=-?\d)|(?=[²³⁴-⁹]))/g, ' to the power of '],
   [/(?<!\d)\d+(?:[-–]\d+| [-–] \d+){2,}/g, (numbers) => numbers.replace(/ ?[-–] ?/g, ', ')],
   [/(?<=\d) ?[-–] ?(?=[\d.]+ ?=)/g, ' minus '],
+  // "20-00-00" is no range.
+  [/(?<=\d)-(?=0 ?\d|\d \d \d)/g, ', '],
   [/(?<=\d(?:[.°]| ?%| [AP]M)?)(?:[-–‐—]| [-–] )(?=[-–−]?[$£€]?\d)/g, ' to '],
   [/(?<![\p{L}\p{N}.])[-–−](?=[$£€]?\d)/gu, 'minus '],
 

@@ -37,7 +37,10 @@ test.each([
     '5 mg/kg, 2 x 5 ml, 2\\*5\\*3, <= 5',
     '5 milligrams per kilo, 2 times 5 millilitres, 2 times 5 times 3, ≤ 5',
   ],
-  ['24.12.2026, 3/4/2026, 867-5309', 'December 24, 2026, 3/4/2026, 8 6 7, 5 3 0 9'],
+  [
+    '24.12.2026, 3/4/2026, 867-5309, 20-00-00, code 482913, €482913',
+    'December 24, 2026, 3/4/2026, 8 6 7, 5 3 0 9, 20, 00, 00, code 4 8 2 9 1 3, 482913 euros',
+  ],
   ['No. 20 mg is too much. Take bus No. 5.', 'No. 20 milligrams is too much. Take bus number 5.'],
   ['Nuts ✗, eggs ✓, <not for Leo> ```5 mg```', 'Nuts no, eggs ✓, not for Leo 5 milligrams'],
   ['25 µg, 1 μg, 50mcg', '25 micrograms, 1 microgram, 50 micrograms'],
