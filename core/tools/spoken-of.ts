@@ -220,7 +220,7 @@ export function saysDone(turn: OwnersTurn, things: Pick<AppPlace, 'name' | 'othe
   return isDone || said.some((word) => TICKS.has(word));
 }
 const TICKS = wordSet('tick cross hake streiche coche tacha spunta risca vink');
-const DONE = wordSet('done finished complete erledigt fertig fait hecho feito fatto klaar');
+const DONE = wordSet('done finished complete check got bought erledigt fertig fait hecho feito fatto klaar');
 
 /** "Lights" for "light", but not "homework" for "home" */
 export const namesOneOf = (names: string[]) => (word: string) =>
