@@ -10,7 +10,6 @@ import { writeCommandLine } from '../../foundation/vocabulary/cards/command-line
 import { sitesShown } from '../../tools/made-up-addresses.ts';
 import { type CommandEffect, commandEffect } from '../../tools/policy/command-effects.ts';
 import { withRelativePaths } from '../../tools/policy/outside-paths.ts';
-import { readShellScript } from '../../tools/policy/shell-script.ts';
 import { leadsOnFrom } from '../../tools/told-strangers.ts';
 import { answered, SUMMARY_ROOM } from '../../tools/tool.ts';
 import type { CommandOutcome, Computer } from '../../web/computers/computer.ts';
@@ -29,7 +28,9 @@ const NAMES_NO_SITE =
   '# https://github.com. No other is open to it, and the owner sees where it goes.';
 
 const HOME_IS_EMPTY =
-  "For a command, “~” is an empty folder. Write the whole path, such as /home/sam/photo.jpg. If you don't know it, ask them.";
+  'For a command, “~” and $HOME are an empty folder, and “..” may lead nowhere. Write the whole path, such as /home/sam/photo.jpg. ' +
+  "If you don't know it, ask them.";
+const LEADS_NOWHERE = /(?<![\w.:~])~(?=$|[\s"'/])|\$\{?(?:HOME|OLDPWD)\b|(?<![^\s"'=/])\.\.(?![^\s"';/])/;
 
 const IS_PRIVATE =
   'No command gets a whole home folder, or hidden files, keys and passwords. Name the folders or files in it that you need, by their ' +
@@ -39,7 +40,7 @@ const HOW_TO_CARRY =
   'Not run: give each cp, scp or rsync a command of its own, since only that sees both your workspace and the rest of this ' +
   'computer. It brings files into the workspace or to a server, with plain options such as -r. Nothing but cd and mkdir may stand ' +
   'before it, and nothing behind it. One cp can copy several files. Write ./* in place of *. What opens apps, connects by itself or changes the system takes a ' +
-  'command of its own, too.';
+  'command of its own, too. What runs a package manager works in the workspace: copy a folder there first.';
 
 /** Not ".venv/bin/pip" */
 const INSTALLS_FOR_ALL = /(?:^|[;&|(]\s*)(?:python3? -m )?(?:pip3?|pipx|gem) install\b/;
@@ -78,11 +79,8 @@ export const runCommand = defineBuiltInTool({
     if (isLedToSites && effect === 'communicate' && sites.length === 0) throw new Error(NAMES_NO_SITE);
     const getsAll = isLocal && reach === 'computer';
     const installs = effect === 'install';
-    const namesHome = readShellScript(command).some(({ words }) =>
-      words.some((word) => /^~(?:\/|$)/.test(word)),
-    );
     const leaves = getsAll || (isLocal && places !== undefined);
-    if (leaves && namesHome) throw new Error(HOME_IS_EMPTY);
+    if (leaves && LEADS_NOWHERE.test(command)) throw new Error(HOME_IS_EMPTY);
     const isForAll = installs && installsForAll(command);
     if (isLocal && installs && !isForAll && INSTALLS_FOR_ALL.test(command)) throw new Error(HOW_TO_INSTALL);
     const getsNpm = isLedToSites && sites.length === 0 && installs && GETS_NPM.test(command);

@@ -205,6 +205,7 @@ test.each([
       'cp plan.pdf /home/sam/',
       'git clone /home/sam/site',
       'cp /home/sam/a *',
+      'cd /home/sam/site; rm -rf dist; npm run build',
     ],
   ],
   [

@@ -150,7 +150,8 @@ export function commandEffect(
   const runsPackages = hasManager || RUN_PACKAGES.some((effect) => effects.includes(effect));
   if (pushesBlindly) return { ...strongest, pushesBlindly };
   if (strongest.reach !== 'computer') return strongest;
-  if (runsPackages) return { ...strongest, reach: 'network' };
+  const isElsewhere = commands.some((command) => command.words[0] === 'cd' && !leadsThere(command));
+  if (runsPackages) return { ...strongest, reach: 'network', ...(isElsewhere && { lacksWorkspace: true }) };
   const last = commands.at(-1);
   const copied = last && commands.slice(0, -1).every(leadsThere) ? copiedBy(last) : null;
   if (copied && !last?.words.some((word) => COULD_BE_OPTION.test(word))) {
@@ -160,7 +161,6 @@ export function commandEffect(
   }
   if (commands.some(({ words }) => words[0] === 'git' && words.includes('push')))
     return { ...strongest, pushesBlindly: true };
-  const isElsewhere = commands.some((command) => command.words[0] === 'cd' && !leadsThere(command));
   const needsAll = effects.some((effect) => effect.reach === 'computer' && effect !== OUTSIDE);
   const isTooMuch = needsAll && effects.includes(OUTSIDE) && commands.flatMap(programsOf).length > 1;
   if (isTooMuch || (!isElsewhere && commands.some(needsWorkspace)))

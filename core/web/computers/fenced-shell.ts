@@ -78,7 +78,7 @@ const WHY_NO_WORKSPACE =
 
 const WHY_NO_MORE_PLACES =
   '(Of this computer, this command had the files and folders whose whole paths stand in it, and nothing else. If it needs more, ' +
-  'write that down, if need be as a comment: # /home/sam/site. What replaces a file needs its folder.)';
+  'write that down, if need be as a comment: # /home/sam/site. What replaces a file needs its folder. It stopped at the first step that failed.)';
 
 const WHY_NOT_RUN =
   "(Not run: those settings of git could do more than the owner's card showed. Remove them first, with git config --unset.)";
@@ -133,7 +133,9 @@ export class FencedShell {
   async #runOutside(workspace: string, script: string, run: ShellRun): Promise<ProgramOutcome> {
     const home = `${workspace}/${newId('left')}`;
     for (const folder of [home, `${home}/tmp`]) await makeFolder(folder, this.user);
-    const outcome = await this.#runAt(home, script, { ...run, workspace: home });
+    // It may remove what it couldn't copy to a place that it doesn't see.
+    const careful = run.places ? `set -e; export SHELLOPTS\n${script}` : script;
+    const outcome = await this.#runAt(home, careful, { ...run, workspace: home });
     if ((await this.#start(bash(FIND_LEFT, [home]))).stdout === '') await removeFolder(home);
     else
       outcome.stderr += `\n(What it left in its own folder, or in /tmp, is in your workspace, in ${fileName(home)}.)`;

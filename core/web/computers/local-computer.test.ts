@@ -193,14 +193,15 @@ test.skipIf(!hasFence || !hasPrograms)(
     expect((await exec(`cd ${sent} && git diff; cat taken`, sent)).stdout).toMatch(/\+b\n$/);
     await exec(`cat ${sent}/* ${outside}/notes.txt > ${done}/all`, sent, `${done}/all`);
     expect(readFileSync(`${done}/all`, 'utf8')).toBe('b\n');
-    expect((await exec(`cat ${dataDir}/vault.key; echo done`, dataDir)).stdout).toBe('done\n');
+    expect((await exec(`cat ${dataDir}/vault.key || echo done`, dataDir)).stdout).toBe('done\n');
     for (const [place, why] of [
       [`${sent}/up`, `leads to ${outside}.`],
       ['/tmp/new', 'no command gets /tmp/new.'],
     ] as const)
       expect((await exec('ls', place)).stderr).toContain(why);
 
-    // Nothing is lost that was moved.
+    // Nothing is lost that was moved, or couldn't be copied.
+    await exec(`cd ${done}; cp all ../sent/; rm all`, `${done}/`);
     const move = { ...how, places: [`${done}/all`], onlyMoves: true };
     await computer.exec(`mv ${done}/all ${done}/both`, move);
     expect(readdirSync(done)).toEqual(['both']);
