@@ -43,9 +43,10 @@ test.each([
 
 test.each([
   ['**a `b` c**', '<strong>a `b` c</strong>'],
-  ['**bold *and* italic**', '*<em>bold </em>and* italic**'],
+  ['**bold *and* italic**', '**bold <em>and</em> italic**'],
   ['__a__ *b* `**c**`', '<strong>a</strong> <em>b</em> <code>**c**</code>'],
   ['snake_case, _single_, 2 * 3 * 4', 'snake_case, _single_, 2 * 3 * 4'],
+  ['2*5*3 mg, 2\\*5\\*3 mg, 5**2 or 3**2', '2*5*3 mg, 2*5*3 mg, 5**2 or 3**2'],
   ['see [the [map](https://a.test/x) here', `see [the ${link('https://a.test/x', 'map')} here`],
   ['[x](javascript:alert(1)) [y](HTTPS://a.test)', '[x](javascript:alert(1)) [y](HTTPS://a.test)'],
   ['[x](https://a.test/b_(c)) d', `${link('https://a.test/b_(c)', 'x')} d`],

@@ -139,7 +139,9 @@ function paragraph([first = '', ...rest]: string[], mark: Mark) {
   );
 }
 
-const MARKED = /(?<!`)`+([^`]+)`+|\*\*([^*]+)\*\*|__([^_]+)__|\*([^*\s][^*]*)\*/;
+/** In "2*5*3" and "2\*5" they are signs. */
+const MARKED =
+  /(?<!`)`+([^`]+)`+|(?<![\d*])\*\*([^*]+)\*\*|__([^_]+)__|(?<![\d*])\*([^*\s][^*]*)\*(?!\d)|\\([*_])/;
 const INLINE_FORM = new RegExp(`${MARKED.source}|${LINK}|(${ADDRESS})`, 'gu');
 
 /** The pieces of one line. Whatever it holds, only text and links to web pages come out. */
@@ -147,7 +149,7 @@ function lightInline(line: string, mark: Mark = asTheyAre): ReactNode[] {
   const pieces: ReactNode[] = [];
   let end = 0;
   for (const found of line.matchAll(INLINE_FORM)) {
-    const [form, code, bold, heavy, italic, label, target, address] = found;
+    const [form, code, bold, heavy, italic, sign, label, target, address] = found;
     pieces.push(mark(line.slice(end, found.index)));
     end = found.index + form.length;
 
@@ -155,6 +157,7 @@ function lightInline(line: string, mark: Mark = asTheyAre): ReactNode[] {
     else if (address) pieces.push(webLink(address, address.replace(/^https?:\/\//, '')));
     else if (code) pieces.push(<code>{code}</code>);
     else if (italic) pieces.push(<em>{italic}</em>);
+    else if (sign) pieces.push(mark(sign));
     else pieces.push(<strong>{bold ?? heavy}</strong>);
   }
   pieces.push(mark(line.slice(end)));

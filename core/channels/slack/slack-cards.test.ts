@@ -19,6 +19,7 @@ test.each([
     'Ask a@b.test, see a.\u2060test/x@y or https://b.test/y.z <https://b.test/y_(z)|It>',
   ],
   ['2 * 3 * 4, a*b*c', '2 * 3 * 4, a*b*c'],
+  ['> 3 pills\n> Hi', '\u2060&gt; 3 pills\n&gt; Hi'],
 ])('%j goes to Slack as %j', (markdown, mrkdwn) => {
   expect(toMrkdwn(markdown)).toBe(mrkdwn);
 });

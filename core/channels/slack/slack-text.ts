@@ -42,6 +42,8 @@ function proseToMrkdwn(prose: string): string {
       )
       .replace(/(?<![\w*])\*(?!\s)([^*\n]+)\*(?![\w*])/g, '_$1_')
       .replace(/^([ \t]*)[-*][ \t]+/gm, '$1• ')
+      // "> 3 tablets" quotes nobody.
+      .replace(/^ *&gt;(?= ?\d)/gm, `${NO_BREAK}$&`)
       .replaceAll(BOLD, '*')
       // Of "shop.example/x" Slack would make a link, though it is none in the chat: nobody has looked where it leads.
       .replace(

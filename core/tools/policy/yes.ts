@@ -10,7 +10,7 @@ const SAYS_MORE = /\?|(?=[^\0-\u1fff])\p{L}/u;
 
 const ADDRESS = /https?:\/\/\S*/g;
 /** Begins what the chat or a voice may leave out or strike out: code, a tag, a picture or an unusual link. */
-const HIDES = /```|~\S|\]\(|<[/a-z]/i;
+const HIDES = /```|~\S(?:[^~\n]*[^~\s])?~|\]\(|<[/a-z]/i;
 const LONGEST_SENTENCE = 200;
 
 /** What may stand behind a yes. Others often mean the opposite: "ok 👎", "sure 🙄" */

@@ -47,8 +47,8 @@ test.each([
   ['✅ Rice\n❌ **Grapefruit**', 'Rice no: Grapefruit'],
   ['Nuts ❌, eggs ✅\n| Milk | ❌ |', 'Nuts no, eggs Milk, no'],
   [
-    '<b>Dose</b> 1<br>2, <5 kg: 2.5 ml, > 39 °C: 2*5 ml\n> 10 said so -> 3. On 3/4',
-    'Dose 1 2, under 5 kilos: 2.5 millilitres, over 39 degrees: 2 times 5 millilitres 10 said so, 3. On 3/4',
+    '<b>Dose</b> 1<br>2, <5 kg: 2.5 ml, > 39 °C: 2*5 ml\n> 10 kg: 3 ml -> 3. On 3/4',
+    'Dose 1 2, under 5 kilos: 2.5 millilitres, over 39 degrees: 2 times 5 millilitres over 10 kilos: 3 millilitres, 3. On 3/4',
   ],
   ['J. R. Smith: j_r@mail.test', 'J R Smith: j underscore r@mail dot test'],
 ])('%j is read as %j', (text, read) => {

@@ -24,6 +24,7 @@ const STRUCK_OUT = /~~[^~\n]+~~/g;
 const SIGNS: [RegExp, string][] = [
   // "1 500" with a blank that parts no words
   [/(?<=\d)[\u00a0\u2009\u202f](?=\d{3}(?!\d))/g, ''],
+  [/(?<=\d)\*\*(?=\d)/g, '^'],
   [/(?<=\d)[*·✖]\ufe0f?(?=\d)|(?<=\d )[*✖]\ufe0f?(?= \d)/g, ' times '],
   [/[❌🚫⛔✖✗✘👎]\ufe0f?(?=[ *]*[\p{L}\p{N}])/gu, ' no: '],
   // "Nuts ❌, eggs ✅"
@@ -32,7 +33,7 @@ const SIGNS: [RegExp, string][] = [
   [/<=(?= ?\d)/g, '≤'],
   [/>=(?= ?\d)/g, '≥'],
   [/<(?= ?\d)/g, ' under '],
-  [/(?<!^ *)>(?= ?\d)/gm, ' over '],
+  [/>(?= ?\d)/g, ' over '],
 ];
 
 /** Without markup, code and emoji; "" when there is nothing to say. */
