@@ -225,6 +225,6 @@ test('a routine that was just set is set to another time', async () => {
       calls: [routine('Daily news')],
     },
   ];
-  const calls = [end('Daily news'), routine('News at 8')];
+  const calls = [end('Send me the news every day at 7'), routine('News at 8')];
   expect(await costOf({ before, words: 'make it 8', calls })).toEqual([]);
 });

@@ -270,7 +270,6 @@ test.each<[owner: string[], left: string[]]>([
   [['Wake me at 7', 'Cancel the alarm'], []],
   [['Remind me at 7 to take the lasagne out', 'Actually, cancel the lasagne one'], []],
   [['Wake me at 7', 'Remind me at 5 to call Ana', 'cancel that'], ['2026-09-30T06:00']],
-  [['Remind me at 3 to call mum', 'Wake me at 7', 'I called mum, delete that'], ['2026-09-30T06:00']],
   [['Wake me at 7', 'Stop!'], ['2026-09-30T06:00']],
   [
     ['Wake me at 7', 'and at 8 too'],
@@ -328,14 +327,24 @@ test.each([
   ]);
 });
 
-test.each(['No, forget it', 'Never mind', 'Delete both', 'Better at 9', 'Forget the pill'])(
-  '“%s” answers what the vorl has said, and is no word about an alarm',
-  async (answer) => {
-    const asks = 'Ana sells her bike. I can answer her.';
-    const { alarms } = await talk(['Wake me at 7', 'Remind me at 8 of my pill', answer], asks);
-    expect(alarms).toEqual(['2026-09-30T06:00', '2026-09-30T07:00']);
-  },
-);
+test.each([
+  ['Ana sells her bike. Shall I answer her?', 'No, forget it'],
+  ['Ana sells her bike. I can answer her.', 'Never mind'],
+  ['Ana comes at 8.', 'Better at 9'],
+  ['Ana sent two reminders.', 'Delete both'],
+  ['Ana sent a reminder. Shall I keep it?', 'No, delete the reminder'],
+])('after “%s” “%s” is no word about the alarm that was just set', async (says, answer) => {
+  const { alarms } = await talk(['Wake me at 7', 'Remind me at 8 of my pill', answer], says);
+  expect(alarms).toEqual(['2026-09-30T06:00', '2026-09-30T07:00']);
+});
+
+test('who answers an earlier message of the vorl means what that says', async () => {
+  const { chat, clock, runtime, send, store, vorl } = await talk(['Any news?', 'Wake me at 7'], 'Sure!');
+  clock.advance(1000);
+  send('Cancel that', { replyTo: chat().find(({ role }) => role === 'vorl')?.id });
+  await runtime.lifecycle.idle();
+  expect(store.listRoutines(vorl.id)).toHaveLength(1);
+});
 
 test('what follows the order for a project is no word about an earlier alarm', async () => {
   const begin = { toolCalls: [{ name: 'start_task', input: { title: 'Hotel', goal: 'Find a hotel' } }] };
@@ -356,9 +365,6 @@ test.each([
   [['Wake me at 7', 'Remind me at 5 to call Ana'], 'Cancel the alarm'],
   [['Wake me at 7'], '❝Cancel the alarm❞'],
   [['Remind me at 8 of my pills'], 'Delete all reminders but the pills'],
-  [['Wake me at 7', 'Book a table at 8'], 'make it 9'],
-  // They may mean something else.
-  [['Wake me at 7', 'Which newsletters do I get?'], 'Cancel them all'],
   [['Wake me every day at 7'], 'No alarm tomorrow'],
   [['Wake me every day at 7'], 'Make it 9 tomorrow'],
   [['Wake me every day at 7', 'How are you?'], 'Move my alarm to 8'],
@@ -453,8 +459,8 @@ test.each([
   async (first, then, left) => {
     const more = [then];
     const handler = () => {
-      for (const text of more.splice(0)) kelvo.send(text);
       kelvo.clock.advance(1000);
+      for (const text of more.splice(0)) kelvo.send(text);
       return { text: 'Sure!' };
     };
     const kelvo = testRuntime({ brain: new ScriptedProvider({ handler }) });

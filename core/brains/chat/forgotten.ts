@@ -77,7 +77,7 @@ async function setForgotten(
   const isEnded = hasChangedRoutine(turn);
   const change = open || isEnded ? null : alarmChange(context, turn);
   // The brain may have been right that "it" is another one.
-  const isOther = (id: string) => !change?.alarms.some((alarm) => alarm.id === id);
+  const isOther = (id: string) => change?.alarm?.id !== id;
   if (change && turn.triedToChange.some(isOther)) return asksBack(reply) ? null : unchanged(asked);
   if (!change && !isEnded && !asksBack(reply)) {
     for (const { id } of projectsTakenBack(context, turn)) await call('cancel_task', { task_id: id });
@@ -160,12 +160,11 @@ const isOpen = (task: Task | null) => task !== null && OPEN_STATUSES.includes(ta
 async function changeAlarm(
   { store }: RuntimeContext,
   turn: TurnSoFar,
-  { alarms, ends, schedule }: AlarmChange,
+  { alarm, ends, schedule }: AlarmChange,
   call: MakeCall,
 ): Promise<boolean> {
   const { vorl, asked } = turn;
   const made = store.listRoutines(vorl.id).filter((routine) => isSetFor(turn, routine));
-  const [alarm] = alarms;
   if (schedule && alarm && made.length === 0) {
     const label = alarmLabel(alarm).replace(OLD_TIME, '');
     await call('set_alarm', { label, schedule: { ...schedule } });
@@ -174,10 +173,11 @@ async function changeAlarm(
   // A small brain also sets one when it should end one.
   const wrong = schedule === undefined && !/\d/.test(inEnglish(asked)) ? made : [];
   const isLeft = ({ id }: Routine) => store.getRoutine(id)?.status === 'active';
-  for (const routine of ends && (isSet || schedule === undefined) ? [...alarms, ...wrong] : []) {
+  const ended = ends && alarm && (isSet || schedule === undefined) ? [alarm, ...wrong] : [];
+  for (const routine of ended) {
     if (isLeft(routine)) await call('update_routine', { routine_id: routine.id, status: 'deleted' });
   }
-  return !(isSet || hasSetAlarm(turn)) || (ends && alarms.some(isLeft));
+  return !(isSet || hasSetAlarm(turn)) || (ends && alarm !== undefined && isLeft(alarm));
 }
 
 interface OpenRequest {

@@ -2,9 +2,13 @@
 
 import { z } from 'zod';
 import { REMEMBER } from '../../brains/replies/requests.ts';
+import { wordsOf } from '../../foundation/text/text.ts';
 import { undated } from '../../foundation/text/they-said.ts';
 import { WRITTEN_NOTE_KINDS } from '../../foundation/vocabulary/note-kinds.ts';
-import { mayEnd } from '../../tools/policy/routine-orders.ts';
+import { writtenFor } from '../../tools/policy/owner-order.ts';
+import { withoutQuotes } from '../../tools/policy/requests.ts';
+import { fitting, tellingWords } from '../../tools/policy/routine-orders.ts';
+import { CHANGES } from '../../tools/policy/routine-words.ts';
 import { tellQuietly } from '../../tools/quiet-lines.ts';
 import { failed } from '../../tools/tool.ts';
 import { defineBuiltInTool } from './runtime-services.ts';
@@ -55,7 +59,16 @@ export const recall = defineBuiltInTool({
 });
 
 /** "Forget that the key is under the mat" is about all of "Remember that the key is under the mat". */
-const ASKED_FOR = new RegExp(`(?<=")(?:${REMEMBER})`, 'gi');
+const ASKED_FOR = new RegExp(`^They said: "(?:${REMEMBER})?`, 'i');
+
+/** Whether somebody ends a note: all that it says, or one that they call so. "Leo can't have nuts, delete them" is about the nuts. */
+function isEnded(about: string, said: string): boolean {
+  const ended = wordsOf(said.split(CHANGES).slice(1).join(' '));
+  const isNote = ended.some((word) => /^(?:note|notiz|nota)/.test(word));
+  return (
+    ended.join(' ').includes(wordsOf(about).join(' ')) || (isNote && tellingWords(about).some(fitting(ended)))
+  );
+}
 
 export const forget = defineBuiltInTool({
   name: 'forget',
@@ -66,9 +79,13 @@ export const forget = defineBuiltInTool({
   sessions: ['conversation', 'task'],
   describe({ note_id }, { services: { store }, ownerMessage = null, ...turn }) {
     const note = store.getNote(note_id)?.content ?? '';
+    const said = withoutQuotes(writtenFor({ ...turn, ownerMessage }));
     const about = undated(note).replace(ASKED_FOR, '');
-    const isMeant = !note || mayEnd(store, { ...turn, ownerMessage }, about, 'note notiz nota', false, true);
-    return { summary: `Forget: ${note}`, touches: { note_id: note }, asksEachTime: !isMeant };
+    return {
+      summary: `Forget: ${note}`,
+      touches: { note_id: note },
+      asksEachTime: note !== '' && !isEnded(about, said),
+    };
   },
   async run({ note_id }, context) {
     const { services, vorl } = context;

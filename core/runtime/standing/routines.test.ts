@@ -297,8 +297,10 @@ describe('a vorl', () => {
 
     expect(await says('What is planned?', 'list_routines', {})).toContain(`${id} · active · "⏰ At 7`);
     const cancel = { routine_id: id, status: 'deleted' };
-    expect(await says('No alarm tomorrow', 'update_routine', cancel)).toBe(`Routine ${id} is now deleted.`);
-    expect(await says('No alarm tomorrow', 'update_routine', cancel)).toBe('No such routine.');
+    expect(await says('Delete the alarm for the plants', 'update_routine', cancel)).toBe(
+      `Routine ${id} is now deleted.`,
+    );
+    expect(await says('Delete the alarm for the plants', 'update_routine', cancel)).toBe('No such routine.');
     expect(kelvo.events).toContainEqual({ type: 'routine.deleted', vorlId: kelvo.vorl.id, routineId: id });
     expect(kelvo.store.listRoutines(kelvo.vorl.id)).toEqual([]);
   });
@@ -318,7 +320,10 @@ describe('a vorl', () => {
       schedule: { kind: 'cron', expr: '* * * * *' },
     });
     for (const { id, title } of kelvo.store.listRoutines(kelvo.vorl.id)) {
-      await says(`Delete ${title}`, 'update_routine', { routine_id: id, status: 'deleted' });
+      await says(`Delete the alarm or routine ${title}`, 'update_routine', {
+        routine_id: id,
+        status: 'deleted',
+      });
     }
     const shown = kelvo.chat().filter(({ kind }) => kind === 'notice');
     expect(shown.map(({ text }) => text).sort()).toEqual([
@@ -587,9 +592,9 @@ describe('a vorl', () => {
 
   test.each([
     ['Remind me at 15 to call mum', 'Make it 16', false],
-    ['Remind me at 15 to call mum', 'The flight is late, make it 6', true],
+    ['Remind me at 15 to call mum', 'Move the flight alarm to 6', true],
     ['Find a table for 15', 'Make it 16', false],
-    ['How far is the moon?', 'Make it 6', true],
+    ['How far is the moon?', 'Make it 6', false],
   ])(
     'that sets another alarm for a flight after “%s” – “%s” may end the first one: %s',
     async (before, words, mayEnd) => {

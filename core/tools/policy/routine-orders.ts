@@ -7,15 +7,15 @@ import { zoneClock } from '../../foundation/text/local-time.ts';
 import { lacksPasted } from '../../foundation/text/pasted.ts';
 import { collapseSpaces, truncate, wordsOf } from '../../foundation/text/text.ts';
 import { inEnglish } from '../../foundation/text/time-words.ts';
-import { isAlarm } from '../../foundation/vocabulary/alarm.ts';
+import { alarmLabel, isAlarm } from '../../foundation/vocabulary/alarm.ts';
 import { quoteIn } from '../../foundation/vocabulary/message-data.ts';
 import type { JsonObject, Message, Routine, Schedule, Task } from '../../foundation/vocabulary/records.ts';
 import { ordersDeed } from './deeds.ts';
 import { isAllAboutIt } from './follow-ups.ts';
-import { isForOwner, orderedPeople } from './orders.ts';
+import { orderedPeople } from './orders.ts';
 import { LASTS_MS, type OwnersTurn, requestOf, talkBefore, typedFor, wordsBefore } from './owner-order.ts';
 import { IS_THING, keepsOut, orderedNow, saidFor } from './owners-say.ts';
-import { clausesOf, ownWordsOf, pointsBack, saysAlso, sentencesOf, withoutCourtesies } from './requests.ts';
+import { clausesOf, ownWordsOf, saysAlso, sentencesOf, withoutCourtesies } from './requests.ts';
 import {
   ALL,
   BETWEEN_CLAUSES,
@@ -26,7 +26,6 @@ import {
   PLURALS,
   REMINDS_OF,
   RESUMES,
-  ROUTINES,
   SMALL_WORDS,
   TELLS,
   TIMES,
@@ -46,14 +45,12 @@ interface Said {
   orders: string[];
   /** What the vorl had offered, if that is a yes to it. */
   offer: string;
+  told: string;
   /** What the owner had said before that, last and in this talk. */
   asked: string;
   talk: string[];
-  /** When they last wanted anything, and not only another time. */
-  orderedAt: string;
-  /** What had been said just before, and which alarms were set then. */
-  before: string;
-  heard: string;
+  /** The alarm or routine that was just set. */
+  last: string;
   hasRung: boolean;
   /** Whether a routine has been ended since. */
   hasEnded: boolean;
@@ -79,93 +76,76 @@ export function ordersRoutine(store: Store, turn: OwnersTurn, input: JsonObject)
   if (origin === 'routine' && originRef === input.routine_id) return ENDS_ITSELF.test(ownerRequest ?? '');
   const routine = store.getRoutine(String(input.routine_id));
   if (!routine) return true;
-  if (
-    (said.corrected === routine.id && isAllAbout(said.heard, `${routine.title} ${routine.ownerRequest}`)) ||
-    isReplaced(store, routine, said)
-  )
-    return true;
-  // Of several that were just wanted, "Make it 4" ends only the one in whose place another has come.
-  const isOther = (one: Routine) =>
-    one.id !== routine.id && isAlarm(one) && one.createdAt >= said.orderedAt && one.createdAt < said.at;
-  const isMoved = input.status === 'deleted' && isOtherTime(said.words);
-  if (isMoved && store.listRoutines(routine.vorlId).some(isOther)) return false;
-  // "No alarm tomorrow" ends or pauses none that rings each day.
-  const isDaily = isAlarm(routine) && routine.schedule.kind === 'cron';
-  if (isDaily && input.status !== undefined && ONE_DAY.test(inEnglish(said.words))) return false;
-  // "Turn it off" ends what rings, and not what rings each day.
-  if (isDaily && said.hasRung && input.status !== 'active') return false;
   // What was set for an order isn't paused for it.
   if (routine.createdAt > said.at) return input.status === 'active';
-  const changes = wishesOf(said).filter((wish) => CHANGES.test(wish) || RESUMES.test(wish));
+  if (isReplaced(store, routine, said)) return true;
+  const isDaily = isAlarm(routine) && routine.schedule.kind === 'cron';
+  // "No alarm tomorrow" ends or pauses none that rings each day, and nor does "Turn it off" as one rings.
+  if (isDaily && (said.hasRung || ONE_DAY.test(inEnglish(said.words)))) return false;
+  const changes = changesOf(said);
   const isWay = (wish: string) => RESUMES.test(wish) === (input.status === 'active');
   if (changes.length > 0 && !changes.some(isWay)) return false;
-  const about = `${routine.title} ${routine.ownerRequest ?? ''}`;
-  // "No alarm tomorrow" and "Clear my alarms" end no daily news.
-  const kinds = isAlarm(routine) || isReminder(routine) ? KINDS : ROUTINES;
-  return isMeant(
-    said,
-    about,
-    kinds,
-    (order) => !said.hasRung && isOnlyOne(store, routine, order, said.hasEnded),
-  );
+  // "In the evening, too"
+  if (said.last === routine.id && !saysAlso(said.words) && isAllAboutIt(said.words)) return true;
+  return changes.some((wish) => names(said, wish, routine, input.status === 'active'));
 }
+
+/** What they want to end, or to be otherwise: "Stop the news and the weather" */
+function changesOf(said: Said): string[] {
+  let changes = false;
+  return wishesOf(said).filter((wish) => {
+    changes = CHANGES.test(wish) || RESUMES.test(wish) || (changes && IS_THING.test(wish));
+    return changes;
+  });
+}
+
+/** Whether a new one has come in its place: "Only on weekdays", said of what the daily news have just told. */
+const isReplaced = (store: Store, old: Routine, { at, corrected }: Said): boolean =>
+  corrected === old.id &&
+  store
+    .listRoutines(old.vorlId)
+    .some(({ createdAt, instructions }) => createdAt >= at && instructions.startsWith(old.instructions));
+
 /**
- * Whether what the owner corrected has brought another alarm for the same: "Sorry, 15 ml", but not "In the evening, too". They correct
- * what they wanted last, or what they name.
+ * Whether an order names this one, by a word of its name or its time, and says that it means an alarm or a routine. "Forget the
+ * insurance" may be about an offer, and "the reminder" may be somebody's mail.
  */
-function isReplaced(store: Store, old: Routine, { words, at: since, orderedAt }: Said): boolean {
-  if (saysAlso(words) || tellingWords(words).some(fitting(ALARMS))) return false;
-  const thingsOf = ({ title }: Routine) => tellingWords(title);
-  const things = thingsOf(old);
-  const isSame = (one: Routine) =>
-    things.every(fitting(thingsOf(one))) && thingsOf(one).every(fitting(things));
-  return (
-    isAlarm(old) &&
-    old.createdAt < since &&
-    (old.createdAt >= orderedAt || tellingWords(words).some(fitting(things))) &&
-    store
-      .listRoutines(old.vorlId)
-      .some((one) => one.status === 'active' && one.createdAt >= since && isAlarm(one) && isSame(one))
+function names({ words }: Said, order: string, routine: Routine, isAny: boolean): boolean {
+  const isKind = fitting(ALARMS);
+  const name = wordsOf(isAlarm(routine) ? alarmLabel(routine) : routine.title).join(' ');
+  const about = thingsIn(`${routine.title} ${routine.ownerRequest ?? ''}`).filter((word) => !isKind(word));
+  const isNamedIn = (text: string) =>
+    ` ${wordsOf(text).join(' ')} `.includes(` ${name} `) ||
+    thingsIn(text).some(fitting(about)) ||
+    namesTime(text, routine);
+  // "I took my pills, you can stop the reminder"
+  if (wordsOf(order).some(isKind)) return isAny || isNamedIn(`${words}\n${order}`);
+  if (isAlarm(routine)) return false;
+  // "Skip the news", but not "Delete the mail"
+  const title = tellingWords(routine.title).filter((word) => !MAILS.test(word));
+  const isCalledSo = title.length > 0 && title.every(fitting(wordsOf(order)));
+  return isCalledSo || (GOES_ON.test(inEnglish(order)) && (isAny || isNamedIn(order)));
+}
+const MAILS = /mail|inbox|letter|message/;
+/** "No more listings", "Stop the daily summary" */
+const GOES_ON = new RegExp(
+  `${LASTS.source}|\\b(?:stop|pause?|quit|mute|no more|any ?more)|hör auf|nicht mehr|arrête|para\\b|basta`,
+  'iu',
+);
+
+/** "The 7 o'clock alarm" */
+function namesTime(text: string, { nextRunAt, timezone }: Routine): boolean {
+  if (!nextRunAt) return false;
+  const [atHour = 0, atMinute = 0] = zoneClock(new Date(nextRunAt), timezone).split(':').map(Number);
+  const times = inEnglish(text).matchAll(/\b(\d{1,2})(?:[:.h](\d\d))?(?:[ap]m)?\b(?! (?:minute|hour)s?)/g);
+  return [...times].some(
+    ([, hour, minute = 0]) => (atHour - Number(hour)) % 12 === 0 && atMinute === Number(minute),
   );
 }
-const isReminder = ({ ownerRequest }: Routine) => REMINDS_OF.test(ownerRequest ?? '');
 
 export const ONE_DAY =
   /\b(?:today|tonight|tomorrow|overmorrow|next|until|this week|(?:on|at) (?:the )?(?:(?:mon|tues|wednes|thurs|fri|satur|sun|week)day|weekend)s?)\b/;
 const SEVERAL = new RegExp(`(?<!\\p{L})(?:${ALL}|${PLURALS})(?!\\p{L})`, 'iu');
-const PARTS_OF_DAY = [
-  { said: /\bmorning\b/, from: 0, to: 12 },
-  { said: /\bafternoon\b/, from: 12, to: 18 },
-  { said: /\b(?:evening|night|tonight)\b/, from: 17, to: 24 },
-];
-
-/** Whether "the alarm", "the reminder at 7" can be no other than this one. Once one has ended, no second is meant. */
-function isOnlyOne(store: Store, routine: Routine, order: string, hasEnded: boolean): boolean {
-  const words = inEnglish(order);
-  const times = [...words.matchAll(/\b(\d{1,2})(?:[:.h](\d\d))?(?:[ap]m)?\b(?! (?:minute|hour)s?)/g)];
-  // "Change my alarm to 8" tells when it is to ring, and not when it does.
-  const isNewTime = times.length < 2 && MOVES.test(order);
-  const isThen = ({ nextRunAt, timezone }: Routine) => {
-    const [atHour = 0, atMinute = 0] = nextRunAt
-      ? zoneClock(new Date(nextRunAt), timezone).split(':').map(Number)
-      : [];
-    const isAt = ([, hour, minute]: string[]) =>
-      (atHour - Number(hour)) % 12 === 0 && (minute === undefined || atMinute === Number(minute));
-    return (
-      (times.length === 0 || isNewTime || times.some(isAt)) &&
-      PARTS_OF_DAY.every(({ said, from, to }) => !said.test(words) || (atHour >= from && atHour < to))
-    );
-  };
-  if (SEVERAL.test(order)) return isThen(routine);
-  // What comes each day is no timer.
-  if (/timer/i.test(order) && routine.schedule.kind !== 'once') return false;
-  const alike = store
-    .listRoutines(routine.vorlId)
-    .filter((one) => one.status === routine.status && isAlarm(one) === isAlarm(routine) && isThen(one));
-  const called = alike.filter((one) => isReminder(one) === REMINDS_OF.test(order));
-  const meant = called.length > 0 ? called : alike;
-  return !hasEnded && meant.length === 1 && meant[0]?.id === routine.id;
-}
 
 /** How alarms are spoken of, once in English words. */
 export const ALARMS = wordsOf(`${KINDS} snooze recuérda lembra ricorda avisa`);
@@ -288,30 +268,23 @@ function withoutDeedBefore(words: string): string {
   return isForNow && thingsIn(rest).length > 0 ? rest : words;
 }
 
-/**
- * Whether a vorl may end or delete what is described so, and is a thing of these kinds. Where `isCalledSo` counts, its owner has to say
- * of which kind it is, or all that it tells: "Remove the peanuts" is about no note.
- */
+/** Whether the owner ends what is described so, or something of its kind if there is no other. */
 export function mayEnd(
   store: Store,
   turn: OwnersTurn,
   about: string,
   kinds: string,
   isOnlyOne: boolean,
-  isCalledSo = false,
 ): boolean {
   const said = saidIn(store, turn);
-  const text = `${said.words}\n${said.offer}`;
-  // "Forget the nuts for Leo" isn't about the note that he can't have any, nor is "Leo can't have nuts, delete them".
-  const holdsAll = (part: string) =>
-    CHANGES.test(part) &&
-    !TELLS.test(part.trim()) &&
-    (keepsOut(part) || !keepsOut(about.replace(/["“”]/g, ''))) &&
-    thingsIn(about).every(fitting(thingsIn(part)));
-  const isCalled =
-    wordsOf(text).some((word) => wordsOf(kinds).some((kind) => word.startsWith(kind))) ||
-    text.split(BETWEEN_CLAUSES).some(holdsAll);
-  return (!isCalledSo || isCalled) && isMeant(said, about, kinds, () => isOnlyOne);
+  const changes = changesOf(said);
+  // "I still look for a bike. Shall I stop?"
+  const orders = [...changes, said.offer && said.told].join('\n');
+  const isKind = fitting(wordsOf(kinds));
+  const isOwn = fitting(thingsIn(about).filter((word) => !isKind(word)));
+  // "Ana called, stop waiting"
+  const isOfKind = wordsOf(orders).some(isKind) && (isOnlyOne || thingsIn(said.words).some(isOwn));
+  return changes.length > 0 && (isOfKind || thingsIn(orders).some(isOwn));
 }
 
 /**
@@ -345,6 +318,7 @@ export function saidIn(store: Store, { task, ownerMessage }: OwnersTurn): Said {
     ),
   );
   const since = message ? store.listMessagesAfter(message.vorlId, message) : [];
+  const told = message ? withTitles(store, message, since) : '';
   const run = lately
     .map(({ taskId }) => store.getTask(taskId ?? ''))
     .findLast((each) => each?.origin === 'routine');
@@ -352,15 +326,11 @@ export function saidIn(store: Store, { task, ownerMessage }: OwnersTurn): Said {
     words,
     at: message?.createdAt ?? task?.createdAt ?? new Date(0).toISOString(),
     orders: ordersIn(words),
-    offer: message ? agreedTo(words, withTitles(store, message, since)) : '',
+    offer: agreedTo(words, told),
+    told,
     asked: lately.find(({ role }) => role === 'owner')?.text ?? '',
     talk: talk.flatMap(({ role, text }) => (role === 'owner' ? text : [])),
-    orderedAt:
-      talk.findLast(
-        ({ role, text }) => role === 'owner' && ordersIn(text).some((one) => tellingWords(one).length > 0),
-      )?.createdAt ?? '~',
-    before: lately.map(({ text, data }) => (data.alarm ? '' : text)).join('\n'),
-    heard: message ? heardBefore(store, message) : '',
+    last: (message && justSet(store, message)?.id) ?? '',
     hasRung: message !== null && rungLately(store, message) !== undefined,
     hasEnded: since.some(isEnded),
     doing: String([...lately, ...since].findLast(tellsOfRoutine)?.data.instructions ?? run?.goal ?? ''),
@@ -380,12 +350,41 @@ export function heardBefore(store: Store, message: Message): string {
     .join('\n');
 }
 
-/** Whether it speaks of nothing else: only then, "Forget it" and "Make it 9" are surely about this. "Done!" speaks of nothing. */
+/** "Done! Sleep well. Anything else?" */
+const NOTHING_ELSE = 'done noted rings still sec moment sleep well anything something else help';
+
+/** Whether it speaks of nothing else: only then, "Forget it" and "Make it 9" are surely about this. */
 export const isAllAbout = (heard: string, about: string): boolean =>
-  sentencesOf(heard.replace(/\b(?:any|some)thing else\b/gi, '')).every(
-    (sentence) =>
-      wordsOf(sentence).length < 2 || speaksOnlyOf(sentence, `${about} rings set done still noted`),
+  sentencesOf(heard).every((sentence) =>
+    speaksOnlyOf(withoutCourtesies(sentence), `${about} ${NOTHING_ELSE}`),
   );
+
+/**
+ * The alarm or routine that was set for what the owner wrote last, if the vorl has said nothing since but that: then "it" is this one, and
+ * can be nothing else.
+ */
+export function justSet(store: Store, message: Message): Routine | undefined {
+  const talk = talkBefore(store, message);
+  const at = talk.findLastIndex(({ role }) => role === 'owner');
+  const order = talk[at];
+  if (!order || quoteIn(message.data)) return undefined;
+  const [one, ...others] = store
+    .listRoutines(message.vorlId)
+    .filter(
+      ({ createdAt, ownerRequest }) => createdAt >= order.createdAt && ownerRequest?.endsWith(order.text),
+    );
+  if (!one || others.length > 0) return undefined;
+  const asks = (text: string) =>
+    sentencesOf(text).some((part) => part.includes('?') && !/\belse\b/.test(part));
+  const saysMore = ({ kind, text, data }: Message) =>
+    kind === 'notice'
+      ? data.routineId !== one.id
+      : kind !== 'text' ||
+        Boolean(data.alarm) ||
+        asks(text) ||
+        !isAllAbout(text, `${order.text} ${one.title} ${KINDS}`);
+  return talk.slice(at + 1).some(saysMore) ? undefined : one;
+}
 
 /** And of no alarm */
 const tellsOfRoutine = (message: Message): message is Message<'notice'> =>
@@ -450,37 +449,6 @@ export const wantsItRegularly = (words: string): boolean =>
 
 const isMoved = ({ words, orders, hasEnded }: Said): boolean =>
   isOtherTime(words) || (hasEnded && orders.some((order) => MOVES.test(order)));
-
-/**
- * Whether an order to end or change something may be about this: it names it, or says only of what kind it is, and they have just
- * spoken of that, or there is no other.
- */
-function isMeant(said: Said, about: string, kinds: string, isOnlyOne: (order: string) => boolean): boolean {
-  const isKind = fitting(thingsIn(kinds));
-  const isOwn = fitting(thingsIn(about).filter((word) => !isKind(word)));
-  const isAlone = isAllAbout(said.heard, `${about} ${kinds}`);
-  const spoken = thingsIn(said.before);
-  const isSpokenOf = spoken.some(isKind) && (spoken.some(isOwn) || isOnlyOne(said.before));
-  // "I called mum already, delete that", but not "Read the mail about mum and delete it"
-  const besides = said.words
-    .split(BETWEEN_CLAUSES)
-    .filter((clause) => !isForOwner(withoutCourtesies(clause)));
-  // "Are the Spanish words still on?", "Shall I stop them?", "Yes"
-  const meant = pointsBack(said.offer) ? said.before : '';
-  const isNamed = thingsIn([...besides, meant].join('\n')).some(isOwn);
-  let changes = false;
-  return wishesOf(said).some((order) => {
-    // "Stop the news and the weather"
-    changes = CHANGES.test(order) || (changes && IS_THING.test(order));
-    if (!changes) return false;
-    const things = thingsIn(order);
-    // "Forget the insurance" may be about its offer, and "Delete her reminder" about her mail.
-    if (things.some(isOwn)) return isAlone || kinds !== KINDS || things.some(isKind);
-    if (!things.every(isKind)) return false;
-    const isOnly = things.length > 0 && !thingsIn(said.heard).some(isKind) && isOnlyOne(order);
-    return isOnly || (isAlone && (isNamed || isSpokenOf || (things.length > 0 && isOnlyOne(order))));
-  });
-}
 
 const STEM = 6;
 /** "Flights" for "flight" and "comparison" for "compare", but not "newsletter" for "news" */
