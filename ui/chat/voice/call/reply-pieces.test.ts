@@ -39,6 +39,12 @@ test.each([
     'It is noon. Sorry.',
     'It is two. |It is noon. |Sorry.',
   ],
+  [
+    'with signs beside its numbers',
+    ['It rose by 5 %, and', 'It rose by 5 %, and fell. –'],
+    'It rose by 5 %, and fell. –3 °C – cold.',
+    'It rose by 5 %, |and fell. |–3 °C – cold.',
+  ],
 ])('a reply %s is said once', (_, typed, finished, said) => {
   const reply = new ReplyPieces();
   expect([...typed.flatMap((text) => reply.next(text)), ...reply.finish(finished)].join('|')).toBe(said);

@@ -53,7 +53,9 @@ function after(pieces: string[], text: string): string {
   // What isn't found may have been dropped, so what was said before it is looked for.
   for (; said.flat().length > 0; said.pop()) {
     const last = placeOf(said.flat(), words);
-    if (last) return text.slice(last.end).replace(/^[^\p{L}\p{N}\s]*[ —–]*/u, '');
+    // The " %" behind a number was said with it, and the "–" before one wasn't.
+    if (last)
+      return text.slice(last.end).replace(/^(?: [%€](?! ?\d))?[^\p{L}\p{N}\s]*(?: [—–](?= ))? */u, '');
   }
   return text;
 }
