@@ -1,7 +1,7 @@
 // A vorl's own computer, for its projects: commands and files in its workspace, and plain pages of the web.
 
 import { z } from 'zod';
-import { holdsPrivate } from '../../files/folders/shareable.ts';
+import { holdsPrivate, isPrivatePlace } from '../../files/folders/shareable.ts';
 import { quoted } from '../../foundation/text/quoted.ts';
 import { redact } from '../../foundation/text/sensitive-data.ts';
 import { collapseSpaces, fenced } from '../../foundation/text/text.ts';
@@ -30,7 +30,10 @@ const NAMES_NO_SITE =
 const HOME_IS_EMPTY =
   'For a command, “~” and $HOME are an empty folder, and “..” may lead nowhere. Write the whole path, such as /home/sam/photo.jpg. ' +
   "If you don't know it, ask them.";
-const LEADS_NOWHERE = /(?<![\w.:~])~(?=$|[\s"'/])|\$\{?(?:HOME|OLDPWD)\b|(?<![^\s"'=/])\.\.(?![^\s"';/])/;
+const LEADS_NOWHERE =
+  /(?<![\w.:~])~(?=$|[\s"'/])|\$\{?(?:HOME|OLDPWD|XDG_\w+)\b|(?<![^\s"'=/])\.\.(?![^\s"';/])/;
+
+const MOVES = 'Makes, moves or removes files of yours';
 
 const IS_PRIVATE =
   'No command gets a whole home folder, or hidden files, keys and passwords. Name the folders or files in it that you need, by their ' +
@@ -69,7 +72,7 @@ export const runCommand = defineBuiltInTool({
   async describe({ command }, { services, vorl, task }) {
     const computer = services.computers.forProject(vorl.id, task);
     const asked = effectOn(computer, command);
-    const { effect, why, reach, keepsWorkspace, places, pushesBlindly, lacksWorkspace } = asked;
+    const { effect, why, reach, keepsWorkspace, places, onlyMoves, pushesBlindly, lacksWorkspace } = asked;
     if (pushesBlindly) throw new Error(HOW_TO_PUSH);
     if (lacksWorkspace && computer.kind === 'local') throw new Error(HOW_TO_CARRY);
     if (!why) return { effect, summary: writeCommandLine({ command, why }) };
@@ -77,7 +80,7 @@ export const runCommand = defineBuiltInTool({
     const isLedToSites = isLocal && reach === 'network';
     const sites = isLedToSites ? [...new Set(sitesIn(command))] : [];
     if (isLedToSites && effect === 'communicate' && sites.length === 0) throw new Error(NAMES_NO_SITE);
-    const getsAll = isLocal && reach === 'computer';
+    const getsAll = isLocal && reach === 'computer' && !onlyMoves;
     const installs = effect === 'install';
     const leaves = getsAll || (isLocal && places !== undefined);
     if (leaves && LEADS_NOWHERE.test(command)) throw new Error(HOME_IS_EMPTY);
@@ -91,13 +94,15 @@ export const runCommand = defineBuiltInTool({
       ? { text: '', isAll: false }
       : await textBehind(computer, withRelativePaths(command, computer.root), installs);
     const seen = isLocal && places ? await findPlaces(places, asked) : [];
-    for (const place of seen) if (await holdsPrivate(place)) throw new Error(IS_PRIVATE);
+    const isClosed = onlyMoves ? isPrivatePlace : holdsPrivate;
+    for (const place of onlyMoves ? (places ?? []) : seen)
+      if (await isClosed(place)) throw new Error(IS_PRIVATE);
     const to = sites.length > 0 && ` to ${sites.map((site) => sitesShown(`https://${site}`)).join(' and ')}`;
     // A remark in the command may name one, too.
     const names = seen.map((place) => quoted(collapseSpaces(place)));
     const gets = reach !== 'computer' && names.join(', ');
     const said = [
-      gets ? `${keepsWorkspace ? 'Sees' : 'Can see and change all in'} ${gets}` : why,
+      gets ? `${keepsWorkspace ? 'Sees' : 'Can see and change all in'} ${gets}` : onlyMoves ? MOVES : why,
       getsAll && 'and can do anything on your computer, as can files that it opens',
       text && isAll && 'and takes along what stands below',
       // A script that it runs, or its settings, may name any file.

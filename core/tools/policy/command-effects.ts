@@ -16,7 +16,7 @@ export interface CommandEffect {
   keepsWorkspace?: true;
   /** The owner's files and folders that stand in it, if it gets no more of the computer than these. */
   places?: string[];
-  /** Whether it only moves or removes these, for which it needs the folders around them. */
+  /** Whether it only makes, moves or removes these. */
   onlyMoves?: true;
   /** Whether git could push to wherever a file of the workspace says, or what no card shows. */
   pushesBlindly?: true;
@@ -178,12 +178,10 @@ export function commandEffect(
   ]);
   // A remark can name some, too.
   const others = onlyMoves ? [] : (command.match(PATH) ?? []);
-  return {
-    ...strongest,
-    reach: isOnline ? 'network' : 'workspace',
-    places: placesIn([...words.filter((word) => word.startsWith('/')), ...others]),
-    ...(onlyMoves && { onlyMoves }),
-  };
+  const places = placesIn([...words.filter((word) => word.startsWith('/')), ...others]);
+  // It starts nothing, so it needs no fence, in which something could be missing.
+  if (onlyMoves) return { ...strongest, places, onlyMoves };
+  return { ...strongest, reach: isOnline ? 'network' : 'workspace', places };
 }
 
 /**

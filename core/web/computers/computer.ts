@@ -31,7 +31,7 @@ export interface CommandOptions {
   keepsWorkspace?: boolean | undefined;
   /** The owner's files and folders that it gets, and no more of the computer. Beside its workspace, it can only read them. */
   places?: string[] | undefined;
-  /** Whether it only moves or removes what lies there. */
+  /** Whether it only makes, moves or removes them. */
   onlyMoves?: boolean | undefined;
   /** True when it installs software, which the commands of later projects find, too. */
   installs?: boolean;

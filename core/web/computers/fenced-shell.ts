@@ -21,8 +21,8 @@ import { findPlaces } from './named-places.ts';
 import { installsForAll } from './open-sites.ts';
 import { FIND_GIT_SETTINGS, FIND_WAYS_OUT, NO_WORKSPACE_PROGRAMS } from './workspace-programs.ts';
 
-/** Prints a file that is no program's own note. */
-const FIND_LEFT = `find "$1" -type d '(' -name .cache -o -name .config -o -name .local -o -name .npm ')' -prune -o ! -type d -size +0 -print -quit`;
+/** Prints a file that is in no cache. */
+const FIND_LEFT = `find "$1" -type d '(' -name .cache -o -name .npm ')' -prune -o ! -type d -size +0 -print -quit`;
 
 /** What is the same for every command. */
 type Fence = Pick<FencedPlace, 'hidden' | 'code' | 'programs' | 'secrets'>;

@@ -6,11 +6,12 @@ import {
   mkdtempSync,
   readdirSync,
   readFileSync,
+  rmSync,
   symlinkSync,
   writeFileSync,
 } from 'node:fs';
 import { tmpdir, totalmem } from 'node:os';
-import { join } from 'node:path';
+import { dirname, join } from 'node:path';
 import { afterAll, expect, onTestFinished, test, vi } from 'vitest';
 import { openConnection } from '#platform/sqlite';
 import { installed } from '../../../tests/fixtures/installed.ts';
@@ -25,6 +26,9 @@ const root = join(dataDir, 'vorls/vrl_1/workspace');
 const outside = mkdtempSync(join(tmpdir(), 'kelvo-outside-'));
 writeFileSync(join(dataDir, 'vault.key'), 'the key');
 writeFileSync(join(outside, 'notes.txt'), 'private');
+
+// What lies below a home is open to commands, also in /tmp.
+process.env.HOME = outside;
 
 const computer = new LocalComputer(
   root,
@@ -193,17 +197,24 @@ test.skipIf(!hasFence || !hasPrograms)(
     expect((await exec(`cd ${sent} && git diff; cat taken`, sent)).stdout).toMatch(/\+b\n$/);
     await exec(`cat ${sent}/* ${outside}/notes.txt > ${done}/all`, sent, `${done}/all`);
     expect(readFileSync(`${done}/all`, 'utf8')).toBe('b\n');
-    expect((await exec(`cat ${dataDir}/vault.key || echo done`, dataDir)).stdout).toBe('done\n');
+    const hidden = join(outside, 'kelvo');
+    const shell = new FencedShell({ hidden, allowPrivateNetwork: false, log: silentLogger });
+    const around = { ...how, places: [outside] };
+    const look = `ls ${hidden}; cat ${outside}/notes.txt`;
+    expect((await new LocalComputer(join(hidden, 'workspace'), shell).exec(look, around)).stdout).toBe(
+      'workspace\nprivate',
+    );
+    rmSync(hidden, { recursive: true });
     for (const [place, why] of [
       [`${sent}/up`, `leads to ${outside}.`],
       ['/tmp/new', 'no command gets /tmp/new.'],
+      [dirname(dataDir), 'no command gets'],
     ] as const)
       expect((await exec('ls', place)).stderr).toContain(why);
 
     // Nothing is lost that was moved, or couldn't be copied.
     await exec(`cd ${done}; cp all ../sent/; rm all`, `${done}/`);
-    const move = { ...how, places: [`${done}/all`], onlyMoves: true };
-    await computer.exec(`mv ${done}/all ${done}/both`, move);
+    await exec(`mv ${done}/all ${done}/both`, done);
     expect(readdirSync(done)).toEqual(['both']);
     for (const [to, kept] of [
       ['"$HOME"/.new', '.new'],

@@ -1,13 +1,14 @@
 // What a command gets of the owner's computer: the files and folders whose whole paths stand in it. Somebody may have sent what lies there,
 // and a link in that leads nowhere then.
 
-import { fileInfo, isWithin, listFolder, parentFolder, realPath, resolvePath } from '#platform/files';
+import { fileInfo, isWithin, parentFolder, realPath, resolvePath } from '#platform/files';
+import { homeFolder } from '#platform/system';
 import { SYSTEM_FOLDERS } from './fence.ts';
 
 /** Each command sees these, and changes nothing there. */
 const SEEN_ANYWAY = [...SYSTEM_FOLDERS, '/proc', '/dev'];
-/** A command has its own, which are gone with it. */
-const HAS_ITS_OWN = /^(?:(?:\/private)?\/tmp|\/dev\/shm(?:\/.*)?|\/(?:var\/)?run(?!\/media\/)(?:\/.*)?)$/;
+/** By what lies there, other programs take orders, such as a terminal. A command has its own. */
+const HOLDS_SOCKETS = /^(?:(?:\/private)?\/tmp|\/dev\/shm|\/(?:var\/)?run(?!\/media\/))(?:\/|$)/;
 
 const NAME_ANOTHER = 'Name a folder of theirs, such as Documents, or leave the result in the workspace.';
 
@@ -31,7 +32,9 @@ export async function findPlaces(
     // To make, move or remove something changes the folder around it.
     const isChanged = !isThere || (onlyMoves && !path.endsWith('/'));
     const place = isChanged ? await folderThere(parentFolder(whole)) : whole;
-    if ([whole, place].some((one) => HAS_ITS_OWN.test(one)) || (await hasSocket(place)))
+    // Each command has a /dev/shm of its own, which is gone with it.
+    const closed = onlyMoves ? /^\/dev\/shm(?:\/|$)/ : HOLDS_SOCKETS;
+    if ([whole, place].some((one) => closed.test(one)) && !(await isOpen(place)))
       throw new Error(`Not run: no command gets ${whole}. ${NAME_ANOTHER}`);
     if (place === '/' || SEEN_ANYWAY.some((folder) => isWithin(place, folder))) continue;
     const leadsTo = await realPath(place);
@@ -44,7 +47,8 @@ export async function findPlaces(
 const folderThere = async (path: string): Promise<string> =>
   path === '/' || (await realPath(path)) ? path : folderThere(parentFolder(path));
 
-/** Other programs take orders by one, such as a terminal. */
-const hasSocket = async (path: string): Promise<boolean> =>
-  (await fileInfo(path))?.kind === 'other' ||
-  (await listFolder(path).catch(() => [])).some(({ kind }) => kind === 'other');
+/** A plain file, or what is below a home that lies there. */
+async function isOpen(path: string): Promise<boolean> {
+  const home = await realPath(homeFolder() ?? '/');
+  return (await fileInfo(path))?.kind === 'file' || (home !== null && home !== '/' && isWithin(path, home));
+}
