@@ -68,8 +68,12 @@ const ABBREVIATIONS: Record<string, string> = {
 export const ABBREVIATED = Object.keys(ABBREVIATIONS).join('|').replaceAll('.', '\\.');
 
 const inFull = (names: string[]) => (short: string) => names.find((name) => name.startsWith(short)) ?? short;
+/** "482913" as "4 8 2, 9 1 3": without a pause, nobody could write it down. */
 const digitByDigit = (number: string) =>
-  (number.replace('+', 'plus ').match(/plus \d+|\d+/g) ?? []).join(', ').replace(/(?<=\d)(?=\d)/g, ' ');
+  (number.replace('+', 'plus ').match(/plus \d+|\d+/g) ?? [])
+    .join(', ')
+    .replace(/\d{3}(?=\d\d)/g, '$&, ')
+    .replace(/(?<=\d)(?=\d)/g, ' ');
 
 /** "１", "①", "⅛", "㎎" and "٣" in usual signs. */
 const inUsualSigns = (text: string) =>
@@ -117,7 +121,7 @@ const SHORT_FORMS: [RegExp, string | ((...found: string[]) => string)][] = [
 
   // "1.234,56", "€1.500", "1,5" and "1,2,3". In "1,500", a comma parts thousands.
   [/\bEUR\b/g, '€'],
-  [/(?<=\d)'(?=\d{3}(?!\d))/g, ','],
+  [/(?<=\d)['’](?=\d{3}(?!\d))/g, ','],
   [
     /(?<![\d.,])[1-9]\d{0,2}(?:\.\d{3})+(?:,\d+|(?= ?€)|(?<=\.\d{3}\.\d{3}|[$£€] ?[\d.]+))(?![.,]?\d)/g,
     (number) => number.replace(/[.,]/g, (mark) => (mark === '.' ? ',' : '.')),
@@ -132,7 +136,7 @@ const SHORT_FORMS: [RegExp, string | ((...found: string[]) => string)][] = [
   [/(?:~|\bca\. ?)(?=\d)/g, 'about '],
   [/(?<=\d)(?:\^(?=-?\d)|(?=[²³⁴-⁹]))/g, ' to the power of '],
   [/(?<!\d)\d+(?:[-–]\d+| [-–] \d+){2,}/g, (numbers) => numbers.replace(/ ?[-–] ?/g, ', ')],
-  [/(?<=\d) ?[-–] ?(?=[\d.]+ ?=)/g, ' minus '],
+  [/(?<=\d) ?[-–] ?(?=[\d.]+ ?= ?-?\d)/g, ' minus '],
   // "20-00-00" is no range.
   [/(?<=\d)-(?=0 ?\d|\d \d \d)/g, ', '],
   [/(?<=\d(?:[.°]| ?%| [AP]M)?)(?:[-–‐—]| [-–] )(?=[-–−]?[$£€]?\d)/g, ' to '],
