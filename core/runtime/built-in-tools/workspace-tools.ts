@@ -35,6 +35,11 @@ const LEADS_NOWHERE =
 
 const MOVES = 'Makes, moves or removes files of yours';
 
+const REMOVES = /(?<![\w./-])(?:rm|unlink|shred)\s|-delete\b|--remove/;
+const HOW_TO_REMOVE =
+  'Not run: the step before may fail, since a command sees only what it names. Remove files in a command of its own, once you have seen ' +
+  'that the rest worked, or with nothing but “&&” between the steps.';
+
 const IS_PRIVATE =
   'No command gets a whole home folder, or hidden files, keys and passwords. Name the folders or files in it that you need, by their ' +
   'whole paths.';
@@ -94,9 +99,12 @@ export const runCommand = defineBuiltInTool({
       ? { text: '', isAll: false }
       : await textBehind(computer, withRelativePaths(command, computer.root), installs);
     const seen = isLocal && places ? await findPlaces(places, asked) : [];
-    const isClosed = onlyMoves ? isPrivatePlace : holdsPrivate;
+    // Only what something is moved to may be a whole home.
     for (const place of onlyMoves ? (places ?? []) : seen)
-      if (await isClosed(place)) throw new Error(IS_PRIVATE);
+      if (await (onlyMoves && place.endsWith('/') ? isPrivatePlace : holdsPrivate)(place))
+        throw new Error(IS_PRIVATE);
+    if (seen.length > 0 && !onlyMoves && REMOVES.test(command) && /[;|\n]/.test(command))
+      throw new Error(HOW_TO_REMOVE);
     const to = sites.length > 0 && ` to ${sites.map((site) => sitesShown(`https://${site}`)).join(' and ')}`;
     // A remark in the command may name one, too.
     const names = seen.map((place) => quoted(collapseSpaces(place)));

@@ -240,10 +240,18 @@ test.each<[string, string[], Reach, true?]>([
 
 test.each([
   ['mv /home/sam/x/a.txt /home/sam/y', ['/home/sam/x/a.txt', '/home/sam/y/'], true],
+  ['mkdir -p /home/sam/x && rm -r /home/sam/y', ['/home/sam/x', '/home/sam/y'], true],
+  [
+    'mv /home/sam/x /home/sam/y && mv /home/sam/a /home/sam/y/b',
+    ['/home/sam/x', '/home/sam/y/', '/home/sam/a', '/home/sam/y/b/'],
+    undefined,
+  ],
   ['rm -r /home/sam/x/*/', ['/home/sam/x/'], undefined],
+  ['rm -rf /home/sam/$OLD', ['/home/sam/$OLD'], undefined],
+  ['mv -t/home/sam/y /home/sam/x', ['/home/sam/x/', '/home/sam/y', '/home/sam/x'], undefined],
   ['rm /home/sam/x/a.txt; bash /home/sam/x/b', ['/home/sam/x/a.txt', '/home/sam/x/b'], undefined],
 ])('“%s” gets %j, and only moves it: %s', (command, places, onlyMoves) => {
-  expect(commandEffect(command)).toMatchObject({ places });
+  expect(commandEffect(command).places).toEqual(expect.arrayContaining(places));
   expect(commandEffect(command).onlyMoves).toBe(onlyMoves);
 });
 

@@ -167,9 +167,8 @@ export function commandEffect(
     return { ...strongest, lacksWorkspace: true };
   if (needsAll) return strongest;
   const isOnline = effects.includes(USES_NETWORK) || /https?:\/\/\w/.test(command);
-  // What the shell fills in before a "/" may be a link.
   const onlyMoves = commands.every(
-    ({ words }) => MOVES.has(words[0] ?? '') && !words.some((word) => /[*?[{$].*\//s.test(word)),
+    (each, at) => moves(each) && (each.words[0] === 'mkdir' || at === commands.length - 1),
   );
   // Where something is moved to, it goes into that folder, if it is one.
   const words = commands.flatMap(({ words, files }) => [
@@ -194,8 +193,10 @@ const placesIn = (paths: string[]): string[] =>
   );
 const PATH = /(?<=^|[\s"'=:(,{<>]|-\w)\/[\w.-][^\s"'(){}<>|;&,:]*/g;
 
-/** These change what a folder holds, and run nothing. */
-const MOVES = wordSet('rm rmdir mv mkdir touch ln');
+/** These run nothing. What the shell fills in may be a link, or empty, and an option may name another folder. */
+const moves = ({ words: [name = '', ...args] }: ShellCommand): boolean =>
+  /^(?:rm|rmdir|mv|mkdir|touch|ln)$/.test(name) &&
+  args.every((arg) => /^(?:-[rRfpvins]+|\/[^*?[{$]*)$/.test(arg));
 
 function needsWorkspace({ words: [name = '', ...args] }: ShellCommand): boolean {
   const isHere = (path = '') => LIES_IN_WORKSPACE.test(path);

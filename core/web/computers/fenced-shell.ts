@@ -78,7 +78,7 @@ const WHY_NO_WORKSPACE =
 
 const WHY_NO_MORE_PLACES =
   '(Of this computer, this command had the files and folders whose whole paths stand in it, and nothing else. If it needs more, ' +
-  'write that down, if need be as a comment: # /home/sam/site. What replaces a file needs its folder. It stopped at the first step that failed.)';
+  'write that down, if need be as a comment: # /home/sam/site. What replaces a file needs its folder.)';
 
 const WHY_NOT_RUN =
   "(Not run: those settings of git could do more than the owner's card showed. Remove them first, with git config --unset.)";
@@ -133,9 +133,8 @@ export class FencedShell {
   async #runOutside(workspace: string, script: string, run: ShellRun): Promise<ProgramOutcome> {
     const home = `${workspace}/${newId('left')}`;
     for (const folder of [home, `${home}/tmp`]) await makeFolder(folder, this.user);
-    // It may remove what it couldn't copy to a place that it doesn't see.
-    const careful = run.places ? `set -e; export SHELLOPTS\n${script}` : script;
-    const outcome = await this.#runAt(home, careful, { ...run, workspace: home });
+    // Of "rm -r /home/sam/films/$old", all films would go where there is no $old.
+    const outcome = await this.#runAt(home, `set -u\n${script}`, { ...run, workspace: home });
     if ((await this.#start(bash(FIND_LEFT, [home]))).stdout === '') await removeFolder(home);
     else
       outcome.stderr += `\n(What it left in its own folder, or in /tmp, is in your workspace, in ${fileName(home)}.)`;

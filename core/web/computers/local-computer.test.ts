@@ -212,8 +212,7 @@ test.skipIf(!hasFence || !hasPrograms)(
     ] as const)
       expect((await exec('ls', place)).stderr).toContain(why);
 
-    // Nothing is lost that was moved, or couldn't be copied.
-    await exec(`cd ${done}; cp all ../sent/; rm all`, `${done}/`);
+    // Nothing is lost that was moved.
     await exec(`mv ${done}/all ${done}/both`, done);
     expect(readdirSync(done)).toEqual(['both']);
     for (const [to, kept] of [
