@@ -37,8 +37,8 @@ test.each([
   ['１0 ㎎, ① or ٣ pills, 𝟭𝟱 g', '10 milligrams, 1 or 3 pills, 15 grams'],
   ['⅛ pill, 2¾. 5/10 mg, 10³', 'an eighth pill, 2 and three quarters. 5/10 milligrams, 10 to the power of ³'],
   [
-    '5 mg/kg, 2 x 5 ml, 2\\*5\\*3, <= 5',
-    '5 milligrams per kilo, 2 times 5 millilitres, 2 times 5 times 3, ≤ 5',
+    '18 ng/ml, 2 x 5 ml, 2\\*5\\*3, <= 5',
+    '18 nanograms per millilitre, 2 times 5 millilitres, 2 times 5 times 3, ≤ 5',
   ],
   [
     '24.12.2026, 3/4/2026, 867-5309, 20-00-00, code 482913, €482913',
