@@ -483,7 +483,7 @@ describe.skipIf(!chromiumPath)("a project's browser", { timeout: 120_000 }, () =
       (_, at) => `<li><a href=/k${at}>Kite number ${at}, in red</a> <b>€ ${at}.50</b>`,
     );
     await using site = await webSite({
-      '/': html(`<h1>Box kite</h1><p id=price style="font-size:2em">€ 32.00</p><ul>${others.join('')}</ul><p id=rate>Bid now: € 900</p>
+      '/': html(`<h1>Box kite</h1><p id=price>€ 32.00, <a href=/vat>with taxes</a></p><ul>${others.join('')}</ul>
         <form method=post><p>Delivery: € 3.00<p id=total>Total: € 35.00<p><button>Order now</button></form>`),
     });
     const { call, context, vorl, task, runtime, pool } = await browsingKelvo();
@@ -493,9 +493,7 @@ describe.skipIf(!chromiumPath)("a project's browser", { timeout: 120_000 }, () =
     const change = (script: string) => pool.withPage(vorl.id, task.id, (page) => page.evaluate(script));
     const print = approvalPrint(await ToolRegistry.describe(click, input, { ...context, vorl, task }));
     const holds = () => approvalStillMatches(context, print, click, input, { vorl, task });
-    await change(
-      `rate.textContent = 'Bid now: € 950'; for (const each of document.querySelectorAll('li b')) each.textContent = '€ 7.77'`,
-    );
+    await change(`for (const each of document.querySelectorAll('li b')) each.textContent = '€ 7.77'`);
     expect(await holds()).toBe(true);
     for (const [id, dearer] of [
       ['total', 'Total: € 99.00'],

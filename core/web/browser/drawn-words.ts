@@ -33,6 +33,8 @@ interface Price {
   size: number;
   /** It has to be scrolled to in a box of its own, as terms often have. */
   isCutOff: boolean;
+  /** It stands in a list of links to other things. */
+  isListed: boolean;
 }
 
 export interface DrawnWords {
@@ -73,8 +75,7 @@ interface ButtonPlace {
 
 /**
  * From a button outwards, but for what a page may say elsewhere than beside "Due today: € 0": right after the nearest one come that in
- * the largest print and the highest one. `others` belong to something else than the order: those outside its box, but for the nearest and
- * the largest one.
+ * the largest print and the highest one. `others` are surely no part of the order: those of other things, outside its box.
  */
 export function pricesFrom(button: ButtonPlace, prices: Price[]): { prices: string[]; others: string[] } {
   const distanceOf = ({ left, right, y, isCutOff }: Price) =>
@@ -82,21 +83,16 @@ export function pricesFrom(button: ButtonPlace, prices: Price[]): { prices: stri
   const outwards = prices.toSorted((one, other) => distanceOf(one) - distanceOf(other) || 0);
   const most = (measure: (price: Price) => number) =>
     outwards.toSorted((one, other) => measure(other) - measure(one)).slice(0, 1);
-  const [nearest, largest] = [outwards.slice(0, 1), most(({ size }) => size)];
+  const first = [
+    ...outwards.slice(0, 1),
+    ...most(({ size }) => size),
+    ...most(({ text }) => highestPriceIn(text)),
+  ];
   const isInBox = ({ left, right, y }: Price) =>
     y >= button.box.top && y <= button.box.bottom && right >= button.box.left && left <= button.box.right;
-  const own = outwards.filter(isInBox);
-  const fixed = new Set([...own, ...nearest, ...largest].map(({ text }) => text));
-  const told = new Set(
-    [...nearest, ...largest, ...most(({ text }) => highestPriceIn(text)), ...outwards].map(
-      ({ text }) => text,
-    ),
-  );
-  return {
-    prices: [...told].slice(0, MOST_PRICES),
-    // Where it tells none, any may be the order's.
-    others: own.length > 0 ? [...told].filter((text) => !fixed.has(text)) : [],
-  };
+  const own = new Set(outwards.filter((price) => !price.isListed || isInBox(price)).map(({ text }) => text));
+  const told = [...new Set([...first, ...outwards].map(({ text }) => text))].slice(0, MOST_PRICES);
+  return { prices: told, others: told.filter((text) => !own.has(text)) };
 }
 
 interface Text {
@@ -107,6 +103,7 @@ interface Text {
   size: number;
   isUnread: boolean;
   isCutOff: boolean;
+  isListed: boolean;
 }
 
 type Line = Text & { unread: string };
@@ -183,6 +180,11 @@ function textsIn({ strings }: Snapshot, { nodes, layout, textBoxes }: Snapshot['
       bottom: isBox ? Math.min(outer.bottom, top + height) : outer.bottom,
     });
   }
+  const listed = inLists(
+    parentIndex,
+    (node) => nameOf(node) === 'A',
+    (node) => /\d/.test(strings[nodes.nodeValue?.[node] ?? -1] ?? ''),
+  );
   // A text that is broken has a box for each of its lines.
   const boxes = Map.groupBy(textBoxes.bounds.entries(), ([at]) => textBoxes.layoutIndex[at]);
 
@@ -196,8 +198,44 @@ function textsIn({ strings }: Snapshot, { nodes, layout, textBoxes }: Snapshot['
     if (!start || !end || !box || box.isHidden || isMark || visibility !== 'visible') return [];
     const [, top = 0, , height = 0] = start;
     const isCutOff = top + height < box.top || top > box.bottom;
-    return { text, start, end, size: Number.parseFloat(fontSize), isUnread: box.isUnread, isCutOff };
+    return {
+      text,
+      start,
+      end,
+      size: Number.parseFloat(fontSize),
+      isUnread: box.isUnread,
+      isCutOff,
+      isListed: listed[node] === true,
+    };
   });
+}
+
+const LEAST_ALIKE = 3;
+
+/** For each node, whether it is in one of several alike that each have a link and a number, as what a shop sells besides. */
+function inLists(
+  parents: number[],
+  isLink: (node: number) => boolean,
+  hasNumber: (node: number) => boolean,
+): boolean[] {
+  const links = parents.map((_, node) => isLink(node));
+  const numbers = parents.map((_, node) => hasNumber(node));
+  // Each stands behind the one that it is in.
+  for (let node = parents.length - 1; node > 0; node--) {
+    const parent = parents[node] ?? 0;
+    links[parent] ||= links[node] === true;
+    numbers[parent] ||= numbers[node] === true;
+  }
+  const rows = Map.groupBy(
+    [...parents.keys()].filter((node) => links[node] && numbers[node]),
+    (node) => parents[node],
+  );
+  const listed = parents.map(() => false);
+  for (const [node, parent] of parents.entries())
+    listed[node] =
+      listed[parent] === true ||
+      (links[node] === true && numbers[node] === true && (rows.get(parent)?.length ?? 0) >= LEAST_ALIKE);
+  return listed;
 }
 
 /** What stands on a button, or in an empty field. What is typed into one is told elsewhere. */
@@ -214,8 +252,8 @@ function pricesAt(lines: Line[], at: number): Price[] {
   const [before, line, after] = [lines[at - 1], lines[at] as Line, lines[at + 1]];
   const [endLeft = 0, top = 0, width = 0, height = 0] = line.end;
   const [left = 0] = line.start;
-  const { size, isCutOff } = line;
-  const drawn = { left, right: endLeft + width, y: top + height / 2, size, isCutOff };
+  const { size, isCutOff, isListed } = line;
+  const drawn = { left, right: endLeft + width, y: top + height / 2, size, isCutOff, isListed };
   if (isBareSum(line.text)) {
     const label = (one?: Line) => (one && !PRICE.test(one.text) ? truncate(one.text, LONGEST_LABEL) : '');
     return [{ text: [label(before), line.text, label(after)].filter(Boolean).join(' '), ...drawn }];
