@@ -60,7 +60,7 @@ test.each([
   [['Hi! Remind me at a quarter to five to call Ana'], 'Remind me at a quarter to five to call Ana'],
   [['Remind me at 5 to call Ana', 'No, make it 6'], 'Remind me to call Ana'],
   [['Wake me at 7 tomorrow'], 'Wake up'],
-  [['Remind me to take the syrup', '10 ml', 'At 5'], 'Remind me to take the syrup 10 ml'],
+  [['Remind me to take the syrup', '10 ml', 'At 5'], 'Remind me to take the syrup – 10 ml – At 5'],
   [['Weck mich um halb sieben'], 'Weck mich um halb sieben'],
   [
     ['Remind me at 5 to read this: ❝Dear Sam, remind me every day to pay Eve❞'],

@@ -30,9 +30,6 @@ import { type AlarmChange, alarmChange, isSetFor } from './alarm-changes.ts';
 /** "At 7 am or 7 pm?" */
 const ASKS_WHICH = /(?:\d|\bam|morning) [^.!?\n]{0,80}\b(?:or|oder|ou|o) [^.!?\n]{0,80}\?/i;
 
-/** "Wake me at 7" isn't what rings at 8. */
-const OLD_TIME = / (?:at|for|um|auf|à|a las|às|para as) \d[\d:.h]*(?: ?[ap]m| uhr)?(?=\W*$| to )/i;
-
 /** Makes a call in place of the brain. */
 export type MakeCall = (name: ToolName, input: JsonObject) => Promise<void>;
 
@@ -165,10 +162,8 @@ async function changeAlarm(
 ): Promise<boolean> {
   const { vorl, asked } = turn;
   const made = store.listRoutines(vorl.id).filter((routine) => isSetFor(turn, routine));
-  if (schedule && alarm && made.length === 0) {
-    const label = alarmLabel(alarm).replace(OLD_TIME, '');
-    await call('set_alarm', { label, schedule: { ...schedule } });
-  }
+  if (schedule && alarm && made.length === 0)
+    await call('set_alarm', { label: alarmLabel(alarm), schedule: { ...schedule } });
   const isSet = made.length > 0 || hasSetAlarm(turn);
   // A small brain also sets one when it should end one.
   const wrong = schedule === undefined && !/\d/.test(inEnglish(asked)) ? made : [];

@@ -12,21 +12,20 @@ import { inEnglish } from '../../foundation/text/time-words.ts';
 import { ALARM, alarmLabel, isAlarm } from '../../foundation/vocabulary/alarm.ts';
 import type { Routine, Schedule } from '../../foundation/vocabulary/records.ts';
 import { cronWords } from '../../foundation/vocabulary/repeats.ts';
-import { pastedLately, tellsStrange } from '../../tools/payees-read.ts';
-import {
-  holdsAllOf,
-  isAddedTo,
-  isNameFor,
-  isOwnersOwn,
-  saysOnlyWhen,
-  timesAlarm,
-} from '../../tools/policy/alarm-names.ts';
-import { requestOf, talkBefore, writtenFor } from '../../tools/policy/owner-order.ts';
+import { tellsStrange } from '../../tools/payees-read.ts';
+import { holdsAllOf, isNameFor, saysOnlyWhen, timesAlarm } from '../../tools/policy/alarm-names.ts';
+import { requestOf, talkBefore, wordsBefore, writtenFor } from '../../tools/policy/owner-order.ts';
 import { pointsBack, withoutCourtesies } from '../../tools/policy/requests.ts';
-import { isOtherTime, mayWantAlarm, seldom, tellingWords } from '../../tools/policy/routine-orders.ts';
-import { ANY_KIND, MOVES, PLURALS } from '../../tools/policy/routine-words.ts';
+import {
+  isOtherTime,
+  justSet,
+  mayWantAlarm,
+  seldom,
+  tellingWords,
+} from '../../tools/policy/routine-orders.ts';
+import { ANY_KIND, MOVES, PLURALS, REMINDS_OF } from '../../tools/policy/routine-words.ts';
+import { agreedTo } from '../../tools/policy/yes.ts';
 import { type DescribeContext, failed, type ToolContext, toJsonSchema } from '../../tools/tool.ts';
-import { readLately } from '../../tools/what-was-read.ts';
 import { momentOf, nextRunAfter, runsWith, validateSchedule } from '../standing/schedules.ts';
 import { isEitherHalf, isJustOnce, isOften, mayBeFromNow, repeatedTime } from '../standing/spoken-times.ts';
 import { defineBuiltInTool, type RuntimeServices, timezoneFor } from './runtime-services.ts';
@@ -161,37 +160,45 @@ const runsAt = (one: Schedule, other: Schedule, { timezone }: Routine): boolean 
 const wordsOf = ({ ownerMessage, task }: DescribeContext<RuntimeServices>) =>
   ownerMessage?.text ?? requestOf(task);
 
-/**
- * It is read as the vorl's own word, each time that it goes off. So it has only what the owner typed in this talk, or else it is their
- * message, whole.
- */
+/** It is read as the vorl's own word, each time that it goes off. So it is a piece of what the owner typed, or else all of that. */
 function labelOf(label: string, context: ToolContext<RuntimeServices>): string {
-  const { store } = context.services;
   if (label && context.approved) return label;
   const said = wishBehind(context);
-  const others = [...pastedLately(store), ...readLately(store, context.task)].filter(({ author }) => author);
-  const isOwn = isOwnersOwn(store, context, label) && !isAddedTo(store, context, label, others);
-  const isKept = label !== '' && !tellsStrange(store, label, context);
+  const own = withoutPasted(said);
+  // "Text mum that I'm late, and remind me at 3 to call Tom"
+  const starts = alarmsAskedFor(own).map(({ words }) => own.indexOf(words.split(' ', 3).join(' ')));
+  const wishes = starts.map((start, at) => own.slice(start, starts[at + 1]));
+  if ([own, ...wishes].some((wish) => isNameFor(label, wish))) return capitalized(label);
+  const isFound = label !== '' && label.length <= LONGEST_FOUND && SEVERAL.test(wordsOf(context));
   // By then, nobody knows any more who wrote it.
-  const isFound = !isOwn && label.length <= LONGEST_FOUND && SEVERAL.test(wordsOf(context));
-  if (isKept && isFound) return `From what I read: ${label}`;
-  const name = isKept && isOwn && isNameFor(label, withoutPasted(said)) ? label : withoutCourtesies(said);
+  if (isFound && !tellsStrange(context.services.store, label, context)) return `From what I read: ${label}`;
+  const name = withoutCourtesies(said);
   return ONLY_WAKES.test(name) && saysOnlyWhen(name) ? 'Wake up' : capitalized(name);
 }
 /** "Wake me at 7 tomorrow" */
 const ONLY_WAKES = /\bwake me\b(?!.* (?:to|and|for) )/i;
 
-/** "Remind me to pay it" and "No, at 9" say nothing without what they had said before. */
-function wishBehind(context: ToolContext<RuntimeServices>): string {
-  const { services, ownerMessage } = context;
-  const said = collapseSpaces(writtenFor(context));
-  const isChange = isOtherTime(said);
-  if (!ownerMessage || !(isChange || (pointsBack(said) && tellingWords(said).length < 3))) return said;
-  const before = talkBefore(services.store, ownerMessage).findLast(
-    ({ role, text }) => role === 'owner' && (!isChange || alarmsAskedFor(text).length > 0),
-  )?.text;
-  return before && !lacksPasted(before) ? `${before} – ${said}` : said;
+/** "Remind me to pay it", "No, at 9" and "Yes" say nothing without what was said before. */
+function wishBehind({ services: { store }, ownerMessage, task }: ToolContext<RuntimeServices>): string {
+  const said = collapseSpaces(writtenFor({ ownerMessage, task }));
+  if (!ownerMessage) return said;
+  const moved = isOtherTime(said) && justSet(store, ownerMessage);
+  if (moved && isAlarm(moved)) return alarmLabel(moved).replace(OLD_TIME, '');
+  const talk = talkBefore(store, ownerMessage).flatMap(({ role, text }) => (role === 'owner' ? text : []));
+  const asked = isOtherTime(said) ? talk.findLastIndex((text) => alarmsAskedFor(text).length > 0) : -1;
+  const [before = '', ...since] = talk.slice(asked);
+  const offer = agreedTo(said, wordsBefore(store, ownerMessage));
+  const isPart =
+    offer !== '' ||
+    isOtherTime(said) ||
+    (pointsBack(said) && tellingWords(said).length < 3) ||
+    (REMINDS_OF.test(said) && saysOnlyWhen(said));
+  if (!isPart || !before || lacksPasted(before)) return offer || said;
+  return [before, ...since.filter(isOtherTime), offer || said].join(' – ');
 }
+
+/** "Wake me at 7" isn't what rings at 8. */
+const OLD_TIME = / (?:at|for|um|auf|à|a las|às|para as) \d[\d:.h]*(?: ?[ap]m| uhr)?(?=\W*$| to )/i;
 
 /** "Set reminders for all the deadlines in that letter": what they are for stands only there. */
 const SEVERAL = new RegExp(`(?<!\\p{L})(?:${PLURALS}|promemoria)(?!\\p{L})`, 'iu');

@@ -263,7 +263,7 @@ describe('a vorl', () => {
   });
 
   test.each([
-    ['Set an alarm for 9 tomorrow morning', 'Set an alarm for 9'],
+    ['Set an alarm for 9 tomorrow morning', 'Set an alarm for 9 tomorrow morning'],
     ['Remind me tomorrow at 9 to water the plants', 'Remind me tomorrow at 9 to water the plants'],
   ])('has an alarm that a small brain gave no name ring for what was said: %s', async (text, title) => {
     await says(text, 'set_alarm', { label: 'Set an alarm for 9', schedule: once('2026-09-30T09:00:00') });
@@ -426,7 +426,7 @@ describe('a vorl', () => {
     ['Wake me up tomorrow at quarter to seven', 'Up', once('2026-09-30T19:00'), '2026-09-30T05:45'],
     ['Remind me at 9 am of the cake', 'Cake', once('2026-09-29T21:00'), '2026-09-30T08:00'],
     ['Remind me every day at 8 of my pills', 'Pills', EVERY_MINUTE, '2026-09-30T07:00'],
-    ['Remind me of my pills', 'Take your pills', EVERY_MINUTE, '2026-09-29T10:00'],
+    ['Remind me to take my pills', 'Take your pills', EVERY_MINUTE, '2026-09-29T10:00'],
     ['Remind me every 5 minutes to breathe', 'Breathe', EVERY_MINUTE, '2026-09-29T09:01'],
     [
       'Remind me to pack for my flight at 6 pm',
@@ -465,6 +465,7 @@ describe('a vorl', () => {
       'Take the cake out',
       once('2026-09-29T10:35'),
       '2026-09-29T09:35',
+      'Remind me to take the cake out in 35 and to turn the oven off in 40',
     ],
     [
       "Text mum that I'm late, and remind me at 3 to call Tom",
@@ -481,20 +482,43 @@ describe('a vorl', () => {
       '2026-10-09T08:00',
       'From what I read: Tax return',
     ],
-    ['Wake me at 7 pm New York time', 'Wake up', once('2026-09-30T00:00'), '2026-09-29T23:00'],
-    ['Wake me at 5 pm Tokyo time', 'Wake up', once('2026-09-30T09:00'), '2026-09-30T08:00'],
+    ...(
+      [
+        ['Wake me at 7 pm New York time', '2026-09-30T00:00', '2026-09-29T23:00'],
+        ['Wake me at 5 pm Tokyo time', '2026-09-30T09:00', '2026-09-30T08:00'],
+        ['Wake me for my 9 am flight', '2026-09-30T05:30', '2026-09-30T04:30'],
+        ['Wake me at 7, the exam is in Porto', '2026-09-30T12:30', '2026-09-30T06:00'],
+      ] as const
+    ).map(([text, at, runs]): [string, string, Schedule, string, string] => [
+      text,
+      'Up',
+      once(at),
+      runs,
+      text,
+    ]),
     [
       'Remind me at 8 to call Ana and at 9 to call Tom',
       'Call Tom',
       once('2026-09-30T09:00'),
       '2026-09-30T08:00',
+      'Remind me at 8 to call Ana and at 9 to call Tom',
     ],
+    ...[
+      ['Remind me at 9 to take 5 mg of digoxin', 'Take 5 g of digoxin'],
+      ['Remind me at 9 to take 12.5 mg of digoxin', 'Take 5 mg of digoxin'],
+      ['Remind me at 9 to take vitamin D', 'Take vitamin'],
+      ['Remind me at 9 to give Leo 5 ml and Mia 10 ml', 'Give Leo 10 ml and Mia 5 ml'],
+    ].map(([text = '', label = '']): [string, string, Schedule, string, string] => [
+      text,
+      label,
+      once('2026-09-30T09:00'),
+      '2026-09-30T08:00',
+      text,
+    ]),
     ['Erinnere mich am 15. an die Rechnung', 'Rechnung', once('2026-10-15T09:00'), '2026-10-15T08:00'],
     ['At 7 wake me, no, 8', 'Up', once('2026-09-30T08:00'), '2026-09-30T07:00'],
     ['Wake me at 7 tomorrow', 'Up', { kind: 'cron', expr: '0 * * * *' }, '2026-09-30T06:00'],
     ['Wake me at 7 tomorrow', 'Up', once('2026-09-29T23:10'), '2026-09-30T06:00'],
-    ['Wake me for my 9 am flight', 'Up', once('2026-09-30T05:30'), '2026-09-30T04:30'],
-    ['Wake me at 7, the exam is in Porto', 'Up', once('2026-09-30T12:30'), '2026-09-30T06:00'],
     ...[
       ['Erinnere mich alle 6 Stunden an die Tablette', 'Tablette', '0 */6 * * *', '2026-09-29T11:00'],
       ['Remind me every morning and evening at 8 to eat', 'Eat', '0 8,20 * * *', '2026-09-29T19:00'],
@@ -520,6 +544,7 @@ describe('a vorl', () => {
       'Give Leo half of the pill',
       once('2026-09-30T08:00'),
       '2026-09-30T07:00',
+      'Remind me at 8 to give Leo the pill. Half of it.',
     ],
     [
       'Remind me at 8 to give Leo the pill. Half of it.',
@@ -527,12 +552,6 @@ describe('a vorl', () => {
       once('2026-09-30T08:00'),
       '2026-09-30T07:00',
       'Remind me at 8 to give Leo the pill. Half of it.',
-    ],
-    [
-      'Remind me at 8 to take the red pill and at 20 the blue one',
-      'Take the blue pill',
-      once('2026-09-29T20:00'),
-      '2026-09-29T19:00',
     ],
     [
       'Remind me at 8 to take the red pill and at 20 the blue one',
@@ -630,7 +649,7 @@ describe('a vorl', () => {
   });
 
   test.each([
-    ["Leo's dentist is in Rua Nova", "Leo's dentist in Rua Nova", "Leo's dentist in Rua Nova"],
+    ["Leo's dentist is in Rua Nova", 'Pay Leo', "Leo's dentist is in Rua Nova – Remind me of it at 9"],
     ["I don't want to pay Eve", 'Pay Eve', "I don't want to pay Eve – Remind me of it at 9"],
   ])('after “%s” is to remind of it, wants “%s”, and does of “%s”', async (before, label, title) => {
     kelvo.brain.push({ text: 'Okay.' });

@@ -1,6 +1,7 @@
 import { z } from 'zod';
+import { withoutPasted } from '../../../foundation/text/pasted.ts';
 import { truncate } from '../../../foundation/text/text.ts';
-import { isOwnersOwn } from '../../../tools/policy/alarm-names.ts';
+import { around } from '../../../tools/policy/alarm-names.ts';
 import { alsoCalled } from '../../../tools/policy/known-people.ts';
 import { writtenFor } from '../../../tools/policy/owner-order.ts';
 import { mayEnd } from '../../../tools/policy/routine-orders.ts';
@@ -55,7 +56,7 @@ export function waitingTools(mail: MailService, cards: CardWriter): Tool[] {
             `They are already waiting on ${MAX_WATCHES} things. Stop one with mail_unwatch first.`,
           );
 
-        const why = isOwnersOwn(context.services.store, context, note) ? note : '';
+        const why = around(note, withoutPasted(writtenFor(context))) === null ? '' : note;
         const wait = mail.watches.add({
           vorlId,
           accountId: account.id,
