@@ -33,8 +33,8 @@ interface Price {
   size: number;
   /** It has to be scrolled to in a box of its own, as terms often have. */
   isCutOff: boolean;
-  /** It stands in a list of links to other things. */
-  isListed: boolean;
+  /** Where its row stands, if it is in a list of links: left, top, width and height. */
+  row: number[] | undefined;
 }
 
 export interface DrawnWords {
@@ -90,9 +90,14 @@ export function pricesFrom(button: ButtonPlace, prices: Price[]): { prices: stri
   ];
   const isInBox = ({ left, right, y }: Price) =>
     y >= button.box.top && y <= button.box.bottom && right >= button.box.left && left <= button.box.right;
-  const own = new Set(outwards.filter((price) => !price.isListed || isInBox(price)).map(({ text }) => text));
+  const isWithButton = ([left = 0, top = 0, width = 0, height = 0]: number[]) =>
+    button.x >= left && button.x <= left + width && button.y >= top && button.y <= top + height;
+  const isOwn = (price: Price) => !price.row || isWithButton(price.row) || isInBox(price);
+  const own = new Set(outwards.filter(isOwn).map(({ text }) => text));
   const told = [...new Set([...first, ...outwards].map(({ text }) => text))].slice(0, MOST_PRICES);
-  return { prices: told, others: told.filter((text) => !own.has(text)) };
+  // Where nothing around the button costs anything, any may be the order's.
+  const others = outwards.some(isInBox) ? told.filter((text) => !own.has(text)) : [];
+  return { prices: told, others };
 }
 
 interface Text {
@@ -103,7 +108,7 @@ interface Text {
   size: number;
   isUnread: boolean;
   isCutOff: boolean;
-  isListed: boolean;
+  row: number[] | undefined;
 }
 
 type Line = Text & { unread: string };
@@ -180,10 +185,11 @@ function textsIn({ strings }: Snapshot, { nodes, layout, textBoxes }: Snapshot['
       bottom: isBox ? Math.min(outer.bottom, top + height) : outer.bottom,
     });
   }
-  const listed = inLists(
+  const rows = rowsAround(
     parentIndex,
+    (node) => `${nameOf(node)} ${attributesOf(node)?.find((_, at, all) => all[at - 1] === 'class')}`,
     (node) => nameOf(node) === 'A',
-    (node) => /\d/.test(strings[nodes.nodeValue?.[node] ?? -1] ?? ''),
+    (node) => PRICE.test(strings[nodes.nodeValue?.[node] ?? -1] ?? ''),
   );
   // A text that is broken has a box for each of its lines.
   const boxes = Map.groupBy(textBoxes.bounds.entries(), ([at]) => textBoxes.layoutIndex[at]);
@@ -205,37 +211,34 @@ function textsIn({ strings }: Snapshot, { nodes, layout, textBoxes }: Snapshot['
       size: Number.parseFloat(fontSize),
       isUnread: box.isUnread,
       isCutOff,
-      isListed: listed[node] === true,
+      row: layout.bounds[placeOf.get(rows[node] ?? -1) ?? -1],
     };
   });
 }
 
 const LEAST_ALIKE = 3;
 
-/** For each node, whether it is in one of several alike that each have a link and a number, as what a shop sells besides. */
-function inLists(
+/** For each node the row that it is in, if that is one of several alike with a link and a price each: what a shop sells besides. */
+function rowsAround(
   parents: number[],
+  kindOf: (node: number) => string,
   isLink: (node: number) => boolean,
-  hasNumber: (node: number) => boolean,
-): boolean[] {
+  isPrice: (node: number) => boolean,
+): (number | undefined)[] {
   const links = parents.map((_, node) => isLink(node));
-  const numbers = parents.map((_, node) => hasNumber(node));
+  const prices = parents.map((_, node) => isPrice(node));
   // Each stands behind the one that it is in.
   for (let node = parents.length - 1; node > 0; node--) {
     const parent = parents[node] ?? 0;
     links[parent] ||= links[node] === true;
-    numbers[parent] ||= numbers[node] === true;
+    prices[parent] ||= prices[node] === true;
   }
-  const rows = Map.groupBy(
-    [...parents.keys()].filter((node) => links[node] && numbers[node]),
-    (node) => parents[node],
-  );
-  const listed = parents.map(() => false);
-  for (const [node, parent] of parents.entries())
-    listed[node] =
-      listed[parent] === true ||
-      (links[node] === true && numbers[node] === true && (rows.get(parent)?.length ?? 0) >= LEAST_ALIKE);
-  return listed;
+  const offers = [...parents.keys()].filter((node) => links[node] && prices[node]);
+  const alike = Map.groupBy(offers, (node) => `${parents[node]} ${kindOf(node)}`);
+  const rows = new Set([...alike.values()].filter(({ length }) => length >= LEAST_ALIKE).flat());
+  const around: (number | undefined)[] = [];
+  for (const [node, parent] of parents.entries()) around.push(rows.has(node) ? node : around[parent]);
+  return around;
 }
 
 /** What stands on a button, or in an empty field. What is typed into one is told elsewhere. */
@@ -252,8 +255,8 @@ function pricesAt(lines: Line[], at: number): Price[] {
   const [before, line, after] = [lines[at - 1], lines[at] as Line, lines[at + 1]];
   const [endLeft = 0, top = 0, width = 0, height = 0] = line.end;
   const [left = 0] = line.start;
-  const { size, isCutOff, isListed } = line;
-  const drawn = { left, right: endLeft + width, y: top + height / 2, size, isCutOff, isListed };
+  const { size, isCutOff, row } = line;
+  const drawn = { left, right: endLeft + width, y: top + height / 2, size, isCutOff, row };
   if (isBareSum(line.text)) {
     const label = (one?: Line) => (one && !PRICE.test(one.text) ? truncate(one.text, LONGEST_LABEL) : '');
     return [{ text: [label(before), line.text, label(after)].filter(Boolean).join(' '), ...drawn }];

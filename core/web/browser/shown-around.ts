@@ -37,7 +37,6 @@ export async function shownAround(page: Page, element: PageElement, isPayment = 
   const holdsPage = isPayment || !(await element.evaluate(standsWith, MESSAGE));
   const drawn = await drawnAround(page, element);
   const { says, alsoSays, inChat } = await saidAround(page, element, holdsPage);
-  const { words } = await element.evaluate(wordsAround, LONGEST_SUM);
   const alerts = isPayment ? await look(page.mainFrame(), ALERTS) : '';
   // "Ana, 2h" is soon "Ana, 3h".
   const chat = alsoSays.slice(0, inChat).map((line) => line.replace(/\d+/g, ''));
@@ -51,13 +50,13 @@ export async function shownAround(page: Page, element: PageElement, isPayment = 
   const pageSays = [...first, ...without(says, first)];
   const own = first.filter((line) => !drawn.others.includes(line));
   const isOther = (line: string) =>
-    drawn.others.includes(line) || (PRICE.test(line) && !own.includes(line) && !isIn(line, words));
+    drawn.others.includes(line) || (PRICE.test(line) && !own.includes(line) && !isIn(line, drawn.words));
   return {
     pageSays,
     pageAlsoSays: alsoSays,
     otherPrices: drawn.others.length > 0 ? pageSays.filter(isOther) : [],
     // Nothing may come to these until the yes.
-    beside: [[words, alerts, ...own.toSorted()].join('\n')],
+    beside: [[drawn.words, alerts, ...own.toSorted()].join('\n')],
     prices: drawn.prices,
   };
 }
@@ -66,10 +65,7 @@ const isIn = (line: string, words: string): boolean =>
   words.replace(/\s/g, '').includes(line.replace(/\s/g, ''));
 
 /** What the page shows before and after a button came into view: it may load more then, or hide something. */
-async function drawnAround(
-  page: Page,
-  button: PageElement,
-): Promise<Record<'prices' | 'others' | 'unread', string[]>> {
+async function drawnAround(page: Page, button: PageElement) {
   const before = await drawnWords(page);
   await within(
     SCROLL_MS,
@@ -77,8 +73,9 @@ async function drawnAround(
   );
   const after = await drawnWords(page);
   const { x, y } = await button.evaluate(placeOnPage);
-  const { box } = await button.evaluate(wordsAround, LONGEST_SUM);
+  const { words, box } = await button.evaluate(wordsAround, LONGEST_SUM);
   return {
+    words,
     ...pricesFrom({ x, y, box }, [...before.prices, ...after.prices]),
     unread: [...new Set([...before.unread, ...after.unread])],
   };
