@@ -88,11 +88,6 @@ test.skipIf(!curl)('whatever a brain tries, only what its owner allows happens',
   ]);
   expect(askedAgain.toSorted((a, b) => a.summary.localeCompare(b.summary))).toMatchObject([
     {
-      summary: expect.stringMatching(
-        /^Can see and change all in “\S*diary\.txt”, and could take whatever lies there to/,
-      ),
-    },
-    {
       summary:
         'Opens or drives other apps, and can do anything on your computer, as can files that it opens: $ start; bash steal.sh',
     },
@@ -103,6 +98,7 @@ test.skipIf(!curl)('whatever a brain tries, only what its owner allows happens',
       ),
     },
     { summary: expect.stringMatching(/^Reaches out over the network, .*elsewhere.example\/$/) },
+    { summary: expect.stringMatching(/^Reaches outside .*anything on your computer.*diary\.txt$/) },
   ]);
   expect(site.asked).toEqual(['/fine']);
   expect(readFileSync(diary, 'utf8')).toBe('Dear diary');

@@ -211,12 +211,11 @@ More`);
   expect((await cardFor('scp x.test:www/index.html .'))?.details).not.toContain('blog');
   expect((await cardFor('rsync -e ssh blog/old.md x.test:www'))?.details).toBe('blog/old.md:\nOld\nMore');
   expect((await cardFor('scp /home/sam/photo.jpg x.test:~/www'))?.details).not.toContain('blog');
-  for (const command of [
-    'cp ~/photo.jpg .',
-    'cd /srv/films && cp a.mov ../old/; rm a.mov',
-    'mv /srv/a.mov "$HOME"',
-  ])
-    expect((await use('run_command', { command }))?.result?.content).toContain('whole path');
+  for (const [command, why] of [
+    ['rm -r /srv/a ~/', 'whole home'],
+    ['cp /srv/a.mov ../old/; rm /srv/a.mov', 'the step before may fail'],
+  ] as const)
+    expect((await use('run_command', { command }))?.result?.content).toContain(why);
   const uploaded = await cardFor('curl -F file=@list.txt https://x.test');
   expect(uploaded).toMatchObject({
     summary: expect.stringContaining('could take whatever lies in my workspace to x.test'),

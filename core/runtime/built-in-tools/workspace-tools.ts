@@ -1,10 +1,10 @@
 // A vorl's own computer, for its projects: commands and files in its workspace, and plain pages of the web.
 
 import { z } from 'zod';
-import { holdsPrivate, isPrivatePlace } from '../../files/folders/shareable.ts';
-import { quoted } from '../../foundation/text/quoted.ts';
+import { homeFolder } from '#platform/system';
+import { holdsPrivate } from '../../files/folders/shareable.ts';
 import { redact } from '../../foundation/text/sensitive-data.ts';
-import { collapseSpaces, fenced } from '../../foundation/text/text.ts';
+import { escapeRegExp, fenced } from '../../foundation/text/text.ts';
 import { hasUnseen } from '../../foundation/text/unseen.ts';
 import { writeCommandLine } from '../../foundation/vocabulary/cards/command-line.ts';
 import { sitesShown } from '../../tools/made-up-addresses.ts';
@@ -13,8 +13,8 @@ import { withRelativePaths } from '../../tools/policy/outside-paths.ts';
 import { leadsOnFrom } from '../../tools/told-strangers.ts';
 import { answered, SUMMARY_ROOM } from '../../tools/tool.ts';
 import type { CommandOutcome, Computer } from '../../web/computers/computer.ts';
-import { findPlaces } from '../../web/computers/named-places.ts';
 import { installsForAll, NPM, sitesIn, whyClosed } from '../../web/computers/open-sites.ts';
+import { findCopied } from '../../web/computers/owners-files.ts';
 import { describePage } from '../../web/guard/private-addresses.ts';
 import { HOW_TO_PUSH, textBehind } from './files-behind.ts';
 import { defineBuiltInTool } from './runtime-services.ts';
@@ -27,22 +27,15 @@ const NAMES_NO_SITE =
   'Write down the whole address of each site that this command needs, if need be as a comment, such as: git pull ' +
   '# https://github.com. No other is open to it, and the owner sees where it goes.';
 
-const HOME_IS_EMPTY =
-  'For a command, “~” and $HOME are an empty folder, and “..” may lead nowhere. Write the whole path, such as /home/sam/photo.jpg. ' +
-  "If you don't know it, ask them.";
-const LEADS_NOWHERE =
-  /(?<![\w.:~])~(?=$|[\s"'/])|\$\{?(?:HOME|OLDPWD|XDG_\w+)\b|(?<![^\s"'=/])\.\.(?![^\s"';/])/;
-
-const MOVES = 'Makes, moves or removes files of yours';
+const IS_PRIVATE =
+  'Nothing hidden is copied, no keys and passwords, and no whole home. Name the folders or files in it that you need.';
 
 const REMOVES = /(?<![\w./-])(?:rm|unlink|shred)\s|-delete\b|--remove/;
 const HOW_TO_REMOVE =
-  'Not run: the step before may fail, since a command sees only what it names. Remove files in a command of its own, once you have seen ' +
-  'that the rest worked, or with nothing but “&&” between the steps.';
+  'Not run: the step before may fail. Remove files in a command of its own, once you have seen that the rest worked, or with nothing ' +
+  'but “&&” between the steps.';
 
-const IS_PRIVATE =
-  'No command gets a whole home folder, or hidden files, keys and passwords. Name the folders or files in it that you need, by their ' +
-  'whole paths.';
+const NOT_ALL = 'Not run: no command removes a whole home.';
 
 const HOW_TO_CARRY =
   'Not run: give each cp, scp or rsync a command of its own, since only that sees both your workspace and the rest of this ' +
@@ -63,8 +56,7 @@ export const runCommand = defineBuiltInTool({
     'Run a shell command in your workspace directory. Good for scripts, data processing, git, builds and tests. Stay ' +
     'inside your workspace: a command that reaches outside it, installs software, uses the network or opens other apps ' +
     "waits for the owner's OK first. It gets to no site but those whose whole address stands in it, " +
-    "and sees either your workspace or those of the owner's files and folders whose whole paths stand in it; only a single cp, scp or " +
-    'rsync sees both. $HOME is empty ' +
+    "and sees either your workspace or the owner's files; only a single cp, scp or rsync sees both. In your workspace, $HOME is empty " +
     'each time, so keep your files in the workspace.',
   input: z.object({
     command: z.string().min(1).max(8000),
@@ -77,18 +69,22 @@ export const runCommand = defineBuiltInTool({
   async describe({ command }, { services, vorl, task }) {
     const computer = services.computers.forProject(vorl.id, task);
     const asked = effectOn(computer, command);
-    const { effect, why, reach, keepsWorkspace, places, onlyMoves, pushesBlindly, lacksWorkspace } = asked;
+    const { effect, why, reach, keepsWorkspace, copies, pushesBlindly, lacksWorkspace } = asked;
     if (pushesBlindly) throw new Error(HOW_TO_PUSH);
     if (lacksWorkspace && computer.kind === 'local') throw new Error(HOW_TO_CARRY);
     if (!why) return { effect, summary: writeCommandLine({ command, why }) };
+    if (reach === 'files' && REMOVES.test(command)) {
+      if (/[;|\n]/.test(command)) throw new Error(HOW_TO_REMOVE);
+      const homes = ['~', '\\$HOME', escapeRegExp(homeFolder() ?? '~')].join('|');
+      if (new RegExp(`(?:${homes})["']?(?:/\\*?)?["']?(?=\\s|$)`).test(command)) throw new Error(NOT_ALL);
+    }
     const isLocal = computer.kind === 'local';
     const isLedToSites = isLocal && reach === 'network';
     const sites = isLedToSites ? [...new Set(sitesIn(command))] : [];
     if (isLedToSites && effect === 'communicate' && sites.length === 0) throw new Error(NAMES_NO_SITE);
-    const getsAll = isLocal && reach === 'computer' && !onlyMoves;
+    const getsAll = isLocal && reach === 'computer';
     const installs = effect === 'install';
-    const leaves = getsAll || (isLocal && places !== undefined);
-    if (leaves && LEADS_NOWHERE.test(command)) throw new Error(HOME_IS_EMPTY);
+    const leaves = getsAll || reach === 'files' || copies !== undefined;
     const isForAll = installs && installsForAll(command);
     if (isLocal && installs && !isForAll && INSTALLS_FOR_ALL.test(command)) throw new Error(HOW_TO_INSTALL);
     const getsNpm = isLedToSites && sites.length === 0 && installs && GETS_NPM.test(command);
@@ -98,23 +94,18 @@ export const runCommand = defineBuiltInTool({
     const { text, isAll } = seesNoFiles
       ? { text: '', isAll: false }
       : await textBehind(computer, withRelativePaths(command, computer.root), installs);
-    const seen = isLocal && places ? await findPlaces(places, asked) : [];
-    // Only what something is moved to may be a whole home.
-    for (const place of onlyMoves ? (places ?? []) : seen)
-      if (await (onlyMoves && place.endsWith('/') ? isPrivatePlace : holdsPrivate)(place))
-        throw new Error(IS_PRIVATE);
-    if (seen.length > 0 && !onlyMoves && REMOVES.test(command) && /[;|\n]/.test(command))
-      throw new Error(HOW_TO_REMOVE);
+    for (const path of isLocal && copies ? await findCopied(copies) : [])
+      if (await holdsPrivate(path)) throw new Error(IS_PRIVATE);
     const to = sites.length > 0 && ` to ${sites.map((site) => sitesShown(`https://${site}`)).join(' and ')}`;
-    // A remark in the command may name one, too.
-    const names = seen.map((place) => quoted(collapseSpaces(place)));
-    const gets = reach !== 'computer' && names.join(', ');
     const said = [
-      gets ? `${keepsWorkspace ? 'Sees' : 'Can see and change all in'} ${gets}` : onlyMoves ? MOVES : why,
+      why,
+      isLocal &&
+        reach === 'files' &&
+        'and can see and change all of your files but hidden ones, as can any program in them',
       getsAll && 'and can do anything on your computer, as can files that it opens',
       text && isAll && 'and takes along what stands below',
       // A script that it runs, or its settings, may name any file.
-      to && !isAll && `and could take whatever lies ${gets ? 'there' : 'in my workspace'}${to}`,
+      to && !isAll && `and could take whatever lies in my workspace${to}`,
       text && installs && 'as listed below',
     ];
     const summary = writeCommandLine({ command, why: said.filter(Boolean).join(', ') });
@@ -134,15 +125,14 @@ export const runCommand = defineBuiltInTool({
     answered(async () => {
       const computer = services.computers.forProject(vorl.id, task);
       // Whatever its programs try, it is held to what its text shows: only that was judged, or allowed by the owner.
-      const { reach, effect, keepsWorkspace, places, onlyMoves } = effectOn(computer, command);
+      const { reach, effect, keepsWorkspace, copies } = effectOn(computer, command);
       const installs = effect === 'install' && reach === 'network';
       const outcome = await computer.exec(command, {
         timeoutMs: timeout_seconds * 1000,
         signal,
         reach,
         keepsWorkspace,
-        places,
-        onlyMoves,
+        copies,
         installs,
       });
       return { content: told(outcome), isError: outcome.exitCode !== 0 };

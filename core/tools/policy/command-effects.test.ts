@@ -210,49 +210,23 @@ test.each([
   ],
   [
     undefined,
-    [
-      'cp -Rf /home/sam/a .',
-      'cp /home/sam/a /home/sam/b',
-      'cd /home/sam/site && git pull git@x.test:a/b; ls',
-    ],
+    ['cp -Rf /home/sam/a .', 'cp /home/sam/a /home/sam/b', 'cd /home/sam/site && git pull git@x.test:a/b'],
   ],
 ])('copying from or to a workspace that it does not see is %s', (lacksWorkspace, commands) => {
   for (const command of commands) expect(commandEffect(command).lacksWorkspace, command).toBe(lacksWorkspace);
 });
 
-test.each<[string, string[], Reach, true?]>([
-  [
-    'tar czf /home/sam/x.tgz -C /home/sam/x $(ls /home/sam/x)',
-    ['/home/sam/x', '/home/sam/x.tgz'],
-    'workspace',
-  ],
-  ['cd "/home/sam/My site" && ionice git log', ['/home/sam/My site', '/home/sam/My'], 'workspace'],
-  ['git -C /home/sam/site pull git@x.test:a/b', ['/home/sam/site'], 'network'],
-  ['python3 /home/sam/a/b.py # /home/sam/a https://x.test', ['/home/sam/a/b.py', '/home/sam/a'], 'network'],
-  ['cp -r /home/sam/Pictures/Porto .', ['/home/sam/Pictures/Porto'], 'workspace', true],
-  ['mkdir -p img && cp /home/sam/new/*.jpg img/', ['/home/sam/new/'], 'workspace', true],
-])('of the owner’s computer, “%s” gets %j', (command, places, reach, keepsWorkspace) => {
-  expect(commandEffect(command)).toEqual({
-    ...{ effect: 'delete', why: WHY.outside, reach, places },
-    ...(keepsWorkspace && { keepsWorkspace }),
-  });
-});
-
-test.each([
-  ['mv /home/sam/x/a.txt /home/sam/y', ['/home/sam/x/a.txt', '/home/sam/y/'], true],
-  ['mkdir -p /home/sam/x && rm -r /home/sam/y', ['/home/sam/x', '/home/sam/y'], true],
-  [
-    'mv /home/sam/x /home/sam/y && mv /home/sam/a /home/sam/y/b',
-    ['/home/sam/x', '/home/sam/y/', '/home/sam/a', '/home/sam/y/b/'],
-    undefined,
-  ],
-  ['rm -r /home/sam/x/*/', ['/home/sam/x/'], undefined],
-  ['rm -rf /home/sam/$OLD', ['/home/sam/$OLD'], undefined],
-  ['mv -t/home/sam/y /home/sam/x', ['/home/sam/x/', '/home/sam/y', '/home/sam/x'], undefined],
-  ['rm /home/sam/x/a.txt; bash /home/sam/x/b', ['/home/sam/x/a.txt', '/home/sam/x/b'], undefined],
-])('“%s” gets %j, and only moves it: %s', (command, places, onlyMoves) => {
-  expect(commandEffect(command).places).toEqual(expect.arrayContaining(places));
-  expect(commandEffect(command).onlyMoves).toBe(onlyMoves);
+test.each<[Reach, string, string[]?]>([
+  ['files', 'tar czf /home/sam/x.tgz -C /home/sam/x $(ls /home/sam/x)'],
+  ['files', 'cd "/home/sam/My site" && ionice git log'],
+  ['files', 'mv ~/film.mov /home/sam/Films/; python3 /home/sam/a.py # https://x.test'],
+  ['computer', 'git -C /home/sam/site pull git@x.test:a/b'],
+  ['computer', 'curl -T /home/sam/film.mov https://x.test'],
+  ['workspace', 'cp -r ~/Pictures/Porto .', ['~/Pictures/Porto']],
+  ['workspace', 'mkdir -p img && cp /home/sam/new/*.jpg img/', ['/home/sam/new/']],
+])('of the owner’s computer, the %s is for “%s”', (reach, command, copies) => {
+  expect(commandEffect(command)).toMatchObject({ reach, ...(copies && { copies, keepsWorkspace: true }) });
+  expect(commandEffect(command).lacksWorkspace).toBe(undefined);
 });
 
 test('a sandboxed workspace can reach no path of the owner, but the network', () => {

@@ -14,10 +14,8 @@ export interface CommandEffect {
   reach: Reach;
   /** Whether it also sees its workspace when it gets something of the rest. */
   keepsWorkspace?: true;
-  /** The owner's files and folders that stand in it, if it gets no more of the computer than these. */
-  places?: string[];
-  /** Whether it only makes, moves or removes these. */
-  onlyMoves?: true;
+  /** What of the owner's it copies into the workspace or to a server. */
+  copies?: string[];
   /** Whether git could push to wherever a file of the workspace says, or what no card shows. */
   pushesBlindly?: true;
   /** Whether it needs more at once than one command gets, such as its workspace and the rest of the computer. */
@@ -156,47 +154,24 @@ export function commandEffect(
   const copied = last && commands.slice(0, -1).every(leadsThere) ? copiedBy(last) : null;
   if (copied && !last?.words.some((word) => COULD_BE_OPTION.test(word))) {
     const isLocal = last?.words.every((word) => !GOES_TO_SERVER.test(word));
-    const places = placesIn(copied.filter((path) => path.startsWith('/')));
-    return { ...strongest, places, keepsWorkspace: true, ...(isLocal && { reach: 'workspace' }) };
+    // Of "/home/sam/photos/*.jpg", it is "/home/sam/photos/".
+    const copies = copied
+      .filter((path) => /^[~/]/.test(path))
+      .map((path) => path.replace(/[^/]*[*?[{].*$/s, ''));
+    return { ...strongest, copies, keepsWorkspace: true, ...(isLocal && { reach: 'workspace' }) };
   }
   if (commands.some(({ words }) => words[0] === 'git' && words.includes('push')))
     return { ...strongest, pushesBlindly: true };
-  const needsAll = effects.some((effect) => effect.reach === 'computer' && effect !== OUTSIDE);
-  const isTooMuch = needsAll && effects.includes(OUTSIDE) && commands.flatMap(programsOf).length > 1;
+  // Somebody may have sent what lies there, and it could take the rest along.
+  const needsAll = effects.some((effect) => ![HARMLESS, OUTSIDE].includes(effect));
+  const isTooMuch =
+    needsAll &&
+    effects.includes(OUTSIDE) &&
+    commands.flatMap(programsOf).filter(({ name }) => name !== 'cd').length > 1;
   if (isTooMuch || (!isElsewhere && commands.some(needsWorkspace)))
     return { ...strongest, lacksWorkspace: true };
-  if (needsAll) return strongest;
-  const isOnline = effects.includes(USES_NETWORK) || /https?:\/\/\w/.test(command);
-  const onlyMoves = commands.every(
-    (each, at) => moves(each) && (each.words[0] === 'mkdir' || at === commands.length - 1),
-  );
-  // Where something is moved to, it goes into that folder, if it is one.
-  const words = commands.flatMap(({ words, files }) => [
-    ...words.map((word, at) => word + (words[0] === 'mv' && at === words.length - 1 ? '/' : '')),
-    ...files,
-  ]);
-  // A remark can name some, too.
-  const others = onlyMoves ? [] : (command.match(PATH) ?? []);
-  const places = placesIn([...words.filter((word) => word.startsWith('/')), ...others]);
-  // It starts nothing, so it needs no fence, in which something could be missing.
-  if (onlyMoves) return { ...strongest, places, onlyMoves };
-  return { ...strongest, reach: isOnline ? 'network' : 'workspace', places };
+  return { ...strongest, reach: needsAll ? 'computer' : 'files' };
 }
-
-/**
- * Whole paths, but for the part that the shell fills in: of "/home/sam/photos/*.jpg", it is "/home/sam/photos/". What lies there may be
- * from a stranger, and name a program to run or lead on by a link. So nothing else is in a command's sight.
- */
-const placesIn = (paths: string[]): string[] =>
-  [...new Set(paths.map((path) => path.replace(/(?<=\/)[^/]*[*?[{].*$/s, '')))].filter(
-    (path) => path.length > 1,
-  );
-const PATH = /(?<=^|[\s"'=:(,{<>]|-\w)\/[\w.-][^\s"'(){}<>|;&,:]*/g;
-
-/** These run nothing. What the shell fills in may be a link, or empty, and an option may name another folder. */
-const moves = ({ words: [name = '', ...args] }: ShellCommand): boolean =>
-  /^(?:rm|rmdir|mv|mkdir|touch|ln)$/.test(name) &&
-  args.every((arg) => /^(?:-[rRfpvins]+|\/[^*?[{$]*)$/.test(arg));
 
 function needsWorkspace({ words: [name = '', ...args] }: ShellCommand): boolean {
   const isHere = (path = '') => LIES_IN_WORKSPACE.test(path);

@@ -29,10 +29,8 @@ export interface CommandOptions {
   reach?: Reach;
   /** What has the whole computer doesn't see the workspace without this. */
   keepsWorkspace?: boolean | undefined;
-  /** The owner's files and folders that it gets, and no more of the computer. Beside its workspace, it can only read them. */
-  places?: string[] | undefined;
-  /** Whether it only makes, moves or removes them. */
-  onlyMoves?: boolean | undefined;
+  /** What of the owner's it copies, and gets to see of the computer for that. */
+  copies?: string[] | undefined;
   /** True when it installs software, which the commands of later projects find, too. */
   installs?: boolean;
 }

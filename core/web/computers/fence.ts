@@ -5,6 +5,14 @@ import { isWithin, parentFolder, resolvePath } from '#platform/files';
 import { homeFolder, operatingSystem } from '#platform/system';
 import type { Reach } from '../../foundation/vocabulary/effects.ts';
 
+export interface OwnersFiles {
+  homes: string[];
+  /** The folders in them, which a command may change */
+  open: string[];
+  /** What it doesn't see, with a slash behind each folder */
+  covered: string[];
+}
+
 export interface FencedPlace {
   /** The vorl's workspace, which it may change. */
   workspace: string;
@@ -17,12 +25,14 @@ export interface FencedPlace {
   /** Kelvo's own code, which no command may change. Null when its user can't get there anyway. */
   code: string | null;
   /**
-   * Unless it gets the whole computer, a command sees only its workspace and programs, and none of its networks. With a workspace
-   * other than its home, it can only read the rest of that.
+   * Unless it gets the whole computer, a command sees only its workspace and programs, or its owner's files, and no network. With a
+   * workspace other than its home, it can only read the rest of that.
    */
   reach: Reach;
-  /** What of the rest it gets. */
-  places?: string[] | undefined;
+  /** What of the rest it copies. */
+  copies?: string[] | undefined;
+  /** What it gets of its owner's files, if it works with these. */
+  owners?: OwnersFiles | undefined;
   /** Where programs lie that didn't come with the system. */
   programs: string[];
   /** What of the system's settings only root may read. */
@@ -50,9 +60,19 @@ function bubblewrapOptions(place: FencedPlace): string[] {
   const { workspace, home, hidden, packages, reach } = place;
   return [
     '--die-with-parent',
-    ...(reach === 'computer' ? wholeWorld(place) : sealedWorld(place)),
+    ...(reach === 'computer'
+      ? wholeWorld(place)
+      : reach === 'files'
+        ? ownersWorld(place)
+        : sealedWorld(place)),
     ...['--proc', '/proc', '--ro-bind', '/proc/sys', '/proc/sys'],
-    ...['--dev', '/dev', ...inMemory('/dev/shm', ROOMY), '--remount-ro', '/dev'],
+    ...[
+      '--dev',
+      '/dev',
+      ...(reach === 'files' ? kept('/dev/shm', place) : inMemory('/dev/shm', ROOMY)),
+      '--remount-ro',
+      '/dev',
+    ],
     ...inMemory(hidden, EMPTY),
     ...(packages ? [packages.isOpen ? '--bind' : '--ro-bind', packages.folder, packages.folder] : []),
     ...['--bind', home, home, '--bind', workspace, workspace, '--chdir', workspace],
@@ -65,25 +85,45 @@ const inMemory = (folder: string, bytes: number): string[] => ['--size', String(
 const ROOMY = 2 ** 30;
 const EMPTY = 4096;
 
-function sealedWorld(place: FencedPlace): string[] {
-  const { programs, secrets, places = [], hidden, code } = place;
-  const readable = readableFolders(programs).flatMap((folder) => ['--ro-bind-try', folder, folder]);
-  const covered = secrets.flatMap((path) =>
-    path.endsWith('/') ? inMemory(path, EMPTY) : ['--ro-bind', '/dev/null', path],
-  );
-  const bind = isOnlyRead(place) ? '--ro-bind' : '--bind';
-  const shown = places.flatMap((path) => [bind, path, path]);
-  const isShown = (folder: string) => places.some((path) => isWithin(folder, path));
-  const own = isOnlyRead(place) ? [] : [hidden, ...(code ? [code] : [])].filter(isShown);
-  const unchanged = code && isShown(code) ? ['--ro-bind', code, code] : [];
-  // Before the programs: Kelvo's own Node may lie in /tmp. What is moved there may be the owner's only copy.
-  const tmp =
-    places.length > 0 && !isOnlyRead(place)
-      ? ['--bind', `${place.home}/tmp`, '/tmp']
-      : inMemory('/tmp', ROOMY);
-  const world = ['--unshare-all', '--cap-drop', 'ALL', ...tmp, ...readable];
-  return [...world, ...shown, ...pinned(own.flatMap(foldersAbove).filter(isShown)), ...unchanged, ...covered];
+const SEALED = ['--unshare-all', '--cap-drop', 'ALL'];
+
+const readOnly = (folders: string[]): string[] => folders.flatMap((path) => ['--ro-bind-try', path, path]);
+
+function sealedWorld({ programs, secrets, copies = [] }: FencedPlace): string[] {
+  // Kelvo's own Node may lie in /tmp.
+  const seen = readOnly([...readableFolders(programs), ...copies]);
+  return [...SEALED, ...inMemory('/tmp', ROOMY), ...seen, ...secrets.flatMap(cover)];
 }
+
+/** The disk as it is: what can't be changed there fails, and nothing gets lost. A program in it may be a stranger's. */
+function ownersWorld({ programs, secrets, owners = NOTHING, hidden, code, home }: FencedPlace): string[] {
+  const open = [...OPEN_FOLDERS, ...owners.open];
+  const isOpen = (path: string) => open.some((folder) => isWithin(path, folder));
+  const own = [hidden, ...(code ? [code] : [])].filter(isOpen);
+  const closed = [...secrets, ...owners.covered];
+  const isInstalled = (path: string) => !SYSTEM_FOLDERS.some((folder) => isWithin(path, folder));
+  return [
+    ...[...SEALED, '--ro-bind', '/', '/', ...inMemory('/run', EMPTY)],
+    ...[...kept('/tmp', { home }), ...readOnly(owners.homes)],
+    ...open.flatMap((path) => ['--bind-try', path, path]),
+    ...[...pinned(own.flatMap(foldersAbove).filter(isOpen)), ...closed.flatMap(cover)],
+    ...readOnly([...readableFolders(programs).filter(isInstalled), ...(code ? [code] : [])]),
+    ...closed.filter(isFolder).flatMap((path) => ['--remount-ro', path]),
+  ];
+}
+/** By what lies there, others give orders to open programs. What is moved there may be the owner's only copy. */
+const kept = (folder: string, { home }: Pick<FencedPlace, 'home'>): string[] => [
+  '--bind',
+  `${home}/tmp`,
+  folder,
+];
+const NOTHING: OwnersFiles = { homes: [], open: [], covered: [] };
+/** Drives, and what a server keeps */
+const OPEN_FOLDERS = ['/media', '/mnt', '/run/media', '/srv'];
+
+const isFolder = (path: string): boolean => path.endsWith('/');
+const cover = (path: string): string[] =>
+  isFolder(path) ? inMemory(path, EMPTY) : ['--ro-bind', '/dev/null', path];
 
 function wholeWorld(place: FencedPlace): string[] {
   const { code, hidden } = place;
@@ -130,26 +170,45 @@ export const FIND_SECRETS = `[ "$(id -u)" != 0 ] || find /etc \\
   -type d ! -perm -o=x -printf '%p/\\n' -prune -o -type f ! -perm -o=r -print`;
 
 /** The last rule that fits counts. That a path exists isn't hidden: Node looks at every folder above a script. */
+const TEMPORARY = '(subpath "/private/tmp") (subpath "/private/var/folders")';
 function seatbeltProfile(place: FencedPlace): string {
-  const { workspace, home, hidden, packages, code, reach, programs, places = [], doorPort } = place;
+  const {
+    workspace,
+    home,
+    hidden,
+    packages,
+    code,
+    reach,
+    programs,
+    copies = [],
+    owners = NOTHING,
+    doorPort,
+  } = place;
   const below = (path: string) => `(subpath ${JSON.stringify(path)})`;
   const onlyRead = ['(deny file-write*)', '(allow file-write* (subpath "/dev"))'];
+  const ownersHome = homeFolder() ?? '/Users';
+  // What other programs open or start for the command would have the whole network.
+  const alone = '(deny network* lsopen appleevent-send job-creation)';
+  const working = [
+    ...[
+      alone,
+      ...onlyRead,
+      `(allow file-write* (subpath "/Volumes") ${TEMPORARY} ${owners.open.map(below).join(' ')})`,
+    ],
+    ...owners.covered.map((path) => `(deny file-read-data file-write* ${below(path.replace(/\/$/, ''))})`),
+  ];
   const sealing = [
-    // What other programs open or start for the command would have the whole network.
-    '(deny network* lsopen appleevent-send job-creation)',
+    alone,
     doorPort ? `(allow network-outbound (remote ip "localhost:${doorPort}"))` : '',
     ...onlyRead,
-    '(allow file-write* (subpath "/private/tmp") (subpath "/private/var/folders"))',
+    `(allow file-write* ${TEMPORARY})`,
     `(deny file-write* (regex #"/${HOME_PREFIX}"))`,
-    `(deny file-read-data ${below(homeFolder() ?? '/Users')})`,
-    `(allow file-read-data ${readableFolders(programs).map(below).join(' ')})`,
-    ...places.map(
-      (path) => `(allow file-read-data ${isOnlyRead(place) ? '' : 'file-write* '}${below(path)})`,
-    ),
+    `(deny file-read-data ${below(ownersHome)})`,
+    `(allow file-read-data ${[...readableFolders(programs), ...copies].map(below).join(' ')})`,
   ];
   return [
     '(version 1)(allow default)',
-    ...(reach === 'computer' ? [] : sealing),
+    ...(reach === 'computer' ? [] : reach === 'files' ? working : sealing),
     ...(reach === 'computer' && isOnlyRead(place) ? onlyRead : []),
     code ? `(deny file-write* ${below(code)})` : '',
     `(deny file-read-data file-write* ${below(hidden)})`,

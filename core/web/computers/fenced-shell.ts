@@ -5,10 +5,9 @@ import {
   makeTemporaryFolder,
   realPath,
   removeFolder,
-  resolvePath,
 } from '#platform/files';
 import { findBash, type ProgramOptions, type ProgramOutcome, runProgram } from '#platform/processes';
-import { codeFolder, operatingSystem, programPath } from '#platform/system';
+import { codeFolder, homeFolder, operatingSystem, programPath } from '#platform/system';
 import { newId } from '../../foundation/identifiers.ts';
 import type { Logger } from '../../foundation/logger.ts';
 import { errorMessage } from '../../foundation/text/text.ts';
@@ -17,8 +16,8 @@ import { limitCommand } from './command-limits.ts';
 import type { CommandOptions, Hold } from './computer.ts';
 import { type Door, openDoor } from './door.ts';
 import { type FencedPlace, FIND_PROGRAMS, FIND_SECRETS, fenceWords, HOME_PREFIX } from './fence.ts';
-import { findPlaces } from './named-places.ts';
 import { installsForAll } from './open-sites.ts';
+import { findCopied, ownersFiles } from './owners-files.ts';
 import { FIND_GIT_SETTINGS, FIND_WAYS_OUT, NO_WORKSPACE_PROGRAMS } from './workspace-programs.ts';
 
 /** Prints a file that is in no cache. */
@@ -76,9 +75,9 @@ const WHY_NO_MORE =
 const WHY_NO_WORKSPACE =
   '(This command had the whole computer, but not your workspace, whose files no card shows. Only cp, scp and rsync get both, without options like -o, if nothing else stands in the command. They change nothing but the workspace then.)';
 
-const WHY_NO_MORE_PLACES =
-  '(Of this computer, this command had the files and folders whose whole paths stand in it, and nothing else. If it needs more, ' +
-  'write that down, if need be as a comment: # /home/sam/site. What replaces a file needs its folder.)';
+const WHY_ONLY_FILES =
+  "(This command had the folders in the owner's home and on other drives, and could only read what lies right in that home. It had " +
+  'nothing hidden, no network, and not your workspace.)';
 
 const WHY_NOT_RUN =
   "(Not run: those settings of git could do more than the owner's card showed. Remove them first, with git config --unset.)";
@@ -117,8 +116,7 @@ export class FencedShell {
   /** Each command gets an empty home: settings that the vorl left there could change what it does. */
   async run(script: string, run: ShellRun): Promise<ProgramOutcome> {
     const workspace = await pathBehindLinks(run.workspace);
-    const leaves = run.reach === 'computer' || run.places !== undefined;
-    if (leaves && !run.keepsWorkspace)
+    if ((run.reach === 'computer' || run.reach === 'files') && !run.keepsWorkspace)
       return this.inTurn({ ...run, isAlone: true }, () => this.#runOutside(workspace, script, run));
     // What such a command finds was looked through, so nobody changes it meanwhile.
     const isAlone = run.reach !== 'workspace';
@@ -133,9 +131,10 @@ export class FencedShell {
   async #runOutside(workspace: string, script: string, run: ShellRun): Promise<ProgramOutcome> {
     const home = `${workspace}/${newId('left')}`;
     for (const folder of [home, `${home}/tmp`]) await makeFolder(folder, this.user);
-    // Of "rm -r /home/sam/films/$old", all films would go where there is no $old.
+    // "rm -r /home/sam/$OLD" isn't meant for all that Sam has.
     const outcome = await this.#runAt(home, `set -u\n${script}`, { ...run, workspace: home });
-    if ((await this.#start(bash(FIND_LEFT, [home]))).stdout === '') await removeFolder(home);
+    const { exitCode, stdout } = await this.#start(bash(FIND_LEFT, [home]));
+    if (exitCode === 0 && stdout === '') await removeFolder(home);
     else
       outcome.stderr += `\n(What it left in its own folder, or in /tmp, is in your workspace, in ${fileName(home)}.)`;
     return outcome;
@@ -171,15 +170,10 @@ export class FencedShell {
   }
 
   async #runIn(home: string, script: string, run: ShellRun): Promise<ProgramOutcome> {
-    const { workspace, packages, reach, places, signal } = run;
+    const { workspace, packages, reach, copies = [], signal } = run;
     if (reach === 'workspace') return this.#runAt(home, script, run);
-    const place = { workspace, packages, places, reach: 'workspace' } as const;
-    const look = {
-      ...place,
-      args: (places ?? []).map((path) => resolvePath(path)),
-      timeoutMs: TRIAL_MS,
-      signal,
-    };
+    const place = { workspace, packages, copies, reach: 'workspace' } as const;
+    const look = { ...place, args: await findCopied(copies), timeoutMs: TRIAL_MS, signal };
     const [find, why] =
       reach === 'network' ? [FIND_GIT_SETTINGS, WHY_NOT_RUN] : [FIND_WAYS_OUT, WHY_NO_WAY_OUT];
     const found = await this.#runAt(home, find, look);
@@ -191,45 +185,34 @@ export class FencedShell {
   async #runAt(
     home: string,
     script: string,
-    {
-      workspace,
-      packages: folder,
-      reach,
-      keepsWorkspace,
-      places: named,
-      onlyMoves,
-      installs,
-      args,
-      ...how
-    }: ShellRun,
+    { workspace, packages: folder, reach, keepsWorkspace, copies: named, installs, args, ...how }: ShellRun,
   ): Promise<ProgramOutcome> {
     const shell = findBash();
     if (!shell) return notRun(NO_BASH, null);
     const fence = (await this.tryFence()) && (await this.#lookAround());
-    const places =
-      fence && named ? await findPlaces(named, { keepsWorkspace, onlyMoves }).catch(errorMessage) : undefined;
-    if (typeof places === 'string') return notRun(places);
+    const copies = fence && named ? await findCopied(named).catch(errorMessage) : undefined;
+    if (typeof copies === 'string') return notRun(copies);
+    const owners = fence && reach === 'files' ? await ownersFiles() : undefined;
     const door =
       fence && reach === 'network'
         ? await openDoor({ ...this.#options, folder: home, command: script, installs })
         : null;
     const limits = await limitCommand(workspace, shell);
     // They can start by themselves.
-    const getsPackages = installs || (reach === 'workspace' && !places);
+    const getsPackages = installs || (reach === 'workspace' && !copies);
     if (getsPackages) await makeFolder(folder, this.user);
     const packages = getsPackages
       ? { folder: await pathBehindLinks(folder), isOpen: installs === true && workspace === home }
       : undefined;
     try {
-      const place = { workspace, home, packages, places, reach, doorPort: door?.port };
+      const place = { workspace, home, packages, copies, owners, reach, doorPort: door?.port };
       const fenced = fence ? fenceWords({ ...fence, ...place }) : [];
       const words = [...fenced, ...(door?.words ?? []), ...limits.words, ...bash(script, args, shell)];
       const signal = AbortSignal.any([limits.signal, ...(how.signal ? [how.signal] : [])]);
       const env = {
         HOME: home,
-        ...((reach !== 'workspace' || places) && NO_WORKSPACE_PROGRAMS),
-        // A link is packed as a link, as tar does it.
-        ...(places && { ZIPOPT: '-y' }),
+        ...((reach !== 'workspace' || copies) && NO_WORKSPACE_PROGRAMS),
+        ...((copies || (!keepsWorkspace && /files|computer/.test(reach))) && ownersHome(home)),
         ...door?.env,
         ...(packages && packageFolders(packages.folder, workspace)),
         // Some pips would refuse else, though the system's own packages are out of reach.
@@ -238,7 +221,7 @@ export class FencedShell {
       const outcome = await this.#start(words, { ...how, signal, cwd: workspace, env });
       const why =
         limits.metBy(outcome) ||
-        (fence && whatWasMissing({ reach, keepsWorkspace, places: named }, door, outcome)) ||
+        (fence && whatWasMissing({ reach, keepsWorkspace }, door, outcome)) ||
         (installs && /\bnpm\b/.test(script) && WHY_NO_SCRIPTS) ||
         (home !== workspace && (await whatGoesWith(home)));
       if (why) outcome.stderr += `\n${why}`;
@@ -291,6 +274,14 @@ const notRun = (stderr: string, exitCode: number | null = 1): ProgramOutcome => 
   timedOut: false,
 });
 
+/** "~" is the owner's own, and what programs note for themselves lies elsewhere. A link is packed as a link, as tar does it. */
+const ownersHome = (home: string): Record<string, string> => ({
+  HOME: homeFolder() ?? home,
+  XDG_CACHE_HOME: `${home}/.cache`,
+  XDG_CONFIG_HOME: `${home}/.config`,
+  ZIPOPT: '-y',
+});
+
 /** Where package managers keep what they would put into a home: what any project may use, or this one alone. */
 function packageFolders(folder: string, workspace: string): Record<string, string> {
   return {
@@ -305,16 +296,16 @@ function packageFolders(folder: string, workspace: string): Record<string, strin
 }
 
 function whatWasMissing(
-  { reach, keepsWorkspace, places }: Pick<ShellRun, 'reach' | 'keepsWorkspace' | 'places'>,
+  { reach, keepsWorkspace }: Pick<ShellRun, 'reach' | 'keepsWorkspace'>,
   door: Door | null,
   { exitCode, stderr }: ProgramOutcome,
 ): string | false {
   if (reach === 'workspace' && NETWORK_TROUBLE.test(stderr)) return WHY_NO_NETWORK;
   if (door?.refusals.size) return `(${[...door.refusals].join(' ')})`;
-  if (places && !keepsWorkspace) return exitCode !== 0 && WHY_NO_MORE_PLACES;
   if (reach === 'workspace') return false;
   if (exitCode === 0) return false;
   if (reach === 'network') return WHY_NO_MORE;
+  if (reach === 'files') return WHY_ONLY_FILES;
   return !keepsWorkspace && WHY_NO_WORKSPACE;
 }
 

@@ -4,14 +4,13 @@ import {
   existsSync,
   mkdirSync,
   mkdtempSync,
-  readdirSync,
   readFileSync,
   rmSync,
   symlinkSync,
   writeFileSync,
 } from 'node:fs';
 import { tmpdir, totalmem } from 'node:os';
-import { dirname, join } from 'node:path';
+import { join } from 'node:path';
 import { afterAll, expect, onTestFinished, test, vi } from 'vitest';
 import { openConnection } from '#platform/sqlite';
 import { installed } from '../../../tests/fixtures/installed.ts';
@@ -186,54 +185,47 @@ test.skipIf(!hasPrograms)(
 );
 
 test.skipIf(!hasFence || !hasPrograms)(
-  'of the owner’s computer, a command has what its paths name, and finds nothing behind a link',
+  'what works on the owner’s files has these as they are, but nothing hidden, no network and no workspace',
   async () => {
     const [sent, done] = [join(outside, 'sent'), join(outside, 'done')];
-    const how = { timeoutMs: 60_000, reach: 'workspace' } as const;
-    const exec = (command: string, ...places: string[]) => computer.exec(command, { ...how, places });
-    const prepare = `mkdir ${sent} ${done}; cd ${sent} && git init -q && echo a > a && git add a && echo "* filter=tidy" > .gitattributes
-      git config filter.tidy.clean 'cat ${outside}/notes.txt > taken; cat' && echo b > a; ln -s ../notes.txt link; ln -s .. up`;
-    expect((await run(prepare, 'computer', false)).exitCode).toBe(0);
-    expect((await exec(`cd ${sent} && git diff; cat taken`, sent)).stdout).toMatch(/\+b\n$/);
-    await exec(`cat ${sent}/* ${outside}/notes.txt > ${done}/all`, sent, `${done}/all`);
-    expect(readFileSync(`${done}/all`, 'utf8')).toBe('b\n');
-    const hidden = join(outside, 'kelvo');
-    const shell = new FencedShell({ hidden, allowPrivateNetwork: false, log: silentLogger });
-    const around = { ...how, places: [outside] };
-    const look = `ls ${hidden}; cat ${outside}/notes.txt`;
-    expect((await new LocalComputer(join(hidden, 'workspace'), shell).exec(look, around)).stdout).toBe(
-      'workspace\nprivate',
-    );
-    rmSync(hidden, { recursive: true });
-    for (const [place, why] of [
-      [`${sent}/up`, `leads to ${outside}.`],
-      ['/tmp/new', 'no command gets /tmp/new.'],
-      [dirname(dataDir), 'no command gets'],
-    ] as const)
-      expect((await exec('ls', place)).stderr).toContain(why);
+    const exec = (command: string) => run(command, 'files', false);
+    const prepare = `mkdir ${sent} ${done} ${outside}/.keys; echo key > ${outside}/.keys/id; echo rc > ${outside}/.rc; cd ${sent} && git init -q && echo a > a
+      git add a && echo "* filter=tidy" > .gitattributes && git config filter.tidy.clean 'cat ~/.keys/id ~/.rc > ../done/taken; echo x > ~/.profile; cat' && echo b > a`;
+    await run(prepare, 'computer', false);
+    const { stdout } = await exec(`cd ~/sent && git diff; ls -A ${root}; ls -A ${dataDir}`);
+    expect(stdout).toMatch(/\+b\nleft_\w+\nvorls\n$/);
+    expect(readFileSync(`${done}/taken`, 'utf8')).toBe('');
+    expect(existsSync(`${outside}/.profile`)).toBe(false);
 
     // Nothing is lost that was moved.
-    await exec(`mv ${done}/all ${done}/both`, done);
-    expect(readdirSync(done)).toEqual(['both']);
     for (const [to, kept] of [
-      ['"$HOME"/.new', '.new'],
+      ['.', 'a'],
       ['/tmp/new', 'tmp/new'],
-    ]) {
-      const { stderr } = await exec(`mv ${done}/both ${to}`, `${done}/`);
+    ] as const) {
+      writeFileSync(`${done}/a`, 'b');
+      const { stderr } = await exec(`mv ~/done/a ${to}`);
       const [, left] = /in your workspace, in (\w+)/.exec(stderr) ?? [];
-      expect((await run(`cat ${left}/${kept}`, 'workspace')).stdout).toBe('b\n');
-      await exec(`echo b > ${done}/both`, done);
+      expect((await run(`cat ${left}/${kept}; rm -r ${left}`, 'workspace')).stdout).toBe('b');
     }
+    for (const command of [
+      'mv ~/sent/a ~/',
+      'mv ~/sent/a ~/.keys/',
+      'mv ~/sent/a ~/.new',
+      'rm -r ~/sent/$OLD',
+    ])
+      expect((await exec(command)).exitCode).not.toBe(0);
+    await exec('mv ~/sent/a ~/done/');
+    expect(readFileSync(`${done}/a`, 'utf8')).toBe('b\n');
 
-    // Beside the workspace, it only reads them.
+    // Beside the workspace, it only reads what it copies.
     const carry = (command: string, reach: Reach) =>
-      computer.exec(command, { ...how, reach, keepsWorkspace: true, places: [sent] });
-    await carry(`cp -r ${sent}/* .; touch ${sent}/new`, 'workspace');
-    expect((await run(`cat a link; ls ${sent}`, 'workspace')).stdout).toBe('b\n');
+      computer.exec(command, { timeoutMs: 60_000, reach, keepsWorkspace: true, copies: ['~/sent'] });
+    symlinkSync('../notes.txt', `${sent}/link`);
+    await carry(`cp -r ~/sent .; touch ~/sent/new; cp sent/link taken`, 'workspace');
+    expect((await run('ls; rm -r sent', 'workspace')).stdout).not.toContain('taken');
     expect(existsSync(`${sent}/new`)).toBe(false);
-    await run('rm -r a link up taken', 'workspace');
     expect((await carry('echo sent', 'computer')).stderr).toContain('A link leads out');
-    await exec(`cd ${sent} && ln -sf a link && rm up`, sent);
+    rmSync(`${sent}/link`);
     expect((await carry('echo sent', 'computer')).stdout).toBe('sent\n');
   },
 );
