@@ -7,7 +7,6 @@ import { withoutAccents, wordsOf } from '../../foundation/text/text.ts';
 import { theySaid } from '../../foundation/text/they-said.ts';
 import { inEnglish } from '../../foundation/text/time-words.ts';
 import { isSurelyOwners } from '../../foundation/vocabulary/channels.ts';
-import { TURNS_ROUND } from '../../tools/policy/alarm-names.ts';
 import { LONGEST_REQUEST } from '../../tools/policy/deeds.ts';
 import { NO } from '../../tools/policy/order-words.ts';
 import { isForOwner } from '../../tools/policy/orders.ts';
@@ -48,10 +47,9 @@ export function saidAbout(content: string, context: DescribeContext<RuntimeServi
 
   const all = said.slice(from);
   // "What can't he have?", "Nuts and eggs": a stranger may have had the vorl say that.
-  const isTurned = TURNS_ROUND.test(content) && !all.some(({ text }) => TURNS_ROUND.test(text));
   const hangsOnOthers = ({ text, channel, heard, isAnswer }: typeof first) =>
-    (isAnswer && (isTurned || !CORRECTS.test(text))) ||
-    ((isAnswer || GOES_ON.test(text)) && wordsIn(heard).some((word) => missing.includes(word))) ||
+    (isAnswer && !CORRECTS.test(text)) ||
+    (GOES_ON.test(text) && wordsIn(heard).some((word) => missing.includes(word))) ||
     lacksPasted(text) ||
     !isSurelyOwners(channel);
   // What they said behind that, or behind too much, counts if it says enough alone: "Ana is my sister", a letter, "Ana can't have nuts".
