@@ -101,6 +101,7 @@ test.each([
   // These may be about an offer, or a mail.
   ['Forget the vitamins', []],
   ['Read the mail about vitamins and delete it', []],
+  ['Delete the mail about the vitamins reminder', []],
   ['Cancel my 8pm reminder', ['Insulin']],
   ['Delete the get up alarm', ['Get up']],
   ['Make the vitamins reminder half an hour later', ['Vitamins']],

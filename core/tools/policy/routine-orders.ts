@@ -118,8 +118,11 @@ function names({ words }: Said, order: string, routine: Routine, isAny: boolean)
     ` ${wordsOf(text).join(' ')} `.includes(` ${name} `) ||
     thingsIn(text).some(fitting(about)) ||
     namesTime(text, routine);
-  // "I took my pills, you can stop the reminder"
-  if (wordsOf(order).some(isKind)) return isAny || isNamedIn(`${words}\n${order}`);
+  // "I took my pills, you can stop the reminder", but not "Delete the mail about my pills reminder"
+  if (wordsOf(order).some(isKind))
+    return (
+      speaksOnlyOf(order, `${about.join(' ')} ${KINDS} clock`) && (isAny || isNamedIn(`${words}\n${order}`))
+    );
   if (isAlarm(routine)) return false;
   // "Skip the news", but not "Delete the mail"
   const title = tellingWords(routine.title).filter((word) => !MAILS.test(word));
