@@ -338,6 +338,13 @@ test.each([
   expect(alarms).toEqual(['2026-09-30T06:00', '2026-09-30T07:00']);
 });
 
+test.each([
+  "Got it! I'll wake you up tomorrow at 7:00 AM. Is there anything else I can help you with?",
+  'Alles klar, ich wecke dich um 7 Uhr.',
+])('after “%s” “Cancel that” is about the alarm', async (says) => {
+  expect((await talk(['Wake me at 7', 'Cancel that'], says)).alarms).toEqual([]);
+});
+
 test('who answers an earlier message of the vorl means what that says', async () => {
   const { chat, clock, runtime, send, store, vorl } = await talk(['Any news?', 'Wake me at 7'], 'Sure!');
   clock.advance(1000);

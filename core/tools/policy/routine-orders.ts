@@ -354,7 +354,8 @@ export function heardBefore(store: Store, message: Message): string {
 }
 
 /** "Done! Sleep well. Anything else?" */
-const NOTHING_ELSE = 'done noted rings still sec moment check sleep well anything something else help';
+const NOTHING_ELSE =
+  'alles klar dich te réveille despierto acordo hecho listo feito done noted rings still sec moment check sleep well anything something else help';
 
 /** Whether it speaks of nothing else: only then, "Forget it" and "Make it 9" are surely about this. */
 export const isAllAbout = (heard: string, about: string): boolean =>
