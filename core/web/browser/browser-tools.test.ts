@@ -480,7 +480,7 @@ describe.skipIf(!chromiumPath)("a project's browser", { timeout: 120_000 }, () =
   test('an order holds while other things in the shop change their prices, but not while its own does', async () => {
     const others = Array.from(
       { length: 60 },
-      (_, at) => `<li><a href=/k${at}>Kite number ${at}, in red</a> <b>€ ${at}.50</b>`,
+      (_, at) => `<li><a href=/k${at}>Kite number ${at}, in red <b>€ ${at}.50</b></a>`,
     );
     await using site = await webSite({
       '/': html(`<h1>Box kite</h1><p id=price>€ 32.00, <a href=/vat>with taxes</a></p><ul>${others.join('')}</ul>

@@ -33,8 +33,7 @@ interface Price {
   size: number;
   /** It has to be scrolled to in a box of its own, as terms often have. */
   isCutOff: boolean;
-  /** Where its row stands, if it is in a list of links: left, top, width and height. */
-  row: number[] | undefined;
+  isInLink: boolean;
 }
 
 export interface DrawnWords {
@@ -66,38 +65,24 @@ export async function drawnWords(page: Page): Promise<DrawnWords> {
   };
 }
 
-/** Where a button stands, and the box around it that an order comes to. */
-interface ButtonPlace {
-  x: number;
-  y: number;
-  box: Pick<DOMRect, 'left' | 'right' | 'top' | 'bottom'>;
-}
-
 /**
  * From a button outwards, but for what a page may say elsewhere than beside "Due today: € 0": right after the nearest one come that in
- * the largest print and the highest one. `others` are surely no part of the order: those of other things, outside its box.
+ * the largest print and the highest one. `others`, which stand in links, are those of what these lead to.
  */
-export function pricesFrom(button: ButtonPlace, prices: Price[]): { prices: string[]; others: string[] } {
+export function pricesFrom(
+  button: Pick<DOMRect, 'x' | 'y'>,
+  prices: Price[],
+): { prices: string[]; others: string[] } {
   const distanceOf = ({ left, right, y, isCutOff }: Price) =>
     isCutOff ? Infinity : Math.hypot(Math.max(0, left - button.x, button.x - right), y - button.y);
   const outwards = prices.toSorted((one, other) => distanceOf(one) - distanceOf(other) || 0);
   const most = (measure: (price: Price) => number) =>
     outwards.toSorted((one, other) => measure(other) - measure(one)).slice(0, 1);
-  const first = [
-    ...outwards.slice(0, 1),
-    ...most(({ size }) => size),
-    ...most(({ text }) => highestPriceIn(text)),
-  ];
-  const isInBox = ({ left, right, y }: Price) =>
-    y >= button.box.top && y <= button.box.bottom && right >= button.box.left && left <= button.box.right;
-  const isWithButton = ([left = 0, top = 0, width = 0, height = 0]: number[]) =>
-    button.x >= left && button.x <= left + width && button.y >= top && button.y <= top + height;
-  const isOwn = (price: Price) => !price.row || isWithButton(price.row) || isInBox(price);
-  const own = new Set(outwards.filter(isOwn).map(({ text }) => text));
+  const plainest = [...outwards.slice(0, 1), ...most(({ size }) => size)];
+  const first = [...plainest, ...most(({ text }) => highestPriceIn(text))];
+  const own = new Set([...plainest, ...prices.filter(({ isInLink }) => !isInLink)].map(({ text }) => text));
   const told = [...new Set([...first, ...outwards].map(({ text }) => text))].slice(0, MOST_PRICES);
-  // Where nothing around the button costs anything, any may be the order's.
-  const others = outwards.some(isInBox) ? told.filter((text) => !own.has(text)) : [];
-  return { prices: told, others };
+  return { prices: told, others: told.filter((text) => !own.has(text)) };
 }
 
 interface Text {
@@ -108,7 +93,7 @@ interface Text {
   size: number;
   isUnread: boolean;
   isCutOff: boolean;
-  row: number[] | undefined;
+  isInLink: boolean;
 }
 
 type Line = Text & { unread: string };
@@ -147,16 +132,26 @@ function inOne(texts: Text[]): Line {
     text: collapseSpaces(text),
     unread: collapseSpaces(sorted.map((each) => (each.isUnread ? each.text : '')).join(' ')),
     size: Math.max(...sorted.map(({ size }) => size)),
+    isInLink: sorted.every(({ isInLink }) => isInLink),
   };
 }
 
 interface Around {
   isHidden: boolean;
   isUnread: boolean;
+  isInLink: boolean;
   /** Between these heights, boxes that can be scrolled show what is in them. */
   top: number;
   bottom: number;
 }
+
+const NOTHING_AROUND: Around = {
+  isHidden: false,
+  isUnread: false,
+  isInLink: false,
+  top: -Infinity,
+  bottom: Infinity,
+};
 
 function textsIn({ strings }: Snapshot, { nodes, layout, textBoxes }: Snapshot['documents'][number]): Text[] {
   const { parentIndex = [], nodeName = [], shadowRootType } = nodes;
@@ -174,23 +169,18 @@ function textsIn({ strings }: Snapshot, { nodes, layout, textBoxes }: Snapshot['
   // What a node does to all that is in it. Each stands behind the one that it is in.
   const around: Around[] = [];
   for (const [node, parent] of parentIndex.entries()) {
-    const outer = around[parent] ?? { isHidden: false, isUnread: false, top: -Infinity, bottom: Infinity };
+    const outer = around[parent] ?? NOTHING_AROUND;
     const { opacity, overflow } = styleOf(node);
     const [, top = 0, , height = 0] = layout.bounds[placeOf.get(node) ?? -1] ?? [];
     const isBox = !/^(?:visible)?$/.test(overflow) && !/^(?:html|body)$/i.test(nameOf(node));
     around.push({
       isHidden: outer.isHidden || opacity === '0',
       isUnread: outer.isUnread || closed.has(node) || /^::(?:before|after)$/.test(nameOf(node)),
+      isInLink: outer.isInLink || nameOf(node) === 'A',
       top: isBox ? Math.max(outer.top, top) : outer.top,
       bottom: isBox ? Math.min(outer.bottom, top + height) : outer.bottom,
     });
   }
-  const rows = rowsAround(
-    parentIndex,
-    (node) => `${nameOf(node)} ${attributesOf(node)?.find((_, at, all) => all[at - 1] === 'class')}`,
-    (node) => nameOf(node) === 'A',
-    (node) => PRICE.test(strings[nodes.nodeValue?.[node] ?? -1] ?? ''),
-  );
   // A text that is broken has a box for each of its lines.
   const boxes = Map.groupBy(textBoxes.bounds.entries(), ([at]) => textBoxes.layoutIndex[at]);
 
@@ -211,34 +201,9 @@ function textsIn({ strings }: Snapshot, { nodes, layout, textBoxes }: Snapshot['
       size: Number.parseFloat(fontSize),
       isUnread: box.isUnread,
       isCutOff,
-      row: layout.bounds[placeOf.get(rows[node] ?? -1) ?? -1],
+      isInLink: box.isInLink,
     };
   });
-}
-
-const LEAST_ALIKE = 3;
-
-/** For each node the row that it is in, if that is one of several alike with a link and a price each: what a shop sells besides. */
-function rowsAround(
-  parents: number[],
-  kindOf: (node: number) => string,
-  isLink: (node: number) => boolean,
-  isPrice: (node: number) => boolean,
-): (number | undefined)[] {
-  const links = parents.map((_, node) => isLink(node));
-  const prices = parents.map((_, node) => isPrice(node));
-  // Each stands behind the one that it is in.
-  for (let node = parents.length - 1; node > 0; node--) {
-    const parent = parents[node] ?? 0;
-    links[parent] ||= links[node] === true;
-    prices[parent] ||= prices[node] === true;
-  }
-  const offers = [...parents.keys()].filter((node) => links[node] && prices[node]);
-  const alike = Map.groupBy(offers, (node) => `${parents[node]} ${kindOf(node)}`);
-  const rows = new Set([...alike.values()].filter(({ length }) => length >= LEAST_ALIKE).flat());
-  const around: (number | undefined)[] = [];
-  for (const [node, parent] of parents.entries()) around.push(rows.has(node) ? node : around[parent]);
-  return around;
 }
 
 /** What stands on a button, or in an empty field. What is typed into one is told elsewhere. */
@@ -255,8 +220,8 @@ function pricesAt(lines: Line[], at: number): Price[] {
   const [before, line, after] = [lines[at - 1], lines[at] as Line, lines[at + 1]];
   const [endLeft = 0, top = 0, width = 0, height = 0] = line.end;
   const [left = 0] = line.start;
-  const { size, isCutOff, row } = line;
-  const drawn = { left, right: endLeft + width, y: top + height / 2, size, isCutOff, row };
+  const { size, isCutOff, isInLink } = line;
+  const drawn = { left, right: endLeft + width, y: top + height / 2, size, isCutOff, isInLink };
   if (isBareSum(line.text)) {
     const label = (one?: Line) => (one && !PRICE.test(one.text) ? truncate(one.text, LONGEST_LABEL) : '');
     return [{ text: [label(before), line.text, label(after)].filter(Boolean).join(' '), ...drawn }];

@@ -25,7 +25,7 @@ export interface Shown {
   pageAlsoSays: string[];
   /** What stands around a button: in one piece, or where it sends a message, line by line. */
   beside: string[];
-  /** Of these lines, the prices of other things, such as what the shop sells besides. They may change. */
+  /** Of these lines, the prices of other things, which may change: those in links. */
   otherPrices?: string[];
   /** All that the page shows. Where a button sends a message, others may come at any time. */
   prices?: string[];
@@ -47,22 +47,16 @@ export async function shownAround(page: Page, element: PageElement, isPayment = 
     const told = [...says, ...alsoSays];
     return { pageSays: says, pageAlsoSays: [...alsoSays, ...without(first, told)], beside: chat };
   }
-  const pageSays = [...first, ...without(says, first)];
   const own = first.filter((line) => !drawn.others.includes(line));
-  const isOther = (line: string) =>
-    drawn.others.includes(line) || (PRICE.test(line) && !own.includes(line) && !isIn(line, drawn.words));
   return {
-    pageSays,
+    pageSays: [...first, ...without(says, first)],
     pageAlsoSays: alsoSays,
-    otherPrices: drawn.others.length > 0 ? pageSays.filter(isOther) : [],
+    otherPrices: drawn.others,
     // Nothing may come to these until the yes.
     beside: [[drawn.words, alerts, ...own.toSorted()].join('\n')],
     prices: drawn.prices,
   };
 }
-
-const isIn = (line: string, words: string): boolean =>
-  words.replace(/\s/g, '').includes(line.replace(/\s/g, ''));
 
 /** What the page shows before and after a button came into view: it may load more then, or hide something. */
 async function drawnAround(page: Page, button: PageElement) {
@@ -72,11 +66,11 @@ async function drawnAround(page: Page, button: PageElement) {
     act(page, () => scrollTo(button)),
   );
   const after = await drawnWords(page);
-  const { x, y } = await button.evaluate(placeOnPage);
-  const { words, box } = await button.evaluate(wordsAround, LONGEST_SUM);
+  const place = await button.evaluate(placeOnPage);
+  const { words } = await button.evaluate(wordsAround, LONGEST_SUM);
   return {
     words,
-    ...pricesFrom({ x, y, box }, [...before.prices, ...after.prices]),
+    ...pricesFrom(place, [...before.prices, ...after.prices]),
     unread: [...new Set([...before.unread, ...after.unread])],
   };
 }

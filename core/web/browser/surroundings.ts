@@ -48,8 +48,6 @@ export function formAround(element: Element): { text: string; source: string } {
 
 interface Around {
   words: string;
-  /** Where these stand on the page. */
-  box: Record<'left' | 'right' | 'top' | 'bottom', number>;
   /** Those that a button sends, or that stand around it where there is no form. */
   fields: string[];
 }
@@ -83,7 +81,5 @@ export function wordsAround(element: Node, longest: number): Around {
         300,
       );
     });
-  const { left, right, top, bottom } = (box ?? (element as Element)).getBoundingClientRect();
-  const at = { left: left + scrollX, right: right + scrollX, top: top + scrollY, bottom: bottom + scrollY };
-  return { words, box: at, fields };
+  return { words, fields };
 }
