@@ -145,7 +145,7 @@ test.each([
   const about = { services: { config: { allowPrivateNetwork: false } } } as unknown as DescribeContext;
   const describe = () => {
     try {
-      return describePage({ url }, about).summary;
+      return describePage('Read')({ url }, about).summary;
     } catch (error) {
       return errorMessage(error);
     }

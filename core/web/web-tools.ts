@@ -46,7 +46,7 @@ export const readWebPage = defineWebTool({
   effect: 'read',
   sessions: ['conversation', 'task', 'group'],
   summarize: ({ url }) => `Read ${url}`,
-  describe: describePage,
+  describe: describePage('Read'),
   run: ({ url: address }, context) =>
     answered(async () => {
       const { services, ownerMessage, task, signal } = context;

@@ -88,6 +88,7 @@ describe.skipIf(!chromiumPath)('a chat', () => {
     const stop = page.getByRole('button', { name: 'Stop answering' });
     await stop.waitFor();
     await write('Just the time, please');
+    await page.clock.fastForward(15_000);
     expect(await barriers(page)).toEqual([]);
 
     kelvo.brain.says('Ten past two.');

@@ -100,9 +100,10 @@ const NOT_WANTED =
 
 /** Of what they said themselves, nothing is cut. */
 const LONGEST_LABEL = 1000;
+const USUAL_LABEL = 120;
 
 const alarmInput = z.object({
-  label: z.string().min(1).max(120).describe("What it's for, as it should read when it goes off"),
+  label: z.string().min(1).max(USUAL_LABEL).describe("What it's for, as it should read when it goes off"),
   schedule: toolScheduleSchema,
 });
 
@@ -126,8 +127,10 @@ export const setAlarm = defineBuiltInTool({
   },
   describe({ label, ...time }, context) {
     const schedule = scheduleOf(time, context);
+    const rings = (schedule && runsOnCard(schedule, context)) || 'no time';
     return {
-      summary: `Set an alarm · ${(schedule && runsOnCard(schedule, context)) || 'no time'} · ${quoted(label)}`,
+      summary: `Alarm ${quoted(truncate(label, USUAL_LABEL))} (${rings})`,
+      details: label.length > USUAL_LABEL ? label : undefined,
       isSaid: asSaid(schedule, context) !== null,
     };
   },

@@ -192,7 +192,7 @@ export const fetchUrl = defineBuiltInTool({
   effect: 'read',
   sessions: ['task'],
   summarize: ({ url }) => `Fetch ${url}`,
-  describe: describePage,
+  describe: describePage('Fetch'),
   run: ({ url }, context) =>
     answered(async () => {
       const { services, signal } = context;

@@ -355,7 +355,7 @@ describe('a vorl', () => {
     const label = `Water ${'the plants and '.repeat(20)}the tree`;
     const ring = { label, when: 'tomorrow at 9', schedule: { kind: 'cron', expr: '0 3 * * *' } };
     const ringing = await described('set_alarm', ring);
-    expect(ringing?.summary).toMatch(/^Set an alarm · Every day at 0?3:00/);
+    expect(ringing?.summary).toMatch(/^Alarm “Water .*…” \(Every day at 0?3:00.*\)$/);
     expect(ringing?.details).toContain(label);
     const remove = { routine_id: flight.id, status: 'deleted' };
     expect((await described('update_routine', remove))?.summary).toMatch(/^Delete the alarm “.+”$/);

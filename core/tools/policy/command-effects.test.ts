@@ -91,6 +91,7 @@ test.each<[keyof typeof WHY, string[]]>([
       'git remote add -f origin x.test/a',
       'git remote update',
       'npm publish',
+      'rsync -a site/ copy/',
       'c\\ur"l" x.test',
       "$'\\x63url' x.test",
       'cu\\\nrl x.test',

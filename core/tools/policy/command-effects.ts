@@ -24,6 +24,8 @@ export interface CommandEffect {
 
 const HARMLESS = anEffect('workspace', null, 'workspace');
 const USES_NETWORK = anEffect('communicate', 'Reaches out over the network', 'network');
+/** Rsync and scp also copy from one folder to another, and need no network then. */
+const COPIES_HERE = { ...USES_NETWORK, reach: 'workspace' } satisfies CommandEffect;
 const NEEDS_OWN_CONNECTION = { ...USES_NETWORK, reach: 'computer' } satisfies CommandEffect;
 const OPENS_APPS = anEffect('communicate', 'Opens or drives other apps');
 const OUTSIDE = anEffect('delete', 'Reaches outside its own workspace');
@@ -36,6 +38,7 @@ const PUBLISHES = { ...USES_NETWORK };
 /** Of a script's effects the last of these counts: what an owner can allow for good must not cover for the others. */
 const WEAKEST_FIRST = [
   HARMLESS,
+  COPIES_HERE,
   USES_NETWORK,
   PUBLISHES,
   NEEDS_OWN_CONNECTION,
@@ -163,7 +166,7 @@ export function commandEffect(
   if (commands.some(({ words }) => words[0] === 'git' && words.includes('push')))
     return { ...strongest, pushesBlindly: true };
   // Somebody may have sent what lies there, and it could take the rest along.
-  const needsAll = effects.some((effect) => ![HARMLESS, OUTSIDE].includes(effect));
+  const needsAll = effects.some((effect) => ![HARMLESS, COPIES_HERE, OUTSIDE].includes(effect));
   const isTooMuch =
     needsAll &&
     effects.includes(OUTSIDE) &&
@@ -263,7 +266,7 @@ function effectOf({ path, name, args }: Program, piped: boolean): CommandEffect 
   if (manages && does(PUBLISHING_VERBS)) return PUBLISHES;
   if (WEB_CLIENTS.has(name)) return USES_NETWORK;
   const isLocal = CARRIERS.has(name) && !args.some((arg) => GOES_TO_SERVER.test(arg));
-  if (OTHER_NETWORK_TOOLS.has(name) && !isLocal) return NEEDS_OWN_CONNECTION;
+  if (OTHER_NETWORK_TOOLS.has(name)) return isLocal ? COPIES_HERE : NEEDS_OWN_CONNECTION;
   if (name === 'git' && does(GIT_NETWORK_VERBS) && !NOTES_ADDRESS.test(args.join(' '))) return USES_NETWORK;
   if (APP_OPENERS.has(name)) return OPENS_APPS;
   if (SYSTEM_TOOLS.has(name) || name.startsWith('mkfs.') || changesAccessBelow(name, args)) return RISKY;

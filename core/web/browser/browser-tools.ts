@@ -124,7 +124,7 @@ export function browserTools(pool: BrowserPool, vault: Vault): Tool[] {
       }),
       effect: 'read',
       summarize: ({ url }) => `Open ${url}`,
-      describe: describePage,
+      describe: describePage('Open'),
       run: ({ url }, context) => tabs.open(context, url),
     }),
     defineTool({

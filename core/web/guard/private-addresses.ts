@@ -15,13 +15,12 @@ export function refusePrivateHost(host: string): void {
 }
 
 /** How tools describe opening a page: nobody is asked about one that no yes would open, and people overlook the end of a long host. */
-export function describePage(
-  { url }: { url: string },
-  { services: { config } }: DescribeContext,
-): PartialDescription {
-  const { hostname, username } = new URL(url);
-  if (username) throw new Error(`Write the address of ${hostname} without what stands before the “@”.`);
-  if (!config.allowPrivateNetwork) refusePrivateHost(hostname);
-  const site = siteShown(url);
-  return site === domainOf(url) ? {} : { summary: `Read ${site}: ${url}` };
-}
+export const describePage =
+  (verb: string) =>
+  ({ url }: { url: string }, { services: { config } }: DescribeContext): PartialDescription => {
+    const { hostname, username } = new URL(url);
+    if (username) throw new Error(`Write the address of ${hostname} without what stands before the “@”.`);
+    if (!config.allowPrivateNetwork) refusePrivateHost(hostname);
+    const site = siteShown(url);
+    return site === domainOf(url) ? {} : { summary: `${verb} ${site}: ${url}` };
+  };

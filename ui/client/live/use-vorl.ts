@@ -41,7 +41,7 @@ export type LiveVorl = ReturnType<typeof useVorl>;
 /** Everything about one vorl that its screens show, always up to date. Whoever uses it has the vorl's id as its key. */
 export function useVorl(vorl: Vorl) {
   const { state, setState, ...live } = useLiveChat(vorl.id, VORL_CHAT, unknownVorl(vorl));
-  const waiting = state.messages.find(({ role, data }) => role === 'owner' && data.pending === true);
+  const waiting = state.messages.findLast(({ role, data }) => role === 'owner' && data.pending === true);
   const phase = useDeliveryPhase(waiting ?? null);
   const happy = useJustChanged(state.successes, HAPPY_MS);
   const thinking = waiting !== undefined;
