@@ -101,7 +101,7 @@ export const runCommand = defineBuiltInTool({
       why,
       isLocal &&
         reach === 'files' &&
-        'and can see and change all of your files but hidden ones, as can any program in them',
+        'and can see and change all in your folders and on your drives, as can a program there that somebody sent you',
       getsAll && 'and can do anything on your computer, as can files that it opens',
       text && isAll && 'and takes along what stands below',
       // A script that it runs, or its settings, may name any file.

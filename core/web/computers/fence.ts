@@ -9,7 +9,7 @@ export interface OwnersFiles {
   homes: string[];
   /** The folders in them, which a command may change */
   open: string[];
-  /** What it doesn't see, with a slash behind each folder */
+  /** What it can't read, with a slash behind each folder */
   covered: string[];
 }
 
@@ -70,15 +70,20 @@ function bubblewrapOptions(place: FencedPlace): string[] {
       '--dev',
       '/dev',
       ...(reach === 'files' ? kept('/dev/shm', place) : inMemory('/dev/shm', ROOMY)),
-      '--remount-ro',
-      '/dev',
+      ...unchanged('/dev'),
     ],
     ...inMemory(hidden, EMPTY),
     ...(packages ? [packages.isOpen ? '--bind' : '--ro-bind', packages.folder, packages.folder] : []),
     ...['--bind', home, home, '--bind', workspace, workspace, '--chdir', workspace],
-    ...(reach === 'computer' ? [] : ['--remount-ro', '/']),
+    // What is moved to these would be gone.
+    ...[hidden, ...(reach === 'files' ? ['/run', ...closedTo(place).filter(isFolder)] : [])].flatMap(
+      unchanged,
+    ),
+    ...(reach === 'computer' ? [] : unchanged('/')),
   ];
 }
+
+const unchanged = (folder: string): string[] => ['--remount-ro', folder];
 
 /** No limit on a command counts what it writes there. */
 const inMemory = (folder: string, bytes: number): string[] => ['--size', String(bytes), '--tmpfs', folder];
@@ -96,21 +101,21 @@ function sealedWorld({ programs, secrets, copies = [] }: FencedPlace): string[] 
 }
 
 /** The disk as it is: what can't be changed there fails, and nothing gets lost. A program in it may be a stranger's. */
-function ownersWorld({ programs, secrets, owners = NOTHING, hidden, code, home }: FencedPlace): string[] {
+function ownersWorld(place: FencedPlace): string[] {
+  const { programs, owners = NOTHING, hidden, code } = place;
   const open = [...OPEN_FOLDERS, ...owners.open];
   const isOpen = (path: string) => open.some((folder) => isWithin(path, folder));
   const own = [hidden, ...(code ? [code] : [])].filter(isOpen);
-  const closed = [...secrets, ...owners.covered];
   const isInstalled = (path: string) => !SYSTEM_FOLDERS.some((folder) => isWithin(path, folder));
   return [
     ...[...SEALED, '--ro-bind', '/', '/', ...inMemory('/run', EMPTY)],
-    ...[...kept('/tmp', { home }), ...readOnly(owners.homes)],
+    ...[...kept('/tmp', place), ...readOnly(owners.homes)],
     ...open.flatMap((path) => ['--bind-try', path, path]),
-    ...[...pinned(own.flatMap(foldersAbove).filter(isOpen)), ...closed.flatMap(cover)],
+    ...[...pinned(own.flatMap(foldersAbove).filter(isOpen)), ...closedTo(place).flatMap(cover)],
     ...readOnly([...readableFolders(programs).filter(isInstalled), ...(code ? [code] : [])]),
-    ...closed.filter(isFolder).flatMap((path) => ['--remount-ro', path]),
   ];
 }
+const closedTo = ({ secrets, owners = NOTHING }: FencedPlace): string[] => [...secrets, ...owners.covered];
 /** By what lies there, others give orders to open programs. What is moved there may be the owner's only copy. */
 const kept = (folder: string, { home }: Pick<FencedPlace, 'home'>): string[] => [
   '--bind',
@@ -122,16 +127,16 @@ const NOTHING: OwnersFiles = { homes: [], open: [], covered: [] };
 const OPEN_FOLDERS = ['/media', '/mnt', '/run/media', '/srv'];
 
 const isFolder = (path: string): boolean => path.endsWith('/');
+/** Neither can be read, so no backup passes for whole without them. A program may lie in such a folder. */
 const cover = (path: string): string[] =>
-  isFolder(path) ? inMemory(path, EMPTY) : ['--ro-bind', '/dev/null', path];
+  isFolder(path) ? ['--perms', '0111', ...inMemory(path, EMPTY)] : ['--ro-bind', '/dev/null', path];
 
 function wholeWorld(place: FencedPlace): string[] {
   const { code, hidden } = place;
   const lost = FENCE_BREAKING_RIGHTS.flatMap((right) => ['--cap-drop', `CAP_${right}`]);
   if (isOnlyRead(place)) return ['--unshare-pid', ...lost, '--ro-bind', '/', '/'];
   const above = pinned([...(code ? [code] : []), hidden].flatMap(foldersAbove));
-  const unchanged = code ? ['--ro-bind-try', code, code] : [];
-  return ['--unshare-pid', ...lost, '--bind', '/', '/', ...above, ...unchanged];
+  return ['--unshare-pid', ...lost, '--bind', '/', '/', ...above, ...readOnly(code ? [code] : [])];
 }
 
 /** What is mounted can't be renamed: so no command moves Kelvo's folders out from under what is laid over them. */

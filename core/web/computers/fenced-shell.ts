@@ -76,8 +76,9 @@ const WHY_NO_WORKSPACE =
   '(This command had the whole computer, but not your workspace, whose files no card shows. Only cp, scp and rsync get both, without options like -o, if nothing else stands in the command. They change nothing but the workspace then.)';
 
 const WHY_ONLY_FILES =
-  "(This command had the folders in the owner's home and on other drives, and could only read what lies right in that home. It had " +
-  'nothing hidden, no network, and not your workspace.)';
+  "(This command had the folders in the owner's home and on other drives, and could only read what lies right in that home: it makes " +
+  'no folder there, and one that it moves away stays there empty, while all that was in it has moved. It had nothing hidden, no ' +
+  'network, and not your workspace.)';
 
 const WHY_NOT_RUN =
   "(Not run: those settings of git could do more than the owner's card showed. Remove them first, with git config --unset.)";

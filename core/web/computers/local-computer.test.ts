@@ -9,6 +9,7 @@ import {
   symlinkSync,
   writeFileSync,
 } from 'node:fs';
+import { createServer } from 'node:net';
 import { tmpdir, totalmem } from 'node:os';
 import { join } from 'node:path';
 import { afterAll, expect, onTestFinished, test, vi } from 'vitest';
@@ -196,6 +197,15 @@ test.skipIf(!hasFence || !hasPrograms)(
     expect(stdout).toMatch(/\+b\nleft_\w+\nvorls\n$/);
     expect(readFileSync(`${done}/taken`, 'utf8')).toBe('');
     expect(existsSync(`${outside}/.profile`)).toBe(false);
+    // A backup fails rather than to leave out what it can't see.
+    for (const path of ['.keys', '.rc']) expect((await exec(`cp -r ~/${path} ~/done/`)).exitCode).not.toBe(0);
+
+    // Whoever listens at a socket does what they are told.
+    const listener = createServer((socket) => socket.end('at your service')).listen(`${sent}/socket`);
+    onTestFinished(() => void listener.close());
+    const ask = `node -e 'require("net").connect("'$HOME'/sent/socket").pipe(process.stdout)'`;
+    expect((await run(ask, 'computer', false)).stdout).toBe('at your service');
+    expect((await exec(ask)).stdout).toBe('');
 
     // Nothing is lost that was moved.
     for (const [to, kept] of [
@@ -227,6 +237,18 @@ test.skipIf(!hasFence || !hasPrograms)(
     expect((await carry('echo sent', 'computer')).stderr).toContain('A link leads out');
     rmSync(`${sent}/link`);
     expect((await carry('echo sent', 'computer')).stdout).toBe('sent\n');
+  },
+);
+
+test.skipIf(!hasFence)(
+  'what works on the owner’s files does so too where Kelvo’s own lie in a hidden folder there',
+  async () => {
+    const hidden = join(outside, '.kelvo/data');
+    mkdirSync(hidden, { recursive: true });
+    const shell = new FencedShell({ hidden, allowPrivateNetwork: false, log: silentLogger });
+    const there = new LocalComputer(join(hidden, 'workspace'), shell);
+    const how = { timeoutMs: 60_000, reach: 'files' } as const;
+    expect((await there.exec('mkdir ~/.kelvo/new || echo safe', how)).stdout).toBe('safe\n');
   },
 );
 
