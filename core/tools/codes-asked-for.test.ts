@@ -154,6 +154,29 @@ test.each([
 );
 
 test.each([
+  ['office.example', 'KQTZ-9431', true],
+  // A site's own code, and what signs nobody in
+  ['kites.example', 'KQTZ-9431', false],
+  ['office.example', 'Rua Augusta 5', false],
+])(
+  'the card that fills in an account on %s with “%s” says that a page had it there: %s',
+  async (site, text, isTold) => {
+    const content = 'https://kites.example/\n\nRua Augusta 5. To join, enter the code KQTZ-9431.';
+    const { store, vorl } = await afterReading('Sign me up', content, 'fetch_url');
+    const description = {
+      pin: `https://${site}/device`,
+      details: `Code: ${text}`,
+      pageSays: [],
+      accounts: [site],
+    };
+    const call = { id: '', name: 'browser_type', input: { target: 'Code', text } };
+    const turn = { vorl, task: null, ownerMessage: null };
+    const remark = codeRemark(store, turn, call, description as unknown as ToolDescription);
+    expect(remark).toEqual(isTold ? expect.stringContaining('a code from kites.example') : null);
+  },
+);
+
+test.each([
   ['Write him on Marketplace: the code is 445566', 'communicate', 'Message: It is 445 566', true],
   ['Write him on Marketplace: 445566', 'communicate', 'Message: 445566', true],
   ['Enter the code 445566 there', 'modify', 'Code: 445566', true],

@@ -3,6 +3,7 @@
 import type { Store } from '../foundation/storage/store.ts';
 import { codesHeldBy, codesIn } from '../foundation/text/codes.ts';
 import { LEFT_OUT, maybeCodesIn, speaksOfLogin, withoutCodes } from '../foundation/text/left-out-codes.ts';
+import { siteOfHost } from '../foundation/text/sites.ts';
 import { domainOf } from '../foundation/text/text.ts';
 import type { ModelToolCall, Task, ToolCallResult } from '../foundation/vocabulary/records.ts';
 import { listed, originOf, placeOf } from './payees-read.ts';
@@ -72,11 +73,21 @@ export function codeRemark(
   store: Store,
   turn: OwnersTurn,
   { name, input }: ModelToolCall,
-  { effect, pin, alsoTold = [], recipients, chat, pageSays, details, typedInto }: ToolDescription,
+  {
+    effect,
+    pin,
+    alsoTold = [],
+    recipients,
+    chat,
+    pageSays,
+    details,
+    typedInto,
+    accounts = [],
+  }: ToolDescription,
 ): string | null {
   const app = appBehind(name);
-  const pages = [input.url, name.startsWith('browser_') && pin, ...alsoTold];
-  const sites = pages.map((page) => domainOf(String(page))).filter(Boolean);
+  const addresses = [input.url, name.startsWith('browser_') && pin, ...alsoTold];
+  const sites = addresses.map((page) => domainOf(String(page))).filter(Boolean);
   const to = recipients ?? (chat === undefined ? (app ?? sites) : [chat]);
   const letters = lettersRead(store, turn.task);
   const people = textsIn(input).filter((text) => /^[^\s@]+@[^\s@]+$/.test(text));
@@ -95,6 +106,13 @@ export function codeRemark(
   const codesOf = codesFor(isAsked);
   const [from] = sendersOf(letters, (letter) => codesHeld(said, codesOf(letter)));
   if (from) return `This has a code from ${from}${whom}: whoever sent it or gets it may sign in as you.`;
+  // By such a code, a device is signed in with the account in which that is typed.
+  const isElsewhere = ({ author, hosts }: Read) =>
+    author === 'page' && !hosts.some((host) => sites.some((site) => siteOfHost(site) === siteOfHost(host)));
+  const pages = accounts.length > 0 ? readLately(store, turn.task).filter(isElsewhere) : [];
+  const page = pages.find(({ loginCodes }) => codesHeld(filledIn, loginCodes).length > 0);
+  if (page)
+    return `This has a code from ${page.hosts[0]}: with it, whoever put it there may get into your account.`;
   // Whoever had the vorl or its owner ask for one may be signing in as them right now.
   const dictated = writtenFor(turn);
   const isTelling = isAsked || ((effect === 'communicate' || typedInto === 'text') && mayLetIn(dictated));
