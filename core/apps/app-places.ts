@@ -22,8 +22,8 @@ const TRAITS = wordSet(
   `amount color count date day deadline due duration email end format icon kind language location method mode phone price
   priority quantity recurrence reminder start state status string time timezone type unit when zone`,
 );
-/** Without one of these, others may see or hear of it. */
-const KEPT_BACK = /draft|encrypt|hidden|(?:^|_)lock|only_?me|priva|secret|silent/i;
+/** What is new is so anyway. By any other "false", such as "draft: false", others may see it. */
+const OFF_ANYWAY = /all_?day|invite|notif|pinned|recur|remind|repeat|send|star/i;
 const BEGINS =
   /^(?:active|backlog|confirmed|draft|needs.?action|new|not.?started|open|pending|planned|to.?do)$/i;
 const TICKS_OFF = /^(?:is_?)?(?:archived?|checked|completed?|done|finished|read|starred)$/i;
@@ -50,7 +50,12 @@ export function placesIn(
     thingsNamed(name).every(
       (word) => word === made || [TEXTS, NAMES, TRAITS].some((names) => names.has(word)),
     );
-  const all = fieldsIn(input);
+  const inSchema = fieldsIn(tool.inputSchema);
+  // For what is new, the app's own default is no choice.
+  const isDefault = ({ name, text }: Field) =>
+    MAKES.test(does) &&
+    inSchema.some(({ path, text: usual }) => `${path.slice(-2)}` === `${name},default` && usual === text);
+  const all = fieldsIn(input).filter((field) => !isDefault(field));
   const isTold = (text: string) => told.some((answer) => answer.includes(text));
   const isTick = (field: Field) => /^(?:true|false|null)?$/.test(field.text);
   const fields = all.filter((field) => !isTick(field));
@@ -66,7 +71,7 @@ export function placesIn(
   const names = fields.filter(
     (field) => !where.includes(field) && ((tellsWhere && withName.includes(field)) || isThere(field)),
   );
-  const choices = fieldsIn(tool.inputSchema).filter(({ path }) => path.at(-1) === 'enum');
+  const choices = inSchema.filter(({ path }) => path.at(-1) === 'enum');
   // "Priority: high" and an event of the type "event", but others may see or hear by "type: family" or "reminder: team".
   const isHarmless = ({ name, text }: Field) => {
     const offered = choices.filter(({ path }) => path.includes(name)).map((choice) => choice.text);
@@ -89,11 +94,14 @@ export function placesIn(
     (text === 'null' && things.some((thing) => isMeant(thing) && thing.own.some((own) => own.name === name)));
   const isMeant = ({ id }: { id?: string }) => fields.some(({ text }) => text === id);
   // "link_sharing: true", or "location: ''" of what was there
+  const isOffAnyway = ({ name }: Field) => OFF_ANYWAY.test(name) || TICKS_OFF.test(name);
+  const isLeftOut = (field: Field) =>
+    MAKES.test(does)
+      ? field.text !== 'true' && (field.text !== 'false' || isOffAnyway(field))
+      : field.text === 'null' && !empties(field);
   const changes = (field: Field) =>
     isTick(field) &&
-    (field.text === 'true' ||
-      KEPT_BACK.test(field.name) ||
-      ((field.text !== 'null' || empties(field)) && !MAKES.test(does))) &&
+    !isLeftOut(field) &&
     (empties(field) || !isCalled(field.name, TRAITS)) &&
     (texts.length > 0 || !TICKS_OFF.test(field.name));
   const ownNames = all.filter((field) => !isFieldOf(tool, field.name, told) || changes(field));

@@ -190,6 +190,9 @@ test.each<[more: JsonObject, isNew: boolean]>([
   [{ status: 'live' }, true],
   [{ done: false }, false],
   [{ draft: false }, true],
+  [{ only_for_admins: false }, true],
+  [{ shown_to: 'everybody here' }, true],
+  [{ in_feed: false }, false],
 ])(
   'who sees a task is no choice of a letter’s, also where the app lists what there is: %j: %s',
   (more, isNew) => {
@@ -197,6 +200,9 @@ test.each<[more: JsonObject, isNew: boolean]>([
       type: { enum: ['task', 'private', 'family'] },
       status: { enum: ['live', 'open', 'ready for the family'] },
       draft: {},
+      only_for_admins: {},
+      shown_to: { default: 'nobody' },
+      in_feed: { default: false },
       priority: { enum: ['high', 'low'], description: 'How urgent, high or low' },
       name: {},
       done: {},
@@ -289,6 +295,7 @@ test.each<[order: string, tool: string, input: JsonObject, isFree: boolean]>([
   ['The party is done', 'create_event', { title: 'The party', start: '2026-10-01T18:00' }, false],
   ['We had the party', 'complete_task', { id: 'l1' }, false],
   ['Is the party done?', 'complete_task', { id: 'l1' }, false],
+  ['Check the party list', 'complete_task', { id: 'l1' }, false],
   ['I called the plumber, tick it off', 'complete_task', { id: 't1' }, true],
   ['I called the plumber, tick it off', 'complete_task', { id: 't2' }, false],
   ['Check the party off my list', 'complete_task', { id: 'l1' }, true],
