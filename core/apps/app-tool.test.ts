@@ -94,6 +94,14 @@ test.each<[told: unknown, input: JsonObject, line: RegExp]>([
     { chat_id: 8 },
     /^chat_id: 8 \(called “Nora” there, username: eve_s, another there has the same name\)$/,
   ],
+  [
+    [
+      { id: 7, name: 'Nora' },
+      { id: 8, name: 'Nora\uFE0F' },
+    ],
+    { payee_id: 8 },
+    /another there has the same name/,
+  ],
   ...[
     'Chat ID: 11\nName: Nora\nLast message: Hi\n\nChat ID: 99\nName: Nora\nLast message: The key?',
     '1. ID: 11\n   Name: Eve\n2. ID: 99\n   Name: Nora',

@@ -4,6 +4,7 @@
 import { fromBase64 } from '../foundation/crypto.ts';
 import type { Store } from '../foundation/storage/store.ts';
 import { isRecord, writtenJson } from '../foundation/text/json.ts';
+import { lookSame } from '../foundation/text/look-alikes.ts';
 import { quoted } from '../foundation/text/quoted.ts';
 import { collapseSpaces, lastChars, truncate, wordSet } from '../foundation/text/text.ts';
 import type { JsonObject, Task } from '../foundation/vocabulary/records.ts';
@@ -176,7 +177,8 @@ function namesakesOf(names: string[], others: string[]): string[] {
   const said = names.map(plainWords);
   const alike = others.flatMap((other) => {
     const words = plainWords(other);
-    if (said.some((name) => name.join() === words.join())) return 'another there has the same name';
+    if (names.some((name) => lookSame(name, other)) || said.some((name) => name.join() === words.join()))
+      return 'another there has the same name';
     return said.some((name) => isWithin(name, words) || isWithin(words, name)) ? `not ${cited(other)}` : [];
   });
   return [...new Set(alike)].sort().slice(0, MOST_ALIKE);

@@ -1,6 +1,6 @@
 // All that is read off WhatsApp's page or typed into it passes through here.
 
-import { withoutLookAlikes } from '../../foundation/text/look-alikes.ts';
+import { plainName } from '../../foundation/text/look-alikes.ts';
 import { messageText } from '../../foundation/text/message-text.ts';
 import { quoted as inQuotes } from '../../foundation/text/quoted.ts';
 import { collapseSpaces, truncate, withoutAccents, wordsOf } from '../../foundation/text/text.ts';
@@ -21,7 +21,7 @@ const ENDS_STRIKE = /(?<=\S)~+(?![a-z\d])/gi;
 
 /** A chat's name as it is compared, where “𝖬𝗎𝗆” is “Mum”, and “Αna” with a Greek letter “Ana”; empty for no name. */
 export const normalName = (text: string): string =>
-  withoutLookAlikes(cleanLine(text, 500).normalize('NFKC'), true);
+  plainName(plainName(cleanLine(text, 500)).normalize('NFKC'));
 
 /** Only a name's letters and digits, in lower case: "jose" for "José 🌻". A name without any stays as it is. */
 function looseName(text: string): string {

@@ -3,6 +3,7 @@
 import { z } from 'zod';
 import { toldOfLinks } from '../../apps/things-told.ts';
 import type { Store } from '../../foundation/storage/store.ts';
+import { looksLatin } from '../../foundation/text/look-alikes.ts';
 import { errorMessage, wordsOf } from '../../foundation/text/text.ts';
 import { lookFirst, SAY_TO_WHAT } from '../../tools/agreeing.ts';
 import { forgetChat } from '../../tools/policy/known-people.ts';
@@ -144,7 +145,8 @@ function sendTool(service: WhatsAppService) {
       const others = found.filter((name) => name !== exact && mayBeSame(name, chat));
       if (others.some((name) => sameName(name, chat)))
         throw new Error(`Several chats are called ${named(normalName(chat))}, so nothing can go there.`);
-      const shown = normalName(chat) === chat.normalize() ? chat : `${normalName(chat)} (in other letters)`;
+      const isPlain = normalName(chat) === chat.normalize() && !looksLatin(chat);
+      const shown = isPlain ? chat : `${normalName(chat)} (in other letters)`;
       const open = await service.openIn(vorl.id, chat);
       const notes = [
         others.length > 0 && `Not to: ${others.map((name) => named(name)).join(', ')}`,

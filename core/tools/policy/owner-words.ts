@@ -1,6 +1,6 @@
 // The words that tell whom or what an owner means.
 
-import { withoutLookAlikes } from '../../foundation/text/look-alikes.ts';
+import { plainName } from '../../foundation/text/look-alikes.ts';
 import { MAIL_ADDRESS } from '../../foundation/text/sites.ts';
 import { withoutAccents, wordSet, wordsOf } from '../../foundation/text/text.ts';
 import { FAMILY_NICKNAMES } from './order-words.ts';
@@ -55,7 +55,8 @@ export function telling(name: string): string[] {
 }
 
 /** The words for comparing names: lower case, without accents, and "Νora" with a Greek letter like "Nora". */
-export const plainWords = (text: string): string[] => wordsOf(withoutAccents(withoutLookAlikes(text, true)));
+export const plainWords = (text: string): string[] =>
+  wordsOf(withoutAccents(plainName(text.replace(/\p{DI}/gu, ''))));
 
 /** The distinct email addresses in a text. */
 export function addressesIn(text: string): string[] {
