@@ -11,8 +11,9 @@ import { AND, BESIDE, CALLS_OFF, HOLDS, MY, TO } from './policy/order-words.ts';
 import { type OwnersTurn, passedOn, writtenFor } from './policy/owner-order.ts';
 import { meantFor, orderedNow, saidFor } from './policy/owners-say.ts';
 import { pointsBack, type Said, sentencesOf } from './policy/requests.ts';
-import { heardBefore, isAllAbout, tellingWords } from './policy/routine-orders.ts';
 import { SMALL_WORDS } from './policy/routine-words.ts';
+import { heardBefore, isAllAbout } from './policy/said-before.ts';
+import { tellingWords } from './policy/telling-words.ts';
 import type { AppPlace } from './tool.ts';
 
 /** What is done to anything, or stands for it. */

@@ -12,11 +12,10 @@ import { hearsOnlyOwner, knowsPrivate, placeBehind } from './knows-private.ts';
 import { addedText, losesText } from './lost-text.ts';
 import { datesIn } from './moments-said.ts';
 import { isAmong, marksIn, payeesIn } from './payees.ts';
-import { isInOrder } from './policy/alarm-names.ts';
 import { CALLS_OFF } from './policy/order-words.ts';
 import { type OwnersTurn, passedOn, writtenFor } from './policy/owner-order.ts';
 import { says as hasOneOf, QUESTION } from './policy/requests.ts';
-import { tellingWords } from './policy/routine-orders.ts';
+import { isInOrder, tellingWords } from './policy/telling-words.ts';
 import { textsIn } from './private-words.ts';
 import { shows, whyListedMatters } from './seen-on-cards.ts';
 import {

@@ -7,15 +7,10 @@ import type { Routine, Schedule } from '../../foundation/vocabulary/records.ts';
 import { AND, NO } from '../../tools/policy/order-words.ts';
 import { excepts } from '../../tools/policy/owners-say.ts';
 import { withoutCourtesies } from '../../tools/policy/requests.ts';
-import {
-  ALARMS,
-  fitting,
-  isOtherTime,
-  justSet,
-  ONE_DAY,
-  tellingWords,
-} from '../../tools/policy/routine-orders.ts';
-import { CHANGES, MOVES, TELLS } from '../../tools/policy/routine-words.ts';
+import { ONE_DAY } from '../../tools/policy/routine-orders.ts';
+import { ALARMS, CHANGES, MOVES, TELLS } from '../../tools/policy/routine-words.ts';
+import { justSet } from '../../tools/policy/said-before.ts';
+import { fitting, isOtherTime, tellingWords } from '../../tools/policy/telling-words.ts';
 import type { RuntimeContext } from '../context.ts';
 import { asOneMessage } from '../prompts/owner-message.ts';
 import { alarmsAskedFor, anyOf, ENDS } from '../replies/alarm-requests.ts';

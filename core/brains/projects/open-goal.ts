@@ -25,8 +25,8 @@ import {
   sentencesOf,
   withoutCourtesies,
 } from '../../tools/policy/requests.ts';
-import { tellingWords } from '../../tools/policy/routine-orders.ts';
 import { BETWEEN_CLAUSES, CHANGES, TELLS } from '../../tools/policy/routine-words.ts';
+import { tellingWords } from '../../tools/policy/telling-words.ts';
 import { agreedTo, isYes } from '../../tools/policy/yes.ts';
 import { namesOneOf, thingsIn as thingsNamed } from '../../tools/spoken-of.ts';
 import { readLately } from '../../tools/what-was-read.ts';

@@ -16,14 +16,10 @@ import { tellsStrange } from '../../tools/payees-read.ts';
 import { holdsAllOf, isNameFor, saysOnlyWhen, timesAlarm } from '../../tools/policy/alarm-names.ts';
 import { requestOf, talkBefore, wordsBefore, writtenFor } from '../../tools/policy/owner-order.ts';
 import { pointsBack, withoutCourtesies } from '../../tools/policy/requests.ts';
-import {
-  isOtherTime,
-  justSet,
-  mayWantAlarm,
-  seldom,
-  tellingWords,
-} from '../../tools/policy/routine-orders.ts';
+import { mayWantAlarm, seldom } from '../../tools/policy/routine-orders.ts';
 import { ANY_KIND, MOVES, PLURALS, REMINDS_OF } from '../../tools/policy/routine-words.ts';
+import { justSet } from '../../tools/policy/said-before.ts';
+import { isOtherTime, tellingWords } from '../../tools/policy/telling-words.ts';
 import { agreedTo } from '../../tools/policy/yes.ts';
 import { type DescribeContext, failed, type ToolContext, toJsonSchema } from '../../tools/tool.ts';
 import { momentOf, nextRunAfter, runsWith, validateSchedule } from '../standing/schedules.ts';

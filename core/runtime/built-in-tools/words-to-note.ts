@@ -19,8 +19,8 @@ import {
   sentencesOf,
   withoutCourtesies,
 } from '../../tools/policy/requests.ts';
-import { tellingWords } from '../../tools/policy/routine-orders.ts';
 import { TELLS } from '../../tools/policy/routine-words.ts';
+import { tellingWords } from '../../tools/policy/telling-words.ts';
 import type { DescribeContext } from '../../tools/tool.ts';
 import { type RuntimeServices, timezoneFor } from './runtime-services.ts';
 

@@ -3,18 +3,8 @@
 import { collapseSpaces, wordsOf } from '../../foundation/text/text.ts';
 import { inEnglish } from '../../foundation/text/time-words.ts';
 import { sentencesOf } from './requests.ts';
-import { ALARMS, fitting, tellingWords } from './routine-orders.ts';
-import { BETWEEN_CLAUSES, MOVES, REMINDS_OF } from './routine-words.ts';
-
-/** "Leo takes 5 ml, and Mia 10" isn't "Leo takes 10 ml, and Mia 5". */
-export function isInOrder(words: string[], said: string[]): boolean {
-  let from = 0;
-  return words.every((word) => {
-    const at = said.slice(from).findIndex((one) => (/\d/.test(word) ? one === word : fitting([one])(word)));
-    from += at + 1;
-    return at >= 0;
-  });
-}
+import { ALARMS, BETWEEN_CLAUSES, MOVES, REMINDS_OF } from './routine-words.ts';
+import { fitting, tellingWords } from './telling-words.ts';
 
 const amountsIn = (text: string): string[] =>
   inEnglish(text).match(/\d+\/\d+|[\d½¼¾]+|\b(?:half|quarter|once|twice|more)\b/g) ?? [];

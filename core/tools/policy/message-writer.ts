@@ -8,9 +8,9 @@ import type { Vorl } from '../../foundation/vocabulary/records.ts';
 import type { ModelRouter } from '../../models/router.ts';
 import { parseMeant } from '../meant-input.ts';
 import { toJsonSchema } from '../tool.ts';
-import { isInOrder, TURNS_ROUND } from './alarm-names.ts';
+import { TURNS_ROUND } from './alarm-names.ts';
 import { extractJson } from './reviewer.ts';
-import { tellingWords } from './routine-orders.ts';
+import { isInOrder, tellingWords } from './telling-words.ts';
 
 export interface MessageOrder {
   vorl: Vorl;

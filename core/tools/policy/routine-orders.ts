@@ -1,6 +1,6 @@
 // Whether the owner's own words ask for a routine, or for something to end. In languages that aren't known here, they are asked.
 
-import { HOUR_MS, isRecent, MINUTE_MS, timeAfter } from '../../foundation/clock.ts';
+import { HOUR_MS, timeAfter } from '../../foundation/clock.ts';
 import type { Store } from '../../foundation/storage/store.ts';
 import { isRecord } from '../../foundation/text/json.ts';
 import { zoneClock } from '../../foundation/text/local-time.ts';
@@ -8,15 +8,15 @@ import { lacksPasted } from '../../foundation/text/pasted.ts';
 import { collapseSpaces, truncate, wordsOf } from '../../foundation/text/text.ts';
 import { inEnglish } from '../../foundation/text/time-words.ts';
 import { alarmLabel, isAlarm } from '../../foundation/vocabulary/alarm.ts';
-import { quoteIn } from '../../foundation/vocabulary/message-data.ts';
-import type { JsonObject, Message, Routine, Schedule, Task } from '../../foundation/vocabulary/records.ts';
+import type { JsonObject, Routine, Schedule, Task } from '../../foundation/vocabulary/records.ts';
 import { ordersDeed } from './deeds.ts';
 import { isAllAboutIt } from './follow-ups.ts';
 import { orderedPeople } from './orders.ts';
-import { LASTS_MS, type OwnersTurn, requestOf, talkBefore, typedFor, wordsBefore } from './owner-order.ts';
+import { LASTS_MS, type OwnersTurn, requestOf } from './owner-order.ts';
 import { IS_THING, keepsOut, orderedNow, saidFor } from './owners-say.ts';
-import { clausesOf, ownWordsOf, saysAlso, sentencesOf, withoutCourtesies } from './requests.ts';
+import { saysAlso, sentencesOf } from './requests.ts';
 import {
+  ALARMS,
   ALL,
   BETWEEN_CLAUSES,
   CHANGES,
@@ -26,51 +26,29 @@ import {
   PLURALS,
   REMINDS_OF,
   RESUMES,
-  SMALL_WORDS,
   TELLS,
   TIMES,
 } from './routine-words.ts';
-import { agreedTo, isYes } from './yes.ts';
+import { clausesSaid, isStanding, type Talk, talkFor } from './said-before.ts';
+import { fitting, isOtherTime, speaksOnlyOf, tellingWords, thingsIn } from './telling-words.ts';
+import { isYes } from './yes.ts';
 
 /** "Tell me when it is cheaper, then stop" */
 const ENDS_ITSELF = /(?<!\p{L})(?:stop|until|bis|jusqu\p{L}*|hasta|até|finché|totdat)(?!\p{L})/iu;
 
 const LONGEST_TITLE = 80;
 
-interface Said {
-  /** As the owner wrote it, and when. */
-  words: string;
-  at: string;
-  /** Clause by clause. */
-  orders: string[];
-  /** What the vorl had offered, if that is a yes to it. */
-  offer: string;
-  told: string;
-  /** What the owner had said before that, last and in this talk. */
-  asked: string;
-  talk: string[];
-  /** The alarm or routine that was just set. */
-  last: string;
-  hasRung: boolean;
-  /** Whether a routine has been ended since. */
-  hasEnded: boolean;
-  /** What the routine does that was set or ended last. */
-  doing: string;
-  /** The routine that was set or has run right before, if they may be correcting it: "For Porto, not Lisbon" */
-  corrected: string;
-}
-
 /** There, no orders and courtesies are known, nor blanks between words. */
 const OTHER_SCRIPT = /(?=[^\0-\u1fff])\p{L}/u;
 
 /** Something that they want, or say yes to, and no mere question. */
-const wishesOf = ({ words, orders, offer }: Said): string[] =>
+const wishesOf = ({ words, orders, offer }: Talk): string[] =>
   [...orders, offer].filter((wish) => /\p{L}/u.test(wish) && !isYes(wish) && !lacksPasted(words));
 
 /** Whether the owner may want what this call does to a routine. */
 export function ordersRoutine(store: Store, turn: OwnersTurn, input: JsonObject): boolean {
   const { origin, originRef, ownerRequest } = store.mainProjectOf(turn.task) ?? {};
-  const said = saidIn(store, turn);
+  const said = talkFor(store, turn);
   if (input.routine_id === undefined)
     return (wantsLater(said, input) || said.corrected !== '') && mayMakeOne(store, said, input);
   if (origin === 'routine' && originRef === input.routine_id) return ENDS_ITSELF.test(ownerRequest ?? '');
@@ -91,7 +69,7 @@ export function ordersRoutine(store: Store, turn: OwnersTurn, input: JsonObject)
 }
 
 /** What they want to end, or to be otherwise: "Stop the news and the weather" */
-function changesOf(said: Said): string[] {
+function changesOf(said: Talk): string[] {
   let changes = false;
   return wishesOf(said).filter((wish) => {
     changes = CHANGES.test(wish) || RESUMES.test(wish) || (changes && IS_THING.test(wish));
@@ -100,7 +78,7 @@ function changesOf(said: Said): string[] {
 }
 
 /** Whether a new one has come in its place: "Only on weekdays", said of what the daily news have just told. */
-const isReplaced = (store: Store, old: Routine, { at, corrected }: Said): boolean =>
+const isReplaced = (store: Store, old: Routine, { at, corrected }: Talk): boolean =>
   corrected === old.id &&
   store
     .listRoutines(old.vorlId)
@@ -110,7 +88,7 @@ const isReplaced = (store: Store, old: Routine, { at, corrected }: Said): boolea
  * Whether an order names this one, by a word of its name or its time, and says that it means an alarm or a routine. "Forget the
  * insurance" may be about an offer, and "the reminder" may be somebody's mail.
  */
-function names({ words }: Said, order: string, routine: Routine, isAny: boolean): boolean {
+function names({ words }: Talk, order: string, routine: Routine, isAny: boolean): boolean {
   const isKind = fitting(ALARMS);
   const name = wordsOf(isAlarm(routine) ? alarmLabel(routine) : routine.title).join(' ');
   const about = thingsIn(`${routine.title} ${routine.ownerRequest ?? ''}`).filter((word) => !isKind(word));
@@ -150,9 +128,6 @@ export const ONE_DAY =
   /\b(?:today|tonight|tomorrow|overmorrow|next|until|this week|(?:on|at) (?:the )?(?:(?:mon|tues|wednes|thurs|fri|satur|sun|week)day|weekend)s?)\b/;
 const SEVERAL = new RegExp(`(?<!\\p{L})(?:${ALL}|${PLURALS})(?!\\p{L})`, 'iu');
 
-/** How alarms are spoken of, once in English words. */
-export const ALARMS = wordsOf(`${KINDS} snooze recuérda lembra ricorda avisa`);
-
 /** "Wake me at 5? No way", but not "Remind me not to eat before the test" */
 const forbidsAlarm = (words: string): boolean => keepsOut(words.split(REMINDS_OF, 1).join());
 
@@ -167,7 +142,7 @@ const SPEAKS_OF_ONE = / (?:is|are|was|were|would|ist|war|était|fue|foi) /i;
 
 /** Whether the owner speaks of a time, or wants to be woken or reminded. The time of a routine is no wish for another. */
 export function ordersAlarm(store: Store, turn: OwnersTurn): boolean {
-  const { words, at, orders, offer } = saidIn(store, turn);
+  const { words, at, orders, offer } = talkFor(store, turn);
   if (forbidsAlarm(words)) return false;
   // What was read could add others to the one that they want.
   const set = store
@@ -183,7 +158,7 @@ export function ordersAlarm(store: Store, turn: OwnersTurn): boolean {
     tellingWords(wish).some(fitting(ALARMS)) && !SPEAKS_OF_ONE.test(wish.split(REMINDS_OF, 1).join());
   return (
     [...orders, offer].map(inEnglish).some(isTimed) ||
-    wishesIn([...orders, ...ordersIn(requestOf(turn.task))], offer).some(isWish)
+    wishesIn([...orders, ...clausesSaid(requestOf(turn.task))], offer).some(isWish)
   );
 }
 
@@ -205,7 +180,7 @@ export function seldom(store: Store, turn: OwnersTurn, schedule: Schedule): Sche
 }
 
 function allSaid(store: Store, turn: OwnersTurn): string {
-  const { words, offer, asked } = saidIn(store, turn);
+  const { words, offer, asked } = talkFor(store, turn);
   return [words, offer, asked, requestOf(turn.task)].join('\n');
 }
 
@@ -218,7 +193,7 @@ const POINTS =
  * is: "Read me that page every morning"
  */
 export function inOwnersWords(store: Store, turn: OwnersTurn, input: JsonObject): JsonObject | null {
-  const all = saidIn(store, turn);
+  const all = talkFor(store, turn);
   const { words, offer, asked, doing, corrected } = all;
   // "Shall I look for “flats” every day?"
   if (offer.includes('_')) return null;
@@ -279,7 +254,7 @@ export function mayEnd(
   kinds: string,
   isOnlyOne: boolean,
 ): boolean {
-  const said = saidIn(store, turn);
+  const said = talkFor(store, turn);
   const changes = changesOf(said);
   // "I still look for a bike. Shall I stop?"
   const orders = [...changes, said.offer && said.told].join('\n');
@@ -301,120 +276,8 @@ export function maySleepUntil(store: Store, task: Task, wakeAt: string): boolean
   return awaitsAnswer || wakeAt <= timeAfter(store.mainProjectOf(task).createdAt, LASTS_MS);
 }
 
-/** Whether a project is a run of a routine or a webhook, or helps one. */
-const isStanding = (store: Store, task: Task | null): boolean =>
-  /^(?:routine|trigger)$/.test(store.mainProjectOf(task)?.origin ?? '');
-
-/** What the owner has said that a call may be for. */
-export function saidIn(store: Store, { task, ownerMessage }: OwnersTurn): Said {
-  // What an owner wrote for all runs of a routine or a webhook is no order to change anything in one of them. An idea's card
-  // shows its title, and no routine.
-  const words = isStanding(store, task) ? '' : ownerMessage?.text || typedFor(task);
-  const message = task ? store.getMessage(task.originRef ?? '') : ownerMessage;
-  const talk = message ? talkBefore(store, message) : [];
-  const isEnded = ({ kind, data }: Message) =>
-    kind === 'notice' && Boolean(data.routineId) && !store.getRoutine(String(data.routineId));
-  const lately = talk.slice(
-    Math.max(
-      0,
-      talk.findLastIndex(({ role }) => role === 'owner'),
-    ),
-  );
-  const since = message ? store.listMessagesAfter(message.vorlId, message) : [];
-  const told = message ? withTitles(store, message, since) : '';
-  const run = lately
-    .map(({ taskId }) => store.getTask(taskId ?? ''))
-    .findLast((each) => each?.origin === 'routine');
-  return {
-    words,
-    at: message?.createdAt ?? task?.createdAt ?? new Date(0).toISOString(),
-    orders: ordersIn(words),
-    offer: agreedTo(words, told),
-    told,
-    asked: lately.find(({ role }) => role === 'owner')?.text ?? '',
-    talk: talk.flatMap(({ role, text }) => (role === 'owner' ? text : [])),
-    last: (message && justSet(store, message)?.id) ?? '',
-    hasRung: message !== null && rungLately(store, message) !== undefined,
-    hasEnded: since.some(isEnded),
-    doing: String([...lately, ...since].findLast(tellsOfRoutine)?.data.instructions ?? run?.goal ?? ''),
-    corrected: isAllAboutIt(words)
-      ? String(lately.findLast(tellsOfRoutine)?.data.routineId ?? run?.originRef ?? '')
-      : '',
-  };
-}
-
-/** What the vorl has said since its owner last wrote, or what they chose to answer. */
-export function heardBefore(store: Store, message: Message): string {
-  const quoted = store.getMessage(quoteIn(message.data)?.id ?? '');
-  const talk = talkBefore(store, message);
-  const since = talk.slice(talk.findLastIndex(({ role }) => role === 'owner') + 1);
-  return (quoted ? [quoted] : since)
-    .flatMap(({ kind, text, data }) => (/^(?:text|result)$/.test(kind) && !data.alarm ? text : []))
-    .join('\n');
-}
-
-/** "Done! Sleep well. Anything else?" */
-const NOTHING_ELSE =
-  'alles klar dich te réveille despierto acordo hecho listo feito done noted rings still sec moment check sleep well anything something else help';
-
-/** Whether it speaks of nothing else: only then, "Forget it" and "Make it 9" are surely about this. */
-export const isAllAbout = (heard: string, about: string): boolean =>
-  sentencesOf(heard).every((sentence) =>
-    speaksOnlyOf(withoutCourtesies(sentence), `${about} ${NOTHING_ELSE}`),
-  );
-
-/**
- * The alarm or routine that was set for what the owner wrote last, if the vorl has said nothing since but that: then "it" is this one, and
- * can be nothing else.
- */
-export function justSet(store: Store, message: Message): Routine | undefined {
-  const talk = talkBefore(store, message);
-  const at = talk.findLastIndex(({ role }) => role === 'owner');
-  const order = talk[at];
-  if (!order || quoteIn(message.data)) return undefined;
-  const [one, ...others] = store
-    .listRoutines(message.vorlId)
-    .filter(
-      ({ createdAt, ownerRequest }) => createdAt >= order.createdAt && ownerRequest?.endsWith(order.text),
-    );
-  if (!one || others.length > 0) return undefined;
-  const asks = (text: string) =>
-    sentencesOf(text).some((part) => part.includes('?') && !/\belse\b/.test(part));
-  const saysMore = ({ kind, text, data }: Message) =>
-    kind === 'notice'
-      ? data.routineId !== one.id
-      : kind !== 'text' ||
-        Boolean(data.alarm) ||
-        asks(text) ||
-        !isAllAbout(text, `${order.text} ${one.title} ${KINDS}`);
-  return talk.slice(at + 1).some(saysMore) ? undefined : one;
-}
-
-/** And of no alarm */
-const tellsOfRoutine = (message: Message): message is Message<'notice'> =>
-  message.kind === 'notice' && Boolean(message.data.instructions);
-
-const RINGS_MS = 15 * MINUTE_MS;
-/** Then "Stop the alarm" means what rings, and no other that is set. */
-export const rungLately = (store: Store, message: Message): Message | undefined =>
-  talkBefore(store, message).findLast(
-    ({ data, createdAt }) => data.alarm && isRecent(RINGS_MS, createdAt, message.createdAt),
-  );
-
-/** What the vorl said last. "Shall I stop “Vitamins”?" quotes nobody: that is what it is called. */
-function withTitles(store: Store, message: Message, since: Message[]): string {
-  const ended = since.flatMap(({ kind, text }) => (kind === 'notice' ? text.replace(/^[^:]*: /, '') : []));
-  const titles = [
-    ...store.listRoutines(message.vorlId).map(({ title }) => title.replace(/^⏰ /, '')),
-    ...ended,
-  ];
-  return wordsBefore(store, message).replace(/["“„«]([^"“”„«»]+)["”“»]/g, (quote, words) =>
-    titles.includes(words) ? words : quote,
-  );
-}
-
 /** An order is good for one new routine, or for one with each time in it, so that what was read can't add another to it. */
-function mayMakeOne(store: Store, { words, at }: Said, input: JsonObject): boolean {
+function mayMakeOne(store: Store, { words, at }: Talk, input: JsonObject): boolean {
   const since = timeAfter(new Date(at), -HOUR_MS);
   // The order may have been passed on to another vorl.
   const routines = store.listVorls().flatMap(({ id }) => store.listRoutines(id));
@@ -431,7 +294,7 @@ function mayMakeOne(store: Store, { words, at }: Said, input: JsonObject): boole
 }
 
 /** Whether they want something again, or at a time to come: "Look every hour", "Tell me when it's cheaper" */
-function wantsLater(said: Said, { schedule }: JsonObject): boolean {
+function wantsLater(said: Talk, { schedule }: JsonObject): boolean {
   const isOnce = isRecord(schedule) && schedule.kind === 'once';
   const isThen = (word: string) => TIMES.test(word) || /^(?:tonight|noon|next)$/.test(word);
   return wishesOf(said)
@@ -447,51 +310,9 @@ const wishesIn = (orders: string[], offer: string): string[] =>
 
 /** Whether the owner tells the vorl to do something at regular times. */
 export const wantsItRegularly = (words: string): boolean =>
-  wishesIn(ordersIn(words), '').some((wish) =>
+  wishesIn(clausesSaid(words), '').some((wish) =>
     /\b(?:(?:every|each) (?!time)|(?<!the |my )daily\b)/.test(wish),
   );
 
-const isMoved = ({ words, orders, hasEnded }: Said): boolean =>
+const isMoved = ({ words, orders, hasEnded }: Talk): boolean =>
   isOtherTime(words) || (hasEnded && orders.some((order) => MOVES.test(order)));
-
-const STEM = 6;
-/** "Flights" for "flight" and "comparison" for "compare", but not "newsletter" for "news" */
-export const fitting = (known: string[]) => (word: string) =>
-  known.some(
-    (one) => one.startsWith(word.slice(0, STEM)) || (word.startsWith(one) && word.length < one.length + 4),
-  );
-
-/** "Stop it" and "Stop the search" speak of nothing else than a search. */
-export const speaksOnlyOf = (text: string, about: string): boolean =>
-  thingsIn(text).every(fitting(thingsIn(about)));
-
-/** What stands between quotes may be anything. */
-const thingsIn = (text: string): string[] =>
-  tellingWords(text.replaceAll('_', ' quoted ').split(CHANGES).join(' '));
-
-/** Those that tell what it is about, in English where they are of times. */
-export const tellingWords = (text: string): string[] =>
-  wordsOf(inEnglish(text)).filter((word) => word.length > 2 && !SMALL_WORDS.has(word) && !TIMES.test(word));
-
-/** "I leave at 9", but not "I meant 9" */
-const TELLS_OF_TIMES =
-  /(?<!\p{L})(?:i(?! mean)|we|he|she|they|ich(?! mein)|wir|je|nous|yo|eu|io|ik|wij|need|back(?! by))(?!\p{L})/iu;
-
-/** Only another time: "Hm, make it 6:30", "No, an hour later", "Lieber halb sieben", but not "And tomorrow?" */
-export const isOtherTime = (text: string): boolean =>
-  !clausesOf(text).join(' ').includes('?') &&
-  !TELLS_OF_TIMES.test(text) &&
-  tellingWords(
-    text
-      .split(MOVES)
-      .join(' ')
-      .replace(/\b(?:forget|cancel|make)\b/gi, ''),
-  ).length === 0 &&
-  wordsOf(inEnglish(text)).some((word) => TIMES.test(word));
-
-/** What the owner says that isn't a question. */
-const ordersIn = (words: string): string[] =>
-  ownWordsOf(words)
-    .split('\n')
-    .flatMap((sentence) => sentence.split(BETWEEN_CLAUSES))
-    .map((clause) => withoutCourtesies(clause.trim()));

@@ -1,7 +1,7 @@
 // How routines and alarms are ordered, changed and ended, in the languages that Kelvo's owners write most. In others they are
 // asked first. Days and times are looked for once they are in English words.
 
-import { wordSet } from '../../foundation/text/text.ts';
+import { wordSet, wordsOf } from '../../foundation/text/text.ts';
 import { ARTICLES, SUBJECTS } from './order-words.ts';
 
 /** "Don't change my alarm" */
@@ -46,9 +46,11 @@ export const RESUMES = oneOf(
 );
 
 /** What routines are called, and with them alarms. */
-export const ROUTINES = 'routine schedule rutina rotina';
-export const KINDS = `${ROUTINES} alarm alert timer remind wake waking woken
+export const KINDS = `routine schedule rutina rotina alarm alert timer remind wake waking woken
   wecker erinnerung réveil rappel recordatorio despertador sveglia promemoria lembrete alarme wekker herinnering`;
+
+/** How alarms are spoken of, once in English words. */
+export const ALARMS = wordsOf(`${KINDS} snooze recuérda lembra ricorda avisa`);
 
 export const ANY_KIND = KINDS.replace(/\s+/g, '|');
 

@@ -12,8 +12,9 @@ import { peopleIn } from './orders.ts';
 import { answersIn, type OwnersTurn, requestOf } from './owner-order.ts';
 import { ordersIn } from './owners-say.ts';
 import { clausesOf, ownWordsOf, pointsBack, QUESTION, sentencesOf, withoutCourtesies } from './requests.ts';
-import { heardBefore, isOtherTime, speaksOnlyOf, tellingWords } from './routine-orders.ts';
 import { BETWEEN_CLAUSES, ENDS_WORK, TIMES } from './routine-words.ts';
+import { heardBefore } from './said-before.ts';
+import { isOtherTime, speaksOnlyOf, tellingWords } from './telling-words.ts';
 
 /** Longer texts are about more than a project. */
 const LONGEST = 200;
