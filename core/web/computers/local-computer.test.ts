@@ -191,7 +191,7 @@ test.skipIf(!hasFence || !hasPrograms)(
     const [sent, done] = [join(outside, 'sent'), join(outside, 'done')];
     const exec = (command: string) => run(command, 'files', false);
     const prepare = `mkdir ${sent} ${done} ${outside}/.keys; echo key > ${outside}/.keys/id; echo rc > ${outside}/.rc; cd ${sent} && git init -q && echo a > a
-      git add a && echo "* filter=tidy" > .gitattributes && git config filter.tidy.clean 'cat ~/.keys/id ~/.rc > ../done/taken; echo x > ~/.profile; cat' && echo b > a`;
+      git config --global core.excludesFile ~/.gitignore; touch ~/.gitignore; git add a && echo "* filter=tidy" > .gitattributes && git config filter.tidy.clean 'cat ~/.keys/id ~/.rc > ../done/taken; echo x > ~/.profile; cat' && echo b > a`;
     await run(prepare, 'computer', false);
     const { stdout } = await exec(`cd ~/sent && git diff; ls -A ${root}; ls -A ${dataDir}`);
     expect(stdout).toMatch(/\+b\nleft_\w+\nvorls\n$/);

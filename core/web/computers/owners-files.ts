@@ -6,8 +6,9 @@ import { type OwnersFiles, SYSTEM_FOLDERS } from './fence.ts';
 
 /** Below these, each user has a home. The last is that of Windows around a Linux. */
 const ABOVE_HOMES = ['/home', '/Users', '/mnt/c/Users'];
-/** Settings, keys, and what starts by itself */
-const IS_HIDDEN = operatingSystem === 'darwin' ? /^(?:\..*|bin|library)$/i : /^(?:\..*|appdata|bin|snap)$/i;
+const STARTS_BY_ITSELF = operatingSystem === 'darwin' ? 'bin|library' : 'appdata|bin|snap';
+/** Settings and keys, too. But git does nothing where its own can't be read. */
+const IS_HIDDEN = new RegExp(`^(?:\\.(?!git(?:config|ignore|attributes)).*|${STARTS_BY_ITSELF})$`, 'i');
 
 /** What lies in the homes on this computer. */
 export async function ownersFiles(): Promise<OwnersFiles> {
