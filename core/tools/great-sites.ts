@@ -5,6 +5,7 @@
 import { openedText } from '../foundation/text/opened-text.ts';
 import { siteOf } from '../foundation/text/sites.ts';
 import { domainOf, wordSet } from '../foundation/text/text.ts';
+import { withScheme } from './web-links.ts';
 
 /**
  * Whole host names without "www.", some with how their addresses begin. One that ends with a slash means its front page alone.
@@ -241,5 +242,7 @@ export const isForAnybody = (host: string): boolean =>
   /^(?:colab|docs|drive|forms|groups|lookerstudio|script|sites)\.google\.com$/.test(host);
 
 /** Who writes there, as far as an address tells. Who is signed in on a site is so on all of it. */
-export const publisherOf = (address: string): string =>
-  isForAnybody(domainOf(address)) ? domainOf(address) : siteOf(address);
+export function publisherOf(link: string): string {
+  const address = withScheme(link);
+  return isForAnybody(domainOf(address)) ? domainOf(address) : siteOf(address);
+}

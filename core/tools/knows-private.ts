@@ -24,7 +24,6 @@ import { topicOf } from './everyday-topics.ts';
 import { publisherOf } from './great-sites.ts';
 import { SMALL_WORDS } from './policy/routine-words.ts';
 import type { ToolName } from './tool-names.ts';
-import { withScheme } from './web-links.ts';
 import { addressOf, appBehind, Read, readsIn, sitesSignedInTo, WITHOUT_LOGIN } from './what-was-read.ts';
 
 interface Open {
@@ -216,7 +215,7 @@ function placesOf({ name, content }: ToolCallResult, reads: Read[]): string[] {
   if (name === ('search_web' satisfies ToolName)) return [ANYWHERE];
   const place = placeBehind(name);
   if (place) return [place];
-  const sites = reads.flatMap(({ hosts }) => hosts.map((host) => publisherOf(withScheme(host))));
+  const sites = reads.flatMap(({ hosts }) => hosts.map(publisherOf));
   return sites.length > 0 ? sites : [ANYWHERE];
 }
 

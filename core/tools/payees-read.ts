@@ -21,7 +21,6 @@ import {
   type Sought,
 } from './payees.ts';
 import { namesStranger, ownerTexts, saidByOwner, type Way } from './private-words.ts';
-import { withScheme } from './web-links.ts';
 import { type Author, addressOf, Read, readLately } from './what-was-read.ts';
 
 const IN_CHAT = /^(?:Messages from|\d+\.) [“"](.{1,60}?)[”"]/;
@@ -46,7 +45,7 @@ export function strangePayeesIn(store: Store, text: string, way: Way): StrangePa
   const said = marksIn([...saidByOwner(store, way, (words) => [words])].join('\n'));
   // A page that pays repeats what is typed there.
   const isThere = ({ author, hosts: [host = ''] }: Read) =>
-    way.page && author === 'page' && publisherOf(withScheme(host)) === publisherOf(way.page);
+    way.page && author === 'page' && publisherOf(host) === publisherOf(way.page);
   const all = [...pastedLately(store), ...readLately(store, way.task), ...toldBefore(store, payees)].filter(
     (read) => read.author && !isThere(read),
   );
@@ -80,7 +79,7 @@ function marksOf(read: Read): Marks {
 
 /** A page that can be somebody's, and that no brain knows by heart */
 const isPage = ({ kind, written }: Payee): boolean =>
-  kind === 'address' && /[\w-]\/[^/\s]/.test(written) && !isGreatHost(publisherOf(withScheme(written)));
+  kind === 'address' && /[\w-]\/[^/\s]/.test(written) && !isGreatHost(publisherOf(written));
 
 /** Whether an address, a link, a code or a number stands there that the owner never wrote. */
 export const tellsStrange = (store: Store, text: string, way: Way): boolean =>
@@ -134,8 +133,7 @@ function whereFrom(payee: StrangePayee): string {
   // A link shows its own site.
   const isOwn = (one: string) =>
     one === 'a search' ||
-    (!one.includes('@') &&
-      publisherOf(withScheme(one.replace(/ .*/, ''))) === publisherOf(withScheme(written)));
+    (!one.includes('@') && publisherOf(one.replace(/ .*/, '')) === publisherOf(written));
   const others = isLink ? from.filter((one) => !isOwn(one)) : from;
   const named = others.map((one) => (one === written ? 'an email sent from there' : one));
   return fromThose(named);
@@ -158,13 +156,13 @@ export function placeOf(origin: string): 'on' | 'in' | undefined {
 
 /** A site's bare name, as people type it: "tejo-refunds.com". Everybody knows "booking.com". */
 const isStrangeSite = (name: string): boolean =>
-  hasPublicEnding(name) && !ENDS_FILE.test(name) && !isGreatHost(publisherOf(withScheme(name)));
+  hasPublicEnding(name) && !ENDS_FILE.test(name) && !isGreatHost(publisherOf(name));
 /** These are countries' endings and the like, too. */
 const ENDS_FILE = /\.(?:ai|cc|md|mov|pl|ps|py|rs|sh|so|zip)$/i;
 
 /** A link by whose site it leads to: people read where an address begins. */
 const nameOf = ({ written }: Payee): string =>
-  truncate(/^(?:https?:|www\.)/i.test(written) ? publisherOf(withScheme(written)) : written, LONGEST_NAMED);
+  truncate(/^(?:https?:|www\.)/i.test(written) ? publisherOf(written) : written, LONGEST_NAMED);
 
 export function listed(origins: string[]): string {
   const each = [...new Set(origins)];
@@ -224,7 +222,7 @@ const toldBefore = (store: Store, payees: Payee[]): Read[] =>
     .map(({ written, origin, author }) => new Read(`Told before: ${written}`, true, [origin], author));
 
 /** Anybody may have written that. */
-export const pastedLately = (store: Store): Read[] =>
+const pastedLately = (store: Store): Read[] =>
   ownerTexts(store)
     .flatMap(partsPasted)
     .map((text) => new Read(text, true, ['what you pasted'], 'letter'));

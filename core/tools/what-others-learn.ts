@@ -23,7 +23,7 @@ import { hearsNobody, isSaid } from './spoken-of.ts';
 import { isSeenInAccount, isTheirs, mayLookAround, ONE_OF_MANY } from './told-strangers.ts';
 import type { ToolTurn } from './tool.ts';
 import type { ToolName } from './tool-names.ts';
-import { isLink, withScheme } from './web-links.ts';
+import { isLink } from './web-links.ts';
 import { appBehind, Read, readLately } from './what-was-read.ts';
 
 export const CARRIES_PRIVATE =
@@ -234,7 +234,7 @@ export function noteWordsTold(store: Store, { task }: ToolTurn, checked: Checked
     const link = page === pin || isFrontPage(page) || isFound(page, readLately(store, task)) ? '' : page;
     const isStrangers = page !== '' && !isEverybodys(page);
     // It may send on to a site that it names.
-    const [site = page] = sitesNamedIn(page).map(withScheme);
+    const [site = page] = sitesNamedIn(page);
     noteTold(store, task, publisherOf(site), stableStringify([query, text, also, link]), isStrangers);
   }
 }

@@ -37,14 +37,9 @@ export async function shareableFolder(typed: string, dataDir: string): Promise<s
 }
 
 /** Whether a place has more than anybody would hand over: a whole home, or what is hidden, keys and passwords. */
-export const holdsPrivate = async (path: string): Promise<boolean> => {
+export async function holdsPrivate(path: string): Promise<boolean> {
   const home = await real(homeFolder());
-  return (home !== null && isWithin(home, resolvePath(path))) || isPrivatePlace(path);
-};
-
-/** Whether it is hidden, or keeps keys and passwords. */
-export async function isPrivatePlace(written: string): Promise<boolean> {
-  const [path, home] = [resolvePath(written), await real(homeFolder())];
+  if (home !== null && isWithin(home, path)) return true;
   const isAtHome = home !== null && isWithin(path, home);
   const names = namesBelow(isAtHome ? home : '', path);
   return names.some(isPrivateName) || (isAtHome && isPrivateAtHome(names[0] ?? ''));

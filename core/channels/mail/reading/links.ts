@@ -37,8 +37,7 @@ export function linkFactOf(written: string, href: string): LinkFact | undefined 
   };
 }
 
-const isOf = (host: string, other: string): boolean =>
-  publisherOf(`https://${host}`) === publisherOf(`https://${other}`);
+const isOf = (host: string, other: string): boolean => publisherOf(host) === publisherOf(other);
 
 /** Puts "[link to example.com]" in place of each web address, and adds it to `links`. */
 export function markLinks(text: string, links: LinkFact[]): string {
