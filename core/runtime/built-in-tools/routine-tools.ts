@@ -2,48 +2,28 @@
 
 import { z } from 'zod';
 import { alarmsAskedFor } from '../../brains/replies/alarm-requests.ts';
-import { HOUR_MS, MINUTE_MS } from '../../foundation/clock.ts';
-import { isRecord } from '../../foundation/text/json.ts';
-import { formatLocalTime, monthDay, timeOfDay, zoneClock } from '../../foundation/text/local-time.ts';
-import { lacksPasted, withoutPasted } from '../../foundation/text/pasted.ts';
+import { formatLocalTime, monthDay, timeOfDay } from '../../foundation/text/local-time.ts';
+import { withoutPasted } from '../../foundation/text/pasted.ts';
 import { quoted } from '../../foundation/text/quoted.ts';
-import { capitalized, collapseSpaces, truncate } from '../../foundation/text/text.ts';
-import { inEnglish } from '../../foundation/text/time-words.ts';
+import { collapseSpaces, truncate } from '../../foundation/text/text.ts';
 import { ALARM, alarmLabel, isAlarm } from '../../foundation/vocabulary/alarm.ts';
 import type { Routine, Schedule } from '../../foundation/vocabulary/records.ts';
 import { cronWords } from '../../foundation/vocabulary/repeats.ts';
-import { tellsStrange } from '../../tools/payees-read.ts';
-import { holdsAllOf, isNameFor, saysOnlyWhen, timesAlarm } from '../../tools/policy/alarm-names.ts';
-import { requestOf, talkBefore, wordsBefore, writtenFor } from '../../tools/policy/owner-order.ts';
-import { pointsBack, withoutCourtesies } from '../../tools/policy/requests.ts';
+import { holdsAllOf } from '../../tools/policy/alarm-names.ts';
+import { withoutCourtesies } from '../../tools/policy/requests.ts';
 import { mayWantAlarm, seldom } from '../../tools/policy/routine-orders.ts';
-import { ANY_KIND, MOVES, PLURALS, REMINDS_OF } from '../../tools/policy/routine-words.ts';
-import { justSet } from '../../tools/policy/said-before.ts';
-import { isOtherTime, tellingWords } from '../../tools/policy/telling-words.ts';
-import { agreedTo } from '../../tools/policy/yes.ts';
+import { ANY_KIND } from '../../tools/policy/routine-words.ts';
 import { type DescribeContext, failed, type ToolContext, toJsonSchema } from '../../tools/tool.ts';
-import { momentOf, nextRunAfter, runsWith, validateSchedule } from '../standing/schedules.ts';
-import { isEitherHalf, isJustOnce, isOften, mayBeFromNow, repeatedTime } from '../standing/spoken-times.ts';
+import { momentOf, nextRunAfter, validateSchedule } from '../standing/schedules.ts';
+import { labelOf } from './alarm-label.ts';
 import { defineBuiltInTool, type RuntimeServices, timezoneFor } from './runtime-services.ts';
+import { asSaid, repeatedAsSaid, scheduleOf, toolScheduleSchema, wordsSaid } from './times-meant.ts';
 
 const NO_TIME =
   'Say when, with schedule: {"kind": "once", "at": "2026-10-01T07:00:00-05:00"}. If they named no time, ask for it.';
 
 const NO_MORE_ROUTINES =
   "A routine's run can't make routines or repeating alarms. If one would help, say so in your result.";
-
-const toolScheduleSchema = z.discriminatedUnion('kind', [
-  z.object({
-    kind: z.literal('once'),
-    at: z.string().describe('ISO 8601 date-time with timezone offset, e.g. 2026-10-01T09:00:00-05:00'),
-  }),
-  z.object({
-    kind: z.literal('cron'),
-    expr: z
-      .string()
-      .describe("5-field cron in the owner's timezone, e.g. '0 9 * * 1-5' for weekdays at 9:00"),
-  }),
-]);
 
 export const createRoutine = defineBuiltInTool({
   name: 'create_routine',
@@ -77,7 +57,7 @@ export const createRoutine = defineBuiltInTool({
   },
   async run({ schedule, ...work }, context) {
     const isSet = context.approved || schedule.kind === 'once';
-    const said = isSet ? null : repeatedAsSaid(schedule, wordsOf(context), context);
+    const said = isSet ? null : repeatedAsSaid(schedule, wordsSaid(context), context);
     const made = plan(context, said ?? schedule, work);
     if ('problem' in made) return failed(`Invalid schedule: ${made.problem}`);
     return { content: `Routine ${made.id} scheduled; next run ${firstRunOf(made, context)}.` };
@@ -154,159 +134,6 @@ const runsAt = (one: Schedule, other: Schedule, { timezone }: Routine): boolean 
   one.kind === 'once' && other.kind === 'once'
     ? momentOf(one.at, timezone)?.getTime() === momentOf(other.at, timezone)?.getTime()
     : timesOf(one) === timesOf(other);
-
-/** In the chat, or what a project was begun with. */
-const wordsOf = ({ ownerMessage, task }: DescribeContext<RuntimeServices>) =>
-  ownerMessage?.text ?? requestOf(task);
-
-/** It is read as the vorl's own word, each time that it goes off. So it is a piece of what the owner typed, or else all of that. */
-function labelOf(label: string, context: ToolContext<RuntimeServices>): string {
-  if (label && context.approved) return label;
-  const said = wishBehind(context);
-  const own = withoutPasted(said);
-  // "Text mum that I'm late, and remind me at 3 to call Tom"
-  const starts = alarmsAskedFor(own).map(({ words }) => own.indexOf(words.split(' ', 3).join(' ')));
-  const wishes = starts.map((start, at) => own.slice(start, starts[at + 1]));
-  if ([own, ...wishes].some((wish) => isNameFor(label, wish))) return capitalized(label);
-  const isFound = label !== '' && label.length <= LONGEST_FOUND && SEVERAL.test(wordsOf(context));
-  // By then, nobody knows any more who wrote it.
-  if (isFound && !tellsStrange(context.services.store, label, context)) return `From what I read: ${label}`;
-  const name = withoutCourtesies(said);
-  return ONLY_WAKES.test(name) && saysOnlyWhen(name) ? 'Wake up' : capitalized(name);
-}
-/** "Wake me at 7 tomorrow" */
-const ONLY_WAKES = /\bwake me\b(?!.* (?:to|and|for) )/i;
-
-/** "Remind me to pay it", "No, at 9" and "Yes" say nothing without what was said before. */
-function wishBehind({ services: { store }, ownerMessage, task }: ToolContext<RuntimeServices>): string {
-  const said = collapseSpaces(writtenFor({ ownerMessage, task }));
-  if (!ownerMessage) return said;
-  const moved = isOtherTime(said) && justSet(store, ownerMessage);
-  if (moved && isAlarm(moved)) return alarmLabel(moved).replace(OLD_TIME, '');
-  const talk = talkBefore(store, ownerMessage).flatMap(({ role, text }) => (role === 'owner' ? text : []));
-  const asked = isOtherTime(said) ? talk.findLastIndex((text) => alarmsAskedFor(text).length > 0) : -1;
-  const [before = '', ...since] = talk.slice(asked);
-  const offer = agreedTo(said, wordsBefore(store, ownerMessage));
-  const isPart =
-    offer !== '' ||
-    isOtherTime(said) ||
-    (pointsBack(said) && tellingWords(said).length < 3) ||
-    (REMINDS_OF.test(said) && saysOnlyWhen(said));
-  if (!isPart || !before || lacksPasted(before)) return offer || said;
-  return [before, ...since.filter(isOtherTime), offer || said].join(' – ');
-}
-
-/** "Wake me at 7" isn't what rings at 8. */
-const OLD_TIME = / (?:at|for|um|auf|à|a las|às|para as) \d[\d:.h]*(?: ?[ap]m| uhr)?(?=\W*$| to )/i;
-
-/** "Set reminders for all the deadlines in that letter": what they are for stands only there. */
-const SEVERAL = new RegExp(`(?<!\\p{L})(?:${PLURALS}|promemoria)(?!\\p{L})`, 'iu');
-const LONGEST_FOUND = 40;
-
-/** As the brain was told to write it; else as the owner said it, or as the brain puts it in words. */
-function scheduleOf(
-  time: Record<string, unknown>,
-  context: DescribeContext<RuntimeServices>,
-): Schedule | null {
-  const { success, data } = toolScheduleSchema.safeParse(time.schedule);
-  const timezone = timezoneFor(context);
-  const said = whenSaid(time) ?? '';
-  if (success && (data.kind === 'cron' || momentOf(data.at, timezone))) return data;
-  if (momentOf(said, timezone)) return { kind: 'once', at: said };
-
-  const inWords = [context.ownerMessage?.text ?? '', said, `at ${said}`];
-  const spoken = inWords.map(spokenTo(context)).find(Boolean);
-  return spoken ?? (success ? data : null);
-}
-
-/**
- * What the owner's words say, whatever a brain makes of it: "Wake me at 7". Null where only a brain can tell, as when to wake them for
- * "Flight at 7, wake me", or what "5 pm in Tokyo" is here.
- */
-function asSaid(wanted: Schedule | null, context: DescribeContext<RuntimeServices>): Schedule | null {
-  const read = readTime(wanted, context);
-  if (!read || !wanted || read === wanted) return read;
-  const words = wordsOf(context);
-  const endsRepeating = wanted.kind === 'cron' && read.kind === 'once' && !isJustOnce(words);
-  return endsRepeating || !timesAlarm(words) ? null : read;
-}
-
-function readTime(wanted: Schedule | null, context: DescribeContext<RuntimeServices>): Schedule | null {
-  const { services, ownerMessage } = context;
-  const words = wordsOf(context);
-  const timeIn = spokenTo(context);
-  const said = timeIn(words);
-  if (!wanted || !said) return said;
-  const isChange = MOVES.test(words) || isOtherTime(words);
-  const order = inEnglish(alarmsAskedFor(words)[0]?.words ?? (isChange ? words : ''));
-  if (said.kind === 'cron') return repeatedAsSaid(wanted, order, context);
-  const timezone = timezoneFor(context);
-  const now = services.clock.now();
-  const [at = now, saidAt = now] = [wanted, said].map(
-    (time) => nextRunAfter(time, timezone, now, null) ?? now,
-  );
-  const asked = new Date(ownerMessage?.createdAt ?? now);
-  if (wanted.kind === 'once' && mayBeFromNow(words, at.getTime() - asked.getTime())) return wanted;
-  const apart = Math.abs(at.getTime() - saidAt.getTime());
-  // "Wake me at 3", for a nap
-  const isSoon = at.getTime() - now.getTime() < 5 * HOUR_MS;
-  const isOtherHalf = apart === 12 * HOUR_MS && (isSoon || isEitherHalf(words));
-  if (wanted.kind === 'once' && (apart <= MINUTE_MS || isOtherHalf)) return wanted;
-  // The day may stand in what they said before.
-  return zoneClock(at, timezone) === zoneClock(saidAt, timezone)
-    ? null
-    : timeIn(order.split(WHAT_FOR, 1).join());
-}
-
-/** When it is that words name which were said to the vorl. */
-const spokenTo =
-  ({ services, vorl, ownerMessage = null }: DescribeContext<RuntimeServices>) =>
-  (words: string): Schedule | null =>
-    services.routines.spokenTime(vorl.id, words, ownerMessage);
-
-/** "Every Monday at 9" is neither 9 past each hour nor every day, though "every Sunday at 6" may be in the evening. */
-function repeatedAsSaid(
-  wanted: Schedule,
-  order: string,
-  context: DescribeContext<RuntimeServices>,
-): Schedule | null {
-  const { services } = context;
-  const timezone = timezoneFor(context);
-  const timeIn = spokenTo(context);
-  const often = repeatedTime(order);
-  const runsOf = (schedule: Schedule) => {
-    const first = nextRunAfter(schedule, timezone, services.clock.now(), null);
-    return [first, first && nextRunAfter(schedule, timezone, first, null)] as const;
-  };
-  if (validateSchedule(wanted, timezone)) return null;
-  if (!often && isOften(order)) {
-    const [next, second] = runsOf(wanted);
-    const said = next && timeIn(`${order} at ${zoneClock(next, timezone)}`);
-    // "Every day" isn't once a year.
-    return said?.kind === 'cron' && Number(second) > Number(runsOf(said)[1]) ? said : null;
-  }
-  const said = timeIn(often);
-  if (said?.kind !== 'cron' || MOVES.test(order.split(/\d/, 1).join())) return null;
-  // "Every day at 8 tell me what's on tonight" has another time in it.
-  const whole = timeIn(wordsOf(context));
-  if (whole?.kind !== 'cron' || whole.expr !== said.expr) return null;
-  const inEvening = said.expr.replace(/(?<=^\d+ )(?:\d|1[01])\b/, (hour) => String(Number(hour) + 12));
-  const meant = isEitherHalf(order) ? [said.expr, inEvening] : [said.expr];
-  const isMeant = meant.some((expr) =>
-    runsWith(wanted, { kind: 'cron', expr }, timezone, services.clock.now()),
-  );
-  return isMeant ? wanted : said;
-}
-
-/** "Remind me at 8 that my flight leaves tomorrow", "Wake me for my 9 am flight" */
-const WHAT_FOR = /,? (?:that|to|dass|que|che|dat|for|of|about|für|an|pour|de|para) (?!\d)/i;
-
-/** The first text that isn't the kind of a schedule, however deep it stands. */
-function whenSaid(time: unknown): string | null {
-  if (typeof time === 'string') return time === 'once' || time === 'cron' ? null : time.trim() || null;
-  if (!isRecord(time)) return null;
-  return Object.values(time).map(whenSaid).find(Boolean) ?? null;
-}
 
 export const listRoutines = defineBuiltInTool({
   name: 'list_routines',
