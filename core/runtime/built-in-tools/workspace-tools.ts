@@ -50,6 +50,8 @@ const HOW_TO_INSTALL =
   'list of packages, make a virtual environment in your workspace, and use its own pip: .venv/bin/pip install -r list.txt';
 const GETS_NPM = /(?:^|[;&|(]\s*)(?:npx|pnpx|npm (?:i|ci|add|install|exec|create))(?![\w-])/;
 
+const LONGEST_SECONDS = 900;
+
 export const runCommand = defineBuiltInTool({
   name: 'run_command',
   description:
@@ -60,7 +62,7 @@ export const runCommand = defineBuiltInTool({
     'each time, so keep your files in the workspace.',
   input: z.object({
     command: z.string().min(1).max(8000),
-    timeout_seconds: z.int().min(1).max(900).default(120),
+    timeout_seconds: z.int().min(1).max(LONGEST_SECONDS).default(120),
   }),
   app: 'computer',
   effect: 'workspace',
@@ -128,7 +130,8 @@ export const runCommand = defineBuiltInTool({
       const { reach, effect, keepsWorkspace, copies } = effectOn(computer, command);
       const installs = effect === 'install' && reach === 'network';
       const outcome = await computer.exec(command, {
-        timeoutMs: timeout_seconds * 1000,
+        // To move films from one folder to another copies them.
+        timeoutMs: (reach === 'files' ? LONGEST_SECONDS : timeout_seconds) * 1000,
         signal,
         reach,
         keepsWorkspace,

@@ -7,7 +7,14 @@ import {
   removeFolder,
 } from '#platform/files';
 import { findBash, type ProgramOptions, type ProgramOutcome, runProgram } from '#platform/processes';
-import { codeFolder, homeFolder, operatingSystem, programPath } from '#platform/system';
+import {
+  codeFolder,
+  homeFolder,
+  operatingSystem,
+  programPath,
+  temporaryFolder,
+  userName,
+} from '#platform/system';
 import { newId } from '../../foundation/identifiers.ts';
 import type { Logger } from '../../foundation/logger.ts';
 import { errorMessage } from '../../foundation/text/text.ts';
@@ -79,6 +86,9 @@ const WHY_ONLY_FILES =
   "(This command had the folders in the owner's home and on other drives, and could only read what lies right in that home: it makes " +
   'no folder there, and one that it moves away stays there empty, while all that was in it has moved. It had nothing hidden, no ' +
   'network, and not your workspace.)';
+
+const HALF_DONE =
+  '(What it was moving or copying when its time was up lies only half in the new place. The old one still has all of it.)';
 
 const WHY_NOT_RUN =
   "(Not run: those settings of git could do more than the owner's card showed. Remove them first, with git config --unset.)";
@@ -275,9 +285,16 @@ const notRun = (stderr: string, exitCode: number | null = 1): ProgramOutcome => 
   timedOut: false,
 });
 
-/** "~" is the owner's own, and what programs note for themselves lies elsewhere. A link is packed as a link, as tar does it. */
+/**
+ * "~" is the owner's own, and what programs note for themselves lies elsewhere. A link is packed as a link, as tar does it. Without a name,
+ * their script's "rm -rf /mnt/films/$USER/*" would remove what everybody has there.
+ */
 const ownersHome = (home: string): Record<string, string> => ({
   HOME: homeFolder() ?? home,
+  USER: userName() ?? 'nobody',
+  LOGNAME: userName() ?? 'nobody',
+  SHELL: '/bin/sh',
+  TMPDIR: temporaryFolder() ?? '/tmp',
   XDG_CACHE_HOME: `${home}/.cache`,
   XDG_CONFIG_HOME: `${home}/.config`,
   ZIPOPT: '-y',
@@ -299,14 +316,14 @@ function packageFolders(folder: string, workspace: string): Record<string, strin
 function whatWasMissing(
   { reach, keepsWorkspace }: Pick<ShellRun, 'reach' | 'keepsWorkspace'>,
   door: Door | null,
-  { exitCode, stderr }: ProgramOutcome,
+  { exitCode, stderr, timedOut }: ProgramOutcome,
 ): string | false {
   if (reach === 'workspace' && NETWORK_TROUBLE.test(stderr)) return WHY_NO_NETWORK;
   if (door?.refusals.size) return `(${[...door.refusals].join(' ')})`;
   if (reach === 'workspace') return false;
   if (exitCode === 0) return false;
   if (reach === 'network') return WHY_NO_MORE;
-  if (reach === 'files') return WHY_ONLY_FILES;
+  if (reach === 'files') return timedOut ? HALF_DONE : WHY_ONLY_FILES;
   return !keepsWorkspace && WHY_NO_WORKSPACE;
 }
 

@@ -10,7 +10,7 @@ import {
   writeFileSync,
 } from 'node:fs';
 import { createServer } from 'node:net';
-import { tmpdir, totalmem } from 'node:os';
+import { tmpdir, totalmem, userInfo } from 'node:os';
 import { join } from 'node:path';
 import { afterAll, expect, onTestFinished, test, vi } from 'vitest';
 import { openConnection } from '#platform/sqlite';
@@ -197,6 +197,8 @@ test.skipIf(!hasFence || !hasPrograms)(
     expect(stdout).toMatch(/\+b\nleft_\w+\nvorls\n$/);
     expect(readFileSync(`${done}/taken`, 'utf8')).toBe('');
     expect(existsSync(`${outside}/.profile`)).toBe(false);
+    writeFileSync(`${done}/script`, 'echo "$USER $LOGNAME"');
+    expect((await exec('sh ~/done/script')).stdout).toBe(`${userInfo().username} ${userInfo().username}\n`);
     // A backup fails rather than to leave out what it can't see.
     for (const path of ['.keys', '.rc']) expect((await exec(`cp -r ~/${path} ~/done/`)).exitCode).not.toBe(0);
 

@@ -1,6 +1,6 @@
 // What a command sees of its owner's own files. Somebody may have sent what lies there, with a program in it.
 
-import { fileInfo, isWithin, listFolder, readText, realPath, resolvePath } from '#platform/files';
+import { fileInfo, isWithin, listFolder, realPath, resolvePath } from '#platform/files';
 import { homeFolder, operatingSystem } from '#platform/system';
 import { type OwnersFiles, SYSTEM_FOLDERS } from './fence.ts';
 
@@ -25,22 +25,11 @@ export async function ownersFiles(): Promise<OwnersFiles> {
     const [leadsTo, info] = await Promise.all([realPath(path), fileInfo(path)]).catch(() => []);
     return leadsTo && info ? leadsTo + (info.kind === 'folder' ? '/' : '') : [];
   });
-  const open = there.filter((entry) => entry.kind === 'folder' && !isHidden(entry)).map(({ path }) => path);
   return {
     homes,
-    open,
-    covered: [...new Set((await Promise.all([...hidden, socketsBeside(open)])).flat())],
+    open: there.filter((entry) => entry.kind === 'folder' && !isHidden(entry)).map(({ path }) => path),
+    covered: [...new Set((await Promise.all(hidden)).flat())],
   };
-}
-
-/** By a socket, whoever sees it gives orders to the program behind it. */
-async function socketsBeside(open: string[]): Promise<string[]> {
-  if (operatingSystem !== 'linux') return [];
-  const listed = (await readText('/proc/net/unix')).matchAll(/ (\/.*)$/gm);
-  const found = await Promise.all([...listed].map(([, path = '']) => realPath(path).catch(() => null)));
-  const isSeen = (path: string) =>
-    open.some((folder) => isWithin(path, folder)) || !/^\/(?:run|tmp|dev)\//.test(path);
-  return found.filter((path) => path !== null && isSeen(path)) as string[];
 }
 
 /** The real paths of what is copied. Throws where a link leads elsewhere: its card has to show where. */

@@ -1,4 +1,4 @@
-import { homedir, tmpdir, totalmem } from 'node:os';
+import { homedir, tmpdir, totalmem, userInfo } from 'node:os';
 import { delimiter, dirname, isAbsolute, resolve } from 'node:path';
 
 /** The operating system as the platform names it; "darwin" is macOS. */
@@ -18,6 +18,15 @@ export function homeFolder(): string | null {
   try {
     const home = homedir();
     return dirname(home) === home ? null : home;
+  } catch {
+    return null;
+  }
+}
+
+/** Null where the system has none for whoever runs Kelvo. */
+export function userName(): string | null {
+  try {
+    return userInfo().username;
   } catch {
     return null;
   }
