@@ -2,7 +2,7 @@
 
 import { fileInfo, isWithin, listFolder, realPath, resolvePath } from '#platform/files';
 import { homeFolder, operatingSystem } from '#platform/system';
-import { type OwnersFiles, SYSTEM_FOLDERS } from './fence.ts';
+import { type OwnersFiles, SYSTEM_FOLDERS } from './fenced-place.ts';
 
 /** Below these, each user has a home. The last is that of Windows around a Linux. */
 const ABOVE_HOMES = ['/home', '/Users', '/mnt/c/Users'];
