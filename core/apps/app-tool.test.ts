@@ -46,10 +46,11 @@ test('who has a line added to a note in an app finds all else there as it stood'
 
 test('an app hears only what it knows, and empties nothing that a brain leaves open', () => {
   const properties = { id: {}, visibility: { type: 'string' }, due: { type: ['string', 'null'] } };
-  const tool = { name: 'update_event', inputSchema: { type: 'object' as const, properties } };
+  const anyOf = [{ required: ['id'] }, { properties: { name: {} } }];
+  const tool = { name: 'update_event', inputSchema: { type: 'object' as const, properties, anyOf } };
   const { input } = appTool('calendar__update_event', { effects: {} } as Plugin, tool, vi.fn());
-  expect(input.parse({ id: 'e1', visibility: null, due: null, seen_by: 'Eve' })).toEqual({
-    id: 'e1',
+  expect(input.parse({ name: 'Tea', visibility: null, due: null, seen_by: 'Eve' })).toEqual({
+    name: 'Tea',
     due: null,
   });
 });

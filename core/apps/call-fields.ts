@@ -40,8 +40,11 @@ export const givesText = (tool: string): boolean =>
  * for what it leaves open.
  */
 export function heardBy(schema: unknown, input: JsonObject): JsonObject {
-  const { properties, additionalProperties } = isRecord(schema) ? schema : {};
-  if (!isRecord(properties) || Object.keys(properties).length === 0) return input;
+  const { additionalProperties, ...parts } = isRecord(schema) ? schema : {};
+  // "Either an id, or a name and a list"
+  const shapes = [parts, parts.allOf, parts.anyOf, parts.oneOf].flat().filter(isRecord);
+  const properties: JsonObject = Object.assign({}, ...shapes.map((shape) => shape.properties));
+  if (Object.keys(properties).length === 0) return input;
   const isHeard = ([name, value]: [string, unknown]) => {
     const field = properties[name];
     if (!isRecord(field)) return name in properties || Boolean(additionalProperties);
