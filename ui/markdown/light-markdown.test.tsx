@@ -43,7 +43,8 @@ test.each([
 
 test.each([
   ['**a `b` c**', '<strong>a `b` c</strong>'],
-  ['**bold *and* italic**', '**bold <em>and</em> italic**'],
+  ['**bold *and* italic**', '*<em>bold </em>and* italic**'],
+  ['***Now***', '*<strong>Now</strong>*'],
   ['__a__ *b* `**c**`', '<strong>a</strong> <em>b</em> <code>**c**</code>'],
   ['snake_case, _single_, 2 * 3 * 4', 'snake_case, _single_, 2 * 3 * 4'],
   ['2*5*3 mg, 2\\*5\\*3 mg, 5**2 or 3**2', '2*5*3 mg, 2*5*3 mg, 5**2 or 3**2'],

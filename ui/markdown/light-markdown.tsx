@@ -141,7 +141,7 @@ function paragraph([first = '', ...rest]: string[], mark: Mark) {
 
 /** In "2*5*3" and "2\*5" they are signs. */
 const MARKED =
-  /(?<!`)`+([^`]+)`+|(?<![\d*])\*\*([^*]+)\*\*|__([^_]+)__|(?<![\d*])\*([^*\s][^*]*)\*(?!\d)|\\([*_])/;
+  /(?<!`)`+([^`]+)`+|(?<!\d\*?)\*\*([^*]+)\*\*|__([^_]+)__|(?<!\d\*?)\*([^*\s][^*]*)\*(?!\d)|\\([*_])/;
 const INLINE_FORM = new RegExp(`${MARKED.source}|${LINK}|(${ADDRESS})`, 'gu');
 
 /** The pieces of one line. Whatever it holds, only text and links to web pages come out. */

@@ -72,10 +72,10 @@ export const asksWhetherSent = begins(
     'hast du .*(?:geschickt|gesendet|geschrieben|bescheid)|(?:as-tu|tu as) .*(?:envoyé|écrit|répondu)|(?:has )?(?:envi|mand|escri)\\w+(?:aste|iste|ado|ito)',
 );
 
-/** "Remember that my sister is called Ana". "Remember that I told you?" is a question. */
-/** How an owner has something noted: "Remember that …" */
+/** How an owner has something noted: "Remember that my sister is called Ana" */
 export const REMEMBER =
   "(?:remember|keep in mind|don't forget|(?:make a )?note)(?: this| that| my| our| i| we| \\S+'s)|merke? dir|retiens que|souviens-toi que|n'oublie pas que|(?:recuerda|acuérdate de) que|(?:lembra-te|lembre-se|lembra)(?: de)? que";
+/** "Remember that I told you?" is a question. */
 export const asksToRemember = begins(`(?:${REMEMBER})(?!.*\\?)`);
 
 const CURRENT_INFO =
