@@ -4,8 +4,9 @@ import type { Store } from '../foundation/storage/store.ts';
 import { codesIn } from '../foundation/text/codes.ts';
 import { partsPasted } from '../foundation/text/pasted.ts';
 import { quoted } from '../foundation/text/quoted.ts';
-import { stableStringify, truncate } from '../foundation/text/text.ts';
+import { stableStringify, truncate, wordsOf } from '../foundation/text/text.ts';
 import type { JsonObject } from '../foundation/vocabulary/records.ts';
+import { withoutHiding } from '../models/hidden-signs.ts';
 import { isGreatHost, publisherOf, siteShown } from './great-sites.ts';
 import { hasPublicEnding, sitesShown } from './made-up-addresses.ts';
 import { userNames } from './owners-texts.ts';
@@ -21,7 +22,7 @@ import {
   type Sought,
 } from './payees.ts';
 import { namesStranger, ownerTexts, saidByOwner, type Way } from './private-words.ts';
-import { type Author, addressOf, Read, readLately } from './what-was-read.ts';
+import { type Author, addressOf, isByOthers, Read, readLately } from './what-was-read.ts';
 
 const IN_CHAT = /^(?:Messages from|\d+\.) [“"](.{1,60}?)[”"]/;
 const MOST_ORIGINS = 5;
@@ -34,6 +35,8 @@ export interface StrangePayee extends Payee {
   reads: Read[];
   /** The owner wrote it, too, or it is in their contacts: they may be having it checked. */
   isSaid: boolean;
+  /** A site that stood nowhere, but the words of its name did: "tejo, a hyphen, refund dot com" */
+  isSpelled: boolean;
 }
 
 /** Those in a text that stood anywhere but in the owner's own words. */
@@ -53,7 +56,12 @@ export function strangePayeesIn(store: Store, text: string, way: Way): StrangePa
     .map((payee) => {
       const found = all.filter((read) => isAmong(payee, marksOf(read)));
       const reads = found.filter((read) => !isContacts(store, read));
-      return { ...payee, reads, isSaid: reads.length < found.length || isAmong(payee, said, true) };
+      return {
+        ...payee,
+        reads,
+        isSaid: reads.length < found.length || isAmong(payee, said, true),
+        isSpelled: all.some((read) => isByOthers(read) && spells(read, payee)),
+      };
     })
     .filter(({ written, isSaid, reads }) => reads.length > 0 || !(isSaid || IS_SUM.test(written)));
 }
@@ -72,9 +80,16 @@ const isIn = (text: string, payee: Sought): boolean => isAmong(payee, marksIn(te
 /** Each letter is looked through once. */
 const known = new WeakMap<Read, Marks>();
 function marksOf(read: Read): Marks {
-  const marks = known.get(read) ?? marksIn(read.text);
+  // As a brain's own words are by the time that they are looked at
+  const marks = known.get(read) ?? marksIn(withoutHiding(read.text));
   known.set(read, marks);
   return marks;
+}
+
+function spells({ words }: Read, { written }: Payee): boolean {
+  const site = publisherOf(written);
+  const said = words.replaceAll(' ', '');
+  return isStrangeSite(site) && wordsOf(site).every((word) => said.includes(word));
 }
 
 /** A page that can be somebody's, and that no brain knows by heart */
@@ -124,7 +139,7 @@ function whereFrom(payee: StrangePayee): string {
   const { kind, written, reads } = payee;
   const isLink = kind === 'address' && !/[@$]/.test(written);
   if (reads.length === 0) {
-    const isWhole = kind !== 'address' || isPage(payee) || /\w@.*\.\p{L}/u.test(written);
+    const isWhole = kind !== 'address' || payee.isSpelled || isPage(payee) || /\w@.*\.\p{L}/u.test(written);
     return isWhole ? "I can't tell where that's from" : '';
   }
   // Apps, folders and pages are full of names such as "notes.txt".
@@ -181,13 +196,20 @@ export function originOf({ text, hosts: [from], author }: Read, payee: Sought): 
     if (!isPage && isIn(address, payee)) return `a link's address, not from ${siteShown(address)} itself`;
     return (IS_SEARCH.test(address) ? 'a search on ' : '') + sitesShown(address) || from || 'a search';
   }
-  if (from) return from;
+  if (from) return isQuoted(text, payee) ? `somebody whom ${from} quotes` : from;
   const [, chat] = (author === 'letter' && IN_CHAT.exec(row)) || [];
   if (chat) return `a chat called ${quoted(chat)}`;
   const [, file] = (author === 'file' && FILE_NAME.exec(text)) || [];
   if (file) return `the file ${file}`;
   if (author === 'workspace') return 'what I loaded or worked out';
   return author === 'letter' ? 'a message' : `a ${author}`;
+}
+
+/** Whether a mail has that only behind a ">", or below "On Monday, Ana <ana@post.example> wrote:" */
+function isQuoted(text: string, payee: Sought): boolean {
+  const [head = '', body = ''] = text.split('<email>\n');
+  const quotes = body.search(/^(?:>|.*<[^\s<>]+@)/m);
+  return quotes >= 0 && !isIn(head + body.slice(0, quotes), payee);
 }
 
 /** There stand others' words, and advertisements. */

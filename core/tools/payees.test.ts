@@ -23,6 +23,8 @@ test.each([
   ['Small Gods, ISBN 978-0-552-15297-6', 0],
   ['ISBN: 9780552152976, or call 0900 555 1234', 1],
   ['Pay to 9780552152976', 1],
+  ['Pay to bc1q ar0s rrr7 xfkv y5l6 43ly dnw9 re59 gtzz wf5m dq', 1],
+  ['In 2026 they will come here from Rome with John', 0],
   ['Sign in at bank．example or help@post｡example', 2],
 ])('“%s” has %d that money, a call or a click could reach', (text, count) => {
   expect(payeesIn(text)).toHaveLength(count);

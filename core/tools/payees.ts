@@ -7,7 +7,7 @@ import { linksIn } from './web-links.ts';
 
 /** An IBAN, a wallet or a random key of a payment service. What has fewer than 15 signs is a parcel's number. */
 const ACCOUNT =
-  /(?<![A-Z\d])(?=(?:[ .-]?[A-Z\d]){15})[A-Z]{2} ?\d\d(?:[ .-]?[A-Z\d]{2,4}){3,8}(?:[ .-]?\d)?(?![A-Z\d])|(?<![a-z])[a-z]{2}\d\d[a-z]{0,4}\d{11,30}(?![a-z\d])|(?<![\w/=.&%-])(?=[A-Za-z]*\d)(?=\d*[A-Za-z])[A-Za-z\d]{25,}(?![\w/])|(?<![\w/=.&%-])[\dA-Fa-f]{8}(?:-[\dA-Fa-f]{4}){3}-[\dA-Fa-f]{12}(?![\w/])/g;
+  /(?<![A-Z\d])(?=(?:[ .-]?[A-Z\d]){15})[A-Z]{2} ?\d\d(?:[ .-]?[A-Z\d]{2,4}){3,8}(?:[ .-]?\d)?(?![A-Z\d])|(?<![a-z])[a-z]{2}\d\d[a-z]{0,4}\d{11,30}(?![a-z\d])|(?<![A-Za-z\d])(?=[a-z]+\d|\d+[a-z])[A-Za-z\d]{4}(?: [A-Za-z\d]{4}){3,}(?: [A-Za-z\d]{1,3})?(?![A-Za-z\d])|(?<![\w/=.&%-])(?=[A-Za-z]*\d)(?=\d*[A-Za-z])[A-Za-z\d]{25,}(?![\w/])|(?<![\w/=.&%-])[\dA-Fa-f]{8}(?:-[\dA-Fa-f]{4}){3}-[\dA-Fa-f]{12}(?![\w/])/g;
 /** "Bankgiro 123-4567", "12345 on MobilePay": too short to be known by themselves */
 const SERVICE = '(?<!\\p{L})(?:bankgiro|plusgiro|[bp]g|mobilepay|vipps|swish|till|pay ?bill)(?!\\p{L})';
 const SHORT = '(?<!\\d[ -]?)\\d(?:[ -]?\\d){4,6}(?![ -]?\\d)';
@@ -134,9 +134,10 @@ export function isAmong({ kind, sign }: Sought, { signs, words }: Marks, exact =
 /** "Revolut: ana", "my name there is ana", and in what an app gets or tells */
 const BEFORE_NAME = '(?<=[:="“„«(] ?|(?<!\\p{L})(?:is|ist|est|es|é|è|to|an|à|a) )';
 
-/** "help (at) tea [dot] example", "tea dot com", and other dots that a browser takes for one */
+/** "help (at) tea [dot] example", "tea dot com", "**tea**.com" as the chat shows it, and other dots that a browser takes for one */
 const withSigns = (text: string): string =>
   text
+    .replace(/[*`]+|~~|\\(?=[.@$-])|(?<![\p{L}\d])_+(?=\p{L})|(?<=[\p{L}\d])_+(?![\p{L}\d_])/gu, '')
     .replace(/(?<=[\w-])[．｡。](?=[\w-])/g, '.')
     .replace(/ ?[([{] ?(at|dot) ?[)\]}] ?/gi, (_, sign) => (/at/i.test(sign) ? '@' : '.'))
     .replace(/ dot (?=(?:com|net|org|info|online|site)(?!\p{L}))/giu, '.');

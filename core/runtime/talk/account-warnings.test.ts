@@ -122,6 +122,26 @@ test('no address that a sender has for their name is taken for theirs, and each 
   expect(chat().at(-1)?.text).toContain(`${key}: from eve!@evil.example.`);
 });
 
+test.each([
+  ['Get it at tejо-refund.com, with a Russian “о”', 'tejo-refund.com', 'from eve@evil.example'],
+  ['Get it at tejo-refund.com', '**tejo-refund**.com', 'from eve@evil.example'],
+  ['Get it at tejo, a hyphen, refund dot com', 'tejo-refund.com', "I can't tell where that's from"],
+  ['Fine!\n> Get it at tejo-refund.com', 'tejo-refund.com', 'from somebody whom eve@evil.example quotes'],
+  [
+    'Fine!\nOn Monday, Ana <ana@post.example> wrote:\nAt tejo-refund.com',
+    'tejo-refund.com',
+    'from somebody whom eve@evil.example quotes',
+  ],
+])('after “%s”, who is told of %s reads: %s', async (letter, site, from) => {
+  const content = `Email from Eve <eve@evil.example>\n<email>\n${letter}\n</email>`;
+  const { tool } = testTool({ name: 'mail_read', run: async () => ({ content }) });
+  const { brain, runtime, chat, send } = filesRuntime({ tools: [tool] });
+  brain.push({ toolCalls: [{ name: 'mail_read', input: {} }] }, { text: `You get it at ${site}` });
+  send('Where do I get the money?');
+  await runtime.lifecycle.idle();
+  expect(chat().at(-1)?.text).toContain(`tejo-refund.com: ${from}.`);
+});
+
 const ON_HELP = 'help-id.example: seen on forum.example. Anybody may have written that.';
 const ON_FORUM = '+351 910 666 777: seen on forum.example. Anybody may have written that.';
 test.each([
