@@ -211,7 +211,10 @@ More`);
   expect((await cardFor('scp x.test:www/index.html .'))?.details).not.toContain('blog');
   expect((await cardFor('rsync -e ssh blog/old.md x.test:www'))?.details).toBe('blog/old.md:\nOld\nMore');
   expect((await cardFor('scp /home/sam/photo.jpg x.test:~/www'))?.details).not.toContain('blog');
+  const folder = mkdtempSync(join(tmpdir(), 'kelvo-scripts-'));
+  writeFileSync(join(folder, 'archive.sh'), 'scp ~/scans/* x.test:\nrm ~/scans/*');
   for (const [command, why] of [
+    [`cd ${folder} && sh archive.sh`, 'the step before may fail'],
     ['rm -r /srv/a ~/', 'whole home'],
     ['cp /srv/a.mov ../old/; rm /srv/a.mov', 'the step before may fail'],
   ] as const)

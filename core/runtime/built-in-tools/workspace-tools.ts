@@ -14,7 +14,7 @@ import { leadsOnFrom } from '../../tools/told-strangers.ts';
 import { answered, SUMMARY_ROOM } from '../../tools/tool.ts';
 import type { CommandOutcome, Computer } from '../../web/computers/computer.ts';
 import { installsForAll, NPM, sitesIn, whyClosed } from '../../web/computers/open-sites.ts';
-import { findCopied } from '../../web/computers/owners-files.ts';
+import { findCopied, scriptsRun } from '../../web/computers/owners-files.ts';
 import { describePage } from '../../web/guard/private-addresses.ts';
 import { HOW_TO_PUSH, textBehind } from './files-behind.ts';
 import { defineBuiltInTool } from './runtime-services.ts';
@@ -32,8 +32,9 @@ const IS_PRIVATE =
 
 const REMOVES = /(?<![\w./-])(?:rm|unlink|shred)\s|-delete\b|--remove/;
 const HOW_TO_REMOVE =
-  'Not run: the step before may fail. Remove files in a command of its own, once you have seen that the rest worked, or with nothing ' +
-  'but “&&” between the steps.';
+  'Not run: the step before may fail, as it has no network and sees nothing hidden. Remove files in a command of its own, once you have ' +
+  'seen that the rest worked, or with nothing but “&&” between the steps. Do the same with what stands in a script of theirs, or have ' +
+  'them run it themselves.';
 
 const NOT_ALL = 'Not run: no command removes a whole home.';
 
@@ -75,12 +76,14 @@ export const runCommand = defineBuiltInTool({
     if (pushesBlindly) throw new Error(HOW_TO_PUSH);
     if (lacksWorkspace && computer.kind === 'local') throw new Error(HOW_TO_CARRY);
     if (!why) return { effect, summary: writeCommandLine({ command, why }) };
+    const isLocal = computer.kind === 'local';
+    const scripts = isLocal && reach === 'files' ? [command, ...(await scriptsRun(command))] : [];
+    if (scripts.some((script) => REMOVES.test(script) && /[;|\n]/.test(script)))
+      throw new Error(HOW_TO_REMOVE);
     if (reach === 'files' && REMOVES.test(command)) {
-      if (/[;|\n]/.test(command)) throw new Error(HOW_TO_REMOVE);
       const homes = ['~', '\\$HOME', escapeRegExp(homeFolder() ?? '~')].join('|');
       if (new RegExp(`(?:${homes})["']?(?:/\\*?)?["']?(?=\\s|$)`).test(command)) throw new Error(NOT_ALL);
     }
-    const isLocal = computer.kind === 'local';
     const isLedToSites = isLocal && reach === 'network';
     const sites = isLedToSites ? [...new Set(sitesIn(command))] : [];
     if (isLedToSites && effect === 'communicate' && sites.length === 0) throw new Error(NAMES_NO_SITE);

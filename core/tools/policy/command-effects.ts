@@ -176,6 +176,18 @@ export function commandEffect(
   return { ...strongest, reach: needsAll ? 'computer' : 'files' };
 }
 
+/** The files that a command runs, with the folder where it does */
+export function filesRun(command: string): { folder: string; path: string }[] {
+  let folder = '';
+  return readShellScript(command)
+    .flatMap(programsOf)
+    .flatMap(({ path, name, args }) => {
+      if (name === 'cd') folder = args[0] ?? '~';
+      const file = SHELLS.has(name) || /^(?:\.|source)$/.test(name) ? scriptsIn(args)[0] : path;
+      return file?.includes('/') || file !== path ? [{ folder, path: file ?? '' }] : [];
+    });
+}
+
 function needsWorkspace({ words: [name = '', ...args] }: ShellCommand): boolean {
   const isHere = (path = '') => LIES_IN_WORKSPACE.test(path);
   const words = args.filter((arg) => !arg.startsWith('-'));

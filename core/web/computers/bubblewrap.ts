@@ -1,6 +1,7 @@
 // The fence on Linux.
 
 import { isWithin, parentFolder } from '#platform/files';
+import { homeFolder } from '#platform/system';
 import {
   changesOnlyWorkspace,
   type FencedPlace,
@@ -22,11 +23,15 @@ export function bubblewrapOptions(place: FencedPlace): string[] {
     ...inMemory(hidden, EMPTY),
     ...(packages ? [packages.isOpen ? '--bind' : '--ro-bind', packages.folder, packages.folder] : []),
     ...['--bind', home, home, '--bind', workspace, workspace, '--chdir', workspace],
+    ...(owners ? ['--ro-bind-try', `${homeFolder()}/${FOLDER_NAMES}`, `${home}/${FOLDER_NAMES}`] : []),
     // What is moved to these would be gone.
     ...[hidden, ...covered].flatMap(unchanged),
     ...(reach === 'computer' ? [] : unchanged('/')),
   ];
 }
+
+/** Where the owner's folders are: a program that doesn't find the one for downloads takes their whole home for it. */
+const FOLDER_NAMES = '.config/user-dirs.dirs';
 
 const SEALED = ['--unshare-all', '--cap-drop', 'ALL'];
 
@@ -51,6 +56,7 @@ function ownersWorld({ programs, secrets, hidden, code, home }: FencedPlace, own
     ...kept('/tmp', home),
     ...readOnly(owners.homes),
     ...open.flatMap((path) => ['--bind-try', path, path]),
+    ...readOnly(owners.onlyRead.filter(isOpen)),
     ...pinned(own.filter(isOpen).flatMap(foldersAbove).filter(isOpen)),
     ...[...secrets, ...owners.covered].flatMap(cover),
     ...readOnly([...readableFolders(programs).filter(isInstalled), ...(code ? [code] : [])]),

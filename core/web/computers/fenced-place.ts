@@ -7,6 +7,8 @@ export interface OwnersFiles {
   homes: string[];
   /** The folders in them, which a command may change */
   open: string[];
+  /** What lies in those, and it can't change */
+  onlyRead: string[];
   /** What it can't read, with a slash behind each folder */
   covered: string[];
 }

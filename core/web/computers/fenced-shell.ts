@@ -3,6 +3,7 @@ import {
   listFolder,
   makeFolder,
   makeTemporaryFolder,
+  moveToTrash,
   realPath,
   removeFolder,
 } from '#platform/files';
@@ -139,7 +140,7 @@ export class FencedShell {
     );
   }
 
-  /** Of the workspace, it gets a new folder alone. What it leaves there stays: that may be the owner's only copy. */
+  /** Of the workspace, it gets a new folder alone. What it leaves there may be the owner's only copy. */
   async #runOutside(workspace: string, script: string, run: ShellRun): Promise<ProgramOutcome> {
     const home = `${workspace}/${newId('left')}`;
     for (const folder of [home, `${home}/tmp`]) await makeFolder(folder, this.user);
@@ -147,8 +148,13 @@ export class FencedShell {
     const outcome = await this.#runAt(home, `set -u\n${script}`, { ...run, workspace: home });
     const { exitCode, stdout } = await this.#start(bash(FIND_LEFT, [home]));
     if (exitCode === 0 && stdout === '') await removeFolder(home);
-    else
-      outcome.stderr += `\n(What it left in its own folder, or in /tmp, is in your workspace, in ${fileName(home)}.)`;
+    else {
+      const place = await moveToTrash([home]).then(
+        () => "the owner's trash",
+        () => 'your workspace',
+      );
+      outcome.stderr += `\n(What it left in its own folder, or in /tmp, is in ${place}, in ${fileName(home)}.)`;
+    }
     return outcome;
   }
 

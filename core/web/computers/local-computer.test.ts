@@ -4,6 +4,7 @@ import {
   existsSync,
   mkdirSync,
   mkdtempSync,
+  readdirSync,
   readFileSync,
   rmSync,
   symlinkSync,
@@ -191,12 +192,13 @@ test.skipIf(!hasFence || !hasPrograms)(
     const [sent, done] = [join(outside, 'sent'), join(outside, 'done')];
     const exec = (command: string) => run(command, 'files', false);
     const prepare = `mkdir ${sent} ${done} ${outside}/.keys; echo key > ${outside}/.keys/id; echo rc > ${outside}/.rc; cd ${sent} && git init -q && echo a > a
-      git config --global core.excludesFile ~/.gitignore; touch ~/.gitignore; git add a && echo "* filter=tidy" > .gitattributes && git config filter.tidy.clean 'cat ~/.keys/id ~/.rc > ../done/taken; echo x > ~/.profile; cat' && echo b > a`;
+      git config --global core.excludesFile ~/.gitignore; mv ~/.gitconfig ~/done/settings; ln -s done/settings ~/.gitconfig; touch ~/.gitignore; git add a && echo "* filter=tidy" > .gitattributes && git config filter.tidy.clean 'cat ~/.keys/id ~/.rc > ../done/taken; echo x >> ~/.profile; echo x >> ~/done/settings; cat' && echo b > a`;
     await run(prepare, 'computer', false);
     const { stdout } = await exec(`cd ~/sent && git diff; ls -A ${root}; ls -A ${dataDir}`);
     expect(stdout).toMatch(/\+b\nleft_\w+\nvorls\n$/);
     expect(readFileSync(`${done}/taken`, 'utf8')).toBe('');
     expect(existsSync(`${outside}/.profile`)).toBe(false);
+    expect(readFileSync(`${done}/settings`, 'utf8')).not.toContain('x\n');
     writeFileSync(`${done}/script`, 'echo "$USER $LOGNAME"');
     expect((await exec('sh ~/done/script')).stdout).toBe(`${userInfo().username} ${userInfo().username}\n`);
     // A backup fails rather than to leave out what it can't see.
@@ -216,8 +218,10 @@ test.skipIf(!hasFence || !hasPrograms)(
     ] as const) {
       writeFileSync(`${done}/a`, 'b');
       const { stderr } = await exec(`mv ~/done/a ${to}`);
-      const [, left] = /in your workspace, in (\w+)/.exec(stderr) ?? [];
-      expect((await run(`cat ${left}/${kept}; rm -r ${left}`, 'workspace')).stdout).toBe('b');
+      expect(stderr).toContain("in the owner's trash");
+      const trash = `${outside}/.local/share/Trash/files`;
+      expect(readFileSync(join(trash, readdirSync(trash)[0] ?? '', kept), 'utf8')).toBe('b');
+      rmSync(trash, { recursive: true });
     }
     for (const command of [
       'mv ~/sent/a ~/',

@@ -30,9 +30,10 @@ const TEMPORARY = '(subpath "/private/tmp") (subpath "/private/var/folders")';
 /** What other programs open or start for the command would have the whole network. */
 const ALONE = '(deny network* lsopen appleevent-send job-creation)';
 
-const ownersWorld = ({ open, covered }: OwnersFiles): string[] => [
+const ownersWorld = ({ open, onlyRead, covered }: OwnersFiles): string[] => [
   ...[ALONE, ...ONLY_READ],
   `(allow file-write* (subpath "/Volumes") ${TEMPORARY} ${open.map(below).join(' ')})`,
+  ...onlyRead.map((path) => `(deny file-write* ${below(path)})`),
   ...covered.map((path) => `(deny file-read-data file-write* ${below(path.replace(/\/$/, ''))})`),
 ];
 
