@@ -215,6 +215,7 @@ More`);
   writeFileSync(join(folder, 'archive.sh'), 'scp ~/scans/* x.test:\nrm ~/scans/*');
   for (const [command, why] of [
     [`cd ${folder} && sh archive.sh`, 'the step before may fail'],
+    ['rm -r /srv/none/"$(date)"', 'write its paths out'],
     ['rm -r /srv/a ~/', 'whole home'],
     ['cp /srv/a.mov ../old/; rm /srv/a.mov', 'the step before may fail'],
   ] as const)

@@ -33,7 +33,7 @@ const IS_PRIVATE =
 const REMOVES = /(?<![\w./-])(?:rm|unlink|shred)\s|-delete\b|--remove/;
 const HOW_TO_REMOVE =
   'Not run: the step before may fail, as it has no network and sees nothing hidden. Remove files in a command of its own, once you have ' +
-  'seen that the rest worked, or with nothing but “&&” between the steps. Do the same with what stands in a script of theirs, or have ' +
+  'seen that the rest worked, or with nothing but “&&” between the steps, and write its paths out, without “$(…)”. Do the same with what stands in a script of theirs, or have ' +
   'them run it themselves.';
 
 const NOT_ALL = 'Not run: no command removes a whole home.';
@@ -78,7 +78,7 @@ export const runCommand = defineBuiltInTool({
     if (!why) return { effect, summary: writeCommandLine({ command, why }) };
     const isLocal = computer.kind === 'local';
     const scripts = isLocal && reach === 'files' ? [command, ...(await scriptsRun(command))] : [];
-    if (scripts.some((script) => REMOVES.test(script) && /[;|\n]/.test(script)))
+    if (scripts.some((script) => REMOVES.test(script) && /[;|\n`]|\$\(/.test(script)))
       throw new Error(HOW_TO_REMOVE);
     if (reach === 'files' && REMOVES.test(command)) {
       const homes = ['~', '\\$HOME', escapeRegExp(homeFolder() ?? '~')].join('|');
