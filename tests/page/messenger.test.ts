@@ -70,6 +70,18 @@ describe.skipIf(!chromiumPath)('the messenger', () => {
     expect(kelvo.errors).toEqual([]);
   });
 
+  test('can be used on a phone that lies on its side', async () => {
+    const aside = { viewport: { width: 640, height: 280 }, isMobile: true, hasTouch: true };
+    const page = await kelvo.open(`#/m/${kelvo.pip.id}`, aside);
+    await page.goto('about:blank');
+    await page.goBack();
+    const field = page.getByRole('textbox', { name: 'Message' });
+    await field.tap();
+    await page.keyboard.type('Hi');
+    expect(await field.inputValue()).toBe('Hi');
+    await field.fill('');
+  });
+
   test('takes nothing at once of who comes back from a page behind a link', async () => {
     const page = await kelvo.open(`#/m/${kelvo.pip.id}`, DESKTOP);
     const field = page.getByRole('textbox', { name: 'Message' });

@@ -1,3 +1,5 @@
+import { hasFinePointer } from '../kit/device/platform.ts';
+
 const PAUSE_MS = 1000;
 /** Until the owner has seen what lies under their mouse now. */
 const NOTICE_MS = 500;
@@ -26,7 +28,8 @@ export function ignoreInputFromElsewhere(): void {
     clicksFrom = performance.now() + ms;
     document.body.animate({ pointerEvents: ['none', 'none'] }, ms);
   };
-  const isTiny = () => Math.min(innerWidth, innerHeight) < SMALLEST;
+  // A phone on its side is as low, and opens no such windows.
+  const isTiny = () => hasFinePointer() && Math.min(innerWidth, innerHeight) < SMALLEST;
   const begin = () => {
     hold(PAUSE_MS);
     holdClicks();
