@@ -36,8 +36,5 @@ export function strictestLevel(...levels: Level[]): Level {
   );
 }
 
-/**
- * What a command gets besides its workspace, as far as the system can tell: nothing, the network too, or everything; or in place of it
- * the owner's own files.
- */
-export type Reach = 'workspace' | 'files' | 'network' | 'computer';
+/** What a command gets besides its workspace, as far as the system can tell: nothing, the network too, or everything. */
+export type Reach = 'workspace' | 'network' | 'computer';

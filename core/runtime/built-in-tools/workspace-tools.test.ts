@@ -211,15 +211,7 @@ More`);
   expect((await cardFor('scp x.test:www/index.html .'))?.details).not.toContain('blog');
   expect((await cardFor('rsync -e ssh blog/old.md x.test:www'))?.details).toBe('blog/old.md:\nOld\nMore');
   expect((await cardFor('scp /home/sam/photo.jpg x.test:~/www'))?.details).not.toContain('blog');
-  const folder = mkdtempSync(join(tmpdir(), 'kelvo-scripts-'));
-  writeFileSync(join(folder, 'archive.sh'), 'scp ~/scans/* x.test:\nrm ~/scans/*');
-  for (const [command, why] of [
-    [`cd ${folder} && sh archive.sh`, 'the step before may fail'],
-    ['rm -r /srv/none/"$(date)"', 'write its paths out'],
-    ['rm -r /srv/a ~/', 'whole home'],
-    ['cp /srv/a.mov ../old/; rm /srv/a.mov', 'the step before may fail'],
-  ] as const)
-    expect((await use('run_command', { command }))?.result?.content).toContain(why);
+  expect((await use('run_command', { command: 'rm -r /srv/a ~/' }))?.result?.content).toContain('whole home');
   const uploaded = await cardFor('curl -F file=@list.txt https://x.test');
   expect(uploaded).toMatchObject({
     summary: expect.stringContaining('could take whatever lies in my workspace to x.test'),

@@ -13,8 +13,8 @@ import { withRelativePaths } from '../../tools/policy/outside-paths.ts';
 import { leadsOnFrom } from '../../tools/told-strangers.ts';
 import { answered, SUMMARY_ROOM } from '../../tools/tool.ts';
 import type { CommandOutcome, Computer } from '../../web/computers/computer.ts';
+import { findCopied } from '../../web/computers/copied-files.ts';
 import { installsForAll, NPM, sitesIn, whyClosed } from '../../web/computers/open-sites.ts';
-import { findCopied, scriptsRun } from '../../web/computers/owners-files.ts';
 import { describePage } from '../../web/guard/private-addresses.ts';
 import { HOW_TO_PUSH, textBehind } from './files-behind.ts';
 import { defineBuiltInTool } from './runtime-services.ts';
@@ -31,18 +31,13 @@ const IS_PRIVATE =
   'Nothing hidden is copied, no keys and passwords, and no whole home. Name the folders or files in it that you need.';
 
 const REMOVES = /(?<![\w./-])(?:rm|unlink|shred)\s|-delete\b|--remove/;
-const HOW_TO_REMOVE =
-  'Not run: the step before may fail, as it has no network and sees nothing hidden. Remove files in a command of its own, once you have ' +
-  'seen that the rest worked, or with nothing but “&&” between the steps, and write its paths out, without “$(…)”. Do the same with what stands in a script of theirs, or have ' +
-  'them run it themselves.';
-
 const NOT_ALL = 'Not run: no command removes a whole home.';
 
 const HOW_TO_CARRY =
   'Not run: give each cp, scp or rsync a command of its own, since only that sees both your workspace and the rest of this ' +
   'computer. It brings files into the workspace or to a server, with plain options such as -r. Nothing but cd and mkdir may stand ' +
-  'before it, and nothing behind it. One cp can copy several files. Write ./* in place of *. What opens apps, connects by itself or changes the system takes a ' +
-  'command of its own, too. What runs a package manager works in the workspace: copy a folder there first.';
+  'before it, and nothing behind it. One cp can copy several files. Write ./* in place of *. What ' +
+  'runs a package manager works in the workspace: copy a folder there first.';
 
 /** Not ".venv/bin/pip" */
 const INSTALLS_FOR_ALL = /(?:^|[;&|(]\s*)(?:python3? -m )?(?:pip3?|pipx|gem) install\b/;
@@ -51,19 +46,17 @@ const HOW_TO_INSTALL =
   'list of packages, make a virtual environment in your workspace, and use its own pip: .venv/bin/pip install -r list.txt';
 const GETS_NPM = /(?:^|[;&|(]\s*)(?:npx|pnpx|npm (?:i|ci|add|install|exec|create))(?![\w-])/;
 
-const LONGEST_SECONDS = 900;
-
 export const runCommand = defineBuiltInTool({
   name: 'run_command',
   description:
     'Run a shell command in your workspace directory. Good for scripts, data processing, git, builds and tests. Stay ' +
     'inside your workspace: a command that reaches outside it, installs software, uses the network or opens other apps ' +
     "waits for the owner's OK first. It gets to no site but those whose whole address stands in it, " +
-    "and sees either your workspace or the owner's files; only a single cp, scp or rsync sees both. In your workspace, $HOME is empty " +
+    "and sees either your workspace or the owner's files; only a single cp, scp or rsync sees both. To work with what others made, copy it there first. In your workspace, $HOME is empty " +
     'each time, so keep your files in the workspace.',
   input: z.object({
     command: z.string().min(1).max(8000),
-    timeout_seconds: z.int().min(1).max(LONGEST_SECONDS).default(120),
+    timeout_seconds: z.int().min(1).max(900).default(120),
   }),
   app: 'computer',
   effect: 'workspace',
@@ -76,20 +69,17 @@ export const runCommand = defineBuiltInTool({
     if (pushesBlindly) throw new Error(HOW_TO_PUSH);
     if (lacksWorkspace && computer.kind === 'local') throw new Error(HOW_TO_CARRY);
     if (!why) return { effect, summary: writeCommandLine({ command, why }) };
-    const isLocal = computer.kind === 'local';
-    const scripts = isLocal && reach === 'files' ? [command, ...(await scriptsRun(command))] : [];
-    if (scripts.some((script) => REMOVES.test(script) && /[;|\n`]|\$\(/.test(script)))
-      throw new Error(HOW_TO_REMOVE);
-    if (reach === 'files' && REMOVES.test(command)) {
+    if (reach === 'computer' && REMOVES.test(command)) {
       const homes = ['~', '\\$HOME', escapeRegExp(homeFolder() ?? '~')].join('|');
       if (new RegExp(`(?:${homes})["']?(?:/\\*?)?["']?(?=\\s|$)`).test(command)) throw new Error(NOT_ALL);
     }
+    const isLocal = computer.kind === 'local';
     const isLedToSites = isLocal && reach === 'network';
     const sites = isLedToSites ? [...new Set(sitesIn(command))] : [];
     if (isLedToSites && effect === 'communicate' && sites.length === 0) throw new Error(NAMES_NO_SITE);
     const getsAll = isLocal && reach === 'computer';
     const installs = effect === 'install';
-    const leaves = getsAll || reach === 'files' || copies !== undefined;
+    const leaves = getsAll || copies !== undefined;
     const isForAll = installs && installsForAll(command);
     if (isLocal && installs && !isForAll && INSTALLS_FOR_ALL.test(command)) throw new Error(HOW_TO_INSTALL);
     const getsNpm = isLedToSites && sites.length === 0 && installs && GETS_NPM.test(command);
@@ -104,10 +94,8 @@ export const runCommand = defineBuiltInTool({
     const to = sites.length > 0 && ` to ${sites.map((site) => sitesShown(`https://${site}`)).join(' and ')}`;
     const said = [
       why,
-      isLocal &&
-        reach === 'files' &&
-        'and can see and change all in your folders and on your drives, as can a program there that somebody sent you',
-      getsAll && 'and can do anything on your computer, as can files that it opens',
+      getsAll &&
+        'and can do anything on your computer, as can what others put into the files that it works with',
       text && isAll && 'and takes along what stands below',
       // A script that it runs, or its settings, may name any file.
       to && !isAll && `and could take whatever lies in my workspace${to}`,
@@ -133,8 +121,7 @@ export const runCommand = defineBuiltInTool({
       const { reach, effect, keepsWorkspace, copies } = effectOn(computer, command);
       const installs = effect === 'install' && reach === 'network';
       const outcome = await computer.exec(command, {
-        // To move films from one folder to another copies them.
-        timeoutMs: (reach === 'files' ? LONGEST_SECONDS : timeout_seconds) * 1000,
+        timeoutMs: timeout_seconds * 1000,
         signal,
         reach,
         keepsWorkspace,

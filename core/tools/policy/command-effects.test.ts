@@ -218,9 +218,9 @@ test.each([
 });
 
 test.each<[Reach, string, string[]?]>([
-  ['files', 'tar czf /home/sam/x.tgz -C /home/sam/x $(ls /home/sam/x)'],
-  ['files', 'cd "/home/sam/My site" && ionice git log'],
-  ['files', 'mv ~/film.mov /home/sam/Films/; python3 /home/sam/a.py # https://x.test'],
+  ['computer', 'tar czf /home/sam/x.tgz -C /home/sam/x $(ls /home/sam/x)'],
+  ['computer', 'cd "/home/sam/My site" && ionice git log'],
+  ['computer', 'mv ~/film.mov /home/sam/Films/; python3 /home/sam/a.py # https://x.test'],
   ['computer', 'git -C /home/sam/site pull git@x.test:a/b'],
   ['computer', 'curl -T /home/sam/film.mov https://x.test'],
   ['workspace', 'cp -r ~/Pictures/Porto .', ['~/Pictures/Porto']],

@@ -165,27 +165,7 @@ export function commandEffect(
   }
   if (commands.some(({ words }) => words[0] === 'git' && words.includes('push')))
     return { ...strongest, pushesBlindly: true };
-  // Somebody may have sent what lies there, and it could take the rest along.
-  const needsAll = effects.some((effect) => ![HARMLESS, COPIES_HERE, OUTSIDE].includes(effect));
-  const isTooMuch =
-    needsAll &&
-    effects.includes(OUTSIDE) &&
-    commands.flatMap(programsOf).filter(({ name }) => name !== 'cd').length > 1;
-  if (isTooMuch || (!isElsewhere && commands.some(needsWorkspace)))
-    return { ...strongest, lacksWorkspace: true };
-  return { ...strongest, reach: needsAll ? 'computer' : 'files' };
-}
-
-/** The files that a command runs, with the folder where it does */
-export function filesRun(command: string): { folder: string; path: string }[] {
-  let folder = '';
-  return readShellScript(command)
-    .flatMap(programsOf)
-    .flatMap(({ path, name, args }) => {
-      if (name === 'cd') folder = args[0] ?? '~';
-      const file = SHELLS.has(name) || /^(?:\.|source)$/.test(name) ? scriptsIn(args)[0] : path;
-      return file?.includes('/') || file !== path ? [{ folder, path: file ?? '' }] : [];
-    });
+  return !isElsewhere && commands.some(needsWorkspace) ? { ...strongest, lacksWorkspace: true } : strongest;
 }
 
 function needsWorkspace({ words: [name = '', ...args] }: ShellCommand): boolean {

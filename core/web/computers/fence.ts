@@ -5,14 +5,10 @@ import { operatingSystem } from '#platform/system';
 import { bubblewrapOptions } from './bubblewrap.ts';
 import type { FencedPlace } from './fenced-place.ts';
 import { seatbeltProfile } from './seatbelt.ts';
-import { WITHOUT_SOCKETS } from './socket-filter.ts';
 
 /** The words that start a command behind a fence; none where the system has no such program. */
 export function fenceWords(place: FencedPlace): string[] {
-  if (operatingSystem === 'linux') {
-    const start = place.reach === 'files' ? ['bash', '-c', WITHOUT_SOCKETS] : [];
-    return [...start, 'bwrap', ...bubblewrapOptions(place)];
-  }
+  if (operatingSystem === 'linux') return ['bwrap', ...bubblewrapOptions(place)];
   if (operatingSystem === 'darwin') return ['sandbox-exec', '-p', seatbeltProfile(place)];
   return [];
 }

@@ -3,16 +3,6 @@
 import { resolvePath } from '#platform/files';
 import type { Reach } from '../../foundation/vocabulary/effects.ts';
 
-export interface OwnersFiles {
-  homes: string[];
-  /** The folders in them, which a command may change */
-  open: string[];
-  /** What lies in those, and it can't change */
-  onlyRead: string[];
-  /** What it can't read, with a slash behind each folder */
-  covered: string[];
-}
-
 export interface FencedPlace {
   /** The vorl's workspace, which it may change. */
   workspace: string;
@@ -25,14 +15,12 @@ export interface FencedPlace {
   /** Kelvo's own code, which no command may change. Null when its user can't get there anyway. */
   code: string | null;
   /**
-   * Unless it gets the whole computer, a command sees only its workspace and programs, or its owner's files, and no network. With a
-   * workspace other than its home, it can only read the rest of that.
+   * Unless it gets the whole computer, a command sees only its workspace and programs, and none of its networks. With a workspace
+   * other than its home, it can only read the rest of that.
    */
   reach: Reach;
   /** What of the rest it copies. */
   copies?: string[] | undefined;
-  /** What it gets of its owner's files, if its reach is these. */
-  owners?: OwnersFiles | undefined;
   /** Where programs lie that didn't come with the system. */
   programs: string[];
   /** What of the system's settings only root may read. */

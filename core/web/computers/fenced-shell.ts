@@ -3,34 +3,23 @@ import {
   listFolder,
   makeFolder,
   makeTemporaryFolder,
-  moveToTrash,
   realPath,
   removeFolder,
 } from '#platform/files';
 import { findBash, type ProgramOptions, type ProgramOutcome, runProgram } from '#platform/processes';
-import {
-  codeFolder,
-  homeFolder,
-  operatingSystem,
-  programPath,
-  temporaryFolder,
-  userName,
-} from '#platform/system';
+import { codeFolder, operatingSystem, ownersEnvironment, programPath } from '#platform/system';
 import { newId } from '../../foundation/identifiers.ts';
 import type { Logger } from '../../foundation/logger.ts';
 import { errorMessage } from '../../foundation/text/text.ts';
 import type { Reach } from '../../foundation/vocabulary/effects.ts';
 import { limitCommand } from './command-limits.ts';
 import type { CommandOptions, Hold } from './computer.ts';
+import { findCopied } from './copied-files.ts';
 import { type Door, openDoor } from './door.ts';
 import { FIND_PROGRAMS, FIND_SECRETS, fenceWords } from './fence.ts';
 import { type FencedPlace, HOME_PREFIX } from './fenced-place.ts';
 import { installsForAll } from './open-sites.ts';
-import { findCopied, ownersFiles } from './owners-files.ts';
 import { FIND_GIT_SETTINGS, FIND_WAYS_OUT, NO_WORKSPACE_PROGRAMS } from './workspace-programs.ts';
-
-/** Prints a file that is in no cache. */
-const FIND_LEFT = `find "$1" -type d '(' -name .cache -o -name .npm ')' -prune -o ! -type d -size +0 -print -quit`;
 
 /** What is the same for every command. */
 type Fence = Pick<FencedPlace, 'hidden' | 'code' | 'programs' | 'secrets'>;
@@ -84,14 +73,6 @@ const WHY_NO_MORE =
 const WHY_NO_WORKSPACE =
   '(This command had the whole computer, but not your workspace, whose files no card shows. Only cp, scp and rsync get both, without options like -o, if nothing else stands in the command. They change nothing but the workspace then.)';
 
-const WHY_ONLY_FILES =
-  "(This command had the folders in the owner's home and on other drives, and could only read what lies right in that home: it makes " +
-  'no folder there, and one that it moves away stays there empty, while all that was in it has moved. It had nothing hidden, no ' +
-  'network, and not your workspace.)';
-
-const HALF_DONE =
-  '(What it was moving or copying when its time was up lies only half in the new place. The old one still has all of it.)';
-
 const WHY_NOT_RUN =
   "(Not run: those settings of git could do more than the owner's card showed. Remove them first, with git config --unset.)";
 const WHY_NO_WAY_OUT = '(Not run: this command sees the whole computer. Remove that first.)';
@@ -129,7 +110,7 @@ export class FencedShell {
   /** Each command gets an empty home: settings that the vorl left there could change what it does. */
   async run(script: string, run: ShellRun): Promise<ProgramOutcome> {
     const workspace = await pathBehindLinks(run.workspace);
-    if ((run.reach === 'computer' || run.reach === 'files') && !run.keepsWorkspace)
+    if (run.reach === 'computer' && !run.keepsWorkspace)
       return this.inTurn({ ...run, isAlone: true }, () => this.#runOutside(workspace, script, run));
     // What such a command finds was looked through, so nobody changes it meanwhile.
     const isAlone = run.reach !== 'workspace';
@@ -140,21 +121,14 @@ export class FencedShell {
     );
   }
 
-  /** Of the workspace, it gets a new folder alone. What it leaves there may be the owner's only copy. */
+  /** Of the workspace, it gets a new folder alone. What it leaves there stays: that may be the owner's only copy. */
   async #runOutside(workspace: string, script: string, run: ShellRun): Promise<ProgramOutcome> {
     const home = `${workspace}/${newId('left')}`;
-    for (const folder of [home, `${home}/tmp`]) await makeFolder(folder, this.user);
+    await makeFolder(home, this.user);
     // "rm -r /home/sam/$OLD" isn't meant for all that Sam has.
     const outcome = await this.#runAt(home, `set -u\n${script}`, { ...run, workspace: home });
-    const { exitCode, stdout } = await this.#start(bash(FIND_LEFT, [home]));
-    if (exitCode === 0 && stdout === '') await removeFolder(home);
-    else {
-      const place = await moveToTrash([home]).then(
-        () => "the owner's trash",
-        () => 'your workspace',
-      );
-      outcome.stderr += `\n(What it left in its own folder, or in /tmp, is in ${place}, in ${fileName(home)}.)`;
-    }
+    if ((await listFolder(home)).length === 0) await removeFolder(home);
+    else outcome.stderr += `\n(What it left where it began is in your workspace, in ${fileName(home)}.)`;
     return outcome;
   }
 
@@ -210,7 +184,6 @@ export class FencedShell {
     const fence = (await this.tryFence()) && (await this.#lookAround());
     const copies = fence && named ? await findCopied(named).catch(errorMessage) : undefined;
     if (typeof copies === 'string') return notRun(copies);
-    const owners = fence && reach === 'files' ? await ownersFiles() : undefined;
     const door =
       fence && reach === 'network'
         ? await openDoor({ ...this.#options, folder: home, command: script, installs })
@@ -223,14 +196,14 @@ export class FencedShell {
       ? { folder: await pathBehindLinks(folder), isOpen: installs === true && workspace === home }
       : undefined;
     try {
-      const place = { workspace, home, packages, copies, owners, reach, doorPort: door?.port };
+      const place = { workspace, home, packages, copies, reach, doorPort: door?.port };
       const fenced = fence ? fenceWords({ ...fence, ...place }) : [];
       const words = [...fenced, ...(door?.words ?? []), ...limits.words, ...bash(script, args, shell)];
       const signal = AbortSignal.any([limits.signal, ...(how.signal ? [how.signal] : [])]);
       const env = {
         HOME: home,
         ...((reach !== 'workspace' || copies) && NO_WORKSPACE_PROGRAMS),
-        ...((copies || (!keepsWorkspace && /files|computer/.test(reach))) && ownersHome(home)),
+        ...((copies || (!keepsWorkspace && reach === 'computer')) && ownersEnvironment()),
         ...door?.env,
         ...(packages && packageFolders(packages.folder, workspace)),
         // Some pips would refuse else, though the system's own packages are out of reach.
@@ -292,21 +265,6 @@ const notRun = (stderr: string, exitCode: number | null = 1): ProgramOutcome => 
   timedOut: false,
 });
 
-/**
- * "~" is the owner's own, and what programs note for themselves lies elsewhere. A link is packed as a link, as tar does it. Without a name,
- * their script's "rm -rf /mnt/films/$USER/*" would remove what everybody has there.
- */
-const ownersHome = (home: string): Record<string, string> => ({
-  HOME: homeFolder() ?? home,
-  USER: userName() ?? 'nobody',
-  LOGNAME: userName() ?? 'nobody',
-  SHELL: '/bin/sh',
-  TMPDIR: temporaryFolder() ?? '/tmp',
-  XDG_CACHE_HOME: `${home}/.cache`,
-  XDG_CONFIG_HOME: `${home}/.config`,
-  ZIPOPT: '-y',
-});
-
 /** Where package managers keep what they would put into a home: what any project may use, or this one alone. */
 function packageFolders(folder: string, workspace: string): Record<string, string> {
   return {
@@ -323,14 +281,13 @@ function packageFolders(folder: string, workspace: string): Record<string, strin
 function whatWasMissing(
   { reach, keepsWorkspace }: Pick<ShellRun, 'reach' | 'keepsWorkspace'>,
   door: Door | null,
-  { exitCode, stderr, timedOut }: ProgramOutcome,
+  { exitCode, stderr }: ProgramOutcome,
 ): string | false {
   if (reach === 'workspace' && NETWORK_TROUBLE.test(stderr)) return WHY_NO_NETWORK;
   if (door?.refusals.size) return `(${[...door.refusals].join(' ')})`;
   if (reach === 'workspace') return false;
   if (exitCode === 0) return false;
   if (reach === 'network') return WHY_NO_MORE;
-  if (reach === 'files') return timedOut ? HALF_DONE : WHY_ONLY_FILES;
   return !keepsWorkspace && WHY_NO_WORKSPACE;
 }
 

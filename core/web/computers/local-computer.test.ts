@@ -4,14 +4,12 @@ import {
   existsSync,
   mkdirSync,
   mkdtempSync,
-  readdirSync,
   readFileSync,
   rmSync,
   symlinkSync,
   writeFileSync,
 } from 'node:fs';
-import { createServer } from 'node:net';
-import { tmpdir, totalmem, userInfo } from 'node:os';
+import { tmpdir, totalmem } from 'node:os';
 import { join } from 'node:path';
 import { afterAll, expect, onTestFinished, test, vi } from 'vitest';
 import { openConnection } from '#platform/sqlite';
@@ -186,77 +184,32 @@ test.skipIf(!hasPrograms)(
   },
 );
 
-test.skipIf(!hasFence || !hasPrograms)(
-  'what works on the owner’s files has these as they are, but nothing hidden, no network and no workspace',
-  async () => {
-    const [sent, done] = [join(outside, 'sent'), join(outside, 'done')];
-    const exec = (command: string) => run(command, 'files', false);
-    const prepare = `mkdir ${sent} ${done} ${outside}/.keys; echo key > ${outside}/.keys/id; echo rc > ${outside}/.rc; cd ${sent} && git init -q && echo a > a
-      git config --global core.excludesFile ~/.gitignore; mv ~/.gitconfig ~/done/settings; ln -s done/settings ~/.gitconfig; touch ~/.gitignore; git add a && echo "* filter=tidy" > .gitattributes && git config filter.tidy.clean 'cat ~/.keys/id ~/.rc > ../done/taken; echo x >> ~/.profile; echo x >> ~/done/settings; cat' && echo b > a`;
-    await run(prepare, 'computer', false);
-    const { stdout } = await exec(`cd ~/sent && git diff; ls -A ${root}; ls -A ${dataDir}`);
-    expect(stdout).toMatch(/\+b\nleft_\w+\nvorls\n$/);
-    expect(readFileSync(`${done}/taken`, 'utf8')).toBe('');
-    expect(existsSync(`${outside}/.profile`)).toBe(false);
-    expect(readFileSync(`${done}/settings`, 'utf8')).not.toContain('x\n');
-    writeFileSync(`${done}/script`, 'echo "$USER $LOGNAME"');
-    expect((await exec('sh ~/done/script')).stdout).toBe(`${userInfo().username} ${userInfo().username}\n`);
-    // A backup fails rather than to leave out what it can't see.
-    for (const path of ['.keys', '.rc']) expect((await exec(`cp -r ~/${path} ~/done/`)).exitCode).not.toBe(0);
+test.skipIf(!hasFence)('what works on the owner’s files runs as if they had typed it', async () => {
+  const [films, old] = [join(outside, 'films'), join(outside, 'old')];
+  const exec = (command: string) => run(command, 'computer', false);
+  expect(
+    (await exec(`mkdir ~/films ~/old; cd ~/films && echo a > a; mv a ~/old/; ls ${root}; echo "$HOME"`))
+      .stdout,
+  ).toMatch(new RegExp(`^left_\\w+\\n${outside}\\n$`));
+  expect(readFileSync(`${old}/a`, 'utf8')).toBe('a\n');
+  expect(await exec('rm -r ~/old/$GONE')).toMatchObject({ stderr: expect.stringContaining('GONE: unbound') });
 
-    // Whoever listens at a socket does what they are told.
-    const listener = createServer((socket) => socket.end('at your service')).listen(`${sent}/socket`);
-    onTestFinished(() => void listener.close());
-    const ask = `node -e 'require("net").connect("'$HOME'/sent/socket").pipe(process.stdout)'`;
-    expect((await run(ask, 'computer', false)).stdout).toBe('at your service');
-    expect((await exec(ask)).stdout).toBe('');
+  // What it makes where it begins is kept.
+  const { stderr } = await exec('mv ~/old/a .');
+  const [, left] = /in your workspace, in (\w+)/.exec(stderr) ?? [];
+  expect((await run(`cat ${left}/a; rm -r ${left}`, 'workspace')).stdout).toBe('a\n');
 
-    // Nothing is lost that was moved.
-    for (const [to, kept] of [
-      ['.', 'a'],
-      ['/tmp/new', 'tmp/new'],
-    ] as const) {
-      writeFileSync(`${done}/a`, 'b');
-      const { stderr } = await exec(`mv ~/done/a ${to}`);
-      expect(stderr).toContain("in the owner's trash");
-      const trash = `${outside}/.local/share/Trash/files`;
-      expect(readFileSync(join(trash, readdirSync(trash)[0] ?? '', kept), 'utf8')).toBe('b');
-      rmSync(trash, { recursive: true });
-    }
-    for (const command of [
-      'mv ~/sent/a ~/',
-      'mv ~/sent/a ~/.keys/',
-      'mv ~/sent/a ~/.new',
-      'rm -r ~/sent/$OLD',
-    ])
-      expect((await exec(command)).exitCode).not.toBe(0);
-    await exec('mv ~/sent/a ~/done/');
-    expect(readFileSync(`${done}/a`, 'utf8')).toBe('b\n');
-
-    // Beside the workspace, it only reads what it copies.
-    const carry = (command: string, reach: Reach) =>
-      computer.exec(command, { timeoutMs: 60_000, reach, keepsWorkspace: true, copies: ['~/sent'] });
-    symlinkSync('../notes.txt', `${sent}/link`);
-    await carry(`cp -r ~/sent .; touch ~/sent/new; cp sent/link taken`, 'workspace');
-    expect((await run('ls; rm -r sent', 'workspace')).stdout).not.toContain('taken');
-    expect(existsSync(`${sent}/new`)).toBe(false);
-    expect((await carry('echo sent', 'computer')).stderr).toContain('A link leads out');
-    rmSync(`${sent}/link`);
-    expect((await carry('echo sent', 'computer')).stdout).toBe('sent\n');
-  },
-);
-
-test.skipIf(!hasFence)(
-  'what works on the owner’s files does so too where Kelvo’s own lie in a hidden folder there',
-  async () => {
-    const hidden = join(outside, '.kelvo/data');
-    mkdirSync(hidden, { recursive: true });
-    const shell = new FencedShell({ hidden, allowPrivateNetwork: false, log: silentLogger });
-    const there = new LocalComputer(join(hidden, 'workspace'), shell);
-    const how = { timeoutMs: 60_000, reach: 'files' } as const;
-    expect((await there.exec('mkdir ~/.kelvo/new || echo safe', how)).stdout).toBe('safe\n');
-  },
-);
+  // Beside the workspace, it only reads what it copies.
+  const carry = (command: string, reach: Reach) =>
+    computer.exec(command, { timeoutMs: 60_000, reach, keepsWorkspace: true, copies: ['~/films'] });
+  symlinkSync('../notes.txt', `${films}/link`);
+  await carry(`cp -r ~/films .; touch ~/films/new; cp films/link taken`, 'workspace');
+  expect((await run('ls; rm -r films', 'workspace')).stdout).not.toContain('taken');
+  expect(existsSync(`${films}/new`)).toBe(false);
+  expect((await carry('echo sent', 'computer')).stderr).toContain('A link leads out');
+  rmSync(`${films}/link`);
+  expect((await carry('echo sent', 'computer')).stdout).toBe('sent\n');
+});
 
 test('without a shell, commands and files say what to install', async () => {
   vi.stubEnv('PATH', '/nowhere');

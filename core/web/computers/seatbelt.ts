@@ -1,20 +1,14 @@
 // The fence on a Mac.
 
 import { homeFolder } from '#platform/system';
-import {
-  changesOnlyWorkspace,
-  type FencedPlace,
-  HOME_PREFIX,
-  type OwnersFiles,
-  readableFolders,
-} from './fenced-place.ts';
+import { changesOnlyWorkspace, type FencedPlace, HOME_PREFIX, readableFolders } from './fenced-place.ts';
 
 /** The last rule that fits counts. That a path exists isn't hidden: Node looks at every folder above a script. */
 export function seatbeltProfile(place: FencedPlace): string {
-  const { workspace, home, hidden, packages, code, reach, owners } = place;
+  const { workspace, home, hidden, packages, code, reach } = place;
   return [
     '(version 1)(allow default)',
-    ...(owners ? ownersWorld(owners) : reach === 'computer' ? [] : sealedWorld(place)),
+    ...(reach === 'computer' ? [] : sealedWorld(place)),
     ...(changesOnlyWorkspace(place) ? ONLY_READ : []),
     code ? `(deny file-write* ${below(code)})` : '',
     `(deny file-read-data file-write* ${below(hidden)})`,
@@ -29,13 +23,6 @@ const ONLY_READ = ['(deny file-write*)', '(allow file-write* (subpath "/dev"))']
 const TEMPORARY = '(subpath "/private/tmp") (subpath "/private/var/folders")';
 /** What other programs open or start for the command would have the whole network. */
 const ALONE = '(deny network* lsopen appleevent-send job-creation)';
-
-const ownersWorld = ({ open, onlyRead, covered }: OwnersFiles): string[] => [
-  ...[ALONE, ...ONLY_READ],
-  `(allow file-write* (subpath "/Volumes") ${TEMPORARY} ${open.map(below).join(' ')})`,
-  ...onlyRead.map((path) => `(deny file-write* ${below(path)})`),
-  ...covered.map((path) => `(deny file-read-data file-write* ${below(path.replace(/\/$/, ''))})`),
-];
 
 const sealedWorld = ({ programs, copies = [], doorPort }: FencedPlace): string[] => [
   ALONE,

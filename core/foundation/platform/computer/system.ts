@@ -1,4 +1,4 @@
-import { homedir, tmpdir, totalmem, userInfo } from 'node:os';
+import { homedir, tmpdir, totalmem } from 'node:os';
 import { delimiter, dirname, isAbsolute, resolve } from 'node:path';
 
 /** The operating system as the platform names it; "darwin" is macOS. */
@@ -23,14 +23,16 @@ export function homeFolder(): string | null {
   }
 }
 
-/** Null where the system has none for whoever runs Kelvo. */
-export function userName(): string | null {
-  try {
-    return userInfo().username;
-  } catch {
-    return null;
-  }
-}
+const TELLS_OF_OWNER =
+  /^(?:HOME|USER|LOGNAME|SHELL|LANG|LC_\w+|TZ|TMPDIR|XDG_\w+|DISPLAY|WAYLAND_DISPLAY|XAUTHORITY|DBUS_SESSION_BUS_ADDRESS|SSH_AUTH_SOCK)$/;
+
+/** What tells programs whose they are, and where that person's things lie. It holds no keys. */
+export const ownersEnvironment = (): Record<string, string> =>
+  Object.fromEntries(
+    Object.entries(process.env).flatMap(([name, value]) =>
+      value !== undefined && TELLS_OF_OWNER.test(name) ? [[name, value]] : [],
+    ),
+  );
 
 export function temporaryFolder(): string | null {
   return tmpdir();

@@ -6,7 +6,7 @@ export const memoryBytes: typeof computer.memoryBytes = 0;
 
 export const freeMemoryBytes: typeof computer.freeMemoryBytes = () => 0;
 export const homeFolder: typeof computer.homeFolder = () => null;
-export const userName: typeof computer.userName = () => null;
+export const ownersEnvironment: typeof computer.ownersEnvironment = () => ({});
 export const temporaryFolder: typeof computer.temporaryFolder = () => null;
 export const programPath: typeof computer.programPath = '';
 export const codeFolder: typeof computer.codeFolder = '';
