@@ -98,6 +98,9 @@ test('what the owner’s words mean is opened once for them, and a search for th
   expect(isOther()).toBe(false);
   expect(opened(kites, 'd', 'c', 'c', 'e', 'd', 'e')).toEqual(['c', 'd', 'e']);
   expect([isOther(), isOther()]).toEqual([true, false]);
+  // It may have to look there again for what they ask next.
+  const next = said('And what does it cost?');
+  expect([SPY, other, other].map((page) => mayOpen(store, page, next, []))).toEqual([false, true, false]);
 });
 
 test('a project that has read nothing yet opens the site that its owner named, once', () => {

@@ -129,11 +129,13 @@ interface Seen {
   found: Map<string, { messageId: string; pages: Set<string> }>;
   /** What was opened for which message. */
   opened: Set<string>;
+  /** The page that each vorl's chat was last left no choice but to read, and for which message that was. */
+  last: Map<string, { messageId: string; page: string }>;
 }
 const seen = new WeakMap<Store, Seen>();
 
 function seenIn(store: Store): Seen {
-  const known = seen.get(store) ?? { found: new Map(), opened: new Set() };
+  const known = seen.get(store) ?? { found: new Map(), opened: new Set(), last: new Map() };
   seen.set(store, known);
   return known;
 }
@@ -158,9 +160,27 @@ export function noteFound(store: Store, links: string[], turn: Partial<OwnersTur
 
 /**
  * Whether the owner's words leave a chat no choice but this page, or this one next. How often it is opened could tell something, too, so
- * that is once.
+ * that is once, and once more for what they ask next: "And on Mondays?"
  */
 function isMeant(
+  store: Store,
+  link: string,
+  turn: OwnersTurn,
+  reads: Read[],
+  tellsNothing: (link: string) => boolean,
+): boolean {
+  const { last } = seenIn(store);
+  const { vorl, task, ownerMessage } = turn;
+  if (task || !ownerMessage) return isNext(store, link, turn, reads, tellsNothing);
+  const page = openedAddress(link);
+  const before = last.get(vorl.id);
+  const isAgain = before?.page === page && before.messageId !== ownerMessage.id;
+  if (!isAgain && !isNext(store, link, turn, reads, tellsNothing)) return false;
+  last.set(vorl.id, { messageId: ownerMessage.id, page });
+  return true;
+}
+
+function isNext(
   store: Store,
   link: string,
   { vorl, task, ownerMessage }: OwnersTurn,
