@@ -211,7 +211,8 @@ More`);
   expect((await cardFor('scp x.test:www/index.html .'))?.details).not.toContain('blog');
   expect((await cardFor('rsync -e ssh blog/old.md x.test:www'))?.details).toBe('blog/old.md:\nOld\nMore');
   expect((await cardFor('scp /home/sam/photo.jpg x.test:~/www'))?.details).not.toContain('blog');
-  expect((await use('run_command', { command: 'rm -r /srv/a ~/' }))?.result?.content).toContain('whole home');
+  for (const command of ['rm -r /srv/a ~/', 'cat /etc/hostname; cd && rm -rf *'])
+    expect((await use('run_command', { command }))?.result?.content).toContain('whole home');
   const uploaded = await cardFor('curl -F file=@list.txt https://x.test');
   expect(uploaded).toMatchObject({
     summary: expect.stringContaining('could take whatever lies in my workspace to x.test'),

@@ -31,7 +31,7 @@ const IS_PRIVATE =
   'Nothing hidden is copied, no keys and passwords, and no whole home. Name the folders or files in it that you need.';
 
 const REMOVES = /(?<![\w./-])(?:rm|unlink|shred)\s|-delete\b|--remove/;
-const NOT_ALL = 'Not run: no command removes a whole home.';
+const NOT_ALL = 'Not run: no command removes a whole home. Write out the path of what should go.';
 
 const HOW_TO_CARRY =
   'Not run: give each cp, scp or rsync a command of its own, since only that sees both your workspace and the rest of this ' +
@@ -71,7 +71,9 @@ export const runCommand = defineBuiltInTool({
     if (!why) return { effect, summary: writeCommandLine({ command, why }) };
     if (reach === 'computer' && REMOVES.test(command)) {
       const homes = ['~', '\\$HOME', escapeRegExp(homeFolder() ?? '~')].join('|');
-      if (new RegExp(`(?:${homes})["']?(?:/\\*?)?["']?(?=\\s|$)`).test(command)) throw new Error(NOT_ALL);
+      const isHome = new RegExp(`(?:${homes})["']?(?:/\\*?)?["']?(?=\\s|$)`);
+      // "cd && rm -rf *"
+      if (isHome.test(command) || /\bcd *(?:[;&|]|$)/m.test(command)) throw new Error(NOT_ALL);
     }
     const isLocal = computer.kind === 'local';
     const isLedToSites = isLocal && reach === 'network';

@@ -21,12 +21,13 @@ export function bubblewrapOptions(place: FencedPlace): string[] {
   ];
 }
 
-const SEALED = ['--unshare-all', '--cap-drop', 'ALL'];
-
 function sealedWorld({ programs, secrets, copies = [] }: FencedPlace): string[] {
   // Kelvo's own Node may lie in /tmp.
   const seen = readOnly([...readableFolders(programs), ...copies]);
-  return [...SEALED, ...inMemory('/tmp', ROOMY), ...seen, ...secrets.flatMap(cover)];
+  return [
+    ...['--unshare-all', '--cap-drop', 'ALL'],
+    ...[...inMemory('/tmp', ROOMY), ...seen, ...secrets.flatMap(cover)],
+  ];
 }
 
 /** With any of these, root could look behind what is laid over a folder. */

@@ -20,15 +20,13 @@ export function seatbeltProfile(place: FencedPlace): string {
 }
 
 const ONLY_READ = ['(deny file-write*)', '(allow file-write* (subpath "/dev"))'];
-const TEMPORARY = '(subpath "/private/tmp") (subpath "/private/var/folders")';
-/** What other programs open or start for the command would have the whole network. */
-const ALONE = '(deny network* lsopen appleevent-send job-creation)';
 
 const sealedWorld = ({ programs, copies = [], doorPort }: FencedPlace): string[] => [
-  ALONE,
+  // What other programs open or start for the command would have the whole network.
+  '(deny network* lsopen appleevent-send job-creation)',
   doorPort ? `(allow network-outbound (remote ip "localhost:${doorPort}"))` : '',
   ...ONLY_READ,
-  `(allow file-write* ${TEMPORARY})`,
+  '(allow file-write* (subpath "/private/tmp") (subpath "/private/var/folders"))',
   `(deny file-write* (regex #"/${HOME_PREFIX}"))`,
   `(deny file-read-data ${below(homeFolder() ?? '/Users')})`,
   `(allow file-read-data ${[...readableFolders(programs), ...copies].map(below).join(' ')})`,
