@@ -299,6 +299,7 @@ test.each<[order: string, tool: string, input: JsonObject, isFree: boolean]>([
   ['I called the plumber, tick it off', 'complete_task', { id: 't1' }, true],
   ['I called the plumber, tick it off', 'complete_task', { id: 't2' }, false],
   ['Check the party off my list', 'complete_task', { id: 'l1' }, true],
+  ['I got the party', 'complete_task', { id: 'l1' }, true],
   ['I still have to call the plumber', 'complete_task', { id: 't1' }, false],
   ['Remind me of the party', 'complete_task', { id: 'l1' }, false],
   ['Get me the date of yoga', 'update_event', { event_id: 'ev_1', start: '2026-10-01T18:00' }, false],

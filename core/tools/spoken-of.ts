@@ -212,13 +212,13 @@ export function means(said: string[], name: string, others: string[], just = fal
   return words.length > 0 && !others.some(isOther);
 }
 
-/** "Tick off the milk" and "The milk is done", but neither "Pay the rent" nor "Finish the letter about the rent" */
+/** "Tick off the milk" and "Got the milk", but neither "Pay the rent" nor "Finish the letter about the rent" */
 export function saysDone(turn: OwnersTurn, things: Pick<AppPlace, 'name' | 'others'>[]): boolean {
   const names = things.flatMap(({ name, others = [] }) => [name, ...others]).join(' ');
-  const said = thingsIn(unmarked(writtenFor(turn)).replace(/\bcheck (?=(?:.* )?off (?:my|the) )/i, 'tick '));
-  const isDone =
-    said.some((word) => DONE.has(word)) && said.every((word) => DONE.has(word) || speaksOf([word], names));
-  return isDone || said.some((word) => TICKS.has(word));
+  const said = unmarked(writtenFor(turn)).replace(/\bcheck (?=(?:.* )?off (?:my|the) )/i, 'tick ');
+  const words = wordsOf(withoutAccents(said));
+  const isAboutThem = thingsIn(said).every((word) => DONE.has(word) || speaksOf([word], names));
+  return words.some((word) => TICKS.has(word) || (isAboutThem && DONE.has(word)));
 }
 const TICKS = wordSet('tick cross hake streiche coche tacha spunta risca vink');
 const DONE = wordSet('done finished complete got bought erledigt fertig fait hecho feito fatto klaar');
