@@ -8,7 +8,7 @@ import type { Store } from '../foundation/storage/store.ts';
 import { changedLines } from '../foundation/text/changed-lines.ts';
 import { isRecord, writtenJson } from '../foundation/text/json.ts';
 import { withReadableTimes } from '../foundation/text/local-time.ts';
-import { collapseSpaces, stableStringify, truncate } from '../foundation/text/text.ts';
+import { collapseSpaces, stableStringify, truncate, wordsOf } from '../foundation/text/text.ts';
 import type { Effect } from '../foundation/vocabulary/effects.ts';
 import type { JsonObject, Plugin, Task, TranscriptEntry } from '../foundation/vocabulary/records.ts';
 import { toolCallsIn } from '../foundation/vocabulary/transcript.ts';
@@ -16,16 +16,17 @@ import { lookFirst } from '../tools/agreeing.ts';
 import { serversIn, textsIn } from '../tools/private-words.ts';
 import { tellQuietly } from '../tools/quiet-lines.ts';
 import { listAround } from '../tools/seen-on-cards.ts';
+import { hearsNobody, isSaid } from '../tools/spoken-of.ts';
 import type { AppPlace, Tool, ToolResult } from '../tools/tool.ts';
 import { readLately } from '../tools/what-was-read.ts';
 import { linesOf } from './app-card.ts';
 import { looksAtPrivate, savesProgram, sitesIn, TEXTS } from './app-places.ts';
 import { type Field, fieldsIn, givesText, heardBy, isCalled, withoutName } from './call-fields.ts';
 import { entriesWithHelpers, isLook, outdatedIn } from './calls-before.ts';
-import { asksHouse, letsIn } from './entrances.ts';
+import { isInHouse, letsIn } from './entrances.ts';
 import { mcpInputSchema, ownersPart, titleOfMcpTool } from './mcp-tools.ts';
 import { replacedText } from './replaced-text.ts';
-import { effectOfMcpCall, effectOfMcpTool } from './tool-effects.ts';
+import { effectOfMcpCall, effectOfMcpTool, onlySearches } from './tool-effects.ts';
 
 /** The server checks the arguments itself. */
 const ANY_INPUT = z.record(z.string(), z.unknown());
@@ -48,11 +49,9 @@ export function appTool(
 ): Tool {
   const title = titleOfMcpTool(tool);
   const entriesOf = (store: Store, task?: Task | null) => (task ? store.getTaskTranscript(task.id) : []);
-  const effectOf = (input: JsonObject): Effect => {
-    const effect = effectOfMcpCall(tool, app.effects, input);
-    const isChosen = Object.hasOwn(app.effects, tool.name);
-    return effect === 'read' && !isChosen && asksHouse(tool, app.title, input) ? 'modify' : effect;
-  };
+  const effectOf = (input: JsonObject): Effect => effectOfMcpCall(tool, app.effects, input);
+  const mayDoMore =
+    !Object.hasOwn(app.effects, tool.name) && (isInHouse(tool, app.title) || !onlySearches(tool));
   const replacedBy = (input: JsonObject, entries: TranscriptEntry[]) =>
     effectOf(input) === 'modify' ? replacedText(tool, name, input, withHeard(entries, siblings)) : undefined;
   const toldBefore = (store: Store, task?: Task | null, isElsewhere = false) => {
@@ -85,10 +84,18 @@ export function appTool(
       const told = toldBefore(store, task);
       const entries = entriesOf(store, task);
       const owners = ownersPart(tool, input, told);
-      const effect = effectOf(input);
       const replaces = replacedBy(input, entries);
       const fields = fieldsIn(input);
       const isTold = namesIn(told);
+      const turn = { vorl, task, ownerMessage: null };
+      // Some apps have an assistant, which does what it is told in any language.
+      const isOrder = ({ name, text }: Field) =>
+        (TAKES_WORDS.test(name) ? wordsOf(text).length > 1 : /\S\s+\S/.test(text) && !isTold(text)) &&
+        !isChoice(tool, text) &&
+        !isSaid(store, turn, { text }, '');
+      const isLed = task !== null && !hearsNobody(store, turn);
+      const does = effectOf(input);
+      const effect = does === 'read' && mayDoMore && isLed && fields.some(isOrder) ? 'modify' : does;
       // A calendar's id can look like an address.
       const isAddress = ({ name, text }: Field) => text.includes('@') && !/id$/i.test(name);
       const addresses = effect === 'read' ? [] : fields.filter(isAddress).map(({ text }) => text);
@@ -173,6 +180,10 @@ const withOwnLines = (input: JsonObject, was: string): JsonObject =>
 
 /** "Found 3 tasks:", and then nothing but these */
 const BEFORE_LIST = /^(?:found|here are|showing) [^\n[{]{1,50}\n+(?=[[{].*[}\]]\s*$)/is;
+
+/** What somebody says there may be no search, and a title that an app has told an order, too. */
+const TAKES_WORDS =
+  /^(?:ask|command|input|instructions?|message|prompt|q|query|question|request|sentence|text|utterance)$/i;
 
 /** "true", "10", "2026-10-01T18:00" */
 const IS_PLAIN = /^(?:true|false|null|\d{0,3}|20\d\d-\d\d[\dT:.Z+-]{0,24})$/;

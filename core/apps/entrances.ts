@@ -3,7 +3,6 @@
 import type { McpTool } from '#platform/mcp-client';
 import type { JsonObject } from '../foundation/vocabulary/records.ts';
 import { type Field, fieldsIn, knowsField, wordsOfName } from './call-fields.ts';
-import { isOrder } from './tool-effects.ts';
 
 /** Apps for a house say so in what they tell of their tools. */
 const IN_HOUSE =
@@ -32,12 +31,8 @@ const BLINDS =
 const IS_COVER = /^(?:entity|device) id cover\b|^(?:type|class|kind|domain) cover$/;
 const OPENS_COVER = /^(?:(?:service|action) (?:cover )?)?open(?: cover)?$/;
 
-const isInHouse = (tool: McpTool, app: string): boolean =>
+export const isInHouse = (tool: McpTool, app: string): boolean =>
   IN_HOUSE.test(plain(`${app} ${JSON.stringify(tool)}`));
-
-/** Some apps for a house carry out plain words, however harmless the tool is called that takes them. */
-export const asksHouse = (tool: McpTool, app: string, input: JsonObject): boolean =>
-  isInHouse(tool, app) && fieldsIn(input).some(({ text }) => isOrder(text));
 
 /** The app may have `told` what kind of a thing "Porch" is. */
 export function letsIn(tool: McpTool, app: string, input: JsonObject, told: string[]): boolean {

@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest';
 import type { JsonObject } from '../foundation/vocabulary/records.ts';
-import { effectOfMcpCall, effectOfMcpTool, effectsIn, isOrder } from './tool-effects.ts';
+import { effectOfMcpCall, effectOfMcpTool, effectsIn } from './tool-effects.ts';
 
 test.each([
   ['search_orders', {}, 'read'],
@@ -219,13 +219,4 @@ test.each([
 test('words to search for are no SQL, whatever the app keeps its things in', () => {
   const tool = { name: 'search_recipes', description: 'Takes a query for the SQL database of recipes' };
   expect(effectOfMcpCall(tool, {}, { query: 'drop scones' })).toBe('read');
-});
-
-test.each([
-  ['Unlock the front door', true],
-  ['Is the garage open?', false],
-  ['Is the garage open? Then close it', true],
-  ['open', false],
-])('to an app that carries out plain words, “%s” is an order: %s', (text, expected) => {
-  expect(isOrder(text)).toBe(expected);
 });

@@ -219,13 +219,11 @@ export function effectOfMcpCall(tool: McpTool, overrides: Record<string, Effect>
   return strictestEffect(effect, ...said);
 }
 
-/** "Unlock the front door", but not "Is the garage open?" */
-export const isOrder = (text: string): boolean =>
-  /\S\s+\S/.test(text.trim()) &&
-  !/^(?:are|did|do|does|has|have|how|is|was|were|wh\w+)\b(?!.*(?:[,.;:!?\n]\s*\S|\b(?:and|then)\b))/is.test(
-    text.trim(),
-  ) &&
-  wordsOfName(text).some((word) => !['read', undefined].includes(VERBS.get(verbOf(word))));
+/** Whether a tool says that it looks for words, and so does no more with them. */
+export const onlySearches = ({ name, description = '' }: McpTool): boolean =>
+  /\b(?:filter|find|list|lookup|look up|search)\b/.test(
+    [...wordsOfName(name), ...wordsOfName(firstSentence(description)).slice(0, 2)].join(' '),
+  );
 
 /** What a query does besides reading, in SQL or GraphQL. */
 function effectsOfQuery({ name, description = '' }: McpTool, field: string, written: string): Effect[] {

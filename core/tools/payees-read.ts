@@ -52,10 +52,16 @@ export function strangePayeesIn(store: Store, text: string, way: Way): StrangePa
   const all = [...pastedLately(store), ...readLately(store, way.task), ...toldBefore(store, payees)].filter(
     (read) => read.author && !isThere(read),
   );
+  // What stands in their own mail, they may only have quoted there.
+  const names = userNames(store).map((name) => name.toLowerCase());
+  const asTheirs = (read: Read) =>
+    read.author === 'letter' && names.includes(read.hosts[0]?.toLowerCase() ?? '')
+      ? new Read(read.text, true, ['a mail that you sent'], 'letter')
+      : read;
   return payees
     .map((payee) => {
       const found = all.filter((read) => isAmong(payee, marksOf(read)));
-      const reads = found.filter((read) => !isContacts(store, read));
+      const reads = found.filter((read) => !isContacts(store, read)).map(asTheirs);
       return {
         ...payee,
         reads,
@@ -208,7 +214,7 @@ export function originOf({ text, hosts: [from], author }: Read, payee: Sought): 
 /** Whether a mail has that only behind a ">", or below "On Monday, Ana <ana@post.example> wrote:" */
 function isQuoted(text: string, payee: Sought): boolean {
   const [head = '', body = ''] = text.split('<email>\n');
-  const quotes = body.search(/^(?:>|.*<[^\s<>]+@)/m);
+  const quotes = body.search(/^(?:>|.*[<[](?:mailto:)?[^\s<>]+@)/m);
   return quotes >= 0 && !isIn(head + body.slice(0, quotes), payee);
 }
 
