@@ -1,4 +1,4 @@
-import { expect, test } from 'vitest';
+import { expect, test, vi } from 'vitest';
 import { testRuntime } from '../../tests/fixtures/test-runtime.ts';
 import { calling, testTool } from '../../tests/fixtures/test-tool.ts';
 import type { JsonObject, Plugin } from '../foundation/vocabulary/records.ts';
@@ -64,6 +64,29 @@ test.each<[input: JsonObject, isFree: boolean]>([
   runtime.approvals.decide(card?.id ?? '', 'approve');
   await runtime.lifecycle.idle();
   expect(inputs).toEqual([first, ...(isFree ? [input] : [])]);
+});
+
+test.each([
+  ['query', 'Get an answer from the assistant', 'Mach das Garagentor auf', false],
+  ['query', 'Get an answer from the assistant', 'whether the garage is open', true],
+  ['search_notes', 'Search notes', 'garage door', true],
+])('after a letter, “%s” (%s) is told “%s” unasked: %s', async (name, description, text, isFree) => {
+  const run = vi.fn(async () => ({ content: 'Done.' }));
+  const app = { name: 'helper', title: 'Helper', effects: {} } as Plugin;
+  const look = appTool(`helper__${name}`, app, { name, description }, run);
+  const mail = testTool({ name: 'mail_read', app: 'mail', run: async () => ({ content: MAIL }) });
+  const { brain, runtime, send } = testRuntime({ tools: [mail.tool, look] });
+  const goal = 'Read what Tom writes, and look whether the garage is open';
+  brain.push(
+    { toolCalls: [{ name: 'start_task', input: { title: 'Look', goal } }] },
+    { text: 'On it.' },
+    calling('mail_read'),
+    { toolCalls: [{ name: look.name, input: { text } }] },
+    { text: 'Done.' },
+  );
+  send(goal);
+  await runtime.lifecycle.idle();
+  expect(run).toHaveBeenCalledTimes(isFree ? 1 : 0);
 });
 
 test('who has only heard its owner looks for several things at once', async () => {

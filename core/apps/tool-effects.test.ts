@@ -184,6 +184,8 @@ test.each<[name: string, input: JsonObject, effect: string]>([
   ['fetch', { url: 'https://food.example/soup' }, 'read'],
   ['fetch', { url: 'http://192.168.1.50/relay/0?turn=on' }, 'modify'],
   ['fetch', { urls: ['router/reboot'] }, 'modify'],
+  ['get_order', { send_email: true }, 'communicate'],
+  ['search_flights', { auto_book: true }, 'purchase'],
   ['fetch', { url: 'file:///home/sam/.ssh/id_ed25519' }, 'modify'],
 ])('%s with %j counts as %s', (name, input, effect) => {
   expect(effectOfMcpCall({ name }, {}, input)).toBe(effect);

@@ -68,7 +68,7 @@ const REMOVES =
   /^(?:status|state)=(?:cancel|delet|remov|trash)|(?:^|_)(?:deleted|trash(?:ed)?)=true$|^(?!remove|from)\w*=\W*(?:bin|deleted(?: items)?|junk|spam|trash)$/i;
 /** A look that does more on the way: "markAsRead" */
 const DOES_TOO =
-  /^(?:accept|add|archive|book|buy|clear|complete|create|delete|mark|move|pay|purge|remove|reserve|set|share|trash|update)(?![a-z])/;
+  /^(?:auto_?)?(?:accept|add|archive|book|buy|clear|complete|create|delete|forward|grant|invite|make|mark|move|notify|pay|post|publish|purge|remove|reply|reserve|send|set|share|submit|trash|update)(?![a-z])/;
 /** The last steps of a look at a database, which put what it found in the place of something */
 const REPLACES = /^\$(?:merge|out)$/;
 

@@ -19,7 +19,7 @@ const SHORT_ACCOUNT = new RegExp(
 const YEARS = /(?<!\d[ .-]?)(?:1\d|20)\d\d ?[/‐-―-] ?(?:1\d|20)\d\d(?![ .-]?\d)/g;
 /** "2026-10-12", "12.10.2026", "12 October 2026", "10.00 – 18.00" */
 const MOMENTS =
-  /(?<!\d)\d{4}([-/.])\d\d?\1\d\d?(?!\d)|(?<!\d)\d\d?([-/.])\d\d?\2\d{4}(?!\d)|(?<!\d)\d\d?\.? (?:de )?\p{L}{3,10}\.?,? (?:de )?20\d\d(?!\d)|(?<!\d[ .-]?)[0-2]?\d\.[0-5]\d[ -]{1,3}[0-2]?\d\.[0-5]\d(?![ .-]?\d)/gu;
+  /(?<!\d)(?:19|20)\d\d([-/.])[01]?\d\1[0-3]?\d(?!-?\d)|(?<!\d)[0-3]?\d([-/.])[0-3]?\d\2(?:1[5-9]|20)\d\d(?!\d)|(?<!\d)\d\d?\.? (?:de )?\p{L}{3,10}\.?,? (?:de )?20\d\d(?!\d)|(?<!\d[ .-]?)[0-2]?\d\.[0-5]\d[ -]{1,3}[0-2]?\d\.[0-5]\d(?![ .-]?\d)/gu;
 const BOOK = /(?<!\p{L})ISBN(?:-13)?:? ?97[89](?:[ -]?\d){10}(?![ -]?\d)/giu;
 /** Nobody knows all forms of references and phone numbers. */
 const NUMBER = /(?<![\p{L}\d_])\+?\d(?:[ ()/.–-]{0,2}\d){7}(?:[ /.–-]?\d)*/gu;
@@ -58,7 +58,9 @@ export function payeesIn(written: string): Payee[] {
   const text = withSigns(written);
   const opened = withOpenedLinks(text);
   const withoutIds = (link: string) => link.replace(/(?<=[/=-])[1-9]\d{6,}(?! ?\d)/g, '');
-  let rest = asRead(withOpenedLinks(text, withoutIds).replace(YEARS, GAP));
+  let rest = asRead(
+    withOpenedLinks(text, withoutIds).replace(YEARS, (years) => (isForward(years) ? GAP : years)),
+  );
   const take = (...forms: RegExp[]) =>
     forms.flatMap((form) => {
       const found = rest.match(form) ?? [];
@@ -87,6 +89,9 @@ export function payeesIn(written: string): Payee[] {
     // "Begin with https://"
   ].filter(({ sign }) => sign !== '');
 }
+
+/** "1800-1234" is a number. */
+const isForward = (years: string): boolean => years.slice(0, 4) < years.slice(-4);
 
 /** Also an address can say "call 0900 555 1234". In "…/thread/312345678" that is none. */
 const withOpenedLinks = (text: string, read = (link: string) => link): string =>

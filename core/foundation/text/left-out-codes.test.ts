@@ -20,6 +20,7 @@ test.each([
     'Your login code:\n\n4\n8\n2\n9\n1\n3\n\nIt is valid for 5 minutes.',
     'Your login code:\n\n…\n\nIt is valid for 5 minutes.',
   ],
+  ['Your login code:\n\n482\n915\n\nThanks', 'Your login code:\n\n…\n\nThanks'],
   ['Your code is XKQPZR. Tell nobody.', 'Your code is …. Tell nobody.'],
   ['Your verification code:\n\nXKQP-ZRTM\n\nThanks', 'Your verification code:\n\n…\n\nThanks'],
   [

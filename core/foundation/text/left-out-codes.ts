@@ -7,8 +7,9 @@ export const LEFT_OUT = '[a code that you can read once your owner asks for it]'
 /** "482 913", "K7PX-92MD", "K7P-X92", "Sunflower2019": what could be a code stands by itself. */
 const MAY_BE_CODE =
   /(?<![\p{sc=Latin}\d])(?:\d(?:[ \u00a0-]?\d){3,11}|(?=[\p{sc=Latin}-]{0,24}\d)(?:[\p{sc=Latin}\d]{4,30}|[\p{sc=Latin}\d]{3}(?=-))(?:-[\p{sc=Latin}\d]{3,12}){0,5})(?![\p{sc=Latin}\d])/gu;
-/** Each digit in a box of its own */
-const BOXED = /(?<![\p{L}\d] ?)\d(?:\s{1,4}\d){3,7}(?!\s{0,4}\d| ?\p{L})/gu;
+/** Each digit in a box of its own, or half of them */
+const BOXED =
+  /(?<![\p{L}\d] ?)(?:\d(?:\s[\s•*-]{0,5}\d){3,7}|\d{2,4} ?\n[\s•*-]{0,6}\d{2,4})(?!\s{0,4}\d| ?\p{L})/gu;
 /** "LKD-FMX" */
 const LETTERS_ALONE = /(?<![\p{L}\d-])[A-Z]{3,4}-[A-Z]{3,4}(?![\p{L}\d-])/gu;
 /** "Your code is XKQPZR" */

@@ -16,6 +16,12 @@ test.each<[results: string[], isForged: boolean]>([
   [['mx.home.test; spf=pass smtp.mailfrom=evil.test; dkim=pass header.d=evil.test; dmarc=none'], true],
   [['mx.home.test; spf=pass smtp.mailfrom=evil.test', 'mx.friends.test; dmarc=pass'], true],
   [['mx.home.test; dmarc=none; spf=none', 'mx.home.test; dmarc=pass'], true],
+  [['mx.home.test; spf=pass smtp.mailfrom=evil.test', 'x.home.test; dkim=pass header.d=friends.test'], true],
+  [['spf=pass smtp.mailfrom=evil.test; dkim=none', 'dkim=pass header.d=friends.test'], true],
+  [
+    ['mx.home.test; spf=pass smtp.mailfrom=post.test', 'mx.home.test; dkim=pass header.d=friends.test'],
+    false,
+  ],
   [['mx.home.test; spf=pass smtp.mailfrom="; dmarc=pass "@evil.test'], true],
   [['mx.home.test; spf=pass smtp.mailfrom="friends.test "@evil.test'], true],
 ])('with %j, a mail of kim@friends.test may be forged: %s', (results, isForged) => {

@@ -10,8 +10,9 @@ import { siteOfHost } from '../../../foundation/text/sites.ts';
 export function failsChecks(results: string[], address = ''): boolean {
   const checks = results.map(checksIn);
   if (checks.flat().some((check) => isCheck(check, 'dmarc', 'fail'))) return true;
-  // Below those of the owner's servers may stand what the sender wrote.
-  const own = checks.filter(([server = '']) => siteOf(server) === siteOf(checks[0]?.[0] ?? '')).flat();
+  // Below those of the owner's server may stand what the sender wrote. It takes out only what has its own name.
+  const [first = ''] = checks.map(([server = '']) => nameOf(server));
+  const own = checks.filter(([server = ''], at) => at === 0 || (first && nameOf(server) === first)).flat();
   const said = (method: string) => own.filter((check) => isCheck(check, method));
   const site = siteOfHost(address.replace(/.*@/, ''));
   const [dmarc = ''] = said('dmarc');
@@ -35,8 +36,7 @@ const isCheck = (check: string, method: string, result = '\\w+'): boolean =>
   new RegExp(`^${method}=${result}\\b`).test(check);
 
 /** "mx.home.example 1"; some servers leave their name out, and begin with a check. */
-const siteOf = (server: string): string =>
-  server.includes('=') ? '' : siteOfHost(server.replace(/\s.*/s, ''));
+const nameOf = (server: string): string => (server.includes('=') ? '' : server.replace(/\s.*/s, ''));
 
 /** For whom a check passed: "smtp.mailfrom=bounces@post.example", "header.d=post.example" */
 const siteBehind = (check: string): string =>
