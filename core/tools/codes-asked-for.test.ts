@@ -155,13 +155,15 @@ test.each([
 
 test.each([
   ['office.example', 'KQTZ-9431', true],
+  ['office.example', 'C6KQ4ZB8J', true],
   // A site's own code, and what signs nobody in
   ['kites.example', 'KQTZ-9431', false],
   ['office.example', 'Rua Augusta 5', false],
 ])(
   'the card that fills in an account on %s with “%s” says that a page had it there: %s',
   async (site, text, isTold) => {
-    const content = 'https://kites.example/\n\nRua Augusta 5. To join, enter the code KQTZ-9431.';
+    const content =
+      'https://kites.example/\n\nRua Augusta 5. To join, enter the code KQTZ-9431. Your seat is C6KQ4ZB8J.';
     const { store, vorl } = await afterReading('Sign me up', content, 'fetch_url');
     const description = {
       pin: `https://${site}/device`,

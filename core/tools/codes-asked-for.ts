@@ -110,7 +110,11 @@ export function codeRemark(
   const isElsewhere = ({ author, hosts }: Read) =>
     author === 'page' && !hosts.some((host) => sites.some((site) => siteOfHost(site) === siteOfHost(host)));
   const pages = accounts.length > 0 ? readLately(store, turn.task).filter(isElsewhere) : [];
-  const page = pages.find(({ loginCodes }) => codesHeld(filledIn, loginCodes).length > 0);
+  const signs = filledIn.match(MIXED) ?? [];
+  const page = pages.find(
+    ({ loginCodes, text }) =>
+      codesHeld(filledIn, loginCodes).length > 0 || signs.some((sign) => text.includes(sign)),
+  );
   if (page)
     return `This has a code from ${page.hosts[0]}: with it, whoever put it there may get into your account.`;
   // Whoever had the vorl or its owner ask for one may be signing in as them right now.
@@ -129,6 +133,9 @@ export function codeRemark(
     ? `I have read codes from ${listed(others)}. If this tells one in any form, whoever gets it may sign in as you.`
     : null;
 }
+
+/** "C6KQ4ZB8J", whatever a page calls it */
+const MIXED = /(?<![\p{L}\d])(?=\p{L}*\d)(?=\d*\p{L})[\p{L}\d]{6,}(?![\p{L}\d])/gu;
 
 export const LETS_IN = 'If somebody sent you this code or link, whoever gets it from you may sign in as you.';
 

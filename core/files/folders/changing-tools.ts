@@ -312,9 +312,11 @@ async function holdsPrograms({ absolute }: Place): Promise<boolean> {
   return false;
 }
 
-/** Some systems read such a name as that of another file, and nobody can tell it from its looks. */
+/** Some systems read such a name as that of another file, and nobody can tell it from its looks. Programs take "-x" for an option. */
 function refuseOddName({ path, name }: Place): void {
-  if (/[<>:"|?*\p{Cc}\p{Bidi_Control}]|[. ]$/u.test(name)) {
-    throw new FilesError(`${path} can't be a file's name. Use letters, numbers, spaces and dashes.`);
+  if (/^-|[<>:"|?*\p{Cc}\p{Bidi_Control}]|[. ]$/u.test(name)) {
+    throw new FilesError(
+      `${path} can't be a file's name. Begin with a letter or number, and use only those, spaces and dashes.`,
+    );
   }
 }

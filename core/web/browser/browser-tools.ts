@@ -26,6 +26,7 @@ import {
 } from './filled-in-before.ts';
 import { look } from './looks.ts';
 import { filledIn, hasNamedOwner, isSomebody, tellsWho } from './nobody.ts';
+import { noteOrder, orderOn } from './order-steps.ts';
 import { type Place, settled } from './page-reading.ts';
 import { ledThere, paymentRemarks } from './payment-remarks.ts';
 import { ProjectTabs } from './project-tabs.ts';
@@ -125,7 +126,11 @@ export function browserTools(pool: BrowserPool, vault: Vault): Tool[] {
       effect: 'read',
       summarize: ({ url }) => `Open ${url}`,
       describe: describePage('Open'),
-      run: ({ url }, context) => tabs.open(context, url),
+      run: async ({ url }, context) => {
+        const page = await pool.pageOf(context.vorl.id, context.task?.id ?? '');
+        if (page) noteOrder(page);
+        return tabs.open(context, url);
+      },
     }),
     defineTool({
       ...IN_A_PROJECT,
@@ -287,7 +292,10 @@ async function press(
   const address = page.url();
   const isFollowed = judgedAs?.leadsOn === true && judgedAs.effect === 'modify' && hasLogins(page);
   const title = await look<string>(page.mainFrame(), 'document.title');
+  const { effect, asksEachTime, isOnTheWay } = judgedAs ?? {};
+  const order = context.approved && effect === 'purchase' && asksEachTime ? await orderOn(page) : undefined;
   const name = await click(page, target, agreeTo, judgedAs?.sites, isFollowed);
+  if (!isOnTheWay) noteOrder(page, order);
   const [button = '', row] = name.split(/ \((.*)\)$/s);
   // Its owner may order by themselves, and find nothing among forty things.
   if (fillsBasket(button) && hasLogins(page))

@@ -15,6 +15,7 @@ import { type Entry, entryFor } from './acting.ts';
 import { effectOfClick, effectOfYes, fillsBasket, isSum, leavesLetter, settles } from './click-effects.ts';
 import { withText } from './filled-in-before.ts';
 import type { PageElement } from './looks.ts';
+import { isInOrder } from './order-steps.ts';
 import {
   addressesOfForm,
   clickable,
@@ -52,6 +53,8 @@ export interface Step extends Partial<Shown> {
   effect: Effect;
   /** It may change something in an account. */
   asksEachTime?: boolean;
+  /** It leads on in an order that the owner has begun with a yes. */
+  isOnTheWay?: boolean;
   details: string | null;
   /** Where it may change something before a button there is pressed. */
   places: Place[];
@@ -167,7 +170,15 @@ export async function weighClick(
     isDoor() ? 'communicate' : 'modify',
   );
   const sites = sitesUnder(page, element);
-  const asksEachTime = named === 'modify' && !isExpected;
+  // "Deliver to this address", "Continue": the button that places the order has its own card.
+  const isOnTheWay =
+    named === 'modify' &&
+    isButton &&
+    !isSettling &&
+    `${agreeTo}${typed}` === '' &&
+    !names.some((name) => PRICE.test(name)) &&
+    (await isInOrder(page));
+  const asksEachTime = named === 'modify' && !isExpected && !isOnTheWay;
   const effect = asksEachTime && isAtPrice ? 'purchase' : named;
   const isFree = effect === 'modify' && !asksEachTime;
   const typedInto: TypedInto | undefined = isChoice && !isRow && !hasLogins(page) ? 'choice' : undefined;
@@ -188,6 +199,7 @@ export async function weighClick(
     isChoice,
     sites,
     asksEachTime,
+    isOnTheWay,
     alsoTold,
     typedInto,
     places: isToLook || (isFree && !isForBasket) ? [] : places,

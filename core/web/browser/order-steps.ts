@@ -1,0 +1,35 @@
+// An order often takes five steps. Its owner says yes to the first that has a price, and to the button that places it.
+
+import type { Page } from 'playwright-core';
+import { siteOf } from '../../foundation/text/sites.ts';
+import { highestPriceOn } from './drawn-words.ts';
+
+interface Order {
+  site: string;
+  /** The highest on the page where it began */
+  price: number;
+}
+
+/** What a thing costs at most in the end */
+const WITH_DELIVERY = 1.5;
+
+const begun = new WeakMap<Page, Order>();
+
+export const orderOn = async (page: Page): Promise<Order> => ({
+  site: siteOf(page.url()),
+  price: await highestPriceOn(page),
+});
+
+/** Notes what the next pages belong to: an order that was begun with a yes, or none. */
+export function noteOrder(page: Page, order?: Order): void {
+  if (order) begun.set(page, order);
+  else begun.delete(page);
+}
+
+/** Whether a page is a step of such an order, and names no price that is too high for it. */
+export async function isInOrder(page: Page): Promise<boolean> {
+  const order = begun.get(page);
+  if (!order) return false;
+  const { site, price } = await orderOn(page);
+  return site === order.site && price <= order.price * WITH_DELIVERY;
+}
