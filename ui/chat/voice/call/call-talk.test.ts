@@ -21,3 +21,20 @@ test.each([
   await vi.waitFor(() => expect(sent.splice(0)).toEqual([{ call: 'c', talkedOver }]));
   talk.end();
 });
+
+test('a question is read out with the line that tells from whom a number in it is', () => {
+  const spoken: string[] = [];
+  const engine = { hold() {}, hush() {}, speak: async (text: string) => void spoken.push(text) } as never;
+  const options = { engine, vorlId: 'v', callId: 'c', voice: '', isOwnerTalking: () => false, show() {} };
+  const createdAt = '2026-01-01T00:00:00Z';
+  const talk = new CallTalk(options, { id: 'm', text: 'Hi Sam!', createdAt } as never);
+  const written = { role: 'vorl', channel: 'web', createdAt };
+  const messages = [
+    { ...written, id: 'q', kind: 'question', text: 'Shall I call 0900?', data: { status: 'open' } },
+    { ...written, id: 'n', kind: 'notice', text: '0900: from Eve.', data: { noteTo: 'q' } },
+    { ...written, id: 'o', kind: 'notice', text: 'Something else.', data: { noteTo: 'p' } },
+  ];
+  talk.follow({ messages: messages as never, typing: null, thinking: false, pondering: false });
+  talk.end();
+  expect(spoken.join(' ')).toMatch(/Shall I call 0900\? 0900: from Eve\.$/);
+});

@@ -97,7 +97,11 @@ export class CallTalk {
       this.#spokenIds.add(ask.id);
       for (const piece of speechPieces(wordsOfAsk(ask))) void this.#say(piece);
     }
-    for (const { id, role, text } of chat.messages.filter((message) => message.channel === channel)) {
+    // A question isn't posted to the call, nor is the line that tells from whom a number in it is.
+    const isHere = (message: Message) =>
+      message.channel === channel ||
+      (message.kind === 'notice' && this.#spokenIds.has(String(message.data.noteTo)));
+    for (const { id, role, text } of chat.messages.filter(isHere)) {
       if (role !== 'vorl' || this.#spokenIds.has(id)) continue;
       this.#spokenIds.add(id);
       const rest = this.#reply.finish(text);
