@@ -10,7 +10,7 @@ const amountsIn = (text: string): string[] =>
   inEnglish(text).match(/\d+\/\d+|[\d½¼¾]+|\b(?:half|quarter|once|twice|more)\b/g) ?? [];
 
 const WHEN = wordsOf(
-  'remember forget dont months hourly mornings evenings always immer stündlich toujours siempre diario sempre altijd',
+  'when wann remember forget dont months hourly mornings evenings always immer stündlich toujours siempre diario sempre altijd',
 );
 /** "At 9 next month" */
 export const saysOnlyWhen = (text: string): boolean =>
@@ -51,6 +51,7 @@ export function around(piece: string, said: string): string | null {
 }
 const plain = (text: string): string =>
   collapseSpaces(text.toLowerCase().replaceAll('’', "'"))
+    .replace(/(?<=\p{L})'s(?!\p{L})/gu, 's')
     .replace(/\byour\b/g, 'my')
     .replace(/[.!?…\s]+$/, '');
 /** "Vitamin" isn't all of "Vitamin D". */
