@@ -270,6 +270,14 @@ describe('a vorl', () => {
     expect(kelvo.store.listRoutines(kelvo.vorl.id)).toMatchObject([{ title: `⏰ ${title}` }]);
   });
 
+  test.each([
+    ['Every year on 3 November remind me of Anas birthday', "Ana's birthday", "Ana's birthday"],
+    ['Remind me at 9 that Leo is not coming', 'Leo is coming', 'Remind me at 9 that Leo is not coming'],
+  ])('for “%s”, an alarm that is to be called “%s” is called “%s”', async (text, label, title) => {
+    await says(text, 'set_alarm', { label, schedule: once('2026-11-03T09:00:00') });
+    expect(kelvo.store.listRoutines(kelvo.vorl.id)).toMatchObject([{ title: `⏰ ${title}` }]);
+  });
+
   test('sets no alarm when one is to be stopped', async () => {
     const schedule = once('2026-09-30T06:30:00');
     expect(await says('Stop the alarm for 6:30', 'set_alarm', { label: 'Stop', schedule })).toMatch(

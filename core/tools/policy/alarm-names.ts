@@ -1,5 +1,6 @@
 // What an alarm may be called, or a note say, that a vorl reads later as its own word: what the owner said, no more and no less.
 
+import { DAY_NAMES } from '../../foundation/text/day-names.ts';
 import { collapseSpaces, wordsOf } from '../../foundation/text/text.ts';
 import { inEnglish } from '../../foundation/text/time-words.ts';
 import { sentencesOf } from './requests.ts';
@@ -10,11 +11,13 @@ const amountsIn = (text: string): string[] =>
   inEnglish(text).match(/\d+\/\d+|[\d½¼¾]+|\b(?:half|quarter|once|twice|more)\b/g) ?? [];
 
 const WHEN = wordsOf(
-  'when wann remember forget dont months hourly mornings evenings always immer stündlich toujours siempre diario sempre altijd',
+  'when wann remember forget dont months years hourly mornings evenings always immer stündlich toujours siempre diario sempre altijd',
 );
 /** "At 9 next month" */
 export const saysOnlyWhen = (text: string): boolean =>
-  tellingWords(text).every((word) => /^\d/.test(word) || fitting([...ALARMS, ...WHEN])(word));
+  tellingWords(text).every(
+    (word) => /^\d/.test(word) || DAY_NAMES.has(word) || fitting([...ALARMS, ...WHEN])(word),
+  );
 
 /** Whether the time in a text is when to ring: "At 7, wake me", but not "Flight at 7, wake me" */
 export const timesAlarm = (text: string): boolean =>
