@@ -96,17 +96,16 @@ function names({ words }: Talk, order: string, routine: Routine, isAny: boolean)
     ` ${wordsOf(text).join(' ')} `.includes(` ${name} `) ||
     thingsIn(text).some(fitting(about)) ||
     namesTime(text, routine);
-  // "I took my pills, you can stop the reminder", but not "Delete the mail about my pills reminder"
-  if (wordsOf(order).some(isKind))
-    return (
-      speaksOnlyOf(order, `${about.join(' ')} ${KINDS} clock`) && (isAny || isNamedIn(`${words}\n${order}`))
-    );
+  const isOfOne = wordsOf(order).some(isKind) || (!isAlarm(routine) && GOES_ON.test(inEnglish(order)));
+  // "I took my pills, you can stop the reminder", but not "Delete the mail about my pills reminder", nor "their reminder at 8"
+  if (isOfOne && !OF_OTHERS.test(order) && speaksOnlyOf(order, `${about.join(' ')} ${KINDS} clock`))
+    return isAny || isNamedIn(`${words}\n${order}`);
   if (isAlarm(routine)) return false;
   // "Skip the news", but not "Delete the mail"
   const title = tellingWords(routine.title).filter((word) => !MAILS.test(word));
-  const isCalledSo = title.length > 0 && title.every(fitting(wordsOf(order)));
-  return isCalledSo || (GOES_ON.test(inEnglish(order)) && (isAny || isNamedIn(order)));
+  return title.length > 0 && title.every(fitting(wordsOf(order)));
 }
+const OF_OTHERS = /\b(?:his|her|their)\b/i;
 const MAILS = /mail|inbox|letter|message/;
 /** "No more listings", "Stop the daily summary" */
 const GOES_ON = new RegExp(
@@ -118,9 +117,13 @@ const GOES_ON = new RegExp(
 function namesTime(text: string, { nextRunAt, timezone }: Routine): boolean {
   if (!nextRunAt) return false;
   const [atHour = 0, atMinute = 0] = zoneClock(new Date(nextRunAt), timezone).split(':').map(Number);
-  const times = inEnglish(text).matchAll(/\b(\d{1,2})(?:[:.h](\d\d))?(?:[ap]m)?\b(?! (?:minute|hour)s?)/g);
+  const times = inEnglish(text).matchAll(
+    /\b(\d{1,2})(?:[:.h](\d\d))?(?: ?([ap]m))?\b(?! (?:minute|hour)s?)/g,
+  );
+  const isHalf = (half: string) => !half || (half === 'pm') === atHour > 11;
   return [...times].some(
-    ([, hour, minute = 0]) => (atHour - Number(hour)) % 12 === 0 && atMinute === Number(minute),
+    ([, hour, minute = 0, half = '']) =>
+      (atHour - Number(hour)) % 12 === 0 && atMinute === Number(minute) && isHalf(half),
   );
 }
 
