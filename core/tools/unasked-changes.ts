@@ -14,7 +14,7 @@ import { datesIn } from './moments-said.ts';
 import { isAmong, marksIn, payeesIn } from './payees.ts';
 import { CALLS_OFF } from './policy/order-words.ts';
 import { type OwnersTurn, passedOn, writtenFor } from './policy/owner-order.ts';
-import { says as hasOneOf, QUESTION } from './policy/requests.ts';
+import { says as hasOneOf, pointsBack, QUESTION, sentencesOf } from './policy/requests.ts';
 import { isInOrder, tellingWords } from './policy/telling-words.ts';
 import { textsIn } from './private-words.ts';
 import { shows, whyListedMatters } from './seen-on-cards.ts';
@@ -163,8 +163,15 @@ function holdsTheirWords(store: Store, turn: OwnersTurn, { tool, description }: 
   const parts = isAll || !holdsLetter(written) ? partsPasted(written) : [];
   const theirs = [typed, ...parts].join('\n');
   if (places.length === 0) return isSaid(store, turn, { added }, theirs);
+  // "Add wine to the party list. I'm pregnant, may I drink it?"
+  const near = sentencesOf(typed).filter((one) => places.some(({ name }) => speaksOf(thingsIn(one), name)));
+  const isNear =
+    holdsLetter(written) ||
+    near.length === 0 ||
+    near.some(pointsBack) ||
+    thingsIn(added).every(namesOneOf(thingsIn(near.join(' '))));
   // Of "Don't pay Eve", a part says the opposite.
-  return !callsOff(unmarked(written)) && isSaid(store, turn, { added }, theirs);
+  return isNear && !callsOff(unmarked(written)) && isSaid(store, turn, { added }, theirs);
 }
 
 /**

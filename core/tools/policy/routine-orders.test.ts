@@ -64,6 +64,9 @@ test.each([
 
 test.each([
   ['Stop the newsletter'],
+  ['Stop the mail about my flight'],
+  ['Delete their flight reminder'],
+  ['Turn off the alarm at 7 pm'],
   ['Forget it', 'It tells of a cheap flight.'],
   ['Delete that newsletter', 'Your alarm is set for 7.'],
   ['Read the mail about the flight, and cancel the newsletter'],

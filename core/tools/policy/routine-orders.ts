@@ -96,9 +96,10 @@ function names({ words }: Talk, order: string, routine: Routine, isAny: boolean)
     ` ${wordsOf(text).join(' ')} `.includes(` ${name} `) ||
     thingsIn(text).some(fitting(about)) ||
     namesTime(text, routine);
-  const isOfOne = wordsOf(order).some(isKind) || (!isAlarm(routine) && GOES_ON.test(inEnglish(order)));
-  // "I took my pills, you can stop the reminder", but not "Delete the mail about my pills reminder", nor "their reminder at 8"
-  if (isOfOne && !OF_OTHERS.test(order) && speaksOnlyOf(order, `${about.join(' ')} ${KINDS} clock`))
+  // Neither "Delete the mail about my pills reminder", nor "their reminder at 8"
+  if (OF_OTHERS.test(order) || !speaksOnlyOf(order, `${about.join(' ')} ${KINDS} clock`)) return false;
+  // "I took my pills, you can stop the reminder"
+  if (wordsOf(order).some(isKind) || (!isAlarm(routine) && GOES_ON.test(inEnglish(order))))
     return isAny || isNamedIn(`${words}\n${order}`);
   if (isAlarm(routine)) return false;
   // "Skip the news", but not "Delete the mail"
