@@ -360,7 +360,7 @@ test('what follows the order for a project is no word about an earlier alarm', a
   expect([alarms, said.at(-1)]).toEqual([['2026-09-30T06:00'], 'Okay.']);
 });
 
-test.each(['I get up at 6 every day', 'The timer went off', 'No more news'])(
+test.each(['I get up at 6 every day', 'Alarm went off twice', 'No more news'])(
   'after “Wake me at 7, and send me the news every day” “%s” is no word about the alarm',
   async (asked) => {
     const { alarms, said } = await talk(['Wake me at 7, and send me the news every day', asked], 'Oh!');
