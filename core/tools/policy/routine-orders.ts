@@ -30,7 +30,7 @@ import {
   TIMES,
 } from './routine-words.ts';
 import { clausesSaid, isStanding, type Talk, talkFor } from './said-before.ts';
-import { fitting, isOtherTime, speaksOnlyOf, tellingWords, thingsIn } from './telling-words.ts';
+import { fitting, isOtherTime, speaksOnlyOf, subjectsIn, tellingWords } from './telling-words.ts';
 import { isYes } from './yes.ts';
 
 /** "Tell me when it is cheaper, then stop" */
@@ -91,10 +91,10 @@ const isReplaced = (store: Store, old: Routine, { at, corrected }: Talk): boolea
 function names({ words }: Talk, order: string, routine: Routine, isAny: boolean): boolean {
   const isKind = fitting(ALARMS);
   const name = wordsOf(isAlarm(routine) ? alarmLabel(routine) : routine.title).join(' ');
-  const about = thingsIn(`${routine.title} ${routine.ownerRequest ?? ''}`).filter((word) => !isKind(word));
+  const about = subjectsIn(`${routine.title} ${routine.ownerRequest ?? ''}`).filter((word) => !isKind(word));
   const isNamedIn = (text: string) =>
     ` ${wordsOf(text).join(' ')} `.includes(` ${name} `) ||
-    thingsIn(text).some(fitting(about)) ||
+    subjectsIn(text).some(fitting(about)) ||
     namesTime(text, routine);
   // Neither "Delete the mail about my pills reminder", nor "their reminder at 8"
   if (OF_OTHERS.test(order) || !speaksOnlyOf(order, `${about.join(' ')} ${KINDS} clock`)) return false;
@@ -210,16 +210,16 @@ export function inOwnersWords(store: Store, turn: OwnersTurn, input: JsonObject)
   // "Sum up my mails and send me that every day"
   const [before = '', ...pointed] = own.split(POINTS);
   const told = pointed.length > 0 ? before.split(BETWEEN_CLAUSES).slice(0, -1).join('\n') : own;
-  const isClear = isLong && thingsIn(told).length > 0;
-  if (!isClear && thingsIn(asked).length === 0) return null;
+  const isClear = isLong && subjectsIn(told).length > 0;
+  if (!isClear && subjectsIn(asked).length === 0) return null;
   // "What's in the news?", "Do that every day", and "How much is the flight to Rome?", "Check the price every day"
-  const isOfAsked = fitting(thingsIn(asked));
-  const isOfOwn = fitting(thingsIn(own));
-  const isBoth = thingsIn(String(input.instructions)).some((word) => isOfAsked(word) && !isOfOwn(word));
+  const isOfAsked = fitting(subjectsIn(asked));
+  const isOfOwn = fitting(subjectsIn(own));
+  const isBoth = subjectsIn(String(input.instructions)).some((word) => isOfAsked(word) && !isOfOwn(word));
   const said = isClear && !offer && !isBoth ? own : `${asked}\n${own}`.trim();
   const title = String(input.title);
-  const things = thingsIn(title);
-  const isTheirs = things.length > 0 && things.every(fitting(thingsIn(said)));
+  const things = subjectsIn(title);
+  const isTheirs = things.length > 0 && things.every(fitting(subjectsIn(said)));
   return {
     ...input,
     title: isTheirs ? title : truncate(collapseSpaces(said), LONGEST_TITLE),
@@ -231,9 +231,11 @@ export function inOwnersWords(store: Store, turn: OwnersTurn, input: JsonObject)
 function partFor({ title, instructions }: JsonObject, words: string): string {
   const parts = words.split(BETWEEN_CLAUSES).flatMap((part) => part.trim() || []);
   const isWhole = (part: string) =>
-    HAS_TIME.test(inEnglish(part)) && thingsIn(part).length > 0 && !tellingWords(part).some(fitting(ALARMS));
-  const isWanted = fitting(thingsIn(`${title}\n${instructions}`));
-  const [meant, ...others] = parts.filter((part) => thingsIn(part).some(isWanted));
+    HAS_TIME.test(inEnglish(part)) &&
+    subjectsIn(part).length > 0 &&
+    !tellingWords(part).some(fitting(ALARMS));
+  const isWanted = fitting(subjectsIn(`${title}\n${instructions}`));
+  const [meant, ...others] = parts.filter((part) => subjectsIn(part).some(isWanted));
   return meant && others.length === 0 && parts.every(isWhole) ? meant : words;
 }
 const HAS_TIME = /\b(?:at \d|every|each|daily)\b/;
@@ -247,7 +249,7 @@ function withoutDeedBefore(words: string): string {
   const isForNow =
     at > 0 &&
     (ordersDeed(before) || orderedPeople(before.replace(/[,.;!]? *(?:\p{L}{1,3} )?$/u, '')) !== null);
-  return isForNow && thingsIn(rest).length > 0 ? rest : words;
+  return isForNow && subjectsIn(rest).length > 0 ? rest : words;
 }
 
 /** Whether the owner ends what is described so, or something of its kind if there is no other. */
@@ -263,10 +265,10 @@ export function mayEnd(
   // "I still look for a bike. Shall I stop?"
   const orders = [...changes, said.offer && said.told].join('\n');
   const isKind = fitting(wordsOf(kinds));
-  const isOwn = fitting(thingsIn(about).filter((word) => !isKind(word)));
+  const isOwn = fitting(subjectsIn(about).filter((word) => !isKind(word)));
   // "Ana called, stop waiting"
-  const isOfKind = wordsOf(orders).some(isKind) && (isOnlyOne || thingsIn(said.words).some(isOwn));
-  return changes.length > 0 && (isOfKind || thingsIn(orders).some(isOwn));
+  const isOfKind = wordsOf(orders).some(isKind) && (isOnlyOne || subjectsIn(said.words).some(isOwn));
+  return changes.length > 0 && (isOfKind || subjectsIn(orders).some(isOwn));
 }
 
 /**

@@ -14,10 +14,10 @@ export const fitting = (known: string[]) => (word: string) =>
 
 /** "Stop it" and "Stop the search" speak of nothing else than a search. */
 export const speaksOnlyOf = (text: string, about: string): boolean =>
-  thingsIn(text).every(fitting(thingsIn(about)));
+  subjectsIn(text).every(fitting(subjectsIn(about)));
 
-/** What stands between quotes may be anything. */
-export const thingsIn = (text: string): string[] =>
+/** The same without what is done to it. What stands between quotes may be anything. */
+export const subjectsIn = (text: string): string[] =>
   tellingWords(text.replaceAll('_', ' quoted ').split(CHANGES).join(' '));
 
 /** Those that tell what it is about, in English where they are of times. */
