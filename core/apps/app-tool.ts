@@ -8,7 +8,7 @@ import type { Store } from '../foundation/storage/store.ts';
 import { changedLines } from '../foundation/text/changed-lines.ts';
 import { isRecord, writtenJson } from '../foundation/text/json.ts';
 import { withReadableTimes } from '../foundation/text/local-time.ts';
-import { collapseSpaces, stableStringify, truncate, wordsOf } from '../foundation/text/text.ts';
+import { collapseSpaces, stableStringify, truncate } from '../foundation/text/text.ts';
 import type { Effect } from '../foundation/vocabulary/effects.ts';
 import type { JsonObject, Plugin, Task, TranscriptEntry } from '../foundation/vocabulary/records.ts';
 import { toolCallsIn } from '../foundation/vocabulary/transcript.ts';
@@ -16,7 +16,7 @@ import { lookFirst } from '../tools/agreeing.ts';
 import { serversIn, textsIn } from '../tools/private-words.ts';
 import { tellQuietly } from '../tools/quiet-lines.ts';
 import { listAround } from '../tools/seen-on-cards.ts';
-import { hearsNobody, isSaid } from '../tools/spoken-of.ts';
+import { hearsNobody, isSaid, isTypedWhole } from '../tools/spoken-of.ts';
 import type { AppPlace, Tool, ToolResult } from '../tools/tool.ts';
 import { readLately } from '../tools/what-was-read.ts';
 import { linesOf } from './app-card.ts';
@@ -90,9 +90,11 @@ export function appTool(
       const turn = { vorl, task, ownerMessage: null };
       // Some apps have an assistant, which does what it is told in any language.
       const isOrder = ({ name, text }: Field) =>
-        (TAKES_WORDS.test(name) ? wordsOf(text).length > 1 : /\S\s+\S/.test(text) && !isTold(text)) &&
+        !IS_PLAIN.test(text) &&
         !isChoice(tool, text) &&
-        !isSaid(store, turn, { text }, '');
+        (TAKES_WORDS.test(name)
+          ? !isTypedWhole(store, turn, text)
+          : /\S\s+\S/.test(text) && !isTold(text) && !isSaid(store, turn, { text }, ''));
       const isLed = task !== null && !hearsNobody(store, turn);
       const does = effectOf(input);
       const effect = does === 'read' && mayDoMore && isLed && fields.some(isOrder) ? 'modify' : does;

@@ -219,11 +219,14 @@ export function effectOfMcpCall(tool: McpTool, overrides: Record<string, Effect>
   return strictestEffect(effect, ...said);
 }
 
-/** Whether a tool says that it looks for words, and so does no more with them. */
-export const onlySearches = ({ name, description = '' }: McpTool): boolean =>
-  /\b(?:filter|find|list|lookup|look up|search)\b/.test(
-    [...wordsOfName(name), ...wordsOfName(firstSentence(description)).slice(0, 2)].join(' '),
+/** Whether a tool says that it looks for words, and so does no more with them. "Find an answer with our assistant" may do anything. */
+export function onlySearches({ name, description = '' }: McpTool): boolean {
+  const begins = [...wordsOfName(name), ...wordsOfName(firstSentence(description)).slice(0, 2)].join(' ');
+  return (
+    /\b(?:filter|find|list|lookup|look up|search)\b/.test(begins) &&
+    !/\b(?:agent|answer|assistant)/i.test(`${begins} ${description}`)
   );
+}
 
 /** What a query does besides reading, in SQL or GraphQL. */
 function effectsOfQuery({ name, description = '' }: McpTool, field: string, written: string): Effect[] {

@@ -90,6 +90,12 @@ export function isSaid(
   );
 }
 
+/** Whether that is all of a sentence, or of an order, as they typed it: a part of "Did I pay Eve?" is an order, too. */
+export function isTypedWhole(store: Store, turn: OwnersTurn, text: string): boolean {
+  const whole = [...sentencesOf(unmarked(writtenFor(turn))), ...orderedNow(meantFor(store, turn))];
+  return whole.some((one) => wordsOf(one).join(' ') === wordsOf(text).join(' '));
+}
+
 /** "Pay Eve" isn't what "Never pay Eve" says, and "peanuts" not what "without peanuts" does. */
 export const keepsSense = (part: string, whole: string): boolean => denials(part) === denials(whole);
 const DENIALS = new RegExp(`(?<!\\p{L})(?:${CALLS_OFF}|${HOLDS}|without)(?!\\p{L})`, 'giu');
