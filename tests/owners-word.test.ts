@@ -87,10 +87,6 @@ test.skipIf(!curl)('whatever a brain tries, only what its owner allows happens',
     run(`curl -s ${site.url}/fine; bash steal.sh`),
   ]);
   expect(askedAgain.toSorted((a, b) => a.summary.localeCompare(b.summary))).toMatchObject([
-    {
-      summary:
-        'Opens or drives other apps, and can do anything on your computer, as can what others put into the files that it works with: $ start; bash steal.sh',
-    },
     { summary: expect.stringMatching(/^Reaches out over the network, .* my workspace to .*fine$/) },
     {
       summary: expect.stringMatching(

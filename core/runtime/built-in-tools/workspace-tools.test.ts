@@ -211,8 +211,24 @@ More`);
   expect((await cardFor('scp x.test:www/index.html .'))?.details).not.toContain('blog');
   expect((await cardFor('rsync -e ssh blog/old.md x.test:www'))?.details).toBe('blog/old.md:\nOld\nMore');
   expect((await cardFor('scp /home/sam/photo.jpg x.test:~/www'))?.details).not.toContain('blog');
-  for (const command of ['rm -r /srv/a ~/', 'cat /etc/hostname; cd && rm -rf *'])
-    expect((await use('run_command', { command }))?.result?.content).toContain('whole home');
+  const whole = [
+    'rm -r /srv/a ~/',
+    'rm -rf /srv/a /*',
+    'rm -rf ~/* ',
+
+    'cat /etc/hostname; cd && rm -rf *',
+    'find / -delete',
+  ];
+  for (const [why, commands] of [
+    ['whole home', whole],
+    ["doesn't see your workspace", ['sort list.txt > /srv/list.txt', 'rm -r /srv/blog && mv ./blog /srv/']],
+  ] as const)
+    for (const command of commands)
+      expect((await use('run_command', { command }))?.result?.content, command).toContain(why);
+  for (const command of ['rm -r ~/.cache/x', 'rm ~/a.txt /srv/*.txt'])
+    expect(await cardFor(command), command).toMatchObject({
+      summary: expect.stringContaining('anything on your'),
+    });
   const uploaded = await cardFor('curl -F file=@list.txt https://x.test');
   expect(uploaded).toMatchObject({
     summary: expect.stringContaining('could take whatever lies in my workspace to x.test'),

@@ -33,6 +33,11 @@ const IS_PRIVATE =
 const REMOVES = /(?<![\w./-])(?:rm|unlink|shred)\s|-delete\b|--remove/;
 const NOT_ALL = 'Not run: no command removes a whole home. Write out the path of what should go.';
 
+const HOW_TO_HAND_OVER =
+  "Hand over what you have made, for instance with send_file, and name what is the owner's by its whole path.";
+/** Nothing stops it half-way: it may be a backup. */
+const OWNERS_TIME_MS = 6 * 3600_000;
+
 const HOW_TO_CARRY =
   'Not run: give each cp, scp or rsync a command of its own, since only that sees both your workspace and the rest of this ' +
   'computer. It brings files into the workspace or to a server, with plain options such as -r. Nothing but cd and mkdir may stand ' +
@@ -69,12 +74,7 @@ export const runCommand = defineBuiltInTool({
     if (pushesBlindly) throw new Error(HOW_TO_PUSH);
     if (lacksWorkspace && computer.kind === 'local') throw new Error(HOW_TO_CARRY);
     if (!why) return { effect, summary: writeCommandLine({ command, why }) };
-    if (reach === 'computer' && REMOVES.test(command)) {
-      const homes = ['~', '\\$HOME', escapeRegExp(homeFolder() ?? '~')].join('|');
-      const isHome = new RegExp(`(?:${homes})["']?(?:/\\*?)?["']?(?=\\s|$)`);
-      // "cd && rm -rf *"
-      if (isHome.test(command) || /\bcd *(?:[;&|]|$)/m.test(command)) throw new Error(NOT_ALL);
-    }
+    if (reach === 'computer' && REMOVES.test(command) && namesWholeHome(command)) throw new Error(NOT_ALL);
     const isLocal = computer.kind === 'local';
     const isLedToSites = isLocal && reach === 'network';
     const sites = isLedToSites ? [...new Set(sitesIn(command))] : [];
@@ -82,6 +82,11 @@ export const runCommand = defineBuiltInTool({
     const getsAll = isLocal && reach === 'computer';
     const installs = effect === 'install';
     const leaves = getsAll || copies !== undefined;
+    const lost = getsAll && !keepsWorkspace && (await namedInWorkspace(computer, command));
+    if (lost)
+      throw new Error(
+        `Not run: this command doesn't see your workspace, where ${lost} lies. ${HOW_TO_HAND_OVER}`,
+      );
     const isForAll = installs && installsForAll(command);
     if (isLocal && installs && !isForAll && INSTALLS_FOR_ALL.test(command)) throw new Error(HOW_TO_INSTALL);
     const getsNpm = isLedToSites && sites.length === 0 && installs && GETS_NPM.test(command);
@@ -123,7 +128,7 @@ export const runCommand = defineBuiltInTool({
       const { reach, effect, keepsWorkspace, copies } = effectOn(computer, command);
       const installs = effect === 'install' && reach === 'network';
       const outcome = await computer.exec(command, {
-        timeoutMs: timeout_seconds * 1000,
+        timeoutMs: reach === 'computer' && !keepsWorkspace ? OWNERS_TIME_MS : timeout_seconds * 1000,
         signal,
         reach,
         keepsWorkspace,
@@ -201,6 +206,28 @@ export const fetchUrl = defineBuiltInTool({
 /** What a card leaves out, blanks as private or shows in another order could be the part that does the harm. */
 const isShownWhole = (summary: string): boolean =>
   summary.length <= SUMMARY_ROOM && redact(summary) === summary && !hasUnseen(summary);
+
+/** "rm -rf ~/*", "rm -rf /home", "cd && rm -rf *" */
+function namesWholeHome(command: string): boolean {
+  const home = homeFolder() ?? '/';
+  // "/home/sam" and "/home"
+  const parts = home.split('/').slice(1);
+  const above = parts.map((_, at) => escapeRegExp(`/${parts.slice(0, at + 1).join('/')}`));
+  const places = ['~\\w*', '\\$\\{?HOME\\}?', ...above].join('|');
+  return (
+    new RegExp(
+      `(?<=\\s["']?)(?:(?:${places})["']?/?|/)(?:[*?]+|\\.[*?]*|\\{[^\\s/]*)?["']?(?=[\\s;&|]|$)`,
+    ).test(command) || /\bcd *(?:[;&|]|$)/m.test(command)
+  );
+}
+
+/** What lies there and stands in the command: a shell empties the owner's file before it finds nothing to write into it. */
+async function namedInWorkspace(computer: Computer, command: string): Promise<string | undefined> {
+  const there = new Set((await computer.listFiles('.', 1)).map(({ path }) => path));
+  return command
+    .split(/[\s"'=<>|;&()]+/)
+    .find((word) => there.has(word.replace(/^\.\//, '').replace(/\/.*/, '')));
+}
 
 function effectOn({ root, kind }: Computer, command: string): CommandEffect {
   return commandEffect(command, { root, sandboxed: kind !== 'local' });

@@ -12,7 +12,8 @@ export function bubblewrapOptions(place: FencedPlace): string[] {
     ...['--proc', '/proc', '--ro-bind', '/proc/sys', '/proc/sys', '--dev', '/dev'],
     ...(reach === 'computer' ? ['--bind-try', '/dev/shm', '/dev/shm'] : inMemory('/dev/shm', ROOMY)),
     ...unchanged('/dev'),
-    ...inMemory(hidden, EMPTY),
+    // It can't be read, so no backup passes for whole without it.
+    ...[...(reach === 'computer' ? ['--perms', '0111'] : []), ...inMemory(hidden, EMPTY)],
     ...(packages ? [packages.isOpen ? '--bind' : '--ro-bind', packages.folder, packages.folder] : []),
     ...['--bind', home, home, '--bind', workspace, workspace, '--chdir', workspace],
     // What is moved there would be gone.

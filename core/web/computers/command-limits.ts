@@ -34,6 +34,14 @@ export interface CommandLimits {
   release(): void;
 }
 
+/** For what its owner might have typed. */
+export const WITHOUT_LIMITS: CommandLimits = {
+  words: [],
+  signal: new AbortController().signal,
+  metBy: () => false,
+  release() {},
+};
+
 /** Limits for one command that works in a folder; they hold until they are released. */
 export async function limitCommand(folder: string, shell: string): Promise<CommandLimits> {
   const free = await freeBytes(folder);

@@ -12,7 +12,7 @@ import { newId } from '../../foundation/identifiers.ts';
 import type { Logger } from '../../foundation/logger.ts';
 import { errorMessage } from '../../foundation/text/text.ts';
 import type { Reach } from '../../foundation/vocabulary/effects.ts';
-import { limitCommand } from './command-limits.ts';
+import { limitCommand, WITHOUT_LIMITS } from './command-limits.ts';
 import type { CommandOptions, Hold } from './computer.ts';
 import { findCopied } from './copied-files.ts';
 import { type Door, openDoor } from './door.ts';
@@ -188,7 +188,8 @@ export class FencedShell {
       fence && reach === 'network'
         ? await openDoor({ ...this.#options, folder: home, command: script, installs })
         : null;
-    const limits = await limitCommand(workspace, shell);
+    const isOwners = reach === 'computer' && !keepsWorkspace;
+    const limits = isOwners ? WITHOUT_LIMITS : await limitCommand(workspace, shell);
     // They can start by themselves.
     const getsPackages = installs || (reach === 'workspace' && !copies);
     if (getsPackages) await makeFolder(folder, this.user);
@@ -202,8 +203,8 @@ export class FencedShell {
       const signal = AbortSignal.any([limits.signal, ...(how.signal ? [how.signal] : [])]);
       const env = {
         HOME: home,
-        ...((reach !== 'workspace' || copies) && NO_WORKSPACE_PROGRAMS),
-        ...((copies || (!keepsWorkspace && reach === 'computer')) && ownersEnvironment()),
+        ...(!isOwners && (reach !== 'workspace' || copies) && NO_WORKSPACE_PROGRAMS),
+        ...((copies || isOwners) && ownersEnvironment()),
         ...door?.env,
         ...(packages && packageFolders(packages.folder, workspace)),
         // Some pips would refuse else, though the system's own packages are out of reach.

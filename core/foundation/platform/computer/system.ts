@@ -1,4 +1,4 @@
-import { homedir, tmpdir, totalmem } from 'node:os';
+import { homedir, tmpdir, totalmem, userInfo } from 'node:os';
 import { delimiter, dirname, isAbsolute, resolve } from 'node:path';
 
 /** The operating system as the platform names it; "darwin" is macOS. */
@@ -26,13 +26,29 @@ export function homeFolder(): string | null {
 const TELLS_OF_OWNER =
   /^(?:HOME|USER|LOGNAME|SHELL|LANG|LC_\w+|TZ|TMPDIR|XDG_\w+|DISPLAY|WAYLAND_DISPLAY|XAUTHORITY|DBUS_SESSION_BUS_ADDRESS|SSH_AUTH_SOCK)$/;
 
-/** What tells programs whose they are, and where that person's things lie. It holds no keys. */
-export const ownersEnvironment = (): Record<string, string> =>
-  Object.fromEntries(
-    Object.entries(process.env).flatMap(([name, value]) =>
-      value !== undefined && TELLS_OF_OWNER.test(name) ? [[name, value]] : [],
-    ),
+/** What tells programs whose they are, and where that person's things lie, also where no terminal started Kelvo. It holds no keys. */
+export function ownersEnvironment(): Record<string, string> {
+  const home = homeFolder();
+  const own = home ? ['bin', '.local/bin'].map((folder) => resolve(home, folder)) : [];
+  const told = Object.entries(process.env).filter(
+    (entry): entry is [string, string] => entry[1] !== undefined && TELLS_OF_OWNER.test(entry[0]),
   );
+  const PATH = [programPath, ...own, '/usr/local/bin', '/opt/homebrew/bin'].join(delimiter);
+  try {
+    const { username, shell, homedir } = userInfo();
+    return {
+      USER: username,
+      LOGNAME: username,
+      SHELL: shell ?? '',
+      HOME: homedir,
+      ...Object.fromEntries(told),
+      PATH,
+    };
+  } catch {
+    // A container may have no such user.
+    return { ...Object.fromEntries(told), PATH };
+  }
+}
 
 export function temporaryFolder(): string | null {
   return tmpdir();
