@@ -16,7 +16,7 @@ export const fitting = (known: string[]) => (word: string) =>
 export const speaksOnlyOf = (text: string, about: string): boolean =>
   subjectsIn(text).every(fitting(subjectsIn(about)));
 
-/** The same without what is done to it. What stands between quotes may be anything. */
+/** What a text is about, without what is done to that. What stands between quotes may be anything. */
 export const subjectsIn = (text: string): string[] =>
   tellingWords(text.replaceAll('_', ' quoted ').split(CHANGES).join(' '));
 
