@@ -1,13 +1,10 @@
 // Where a call to an app puts something, or what it changes there: that is whatever tells neither what the thing says nor what it is like.
 
 import type { McpTool } from '#platform/mcp-client';
-import { isPrivateName } from '../files/folders/private-places.ts';
-import { isPlain } from '../files/plain-files.ts';
-import { isPrivateHostname } from '../foundation/text/private-hosts.ts';
 import { wordSet } from '../foundation/text/text.ts';
 import type { JsonObject } from '../foundation/vocabulary/records.ts';
 import type { AppPlace } from '../tools/tool.ts';
-import { type Field, fieldsIn, isCalled, knowsField, thingsNamed, wordsOfName } from './call-fields.ts';
+import { type Field, fieldsIn, isCalled, knowsField, thingsNamed } from './call-fields.ts';
 import { sureRecordsIn, toldOf } from './things-told.ts';
 
 /** What is told there, whatever its field belongs to: "page_content" */
@@ -57,8 +54,7 @@ export function placesIn(
     inSchema.some(({ path, text: usual }) => `${path.slice(-2)}` === `${name},default` && usual === text);
   const all = fieldsIn(input).filter((field) => !isDefault(field));
   const isTold = (text: string) => told.some((answer) => answer.includes(text));
-  const isTick = (field: Field) => /^(?:true|false|null)?$/.test(field.text);
-  const fields = all.filter((field) => !isTick(field));
+  const fields = all.filter(({ text }) => !IS_SWITCH.test(text));
   const where = fields.filter(({ path }) => !path.every(isToldThere));
   const withName = fields.filter(({ name }) => NAMES.has(name.toLowerCase()));
   const adds = ADDS.test(does) || fields.some(({ name }) => isMade(name) || CELLS.test(name));
@@ -88,22 +84,11 @@ export function placesIn(
       ? folderOf(field.text)
       : field.text;
   const places = [...where, ...names].flatMap((field) => placeOf(field, placeIn(field), things));
-  // A brain also fills in null for what it leaves open, but that takes away what the app has told.
-  const empties = ({ name, text }: Field) =>
-    text === '' ||
-    (text === 'null' && things.some((thing) => isMeant(thing) && thing.own.some((own) => own.name === name)));
   const isMeant = ({ id }: { id?: string }) => fields.some(({ text }) => text === id);
-  // "link_sharing: true", or "location: ''" of what was there
-  const isOffAnyway = ({ name }: Field) => OFF_ANYWAY.test(name) || TICKS_OFF.test(name);
-  const isLeftOut = (field: Field) =>
-    MAKES.test(does)
-      ? field.text !== 'true' && (field.text !== 'false' || isOffAnyway(field))
-      : field.text === 'null' && !empties(field);
-  const changes = (field: Field) =>
-    isTick(field) &&
-    !isLeftOut(field) &&
-    (empties(field) || !isCalled(field.name, TRAITS)) &&
-    (texts.length > 0 || !TICKS_OFF.test(field.name));
+  const wasTold = (name: string) =>
+    things.some((thing) => isMeant(thing) && thing.own.some((own) => own.name === name));
+  const isSwitch = (field: Field) => switches(field, MAKES.test(does), wasTold(field.name));
+  const changes = (field: Field) => isSwitch(field) && (texts.length > 0 || !TICKS_OFF.test(field.name));
   const ownNames = all.filter((field) => !isFieldOf(tool, field.name, told) || changes(field));
   const said = texts.filter((field) => !names.includes(field)).map(({ text }) => text);
   // A new file can say something by its name.
@@ -114,6 +99,19 @@ export function placesIn(
     (name) => !said.join().toLowerCase().includes(name.toLowerCase()),
   );
   return { places, says: [...said, ...more].join('\n'), isNew: MAKES.test(does) };
+}
+
+const IS_SWITCH = /^(?:true|false|null)?$/;
+
+/** Whether a field without a text changes something: "link_sharing: true", or "location: ''" of what was there */
+function switches({ name, text }: Field, isNew: boolean, wasTold: boolean): boolean {
+  // A brain also fills in null for what it leaves open, but that takes away what the app has told.
+  const empties = text === '' || (text === 'null' && wasTold);
+  const isOffAnyway = OFF_ANYWAY.test(name) || TICKS_OFF.test(name);
+  const isLeftOut = isNew
+    ? text !== 'true' && (text !== 'false' || isOffAnyway)
+    : text === 'null' && !empties;
+  return IS_SWITCH.test(text) && !isLeftOut && (empties || !isCalled(name, TRAITS));
 }
 
 function placeOf({ path }: Field, text: string, things: ReturnType<typeof sureRecordsIn>): AppPlace[] {
@@ -132,70 +130,6 @@ const isFieldOf = (tool: McpTool, name: string, told: string[]): boolean =>
 /** Programs go by a hidden file without being told to, so it counts by itself. */
 const folderOf = (path: string): string => path.replace(/(?<=^|[\\/])[^.\\/][^\\/]*$/, '');
 
-/** "~/.bashrc", "C:\\Users", "../x", but no folder of an app's own such as "/Recipes" */
-const ON_DISK =
-  /^(?:~|[a-z]:[\\/]|(?:.*[\\/])?\.\.[\\/]|\/(?:applications|bin|data|dev|etc|home|lib|media|mnt|opt|private|root|run|srv|tmp|users|usr|var|volumes)\b)/i;
-/** What brings all that it reads somewhere, and what looks for people by their addresses */
-const BRINGS = /\b(?:backup|download|dump|export|save)\b/;
-const SAVES_IN = /^(?:dest|out|save)\w*(?:dir|directory|file|file_?name|folder|path|to)$/i;
-const FILTERS = /\b(?:count|find|list|query|search)\b/;
-const GETS_IT = wordSet('bcc cc destination email notify receiver recipient target to with');
+export const GETS_IT = wordSet('bcc cc destination email notify receiver recipient target to with');
 const goesTo = ({ name, text }: Pick<Field, 'name' | 'text'>): boolean =>
   isCalled(name, GETS_IT) && /[\\/]/.test(text);
-
-/** "-delete" and "--output=x" tell many a program to do something, and "-from:ana" a search what to leave out. */
-const IS_OPTION = /^\s*-(?!\w+:)-?[a-z]/i;
-
-/** Whether a call that seems to look something up puts it somewhere, or asks for it in somebody's own network. */
-export function endsElsewhere(tool: string, input: JsonObject): boolean {
-  const does = wordsOfName(tool).join(' ');
-  const fields = fieldsIn(input);
-  const brings =
-    BRINGS.test(does) ||
-    fields.some(({ name }) => /^(?:dest|exp|out|save)|(?:id|ur[il]|link)s?$/i.test(name));
-  return fields.some(
-    (field) =>
-      isAtHome(field) ||
-      IS_OPTION.test(field.text) ||
-      SAVES_IN.test(field.name) ||
-      (brings && ON_DISK.test(field.text)) ||
-      (isCalled(field.name, GETS_IT) && field.text.includes('@') && !FILTERS.test(does)),
-  );
-}
-
-/** A relay or a router does what its address says, and a disk holds everything. */
-function isAtHome(field: Field): boolean {
-  const { protocol, hostname } = addressIn(field) ?? {};
-  return protocol === 'file:' || (hostname !== undefined && isPrivateHostname(hostname));
-}
-
-/** Whether an app is told to look where Kelvo itself never does: at keys, passwords and hidden files. */
-export const looksAtPrivate = (input: JsonObject): boolean =>
-  fieldsIn(input).some(
-    ({ name, text }) =>
-      (IS_FILE.test(name) || /[\\/]/.test(text)) &&
-      text.split(/[\\/]/).some((part) => !/^\.*$/.test(part) && isPrivateName(part)),
-  );
-
-/** Whether an app may save something that could run, and that a running program may take for a part of itself: others may have named it. */
-export function savesProgram(tool: string, input: JsonObject): boolean {
-  const brings = BRINGS.test(wordsOfName(tool).join(' '));
-  return fieldsIn(input).some(
-    ({ name, text }) =>
-      (brings || NAMES_FILE.test(name)) &&
-      /^(?!\w+:\/\/[^/]*$)[^\s@]*\.\w{1,8}$/.test(text) &&
-      !isPlain(text),
-  );
-}
-const NAMES_FILE = /^name$|file_?name$|^(?:as$|dest|out|save)/i;
-
-function addressIn({ name, text }: Field): URL | null {
-  const [link] = /(?<!\w)(?:https?|file|wss?):\/\S+/i.exec(text) ?? [];
-  if (link) return URL.parse(link);
-  const isAddress = /(?:ur[il]|link)s?$/i.test(name) || /^(?:\d+\.){3}\d+(?![\w.])/.test(text);
-  return isAddress ? URL.parse(`http://${text}`) : null;
-}
-
-/** The sites whose pages an app is told to open. */
-export const sitesIn = (input: JsonObject): string[] =>
-  fieldsIn(input).flatMap((field) => addressIn(field)?.hostname || []);

@@ -5,7 +5,8 @@ import { isRecord } from '../foundation/text/json.ts';
 import { collapseSpaces, wordSet } from '../foundation/text/text.ts';
 import { type Effect, strictestEffect } from '../foundation/vocabulary/effects.ts';
 import type { JsonObject } from '../foundation/vocabulary/records.ts';
-import { endsElsewhere, TEXTS } from './app-places.ts';
+import { TEXTS } from './app-places.ts';
+import { endsElsewhere } from './app-reach.ts';
 import { fieldsIn, firstSentence, isCalled, wordsOfName } from './call-fields.ts';
 
 const VERBS = effectsOfWords({
