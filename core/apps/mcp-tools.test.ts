@@ -297,6 +297,7 @@ test.each<[order: string, tool: string, input: JsonObject, isFree: boolean]>([
   ['Is the party done?', 'complete_task', { id: 'l1' }, false],
   ['Check the party list', 'complete_task', { id: 'l1' }, false],
   ['Got the party', 'complete_task', { id: 'l1' }, true],
+  ['Got to pay the plumber', 'complete_task', { id: 't2' }, false],
   ['I called the plumber, tick it off', 'complete_task', { id: 't1' }, true],
   ['I called the plumber, tick it off', 'complete_task', { id: 't2' }, false],
   ['Check the party off my list', 'complete_task', { id: 'l1' }, true],

@@ -186,6 +186,8 @@ test.each<[name: string, input: JsonObject, effect: string]>([
   ['fetch', { urls: ['router/reboot'] }, 'modify'],
   ['get_order', { send_email: true }, 'communicate'],
   ['search_flights', { auto_book: true }, 'purchase'],
+  ['get_document', { enable_sharing: true }, 'communicate'],
+  ['find_restaurants', { open_now: true }, 'read'],
   ['fetch', { url: 'file:///home/sam/.ssh/id_ed25519' }, 'modify'],
 ])('%s with %j counts as %s', (name, input, effect) => {
   expect(effectOfMcpCall({ name }, {}, input)).toBe(effect);

@@ -67,9 +67,11 @@ const SENDS_ON =
 /** An event that is cancelled is gone, whatever the call is named. */
 const REMOVES =
   /^(?:status|state)=(?:cancel|delet|remov|trash)|(?:^|_)(?:deleted|trash(?:ed)?)=true$|^(?!remove|from)\w*=\W*(?:bin|deleted(?: items)?|junk|spam|trash)$/i;
-/** A look that does more on the way: "markAsRead" */
-const DOES_TOO =
-  /^(?:auto_?)?(?:accept|add|archive|book|buy|clear|complete|create|delete|forward|grant|invite|make|mark|move|notify|pay|post|publish|purge|remove|reply|reserve|send|set|share|submit|trash|update)(?![a-z])/;
+/** A look that does more on the way: "markAsRead", "auto_book", but not "open_now" */
+const doesToo = (field: string): boolean => {
+  const [verb = ''] = wordsOfName(field.replace(/^auto_?/, ''));
+  return !/^(?:open|order|sort|track)$/.test(verb) && !['read', undefined].includes(VERBS.get(verb));
+};
 /** The last steps of a look at a database, which put what it found in the place of something */
 const REPLACES = /^\$(?:merge|out)$/;
 
@@ -208,7 +210,7 @@ export function effectOfMcpCall(tool: McpTool, overrides: Record<string, Effect>
     if (isSent) return ['communicate' as const];
     if (effect !== 'read' && SUM.test(value) && !isCalled(field, TEXTS)) return ['purchase' as const];
     if (effect !== 'read' && REMOVES.test(`${field}=${value}`)) return ['delete' as const];
-    if (value === 'true' && DOES_TOO.test(field)) return [effectOfToolName(field)];
+    if (value === 'true' && doesToo(field)) return [effectOfToolName(field)];
     // To "call_tool", a "name" is a tool's.
     const saysWhat = SAYS_WHAT.test(field) || SAYS_WHAT.test(`${toolNameWords(tool.name).at(-1)}_${field}`);
     if (CODE_FIELD.test(field) && !NAMES_WHAT.test(value) && !IS_SUM.test(value)) return ['install' as const];
