@@ -123,6 +123,21 @@ describe.skipIf(!chromiumPath)("a project's browser", { timeout: 120_000 }, () =
     expect(await pressing('Track parcel')).toEqual(['asks', 'purchase']);
   });
 
+  test('a form of several pages that was begun with a yes asks again where it is sent', async () => {
+    const { answerFor, call, context, vorl, task, runtime, turnOf } = await browsingKelvo();
+    const body =
+      '<form method=post><input aria-label=Name><button>Next</button><button>Submit</button></form>';
+    await answerFor((route) => route.fulfill({ contentType: 'text/html; charset=utf-8', body }));
+    await call('browser_open', { url: 'https://city.example/' });
+    const fill = runtime.registry.get('browser_type') as Tool;
+    const typing = (and_click: string) => ({ target: 'Name', text: 'Blue Dot Bakery', and_click });
+    const weigh = async (and_click: string) =>
+      weightOf(await ToolRegistry.describe(fill, typing(and_click), { ...context, vorl, task }));
+    expect(await weigh('Next')).toBe('asks');
+    await runTool(context, fill, typing('Next'), { ...turnOf(task), approved: true }, '');
+    expect([await weigh('Next'), await weigh('Submit')]).toEqual(['modify', 'asks']);
+  });
+
   test('what a site answers to what its owner allowed is private', async () => {
     await using site = await webSite({ '/': html('<a href=/done>Order</a>'), '/done': html('Code 4412') });
     const { call, context, task, turnOf, runtime, store } = await browsingKelvo();

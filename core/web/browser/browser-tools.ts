@@ -225,7 +225,7 @@ export function browserTools(pool: BrowserPool, vault: Vault): Tool[] {
             const isNew = beside?.[0] !== next.beside?.[0] || !pageSays?.every(isKnown);
             if (isNew) return NOT_SEEN;
           }
-          await press(context, page, and_click, next);
+          await press(context, page, and_click, next && { ...next, asksEachTime: judgedAs.asksEachTime });
           return held;
         }),
     }),
@@ -293,7 +293,9 @@ async function press(
   const isFollowed = judgedAs?.leadsOn === true && judgedAs.effect === 'modify' && hasLogins(page);
   const title = await look<string>(page.mainFrame(), 'document.title');
   const { effect, asksEachTime, isOnTheWay } = judgedAs ?? {};
-  const order = context.approved && effect === 'purchase' && asksEachTime ? await orderOn(page) : undefined;
+  // In an account, other yeses are for that one thing.
+  const isBegun = context.approved && asksEachTime && (effect === 'purchase' || !hasLogins(page));
+  const order = isBegun ? await orderOn(page) : undefined;
   const name = await click(page, target, agreeTo, judgedAs?.sites, isFollowed);
   if (!isOnTheWay) noteOrder(page, order);
   const [button = '', row] = name.split(/ \((.*)\)$/s);

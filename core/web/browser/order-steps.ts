@@ -1,4 +1,5 @@
-// An order often takes five steps. Its owner says yes to the first that has a price, and to the button that places it.
+// An order or a form often takes five steps. Its owner says yes to the first that could order something, and to the button that does by
+// its name. A site that cheats could do so after the first yes.
 
 import type { Page } from 'playwright-core';
 import { siteOf } from '../../foundation/text/sites.ts';

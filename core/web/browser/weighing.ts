@@ -53,7 +53,7 @@ export interface Step extends Partial<Shown> {
   effect: Effect;
   /** It may change something in an account. */
   asksEachTime?: boolean;
-  /** It leads on in an order that the owner has begun with a yes. */
+  /** It leads on in an order or a form that the owner has begun with a yes. */
   isOnTheWay?: boolean;
   details: string | null;
   /** Where it may change something before a button there is pressed. */
@@ -175,7 +175,8 @@ export async function weighClick(
     named === 'modify' &&
     isButton &&
     !isSettling &&
-    `${agreeTo}${typed}` === '' &&
+    agreeTo === '' &&
+    (typed === '' || !hasLogins(page)) &&
     !names.some((name) => PRICE.test(name)) &&
     (await isInOrder(page));
   const asksEachTime = named === 'modify' && !isExpected && !isOnTheWay;
@@ -242,7 +243,8 @@ export async function weighForm(
   const isForSomebody = ({ typedInto }: Typing, at: number) =>
     typedInto !== 'search' && typedInto !== 'choice' && NAMES.test(entries[at]?.text ?? '');
   const mayOrder = next !== undefined && !seeks(next.name) && fields.some(isForSomebody);
-  const asksEachTime = mayOrder || (!isLook && steps.some((step) => step.asksEachTime));
+  const mayAsk = mayOrder || (!isLook && steps.some((step) => step.asksEachTime));
+  const asksEachTime = mayAsk && !next?.isOnTheWay;
   const first = fields[0] as Typing;
   const { pageSays, pageAlsoSays, otherPrices, beside, prices } =
     next?.pageSays || !asksEachTime ? (next ?? first) : await shownAround(page, first.element);
