@@ -20,11 +20,16 @@ import type { ToolName } from './tool-names.ts';
 import { bared, withScheme } from './web-links.ts';
 import { isByOthers, linksOfVorl, Read, readLately, sitesSignedInTo } from './what-was-read.ts';
 
+/** These say so only together: "Yes, that was me" */
+const PHRASES = 'turn off|was me|war ich|était moi|fui (?:yo|eu)';
+export const SAYS_SO = new RegExp(PHRASES, 'i');
+
 /** In an address, or in the words of a link: it resets, confirms or ends something. */
 export const CONFIRMS = new RegExp(
   [
     'reset|recover|confirm|verif|activat|validat|approv|authori[sz]|unlock|one.?time|magic|passwor[dt]|sign.?in.?link',
-    'cancel|delet|unsubscri|allow|trust|turn off|release|accept|declin|rsvp|respond|was me|war ich|était moi|fui (?:yo|eu)',
+    'cancel|disabl|delet|unsubscri|allow|trust|release|accept|declin|rsvp|respond',
+    PHRASES,
     'erlaub(?!t)|kündig|autoris|permitir|bestätig|freischalt|zurücksetz|réinitialis|restablec|contraseñ|conferm|reimpost|redefin|bevestig|herstel',
   ].join('|'),
   'i',

@@ -3,7 +3,7 @@
 import { codesIn } from '../../foundation/text/codes.ts';
 import { openedText } from '../../foundation/text/opened-text.ts';
 import { wordSet, wordsOf } from '../../foundation/text/text.ts';
-import { CONFIRMS } from '../../tools/made-up-addresses.ts';
+import { CONFIRMS, SAYS_SO } from '../../tools/made-up-addresses.ts';
 import { DELETES } from './click-effects.ts';
 
 /** "Load" may load money, and "Close" a case. */
@@ -30,7 +30,9 @@ export const actsAtOnce = (name: string): boolean => {
   const words = wordsOf(name);
   // "Mehr anzeigen"
   const verbs = words.filter((word, at) => at === 0 || (at === words.length - 1 && /...en$/.test(word)));
-  return verbs.some((verb) => CONFIRMS.test(verb) || DELETES.has(verb) || ANSWERS.has(verb));
+  return (
+    SAYS_SO.test(name) || verbs.some((verb) => CONFIRMS.test(verb) || DELETES.has(verb) || ANSWERS.has(verb))
+  );
 };
 
 /** "/sso/", "sesskey=", "formhash=". Some have the code itself for a name. */
