@@ -249,6 +249,21 @@ test("a vorl's idea that its owner took up is no word of theirs to note", async 
 });
 
 test.each([
+  ['trigger', 0],
+  ['owner', 1],
+] as const)('of what its owner wants done, a project of a %s notes by itself: %d', async (origin, count) => {
+  const { brain, runtime, store, vorl } = testRuntime();
+  const ownerRequest = 'I like tea, so look for some';
+  brain.push(
+    { toolCalls: [{ name: 'remember', input: { kind: 'fact', content: 'They like tea' } }] },
+    { text: 'Done.' },
+  );
+  runtime.projects.begin({ vorlId: vorl.id, title: 'Tea', goal: ownerRequest, ownerRequest, origin });
+  await runtime.lifecycle.idle();
+  expect(store.listNotes(vorl.id)).toHaveLength(count);
+});
+
+test.each([
   ['slack:D1', 0],
   ['web', 1],
 ])('a lasting wish that comes by %s leaves %d notes', async (channel, count) => {

@@ -66,6 +66,8 @@ export function saidAbout(content: string, context: DescribeContext<RuntimeServi
 /** Each message of the owner's, with what the vorl had said right before it. */
 function saidLately({ services, task, ownerMessage }: DescribeContext<RuntimeServices>) {
   const { store } = services;
+  // What a routine or a trigger is to do holds for that alone.
+  if (task && store.mainProjectOf(task)?.origin !== 'owner') return [];
   const asked = store.getMessage(task?.originRef ?? '');
   const talk = ownerMessage
     ? store.listMessages(ownerMessage.vorlId, { limit: LATELY }).map(asSaid)
