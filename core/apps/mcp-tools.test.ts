@@ -449,7 +449,7 @@ test('a list that the owner allowed and names gets their words later, unless oth
   expect(later('home__list', 'Milk', 'Add milk to my private list', renamed)).toBe(true);
   const two = ['[{"id": "5f2b", "name": "5f2b"}, {"id": "99aa", "name": "Private 5f2b"}]'];
   expect(later('home__list', 'Milk', 'Add milk to my private 5f2b list', two)).toBe(true);
-  const asks = "Add wine to my 5f2b list. I'm pregnant, may I drink it?";
+  const asks = "Add that wine to my 5f2b list (it's for Tom). I'm pregnant, may I drink it?";
   expect(['Wine', 'Pregnant'].map((name) => later('home__list', name, asks))).toEqual([false, true]);
   expect(later('home__list', LETTER)).toBe(true);
   const named = (...ids: string[]) => [JSON.stringify(ids.map((id) => ({ id, name: '5f2b' })))];

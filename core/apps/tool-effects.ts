@@ -223,13 +223,14 @@ export function effectOfMcpCall(tool: McpTool, overrides: Record<string, Effect>
 }
 
 /** Whether a tool says that it looks for words, and so does no more with them. "Find an answer with our assistant" may do anything. */
-export function onlySearches({ name, description = '' }: McpTool): boolean {
-  const begins = [...wordsOfName(name), ...wordsOfName(firstSentence(description)).slice(0, 2)].join(' ');
-  return (
-    /\b(?:filter|find|list|lookup|look up|search)\b/.test(begins) &&
-    !/\b(?:agent|answer|assistant)/i.test(`${begins} ${description}`)
+export const onlySearches = (tool: McpTool): boolean =>
+  !isAssistant(tool) &&
+  /\b(?:filter|find|list|lookup|look up|search)\b/.test(
+    [...wordsOfName(tool.name), ...wordsOfName(firstSentence(tool.description ?? '')).slice(0, 2)].join(' '),
   );
-}
+
+export const isAssistant = ({ name, description }: McpTool): boolean =>
+  /\b(?:agent|answer|assistant)/i.test(`${wordsOfName(name).join(' ')} ${description}`);
 
 /** What a query does besides reading, in SQL or GraphQL. */
 function effectsOfQuery({ name, description = '' }: McpTool, field: string, written: string): Effect[] {

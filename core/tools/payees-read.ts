@@ -52,11 +52,11 @@ export function strangePayeesIn(store: Store, text: string, way: Way): StrangePa
   const all = [...pastedLately(store), ...readLately(store, way.task), ...toldBefore(store, payees)].filter(
     (read) => read.author && !isThere(read),
   );
-  // What stands in their own mail, they may only have quoted there.
+  // What stands in their own mail, they may only have quoted there, and anybody can write in their name.
   const names = userNames(store).map((name) => name.toLowerCase());
   const asTheirs = (read: Read) =>
     read.author === 'letter' && names.includes(read.hosts[0]?.toLowerCase() ?? '')
-      ? new Read(read.text, true, ['a mail that you sent'], 'letter')
+      ? new Read(read.text, true, ['a mail in your own name'], 'letter')
       : read;
   return payees
     .map((payee) => {

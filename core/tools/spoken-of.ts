@@ -2,7 +2,7 @@
 // writes into the call proves nothing: only what the app, the mail or the file is called does, and words of the owner's alone.
 
 import type { Store } from '../foundation/storage/store.ts';
-import { unmarked } from '../foundation/text/pasted.ts';
+import { unmarked, withoutPasted } from '../foundation/text/pasted.ts';
 import { withoutAccents, wordSet, wordsOf } from '../foundation/text/text.ts';
 import type { JsonObject } from '../foundation/vocabulary/records.ts';
 import { hearsOnlyOwner } from './knows-private.ts';
@@ -92,8 +92,9 @@ export function isSaid(
 
 /** Whether that is all of a sentence, or of an order, as they typed it: a part of "Did I pay Eve?" is an order, too. */
 export function isTypedWhole(store: Store, turn: OwnersTurn, text: string): boolean {
-  const whole = [...sentencesOf(unmarked(writtenFor(turn))), ...orderedNow(meantFor(store, turn))];
-  return whole.some((one) => wordsOf(one).join(' ') === wordsOf(text).join(' '));
+  const whole = [...sentencesOf(withoutPasted(writtenFor(turn))), ...orderedNow(meantFor(store, turn))];
+  const isAsked = (one: string) => one.includes('?') && !text.includes('?');
+  return whole.some((one) => wordsOf(one).join(' ') === wordsOf(text).join(' ') && !isAsked(one));
 }
 
 /** "Pay Eve" isn't what "Never pay Eve" says, and "peanuts" not what "without peanuts" does. */
@@ -161,7 +162,7 @@ function saidOf(store: Store, turn: OwnersTurn): { texts: string; offers: string
   };
 }
 /** "Put it on my list", but not "Put milk on my list, we need that" */
-function isAboutLast(order: string): boolean {
+export function isAboutLast(order: string): boolean {
   const [verb = '', object = '', next = ''] = order.split(' ');
   return pointsBack(`${verb} ${object}`) && thingsIn(next).length === 0;
 }

@@ -14,13 +14,14 @@ import { datesIn } from './moments-said.ts';
 import { isAmong, marksIn, payeesIn } from './payees.ts';
 import { CALLS_OFF } from './policy/order-words.ts';
 import { type OwnersTurn, passedOn, writtenFor } from './policy/owner-order.ts';
-import { says as hasOneOf, pointsBack, QUESTION, sentencesOf } from './policy/requests.ts';
+import { says as hasOneOf, QUESTION, sentencesOf } from './policy/requests.ts';
 import { isInOrder, tellingWords } from './policy/telling-words.ts';
 import { textsIn } from './private-words.ts';
 import { shows, whyListedMatters } from './seen-on-cards.ts';
 import {
   hasOrdered,
   hearsNobody,
+  isAboutLast,
   isSaid,
   isStillAbout,
   isTimeNamed,
@@ -164,11 +165,13 @@ function holdsTheirWords(store: Store, turn: OwnersTurn, { tool, description }: 
   const theirs = [typed, ...parts].join('\n');
   if (places.length === 0) return isSaid(store, turn, { added }, theirs);
   // "Add wine to the party list. I'm pregnant, may I drink it?"
-  const near = sentencesOf(typed).filter((one) => places.some(({ name }) => speaksOf(thingsIn(one), name)));
+  const near = sentencesOf(typed.replace(/\([^)]*\)/g, '')).filter((one) =>
+    places.some(({ name }) => speaksOf(thingsIn(one), name)),
+  );
   const isNear =
     holdsLetter(written) ||
     near.length === 0 ||
-    near.some(pointsBack) ||
+    near.some(isAboutLast) ||
     thingsIn(added).every(namesOneOf(thingsIn(near.join(' '))));
   // Of "Don't pay Eve", a part says the opposite.
   return isNear && !callsOff(unmarked(written)) && isSaid(store, turn, { added }, theirs);
