@@ -56,6 +56,8 @@ test.each([
   ['Leave the flight alarm on', 'active'],
   ['Delete the flight alarm', 'deleted'],
   ["Pause the flight alarm until I'm back on Monday", 'deleted'],
+  ['Skip tomorrows flight alarm', 'deleted'],
+  ['Pause the flight alarm till Monday', 'deleted'],
   ['Turn off the flight alarm on Monday', 'deleted'],
 ])('"%s" may order: %s', (words, status) => {
   const orders = ['active', 'deleted'].filter((way) => ordered(words, undefined, way)[1]);

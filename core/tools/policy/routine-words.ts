@@ -80,7 +80,7 @@ export const SMALL_WORDS = wordSet(
   `the and then for any all are but can did get got has how its let may new next now one our out put she him her his their too use was way who
   why yet you don didn does doesn yes nah hey pls thx thanks please could would will shall want need needs have just hello okay sorry actually
   better rather really that this those them they these both what your anymore more longer again already time from with after before
-  past until since while about down also once twice two much make set turn day said old thing things earlier later half quarter back works come mean meant even only tell send sending give show know ask answer write forward pass share today tomorrow tonight every each
+  past until till since while about down also once twice two much make set turn day said old thing things earlier later half quarter back works come mean meant even only tell send sending give show know ask answer write forward pass share today tomorrow tonight every each
   morning afternoon evening night week hours hour minute minutes days years
   der die das den dem des ein eine einen auf aus bei bis für ich ihn ihr ist mal mir mit noch nur sie uhr und vom von vor wir zum zur
   bitte soll doch lieber besser erst schon mach reicht nach alle stunde stunden minuten mehr kannst könntest sag schick gib schreib mein meine meinen
@@ -93,7 +93,7 @@ export const SMALL_WORDS = wordSet(
 
 /** "6:30", "an hour later", "weekdays" */
 export const TIMES = new RegExp(
-  `^(?:(?:${DAY}|weekday|weekend|hour|minute)s?|\\d{1,2}(?:am|pm|h|uhr)?|tomorrow|overmorrow|half|earlier|later|früher|später)$`,
+  `^(?:(?:${DAY}|weekday|weekend|hour|minute)s?|\\d{1,2}(?:am|pm|h|uhr)?|tomorrows?|overmorrow|half|earlier|later|früher|später)$`,
   'u',
 );
 
