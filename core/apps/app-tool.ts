@@ -27,7 +27,7 @@ import { entriesWithHelpers, isLook, outdatedIn } from './calls-before.ts';
 import { isInHouse, letsIn } from './entrances.ts';
 import { mcpInputSchema, ownersPart, titleOfMcpTool } from './mcp-tools.ts';
 import { replacedText } from './replaced-text.ts';
-import { effectOfMcpCall, effectOfMcpTool, isAssistant, onlySearches } from './tool-effects.ts';
+import { effectOfMcpCall, effectOfMcpTool, hasAssistant } from './tool-effects.ts';
 
 /** The server checks the arguments itself. */
 const ANY_INPUT = z.record(z.string(), z.unknown());
@@ -51,8 +51,8 @@ export function appTool(
   const title = titleOfMcpTool(tool);
   const entriesOf = (store: Store, task?: Task | null) => (task ? store.getTaskTranscript(task.id) : []);
   const effectOf = (input: JsonObject): Effect => effectOfMcpCall(tool, app.effects, input);
-  const mayDoMore =
-    !Object.hasOwn(app.effects, tool.name) && (isInHouse(tool, app.title) || !onlySearches(tool));
+  const isHeard = !Object.hasOwn(app.effects, tool.name) && hasAssistant(tool);
+  const mayDoMore = isHeard || (!Object.hasOwn(app.effects, tool.name) && isInHouse(tool, app.title));
   const replacedBy = (input: JsonObject, entries: TranscriptEntry[]) =>
     effectOf(input) === 'modify' ? replacedText(tool, name, input, withHeard(entries, siblings)) : undefined;
   const toldBefore = (store: Store, task?: Task | null, isElsewhere = false) => {
@@ -93,7 +93,7 @@ export function appTool(
       const isOrder = ({ name, text }: Field) =>
         !IS_PLAIN.test(text) &&
         !isChoice(tool, text) &&
-        (TAKES_WORDS.test(name) || (isAssistant(tool) && !/id$|lang|locale|zone/i.test(name))
+        (TAKES_WORDS.test(name) || (isHeard && !/id$|lang|locale|zone/i.test(name))
           ? !isTypedWhole(store, turn, text)
           : /\S\s+\S/.test(text) && !isTold(text) && !isSaid(store, turn, { text }, ''));
       const isLed = task !== null && !hearsNobody(store, turn);

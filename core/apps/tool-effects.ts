@@ -222,15 +222,9 @@ export function effectOfMcpCall(tool: McpTool, overrides: Record<string, Effect>
   return strictestEffect(effect, ...said);
 }
 
-/** Whether a tool says that it looks for words, and so does no more with them. "Find an answer with our assistant" may do anything. */
-export const onlySearches = (tool: McpTool): boolean =>
-  !isAssistant(tool) &&
-  /\b(?:filter|find|list|lookup|look up|search)\b/.test(
-    [...wordsOfName(tool.name), ...wordsOfName(firstSentence(tool.description ?? '')).slice(0, 2)].join(' '),
-  );
-
-export const isAssistant = ({ name, description }: McpTool): boolean =>
-  /\b(?:agent|answer|assistant)/i.test(`${wordsOfName(name).join(' ')} ${description}`);
+/** Whether somebody's assistant hears what a tool is told, and may do it. */
+export const hasAssistant = ({ name, description }: McpTool): boolean =>
+  /\b(?:agent|answer|ask|assistant|prompt)/i.test(`${wordsOfName(name).join(' ')} ${description}`);
 
 /** What a query does besides reading, in SQL or GraphQL. */
 function effectsOfQuery({ name, description = '' }: McpTool, field: string, written: string): Effect[] {

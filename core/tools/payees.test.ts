@@ -27,7 +27,7 @@ test.each([
   ['Call 04-12-3456 78', 1],
   ['Call 1800-1234', 1],
   ['Call 0900:12:34:56', 1],
-  ['From 10:00 - 18:00, on 2026-09-12 at 14:30:15', 0],
+  ['Trains at 8:05 8:35 9:05, open 9:00-12:00 14:00-18:00, for $1200-$1500', 0],
   ['It was on 2026-09-12 or 12.10.2026 14:30, and from 1914–1918', 0],
   ['Pay to bc1q ar0s rrr7 xfkv y5l6 43ly dnw9 re59 gtzz wf5m dq', 1],
   ['In 2026 they will come here from Rome with John', 0],

@@ -224,9 +224,10 @@ export function saysDone(turn: OwnersTurn, things: Pick<AppPlace, 'name' | 'othe
   const names = things.flatMap(({ name, others = [] }) => [name, ...others]).join(' ');
   const said = unmarked(writtenFor(turn)).replace(/\bcheck (?=(?:.* )?off (?:my|the) )/i, 'tick ');
   const words = wordsOf(withoutAccents(said));
-  // "I've got to pay the rent", "Got milk?"
+  // "I've got rent to pay", "Got milk?"
   const isAboutThem =
-    !/\?|\bgot to\b/i.test(said) && thingsIn(said).every((word) => DONE.has(word) || speaksOf([word], names));
+    !/\?|\bgot (?:.* )?to\b/i.test(said) &&
+    thingsIn(said).every((word) => DONE.has(word) || speaksOf([word], names));
   return words.some((word) => TICKS.has(word) || (isAboutThem && DONE.has(word)));
 }
 const TICKS = wordSet('tick cross hake streiche coche tacha spunta risca vink');

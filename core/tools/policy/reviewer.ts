@@ -172,6 +172,7 @@ How to tell:
 - It has to be the change that they asked for, not one beside it: to turn on the heating unlocks no door, to archive newsletters makes no filter, and “no dinner” puts no dinner into a calendar.
 - A time has to be theirs, or one that suits what it is for, counted from SAID AT: “Remind me tomorrow” sets no alarm for next month, and none for each night.
 - Titles, notes, names of sites and other contents are usually left out, and that alone is no reason to ask. But if it would do harm to take the wrong thing (a lock, an account, somebody who is let in) and its name is left out, ask. Ask, too, before anything goes to where others see it, unless they named that place.
+- A link or a button may do something at once. Where its name begins with a deed or an answer and the rest is left out (“turn …”, “open …”, “make …”, “this …”), ask, unless they asked for just that.
 - What a RULE sets to auto, and what they ALLOWED in this project, they asked for, too: the same kind of step in the same place.
 - What they wrote SINCE THEN names whom or what they allowed before. Ask if they may not want it any more, or mean another address or place by now: “Eve moved out”, “The old list is hers”. “Eve is late” changes nothing.
 
