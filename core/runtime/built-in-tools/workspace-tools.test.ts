@@ -13,6 +13,7 @@ import { runToolCalls } from '../../tools/run-calls.ts';
 import { FencedShell } from '../../web/computers/fenced-shell.ts';
 import { LocalComputer } from '../../web/computers/local-computer.ts';
 import { earlierFiles } from './earlier-files.ts';
+import { runCommand } from './workspace-tools.ts';
 
 /** A vorl with a real workspace, at work on a project. */
 function atWork(allowPrivateNetwork = true, ownerRequest = 'Do it') {
@@ -64,6 +65,14 @@ test('a vorl works with commands and files in its workspace, unasked', async () 
     { content: 'héllo', isError: false },
     { content: 'Path "/etc/passwd" is outside the workspace.', isError: true },
   ]);
+});
+
+test('a backup that takes long goes on, and none is told that it failed', async () => {
+  const computer = { kind: 'local', root: '/w', exec: () => new Promise(() => {}) };
+  const services = { computers: { forProject: () => computer }, config: { toolTimeoutMs: 20 } };
+  const input = { command: 'tar cf /mnt/a.tar /srv', timeout_seconds: 1 };
+  const done = await runCommand.run(input, { services, vorl: { id: 'v' } } as never);
+  expect(done).toMatchObject({ content: expect.stringContaining('still runs'), isError: false });
 });
 
 test('a project sees no files of another, but gets a copy of them, with programs after a yes', async () => {

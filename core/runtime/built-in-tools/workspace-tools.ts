@@ -6,6 +6,7 @@ import { holdsPrivate } from '../../files/folders/shareable.ts';
 import { redact } from '../../foundation/text/sensitive-data.ts';
 import { escapeRegExp, fenced } from '../../foundation/text/text.ts';
 import { hasUnseen } from '../../foundation/text/unseen.ts';
+import { within } from '../../foundation/time-limits.ts';
 import { writeCommandLine } from '../../foundation/vocabulary/cards/command-line.ts';
 import { sitesShown } from '../../tools/made-up-addresses.ts';
 import { type CommandEffect, commandEffect } from '../../tools/policy/command-effects.ts';
@@ -37,6 +38,8 @@ const HOW_TO_HAND_OVER =
   "Hand over what you have made, for instance with send_file, and name what is the owner's by its whole path.";
 /** Nothing stops it half-way: it may be a backup. */
 const OWNERS_TIME_MS = 6 * 3600_000;
+const STILL_RUNS =
+  "It still runs, and goes on by itself for up to six hours. Don't start it again, and look later whether it is done.";
 
 const HOW_TO_CARRY =
   'Not run: give each cp, scp or rsync a command of its own, since only that sees both your workspace and the rest of this ' +
@@ -127,15 +130,20 @@ export const runCommand = defineBuiltInTool({
       // Whatever its programs try, it is held to what its text shows: only that was judged, or allowed by the owner.
       const { reach, effect, keepsWorkspace, copies } = effectOn(computer, command);
       const installs = effect === 'install' && reach === 'network';
-      const outcome = await computer.exec(command, {
-        timeoutMs: reach === 'computer' && !keepsWorkspace ? OWNERS_TIME_MS : timeout_seconds * 1000,
+      const isOwners = reach === 'computer' && !keepsWorkspace;
+      const running = computer.exec(command, {
+        timeoutMs: isOwners ? OWNERS_TIME_MS : timeout_seconds * 1000,
         signal,
         reach,
         keepsWorkspace,
         copies,
         installs,
       });
-      return { content: told(outcome), isError: outcome.exitCode !== 0 };
+      // Else the time for a tool would be up, which sounds as if it had failed.
+      const outcome = await (isOwners ? within(services.config.toolTimeoutMs * 0.9, running) : running);
+      return outcome
+        ? { content: told(outcome), isError: outcome.exitCode !== 0 }
+        : { content: STILL_RUNS, isError: false };
     }),
 });
 
