@@ -451,6 +451,8 @@ test('a list that the owner allowed and names gets their words later, unless oth
   expect(later('home__list', 'Milk', 'Add milk to my private 5f2b list', two)).toBe(true);
   const asks = "Add that wine to my 5f2b list (it's for Tom). I'm pregnant, may I drink it?";
   expect(['Wine', 'Pregnant'].map((name) => later('home__list', name, asks))).toEqual([false, true]);
+  for (const order of ['Add milk to my 5f2b list. Also eggs', 'I need eggs. Please add to my 5f2b list'])
+    expect(later('home__list', 'Eggs', order)).toBe(false);
   expect(later('home__list', LETTER)).toBe(true);
   const named = (...ids: string[]) => [JSON.stringify(ids.map((id) => ({ id, name: '5f2b' })))];
   const order = 'Add milk to my 5f2b list';

@@ -14,6 +14,7 @@ import { datesIn } from './moments-said.ts';
 import { isAmong, marksIn, payeesIn } from './payees.ts';
 import { CALLS_OFF } from './policy/order-words.ts';
 import { type OwnersTurn, passedOn, writtenFor } from './policy/owner-order.ts';
+import { ordersIn } from './policy/owners-say.ts';
 import { says as hasOneOf, QUESTION, sentencesOf } from './policy/requests.ts';
 import { isInOrder, tellingWords } from './policy/telling-words.ts';
 import { textsIn } from './private-words.ts';
@@ -165,16 +166,13 @@ function holdsTheirWords(store: Store, turn: OwnersTurn, { tool, description }: 
   const theirs = [typed, ...parts].join('\n');
   if (places.length === 0) return isSaid(store, turn, { added }, theirs);
   // "Add wine to the party list. I'm pregnant, may I drink it?"
-  const near = sentencesOf(typed.replace(/\([^)]*\)/g, '')).filter((one) =>
-    places.some(({ name }) => speaksOf(thingsIn(one), name)),
-  );
-  const isNear =
+  const ordered = sentencesOf(typed.replace(/\([^)]*\)/g, '')).filter((one) => ordersIn(one).length > 0);
+  const isOrdered =
     holdsLetter(written) ||
-    near.length === 0 ||
-    near.some(isAboutLast) ||
-    thingsIn(added).every(namesOneOf(thingsIn(near.join(' '))));
+    ordered.some(isAboutLast) ||
+    thingsIn(added).every(namesOneOf(thingsIn(ordered.join(' '))));
   // Of "Don't pay Eve", a part says the opposite.
-  return isNear && !callsOff(unmarked(written)) && isSaid(store, turn, { added }, theirs);
+  return isOrdered && !callsOff(unmarked(written)) && isSaid(store, turn, { added }, theirs);
 }
 
 /**
