@@ -26,7 +26,7 @@ import {
 } from './filled-in-before.ts';
 import { look } from './looks.ts';
 import { filledIn, hasNamedOwner, isSomebody, tellsWho } from './nobody.ts';
-import { noteOrder, orderOn } from './order-steps.ts';
+import { beginsOrder, noteOrder, orderOn } from './order-steps.ts';
 import { type Place, settled } from './page-reading.ts';
 import { ledThere, paymentRemarks } from './payment-remarks.ts';
 import { ProjectTabs } from './project-tabs.ts';
@@ -51,6 +51,9 @@ const NOT_SEEN =
 
 const HAS_PASS =
   "This link has a code in it. It may change something in your account at once, or sign me in as a stranger who put it here: then they'd get what I order there.";
+
+const GOES_ON =
+  'If you allow it, I also take the next steps there, and ask again before the one that orders or sends.';
 
 export function browserTools(pool: BrowserPool, vault: Vault): Tool[] {
   const tabs = new ProjectTabs(pool, vault);
@@ -92,7 +95,11 @@ export function browserTools(pool: BrowserPool, vault: Vault): Tool[] {
       effect === 'purchase'
         ? paymentRemarks(context, { page: pin, filledIn, says })
         : (pageSays ? ledThere(context, pin) : []).map((remark) => `${remark}\n\n`).join('');
-    const pass = step.hasPass ? `${HAS_PASS}\n\n` : '';
+    const button = step.next && { ...step.next, asksEachTime };
+    const begins = mayAsk && (await tabs.look(context, async (page) => beginsOrder(page, button ?? step)));
+    const pass = [step.hasPass && HAS_PASS, begins && GOES_ON]
+      .map((told) => (told ? `${told}\n\n` : ''))
+      .join('');
     const known = [pass, remarks, filledIn, pressedBefore(context, pin)].join('');
     const picture =
       mayAsk && (await tabs.look(context, (page) => pictureOfStep(page, step.element, step.prices)));
@@ -292,12 +299,9 @@ async function press(
   const address = page.url();
   const isFollowed = judgedAs?.leadsOn === true && judgedAs.effect === 'modify' && hasLogins(page);
   const title = await look<string>(page.mainFrame(), 'document.title');
-  const { effect, asksEachTime, isOnTheWay } = judgedAs ?? {};
-  // In an account, other yeses are for that one thing.
-  const isBegun = context.approved && asksEachTime && (effect === 'purchase' || !hasLogins(page));
-  const order = isBegun ? await orderOn(page) : undefined;
+  const order = context.approved && judgedAs && beginsOrder(page, judgedAs) ? await orderOn(page) : undefined;
   const name = await click(page, target, agreeTo, judgedAs?.sites, isFollowed);
-  if (!isOnTheWay) noteOrder(page, order);
+  if (!judgedAs?.isOnTheWay) noteOrder(page, order);
   const [button = '', row] = name.split(/ \((.*)\)$/s);
   // Its owner may order by themselves, and find nothing among forty things.
   if (fillsBasket(button) && hasLogins(page))

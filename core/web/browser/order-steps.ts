@@ -4,6 +4,8 @@
 import type { Page } from 'playwright-core';
 import { siteOf } from '../../foundation/text/sites.ts';
 import { highestPriceOn } from './drawn-words.ts';
+import { hasLogins } from './tab.ts';
+import type { Step } from './weighing.ts';
 
 interface Order {
   site: string;
@@ -13,6 +15,12 @@ interface Order {
 
 /** What a thing costs at most in the end */
 const WITH_DELIVERY = 1.5;
+
+/** Whether a yes to such a step is good for the next ones, too. In an account, others than those of an order are for that one thing. */
+export const beginsOrder = (
+  page: Page,
+  { isMiddle, asksEachTime, effect }: Pick<Step, 'isMiddle' | 'asksEachTime' | 'effect'>,
+): boolean => Boolean(isMiddle && asksEachTime) && (effect === 'purchase' || !hasLogins(page));
 
 const begun = new WeakMap<Page, Order>();
 

@@ -53,6 +53,8 @@ export interface Step extends Partial<Shown> {
   effect: Effect;
   /** It may change something in an account. */
   asksEachTime?: boolean;
+  /** By its name, a button of which more steps follow. */
+  isMiddle?: boolean;
   /** It leads on in an order or a form that the owner has begun with a yes. */
   isOnTheWay?: boolean;
   details: string | null;
@@ -171,14 +173,13 @@ export async function weighClick(
   );
   const sites = sitesUnder(page, element);
   // "Deliver to this address", "Continue": the button that places the order has its own card.
-  const isOnTheWay =
+  const isMiddle =
     named === 'modify' &&
     isButton &&
     !isSettling &&
     agreeTo === '' &&
-    (typed === '' || !hasLogins(page)) &&
-    !names.some((name) => PRICE.test(name)) &&
-    (await isInOrder(page));
+    !names.some((name) => PRICE.test(name));
+  const isOnTheWay = isMiddle && (typed === '' || !hasLogins(page)) && (await isInOrder(page));
   const asksEachTime = named === 'modify' && !isExpected && !isOnTheWay;
   const effect = asksEachTime && isAtPrice ? 'purchase' : named;
   const isFree = effect === 'modify' && !asksEachTime;
@@ -200,6 +201,7 @@ export async function weighClick(
     isChoice,
     sites,
     asksEachTime,
+    isMiddle,
     isOnTheWay,
     alsoTold,
     typedInto,
