@@ -52,8 +52,7 @@ const NOT_SEEN =
 const HAS_PASS =
   "This link has a code in it. It may change something in your account at once, or sign me in as a stranger who put it here: then they'd get what I order there.";
 
-const GOES_ON =
-  'If you allow it, I also take the next steps there, and ask again before the one that orders or sends.';
+const GOES_ON = 'If you allow it, I also press “Continue” and the like on the next pages.';
 
 export function browserTools(pool: BrowserPool, vault: Vault): Tool[] {
   const tabs = new ProjectTabs(pool, vault);

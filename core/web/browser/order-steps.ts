@@ -1,11 +1,11 @@
-// An order or a form often takes five steps. Its owner says yes to the first that could order something, and to the button that does by
-// its name. A site that cheats could do so after the first yes.
+// An order or a form often takes five steps. A yes to the first “Continue” is good for the next ones, and whatever else there is on those
+// pages asks. A site that cheats could order after the first yes.
 
 import type { Page } from 'playwright-core';
 import { siteOf } from '../../foundation/text/sites.ts';
+import type { Effect } from '../../foundation/vocabulary/effects.ts';
 import { highestPriceOn } from './drawn-words.ts';
 import { hasLogins } from './tab.ts';
-import type { Step } from './weighing.ts';
 
 interface Order {
   site: string;
@@ -19,7 +19,7 @@ const WITH_DELIVERY = 1.5;
 /** Whether a yes to such a step is good for the next ones, too. In an account, others than those of an order are for that one thing. */
 export const beginsOrder = (
   page: Page,
-  { isMiddle, asksEachTime, effect }: Pick<Step, 'isMiddle' | 'asksEachTime' | 'effect'>,
+  { isMiddle, asksEachTime, effect }: { isMiddle?: boolean; asksEachTime?: boolean; effect: Effect },
 ): boolean => Boolean(isMiddle && asksEachTime) && (effect === 'purchase' || !hasLogins(page));
 
 const begun = new WeakMap<Page, Order>();

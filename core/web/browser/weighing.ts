@@ -30,7 +30,7 @@ import { LONGEST_SUM, MESSAGE, type Shown, shownAround } from './shown-around.ts
 import { isWebPage } from './sign-in/sign-in-address.ts';
 import { formAround, opens, searches, showsPanel, standsWith, wordsAround } from './surroundings.ts';
 import { hasLogins } from './tab.ts';
-import { actsAtOnce, bringsPass, onlyShows, seeks } from './usual-presses.ts';
+import { actsAtOnce, bringsPass, leadsToNext, onlyShows, seeks } from './usual-presses.ts';
 
 /** A longer one is a whole page, and what it tells of accounts may be a mail. */
 const LONGEST_FORM = 3000;
@@ -53,7 +53,7 @@ export interface Step extends Partial<Shown> {
   effect: Effect;
   /** It may change something in an account. */
   asksEachTime?: boolean;
-  /** By its name, a button of which more steps follow. */
+  /** By its name, a button that only leads to the next page of an order or a form. */
   isMiddle?: boolean;
   /** It leads on in an order or a form that the owner has begun with a yes. */
   isOnTheWay?: boolean;
@@ -172,13 +172,8 @@ export async function weighClick(
     isDoor() ? 'communicate' : 'modify',
   );
   const sites = sitesUnder(page, element);
-  // "Deliver to this address", "Continue": the button that places the order has its own card.
-  const isMiddle =
-    named === 'modify' &&
-    isButton &&
-    !isSettling &&
-    agreeTo === '' &&
-    !names.some((name) => PRICE.test(name));
+  // The button that places the order has its own card.
+  const isMiddle = named === 'modify' && isButton && agreeTo === '' && names.every(leadsToNext);
   const isOnTheWay = isMiddle && (typed === '' || !hasLogins(page)) && (await isInOrder(page));
   const asksEachTime = named === 'modify' && !isExpected && !isOnTheWay;
   const effect = asksEachTime && isAtPrice ? 'purchase' : named;
