@@ -96,15 +96,17 @@ function names({ words }: Talk, order: string, routine: Routine, isAny: boolean)
     ` ${wordsOf(text).join(' ')} `.includes(` ${name} `) ||
     subjectsIn(text).some(fitting(about)) ||
     namesTime(text, routine);
-  // Neither "Delete the mail about my pills reminder", nor "their reminder at 8"
-  if (OF_OTHERS.test(order) || !speaksOnlyOf(order, `${about.join(' ')} ${KINDS} clock`)) return false;
-  // "I took my pills, you can stop the reminder"
-  if (wordsOf(order).some(isKind) || (!isAlarm(routine) && GOES_ON.test(inEnglish(order))))
-    return isAny || isNamedIn(`${words}\n${order}`);
-  if (isAlarm(routine)) return false;
-  // "Skip the news", but not "Delete the mail"
+  const said = wordsOf(order);
   const title = tellingWords(routine.title).filter((word) => !MAILS.test(word));
-  return title.length > 0 && title.every(fitting(wordsOf(order)));
+  const goesOn = !isAlarm(routine) && GOES_ON.test(inEnglish(order));
+  if (OF_OTHERS.test(order)) return false;
+  // "Stop the Spanish lessons", but not "Delete the mail about my pills reminder"
+  if (!speaksOnlyOf(order, `${about.join(' ')} ${KINDS} clock`))
+    return goesOn && !said.some((word) => MAILS.test(word)) && title.some(fitting(said));
+  // "I took my pills, you can stop the reminder"
+  if (said.some(isKind) || goesOn) return isAny || isNamedIn(`${words}\n${order}`);
+  // "Skip the news", but not "Delete the mail"
+  return !isAlarm(routine) && title.length > 0 && title.every(fitting(said));
 }
 const OF_OTHERS = /\b(?:his|her|their)\b/i;
 const MAILS = /mail|inbox|letter|message/;
