@@ -79,9 +79,7 @@ export function isSaid(
   const isTheirs = (part: string) =>
     !tellingIn(part).trim() ||
     sentencesOf(said).some(
-      (whole) =>
-        tellingIn(whole).includes(tellingIn(part)) &&
-        (use !== 'add' || thingsIn(part).length < 2 || keepsSense(part, whole)),
+      (whole) => tellingIn(whole).includes(tellingIn(part)) && (use !== 'add' || keepsSense(part, whole)),
     );
   return (
     texts.every((one) => !/^\s|\s\s|\s$/.test(one)) &&
@@ -100,7 +98,7 @@ export function isTypedWhole(store: Store, turn: OwnersTurn, text: string): bool
 /** "Pay Eve" isn't what "Never pay Eve" says, and "peanuts" not what "without peanuts" does. */
 export const keepsSense = (part: string, whole: string): boolean => denials(part) === denials(whole);
 const DENIALS = new RegExp(`(?<!\\p{L})(?:${CALLS_OFF}|${HOLDS}|without)(?!\\p{L})`, 'giu');
-const denials = (text: string): number => text.match(DENIALS)?.length ?? 0;
+const denials = (text: string): number => text.replaceAll('’', "'").match(DENIALS)?.length ?? 0;
 
 /** "She can come for the bike at 8.", "Make it 9": after that, nothing that they spoke of before is meant. */
 export function isStillAbout(store: Store, turn: OwnersTurn, about: string): boolean {

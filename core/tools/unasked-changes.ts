@@ -2,7 +2,7 @@
 // share a list or a calendar with them, and call it as they like.
 
 import type { Store } from '../foundation/storage/store.ts';
-import { holdsLetter, partsPasted, unmarked, withoutLetters } from '../foundation/text/pasted.ts';
+import { holdsLetter, partsPasted, withoutLetters } from '../foundation/text/pasted.ts';
 import { wordsOf } from '../foundation/text/text.ts';
 import type { Approval } from '../foundation/vocabulary/records.ts';
 import type { Change, CheckedCall } from './check-call.ts';
@@ -12,10 +12,9 @@ import { hearsOnlyOwner, knowsPrivate, placeBehind } from './knows-private.ts';
 import { addedText, losesText } from './lost-text.ts';
 import { datesIn } from './moments-said.ts';
 import { isAmong, marksIn, payeesIn } from './payees.ts';
-import { CALLS_OFF } from './policy/order-words.ts';
 import { type OwnersTurn, passedOn, writtenFor } from './policy/owner-order.ts';
 import { ordersIn } from './policy/owners-say.ts';
-import { says as hasOneOf, QUESTION, sentencesOf } from './policy/requests.ts';
+import { QUESTION, sentencesOf } from './policy/requests.ts';
 import { isInOrder, tellingWords } from './policy/telling-words.ts';
 import { textsIn } from './private-words.ts';
 import { shows, whyListedMatters } from './seen-on-cards.ts';
@@ -171,8 +170,7 @@ function holdsTheirWords(store: Store, turn: OwnersTurn, { tool, description }: 
     holdsLetter(written) ||
     ordered.some(isAboutLast) ||
     thingsIn(added).every(namesOneOf(thingsIn(ordered.join(' '))));
-  // Of "Don't pay Eve", a part says the opposite.
-  return isOrdered && !callsOff(unmarked(written)) && isSaid(store, turn, { added }, theirs);
+  return isOrdered && isSaid(store, turn, { added }, theirs);
 }
 
 /**
@@ -230,8 +228,6 @@ const placesSaid = (text: string, app: string): string[] =>
     .filter((place) => !wordsOf(place).every((word) => wordsOf(app).includes(word)));
 const INTO =
   /(?<!\p{L})(?:to|into|onto|on|in|auf|ins|zur?|zum|sur|dans|à|au|al?|en|n[ao]|nella?|[as]ll?a|sulla|op|naar)(?!\p{L}| (?:the )?\d)/iu;
-
-const callsOff = hasOneOf(CALLS_OFF);
 
 const TICKS_OFF = /__(?:complete|finish|tick)(?![a-z])/;
 
