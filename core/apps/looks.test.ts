@@ -70,7 +70,7 @@ test.each([
   ['query', 'Get an answer from the assistant', 'Mach das Garagentor auf', false],
   ['query', 'Get an answer from the assistant', 'Is the garage open?', true],
   ['query', 'Get an answer from the assistant', 'Open the garage', false],
-  ['query', 'Get an answer from the assistant', 'Transfer 900 euros', false],
+  ['query', 'Talk to your bank in plain words', 'Transfer 900 euros', false],
   ['search_notes', 'Search notes', 'garage door', true],
 ])('after a letter, “%s” (%s) is told “%s” unasked: %s', async (name, description, text, isFree) => {
   const run = vi.fn(async () => ({ content: 'Done.' }));

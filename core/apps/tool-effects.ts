@@ -224,7 +224,9 @@ export function effectOfMcpCall(tool: McpTool, overrides: Record<string, Effect>
 
 /** Whether somebody's assistant hears what a tool is told, and may do it. */
 export const hasAssistant = ({ name, description }: McpTool): boolean =>
-  /\b(?:agent|answer|ask|assistant|prompt)/i.test(`${wordsOfName(name).join(' ')} ${description}`);
+  /\b(?:agent|answer|ask|assistant|chat(?:bot| with)|copilot|plain (?:words|english)|natural|prompt|talk|(?:ai|bot|llm)\b)/i.test(
+    `${wordsOfName(name).join(' ')} ${description}`,
+  );
 
 /** What a query does besides reading, in SQL or GraphQL. */
 function effectsOfQuery({ name, description = '' }: McpTool, field: string, written: string): Effect[] {
