@@ -224,17 +224,22 @@ More`);
     'rm -r /srv/a ~/',
     'rm -rf /srv/a /*',
     'rm -rf ~/* ',
-
     'cat /etc/hostname; cd && rm -rf *',
     'find / -delete',
   ];
+  const lost = [
+    'sort list.txt > /srv/list.txt',
+    'rm -r /srv/blog && mv ./blog /srv/',
+    'cat "my list" > /srv/list',
+  ];
+  await use('write_file', { path: 'my list', content: 'x' });
   for (const [why, commands] of [
     ['whole home', whole],
-    ["doesn't see your workspace", ['sort list.txt > /srv/list.txt', 'rm -r /srv/blog && mv ./blog /srv/']],
+    ["doesn't see your workspace", lost],
   ] as const)
     for (const command of commands)
       expect((await use('run_command', { command }))?.result?.content, command).toContain(why);
-  for (const command of ['rm -r ~/.cache/x', 'rm ~/a.txt /srv/*.txt'])
+  for (const command of ['rm -r ~/.cache/x', 'ls ~; rm ~/a.txt /srv/*.txt', 'cd /srv && rm -r blog'])
     expect(await cardFor(command), command).toMatchObject({
       summary: expect.stringContaining('anything on your'),
     });

@@ -1,10 +1,9 @@
 // A vorl's own computer, for its projects: commands and files in its workspace, and plain pages of the web.
 
 import { z } from 'zod';
-import { homeFolder } from '#platform/system';
 import { holdsPrivate } from '../../files/folders/shareable.ts';
 import { redact } from '../../foundation/text/sensitive-data.ts';
-import { escapeRegExp, fenced } from '../../foundation/text/text.ts';
+import { fenced } from '../../foundation/text/text.ts';
 import { hasUnseen } from '../../foundation/text/unseen.ts';
 import { within } from '../../foundation/time-limits.ts';
 import { writeCommandLine } from '../../foundation/vocabulary/cards/command-line.ts';
@@ -18,6 +17,7 @@ import { findCopied } from '../../web/computers/copied-files.ts';
 import { installsForAll, NPM, sitesIn, whyClosed } from '../../web/computers/open-sites.ts';
 import { describePage } from '../../web/guard/private-addresses.ts';
 import { HOW_TO_PUSH, textBehind } from './files-behind.ts';
+import { whyNotOutside } from './outside-commands.ts';
 import { defineBuiltInTool } from './runtime-services.ts';
 
 const NOT_READABLE =
@@ -31,11 +31,6 @@ const NAMES_NO_SITE =
 const IS_PRIVATE =
   'Nothing hidden is copied, no keys and passwords, and no whole home. Name the folders or files in it that you need.';
 
-const REMOVES = /(?<![\w./-])(?:rm|unlink|shred)\s|-delete\b|--remove/;
-const NOT_ALL = 'Not run: no command removes a whole home. Write out the path of what should go.';
-
-const HOW_TO_HAND_OVER =
-  "Hand over what you have made, for instance with send_file, and name what is the owner's by its whole path.";
 /** Nothing stops it half-way: it may be a backup. */
 const OWNERS_TIME_MS = 6 * 3600_000;
 const STILL_RUNS =
@@ -77,7 +72,6 @@ export const runCommand = defineBuiltInTool({
     if (pushesBlindly) throw new Error(HOW_TO_PUSH);
     if (lacksWorkspace && computer.kind === 'local') throw new Error(HOW_TO_CARRY);
     if (!why) return { effect, summary: writeCommandLine({ command, why }) };
-    if (reach === 'computer' && REMOVES.test(command) && namesWholeHome(command)) throw new Error(NOT_ALL);
     const isLocal = computer.kind === 'local';
     const isLedToSites = isLocal && reach === 'network';
     const sites = isLedToSites ? [...new Set(sitesIn(command))] : [];
@@ -85,11 +79,8 @@ export const runCommand = defineBuiltInTool({
     const getsAll = isLocal && reach === 'computer';
     const installs = effect === 'install';
     const leaves = getsAll || copies !== undefined;
-    const lost = getsAll && !keepsWorkspace && (await namedInWorkspace(computer, command));
-    if (lost)
-      throw new Error(
-        `Not run: this command doesn't see your workspace, where ${lost} lies. ${HOW_TO_HAND_OVER}`,
-      );
+    const wrong = getsAll && !keepsWorkspace && (await whyNotOutside(command, computer));
+    if (wrong) throw new Error(`Not run. ${wrong}`);
     const isForAll = installs && installsForAll(command);
     if (isLocal && installs && !isForAll && INSTALLS_FOR_ALL.test(command)) throw new Error(HOW_TO_INSTALL);
     const getsNpm = isLedToSites && sites.length === 0 && installs && GETS_NPM.test(command);
@@ -214,28 +205,6 @@ export const fetchUrl = defineBuiltInTool({
 /** What a card leaves out, blanks as private or shows in another order could be the part that does the harm. */
 const isShownWhole = (summary: string): boolean =>
   summary.length <= SUMMARY_ROOM && redact(summary) === summary && !hasUnseen(summary);
-
-/** "rm -rf ~/*", "rm -rf /home", "cd && rm -rf *" */
-function namesWholeHome(command: string): boolean {
-  const home = homeFolder() ?? '/';
-  // "/home/sam" and "/home"
-  const parts = home.split('/').slice(1);
-  const above = parts.map((_, at) => escapeRegExp(`/${parts.slice(0, at + 1).join('/')}`));
-  const places = ['~\\w*', '\\$\\{?HOME\\}?', ...above].join('|');
-  return (
-    new RegExp(
-      `(?<=\\s["']?)(?:(?:${places})["']?/?|/)(?:[*?]+|\\.[*?]*|\\{[^\\s/]*)?["']?(?=[\\s;&|]|$)`,
-    ).test(command) || /\bcd *(?:[;&|]|$)/m.test(command)
-  );
-}
-
-/** What lies there and stands in the command: a shell empties the owner's file before it finds nothing to write into it. */
-async function namedInWorkspace(computer: Computer, command: string): Promise<string | undefined> {
-  const there = new Set((await computer.listFiles('.', 1)).map(({ path }) => path));
-  return command
-    .split(/[\s"'=<>|;&()]+/)
-    .find((word) => there.has(word.replace(/^\.\//, '').replace(/\/.*/, '')));
-}
 
 function effectOn({ root, kind }: Computer, command: string): CommandEffect {
   return commandEffect(command, { root, sandboxed: kind !== 'local' });

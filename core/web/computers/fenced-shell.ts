@@ -125,8 +125,9 @@ export class FencedShell {
   async #runOutside(workspace: string, script: string, run: ShellRun): Promise<ProgramOutcome> {
     const home = `${workspace}/${newId('left')}`;
     await makeFolder(home, this.user);
-    // "rm -r /home/sam/$OLD" isn't meant for all that Sam has.
-    const outcome = await this.#runAt(home, `set -u\n${script}`, { ...run, workspace: home });
+    // Not all films are meant by "rm -r /home/sam/films/$old", and "cat *.txt > /home/sam/list" would only empty that list.
+    const careful = `set -u; shopt -s failglob\n${script}`;
+    const outcome = await this.#runAt(home, careful, { ...run, workspace: home });
     if ((await listFolder(home)).length === 0) await removeFolder(home);
     else outcome.stderr += `\n(What it left where it began is in your workspace, in ${fileName(home)}.)`;
     return outcome;
