@@ -36,11 +36,14 @@ export const isWanted = (store: Store, turn: OwnersTurn, host: string): boolean 
 
 /** As `isWanted`, but anybody can call their site "whatsnew": strangers' have to be written as addresses. */
 export const isMeant = (store: Store, turn: OwnersTurn, host: string): boolean =>
-  isAllowedAt(store, turn, host) ||
-  (isSpokenOf(store, turn, host) &&
-    (knowsOwner(store, turn, host) ||
-      isGreatHost(host) ||
-      meantFor(store, turn).now.some(({ text }) => namesHost(text, host))));
+  isAllowedAt(store, turn, host) || isNamed(store, turn, host);
+
+/** The same by their own words alone, whatever they have allowed since */
+export const isNamed = (store: Store, turn: OwnersTurn, host: string): boolean =>
+  isSpokenOf(store, turn, host) &&
+  (knowsOwner(store, turn, host) ||
+    isGreatHost(host) ||
+    meantFor(store, turn).now.some(({ text }) => namesHost(text, host)));
 
 function isSpokenOf(store: Store, turn: OwnersTurn, host: string): boolean {
   const { now, before } = meantFor(store, turn);

@@ -78,7 +78,7 @@ const NOT_WANTED =
 
 const LONGEST_QUOTE = 100;
 
-const AGAIN = 'I have done just this before for the same order, and it went through.';
+const AGAIN = 'I have tried just this before for the same order, and it may have gone through.';
 
 /** After a yes to such a card, a project may do more of the same. */
 export const GOOD_FOR_MORE: ReadonlySet<string> = new Set([
@@ -123,7 +123,7 @@ export async function judgeCall(
   // Others read there what couldn't be done. If that hung on anything that only the owner's own chat knows, it would tell them.
   if (isInThread(turn)) return decision;
   if (/^(?:block|handoff)$/.test(decision.action)) return decision;
-  if (isDoneAgain(store, turn, checked)) return ask(AGAIN);
+  if (isDoneAgain(store, turn, checked)) return ask(whyChangeMatters(store, turn, checked) ?? AGAIN);
 
   const isOrder = decision.source === 'request';
   const order = isOrder ? await inOwnersWords(context, turn, call.input, description) : null;

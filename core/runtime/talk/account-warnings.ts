@@ -147,13 +147,15 @@ function callsBehind({ store }: Needs, { vorlId, authorId, taskId }: Message): s
   return [...calls.map(({ input }) => input), { title, body }].map((written) =>
     JSON.stringify(written, (name, value) => {
       if (NAMES_THING.test(name)) return undefined;
-      return typeof value === 'string' ? value.replace(LINES_DRAWN, '') : value;
+      return typeof value === 'string' ? value.replace(LINES_DRAWN, '').replace(MAIL_IDS, '') : value;
     }).replaceAll('\\n', '\n'),
   );
 }
 
 /** Where something is in a drawing looks like an account. */
 const LINES_DRAWN = /\s(?:viewBox|d|points|transform|xmlns(?::\w+)?)=(?:"[^"]*"|'[^']*')/g;
+/** In a goal, the vorl says which mail it means. */
+const MAIL_IDS = /\bmail_\w+:[^\s:]+:\d+:\d+/g;
 /** "id", "event_id", "fileIds": they look like accounts. */
 const NAMES_THING = /(?:^|_)ids?$|Ids?$|^url$/;
 

@@ -1,7 +1,8 @@
 import { expect, test } from 'vitest';
 import { testRuntime } from '../../../tests/fixtures/test-runtime.ts';
 import { calling, testTool } from '../../../tests/fixtures/test-tool.ts';
-import type { TranscriptEntry } from '../../foundation/vocabulary/records.ts';
+import type { Approval, TranscriptEntry } from '../../foundation/vocabulary/records.ts';
+import { isMeant } from '../../tools/chosen-sites.ts';
 import { runToolCalls } from '../../tools/run-calls.ts';
 import { paymentRemarks } from './payment-remarks.ts';
 
@@ -42,6 +43,34 @@ test('a payment tells whose account it goes to, and where no sum is to be seen',
         'de89370400440532013000: from eve@evil.example. Anybody may have written that. Before you pay there for the first time, call them on a number that you already had.',
     },
   ]);
+});
+
+test('a yes to the card for an order takes nothing off that card', () => {
+  const { addTask, context, store, vorl } = testRuntime();
+  const task = addTask({ ownerRequest: 'Order me a kite' });
+  const page = 'https://kites.example/';
+  const remarks = () => paymentRemarks({ ...context, vorl, task }, { page, filledIn: '', says: ['€ 20'] });
+  const before = remarks();
+  expect(before).toContain('You never gave me this address');
+  const card = {
+    id: 'apr_1',
+    vorlId: vorl.id,
+    taskId: task.id,
+    callId: 'a',
+    tool: 'browser_click',
+    app: 'browser',
+  };
+  const said = {
+    effect: 'purchase',
+    summary: 'Click “Order” on kites.example',
+    details: '',
+    reason: '',
+    kind: 'ask',
+  };
+  const decided = { status: 'approved', source: 'default', note: null, createdAt: '', decidedAt: '' };
+  store.insertApproval({ ...card, ...said, ...decided } as Approval);
+  expect(isMeant(store, { vorl, task, ownerMessage: null }, 'kites.example')).toBe(true);
+  expect(remarks()).toBe(before);
 });
 
 const NOWHERE = "930 666 999: I can't tell where that's from. Check it first.";

@@ -5,7 +5,7 @@ import { isPrivateHostname } from '../../foundation/text/private-hosts.ts';
 import { quoted } from '../../foundation/text/quoted.ts';
 import { domainOf } from '../../foundation/text/text.ts';
 import { toolCallsIn, toolResultsIn } from '../../foundation/vocabulary/transcript.ts';
-import { isMeant, knowsOwner } from '../../tools/chosen-sites.ts';
+import { isNamed, knowsOwner } from '../../tools/chosen-sites.ts';
 import { isGreatHost, publisherOf, siteShown } from '../../tools/great-sites.ts';
 import { isFrontPage } from '../../tools/made-up-addresses.ts';
 import { payeesIn } from '../../tools/payees.ts';
@@ -30,7 +30,8 @@ export function paymentRemarks(context: DescribeContext, { page, filledIn, says 
   const inOne = filledIn.replace(/\n([^:\n]*\d[^:\n]*): (?=[\dA-Z]{1,4}$)/gm, ' ');
   const origins = payeeRemarks(context.services.store, inOne, { ...context, page });
   const [store, turn, site] = [context.services.store, { ownerMessage: null, ...context }, publisherOf(page)];
-  const isKnown = isGreatHost(site) || knowsOwner(store, turn, site) || isMeant(store, turn, site);
+  // The yes to this card changes nothing on it.
+  const isKnown = isGreatHost(site) || knowsOwner(store, turn, site) || isNamed(store, turn, site);
   const remarks = [
     ...(hasSum ? [] : ["This page doesn't say how much is paid."]),
     // Whoever sells permits that are free elsewhere has the first page that a search finds.
