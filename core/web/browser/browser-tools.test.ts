@@ -123,21 +123,6 @@ describe.skipIf(!chromiumPath)("a project's browser", { timeout: 120_000 }, () =
     expect(await pressing('Track parcel')).toEqual(['asks', 'purchase']);
   });
 
-  test('a form of several pages that was begun with a yes asks again where it is sent', async () => {
-    const { answerFor, call, context, vorl, task, runtime, turnOf } = await browsingKelvo();
-    const body =
-      '<form method=post><input aria-label=Name><button>Next</button><button>Submit</button></form>';
-    await answerFor((route) => route.fulfill({ contentType: 'text/html; charset=utf-8', body }));
-    await call('browser_open', { url: 'https://city.example/' });
-    const fill = runtime.registry.get('browser_type') as Tool;
-    const typing = (and_click: string) => ({ target: 'Name', text: 'Blue Dot Bakery', and_click });
-    const weigh = async (and_click: string) =>
-      weightOf(await ToolRegistry.describe(fill, typing(and_click), { ...context, vorl, task }));
-    expect(await weigh('Next')).toBe('asks');
-    await runTool(context, fill, typing('Next'), { ...turnOf(task), approved: true }, '');
-    expect([await weigh('Next'), await weigh('Submit')]).toEqual(['modify', 'asks']);
-  });
-
   test('what a site answers to what its owner allowed is private', async () => {
     await using site = await webSite({ '/': html('<a href=/done>Order</a>'), '/done': html('Code 4412') });
     const { call, context, task, turnOf, runtime, store } = await browsingKelvo();
@@ -520,37 +505,6 @@ describe.skipIf(!chromiumPath)("a project's browser", { timeout: 120_000 }, () =
       await change(`${id}.textContent = ${JSON.stringify(before)}`);
     }
     expect(await holds()).toBe(true);
-  });
-
-  test('an order that was begun with a yes asks again where it is placed, or comes to much more', async () => {
-    const page = (path: string, ...buttons: string[]) =>
-      html(`<a href=/out>Sign out</a><p>Kite: € 32</p><p id=more></p>
-        <form method=post action=${path}>${buttons.map((name) => `<button>${name}</button>`).join('')}</form>`);
-    await using site = await webSite({
-      '/': page('/address', 'Proceed to checkout'),
-      '/address': page('/last', 'Deliver to this address'),
-      '/last': page('/', 'Continue', 'Confirm', 'Place order', 'Delete address'),
-    });
-    const { call, context, vorl, task, runtime, pool, turnOf } = await browsingKelvo();
-    const click = runtime.registry.get('browser_click') as Tool;
-    const about = async (target: string) =>
-      weightOf(await ToolRegistry.describe(click, { target }, { ...context, vorl, task }));
-    await call('browser_open', { url: site.url });
-    expect(await about('Proceed to checkout')).toBe('asks');
-    await runTool(context, click, { target: 'Proceed to checkout' }, { ...turnOf(task), approved: true }, '');
-    expect(await about('Deliver to this address')).toBe('modify');
-    await call('browser_click', { target: 'Deliver to this address' });
-    const weights = async () => [
-      await about('Continue'),
-      await about('Confirm'),
-      await about('Place order'),
-      await about('Delete address'),
-    ];
-    expect(await weights()).toEqual(['modify', 'asks', 'purchase', 'delete']);
-    await pool.withPage(vorl.id, task.id, (page) => page.evaluate(`more.textContent = 'Now € 90'`));
-    expect(await about('Continue')).toBe('asks');
-    await call('browser_open', { url: `${site.url}/last` });
-    expect(await about('Continue')).toBe('asks');
   });
 
   test('of several buttons with one name, a click takes that of the row which it and its card name', async () => {

@@ -26,7 +26,6 @@ import {
 } from './filled-in-before.ts';
 import { look } from './looks.ts';
 import { filledIn, hasNamedOwner, isSomebody, tellsWho } from './nobody.ts';
-import { beginsOrder, noteOrder, orderOn } from './order-steps.ts';
 import { type Place, settled } from './page-reading.ts';
 import { ledThere, paymentRemarks } from './payment-remarks.ts';
 import { ProjectTabs } from './project-tabs.ts';
@@ -51,8 +50,6 @@ const NOT_SEEN =
 
 const HAS_PASS =
   "This link has a code in it. It may change something in your account at once, or sign me in as a stranger who put it here: then they'd get what I order there.";
-
-const GOES_ON = 'If you allow it, I also press “Continue” and the like on the next pages.';
 
 export function browserTools(pool: BrowserPool, vault: Vault): Tool[] {
   const tabs = new ProjectTabs(pool, vault);
@@ -94,11 +91,7 @@ export function browserTools(pool: BrowserPool, vault: Vault): Tool[] {
       effect === 'purchase'
         ? paymentRemarks(context, { page: pin, filledIn, says })
         : (pageSays ? ledThere(context, pin) : []).map((remark) => `${remark}\n\n`).join('');
-    const button = step.next && { ...step.next, asksEachTime };
-    const begins = mayAsk && (await tabs.look(context, async (page) => beginsOrder(page, button ?? step)));
-    const pass = [step.hasPass && HAS_PASS, begins && GOES_ON]
-      .map((told) => (told ? `${told}\n\n` : ''))
-      .join('');
+    const pass = step.hasPass ? `${HAS_PASS}\n\n` : '';
     const known = [pass, remarks, filledIn, pressedBefore(context, pin)].join('');
     const picture =
       mayAsk && (await tabs.look(context, (page) => pictureOfStep(page, step.element, step.prices)));
@@ -132,11 +125,7 @@ export function browserTools(pool: BrowserPool, vault: Vault): Tool[] {
       effect: 'read',
       summarize: ({ url }) => `Open ${url}`,
       describe: describePage('Open'),
-      run: async ({ url }, context) => {
-        const page = await pool.pageOf(context.vorl.id, context.task?.id ?? '');
-        if (page) noteOrder(page);
-        return tabs.open(context, url);
-      },
+      run: ({ url }, context) => tabs.open(context, url),
     }),
     defineTool({
       ...IN_A_PROJECT,
@@ -231,7 +220,7 @@ export function browserTools(pool: BrowserPool, vault: Vault): Tool[] {
             const isNew = beside?.[0] !== next.beside?.[0] || !pageSays?.every(isKnown);
             if (isNew) return NOT_SEEN;
           }
-          await press(context, page, and_click, next && { ...next, asksEachTime: judgedAs.asksEachTime });
+          await press(context, page, and_click, next);
           return held;
         }),
     }),
@@ -298,9 +287,7 @@ async function press(
   const address = page.url();
   const isFollowed = judgedAs?.leadsOn === true && judgedAs.effect === 'modify' && hasLogins(page);
   const title = await look<string>(page.mainFrame(), 'document.title');
-  const order = context.approved && judgedAs && beginsOrder(page, judgedAs) ? await orderOn(page) : undefined;
   const name = await click(page, target, agreeTo, judgedAs?.sites, isFollowed);
-  if (!judgedAs?.isOnTheWay) noteOrder(page, order);
   const [button = '', row] = name.split(/ \((.*)\)$/s);
   // Its owner may order by themselves, and find nothing among forty things.
   if (fillsBasket(button) && hasLogins(page))

@@ -65,13 +65,6 @@ export async function drawnWords(page: Page): Promise<DrawnWords> {
   };
 }
 
-/** What a page names besides what its links lead to, without cents */
-export const highestPriceOn = async (page: Page): Promise<number> =>
-  Math.max(
-    0,
-    ...(await drawnWords(page)).prices.map(({ text, isInLink }) => (isInLink ? 0 : highestPriceIn(text))),
-  );
-
 /**
  * From a button outwards, but for what a page may say elsewhere than beside "Due today: € 0": right after the nearest one come that in
  * the largest print and the highest one. `others`, which stand in links, are those of what these lead to.

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { actsAtOnce, bringsPass, leadsToNext, onlyShows, seeks } from './usual-presses.ts';
+import { actsAtOnce, bringsPass, onlyShows, seeks } from './usual-presses.ts';
 
 test.each([
   ['Show more', true],
@@ -20,19 +20,6 @@ test.each([
   ['Go public', false],
 ])('“%s” sends a search: %s', (name, is) => {
   expect(seeks(name)).toBe(is);
-});
-
-test.each([
-  ['Continue', true],
-  ['Weiter zur Kasse', true],
-  ['Use this payment method', true],
-  ['Continue and pay', false],
-  ['Kupuję i płacę', false],
-  ['Slutför köp', false],
-  ['Everything is OK', false],
-  ['Swipe to get it', false],
-])('“%s” only leads to the next page of an order: %s', (name, is) => {
-  expect(leadsToNext(name)).toBe(is);
 });
 
 test.each([

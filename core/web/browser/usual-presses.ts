@@ -19,11 +19,6 @@ const SEEKS =
 /** Whether a button beside a search sends that: "Find a driver" may order one. */
 export const seeks = (name: string): boolean => SEEKS.test(name.trim());
 
-const LEADS_ON =
-  /^(?:(?:continue|proceed|next|weiter|fortfahren|continuer|suivant|continuar|siguiente|seguinte|continua|avanti|doorgaan|volgende)(?: (?:to|zur?|à|al?|para|naar) (?:the )?(?:checkout|delivery|shipping|payment|kasse|zahlung|paiement|pago|pagamento|betaling))?|(?:deliver|ship) to this address|use this (?:address|payment method))$/iu;
-/** Whether a button only leads to the next page of an order or a form. Whatever isn't known may be the one that orders. */
-export const leadsToNext = (name: string): boolean => LEADS_ON.test(name.trim());
-
 /** "Let in", "Yes": what somebody else asked for */
 const ANSWERS =
   wordSet(`yes let admit grant agree approve reject refuse revoke remove ja zulassen annehmen akzeptieren genehmigen zustimmen

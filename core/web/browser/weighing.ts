@@ -15,7 +15,6 @@ import { type Entry, entryFor } from './acting.ts';
 import { effectOfClick, effectOfYes, fillsBasket, isSum, leavesLetter, settles } from './click-effects.ts';
 import { withText } from './filled-in-before.ts';
 import type { PageElement } from './looks.ts';
-import { isInOrder } from './order-steps.ts';
 import {
   addressesOfForm,
   clickable,
@@ -30,7 +29,7 @@ import { LONGEST_SUM, MESSAGE, type Shown, shownAround } from './shown-around.ts
 import { isWebPage } from './sign-in/sign-in-address.ts';
 import { formAround, opens, searches, showsPanel, standsWith, wordsAround } from './surroundings.ts';
 import { hasLogins } from './tab.ts';
-import { actsAtOnce, bringsPass, leadsToNext, onlyShows, seeks } from './usual-presses.ts';
+import { actsAtOnce, bringsPass, onlyShows, seeks } from './usual-presses.ts';
 
 /** A longer one is a whole page, and what it tells of accounts may be a mail. */
 const LONGEST_FORM = 3000;
@@ -53,10 +52,6 @@ export interface Step extends Partial<Shown> {
   effect: Effect;
   /** It may change something in an account. */
   asksEachTime?: boolean;
-  /** By its name, a button that only leads to the next page of an order or a form. */
-  isMiddle?: boolean;
-  /** It leads on in an order or a form that the owner has begun with a yes. */
-  isOnTheWay?: boolean;
   details: string | null;
   /** Where it may change something before a button there is pressed. */
   places: Place[];
@@ -172,10 +167,7 @@ export async function weighClick(
     isDoor() ? 'communicate' : 'modify',
   );
   const sites = sitesUnder(page, element);
-  // The button that places the order has its own card.
-  const isMiddle = named === 'modify' && isButton && agreeTo === '' && names.every(leadsToNext);
-  const isOnTheWay = isMiddle && (typed === '' || !hasLogins(page)) && (await isInOrder(page));
-  const asksEachTime = named === 'modify' && !isExpected && !isOnTheWay;
+  const asksEachTime = named === 'modify' && !isExpected;
   const effect = asksEachTime && isAtPrice ? 'purchase' : named;
   const isFree = effect === 'modify' && !asksEachTime;
   const typedInto: TypedInto | undefined = isChoice && !isRow && !hasLogins(page) ? 'choice' : undefined;
@@ -196,8 +188,6 @@ export async function weighClick(
     isChoice,
     sites,
     asksEachTime,
-    isMiddle,
-    isOnTheWay,
     alsoTold,
     typedInto,
     places: isToLook || (isFree && !isForBasket) ? [] : places,
@@ -240,8 +230,7 @@ export async function weighForm(
   const isForSomebody = ({ typedInto }: Typing, at: number) =>
     typedInto !== 'search' && typedInto !== 'choice' && NAMES.test(entries[at]?.text ?? '');
   const mayOrder = next !== undefined && !seeks(next.name) && fields.some(isForSomebody);
-  const mayAsk = mayOrder || (!isLook && steps.some((step) => step.asksEachTime));
-  const asksEachTime = mayAsk && !next?.isOnTheWay;
+  const asksEachTime = mayOrder || (!isLook && steps.some((step) => step.asksEachTime));
   const first = fields[0] as Typing;
   const { pageSays, pageAlsoSays, otherPrices, beside, prices } =
     next?.pageSays || !asksEachTime ? (next ?? first) : await shownAround(page, first.element);
